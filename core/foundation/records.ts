@@ -1,0 +1,399 @@
+// The records that the Store keeps and everything else passes around. Types only.
+
+import type { Effect, Level } from './effects.ts';
+import type { Look } from './look.ts';
+
+export type JsonObject = Record<string, unknown>;
+
+export interface Owner {
+  id: string;
+  handle: string;
+  displayName: string;
+  timezone: string;
+  country: string | null;
+  currency: string | null;
+  locale: string | null;
+  prefs: JsonObject;
+  createdAt: string;
+}
+
+export interface QuietHours {
+  /** "HH:MM" */
+  start: string;
+  end: string;
+}
+
+export interface ProactiveSettings {
+  enabled: boolean;
+  intervalMinutes: number;
+  quietHours: QuietHours | null;
+  checkIns?: boolean;
+}
+
+export type VorlStatus = 'active' | 'paused';
+
+export interface Vorl {
+  id: string;
+  ownerId: string;
+  name: string;
+  handle: string;
+  look: Look;
+  tone: string;
+  instructions: string;
+  responsibilities: string[];
+  bio: string;
+  status: VorlStatus;
+  proactive: ProactiveSettings;
+  boost: boolean;
+  voice: string;
+  createdAt: string;
+  updatedAt: string;
+}
+
+export type MessageRole = 'owner' | 'vorl';
+
+export type MessageKind =
+  | 'text'
+  | 'notice'
+  | 'approval'
+  | 'question'
+  | 'result'
+  | 'task'
+  | 'checkin'
+  | 'call'
+  | 'connect'
+  | 'cards'
+  | 'file'
+  | 'flag'
+  | 'mail'
+  | 'relay'
+  | 'reminder'
+  | 'suggestion';
+
+export interface Message {
+  id: string;
+  /** The vorl's id, or the group's for a message of a group chat. */
+  vorlId: string;
+  role: MessageRole;
+  kind: MessageKind;
+  text: string;
+  data: JsonObject;
+  channel: string;
+  taskId: string | null;
+  createdAt: string;
+  /** The vorl that wrote it; only in group chats. */
+  authorId?: string;
+}
+
+export type SessionKind = 'conversation' | 'task' | 'group';
+export type SessionMode = 'active' | 'background';
+
+export type TaskOrigin = 'owner' | 'routine' | 'trigger' | 'proactive' | 'vorl';
+export type TaskStatus = 'queued' | 'running' | 'waiting' | 'completed' | 'failed' | 'cancelled';
+
+export interface Task {
+  id: string;
+  vorlId: string;
+  parentId: string | null;
+  title: string;
+  goal: string;
+  origin: TaskOrigin;
+  originRef: string | null;
+  ownerRequest: string | null;
+  mode: SessionMode;
+  status: TaskStatus;
+  waiting: { calls: ToolCall[] } | null;
+  result: string | null;
+  error: string | null;
+  steps: number;
+  denials: number;
+  createdAt: string;
+  startedAt: string | null;
+  updatedAt: string;
+  completedAt: string | null;
+}
+
+export interface DocumentSource {
+  url: string;
+  title: string;
+}
+
+export interface Document {
+  id: string;
+  vorlId: string;
+  taskId: string | null;
+  title: string;
+  summary: string;
+  body: string;
+  sources: DocumentSource[];
+  createdAt: string;
+  updatedAt: string;
+}
+
+/** A document as lists show it, without its body. */
+export interface DocumentItem {
+  id: string;
+  vorlId: string;
+  taskId: string | null;
+  title: string;
+  summary: string;
+  words: number;
+  createdAt: string;
+  updatedAt: string;
+}
+
+export interface Activity {
+  id: string;
+  vorlId: string;
+  taskId: string | null;
+  type: string;
+  summary: string;
+  data: JsonObject;
+  createdAt: string;
+}
+
+export interface Approval {
+  id: string;
+  vorlId: string;
+  taskId: string;
+  callId: string;
+  tool: string;
+  app: string;
+  effect: Effect;
+  kind: 'ask' | 'handoff';
+  summary: string;
+  details: string;
+  reason: string;
+  source: string;
+  status: string;
+  note: string | null;
+  createdAt: string;
+  decidedAt: string | null;
+}
+
+export interface RuleMatch {
+  to: string[];
+}
+
+export interface Rule {
+  id: string;
+  vorlId: string;
+  effect: Effect | null;
+  app: string | null;
+  tool: string | null;
+  level: Level;
+  note: string;
+  createdAt: string;
+  match: RuleMatch | null;
+}
+
+export type Schedule = { kind: 'once'; at: string } | { kind: 'cron'; expr: string };
+
+export interface Routine {
+  id: string;
+  vorlId: string;
+  title: string;
+  instructions: string;
+  ownerRequest: string | null;
+  schedule: Schedule;
+  timezone: string;
+  status: string;
+  notify: boolean;
+  nextRunAt: string | null;
+  lastRunAt: string | null;
+  createdAt: string;
+}
+
+export interface Trigger {
+  id: string;
+  vorlId: string;
+  title: string;
+  instructions: string;
+  /** Sealed text as the Store keeps it. */
+  secret: string;
+  status: string;
+  lastFiredAt: string | null;
+  createdAt: string;
+}
+
+export interface Note {
+  id: string;
+  vorlId: string;
+  kind: string;
+  content: string;
+  source: string;
+  createdAt: string;
+  updatedAt: string;
+}
+
+export interface Feedback {
+  id: string;
+  vorlId: string;
+  messageId: string | null;
+  taskId: string | null;
+  rating: 1 | -1;
+  comment: string;
+  processed: boolean;
+  createdAt: string;
+}
+
+/** A saved secret as stored; only the Vault handles it. */
+export interface SecretRecord {
+  id: string;
+  vorlId: string;
+  name: string;
+  kind: string;
+  origin: string | null;
+  username: string | null;
+  ciphertext: string;
+  createdAt: string;
+}
+
+/** One MCP server of an app. */
+export type ServerSpec =
+  | { type: 'http'; url: string; headers: Record<string, string> }
+  | { type: 'stdio'; command: string; args: string[]; env: Record<string, string>; cwd: string | null };
+
+export interface Skill {
+  name: string;
+  description: string;
+  /** Absolute path of its SKILL.md; "" for a playbook. */
+  path: string;
+  content?: string;
+}
+
+export interface Plugin {
+  id: string;
+  vorlId: string;
+  name: string;
+  title: string;
+  description: string;
+  source: string;
+  root: string | null;
+  servers: Record<string, ServerSpec>;
+  skills: Skill[];
+  effects: Record<string, Effect>;
+  enabled: boolean;
+  createdAt: string;
+}
+
+export type FolderAccess = 'read' | 'readwrite';
+
+export interface FolderGrant {
+  id: string;
+  vorlId: string;
+  path: string;
+  label: string;
+  access: FolderAccess;
+  createdAt: string;
+}
+
+export interface GroupMember {
+  vorlId: string;
+  position: number;
+  joinedAt: string;
+}
+
+export interface Group {
+  id: string;
+  ownerId: string;
+  name: string;
+  replyMode: 'all' | 'mentions';
+  members: GroupMember[];
+  createdAt: string;
+  updatedAt: string;
+}
+
+export interface UsageRow {
+  id: string;
+  vorlId: string | null;
+  taskId: string | null;
+  job: string;
+  provider: string;
+  model: string;
+  inputTokens: number;
+  outputTokens: number;
+  costUsd: number;
+  createdAt: string;
+}
+
+export interface UsageSummaryRow {
+  provider: string;
+  model: string;
+  calls: number;
+  inputTokens: number;
+  outputTokens: number;
+  costUsd: number;
+}
+
+/** What a brain is told of one tool. */
+export interface ToolSpec {
+  name: string;
+  description: string;
+  inputSchema: JsonObject;
+}
+
+/** A tool call as the brain made it. */
+export interface ModelToolCall {
+  id: string;
+  name: string;
+  input: JsonObject;
+  /** The start of arguments that were no valid JSON; `input` is then empty. */
+  parseError?: string;
+}
+
+export interface ToolCallResult {
+  callId: string;
+  name: string;
+  content: string;
+  isError: boolean;
+}
+
+export interface TranscriptImage {
+  id: string;
+  mime: string;
+  /** Base64; added just before a call to a brain that can see, never stored. */
+  data?: string;
+}
+
+export interface AssistantEntry {
+  role: 'assistant';
+  text: string;
+  toolCalls: ModelToolCall[];
+  /** The provider's own form of the reply, replayed only to the same provider. */
+  native?: { provider: string; model: string; data: unknown };
+}
+
+export type TranscriptEntry =
+  | { role: 'user'; text: string; images?: TranscriptImage[] }
+  | { role: 'note'; text: string }
+  | AssistantEntry
+  | { role: 'tool_results'; results: ToolCallResult[] };
+
+export interface SessionRecord {
+  id: string;
+  vorlId: string;
+  taskId: string | null;
+  kind: SessionKind;
+  system: string;
+  tools: ToolSpec[];
+  epoch: number;
+  createdAt: string;
+  /** Only in sessions of kind `group`, as is `seenTo`. */
+  groupId?: string;
+  seenTo?: string | null;
+}
+
+/** A tool call as a project keeps it while it waits. */
+export interface ToolCall {
+  id: string;
+  name: string;
+  input: JsonObject;
+  state: 'pending' | 'done';
+  wait: 'approval' | 'answer' | 'timer' | 'tasks' | null;
+  approvalId: string | null;
+  questionId: string | null;
+  wakeAt: string | null;
+  taskIds: string[] | null;
+  result: { content: string; isError: boolean } | null;
+}
