@@ -1,0 +1,113 @@
+// What the runtime and its engines ask of the services in other rooms. Types only.
+
+import type { Effect, Level } from '../foundation/effects.ts';
+import type { Look } from '../foundation/look.ts';
+import type { Message, QuietHours, Task, Vorl } from '../foundation/records.ts';
+import type { ToolProvider } from './tools/tool.ts';
+
+export type FamilySwitch = 'web' | 'play' | 'shop' | 'checkIns';
+
+export interface GuardianRule {
+  effect: Effect;
+  level: Level;
+  by: string;
+}
+
+export interface FamilyLimits {
+  managed: boolean;
+  guardianName: string | null;
+  /** Null when there is no limit. */
+  vorlsLeft: number | null;
+  maxVorls: number | null;
+  allows: Record<FamilySwitch, boolean>;
+  rules: GuardianRule[];
+  quietHours: QuietHours | null;
+}
+
+export interface Family {
+  allows(what: FamilySwitch): boolean;
+  rules(): GuardianRule[];
+  managed(): boolean;
+  safetyNote(short: boolean): string | null;
+  quietNow(): boolean;
+  limits(vorlCount: number): FamilyLimits;
+  tick(): Promise<void>;
+  reminderDone(reminderId: string): void;
+}
+
+export interface Play {
+  onOwnerMessage(message: Message): void;
+  onVorlCreated(vorl: Vorl): void;
+  onTaskCompleted(task: Task): void;
+}
+
+export interface Shop {
+  canWear(look: Look, worn?: Vorl): { ok: true } | { ok: false; names: string[] };
+}
+
+export interface Relationship {
+  due(): { vorl: Vorl; awayMs: number } | null;
+  brief(awayMs: number, short: boolean): string;
+  couldntCheckIn(): void;
+  lastActiveAt(): string | null;
+}
+
+/** A vorl's own computer: a workspace folder, or a container. */
+export interface Computer {
+  readonly kind: 'local' | 'docker';
+  readonly root: string;
+  exec(command: string, options: { timeoutMs: number; signal?: AbortSignal }): Promise<CommandOutcome>;
+  readFile(path: string): Promise<string>;
+  writeFile(path: string, text: string): Promise<{ path: string; bytes: number }>;
+  listFiles(path: string, depth: number): Promise<WorkspaceEntry[]>;
+  reset(): Promise<void>;
+}
+
+export interface CommandOutcome {
+  /** Null when the process gave none. */
+  exitCode: number | null;
+  stdout: string;
+  stderr: string;
+  timedOut: boolean;
+}
+
+export interface WorkspaceEntry {
+  path: string;
+  type: 'dir' | 'file';
+  size: number;
+}
+
+export interface SearchResult {
+  title: string;
+  url: string;
+  snippet: string;
+}
+
+/** The owner's files sent with messages; only where the device keeps any. */
+export interface Attachments {
+  claim(vorlId: string, ids: string[]): Attachment[];
+  link(ids: string[], messageId: string): void;
+  ofVorl(vorlId: string, id: string): Attachment | null;
+  /** The picture as a brain may be shown it, or null. */
+  picture(attachment: Attachment): Promise<{ mime: string; data: string } | null>;
+  removeForVorl(vorlId: string): Promise<void>;
+  sweep(): Promise<void>;
+}
+
+export interface Attachment {
+  id: string;
+  vorlId: string;
+  messageId: string | null;
+  name: string;
+  type: string;
+  bytes: number;
+  source: string;
+  createdAt: string;
+}
+
+/** The owner's other channels and apps, as far as chats and prompts ask about them. */
+export interface Apps extends ToolProvider {
+  catalog(vorlId: string): string;
+  forget(vorlId: string): Promise<void>;
+  close(): Promise<void>;
+}
