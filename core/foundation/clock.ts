@@ -1,3 +1,40 @@
+/** Services read the time from the clock they are given, so that it can be driven by hand. */
 export interface Clock {
   now(): Date;
+}
+
+export const systemClock: Clock = { now: () => new Date() };
+
+export class ManualClock implements Clock {
+  #time: number;
+
+  constructor(start: string | number | Date = '2026-09-29T09:00:00.000Z') {
+    this.#time = new Date(start).getTime();
+  }
+
+  now(): Date {
+    return new Date(this.#time);
+  }
+
+  advance(ms: number): void {
+    this.#time += ms;
+  }
+
+  set(time: string | number | Date): void {
+    this.#time = new Date(time).getTime();
+  }
+}
+
+/** Ends early, and without an error, when the signal fires. */
+export function sleep(ms: number, signal?: AbortSignal): Promise<void> {
+  return new Promise((resolve) => {
+    if (signal?.aborted) return resolve();
+    const finish = () => {
+      clearTimeout(timer);
+      signal?.removeEventListener('abort', finish);
+      resolve();
+    };
+    const timer = setTimeout(finish, ms);
+    signal?.addEventListener('abort', finish);
+  });
 }

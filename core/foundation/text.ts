@@ -1,0 +1,89 @@
+// Small text functions that prompts, cards and logs share. Lengths count UTF-16 code units.
+
+/** The first `length` characters, without half an emoji at the end. */
+export function firstChars(text: string, length: number): string {
+  const end = Math.max(0, length);
+  return text.slice(0, splitsPair(text, end) ? end - 1 : end);
+}
+
+/** The last `length` characters, without half an emoji at the start. */
+export function lastChars(text: string, length: number): string {
+  const start = Math.max(0, text.length - Math.max(0, length));
+  return text.slice(splitsPair(text, start) ? start + 1 : start);
+}
+
+function splitsPair(text: string, at: number): boolean {
+  return (text.codePointAt(at - 1) ?? 0) > 0xffff;
+}
+
+export function truncate(text: string, max: number): string {
+  return text.length <= max ? text : `${firstChars(text, max - 1)}…`;
+}
+
+/** Keeps the start and the end of a long text and says how much is missing between them. */
+export function truncateMiddle(text: string, max: number): string {
+  if (text.length <= max) return text;
+  const room = Math.max(0, max - 40);
+  const start = firstChars(text, Math.ceil(room * 0.6));
+  const end = lastChars(text, room - Math.ceil(room * 0.6));
+  const omitted = text.length - start.length - end.length;
+  return `${start}\n… [${omitted} characters omitted] …\n${end}`;
+}
+
+/** Every run of blanks and line breaks becomes one blank; none at the ends. */
+export function collapseSpaces(text: string): string {
+  return text.replace(/\s+/g, ' ').trim();
+}
+
+/** JSON with sorted keys: the same content always gives the same text, whatever the order it was built in. */
+export function stableStringify(value: unknown): string {
+  return stableJson(value) ?? 'null';
+}
+
+/** Undefined for what JSON leaves out. Written by hand: a sorted copy would reorder keys like "10" and "9". */
+function stableJson(value: unknown): string | undefined {
+  if (typeof value !== 'object' || value === null) return JSON.stringify(value);
+  if ('toJSON' in value && typeof value.toJSON === 'function') return stableJson(value.toJSON());
+  if (Array.isArray(value)) return `[${Array.from(value, stableStringify).join(',')}]`;
+  const fields = Object.entries(value)
+    .sort(([a], [b]) => (a < b ? -1 : 1))
+    .map(([key, field]) => [JSON.stringify(key), stableJson(field)])
+    .filter(([, json]) => json !== undefined);
+  return `{${fields.map(([key, json]) => `${key}:${json}`).join(',')}}`;
+}
+
+/** A number that stays the same for a text, to pick one of several things by it. */
+export function textHash(text: string): number {
+  let hash = 0;
+  for (const character of text) hash = (Math.imul(hash, 31) + character.charCodeAt(0)) >>> 0;
+  return hash;
+}
+
+export function sizeText(bytes: number): string {
+  if (bytes < 1000) return `${bytes} B`;
+  const units = ['KB', 'MB', 'GB', 'TB'];
+  let size = bytes / 1000;
+  let unit = 0;
+  while (size >= 1000 && unit < units.length - 1) {
+    size /= 1000;
+    unit += 1;
+  }
+  const rounded = size >= 100 ? Math.round(size) : Math.round(size * 10) / 10;
+  return `${rounded} ${units[unit]}`;
+}
+
+export function errorMessage(error: unknown): string {
+  return error instanceof Error ? error.message : String(error);
+}
+
+/** A short handle of a-z, 0-9 and "-". */
+export function slugify(text: string, fallback = 'vorl'): string {
+  const slug = text
+    .normalize('NFKD')
+    .replace(/[\u0300-\u036f]/g, '')
+    .toLowerCase()
+    .replace(/[^a-z0-9]+/g, '-')
+    .replace(/^-|-$/g, '')
+    .slice(0, 32);
+  return slug || fallback;
+}
