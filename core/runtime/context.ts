@@ -25,6 +25,7 @@ import type {
   Trigger,
   Vorl,
 } from '../foundation/records.ts';
+import type { Region } from '../foundation/region.ts';
 import type { RuntimeConfig } from '../foundation/runtime-config.ts';
 import type { Store } from '../foundation/store.ts';
 import type { Vault } from '../foundation/vault.ts';
@@ -72,12 +73,6 @@ export interface HandedIn {
   summary: string;
   body: string;
   sources?: (DocumentSource | string)[];
-}
-
-export interface Region {
-  country: string;
-  currency: string;
-  locale: string;
 }
 
 /** How fast a chat reply came; `thinking` tells whether deeper thinking was asked for. */

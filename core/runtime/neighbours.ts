@@ -45,6 +45,11 @@ export interface Shop {
   canWear(look: Look, worn?: Vorl): { ok: true } | { ok: false; names: string[] };
 }
 
+/** Listens to what the owner says and how work ends, to learn from it. */
+export interface Learned {
+  ownerSaid(message: Message): void;
+}
+
 export interface Relationship {
   due(): { vorl: Vorl; awayMs: number } | null;
   brief(awayMs: number, short: boolean): string;

@@ -1,0 +1,161 @@
+import { newId } from '../../foundation/identifiers.ts';
+import type { Owner, Vorl } from '../../foundation/records.ts';
+import {
+  currencyOf,
+  detectRegion,
+  isCountry,
+  localeFor,
+  parseLocale,
+  type Region,
+  validCurrency,
+} from '../../foundation/region.ts';
+import type { Store } from '../../foundation/store.ts';
+import { slugify } from '../../foundation/text.ts';
+import { RuntimeError } from '../errors.ts';
+import type { EventBus } from '../events.ts';
+import type { Writing } from '../writing.ts';
+import { freeName, type NewVorl, type Vorls } from './vorls.ts';
+
+export interface RegionHints {
+  country?: string | null;
+  timezone?: string | null;
+  locale?: string | null;
+  currency?: string | null;
+}
+
+export interface Onboarding extends RegionHints, NewVorl {
+  ownerName: string;
+  ownerHandle?: string;
+}
+
+export interface RegionChange {
+  country?: string | null;
+  currency?: string | null;
+  locale?: string | null;
+}
+
+export interface OwnersOptions {
+  store: Store;
+  bus: EventBus;
+  writing: Writing;
+  vorls: Vorls;
+}
+
+/** The people whom Kelvo belongs to, and where they live. */
+export class Owners {
+  readonly #store: Store;
+  readonly #bus: EventBus;
+  readonly #writing: Writing;
+  readonly #vorls: Vorls;
+
+  constructor({ store, bus, writing, vorls }: OwnersOptions) {
+    this.#store = store;
+    this.#bus = bus;
+    this.#writing = writing;
+    this.#vorls = vorls;
+  }
+
+  /** Welcomes an owner together with their first vorl: both are stored, or neither. */
+  onboard(input: Onboarding): { owner: Owner; vorl: Vorl } {
+    const name = input.ownerName.trim();
+    if (!name) throw new RuntimeError('Tell me your name first.');
+    this.#vorls.checkNewLook(input.look);
+
+    const region = regionFrom(input);
+    const taken = (handle: string) => this.#store.getOwnerByHandle(handle) !== null;
+    const owner: Owner = {
+      id: newId('own'),
+      handle: freeName(slugify(input.ownerHandle || name, 'me'), taken),
+      displayName: name,
+      timezone: timezoneOrUtc(input.timezone),
+      country: region?.country ?? null,
+      currency: region?.currency ?? null,
+      locale: region?.locale ?? null,
+      prefs: {},
+      createdAt: this.#writing.now(),
+    };
+    return this.#store.transaction(() => {
+      this.#store.insertOwner(owner);
+      return { owner, vorl: this.#vorls.create(owner.id, input) };
+    });
+  }
+
+  setRegion(ownerId: string, change: RegionChange): Owner {
+    const owner = this.#store.getOwner(ownerId);
+    if (!owner) throw new RuntimeError('Owner not found.', 404);
+    const changed = { ...owner, ...changedRegion(owner, change) };
+    this.#store.updateOwner(changed);
+    return changed;
+  }
+
+  /** Where the owner lives, or null while that isn't known. */
+  region(): Region | null {
+    const owner = this.#store.listOwners()[0];
+    if (!owner?.country) return null;
+    return {
+      country: owner.country,
+      currency: owner.currency ?? currencyOf(owner.country) ?? 'USD',
+      locale: owner.locale ?? localeFor(owner.country),
+    };
+  }
+
+  /** Gives owners of an older Kelvo the region that their time zone tells. */
+  fillRegions(): void {
+    for (const owner of this.#store.listOwners()) {
+      const region = owner.country ? null : regionFrom({ timezone: owner.timezone });
+      if (region) this.#store.updateOwner({ ...owner, ...region });
+    }
+  }
+
+  /** Lets the owner's vorls write to each other, or not. */
+  setVorlsTalk(on: boolean): Owner {
+    const owner = this.#store.listOwners()[0];
+    if (!owner) throw new RuntimeError("There's no owner yet.", 404);
+    const changed = { ...owner, prefs: { ...owner.prefs, relays: on } };
+    this.#store.updateOwner(changed);
+    this.#bus.emit({ type: 'owner.updated', ownerId: owner.id, what: 'prefs' });
+    return changed;
+  }
+}
+
+export function regionFrom({ country, timezone, locale, currency }: RegionHints): Region | null {
+  const given = country?.trim().toUpperCase();
+  const found = isCountry(given) ? given : detectRegion({ timeZone: timezone, locales: locale })?.country;
+  if (!found) return null;
+  return {
+    country: found,
+    currency: validCurrency(currency) ?? currencyOf(found),
+    locale: localeFor(found, parseLocale(locale)?.language),
+  };
+}
+
+export function timezoneOrUtc(zone: string | null | undefined): string {
+  if (!zone) return 'UTC';
+  try {
+    new Intl.DateTimeFormat('en-US', { timeZone: zone });
+    return zone;
+  } catch {
+    return 'UTC';
+  }
+}
+
+function changedRegion(
+  owner: Owner,
+  { country, currency, locale }: RegionChange,
+): Pick<Owner, 'country' | 'currency' | 'locale'> {
+  if (country === null) return { country: null, currency: null, locale: null };
+
+  const moved = country?.trim().toUpperCase();
+  if (moved !== undefined && !isCountry(moved)) throw new RuntimeError("That isn't a country I know.");
+  const home = moved ?? owner.country;
+  if (!home) throw new RuntimeError('Choose a country first.');
+
+  const chosen = currency == null ? null : validCurrency(currency);
+  if (currency != null && !chosen) throw new RuntimeError("That isn't a currency I know.");
+  const kept = moved ? null : owner.currency;
+  return {
+    country: home,
+    currency: chosen ?? kept ?? currencyOf(home),
+    locale: localeFor(home, parseLocale(locale ?? owner.locale)?.language),
+  };
+}

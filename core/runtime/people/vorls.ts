@@ -1,0 +1,218 @@
+import { TONE_TAGLINES } from '../../brains/tone/tones.ts';
+import { newId } from '../../foundation/identifiers.ts';
+import { DEFAULT_LOOK, type Look, sanitizeLook } from '../../foundation/look.ts';
+import type { ProactiveSettings, Vorl } from '../../foundation/records.ts';
+import type { Store } from '../../foundation/store.ts';
+import { slugify, truncate } from '../../foundation/text.ts';
+import { isTone, isVoice, type Tone } from '../../foundation/voices.ts';
+import { DEFAULT_PROACTIVE } from '../constants.ts';
+import { RuntimeError } from '../errors.ts';
+import type { EventBus } from '../events.ts';
+import type { Family, FamilyLimits, Play, Shop } from '../neighbours.ts';
+import type { Writing } from '../writing.ts';
+
+export interface NewVorl {
+  vorlName?: string;
+  look?: unknown;
+  tone?: string;
+  instructions?: string;
+  responsibilities?: string[];
+  proactive?: Partial<ProactiveSettings>;
+}
+
+export interface VorlChange {
+  name?: string;
+  look?: unknown;
+  tone?: string;
+  instructions?: string;
+  responsibilities?: string[];
+  bio?: string;
+  proactive?: Partial<ProactiveSettings>;
+  boost?: boolean;
+  voice?: string;
+}
+
+export interface VorlsOptions {
+  store: Store;
+  bus: EventBus;
+  writing: Writing;
+  family: Family;
+  play: Play;
+  shop: Shop;
+  /** Puts the running projects of a vorl back into their queue. */
+  stopProjects: (vorlId: string) => void;
+  scheduleProjects: () => void;
+}
+
+const MINUTES_BETWEEN_IDEAS = { least: 30, most: 10_080 };
+
+/** Makes, changes and pauses the owner's vorls. */
+export class Vorls {
+  readonly #store: Store;
+  readonly #bus: EventBus;
+  readonly #writing: Writing;
+  readonly #family: Family;
+  readonly #play: Play;
+  readonly #shop: Shop;
+  readonly #stopProjects: (vorlId: string) => void;
+  readonly #scheduleProjects: () => void;
+
+  constructor(options: VorlsOptions) {
+    this.#store = options.store;
+    this.#bus = options.bus;
+    this.#writing = options.writing;
+    this.#family = options.family;
+    this.#play = options.play;
+    this.#shop = options.shop;
+    this.#stopProjects = options.stopProjects;
+    this.#scheduleProjects = options.scheduleProjects;
+  }
+
+  limits(): FamilyLimits {
+    return this.#family.limits(this.#store.listVorls().length);
+  }
+
+  create(ownerId: string, input: NewVorl): Vorl {
+    if (!this.#store.getOwner(ownerId)) throw new RuntimeError('Owner not found.', 404);
+    this.#requireRoomForOneMore();
+    const look = this.checkNewLook(input.look);
+
+    const name = truncate(input.vorlName?.trim() || 'Vorl', 40);
+    const tone = isTone(input.tone) ? input.tone : 'warm';
+    const now = this.#writing.now();
+    const vorl: Vorl = {
+      id: newId('vorl'),
+      ownerId,
+      name,
+      handle: this.#handleFor(ownerId, name),
+      look,
+      tone,
+      instructions: input.instructions?.trim() ?? '',
+      responsibilities: cleanResponsibilities(input.responsibilities ?? []),
+      bio: TONE_TAGLINES[tone],
+      status: 'active',
+      proactive: { ...DEFAULT_PROACTIVE, ...input.proactive },
+      boost: false,
+      voice: '',
+      createdAt: now,
+      updatedAt: now,
+    };
+    this.#store.insertVorl(vorl);
+    this.#bus.emit({ type: 'vorl.updated', vorlId: vorl.id, vorl });
+    this.#writing.recordActivity(vorl.id, null, 'vorl_created', `${name} was born.`);
+    this.#play.onVorlCreated(vorl);
+    return vorl;
+  }
+
+  update(vorlId: string, change: VorlChange): Vorl {
+    const vorl = this.#writing.requireVorl(vorlId);
+    const look = change.look === undefined ? vorl.look : sanitizeLook(change.look, vorl.look);
+    if (change.look !== undefined) this.#requireUnlocked(look, vorl);
+
+    const name = truncate(change.name?.trim() || vorl.name, 40);
+    const tone = isTone(change.tone) ? change.tone : vorl.tone;
+    return this.#save({
+      ...vorl,
+      name,
+      handle: name === vorl.name ? vorl.handle : this.#handleFor(vorl.ownerId, name, vorlId),
+      look,
+      tone,
+      instructions:
+        change.instructions === undefined ? vorl.instructions : truncate(change.instructions.trim(), 8000),
+      responsibilities: change.responsibilities
+        ? cleanResponsibilities(change.responsibilities)
+        : vorl.responsibilities,
+      bio: change.bio === undefined ? bioAfter(vorl, tone) : truncate(change.bio.trim(), 280),
+      proactive: change.proactive ? this.#proactiveAfter(vorl, change.proactive) : vorl.proactive,
+      boost: change.boost ?? vorl.boost,
+      voice: change.voice === undefined ? vorl.voice : isVoice(change.voice) ? change.voice : '',
+    });
+  }
+
+  pause(vorlId: string): Vorl {
+    const vorl = this.#writing.requireVorl(vorlId);
+    if (vorl.status === 'paused') return vorl;
+    const paused = this.#save({ ...vorl, status: 'paused' });
+    this.#stopProjects(vorlId);
+    this.#writing.recordActivity(vorlId, null, 'paused', `${vorl.name} is paused.`);
+    return paused;
+  }
+
+  resume(vorlId: string): Vorl {
+    const vorl = this.#writing.requireVorl(vorlId);
+    if (vorl.status === 'active') return vorl;
+    const active = this.#save({ ...vorl, status: 'active' });
+    this.#writing.recordActivity(vorlId, null, 'resumed', `${vorl.name} is back to work.`);
+    this.#scheduleProjects();
+    return active;
+  }
+
+  /** The look as it will be stored; refused when the owner hasn't unlocked all of it. */
+  checkNewLook(given: unknown): Look {
+    const look = sanitizeLook(given, DEFAULT_LOOK);
+    this.#requireUnlocked(look);
+    return look;
+  }
+
+  #save(vorl: Vorl): Vorl {
+    const saved = { ...vorl, updatedAt: this.#writing.now() };
+    this.#store.updateVorl(saved);
+    this.#bus.emit({ type: 'vorl.updated', vorlId: saved.id, vorl: saved });
+    return saved;
+  }
+
+  #requireRoomForOneMore(): void {
+    const { vorlsLeft, maxVorls, guardianName } = this.limits();
+    if (vorlsLeft === null || vorlsLeft > 0) return;
+    const noun = maxVorls === 1 ? 'vorl' : 'vorls';
+    throw new RuntimeError(
+      `${guardianName ?? 'A parent'} set a limit of ${maxVorls} ${noun} for you. Ask them if you'd like another.`,
+      403,
+    );
+  }
+
+  #requireUnlocked(look: Look, worn?: Vorl): void {
+    const answer = this.#shop.canWear(look, worn);
+    if (!answer.ok) throw new RuntimeError(`You haven't unlocked ${answer.names.join(', ')} yet.`, 403);
+  }
+
+  #handleFor(ownerId: string, name: string, except?: string): string {
+    const owner = this.#store.getOwner(ownerId)?.handle ?? 'me';
+    return freeName(`${owner}-${slugify(name, 'vorl')}`, (handle) => {
+      const taken = this.#store.getVorlByHandle(handle);
+      return taken !== null && taken.id !== except;
+    });
+  }
+
+  #proactiveAfter(vorl: Vorl, change: Partial<ProactiveSettings>): ProactiveSettings {
+    const merged = { ...vorl.proactive, ...change };
+    const { least, most } = MINUTES_BETWEEN_IDEAS;
+    return {
+      enabled: Boolean(merged.enabled),
+      intervalMinutes: Math.min(most, Math.max(least, Math.round(merged.intervalMinutes))),
+      quietHours: merged.quietHours ?? null,
+      checkIns: merged.checkIns === true && this.#family.allows('checkIns'),
+    };
+  }
+}
+
+/** The name itself, or with the first number behind it that is free. */
+export function freeName(base: string, taken: (name: string) => boolean): string {
+  if (!taken(base)) return base;
+  for (let number = 2; ; number++) {
+    if (!taken(`${base}-${number}`)) return `${base}-${number}`;
+  }
+}
+
+function cleanResponsibilities(given: string[]): string[] {
+  return given
+    .map((line) => line.trim())
+    .filter(Boolean)
+    .slice(0, 12);
+}
+
+/** A bio that the owner never touched follows the tone. */
+function bioAfter(vorl: Vorl, tone: string): string {
+  const untouched = vorl.bio === TONE_TAGLINES[vorl.tone as Tone];
+  return untouched ? TONE_TAGLINES[tone as Tone] : vorl.bio;
+}

@@ -1,0 +1,331 @@
+import { GroupService } from '../brains/groups/group-service.ts';
+import { MemoryService } from '../brains/memory/memory-service.ts';
+import type { ModelRouter } from '../brains/models/router.ts';
+import { type Clock, systemClock } from '../foundation/clock.ts';
+import { type Logger, silentLogger } from '../foundation/logger.ts';
+import type { FolderGrant, Message, Owner, Vorl } from '../foundation/records.ts';
+import type { Region } from '../foundation/region.ts';
+import { DEFAULT_RUNTIME_CONFIG, type RuntimeConfig } from '../foundation/runtime-config.ts';
+import type { Store } from '../foundation/store.ts';
+import { Vault } from '../foundation/vault.ts';
+import type { NewMessage, ReplySpeed, RuntimeContext, RuntimeServices } from './context.ts';
+import { EventBus } from './events.ts';
+import { Lifecycle } from './lifecycle.ts';
+import type { Attachments, Computer, Family, FamilyLimits } from './neighbours.ts';
+import { Farewell } from './people/farewell.ts';
+import { type Onboarding, Owners, type RegionChange } from './people/owners.ts';
+import { type NewVorl, type VorlChange, Vorls } from './people/vorls.ts';
+import { AutoReviewer } from './policy/reviewer.ts';
+import { everythingUnlocked, noCheckIns, noFamily, noLearning, noPlay } from './stand-ins.ts';
+import { RuntimeState } from './state.ts';
+import { ChatUpkeep } from './talk/chat-upkeep.ts';
+import { CheckIns } from './talk/check-ins.ts';
+import { Conversations, type OwnerMessageOptions } from './talk/conversations.ts';
+import { ReplySpeeds } from './talk/reply-speeds.ts';
+import { ShortMode } from './talk/short-mode.ts';
+import { Tick } from './tick.ts';
+import { BUILTIN_TOOLS } from './tools/catalogue.ts';
+import { ToolRegistry } from './tools/registry.ts';
+import type { Tool } from './tools/tool.ts';
+import { Computers } from './work/computers.ts';
+import { Writing } from './writing.ts';
+
+export interface VorlRuntimeOptions {
+  store: Store;
+  router: ModelRouter;
+  /** 32 bytes that seal the owner's secrets. */
+  vaultKey: Uint8Array;
+  clock?: Clock;
+  config?: Partial<RuntimeConfig>;
+  bus?: EventBus;
+  log?: Logger;
+  /** Names of built-in tools to leave out. */
+  withoutTools?: string[];
+  extraTools?: Tool[];
+  /** Whether routines, research and learning run here; a phone passes false. */
+  background?: boolean;
+  computerFactory: (vorlId: string) => Computer;
+  attachments?: Attachments;
+}
+
+/**
+ * The running system: builds the services in order, wires them, and hands each operation on.
+ * What an operation does stands with its service.
+ */
+export class VorlRuntime implements RuntimeServices {
+  readonly store: Store;
+  readonly router: ModelRouter;
+  readonly clock: Clock;
+  readonly config: RuntimeConfig;
+  readonly bus: EventBus;
+  readonly log: Logger;
+  readonly registry: ToolRegistry;
+  readonly reviewer: AutoReviewer;
+  readonly memory: MemoryService;
+  readonly vault: Vault;
+  readonly family: Family = noFamily;
+  readonly groups: GroupService;
+  readonly attachments: Attachments | null;
+  readonly hasBrowser = false;
+  readonly searchEngines: string[] = [];
+
+  readonly #state = new RuntimeState();
+  readonly #context: RuntimeContext;
+  readonly #writing: Writing;
+  readonly #vorls: Vorls;
+  readonly #owners: Owners;
+  readonly #conversations: Conversations;
+  readonly #upkeep: ChatUpkeep;
+  readonly #farewell: Farewell;
+  readonly #computers: Computers;
+  readonly #shortMode: ShortMode;
+  readonly #replySpeeds: ReplySpeeds;
+  readonly #tick: Tick;
+  readonly #lifecycle: Lifecycle;
+
+  constructor(options: VorlRuntimeOptions) {
+    const { store, router } = options;
+    const log = options.log ?? silentLogger;
+    const clock = options.clock ?? systemClock;
+    const bus =
+      options.bus ?? new EventBus((error) => log.error('a listener failed', { error: String(error) }));
+    const state = this.#state;
+    this.store = store;
+    this.router = router;
+    this.clock = clock;
+    this.config = { ...DEFAULT_RUNTIME_CONFIG, ...options.config };
+    this.bus = bus;
+    this.log = log;
+
+    const left = new Set(options.withoutTools);
+    this.registry = new ToolRegistry([
+      ...BUILTIN_TOOLS.filter(({ name }) => !left.has(name)),
+      ...(options.extraTools ?? []),
+    ]);
+    this.registry.setGate(({ app }) => this.family.allows('web') || (app !== 'web' && app !== 'browser'));
+    this.reviewer = new AutoReviewer(router);
+    this.memory = new MemoryService(store, clock);
+    this.vault = new Vault(store, options.vaultKey, clock);
+    this.attachments = options.attachments ?? null;
+    this.#computers = new Computers(options.computerFactory);
+
+    this.#writing = new Writing({ store, bus, clock, onProjectActivity: () => undefined });
+    this.#shortMode = new ShortMode({ store, router, log });
+    this.#replySpeeds = new ReplySpeeds({ store, writing: this.#writing, log });
+    this.#context = this.#engineContext();
+
+    this.groups = new GroupService({
+      store,
+      clock,
+      emit: (event) => bus.emit(event),
+      log,
+      state,
+      context: () => this.#context,
+      secrets: (vorlId) => this.vault.values(vorlId),
+      said: (message) => noPlay.onOwnerMessage(message),
+    });
+    this.#conversations = new Conversations({
+      context: this.#context,
+      state,
+      writing: this.#writing,
+      play: noPlay,
+      learned: noLearning,
+    });
+    this.#upkeep = new ChatUpkeep({
+      context: this.#context,
+      state,
+      hasNote: (vorlId) => this.#conversations.hasNote(vorlId),
+    });
+    this.#vorls = new Vorls({
+      store,
+      bus,
+      writing: this.#writing,
+      family: this.family,
+      play: noPlay,
+      shop: everythingUnlocked,
+      stopProjects: () => undefined,
+      scheduleProjects: () => undefined,
+    });
+    this.#owners = new Owners({ store, bus, writing: this.#writing, vorls: this.#vorls });
+    this.#owners.fillRegions();
+    this.#farewell = new Farewell({
+      store,
+      bus,
+      log,
+      state,
+      dataDir: this.config.dataDir,
+      conversations: this.#conversations,
+      computers: this.#computers,
+      attachments: this.attachments,
+    });
+
+    const checkIns = new CheckIns({
+      context: this.#context,
+      state,
+      relationship: noCheckIns,
+      drain: (vorlId) => this.#conversations.drain(vorlId),
+    });
+    this.#tick = new Tick({
+      clock,
+      log,
+      steps: [
+        (now) => checkIns.run(now.getTime()),
+        (now) => this.#lifecycle.isQuiet(now) && this.#upkeep.compactChats(now.getTime()),
+        (now) => this.#lifecycle.isQuiet(now) && this.#upkeep.compactGroupChats(now.getTime()),
+      ],
+    });
+    this.#lifecycle = new Lifecycle({
+      store,
+      clock,
+      state,
+      tickMs: this.config.tickMs,
+      tick: () => this.tick(),
+      recover: () => this.recover(),
+      projectWaits: () => false,
+      noteWaits: () => this.#conversations.notesWaiting,
+    });
+  }
+
+  start(): void {
+    this.#lifecycle.start();
+  }
+
+  stop(): Promise<void> {
+    return this.#lifecycle.stop();
+  }
+
+  tick(): void {
+    this.#tick.run();
+  }
+
+  idle(timeoutMs?: number): Promise<void> {
+    return this.#lifecycle.idle(timeoutMs);
+  }
+
+  recover(): void {
+    for (const { id } of this.store.listVorls()) this.#conversations.recover(id);
+    this.groups.recover();
+  }
+
+  onboard(input: Onboarding): { owner: Owner; vorl: Vorl } {
+    return this.#owners.onboard(input);
+  }
+
+  setOwnerRegion(ownerId: string, change: RegionChange): Owner {
+    return this.#owners.setRegion(ownerId, change);
+  }
+
+  region(): Region | null {
+    return this.#owners.region();
+  }
+
+  setVorlsTalk(on: boolean): Owner {
+    return this.#owners.setVorlsTalk(on);
+  }
+
+  limits(): FamilyLimits {
+    return this.#vorls.limits();
+  }
+
+  createVorl(ownerId: string, input: NewVorl): Vorl {
+    return this.#vorls.create(ownerId, input);
+  }
+
+  updateVorl(vorlId: string, change: VorlChange): Vorl {
+    return this.#vorls.update(vorlId, change);
+  }
+
+  updateVorlProfile(vorlId: string, { bio }: { bio: string }): Vorl {
+    return this.#vorls.update(vorlId, { bio });
+  }
+
+  pauseVorl(vorlId: string): Vorl {
+    return this.#vorls.pause(vorlId);
+  }
+
+  resumeVorl(vorlId: string): Vorl {
+    return this.#vorls.resume(vorlId);
+  }
+
+  /** Deletes the vorl with everything it owns. */
+  resetVorl(vorlId: string): Promise<void> {
+    this.#writing.requireVorl(vorlId);
+    return this.#farewell.remove(vorlId);
+  }
+
+  computerFor(vorlId: string): Computer {
+    return this.#computers.for(vorlId);
+  }
+
+  folders(vorlId: string): FolderGrant[] {
+    this.#writing.requireVorl(vorlId);
+    return this.store.listFolderGrants(vorlId);
+  }
+
+  postMessage(input: NewMessage): Message {
+    return this.#writing.postMessage(input);
+  }
+
+  sendOwnerMessage(vorlId: string, text: string, channel?: string, options?: OwnerMessageOptions): Message {
+    return this.#conversations.sendOwnerMessage(vorlId, text, channel, options);
+  }
+
+  sendGroupMessage(groupId: string, text: string, replyTo: string | null = null): Message {
+    return this.groups.send(groupId, text, replyTo);
+  }
+
+  interrupt(vorlId: string): boolean {
+    return this.#conversations.interrupt(vorlId);
+  }
+
+  isThinking(vorlId: string): boolean {
+    return this.#conversations.isThinking(vorlId);
+  }
+
+  introduce(vorlId: string): void {
+    this.#conversations.introduce(vorlId);
+  }
+
+  warm(vorlId: string, options?: { call?: boolean }): void {
+    this.#upkeep.warm(vorlId, options);
+  }
+
+  get brain(): { readonly short: boolean } {
+    return this.#shortMode;
+  }
+
+  setShortMode(on: boolean): void {
+    this.#shortMode.set(on);
+  }
+
+  replySpeeds() {
+    return this.#replySpeeds.list();
+  }
+
+  #engineContext(): RuntimeContext {
+    return {
+      store: this.store,
+      bus: this.bus,
+      router: this.router,
+      registry: this.registry,
+      reviewer: this.reviewer,
+      memory: this.memory,
+      vault: this.vault,
+      clock: this.clock,
+      config: this.config,
+      log: this.log,
+      services: this,
+      family: this.family,
+      attachments: this.attachments,
+      brain: this.#shortMode,
+      chat: {
+        quiet: (signal) => this.#state.quiet(signal),
+        interruptions: () => this.#state.interruptions(),
+      },
+      activity: (vorlId, taskId, type, summary, data) =>
+        this.#writing.recordActivity(vorlId, taskId, type, summary, data),
+      postMessage: (input) => this.#writing.postMessage(input),
+      recordReply: (vorlId: string, timing: ReplySpeed) => this.#replySpeeds.record(vorlId, timing),
+    } as RuntimeContext;
+  }
+}

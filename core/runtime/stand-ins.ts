@@ -1,0 +1,39 @@
+// Services that Kelvo doesn't have yet, in their simplest honest form: no guardian, no game, no shop.
+
+import type { Family, Learned, Play, Relationship, Shop } from './neighbours.ts';
+
+export const noFamily: Family = {
+  allows: () => true,
+  rules: () => [],
+  managed: () => false,
+  safetyNote: () => null,
+  quietNow: () => false,
+  limits: () => ({
+    managed: false,
+    guardianName: null,
+    vorlsLeft: null,
+    maxVorls: null,
+    allows: { web: true, play: true, shop: true, checkIns: true },
+    rules: [],
+    quietHours: null,
+  }),
+  tick: async () => undefined,
+  reminderDone: () => undefined,
+};
+
+export const noPlay: Play = {
+  onOwnerMessage: () => undefined,
+  onVorlCreated: () => undefined,
+  onTaskCompleted: () => undefined,
+};
+
+export const everythingUnlocked: Shop = { canWear: () => ({ ok: true }) };
+
+export const noCheckIns: Relationship = {
+  due: () => null,
+  brief: () => '',
+  couldntCheckIn: () => undefined,
+  lastActiveAt: () => null,
+};
+
+export const noLearning: Learned = { ownerSaid: () => undefined };

@@ -1,0 +1,104 @@
+import type { Message } from '../foundation/records.ts';
+
+/** One piece of work that runs now: how to stop it, and when it has ended. */
+export interface Running {
+  readonly controller: AbortController;
+  readonly done: Promise<void>;
+}
+
+export interface RunningTask extends Running {
+  readonly vorlId: string;
+}
+
+export interface SideJob extends Running {
+  readonly kind: 'warm' | 'compact';
+}
+
+/**
+ * What runs and what waits at this moment. All of it is lost when the process ends; what must
+ * outlive it stands in the store, and `recover` builds the rest again.
+ */
+export class RuntimeState {
+  /** A vorl's id, or a group's for a round there. */
+  readonly conversations = new Map<string, Running>();
+  /** Owner messages that wait for the next conversation of a vorl or group. */
+  readonly pendingOwner = new Map<string, Message[]>();
+  readonly runningTasks = new Map<string, RunningTask>();
+  /** At most one for a chat: a vorl's id, or `<groupId>:<vorlId>`. */
+  readonly sideJobs = new Map<string, SideJob>();
+  readonly backgroundJobs = new Set<Promise<unknown>>();
+  /** Vorls whose running conversation is a check-in. */
+  readonly checkingIn = new Set<string>();
+  /** Vorls that are being removed: nothing new may start for them. */
+  readonly removing = new Map<string, Promise<void>>();
+
+  /** Aborted by `stop`; `start` brings a fresh one. */
+  stopping = new AbortController();
+
+  #interruption = new AbortController();
+  readonly #quietWaiters = new Set<() => void>();
+
+  /** A conversation runs, or an owner message waits for one. */
+  get busy(): boolean {
+    return this.conversations.size > 0 || this.pendingOwner.size > 0;
+  }
+
+  /** Keeps a promise in view until it settles, so that `stop` can wait for it. */
+  inBackground<T>(job: Promise<T>): Promise<T> {
+    this.backgroundJobs.add(job);
+    const forget = () => this.backgroundJobs.delete(job);
+    job.then(forget, forget);
+    return job;
+  }
+
+  /** Makes the entry before the work begins, so that the work finds itself running. */
+  converse(id: string, work: (signal: AbortSignal) => Promise<void>): Running {
+    const controller = new AbortController();
+    const done = Promise.resolve()
+      .then(() => work(controller.signal))
+      .finally(() => this.conversations.delete(id));
+    const running = { controller, done };
+    this.conversations.set(id, running);
+    return running;
+  }
+
+  /** Aborted by the next owner message, whichever chat it is written in. */
+  interruptions(): AbortSignal {
+    return this.#interruption.signal;
+  }
+
+  ownerWrote(): void {
+    this.#interruption.abort();
+    this.#interruption = new AbortController();
+  }
+
+  /** Resolves when no conversation runs and no owner message waits. */
+  quiet(signal?: AbortSignal): Promise<void> {
+    if (signal?.aborted) return Promise.reject(abortReason(signal));
+    if (!this.busy) return Promise.resolve();
+
+    return new Promise((resolve, reject) => {
+      const release = () => {
+        signal?.removeEventListener('abort', giveUp);
+        this.#quietWaiters.delete(release);
+        resolve();
+      };
+      const giveUp = () => {
+        this.#quietWaiters.delete(release);
+        reject(abortReason(signal));
+      };
+      this.#quietWaiters.add(release);
+      signal?.addEventListener('abort', giveUp, { once: true });
+    });
+  }
+
+  /** Told at the end of everything that kept the chats busy. */
+  settled(): void {
+    if (this.busy) return;
+    for (const release of [...this.#quietWaiters]) release();
+  }
+}
+
+function abortReason(signal?: AbortSignal): unknown {
+  return signal?.reason ?? new Error('Aborted.');
+}

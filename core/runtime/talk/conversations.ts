@@ -1,0 +1,249 @@
+import { runConversationTurn } from '../../brains/chat/conversation-turn.ts';
+import { seedGreeting } from '../../brains/chat/first-words.ts';
+import { greetingFor } from '../../brains/tone/greetings.ts';
+import { attachmentPreview } from '../../foundation/message-data.ts';
+import type { JsonObject, Message } from '../../foundation/records.ts';
+import { looksLikePassword, PASSWORD_WARNING } from '../../foundation/sensitive-data.ts';
+import { errorMessage, truncate } from '../../foundation/text.ts';
+import type { RuntimeContext } from '../context.ts';
+import { RuntimeError } from '../errors.ts';
+import type { Learned, Play } from '../neighbours.ts';
+import type { RuntimeState } from '../state.ts';
+import type { Writing } from '../writing.ts';
+import { takeSentFiles, type VoiceNote } from './sent-files.ts';
+import { unansweredMessages } from './unanswered.ts';
+
+const SIGN_IN_INSTEAD =
+  "That looks like a password. Anything typed in this chat stays in it, and I can't use it to sign in anywhere. " +
+  "Ask me to connect your email or sign in to a website, and I'll open a window right here for you to type it in " +
+  'instead: I never see what goes in it. (An email account needs an app password, not your usual one.)';
+
+export interface OwnerMessageOptions {
+  replyTo?: string | null;
+  think?: boolean;
+  attachments?: string[];
+  voiceNote?: VoiceNote | null;
+}
+
+export interface ConversationsOptions {
+  context: RuntimeContext;
+  state: RuntimeState;
+  writing: Writing;
+  play: Play;
+  learned: Learned;
+}
+
+/** A word to the vorl that no owner typed. */
+interface QueuedNote {
+  text: string;
+  channel?: string;
+}
+
+/** Takes what the owner writes and lets each vorl answer it, one conversation at a time. */
+export class Conversations {
+  readonly #context: RuntimeContext;
+  readonly #state: RuntimeState;
+  readonly #writing: Writing;
+  readonly #play: Play;
+  readonly #learned: Learned;
+  readonly #notes = new Map<string, QueuedNote>();
+
+  constructor({ context, state, writing, play, learned }: ConversationsOptions) {
+    this.#context = context;
+    this.#state = state;
+    this.#writing = writing;
+    this.#play = play;
+    this.#learned = learned;
+  }
+
+  sendOwnerMessage(
+    vorlId: string,
+    text: string,
+    channel = 'web',
+    { replyTo, think, attachments = [], voiceNote = null }: OwnerMessageOptions = {},
+  ): Message {
+    this.#writing.requireVorl(vorlId);
+    const words = text.trim();
+    if (!words && !attachments.length && !voiceNote) throw new RuntimeError('Message is empty.');
+    const files = takeSentFiles(this.#context.attachments, vorlId, {
+      text: words,
+      channel,
+      attachments,
+      voiceNote,
+    });
+    this.#requireLiveCall(vorlId, channel);
+    const quote = replyTo ? this.#quote(vorlId, replyTo) : null;
+
+    const message = this.#context.store.transaction(() => {
+      const stored = this.#writing.postMessage({
+        vorlId,
+        role: 'owner',
+        text: truncate(words, 20_000),
+        channel,
+        data: {
+          pending: true,
+          ...(quote ? { replyTo: quote } : {}),
+          ...(think ? { think: true } : {}),
+          ...files,
+        },
+      });
+      if (attachments.length) this.#context.attachments?.link(attachments, stored.id);
+      return stored;
+    });
+
+    if (!channel.startsWith('call:')) this.#afterTyping(message);
+    this.#learned.ownerSaid(message);
+    this.#queue(message);
+    return message;
+  }
+
+  /** Gives the vorl a note to think about next; alone it starts a conversation too. */
+  tell(vorlId: string, text: string, channel?: string): void {
+    const earlier = this.#notes.get(vorlId);
+    this.#notes.set(vorlId, {
+      text: earlier ? `${earlier.text}\n\n${text}` : text,
+      channel: channel ?? earlier?.channel,
+    });
+    this.drain(vorlId);
+  }
+
+  hasNote(vorlId: string): boolean {
+    return this.#notes.has(vorlId);
+  }
+
+  get notesWaiting(): boolean {
+    return this.#notes.size > 0;
+  }
+
+  interrupt(id: string): boolean {
+    const running = this.#state.conversations.get(id);
+    running?.controller.abort();
+    return running !== undefined;
+  }
+
+  isThinking(id: string): boolean {
+    return this.#state.conversations.has(id);
+  }
+
+  /** Lets the vorl answer all that waits for it, unless it is busy: then this runs again afterwards. */
+  drain(vorlId: string): void {
+    const { conversations, pendingOwner, sideJobs, removing, stopping } = this.#state;
+    if (stopping.signal.aborted || removing.has(vorlId) || conversations.has(vorlId)) return;
+    if (!pendingOwner.has(vorlId) && !this.#notes.has(vorlId)) return;
+
+    const sideJob = sideJobs.get(vorlId);
+    if (sideJob?.kind === 'compact') {
+      sideJob.controller.abort();
+      const again = () => this.drain(vorlId);
+      sideJob.done.then(again, again);
+      return;
+    }
+
+    const messages = pendingOwner.get(vorlId) ?? [];
+    const note = this.#notes.get(vorlId);
+    pendingOwner.delete(vorlId);
+    this.#notes.delete(vorlId);
+    this.#converse(vorlId, 'conversation failed', async (signal) => {
+      try {
+        await runConversationTurn(this.#context, vorlId, messages, signal, {
+          note: note?.text,
+          noteChannel: note?.channel,
+        });
+      } finally {
+        // What a stop cut off stays pending, so that the next start answers it.
+        if (!this.#state.stopping.signal.aborted) this.#markTaken(messages);
+      }
+    });
+  }
+
+  /** Drops what still waits for a vorl that is going away. */
+  forget(vorlId: string): void {
+    this.#state.pendingOwner.delete(vorlId);
+    this.#notes.delete(vorlId);
+  }
+
+  /** Puts the messages that were never answered back into their queue, after a start. */
+  recover(vorlId: string): void {
+    const unanswered = unansweredMessages(this.#context.store, vorlId);
+    if (!unanswered.length) return;
+    this.#state.pendingOwner.set(vorlId, unanswered);
+    this.drain(vorlId);
+  }
+
+  /** Lets a new vorl open its chat. */
+  introduce(vorlId: string): void {
+    const vorl = this.#writing.requireVorl(vorlId);
+    const { store } = this.#context;
+    if (this.isThinking(vorlId) || store.listMessages(vorlId, { limit: 1 }).length) return;
+
+    const owner = store.getOwner(vorl.ownerId);
+    const greeting = greetingFor({
+      vorlId,
+      name: vorl.name,
+      tone: vorl.tone,
+      ownerName: owner?.displayName.trim().split(/\s+/)[0] || null,
+      responsibilities: vorl.responsibilities,
+    });
+    this.#writing.postMessage({ vorlId, text: greeting, data: { intro: true } });
+    this.#converse(vorlId, 'introduction failed', () => seedGreeting(this.#context, vorlId, greeting));
+  }
+
+  /** Runs one conversation of a vorl, and then whatever came in meanwhile. */
+  #converse(vorlId: string, whenItFails: string, work: (signal: AbortSignal) => Promise<unknown>): void {
+    const { done } = this.#state.converse(vorlId, async (signal) => {
+      try {
+        await work(signal);
+      } catch (error) {
+        this.#context.log.error(whenItFails, { vorlId, error: errorMessage(error) });
+      }
+    });
+    done.then(() => {
+      this.drain(vorlId);
+      this.#state.settled();
+    });
+  }
+
+  #requireLiveCall(vorlId: string, channel: string): void {
+    if (!channel.startsWith('call:')) return;
+    const call = this.#context.store
+      .findMessages(vorlId, { kind: 'call' })
+      .find((card) => card.data.callId === channel.slice('call:'.length));
+    if (!call) throw new RuntimeError("That call isn't here.", 404);
+    if (call.data.status !== 'live') throw new RuntimeError('That call has ended.', 409);
+  }
+
+  #quote(vorlId: string, messageId: string): JsonObject {
+    const quoted = this.#context.store.getMessage(messageId);
+    if (quoted?.vorlId !== vorlId) throw new RuntimeError("That message isn't here.", 404);
+    const text = quoted.text.trim() ? quoted.text : (attachmentPreview(quoted.data) ?? '');
+    return { id: quoted.id, role: quoted.role, text: truncate(text, 280) };
+  }
+
+  #afterTyping(message: Message): void {
+    this.#play.onOwnerMessage(message);
+    const saved = this.#context.vault.values(message.vorlId);
+    if (!looksLikePassword(message.text, saved)) return;
+    this.#writing.postMessage({
+      vorlId: message.vorlId,
+      kind: 'notice',
+      channel: message.channel,
+      text: this.#context.canSignIn() ? SIGN_IN_INSTEAD : PASSWORD_WARNING,
+    });
+  }
+
+  #queue(message: Message): void {
+    const { vorlId } = message;
+    const waiting = this.#state.pendingOwner.get(vorlId) ?? [];
+    this.#state.pendingOwner.set(vorlId, [...waiting, message]);
+    if (this.#state.checkingIn.has(vorlId)) this.interrupt(vorlId);
+    this.#state.ownerWrote();
+    this.drain(vorlId);
+  }
+
+  #markTaken(messages: Message[]): void {
+    for (const { id } of messages) {
+      const stored = this.#context.store.getMessage(id);
+      if (stored?.data.pending === true) this.#writing.mergeMessageData(stored, { pending: false });
+    }
+  }
+}

@@ -1,0 +1,65 @@
+import { AttachmentError, refOf } from '../../files/attachments.ts';
+import { ATTACHMENT_LIMITS, cleanPeaks } from '../../foundation/message-data.ts';
+import type { JsonObject } from '../../foundation/records.ts';
+import { truncate } from '../../foundation/text.ts';
+import { RuntimeError } from '../errors.ts';
+import type { Attachment, Attachments } from '../neighbours.ts';
+
+export interface VoiceNote {
+  seconds: number;
+  /** The id of the attachment that holds the recording. */
+  audio: string;
+  peaks?: unknown;
+}
+
+export interface SentFiles {
+  attachments: string[];
+  voiceNote: VoiceNote | null;
+}
+
+/** Checks the files that an owner message brings, and answers what its data says of them. */
+export function takeSentFiles(
+  store: Attachments | null,
+  vorlId: string,
+  { text, channel, attachments, voiceNote }: SentFiles & { text: string; channel: string },
+): JsonObject {
+  if (!attachments.length && !voiceNote) return {};
+  if (!store) throw new RuntimeError("Sending files and voice notes isn't available on this device yet.");
+  if (channel.startsWith('call:')) throw new RuntimeError("Files can't be sent on a call.");
+  if (voiceNote && !text) throw new RuntimeError('A voice note needs the words that were said in it.');
+
+  const files = claimFiles(store, vorlId, attachments);
+  return {
+    ...(files.length ? { attachments: files.map(refOf) } : {}),
+    ...(voiceNote ? { voiceNote: checkedVoiceNote(voiceNote, files, text) } : {}),
+  };
+}
+
+function claimFiles(store: Attachments, vorlId: string, ids: string[]): Attachment[] {
+  try {
+    return store.claim(vorlId, ids);
+  } catch (error) {
+    if (!(error instanceof AttachmentError)) throw error;
+    throw new RuntimeError(error.message, [404, 409].includes(error.status) ? error.status : 400);
+  }
+}
+
+function checkedVoiceNote(
+  { seconds, audio, peaks }: VoiceNote,
+  files: Attachment[],
+  text: string,
+): JsonObject {
+  if (!files.some((file) => file.id === audio && file.type.startsWith('audio/'))) {
+    throw new RuntimeError('A voice note needs its recording.');
+  }
+  if (!(seconds > 0 && seconds <= ATTACHMENT_LIMITS.voiceSeconds)) {
+    throw new RuntimeError('A voice note can be two minutes long at most.');
+  }
+  const clean = cleanPeaks(peaks);
+  return {
+    seconds: Math.round(seconds * 10) / 10,
+    transcript: truncate(text, 20_000),
+    audio,
+    ...(clean.length ? { peaks: clean } : {}),
+  };
+}

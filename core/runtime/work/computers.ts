@@ -1,0 +1,24 @@
+import type { Computer } from '../neighbours.ts';
+
+/** The vorls' own computers, each made when it is first needed. */
+export class Computers {
+  readonly #make: (vorlId: string) => Computer;
+  readonly #made = new Map<string, Computer>();
+
+  constructor(make: (vorlId: string) => Computer) {
+    this.#make = make;
+  }
+
+  for(vorlId: string): Computer {
+    const made = this.#made.get(vorlId) ?? this.#make(vorlId);
+    this.#made.set(vorlId, made);
+    return made;
+  }
+
+  /** Clears the workspace, also one that an earlier run of Kelvo left behind. */
+  async forget(vorlId: string): Promise<void> {
+    const computer = this.for(vorlId);
+    this.#made.delete(vorlId);
+    await computer.reset();
+  }
+}

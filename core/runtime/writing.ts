@@ -1,0 +1,92 @@
+import type { Clock } from '../foundation/clock.ts';
+import { newId } from '../foundation/identifiers.ts';
+import type { Activity, JsonObject, Message, Vorl } from '../foundation/records.ts';
+import type { Store } from '../foundation/store.ts';
+import { truncate } from '../foundation/text.ts';
+import type { NewMessage } from './context.ts';
+import { RuntimeError } from './errors.ts';
+import type { EventBus } from './events.ts';
+
+export interface WritingOptions {
+  store: Store;
+  bus: EventBus;
+  clock: Clock;
+  /** A project's work showed something new: its cards want refreshing. */
+  onProjectActivity: (taskId: string) => void;
+}
+
+/** The one way in which messages, cards and activity are written: stored first, then announced. */
+export class Writing {
+  readonly #store: Store;
+  readonly #bus: EventBus;
+  readonly #clock: Clock;
+  readonly #onProjectActivity: (taskId: string) => void;
+
+  constructor({ store, bus, clock, onProjectActivity }: WritingOptions) {
+    this.#store = store;
+    this.#bus = bus;
+    this.#clock = clock;
+    this.#onProjectActivity = onProjectActivity;
+  }
+
+  now(): string {
+    return this.#clock.now().toISOString();
+  }
+
+  postMessage(input: NewMessage): Message {
+    const message: Message = {
+      id: newId('msg'),
+      vorlId: input.vorlId,
+      role: input.role ?? 'vorl',
+      kind: input.kind ?? 'text',
+      text: input.text,
+      data: input.data ?? {},
+      channel: input.channel ?? 'web',
+      taskId: input.taskId ?? null,
+      createdAt: this.now(),
+      ...(input.authorId ? { authorId: input.authorId } : {}),
+    };
+    this.#store.insertMessage(message);
+    this.#bus.emit({ type: 'message.created', vorlId: message.vorlId, message });
+    return message;
+  }
+
+  /** Lays the fields over what the message holds by now, not over what the caller read earlier. */
+  mergeMessageData(message: Message, fields: JsonObject): Message {
+    const current = this.#store.getMessage(message.id);
+    if (!current) return message;
+
+    const changed = { ...current, data: { ...current.data, ...fields } };
+    this.#store.updateMessage(changed);
+    this.#bus.emit({ type: 'message.updated', vorlId: changed.vorlId, message: changed });
+    return changed;
+  }
+
+  recordActivity(
+    vorlId: string,
+    taskId: string | null,
+    type: string,
+    summary: string,
+    data: JsonObject = {},
+  ): Activity {
+    const activity: Activity = {
+      id: newId('act'),
+      vorlId,
+      taskId,
+      type,
+      summary: truncate(summary, 500),
+      data,
+      createdAt: this.now(),
+    };
+    this.#store.insertActivity(activity);
+    this.#bus.emit({ type: 'activity.created', vorlId, activity });
+    if (taskId && (type === 'tool' || type === 'progress')) this.#onProjectActivity(taskId);
+    return activity;
+  }
+
+  requireVorl(vorlId: string): Vorl {
+    const vorl = this.#store.getVorl(vorlId);
+    if (!vorl) throw new RuntimeError('Vorl not found.', 404);
+    return vorl;
+  }
+}
