@@ -1,0 +1,94 @@
+import type { Clock } from '../../foundation/clock.ts';
+import { newId } from '../../foundation/identifiers.ts';
+import type { Note } from '../../foundation/records.ts';
+import type { Store } from '../../foundation/store.ts';
+import { firstChars } from '../../foundation/text.ts';
+import { toFtsQuery, wordSimilarity } from './text-search.ts';
+
+/** The notes that one turn is given. */
+export interface MemoryContext {
+  preferences: Note[];
+  relevant: Note[];
+}
+
+/** What a vorl has noted about its owner. Lessons are notes too, but only the LessonService changes them. */
+export class MemoryService {
+  readonly #store: Store;
+  readonly #clock: Clock;
+  /** Told of every note just before it is deleted. */
+  onForget: ((note: Note) => void) | null = null;
+
+  constructor(store: Store, clock: Clock) {
+    this.#store = store;
+    this.#clock = clock;
+  }
+
+  /** A note that says nearly the same is brought up to date instead. */
+  add(vorlId: string, kind: string, content: string, source: string): { note: Note; created: boolean } {
+    const text = firstChars(content.trim(), 2000);
+    const now = this.#clock.now().toISOString();
+    const same = this.search(vorlId, text, 10).find(
+      (note) => note.kind === kind && wordSimilarity(note.content, text) >= 0.8,
+    );
+    if (same) {
+      const note = { ...same, content: text, updatedAt: now };
+      this.#store.updateNote(note);
+      return { note, created: false };
+    }
+    const note = { id: newId('note'), vorlId, kind, content: text, source, createdAt: now, updatedAt: now };
+    this.#store.insertNote(note);
+    return { note, created: true };
+  }
+
+  /** Best match first. */
+  search(vorlId: string, text: string, limit = 8): Note[] {
+    return this.#store.searchNotes(vorlId, toFtsQuery(text), limit);
+  }
+
+  /** Most recently updated first. */
+  list(vorlId: string, kind?: string): Note[] {
+    return this.#store.listNotes(vorlId, kind);
+  }
+
+  update(vorlId: string, noteId: string, content: string): Note | null {
+    const old = this.#noteOf(vorlId, noteId);
+    if (!old || old.kind === 'lesson') return null;
+    const note = { ...old, content: content.trim(), updatedAt: this.#clock.now().toISOString() };
+    this.#store.updateNote(note);
+    return note;
+  }
+
+  forget(vorlId: string, noteId: string): boolean {
+    const note = this.#noteOf(vorlId, noteId);
+    if (!note) return false;
+    this.onForget?.(note);
+    this.#store.deleteNote(noteId);
+    return true;
+  }
+
+  /** The recent preferences, and a few other notes that match the text. */
+  contextFor(vorlId: string, text: string): MemoryContext {
+    const preferences = this.list(vorlId, 'preference').slice(0, 25);
+    const shown = new Set(preferences.map(({ id }) => id));
+    // Searching further by the number of lessons keeps them from crowding out the other notes.
+    const matches = this.search(vorlId, text, 12 + this.list(vorlId, 'lesson').length);
+    const relevant = matches.filter(({ id, kind }) => kind !== 'lesson' && !shown.has(id)).slice(0, 8);
+    return { preferences, relevant };
+  }
+
+  /** The notes for a prompt, with their ids so that the vorl can forget one by name. */
+  static format({ preferences, relevant }: MemoryContext): string {
+    const lines = [
+      ...(preferences.length > 0 ? ['What they like:'] : []),
+      ...preferences.map(({ id, content }) => `- ${content} [${id}]`),
+      ...(relevant.length > 0 ? ['Possibly relevant notes:'] : []),
+      ...relevant.map(({ id, kind, content }) => `- (${kind}) ${content} [${id}]`),
+    ];
+    return lines.join('\n') || '(no notes yet)';
+  }
+
+  #noteOf(vorlId: string, noteId: string): Note | null {
+    const note = this.#store.getNote(noteId);
+    return note?.vorlId === vorlId ? note : null;
+  }
+}

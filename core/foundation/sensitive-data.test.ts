@@ -1,0 +1,74 @@
+import { describe, expect, test } from 'vitest';
+import {
+  findingKinds,
+  findSensitive,
+  looksLikePassword,
+  looksSecret,
+  redact,
+  redactSecrets,
+  scrubText,
+} from './sensitive-data.ts';
+
+const card = '4111 1111 1111 1111';
+const pem = (body: string) => `-----BEGIN RSA PRIVATE KEY-----\n${body}\n-----END RSA PRIVATE KEY-----`;
+
+describe('what counts as sensitive', () => {
+  test.each([
+    ['a saved value inside a word', 'xxhunter2xx', ['saved_secret'], 'hunter2'],
+    ['a model key', 'use sk-ant-abcdefghijklmnopqrst now', ['api_key'], 'sk-ant-abcdefghijklmnopqrst'],
+    ['a cloud key id', 'AKIAABCDEFGHIJKLMNOP', ['api_key'], 'AKIAABCDEFGHIJKLMNOP'],
+    ['a whole private key', `key: ${pem('MIIE\nabc=')}!`, ['private_key'], pem('MIIE\nabc=')],
+    ['a card number', `pay ${card}`, ['card_number'], card],
+    ['a card number between its date and code', `2026 ${card} 123`, ['card_number'], card],
+    ['a social security number', '123-45-6789', ['ssn'], '123-45-6789'],
+    ['a written password', 'Pwd = abcd now', ['password'], 'Pwd = abcd'],
+  ])('%s', (_, text, kinds, match) => {
+    const findings = findSensitive(text, ['hunter2', 'short']);
+    expect(findings.map(({ kind }) => kind)).toEqual(kinds);
+    expect(findings[0]?.match).toBe(match);
+  });
+
+  test.each([
+    'a short saved value',
+    '4111 1111 1111 1112',
+    '411111111111',
+    'password: abc',
+    'task-force-one-two-three-four',
+    'AKIAABCDEFGHIJKLMNOPQ',
+  ])('%s does not', (text) => {
+    expect(findSensitive(text, ['short'])).toEqual([]);
+  });
+});
+
+test('redacting replaces every occurrence and leaves nothing of a longer secret', () => {
+  const text = `open-sesame, ${card}, open-sesame-2, ${card}`;
+  const saved = ['open-sesame', 'open-sesame-2'];
+  expect(redact(text, saved)).toBe(
+    '[redacted saved secret], [redacted card number], [redacted saved secret], [redacted card number]',
+  );
+  expect(redactSecrets(text, saved)).toBe(`[saved secret], ${card}, [saved secret], ${card}`);
+  expect(findingKinds(findSensitive(text, saved))).toBe('saved secret, card number');
+});
+
+test('a private key cut off before its end loses the lines it still has', () => {
+  const line = 'ab+/'.repeat(16);
+  expect(redact(pem(`${line}\n${line}`).slice(0, 150))).not.toContain('ab+/ab+/');
+});
+
+test.each([
+  ['my pin is 4821', true, 'my [removed]'],
+  ['call 082 123 456', true, 'call [removed]'],
+  ['id a1b2c3d4e5f6g7h8i9j0k', true, 'id [removed]'],
+  ['dinner at 19:30 on Friday', false, 'dinner at 19:30 on Friday'],
+])('%j looks secret: %s', (text, secret, scrubbed) => {
+  expect(looksSecret(text)).toBe(secret);
+  expect(scrubText(text)).toBe(scrubbed);
+});
+
+test.each([
+  ['my password is hunter22', true],
+  ['pwd for ana@mail.test - “hunter22”', true],
+  ['a password-protected file with password issues', false],
+])('%j types a password: %s', (text, typed) => {
+  expect(looksLikePassword(text)).toBe(typed);
+});
