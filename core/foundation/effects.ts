@@ -15,3 +15,27 @@ export type Effect = keyof typeof EFFECTS;
 /** How an action is treated, in rising strictness. */
 export const RULE_LEVELS = ['auto', 'on_request', 'ask', 'handoff', 'never'] as const;
 export type Level = (typeof RULE_LEVELS)[number];
+
+export function effectSeverity(effect: Effect): number {
+  return EFFECTS[effect];
+}
+
+/** Among equally severe effects the first wins; nothing is milder than `read`. */
+export function strictestEffect(...effects: Effect[]): Effect {
+  return effects.reduce<Effect>(
+    (strictest, effect) => (EFFECTS[effect] > EFFECTS[strictest] ? effect : strictest),
+    'read',
+  );
+}
+
+/** 0 for `auto` to 4 for `never`; -1 for a word that is no level. */
+export function levelRank(level: string): number {
+  return RULE_LEVELS.indexOf(level as Level);
+}
+
+export function strictestLevel(...levels: Level[]): Level {
+  return levels.reduce<Level>(
+    (strictest, level) => (levelRank(level) > levelRank(strictest) ? level : strictest),
+    'auto',
+  );
+}

@@ -35,6 +35,11 @@ export function collapseSpaces(text: string): string {
   return text.replace(/\s+/g, ' ').trim();
 }
 
+/** The text as a pattern that matches just itself. */
+export function escapeRegExp(text: string): string {
+  return text.replace(/[\\^$.*+?()[\]{}|/]/g, '\\$&');
+}
+
 /** JSON with sorted keys: the same content always gives the same text, whatever the order it was built in. */
 export function stableStringify(value: unknown): string {
   return stableJson(value) ?? 'null';
