@@ -1,0 +1,5 @@
+import type { Connection } from '../database.ts';
+
+export function openConnection(_path: string): Connection {
+  throw new Error("Kelvo can't keep its database on a phone yet.");
+}
