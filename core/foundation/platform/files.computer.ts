@@ -1,0 +1,159 @@
+import { accessSync, constants, mkdirSync, readFileSync, rmSync, type Stats, writeFileSync } from 'node:fs';
+import * as fs from 'node:fs/promises';
+import { basename, dirname, resolve } from 'node:path';
+import { Readable } from 'node:stream';
+
+export interface FileInfo {
+  kind: 'file' | 'folder' | 'other';
+  bytes: number;
+  modifiedMs: number;
+  /** Equal for two paths that lead to the same file. */
+  identity: string;
+}
+
+export interface FolderEntry {
+  name: string;
+  /** A link is not followed. */
+  kind: FileInfo['kind'] | 'link';
+}
+
+export interface OpenFile {
+  info: FileInfo;
+  /** The bytes from `start` up to, but not including, `end`; the file closes with the stream. */
+  stream(start?: number, end?: number): ReadableStream<Uint8Array>;
+  close(): Promise<void>;
+}
+
+/** One absolute path; a later part that is absolute itself replaces the earlier ones. */
+export function resolvePath(...parts: string[]): string {
+  return resolve(...parts);
+}
+
+export function parentFolder(path: string): string {
+  return dirname(path);
+}
+
+export function fileName(path: string): string {
+  return basename(path);
+}
+
+/** Where a path leads after all its links; null when nothing is there. */
+export function realPath(path: string): Promise<string | null> {
+  return fs.realpath(path).catch(nullWhenMissing);
+}
+
+/** What a path leads to, links followed; null when nothing is there. */
+export async function fileInfo(path: string): Promise<FileInfo | null> {
+  const stats = await fs.stat(path).catch(nullWhenMissing);
+  return stats && infoFrom(stats);
+}
+
+export async function listFolder(path: string): Promise<FolderEntry[]> {
+  const entries = await fs.readdir(path, { withFileTypes: true });
+  return entries.map((entry) => ({
+    name: entry.name,
+    kind: entry.isSymbolicLink() ? 'link' : kindOf(entry),
+  }));
+}
+
+export function readText(path: string): Promise<string> {
+  return fs.readFile(path, 'utf8');
+}
+
+export function readBytes(path: string): Promise<Uint8Array<ArrayBuffer>> {
+  return fs.readFile(path);
+}
+
+export async function openFile(path: string): Promise<OpenFile> {
+  const handle = await fs.open(path);
+  const info = infoFrom(await handle.stat());
+  return {
+    info,
+    stream(start = 0, end = info.bytes) {
+      if (start >= end) {
+        void handle.close();
+        return new Blob().stream();
+      }
+      const stream = handle.createReadStream({ start, end: end - 1, highWaterMark: 65_536 });
+      return Readable.toWeb(stream) as ReadableStream<Uint8Array>;
+    },
+    close: () => handle.close(),
+  };
+}
+
+/** Writes a whole file, making its folder when needed. */
+export async function writeFile(path: string, content: string | Uint8Array): Promise<void> {
+  await fs.mkdir(dirname(path), { recursive: true });
+  await fs.writeFile(path, content);
+}
+
+export async function makeFolder(path: string): Promise<void> {
+  await fs.mkdir(path, { recursive: true });
+}
+
+/** Nothing happens when the file is gone already. */
+export function removeFile(path: string): Promise<void> {
+  return fs.rm(path, { force: true });
+}
+
+/** Removes a folder with everything in it. */
+export function removeFolder(path: string): Promise<void> {
+  return fs.rm(path, { recursive: true, force: true });
+}
+
+/** Null when there is no such file. */
+export function readTextSync(path: string): string | null {
+  try {
+    return readFileSync(path, 'utf8');
+  } catch (error) {
+    return nullWhenMissing(error);
+  }
+}
+
+/** Writes a file that only this user may read. False, changing nothing, when it exists already. */
+export function createPrivateFileSync(path: string, text: string): boolean {
+  prepareFolderSync(dirname(path));
+  try {
+    writeFileSync(path, text, { flag: 'wx', mode: 0o600, flush: true });
+    return true;
+  } catch (error) {
+    if (codeOf(error) === 'EEXIST') return false;
+    rmSync(path, { force: true });
+    throw error;
+  }
+}
+
+/** Makes a folder that Kelvo is going to keep its data in, or says that it can't. */
+export function prepareFolderSync(path: string): void {
+  try {
+    mkdirSync(path, { recursive: true });
+    accessSync(path, constants.W_OK | constants.X_OK);
+  } catch (cause) {
+    throw new Error(`Kelvo can't write to the folder ${path}. Check that it's a folder you may change.`, {
+      cause,
+    });
+  }
+}
+
+function infoFrom(stats: Stats): FileInfo {
+  return {
+    kind: kindOf(stats),
+    bytes: stats.size,
+    modifiedMs: stats.mtimeMs,
+    identity: `${stats.dev}:${stats.ino}`,
+  };
+}
+
+function kindOf(entry: { isFile(): boolean; isDirectory(): boolean }): FileInfo['kind'] {
+  if (entry.isFile()) return 'file';
+  return entry.isDirectory() ? 'folder' : 'other';
+}
+
+function nullWhenMissing(error: unknown): null {
+  if (['ENOENT', 'ENOTDIR'].includes(codeOf(error))) return null;
+  throw error;
+}
+
+function codeOf(error: unknown): string {
+  return (error as NodeJS.ErrnoException).code ?? '';
+}

@@ -1,0 +1,18 @@
+import { homedir, tmpdir, totalmem } from 'node:os';
+
+/** The operating system as the platform names it; "darwin" is macOS. */
+export const operatingSystem: string = process.platform;
+
+/** The processor architecture of this process, such as "arm64". */
+export const architecture: string = process.arch;
+
+export const memoryBytes = totalmem();
+
+/** Null on a phone, as is the temporary folder. */
+export function homeFolder(): string | null {
+  return homedir();
+}
+
+export function temporaryFolder(): string | null {
+  return tmpdir();
+}

@@ -1,0 +1,7 @@
+import type * as computer from './system.computer.ts';
+
+export const operatingSystem: typeof computer.operatingSystem = 'phone';
+export const architecture: typeof computer.architecture = 'unknown';
+export const memoryBytes: typeof computer.memoryBytes = 0;
+export const homeFolder: typeof computer.homeFolder = () => null;
+export const temporaryFolder: typeof computer.temporaryFolder = () => null;

@@ -1,0 +1,7 @@
+/**
+ * Where a vorl keeps its browser profile and its workspace. Null for an id that could lead elsewhere: a deletion
+ * from another device brings its id unchecked, and this folder is then removed with everything in it.
+ */
+export function vorlFolder(dataDir: string, vorlId: string): string | null {
+  return /^[A-Za-z0-9_-]+$/.test(vorlId) ? `${dataDir}/vorls/${vorlId}` : null;
+}
