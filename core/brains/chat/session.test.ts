@@ -1,0 +1,108 @@
+import { beforeEach, expect, test } from 'vitest';
+import { ManualClock } from '../../foundation/clock.ts';
+import type { TranscriptEntry } from '../../foundation/records.ts';
+import { Store } from '../../foundation/store.ts';
+import { memoryBrief } from '../memory/memory-brief.ts';
+import { ModelRouter } from '../models/router.ts';
+import { ScriptedProvider } from '../models/scripted-provider.ts';
+import { failedResultsOf, Session } from './session.ts';
+
+const frame = { system: 'You are Pip.', tools: [] };
+const route = { vorlId: 'vorl_1', taskId: null };
+const call = { id: 'call_1', name: 'search_web', input: { query: 'trains' } };
+
+const them = (text: string): TranscriptEntry => ({ role: 'user', text });
+const note = (text: string): TranscriptEntry => ({ role: 'note', text });
+const you = (text: string, toolCalls = [] as (typeof call)[]): TranscriptEntry => ({
+  role: 'assistant',
+  text,
+  toolCalls,
+});
+
+let brain: ScriptedProvider;
+let context: ConstructorParameters<typeof Session>[0];
+let session: Session;
+
+beforeEach(() => {
+  brain = new ScriptedProvider();
+  const [store, clock] = [new Store(':memory:'), new ManualClock()];
+  context = { store, clock, router: new ModelRouter({ local: brain, monthlyBudgetUsd: 0, store, clock }) };
+  session = Session.create(context, { ...frame, vorlId: 'vorl_1', taskId: null, kind: 'conversation' });
+});
+
+function reloaded(): Session {
+  const record = context.store.getConversationSession('vorl_1');
+  if (!record) throw new Error('The session is gone.');
+  return Session.load(context, record);
+}
+
+test('a new epoch begins with what it is given, and the old one stays stored', () => {
+  session.append(them('hi'), you('hello'));
+  session.restartChat({ system: 'You are Pop.', tools: [] }, 'Before: hi', [them('new')]);
+  session.append(you('yes'));
+
+  expect(reloaded().record).toMatchObject({ system: 'You are Pop.', epoch: 1 });
+  expect(reloaded().transcript).toEqual([them('Before: hi'), them('new'), you('yes')]);
+  expect(context.store.getTranscript(session.record.id, 0)).toEqual([them('hi'), you('hello')]);
+});
+
+test('tool calls wait for their results', () => {
+  expect(session.atBoundary()).toBe(true);
+  session.append(them('trains?'), you('', [call]));
+  expect(session.atBoundary()).toBe(false);
+  session.append(failedResultsOf([call], ({ name }) => `${name} did not run.`));
+  expect(session.atBoundary()).toBe(true);
+  expect(session.last).toEqual({
+    role: 'tool_results',
+    results: [{ callId: 'call_1', name: 'search_web', content: 'search_web did not run.', isError: true }],
+  });
+});
+
+test('the newest part starts with their words, and reaches further back to find them', () => {
+  session.append(them('a'.repeat(30)), you('b'.repeat(28)), them('c'.repeat(30)), you('d'.repeat(28)));
+  expect(session.recent(100)).toHaveLength(2);
+  expect(session.recent(40)).toHaveLength(2);
+  expect(session.recent(25)).toEqual([]);
+});
+
+test('splitting a chat always cuts its memory brief and drops runtime notes', () => {
+  const brief = them(memoryBrief('This goes on.', { longTerm: '', recent: 'A trip.' }));
+  session.append(brief, them('one'), note('x'.repeat(500)), you('two'));
+  expect(session.split(100)).toEqual({ cut: [brief], kept: [them('one'), you('two')] });
+  expect(session.memory()?.recent).toBe('A trip.');
+});
+
+test('compacting replaces the older part by a summary', async () => {
+  session.append(
+    them('find trains'),
+    you('Looking.', [call]),
+    failedResultsOf([call], 'No network'),
+    them('and?'),
+  );
+  brain.push({ text: ' Looked for trains; the network was down. ' });
+  await session.compact('summarize', frame, 'Continue.', route, { keepChars: 10 });
+
+  expect(brain.requests[0]?.transcript).toEqual([
+    them(
+      'THEM: find trains\n\nVORL: Looking.\n[called: search_web {"query":"trains"}]\n\n' +
+        'RESULT search_web (error): No network',
+    ),
+  ]);
+  expect(session.memory()?.recent).toBe('Looked for trains; the network was down.');
+  expect(session.last).toEqual(them('and?'));
+});
+
+test('without a summary the cut text itself goes on', async () => {
+  session.append(them('x'.repeat(9000)));
+  brain.push({ text: '' });
+  await session.compact('summarize', frame, 'Continue.', route);
+  expect(session.memory()?.recent).toMatch(/^THEM: x+\n… \[\d+ characters omitted\] …\nx+$/);
+});
+
+test('an abort during the summary leaves the session as it was', async () => {
+  session.append(them('hi'));
+  await expect(
+    session.compact('summarize', frame, 'Continue.', route, { signal: AbortSignal.abort() }),
+  ).rejects.toThrow();
+  expect(reloaded().transcript).toEqual([them('hi')]);
+});

@@ -1,0 +1,242 @@
+import { newId } from '../../foundation/identifiers.ts';
+import type { ModelToolCall, SessionKind, SessionRecord, TranscriptEntry } from '../../foundation/records.ts';
+import { truncate, truncateMiddle } from '../../foundation/text.ts';
+import type { RuntimeContext } from '../../runtime/context.ts';
+import { type ChatMemory, memoryBriefOf, WORK_SUMMARY_HEADING } from '../memory/memory-brief.ts';
+import type { ModelJob } from '../models/model.ts';
+import type { RouteOptions } from '../models/router.ts';
+
+/** What a brain is told before the transcript. */
+export type Frame = Pick<SessionRecord, 'system' | 'tools'>;
+
+type SessionContext = Pick<RuntimeContext, 'store' | 'clock' | 'router'>;
+
+export interface NewSession extends Frame {
+  vorlId: string;
+  taskId: string | null;
+  kind: SessionKind;
+  groupId?: string;
+}
+
+export interface CompactOptions {
+  /** How much of the newest part stays word for word. */
+  keepChars?: number;
+  /** Replaces the usual instructions for the summary. */
+  system?: string;
+  maxSummaryTokens?: number;
+  signal?: AbortSignal;
+}
+
+const SUMMARY_PROMPT =
+  "You compress an agent's working transcript into a faithful summary so the work can continue in a fresh context. " +
+  "Keep: the goal, the person's own words, decisions made, what was done (with results, file paths, ids, numbers), " +
+  'what failed, open questions, and the next steps. Drop pleasantries and redundant tool output. Write compact plain ' +
+  'text, under 350 words: a summary that takes long to write costs the project more time than it saves.';
+
+/**
+ * What a brain sees of one chat, project or group seat. When it grows too long it starts a new epoch with a
+ * summary of the old one; the old entries stay stored.
+ */
+export class Session {
+  readonly #context: SessionContext;
+  #record: SessionRecord;
+  #transcript: TranscriptEntry[];
+
+  constructor(context: SessionContext, record: SessionRecord, transcript: TranscriptEntry[]) {
+    this.#context = context;
+    this.#record = record;
+    this.#transcript = transcript;
+  }
+
+  static create(context: SessionContext, { groupId, ...session }: NewSession): Session {
+    const record: SessionRecord = {
+      id: newId('ses'),
+      ...session,
+      epoch: 0,
+      createdAt: context.clock.now().toISOString(),
+      ...(groupId && { groupId, seenTo: null }),
+    };
+    context.store.insertSession(record);
+    return new Session(context, record, []);
+  }
+
+  static load(context: SessionContext, record: SessionRecord): Session {
+    return new Session(context, record, context.store.getTranscript(record.id, record.epoch));
+  }
+
+  get record(): SessionRecord {
+    return this.#record;
+  }
+
+  /** A new list after every change, so that a call to a brain keeps the one it was given. */
+  get transcript(): TranscriptEntry[] {
+    return this.#transcript;
+  }
+
+  get last(): TranscriptEntry | undefined {
+    return this.#transcript.at(-1);
+  }
+
+  append(...entries: TranscriptEntry[]): void {
+    if (entries.length === 0) return;
+    const { store, clock } = this.#context;
+    store.appendTranscript(this.#record.id, this.#record.epoch, entries, clock.now().toISOString());
+    this.#transcript = [...this.#transcript, ...entries];
+  }
+
+  /** False while tool calls wait for their results. */
+  atBoundary(): boolean {
+    return this.last?.role !== 'assistant' || this.last.toolCalls.length === 0;
+  }
+
+  size(): number {
+    return this.#record.system.length + this.chatSize();
+  }
+
+  chatSize(): number {
+    return this.#transcript.reduce((size, entry) => size + entrySize(entry), 0);
+  }
+
+  /** The newest entries of about `room` characters, from a user entry on. */
+  recent(room: number): TranscriptEntry[] {
+    return this.#transcript.slice(startOfNewest(this.#transcript, room, entrySize));
+  }
+
+  /** Like `recent`, for a chat: a memory brief is always cut, and runtime notes are not kept. */
+  split(room: number): { cut: TranscriptEntry[]; kept: TranscriptEntry[] } {
+    const sizeOf = (entry: TranscriptEntry) => (entry.role === 'note' ? 0 : entrySize(entry));
+    const start = startOfNewest(this.#transcript, room, sizeOf, this.memory() ? 1 : 0);
+    return {
+      cut: this.#transcript.slice(0, start),
+      kept: this.#transcript.slice(start).filter(({ role }) => role !== 'note'),
+    };
+  }
+
+  reframe(frame: Frame): void {
+    const record = { ...this.#record, ...frame };
+    this.#context.store.updateSessionFrame(record);
+    this.#record = record;
+  }
+
+  /** Starts a new epoch with a first text about the old one. */
+  restartChat(frame: Frame, text: string, kept: TranscriptEntry[]): void {
+    const { store, clock } = this.#context;
+    const record = { ...this.#record, ...frame, epoch: this.#record.epoch + 1 };
+    const entries: TranscriptEntry[] = [{ role: 'user', text }, ...kept];
+    store.transaction(() => {
+      store.updateSessionFrame(record);
+      store.appendTranscript(record.id, record.epoch, entries, clock.now().toISOString());
+    });
+    this.#record = record;
+    this.#transcript = entries;
+  }
+
+  /** Replaces the transcript by a summary that a brain writes. An abort leaves the session as it was. */
+  async compact(
+    job: ModelJob,
+    frame: Frame,
+    intro: string,
+    route: RouteOptions,
+    options: CompactOptions = {},
+  ): Promise<void> {
+    const kept = options.keepChars ? this.recent(options.keepChars) : [];
+    const older = this.#transcript.slice(0, this.#transcript.length - kept.length);
+    const summary = await this.#summaryOf(older.map(writtenOut).join('\n\n'), job, route, options);
+    if (options.signal?.aborted) throw new Error('Compaction aborted.');
+    this.restartChat(frame, `${intro}\n\n${WORK_SUMMARY_HEADING}\n${summary}`, kept);
+  }
+
+  /** What the first entry says of the time before it. */
+  memory(): ChatMemory | null {
+    return memoryBriefOf(this.#transcript[0]);
+  }
+
+  /** Remembers up to which message a group's chat was taken in. */
+  markSeen(cursor: string): void {
+    this.#context.store.setSessionSeen(this.#record.id, cursor);
+    this.#record = { ...this.#record, seenTo: cursor };
+  }
+
+  async #summaryOf(
+    text: string,
+    job: ModelJob,
+    route: RouteOptions,
+    { system = SUMMARY_PROMPT, maxSummaryTokens = 4000, signal }: CompactOptions,
+  ): Promise<string> {
+    const transcript: TranscriptEntry[] = [{ role: 'user', text: truncateMiddle(text, 200_000) }];
+    let summary = '';
+    try {
+      const reply = await this.#context.router.run(
+        job,
+        { system, tools: [], transcript, effort: 'low', maxOutputTokens: maxSummaryTokens, signal },
+        route,
+      );
+      summary = reply.text.trim();
+    } catch (error) {
+      if (signal?.aborted) throw error;
+    }
+    return summary || truncateMiddle(text, 6000);
+  }
+}
+
+/** In characters; pictures don't count. */
+export function entrySize(entry: TranscriptEntry): number {
+  if (entry.role === 'tool_results')
+    return entry.results.reduce((size, { content }) => size + content.length, 0);
+  return entry.text.length + (entry.role === 'assistant' ? JSON.stringify(entry.toolCalls).length : 0);
+}
+
+/** Answers calls that never ran, or whose end nobody saw: a brain refuses to go on while one is open. */
+export function failedResultsOf<Call extends Pick<ModelToolCall, 'id' | 'name'>>(
+  calls: Call[],
+  text: string | ((call: Call) => string),
+): TranscriptEntry {
+  const results = calls.map((call) => ({
+    callId: call.id,
+    name: call.name,
+    content: typeof text === 'string' ? text : text(call),
+    isError: true,
+  }));
+  return { role: 'tool_results', results };
+}
+
+/** The tool calls of a reply for a summary, each with at most `longest` characters of its input. */
+export function calledLine(calls: ModelToolCall[], longest = Number.POSITIVE_INFINITY): string {
+  const written = calls.map(({ name, input }) => `${name} ${truncate(JSON.stringify(input), longest)}`);
+  return `[called: ${written.join('; ')}]`;
+}
+
+/** Where the newest part begins. It starts with a user entry, and may reach twice the room to find one. */
+function startOfNewest(
+  entries: TranscriptEntry[],
+  room: number,
+  sizeOf: (entry: TranscriptEntry) => number,
+  first = 0,
+): number {
+  let start = entries.length;
+  let size = 0;
+  for (const [at, entry] of [...entries.entries()].slice(first).reverse()) {
+    size += sizeOf(entry);
+    if (size > room && (start < entries.length || size > 2 * room)) break;
+    if (entry.role === 'user') start = at;
+  }
+  return start;
+}
+
+function writtenOut(entry: TranscriptEntry): string {
+  switch (entry.role) {
+    case 'user':
+      return `THEM: ${entry.text}`;
+    case 'note':
+      return `RUNTIME NOTE: ${entry.text}`;
+    case 'assistant':
+      return `VORL: ${entry.text}${entry.toolCalls.length > 0 ? `\n${calledLine(entry.toolCalls)}` : ''}`;
+    case 'tool_results':
+      return entry.results
+        .map(
+          ({ name, content, isError }) =>
+            `RESULT ${name}${isError ? ' (error)' : ''}: ${truncateMiddle(content, 2000)}`,
+        )
+        .join('\n');
+  }
+}
