@@ -41,7 +41,7 @@ test('a private file is made once, for this user only', () => {
 
 test('a folder that can’t be written is named in a sentence', () => {
   writeFileSync(join(folder, 'taken'), '');
-  expect(() => files.prepareFolderSync(join(folder, 'taken'))).toThrow(
+  expect(() => files.createPrivateFileSync(join(folder, 'taken', 'key'), '')).toThrow(
     `Kelvo can't write to the folder ${join(folder, 'taken')}.`,
   );
 });

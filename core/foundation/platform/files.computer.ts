@@ -110,9 +110,9 @@ export function readTextSync(path: string): string | null {
   }
 }
 
-/** Writes a file that only this user may read. False, changing nothing, when it exists already. */
+/** Writes a file that only this user may read, making its folder. False, changing nothing, when it exists already. */
 export function createPrivateFileSync(path: string, text: string): boolean {
-  prepareFolderSync(dirname(path));
+  prepareFolder(dirname(path));
   try {
     writeFileSync(path, text, { flag: 'wx', mode: 0o600, flush: true });
     return true;
@@ -123,8 +123,7 @@ export function createPrivateFileSync(path: string, text: string): boolean {
   }
 }
 
-/** Makes a folder that Kelvo is going to keep its data in, or says that it can't. */
-export function prepareFolderSync(path: string): void {
+function prepareFolder(path: string): void {
   try {
     mkdirSync(path, { recursive: true });
     accessSync(path, constants.W_OK | constants.X_OK);

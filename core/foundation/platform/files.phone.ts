@@ -17,7 +17,6 @@ export const readTextSync: typeof computer.readTextSync = () => null;
 export const writeFile: typeof computer.writeFile = async () => refuse();
 export const makeFolder: typeof computer.makeFolder = async () => refuse();
 export const createPrivateFileSync: typeof computer.createPrivateFileSync = refuse;
-export const prepareFolderSync: typeof computer.prepareFolderSync = refuse;
 
 export const removeFile: typeof computer.removeFile = async () => {};
 export const removeFolder: typeof computer.removeFolder = async () => {};
