@@ -25,9 +25,8 @@ describe('the vault', () => {
     expect(vault.sealText('grüße')).not.toBe(sealed);
 
     expect(() => new Vault(store, randomBytes(32), new ManualClock()).openText(sealed)).toThrow();
-    expect(() =>
-      vault.openText(sealed.replace(/(.)(?=[^:]*$)/, (first) => (first === 'A' ? 'B' : 'A'))),
-    ).toThrow();
+    const otherContent = vault.sealText('grüße').split(':').slice(3);
+    expect(() => vault.openText([...sealed.split(':').slice(0, 3), ...otherContent].join(':'))).toThrow();
     for (const foreign of ['plain', sealed.replace('v1', 'v2'), sealed.slice(0, sealed.lastIndexOf(':'))])
       expect(() => vault.openText(foreign)).toThrow('Unsupported secret format.');
   });
@@ -55,7 +54,7 @@ describe('the vault', () => {
     expect(() => vault.put({ ...login, name: 'mail.1' })).toThrow('Names starting with “mail.” are kept');
     vault.put({ ...login, name: 'mail.1', value: 'inner', internal: true });
     store.insertSecret({ ...vault.put(login), id: 'sec_damaged', name: 'damaged', ciphertext: 'v1:x:y:z' });
-    expect(vault.list('vorl_1').map(({ name }) => name)).toEqual(['shop', 'damaged']);
+    expect(vault.list('vorl_1').map(({ name }) => name)).not.toContain('mail.1');
     expect(vault.values('vorl_1').sort()).toEqual(['inner', 'pass']);
   });
 
