@@ -1,0 +1,369 @@
+// What a vorl has learned about how its owner likes things done. A lesson is a note with a confidence.
+
+import type { Clock } from '../../foundation/clock.ts';
+import { sha256Hex } from '../../foundation/crypto.ts';
+import type { Row } from '../../foundation/database.ts';
+import { newId } from '../../foundation/identifiers.ts';
+import { isRecord } from '../../foundation/json.ts';
+import type { Note } from '../../foundation/records.ts';
+import { noteFromRow, parseJsonOr } from '../../foundation/row-mapping.ts';
+import { looksSecret } from '../../foundation/sensitive-data.ts';
+import type { Store } from '../../foundation/store.ts';
+import { collapseSpaces, firstChars } from '../../foundation/text.ts';
+import { overlap, stemFtsQuery, stemSimilarity, stemsOf } from './text-search.ts';
+
+export interface Lesson {
+  id: string;
+  text: string;
+  confidence: 1 | 2 | 3;
+  pinned: boolean;
+  /** Where it was learned, in words. */
+  from: string;
+  createdAt: string;
+  updatedAt: string;
+}
+
+type Problem = 'invalid' | 'secret' | 'address';
+
+export type LessonAddResult =
+  | { status: 'added' | 'agreed'; lesson: Lesson }
+  | { status: 'skipped'; reason: Problem | 'forgotten' | 'duplicate' | 'full' };
+
+/** What a lesson has beside its note. */
+interface LessonMeta {
+  confidence: 1 | 2 | 3;
+  pinned: boolean;
+  from: string;
+  /** The outcomes and signals behind it. */
+  refs: string[];
+}
+
+interface KeptLesson {
+  note: Note;
+  meta: LessonMeta;
+}
+
+export const LESSON_CAP = 30;
+const MAX_REFS = 12;
+const DEFAULT_FROM = 'from how things went';
+const EDITED_BY_YOU = ' · edited by you';
+
+const PROBLEM_TEXTS: Record<Problem, string> = {
+  secret: "That looks like a password, a card or an account number. It doesn't keep those in what it learns.",
+  address: 'It keeps what it learns about how you like things done, not web or email addresses.',
+  invalid: 'Say it in a sentence or two, about how you like things done.',
+};
+
+/** A refusal: its message is a whole sentence that the owner reads as it is. */
+export class LessonError extends Error {
+  readonly status: number;
+
+  constructor(message: string, status = 400) {
+    super(message);
+    this.name = 'LessonError';
+    this.status = status;
+  }
+}
+
+export class LessonService {
+  readonly #store: Store;
+  readonly #clock: Clock;
+  readonly #secretsOf: (vorlId: string) => string[];
+
+  constructor(store: Store, clock: Clock, secretsOf: (vorlId: string) => string[] = () => []) {
+    this.#store = store;
+    this.#clock = clock;
+    this.#secretsOf = secretsOf;
+  }
+
+  list(vorlId: string): Lesson[] {
+    return lessonsOf(this.#store, vorlId);
+  }
+
+  get(vorlId: string, lessonId: string): Lesson | null {
+    const kept = this.#find(vorlId, lessonId);
+    return kept && lessonFrom(kept);
+  }
+
+  /** A lesson that says nearly what another does makes that one surer instead. */
+  add(vorlId: string, text: string, source: { from?: string; refs?: string[] } = {}): LessonAddResult {
+    const content = lessonText(text);
+    const problem = this.#problemOf(vorlId, content);
+    if (problem) return { status: 'skipped', reason: problem };
+    if (isForgotten(this.#store, vorlId, content)) return { status: 'skipped', reason: 'forgotten' };
+
+    const refs = source.refs ?? [];
+    const similar = this.#store
+      .searchNotes(vorlId, stemFtsQuery(content), 20)
+      .filter((note) => stemSimilarity(note.content, content) >= 0.6);
+    const known = similar.find(({ kind }) => kind === 'lesson');
+    const agreed = known && this.agree(vorlId, known.id, refs);
+    if (agreed) return { status: 'agreed', lesson: agreed };
+    if (similar.length > 0) return { status: 'skipped', reason: 'duplicate' };
+
+    const from = source.from?.trim() || DEFAULT_FROM;
+    return this.#insert(vorlId, content, {
+      confidence: 1,
+      pinned: false,
+      from,
+      refs: refs.slice(0, MAX_REFS),
+    });
+  }
+
+  /** Makes a lesson surer. */
+  agree(vorlId: string, lessonId: string, refs: string[] = []): Lesson | null {
+    const kept = this.#find(vorlId, lessonId);
+    if (!kept) return null;
+    const { note, meta } = kept;
+    const allRefs = [...new Set([...meta.refs, ...refs])].slice(-MAX_REFS);
+    return this.#save(note, { ...meta, confidence: meta.confidence === 1 ? 2 : 3, refs: allRefs });
+  }
+
+  /** Makes a lesson less sure, and drops one that nothing speaks for any more. */
+  contradict(vorlId: string, lessonId: string): Lesson | 'dropped' | null {
+    const kept = this.#find(vorlId, lessonId);
+    if (!kept) return null;
+    const { note, meta } = kept;
+    if (meta.confidence > 1) return this.#save(note, { ...meta, confidence: meta.confidence === 3 ? 2 : 1 });
+    if (meta.pinned) return lessonFrom(kept);
+    this.#store.deleteNote(lessonId);
+    return 'dropped';
+  }
+
+  edit(vorlId: string, lessonId: string, changes: { text?: string; pinned?: boolean }): Lesson {
+    const kept = this.#find(vorlId, lessonId);
+    if (!kept) throw new LessonError("That isn't something it learned.", 404);
+    const { note, meta } = kept;
+
+    const content = changes.text === undefined ? note.content : lessonText(changes.text);
+    const problem = changes.text === undefined ? null : this.#problemOf(vorlId, content);
+    if (problem) throw new LessonError(PROBLEM_TEXTS[problem]);
+
+    const edited = content !== note.content && !meta.from.endsWith(EDITED_BY_YOU);
+    return this.#save(
+      { ...note, content },
+      {
+        ...meta,
+        from: edited ? meta.from + EDITED_BY_YOU : meta.from,
+        pinned: changes.pinned ?? meta.pinned,
+      },
+    );
+  }
+
+  /** What the owner removes is never learned again. */
+  remove(vorlId: string, lessonId: string): boolean {
+    const kept = this.#find(vorlId, lessonId);
+    if (!kept) return false;
+    this.#store.transaction(() => {
+      tombstoneLesson(this.#store, this.#clock, vorlId, kept.note.content);
+      this.#store.deleteNote(lessonId);
+    });
+    return true;
+  }
+
+  /** Starts over: what is cleared may be learned again. */
+  clear(vorlId: string): number {
+    const lessons = this.list(vorlId);
+    this.#store.transaction(() => {
+      for (const { id } of lessons) this.#store.deleteNote(id);
+    });
+    return lessons.length;
+  }
+
+  #find(vorlId: string, lessonId: string): KeptLesson | null {
+    const row = this.#store.db.get(
+      "SELECT * FROM notes WHERE id = ? AND vorl_id = ? AND kind = 'lesson'",
+      lessonId,
+      vorlId,
+    );
+    return row ? keptFromRow(row) : null;
+  }
+
+  #problemOf(vorlId: string, text: string): Problem | null {
+    if (text.length < 12 || text.length > 240 || text.split(' ').length < 3) return 'invalid';
+    if (/\b(?:the|your|their|an?) owner\b/i.test(text)) return 'invalid';
+    if (looksSecret(text, this.#secretsOf(vorlId))) return 'secret';
+    return hasAddress(text) ? 'address' : null;
+  }
+
+  #insert(vorlId: string, content: string, meta: LessonMeta): LessonAddResult {
+    const now = this.#clock.now().toISOString();
+    const note = {
+      id: newId('note'),
+      vorlId,
+      kind: 'lesson',
+      content,
+      source: 'vorl',
+      createdAt: now,
+      updatedAt: now,
+    };
+    return this.#store.transaction(() => {
+      this.#store.insertNote(note);
+      this.#writeMeta(note.id, meta);
+      return this.#makeRoom(vorlId, note.id)
+        ? { status: 'added', lesson: lessonFrom({ note, meta }) }
+        : { status: 'skipped', reason: 'full' };
+    });
+  }
+
+  /** Lets the weakest lesson go for a new one; when all others are pinned, the new one goes. */
+  #makeRoom(vorlId: string, newLessonId: string): boolean {
+    const lessons = this.list(vorlId);
+    if (lessons.length <= LESSON_CAP) return true;
+    const weakest = lessons.findLast(({ id, pinned }) => !pinned && id !== newLessonId);
+    this.#store.deleteNote(weakest?.id ?? newLessonId);
+    return weakest !== undefined && this.#makeRoom(vorlId, newLessonId);
+  }
+
+  #save(note: Note, meta: LessonMeta): Lesson {
+    const changed = { ...note, updatedAt: this.#clock.now().toISOString() };
+    this.#store.transaction(() => {
+      this.#store.updateNote(changed);
+      this.#writeMeta(note.id, meta);
+    });
+    return lessonFrom({ note: changed, meta });
+  }
+
+  #writeMeta(lessonId: string, meta: LessonMeta): void {
+    this.#store.db.run('UPDATE notes SET meta_json = ? WHERE id = ?', JSON.stringify(meta), lessonId);
+  }
+}
+
+/** Pinned ones first, then the surest, then the latest. */
+export function lessonsOf(store: Store, vorlId: string): Lesson[] {
+  return store.db
+    .all(
+      "SELECT * FROM notes WHERE vorl_id = ? AND kind = 'lesson' ORDER BY updated_at DESC, id DESC",
+      vorlId,
+    )
+    .map((row) => lessonFrom(keptFromRow(row)))
+    .sort((a, b) => Number(b.pinned) - Number(a.pinned) || b.confidence - a.confidence);
+}
+
+/** Best match first. */
+export function searchLessons(store: Store, vorlId: string, text: string, limit: number): Lesson[] {
+  const query = stemFtsQuery(text);
+  if (!query) return [];
+  return store.db
+    .all(
+      `SELECT notes.* FROM notes_fts JOIN notes ON notes.id = notes_fts.note_id
+       WHERE notes_fts MATCH ? AND notes_fts.vorl_id = ? AND notes.kind = 'lesson'
+       ORDER BY bm25(notes_fts) LIMIT ?`,
+      query,
+      vorlId,
+      limit,
+    )
+    .map((row) => lessonFrom(keptFromRow(row)));
+}
+
+/** The lessons for a project's brief: the pinned ones, then those that match its goal. */
+export function briefLessons(store: Store, vorlId: string, text: string): string {
+  const pinned = lessonsOf(store, vorlId).filter((lesson) => lesson.pinned);
+  const matching = searchLessons(store, vorlId, text, 20).filter((lesson) => !lesson.pinned);
+  const lines = [...pinned, ...matching].slice(0, 5).map((lesson) => `- ${oneLineCut(lesson.text, 160)}`);
+  return lines.length === 0
+    ? ''
+    : ["What you've learned about how they like this done:", ...lines].join('\n');
+}
+
+/** The lessons for a chat's memory brief, fewer and shorter for a small brain. */
+export function chatLessons(store: Store, vorlId: string, small: boolean): string {
+  const { count, lineLength, room } = small
+    ? { count: 3, lineLength: 120, room: 360 }
+    : { count: 5, lineLength: 160, room: 760 };
+  const heading = "What you've learned about how they like things done:";
+  let block = heading;
+  for (const { text } of lessonsOf(store, vorlId).slice(0, count)) {
+    const longer = `${block}\n- ${oneLineCut(text, lineLength)}`;
+    if (longer.length > room) break;
+    block = longer;
+  }
+  return block === heading ? '' : block;
+}
+
+/** Remembers that a lesson was removed, by the hashes of its words: the text itself is gone. */
+export function tombstoneLesson(store: Store, clock: Clock, vorlId: string, text: string): void {
+  const stems = stemsOf(text);
+  if (stems.length === 0) return;
+  const hash = lessonHash(stems);
+  store.db.run(
+    'INSERT OR REPLACE INTO lesson_tombstones (id, vorl_id, hash, words_json, created_at) VALUES (?, ?, ?, ?, ?)',
+    // The same on every device, so that two that remove the same lesson write the same row.
+    `tomb_${sha256Hex(`${vorlId}|${hash}`).slice(0, 24)}`,
+    vorlId,
+    hash,
+    JSON.stringify(wordHashes(stems)),
+    clock.now().toISOString(),
+  );
+}
+
+/** Whether the owner removed a lesson that says the same, or nearly. */
+export function isForgotten(store: Store, vorlId: string, text: string): boolean {
+  const stems = stemsOf(text);
+  if (stems.length === 0) return false;
+  const hash = lessonHash(stems);
+  const words = wordHashes(stems);
+  return store.db
+    .all('SELECT hash, words_json FROM lesson_tombstones WHERE vorl_id = ?', vorlId)
+    .some((removed) => removed.hash === hash || nearlyTheSame(words, parseJsonOr(removed.words_json, null)));
+}
+
+/** A sentence without a list marker in front, with a capital and a closing mark. */
+export function lessonText(text: string): string {
+  const plain = collapseSpaces(text).replace(/^(?:[-•*.)\s]+|\d+[.)]\s)+/, '');
+  if (!plain) return '';
+  return plain.charAt(0).toUpperCase() + plain.slice(1) + (/[.!?…]$/.test(plain) ? '' : '.');
+}
+
+const ADDRESS = /(?:https?:\/\/|www\.)\S+|[\w.+-]+@[\w-]+(?:\.[\w-]+)+/gi;
+
+/** Whether the text holds a web or email address. */
+export function hasAddress(text: string): boolean {
+  return text.search(ADDRESS) >= 0;
+}
+
+export function stripAddresses(text: string): string {
+  return text
+    .replace(ADDRESS, '')
+    .replace(/\s{2,}/g, ' ')
+    .trim();
+}
+
+export function oneLineCut(text: string, length: number): string {
+  const line = collapseSpaces(text);
+  return line.length <= length ? line : `${firstChars(line, length - 1).trimEnd()}…`;
+}
+
+function keptFromRow(row: Row): KeptLesson {
+  const meta = parseJsonOr<unknown>(row.meta_json, null);
+  const { confidence, pinned, from, refs } = isRecord(meta) ? meta : {};
+  return {
+    note: noteFromRow(row),
+    meta: {
+      confidence: confidence === 2 || confidence === 3 ? confidence : 1,
+      pinned: pinned === true,
+      from: (typeof from === 'string' && from.trim()) || DEFAULT_FROM,
+      refs: Array.isArray(refs) ? refs.filter((ref) => typeof ref === 'string').slice(0, MAX_REFS) : [],
+    },
+  };
+}
+
+function lessonFrom({ note, meta }: KeptLesson): Lesson {
+  const { id, content, createdAt, updatedAt } = note;
+  const { confidence, pinned, from } = meta;
+  return { id, text: content, confidence, pinned, from, createdAt, updatedAt };
+}
+
+function lessonHash(stems: string[]): string {
+  return sha256Hex(stems.toSorted().join(' ')).slice(0, 24);
+}
+
+function wordHashes(stems: string[]): string[] {
+  return stems.toSorted().map((stem) => sha256Hex(stem).slice(0, 10));
+}
+
+function nearlyTheSame(words: string[], removed: unknown): boolean {
+  return (
+    Array.isArray(removed) && words.length >= 4 && removed.length >= 4 && overlap(words, removed) >= 0.75
+  );
+}
