@@ -15,6 +15,7 @@ const pem = (body: string) => `-----BEGIN RSA PRIVATE KEY-----\n${body}\n-----EN
 describe('what counts as sensitive', () => {
   test.each([
     ['a saved value inside a word', 'xxhunter2xx', ['saved_secret'], 'hunter2'],
+    ['a saved value in JSON', '{"body":"pa\\"ss\\\\word"}', ['saved_secret'], 'pa\\"ss\\\\word'],
     ['a model key', 'use sk-ant-abcdefghijklmnopqrst now', ['api_key'], 'sk-ant-abcdefghijklmnopqrst'],
     ['a cloud key id', 'AKIAABCDEFGHIJKLMNOP', ['api_key'], 'AKIAABCDEFGHIJKLMNOP'],
     ['a whole private key', `key: ${pem('MIIE\nabc=')}!`, ['private_key'], pem('MIIE\nabc=')],
@@ -23,7 +24,7 @@ describe('what counts as sensitive', () => {
     ['a social security number', '123-45-6789', ['ssn'], '123-45-6789'],
     ['a written password', 'Pwd = abcd now', ['password'], 'Pwd = abcd'],
   ])('%s', (_, text, kinds, match) => {
-    const findings = findSensitive(text, ['hunter2', 'short']);
+    const findings = findSensitive(text, ['hunter2', 'short', 'pa"ss\\word']);
     expect(findings.map(({ kind }) => kind)).toEqual(kinds);
     expect(findings[0]?.match).toBe(match);
   });

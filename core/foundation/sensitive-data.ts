@@ -115,11 +115,14 @@ export function luhnValid(digits: string): boolean {
   return sum % 10 === 0;
 }
 
-/** The longest first: replacing a value that is part of another would leave the rest readable. */
+/**
+ * Also as JSON writes them: what goes into tools, and much that comes out, is JSON.
+ * The longest first: replacing a value that is part of another would leave the rest readable.
+ */
 function savedSecretsIn(text: string, savedSecrets: string[]): string[] {
-  return savedSecrets
-    .filter((secret) => secret.length >= SHORTEST_SECRET && text.includes(secret))
-    .sort((a, b) => b.length - a.length);
+  const secrets = savedSecrets.filter((secret) => secret.length >= SHORTEST_SECRET);
+  const written = secrets.flatMap((secret) => [secret, JSON.stringify(secret).slice(1, -1)]);
+  return [...new Set(written)].filter((secret) => text.includes(secret)).sort((a, b) => b.length - a.length);
 }
 
 /** A date or a security code may stand right beside the number, so a run that is no card may still hold one. */
