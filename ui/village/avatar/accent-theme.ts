@@ -1,0 +1,64 @@
+import { clamp, contrastRatio, DARK_TEXT, hexToHsl, hslToHex, lighten } from './colors.ts';
+
+export interface AccentPalette {
+  accent: string;
+  /** Text and marks drawn on the accent. */
+  onAccent: string;
+  /** Accent-coloured text on light backgrounds. */
+  textLight: string;
+  /** Accent-coloured text on dark backgrounds. */
+  textDark: string;
+}
+
+const READABLE = 4.5;
+
+export function accentPalette(base: string): AccentPalette {
+  const [hue, saturation, lightness] = hexToHsl(base);
+  const grey = saturation < 0.15;
+  const accent = grey
+    ? hslToHex([hue, saturation, clamp(lightness - 0.06, 0.62, 0.8)])
+    : hslToHex([hue, Math.min(1, saturation + 0.06), clamp(lightness - 0.04, 0.6, 0.78)]);
+  const textSaturation = grey ? 0 : Math.max(saturation, 0.62);
+  return {
+    accent,
+    onAccent: contrastRatio(accent, DARK_TEXT) >= READABLE ? DARK_TEXT : '#FFFFFF',
+    textLight: readableOnWhite(hue, textSaturation),
+    textDark: grey ? '#E5E5EA' : hslToHex([hue, Math.min(1, textSaturation + 0.1), Math.max(lightness, 0.7)]),
+  };
+}
+
+function readableOnWhite(hue: number, saturation: number): string {
+  let lightness = 0.45;
+  while (contrastRatio(hslToHex([hue, saturation, lightness]), '#FFFFFF') < READABLE) lightness -= 0.02;
+  return hslToHex([hue, saturation, lightness]);
+}
+
+const ACCENT_VARIABLES = [
+  '--accent',
+  '--on-accent',
+  '--accent-raw',
+  '--accent-text-light',
+  '--accent-text-dark',
+  '--accent-soft',
+  '--accent-tint',
+] as const;
+
+/** Gives the whole interface the accent of one vorl's colour. */
+export function applyAccent(base: string): void {
+  const { accent, onAccent, textLight, textDark } = accentPalette(base);
+  const values: Record<(typeof ACCENT_VARIABLES)[number], string> = {
+    '--accent': accent,
+    '--on-accent': onAccent,
+    '--accent-raw': base,
+    '--accent-text-light': textLight,
+    '--accent-text-dark': textDark,
+    '--accent-soft': `color-mix(in srgb, ${base} 18%, transparent)`,
+    '--accent-tint': lighten(base, 0.6),
+  };
+  for (const name of ACCENT_VARIABLES) document.documentElement.style.setProperty(name, values[name]);
+}
+
+/** Gives the interface its own accent back. */
+export function clearAccent(): void {
+  for (const name of ACCENT_VARIABLES) document.documentElement.style.removeProperty(name);
+}
