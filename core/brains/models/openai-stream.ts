@@ -1,0 +1,162 @@
+// A streamed answer, put together while its pieces are passed on.
+
+import type { ChatToolCall } from './openai-messages.ts';
+import type { ChatCompletion, ChatUsage } from './openai-reply.ts';
+import { splitThinking, ThinkSplitter } from './thinking.ts';
+
+export interface ChatChunk {
+  model?: string;
+  choices?: {
+    delta?: {
+      content?: string | null;
+      reasoning?: string | null;
+      reasoning_content?: string | null;
+      tool_calls?: ToolCallPiece[];
+    };
+    finish_reason?: string | null;
+  }[];
+  usage?: ChatUsage | null;
+}
+
+interface ToolCallPiece {
+  index?: number;
+  id?: string;
+  function?: { name?: string; arguments?: string };
+}
+
+export interface StreamListeners {
+  onText?: (delta: string) => void;
+  onReasoning?: (delta: string) => void;
+}
+
+/** `startedAt` is a reading of `performance.now()`. */
+export async function streamCompletion(
+  chunks: AsyncIterable<ChatChunk>,
+  startedAt: number,
+  listeners: StreamListeners,
+): Promise<ChatCompletion> {
+  const answer = new StreamedAnswer(startedAt, listeners);
+  for await (const chunk of chunks) answer.add(chunk);
+  return answer.finish();
+}
+
+class StreamedAnswer {
+  readonly #startedAt: number;
+  readonly #listeners: StreamListeners;
+  readonly #splitter = new ThinkSplitter();
+  readonly #toolCalls = new Map<unknown, { id: string; name: string; arguments: string }>();
+  #model: string | undefined;
+  #usage: ChatUsage | undefined;
+  #finishReason = 'stop';
+  #hasChoice = false;
+  #text = '';
+  #reasoning = '';
+  #firstOutputAt: number | null = null;
+  /** The first piece of reply text or of a tool call. */
+  #firstSaidAt: number | null = null;
+  #thinkingSince: number | null = null;
+  #thoughtMs = 0;
+
+  constructor(startedAt: number, listeners: StreamListeners) {
+    this.#startedAt = startedAt;
+    this.#listeners = listeners;
+  }
+
+  add({ model, usage, choices }: ChatChunk): void {
+    this.#model ||= model;
+    this.#usage = usage ?? this.#usage;
+    const choice = choices?.[0];
+    if (!choice) return;
+    this.#hasChoice = true;
+
+    const delta = choice.delta ?? {};
+    this.#addThought(delta.reasoning || delta.reasoning_content || '');
+    if (delta.content) {
+      this.#firstOutputAt ??= performance.now();
+      this.#addContent(this.#splitter.push(delta.content));
+    }
+    for (const piece of delta.tool_calls ?? []) this.#addToolCall(piece);
+    this.#finishReason = choice.finish_reason ?? this.#finishReason;
+  }
+
+  finish(): ChatCompletion {
+    this.#addContent(this.#splitter.end());
+    this.#takeBackThinking();
+    if (this.#thinkingSince !== null && this.#firstSaidAt === null) {
+      this.#thoughtMs = performance.now() - this.#thinkingSince;
+    }
+    return {
+      model: this.#model,
+      choices: this.#hasChoice ? [{ message: this.#message(), finish_reason: this.#finishReason }] : [],
+      usage: this.#usage,
+      reasoning: this.#reasoning,
+      streamed: {
+        firstOutputMs: this.#sinceStart(this.#firstOutputAt),
+        firstSaidMs: this.#sinceStart(this.#firstSaidAt),
+        thoughtMs: Math.round(this.#thoughtMs),
+      },
+    };
+  }
+
+  #message() {
+    const toolCalls = [...this.#toolCalls.values()].map(
+      ({ id, ...call }): ChatToolCall => ({ id, type: 'function', function: call }),
+    );
+    return {
+      role: 'assistant',
+      content: this.#text,
+      ...(toolCalls.length > 0 && { tool_calls: toolCalls }),
+    };
+  }
+
+  #addThought(piece: string): void {
+    if (!piece) return;
+    this.#firstOutputAt ??= performance.now();
+    this.#thinkingSince ??= performance.now();
+    this.#reasoning += piece;
+    this.#listeners.onReasoning?.(piece);
+  }
+
+  #addContent({ thought, said }: { thought: string; said: string }): void {
+    this.#addThought(thought);
+    if (!said) return;
+    this.#markSaid();
+    this.#text += said;
+    this.#listeners.onText?.(said);
+  }
+
+  #addToolCall({ index, id, function: called }: ToolCallPiece): void {
+    this.#markSaid();
+    const key = index ?? id ?? Symbol();
+    const call = this.#toolCalls.get(key) ?? { id: '', name: '', arguments: '' };
+    this.#toolCalls.set(key, {
+      id: id || call.id,
+      name: call.name + (called?.name ?? ''),
+      arguments: call.arguments + (called?.arguments ?? ''),
+    });
+  }
+
+  #markSaid(): void {
+    if (this.#firstSaidAt !== null) return;
+    const now = performance.now();
+    this.#firstOutputAt ??= now;
+    this.#firstSaidAt = this.#thinkingSince === null ? this.#firstOutputAt : now;
+    if (this.#thinkingSince !== null) this.#thoughtMs = now - this.#thinkingSince;
+  }
+
+  /** Thinking without its opening tag went out as text; only the closing tag, somewhere later, tells. */
+  #takeBackThinking(): void {
+    const { thought, said } = splitThinking(this.#text);
+    if (!thought) return;
+    this.#reasoning = [this.#reasoning, thought].filter(Boolean).join('\n\n');
+    this.#text = said;
+    if (this.#firstSaidAt === null || !said || this.#thoughtMs > 0) return;
+    const share = thought.length / (thought.length + said.length);
+    this.#thoughtMs = (performance.now() - this.#firstSaidAt) * share;
+    this.#firstSaidAt += this.#thoughtMs;
+  }
+
+  #sinceStart(time: number | null): number | null {
+    return time === null ? null : Math.round(time - this.#startedAt);
+  }
+}
