@@ -1,5 +1,14 @@
 import { expect, test } from 'vitest';
-import { errorMessage, sizeText, slugify, stableStringify, truncate, truncateMiddle } from './text.ts';
+import {
+  decodeEntities,
+  domainOf,
+  errorMessage,
+  sizeText,
+  slugify,
+  stableStringify,
+  truncate,
+  truncateMiddle,
+} from './text.ts';
 
 test.each([
   ['abcdef', 4, 'abc…'],
@@ -46,4 +55,16 @@ test.each([
 
 test('anything thrown has a message', () => {
   expect([errorMessage(new TypeError('no')), errorMessage('plain')]).toEqual(['no', 'plain']);
+});
+
+test.each([
+  ['Caf&eacute; &amp;amp; &#8364;&#x1F642;', 'Café &amp; €🙂'],
+  ['&unknown; &copy=1 AT&T', '&unknown; &copy=1 AT&T'],
+  ['a&#0;&#xD800;&#99999999;b', 'ab'],
+])('%s reads %s', (html, text) => {
+  expect(decodeEntities(html)).toBe(text);
+});
+
+test('an address belongs to a domain', () => {
+  expect(['https://WWW.Shop.test:8080/a', 'shop.test'].map(domainOf)).toEqual(['shop.test', '']);
 });

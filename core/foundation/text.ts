@@ -1,5 +1,7 @@
 // Small text functions that prompts, cards and logs share. Lengths count UTF-16 code units.
 
+import { NAMED_CHARACTERS } from './character-references.ts';
+
 /** The first `length` characters, without half an emoji at the end. */
 export function firstChars(text: string, length: number): string {
   const end = Math.max(0, length);
@@ -33,6 +35,21 @@ export function truncateMiddle(text: string, max: number): string {
 /** Every run of blanks and line breaks becomes one blank; none at the ends. */
 export function collapseSpaces(text: string): string {
   return text.replace(/\s+/g, ' ').trim();
+}
+
+/** Replaces HTML's references, such as "&eacute;" and "&#233;"; names that it doesn't know stay as they are. */
+export function decodeEntities(text: string): string {
+  return text.replace(/&(?:#(\d+)|#x([0-9a-f]+)|([a-z][a-z0-9]*));/gi, (written, decimal, hex, name) => {
+    if (name) return NAMED_CHARACTERS.get(name) ?? written;
+    const code = decimal ? Number.parseInt(decimal, 10) : Number.parseInt(hex, 16);
+    const isCharacter = code > 0 && code <= 0x10ffff && !(code >= 0xd800 && code <= 0xdfff);
+    return isCharacter ? String.fromCodePoint(code) : '';
+  });
+}
+
+/** The host of a web address without "www."; "" for what is no address. */
+export function domainOf(address: string): string {
+  return URL.parse(address)?.hostname.replace(/^www\./, '') ?? '';
 }
 
 /** The text as a pattern that matches just itself. */
