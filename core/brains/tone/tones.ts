@@ -1,9 +1,7 @@
 // What each tone means to a brain, and the short phrases that go with it.
 
 import { textHash } from '../../foundation/text.ts';
-import type { VORL_TONES } from '../../foundation/voices.ts';
-
-export type VorlTone = (typeof VORL_TONES)[number];
+import type { Tone } from '../../foundation/voices.ts';
 
 export interface ToneStyle {
   /** How the vorl sounds, said to the brain. */
@@ -18,7 +16,7 @@ export interface ToneStyle {
 
 const EXAMPLE_TEXTS = ['hey', 'ugh long day', 'remind me to call mum tomorrow'];
 
-export const TONE_STYLES: Record<VorlTone, ToneStyle> = {
+export const TONE_STYLES: Record<Tone, ToneStyle> = {
   warm: {
     sound:
       "Warm and kind, like a close friend who really listens. You're glad they're here and you show it in small ways.",
@@ -115,7 +113,7 @@ export const TONE_STYLES: Record<VorlTone, ToneStyle> = {
 };
 
 /** A new vorl's bio. */
-export const TONE_TAGLINES: Record<VorlTone, string> = {
+export const TONE_TAGLINES: Record<Tone, string> = {
   warm: 'Warm, and always on your side.',
   concise: 'Short answers. No fluff.',
   playful: 'Here for the fun and the follow-through.',
@@ -128,7 +126,7 @@ export const TONE_TAGLINES: Record<VorlTone, string> = {
 };
 
 /** Said before looking something up. */
-const CHECKING_PHRASES: Record<VorlTone, string[]> = {
+const CHECKING_PHRASES: Record<Tone, string[]> = {
   warm: ["One sec, I'll check.", 'Let me look that up for you.', 'Checking now, one moment.'],
   concise: ['Checking.', 'One sec.', 'Looking it up.'],
   playful: ['Ooh, let me look that up!', 'One sec, on it!', 'Hang on, checking!'],
@@ -155,8 +153,8 @@ export function checkingPhrase(tone: string, seed: string): string {
 }
 
 /** What a table holds for a tone; a tone it doesn't know counts as warm. */
-export function ofTone<T>(table: Record<VorlTone, T>, tone: string): T {
-  return Object.hasOwn(table, tone) ? table[tone as VorlTone] : table.warm;
+export function ofTone<T>(table: Record<Tone, T>, tone: string): T {
+  return Object.hasOwn(table, tone) ? table[tone as Tone] : table.warm;
 }
 
 /** Always the same element for the same seed. */

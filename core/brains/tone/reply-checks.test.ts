@@ -1,0 +1,74 @@
+import { describe, expect, test } from 'vitest';
+import {
+  needsCurrentInfo,
+  notYetHappened,
+  polishReply,
+  type ReplyCheckInput,
+  replyProblem,
+} from './reply-checks.ts';
+
+describe('polishing', () => {
+  test.each([
+    ["Certainly! Here's the plan.", "Here's the plan."],
+    ['Certainly not.', 'Certainly not.'],
+    ['Great question! I’d be happy to help you with that. It rains.', 'It rains.'],
+    ["I'd be happy to book it.", "I'd be happy to book it."],
+    ['Absolutely!\n\n- milk\n- bread', '- milk\n- bread'],
+    ['Done. Hope this helps!', 'Done.'],
+    ['It rains.\n\n\n\nLet me know if you need anything else! 😊\nHow can I help you today?', 'It rains.'],
+    ['Hope this helps!', 'Hope this helps!'],
+    ['Call 3.5 times.\n\n\n\nThen stop 🎉🎉', 'Call 3.5 times.\n\nThen stop 🎉'],
+  ])('%j becomes %j', (reply, polished) => {
+    expect(polishReply(reply, 1)).toBe(polished);
+  });
+});
+
+const longAgo: ReplyCheckInput = {
+  vorlName: 'Pip Star',
+  heard: 40,
+  said: [],
+  working: false,
+  searching: { possible: true, done: false },
+};
+
+test.each<[string, Partial<ReplyCheckInput>, RegExp | null]>([
+  ['The museum opens at nine tomorrow!', { said: ['the museum opens at nine, tomorrow'] }, /already said/],
+  ['It opens at nine.', { said: ['It opens at nine.'] }, null],
+  ["I'll ask your owner.", {}, /Don't call them/],
+  ['Sure (Channel: web)', {}, /the note the app added/],
+  ['Welcome back, you!', { heard: 3 }, /only just started/],
+  ['Welcome back, you!', { heard: 4 }, null],
+  ['thanks, Pip!', {}, /^Pip Star is your own name/],
+  ['you’re welcome as ever, pip', {}, /own name/],
+  ['Hi Pippa', {}, null],
+  ['Hi Zoë!', { vorlName: 'Zoë' }, /own name/],
+  ['Hi P', { vorlName: 'P' }, null],
+  ["I've just started a little research project.", {}, /haven't started any project/],
+  ["I've just started a little research project.", { working: true }, null],
+  ['I looked it up: it rains.', {}, /didn't run a search/],
+  ['I looked it up: it rains.', { searching: { possible: true, done: true } }, null],
+  ['I looked it up: it rains.', { searching: undefined }, null],
+  ['  ', {}, null],
+])('%j with %j', (reply, situation, problem) => {
+  const found = replyProblem(reply, { ...longAgo, ...situation });
+  if (problem) expect(found).toMatch(problem);
+  else expect(found).toBeNull();
+});
+
+test.each([
+  ["what's the weather like", true],
+  ['when does the new film come out?', true],
+  ['how much are trains to Porto', true],
+  ['news?', false],
+  ['tell me a story about a fox', false],
+])('%j needs current information: %s', (text, needed) => {
+  expect(needsCurrentInfo(text)).toBe(needed);
+});
+
+test.each([
+  ["The final hasn't been played yet.", true],
+  ['It has not yet come out.', true],
+  ['They won 2-1.', false],
+])('%j says it is yet to happen: %s', (reply, notYet) => {
+  expect(notYetHappened(reply)).toBe(notYet);
+});
