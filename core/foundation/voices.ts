@@ -11,6 +11,11 @@ export const VORL_TONES = [
   'cheeky',
   'curious',
 ] as const;
+export type Tone = (typeof VORL_TONES)[number];
+
+export function isTone(value: unknown): value is Tone {
+  return VORL_TONES.some((tone) => tone === value);
+}
 
 /** The voices that speak on the device. Their ids tell the accent (a, b) and the sex (f, m). */
 export const VORL_VOICES = [
@@ -25,8 +30,13 @@ export const VORL_VOICES = [
   { id: 'bm_george', name: 'George', accent: 'British' },
   { id: 'bm_fable', name: 'Fable', accent: 'British' },
 ] as const;
+export type VoiceId = (typeof VORL_VOICES)[number]['id'];
 
-const DEFAULT_VOICES = ['af_heart', 'af_bella', 'am_michael', 'bf_emma', 'am_puck', 'af_nicole'] as const;
+export function isVoice(value: unknown): value is VoiceId {
+  return VORL_VOICES.some((voice) => voice.id === value);
+}
+
+const DEFAULT_VOICES: VoiceId[] = ['af_heart', 'af_bella', 'am_michael', 'bf_emma', 'am_puck', 'af_nicole'];
 
 /** The hosted speech voices and how they sound. */
 export const OPENAI_VOICE_SOUNDS = {
@@ -60,9 +70,9 @@ const HOSTED_VOICES = new Map<string, OpenAIVoice>([
 ]);
 
 /** A vorl's own voice, or one that always stays the same for it. */
-export function voiceOf(vorl: { id: string; voice: string }): string {
-  if (VORL_VOICES.some((voice) => voice.id === vorl.voice)) return vorl.voice;
-  return DEFAULT_VOICES[textHash(vorl.id) % DEFAULT_VOICES.length] as string;
+export function voiceOf(vorl: { id: string; voice: string }): VoiceId {
+  if (isVoice(vorl.voice)) return vorl.voice;
+  return DEFAULT_VOICES[textHash(vorl.id) % DEFAULT_VOICES.length] as VoiceId;
 }
 
 /** The hosted voice that sounds most like a local one. */

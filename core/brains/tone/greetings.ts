@@ -1,12 +1,13 @@
 // The first message of a new vorl.
 
 import { truncate } from '../../foundation/text.ts';
-import { ofTone, pickStable, type VorlTone } from './tones.ts';
+import type { Tone } from '../../foundation/voices.ts';
+import { ofTone, pickStable } from './tones.ts';
 
 /** The middle sentence is said only when the vorl has something to keep an eye on. */
 type Greeting = [opening: string, aboutList: string, closing: string];
 
-const GREETINGS: Record<VorlTone, Greeting[]> = {
+const GREETINGS: Record<Tone, Greeting[]> = {
   warm: [
     [
       "Hey{hi}! I'm {name} 🙂 So good to finally meet you.",
