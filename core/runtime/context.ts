@@ -31,7 +31,7 @@ import type { Store } from '../foundation/store.ts';
 import type { Vault } from '../foundation/vault.ts';
 import type { WebmailProvider } from '../foundation/webmail-providers.ts';
 import type { EventBus } from './events.ts';
-import type { Attachments, Computer, Family, SearchResult } from './neighbours.ts';
+import type { AppCatalog, Attachments, Computer, Family, SearchResult } from './neighbours.ts';
 import type { AutoReviewer } from './policy/reviewer.ts';
 import type { ToolRegistry } from './tools/registry.ts';
 
@@ -216,7 +216,7 @@ export interface RuntimeContext {
   onTaskWaiting(task: Task): void;
   recordReply(vorlId: string, timing: ReplySpeed): void;
 
-  catalog(vorlId: string): string;
+  catalog(vorlId: string): AppCatalog;
   canSignIn(): boolean;
   mailAddresses(vorlId: string): string[];
   mailReadable(vorlId: string): boolean;

@@ -2,7 +2,7 @@
 
 import type { Effect, Level } from '../foundation/effects.ts';
 import type { Look } from '../foundation/look.ts';
-import type { Message, QuietHours, Task, Vorl } from '../foundation/records.ts';
+import type { Message, QuietHours, Skill, Task, Vorl } from '../foundation/records.ts';
 import type { ToolProvider } from './tools/tool.ts';
 
 export type FamilySwitch = 'web' | 'play' | 'shop' | 'checkIns';
@@ -110,9 +110,15 @@ export interface Attachment {
   createdAt: string;
 }
 
+/** The apps whose tools a vorl's projects can use, and the skills they can load. */
+export interface AppCatalog {
+  apps: { title: string; description: string }[];
+  skills: Skill[];
+}
+
 /** The owner's other channels and apps, as far as chats and prompts ask about them. */
 export interface Apps extends ToolProvider {
-  catalog(vorlId: string): string;
+  catalog(vorlId: string): AppCatalog;
   forget(vorlId: string): Promise<void>;
   close(): Promise<void>;
 }
