@@ -11,6 +11,7 @@ import { buildParams, type ChatParams, learnFromError, type ModelQuirks } from '
 import { type ChatCompletion, readReply } from './openai-reply.ts';
 import { type ChatChunk, streamCompletion } from './openai-stream.ts';
 import { PreparedNames } from './prepared-names.ts';
+import { untilAborted } from './until-aborted.ts';
 import { wellFormed } from './well-formed.ts';
 
 const REQUEST_TIMEOUT_MS = 600_000;
@@ -269,17 +270,4 @@ function isStream(answer: ChatCompletion | AsyncIterable<ChatChunk>): answer is 
 
 function streamed(params: ChatParams): ChatParams {
   return { ...params, stream: true, stream_options: { include_usage: true } };
-}
-
-/** Fails at once when the signal fires; the client may be pausing between its own tries. */
-async function untilAborted<Result>(work: Promise<Result>, signal: AbortSignal | undefined): Promise<Result> {
-  if (!signal) return work;
-  const { promise: aborted, reject } = Promise.withResolvers<never>();
-  const abort = () => reject(signal.reason);
-  signal.addEventListener('abort', abort);
-  try {
-    return await Promise.race([work, aborted]);
-  } finally {
-    signal.removeEventListener('abort', abort);
-  }
 }

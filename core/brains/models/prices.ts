@@ -1,10 +1,7 @@
 // What paid models cost, in US dollars, and which of a service's models are offered for chatting.
 
 /** Per million tokens. */
-export const CLAUDE_PRICES: Record<
-  string,
-  { in: number; out: number; cacheRead: number; cacheWrite: number }
-> = {
+const CLAUDE_PRICES = {
   'claude-opus-5-5': { in: 4, out: 20, cacheRead: 0.2, cacheWrite: 5 },
   'claude-sonnet-5-5': { in: 2, out: 10, cacheRead: 0.2, cacheWrite: 2.5 },
   'claude-fable-5-1': { in: 10, out: 50, cacheRead: 0.25, cacheWrite: 12.5 },
@@ -36,6 +33,10 @@ const NOT_FOR_CHAT = /audio|realtime|transcribe|tts|image|embed|moderation|searc
 
 /** Best first: cheap, quick and good enough for everyday chats. */
 const SUGGESTED = [/gpt-6.*luna/i, /gpt-5\.6.*luna/i, /gpt-5\.4.*mini/i, /gpt-5\.4.*nano/i];
+
+export function claudePriceOf(model: string) {
+  return CLAUDE_PRICES[model as keyof typeof CLAUDE_PRICES] ?? CLAUDE_PRICES['claude-opus-5-5'];
+}
 
 export function priceOf(model: string): TokenPrice {
   const { inUsd, outUsd } = OPENAI_PRICES.find((row) => row.model.test(model)) ?? UNKNOWN_PRICE;
