@@ -1,3 +1,4 @@
+import { secondsText } from '../../foundation/local-time.ts';
 import type { Logger } from '../../foundation/logger.ts';
 import type { Store } from '../../foundation/store.ts';
 import type { ReplySpeed } from '../context.ts';
@@ -31,14 +32,14 @@ export class ReplySpeeds {
 }
 
 function inWords({ firstTokenMs, thoughtMs, promptTokens, cachedTokens, outputTokens, totalMs }: ReplySpeed) {
-  const thought = thoughtMs ? `, ${seconds(thoughtMs)} of it thinking` : '';
-  const started = firstTokenMs === null ? '' : `started replying in ${seconds(firstTokenMs)}${thought} · `;
+  const thought = thoughtMs ? `, ${secondsText(thoughtMs)} of it thinking` : '';
+  const started =
+    firstTokenMs === null ? '' : `started replying in ${secondsText(firstTokenMs)}${thought} · `;
   const read =
     cachedTokens === null
       ? `read ${count(promptTokens)} tokens`
       : `read ${count(promptTokens - cachedTokens)} new tokens, reused ${count(cachedTokens)}`;
-  return `${started}${read} · wrote ${count(outputTokens)} in ${seconds(totalMs)}`;
+  return `${started}${read} · wrote ${count(outputTokens)} in ${secondsText(totalMs)}`;
 }
 
-const seconds = (ms: number) => `${(ms / 1000).toFixed(1)}s`;
 const count = (tokens: number) => tokens.toLocaleString('en-US');

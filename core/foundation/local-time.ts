@@ -1,0 +1,43 @@
+// Times as people read them.
+
+/** "Tuesday, September 29, 2026 at 11:00 AM GMT+2" */
+export function formatLocalTime(instant: Date, timeZone: string, locale?: string | null): string {
+  const format: Intl.DateTimeFormatOptions = {
+    weekday: 'long',
+    year: 'numeric',
+    month: 'long',
+    day: 'numeric',
+    hour: 'numeric',
+    minute: '2-digit',
+    timeZoneName: 'short',
+  };
+  try {
+    return instant.toLocaleString(locale ?? 'en-US', { ...format, timeZone });
+  } catch {
+    return instant.toISOString();
+  }
+}
+
+/** "07:05" */
+export function zoneClock(instant: Date, timeZone: string): string {
+  try {
+    return instant.toLocaleTimeString('en-GB', { hour: '2-digit', minute: '2-digit', timeZone });
+  } catch {
+    return instant.toISOString().slice(11, 16);
+  }
+}
+
+/** "45 s", "12 min" or "1 h 35 min" */
+export function durationText(ms: number): string {
+  const seconds = Math.max(0, Math.round(ms / 1000));
+  if (seconds < 90) return `${seconds} s`;
+  const minutes = Math.round(seconds / 60);
+  if (minutes < 90) return `${minutes} min`;
+  const rest = minutes % 60;
+  return `${Math.floor(minutes / 60)} h${rest > 0 ? ` ${rest} min` : ''}`;
+}
+
+/** "3.4s" */
+export function secondsText(ms: number): string {
+  return `${(ms / 1000).toFixed(1)}s`;
+}
