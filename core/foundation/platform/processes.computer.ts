@@ -1,0 +1,136 @@
+import { type ChildProcess, execFileSync, spawn } from 'node:child_process';
+
+export interface ProgramOptions {
+  timeoutMs: number;
+  /** Ends the program, as the time-out does. */
+  signal?: AbortSignal;
+  cwd?: string;
+  /** The whole environment; this process's own when left out. */
+  env?: Record<string, string>;
+  /** Whom the program runs as; only root may choose. */
+  user?: { uid: number; gid: number };
+  input?: string;
+  /** How much is kept of each output: its start and its end. */
+  maxOutputChars?: number;
+}
+
+export interface ProgramOutcome {
+  /** Null when the program didn't start, or was ended. */
+  exitCode: number | null;
+  stdout: string;
+  stderr: string;
+  timedOut: boolean;
+}
+
+const MAX_OUTPUT_CHARS = 1_000_000;
+const LAST_OUTPUT_MS = 1_000;
+
+/** What a short system command prints. */
+export function commandOutputSync(program: string, args: string[], timeoutMs: number): string {
+  return execFileSync(program, args, {
+    timeout: timeoutMs,
+    encoding: 'utf8',
+    stdio: ['ignore', 'pipe', 'ignore'],
+  });
+}
+
+/** Runs a program until it ends; whatever it left running in the background ends with it. */
+export async function runProgram(
+  program: string,
+  args: string[],
+  options: ProgramOptions,
+): Promise<ProgramOutcome> {
+  const { timeoutMs, signal, cwd, env, user, input, maxOutputChars = MAX_OUTPUT_CHARS } = options;
+  const stdout = new KeptOutput(maxOutputChars);
+  const stderr = new KeptOutput(maxOutputChars);
+  let timedOut = false;
+  let exitCode: number | null = null;
+
+  if (!signal?.aborted) {
+    const child = spawn(program, args, {
+      cwd,
+      env,
+      ...user,
+      detached: true,
+      windowsHide: true,
+      // Given an input of any kind, bash may take itself for a remote shell and read its start-up files.
+      stdio: [input === undefined ? 'ignore' : 'pipe', 'pipe', 'pipe'],
+    });
+    child.stdout?.setEncoding('utf8').on('data', (text) => stdout.add(text));
+    child.stderr?.setEncoding('utf8').on('data', (text) => stderr.add(text));
+    // A program may end without reading its input.
+    child.stdin?.on('error', () => {}).end(input);
+
+    const end = () => endGroup(child);
+    const timer = setTimeout(() => {
+      timedOut = true;
+      end();
+    }, timeoutMs);
+    signal?.addEventListener('abort', end);
+    exitCode = await exitOf(child).catch((error) => {
+      stderr.add(error.message);
+      return null;
+    });
+    clearTimeout(timer);
+    signal?.removeEventListener('abort', end);
+  }
+  return { exitCode, stdout: stdout.text(), stderr: stderr.text(), timedOut };
+}
+
+/** Waits for the program and its last output, not for others that hold the output open. */
+async function exitOf(child: ChildProcess): Promise<number | null> {
+  const closed = new Promise((resolve) => child.on('close', resolve));
+  const exitCode = await new Promise<number | null>((resolve, reject) => {
+    child.on('exit', resolve);
+    child.on('error', reject);
+  });
+  endGroup(child);
+  const lastOutput = setTimeout(() => {
+    child.stdout?.destroy();
+    child.stderr?.destroy();
+  }, LAST_OUTPUT_MS);
+  await closed;
+  clearTimeout(lastOutput);
+  return exitCode;
+}
+
+/** A detached program leads a process group of its own, which is ended as a whole. */
+function endGroup(child: ChildProcess): void {
+  if (child.pid === undefined) return;
+  try {
+    process.kill(-child.pid, 'SIGKILL');
+  } catch {
+    child.kill('SIGKILL');
+  }
+}
+
+class KeptOutput {
+  readonly #maxChars: number;
+  #start = '';
+  #end = '';
+  #omitted = 0;
+
+  constructor(maxChars: number) {
+    this.#maxChars = maxChars;
+  }
+
+  add(text: string): void {
+    const half = Math.floor(this.#maxChars / 2);
+    const room = half - this.#start.length;
+    this.#start += text.slice(0, room);
+    this.#end += text.slice(room);
+    // Cut now and then rather than each time: every cut copies the text.
+    if (this.#end.length > this.#maxChars) this.#cutEnd(half);
+  }
+
+  text(): string {
+    if (this.#start.length + this.#end.length > this.#maxChars) this.#cutEnd(Math.floor(this.#maxChars / 2));
+    const gap = this.#omitted > 0 ? `\n… [${this.#omitted} characters omitted] …\n` : '';
+    return (this.#start + gap + this.#end).toWellFormed();
+  }
+
+  #cutEnd(length: number): void {
+    this.#omitted += this.#end.length - length;
+    this.#end = this.#end.slice(-length);
+  }
+}
