@@ -1,3 +1,4 @@
+import { nextMessageRow, searchChat } from './chat-search.ts';
 import { Database, type Synchronous } from './database.ts';
 import type {
   Group,
@@ -226,8 +227,10 @@ export class ChatStore {
 
   insertMessage(message: Message): void {
     this.db.run(
-      `INSERT INTO messages (id, vorl_id, role, kind, text, data_json, channel, task_id, created_at, author_id)
-       VALUES (?, ?, ?, ?, ?, ?, ?, ?, ?, ?)`,
+      `INSERT INTO messages (rowid, id, vorl_id, role, kind, text, data_json, channel, task_id, created_at,
+         author_id)
+       VALUES (?, ?, ?, ?, ?, ?, ?, ?, ?, ?, ?)`,
+      nextMessageRow(this.db, message.vorlId),
       message.id,
       message.vorlId,
       message.role,
@@ -311,16 +314,7 @@ export class ChatStore {
   /** The chat's messages that match a full-text query, best first. */
   searchMessages(chat: string, query: string, n: number): Message[] {
     if (!query.trim()) return [];
-    return this.db
-      .all(
-        `SELECT messages.* FROM messages_fts CROSS JOIN messages ON messages.rowid = messages_fts.rowid
-         WHERE messages_fts MATCH ? AND messages.vorl_id = ?
-         ORDER BY bm25(messages_fts) LIMIT ?`,
-        query,
-        chat,
-        n,
-      )
-      .map(messageFromRow);
+    return searchChat(this.db, chat, query, n).map(messageFromRow);
   }
 
   /** What the owner last typed in the chat, oldest first; nothing that was spoken. */
