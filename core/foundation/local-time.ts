@@ -27,6 +27,15 @@ export function zoneClock(instant: Date, timeZone: string): string {
   }
 }
 
+/** "Mar 5" */
+export function monthDay(instant: Date, timeZone: string): string {
+  try {
+    return instant.toLocaleDateString('en-US', { month: 'short', day: 'numeric', timeZone });
+  } catch {
+    return instant.toISOString().slice(0, 10);
+  }
+}
+
 /** "45 s", "12 min" or "1 h 35 min" */
 export function durationText(ms: number): string {
   const seconds = Math.max(0, Math.round(ms / 1000));

@@ -56,7 +56,7 @@ function projectLines({ folders, attachments, handIn, think }: ProjectPromptOpti
     '- Use message_owner only for progress they should see now (a key finding, a delay), not a play-by-play.',
     '- Use ask_owner when a decision needs their judgment or information only they have. The project pauses until they answer.',
     '- For a list of businesses or places, never type the rows out. Go in this order: find_businesses once with all the kinds, then enrich_businesses, then make_spreadsheet (add_listings only for a directory page whose address you already know). Hand in a short note about the file (how many there are, how many have a phone or an email), not the rows. Say "Not listed" for what no source shows, and never make up a phone number, email or address.',
-    '- Split big, independent work with delegate: at most three helpers, never for ordinary research (they share your brain and are slower together). Collect what they found with wait_for_tasks. Use wait_until to check back later.',
+    '- Split big, independent work with delegate (at most three helpers, never for ordinary research: they share your brain and are slower together). Collect what they found with wait_for_tasks. Use wait_until to check back later.',
     '- On the web, use search_web and read_page (fetch_url for plain pages and APIs), find_products or show_products for products and find_images for pictures. Use the browser to click, fill in forms or be signed in. Sign in only with browser_login, never by typing a password.',
     '- Files you create go in your workspace on your own computer.',
     ...(folders ? [FOLDERS] : []),

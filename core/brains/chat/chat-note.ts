@@ -1,0 +1,183 @@
+// Gathers what the runtime note of a chat tells the brain.
+
+import type { FolderGrant, Message, Task, Vorl } from '../../foundation/records.ts';
+import type { RuntimeContext } from '../../runtime/context.ts';
+import { isMemoryBrief } from '../memory/memory-brief.ts';
+import { MemoryService } from '../memory/memory-service.ts';
+import { connectNote } from '../prompts/connect-notes.ts';
+import { ownerText } from '../prompts/owner-message.ts';
+import { firstNameOf, foldersLine } from '../prompts/prompt-texts.ts';
+import { CALL_OPENING, type RuntimeNote, runtimeNote, taskStatusLine } from '../prompts/runtime-note.ts';
+import { STYLE_MARK, styleLine, type WritingStyle, writingStyle } from '../tone/writing-style.ts';
+import { chatLimits, recallBudget } from './compaction.ts';
+import { recallLines } from './recall.ts';
+import type { Session } from './session.ts';
+
+const FOLDERS_START = 'Folders you may look in:';
+const NO_FOLDERS_LINE = `${FOLDERS_START} none now`;
+
+export interface ChatTurn {
+  /** What the owner wrote, oldest first. */
+  messages: Message[];
+  channel: string;
+  /** What the vorl said when it picked up; only on a voice call. */
+  greeting?: string | null;
+}
+
+/** The runtime note that follows the owner's messages. */
+export function turnNote(context: RuntimeContext, session: Session, vorl: Vorl, turn: ChatTurn): string {
+  const { messages, channel, greeting } = turn;
+  const owner = context.store.getOwner(vorl.ownerId);
+  const about = messages.length > 0 ? messages.map(({ text }) => text) : vorl.responsibilities;
+  const facts = chatFacts(context, session, vorl, { channel, about: about.join(' ') });
+  const { timezone, locale } = facts;
+  return runtimeNote({
+    ...facts,
+    brain: whereItThinks(context),
+    call: greeting ? { greeting, again: knowsCall(session, greeting) } : null,
+    folders: foldersOnce(session, context.store.listFolderGrants(vorl.id)),
+    connect: connectGuidance(context, session, vorl.id, messages),
+    mailWaits: context.mailWaits(vorl.id, timezone, locale ?? undefined),
+    vorls: context.brain.short ? null : context.vorlsNote(vorl.id),
+    recalled: recallLines(context, session, {
+      vorl,
+      ownerName: firstNameOf(owner) ?? 'them',
+      timeZone: timezone,
+      messages,
+      budget: recallBudget(chatLimits(context, session.record)),
+    }),
+  });
+}
+
+/** What every note of a chat tells, whoever speaks first. */
+export function chatFacts(
+  context: RuntimeContext,
+  session: Session,
+  vorl: Vorl,
+  { channel, about }: { channel: string; about: string },
+): RuntimeNote {
+  const { store, clock } = context;
+  const owner = store.getOwner(vorl.ownerId);
+  const timezone = owner?.timezone ?? 'UTC';
+  const openTasks = openTasksOf(context, vorl.id);
+  const style = styleLine(ownerStyle(context, vorl.id, channel), vorl.tone, firstNameOf(owner));
+  return {
+    now: clock.now(),
+    timezone,
+    locale: owner?.locale,
+    channel,
+    openTasks,
+    taskDetail: taskDetails(context, openTasks, timezone),
+    openQuestions: openQuestions(context, vorl.id),
+    pendingApprovals: store.listApprovals(vorl.id, 'pending').length,
+    apps: context.catalog(vorl.id).apps.map(({ title }) => title),
+    style: styleOnce(session, style),
+    memory: memoryNote(context, session, vorl.id, about),
+  };
+}
+
+/** The notes that matter now and that the chat doesn't show yet. */
+export function memoryNote(context: RuntimeContext, session: Session, vorlId: string, text: string): string {
+  const { preferences, relevant } = context.memory.contextFor(vorlId, text);
+  if (preferences.length + relevant.length === 0) return '';
+
+  const shown = session.transcript
+    .flatMap((entry) =>
+      entry.role === 'note' || (entry.role === 'user' && isMemoryBrief(entry)) ? [entry.text] : [],
+    )
+    .join('\n');
+  const isNew = ({ id }: { id: string }) => !shown.includes(`[${id}]`);
+  const { short } = context.brain;
+  const left = {
+    preferences: preferences.filter(isNew).slice(0, short ? 6 : 25),
+    relevant: relevant.filter(isNew).slice(0, short ? 3 : 8),
+  };
+  if (left.preferences.length + left.relevant.length === 0) return '(nothing new since earlier in this chat)';
+  return MemoryService.format(left);
+}
+
+export function openTasksOf({ store }: RuntimeContext, vorlId: string): Task[] {
+  return store
+    .listTasks(vorlId, { statuses: ['queued', 'running', 'waiting'], limit: 40 })
+    .filter(({ origin }) => origin !== 'proactive')
+    .slice(0, 12);
+}
+
+/** How each project is going, by its id. */
+function taskDetails({ store, clock }: RuntimeContext, tasks: Task[], timeZone: string): Map<string, string> {
+  const now = clock.now();
+  return new Map(
+    tasks.map((task) => {
+      const last = store.lastActivity(task.id)?.summary ?? null;
+      return [task.id, taskStatusLine(task, { now, last, timeZone })];
+    }),
+  );
+}
+
+function openQuestions({ store }: RuntimeContext, vorlId: string): RuntimeNote['openQuestions'] {
+  return store
+    .findMessages(vorlId, { kind: 'question' })
+    .filter(({ data }) => data.status === 'open')
+    .map(({ id, text, data }) => ({
+      id,
+      question: text,
+      taskTitle: typeof data.taskTitle === 'string' ? data.taskTitle : '',
+    }));
+}
+
+/** How the owner writes to this vorl; nobody writes on a call. */
+export function ownerStyle({ store }: RuntimeContext, vorlId: string, channel: string): WritingStyle | null {
+  return channel.startsWith('call:') ? null : writingStyle(store.recentOwnerTexts(vorlId, 60));
+}
+
+/** The style line, unless the chat already holds the same one. */
+export function styleOnce(session: Session, line: string): string | null {
+  return line && line !== lastNoted(session, (noted) => noted.includes(STYLE_MARK)) ? line : null;
+}
+
+/** The shared folders, when they are not what the chat last heard of them. */
+export function foldersOnce(session: Session, grants: FolderGrant[]): string | null {
+  const noted = lastNoted(session, (line) => line.startsWith(FOLDERS_START));
+  const line = grants.length > 0 ? foldersLine(grants, 'look in') : noted && NO_FOLDERS_LINE;
+  return line && line !== noted ? line : null;
+}
+
+/** The newest line of its kind in the chat's runtime notes. */
+function lastNoted(session: Session, isWanted: (line: string) => boolean): string | undefined {
+  for (const entry of session.transcript.toReversed()) {
+    const line = entry.role === 'note' ? entry.text.split('\n').find(isWanted) : undefined;
+    if (line) return line;
+  }
+  return undefined;
+}
+
+function whereItThinks({ router }: RuntimeContext): RuntimeNote['brain'] {
+  if (router.brain.id === 'vorls') return 'cloud';
+  return router.brain.onThisDevice ? 'device' : null;
+}
+
+function knowsCall(session: Session, greeting: string): boolean {
+  return session.transcript.some(
+    (entry) => entry.role === 'note' && entry.text.includes(`${CALL_OPENING} "${greeting}"`),
+  );
+}
+
+function connectGuidance(
+  context: RuntimeContext,
+  session: Session,
+  vorlId: string,
+  messages: Message[],
+): string | null {
+  const said = session.transcript.flatMap((entry) =>
+    entry.role === 'user' || entry.role === 'assistant' ? [entry.text] : [],
+  );
+  return connectNote({
+    ownerTexts: messages.map(ownerText),
+    recent: said.slice(-6),
+    whatsapp: context.whatsappFor(vorlId),
+    emailConnected: context.mailAddresses(vorlId).length > 0,
+    emailReadable: context.mailReadable(vorlId),
+    canSignIn: context.canSignIn(),
+    webmail: context.webmail(vorlId).map(({ name, url }) => `${name} (${new URL(url).host})`),
+  });
+}

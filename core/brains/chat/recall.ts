@@ -1,0 +1,99 @@
+// Brings back older messages that the brain no longer sees, when the owner writes about the same thing.
+
+import { monthDay } from '../../foundation/local-time.ts';
+import type { Message, MessageKind, TranscriptEntry, Vorl } from '../../foundation/records.ts';
+import { collapseSpaces, truncate } from '../../foundation/text.ts';
+import type { RuntimeContext } from '../../runtime/context.ts';
+import { toFtsQuery } from '../memory/text-search.ts';
+import { ownerLine } from '../prompts/owner-message.ts';
+import type { Session } from './session.ts';
+
+const RECALL_KINDS: MessageKind[] = ['text', 'result', 'suggestion', 'question'];
+
+/** Words of everyday chat, which would bring back anything. */
+const CHAT_WORDS = new Set(
+  (
+    'about again also and any are can could did does doing done get got hey hi how just know let lets like more much ' +
+    'need nice now okay please really should some sure thank thanks that the then there they this very want was well ' +
+    'what when where which who why will with would yeah yes you your'
+  ).split(' '),
+);
+
+export interface RecallOptions {
+  vorl: Vorl;
+  ownerName: string;
+  timeZone: string;
+  /** What the owner just wrote. */
+  messages: Message[];
+  /** The most characters to bring back. */
+  budget: number;
+}
+
+/** One line for each older message, oldest first; null when there is nothing to recall. */
+export function recallLines(
+  { store, brain }: RuntimeContext,
+  session: Session,
+  { vorl, ownerName, timeZone, messages, budget }: RecallOptions,
+): string | null {
+  const words = topicWords(messages.map(ownerLine).join(' '));
+  const inView = textInView(session.transcript);
+  const isNew = new Set(messages.map(({ id }) => id));
+  const found = store
+    .searchMessages(vorl.id, toFtsQuery(words.join(' ')), 40)
+    .filter(
+      ({ id, kind, text }) => !isNew.has(id) && RECALL_KINDS.includes(kind) && isWorthRecalling(text, inView),
+    )
+    .slice(0, brain.short ? 3 : 6);
+  if (found.length === 0) return null;
+
+  const lines = found.map(({ role, channel, text, createdAt }) => {
+    const when = `${monthDay(new Date(createdAt), timeZone)}${channel.startsWith('call:') ? ', on a call' : ''}`;
+    const said = clipAround(collapseSpaces(text), words, brain.short ? 160 : 240);
+    return { createdAt, line: `- ${when} · ${role === 'owner' ? ownerName : 'you'}: ${said}` };
+  });
+  return withinBudget(lines, budget)
+    .sort((a, b) => (a.createdAt < b.createdAt ? -1 : 1))
+    .map(({ line }) => line)
+    .join('\n');
+}
+
+/** All that the brain still reads of a chat, apart from what tools answered. */
+export function textInView(transcript: TranscriptEntry[]): string {
+  return transcript.map((entry) => (entry.role === 'tool_results' ? '' : entry.text)).join('\n');
+}
+
+/** Whether a message is long enough to mean something and not in view any more. */
+export function isWorthRecalling(message: string, inView: string): boolean {
+  const text = message.trim();
+  if (text.length < 12) return false;
+  const isInView =
+    inView.includes(text.slice(0, 80)) && (text.length <= 140 || inView.includes(text.slice(-60)));
+  return !isInView;
+}
+
+/** The first line always, then every further one that fits. */
+export function withinBudget<Line extends { line: string }>(lines: Line[], budget: number): Line[] {
+  let size = 0;
+  return lines.filter(({ line }, at) => {
+    const longer = size + line.length + 1;
+    if (at > 0 && longer > budget) return false;
+    size = longer;
+    return true;
+  });
+}
+
+function topicWords(text: string): string[] {
+  const words = text.toLowerCase().match(/[\p{L}\p{N}]+/gu) ?? [];
+  return words.filter((word) => word.length > 2 && !CHAT_WORDS.has(word));
+}
+
+/** The part of a long text where the first of the words stands. */
+function clipAround(text: string, words: string[], length: number): string {
+  if (text.length <= length) return text;
+  const lower = text.toLowerCase();
+  const at = Math.min(...words.map((word) => lower.indexOf(word)).filter((position) => position >= 0));
+  if (at === Number.POSITIVE_INFINITY || at < length * 0.4) return truncate(text, length);
+  const start = Math.round(at - length * 0.3);
+  const end = start + length - 2;
+  return `…${text.slice(start, end).trim()}${end < text.length ? '…' : ''}`;
+}
