@@ -1,0 +1,33 @@
+import { expect, test } from 'vitest';
+import type { Schedule } from '../../foundation/records.ts';
+import { nextRunAfter, validateSchedule } from './schedules.ts';
+
+const cron = (expr: string): Schedule => ({ kind: 'cron', expr });
+const once = (at: string): Schedule => ({ kind: 'once', at });
+
+test.each<[Schedule, string, string | null]>([
+  [once('2026-10-01T09:00:00-05:00'), 'UTC', null],
+  [once('tomorrow'), 'UTC', 'Invalid date: tomorrow'],
+  [cron('0 9 * * 1-5'), 'Africa/Johannesburg', null],
+  [cron('0 0 31 2 *'), 'UTC', 'Cron expression never fires: 0 0 31 2 *'],
+])('%o in %s: %s', (schedule, timeZone, problem) => {
+  expect(validateSchedule(schedule, timeZone)).toBe(problem);
+});
+
+test.each([
+  ['every second', '* * * * * *', 'UTC'],
+  ['an unknown time zone', '0 9 * * *', 'Mars/Olympus'],
+  ['no cron at all', 'daily', 'UTC'],
+])('refuses %s', (_, expr, timeZone) => {
+  expect(validateSchedule(cron(expr), timeZone)).toEqual(expect.any(String));
+});
+
+test('a cron schedule follows the clocks of its time zone, a one-off runs once', () => {
+  const after = new Date('2026-03-07T14:00:00Z');
+  const newYork = (hours: Date) => nextRunAfter(cron('0 9 * * *'), 'America/New_York', hours, null);
+  expect(newYork(after)).toEqual(new Date('2026-03-08T13:00:00Z'));
+
+  const missed = once('2026-03-01T09:00:00+02:00');
+  expect(nextRunAfter(missed, 'UTC', after, null)).toEqual(new Date('2026-03-01T07:00:00Z'));
+  expect(nextRunAfter(missed, 'UTC', after, '2026-03-01T07:00:00.000Z')).toBeNull();
+});
