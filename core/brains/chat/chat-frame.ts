@@ -67,7 +67,10 @@ export async function conversationFrame(context: RuntimeContext, vorl: Vorl): Pr
     folders: store.listFolderGrants(vorl.id).length > 0,
     attachments: attachments !== null,
   });
-  return { system, tools: short ? tools.filter(({ name }) => name in CHAT_TOOL_TEXTS).map(slimTool) : tools };
+  return {
+    system,
+    tools: short ? tools.filter(({ name }) => Object.hasOwn(CHAT_TOOL_TEXTS, name)).map(slimTool) : tools,
+  };
 }
 
 export function slimTool({ name, description, inputSchema }: ToolSpec): ToolSpec {

@@ -1,10 +1,7 @@
 import { beforeEach, expect, test } from 'vitest';
-import { ManualClock } from '../../foundation/clock.ts';
+import { type TestRuntime, testRuntime } from '../../../tests/fixtures/test-runtime.ts';
 import type { TranscriptEntry } from '../../foundation/records.ts';
-import { Store } from '../../foundation/store.ts';
 import { memoryBrief } from '../memory/memory-brief.ts';
-import { ModelRouter } from '../models/router.ts';
-import { ScriptedProvider } from '../models/scripted-provider.ts';
 import { failedResultsOf, Session } from './session.ts';
 
 const frame = { system: 'You are Pip.', tools: [] };
@@ -19,21 +16,23 @@ const you = (text: string, toolCalls = [] as (typeof call)[]): TranscriptEntry =
   toolCalls,
 });
 
-let brain: ScriptedProvider;
-let context: ConstructorParameters<typeof Session>[0];
+let runtime: TestRuntime;
 let session: Session;
 
 beforeEach(() => {
-  brain = new ScriptedProvider();
-  const [store, clock] = [new Store(':memory:'), new ManualClock()];
-  context = { store, clock, router: new ModelRouter({ local: brain, monthlyBudgetUsd: 0, store, clock }) };
-  session = Session.create(context, { ...frame, vorlId: 'vorl_1', taskId: null, kind: 'conversation' });
+  runtime = testRuntime();
+  session = Session.create(runtime.context, {
+    ...frame,
+    vorlId: 'vorl_1',
+    taskId: null,
+    kind: 'conversation',
+  });
 });
 
 function reloaded(): Session {
-  const record = context.store.getConversationSession('vorl_1');
+  const record = runtime.store.getConversationSession('vorl_1');
   if (!record) throw new Error('The session is gone.');
-  return Session.load(context, record);
+  return Session.load(runtime.context, record);
 }
 
 test('a new epoch begins with what it is given, and the old one stays stored', () => {
@@ -43,7 +42,7 @@ test('a new epoch begins with what it is given, and the old one stays stored', (
 
   expect(reloaded().record).toMatchObject({ system: 'You are Pop.', epoch: 1 });
   expect(reloaded().transcript).toEqual([them('Before: hi'), them('new'), you('yes')]);
-  expect(context.store.getTranscript(session.record.id, 0)).toEqual([them('hi'), you('hello')]);
+  expect(runtime.store.getTranscript(session.record.id, 0)).toEqual([them('hi'), you('hello')]);
 });
 
 test('tool calls wait for their results', () => {
@@ -79,10 +78,10 @@ test('compacting replaces the older part by a summary', async () => {
     failedResultsOf([call], 'No network'),
     them('and?'),
   );
-  brain.push({ text: ' Looked for trains; the network was down. ' });
+  runtime.brain.push({ text: ' Looked for trains; the network was down. ' });
   await session.compact('summarize', frame, 'Continue.', route, { keepChars: 10 });
 
-  expect(brain.requests[0]?.transcript).toEqual([
+  expect(runtime.brain.requests[0]?.transcript).toEqual([
     them(
       'THEM: find trains\n\nVORL: Looking.\n[called: search_web {"query":"trains"}]\n\n' +
         'RESULT search_web (error): No network',
@@ -94,7 +93,7 @@ test('compacting replaces the older part by a summary', async () => {
 
 test('without a summary the cut text itself goes on', async () => {
   session.append(them('x'.repeat(9000)));
-  brain.push({ text: '' });
+  runtime.brain.push({ text: '' });
   await session.compact('summarize', frame, 'Continue.', route);
   expect(session.memory()?.recent).toMatch(/^THEM: x+\n… \[\d+ characters omitted\] …\nx+$/);
 });

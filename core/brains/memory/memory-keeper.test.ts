@@ -1,8 +1,5 @@
 import { expect, test } from 'vitest';
-import { ManualClock } from '../../foundation/clock.ts';
-import { Store } from '../../foundation/store.ts';
-import { ModelRouter } from '../models/router.ts';
-import { ScriptedProvider } from '../models/scripted-provider.ts';
+import { testRuntime } from '../../../tests/fixtures/test-runtime.ts';
 import { askMemoryKeeper, mergeKeeperReply, parseKeeperReply } from './memory-keeper.ts';
 
 const limits = { longTerm: 100, recent: 100 };
@@ -34,12 +31,11 @@ test('an empty answer never replaces a memory', () => {
 });
 
 test('the keeper gets the old memory and the new messages, and is not asked about nothing', async () => {
-  const brain = new ScriptedProvider({ replies: [{ text: 'RECENT\nThe trip is booked.' }] });
-  const [store, clock] = [new Store(':memory:'), new ManualClock()];
-  const router = new ModelRouter({ local: brain, monthlyBudgetUsd: 0, store, clock });
+  const { brain, context } = testRuntime();
+  brain.push({ text: 'RECENT\nThe trip is booked.' });
   const ask = (lines: string) =>
     askMemoryKeeper(
-      router,
+      context.router,
       { system: 'Keep.', memory: before, lines, limits },
       { vorlId: 'vorl_1', taskId: null },
     );

@@ -1,42 +1,25 @@
 import { describe, expect, test } from 'vitest';
-import { DEFAULT_LOOK } from '../../foundation/look.ts';
+import { testRuntime } from '../../../tests/fixtures/test-runtime.ts';
 import type { Owner, Task, ToolCall, Vorl } from '../../foundation/records.ts';
 import { conversationPrompt } from './chat-prompt.ts';
 import { formatTaskBrief, systemPrompt, type TaskBrief } from './project-prompt.ts';
 import { countryLine } from './prompt-texts.ts';
 import { answerThisNote, type RuntimeNote, runtimeNote, taskStatusLine, waitingOn } from './runtime-note.ts';
 
-const now = new Date('2026-09-29T09:00:00.000Z');
-const createdAt = now.toISOString();
-
+const { clock, ...runtime } = testRuntime();
+const now = clock.now();
 const owner: Owner = {
-  id: 'own_1',
-  handle: 'ana',
+  ...runtime.owner,
   displayName: '  Ana   Lopes ',
   timezone: 'Europe/Amsterdam',
   country: 'NL',
   currency: null,
   locale: null,
-  prefs: {},
-  createdAt,
 };
-
 const vorl: Vorl = {
-  id: 'vorl_1',
-  ownerId: owner.id,
-  name: 'Pip',
-  handle: 'pip',
-  look: DEFAULT_LOOK,
-  tone: 'warm',
+  ...runtime.vorl,
   instructions: ' Keep it short. ',
   responsibilities: ['my inbox', 'the cat'],
-  bio: '',
-  status: 'active',
-  proactive: { enabled: false, intervalMinutes: 60, quietHours: null },
-  boost: false,
-  voice: '',
-  createdAt,
-  updatedAt: createdAt,
 };
 
 const task: Task = {
@@ -55,9 +38,9 @@ const task: Task = {
   error: null,
   steps: 1,
   denials: 0,
-  createdAt,
-  startedAt: createdAt,
-  updatedAt: createdAt,
+  createdAt: now.toISOString(),
+  startedAt: now.toISOString(),
+  updatedAt: now.toISOString(),
   completedAt: null,
 };
 
