@@ -361,6 +361,7 @@ test('health says which model is reached, or what to do', async () => {
     ok: false,
     detail: expect.stringContaining('run: ollama pull qwen3.5'),
   });
+  expect(await provider({ onDevice: true }).health()).toEqual({ ok: true, detail: 'stand-in on this phone' });
   await brain.close();
   expect(await provider({ hosted: true }).health()).toMatchObject({
     ok: false,

@@ -1,6 +1,7 @@
 // The brain behind any server that speaks the chat-completions API: a local one, a hosted service, or the phone's own.
 
 import OpenAI, { BadRequestError, NotFoundError } from 'openai';
+import { patientFetch } from '#platform/patient-fetch';
 import type { TranscriptEntry } from '../../foundation/records.ts';
 import { errorMessage } from '../../foundation/text.ts';
 import type { ModelProvider, ProviderHealth, TokenUsage, TurnRequest, TurnResult } from './model.ts';
@@ -149,9 +150,11 @@ export class OpenAICompatibleProvider implements ModelProvider {
   }
 
   async health(): Promise<ProviderHealth> {
-    const { baseURL, label, hosted } = this.#options;
+    const { baseURL, label, hosted, onDevice } = this.#options;
     const name = label ?? baseURL;
     const model = this.#model;
+    // The phone's own brain is always within reach, and lists no models.
+    if (onDevice) return { ok: true, detail: `${model} on this phone` };
     try {
       const listed = await this.listModels(HEALTH_TIMEOUT_MS);
       if (listed.includes(model) || listed.includes(`${model}:latest`)) {
@@ -172,9 +175,7 @@ export class OpenAICompatibleProvider implements ModelProvider {
     const model = this.#model;
     try {
       const params = await this.#paramsFor(model, request);
-      const completion = await this.#sendAndLearn(streams ? streamed(params) : params, (amended) =>
-        this.#send(amended, request, startedAt),
-      );
+      const completion = await this.#complete(streams ? streamed(params) : params, request, startedAt);
       return readReply(completion, { provider: this.id, model, startedAt });
     } catch (error) {
       if (error instanceof NotFoundError) this.#preparedNames?.forget(model);
@@ -204,21 +205,19 @@ export class OpenAICompatibleProvider implements ModelProvider {
   }
 
   /** A hosted service says what a model doesn't accept; the request is then sent again without it. */
-  async #sendAndLearn<Answer>(
+  async #complete(
     params: ChatParams,
-    send: (params: ChatParams) => Promise<Answer>,
-  ): Promise<Answer> {
-    let current = params;
-    for (let amendedTries = 0; ; amendedTries++) {
-      try {
-        return await send(current);
-      } catch (error) {
-        const mayLearn = this.#options.hosted && amendedTries < MAX_AMENDED_TRIES;
-        if (!mayLearn || !(error instanceof BadRequestError)) throw error;
-        const amended = learnFromError(error, current, this.#quirksOf(params.model));
-        if (!amended) throw error;
-        current = amended;
-      }
+    request: TurnRequest,
+    startedAt: number,
+    triesLeft = MAX_AMENDED_TRIES,
+  ): Promise<ChatCompletion> {
+    try {
+      return await this.#send(params, request, startedAt);
+    } catch (error) {
+      const mayLearn = this.#options.hosted && triesLeft > 0 && error instanceof BadRequestError;
+      const amended = mayLearn && learnFromError(error, params, this.#quirksOf(params.model));
+      if (!amended) throw error;
+      return this.#complete(amended, request, startedAt, triesLeft - 1);
     }
   }
 
@@ -246,6 +245,7 @@ function apiClient(baseURL: string, apiKey: string | undefined, timeout: number)
     baseURL,
     apiKey: apiKey ?? 'not-needed',
     timeout,
+    fetch: patientFetch,
     maxRetries: 2,
     // Left out, these are read from the environment and sent to whichever server this is.
     adminAPIKey: null,
