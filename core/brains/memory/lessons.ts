@@ -241,7 +241,7 @@ export function lessonsOf(store: Store, vorlId: string): Lesson[] {
 }
 
 /** Best match first. */
-export function searchLessons(store: Store, vorlId: string, text: string, limit: number): Lesson[] {
+function searchLessons(store: Store, vorlId: string, text: string, limit: number): Lesson[] {
   const query = stemFtsQuery(text);
   if (!query) return [];
   return store.db
@@ -309,13 +309,14 @@ export function isForgotten(store: Store, vorlId: string, text: string): boolean
 }
 
 /** A sentence without a list marker in front, with a capital and a closing mark. */
-export function lessonText(text: string): string {
+function lessonText(text: string): string {
   const plain = collapseSpaces(text).replace(/^(?:[-•*.)\s]+|\d+[.)]\s)+/, '');
   if (!plain) return '';
   return plain.charAt(0).toUpperCase() + plain.slice(1) + (/[.!?…]$/.test(plain) ? '' : '.');
 }
 
-const ADDRESS = /(?:https?:\/\/|www\.)\S+|[\w.+-]+@[\w-]+(?:\.[\w-]+)+/gi;
+/** An email address is tried only where its first part begins: from every letter, a long text would take seconds. */
+const ADDRESS = /(?:https?:\/\/|www\.)\S+|(?<![\w.+-])[\w.+-]+@[\w-]+(?:\.[\w-]+)+/gi;
 
 /** Whether the text holds a web or email address. */
 export function hasAddress(text: string): boolean {

@@ -10,7 +10,7 @@ export interface ChatMemory {
   recent: string;
 }
 
-export const EMPTY_MEMORY: ChatMemory = { longTerm: '', recent: '' };
+const EMPTY_MEMORY: ChatMemory = { longTerm: '', recent: '' };
 
 const LONG_TERM_HEADING = 'What you know about them (long-term):';
 export const NOTES_HEADING = 'What they like (your saved notes):';

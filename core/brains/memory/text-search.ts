@@ -26,7 +26,7 @@ export function wordSimilarity(a: string, b: string): number {
 }
 
 /** A word without its common endings, so that "drafts" and "draft" count as one. */
-export function stemOf(word: string): string {
+function stemOf(word: string): string {
   if (word.length > 4 && word.endsWith('ies')) return `${word.slice(0, -3)}y`;
   if (word.length > 5 && word.endsWith('ing')) return word.slice(0, -3);
   if (word.length > 4 && word.endsWith('ed')) return word.slice(0, -2);

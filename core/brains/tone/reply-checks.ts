@@ -86,7 +86,7 @@ export function notYetHappened(reply: string): boolean {
 }
 
 /** How many of their words two texts share, from 0 to 1. */
-export function textSimilarity(a: string, b: string): number {
+function textSimilarity(a: string, b: string): number {
   return overlap(wordsOf(a), wordsOf(b));
 }
 
