@@ -1,5 +1,6 @@
 import type { ReactNode } from 'react';
 import { darken, INK, lighten } from './colors.ts';
+import { mirrorPair } from './mirror-pair.tsx';
 import { starPath } from './shape-paths.ts';
 
 /** The colours in which a body and its parts are painted, after the flush of anger. */
@@ -14,16 +15,6 @@ export interface BodyPaint {
 }
 
 export type BodyDetail = (paint: BodyPaint) => ReactNode;
-
-/** The drawing and its mirror image about the vertical line at `x`. */
-export function mirrorPair(drawing: ReactNode, x = 50): ReactNode {
-  return (
-    <>
-      {drawing}
-      <g transform={`translate(${2 * x} 0) scale(-1 1)`}>{drawing}</g>
-    </>
-  );
-}
 
 export const leafStem: BodyDetail = ({ base }) => (
   <path
@@ -99,7 +90,7 @@ export const bunnyTailAndEars: BodyDetail = ({ fill, base }) => (
 export const catTailAndEars: BodyDetail = ({ fill }) => (
   <>
     <path
-      d="M82 80C96 79 99 68 94.5 59.5C92.5 55.5 90.5 52 91 48"
+      d="M74 78L82 80C96 79 99 68 94.5 59.5C92.5 55.5 90.5 52 91 48"
       fill="none"
       stroke={fill}
       strokeWidth={8}
@@ -135,7 +126,7 @@ export const catNoseAndWhiskers: BodyDetail = () => (
 export const foxTailAndEars: BodyDetail = ({ fill, base }) => (
   <>
     <path
-      d="M76 88C90 92 101 78 98 62C96.8 55.5 96 50 94 44C89.5 47.5 87 52 86 58C84.5 66 82 74 76 80Z"
+      d="M76 88.5C90 92 101 78 98 62C96.8 55.5 96 50 94 44C89.5 47.5 87 52 86 58C84.5 66 80 72 72 74L62 84Z"
       fill={fill}
       stroke={fill}
       strokeWidth={2}
@@ -150,7 +141,7 @@ export const foxTailAndEars: BodyDetail = ({ fill, base }) => (
     {mirrorPair(
       <g strokeLinejoin="round">
         <path
-          d="M17 50C15 35 16.5 19 19.8 10.2C21 7 25.6 6.4 28.4 9.2C36 17 42 24 46 31Z"
+          d="M18.5 50C15.5 35 16.5 19 19.8 10.2C21 7 25.6 6.4 28.4 9.2C36 17 42 24 46 31Z"
           fill={fill}
           stroke={fill}
           strokeWidth={3}
@@ -163,7 +154,7 @@ export const foxTailAndEars: BodyDetail = ({ fill, base }) => (
 
 export const foxLowerFace: BodyDetail = ({ base }) => (
   <path
-    d="M9 63C20 64.5 30 60 40 60C45.5 60 47 62.5 50 62.5C53 62.5 54.5 60 60 60C70 60 80 64.5 91 63C85.5 66.5 82.5 69.5 80 74C73.5 85 63 90 50 90C37 90 26.5 85 20 74C17.5 69.5 14.5 66.5 9 63Z"
+    d="M9.8 63.2C20 64.5 30 60 40 60C45.5 60 47 62.5 50 62.5C53 62.5 54.5 60 60 60C70 60 80 64.5 90.2 63.2C85 66.5 82 69.2 79.6 73.4C73 84.8 62.6 89.8 50 89.8C37.4 89.8 27 84.8 20.4 73.4C18 69.2 15 66.5 9.8 63.2Z"
     fill={lighten(base, 0.82)}
   />
 );
@@ -203,7 +194,7 @@ export const robotScreen: BodyDetail = ({ base }) => (
 export const dinoTailFeetAndSpikes: BodyDetail = ({ fill }) => (
   <>
     <path
-      d="M76 90C90 92 101 76 99 52C94 62 88 69 80 71Z"
+      d="M76 90C91 92 102 76 98.5 52C95 62 88 70 80 71L64 84Z"
       fill={fill}
       stroke={fill}
       strokeWidth={3}
@@ -263,8 +254,8 @@ export const cometTail: BodyDetail = ({ base, light, uid }) => (
       </linearGradient>
     </defs>
     <circle cx={56} cy={60} r={34} fill={light} opacity={0.22} />
-    <path d="M29 54C22 36 13 18 3 3C18 13 36 22 54 34Z" fill={`url(#tail${uid})`} />
-    <path d="M37 47C28 33 18 20 8 8C20 18 33 28 48 36Z" fill="#fff" opacity={0.4} />
+    <path d="M29 54C28 38 14 17 3 3C17 14 38 29 54 34Z" fill={`url(#tail${uid})`} />
+    <path d="M37 47C31 34 19 20 8 8C20 19 34 31 48 36Z" fill="#fff" opacity={0.4} />
     <g fill="#FFE27A">
       <path d={starPath(14, 43.4, 5.4, 1.6, 4)} />
       <path d={starPath(32, 13.9, 3.9, 1.1, 4)} />

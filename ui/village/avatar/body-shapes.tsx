@@ -90,6 +90,7 @@ export const SHAPES: Record<VorlShape, BodyShape> = {
     top: 27,
     eyeGap: 15,
     round: 9,
+    shine: { x: 45, y: 44 },
     anchors: {
       head: { w: 10.5 },
       neck: { w: 23 },
@@ -113,7 +114,7 @@ export const SHAPES: Record<VorlShape, BodyShape> = {
     },
   }),
   leaf: shape({
-    path: 'M24 86C8 50 36 16 82 16C90 52 62 86 24 86Z',
+    path: 'M24 86C8 52 34 20 82 16C89 54 66 86 24 86Z',
     box: { x: 18.87, y: 16, w: 64.5, h: 70 },
     faceY: 57,
     top: 26,
@@ -200,7 +201,7 @@ export const SHAPES: Record<VorlShape, BodyShape> = {
     face: details.catNoseAndWhiskers,
   }),
   fox: shape({
-    path: 'M50 30C66 30 77 36.5 81 47C83.5 53.5 87 59 92 63C86 66.5 83 69.5 80.5 74C74 86 63 91 50 91C37 91 26 86 19.5 74C17 69.5 14 66.5 8 63C13 59 16.5 53.5 19 47C23 36.5 34 30 50 30Z',
+    path: 'M50 30C67 30 79.5 36.5 83 48C84.8 54 87.5 59 92 63C86 66.5 83 69.5 80.5 74C74 86 63 91 50 91C37 91 26 86 19.5 74C17 69.5 14 66.5 8 63C12.5 59 15.2 54 17 48C20.5 36.5 33 30 50 30Z',
     box: { x: 8, y: 30, w: 84, h: 61 },
     faceY: 57,
     top: 31,

@@ -149,22 +149,20 @@ function Beret({ top }: { top: number }) {
 function Headphones({ top, faceY }: { top: number; faceY: number }) {
   return (
     <>
-      <path
-        d={`M16.5 ${faceY - 3}C16.5 ${top - 16} 83.5 ${top - 16} 83.5 ${faceY - 3}`}
-        fill="none"
-        stroke={FRAME}
-        strokeWidth={4}
-        strokeLinecap="round"
-      />
-      {[
-        { cup: 10, cushion: 13 },
-        { cup: 79, cushion: 82 },
-      ].map(({ cup, cushion }) => (
-        <g key={cup}>
-          <rect x={cup} y={faceY - 13} width={11} height={21} rx={5.5} fill={FRAME} />
-          <rect x={cushion} y={faceY - 9} width={5} height={13} rx={2.5} fill="#7C8BFF" />
-        </g>
-      ))}
+      <g className="vorl-headphones">
+        <path
+          d={`M16.5 ${faceY - 3}C16.5 ${top - 16} 83.5 ${top - 16} 83.5 ${faceY - 3}`}
+          fillOpacity={0}
+          strokeWidth={4}
+          strokeLinecap="round"
+        />
+        <rect x={10} y={faceY - 13} width={11} height={21} rx={5.5} strokeWidth={0} />
+        <rect x={79} y={faceY - 13} width={11} height={21} rx={5.5} strokeWidth={0} />
+      </g>
+      <g fill="#7C8BFF">
+        <rect x={13} y={faceY - 9} width={5} height={13} rx={2.5} />
+        <rect x={82} y={faceY - 9} width={5} height={13} rx={2.5} />
+      </g>
     </>
   );
 }

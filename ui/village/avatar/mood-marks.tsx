@@ -1,4 +1,4 @@
-import { ANGER_RED, INK } from './colors.ts';
+import { ANGER_RED } from './colors.ts';
 import { ANGRY_MOODS, type AvatarMood } from './moods.ts';
 import { type Ellipse, Lap } from './orbit.tsx';
 import { heartPath, starPath } from './shape-paths.ts';
@@ -35,16 +35,14 @@ function HuffPuffs({ top }: { top: number }) {
 }
 
 function AngerCross({ x, y }: { x: number; y: number }) {
+  const d = 'M-5 -1.5Q-1.8 -1.8 -1.5 -5M5 -1.5Q1.8 -1.8 1.5 -5M-5 1.5Q-1.8 1.8 -1.5 5M5 1.5Q1.8 1.8 1.5 5';
   return (
     <g transform={`translate(${x} ${y})`}>
-      <path
-        className="vorl-cross"
-        d="M-5 -1.5Q-1.8 -1.8 -1.5 -5M5 -1.5Q1.8 -1.8 1.5 -5M-5 1.5Q-1.8 1.8 -1.5 5M5 1.5Q1.8 1.8 1.5 5"
-        fill="none"
-        stroke={ANGER_RED}
-        strokeWidth={2.1}
-        strokeLinecap="round"
-      />
+      <g className="vorl-cross" fill="none" strokeLinecap="round">
+        {/* A white rim keeps the red mark visible on a red body. */}
+        <path d={d} stroke="#fff" strokeWidth={4.1} />
+        <path d={d} stroke={ANGER_RED} strokeWidth={2.1} />
+      </g>
     </g>
   );
 }
@@ -55,7 +53,6 @@ function ShoutLines({ faceY }: { faceY: number }) {
       <path
         className="vorl-shout-lines"
         d="M8 -14L1 -19M6 -2H-2M8 10L1 15M92 -14L99 -19M94 -2H102M92 10L99 15"
-        stroke={INK}
         strokeWidth={2.2}
         strokeLinecap="round"
       />

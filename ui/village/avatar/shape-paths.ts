@@ -1,3 +1,10 @@
+import type { Anchors } from './anchors.ts';
+
+export interface Point {
+  x: number;
+  y: number;
+}
+
 /** Numbers are drawn with at most two decimals: finer than any screen shows. */
 export const round2 = (value: number) => Math.round(value * 100) / 100;
 
@@ -51,6 +58,44 @@ export function spiralPath(x: number, y: number, direction: 1 | -1): string {
   return `M${round2(x - 0.6 * direction)} ${round2(y)}${arc(0.6, 1.2)}${arc(1.8, -3.6)}${arc(3, 6)}${arc(4.2, -8.4)}`;
 }
 
+/** A four-pointed twinkle with hollow sides. */
+export function twinklePath(x: number, y: number, radius: number): string {
+  const at = (dx: number, dy: number) => `${round2(x + dx * radius)} ${round2(y + dy * radius)}`;
+  const waist = 0.28 * Math.SQRT1_2;
+  return [
+    `M${at(0, -1)}`,
+    `Q${at(waist, -waist)} ${at(1, 0)}`,
+    `Q${at(waist, waist)} ${at(0, 1)}`,
+    `Q${at(-waist, waist)} ${at(-1, 0)}`,
+    `Q${at(-waist, -waist)} ${at(0, -1)}Z`,
+  ].join('');
+}
+
+/** A line that winds clockwise outward from just above the centre. */
+export function swirlPath(x: number, y: number, radius: number, turns: number): string {
+  const segments = Math.round(turns * 28);
+  const points = Array.from({ length: segments + 1 }, (_, k) => {
+    const done = k / segments;
+    const angle = done * turns * FULL_TURN;
+    const reach = 1.2 + (radius - 1.2) * done;
+    return `${round2(x + reach * Math.sin(angle))} ${round2(y - reach * Math.cos(angle))}`;
+  });
+  return `M${points.join('L')}`;
+}
+
+/** A point of the ellipse round a body: 0 degrees is its top, 90 its right end. */
+export function auraPoint({ x, y, rx, ry }: Anchors['aura'], degrees: number): Point {
+  const angle = (degrees / 360) * FULL_TURN;
+  return { x: x + rx * Math.sin(angle), y: y - ry * Math.cos(angle) };
+}
+
+/** The point at `t`, 0 to 1, of the quadratic curve from `start` to `end`. */
+export function curvePoint(start: Point, control: Point, end: Point, t: number): Point {
+  const along = (axis: 'x' | 'y') =>
+    (1 - t) ** 2 * start[axis] + 2 * (1 - t) * t * control[axis] + t ** 2 * end[axis];
+  return { x: along('x'), y: along('y') };
+}
+
 interface Egg {
   top: number;
   left: number;
@@ -62,8 +107,8 @@ interface Egg {
 /** A rounded body, centred on x 50. */
 export function eggPath({ top, left, widest, bottom }: Egg): string {
   const right = 100 - left;
-  const [shoulder, hip] = [round2(0.58 * (50 - left)), round2(0.6 * (50 - left))];
-  const [upper, lower] = [round2(widest - 0.6 * (widest - top)), round2(widest + 0.58 * (bottom - widest))];
+  const [shoulder, hip] = [round2(0.62 * (50 - left)), round2(0.6 * (50 - left))];
+  const [upper, lower] = [round2(widest - 0.62 * (widest - top)), round2(widest + 0.58 * (bottom - widest))];
   return [
     `M50 ${top}C${50 + shoulder} ${top} ${right} ${upper} ${right} ${widest}`,
     `C${right} ${lower} ${50 + hip} ${bottom} 50 ${bottom}`,
