@@ -364,8 +364,16 @@ export interface AssistantEntry {
   native?: { provider: string; model: string; data: unknown };
 }
 
+export interface UserEntry {
+  role: 'user';
+  text: string;
+  images?: TranscriptImage[];
+  /** The owner's message that it is, in a vorl's own chat. */
+  messageId?: string;
+}
+
 export type TranscriptEntry =
-  | { role: 'user'; text: string; images?: TranscriptImage[] }
+  | UserEntry
   | { role: 'note'; text: string }
   | AssistantEntry
   | { role: 'tool_results'; results: ToolCallResult[] };

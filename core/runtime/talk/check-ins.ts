@@ -29,7 +29,10 @@ export class CheckIns {
     if (state.busy) return;
 
     const due = relationship.due();
-    if (due && !state.removing.has(due.vorl.id)) this.#checkIn(due.vorl.id, due.awayMs);
+    if (!due) return;
+    const { id } = due.vorl;
+    // Whoever compacts a chat has it alone.
+    if (!state.removing.has(id) && !state.sideJobs.has(id)) this.#checkIn(id, due.awayMs);
   }
 
   #checkIn(vorlId: string, awayMs: number): void {

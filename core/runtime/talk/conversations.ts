@@ -1,5 +1,6 @@
 import { runConversationTurn } from '../../brains/chat/conversation-turn.ts';
 import { seedGreeting } from '../../brains/chat/first-words.ts';
+import { firstNameOf } from '../../brains/prompts/prompt-texts.ts';
 import { greetingFor } from '../../brains/tone/greetings.ts';
 import { attachmentPreview } from '../../foundation/message-data.ts';
 import type { JsonObject, Message } from '../../foundation/records.ts';
@@ -10,6 +11,7 @@ import { RuntimeError } from '../errors.ts';
 import type { Learned, Play } from '../neighbours.ts';
 import type { RuntimeState } from '../state.ts';
 import type { Writing } from '../writing.ts';
+import { callCardOf } from './call-card.ts';
 import { takeSentFiles, type VoiceNote } from './sent-files.ts';
 import { unansweredMessages } from './unanswered.ts';
 
@@ -147,7 +149,7 @@ export class Conversations {
       try {
         await runConversationTurn(this.#context, vorlId, messages, signal, {
           note: note?.text,
-          noteChannel: note?.channel,
+          channel: note?.channel,
         });
       } finally {
         // What a stop cut off stays pending, so that the next start answers it.
@@ -176,14 +178,8 @@ export class Conversations {
     const { store } = this.#context;
     if (this.isThinking(vorlId) || store.listMessages(vorlId, { limit: 1 }).length) return;
 
-    const owner = store.getOwner(vorl.ownerId);
-    const greeting = greetingFor({
-      vorlId,
-      name: vorl.name,
-      tone: vorl.tone,
-      ownerName: owner?.displayName.trim().split(/\s+/)[0] || null,
-      responsibilities: vorl.responsibilities,
-    });
+    const firstName = firstNameOf(store.getOwner(vorl.ownerId));
+    const greeting = greetingFor(vorlId, vorl.name, vorl.tone, firstName, vorl.responsibilities);
     this.#writing.postMessage({ vorlId, text: greeting, data: { intro: true } });
     this.#converse(vorlId, 'introduction failed', () => seedGreeting(this.#context, vorlId, greeting));
   }
@@ -205,9 +201,7 @@ export class Conversations {
 
   #requireLiveCall(vorlId: string, channel: string): void {
     if (!channel.startsWith('call:')) return;
-    const call = this.#context.store
-      .findMessages(vorlId, { kind: 'call' })
-      .find((card) => card.data.callId === channel.slice('call:'.length));
+    const call = callCardOf(this.#context.store, vorlId, channel);
     if (!call) throw new RuntimeError("That call isn't here.", 404);
     if (call.data.status !== 'live') throw new RuntimeError('That call has ended.', 409);
   }

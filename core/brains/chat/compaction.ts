@@ -1,0 +1,216 @@
+// A chat goes on for good, but a brain reads only so much of it. Before a turn the older part is cut to short lines at
+// once; while the owner is away the memory keeper writes it up properly.
+
+import type { TranscriptEntry, Vorl } from '../../foundation/records.ts';
+import type { RuntimeContext } from '../../runtime/context.ts';
+import { STARTED_WORK_TOOLS } from '../../runtime/talk/reply-claims.ts';
+import { chatLessons } from '../memory/lessons.ts';
+import {
+  type ChatMemory,
+  cutAtSentence,
+  cutBrief,
+  isCutBrief,
+  isMemoryBrief,
+  memoryBrief,
+} from '../memory/memory-brief.ts';
+import { askMemoryKeeper, type KeeperLimits, memoryKeeperPrompt } from '../memory/memory-keeper.ts';
+import { conversationFrame } from './chat-frame.ts';
+import { calledLine, type Frame, failedResultsOf, Session } from './session.ts';
+
+/** Sizes of a chat, in characters. */
+export interface ChatLimits {
+  /** Above this a chat is written up when its owner is away. */
+  compactAt: number;
+  /** A turn that would take the chat above this cuts it first. */
+  trimAt: number;
+  /** How much of the newest part stays word for word. */
+  keep: number;
+}
+
+const SMALL_BRAIN_LIMITS: ChatLimits = { compactAt: 5000, trimAt: 6500, keep: 2000 };
+
+export function chatLimits({ config, router, brain }: RuntimeContext, frame: Frame): ChatLimits {
+  const most = brain.short ? SMALL_BRAIN_LIMITS : { compactAt: Infinity, trimAt: Infinity, keep: Infinity };
+  const contextTokens = router.brain.contextTokens?.();
+  const room = contextTokens ? roomBeside(frame, contextTokens, config.maxOutputTokens) : Infinity;
+  return {
+    compactAt: Math.min(config.chatCompactAtChars, most.compactAt, Math.round(room * 0.6)),
+    trimAt: Math.min(config.chatTrimAtChars, most.trimAt, Math.round(room)),
+    keep: Math.min(config.chatKeepChars, most.keep, Math.round(room * 0.3)),
+  };
+}
+
+/** What a brain has left for the chat beside the frame and its answer, at about three characters a token. */
+function roomBeside({ system, tools }: Frame, contextTokens: number, maxOutputTokens: number): number {
+  const output = Math.min(maxOutputTokens, contextTokens / 4);
+  return Math.max(3000, (contextTokens - output - 800) * 3 - JSON.stringify(tools).length - system.length);
+}
+
+/** Room for older messages that come back in a runtime note. */
+export function recallBudget({ trimAt }: ChatLimits): number {
+  return Math.min(1700, Math.round(trimAt * 0.15));
+}
+
+/** Room for the next runtime note. */
+export function turnReserve(limits: ChatLimits): number {
+  return 500 + recallBudget(limits);
+}
+
+/** Room for the lines that a cut leaves. */
+export function cutBriefRoom(keep: number): number {
+  return Math.max(800, Math.round(keep * 0.6));
+}
+
+/** How long the memory keeper may write. */
+export function briefLimits({ router, brain }: RuntimeContext): KeeperLimits {
+  const most = brain.short ? 400 : 1000;
+  const contextTokens = router.brain.contextTokens?.();
+  const unit = contextTokens ? Math.min(most, Math.max(250, Math.round(contextTokens / 20))) : most;
+  return { longTerm: Math.round(3 * unit * 0.35), recent: Math.round(3 * unit * 0.65) };
+}
+
+/** What the vorl noted about its owner's tastes, and what it learned. */
+export function savedNotesBlock({ store, brain }: RuntimeContext, vorl: Vorl): string {
+  const [count, room] = brain.short ? [6, 600] : [15, 1800];
+  const notes = store.listNotes(vorl.id, 'preference').slice(0, count);
+  const lines = notes.map(({ id, content }) => `- ${content} [${id}]`).join('\n');
+  const lessons = chatLessons(store, vorl.id, brain.short);
+  const left = lessons ? room - lessons.length - 2 : room;
+  return [cutAtSentence(lines, left), lessons].filter(Boolean).join('\n\n');
+}
+
+/** The vorl's chat as its brain will read it, with room for `extra` more characters. */
+export async function openConversation(context: RuntimeContext, vorl: Vorl, extra = 0): Promise<Session> {
+  return openWithFrame(context, vorl, await conversationFrame(context, vorl), extra);
+}
+
+/** Without a pause, so that nothing else can write to the chat in between. */
+function openWithFrame(context: RuntimeContext, vorl: Vorl, frame: Frame, extra = 0): Session {
+  const record = context.store.getConversationSession(vorl.id);
+  if (!record)
+    return Session.create(context, { vorlId: vorl.id, taskId: null, kind: 'conversation', ...frame });
+
+  const session = Session.load(context, record);
+  answerOpenCalls(session);
+  const limits = chatLimits(context, frame);
+  const isTooLong = session.chatSize() + extra + turnReserve(limits) > limits.trimAt;
+  if (isTooLong && cutChat(context, vorl, session, frame, limits)) return session;
+  if (!isSameFrame(session.record, frame)) session.reframe(frame);
+  return session;
+}
+
+/** Kelvo was closed while tools ran: a brain refuses to go on before their calls are answered. */
+function answerOpenCalls(session: Session): void {
+  const { last } = session;
+  if (last?.role !== 'assistant' || session.atBoundary()) return;
+  session.append(
+    failedResultsOf(last.toolCalls, ({ name }) =>
+      STARTED_WORK_TOOLS.has(name) || name === 'whatsapp_send'
+        ? 'Interrupted before this call finished; its outcome is unknown. Check the current state before retrying anything with side effects.'
+        : 'Not executed (the app was closed).',
+    ),
+  );
+}
+
+function cutChat(
+  context: RuntimeContext,
+  vorl: Vorl,
+  session: Session,
+  frame: Frame,
+  { keep }: ChatLimits,
+): boolean {
+  const { cut, kept } = session.split(keep);
+  if (cut.length === 0) return false;
+  const memory = cutBrief(session.memory(), cut, cutBriefRoom(keep));
+  session.restartChat(frame, continuationBrief(context, vorl, memory), kept);
+  return true;
+}
+
+function isSameFrame(a: Frame, b: Frame): boolean {
+  return a.system === b.system && JSON.stringify(a.tools) === JSON.stringify(b.tools);
+}
+
+function continuationBrief(context: RuntimeContext, vorl: Vorl, memory: ChatMemory): string {
+  const intro = 'This is a continuation of your conversation with them.';
+  return memoryBrief(intro, memory, savedNotesBlock(context, vorl));
+}
+
+/**
+ * Writes up the older part of a chat whose owner is away. False when there was nothing to do; `cut` when the memory
+ * keeper was of no help and short lines had to do.
+ */
+export async function compactChat(
+  context: RuntimeContext,
+  vorlId: string,
+  signal: AbortSignal,
+): Promise<'written' | 'cut' | false> {
+  const vorl = context.store.getVorl(vorlId);
+  const record = context.store.getConversationSession(vorlId);
+  if (!vorl || !record) return false;
+
+  const session = Session.load(context, record);
+  const frame = await conversationFrame(context, vorl);
+  const { compactAt, keep } = chatLimits(context, frame);
+  const memory = session.memory();
+  const isDue = session.chatSize() > compactAt || isCutBrief(memory);
+  if (!session.atBoundary() || !isDue) return false;
+  const { cut, kept } = session.split(keep);
+  if (cut.length === 0) return false;
+
+  const written = await writeUp(context, vorl, memory, cut, signal);
+  if (signal.aborted) throw new Error('Compaction aborted.');
+  const newMemory = written ?? cutBrief(memory, cut, cutBriefRoom(keep));
+  session.restartChat(frame, continuationBrief(context, vorl, newMemory), kept);
+  return written ? 'written' : 'cut';
+}
+
+/** Null when the memory keeper fails or writes nothing of use. */
+async function writeUp(
+  context: RuntimeContext,
+  vorl: Vorl,
+  memory: ChatMemory | null,
+  cut: TranscriptEntry[],
+  signal: AbortSignal,
+): Promise<ChatMemory | null> {
+  const limits = briefLimits(context);
+  const request = { system: memoryKeeperPrompt(limits), memory, lines: chatLines(cut), limits, signal };
+  try {
+    return await askMemoryKeeper(context.router, request, { vorlId: vorl.id, taskId: null });
+  } catch (error) {
+    if (signal.aborted) throw error;
+    return null;
+  }
+}
+
+/** What was said, for the memory keeper. */
+export function chatLines(entries: TranscriptEntry[]): string {
+  return entries.map(linesOf).filter(Boolean).join('\n\n');
+}
+
+function linesOf(entry: TranscriptEntry): string {
+  if (entry.role === 'user') return isMemoryBrief(entry) ? '' : `THEM: ${entry.text}`;
+  if (entry.role !== 'assistant') return '';
+  const calls = entry.toolCalls.length > 0 && calledLine(entry.toolCalls, 200);
+  const said = [entry.text.trim(), calls].filter(Boolean).join('\n');
+  return said && `YOU: ${said}`;
+}
+
+/** Has the brain read the chat ahead of time, so that the next reply starts at once. */
+export async function warmConversation(
+  context: RuntimeContext,
+  vorlId: string,
+  signal: AbortSignal,
+  forCall = false,
+): Promise<void> {
+  const vorl = context.store.getVorl(vorlId);
+  if (!vorl) return;
+  const frame = await conversationFrame(context, vorl);
+  // A conversation may have begun meanwhile, and then the chat is its own.
+  if (signal.aborted || context.services.isThinking(vorlId)) return;
+  const { record, transcript } = openWithFrame(context, vorl, frame);
+  await context.router.warm(
+    'conversation',
+    { system: record.system, tools: record.tools, transcript, effort: 'low', signal, forCall },
+    { vorlId, taskId: null },
+  );
+}

@@ -1,0 +1,356 @@
+import { sleep } from '../../foundation/clock.ts';
+import type { Message, TranscriptEntry, Vorl } from '../../foundation/records.ts';
+import { errorMessage, truncate } from '../../foundation/text.ts';
+import type { RuntimeContext } from '../../runtime/context.ts';
+import type { TypingEvent } from '../../runtime/events.ts';
+import { callCardOf } from '../../runtime/talk/call-card.ts';
+import { guardSentClaims, LOOKUP_TOOLS } from '../../runtime/talk/reply-claims.ts';
+import { runToolCalls } from '../../runtime/tools/run-calls.ts';
+import { ModelError, type TurnResult } from '../models/model.ts';
+import { WHATSAPP_READY } from '../prompts/connect-notes.ts';
+import { imagesOf, ownerLine, ownerText, picturesNote } from '../prompts/owner-message.ts';
+import { answerThisNote } from '../prompts/runtime-note.ts';
+import { polishReply, rewriteNote } from '../tone/reply-checks.ts';
+import { checkingPhrase } from '../tone/tones.ts';
+import { emojiCap } from '../tone/writing-style.ts';
+import { isCallGoodbye, needsThought } from './call-talk.ts';
+import { picturesForBrain, withText } from './chat-frame.ts';
+import { openTasksOf, ownerStyle, turnNote } from './chat-note.ts';
+import { openConversation } from './compaction.ts';
+import { hasSearched, isWorking, promisesNothing, rewriteReason, type TurnSoFar } from './reply-review.ts';
+import { failedResultsOf, type Session } from './session.ts';
+
+/** Pauses before a failed call to the brain is tried again. */
+const RETRY_AFTER_MS = [2000, 4000];
+
+/** After these there is nothing more to say. */
+const QUIET_TOOLS = new Set(['react', 'remember', 'forget', 'end_call']);
+
+const DAY_MS = 86_400_000;
+
+const UNANSWERED = "That's empty, and they're still waiting for your answer.";
+const CUT_OFF = 'My reply got cut off before I could say anything. Could you ask me again?';
+const TANGLED = 'I got a bit tangled up there — could you say that again?';
+const NOT_STARTED = "I haven't started on that yet. Tell me to go ahead and I'll start it now.";
+const NOTHING_SENT =
+  "Nothing has been sent. If you want it sent, tell me who it is for (their email address, or the WhatsApp chat) and I'll send it right away. If your email or WhatsApp isn't connected yet, I need that first (Settings, or ask me to connect it).";
+
+export interface TurnOptions {
+  /** A word to the vorl that no owner typed. */
+  note?: string;
+  /** Where to answer when the owner wrote nothing. */
+  channel?: string;
+}
+
+/** Answers what the owner wrote, all of it together, and gives the last message that the vorl posted. */
+export async function runConversationTurn(
+  context: RuntimeContext,
+  vorlId: string,
+  messages: Message[],
+  signal: AbortSignal,
+  { note, channel = 'web' }: TurnOptions = {},
+): Promise<Message | null> {
+  const vorl = context.store.getVorl(vorlId);
+  if (!vorl || (messages.length === 0 && !note)) return null;
+
+  const coming = messages.reduce((size, message) => size + ownerLine(message).length, 0);
+  const session = await openConversation(context, vorl, coming);
+  const turn = new ConversationTurn(context, session, {
+    vorl,
+    messages,
+    signal,
+    channel: messages.at(-1)?.channel ?? channel,
+  });
+  turn.listen(note);
+  return turn.answer();
+}
+
+interface Occasion {
+  vorl: Vorl;
+  messages: Message[];
+  signal: AbortSignal;
+  channel: string;
+}
+
+class ConversationTurn {
+  readonly #context: RuntimeContext;
+  readonly #session: Session;
+  readonly #vorl: Vorl;
+  readonly #messages: Message[];
+  readonly #signal: AbortSignal;
+  readonly #channel: string;
+  /** The card of the voice call that this turn speaks on. */
+  readonly #call: Message | null;
+  readonly #thinksDeeply: boolean;
+  readonly #soFar: TurnSoFar;
+  #retries = 0;
+  #hasRewritten = false;
+  #hasSpoken = false;
+
+  constructor(context: RuntimeContext, session: Session, { vorl, messages, signal, channel }: Occasion) {
+    const { store, services } = context;
+    this.#context = context;
+    this.#session = session;
+    this.#vorl = vorl;
+    this.#messages = messages;
+    this.#signal = signal;
+    this.#channel = channel;
+    this.#call = callCardOf(store, vorl.id, channel);
+    this.#thinksDeeply = !this.#call && messages.some(({ data }) => data.think === true);
+    this.#soFar = {
+      vorlName: vorl.name,
+      asked: messages.map(({ text }) => text).join(' '),
+      heard: store.countOwnerMessages(vorl.id) - messages.length,
+      said: store.recentVorlTexts(vorl.id, 8),
+      projects: openTasksOf(context, vorl.id),
+      canSearch:
+        services.webSearchEnabled() && session.record.tools.some(({ name }) => name === 'search_web'),
+      results: [],
+    };
+  }
+
+  /** Takes the owner's messages into the chat, and after them what the brain should know right now. */
+  listen(note?: string): void {
+    const greeting = this.#call && String(this.#call.data.greeting ?? 'Hello!');
+    const aboutNow = turnNote(this.#context, this.#session, this.#vorl, {
+      messages: this.#messages,
+      channel: this.#channel,
+      greeting,
+    });
+    const notes = [
+      aboutNow,
+      note,
+      picturesNote(this.#messages, this.#context.router.brain.vision === true),
+      answerThisNote(this.#messages.map(ownerText)),
+    ];
+    this.#session.append(...this.#newEntries(), { role: 'note', text: notes.filter(Boolean).join('\n\n') });
+    if (aboutNow.includes(WHATSAPP_READY)) this.#context.warmWhatsApp(this.#vorl.id);
+  }
+
+  /** Asks the brain, runs the tools it wants, and so on until it has said its last word. */
+  async answer(): Promise<Message | null> {
+    for (let round = 0; round < this.#context.config.maxConversationSteps; round++) {
+      if (this.#signal.aborted) return null;
+      let reply: TurnResult;
+      try {
+        reply = await this.#nextReply();
+      } catch (error) {
+        if (this.#signal.aborted) return null;
+        const pause = error instanceof ModelError && error.retryable && RETRY_AFTER_MS[this.#retries++];
+        if (!pause) return this.#cantThink(error);
+        this.#takeBack();
+        await sleep(pause, this.#signal);
+        continue;
+      }
+
+      this.#session.append(reply.message);
+      if (reply.stopReason !== 'tool_use' || reply.toolCalls.length === 0) return this.#finish(reply);
+      this.#speakMeanwhile(reply, round);
+      if (await this.#runTools(reply)) return null;
+    }
+    return this.#notice(TANGLED);
+  }
+
+  /** A message whose answer a stop cut off comes again at the next start; the chat holds it already. */
+  #newEntries(): TranscriptEntry[] {
+    const known = new Set(this.#session.transcript.map((entry) => entry.role === 'user' && entry.messageId));
+    return this.#messages
+      .filter(({ id }) => !known.has(id))
+      .map((message) => ({
+        role: 'user',
+        text: ownerLine(message),
+        ...imagesOf(message),
+        messageId: message.id,
+      }));
+  }
+
+  /** What the brain says next, written again once if something is wrong with it. */
+  async #nextReply(): Promise<TurnResult> {
+    const reply = await this.#askBrain();
+    if (reply.timing) {
+      this.#context.recordReply(this.#vorl.id, { ...reply.timing, thinking: this.#thinksDeeply });
+    }
+    const reason = this.#hasRewritten ? null : this.#whatIsWrongWith(reply);
+    const better = reason ? await this.#writtenAgain(reply, reason) : reply;
+    return better.toolCalls.length === 0 ? this.#tidied(better) : better;
+  }
+
+  async #askBrain(...extra: TranscriptEntry[]): Promise<TurnResult> {
+    const { system, tools } = this.#session.record;
+    const transcript = [...this.#session.transcript, ...extra];
+    const isOnCall = this.#call !== null;
+    let hasThought = false;
+    const reply = await this.#context.router.run(
+      'conversation',
+      {
+        system,
+        tools,
+        transcript: await picturesForBrain(this.#context, this.#vorl.id, transcript),
+        maxOutputTokens: this.#thinksDeeply ? 16_000 : 8000,
+        effort: this.#thinksDeeply ? 'medium' : 'low',
+        quick: isOnCall,
+        noThinking: isOnCall && !this.#needsThought(),
+        signal: this.#signal,
+        // A call speaks the words while they are being written. What a search found has to be checked first.
+        onText: isOnCall && !hasSearched(this.#soFar) ? (delta) => this.#typing({ delta }) : undefined,
+        onReasoning: () => {
+          if (!hasThought) this.#typing({ thinking: true });
+          hasThought = true;
+        },
+      },
+      { vorlId: this.#vorl.id, taskId: null },
+    );
+    this.#signal.throwIfAborted();
+    return reply;
+  }
+
+  #needsThought(): boolean {
+    const { asked, said } = this.#soFar;
+    return needsThought({ text: asked, lastVorl: said.at(-1) ?? '' });
+  }
+
+  #whatIsWrongWith(reply: TurnResult): string | null {
+    if (reply.toolCalls.length > 0 || reply.stopReason === 'refusal') return null;
+    if (reply.text.trim()) return rewriteReason(reply, this.#soFar);
+    return this.#isStillWaitedFor() && reply.stopReason !== 'max_tokens' ? UNANSWERED : null;
+  }
+
+  async #writtenAgain(reply: TurnResult, reason: string): Promise<TurnResult> {
+    this.#hasRewritten = true;
+    this.#takeBack();
+    try {
+      const again = await this.#askBrain({ role: 'note', text: rewriteNote(reply.text, reason) });
+      return again.text.trim() || again.toolCalls.length > 0 ? again : reply;
+    } catch (error) {
+      if (this.#signal.aborted) throw error;
+      return reply;
+    }
+  }
+
+  /** The reply as it can go out: without stock phrases, and without claims that nothing backs. */
+  #tidied(reply: TurnResult): TurnResult {
+    const { store, clock } = this.#context;
+    const vorlId = this.#vorl.id;
+    const mayPromise = reply.stopReason === 'refusal' || !this.#hasRewritten;
+    const text = mayPromise || !promisesNothing(reply.text, this.#soFar) ? reply.text : NOT_STARTED;
+    const mostEmoji = this.#call
+      ? 0
+      : emojiCap(this.#vorl.tone, ownerStyle(this.#context, vorlId, this.#channel));
+    const polished = polishReply(text, mostEmoji);
+    if (isWorking(this.#soFar)) return withText(reply, polished);
+
+    const yesterday = new Date(clock.now().getTime() - DAY_MS).toISOString();
+    const activity = store.listActivity({ vorlId, limit: 200 });
+    return withText(reply, guardSentClaims(polished, activity, NOTHING_SENT, yesterday));
+  }
+
+  #finish(reply: TurnResult): Message | null {
+    const { stopReason, toolCalls } = reply;
+    if (toolCalls.length > 0) {
+      this.#session.append(failedResultsOf(toolCalls, 'Not executed (the reply was cut off or declined).'));
+    }
+    const text = reply.text.trim() || (stopReason === 'refusal' ? "I can't help with that one." : '');
+    const wasCutOff = stopReason === 'max_tokens';
+    if (!text)
+      return wasCutOff ? this.#notice(CUT_OFF) : this.#isStillWaitedFor() ? this.#notice(TANGLED) : null;
+
+    this.#hangUpAfter(text);
+    const said = this.#say(text, reply);
+    // It only announced what it then didn't get to do.
+    return wasCutOff && toolCalls.length > 0 ? this.#notice(TANGLED) : said;
+  }
+
+  /** Lets the owner read something before tools take their time. */
+  #speakMeanwhile(reply: TurnResult, round: number): void {
+    const names = reply.toolCalls.map(({ name }) => name);
+    const text = reply.text.trim();
+    if (text) {
+      if (names.every((name) => QUIET_TOOLS.has(name))) this.#hangUpAfter(text);
+      this.#say(text, reply);
+    } else if (!this.#hasSpoken && names.some((name) => LOOKUP_TOOLS.has(name))) {
+      const seed = `${this.#vorl.id}:${this.#messages.at(-1)?.id ?? ''}:${round}`;
+      this.#say(checkingPhrase(this.#vorl.tone, seed), reply);
+    }
+  }
+
+  /** Answers whether nothing is left to say afterwards. */
+  async #runTools({ text, toolCalls }: TurnResult): Promise<boolean> {
+    const handled = await runToolCalls(
+      this.#context,
+      {
+        vorl: this.#vorl,
+        task: null,
+        session: 'conversation',
+        mode: 'active',
+        ownerMessage: this.#messages.at(-1) ?? null,
+        vorlReason: text,
+        signal: this.#signal,
+      },
+      toolCalls,
+    );
+    const results = handled.map(({ call: { id, name, result } }) => ({
+      callId: id,
+      name,
+      content: result?.content ?? 'Pending.',
+      isError: result?.isError ?? false,
+    }));
+    this.#session.append({ role: 'tool_results', results });
+    this.#soFar.results.push(...results);
+
+    const done = results.filter(({ isError }) => !isError).map(({ name }) => name);
+    if (done.includes('send_voice_note')) return true;
+    const isQuiet = done.length === results.length && done.every((name) => QUIET_TOOLS.has(name));
+    return isQuiet && (text.trim() !== '' || done.every((name) => name === 'react'));
+  }
+
+  /** The owner wrote and nothing has come back yet, neither words nor a card. */
+  #isStillWaitedFor(): boolean {
+    if (this.#messages.length === 0 || this.#hasSpoken) return false;
+    return this.#context.store.listMessages(this.#vorl.id, { limit: 1 })[0]?.role === 'owner';
+  }
+
+  #hangUpAfter(text: string): void {
+    const newest = this.#messages.at(-1);
+    if (this.#call?.data.status !== 'live' || !newest || !isCallGoodbye(ownerText(newest), text)) return;
+    this.#context.services.endCall(
+      this.#vorl.id,
+      String(this.#call.data.callId),
+      'vorl',
+      'they said goodbye',
+    );
+  }
+
+  #say(text: string, { reasoning }: TurnResult): Message {
+    this.#hasSpoken = true;
+    const data = reasoning?.text ? { thought: reasoning } : {};
+    return this.#context.postMessage({ vorlId: this.#vorl.id, text, channel: this.#channel, data });
+  }
+
+  #notice(text: string): Message {
+    return this.#context.postMessage({ vorlId: this.#vorl.id, kind: 'notice', text, channel: this.#channel });
+  }
+
+  #cantThink(error: unknown): Message {
+    this.#context.log.error('conversation turn failed', {
+      vorlId: this.#vorl.id,
+      error: errorMessage(error),
+    });
+    const why = error instanceof ModelError ? error.message : 'Something went wrong.';
+    return this.#notice(`I can't think right now: ${truncate(why, 300)}`);
+  }
+
+  /** On a call, drops the words that were streamed so far. */
+  #takeBack(): void {
+    if (this.#call) this.#typing({ reset: true });
+  }
+
+  #typing(change: Partial<TypingEvent>): void {
+    this.#context.bus.emit({
+      type: 'vorl.typing',
+      vorlId: this.#vorl.id,
+      taskId: null,
+      delta: '',
+      ...change,
+    });
+  }
+}

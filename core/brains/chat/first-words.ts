@@ -1,0 +1,59 @@
+// The moments in which a vorl speaks first: its greeting, and a check-in after its owner was away.
+
+import type { Message, TranscriptEntry } from '../../foundation/records.ts';
+import { truncate } from '../../foundation/text.ts';
+import type { RuntimeContext } from '../../runtime/context.ts';
+import { runtimeNote } from '../prompts/runtime-note.ts';
+import { polishReply } from '../tone/reply-checks.ts';
+import { emojiCap } from '../tone/writing-style.ts';
+import { withText } from './chat-frame.ts';
+import { chatFacts, ownerStyle } from './chat-note.ts';
+import { openConversation } from './compaction.ts';
+
+/** Writes and posts a check-in, which `brief` describes. Null when the brain had nothing fitting to say. */
+export async function checkInAfterAway(
+  context: RuntimeContext,
+  vorlId: string,
+  signal: AbortSignal,
+  brief: string,
+  awayMs: number,
+): Promise<Message | null> {
+  const vorl = context.store.getVorl(vorlId);
+  if (!vorl) return null;
+  const session = await openConversation(context, vorl);
+  const about = vorl.responsibilities.join(' ');
+  const facts = runtimeNote(chatFacts(context, session, vorl, { channel: 'web', about }));
+  const note: TranscriptEntry = { role: 'note', text: `${facts}\n\n${brief}` };
+
+  const { system, tools } = session.record;
+  const transcript = [...session.transcript, note];
+  const reply = await context.router.run(
+    'conversation',
+    { system, tools, transcript, maxOutputTokens: 400, effort: 'low', signal },
+    { vorlId, taskId: null },
+  );
+  const isFitting = reply.text.trim() && reply.toolCalls.length === 0 && reply.stopReason !== 'refusal';
+  if (signal.aborted || !isFitting) return null;
+
+  const mostEmoji = emojiCap(vorl.tone, ownerStyle(context, vorlId, 'web'));
+  const polished = withText(reply, polishReply(reply.text, mostEmoji));
+  session.append(note, polished.message);
+  return context.postMessage({
+    vorlId,
+    kind: 'checkin',
+    text: truncate(polished.text, 600),
+    data: { reason: 'away', awayMs },
+  });
+}
+
+/** Tells the brain that it opened the chat with the greeting. */
+export async function seedGreeting(context: RuntimeContext, vorlId: string, greeting: string): Promise<void> {
+  const vorl = context.store.getVorl(vorlId);
+  if (!vorl) return;
+  const session = await openConversation(context, vorl);
+  if (session.transcript.length > 0) return;
+  session.append(
+    { role: 'note', text: 'This chat has only just begun. You opened it with the message below.' },
+    { role: 'assistant', text: greeting, toolCalls: [] },
+  );
+}

@@ -1,0 +1,35 @@
+// Compares the prices in a reply with what the vorl has read.
+
+import { MONEY_PATTERN, moneyKey, NUMBER_PATTERN } from '../../runtime/talk/reply-claims.ts';
+
+/** The amounts of a reply, as written there, that no source shows. Without sources there is nothing to compare. */
+export function unconfirmedPrices(reply: string, sources: string[]): string[] {
+  if (!sources.some((source) => source.trim())) return [];
+  const known = new Set(sources.flatMap(linesOf).flatMap(numbersIn).map(moneyKey));
+  const amounts = linesOf(reply).flatMap((line) => line.match(MONEY_PATTERN) ?? []);
+  return [...new Set(amounts.map((amount) => amount.trim()))].filter((amount) => {
+    const key = moneyKey(amount.match(NUMBER_PATTERN)?.[0] ?? '');
+    return Number(key) > 0 && !known.has(key);
+  });
+}
+
+/** Sends a reply back whose prices nobody showed. */
+export function pricesNote(amounts: string[]): string {
+  const verb = amounts.length === 1 ? "that isn't" : "those aren't";
+  return (
+    `You gave ${amounts.join(', ')}, but ${verb} in what you read. Give only the prices the pages show, for what they ` +
+    'asked, and say where you saw them. A listing\'s "from R520" is a starting price, not today\'s fare: say so. If ' +
+    "the pages don't show it, say you couldn't confirm it and where they can look. Don't give times or other details " +
+    "the pages didn't show either."
+  );
+}
+
+/** Line by line: a price at the end of a line and a number at the start of the next are two numbers. */
+function linesOf(text: string): string[] {
+  return text.split(/[\r\n]+/);
+}
+
+/** "1 299" may be one number or two. */
+function numbersIn(line: string): string[] {
+  return (line.match(NUMBER_PATTERN) ?? []).flatMap((number) => [number, ...number.split(/\s+/)]);
+}

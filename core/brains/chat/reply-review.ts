@@ -1,0 +1,67 @@
+// Holds a finished reply against what the vorl really did and read before it answered.
+
+import type { Task, ToolCallResult } from '../../foundation/records.ts';
+import { STARTED_WORK_TOOLS, unbackedPromise, WEB_SOURCE_TOOLS } from '../../runtime/talk/reply-claims.ts';
+import type { TurnResult } from '../models/model.ts';
+import { needsCurrentInfo, notYetHappened, replyProblem } from '../tone/reply-checks.ts';
+import { pricesNote, unconfirmedPrices } from './price-check.ts';
+
+export interface TurnSoFar {
+  vorlName: string;
+  /** What the owner wrote this time. */
+  asked: string;
+  /** How many messages the owner had written before. */
+  heard: number;
+  /** What the vorl last said here, oldest first. */
+  said: string[];
+  /** The projects that were open when the turn began. */
+  projects: Task[];
+  canSearch: boolean;
+  /** What tools answered in this turn. */
+  results: ToolCallResult[];
+}
+
+/** After such a wait, the tone isn't worth another. */
+const SLOW_REPLY_MS = 20_000;
+
+const NOTHING_RUNS =
+  "You told them you'd do something, or get back to them, but nothing is running for it: you haven't started a project, a routine or an alarm. If it takes more than a few seconds (browsing, researching, making or changing something in one of their accounts), call start_task now with a self-contained goal that says what done looks like. If you can't do it, say so plainly. Never say you're on it, that it'll be ready soon, or that you'll ping them, unless you've really started it.";
+
+const SEARCH_FIRST =
+  "That needs current information, so look it up before you answer: use search_web (then read_page on a result if you need more), and answer from what you find. Don't answer it from memory, and don't say you searched unless you did.";
+
+/** Why the brain should write the reply again, in words for the brain; null when it can go out. */
+export function rewriteReason({ text, timing }: TurnResult, turn: TurnSoFar): string | null {
+  const isSlow = timing !== undefined && timing.totalMs > SLOW_REPLY_MS;
+  const searching = { possible: turn.canSearch, done: hasSearched(turn) };
+  const soundsWrong = isSlow ? null : replyProblem(text, { ...turn, working: isWorking(turn), searching });
+  if (soundsWrong) return soundsWrong;
+  if (promisesNothing(text, turn)) return NOTHING_RUNS;
+  if (answersFromMemory(text, turn)) return SEARCH_FIRST;
+  const prices = unconfirmedPrices(text, sourcesOf(turn));
+  return prices.length > 0 ? pricesNote(prices) : null;
+}
+
+/** Whether any project runs that the reply may speak of. */
+export function isWorking({ projects, results }: TurnSoFar): boolean {
+  return projects.length > 0 || results.some(({ name, isError }) => name === 'start_task' && !isError);
+}
+
+/** Whether the reply promises work that nothing is doing. */
+export function promisesNothing(text: string, { projects, results }: TurnSoFar): boolean {
+  const started = results.some(({ name, isError }) => STARTED_WORK_TOOLS.has(name) && !isError);
+  return unbackedPromise(text, { started, projects });
+}
+
+export function hasSearched({ results }: TurnSoFar): boolean {
+  return results.some(({ name }) => WEB_SOURCE_TOOLS.has(name));
+}
+
+function sourcesOf({ results }: TurnSoFar): string[] {
+  const found = results.filter(({ name, isError }) => WEB_SOURCE_TOOLS.has(name) && !isError);
+  return found.map(({ content }) => content);
+}
+
+function answersFromMemory(text: string, turn: TurnSoFar): boolean {
+  return turn.canSearch && !hasSearched(turn) && needsCurrentInfo(turn.asked) && !notYetHappened(text);
+}
