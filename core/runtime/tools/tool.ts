@@ -28,6 +28,9 @@ export interface ToolContext {
   approved: boolean;
 }
 
+/** For whom tools run, and in answer to what. */
+export type ToolTurn = Omit<ToolContext, 'services' | 'callId' | 'approved'>;
+
 /** What pauses a project until something happened. */
 export type ToolWait =
   | { kind: 'answer'; questionId: string }
