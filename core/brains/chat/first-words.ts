@@ -41,7 +41,7 @@ export async function checkInAfterAway(
   return context.postMessage({
     vorlId,
     kind: 'checkin',
-    text: truncate(polished.text, 600),
+    text: truncate(polished.text.trim(), 600),
     data: { reason: 'away', awayMs },
   });
 }

@@ -1,0 +1,157 @@
+import { describe, expect, test } from 'vitest';
+import { testRuntime } from '../../../tests/fixtures/test-runtime.ts';
+import type { TranscriptEntry } from '../../foundation/records.ts';
+import type { RuntimeContext } from '../../runtime/context.ts';
+import { ScriptedProvider, type ScriptedReply } from '../models/scripted-provider.ts';
+import {
+  briefLimits,
+  chatLimits,
+  compactChat,
+  openConversation,
+  recallBudget,
+  warmConversation,
+} from './compaction.ts';
+import { entrySize, Session } from './session.ts';
+
+const never = new AbortController().signal;
+const sizeOf = (transcript: TranscriptEntry[] = []) =>
+  transcript.reduce((size, entry) => size + entrySize(entry), 0);
+const textOf = (transcript: TranscriptEntry[] = []) => JSON.stringify(transcript);
+
+test('a long chat goes on in a brain of any size, and its owner still sees all of it', async () => {
+  const brain = Object.assign(new ScriptedProvider(), { contextTokens: () => 8192 });
+  const kelvo = testRuntime({ brain });
+  const say = async (text: string) => {
+    brain.push({ text: `Reply to ${text.slice(0, 20)}` });
+    kelvo.send(text);
+    await kelvo.idle();
+  };
+  await say('My sister Ana keeps bees in Sintra.');
+  for (let n = 1; n <= 60; n++) await say(`Message ${n}: ${'we talked of many things '.repeat(12)}`);
+  await say('Where does my sister keep her bees?');
+
+  expect(kelvo.store.listMessages(kelvo.vorl.id, { limit: 500 })).toHaveLength(124);
+  const { trimAt } = chatLimits(kelvo.context, brain.requests.at(-1) as never);
+  for (const { transcript } of brain.requests) expect(sizeOf(transcript)).toBeLessThan(trimAt);
+  const last = textOf(brain.requests.at(-1)?.transcript);
+  expect(last).toContain('Earlier in this chat, in brief:');
+  expect(last).toContain('My sister Ana keeps bees in Sintra.');
+});
+
+describe('the sizes of a chat', () => {
+  const contextWith = (contextTokens: number | null, short = false) =>
+    ({
+      ...testRuntime().context,
+      brain: { short },
+      router: { brain: { contextTokens: () => contextTokens } },
+    }) as RuntimeContext;
+
+  test('follow what the brain can read beside its frame', () => {
+    const context = contextWith(8192);
+    const limits = chatLimits(context, { system: 'x'.repeat(8998), tools: [] });
+    expect(limits).toEqual({ compactAt: 4219, trimAt: 7032, keep: 2110 });
+    expect(recallBudget(limits)).toBe(1055);
+    expect(chatLimits(contextWith(null, true), { system: '', tools: [] }).trimAt).toBe(6500);
+  });
+
+  test('leave the memory keeper less room for a small brain', () => {
+    expect(briefLimits(contextWith(null))).toEqual({ longTerm: 1050, recent: 1950 });
+    expect(briefLimits(contextWith(null, true))).toEqual({ longTerm: 420, recent: 780 });
+    expect(briefLimits(contextWith(4096))).toEqual({ longTerm: 263, recent: 488 });
+  });
+});
+
+describe('while the owner is away', () => {
+  async function longChat(keeper: ScriptedReply | (() => never)) {
+    const kelvo = testRuntime({
+      brain: new ScriptedProvider({ handler: () => (typeof keeper === 'function' ? keeper() : keeper) }),
+    });
+    const session = await openConversation(kelvo.context, kelvo.vorl);
+    session.append({ role: 'user', text: 'Call me Captain.' });
+    for (let n = 0; n < 12; n++) {
+      session.append(
+        { role: 'user', text: `${n} ${'x'.repeat(500)}` },
+        { role: 'assistant', text: `${n} ${'y'.repeat(500)}`, toolCalls: [] },
+      );
+    }
+    const compact = async (signal = never) => {
+      const outcome = await compactChat(kelvo.context, kelvo.vorl.id, signal);
+      const record = kelvo.store.getConversationSession(kelvo.vorl.id);
+      return { outcome, transcript: record ? Session.load(kelvo.context, record).transcript : [] };
+    };
+    return { ...kelvo, compact };
+  }
+
+  test('the memory keeper writes the older part up', async () => {
+    const { compact, brain } = await longChat({
+      text: 'LONG-TERM\nThey go by Captain.\nRECENT\nMany letters.',
+    });
+    const { outcome, transcript } = await compact();
+    expect(outcome).toBe('written');
+    expect(textOf(brain.requests[0]?.transcript)).toContain('THEM: Call me Captain.');
+    expect(textOf(transcript)).toContain('They go by Captain.');
+    expect(sizeOf(transcript)).toBeLessThan(6000);
+    expect(await compact()).toEqual({ outcome: false, transcript });
+  });
+
+  test.each<[string, ScriptedReply | (() => never)]>([
+    ['writes nothing of use', { text: 'RECENT\nnone' }],
+    [
+      'fails',
+      () => {
+        throw new Error('Gone.');
+      },
+    ],
+  ])('short lines do when the keeper %s, and it is asked again', async (_, keeper) => {
+    const { compact } = await longChat(keeper);
+    const { outcome, transcript } = await compact();
+    expect(outcome).toBe('cut');
+    expect(textOf(transcript)).toContain('Earlier in this chat, in brief:');
+    expect((await compact()).outcome).toBe('cut');
+  });
+
+  test('a compaction that is cut off changes nothing', async () => {
+    const owner = new AbortController();
+    const { compact, store, vorl } = await longChat(() => {
+      owner.abort();
+      return undefined as never;
+    });
+    await expect(compact(owner.signal)).rejects.toThrow('Compaction aborted.');
+    expect(store.getConversationSession(vorl.id)?.epoch).toBe(0);
+  });
+});
+
+test('calls that ran when Kelvo was closed are answered: what may have happened isn’t called undone', async () => {
+  const { context, vorl } = testRuntime();
+  const toolCalls = ['mail_send', 'search_web'].map((name) => ({ id: name, name, input: {} }));
+  (await openConversation(context, vorl)).append({ role: 'assistant', text: '', toolCalls });
+  expect((await openConversation(context, vorl)).last).toMatchObject({
+    results: [
+      { content: expect.stringContaining('its outcome is unknown') },
+      { content: 'Not executed (the app was closed).' },
+    ],
+  });
+});
+
+test('a new tone reaches the brain without a new start of the chat', async () => {
+  const { context, vorl, store } = testRuntime();
+  await openConversation(context, vorl);
+  const { record } = await openConversation(context, { ...vorl, tone: 'formal' });
+  expect(record.system).toContain('Polished and courteous');
+  expect(store.getConversationSession(vorl.id)).toEqual(record);
+  expect(record.epoch).toBe(0);
+});
+
+test('a warm-up keeps its hands off a chat in which the vorl answers', async () => {
+  const brain = new ScriptedProvider();
+  let warmed = 0;
+  Object.assign(brain, { warm: async () => void warmed++ });
+  const kelvo = testRuntime({ brain });
+  const warming = warmConversation(kelvo.context, kelvo.vorl.id, never);
+  kelvo.send('hi');
+  await warming;
+  expect(warmed).toBe(0);
+  await kelvo.idle();
+  await warmConversation(kelvo.context, kelvo.vorl.id, never);
+  expect(warmed).toBe(1);
+});

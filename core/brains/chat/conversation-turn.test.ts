@@ -1,0 +1,223 @@
+import { afterEach, describe, expect, test, vi } from 'vitest';
+import { z } from 'zod';
+import { type TestRuntimeOptions, testRuntime } from '../../../tests/fixtures/test-runtime.ts';
+import type { JsonObject, TranscriptEntry } from '../../foundation/records.ts';
+import { defineTool, type Tool } from '../../runtime/tools/tool.ts';
+import { ModelError } from '../models/model.ts';
+import { ScriptedProvider, type ScriptedReply } from '../models/scripted-provider.ts';
+
+afterEach(() => void vi.useRealTimers());
+
+/** A tool that answers this, whatever it is asked. */
+function answers(name: string, content = 'Done.'): Tool {
+  return defineTool({
+    name,
+    description: name,
+    input: z.object({}).loose(),
+    app: 'kelvo',
+    effect: 'read',
+    sessions: ['conversation'],
+    run: async () => ({ content }),
+  });
+}
+
+const calls = (name: string, input: JsonObject = {}, more: ScriptedReply = {}): ScriptedReply => ({
+  toolCalls: [{ name, input }],
+  ...more,
+});
+
+/** Has the vorl answer one message from this script, and gives what its owner then reads. */
+async function talk(text: string, replies: ScriptedReply[], options: TestRuntimeOptions = {}) {
+  const kelvo = testRuntime({ brain: new ScriptedProvider({ replies }), ...options });
+  kelvo.send(text);
+  await kelvo.idle();
+  const said = kelvo.chat().filter(({ role }) => role === 'vorl');
+  return { ...kelvo, said: said.map((message) => message.text) };
+}
+
+const userTexts = (transcript: TranscriptEntry[]) =>
+  transcript.flatMap((entry) => (entry.role === 'user' ? [entry.text] : []));
+
+test('answers everything that was written meanwhile together, once', async () => {
+  const brain = new ScriptedProvider({
+    handler: (_, index) => {
+      if (index === 0) for (const text of ['and milk', 'and tea']) kelvo.send(text);
+      return { text: `Reply ${index}` };
+    },
+  });
+  const kelvo = testRuntime({ brain });
+  kelvo.send('add bread');
+  await kelvo.idle();
+
+  expect(kelvo.chat().map(({ text }) => text)).toEqual([
+    'add bread',
+    'and milk',
+    'and tea',
+    'Reply 0',
+    'Reply 1',
+  ]);
+  expect(userTexts(brain.requests[1]?.transcript ?? [])).toEqual(['add bread', 'and milk', 'and tea']);
+  expect(kelvo.chat().filter(({ data }) => data.pending)).toEqual([]);
+});
+
+describe('when the brain', () => {
+  const fails = (error: Error) => () => {
+    throw error;
+  };
+  test.each<[string, ScriptedReply[] | (() => never), string[]]>([
+    [
+      'is unreachable',
+      fails(new ModelError('The private brain is not running. Start it and try again.', false)),
+      ["I can't think right now: The private brain is not running. Start it and try again."],
+    ],
+    ['breaks', fails(new TypeError('x is undefined')), ["I can't think right now: Something went wrong."]],
+    ['refuses without a word', [{ stopReason: 'refusal' }], ["I can't help with that one."]],
+    ['says nothing, twice', [{}, {}], ['I got a bit tangled up there — could you say that again?']],
+    ['says nothing at first', [{}, { text: 'Hello!' }], ['Hello!']],
+    [
+      'is cut off before it says anything',
+      [{ stopReason: 'max_tokens' }],
+      ['My reply got cut off before I could say anything. Could you ask me again?'],
+    ],
+    [
+      'is cut off in a tool call',
+      [calls('remember', {}, { text: 'Let me note that.', stopReason: 'max_tokens' })],
+      ['Let me note that.', 'I got a bit tangled up there — could you say that again?'],
+    ],
+    [
+      'calls tools that don’t exist again and again',
+      Array.from({ length: 8 }, () => calls('fly')),
+      ['I got a bit tangled up there — could you say that again?'],
+    ],
+  ])('%s, its owner reads one honest answer and the next message works', async (_, script, expected) => {
+    const broken = typeof script === 'function';
+    let isBroken = broken;
+    const brain = new ScriptedProvider({
+      replies: broken ? [] : script,
+      handler: () => (isBroken && broken ? script() : null),
+    });
+    const kelvo = testRuntime({ brain });
+    kelvo.send('hi');
+    await kelvo.idle();
+    isBroken = false;
+    brain.push({ text: 'Better now.' });
+    kelvo.send('and now?');
+    await kelvo.idle();
+
+    const said = kelvo.chat().filter(({ role }) => role === 'vorl');
+    expect(said.map(({ text }) => text)).toEqual([...expected, 'Better now.']);
+  });
+
+  test('is busy, the vorl tries again twice', async () => {
+    vi.useFakeTimers();
+    const brain = new ScriptedProvider({
+      handler: (_, index) => {
+        if (index < 2) throw new ModelError('Too many requests.', true);
+        return { text: 'Here I am.' };
+      },
+    });
+    const kelvo = testRuntime({ brain });
+    kelvo.send('hi');
+    await vi.advanceTimersByTimeAsync(5999);
+    expect(kelvo.chat()).toHaveLength(1);
+    await vi.advanceTimersByTimeAsync(1);
+    await kelvo.idle();
+    expect(kelvo.chat().at(-1)?.text).toBe('Here I am.');
+  });
+});
+
+describe('a reply that isn’t true', () => {
+  const promise = { text: "I'll look into that and get back to you." };
+  const search = {
+    tools: [answers('search_web', 'Rooms from R520')],
+    services: { webSearchEnabled: () => true },
+  };
+
+  test.each<[string, string, ScriptedReply[], string[], TestRuntimeOptions?]>([
+    [
+      'is written again',
+      'find me a flat',
+      [promise, { text: 'Where should it be?' }],
+      ['Where should it be?'],
+    ],
+    [
+      'is replaced when it stays a promise of nothing',
+      'find me a flat',
+      [promise, promise],
+      ["I haven't started on that yet. Tell me to go ahead and I'll start it now."],
+    ],
+    [
+      'is looked up first',
+      "what's the weather like",
+      [{ text: 'Sunny, I think.' }, calls('search_web', {}, { text: 'One sec.' }), { text: 'It rains.' }],
+      ['One sec.', 'It rains.'],
+      search,
+    ],
+    [
+      'keeps to the prices that were found',
+      'a room for the weekend?',
+      [
+        calls('search_web', {}, { text: 'Checking.' }),
+        { text: 'R480 a night.' },
+        { text: 'From R520 a night.' },
+      ],
+      ['Checking.', 'From R520 a night.'],
+      search,
+    ],
+  ])('%s', async (_, text, replies, expected, options) => {
+    expect((await talk(text, replies, options)).said).toEqual(expected);
+  });
+
+  test('is corrected when it claims a sending', async () => {
+    const { said } = await talk('did you write to Ana?', [{ text: "Yes, I've emailed her." }]);
+    expect(said[0]).toMatch(/^Yes, I've emailed her\.\n\nNothing has been sent\./);
+  });
+});
+
+describe('with tools', () => {
+  test('one phrase fills the wait for the first look-up', async () => {
+    const { said, brain } = await talk(
+      'photos of the sea?',
+      [calls('find_images'), calls('find_images'), { text: 'There!' }],
+      {
+        tools: [answers('find_images', 'Shown.')],
+      },
+    );
+    expect(said).toEqual([expect.stringMatching(/check|look/i), 'There!']);
+    expect(brain.requests[2]?.transcript.at(-1)).toMatchObject({
+      role: 'tool_results',
+      results: [{ content: 'Shown.' }],
+    });
+  });
+
+  test('a note taken along the way ends the turn, a note alone doesn’t', async () => {
+    const note = { kind: 'preference', content: 'Likes oat milk' };
+    const noted = await talk('I like oat milk', [calls('remember', note, { text: 'Noted!' })]);
+    expect([noted.said, noted.brain.requests.length]).toEqual([['Noted!'], 1]);
+    expect(noted.store.listNotes(noted.vorl.id)).toMatchObject([note]);
+
+    expect((await talk('I like oat milk', [calls('remember', note), { text: 'Good taste.' }])).said).toEqual([
+      'Good taste.',
+    ]);
+    expect((await talk('thanks!', [calls('react')], { tools: [answers('react')] })).said).toEqual([]);
+  });
+});
+
+test('a message whose answer was cut off is told to the brain once', async () => {
+  const kelvo = testRuntime({
+    brain: new ScriptedProvider({
+      handler: (_, index) => {
+        if (index === 0) kelvo.interrupt();
+        return { text: `Reply ${index}` };
+      },
+    }),
+  });
+  const message = kelvo.send('hello?');
+  await kelvo.idle();
+  expect(kelvo.chat()).toHaveLength(1);
+
+  const { runConversationTurn } = await import('./conversation-turn.ts');
+  await runConversationTurn(kelvo.context, kelvo.vorl.id, [message], new AbortController().signal);
+  expect(kelvo.chat().at(-1)?.text).toBe('Reply 1');
+  expect(userTexts(kelvo.brain.requests[1]?.transcript ?? [])).toEqual(['hello?']);
+});
