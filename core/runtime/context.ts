@@ -1,6 +1,5 @@
 // What the engines and tools know of the runtime. Types only, so that nobody imports the runtime itself.
 
-import type { GroupService } from '../brains/groups/group-service.ts';
 import type { MemoryService } from '../brains/memory/memory-service.ts';
 import type { ReplyTiming } from '../brains/models/model.ts';
 import type { ModelRouter } from '../brains/models/router.ts';
@@ -31,7 +30,7 @@ import type { Store } from '../foundation/store.ts';
 import type { Vault } from '../foundation/vault.ts';
 import type { WebmailProvider } from '../foundation/webmail-providers.ts';
 import type { EventBus } from './events.ts';
-import type { AppCatalog, Attachments, Computer, Family, SearchResult } from './neighbours.ts';
+import type { AppCatalog, Attachments, Computer, Family, Groups, SearchResult } from './neighbours.ts';
 import type { AutoReviewer } from './policy/reviewer.ts';
 import type { ToolRegistry } from './tools/registry.ts';
 
@@ -92,7 +91,7 @@ export interface RuntimeServices {
   readonly vault: Vault;
   readonly registry: ToolRegistry;
   readonly router: ModelRouter;
-  readonly groups: GroupService;
+  readonly groups: Groups;
   readonly family: Family;
   readonly attachments: Attachments | null;
   readonly hasBrowser: boolean;

@@ -57,6 +57,15 @@ export interface Relationship {
   lastActiveAt(): string | null;
 }
 
+/** Chats of several vorls with their owner. */
+export interface Groups {
+  send(groupId: string, text: string, replyTo: string | null): Message;
+  /** Answers what the owner wrote before Kelvo was closed. */
+  recover(): void;
+  compactionDue(groupId: string, vorlId: string): boolean;
+  compact(groupId: string, vorlId: string, signal: AbortSignal): Promise<'written' | 'cut' | false>;
+}
+
 /** A vorl's own computer: a workspace folder, or a container. */
 export interface Computer {
   readonly kind: 'local' | 'docker';

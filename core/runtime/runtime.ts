@@ -1,4 +1,3 @@
-import { GroupService } from '../brains/groups/group-service.ts';
 import { MemoryService } from '../brains/memory/memory-service.ts';
 import type { ModelRouter } from '../brains/models/router.ts';
 import { type Clock, systemClock } from '../foundation/clock.ts';
@@ -11,12 +10,20 @@ import { Vault } from '../foundation/vault.ts';
 import type { NewMessage, ReplySpeed, RuntimeContext, RuntimeServices } from './context.ts';
 import { EventBus } from './events.ts';
 import { Lifecycle } from './lifecycle.ts';
-import type { Attachments, Computer, Family, FamilyLimits } from './neighbours.ts';
+import type { Attachments, Computer, Family, FamilyLimits, Groups } from './neighbours.ts';
 import { Farewell } from './people/farewell.ts';
 import { type Onboarding, Owners, type RegionChange } from './people/owners.ts';
 import { type NewVorl, type VorlChange, Vorls } from './people/vorls.ts';
 import { AutoReviewer } from './policy/reviewer.ts';
-import { everythingUnlocked, noCheckIns, noFamily, noLearning, noPlay } from './stand-ins.ts';
+import {
+  everythingUnlocked,
+  noCheckIns,
+  noFamily,
+  noGroups,
+  noLearning,
+  noPlay,
+  nothingConnected,
+} from './stand-ins.ts';
 import { RuntimeState } from './state.ts';
 import { ChatUpkeep } from './talk/chat-upkeep.ts';
 import { CheckIns } from './talk/check-ins.ts';
@@ -64,7 +71,7 @@ export class VorlRuntime implements RuntimeServices {
   readonly memory: MemoryService;
   readonly vault: Vault;
   readonly family: Family = noFamily;
-  readonly groups: GroupService;
+  readonly groups: Groups = noGroups;
   readonly attachments: Attachments | null;
   readonly hasBrowser = false;
   readonly searchEngines: string[] = [];
@@ -114,16 +121,6 @@ export class VorlRuntime implements RuntimeServices {
     this.#replySpeeds = new ReplySpeeds({ store, writing: this.#writing, log });
     this.#context = this.#engineContext();
 
-    this.groups = new GroupService({
-      store,
-      clock,
-      emit: (event) => bus.emit(event),
-      log,
-      state,
-      context: () => this.#context,
-      secrets: (vorlId) => this.vault.values(vorlId),
-      said: (message) => noPlay.onOwnerMessage(message),
-    });
     this.#conversations = new Conversations({
       context: this.#context,
       state,
@@ -235,6 +232,10 @@ export class VorlRuntime implements RuntimeServices {
     return this.#vorls.update(vorlId, change);
   }
 
+  webSearchEnabled(): boolean {
+    return this.searchEngines.length > 0;
+  }
+
   updateVorlProfile(vorlId: string, { bio }: { bio: string }): Vorl {
     return this.#vorls.update(vorlId, { bio });
   }
@@ -304,6 +305,7 @@ export class VorlRuntime implements RuntimeServices {
 
   #engineContext(): RuntimeContext {
     return {
+      ...nothingConnected,
       store: this.store,
       bus: this.bus,
       router: this.router,

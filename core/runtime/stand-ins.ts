@@ -1,6 +1,8 @@
 // Services that Kelvo doesn't have yet, in their simplest honest form: no guardian, no game, no shop.
 
-import type { Family, Learned, Play, Relationship, Shop } from './neighbours.ts';
+import type { RuntimeContext } from './context.ts';
+import { RuntimeError } from './errors.ts';
+import type { Family, Groups, Learned, Play, Relationship, Shop } from './neighbours.ts';
 
 export const noFamily: Family = {
   allows: () => true,
@@ -37,3 +39,25 @@ export const noCheckIns: Relationship = {
 };
 
 export const noLearning: Learned = { ownerSaid: () => undefined };
+
+export const noGroups: Groups = {
+  send: () => {
+    throw new RuntimeError('Group not found.', 404);
+  },
+  recover: () => undefined,
+  compactionDue: () => false,
+  compact: async () => false,
+};
+
+/** No mail account, messenger, website or app. */
+export const nothingConnected = {
+  catalog: () => ({ apps: [], skills: [] }),
+  canSignIn: () => false,
+  mailAddresses: () => [],
+  mailReadable: () => false,
+  mailWaits: () => null,
+  vorlsNote: () => null,
+  whatsappFor: () => null,
+  warmWhatsApp: () => undefined,
+  webmail: () => [],
+} satisfies Partial<RuntimeContext>;
