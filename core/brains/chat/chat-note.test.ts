@@ -1,6 +1,7 @@
 import { beforeEach, expect, test } from 'vitest';
 import { type TestRuntime, testRuntime } from '../../../tests/fixtures/test-runtime.ts';
 import type { FolderGrant, Message } from '../../foundation/records.ts';
+import { pendingCall } from '../../runtime/tools/call-records.ts';
 import { type ChatTurn, foldersOnce, memoryNote, styleOnce, turnNote } from './chat-note.ts';
 import { Session } from './session.ts';
 
@@ -58,6 +59,20 @@ test('the note tells where the vorl thinks and what is under way', () => {
     'Brain: on their computer, private; what they tell you stays there.',
     'Open projects: none',
   ]);
+});
+
+test('a question that a project waits on is told with its id, so that an answer finds its way', () => {
+  const { vorl, context } = runtime;
+  const question = context.postMessage({ vorlId: vorl.id, kind: 'question', text: 'Window or aisle?' });
+  const call = pendingCall({ id: 'call_1', name: 'ask_owner', input: {} });
+  runtime.addTask({
+    title: 'Flights to Lisbon',
+    status: 'waiting',
+    waiting: { calls: [{ ...call, wait: 'answer', questionId: question.id }] },
+  });
+  expect(noteFor({})).toContain(
+    `Questions waiting for their answer:\n- ${question.id} (project "Flights to Lisbon"): Window or aisle?`,
+  );
 });
 
 test('a call is explained once', () => {

@@ -96,10 +96,12 @@ export function memoryNote(context: RuntimeContext, session: Session, vorlId: st
   return MemoryService.format(left);
 }
 
+/** The newest first. Read by status: there are few open projects, and more and more finished ones. */
 export function openTasksOf({ store }: RuntimeContext, vorlId: string): Task[] {
   return store
-    .listTasks(vorlId, { statuses: ['queued', 'running', 'waiting'], limit: 40 })
-    .filter(({ origin }) => origin !== 'proactive')
+    .tasksWithStatus(['queued', 'running', 'waiting'])
+    .filter((task) => task.vorlId === vorlId && task.origin !== 'proactive')
+    .reverse()
     .slice(0, 12);
 }
 
@@ -114,15 +116,14 @@ function taskDetails({ store, clock }: RuntimeContext, tasks: Task[], timeZone: 
   );
 }
 
+/** What projects wait to hear from their owner. */
 function openQuestions({ store }: RuntimeContext, vorlId: string): RuntimeNote['openQuestions'] {
-  return store
-    .findMessages(vorlId, { kind: 'question' })
-    .filter(({ data }) => data.status === 'open')
-    .map(({ id, text, data }) => ({
-      id,
-      question: text,
-      taskTitle: typeof data.taskTitle === 'string' ? data.taskTitle : '',
-    }));
+  const waiting = store.tasksWithStatus(['waiting']).filter((task) => task.vorlId === vorlId);
+  return waiting.flatMap(({ title, waiting }) => {
+    const calls = waiting?.calls.filter(({ state }) => state === 'pending') ?? [];
+    const cards = calls.map(({ questionId }) => questionId && store.getMessage(questionId));
+    return cards.flatMap((card) => (card ? [{ id: card.id, question: card.text, taskTitle: title }] : []));
+  });
 }
 
 /** How the owner writes to this vorl; nobody writes on a call. */
