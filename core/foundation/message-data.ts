@@ -107,14 +107,19 @@ export function cleanPeaks(value: unknown): number[] {
   return peaks.map((peak) => Math.min(100, Math.max(0, Math.round(peak))));
 }
 
-/** A message's files in one line, as chat lists show them; null without any. */
+/** A message's attachments in one line, as chat lists show them; null without any. */
 export function attachmentPreview(data: JsonObject): string | null {
   if (voiceNoteOf(data)) return 'Voice note';
   const files = attachmentsOf(data);
+  const onlyPictures = files.every(({ type }) => type.startsWith('image/') && type !== 'image/svg+xml');
+  if (files.length > 0 && onlyPictures) return files.length === 1 ? 'Photo' : `${files.length} photos`;
+  return filesLine(files);
+}
+
+/** "Files: plan.pdf and 2 more"; null without any. */
+export function filesLine(files: { name: string }[]): string | null {
   const [first, second] = files;
   if (!first) return null;
-  if (files.every(({ type }) => type.startsWith('image/') && type !== 'image/svg+xml'))
-    return second ? `${files.length} photos` : 'Photo';
   if (!second) return `File: ${first.name}`;
   return `Files: ${first.name} and ${files.length === 2 ? second.name : `${files.length - 1} more`}`;
 }

@@ -1,0 +1,25 @@
+// Readers for what a message carries in `data`: it comes from tools and models, so each value is checked.
+
+import { firstChars } from '../../../core/foundation/text.ts';
+
+export const nonBlankText = (value: unknown): string | null =>
+  typeof value === 'string' && value.trim() ? value : null;
+
+export const numberOrNull = (value: unknown): number | null =>
+  typeof value === 'number' && Number.isFinite(value) ? value : null;
+
+export const httpUrlOrNull = (value: unknown): string | null =>
+  typeof value === 'string' && /^https?:\/\//i.test(value) ? value : null;
+
+export const httpsUrlOrNull = (value: unknown): string | null =>
+  typeof value === 'string' && /^https:\/\//i.test(value) ? value : null;
+
+export function clipText(value: unknown, max: number): string | null {
+  const text = nonBlankText(value);
+  if (text === null || text.length <= max) return text;
+  return `${firstChars(text, max - 1).trimEnd()}…`;
+}
+
+/** The value when it is one of the words, else null. */
+export const oneOf = <Word extends string>(words: readonly Word[], value: unknown): Word | null =>
+  words.find((word) => word === value) ?? null;

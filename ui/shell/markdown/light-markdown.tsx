@@ -1,0 +1,135 @@
+import { memo, type ReactNode } from 'react';
+import { inOrder } from './in-order.tsx';
+import './light-markdown.css';
+
+/** Renders what vorls write in passing: chat messages, results, goals. Documents have an engine of their own. */
+export const LightMarkdown = memo(function LightMarkdown({ text }: { text: string }) {
+  const lines = text.replaceAll('\r\n', '\n').split('\n');
+  return <div className="md">{inOrder(blocksOf(lines), (block) => block)}</div>;
+});
+
+const LIST_MARKER = /^\s*(?:[-*•]|(\d+)[.)])\s+/;
+
+const isFence = (line: string) => line.trimStart().startsWith('```');
+const isItem = (line: string) => LIST_MARKER.test(line);
+const isWords = (line: string) => line.trim() !== '' && !isFence(line) && !isItem(line);
+
+function blocksOf(lines: string[]): ReactNode[] {
+  const blocks: ReactNode[] = [];
+  let at = 0;
+  const takeWhile = (fits: (line: string) => boolean) => {
+    const from = at;
+    while (at < lines.length && fits(lines[at] as string)) at += 1;
+    return lines.slice(from, at);
+  };
+
+  while (at < lines.length) {
+    const line = lines[at] as string;
+    if (isFence(line)) {
+      at += 1;
+      blocks.push(codeBlock(takeWhile((next) => !isFence(next))));
+      at += 1;
+    } else if (isItem(line)) {
+      blocks.push(list(takeWhile(isItem)));
+    } else if (isWords(line)) {
+      blocks.push(paragraph(takeWhile(isWords)));
+    } else {
+      at += 1;
+    }
+  }
+  return blocks;
+}
+
+const codeBlock = (lines: string[]) => (
+  <pre className="md-pre">
+    <code>{lines.join('\n')}</code>
+  </pre>
+);
+
+function list(lines: string[]) {
+  const items = inOrder(lines, (line) => <li>{lightInline(line.replace(LIST_MARKER, ''))}</li>);
+  const number = LIST_MARKER.exec(lines[0] ?? '')?.[1];
+  if (!number) return <ul className="md-list">{items}</ul>;
+  // Items with blank lines between them are lists of one, which count on.
+  return (
+    <ol className="md-list" start={Number(number)}>
+      {items}
+    </ol>
+  );
+}
+
+function paragraph([first = '', ...rest]: string[]) {
+  const words = (line: string) => lightInline(line.replace(/^#{1,6}\s+/, ''));
+  return (
+    <p className="md-p">
+      {words(first)}
+      {inOrder(rest, (line) => (
+        <>
+          <br />
+          {words(line)}
+        </>
+      ))}
+    </p>
+  );
+}
+
+const INLINE_FORM =
+  /`([^`]+)`|\*\*([^*]+)\*\*|__([^_]+)__|\*([^*\s][^*]*)\*|(\[)|https?:\/\/([^\s<]+[^\s<.,;:!?)"'])/g;
+
+/** The pieces of one line. Whatever it holds, only text and links to web pages come out. */
+export function lightInline(line: string): ReactNode[] {
+  const pieces: ReactNode[] = [];
+  const linkAt = linkFinder(line);
+  const forms = new RegExp(INLINE_FORM);
+  let end = 0;
+
+  for (let form = forms.exec(line); form; form = forms.exec(line)) {
+    const [match, code, bold, heavy, italic, bracket, address] = form;
+    const link = bracket ? linkAt(form.index) : null;
+    if (bracket && !link) continue;
+    pieces.push(line.slice(end, form.index));
+    end = link?.end ?? forms.lastIndex;
+    forms.lastIndex = end;
+
+    if (link) pieces.push(webLink(link.address, link.label));
+    else if (address) pieces.push(webLink(match, address));
+    else if (code) pieces.push(<code>{code}</code>);
+    else if (italic) pieces.push(<em>{italic}</em>);
+    else pieces.push(<strong>{bold ?? heavy}</strong>);
+  }
+  pieces.push(line.slice(end));
+  return inOrder(pieces, (piece) => piece);
+}
+
+const webLink = (address: string, label: string) => (
+  <a href={address} target="_blank" rel="noreferrer noopener">
+    {label}
+  </a>
+);
+
+/** Reads "[label](address)" at an opening bracket. Asked from left to right, it looks at each character once. */
+function linkFinder(line: string) {
+  const nextClosing = nextOf(/\]/g, line);
+  const nextStop = nextOf(/[\s)]/g, line);
+  return (bracket: number) => {
+    const closing = nextClosing(bracket + 1);
+    const start = closing + 2;
+    const scheme = ['http://', 'https://'].find((each) => line.startsWith(`](${each}`, closing));
+    if (!scheme || closing === bracket + 1) return null;
+    const stop = nextStop(start);
+    if (line[stop] !== ')' || stop === start + scheme.length) return null;
+    return { label: line.slice(bracket + 1, closing), address: line.slice(start, stop), end: stop + 1 };
+  };
+}
+
+/** Finds where a pattern comes next, at the end of the text when nowhere, from places that only move on. */
+function nextOf(pattern: RegExp, text: string) {
+  let next = -1;
+  return (from: number) => {
+    if (next < from) {
+      pattern.lastIndex = from;
+      next = pattern.exec(text)?.index ?? text.length;
+    }
+    return next;
+  };
+}
