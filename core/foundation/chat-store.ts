@@ -345,10 +345,14 @@ export class ChatStore {
       .reverse();
   }
 
-  countOwnerMessages(chat: string): number {
+  /** How often the owner wrote in the chat; counts no further than `most`, which is quick in a long chat. */
+  countOwnerMessages(chat: string, most = Number.MAX_SAFE_INTEGER): number {
     return this.#count(
-      "SELECT count(*) AS n FROM messages WHERE vorl_id = ? AND role = 'owner' AND kind = 'text'",
+      `SELECT count(*) AS n FROM (
+         SELECT 1 FROM messages WHERE vorl_id = ? AND role = 'owner' AND kind = 'text' LIMIT ?
+       )`,
       chat,
+      most,
     );
   }
 

@@ -190,6 +190,14 @@ describe('with tools', () => {
     });
   });
 
+  test('a look-up without an answer is asked for one', async () => {
+    const replies = [calls('find_images', {}, { text: 'One sec.' }), {}, { text: 'None, sorry.' }];
+    const { said } = await talk('photos of the sea?', replies, {
+      tools: [answers('find_images', 'Nothing.')],
+    });
+    expect(said).toEqual(['One sec.', 'None, sorry.']);
+  });
+
   test('a note taken along the way ends the turn, a note alone doesn’t', async () => {
     const note = { kind: 'preference', content: 'Likes oat milk' };
     const noted = await talk('I like oat milk', [calls('remember', note, { text: 'Noted!' })]);
@@ -201,6 +209,23 @@ describe('with tools', () => {
     ]);
     expect((await talk('thanks!', [calls('react')], { tools: [answers('react')] })).said).toEqual([]);
   });
+});
+
+test('on a call words are spoken as they come, and a goodbye hangs up', async () => {
+  const endCall = vi.fn();
+  const brain = new ScriptedProvider({ replies: [{ text: 'Bye, talk soon 👋' }] });
+  const kelvo = testRuntime({ brain, services: { endCall } });
+  const data = { callId: 'call_1', status: 'live', greeting: 'Hi Sam!' };
+  kelvo.context.postMessage({ vorlId: kelvo.vorl.id, role: 'owner', kind: 'call', text: 'Voice call', data });
+  kelvo.send('thanks so much, bye!', { channel: 'call:call_1' });
+  await kelvo.idle();
+
+  expect(brain.requests[0]).toMatchObject({ quick: true, noThinking: true });
+  expect(kelvo.events).toContainEqual(
+    expect.objectContaining({ type: 'vorl.typing', delta: 'Bye, talk soon 👋' }),
+  );
+  expect(kelvo.chat().at(-1)).toMatchObject({ text: 'Bye, talk soon', channel: 'call:call_1' });
+  expect(endCall).toHaveBeenCalledWith(kelvo.vorl.id, 'call_1', 'vorl', 'they said goodbye');
 });
 
 test('a message whose answer was cut off is told to the brain once', async () => {

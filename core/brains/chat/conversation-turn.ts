@@ -2,8 +2,6 @@ import { sleep } from '../../foundation/clock.ts';
 import type { Message, TranscriptEntry, Vorl } from '../../foundation/records.ts';
 import { errorMessage, truncate } from '../../foundation/text.ts';
 import type { RuntimeContext } from '../../runtime/context.ts';
-import type { TypingEvent } from '../../runtime/events.ts';
-import { callCardOf } from '../../runtime/talk/call-card.ts';
 import { guardSentClaims, LOOKUP_TOOLS } from '../../runtime/talk/reply-claims.ts';
 import { runToolCalls } from '../../runtime/tools/run-calls.ts';
 import { ModelError, type TurnResult } from '../models/model.ts';
@@ -13,12 +11,13 @@ import { answerThisNote } from '../prompts/runtime-note.ts';
 import { polishReply, rewriteNote } from '../tone/reply-checks.ts';
 import { checkingPhrase } from '../tone/tones.ts';
 import { emojiCap } from '../tone/writing-style.ts';
-import { isCallGoodbye, needsThought } from './call-talk.ts';
+import { needsThought } from './call-talk.ts';
 import { picturesForBrain, withText } from './chat-frame.ts';
 import { openTasksOf, ownerStyle, turnNote } from './chat-note.ts';
 import { openConversation } from './compaction.ts';
 import { hasSearched, isWorking, promisesNothing, rewriteReason, type TurnSoFar } from './reply-review.ts';
 import { failedResultsOf, type Session } from './session.ts';
+import { TurnVoice } from './turn-voice.ts';
 
 /** Pauses before a failed call to the brain is tried again. */
 const RETRY_AFTER_MS = [2000, 4000];
@@ -28,12 +27,15 @@ const QUIET_TOOLS = new Set(['react', 'remember', 'forget', 'end_call']);
 
 const DAY_MS = 86_400_000;
 
-const UNANSWERED = "That's empty, and they're still waiting for your answer.";
 const CUT_OFF = 'My reply got cut off before I could say anything. Could you ask me again?';
 const TANGLED = 'I got a bit tangled up there — could you say that again?';
+const REFUSED = "I can't help with that one.";
 const NOT_STARTED = "I haven't started on that yet. Tell me to go ahead and I'll start it now.";
 const NOTHING_SENT =
   "Nothing has been sent. If you want it sent, tell me who it is for (their email address, or the WhatsApp chat) and I'll send it right away. If your email or WhatsApp isn't connected yet, I need that first (Settings, or ask me to connect it).";
+
+/** Told to the brain. */
+const UNANSWERED = "That's empty, and they're still waiting for your answer.";
 
 export interface TurnOptions {
   /** A word to the vorl that no owner typed. */
@@ -55,67 +57,57 @@ export async function runConversationTurn(
 
   const coming = messages.reduce((size, message) => size + ownerLine(message).length, 0);
   const session = await openConversation(context, vorl, coming);
-  const turn = new ConversationTurn(context, session, {
-    vorl,
-    messages,
-    signal,
-    channel: messages.at(-1)?.channel ?? channel,
-  });
+  const voice = new TurnVoice(context, vorl, messages.at(-1)?.channel ?? channel);
+  const turn = new ConversationTurn(context, { vorl, messages, signal, session, voice });
   turn.listen(note);
   return turn.answer();
 }
 
-interface Occasion {
+interface TurnParts {
   vorl: Vorl;
   messages: Message[];
   signal: AbortSignal;
-  channel: string;
+  session: Session;
+  voice: TurnVoice;
 }
 
 class ConversationTurn {
   readonly #context: RuntimeContext;
-  readonly #session: Session;
   readonly #vorl: Vorl;
   readonly #messages: Message[];
   readonly #signal: AbortSignal;
-  readonly #channel: string;
-  /** The card of the voice call that this turn speaks on. */
-  readonly #call: Message | null;
-  readonly #thinksDeeply: boolean;
+  readonly #session: Session;
+  readonly #voice: TurnVoice;
   readonly #soFar: TurnSoFar;
   #retries = 0;
   #hasRewritten = false;
-  #hasSpoken = false;
 
-  constructor(context: RuntimeContext, session: Session, { vorl, messages, signal, channel }: Occasion) {
-    const { store, services } = context;
+  constructor(context: RuntimeContext, { vorl, messages, signal, session, voice }: TurnParts) {
     this.#context = context;
-    this.#session = session;
     this.#vorl = vorl;
     this.#messages = messages;
     this.#signal = signal;
-    this.#channel = channel;
-    this.#call = callCardOf(store, vorl.id, channel);
-    this.#thinksDeeply = !this.#call && messages.some(({ data }) => data.think === true);
+    this.#session = session;
+    this.#voice = voice;
+    const offersSearch = session.record.tools.some(({ name }) => name === 'search_web');
     this.#soFar = {
       vorlName: vorl.name,
       asked: messages.map(({ text }) => text).join(' '),
-      heard: store.countOwnerMessages(vorl.id) - messages.length,
-      said: store.recentVorlTexts(vorl.id, 8),
+      heard: context.store.countOwnerMessages(vorl.id, messages.length + 10) - messages.length,
+      said: context.store.recentVorlTexts(vorl.id, 8),
       projects: openTasksOf(context, vorl.id),
-      canSearch:
-        services.webSearchEnabled() && session.record.tools.some(({ name }) => name === 'search_web'),
+      canSearch: offersSearch && context.services.webSearchEnabled(),
       results: [],
     };
   }
 
   /** Takes the owner's messages into the chat, and after them what the brain should know right now. */
   listen(note?: string): void {
-    const greeting = this.#call && String(this.#call.data.greeting ?? 'Hello!');
+    const { channel, call } = this.#voice;
     const aboutNow = turnNote(this.#context, this.#session, this.#vorl, {
       messages: this.#messages,
-      channel: this.#channel,
-      greeting,
+      channel,
+      greeting: call && String(call.data.greeting ?? 'Hello!'),
     });
     const notes = [
       aboutNow,
@@ -138,7 +130,7 @@ class ConversationTurn {
         if (this.#signal.aborted) return null;
         const pause = error instanceof ModelError && error.retryable && RETRY_AFTER_MS[this.#retries++];
         if (!pause) return this.#cantThink(error);
-        this.#takeBack();
+        this.#voice.takeBack();
         await sleep(pause, this.#signal);
         continue;
       }
@@ -148,7 +140,7 @@ class ConversationTurn {
       this.#speakMeanwhile(reply, round);
       if (await this.#runTools(reply)) return null;
     }
-    return this.#notice(TANGLED);
+    return this.#voice.notice(TANGLED);
   }
 
   /** A message whose answer a stop cut off comes again at the next start; the chat holds it already. */
@@ -178,7 +170,7 @@ class ConversationTurn {
   async #askBrain(...extra: TranscriptEntry[]): Promise<TurnResult> {
     const { system, tools } = this.#session.record;
     const transcript = [...this.#session.transcript, ...extra];
-    const isOnCall = this.#call !== null;
+    const isOnCall = this.#voice.call !== null;
     let hasThought = false;
     const reply = await this.#context.router.run(
       'conversation',
@@ -191,10 +183,10 @@ class ConversationTurn {
         quick: isOnCall,
         noThinking: isOnCall && !this.#needsThought(),
         signal: this.#signal,
-        // A call speaks the words while they are being written. What a search found has to be checked first.
-        onText: isOnCall && !hasSearched(this.#soFar) ? (delta) => this.#typing({ delta }) : undefined,
+        // What a search found has to be checked before it is spoken.
+        onText: isOnCall && !hasSearched(this.#soFar) ? (delta) => this.#voice.stream(delta) : undefined,
         onReasoning: () => {
-          if (!hasThought) this.#typing({ thinking: true });
+          if (!hasThought) this.#voice.showThinking();
           hasThought = true;
         },
       },
@@ -202,6 +194,11 @@ class ConversationTurn {
     );
     this.#signal.throwIfAborted();
     return reply;
+  }
+
+  /** The owner asked for it; nobody waits that long on a call. */
+  get #thinksDeeply(): boolean {
+    return !this.#voice.call && this.#messages.some(({ data }) => data.think === true);
   }
 
   #needsThought(): boolean {
@@ -212,12 +209,12 @@ class ConversationTurn {
   #whatIsWrongWith(reply: TurnResult): string | null {
     if (reply.toolCalls.length > 0 || reply.stopReason === 'refusal') return null;
     if (reply.text.trim()) return rewriteReason(reply, this.#soFar);
-    return this.#isStillWaitedFor() && reply.stopReason !== 'max_tokens' ? UNANSWERED : null;
+    return reply.stopReason === 'end' && this.#isStillWaitedFor() ? UNANSWERED : null;
   }
 
   async #writtenAgain(reply: TurnResult, reason: string): Promise<TurnResult> {
     this.#hasRewritten = true;
-    this.#takeBack();
+    this.#voice.takeBack();
     try {
       const again = await this.#askBrain({ role: 'note', text: rewriteNote(reply.text, reason) });
       return again.text.trim() || again.toolCalls.length > 0 ? again : reply;
@@ -231,12 +228,11 @@ class ConversationTurn {
   #tidied(reply: TurnResult): TurnResult {
     const { store, clock } = this.#context;
     const vorlId = this.#vorl.id;
-    const mayPromise = reply.stopReason === 'refusal' || !this.#hasRewritten;
-    const text = mayPromise || !promisesNothing(reply.text, this.#soFar) ? reply.text : NOT_STARTED;
-    const mostEmoji = this.#call
-      ? 0
-      : emojiCap(this.#vorl.tone, ownerStyle(this.#context, vorlId, this.#channel));
-    const polished = polishReply(text, mostEmoji);
+    const stillPromises =
+      this.#hasRewritten && reply.stopReason !== 'refusal' && promisesNothing(reply.text, this.#soFar);
+    const style = ownerStyle(this.#context, vorlId, this.#voice.channel);
+    const mostEmoji = this.#voice.call ? 0 : emojiCap(this.#vorl.tone, style);
+    const polished = polishReply(stillPromises ? NOT_STARTED : reply.text, mostEmoji);
     if (isWorking(this.#soFar)) return withText(reply, polished);
 
     const yesterday = new Date(clock.now().getTime() - DAY_MS).toISOString();
@@ -249,15 +245,14 @@ class ConversationTurn {
     if (toolCalls.length > 0) {
       this.#session.append(failedResultsOf(toolCalls, 'Not executed (the reply was cut off or declined).'));
     }
-    const text = reply.text.trim() || (stopReason === 'refusal' ? "I can't help with that one." : '');
-    const wasCutOff = stopReason === 'max_tokens';
-    if (!text)
-      return wasCutOff ? this.#notice(CUT_OFF) : this.#isStillWaitedFor() ? this.#notice(TANGLED) : null;
+    const text = reply.text.trim() || (stopReason === 'refusal' ? REFUSED : '');
+    if (!text && stopReason === 'max_tokens') return this.#voice.notice(CUT_OFF);
+    if (!text) return this.#isStillWaitedFor() ? this.#voice.notice(TANGLED) : null;
 
     this.#hangUpAfter(text);
-    const said = this.#say(text, reply);
-    // It only announced what it then didn't get to do.
-    return wasCutOff && toolCalls.length > 0 ? this.#notice(TANGLED) : said;
+    const said = this.#voice.say(text, reply);
+    const onlyAnnounced = stopReason === 'max_tokens' && toolCalls.length > 0;
+    return onlyAnnounced ? this.#voice.notice(TANGLED) : said;
   }
 
   /** Lets the owner read something before tools take their time. */
@@ -266,10 +261,10 @@ class ConversationTurn {
     const text = reply.text.trim();
     if (text) {
       if (names.every((name) => QUIET_TOOLS.has(name))) this.#hangUpAfter(text);
-      this.#say(text, reply);
-    } else if (!this.#hasSpoken && names.some((name) => LOOKUP_TOOLS.has(name))) {
+      this.#voice.say(text, reply);
+    } else if (!this.#voice.hasSpoken && names.some((name) => LOOKUP_TOOLS.has(name))) {
       const seed = `${this.#vorl.id}:${this.#messages.at(-1)?.id ?? ''}:${round}`;
-      this.#say(checkingPhrase(this.#vorl.tone, seed), reply);
+      this.#voice.say(checkingPhrase(this.#vorl.tone, seed), reply);
     }
   }
 
@@ -303,31 +298,17 @@ class ConversationTurn {
     return isQuiet && (text.trim() !== '' || done.every((name) => name === 'react'));
   }
 
-  /** The owner wrote and nothing has come back yet, neither words nor a card. */
+  /** The owner wrote and has no answer yet; a card is one, "Let me check" is none. */
   #isStillWaitedFor(): boolean {
-    if (this.#messages.length === 0 || this.#hasSpoken) return false;
-    return this.#context.store.listMessages(this.#vorl.id, { limit: 1 })[0]?.role === 'owner';
+    if (this.#messages.length === 0) return false;
+    const [newest] = this.#context.store.listMessages(this.#vorl.id, { limit: 1 });
+    if (newest?.role === 'owner') return !this.#voice.hasSpoken;
+    return newest?.kind === 'text' && LOOKUP_TOOLS.has(this.#soFar.results.at(-1)?.name ?? '');
   }
 
-  #hangUpAfter(text: string): void {
+  #hangUpAfter(reply: string): void {
     const newest = this.#messages.at(-1);
-    if (this.#call?.data.status !== 'live' || !newest || !isCallGoodbye(ownerText(newest), text)) return;
-    this.#context.services.endCall(
-      this.#vorl.id,
-      String(this.#call.data.callId),
-      'vorl',
-      'they said goodbye',
-    );
-  }
-
-  #say(text: string, { reasoning }: TurnResult): Message {
-    this.#hasSpoken = true;
-    const data = reasoning?.text ? { thought: reasoning } : {};
-    return this.#context.postMessage({ vorlId: this.#vorl.id, text, channel: this.#channel, data });
-  }
-
-  #notice(text: string): Message {
-    return this.#context.postMessage({ vorlId: this.#vorl.id, kind: 'notice', text, channel: this.#channel });
+    if (newest) this.#voice.hangUpAfter(ownerText(newest), reply);
   }
 
   #cantThink(error: unknown): Message {
@@ -336,21 +317,6 @@ class ConversationTurn {
       error: errorMessage(error),
     });
     const why = error instanceof ModelError ? error.message : 'Something went wrong.';
-    return this.#notice(`I can't think right now: ${truncate(why, 300)}`);
-  }
-
-  /** On a call, drops the words that were streamed so far. */
-  #takeBack(): void {
-    if (this.#call) this.#typing({ reset: true });
-  }
-
-  #typing(change: Partial<TypingEvent>): void {
-    this.#context.bus.emit({
-      type: 'vorl.typing',
-      vorlId: this.#vorl.id,
-      taskId: null,
-      delta: '',
-      ...change,
-    });
+    return this.#voice.notice(`I can't think right now: ${truncate(why, 300)}`);
   }
 }

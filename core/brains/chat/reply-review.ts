@@ -10,7 +10,7 @@ export interface TurnSoFar {
   vorlName: string;
   /** What the owner wrote this time. */
   asked: string;
-  /** How many messages the owner had written before. */
+  /** How many messages the owner had written before; ten stand for any more. */
   heard: number;
   /** What the vorl last said here, oldest first. */
   said: string[];

@@ -1,0 +1,68 @@
+import type { Message, Vorl } from '../../foundation/records.ts';
+import type { RuntimeContext } from '../../runtime/context.ts';
+import { callCardOf } from '../../runtime/talk/call-card.ts';
+import type { TurnResult } from '../models/model.ts';
+import { isCallGoodbye } from './call-talk.ts';
+
+/** How the owner hears a vorl during one turn: as messages on its channel and, on a voice call, word by word. */
+export class TurnVoice {
+  readonly channel: string;
+  /** The card of the voice call that the turn speaks on. */
+  readonly call: Message | null;
+  readonly #context: RuntimeContext;
+  readonly #vorl: Vorl;
+  #hasSpoken = false;
+
+  constructor(context: RuntimeContext, vorl: Vorl, channel: string) {
+    this.channel = channel;
+    this.call = callCardOf(context.store, vorl.id, channel);
+    this.#context = context;
+    this.#vorl = vorl;
+  }
+
+  get hasSpoken(): boolean {
+    return this.#hasSpoken;
+  }
+
+  say(text: string, { reasoning }: TurnResult): Message {
+    this.#hasSpoken = true;
+    const data = reasoning?.text ? { thought: reasoning } : {};
+    return this.#context.postMessage({ vorlId: this.#vorl.id, text, channel: this.channel, data });
+  }
+
+  /** Says something about the vorl's state that is not part of the conversation. */
+  notice(text: string): Message {
+    return this.#context.postMessage({ vorlId: this.#vorl.id, kind: 'notice', text, channel: this.channel });
+  }
+
+  /** Words of a call, spoken while the rest is still being written. */
+  stream(delta: string): void {
+    this.#typing({ delta });
+  }
+
+  showThinking(): void {
+    this.#typing({ thinking: true });
+  }
+
+  /** Drops what was streamed of a reply that will be written again. */
+  takeBack(): void {
+    if (this.call) this.#typing({ reset: true });
+  }
+
+  /** Ends the call when both have said goodbye. */
+  hangUpAfter(ownerText: string, reply: string): void {
+    if (this.call?.data.status !== 'live' || !isCallGoodbye(ownerText, reply)) return;
+    const callId = String(this.call.data.callId);
+    this.#context.services.endCall(this.#vorl.id, callId, 'vorl', 'they said goodbye');
+  }
+
+  #typing(change: { delta?: string; thinking?: true; reset?: true }): void {
+    this.#context.bus.emit({
+      type: 'vorl.typing',
+      vorlId: this.#vorl.id,
+      taskId: null,
+      delta: '',
+      ...change,
+    });
+  }
+}
