@@ -7,6 +7,8 @@ import type {
   Feedback,
   FolderAccess,
   FolderGrant,
+  Message,
+  MessageKind,
   Note,
   Plugin,
   Routine,
@@ -26,6 +28,7 @@ import {
   documentItemFromRow,
   feedbackFromRow,
   folderGrantFromRow,
+  messageFromRow,
   noteFromRow,
   pluginFromRow,
   recordOrNull,
@@ -128,6 +131,13 @@ export class Store extends ChatStore {
       origin,
     );
     return recordOrNull(newest, taskFromRow);
+  }
+
+  /** The project's cards of a kind in its vorl's chat, oldest first. */
+  cardsOfTask(taskId: string, kind: MessageKind): Message[] {
+    return this.db
+      .all('SELECT * FROM messages WHERE task_id = ? AND kind = ? ORDER BY created_at, id', taskId, kind)
+      .map(messageFromRow);
   }
 
   // Documents

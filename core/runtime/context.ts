@@ -3,12 +3,12 @@
 import type { MemoryService } from '../brains/memory/memory-service.ts';
 import type { ReplyTiming } from '../brains/models/model.ts';
 import type { ModelRouter } from '../brains/models/router.ts';
+import type { NamedSource } from '../files/sources.ts';
 import type { Clock } from '../foundation/clock.ts';
 import type { Logger } from '../foundation/logger.ts';
 import type {
   Activity,
   Document,
-  DocumentSource,
   Feedback,
   FolderGrant,
   JsonObject,
@@ -71,7 +71,7 @@ export interface HandedIn {
   title: string;
   summary: string;
   body: string;
-  sources?: (DocumentSource | string)[];
+  sources?: (NamedSource | string)[];
 }
 
 /** How fast a chat reply came; `thinking` tells whether deeper thinking was asked for. */

@@ -1,0 +1,67 @@
+// The finished work that projects hand in.
+
+import type { DocumentRef } from '../foundation/message-data.ts';
+import type { Document, Task } from '../foundation/records.ts';
+import type { Store } from '../foundation/store.ts';
+import { firstChars, truncate } from '../foundation/text.ts';
+import { hasStructure, openingWords, plainText } from './markdown-text.ts';
+
+export const HAND_IN = 'hand_in';
+
+/** In characters, but for the number of sources. */
+export const DOCUMENT_LIMITS = {
+  title: 120,
+  summary: 600,
+  body: 60_000,
+  sources: 20,
+  sourceTitle: 200,
+} as const;
+
+const SUMMARY_CHARS = 280;
+const NOTE_CHARS = 600;
+const SHORTENED_NOTE_CHARS = 400;
+
+/** What a message carries of a document. */
+export function documentRefOf({ id, title, summary, body }: Document): Required<DocumentRef> {
+  return { id, title, summary, words: body.match(/\S+/g)?.length ?? 0 };
+}
+
+/** Whether the project's result is a document, rather than a message or nothing. */
+export function producesDocument(store: Store, task: Task): boolean {
+  if (task.parentId || task.origin === 'vorl' || task.origin === 'proactive' || task.mode === 'background') {
+    return false;
+  }
+  const routine = task.origin === 'routine' && task.originRef ? store.getRoutine(task.originRef) : null;
+  return routine?.notify ?? true;
+}
+
+export function titleFrom(text: string, fallback: string): string {
+  return truncate(plainText(text) || fallback, DOCUMENT_LIMITS.title);
+}
+
+export function summaryFrom(body: string): string {
+  return shortened(openingWords(body), SUMMARY_CHARS);
+}
+
+/** The project's last words as a short message; the work itself is in the document. */
+export function noteFrom(text: string): string {
+  const note = text.trim();
+  const isNote = note.length <= NOTE_CHARS && !hasStructure(note);
+  return isNote ? note : shortened(openingWords(note), SHORTENED_NOTE_CHARS);
+}
+
+/** The longest: a later one often only says that the work is done. */
+export function bestDraft(drafts: string[]): string {
+  return drafts.reduce((best, draft) => (draft.length > best.length ? draft : best), '');
+}
+
+/** Ends with a whole sentence, or else with a whole word, where one ends in the second half of the room. */
+function shortened(text: string, room: number): string {
+  if (text.length <= room) return text;
+  const start = firstChars(text, room);
+  const sentences = start.match(/^.*[.!?](?=\s)/s)?.[0] ?? '';
+  if (sentences.length > room / 2) return sentences;
+  const words = firstChars(text, room - 1);
+  const end = words.lastIndexOf(' ');
+  return `${end > room / 2 ? words.slice(0, end) : words}…`;
+}

@@ -1,0 +1,83 @@
+// A document names as its sources only pages that its project really saw.
+
+import type { DocumentSource, TranscriptEntry } from '../foundation/records.ts';
+import type { Store } from '../foundation/store.ts';
+import { collapseSpaces, domainOf, truncate } from '../foundation/text.ts';
+import { DOCUMENT_LIMITS } from './documents.ts';
+
+const ADDRESS = /https?:\/\/[^\s<>"'`\\]{1,2000}/gi;
+const TRACKING = /^(?:utm_\w+|[a-z]*clid|gclsrc|mc_[ce]id|igshid|_ga)$/i;
+
+/** A source as a brain names it. */
+export interface NamedSource {
+  url: string;
+  title?: string;
+}
+
+/** Pages by what names them in any spelling of their address, once with their query and once without. */
+export type OpenedPages = ReadonlySet<string>;
+
+/** The pages in what the owner wrote, in what tools answered, and in the calls that got those answers. */
+export function pagesOpenedBy(store: Store, taskId: string): OpenedPages {
+  const session = store.getSessionForTask(taskId);
+  const pages = new Set<string>();
+  for (let epoch = 0; session && epoch <= session.epoch; epoch++) {
+    for (const text of textsSeen(store.getTranscript(session.id, epoch))) {
+      for (const [address] of text.matchAll(ADDRESS)) {
+        const page = pageOf(withoutPunctuation(address));
+        if (page) pages.add(page).add(withoutQuery(page));
+      }
+    }
+  }
+  return pages;
+}
+
+export function keepOpenedSources(
+  sources: (NamedSource | string)[] | undefined,
+  opened: OpenedPages,
+): DocumentSource[] {
+  const kept = new Map<string, DocumentSource>();
+  for (const source of sources ?? []) {
+    const { url, title = '' }: NamedSource = typeof source === 'string' ? { url: source } : source;
+    const page = pageOf(url.trim());
+    if (!page || !opened.has(page) || kept.has(page)) continue;
+    const shownTitle = truncate(collapseSpaces(title) || domainOf(url.trim()), DOCUMENT_LIMITS.sourceTitle);
+    kept.set(page, { title: shownTitle, url: url.trim() });
+  }
+  return [...kept.values()].slice(0, DOCUMENT_LIMITS.sources);
+}
+
+function textsSeen(transcript: TranscriptEntry[]): string[] {
+  const results = transcript.flatMap((entry) => (entry.role === 'tool_results' ? entry.results : []));
+  const answers = results.filter(({ isError }) => !isError);
+  const answered = new Set(answers.map(({ callId }) => callId));
+  return [
+    ...answers.map(({ content }) => content),
+    ...transcript.flatMap((entry) => {
+      if (entry.role === 'user') return [entry.text];
+      if (entry.role !== 'assistant') return [];
+      return entry.toolCalls.filter(({ id }) => answered.has(id)).map(({ input }) => JSON.stringify(input));
+    }),
+  ];
+}
+
+/** A page's host, path and query without what differs from link to link; null for what is no web address. */
+function pageOf(address: string): string | null {
+  const url = /^https?:/i.test(address) ? URL.parse(address) : null;
+  if (!url) return null;
+  for (const name of [...url.searchParams.keys()]) if (TRACKING.test(name)) url.searchParams.delete(name);
+  url.searchParams.sort();
+  return `${url.host.replace(/^www\./, '')}${url.pathname.replace(/\/+$/, '')}${url.search}`;
+}
+
+function withoutQuery(page: string): string {
+  return page.replace(/\?.*/s, '');
+}
+
+/** An address in a sentence or a Markdown link, without the marks behind it; brackets of its own stay. */
+function withoutPunctuation(address: string): string {
+  const trimmed = address.replace(/[.,;:!?*_~\]}|]+$/, '');
+  const hasStrayBracket = trimmed.endsWith(')') && trimmed.split(')').length > trimmed.split('(').length;
+  const rest = hasStrayBracket ? trimmed.slice(0, -1) : trimmed;
+  return rest === address ? rest : withoutPunctuation(rest);
+}

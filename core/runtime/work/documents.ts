@@ -1,0 +1,53 @@
+// The documents in which projects leave their work.
+
+import { DOCUMENT_LIMITS, summaryFrom, titleFrom } from '../../files/documents.ts';
+import { keepOpenedSources, pagesOpenedBy } from '../../files/sources.ts';
+import type { Clock } from '../../foundation/clock.ts';
+import { newId } from '../../foundation/identifiers.ts';
+import type { Document } from '../../foundation/records.ts';
+import type { Store } from '../../foundation/store.ts';
+import { collapseSpaces, firstChars, truncate } from '../../foundation/text.ts';
+import type { HandedIn } from '../context.ts';
+import { RuntimeError } from '../errors.ts';
+import { guardSentClaims, NOTHING_SENT_NOTE } from '../talk/reply-claims.ts';
+import type { Writing } from '../writing.ts';
+
+/** Keeps a project's work as its one document; handing in again replaces it. */
+export function handIn({ store, clock }: { store: Store; clock: Clock }, work: HandedIn): Document {
+  const task = store.getTask(work.task.id);
+  if (!task) throw new RuntimeError("That project isn't here.", 404);
+
+  const now = clock.now().toISOString();
+  const earlier = store.getDocumentForTask(task.id);
+  const body = firstChars(work.body.trim(), DOCUMENT_LIMITS.body);
+  const summary = collapseSpaces(work.summary) || summaryFrom(body);
+  const document: Document = {
+    id: earlier?.id ?? newId('doc'),
+    vorlId: task.vorlId,
+    taskId: task.id,
+    title: titleFrom(work.title, task.title),
+    summary: truncate(summary, DOCUMENT_LIMITS.summary),
+    body: guardSentClaims(body, store.listActivity({ taskId: task.id, limit: 1000 }), NOTHING_SENT_NOTE),
+    sources: keepOpenedSources(work.sources, pagesOpenedBy(store, task.id)),
+    createdAt: earlier?.createdAt ?? now,
+    updatedAt: now,
+  };
+  store.saveDocument(document);
+  return document;
+}
+
+/** Deletes the document and takes it off the card that announced it. Null when there is none. */
+export function deleteDocument(
+  { store, writing }: { store: Store; writing: Writing },
+  documentId: string,
+): Document | null {
+  const document = store.getDocument(documentId);
+  if (!document) return null;
+
+  store.deleteDocument(documentId);
+  const cards = document.taskId ? store.cardsOfTask(document.taskId, 'result') : [];
+  for (const card of cards.filter(({ data }) => data.document)) {
+    writing.mergeMessageData(card, { document: undefined });
+  }
+  return document;
+}
