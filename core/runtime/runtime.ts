@@ -77,7 +77,8 @@ export class VorlRuntime implements RuntimeServices {
   readonly searchEngines: string[] = [];
 
   readonly #state = new RuntimeState();
-  readonly #context: RuntimeContext;
+  /** What every engine is given. */
+  readonly context: RuntimeContext;
   readonly #writing: Writing;
   readonly #vorls: Vorls;
   readonly #owners: Owners;
@@ -119,17 +120,17 @@ export class VorlRuntime implements RuntimeServices {
     this.#writing = new Writing({ store, bus, clock, onProjectActivity: () => undefined });
     this.#shortMode = new ShortMode({ store, router, log });
     this.#replySpeeds = new ReplySpeeds({ store, writing: this.#writing, log });
-    this.#context = this.#engineContext();
+    this.context = this.#engineContext();
 
     this.#conversations = new Conversations({
-      context: this.#context,
+      context: this.context,
       state,
       writing: this.#writing,
       play: noPlay,
       learned: noLearning,
     });
     this.#upkeep = new ChatUpkeep({
-      context: this.#context,
+      context: this.context,
       state,
       hasNote: (vorlId) => this.#conversations.hasNote(vorlId),
     });
@@ -157,7 +158,7 @@ export class VorlRuntime implements RuntimeServices {
     });
 
     const checkIns = new CheckIns({
-      context: this.#context,
+      context: this.context,
       state,
       relationship: noCheckIns,
       drain: (vorlId) => this.#conversations.drain(vorlId),

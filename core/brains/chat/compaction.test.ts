@@ -24,7 +24,7 @@ test('a long chat goes on in a brain of any size, and its owner still sees all o
   const say = async (text: string) => {
     brain.push({ text: `Reply to ${text.slice(0, 20)}` });
     kelvo.send(text);
-    await kelvo.idle();
+    await kelvo.runtime.idle();
   };
   await say('My sister Ana keeps bees in Sintra.');
   for (let n = 1; n <= 60; n++) await say(`Message ${n}: ${'we talked of many things '.repeat(12)}`);
@@ -151,7 +151,7 @@ test('a warm-up keeps its hands off a chat in which the vorl answers', async () 
   kelvo.send('hi');
   await warming;
   expect(warmed).toBe(0);
-  await kelvo.idle();
+  await kelvo.runtime.idle();
   await warmConversation(kelvo.context, kelvo.vorl.id, never);
   expect(warmed).toBe(1);
 });

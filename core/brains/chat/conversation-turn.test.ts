@@ -30,7 +30,7 @@ const calls = (name: string, input: JsonObject = {}, more: ScriptedReply = {}): 
 async function talk(text: string, replies: ScriptedReply[], options: TestRuntimeOptions = {}) {
   const kelvo = testRuntime({ brain: new ScriptedProvider({ replies }), ...options });
   kelvo.send(text);
-  await kelvo.idle();
+  await kelvo.runtime.idle();
   const said = kelvo.chat().filter(({ role }) => role === 'vorl');
   return { ...kelvo, said: said.map((message) => message.text) };
 }
@@ -47,7 +47,7 @@ test('answers everything that was written meanwhile together, once', async () =>
   });
   const kelvo = testRuntime({ brain });
   kelvo.send('add bread');
-  await kelvo.idle();
+  await kelvo.runtime.idle();
 
   expect(kelvo.chat().map(({ text }) => text)).toEqual([
     'add bread',
@@ -98,11 +98,11 @@ describe('when the brain', () => {
     });
     const kelvo = testRuntime({ brain });
     kelvo.send('hi');
-    await kelvo.idle();
+    await kelvo.runtime.idle();
     isBroken = false;
     brain.push({ text: 'Better now.' });
     kelvo.send('and now?');
-    await kelvo.idle();
+    await kelvo.runtime.idle();
 
     const said = kelvo.chat().filter(({ role }) => role === 'vorl');
     expect(said.map(({ text }) => text)).toEqual([...expected, 'Better now.']);
@@ -121,7 +121,7 @@ describe('when the brain', () => {
     await vi.advanceTimersByTimeAsync(5999);
     expect(kelvo.chat()).toHaveLength(1);
     await vi.advanceTimersByTimeAsync(1);
-    await kelvo.idle();
+    await kelvo.runtime.idle();
     expect(kelvo.chat().at(-1)?.text).toBe('Here I am.');
   });
 });
@@ -218,7 +218,7 @@ test('on a call words are spoken as they come, and a goodbye hangs up', async ()
   const data = { callId: 'call_1', status: 'live', greeting: 'Hi Sam!' };
   kelvo.context.postMessage({ vorlId: kelvo.vorl.id, role: 'owner', kind: 'call', text: 'Voice call', data });
   kelvo.send('thanks so much, bye!', { channel: 'call:call_1' });
-  await kelvo.idle();
+  await kelvo.runtime.idle();
 
   expect(brain.requests[0]).toMatchObject({ quick: true, noThinking: true });
   expect(kelvo.events).toContainEqual(
@@ -232,13 +232,13 @@ test('a message whose answer was cut off is told to the brain once', async () =>
   const kelvo = testRuntime({
     brain: new ScriptedProvider({
       handler: (_, index) => {
-        if (index === 0) kelvo.interrupt();
+        if (index === 0) kelvo.runtime.interrupt(kelvo.vorl.id);
         return { text: `Reply ${index}` };
       },
     }),
   });
   const message = kelvo.send('hello?');
-  await kelvo.idle();
+  await kelvo.runtime.idle();
   expect(kelvo.chat()).toHaveLength(1);
 
   const { runConversationTurn } = await import('./conversation-turn.ts');
