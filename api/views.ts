@@ -1,0 +1,111 @@
+// What the API answers, for those who ask it. Types only; a record answered as it is stored has its type in records.ts.
+
+import type { DocumentRef } from '../core/foundation/message-data.ts';
+import type {
+  Activity,
+  Approval,
+  Document,
+  Group,
+  Message,
+  MessageKind,
+  MessageRole,
+  Owner,
+  Task,
+  Vorl,
+} from '../core/foundation/records.ts';
+import type { RuntimeEvent, TypingEvent } from '../core/runtime/events.ts';
+
+/** Any failed request. */
+export interface ErrorView {
+  /** A sentence for the owner. */
+  error: string;
+  kind?: string;
+  retryAfterSeconds?: number;
+}
+
+export interface HealthView {
+  ok: true;
+  version: string;
+}
+
+/** The owner is null until they were welcomed. */
+export interface StateView {
+  owner: Owner | null;
+  vorls: Vorl[];
+}
+
+/** The last thing said in a chat, in one line. */
+export interface LastWords {
+  role: MessageRole;
+  kind: MessageKind;
+  text: string;
+  at: string;
+}
+
+/** One vorl's row in the list of chats. */
+export interface ChatSummary {
+  vorl: Vorl;
+  last: LastWords | null;
+  unread: number;
+  /** Questions and approvals that wait for the owner. */
+  needsYou: number;
+  thinking: boolean;
+}
+
+export interface GroupSummary {
+  group: Group;
+  members: Vorl[];
+  /** `by` is the id of the vorl that wrote it. */
+  last: (LastWords & { by: string | null }) | null;
+  unread: number;
+  thinking: boolean;
+}
+
+export interface VorlView {
+  vorl: Vorl;
+  owner: Owner;
+  counts: { pendingApprovals: number; openTasks: number; running: number };
+  thinking: boolean;
+}
+
+/** A call that has just begun. */
+export interface CallView {
+  call: Message;
+  greeting: Message;
+}
+
+/** A project with all that belongs to it. */
+export interface TaskView {
+  task: Task;
+  /** From the beginning, oldest first. */
+  activity: Activity[];
+  approvals: Approval[];
+  /** The projects that it started to help with its own. */
+  helpers: Task[];
+  document: DocumentRef | null;
+}
+
+export interface DocumentView extends Document {
+  /** Null when the project is gone. */
+  projectTitle: string | null;
+}
+
+/** The first event of every stream; null on the stream of everything. */
+export interface ReadyView {
+  vorlId: string | null;
+}
+
+/** A change as the event streams tell it. */
+export type EventView = Exclude<RuntimeEvent, TypingEvent> | TypingView;
+
+/** With `replace`, which only polls bring, `delta` is the whole reply so far. */
+export type TypingView = TypingEvent & { replace?: true };
+
+export interface PollView {
+  /** Ask for what comes after it next time. */
+  last: number;
+  /** `data` is an `EventView` as JSON text. */
+  events: { id: number; type: string; data: string }[];
+  /** Events were missed: read everything again. */
+  reset: boolean;
+}
