@@ -48,6 +48,7 @@ export class Lifecycle {
     state.stopping.abort();
     const running = [
       ...state.runningTasks.values(),
+      ...state.approvedActions.values(),
       ...state.conversations.values(),
       ...state.sideJobs.values(),
     ];

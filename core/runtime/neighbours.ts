@@ -2,7 +2,7 @@
 
 import type { Effect, Level } from '../foundation/effects.ts';
 import type { Look } from '../foundation/look.ts';
-import type { Message, QuietHours, Skill, Task, Vorl } from '../foundation/records.ts';
+import type { Approval, Message, QuietHours, Skill, Task, Vorl } from '../foundation/records.ts';
 import type { ToolProvider } from './tools/tool.ts';
 
 export type FamilySwitch = 'web' | 'play' | 'shop' | 'checkIns';
@@ -48,6 +48,8 @@ export interface Shop {
 /** Listens to what the owner says and how work ends, to learn from it. */
 export interface Learned {
   ownerSaid(message: Message): void;
+  taskFinished(task: Task): void;
+  approvalDecided(approval: Approval): void;
 }
 
 export interface Relationship {

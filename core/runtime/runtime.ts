@@ -1,13 +1,21 @@
 import { MemoryService } from '../brains/memory/memory-service.ts';
 import type { ModelRouter } from '../brains/models/router.ts';
+import { DocumentToolProvider } from '../files/document-tools.ts';
 import { type Clock, systemClock } from '../foundation/clock.ts';
 import { type Logger, silentLogger } from '../foundation/logger.ts';
-import type { FolderGrant, Message, Owner, Vorl } from '../foundation/records.ts';
+import type { Approval, Document, FolderGrant, Message, Owner, Task, Vorl } from '../foundation/records.ts';
 import type { Region } from '../foundation/region.ts';
 import { DEFAULT_RUNTIME_CONFIG, type RuntimeConfig } from '../foundation/runtime-config.ts';
 import type { Store } from '../foundation/store.ts';
 import { Vault } from '../foundation/vault.ts';
-import type { NewMessage, ReplySpeed, RuntimeContext, RuntimeServices } from './context.ts';
+import type {
+  HandedIn,
+  NewMessage,
+  NewTask,
+  ReplySpeed,
+  RuntimeContext,
+  RuntimeServices,
+} from './context.ts';
 import { EventBus } from './events.ts';
 import { Lifecycle } from './lifecycle.ts';
 import type { Attachments, Computer, Family, FamilyLimits, Groups } from './neighbours.ts';
@@ -34,7 +42,12 @@ import { Tick } from './tick.ts';
 import { BUILTIN_TOOLS } from './tools/catalogue.ts';
 import { ToolRegistry } from './tools/registry.ts';
 import type { Tool } from './tools/tool.ts';
+import { Approvals, type Decision, type DecisionOptions } from './work/approvals.ts';
 import { Computers } from './work/computers.ts';
+import { deleteDocument, handIn } from './work/documents.ts';
+import { ProjectCards } from './work/project-cards.ts';
+import { Projects } from './work/projects.ts';
+import { WaitingCalls } from './work/waiting-calls.ts';
 import { Writing } from './writing.ts';
 
 export interface VorlRuntimeOptions {
@@ -82,6 +95,9 @@ export class VorlRuntime implements RuntimeServices {
   readonly #writing: Writing;
   readonly #vorls: Vorls;
   readonly #owners: Owners;
+  readonly #approvals: Approvals;
+  readonly #waitingCalls: WaitingCalls;
+  readonly #projects: Projects;
   readonly #conversations: Conversations;
   readonly #upkeep: ChatUpkeep;
   readonly #farewell: Farewell;
@@ -116,12 +132,39 @@ export class VorlRuntime implements RuntimeServices {
     this.vault = new Vault(store, options.vaultKey, clock);
     this.attachments = options.attachments ?? null;
     this.#computers = new Computers(options.computerFactory);
+    this.registry.addProvider(new DocumentToolProvider(store));
 
-    this.#writing = new Writing({ store, bus, clock, onProjectActivity: () => undefined });
+    this.#writing = new Writing({
+      store,
+      bus,
+      clock,
+      onProjectActivity: (taskId, line) => cards.showProgress(taskId, line),
+    });
+    const cards = new ProjectCards({ store, writing: this.#writing });
     this.#shortMode = new ShortMode({ store, router, log });
     this.#replySpeeds = new ReplySpeeds({ store, writing: this.#writing, log });
     this.context = this.#engineContext();
 
+    this.#approvals = new Approvals({
+      context: this.context,
+      state,
+      writing: this.#writing,
+      learned: noLearning,
+    });
+    this.#waitingCalls = new WaitingCalls({
+      context: this.context,
+      writing: this.#writing,
+      approvals: this.#approvals,
+    });
+    this.#projects = new Projects({
+      context: this.context,
+      state,
+      writing: this.#writing,
+      cards,
+      approvals: this.#approvals,
+      play: noPlay,
+      learned: noLearning,
+    });
     this.#conversations = new Conversations({
       context: this.context,
       state,
@@ -141,8 +184,8 @@ export class VorlRuntime implements RuntimeServices {
       family: this.family,
       play: noPlay,
       shop: everythingUnlocked,
-      stopProjects: () => undefined,
-      scheduleProjects: () => undefined,
+      stopProjects: (vorlId) => this.#projects.interrupt(vorlId),
+      scheduleProjects: () => this.#projects.schedule(),
     });
     this.#owners = new Owners({ store, bus, writing: this.#writing, vorls: this.#vorls });
     this.#owners.fillRegions();
@@ -167,7 +210,10 @@ export class VorlRuntime implements RuntimeServices {
       clock,
       log,
       steps: [
+        (now) => this.#waitingCalls.wakeTimers(now),
+        (now) => this.#approvals.expire(now),
         (now) => checkIns.run(now.getTime()),
+        () => this.#projects.schedule(),
         (now) => this.#lifecycle.isQuiet(now) && this.#upkeep.compactChats(now.getTime()),
         (now) => this.#lifecycle.isQuiet(now) && this.#upkeep.compactGroupChats(now.getTime()),
       ],
@@ -179,7 +225,7 @@ export class VorlRuntime implements RuntimeServices {
       tickMs: this.config.tickMs,
       tick: () => this.tick(),
       recover: () => this.recover(),
-      projectWaits: () => false,
+      projectWaits: () => this.#projects.pick().length > 0,
       noteWaits: () => this.#conversations.notesWaiting,
     });
   }
@@ -201,6 +247,7 @@ export class VorlRuntime implements RuntimeServices {
   }
 
   recover(): void {
+    this.#projects.recover();
     for (const { id } of this.store.listVorls()) this.#conversations.recover(id);
     this.groups.recover();
   }
@@ -231,6 +278,38 @@ export class VorlRuntime implements RuntimeServices {
 
   updateVorl(vorlId: string, change: VorlChange): Vorl {
     return this.#vorls.update(vorlId, change);
+  }
+
+  startTask(input: NewTask): Task {
+    return this.#projects.start(input);
+  }
+
+  cancelTask(taskId: string, reason?: string): Task | null {
+    return this.#projects.cancel(taskId, reason);
+  }
+
+  getTask(taskId: string): Task | null {
+    return this.store.getTask(taskId);
+  }
+
+  decideApproval(approvalId: string, decision: Decision, options?: DecisionOptions): Approval {
+    return this.#approvals.decide(approvalId, decision, options);
+  }
+
+  askQuestion(task: Task, callId: string, question: string, options: string[]): Message {
+    return this.#waitingCalls.askQuestion(task, callId, question, options);
+  }
+
+  answerQuestion(questionId: string, answer: string, vorlId: string): boolean {
+    return this.#waitingCalls.answerQuestion(questionId, answer, vorlId);
+  }
+
+  handIn(work: HandedIn): Document {
+    return handIn(this, work);
+  }
+
+  deleteDocument(documentId: string): Document | null {
+    return deleteDocument({ store: this.store, writing: this.#writing }, documentId);
   }
 
   webSearchEnabled(): boolean {
@@ -328,7 +407,10 @@ export class VorlRuntime implements RuntimeServices {
       activity: (vorlId, taskId, type, summary, data) =>
         this.#writing.recordActivity(vorlId, taskId, type, summary, data),
       postMessage: (input) => this.#writing.postMessage(input),
+      saveTask: (task) => this.#projects.save(task),
+      onTaskWaiting: ({ id }) => this.#waitingCalls.lookAgain(id),
+      onTaskFinished: (task) => this.#projects.onFinished(task),
       recordReply: (vorlId: string, timing: ReplySpeed) => this.#replySpeeds.record(vorlId, timing),
-    } as RuntimeContext;
+    };
   }
 }

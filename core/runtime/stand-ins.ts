@@ -38,7 +38,11 @@ export const noCheckIns: Relationship = {
   lastActiveAt: () => null,
 };
 
-export const noLearning: Learned = { ownerSaid: () => undefined };
+export const noLearning: Learned = {
+  ownerSaid: () => undefined,
+  taskFinished: () => undefined,
+  approvalDecided: () => undefined,
+};
 
 export const noGroups: Groups = {
   send: () => {

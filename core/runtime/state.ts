@@ -10,6 +10,10 @@ export interface RunningTask extends Running {
   readonly vorlId: string;
 }
 
+export interface ApprovedAction extends RunningTask {
+  readonly taskId: string;
+}
+
 export interface SideJob extends Running {
   readonly kind: 'warm' | 'compact';
 }
@@ -24,6 +28,8 @@ export class RuntimeState {
   /** Owner messages that wait for the next conversation of a vorl or group. */
   readonly pendingOwner = new Map<string, Message[]>();
   readonly runningTasks = new Map<string, RunningTask>();
+  /** What projects do because their owner approved it, by the approval's id. */
+  readonly approvedActions = new Map<string, ApprovedAction>();
   /** At most one for a chat: a vorl's id, or `<groupId>:<vorlId>`. */
   readonly sideJobs = new Map<string, SideJob>();
   readonly backgroundJobs = new Set<Promise<unknown>>();

@@ -11,8 +11,8 @@ export interface WritingOptions {
   store: Store;
   bus: EventBus;
   clock: Clock;
-  /** A project's work showed something new: its cards want refreshing. */
-  onProjectActivity: (taskId: string) => void;
+  /** Told what a project is doing, for its cards. */
+  onProjectActivity: (taskId: string, line: string) => void;
 }
 
 /** The one way in which messages, cards and activity are written: stored first, then announced. */
@@ -20,7 +20,7 @@ export class Writing {
   readonly #store: Store;
   readonly #bus: EventBus;
   readonly #clock: Clock;
-  readonly #onProjectActivity: (taskId: string) => void;
+  readonly #onProjectActivity: (taskId: string, line: string) => void;
 
   constructor({ store, bus, clock, onProjectActivity }: WritingOptions) {
     this.#store = store;
@@ -80,7 +80,7 @@ export class Writing {
     };
     this.#store.insertActivity(activity);
     this.#bus.emit({ type: 'activity.created', vorlId, activity });
-    if (taskId && (type === 'tool' || type === 'progress')) this.#onProjectActivity(taskId);
+    if (taskId && (type === 'tool' || type === 'progress')) this.#onProjectActivity(taskId, activity.summary);
     return activity;
   }
 

@@ -4,6 +4,7 @@
 import type { TranscriptEntry, Vorl } from '../../foundation/records.ts';
 import type { RuntimeContext } from '../../runtime/context.ts';
 import { STARTED_WORK_TOOLS } from '../../runtime/talk/reply-claims.ts';
+import { OUTCOME_UNKNOWN } from '../../runtime/tools/call-records.ts';
 import { chatLessons } from '../memory/lessons.ts';
 import {
   type ChatMemory,
@@ -106,7 +107,7 @@ function answerOpenCalls(session: Session): void {
   session.append(
     failedResultsOf(last.toolCalls, ({ name }) =>
       STARTED_WORK_TOOLS.has(name) || name === 'whatsapp_send'
-        ? 'Interrupted before this call finished; its outcome is unknown. Check the current state before retrying anything with side effects.'
+        ? OUTCOME_UNKNOWN
         : 'Not executed (the app was closed).',
     ),
   );

@@ -59,7 +59,9 @@ export class Farewell {
 
   async #endWork(vorlId: string): Promise<void> {
     const { state, conversations } = this.#options;
-    const projects = [...state.runningTasks.values()].filter((task) => task.vorlId === vorlId);
+    const projects = [...state.runningTasks.values(), ...state.approvedActions.values()].filter(
+      (work) => work.vorlId === vorlId,
+    );
     const running = [...projects, state.conversations.get(vorlId), state.sideJobs.get(vorlId)].filter(
       (work) => work !== undefined,
     );

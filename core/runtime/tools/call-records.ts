@@ -3,6 +3,11 @@
 import type { ModelToolCall, ToolCall } from '../../foundation/records.ts';
 import type { ToolResult } from './tool.ts';
 
+/** Told to the brain of a call that was cut off: it may have done its work, or half of it. */
+export const OUTCOME_UNKNOWN =
+  'Interrupted before this call finished; its outcome is unknown. Check the current state before retrying anything ' +
+  'with side effects.';
+
 export function pendingCall({ id, name, input }: ModelToolCall): ToolCall {
   return {
     id,

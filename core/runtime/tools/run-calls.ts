@@ -8,7 +8,7 @@ import { errorMessage, stableStringify, truncate, truncateMiddle } from '../../f
 import type { RuntimeContext } from '../context.ts';
 import { ALWAYS_ASK_TOOLS, NO_STANDING_YES_TOOLS } from '../policy/tables.ts';
 import { keepApprovalPrint } from './approval-print.ts';
-import { callFromResult, failedCall, pendingCall, withToolTimeout } from './call-records.ts';
+import { callFromResult, failedCall, OUTCOME_UNKNOWN, pendingCall, withToolTimeout } from './call-records.ts';
 import {
   type BrainTurn,
   type CheckedCall,
@@ -23,6 +23,7 @@ import type { Tool, ToolDescription, ToolResult, ToolTurn } from './tool.ts';
 const LONGEST_OUTPUT = 24_000;
 const LONGEST_RECORDED_OUTPUT = 1200;
 const STOPPED = 'Not executed (stopped).';
+const CUT_OFF: ToolResult = { content: OUTCOME_UNKNOWN, isError: true };
 
 export interface HandledCall {
   call: ToolCall;
@@ -235,8 +236,10 @@ export async function runTool(
   try {
     const run = tool.run(input, { approved: false, ...turn, services, callId });
     const result = await withToolTimeout(run, config.toolTimeoutMs, tool.name);
+    if (result.isError && turn.signal.aborted) return CUT_OFF;
     return { ...result, content: clean(result.content || '(no output)', result.isError) };
   } catch (error) {
+    if (turn.signal.aborted) return CUT_OFF;
     return { content: clean(`Tool error: ${errorMessage(error)}`, true), isError: true };
   }
 }

@@ -1,0 +1,132 @@
+// What a project's brain is given: the brief that says what to do, its prompt and tools, and what it did so far.
+
+import { HAND_IN, producesDocument } from '../../files/documents.ts';
+import type { Task, ToolCall, TranscriptEntry, Vorl } from '../../foundation/records.ts';
+import type { Store } from '../../foundation/store.ts';
+import { collapseSpaces, truncate } from '../../foundation/text.ts';
+import type { RuntimeContext } from '../../runtime/context.ts';
+import { OUTCOME_UNKNOWN } from '../../runtime/tools/call-records.ts';
+import { ToolRegistry } from '../../runtime/tools/registry.ts';
+import { openTasksOf } from '../chat/chat-note.ts';
+import { type Frame, failedResultsOf, Session } from '../chat/session.ts';
+import { briefLessons } from '../memory/lessons.ts';
+import { MemoryService } from '../memory/memory-service.ts';
+import { formatTaskBrief, systemPrompt } from '../prompts/project-prompt.ts';
+import { foldersLine } from '../prompts/prompt-texts.ts';
+
+/** How far up from a helper the owner's own request is looked for. */
+const MOST_PARENTS = 4;
+
+/** The project's session as it was left, or a new one that begins with the brief. */
+export async function openTaskSession(context: RuntimeContext, task: Task, vorl: Vorl): Promise<Session> {
+  const stored = context.store.getSessionForTask(task.id);
+  if (stored) return Session.load(context, stored);
+
+  const frame = await taskFrame(context, task, vorl);
+  return context.store.transaction(() => {
+    const session = Session.create(context, { vorlId: vorl.id, taskId: task.id, kind: 'task', ...frame });
+    session.append({ role: 'user', text: taskBrief(context, task, vorl) });
+    return session;
+  });
+}
+
+/** Answers the calls that the project waited for, or that Kelvo was closed on. */
+export function resumeTask(context: RuntimeContext, session: Session, task: Task): void {
+  const { last } = session;
+  if (task.waiting) {
+    const { calls } = task.waiting;
+    context.store.transaction(() => {
+      session.append(toolResultsOf(calls));
+      context.saveTask({ ...task, waiting: null });
+    });
+  } else if (last?.role === 'assistant' && last.toolCalls.length > 0) {
+    session.append(failedResultsOf(last.toolCalls, OUTCOME_UNKNOWN));
+  }
+}
+
+export function toolResultsOf(calls: ToolCall[]): TranscriptEntry {
+  const results = calls.map(({ id, name, result }) => ({
+    callId: id,
+    name,
+    content: result?.content ?? '(no result)',
+    isError: result?.isError ?? true,
+  }));
+  return { role: 'tool_results', results };
+}
+
+export async function taskFrame(context: RuntimeContext, task: Task, vorl: Vorl): Promise<Frame> {
+  const { store, registry, family, attachments } = context;
+  const isActive = task.mode === 'active';
+  const handIn = producesDocument(store, task);
+  const tools = await registry.forVorl(vorl.id, 'task', task.mode);
+  return {
+    system: systemPrompt(isActive ? 'task' : 'background', vorl, store.getOwner(vorl.ownerId), {
+      careful: family.safetyNote(false),
+      folders: isActive && store.listFolderGrants(vorl.id).length > 0,
+      attachments: isActive && attachments !== null,
+      handIn,
+      think: askedToThink(store, task),
+    }),
+    tools: ToolRegistry.specs(tools.filter(({ name }) => handIn || name !== HAND_IN)),
+  };
+}
+
+export function taskBrief(context: RuntimeContext, task: Task, vorl: Vorl): string {
+  const { store, clock, memory, catalog } = context;
+  const owner = store.getOwner(vorl.ownerId);
+  const about = `${task.title} ${task.goal}`;
+  const folders = task.mode === 'active' ? store.listFolderGrants(vorl.id) : [];
+  return formatTaskBrief({
+    task,
+    now: clock.now(),
+    timezone: owner?.timezone || 'UTC',
+    locale: owner?.locale ?? null,
+    originLabel: originLabel(store, task),
+    payload: store.getKv(`trigger-payload:${task.id}`),
+    memory: MemoryService.format(memory.contextFor(vorl.id, about)),
+    lessons: task.origin === 'proactive' ? '' : briefLessons(store, vorl.id, about),
+    otherTasks: openTasksOf(context, vorl.id),
+    ...catalog(vorl.id),
+    folders: folders.length > 0 ? foldersLine(folders, 'use') : null,
+  });
+}
+
+/** How the project came about, when the owner didn't ask for it just now. */
+function originLabel(store: Store, { vorlId, parentId, origin, originRef }: Task): string | null {
+  switch (origin) {
+    case 'routine': {
+      const title = store.getRoutine(originRef ?? '')?.title ?? originRef;
+      return `This run was started by your routine "${title}".`;
+    }
+    case 'trigger': {
+      const title = store.getTrigger(originRef ?? '')?.title ?? originRef;
+      return `This run was started by the event trigger "${title}".`;
+    }
+    case 'proactive': {
+      const said = store.recentOwnerTexts(vorlId, 8).map(collapseSpaces).filter(Boolean);
+      return [
+        "This is a background research pass you started yourself; they didn't ask for it.",
+        ...(said.length > 0 ? ["What they've said to you lately:"] : []),
+        ...said.map((text) => `- ${truncate(text, 200)}`),
+      ].join('\n');
+    }
+    case 'vorl':
+      return parentId
+        ? `You're a helper for project ${parentId}. Your final reply goes back to that project, not to them.`
+        : null;
+    case 'owner':
+      return null;
+  }
+}
+
+/** Whether the owner's message behind the project asked to think it through. */
+export function askedToThink(store: Store, task: Task): boolean {
+  let project: Task | null = task;
+  for (let level = 0; project && level <= MOST_PARENTS; level++) {
+    if (project.origin === 'owner' && project.originRef) {
+      return store.getMessage(project.originRef)?.data.think === true;
+    }
+    project = project.parentId ? store.getTask(project.parentId) : null;
+  }
+  return false;
+}

@@ -1,0 +1,18 @@
+// Projects and calls travel between the owner's devices, but only the one that started them runs them.
+// Its mark stands in the key-value table, which doesn't travel.
+
+import type { Store } from '../foundation/store.ts';
+
+const markOf = (id: string) => `here:${id}`;
+
+export function isHere(store: Store, id: string): boolean {
+  return store.getKv(markOf(id)) !== null;
+}
+
+export function markHere(store: Store, id: string): void {
+  store.setKv(markOf(id), '1');
+}
+
+export function unmarkHere(store: Store, id: string): void {
+  store.deleteKv(markOf(id));
+}

@@ -1,0 +1,273 @@
+import type { Approval, JsonObject, Message, Task, ToolCall, Vorl } from '../../foundation/records.ts';
+import { errorMessage } from '../../foundation/text.ts';
+import { FINISHED_STATUSES } from '../constants.ts';
+import type { RuntimeContext } from '../context.ts';
+import { RuntimeError } from '../errors.ts';
+import type { Learned } from '../neighbours.ts';
+import { ALWAYS_ASK_TOOLS, NO_STANDING_YES_TOOLS } from '../policy/tables.ts';
+import type { RuntimeState } from '../state.ts';
+import { approvalStillMatches, clearApprovalPrint, takeApprovalPrint } from '../tools/approval-print.ts';
+import { OUTCOME_UNKNOWN } from '../tools/call-records.ts';
+import { recordCall } from '../tools/judge-calls.ts';
+import { recordedOutput, runTool } from '../tools/run-calls.ts';
+import type { Tool, ToolTurn } from '../tools/tool.ts';
+import type { Writing } from '../writing.ts';
+import { type CallResult, pendingCallsOf, settleCall } from './waiting-calls.ts';
+
+export type Decision = 'approve' | 'deny' | 'done' | 'skip';
+
+export interface DecisionOptions {
+  note?: string;
+  /** Whether the same shall hold for such actions from now on. */
+  remember?: 'always' | 'never';
+}
+
+const HOUR_MS = 3_600_000;
+
+/** What each decision makes of an approval, and how the activity page tells it. */
+const DECISIONS: Record<Decision, { status: string; kinds: Approval['kind'][]; told: string }> = {
+  approve: { status: 'approved', kinds: ['ask'], told: 'You approved' },
+  deny: { status: 'denied', kinds: ['ask', 'handoff'], told: 'You declined' },
+  done: { status: 'done_by_owner', kinds: ['handoff'], told: 'You did it yourself' },
+  skip: { status: 'skipped', kinds: ['handoff'], told: 'You skipped' },
+};
+
+const GONE = 'Approved, but this tool is no longer available.';
+const CHANGED =
+  "That isn't what they were asked about any more (something it names has changed since the card), so nothing was " +
+  "done. Look again at what's there and ask them again if it's still what you want.";
+
+export interface ApprovalsOptions {
+  context: RuntimeContext;
+  state: RuntimeState;
+  writing: Writing;
+  learned: Learned;
+}
+
+/** An approved call with all that it takes to run it. */
+interface ApprovedCall {
+  approval: Approval;
+  call: ToolCall;
+  turn: ToolTurn;
+}
+
+/** Takes the owner's decisions on what projects asked them, and carries out what they approved. */
+export class Approvals {
+  readonly #context: RuntimeContext;
+  readonly #state: RuntimeState;
+  readonly #writing: Writing;
+  readonly #learned: Learned;
+  /** Every approved action that was begun. None is ever begun twice. */
+  readonly #begun = new Set<string>();
+
+  constructor({ context, state, writing, learned }: ApprovalsOptions) {
+    this.#context = context;
+    this.#state = state;
+    this.#writing = writing;
+    this.#learned = learned;
+  }
+
+  decide(approvalId: string, decision: Decision, { note, remember }: DecisionOptions = {}): Approval {
+    const { store, saveTask } = this.#context;
+    const approval = store.getApproval(approvalId);
+    if (!approval) throw new RuntimeError('Approval not found.', 404);
+    if (approval.status !== 'pending') throw new RuntimeError('This approval was already decided.', 409);
+
+    const words = note?.trim() || null;
+    const task = store.getTask(approval.taskId);
+    if (!task || FINISHED_STATUSES.has(task.status) || !store.getVorl(approval.vorlId)) {
+      return this.setStatus(approval, 'cancelled', words);
+    }
+
+    const { status, kinds, told } = DECISIONS[decision];
+    if (!kinds.includes(approval.kind)) throw new RuntimeError(whatFits(approval));
+    // First, since a rule that can't be made leaves the decision to be taken again.
+    if (remember) this.#remember(approval, decision, remember);
+    const decided = this.setStatus(approval, status, words);
+    this.#writing.recordActivity(approval.vorlId, task.id, status, `${told}: ${approval.summary}`);
+    if (status === 'denied') saveTask({ ...task, denials: task.denials + 1 });
+    this.#learned.approvalDecided(decided);
+    this.carryOut(decided);
+    return decided;
+  }
+
+  setStatus(approval: Approval, status: string, note: string | null): Approval {
+    const { store, bus } = this.#context;
+    const decided = { ...approval, status, note, decidedAt: this.#writing.now() };
+    store.updateApproval(decided);
+    if (status !== 'approved') clearApprovalPrint(this.#context, approval.id);
+    bus.emit({ type: 'approval.updated', vorlId: approval.vorlId, approval: decided });
+    const card = this.#cardOf(approval);
+    if (card) this.#writing.mergeMessageData(card, { status, note });
+    return decided;
+  }
+
+  /** Hands the decision to the call that waits for it; an approved action runs first. */
+  carryOut(approval: Approval): void {
+    if (approval.status === 'pending') return;
+    const { store } = this.#context;
+    const task = store.getTask(approval.taskId);
+    const vorl = store.getVorl(approval.vorlId);
+    const call = task && pendingCallsOf(task).find(({ id }) => id === approval.callId);
+    if (!vorl || !call) return;
+
+    if (approval.status === 'approved') this.#begin(approval, call, task, vorl);
+    else settleCall(this.#context, task.id, call.id, this.#answerOf(approval, call));
+  }
+
+  /** Answers approved calls that were cut off when Kelvo was closed: they may have done their work. */
+  settleCutOff(task: Task): void {
+    for (const { id, approvalId } of pendingCallsOf(task)) {
+      const approval = this.#context.store.getApproval(approvalId ?? '');
+      if (approval?.status !== 'approved') continue;
+      clearApprovalPrint(this.#context, approval.id);
+      settleCall(this.#context, task.id, id, { content: OUTCOME_UNKNOWN, isError: true });
+    }
+  }
+
+  /** Cuts off the approved actions of a project that is being cancelled. */
+  stopActionsOf(taskId: string): void {
+    for (const action of this.#state.approvedActions.values()) {
+      if (action.taskId === taskId) action.controller.abort();
+    }
+  }
+
+  /** Gives up on what the owner left unanswered for days. */
+  expire(now: Date): void {
+    const { store, config } = this.#context;
+    const oldest = new Date(now.getTime() - config.approvalTtlHours * HOUR_MS).toISOString();
+    const asked = store.tasksWithStatus(['waiting']).flatMap(pendingCallsOf);
+    for (const { approvalId } of asked) {
+      const approval = store.getApproval(approvalId ?? '');
+      if (approval?.status !== 'pending' || approval.createdAt >= oldest) continue;
+      this.carryOut(this.setStatus(approval, 'expired', null));
+    }
+  }
+
+  #begin(approval: Approval, call: ToolCall, task: Task, vorl: Vorl): void {
+    if (this.#begun.has(approval.id)) return;
+    this.#begun.add(approval.id);
+
+    const controller = new AbortController();
+    const { signal } = controller;
+    const { mode } = task;
+    const turn: ToolTurn = { vorl, task, session: 'task', mode, ownerMessage: null, signal };
+    const { approvedActions } = this.#state;
+    const done = Promise.resolve()
+      .then(() => this.#run({ approval, call, turn }))
+      .catch((error) => this.#afterCrash(approval, error))
+      .then((result) => void settleCall(this.#context, task.id, call.id, result))
+      .finally(() => approvedActions.delete(approval.id));
+    approvedActions.set(approval.id, { vorlId: vorl.id, taskId: task.id, controller, done });
+    this.#state.inBackground(done);
+  }
+
+  async #run({ approval, call, turn }: ApprovedCall): Promise<CallResult> {
+    const tool = await this.#context.registry.lookup(turn.vorl.id, call.name);
+    if (!tool) return { content: GONE, isError: true };
+    if (!(await this.#isStillTheSame(approval, tool, call, turn))) {
+      const facts = { tool: tool.name, reason: 'changed since the owner was asked', source: 'approval' };
+      recordCall(this.#context, turn, 'blocked', `Not done, it changed: ${approval.summary}`, facts);
+      return { content: CHANGED, isError: true };
+    }
+    if (turn.signal.aborted) return { content: 'Not executed (stopped).', isError: true };
+
+    const result = await runTool(this.#context, tool, call.input, { ...turn, approved: true }, call.id);
+    const { content, isError = false } = result;
+    const { app, effect } = approval;
+    const output = recordedOutput(this.#context, turn.vorl.id, content);
+    const facts: JsonObject = { tool: tool.name, app, effect, isError, output, approved: true };
+    recordCall(this.#context, turn, 'tool', approval.summary, facts);
+    return {
+      content: `The owner approved this action.${noteOf(approval)}\n\n${content}`,
+      isError,
+    };
+  }
+
+  #afterCrash({ id, taskId }: Approval, error: unknown): CallResult {
+    const facts = { approvalId: id, taskId, error: errorMessage(error) };
+    this.#context.log.error("couldn't carry out an approved action", facts);
+    return { content: OUTCOME_UNKNOWN, isError: true };
+  }
+
+  async #isStillTheSame(approval: Approval, tool: Tool, call: ToolCall, turn: ToolTurn): Promise<boolean> {
+    const print = takeApprovalPrint(this.#context, approval.id);
+    return print === null || approvalStillMatches(this.#context, print, tool, call.input, turn);
+  }
+
+  /** What the brain is told of an action that the runtime doesn't run. */
+  #answerOf(approval: Approval, call: ToolCall): CallResult {
+    const note = noteOf(approval);
+    switch (approval.status) {
+      case 'denied':
+        return {
+          content: `The owner declined this action.${note} Don't retry it; adjust your plan or ask them.`,
+          isError: true,
+        };
+      case 'done_by_owner':
+        return {
+          content: `The owner did this step themselves.${note}${this.#afterHandoff(call)}`,
+          isError: false,
+        };
+      case 'skipped':
+        return { content: `The owner chose to skip this step.${note} Continue without it.`, isError: false };
+      case 'expired':
+        return {
+          content:
+            "The approval request expired without an answer. Don't retry automatically; mention it in your result.",
+          isError: true,
+        };
+      default:
+        return { content: 'The approval request was cancelled.', isError: true };
+    }
+  }
+
+  #afterHandoff({ name, input }: ToolCall): string {
+    try {
+      return this.#context.registry.get(name)?.afterHandoff?.(input) ?? '';
+    } catch {
+      return '';
+    }
+  }
+
+  /** Makes a rule of the decision, where there may be one. */
+  #remember(approval: Approval, decision: Decision, remember: 'always' | 'never'): void {
+    const { vorlId, tool, app, kind } = approval;
+    const { services } = this.#context;
+    if (kind !== 'ask') return;
+    if (remember === 'never' && decision === 'deny') {
+      services.addRule(vorlId, { tool, app, level: 'never', note: 'Blocked from an approval card' });
+    }
+    const asksEachTime = ALWAYS_ASK_TOOLS.has(tool) || NO_STANDING_YES_TOOLS.has(tool);
+    if (remember !== 'always' || decision !== 'approve' || asksEachTime) return;
+
+    const card = this.#cardOf(approval);
+    if (!card?.data.recipients) {
+      services.addRule(vorlId, { tool, app, level: 'auto', note: 'Allowed from an approval card' });
+      return;
+    }
+    const to = offeredRecipients(card);
+    if (to.length === 0) return;
+    const note = `Allowed from an approval card, only to ${to.join(', ')}`;
+    services.addRule(vorlId, { tool, app, level: 'auto', note, match: { to } });
+  }
+
+  #cardOf({ id, taskId }: Approval): Message | undefined {
+    return this.#context.store.cardsOfTask(taskId, 'approval').find(({ data }) => data.approvalId === id);
+  }
+}
+
+function whatFits({ kind }: Approval): string {
+  return kind === 'handoff'
+    ? 'This step is handed to you; mark it done or skip it.'
+    : 'Approve or decline this action instead.';
+}
+
+function noteOf({ note }: Approval): string {
+  return note ? ` Note from the owner: "${note}"` : '';
+}
+
+function offeredRecipients({ data }: Message): string[] {
+  const always = data.always as { to?: unknown } | undefined;
+  return Array.isArray(always?.to) ? always.to.filter((address) => typeof address === 'string') : [];
+}

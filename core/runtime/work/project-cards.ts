@@ -1,0 +1,74 @@
+import { waitingOn } from '../../brains/prompts/runtime-note.ts';
+import { documentRefOf } from '../../files/documents.ts';
+import type { JsonObject, Task, TaskOrigin } from '../../foundation/records.ts';
+import type { Store } from '../../foundation/store.ts';
+import type { Writing } from '../writing.ts';
+
+const ORIGINS_WITH_CARD: ReadonlySet<TaskOrigin> = new Set(['owner', 'routine', 'trigger']);
+
+/** Least time between two changes of what a card shows its project doing. */
+const PROGRESS_GAP_MS = 2000;
+
+/** The cards in the chat on which the owner follows a project. */
+export class ProjectCards {
+  readonly #store: Store;
+  readonly #writing: Writing;
+  readonly #shownAt = new Map<string, number>();
+
+  constructor({ store, writing }: { store: Store; writing: Writing }) {
+    this.#store = store;
+    this.#writing = writing;
+  }
+
+  post({ id, vorlId, title, status, origin }: Task): void {
+    if (!ORIGINS_WITH_CARD.has(origin)) return;
+    const data = { taskId: id, title, status, origin };
+    this.#writing.postMessage({ vorlId, kind: 'task', text: title, taskId: id, data });
+  }
+
+  /** Shows whether the project runs, waits or has ended. */
+  showStatus(task: Task): void {
+    const { id, status, startedAt, steps } = task;
+    const wait = waitingOn(task);
+    const state = {
+      status,
+      startedAt,
+      waitingOn: wait?.on ?? null,
+      until: wait?.on === 'timer' ? wait.until : null,
+    };
+    const rest = { steps, ...(status !== 'running' && { now: null }) };
+    this.#change(id, state, { ...state, ...rest });
+    if (status !== 'running') this.#shownAt.delete(id);
+  }
+
+  /** Shows what the project is doing right now. */
+  showProgress(taskId: string, line: string): void {
+    const now = Date.now();
+    if (now - (this.#shownAt.get(taskId) ?? 0) < PROGRESS_GAP_MS) return;
+    const task = this.#store.getTask(taskId);
+    if (task?.status !== 'running') return;
+
+    this.#shownAt.set(taskId, now);
+    const { steps, startedAt } = task;
+    this.#change(taskId, { now: line, steps }, { now: line, steps, startedAt });
+  }
+
+  postResult({ id, vorlId, title, status }: Task, text: string): void {
+    const document = status === 'completed' ? this.#store.getDocumentForTask(id) : null;
+    this.#writing.postMessage({
+      vorlId,
+      kind: 'result',
+      text,
+      taskId: id,
+      data: { taskId: id, title, status, ...(document && { document: documentRefOf(document) }) },
+    });
+  }
+
+  /** Changes only the cards that differ in one of the watched fields. */
+  #change(taskId: string, watched: JsonObject, fields: JsonObject): void {
+    for (const card of this.#store.cardsOfTask(taskId, 'task')) {
+      const differs = Object.entries(watched).some(([name, value]) => (card.data[name] ?? null) !== value);
+      if (differs) this.#writing.mergeMessageData(card, fields);
+    }
+  }
+}

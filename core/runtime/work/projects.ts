@@ -1,0 +1,247 @@
+import { finishTask, runTask, TaskAborted } from '../../brains/projects/project-loop.ts';
+import { newId } from '../../foundation/identifiers.ts';
+import type { Task, TaskStatus } from '../../foundation/records.ts';
+import { errorMessage, firstChars, truncate } from '../../foundation/text.ts';
+import { FINISHED_STATUSES } from '../constants.ts';
+import type { NewTask, RuntimeContext } from '../context.ts';
+import type { Learned, Play } from '../neighbours.ts';
+import type { RuntimeState } from '../state.ts';
+import { isHere, markHere, unmarkHere } from '../this-device.ts';
+import type { Writing } from '../writing.ts';
+import type { Approvals } from './approvals.ts';
+import type { ProjectCards } from './project-cards.ts';
+import { pendingCallsOf } from './waiting-calls.ts';
+
+const OPEN_STATUSES: TaskStatus[] = ['queued', 'running', 'waiting'];
+
+export interface ProjectsOptions {
+  context: RuntimeContext;
+  state: RuntimeState;
+  writing: Writing;
+  cards: ProjectCards;
+  approvals: Approvals;
+  play: Play;
+  learned: Learned;
+}
+
+/** Starts the vorls' projects, lets as many work at once as may, and sees each to its end. */
+export class Projects {
+  readonly #context: RuntimeContext;
+  readonly #state: RuntimeState;
+  readonly #writing: Writing;
+  readonly #cards: ProjectCards;
+  readonly #approvals: Approvals;
+  readonly #play: Play;
+  readonly #learned: Learned;
+
+  constructor(options: ProjectsOptions) {
+    this.#context = options.context;
+    this.#state = options.state;
+    this.#writing = options.writing;
+    this.#cards = options.cards;
+    this.#approvals = options.approvals;
+    this.#play = options.play;
+    this.#learned = options.learned;
+  }
+
+  /** Queues a new project; it begins once the caller has it. */
+  start(input: NewTask): Task {
+    const { vorlId, origin, parentId = null } = input;
+    const { store, bus } = this.#context;
+    this.#writing.requireVorl(vorlId);
+    const now = this.#writing.now();
+    const task: Task = {
+      id: newId('task'),
+      vorlId,
+      parentId,
+      title: truncate(input.title.trim() || 'Project', 80),
+      goal: firstChars(input.goal.trim(), 20_000),
+      origin,
+      originRef: input.originRef ?? null,
+      ownerRequest: input.ownerRequest ?? null,
+      mode: input.mode ?? (origin === 'proactive' ? 'background' : 'active'),
+      status: 'queued',
+      waiting: null,
+      result: null,
+      error: null,
+      steps: 0,
+      denials: 0,
+      createdAt: now,
+      startedAt: null,
+      updatedAt: now,
+      completedAt: null,
+    };
+    store.transaction(() => {
+      store.insertTask(task);
+      markHere(store, task.id);
+      bus.emit({ type: 'task.updated', vorlId, task });
+      this.#cards.post(task);
+      const facts = { origin, mode: task.mode, parentId };
+      this.#writing.recordActivity(vorlId, task.id, 'task_created', `New project: ${task.title}`, facts);
+    });
+    this.#scheduleSoon();
+    return task;
+  }
+
+  /** Ends the project and its helpers. Null when there is nothing left to end. */
+  cancel(taskId: string, reason = 'Cancelled by the owner'): Task | null {
+    const { store } = this.#context;
+    const task = store.getTask(taskId);
+    if (!task || FINISHED_STATUSES.has(task.status)) return null;
+
+    this.#state.runningTasks.get(taskId)?.controller.abort();
+    this.#approvals.stopActionsOf(taskId);
+    return store.transaction(() => {
+      const helpers = store
+        .listTasks(task.vorlId, { statuses: OPEN_STATUSES })
+        .filter(({ parentId }) => parentId === taskId);
+      for (const { id } of helpers) this.cancel(id, 'The parent project was cancelled');
+      return finishTask(this.#context, { ...task, status: 'cancelled', error: reason });
+    });
+  }
+
+  /** Stores a change of a project and shows it. One that is queued again goes on as soon as it may. */
+  save(task: Task): Task {
+    const saved = { ...task, updatedAt: this.#writing.now() };
+    this.#context.store.updateTask(saved);
+    this.#context.bus.emit({ type: 'task.updated', vorlId: saved.vorlId, task: saved });
+    this.#cards.showStatus(saved);
+    if (saved.status === 'queued') this.#scheduleSoon();
+    return saved;
+  }
+
+  /** Lets every queued project begin that may begin now. */
+  schedule(): void {
+    for (const task of this.pick()) this.#run(task);
+  }
+
+  /** The oldest first; a busy or paused vorl holds back no other. */
+  pick(): Task[] {
+    const { runningTasks, stopping } = this.#state;
+    const { store, config } = this.#context;
+    if (stopping.signal.aborted) return [];
+
+    const picked: Task[] = [];
+    for (const task of store.tasksWithStatus(['queued'])) {
+      const busy = [...runningTasks.values(), ...picked];
+      if (busy.length >= config.maxConcurrentTasks) break;
+      const busyHere = busy.filter(({ vorlId }) => vorlId === task.vorlId);
+      if (busyHere.length < config.maxConcurrentTasksPerVorl && this.#mayRun(task)) picked.push(task);
+    }
+    return picked;
+  }
+
+  /** Puts the vorl's running projects back into the queue. */
+  interrupt(vorlId: string): void {
+    for (const running of this.#state.runningTasks.values()) {
+      if (running.vorlId === vorlId) running.controller.abort();
+    }
+  }
+
+  /** Goes on with what the last run of Kelvo left unfinished on this device. */
+  recover(): void {
+    const { store, onTaskWaiting } = this.#context;
+    const leftHere = (status: TaskStatus) =>
+      store.tasksWithStatus([status]).filter(({ id }) => isHere(store, id));
+    for (const task of leftHere('running')) {
+      // Their calls were cut off before the project could wait for the answers.
+      this.#withdrawRequests(task);
+      this.save({ ...task, status: 'queued' });
+    }
+    for (const task of leftHere('waiting')) {
+      this.#approvals.settleCutOff(task);
+      onTaskWaiting(task);
+    }
+  }
+
+  /** All that follows from a project's end. */
+  onFinished(task: Task): void {
+    const { store, onTaskWaiting } = this.#context;
+    unmarkHere(store, task.id);
+    this.#learned.taskFinished(task);
+    this.#withdrawRequests(task);
+    const { status, title } = task;
+    const ended =
+      status === 'completed' ? 'Finished' : status === 'cancelled' ? 'Cancelled' : "Couldn't finish";
+    this.#writing.recordActivity(task.vorlId, task.id, 'task_finished', `${ended}: ${title}`, { status });
+    for (const other of store.tasksWithStatus(['waiting'])) {
+      if (waitsFor(other, task.id)) onTaskWaiting(other);
+    }
+
+    if (!this.#isAnnounced(task)) return;
+    if (status === 'completed' && task.origin === 'owner') this.#play.onTaskCompleted(task);
+    this.#cards.postResult(task, this.#resultText(task));
+  }
+
+  #run({ id, vorlId }: Task): void {
+    const { runningTasks } = this.#state;
+    const controller = new AbortController();
+    const done = Promise.resolve()
+      .then(() => runTask(this.#context, id, controller.signal))
+      .catch((error) => this.#afterBreak(id, error))
+      .catch((error) => this.#logCrash(id, error))
+      .finally(() => {
+        runningTasks.delete(id);
+        this.#scheduleSoon();
+      });
+    runningTasks.set(id, { vorlId, controller, done });
+  }
+
+  #afterBreak(taskId: string, error: unknown): void {
+    const task = this.#context.store.getTask(taskId);
+    if (error instanceof TaskAborted) {
+      if (task?.status === 'running') this.save({ ...task, status: 'queued' });
+      return;
+    }
+    this.#logCrash(taskId, error);
+    if (!task || FINISHED_STATUSES.has(task.status)) return;
+    const why = `Something went wrong on my side: ${truncate(errorMessage(error), 300)}`;
+    finishTask(this.#context, { ...task, status: 'failed', error: why });
+  }
+
+  #logCrash(taskId: string, error: unknown): void {
+    this.#context.log.error('task crashed', { taskId, error: errorMessage(error) });
+  }
+
+  #scheduleSoon(): void {
+    const scheduled = Promise.resolve().then(() => this.schedule());
+    scheduled.catch((error) => this.#context.log.error('scheduling failed', { error: errorMessage(error) }));
+  }
+
+  #mayRun({ id, vorlId }: Task): boolean {
+    const { store } = this.#context;
+    const { runningTasks, removing } = this.#state;
+    if (runningTasks.has(id) || removing.has(vorlId) || !isHere(store, id)) return false;
+    return store.getVorl(vorlId)?.status === 'active';
+  }
+
+  /** Nobody would hear the answers any more. */
+  #withdrawRequests({ id }: Task): void {
+    const { store } = this.#context;
+    for (const approval of store.approvalsForTask(id)) {
+      if (approval.status === 'pending') this.#approvals.setStatus(approval, 'cancelled', null);
+    }
+    for (const card of store.cardsOfTask(id, 'question')) {
+      if (card.data.status === 'open') this.#writing.mergeMessageData(card, { status: 'closed' });
+    }
+  }
+
+  #isAnnounced({ vorlId, parentId, origin, originRef, status }: Task): boolean {
+    const { store } = this.#context;
+    if (status === 'cancelled' || parentId || origin === 'proactive' || !store.getVorl(vorlId)) return false;
+    const routine = origin === 'routine' && originRef ? store.getRoutine(originRef) : null;
+    return status !== 'completed' || routine?.notify !== false;
+  }
+
+  #resultText({ status, result, error, origin, originRef }: Task): string {
+    if (status === 'completed') return result || 'Done.';
+    const why = error || "I couldn't finish this.";
+    const routine = origin === 'routine' && originRef ? this.#context.store.getRoutine(originRef) : null;
+    if (!routine) return why;
+    return `${why}\n\nThis is what I was meant to do now: ${routine.ownerRequest?.trim() || routine.title}`;
+  }
+}
+
+function waitsFor(task: Task, helperId: string): boolean {
+  return pendingCallsOf(task).some(({ taskIds }) => taskIds?.includes(helperId));
+}

@@ -1,0 +1,142 @@
+import { formatLocalTime } from '../../foundation/local-time.ts';
+import type { Message, Task, ToolCall, Vorl } from '../../foundation/records.ts';
+import { firstChars } from '../../foundation/text.ts';
+import { FINISHED_STATUSES } from '../constants.ts';
+import type { RuntimeContext } from '../context.ts';
+import { isHere } from '../this-device.ts';
+import { doneCall } from '../tools/call-records.ts';
+import type { Writing } from '../writing.ts';
+import type { Approvals } from './approvals.ts';
+
+const LONGEST_ANSWER = 8000;
+
+export type CallResult = NonNullable<ToolCall['result']>;
+
+export interface WaitingCallsOptions {
+  context: RuntimeContext;
+  writing: Writing;
+  approvals: Approvals;
+}
+
+/** Brings waiting projects what they wait for: a decision, an answer, a time, or the work of their helpers. */
+export class WaitingCalls {
+  readonly #context: RuntimeContext;
+  readonly #writing: Writing;
+  readonly #approvals: Approvals;
+
+  constructor({ context, writing, approvals }: WaitingCallsOptions) {
+    this.#context = context;
+    this.#writing = writing;
+    this.#approvals = approvals;
+  }
+
+  /** Gives the project's calls whatever is there by now. */
+  lookAgain(taskId: string): void {
+    const task = this.#context.store.getTask(taskId);
+    if (!task) return;
+    for (const call of pendingCallsOf(task)) {
+      const approval = this.#context.store.getApproval(call.approvalId ?? '');
+      if (approval) this.#approvals.carryOut(approval);
+      else this.#settle(task, call, this.#answerFor(call) ?? this.#helpersWork(task, call));
+    }
+  }
+
+  /** Wakes the projects whose time has come. */
+  wakeTimers(now: Date): void {
+    const { store } = this.#context;
+    const due = now.toISOString();
+    for (const task of store.tasksWithStatus(['waiting'])) {
+      const ringing = pendingCallsOf(task).filter(({ wakeAt }) => wakeAt !== null && wakeAt <= due);
+      const vorl = ringing.length > 0 && store.getVorl(task.vorlId);
+      if (!vorl || !isHere(store, task.id)) continue;
+      const text = `It's now ${this.#timeFor(vorl, now)}. Time to continue.`;
+      for (const call of ringing) this.#settle(task, call, text);
+    }
+  }
+
+  askQuestion({ id, vorlId, title }: Task, callId: string, question: string, options: string[]): Message {
+    return this.#writing.postMessage({
+      vorlId,
+      kind: 'question',
+      text: question,
+      taskId: id,
+      data: { status: 'open', options, callId, taskTitle: title },
+    });
+  }
+
+  /** False when the question isn't open any more, or the answer is empty. */
+  answerQuestion(questionId: string, answer: string, vorlId: string): boolean {
+    const card = this.#context.store.getMessage(questionId);
+    const words = firstChars(answer.trim(), LONGEST_ANSWER);
+    if (card?.vorlId !== vorlId || card.kind !== 'question' || !card.taskId) return false;
+    if (card.data.status !== 'open' || !words) return false;
+
+    this.#writing.mergeMessageData(card, { status: 'answered', answer: words });
+    this.lookAgain(card.taskId);
+    return true;
+  }
+
+  #settle(task: Task, call: ToolCall, content: string | null): void {
+    if (content !== null) settleCall(this.#context, task.id, call.id, { content, isError: false });
+  }
+
+  #answerFor({ questionId }: ToolCall): string | null {
+    const card = this.#context.store.getMessage(questionId ?? '');
+    if (card?.data.status !== 'answered') return null;
+    return `The owner answered (verbatim): """${card.data.answer}"""`;
+  }
+
+  /** Null while a helper is still at it. */
+  #helpersWork(task: Task, { taskIds }: ToolCall): string | null {
+    if (!taskIds) return null;
+    const { store } = this.#context;
+    const helpers = taskIds.map((id) => ({ id, helper: store.getTask(id) }));
+    const isDone = helpers.every(
+      ({ helper }) => !helper || FINISHED_STATUSES.has(helper.status) || this.#waitsFor(helper, task.id),
+    );
+    if (!isDone) return null;
+    return helpers.map(({ id, helper }) => (helper ? workOf(helper) : `${id} — not found`)).join('\n\n');
+  }
+
+  /** Projects that wait for each other would do so for ever. */
+  #waitsFor(helper: Task, taskId: string, seen = new Set<string>()): boolean {
+    if (helper.id === taskId) return true;
+    if (seen.has(helper.id)) return false;
+    seen.add(helper.id);
+    const awaited = pendingCallsOf(helper).flatMap(({ taskIds }) => taskIds ?? []);
+    return awaited.some((id) => {
+      const next = this.#context.store.getTask(id);
+      return next !== null && this.#waitsFor(next, taskId, seen);
+    });
+  }
+
+  #timeFor({ ownerId }: Vorl, now: Date): string {
+    const owner = this.#context.store.getOwner(ownerId);
+    return formatLocalTime(now, owner?.timezone || 'UTC', owner?.locale);
+  }
+}
+
+export function pendingCallsOf({ waiting }: Task): ToolCall[] {
+  return waiting?.calls.filter(({ state }) => state === 'pending') ?? [];
+}
+
+/** Gives a pending call its result; with the last one the project goes on. False when nothing waits for it any more. */
+export function settleCall(
+  { store, saveTask }: Pick<RuntimeContext, 'store' | 'saveTask'>,
+  taskId: string,
+  callId: string,
+  result: CallResult,
+): boolean {
+  const task = store.getTask(taskId);
+  if (!task?.waiting || FINISHED_STATUSES.has(task.status)) return false;
+  if (!pendingCallsOf(task).some(({ id }) => id === callId)) return false;
+
+  const calls = task.waiting.calls.map((call) => (call.id === callId ? doneCall(call, result) : call));
+  const isReady = calls.every(({ state }) => state === 'done');
+  saveTask({ ...task, waiting: { calls }, status: isReady ? 'queued' : 'waiting' });
+  return true;
+}
+
+function workOf({ id, title, status, result, error }: Task): string {
+  return `${id} "${title}" — ${status}:\n${(status === 'completed' ? result : error) ?? ''}`;
+}
