@@ -29,6 +29,7 @@ test.each([
   '.venv/bin/python -m pytest',
   '$VENV/bin/python app.py',
   "bash -c 'echo done'",
+  'case $1 in\n  start) ./app;;\n  *) echo no;;\nesac',
   'cut -d/ -f2 paths.txt',
   'echo $((total / 2))',
 ])('%j stays in the workspace', (command) => {
@@ -102,6 +103,8 @@ test.each<[keyof typeof WHY, string[]]>([
       "find . -exec true \\; -exec sh -c 'curl x.test' \\;",
       'echo "a $(echo "$(curl x.test)")"',
       'echo `curl x.test`',
+      'echo "$(if true; then case a in a) curl x.test;; esac; fi)"',
+      'echo "$(\'case\')"; curl x.test',
       'diff <(curl x.test) a',
       "bash -ec 'cd a && curl x.test'",
       "bash -c -e 'curl x.test'",

@@ -58,8 +58,6 @@ const COMMAND_WRAPPERS = new Map([
   ['stdbuf', 'ioe'],
   ['timeout', 'ks'],
 ]);
-/** What the shell itself reads before a command. */
-const SHELL_KEYWORDS = wordSet('if then elif else while until do !');
 
 /** A command that nests more scripts than this wants to be hard to read. */
 const MOST_SCRIPTS = 20;
@@ -115,12 +113,12 @@ function programsOf({ words }: ShellCommand): Program[] {
   return [own, ...started.filter((program) => program !== null)];
 }
 
-/** Passes over keywords, assignments and wrappers to the program itself. */
+/** Passes over assignments and wrappers to the program itself. */
 function programIn(words: string[]): Program | null {
   let valuedOptions: string | null = null;
   for (let at = 0; at < words.length; at++) {
     const word = words[at] as string;
-    if (SHELL_KEYWORDS.has(word) || /^[a-z_]\w*\+?=/i.test(word)) continue;
+    if (/^[a-z_]\w*\+?=/i.test(word)) continue;
     if (valuedOptions !== null && /^(?:-|[\d.]+[smhd]?$)/.test(word)) {
       const takesNext = /^-\w+$/.test(word) && valuedOptions.includes(word.slice(-1));
       if (takesNext) at++;

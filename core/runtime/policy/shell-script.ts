@@ -26,6 +26,8 @@ interface Level {
   /** What the next word is when it is no argument. */
   next: 'file' | 'input' | null;
   quoted: boolean;
+  /** Inside `case … esac` a closing bracket ends a pattern. */
+  openCases: number;
 }
 
 interface HereDocument {
@@ -89,7 +91,7 @@ class ScriptReader {
     ...this.#substitutions,
     [/[<>]\(/y, () => this.#openSubstitution()],
     [/\(/y, () => this.#openBracket()],
-    [/\)/y, () => this.#closeBracket()],
+    [/\)/y, () => (this.#level.openCases > 0 ? this.#endPattern() : this.#closeBracket())],
     [/<<<[ \t]*/y, () => this.#redirect('input')],
     [/<<(-?)[ \t]*((?:\\.|'[^']*'|"[^"]*"|[^\s\\'"()<>;&|])+)/sy, (found) => this.#announceDocument(found)],
     [/&?[<>]+[&|]?[ \t]*/y, () => this.#redirect('file')],
@@ -98,6 +100,10 @@ class ScriptReader {
     [/\|(?!\|)&?/y, () => this.#pipe()],
     [/[;&|]+/y, () => this.#endCommand()],
     [/(?<![^ \t\n;&|()])[{}](?![^ \t\n;&|()])/y, () => this.#endCommand()],
+    [
+      /(?<![^ \t\n;&|()])(?:if|then|elif|else|while|until|do|!|case|esac)(?![^ \t\n;&|()])/y,
+      ([word]) => this.#readKeyword(word),
+    ],
     [/[ \t\r]+/y, () => this.#endWord()],
     [/[^\s\\'"`$()<>;&|#{}]+|./sy, ([text]) => this.#add(text)],
   ];
@@ -120,11 +126,25 @@ class ScriptReader {
     this.#level.word = this.#level.next = null;
   }
 
+  /** A keyword counts only where a command can begin, and is no part of that command. */
+  #readKeyword(word: string): void {
+    const begins = isEmpty(this.#level.command);
+    if (begins && word === 'case') this.#level.openCases++;
+    if (begins && word === 'esac') this.#level.openCases--;
+    if (!begins || word === 'case') this.#add(word);
+  }
+
+  /** What stands before a pattern's bracket is no command. */
+  #endPattern(): void {
+    this.#level.word = null;
+    this.#level.command = newCommand(false);
+  }
+
   /** An empty command goes on: a pipe may lead over a line break or into brackets. */
   #endCommand(): void {
     this.#endWord();
     const { command } = this.#level;
-    if (command.words.length + command.files.length + command.input.length === 0) return;
+    if (isEmpty(command)) return;
     this.commands.push(command);
     this.#level.command = newCommand(false);
   }
@@ -194,7 +214,11 @@ class ScriptReader {
 }
 
 function newLevel(piped: boolean): Level {
-  return { command: newCommand(piped), word: null, next: null, quoted: false };
+  return { command: newCommand(piped), word: null, next: null, quoted: false, openCases: 0 };
+}
+
+function isEmpty({ words, files, input }: ShellCommand): boolean {
+  return words.length + files.length + input.length === 0;
 }
 
 function newCommand(piped: boolean): ShellCommand {
