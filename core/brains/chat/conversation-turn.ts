@@ -2,7 +2,7 @@ import { sleep } from '../../foundation/clock.ts';
 import type { Message, TranscriptEntry, Vorl } from '../../foundation/records.ts';
 import { errorMessage, truncate } from '../../foundation/text.ts';
 import type { RuntimeContext } from '../../runtime/context.ts';
-import { guardSentClaims, LOOKUP_TOOLS } from '../../runtime/talk/reply-claims.ts';
+import { claimsSent, guardSentClaims, LOOKUP_TOOLS } from '../../runtime/talk/reply-claims.ts';
 import { runToolCalls } from '../../runtime/tools/run-calls.ts';
 import { ModelError, type TurnResult } from '../models/model.ts';
 import { WHATSAPP_READY } from '../prompts/connect-notes.ts';
@@ -233,7 +233,7 @@ class ConversationTurn {
     const style = ownerStyle(this.#context, vorlId, this.#voice.channel);
     const mostEmoji = this.#voice.call ? 0 : emojiCap(this.#vorl.tone, style);
     const polished = polishReply(stillPromises ? NOT_STARTED : reply.text, mostEmoji);
-    if (isWorking(this.#soFar)) return withText(reply, polished);
+    if (isWorking(this.#soFar) || !claimsSent(polished)) return withText(reply, polished);
 
     const yesterday = new Date(clock.now().getTime() - DAY_MS).toISOString();
     const activity = store.listActivity({ vorlId, limit: 200 });
