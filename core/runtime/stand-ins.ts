@@ -2,7 +2,7 @@
 
 import type { RuntimeContext } from './context.ts';
 import { RuntimeError } from './errors.ts';
-import type { Family, Groups, Learned, Play, Relationship, Shop } from './neighbours.ts';
+import type { Computer, Family, Groups, Learned, Play, Relationship, Shop } from './neighbours.ts';
 
 export const noFamily: Family = {
   allows: () => true,
@@ -51,6 +51,20 @@ export const noGroups: Groups = {
   recover: () => undefined,
   compactionDue: () => false,
   compact: async () => false,
+};
+
+async function withoutComputer(): Promise<never> {
+  throw new Error("Vorls don't have a computer of their own yet.");
+}
+
+export const noComputer: Computer = {
+  kind: 'local',
+  root: '',
+  exec: withoutComputer,
+  readFile: withoutComputer,
+  writeFile: withoutComputer,
+  listFiles: withoutComputer,
+  reset: async () => undefined,
 };
 
 /** No mail account, messenger, website or app. */
