@@ -1,0 +1,162 @@
+import { beforeEach, describe, expect, test, vi } from 'vitest';
+import { type TestRuntime, testRuntime } from '../../../tests/fixtures/test-runtime.ts';
+import { calling, testTool } from '../../../tests/fixtures/test-tool.ts';
+import { ScriptedProvider } from '../../brains/models/scripted-provider.ts';
+import type { Approval, Task } from '../../foundation/records.ts';
+import type { RuleInput } from '../context.ts';
+import type { PartialDescription } from '../tools/tool.ts';
+import type { Decision, DecisionOptions } from './approvals.ts';
+
+const HOUR_MS = 3_600_000;
+
+let kelvo: TestRuntime;
+let task: Task;
+let approval: Approval;
+let description: PartialDescription;
+const send = testTool({
+  name: 'send',
+  effect: 'communicate',
+  describe: () => description,
+  afterHandoff: () => ' You can go on now.',
+});
+const addRule = vi.fn();
+
+/** A project that wants to act and waits for its owner's word. */
+async function projectThatAsks(says: PartialDescription = {}): Promise<void> {
+  description = { summary: 'Send the letter', ...says };
+  kelvo = testRuntime({
+    brain: new ScriptedProvider({ replies: [calling('send'), { text: 'All done.' }] }),
+    tools: [send.tool],
+    services: { addRule },
+  });
+  const work = { title: 'Letter', goal: 'Send it', origin: 'vorl' } as const;
+  task = kelvo.runtime.startTask({ vorlId: kelvo.vorl.id, ...work });
+  await kelvo.runtime.idle();
+  const [asked] = kelvo.store.listApprovals(kelvo.vorl.id, 'pending');
+  if (!asked) throw new Error('The project asked for nothing.');
+  approval = asked;
+}
+
+async function decide(decision: Decision, options?: DecisionOptions): Promise<Approval> {
+  const decided = kelvo.runtime.decideApproval(approval.id, decision, options);
+  await kelvo.runtime.idle();
+  return decided;
+}
+
+/** What the brain read when it went on. */
+function told(): string | undefined {
+  const last = kelvo.brain.requests.at(-1)?.transcript.at(-1);
+  return last?.role === 'tool_results' ? last.results[0]?.content : undefined;
+}
+
+beforeEach(() => vi.clearAllMocks());
+
+test.each<[effect: 'communicate' | 'security', Decision, DecisionOptions, status: string, told: string]>([
+  ['communicate', 'approve', {}, 'approved', 'The owner approved this action.\n\nDone that.'],
+  [
+    'communicate',
+    'deny',
+    { note: ' Not today ' },
+    'denied',
+    'The owner declined this action. Note from the owner: "Not today" Don\'t retry it; adjust your plan or ask them.',
+  ],
+  ['security', 'done', {}, 'done_by_owner', 'The owner did this step themselves. You can go on now.'],
+  ['security', 'skip', {}, 'skipped', 'The owner chose to skip this step. Continue without it.'],
+])('%s, %s: the project goes on and knows', async (effect, decision, options, status, words) => {
+  await projectThatAsks({ effect });
+  expect(await decide(decision, options)).toMatchObject({ status });
+  expect(told()).toBe(words);
+  expect(send.run).toHaveBeenCalledTimes(decision === 'approve' ? 1 : 0);
+  expect(kelvo.store.getTask(task.id)?.status).toBe('completed');
+  expect(kelvo.store.cardsOfTask(task.id, 'approval')[0]?.data.status).toBe(status);
+});
+
+test('a decision counts once, however often it is given', async () => {
+  await projectThatAsks();
+  kelvo.runtime.decideApproval(approval.id, 'approve');
+  expect(() => kelvo.runtime.decideApproval(approval.id, 'approve')).toThrow('already decided');
+  expect(() => kelvo.runtime.decideApproval(approval.id, 'deny')).toThrow('already decided');
+  kelvo.context.onTaskWaiting(task);
+  await kelvo.runtime.idle();
+  expect(send.run).toHaveBeenCalledOnce();
+});
+
+test.each<[effect: 'communicate' | 'security', Decision, error: string]>([
+  ['security', 'approve', 'This step is handed to you; mark it done or skip it.'],
+  ['communicate', 'skip', 'Approve or decline this action instead.'],
+])('%s: %s does not fit, and the card stays open', async (effect, decision, error) => {
+  await projectThatAsks({ effect });
+  expect(() => kelvo.runtime.decideApproval(approval.id, decision)).toThrow(error);
+  expect(kelvo.store.getApproval(approval.id)?.status).toBe('pending');
+});
+
+test('what changed since the owner saw it is not done', async () => {
+  await projectThatAsks({ pin: 'first draft' });
+  description.pin = 'second draft';
+  await decide('approve');
+  expect(send.run).not.toHaveBeenCalled();
+  expect(told()).toContain('so nothing was done');
+  const blocked = kelvo.store.listActivity({ taskId: task.id }).find(({ type }) => type === 'blocked');
+  expect(blocked?.summary).toBe('Not done, it changed: Send the letter');
+});
+
+test('approving for a project that has ended does nothing', async () => {
+  await projectThatAsks();
+  kelvo.store.updateTask({ ...task, status: 'cancelled' });
+  expect(await decide('approve')).toMatchObject({ status: 'cancelled' });
+  expect(send.run).not.toHaveBeenCalled();
+});
+
+test('after three days without an answer the project goes on without it', async () => {
+  await projectThatAsks();
+  kelvo.clock.advance(72 * HOUR_MS);
+  await kelvo.runtime.idle();
+  expect(kelvo.store.getApproval(approval.id)?.status).toBe('pending');
+
+  kelvo.clock.advance(1000);
+  await kelvo.runtime.idle();
+  expect(told()).toContain('expired without an answer');
+  expect(kelvo.store.getTask(task.id)?.status).toBe('completed');
+});
+
+test('three declined actions in a row stop the project', async () => {
+  await projectThatAsks();
+  kelvo.store.updateTask({ ...task, ...kelvo.store.getTask(task.id), denials: 2 });
+  await decide('deny');
+  expect(kelvo.store.getTask(task.id)).toMatchObject({
+    status: 'failed',
+    error: expect.stringContaining('I stopped after 3 blocked or declined actions in a row.'),
+  });
+});
+
+describe('remembering a decision', () => {
+  const to = ['mum@example.com'];
+
+  test.each<[what: string, PartialDescription, Decision, 'always' | 'never', rule: RuleInput | null]>([
+    ['always', {}, 'approve', 'always', { level: 'auto', note: 'Allowed from an approval card' }],
+    ['never', {}, 'deny', 'never', { level: 'never', note: 'Blocked from an approval card' }],
+    ['always, but declined', {}, 'deny', 'always', null],
+    [
+      'always, for the people it goes to',
+      { recipients: to, always: { to, label: 'Mum' } },
+      'approve',
+      'always',
+      { level: 'auto', note: 'Allowed from an approval card, only to mum@example.com', match: { to } },
+    ],
+    ['always, for people that it does not offer', { recipients: to }, 'approve', 'always', null],
+  ])('%s', async (_, says, decision, remember, rule) => {
+    await projectThatAsks(says);
+    await decide(decision, { remember });
+    const rules = addRule.mock.calls.map(([, input]) => input);
+    expect(rules).toEqual(rule ? [{ tool: 'send', app: 'kelvo', ...rule }] : []);
+  });
+
+  test('a rule that cannot be made leaves the decision open', async () => {
+    await projectThatAsks();
+    addRule.mockImplementationOnce(() => {
+      throw new Error('no such address');
+    });
+    expect(() => kelvo.runtime.decideApproval(approval.id, 'approve', { remember: 'always' })).toThrow();
+    expect(kelvo.store.getApproval(approval.id)?.status).toBe('pending');
+  });
+});
