@@ -19,18 +19,27 @@ async function install(workshop) {
   for (const file of ['package.json', 'package-lock.json'])
     copyFileSync(join(root, file), join(workshop, file));
 
-  const args = ['ci', '--no-audit', '--no-fund', '--loglevel=error'];
-  const exitCode = await handOver('npm', args, { cwd: workshop, shell: isWindows });
-  if (exitCode !== 0) throw new Error("What Kelvo needs couldn't be installed.");
-
   const installed = join(workshop, 'node_modules');
-  if (!existsSync(nodeIn(installed))) {
+  const node = nodeIn(installed);
+  await npm('npm', ['ci', '--omit=optional'], { cwd: workshop, shell: isWindows });
+  if (!existsSync(node)) {
     throw new Error(
-      'Kelvo brings its own Node, and npm did not run the script that installs it. ' +
-        'If "ignore-scripts" is on in your npm settings, run "npm ci --ignore-scripts=false" here once.',
+      'Kelvo brings its own Node, but npm did not run the script that installs it: "ignore-scripts" is on in your ' +
+        'npm settings. Run "npm start --ignore-scripts=false" once.',
     );
   }
+  // The optional ones are what differs between systems. npm skips those that are too new for the Node it runs on.
+  await npm(node, [join(installed, 'npm/bin/npm-cli.js'), 'install', '--no-save', '--include=optional'], {
+    cwd: workshop,
+  });
   return installed;
+}
+
+/** @param {string} program @param {string[]} args @param {import('node:child_process').SpawnOptions} options */
+async function npm(program, args, options) {
+  const always = ['--include=dev', '--no-audit', '--no-fund', '--loglevel=error'];
+  const exitCode = await handOver(program, [...args, ...always], options);
+  if (exitCode !== 0) throw new Error("What Kelvo needs couldn't be installed.");
 }
 
 function isInstalled() {

@@ -13,7 +13,8 @@ await page;
 const tests = await runTests();
 
 console.log();
-for (const { name, passed, output } of await Promise.all([...others, page])) {
+const checks = await Promise.all([...others, page]);
+for (const { name, passed, output } of checks.sort((a, b) => Number(b.passed) - Number(a.passed))) {
   console.log(`${passed ? '✓' : '✗'} ${name}`);
   if (!passed || name === 'page') console.log(output);
   if (!passed) process.exitCode = 1;
@@ -27,13 +28,13 @@ async function check(name: string, program: string, ...args: string[]) {
   return { name, passed: (await ended) === 0, output: output.join('').trim() };
 }
 
-/** Runs the tests; vitest tells of each and sets our exit code. A file that doesn't even load counts as a failed test. */
+/** Runs the tests; vitest tells of each and sets our exit code. What breaks outside of any test counts as a failed one. */
 async function runTests() {
   const vitest = await startVitest('test', [], { watch: false });
   const files = vitest.state.getTestModules();
   const results = files.flatMap((file) => [...file.children.allTests()].map((test) => test.result().state));
-  const brokenFiles = files.filter((file) => file.errors().length > 0).length;
+  const broken = [...files.flatMap((file) => file.errors()), ...vitest.state.getUnhandledErrors()];
   await vitest.close();
   const count = (state: string) => results.filter((result) => result === state).length;
-  return { passed: count('passed'), failed: count('failed') + brokenFiles, skipped: count('skipped') };
+  return { passed: count('passed'), failed: count('failed') + broken.length, skipped: count('skipped') };
 }

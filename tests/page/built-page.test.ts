@@ -1,6 +1,7 @@
 import type { Browser } from 'playwright-core';
 import { type PreviewServer, preview } from 'vite';
 import { afterAll, beforeAll, describe, expect, test } from 'vitest';
+import { bundle } from '../../project/bundle.ts';
 import { chromiumPath, launchChromium } from './chromium.ts';
 
 describe.skipIf(!chromiumPath)('the built page', () => {
@@ -8,6 +9,7 @@ describe.skipIf(!chromiumPath)('the built page', () => {
   let server: PreviewServer;
 
   beforeAll(async () => {
+    await bundle('page', { quiet: true });
     browser = await launchChromium();
     server = await preview({ configFile: false, build: { outDir: 'build/page' }, preview: { port: 0 } });
   });
