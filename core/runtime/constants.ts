@@ -7,6 +7,9 @@ export const DEFAULT_PROACTIVE: ProactiveSettings = {
   quietHours: { start: '21:00', end: '08:00' },
 };
 
+/** The project statuses in which there is still something to do. */
+export const OPEN_STATUSES: TaskStatus[] = ['queued', 'running', 'waiting'];
+
 /** The project statuses after which nothing more happens. */
 export const FINISHED_STATUSES: ReadonlySet<TaskStatus> = new Set<TaskStatus>([
   'completed',

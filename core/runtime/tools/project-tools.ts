@@ -2,12 +2,12 @@
 
 import { z } from 'zod';
 import { ownerText } from '../../brains/prompts/owner-message.ts';
-import type { Task, TaskStatus } from '../../foundation/records.ts';
+import type { Task } from '../../foundation/records.ts';
 import { truncate, truncateMiddle } from '../../foundation/text.ts';
+import { OPEN_STATUSES } from '../constants.ts';
 import type { RuntimeServices } from '../context.ts';
 import { defineTool, type ToolResult } from './tool.ts';
 
-const OPEN_STATUSES: TaskStatus[] = ['queued', 'running', 'waiting'];
 const MOST_HELPERS = 3;
 const MINUTE_MS = 60_000;
 

@@ -2,7 +2,7 @@ import { finishTask, runTask, TaskAborted } from '../../brains/projects/project-
 import { newId } from '../../foundation/identifiers.ts';
 import type { Task, TaskStatus } from '../../foundation/records.ts';
 import { errorMessage, firstChars, truncate } from '../../foundation/text.ts';
-import { FINISHED_STATUSES } from '../constants.ts';
+import { FINISHED_STATUSES, OPEN_STATUSES } from '../constants.ts';
 import type { NewTask, RuntimeContext } from '../context.ts';
 import type { Learned, Play } from '../neighbours.ts';
 import type { RuntimeState } from '../state.ts';
@@ -11,8 +11,6 @@ import type { Writing } from '../writing.ts';
 import type { Approvals } from './approvals.ts';
 import type { ProjectCards } from './project-cards.ts';
 import { pendingCallsOf } from './waiting-calls.ts';
-
-const OPEN_STATUSES: TaskStatus[] = ['queued', 'running', 'waiting'];
 
 export interface ProjectsOptions {
   context: RuntimeContext;
