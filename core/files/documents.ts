@@ -61,7 +61,6 @@ function shortened(text: string, room: number): string {
   const start = firstChars(text, room);
   const sentences = start.match(/^.*[.!?](?=\s)/s)?.[0] ?? '';
   if (sentences.length > room / 2) return sentences;
-  const words = firstChars(text, room - 1);
-  const end = words.lastIndexOf(' ');
-  return `${end > room / 2 ? words.slice(0, end) : words}…`;
+  const end = start.lastIndexOf(' ');
+  return `${firstChars(start, end > room / 2 ? end : room - 1)}…`;
 }

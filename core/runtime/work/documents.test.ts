@@ -1,0 +1,80 @@
+import { expect, test } from 'vitest';
+import { type TestRuntime, testRuntime } from '../../../tests/fixtures/test-runtime.ts';
+import { Session } from '../../brains/chat/session.ts';
+import type { Task } from '../../foundation/records.ts';
+
+function handIn({ runtime }: TestRuntime, task: Task, body: string, sources?: (string | { url: string })[]) {
+  return runtime.handIn({ task, title: 'Flats', summary: '', body, sources });
+}
+
+test('handing in again replaces the work, and the card loses it when it is deleted', () => {
+  const kelvo = testRuntime();
+  const task = kelvo.addTask({ status: 'running' });
+  const first = handIn(kelvo, task, 'Three flats.');
+  kelvo.clock.advance(1000);
+  const second = handIn(kelvo, task, 'Four flats.');
+  expect(second).toMatchObject({ id: first.id, createdAt: first.createdAt, summary: 'Four flats.' });
+  expect(second.updatedAt).not.toBe(first.updatedAt);
+
+  kelvo.context.onTaskFinished({ ...task, status: 'completed', result: 'Done!' });
+  expect(kelvo.chat().at(-1)?.data.document).toMatchObject({ id: second.id });
+  expect(kelvo.runtime.deleteDocument(second.id)).toEqual(second);
+  expect(kelvo.chat().at(-1)?.data.document).toBeUndefined();
+  expect(kelvo.runtime.deleteDocument(second.id)).toBeNull();
+});
+
+test('a document that claims a sending says so when there was none', () => {
+  const kelvo = testRuntime();
+  const task = kelvo.addTask();
+  const claim = "I've sent the email to the agent.";
+  expect(handIn(kelvo, task, claim).body).toMatch(/\n\nNothing was actually sent/);
+  kelvo.context.activity(task.vorlId, task.id, 'tool', 'Mail', { tool: 'mail_send', isError: false });
+  expect(handIn(kelvo, task, claim).body).toBe(claim);
+});
+
+test('only pages that the project saw are sources', () => {
+  const kelvo = testRuntime();
+  const task = kelvo.addTask();
+  const frame = { system: '', tools: [] };
+  const session = Session.create(kelvo.context, {
+    vorlId: task.vorlId,
+    taskId: task.id,
+    kind: 'task',
+    ...frame,
+  });
+  const read = (id: string, url: string) => ({ id, name: 'read_page', input: { url } });
+  session.append(
+    { role: 'user', text: 'Start at https://www.flats.test/porto/?b=2&a=1&utm_source=mail.' },
+    {
+      role: 'assistant',
+      text: '',
+      toolCalls: [read('1', 'https://read.test/a'), read('2', 'https://failed.test')],
+    },
+    {
+      role: 'tool_results',
+      results: [
+        { callId: '1', name: 'read_page', content: 'See (https://wiki.test/Porto_(city)).', isError: false },
+        { callId: '2', name: 'read_page', content: 'https://failed.test answered 404', isError: true },
+      ],
+    },
+  );
+  session.restartChat(frame, 'Summary', []);
+
+  const sources = [
+    'http://flats.test/porto?a=1&b=2',
+    'https://flats.test/porto#photos',
+    'https://flats.test/porto?a=3',
+    { url: 'https://read.test/a/' },
+    { url: 'https://read.test/a' },
+    'https://wiki.test/Porto_(city)',
+    'https://failed.test',
+    'https://invented.test',
+    'javascript:alert(1)',
+  ];
+  expect(handIn(kelvo, task, 'Flats', sources).sources).toEqual([
+    { title: 'flats.test', url: 'http://flats.test/porto?a=1&b=2' },
+    { title: 'flats.test', url: 'https://flats.test/porto#photos' },
+    { title: 'read.test', url: 'https://read.test/a/' },
+    { title: 'wiki.test', url: 'https://wiki.test/Porto_(city)' },
+  ]);
+});
