@@ -1,5 +1,6 @@
 import { describe, expect, test } from 'vitest';
 import { testRuntime } from '../../../tests/fixtures/test-runtime.ts';
+import { calling, testTool } from '../../../tests/fixtures/test-tool.ts';
 import type { TranscriptEntry } from '../../foundation/records.ts';
 import type { RuntimeContext } from '../../runtime/context.ts';
 import { ScriptedProvider, type ScriptedReply } from '../models/scripted-provider.ts';
@@ -36,6 +37,25 @@ test('a long chat goes on in a brain of any size, and its owner still sees all o
   const last = textOf(brain.requests.at(-1)?.transcript);
   expect(last).toContain('Earlier in this chat, in brief:');
   expect(last).toContain('My sister Ana keeps bees in Sintra.');
+});
+
+test('long pages fit into the brain while it reads them, and don’t push out what it said about them', async () => {
+  const page = `Three rooms. ${'Much more. '.repeat(2000)}`;
+  const { tool } = testTool({ name: 'read_page', run: async () => ({ content: page }) });
+  const answer = `The second one has a balcony. ${'It is nice. '.repeat(60)}`.trim();
+  const replies = [calling('read_page'), calling('read_page'), { text: answer }, { text: 'Yes!' }];
+  const brain = Object.assign(new ScriptedProvider({ replies }), { contextTokens: () => 16_384 });
+  const kelvo = testRuntime({ brain, tools: [tool] });
+  for (const text of ['Which rooms are there?', 'Is the second one free?']) {
+    kelvo.send(text);
+    await kelvo.runtime.idle();
+  }
+
+  const [, , whileReading, later] = brain.requests.map(({ transcript }) => transcript);
+  expect(sizeOf(whileReading)).toBeLessThan(30_000);
+  expect(textOf(whileReading).match(/Three rooms/g)).toHaveLength(2);
+  expect(textOf(later)).toContain(answer);
+  expect(textOf(later)).toContain('Three rooms');
 });
 
 describe('the sizes of a chat', () => {

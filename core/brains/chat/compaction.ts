@@ -2,6 +2,7 @@
 // once; while the owner is away the memory keeper writes it up properly.
 
 import type { TranscriptEntry, Vorl } from '../../foundation/records.ts';
+import { truncateMiddle } from '../../foundation/text.ts';
 import type { RuntimeContext } from '../../runtime/context.ts';
 import { STARTED_WORK_TOOLS } from '../../runtime/talk/reply-claims.ts';
 import { OUTCOME_UNKNOWN } from '../../runtime/tools/call-records.ts';
@@ -16,7 +17,7 @@ import {
 } from '../memory/memory-brief.ts';
 import { askMemoryKeeper, type KeeperLimits, memoryKeeperPrompt } from '../memory/memory-keeper.ts';
 import { conversationFrame } from './chat-frame.ts';
-import { calledLine, type Frame, failedResultsOf, Session } from './session.ts';
+import { calledLine, entrySize, type Frame, failedResultsOf, Session } from './session.ts';
 
 /** Sizes of a chat, in characters. */
 export interface ChatLimits {
@@ -30,10 +31,10 @@ export interface ChatLimits {
 
 const SMALL_BRAIN_LIMITS: ChatLimits = { compactAt: 5000, trimAt: 6500, keep: 2000 };
 
-export function chatLimits({ config, router, brain }: RuntimeContext, frame: Frame): ChatLimits {
+export function chatLimits(context: RuntimeContext, frame: Frame): ChatLimits {
+  const { config, brain } = context;
   const most = brain.short ? SMALL_BRAIN_LIMITS : { compactAt: Infinity, trimAt: Infinity, keep: Infinity };
-  const contextTokens = router.brain.contextTokens?.();
-  const room = contextTokens ? roomBeside(frame, contextTokens, config.maxOutputTokens) : Infinity;
+  const room = roomBeside(frame, context);
   return {
     compactAt: Math.min(config.chatCompactAtChars, most.compactAt, Math.round(room * 0.6)),
     trimAt: Math.min(config.chatTrimAtChars, most.trimAt, Math.round(room)),
@@ -41,10 +42,30 @@ export function chatLimits({ config, router, brain }: RuntimeContext, frame: Fra
   };
 }
 
-/** What a brain has left for the chat beside the frame and its answer, at about three characters a token. */
-function roomBeside({ system, tools }: Frame, contextTokens: number, maxOutputTokens: number): number {
-  const output = Math.min(maxOutputTokens, contextTokens / 4);
+/** What the brain has left for the chat beside the frame and its answer, at about three characters a token. */
+function roomBeside({ system, tools }: Frame, { router, config }: RuntimeContext): number {
+  const contextTokens = router.brain.contextTokens?.();
+  if (!contextTokens) return Infinity;
+  const output = Math.min(config.maxOutputTokens, contextTokens / 4);
   return Math.max(3000, (contextTokens - output - 800) * 3 - JSON.stringify(tools).length - system.length);
+}
+
+/** The transcript as far as the brain can read it: of what tools answered, the oldest is shortened first. */
+export function withinReach(
+  context: RuntimeContext,
+  frame: Frame,
+  transcript: TranscriptEntry[],
+): TranscriptEntry[] {
+  let excess = transcript.reduce((size, entry) => size + entrySize(entry), 0) - roomBeside(frame, context);
+  return transcript.map((entry) => {
+    if (excess <= 0 || entry.role !== 'tool_results') return entry;
+    const results = entry.results.map((result) => {
+      const content = truncateMiddle(result.content, Math.max(500, result.content.length - excess));
+      excess -= result.content.length - content.length;
+      return { ...result, content };
+    });
+    return { ...entry, results };
+  });
 }
 
 /** Room for older messages that come back in a runtime note. */

@@ -1,25 +1,14 @@
 import { afterEach, describe, expect, test, vi } from 'vitest';
-import { z } from 'zod';
+import { HeldBrain } from '../../../tests/fixtures/held-brain.ts';
 import { type TestRuntimeOptions, testRuntime } from '../../../tests/fixtures/test-runtime.ts';
+import { testTool } from '../../../tests/fixtures/test-tool.ts';
 import type { JsonObject, TranscriptEntry } from '../../foundation/records.ts';
-import { defineTool, type Tool } from '../../runtime/tools/tool.ts';
 import { ModelError } from '../models/model.ts';
 import { ScriptedProvider, type ScriptedReply } from '../models/scripted-provider.ts';
 
 afterEach(() => void vi.useRealTimers());
 
-/** A tool that answers this, whatever it is asked. */
-function answers(name: string, content = 'Done.'): Tool {
-  return defineTool({
-    name,
-    description: name,
-    input: z.object({}).loose(),
-    app: 'kelvo',
-    effect: 'read',
-    sessions: ['conversation'],
-    run: async () => ({ content }),
-  });
-}
+const answers = (name: string, content = 'Done.') => testTool({ name, run: async () => ({ content }) }).tool;
 
 const calls = (name: string, input: JsonObject = {}, more: ScriptedReply = {}): ScriptedReply => ({
   toolCalls: [{ name, input }],
@@ -61,19 +50,18 @@ test('answers everything that was written meanwhile together, once', async () =>
 });
 
 describe('when the brain', () => {
-  const fails = (error: Error) => () => {
-    throw error;
-  };
-  test.each<[string, ScriptedReply[] | (() => never), string[]]>([
+  const TANGLED = 'I got a bit tangled up there — could you say that again?';
+
+  test.each<[string, (ScriptedReply | Error)[], string[]]>([
     [
       'is unreachable',
-      fails(new ModelError('The private brain is not running. Start it and try again.', false)),
-      ["I can't think right now: The private brain is not running. Start it and try again."],
+      [new ModelError("Can't reach Ollama. Open the Ollama app.", false)],
+      ["I can't think right now: Can't reach Ollama. Open the Ollama app."],
     ],
-    ['breaks', fails(new TypeError('x is undefined')), ["I can't think right now: Something went wrong."]],
+    ['breaks', [new TypeError('x is undefined')], ["I can't think right now: Something went wrong."]],
     ['refuses without a word', [{ stopReason: 'refusal' }], ["I can't help with that one."]],
-    ['says nothing, twice', [{}, {}], ['I got a bit tangled up there — could you say that again?']],
     ['says nothing at first', [{}, { text: 'Hello!' }], ['Hello!']],
+    ['says nothing, twice', [{}, {}], [TANGLED]],
     [
       'is cut off before it says anything',
       [{ stopReason: 'max_tokens' }],
@@ -82,28 +70,20 @@ describe('when the brain', () => {
     [
       'is cut off in a tool call',
       [calls('remember', {}, { text: 'Let me note that.', stopReason: 'max_tokens' })],
-      ['Let me note that.', 'I got a bit tangled up there — could you say that again?'],
+      ['Let me note that.', TANGLED],
     ],
-    [
-      'calls tools that don’t exist again and again',
-      Array.from({ length: 8 }, () => calls('fly')),
-      ['I got a bit tangled up there — could you say that again?'],
-    ],
-  ])('%s, its owner reads one honest answer and the next message works', async (_, script, expected) => {
-    const broken = typeof script === 'function';
-    let isBroken = broken;
-    const brain = new ScriptedProvider({
-      replies: broken ? [] : script,
-      handler: () => (isBroken && broken ? script() : null),
-    });
-    const kelvo = testRuntime({ brain });
-    kelvo.send('hi');
-    await kelvo.runtime.idle();
-    isBroken = false;
-    brain.push({ text: 'Better now.' });
-    kelvo.send('and now?');
-    await kelvo.runtime.idle();
-
+    ['only calls tools that don’t exist', Array(8).fill(calls('fly')), [TANGLED]],
+  ])('%s, its owner reads an honest answer and the next message works', async (_, script, expected) => {
+    const handler = () => {
+      const next = script.shift() ?? { text: 'Better now.' };
+      if (next instanceof Error) throw next;
+      return next;
+    };
+    const kelvo = testRuntime({ brain: new ScriptedProvider({ handler }) });
+    for (const text of ['hi', 'and now?']) {
+      kelvo.send(text);
+      await kelvo.runtime.idle();
+    }
     const said = kelvo.chat().filter(({ role }) => role === 'vorl');
     expect(said.map(({ text }) => text)).toEqual([...expected, 'Better now.']);
   });
@@ -228,21 +208,26 @@ test('on a call words are spoken as they come, and a goodbye hangs up', async ()
   expect(endCall).toHaveBeenCalledWith(kelvo.vorl.id, 'call_1', 'vorl', 'they said goodbye');
 });
 
-test('a message whose answer was cut off is told to the brain once', async () => {
-  const kelvo = testRuntime({
-    brain: new ScriptedProvider({
-      handler: (_, index) => {
-        if (index === 0) kelvo.runtime.interrupt(kelvo.vorl.id);
-        return { text: `Reply ${index}` };
-      },
-    }),
-  });
-  const message = kelvo.send('hello?');
-  await kelvo.runtime.idle();
-  expect(kelvo.chat()).toHaveLength(1);
+test('what a stop left unanswered is answered after the next start, and told to the brain once', async () => {
+  const brain = new HeldBrain('conversation');
+  const before = testRuntime({ brain });
+  before.send('hello?');
+  await vi.waitFor(() => expect(brain.thinking).toBe(1));
+  await before.runtime.stop();
 
-  const { runConversationTurn } = await import('./conversation-turn.ts');
-  await runConversationTurn(kelvo.context, kelvo.vorl.id, [message], new AbortController().signal);
-  expect(kelvo.chat().at(-1)?.text).toBe('Reply 1');
-  expect(userTexts(kelvo.brain.requests[1]?.transcript ?? [])).toEqual(['hello?']);
+  const after = testRuntime({ store: before.store });
+  after.runtime.recover();
+  await after.runtime.idle();
+  expect(before.chat().map(({ text }) => text)).toEqual(['hello?', 'Done.']);
+  expect(userTexts(after.brain.requests[0]?.transcript ?? [])).toEqual(['hello?']);
+});
+
+test('an answer that its owner interrupts ends there', async () => {
+  const brain = new HeldBrain('conversation');
+  const kelvo = testRuntime({ brain });
+  kelvo.send('tell me everything');
+  await vi.waitFor(() => expect(brain.thinking).toBe(1));
+  kelvo.runtime.interrupt(kelvo.vorl.id);
+  await kelvo.runtime.idle();
+  expect(kelvo.chat()).toMatchObject([{ text: 'tell me everything', data: { pending: false } }]);
 });

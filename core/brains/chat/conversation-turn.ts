@@ -14,7 +14,7 @@ import { emojiCap } from '../tone/writing-style.ts';
 import { needsThought } from './call-talk.ts';
 import { picturesForBrain, withText } from './chat-frame.ts';
 import { openTasksOf, ownerStyle, turnNote } from './chat-note.ts';
-import { openConversation } from './compaction.ts';
+import { openConversation, withinReach } from './compaction.ts';
 import { hasSearched, isWorking, promisesNothing, rewriteReason, type TurnSoFar } from './reply-review.ts';
 import { failedResultsOf, type Session } from './session.ts';
 import { TurnVoice } from './turn-voice.ts';
@@ -169,7 +169,8 @@ class ConversationTurn {
 
   async #askBrain(...extra: TranscriptEntry[]): Promise<TurnResult> {
     const { system, tools } = this.#session.record;
-    const transcript = [...this.#session.transcript, ...extra];
+    const known = [...this.#session.transcript, ...extra];
+    const transcript = withinReach(this.#context, this.#session.record, known);
     const isOnCall = this.#voice.call !== null;
     let hasThought = false;
     const reply = await this.#context.router.run(

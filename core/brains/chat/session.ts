@@ -102,13 +102,14 @@ export class Session {
     return this.#transcript.slice(startOfNewest(this.#transcript, room, entrySize));
   }
 
-  /** Like `recent`, for a chat: a memory brief is always cut, and runtime notes are not kept. */
+  /** Like `recent`, for a chat: a memory brief is always cut, runtime notes are not kept, and long texts in short. */
   split(room: number): { cut: TranscriptEntry[]; kept: TranscriptEntry[] } {
+    const entries = this.#transcript.map((entry) => inShort(entry, room));
     const sizeOf = (entry: TranscriptEntry) => (entry.role === 'note' ? 0 : entrySize(entry));
-    const start = startOfNewest(this.#transcript, room, sizeOf, this.memory() ? 1 : 0);
+    const start = startOfNewest(entries, room, sizeOf, this.memory() ? 1 : 0);
     return {
       cut: this.#transcript.slice(0, start),
-      kept: this.#transcript.slice(start).filter(({ role }) => role !== 'note'),
+      kept: entries.slice(start).filter(({ role }) => role !== 'note'),
     };
   }
 
@@ -204,6 +205,22 @@ export function failedResultsOf<Call extends Pick<ModelToolCall, 'id' | 'name'>>
 export function calledLine(calls: ModelToolCall[], longest = Number.POSITIVE_INFINITY): string {
   const written = calls.map(({ name, input }) => `${name} ${truncate(JSON.stringify(input), longest)}`);
   return `[called: ${written.join('; ')}]`;
+}
+
+/** A page that was read or a text that was pasted would push out all that was said about it. */
+function inShort(entry: TranscriptEntry, room: number): TranscriptEntry {
+  if (entry.role === 'tool_results') {
+    const short = (content: string) => truncateMiddle(content, Math.round(room / 8));
+    return {
+      ...entry,
+      results: entry.results.map((result) => ({ ...result, content: short(result.content) })),
+    };
+  }
+  const text = truncateMiddle(entry.text, Math.round(room / 2));
+  if (text === entry.text) return entry;
+  return entry.role === 'assistant'
+    ? { role: 'assistant', text, toolCalls: entry.toolCalls }
+    : { ...entry, text };
 }
 
 /** Where the newest part begins. It starts with a user entry, and may reach twice the room to find one. */
