@@ -3,7 +3,7 @@
 import { isRecord } from '../../../core/foundation/json.ts';
 import type { Message } from '../../../core/foundation/records.ts';
 import { collapseSpaces } from '../../../core/foundation/text.ts';
-import { clipText, numberOrNull, oneOf } from './values.ts';
+import { clipText, listOf, numberOrNull, oneOf } from './values.ts';
 
 const ACTIONS = ['reply', 'read', 'decide', 'ignore'] as const;
 const CHOICES = ['not_important', 'important', 'mute_sender', 'replied'] as const;
@@ -107,8 +107,6 @@ function readSkipped(value: unknown): SkippedEntry[] {
     },
   ];
 }
-
-const listOf = (value: unknown): unknown[] => (Array.isArray(value) ? value : []);
 
 const idOf = (value: unknown): string => (typeof value === 'string' ? value.trim().slice(0, 200) : '');
 

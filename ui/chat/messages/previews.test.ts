@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import type { MessageKind } from '../../../core/foundation/records.ts';
-import { chatPreview } from './previews.ts';
+import { chatPreview, messageGist } from './previews.ts';
 
 const files = (...names: string[]) => ({ files: names.map((name) => ({ path: `Documents/${name}` })) });
 const digest = { looked: 1, flagged: 0, skipped: 1 };
@@ -21,4 +21,24 @@ test.each<[MessageKind, string, object, string]>([
   ['approval', 'Send it', {}, 'Needs your OK: Send it'],
 ])('a %s message "%s" with %j reads "%s" in the list', (kind, text, data, line) => {
   expect(chatPreview({ kind, text, data: { ...data } })).toBe(line);
+});
+
+const relay = { kind: 'pass_on', from: { id: 'v1', name: 'Pip' }, to: { id: 'v2', name: 'Mo' } };
+
+test.each<[MessageKind, object, string | null]>([
+  ['text', {}, null],
+  ['notice', {}, null],
+  ['question', {}, 'Asked you something'],
+  ['file', files('a.txt'), 'Sent you a file: a.txt'],
+  ['file', files('a.txt', 'b.txt'), 'Sent you 2 files'],
+  ['flag', { from: 'Ada', sourceKind: 'whatsapp' }, 'Flagged a WhatsApp message for you from Ada'],
+  ['flag', { digest }, 'Looked through your messages'],
+  ['cards', { layout: 'images', query: 'cats' }, 'Showed you pictures of “cats”'],
+  ['cards', { layout: 'products' }, 'Sent some things to look at'],
+  ['mail', { news: 'reply' }, 'Got a reply'],
+  ['mail', { reply: true }, 'Sent a reply'],
+  ['relay', { relay }, 'Passed a project to Mo'],
+  ['relay', {}, 'Passed something between vorls'],
+])('a %s message with %j is told as "%s"', (kind, data, gist) => {
+  expect(messageGist({ kind, text: 'x', data: { ...data } })).toBe(gist);
 });

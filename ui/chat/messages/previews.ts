@@ -9,6 +9,8 @@ import {
 import type { Message } from '../../../core/foundation/records.ts';
 import { collapseSpaces } from '../../../core/foundation/text.ts';
 import { cleanSnippet, type FlagEntry, readFlags } from './flags.ts';
+import { mailCardView, relayCardView } from './mail-and-relay.ts';
+import { imageCardGist, isImageCards } from './picture-card.ts';
 import { nonBlankText } from './values.ts';
 
 type Previewed = Pick<Message, 'kind' | 'text' | 'data'>;
@@ -50,11 +52,77 @@ function flagsLine(message: Previewed): string {
   }
   const [entry] = entries;
   if (!entry) return 'Flagged a message';
-  return `Flagged: ${entries.length > 1 ? `${entries.length} messages` : flaggedThing(entry)}`;
+  if (entries.length > 1) return `Flagged: ${entries.length} messages`;
+  return `Flagged: ${FLAGGED_THINGS[entry.kind]}${senderOf(entry)}`;
 }
 
 const FLAGGED_THINGS = { email: 'an email', whatsapp: 'a WhatsApp message', other: 'a message' };
 
-function flaggedThing({ kind, from }: FlagEntry): string {
-  return FLAGGED_THINGS[kind] + (from ? ` from ${cleanSnippet(from, 40)}` : '');
+const senderOf = ({ from }: FlagEntry) => (from ? ` from ${cleanSnippet(from, 40)}` : '');
+
+const GISTS: Partial<Record<Message['kind'], string>> = {
+  task: 'Started a project',
+  result: 'Finished a project',
+  approval: 'Asked you to approve something',
+  question: 'Asked you something',
+  reminder: 'Set a reminder',
+  suggestion: 'Had an idea',
+  connect: 'Asked you to connect something',
+  call: 'A call',
+};
+
+/** What a vorl did with a message that is not plain text, for the quick chat; null for words. */
+export function messageGist(message: Previewed): string | null {
+  switch (message.kind) {
+    case 'file':
+      return filesGist(message);
+    case 'flag':
+      return flagsGist(message);
+    case 'cards':
+      return isImageCards(message) ? imageCardGist(message) : 'Sent some things to look at';
+    case 'mail':
+      return mailGist(message);
+    case 'relay':
+      return relayGist(message);
+    default:
+      return GISTS[message.kind] ?? null;
+  }
+}
+
+function filesGist(message: Previewed): string {
+  const [first, ...more] = readFiles(message);
+  if (!first) return 'Sent you a file';
+  return more.length > 0 ? `Sent you ${more.length + 1} files` : `Sent you a file: ${first.name}`;
+}
+
+function flagsGist(message: Previewed): string {
+  const { digest, entries } = readFlags(message);
+  if (digest) return 'Looked through your messages';
+  const [entry] = entries;
+  if (!entry) return 'Flagged a message for you';
+  if (entries.length > 1) return `Flagged ${entries.length} messages for you`;
+  return `Flagged ${FLAGGED_THINGS[entry.kind]} for you${senderOf(entry)}`;
+}
+
+const MAIL_GISTS = {
+  reply: 'Got a reply',
+  from: 'Got an email you were waiting for',
+  expired: 'Stopped waiting for an email',
+  waiting: 'Is waiting for an email',
+};
+
+function mailGist(message: Previewed): string {
+  const { kind } = mailCardView(message);
+  if (kind !== 'sent') return MAIL_GISTS[kind];
+  return message.data.reply === true ? 'Sent a reply' : 'Sent an email';
+}
+
+export function relayGist(message: Previewed): string {
+  const view = relayCardView(message);
+  if (!view) return 'Passed something between vorls';
+  const { kind, direction, other } = view;
+  if (kind === 'done') return `${other.name} finished what was passed on`;
+  if (kind === 'pass_on')
+    return direction === 'sent' ? `Passed a project to ${other.name}` : `${other.name} passed on a project`;
+  return direction === 'sent' ? `Messaged ${other.name}` : `${other.name} sent a message`;
 }

@@ -5,6 +5,8 @@ import { firstChars } from '../../../core/foundation/text.ts';
 export const nonBlankText = (value: unknown): string | null =>
   typeof value === 'string' && value.trim() ? value : null;
 
+export const listOf = (value: unknown): unknown[] => (Array.isArray(value) ? value : []);
+
 export const numberOrNull = (value: unknown): number | null =>
   typeof value === 'number' && Number.isFinite(value) ? value : null;
 

@@ -1,0 +1,13 @@
+import { readToken } from '../client/request.ts';
+import { transport } from '../client/transport.ts';
+
+/** Where the page loads a picture of the web from: through the core, when that fetches pictures for it. */
+export function pictureSrc(address: string): string {
+  const isProxied = transport().pictures && /^https:\/\//i.test(address);
+  return isProxied ? pictureProxyUrl(address, readToken()) : address;
+}
+
+export function pictureProxyUrl(address: string, token?: string | null): string {
+  const picture = `/api/img?u=${encodeURIComponent(address)}`;
+  return token ? `${picture}&token=${encodeURIComponent(token)}` : picture;
+}
