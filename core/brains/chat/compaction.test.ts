@@ -1,18 +1,12 @@
-import { describe, expect, test } from 'vitest';
+import { describe, expect, test, vi } from 'vitest';
+import { HeldBrain } from '../../../tests/fixtures/held-brain.ts';
 import { testRuntime } from '../../../tests/fixtures/test-runtime.ts';
 import { calling, testTool } from '../../../tests/fixtures/test-tool.ts';
 import type { TranscriptEntry } from '../../foundation/records.ts';
 import type { RuntimeContext } from '../../runtime/context.ts';
 import { ScriptedProvider, type ScriptedReply } from '../models/scripted-provider.ts';
-import {
-  briefLimits,
-  chatLimits,
-  compactChat,
-  openConversation,
-  recallBudget,
-  warmConversation,
-} from './compaction.ts';
-import { entrySize, Session } from './session.ts';
+import { briefLimits, chatLimits, openConversation, recallBudget, warmConversation } from './compaction.ts';
+import { entrySize } from './session.ts';
 
 const never = new AbortController().signal;
 const sizeOf = (transcript: TranscriptEntry[] = []) =>
@@ -82,10 +76,8 @@ describe('the sizes of a chat', () => {
 });
 
 describe('while the owner is away', () => {
-  async function longChat(keeper: ScriptedReply | (() => never)) {
-    const kelvo = testRuntime({
-      brain: new ScriptedProvider({ handler: () => (typeof keeper === 'function' ? keeper() : keeper) }),
-    });
+  async function longChat(brain: ScriptedProvider) {
+    const kelvo = testRuntime({ brain });
     const session = await openConversation(kelvo.context, kelvo.vorl);
     session.append({ role: 'user', text: 'Call me Captain.' });
     for (let n = 0; n < 12; n++) {
@@ -94,50 +86,47 @@ describe('while the owner is away', () => {
         { role: 'assistant', text: `${n} ${'y'.repeat(500)}`, toolCalls: [] },
       );
     }
-    const compact = async (signal = never) => {
-      const outcome = await compactChat(kelvo.context, kelvo.vorl.id, signal);
-      const record = kelvo.store.getConversationSession(kelvo.vorl.id);
-      return { outcome, transcript: record ? Session.load(kelvo.context, record).transcript : [] };
+    const transcriptAfter = async (minutes: number) => {
+      kelvo.clock.advance(minutes * 60_000);
+      await kelvo.runtime.idle();
+      return (await openConversation(kelvo.context, kelvo.vorl)).transcript;
     };
-    return { ...kelvo, compact };
+    return { ...kelvo, transcriptAfter };
   }
 
   test('the memory keeper writes the older part up', async () => {
-    const { compact, brain } = await longChat({
-      text: 'LONG-TERM\nThey go by Captain.\nRECENT\nMany letters.',
-    });
-    const { outcome, transcript } = await compact();
-    expect(outcome).toBe('written');
+    const text = 'LONG-TERM\nThey go by Captain.\nRECENT\nMany letters.';
+    const brain = new ScriptedProvider({ replies: [{ text }] });
+    const { transcriptAfter } = await longChat(brain);
+    const transcript = await transcriptAfter(3);
     expect(textOf(brain.requests[0]?.transcript)).toContain('THEM: Call me Captain.');
     expect(textOf(transcript)).toContain('They go by Captain.');
     expect(sizeOf(transcript)).toBeLessThan(6000);
-    expect(await compact()).toEqual({ outcome: false, transcript });
+    expect(await transcriptAfter(60)).toEqual(transcript);
   });
 
-  test.each<[string, ScriptedReply | (() => never)]>([
-    ['writes nothing of use', { text: 'RECENT\nnone' }],
-    [
-      'fails',
-      () => {
-        throw new Error('Gone.');
-      },
-    ],
-  ])('short lines do when the keeper %s, and it is asked again', async (_, keeper) => {
-    const { compact } = await longChat(keeper);
-    const { outcome, transcript } = await compact();
-    expect(outcome).toBe('cut');
-    expect(textOf(transcript)).toContain('Earlier in this chat, in brief:');
-    expect((await compact()).outcome).toBe('cut');
+  test.each<[string, () => ScriptedReply]>([
+    ['writes nothing of use', () => ({ text: 'RECENT\nnone' })],
+    ['fails', () => expect.fail('Gone.')],
+  ])('short lines do when the keeper %s, and it is asked again later', async (_, handler) => {
+    const brain = new ScriptedProvider({ handler });
+    const { transcriptAfter } = await longChat(brain);
+    expect(textOf(await transcriptAfter(3))).toContain('Earlier in this chat, in brief:');
+    await transcriptAfter(29);
+    expect(brain.requests).toHaveLength(1);
+    await transcriptAfter(2);
+    expect(brain.requests).toHaveLength(2);
   });
 
-  test('a compaction that is cut off changes nothing', async () => {
-    const owner = new AbortController();
-    const { compact, store, vorl } = await longChat(() => {
-      owner.abort();
-      return undefined as never;
-    });
-    await expect(compact(owner.signal)).rejects.toThrow('Compaction aborted.');
-    expect(store.getConversationSession(vorl.id)?.epoch).toBe(0);
+  test('who comes back is answered at once', async () => {
+    const brain = new HeldBrain('summarize');
+    const kelvo = await longChat(brain);
+    kelvo.clock.advance(180_000);
+    kelvo.runtime.tick();
+    await vi.waitFor(() => expect(brain.thinking).toBe(1));
+    kelvo.send("I'm back");
+    await kelvo.runtime.idle();
+    expect(kelvo.chat().map(({ text }) => text)).toEqual(["I'm back", 'Done.']);
   });
 });
 
