@@ -1,19 +1,11 @@
 // What the API answers, for those who ask it. Types only; a record answered as it is stored has its type in records.ts.
 
 import type { DocumentRef } from '../core/foundation/message-data.ts';
-import type {
-  Activity,
-  Approval,
-  Document,
-  Group,
-  Message,
-  MessageKind,
-  MessageRole,
-  Owner,
-  Task,
-  Vorl,
-} from '../core/foundation/records.ts';
+import type { Activity, Approval, Document, Message, Owner, Task, Vorl } from '../core/foundation/records.ts';
 import type { RuntimeEvent, TypingEvent } from '../core/runtime/events.ts';
+import type { LastWords } from '../core/runtime/neighbours.ts';
+
+export type { GroupSummary, LastWords } from '../core/runtime/neighbours.ts';
 
 /** Any failed request. */
 export interface ErrorView {
@@ -34,14 +26,6 @@ export interface StateView {
   vorls: Vorl[];
 }
 
-/** The last thing said in a chat, in one line. */
-export interface LastWords {
-  role: MessageRole;
-  kind: MessageKind;
-  text: string;
-  at: string;
-}
-
 /** One vorl's row in the list of chats. */
 export interface ChatSummary {
   vorl: Vorl;
@@ -52,18 +36,9 @@ export interface ChatSummary {
   thinking: boolean;
 }
 
-export interface GroupSummary {
-  group: Group;
-  members: Vorl[];
-  /** `by` is the id of the vorl that wrote it. */
-  last: (LastWords & { by: string | null }) | null;
-  unread: number;
-  thinking: boolean;
-}
-
 export interface VorlView {
   vorl: Vorl;
-  owner: Owner;
+  owner: Owner | null;
   counts: { pendingApprovals: number; openTasks: number; running: number };
   thinking: boolean;
 }

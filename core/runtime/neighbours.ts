@@ -2,7 +2,17 @@
 
 import type { Effect, Level } from '../foundation/effects.ts';
 import type { Look } from '../foundation/look.ts';
-import type { Approval, Message, QuietHours, Skill, Task, Vorl } from '../foundation/records.ts';
+import type {
+  Approval,
+  Group,
+  Message,
+  MessageKind,
+  MessageRole,
+  QuietHours,
+  Skill,
+  Task,
+  Vorl,
+} from '../foundation/records.ts';
 import type { ToolProvider } from './tools/tool.ts';
 
 export type FamilySwitch = 'web' | 'play' | 'shop' | 'checkIns';
@@ -59,8 +69,34 @@ export interface Relationship {
   lastActiveAt(): string | null;
 }
 
+/** The last thing said in a chat, in one line. */
+export interface LastWords {
+  role: MessageRole;
+  kind: MessageKind;
+  text: string;
+  at: string;
+}
+
+/** A group's row in the list of chats. */
+export interface GroupSummary {
+  group: Group;
+  members: Vorl[];
+  /** `by` is the id of the vorl that wrote it. */
+  last: (LastWords & { by: string | null }) | null;
+  unread: number;
+  thinking: boolean;
+}
+
 /** Chats of several vorls with their owner. */
 export interface Groups {
+  summaries(ownerId: string): GroupSummary[];
+  summary(groupId: string): GroupSummary | null;
+  create(ownerId: string, vorlIds: string[], name?: string): Group;
+  update(groupId: string, name?: string, replyMode?: string): Group;
+  delete(groupId: string): Promise<void>;
+  addMember(groupId: string, vorlId: string): Group;
+  removeMember(groupId: string, vorlId: string): Group;
+  markRead(groupId: string): GroupSummary;
   send(groupId: string, text: string, replyTo: string | null): Message;
   /** Answers what the owner wrote before Kelvo was closed. */
   recover(): void;

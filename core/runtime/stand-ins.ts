@@ -44,10 +44,22 @@ export const noLearning: Learned = {
   approvalDecided: () => undefined,
 };
 
+function withoutGroup(): never {
+  throw new RuntimeError('Group not found.', 404);
+}
+
 export const noGroups: Groups = {
-  send: () => {
-    throw new RuntimeError('Group not found.', 404);
+  summaries: () => [],
+  summary: () => null,
+  create: () => {
+    throw new RuntimeError("Group chats aren't here yet.", 409);
   },
+  update: withoutGroup,
+  delete: withoutGroup,
+  addMember: withoutGroup,
+  removeMember: withoutGroup,
+  markRead: withoutGroup,
+  send: withoutGroup,
   recover: () => undefined,
   compactionDue: () => false,
   compact: async () => false,

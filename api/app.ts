@@ -1,0 +1,81 @@
+import { type Context, Hono } from 'hono';
+import type { ContentfulStatusCode } from 'hono/utils/http-status';
+import type { Message, Vorl } from '../core/foundation/records.ts';
+import { errorMessage } from '../core/foundation/text.ts';
+import { ManifestError, RuntimeError } from '../core/runtime/errors.ts';
+import type { VorlRuntime } from '../core/runtime/runtime.ts';
+import { answerOnlyTo, askForToken, changeOnlyFromOwnPages, securityHeaders } from './access.ts';
+import { eventStream } from './event-stream.ts';
+import { found } from './http.ts';
+import { documentRoutes } from './routes/documents.ts';
+import { eventRoutes } from './routes/events.ts';
+import { groupRoutes } from './routes/groups.ts';
+import { messageRoutes } from './routes/messages.ts';
+import { ownerAndVorlRoutes } from './routes/owner-and-vorls.ts';
+import { projectRoutes } from './routes/projects.ts';
+import { noteRoutes } from './routes/routines-rules-notes.ts';
+import type { ErrorView, HealthView } from './views.ts';
+
+export interface CreateAppOptions {
+  version?: string;
+  /** The names under which Kelvo answers; under any name when there are none. */
+  allowedHosts?: string[] | null;
+  /** What every request has to carry, if set. */
+  apiToken?: string | null;
+}
+
+/** What the routes of one kind are built with. */
+export interface RouteContext {
+  app: Hono;
+  runtime: VorlRuntime;
+  /** The vorl or message whose id the path holds, or a refusal. */
+  vorlOf(c: Context): Vorl;
+  messageOf(c: Context): Message;
+  /** Answers with live events: those of one vorl or group, or all. */
+  events(c: Context, only: string | null): Response;
+}
+
+/** The whole HTTP API of one runtime. Its `fetch` answers requests; it opens no socket itself. */
+export function createApp(
+  runtime: VorlRuntime,
+  { version = '0.1.0', allowedHosts, apiToken }: CreateAppOptions = {},
+): Hono {
+  const app = new Hono();
+  app.onError((error, c) => answerFailure(runtime, error, c));
+  app.use(securityHeaders);
+  if (allowedHosts?.length) app.use('/api/*', answerOnlyTo(allowedHosts));
+  app.use('/api/*', changeOnlyFromOwnPages);
+  if (apiToken) app.use('/api/*', askForToken(apiToken));
+
+  app.get('/api/health', (c) => c.json({ ok: true, version } satisfies HealthView));
+  const routes = routeContext(app, runtime);
+  ownerAndVorlRoutes(routes);
+  messageRoutes(routes);
+  projectRoutes(routes);
+  noteRoutes(routes);
+  eventRoutes(routes);
+  documentRoutes(routes);
+  groupRoutes(routes);
+  return app;
+}
+
+function routeContext(app: Hono, runtime: VorlRuntime): RouteContext {
+  const { store, bus } = runtime;
+  return {
+    app,
+    runtime,
+    vorlOf: (c) => found(store.getVorl(c.req.param('id') ?? ''), 'Vorl not found.'),
+    messageOf: (c) => found(store.getMessage(c.req.param('id') ?? ''), 'Message not found.'),
+    events: (c, only) => eventStream(c, bus, only),
+  };
+}
+
+function answerFailure({ log }: VorlRuntime, error: Error, c: Context): Response {
+  const answer = (message: string, status: number) =>
+    c.json({ error: message } satisfies ErrorView, status as ContentfulStatusCode);
+  if (error instanceof RuntimeError) return answer(error.message, error.status);
+  if (error instanceof ManifestError) return answer(error.message, 400);
+  // The path alone: the rest of the address can hold the token.
+  log.error('request failed', { path: c.req.path, error: errorMessage(error) });
+  return answer('Something went wrong.', 500);
+}

@@ -1,0 +1,77 @@
+import type { Context } from 'hono';
+import type { z } from 'zod';
+import { RuntimeError } from '../core/runtime/errors.ts';
+
+/** A request that is refused by its route; the message is a whole sentence for the owner. */
+export class HttpError extends RuntimeError {
+  override readonly name = 'HttpError';
+}
+
+/** What was looked for, or a refusal that says what is missing. */
+export function found<Thing>(thing: Thing | null | undefined, whenMissing: string): Thing {
+  if (thing === null || thing === undefined) throw new HttpError(whenMissing, 404);
+  return thing;
+}
+
+/** Far more than the texts of any route add up to. */
+const MAX_JSON_BYTES = 1_000_000;
+
+/** The request's JSON as the schema wants it; fields that it doesn't name are dropped. */
+export async function readJsonBody<Schema extends z.ZodType>(
+  c: Context,
+  schema: Schema,
+): Promise<z.output<Schema>> {
+  const { data, error } = schema.safeParse(await readJson(c.req.raw));
+  if (!error) return data as z.output<Schema>;
+  const [problem] = error.issues;
+  throw new HttpError(`${problem?.path.join('.') || 'body'}: ${problem?.message || 'invalid'}`);
+}
+
+async function readJson(request: Request): Promise<unknown> {
+  try {
+    const { bytes, isWhole } = await readStart(request, MAX_JSON_BYTES);
+    if (isWhole) return JSON.parse(new TextDecoder().decode(bytes));
+  } catch {
+    throw new HttpError('Expected a JSON body.');
+  }
+  throw new HttpError("That's more than Kelvo can take at once.", 413);
+}
+
+/** The whole body, or a refusal as soon as it turns out to be longer than `limit`. */
+export async function readLimitedBody(request: Request, limit: number): Promise<Uint8Array> {
+  const { bytes, isWhole } = await readStart(request, limit);
+  if (isWhole) return bytes;
+  const megabytes = Math.round(limit / 1_000_000);
+  throw new HttpError(`That file is more than ${megabytes} MB, which is the most a message can take.`, 413);
+}
+
+/** At most the first `limit` bytes of the body; the rest isn't even received. */
+export async function readStart(
+  request: Request,
+  limit: number,
+): Promise<{ bytes: Uint8Array; isWhole: boolean }> {
+  const reader = request.body?.getReader();
+  const chunks: Uint8Array<ArrayBuffer>[] = [];
+  let left = limit;
+  while (reader && left >= 0) {
+    const { done, value } = await reader.read();
+    if (done) break;
+    chunks.push(value);
+    left -= value.length;
+  }
+  const isWhole = left >= 0;
+  if (!isWhole) await reader?.cancel().catch(() => undefined);
+  const start = new Blob(chunks).slice(0, limit);
+  return { bytes: new Uint8Array(await start.arrayBuffer()), isWhole };
+}
+
+/** How many rows the request asks for: `usual` when it doesn't say, and never more than `most`. */
+export function readLimit(c: Context, usual: number, most: number): number {
+  const limit = Number(c.req.query('limit'));
+  return limit > 0 ? Math.min(Math.max(1, Math.floor(limit)), most) : usual;
+}
+
+/** The part of a chat that the request asks for. */
+export function readPage(c: Context): { before?: string; limit: number } {
+  return { before: c.req.query('before') || undefined, limit: readLimit(c, 100, 500) };
+}

@@ -1,0 +1,22 @@
+import type { RouteContext } from '../app.ts';
+import { found } from '../http.ts';
+import type { DocumentView } from '../views.ts';
+
+const MISSING = "That document isn't here.";
+
+export function documentRoutes({ app, runtime, vorlOf }: RouteContext): void {
+  const { store } = runtime;
+
+  app.get('/api/vorls/:id/documents', (c) => c.json(store.listDocumentItems(vorlOf(c).id)));
+
+  app.get('/api/documents/:id', (c) => {
+    const document = found(store.getDocument(c.req.param('id')), MISSING);
+    const project = document.taskId ? store.getTask(document.taskId) : null;
+    return c.json({ ...document, projectTitle: project?.title ?? null } satisfies DocumentView);
+  });
+
+  app.delete('/api/documents/:id', (c) => {
+    found(runtime.deleteDocument(c.req.param('id')), MISSING);
+    return c.json({ ok: true });
+  });
+}

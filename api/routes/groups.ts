@@ -1,0 +1,73 @@
+// Chats of several vorls with their owner.
+
+import type { Context } from 'hono';
+import { z } from 'zod';
+import type { Group } from '../../core/foundation/records.ts';
+import type { RouteContext } from '../app.ts';
+import { found, HttpError, readJsonBody, readPage } from '../http.ts';
+
+const name = z.string().max(80).optional();
+const newGroup = z.object({ name, vorlIds: z.array(z.string().max(80)).max(6) });
+const groupChange = z.object({ name, replyMode: z.enum(['all', 'mentions']).optional() });
+const newMember = z.object({ vorlId: z.string().min(1).max(80) });
+const newMessage = z.object({ text: z.string().min(1).max(20_000), replyTo: z.string().max(80).nullish() });
+
+export function groupRoutes({ app, runtime, events }: RouteContext): void {
+  const { store, groups } = runtime;
+  const ownerId = () => store.listOwners()[0]?.id;
+
+  function groupOf(c: Context): Group {
+    const group = store.getGroup(c.req.param('id') ?? '');
+    return found(group?.ownerId === ownerId() ? group : null, 'Group not found.');
+  }
+
+  app.get('/api/groups', (c) => {
+    const owner = ownerId();
+    return c.json(owner ? groups.summaries(owner) : []);
+  });
+
+  app.post('/api/groups', async (c) => {
+    const owner = ownerId();
+    if (!owner) throw new HttpError('Set yourself up first.', 409);
+    const { vorlIds, name } = await readJsonBody(c, newGroup);
+    return c.json(groups.summary(groups.create(owner, vorlIds, name).id), 201);
+  });
+
+  app.get('/api/groups/:id', (c) => c.json(groups.summary(groupOf(c).id)));
+
+  app.patch('/api/groups/:id', async (c) => {
+    const { id } = groupOf(c);
+    const { name, replyMode } = await readJsonBody(c, groupChange);
+    groups.update(id, name, replyMode);
+    return c.json(groups.summary(id));
+  });
+
+  app.delete('/api/groups/:id', async (c) => {
+    await groups.delete(groupOf(c).id);
+    return c.json({ ok: true });
+  });
+
+  app.post('/api/groups/:id/members', async (c) => {
+    const { id } = groupOf(c);
+    const { vorlId } = await readJsonBody(c, newMember);
+    groups.addMember(id, vorlId);
+    return c.json(groups.summary(id));
+  });
+
+  app.delete('/api/groups/:id/members/:vorlId', (c) => {
+    const { id } = groupOf(c);
+    groups.removeMember(id, c.req.param('vorlId'));
+    return c.json(groups.summary(id));
+  });
+
+  app.get('/api/groups/:id/messages', (c) => c.json(store.listMessages(groupOf(c).id, readPage(c))));
+
+  app.post('/api/groups/:id/messages', async (c) => {
+    const { id } = groupOf(c);
+    const { text, replyTo } = await readJsonBody(c, newMessage);
+    return c.json(runtime.sendGroupMessage(id, text, replyTo ?? null), 201);
+  });
+
+  app.post('/api/groups/:id/read', (c) => c.json(groups.markRead(groupOf(c).id)));
+  app.get('/api/groups/:id/events', (c) => events(c, groupOf(c).id));
+}

@@ -1,0 +1,44 @@
+// What the owner reads and writes in a vorl's chat.
+
+import { z } from 'zod';
+import type { RouteContext } from '../app.ts';
+import { HttpError, readJsonBody, readPage } from '../http.ts';
+
+const id = z.string().max(80);
+
+const newMessage = z.object({
+  text: z.string().max(20_000),
+  replyTo: id.nullish(),
+  call: id.nullish(),
+  think: z.boolean().optional(),
+  attachments: z.array(id).max(50).optional(),
+  voiceNote: z
+    .object({
+      seconds: z.number().positive().max(600),
+      audio: id,
+      peaks: z.array(z.number().min(0).max(100)).max(64).optional(),
+    })
+    .optional(),
+});
+
+const questionAnswer = z.object({ answer: z.string().min(1).max(8000) });
+
+export function messageRoutes({ app, runtime, vorlOf, messageOf }: RouteContext): void {
+  const { store } = runtime;
+
+  app.get('/api/vorls/:id/messages', (c) => c.json(store.listMessages(vorlOf(c).id, readPage(c))));
+
+  app.post('/api/vorls/:id/messages', async (c) => {
+    const vorl = vorlOf(c);
+    const { text, call, ...options } = await readJsonBody(c, newMessage);
+    return c.json(runtime.sendOwnerMessage(vorl.id, text, call ? `call:${call}` : 'web', options), 201);
+  });
+
+  app.post('/api/messages/:id/answer', async (c) => {
+    const { id, vorlId } = messageOf(c);
+    const { answer } = await readJsonBody(c, questionAnswer);
+    const isTaken = runtime.answerQuestion(id, answer, vorlId);
+    if (!isTaken) throw new HttpError("This question isn't open anymore.", 409);
+    return c.json(store.getMessage(id));
+  });
+}

@@ -1,0 +1,120 @@
+// The owner, their vorls and the list of chats.
+
+import { z } from 'zod';
+import type { Owner } from '../../core/foundation/records.ts';
+import { countryFromText } from '../../core/foundation/region.ts';
+import { VORL_VOICES } from '../../core/foundation/voices.ts';
+import { OPEN_STATUSES } from '../../core/runtime/constants.ts';
+import type { RouteContext } from '../app.ts';
+import { chatSummary } from '../chat-summary.ts';
+import { HttpError, readJsonBody } from '../http.ts';
+import {
+  instructionsSchema,
+  lookSchema,
+  newVorlSchema,
+  onboardingSchema,
+  proactiveSchema,
+  regionSchema,
+  responsibilitiesSchema,
+  toneSchema,
+} from '../schemas.ts';
+import type { StateView, VorlView } from '../views.ts';
+
+const MOST_VORLS = 20;
+
+const vorlChange = z
+  .object({
+    name: z.string().min(1).max(40),
+    look: lookSchema,
+    tone: toneSchema,
+    instructions: instructionsSchema,
+    responsibilities: responsibilitiesSchema,
+    bio: z.string().max(280),
+    proactive: proactiveSchema,
+    boost: z.boolean(),
+    /** "" leaves the choice to Kelvo. */
+    voice: z.enum(['', ...VORL_VOICES.map(({ id }) => id)]),
+  })
+  .partial();
+
+export function ownerAndVorlRoutes({ app, runtime, vorlOf }: RouteContext): void {
+  const { store } = runtime;
+  const theOwner = (): Owner | undefined => store.listOwners()[0];
+  const vorlsOf = (owner?: Owner) => (owner ? store.listVorls(owner.id) : []);
+
+  app.get('/api/state', (c) => {
+    const owner = theOwner();
+    return c.json({ owner: owner ?? null, vorls: vorlsOf(owner) } satisfies StateView);
+  });
+
+  app.post('/api/onboard', async (c) => {
+    const body = await readJsonBody(c, onboardingSchema);
+    const owner = theOwner();
+    if (!owner) return c.json(runtime.onboard(body), 201);
+    if (vorlsOf(owner).length > 0) throw new HttpError('You already have a vorl.', 409);
+    return c.json({ owner, vorl: runtime.createVorl(owner.id, body) }, 201);
+  });
+
+  app.patch('/api/owner', async (c) => {
+    const { country, ...change } = await readJsonBody(c, regionSchema);
+    const owner = theOwner();
+    if (!owner) throw new HttpError('Set up your first vorl first.', 404);
+    const code = country && countryFromText(country);
+    if (country != null && !code) throw new HttpError("That isn't a country I know.");
+    return c.json({ owner: runtime.setOwnerRegion(owner.id, { ...change, country: code }) });
+  });
+
+  app.get('/api/chats', (c) => c.json(vorlsOf(theOwner()).map((vorl) => chatSummary(runtime, vorl))));
+
+  app.post('/api/vorls', async (c) => {
+    const owner = theOwner();
+    if (!owner) throw new HttpError('Set yourself up first.', 409);
+    if (vorlsOf(owner).length >= MOST_VORLS) throw new HttpError("That's plenty of vorls!", 409);
+    return c.json(runtime.createVorl(owner.id, await readJsonBody(c, newVorlSchema)), 201);
+  });
+
+  app.get('/api/vorls/:id', (c) => {
+    const vorl = vorlOf(c);
+    const open = store.tasksWithStatus(OPEN_STATUSES).filter(({ vorlId }) => vorlId === vorl.id);
+    return c.json({
+      vorl,
+      owner: store.getOwner(vorl.ownerId),
+      counts: {
+        pendingApprovals: store.listApprovals(vorl.id, 'pending').length,
+        openTasks: open.length,
+        running: open.filter(({ status }) => status === 'running').length,
+      },
+      thinking: runtime.isThinking(vorl.id),
+    } satisfies VorlView);
+  });
+
+  app.patch('/api/vorls/:id', async (c) => {
+    const { id } = vorlOf(c);
+    return c.json(runtime.updateVorl(id, await readJsonBody(c, vorlChange)));
+  });
+
+  app.delete('/api/vorls/:id', async (c) => {
+    await runtime.resetVorl(vorlOf(c).id);
+    return c.json({ ok: true });
+  });
+
+  app.post('/api/vorls/:id/read', (c) => {
+    const vorl = vorlOf(c);
+    store.setKv(`read.${vorl.id}`, runtime.clock.now().toISOString());
+    return c.json(chatSummary(runtime, vorl));
+  });
+
+  app.post('/api/vorls/:id/warm', (c) => {
+    runtime.warm(vorlOf(c).id, { call: c.req.query('call') === '1' });
+    return c.body(null, 204);
+  });
+
+  app.post('/api/vorls/:id/introduce', (c) => {
+    runtime.introduce(vorlOf(c).id);
+    return c.json({ ok: true }, 202);
+  });
+
+  app.post('/api/vorls/:id/interrupt', (c) => c.json({ interrupted: runtime.interrupt(vorlOf(c).id) }));
+  app.post('/api/vorls/:id/pause', (c) => c.json(runtime.pauseVorl(vorlOf(c).id)));
+  app.post('/api/vorls/:id/resume', (c) => c.json(runtime.resumeVorl(vorlOf(c).id)));
+}

@@ -1,0 +1,57 @@
+// The vorls' projects, what they ask the owner for, and the log of what was done.
+
+import { z } from 'zod';
+import { documentRefOf } from '../../core/files/documents.ts';
+import type { Task } from '../../core/foundation/records.ts';
+import { OPEN_STATUSES } from '../../core/runtime/constants.ts';
+import type { RouteContext } from '../app.ts';
+import { found, readJsonBody, readLimit } from '../http.ts';
+import type { TaskView } from '../views.ts';
+
+const decisionBody = z.object({
+  decision: z.enum(['approve', 'deny', 'done', 'skip']),
+  note: z.string().max(1000).optional(),
+  remember: z.enum(['always', 'never']).optional(),
+});
+
+export function projectRoutes({ app, runtime, vorlOf }: RouteContext): void {
+  const { store } = runtime;
+  const taskWith = (id: string): Task => found(store.getTask(id), 'Task not found.');
+
+  app.get('/api/vorls/:id/tasks', (c) => {
+    const { id } = vorlOf(c);
+    const isOpen = c.req.query('status') === 'open';
+    return c.json(store.listTasks(id, isOpen ? { statuses: OPEN_STATUSES } : { limit: 100 }));
+  });
+
+  app.get('/api/tasks/:id', (c) => {
+    const task = taskWith(c.req.param('id'));
+    const document = store.getDocumentForTask(task.id);
+    return c.json({
+      task,
+      activity: store.listActivity({ taskId: task.id, limit: 500 }),
+      approvals: store.approvalsForTask(task.id),
+      helpers: store.listTasks(task.vorlId).filter(({ parentId }) => parentId === task.id),
+      document: document && documentRefOf(document),
+    } satisfies TaskView);
+  });
+
+  app.post('/api/tasks/:id/cancel', (c) => {
+    const task = taskWith(c.req.param('id'));
+    return c.json(runtime.cancelTask(task.id, 'Cancelled by the owner') ?? task);
+  });
+
+  app.get('/api/vorls/:id/activity', (c) =>
+    c.json(store.listActivity({ vorlId: vorlOf(c).id, limit: readLimit(c, 200, 1000) })),
+  );
+
+  app.get('/api/vorls/:id/approvals', (c) => {
+    const status = c.req.query('status') === 'pending' ? 'pending' : undefined;
+    return c.json(store.listApprovals(vorlOf(c).id, status));
+  });
+
+  app.post('/api/approvals/:id', async (c) => {
+    const { decision, ...options } = await readJsonBody(c, decisionBody);
+    return c.json(runtime.decideApproval(c.req.param('id'), decision, options));
+  });
+}

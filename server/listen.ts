@@ -1,0 +1,58 @@
+// Where the server listens, and under which names it answers.
+
+import type { Server } from 'node:http';
+import { type AddressInfo, isIPv6 } from 'node:net';
+import { networkInterfaces } from 'node:os';
+import { createAdaptorServer } from '@hono/node-server';
+import type { Hono } from 'hono';
+import { errorMessage } from '../core/foundation/text.ts';
+import type { ServerConfig } from '../core/runtime/config.ts';
+
+type Listening = Pick<ServerConfig, 'host' | 'port'>;
+
+export async function listen(app: Hono, { host, port }: Listening): Promise<Server> {
+  const server = createAdaptorServer({ fetch: app.fetch }) as Server;
+  try {
+    await new Promise<void>((resolve, reject) => {
+      server.once('error', reject);
+      server.listen(port, host, resolve);
+    });
+    return server;
+  } catch (error) {
+    throw new Error(whyNot(error, { host, port }), { cause: error });
+  }
+}
+
+function whyNot(error: unknown, { host, port }: Listening): string {
+  if ((error as NodeJS.ErrnoException).code !== 'EADDRINUSE')
+    return `Kelvo can't listen on ${host}, port ${port}: ${errorMessage(error)}.`;
+  return (
+    `Port ${port} is taken. If Kelvo runs already, open ${addressFor(host, port)}; ` +
+    'otherwise choose another port with KELVO_PORT.'
+  );
+}
+
+/** What the owner opens in a browser on this computer. */
+export function addressOf(server: Server): string {
+  const { address, port } = server.address() as AddressInfo;
+  return addressFor(address, port);
+}
+
+function addressFor(host: string, port: number): string {
+  const isHere = ['127.0.0.1', '0.0.0.0', '::1', '::'].includes(host);
+  return `http://${isHere ? 'localhost' : asName(host)}:${port}`;
+}
+
+/** Null for any name. Otherwise always this computer's own too, but no other: a web site could bring its own. */
+export function namesOf({ allowedHosts, host }: ServerConfig): string[] | null {
+  if (!allowedHosts) return null;
+  const addresses = Object.values(networkInterfaces()).flatMap((each = []) =>
+    each.map(({ address }) => address),
+  );
+  return [...allowedHosts, 'localhost', ...['127.0.0.1', '::1', host, ...addresses].map(asName)];
+}
+
+/** An address as a browser writes it. */
+function asName(host: string): string {
+  return isIPv6(host) ? `[${host}]` : host;
+}
