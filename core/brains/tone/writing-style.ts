@@ -1,6 +1,6 @@
 // How the owner writes, so that a vorl can write back a little like them.
 
-import { collapseSpaces } from '../../foundation/text.ts';
+import { collapseSpaces, firstChars, lastChars } from '../../foundation/text.ts';
 import { emojisIn } from './emoji.ts';
 import { toneStyle } from './tones.ts';
 
@@ -33,6 +33,7 @@ const SLANG_WORDS = new Set(
 /** Read from the owner's recent messages, oldest first; null when there are too few to tell. */
 export function writingStyle(texts: string[]): WritingStyle | null {
   const messages = texts
+    .map(sampleOf)
     .map(withoutCodeAndLinks)
     .filter((text) => wordsOf(text).length > 0 || emojisIn(text).length > 0)
     .slice(-60);
@@ -111,6 +112,11 @@ function adviceFor({ emoji }: WritingStyle, tone: string): string {
   if (emoji === 'none') return `${writeBack}, as casual, and go easy on emoji since they don't use any.`;
   if (emoji === 'unknown') return `${writeBack} and as casual.`;
   return `${writeBack}, as casual, with emoji about as often as they use them (never more than your tone suits).`;
+}
+
+/** Enough to tell how somebody writes; all of a long text would take longer to read than the reply may wait. */
+function sampleOf(text: string): string {
+  return text.length <= 600 ? text : `${firstChars(text, 300)} ${lastChars(text, 300)}`;
 }
 
 function withoutCodeAndLinks(text: string): string {
