@@ -52,6 +52,16 @@ test('long pages fit into the brain while it reads them, and don’t push out wh
   expect(textOf(later)).toContain('Three rooms');
 });
 
+test('a small brain reads the start and the end of a text that is longer than its memory', async () => {
+  const brain = Object.assign(new ScriptedProvider(), { contextTokens: () => 4096 });
+  const kelvo = testRuntime({ brain });
+  kelvo.send(`Sum this up: ${'bla '.repeat(4900)} Yours, Ana`);
+  await kelvo.runtime.idle();
+  const [request] = brain.requests;
+  expect(sizeOf(request?.transcript)).toBeLessThan(3100);
+  expect(textOf(request?.transcript)).toMatch(/Sum this up: bla .* characters omitted.*Yours, Ana/);
+});
+
 describe('the sizes of a chat', () => {
   const contextWith = (contextTokens: number | null, short = false) =>
     ({

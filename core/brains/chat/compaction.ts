@@ -50,22 +50,32 @@ function roomBeside({ system, tools }: Frame, { router, config }: RuntimeContext
   return Math.max(3000, (contextTokens - output - 800) * 3 - JSON.stringify(tools).length - system.length);
 }
 
-/** The transcript as far as the brain can read it: of what tools answered, the oldest is shortened first. */
+/**
+ * The transcript as far as the brain can read it: first what tools answered is shortened, then what the owner
+ * pasted, and the oldest before the newest.
+ */
 export function withinReach(
   context: RuntimeContext,
   frame: Frame,
   transcript: TranscriptEntry[],
 ): TranscriptEntry[] {
   let excess = transcript.reduce((size, entry) => size + entrySize(entry), 0) - roomBeside(frame, context);
-  return transcript.map((entry) => {
-    if (excess <= 0 || entry.role !== 'tool_results') return entry;
-    const results = entry.results.map((result) => {
-      const content = truncateMiddle(result.content, Math.max(500, result.content.length - excess));
-      excess -= result.content.length - content.length;
-      return { ...result, content };
+  if (excess <= 0) return transcript;
+  const shorten = (text: string) => {
+    const short = truncateMiddle(text, Math.max(500, text.length - excess));
+    excess -= text.length - short.length;
+    return short;
+  };
+  return transcript
+    .map((entry) => {
+      if (entry.role !== 'tool_results') return entry;
+      const results = entry.results.map((result) => ({ ...result, content: shorten(result.content) }));
+      return { ...entry, results };
+    })
+    .map((entry) => {
+      if (entry.role !== 'user' || isMemoryBrief(entry)) return entry;
+      return { ...entry, text: shorten(entry.text) };
     });
-    return { ...entry, results };
-  });
 }
 
 /** Room for older messages that come back in a runtime note. */
