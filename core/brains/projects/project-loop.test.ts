@@ -77,8 +77,8 @@ test('blocked actions stop the project after three in a row', async () => {
 
 test('a reply that was cut off goes on, but not for ever', async () => {
   const cutOff = { text: 'Once upon a time', stopReason: 'max_tokens' } as const;
-  const kelvo = kelvoWith([cutOff, { ...calling('look'), ...cutOff }, { text: 'The end.' }]);
-  expect(await work(kelvo)).toMatchObject({ status: 'completed', result: 'The end.' });
+  const kelvo = kelvoWith([{ ...calling('look'), ...cutOff }, cutOff, { text: ' there was a flat.' }]);
+  expect(await work(kelvo)).toMatchObject({ result: 'Once upon a time there was a flat.' });
   expect(notes(kelvo).map((note) => note.slice(0, 27))).toEqual([
     'Your last reply was cut off',
     'Your replies keep getting c',

@@ -1,46 +1,30 @@
 // Works on one project, step by step, until it is done, has to wait for somebody, or can't go on.
 
 import { bestDraft, HAND_IN, noteFrom, producesDocument } from '../../files/documents.ts';
-import { sleep } from '../../foundation/clock.ts';
-import { durationText } from '../../foundation/local-time.ts';
 import type { Task, ToolCall, Vorl } from '../../foundation/records.ts';
 import { errorMessage, truncate } from '../../foundation/text.ts';
 import type { RuntimeContext } from '../../runtime/context.ts';
 import { guardSentClaims, NOTHING_SENT_NOTE } from '../../runtime/talk/reply-claims.ts';
 import { runToolCalls } from '../../runtime/tools/run-calls.ts';
 import { failedResultsOf, type Session } from '../chat/session.ts';
-import { ModelError, type ModelJob, type TurnResult } from '../models/model.ts';
+import type { TurnResult } from '../models/model.ts';
 import { timingLine } from '../prompts/runtime-note.ts';
+import { ProjectBrain } from './project-brain.ts';
+import { finishTask, ProjectFailed } from './project-end.ts';
 import {
   CALL_CUT_OFF,
   CUT_OFF_NOTE,
   DOCUMENT_CUT_OFF,
   HAND_IN_NOTES,
-  stretchNote,
   TOO_LONG_NOTE,
-  timeUpNote,
-  wrapUpNote,
 } from './project-notes.ts';
-import {
-  askedToThink,
-  openTaskSession,
-  resumeTask,
-  taskBrief,
-  taskFrame,
-  toolResultsOf,
-} from './project-session.ts';
-import { WorkingTime } from './working-time.ts';
-
-/** Pauses before a failed call to the brain is tried again. */
-const RETRY_AFTER_MS = [2000, 4000, 8000];
+import { ProjectPace } from './project-pace.ts';
+import { askedToThink, openTaskSession, resumeTask, toolResultsOf } from './project-session.ts';
 
 const MOST_CUT_OFFS = 5;
 
 /** What a project that is out of time may still say. */
 const MOST_LAST_REPLIES = 4;
-
-/** How much longer a project may take when its owner asked to think it through. */
-const THINKING_TIME = 2.5;
 
 const OUT_OF_TIME =
   "(I ran out of time, so this is what I had by then. Ask me to carry on if you'd like more.)";
@@ -56,9 +40,6 @@ export class TaskAborted extends Error {
     this.name = 'TaskAborted';
   }
 }
-
-/** The project can't go on; the message tells its owner why. */
-class ProjectFailed extends Error {}
 
 export async function runTask(context: RuntimeContext, taskId: string, signal: AbortSignal): Promise<void> {
   const { store, clock } = context;
@@ -84,36 +65,15 @@ export async function runTask(context: RuntimeContext, taskId: string, signal: A
   }
 }
 
-/** Stores how the project ended together with all that follows from it. */
-export function finishTask(context: RuntimeContext, task: Task): Task {
-  return context.store.transaction(() => {
-    const completedAt = context.clock.now().toISOString();
-    const finished = context.saveTask({ ...task, waiting: null, completedAt });
-    context.onTaskFinished(finished);
-    return finished;
-  });
-}
-
-/** Whether the project's brain is the one that the owner chats with. */
-export function sharesChatBrain({ router }: RuntimeContext, job: ModelJob, { boost }: Vorl): boolean {
-  if (router.cloud) return false;
-  try {
-    return router.pick(job, { boost }) === router.brain;
-  } catch {
-    return true;
-  }
-}
-
 class ProjectRun {
   readonly #context: RuntimeContext;
   readonly #session: Session;
   readonly #taskId: string;
   readonly #vorl: Vorl;
   readonly #signal: AbortSignal;
-  readonly #job: ModelJob;
-  readonly #time: WorkingTime;
+  readonly #pace: ProjectPace;
+  readonly #brain: ProjectBrain;
   readonly #handsIn: boolean;
-  readonly #thinks: boolean;
 
   /** Its last words, and those of them that could be the work itself. */
   #lastText = '';
@@ -121,13 +81,11 @@ class ProjectRun {
   /** The step at which the work was done; what follows is only talk. */
   #doneAtStep: number | null = null;
 
-  #retries = 0;
+  /** The beginning of a reply that came in several parts. */
+  #unfinished = '';
   #cutOffs = 0;
   #nudges = 0;
-  #isWrappingUp = false;
-  #isOutOfTime = false;
   #lastReplies = 0;
-  #notedSteps = 0;
 
   constructor(
     context: RuntimeContext,
@@ -139,10 +97,10 @@ class ProjectRun {
     this.#taskId = task.id;
     this.#vorl = vorl;
     this.#signal = signal;
-    this.#job = task.mode === 'background' ? 'proactive' : 'task';
-    this.#time = new WorkingTime(context, task.id);
     this.#handsIn = producesDocument(context.store, task);
-    this.#thinks = askedToThink(context.store, task);
+    const thinks = askedToThink(context.store, task);
+    this.#pace = new ProjectPace(context, session, { task, thinks, handsIn: this.#canHandIn });
+    this.#brain = new ProjectBrain(context, session, { task, vorl, thinks, pace: this.#pace, signal });
   }
 
   async work(): Promise<void> {
@@ -154,9 +112,10 @@ class ProjectRun {
 
     while (this.#stepsLeft > 0) {
       this.#signal.throwIfAborted();
-      this.#mindTheTime();
+      this.#pace.remind(this.#task.steps);
       if (this.#lastReplies === MOST_LAST_REPLIES) return this.#giveUp();
-      const reply = await this.#nextReply();
+      const reply = await this.#brain.nextReply();
+      this.#signal.throwIfAborted();
       if (reply && (await this.#take(reply))) return;
     }
     this.#runOutOfSteps();
@@ -167,6 +126,10 @@ class ProjectRun {
     const task = this.#context.store.getTask(this.#taskId);
     if (task?.status !== 'running') throw new TaskAborted();
     return task;
+  }
+
+  get #canHandIn(): boolean {
+    return this.#handsIn && this.#session.record.tools.some(({ name }) => name === HAND_IN);
   }
 
   get #stepsLeft(): number {
@@ -186,104 +149,6 @@ class ProjectRun {
     this.#context.activity(this.#vorl.id, this.#taskId, type, summary);
   }
 
-  /** Reminds a project that takes long to come to an end. */
-  #mindTheTime(): void {
-    const { taskWrapUpMs, taskLimitMs, maxStepsPerTask } = this.#context.config;
-    const { steps } = this.#task;
-    const worked = this.#time.count();
-    const workedText = durationText(worked);
-    const pace = this.#thinks ? THINKING_TIME : 1;
-
-    if (!this.#isWrappingUp && worked >= taskWrapUpMs * pace) {
-      this.#isWrappingUp = true;
-      this.#record('progress', `${workedText} in: wrapping up with what it has.`);
-      this.#tell(wrapUpNote(workedText));
-    }
-    if (!this.#isOutOfTime && worked >= taskLimitMs * pace) {
-      this.#isOutOfTime = true;
-      this.#record('progress', 'Out of time: writing up what it found.');
-      this.#tell(timeUpNote(this.#canHandIn, workedText));
-    }
-    if (steps > this.#notedSteps && steps % maxStepsPerTask === 0) {
-      this.#notedSteps = steps;
-      this.#record('progress', `Carrying on: ${steps} steps in so far.`);
-      this.#tell(stretchNote(steps));
-    }
-  }
-
-  get #canHandIn(): boolean {
-    return this.#handsIn && this.#session.record.tools.some(({ name }) => name === HAND_IN);
-  }
-
-  /** Asks the brain, once nobody chats with it. Null when it has to be asked again. */
-  async #nextReply(): Promise<TurnResult | null> {
-    const { chat, config } = this.#context;
-    const isTooLong = this.#session.size() > config.compactAtChars;
-    const jobs: ModelJob[] = isTooLong ? ['summarize', this.#job] : [this.#job];
-    const stops = [this.#signal];
-    if (jobs.some((job) => sharesChatBrain(this.#context, job, this.#vorl))) {
-      await chat.quiet(this.#signal);
-      this.#time.skip();
-      stops.push(chat.interruptions());
-    }
-
-    const signal = AbortSignal.any(stops);
-    try {
-      if (isTooLong) await this.#compact(signal);
-      const reply = await this.#askBrain(signal);
-      this.#signal.throwIfAborted();
-      this.#retries = 0;
-      return reply;
-    } catch (error) {
-      this.#signal.throwIfAborted();
-      if (!signal.aborted) await this.#pauseAfter(error);
-      return null;
-    }
-  }
-
-  #askBrain(signal: AbortSignal): Promise<TurnResult> {
-    const { router, bus, config } = this.#context;
-    const { system, tools } = this.#session.record;
-    const vorlId = this.#vorl.id;
-    return router.run(
-      this.#job,
-      {
-        system,
-        tools: this.#isOutOfTime ? tools.filter(({ name }) => name === HAND_IN) : tools,
-        transcript: this.#session.transcript,
-        maxOutputTokens: config.maxOutputTokens,
-        effort: this.#thinks ? 'medium' : 'low',
-        signal,
-        onText: (delta) => bus.emit({ type: 'vorl.typing', vorlId, taskId: this.#taskId, delta }),
-      },
-      this.#route,
-    );
-  }
-
-  get #route() {
-    return { vorlId: this.#vorl.id, taskId: this.#taskId, boost: this.#vorl.boost };
-  }
-
-  /** Goes on with a summary of the work so far. */
-  async #compact(signal: AbortSignal): Promise<void> {
-    const task = this.#task;
-    const frame = await taskFrame(this.#context, task, this.#vorl);
-    const intro = `Continue this project.\n\n${taskBrief(this.#context, task, this.#vorl)}`;
-    const options = { maxSummaryTokens: 900, signal };
-    await this.#session.compact('summarize', frame, intro, this.#route, options);
-    this.#record('compacted', 'Compacted the working context to keep going.');
-  }
-
-  async #pauseAfter(error: unknown): Promise<void> {
-    const pause = error instanceof ModelError && error.retryable && RETRY_AFTER_MS[this.#retries++];
-    if (!pause) throw new ProjectFailed(`I couldn't reach my model: ${errorMessage(error)}`);
-    this.#context.log.warn('model call failed, retrying', {
-      taskId: this.#taskId,
-      error: errorMessage(error),
-    });
-    await sleep(pause, this.#signal);
-  }
-
   /** Does what the reply asks for. Answers whether the run ends with it. */
   async #take(reply: TurnResult): Promise<boolean> {
     this.#keep(reply);
@@ -296,14 +161,16 @@ class ProjectRun {
       return false;
     }
     this.#cutOffs = 0;
-    return toolCalls.length > 0 ? this.#runTools(reply) : this.#conclude(reply.text);
+    const text = this.#unfinished + reply.text;
+    this.#unfinished = '';
+    return toolCalls.length > 0 ? this.#runTools(reply) : this.#conclude(text);
   }
 
   #keep({ message, text, toolCalls, progress, timing }: TurnResult): void {
     const { title, steps } = this.#save({ steps: this.#task.steps + 1 });
     this.#session.append(message);
     this.#lastText = text.trim() || this.#lastText;
-    if (this.#isOutOfTime) this.#lastReplies += 1;
+    if (this.#pace.isOutOfTime) this.#lastReplies += 1;
     const looksDone = toolCalls.length === 0 || toolCalls.some(({ name }) => name === HAND_IN);
     if (this.#handsIn && looksDone) this.#doneAtStep ??= steps;
     for (const line of progress) this.#record('progress', line);
@@ -313,11 +180,12 @@ class ProjectRun {
     }
   }
 
-  #goOnAfterCutOff({ toolCalls }: TurnResult): void {
+  #goOnAfterCutOff({ text, toolCalls }: TurnResult): void {
     if (toolCalls.length > 0) {
       const why = ({ name }: { name: string }) => (name === HAND_IN ? DOCUMENT_CUT_OFF : CALL_CUT_OFF);
       this.#session.append(failedResultsOf(toolCalls, why));
     } else {
+      this.#unfinished += text;
       this.#tell(CUT_OFF_NOTE);
     }
     this.#cutOffs += 1;
@@ -344,7 +212,8 @@ class ProjectRun {
     const blocked = handled.filter(({ denied }) => denied).length;
     const hasRunSome = handled.some(({ call, denied }) => !denied && call.state === 'done');
     const { denials } = this.#task;
-    this.#save({ denials: blocked > 0 ? denials + blocked : hasRunSome ? 0 : denials });
+    const denialsNow = blocked > 0 ? denials + blocked : hasRunSome ? 0 : denials;
+    if (denialsNow !== denials) this.#save({ denials: denialsNow });
     this.#stopAfterRefusals();
 
     if (calls.some(({ state }) => state === 'pending')) {
@@ -365,7 +234,7 @@ class ProjectRun {
   }
 
   #wait(calls: ToolCall[]): void {
-    this.#time.count();
+    this.#pace.count();
     const waiting = this.#save({ status: 'waiting', waiting: { calls } });
     this.#record('waiting', waitingText(calls));
     this.#context.onTaskWaiting(waiting);

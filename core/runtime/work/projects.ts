@@ -1,4 +1,5 @@
-import { finishTask, runTask, TaskAborted } from '../../brains/projects/project-loop.ts';
+import { finishTask } from '../../brains/projects/project-end.ts';
+import { runTask, TaskAborted } from '../../brains/projects/project-loop.ts';
 import { newId } from '../../foundation/identifiers.ts';
 import type { Task, TaskStatus } from '../../foundation/records.ts';
 import { errorMessage, firstChars, truncate } from '../../foundation/text.ts';

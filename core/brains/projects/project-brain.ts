@@ -1,0 +1,116 @@
+import { HAND_IN } from '../../files/documents.ts';
+import { sleep } from '../../foundation/clock.ts';
+import type { Task, Vorl } from '../../foundation/records.ts';
+import { errorMessage } from '../../foundation/text.ts';
+import type { RuntimeContext } from '../../runtime/context.ts';
+import type { Session } from '../chat/session.ts';
+import { ModelError, type ModelJob, type TurnResult } from '../models/model.ts';
+import { ProjectFailed } from './project-end.ts';
+import type { ProjectPace } from './project-pace.ts';
+import { taskBrief, taskFrame } from './project-session.ts';
+
+/** Pauses before a failed call is tried again. */
+const RETRY_AFTER_MS = [2000, 4000, 8000];
+
+export interface ProjectBrainOptions {
+  task: Task;
+  vorl: Vorl;
+  thinks: boolean;
+  pace: ProjectPace;
+  signal: AbortSignal;
+}
+
+/** Asks the brain for a project's next step, without getting in the way of those who chat with it. */
+export class ProjectBrain {
+  readonly #context: RuntimeContext;
+  readonly #session: Session;
+  readonly #options: ProjectBrainOptions;
+  readonly #job: ModelJob;
+  #retries = 0;
+
+  constructor(context: RuntimeContext, session: Session, options: ProjectBrainOptions) {
+    this.#context = context;
+    this.#session = session;
+    this.#options = options;
+    this.#job = options.task.mode === 'background' ? 'proactive' : 'task';
+  }
+
+  /** Null when it has to be asked again: the owner wanted the brain, or it stumbled. */
+  async nextReply(): Promise<TurnResult | null> {
+    const { signal, pace, vorl } = this.#options;
+    const { chat, config } = this.#context;
+    const isTooLong = this.#session.size() > config.compactAtChars;
+    const jobs: ModelJob[] = isTooLong ? ['summarize', this.#job] : [this.#job];
+    const stops = [signal];
+    if (jobs.some((job) => sharesChatBrain(this.#context, job, vorl))) {
+      await chat.quiet(signal);
+      pace.skip();
+      stops.push(chat.interruptions());
+    }
+
+    const stop = AbortSignal.any(stops);
+    try {
+      if (isTooLong) await this.#compact(stop);
+      const reply = await this.#ask(stop);
+      this.#retries = 0;
+      return reply;
+    } catch (error) {
+      if (!stop.aborted) await this.#pauseAfter(error);
+      return null;
+    }
+  }
+
+  #ask(signal: AbortSignal): Promise<TurnResult> {
+    const { router, bus, config } = this.#context;
+    const { task, thinks, pace } = this.#options;
+    const { system, tools } = this.#session.record;
+    return router.run(
+      this.#job,
+      {
+        system,
+        tools: pace.isOutOfTime ? tools.filter(({ name }) => name === HAND_IN) : tools,
+        transcript: this.#session.transcript,
+        maxOutputTokens: config.maxOutputTokens,
+        effort: thinks ? 'medium' : 'low',
+        signal,
+        onText: (delta) => bus.emit({ type: 'vorl.typing', vorlId: task.vorlId, taskId: task.id, delta }),
+      },
+      this.#route,
+    );
+  }
+
+  /** Goes on with a summary of the work so far. */
+  async #compact(signal: AbortSignal): Promise<void> {
+    const { task, vorl } = this.#options;
+    const frame = await taskFrame(this.#context, task, vorl);
+    const intro = `Continue this project.\n\n${taskBrief(this.#context, task, vorl)}`;
+    const options = { maxSummaryTokens: 900, signal };
+    await this.#session.compact('summarize', frame, intro, this.#route, options);
+    const done = 'Compacted the working context to keep going.';
+    this.#context.activity(vorl.id, task.id, 'compacted', done);
+  }
+
+  get #route() {
+    const { task, vorl } = this.#options;
+    return { vorlId: vorl.id, taskId: task.id, boost: vorl.boost };
+  }
+
+  async #pauseAfter(error: unknown): Promise<void> {
+    const message = errorMessage(error);
+    const pause = error instanceof ModelError && error.retryable && RETRY_AFTER_MS[this.#retries++];
+    if (!pause) throw new ProjectFailed(`I couldn't reach my model: ${message}`);
+    const { task, signal } = this.#options;
+    this.#context.log.warn('model call failed, retrying', { taskId: task.id, error: message });
+    await sleep(pause, signal);
+  }
+}
+
+/** Whether the project's brain is the one that the owner chats with. */
+export function sharesChatBrain({ router }: RuntimeContext, job: ModelJob, { boost }: Vorl): boolean {
+  if (router.cloud) return false;
+  try {
+    return router.pick(job, { boost }) === router.brain;
+  } catch {
+    return true;
+  }
+}
