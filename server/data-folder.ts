@@ -10,7 +10,7 @@ let claim: DatabaseSync;
 export function claimDataFolder(folder: string): void {
   claim = new DatabaseSync(join(folder, 'kelvo.lock'), { timeout: PATIENCE_MS });
   try {
-    claim.exec('BEGIN EXCLUSIVE');
+    claim.exec('PRAGMA journal_mode = MEMORY; BEGIN EXCLUSIVE');
   } catch (cause) {
     throw new Error(`Another Kelvo works with the folder ${folder}. Close it first.`, { cause });
   }
