@@ -41,6 +41,7 @@ export const Avatar = memo(function Avatar({
 }: AvatarProps) {
   const uid = useId().replace(/[^\w-]/g, '');
   const turns = useTurns(facing);
+  const [beat] = useState(anyBeat);
   const shape = shapeOf(look.shape);
   const { faceX, faceY, top } = shape;
   const paint = paintOf(look, shape, flush, uid);
@@ -58,7 +59,7 @@ export const Avatar = memo(function Avatar({
       height={size}
       role="img"
       aria-label={title}
-      style={style}
+      style={{ '--beat': beat, ...style } as CSSProperties}
     >
       <Definitions shape={shape} paint={paint} />
       <ellipse className="vorl-shadow" cx={50} cy={96} rx={22} ry={2.6} opacity={0.1} />
@@ -114,6 +115,9 @@ export const Avatar = memo(function Avatar({
 const RING_SECONDS: Partial<Record<AvatarMood, number>> = { thinking: 1.5, working: 2.6 };
 
 const ON_BODY = ITEM_SLOTS.filter((slot) => slot !== 'aura');
+
+/** Vorls side by side don't breathe and blink as one. Few beats, as each of them wakes the page. */
+const anyBeat = () => Math.floor(Math.random() * 5) / 5;
 
 /** Counts the changes of facing: each one rebuilds the turning group, which plays the turn again. */
 function useTurns(facing: 'front' | 'away'): number {

@@ -183,7 +183,7 @@ function Scarf({ faceY }: { faceY: number }) {
       <path d="M59 10L64 25L72 22L68 9Z" fill="#F0603E" />
       <path d="M19 0C35 7 65 7 81 0L81 8C65 15 35 15 19 8Z" fill="#FF7A59" />
       <path
-        d="M33 4.5L31 13.5M44 6L43 15M56 6L57 15M67 4.5L69 13.5"
+        d="M33 4.5L31.6 11.2M44 6L43.3 12.6M56 6L56.7 12.6M67 4.5L68.4 11.2"
         stroke="#fff"
         strokeWidth={1.6}
         opacity={0.45}

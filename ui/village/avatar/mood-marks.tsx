@@ -40,7 +40,7 @@ function AngerCross({ x, y }: { x: number; y: number }) {
     <g transform={`translate(${x} ${y})`}>
       <g className="vorl-cross" fill="none" strokeLinecap="round">
         {/* A white rim keeps the red mark visible on a red body. */}
-        <path d={d} stroke="#fff" strokeWidth={4.1} />
+        <path d={d} stroke="#fff" strokeWidth={3.5} />
         <path d={d} stroke={ANGER_RED} strokeWidth={2.1} />
       </g>
     </g>
