@@ -4,6 +4,7 @@ import type { ChatSummary, GroupSummary } from '../../../api/views.ts';
 import { groupLabels, groupTitle, lastLine } from '../../../core/foundation/group-names.ts';
 import { attachmentsOf, readFiles } from '../../../core/foundation/message-data.ts';
 import type { Message } from '../../../core/foundation/records.ts';
+import { chatPreview } from '../../chat/messages/previews.ts';
 
 /** `at` orders the rows: the time of the last message, or of the beginning. */
 export type ChatRow =
@@ -40,4 +41,20 @@ export function groupPreview({ last, members }: GroupSummary): string {
   if (!last) return 'Say hi!';
   const writer = groupLabels(members).find(({ vorlId }) => vorlId === last.by);
   return lastLine(last.role === 'owner' ? 'You' : (writer?.label ?? null), last.text);
+}
+
+/** Whether a message is something new to read. */
+export const isArrival = (message: Message): boolean =>
+  message.role === 'vorl' && message.kind !== 'notice' && hasContent(message);
+
+/** A vorl's row after a message; `isRead` when the owner is looking at the chat. */
+export function withMessage(row: ChatSummary, message: Message, isRead: boolean): ChatSummary {
+  return {
+    ...row,
+    thinking: message.role === 'owner' || (message.taskId !== null && row.thinking),
+    last: hasContent(message)
+      ? { role: message.role, kind: message.kind, text: chatPreview(message), at: message.createdAt }
+      : row.last,
+    unread: row.unread + Number(isArrival(message) && !isRead),
+  };
 }
