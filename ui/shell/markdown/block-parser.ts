@@ -4,6 +4,7 @@ import { headingIds } from './heading-ids.ts';
 import { inlineText, MD_MAX_DEPTH, parseInline } from './inline-parser.ts';
 import { type ItemLine, itemOf } from './list-lines.ts';
 import { isTableStart, tableOf } from './tables.ts';
+import { isBlank } from './text-scanner.ts';
 
 const MD_MAX_ROWS = 600;
 
@@ -28,16 +29,7 @@ interface Read {
 type Reader = (lines: string[], at: number, context: Context) => Read | null;
 
 /** In this order: the first that knows what begins at a line reads it. */
-const READERS: Reader[] = [
-  readCode,
-  readHeading,
-  readRule,
-  readTooDeep,
-  readQuote,
-  readTable,
-  readList,
-  readParagraph,
-];
+const READERS: Reader[] = [readCode, readHeading, readRule, readTooDeep, readQuote, readTable, readList];
 
 function parseBlocks(lines: string[], context: Context): Block[] {
   const blocks: Block[] = [];
@@ -55,10 +47,9 @@ function readBlock(lines: string[], at: number, context: Context): Read {
     const read = reader(lines, at, context);
     if (read) return read;
   }
-  return { block: null, next: at + 1 };
+  return readParagraph(lines, at);
 }
 
-const isBlank = (line = '') => line.trim() === '';
 const indentOf = (line = '') => /^ */.exec(line)?.[0].length ?? 0;
 
 /** Lines from a place on, while they fit. */

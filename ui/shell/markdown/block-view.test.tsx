@@ -1,9 +1,7 @@
 import { renderToStaticMarkup } from 'react-dom/server';
-import { expect, test, vi } from 'vitest';
+import { expect, test } from 'vitest';
 import { parseMarkdown } from './block-parser.ts';
 import { DocumentBody } from './block-view.tsx';
-
-vi.mock('./pictures.ts', () => ({ pictureSrc: (address: string) => address }));
 
 const render = (text: string) => renderToStaticMarkup(<DocumentBody blocks={parseMarkdown(text)} />);
 
@@ -20,7 +18,7 @@ test('a hostile document brings no markup, script or address of its own into the
   const attributes = new Set(page.match(/(?<= )[\w-]+(?==")/g));
   expect([...tags].filter((tag) => ['a', 'script', 'iframe', 'style'].includes(tag))).toEqual([]);
   expect([...attributes].filter((name) => /^on|^href|^srcdoc/.test(name))).toEqual([]);
-  expect(page.match(/(?<=src=")[^"]*/g)).toEqual(['https://a.test/p']);
+  expect(page.match(/(?<=src=")[^"]*/g)).toEqual(['/api/img?u=https%3A%2F%2Fa.test%2Fp']);
 });
 
 test('tasks, callouts and tables say what they are', () => {
