@@ -4,7 +4,7 @@ import { monthDay } from '../../foundation/local-time.ts';
 import type { Message, MessageKind, TranscriptEntry, Vorl } from '../../foundation/records.ts';
 import { collapseSpaces, truncate } from '../../foundation/text.ts';
 import type { RuntimeContext } from '../../runtime/context.ts';
-import { toFtsQuery } from '../memory/text-search.ts';
+import { MOST_TERMS, toFtsQuery } from '../memory/text-search.ts';
 import { ownerLine } from '../prompts/owner-message.ts';
 import type { Session } from './session.ts';
 
@@ -82,9 +82,11 @@ export function withinBudget<Line extends { line: string }>(lines: Line[], budge
   });
 }
 
+/** What the message is about, by its first words when it is long. */
 function topicWords(text: string): string[] {
   const words = text.toLowerCase().match(/[\p{L}\p{N}]+/gu) ?? [];
-  return words.filter((word) => word.length > 2 && !CHAT_WORDS.has(word));
+  const telling = words.filter((word) => word.length > 2 && !CHAT_WORDS.has(word));
+  return [...new Set(telling)].slice(0, MOST_TERMS);
 }
 
 /** The part of a long text where the first of the words stands. */

@@ -7,7 +7,8 @@ const STOP_WORDS = new Set(
   ).split(' '),
 );
 
-const MOST_TERMS = 24;
+/** A search takes no more words than these. */
+export const MOST_TERMS = 24;
 
 /** The words that carry the meaning, in lower case and in order, repeats kept. */
 export function keywordsOf(text: string): string[] {
