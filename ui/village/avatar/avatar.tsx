@@ -47,7 +47,8 @@ export const Avatar = memo(function Avatar({
   const paint = paintOf(look, shape, flush, uid);
   const items = wornItems(look);
   const away = facing === 'away';
-  const lapSeconds = still ? undefined : RING_SECONDS[mood];
+  const seconds = still ? undefined : RING_SECONDS[mood];
+  const ring = seconds && { faceY, light: paint.light, base: paint.base, seconds };
 
   return (
     <svg
@@ -65,15 +66,7 @@ export const Avatar = memo(function Avatar({
       <ellipse className="vorl-shadow" cx={50} cy={96} rx={22} ry={2.6} opacity={0.1} />
       <g className="vorl-float">
         <ItemLayers items={items} layer="behind" slots={['aura']} paint={paint} />
-        {lapSeconds && (
-          <BusyRing
-            faceY={faceY}
-            light={paint.light}
-            seconds={lapSeconds}
-            opacity={0.9}
-            clipPath={`url(#back${uid})`}
-          />
-        )}
+        {ring && <BusyRing {...ring} opacity={0.9} clipPath={`url(#back${uid})`} />}
         <g key={turns} className={turns > 0 ? 'vorl-turn' : undefined}>
           <g className="vorl-body" data-facing={away ? 'away' : undefined}>
             <ItemLayers items={items} layer="behind" slots={ON_BODY} paint={paint} />
@@ -94,15 +87,7 @@ export const Avatar = memo(function Avatar({
           </g>
         </g>
         <MoodEffects mood={mood} top={top} faceX={faceX} faceY={faceY} away={away} />
-        {lapSeconds && (
-          <BusyRing
-            faceY={faceY}
-            light={paint.light}
-            seconds={lapSeconds}
-            opacity={0.7}
-            clipPath={`url(#front${uid})`}
-          />
-        )}
+        {ring && <BusyRing {...ring} opacity={0.7} clipPath={`url(#front${uid})`} />}
         <ItemLayers items={items} layer="front" slots={['aura']} paint={paint} />
         {mood === 'paused' && !still && <SleepLetters top={top} />}
         {mood === 'happy' && !still && <HappySparkles />}

@@ -127,6 +127,8 @@ interface LidEdges {
   lid: [outer: number, inner: number];
   rim: [outer: number, inner: number];
 }
+/** Covers the eye, and ends below an angry brow. */
+const LID_TOP = 5.6;
 const FLAT_LIDS: LidEdges = { lid: [-1.1, -1.1], rim: [-1.1, -1.1] };
 const HEAVY_LIDS: LidEdges = { lid: [-3.9, -0.4], rim: [-3.55, -0.75] };
 
@@ -138,7 +140,7 @@ const lidded =
       <>
         {dotEye(x, y, side)}
         <path
-          d={`M${outer} ${y - 8.5}L${inner} ${y - 8.5}L${inner} ${y + lid[1]}L${outer} ${y + lid[0]}Z`}
+          d={`M${outer} ${y - LID_TOP}L${inner} ${y - LID_TOP}L${inner} ${y + lid[1]}L${outer} ${y + lid[0]}Z`}
           fill={paint}
         />
         <Line d={`M${x + 4.7 * side} ${y + rim[0]}L${x - 4.7 * side} ${y + rim[1]}`} width={2.2} />
@@ -186,7 +188,7 @@ export function Mouth({ mood, cx: x, y }: MouthProps) {
     case 'loving':
       return (
         <>
-          <path d={`M${x - 5} ${y - 1}Q${x} ${y + 6.5} ${x + 5} ${y - 1}Z`} fill={INK} />
+          <path d={`M${x - 5} ${y - 1}Q${x} ${y + 8.8} ${x + 5} ${y - 1}Z`} fill={INK} />
           <ellipse cx={x} cy={y + 2.6} rx={2.2} ry={1.3} fill={TONGUE} />
         </>
       );

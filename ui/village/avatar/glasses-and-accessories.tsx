@@ -180,8 +180,10 @@ function Sprout({ top }: { top: number }) {
 function Scarf({ faceY }: { faceY: number }) {
   return (
     <g transform={`translate(0 ${faceY + 17})`}>
-      <path d="M59 10L64 25L72 22L68 9Z" fill="#F0603E" />
-      <path d="M19 0C35 7 65 7 81 0L81 8C65 15 35 15 19 8Z" fill="#FF7A59" />
+      <g strokeWidth={1.6} strokeLinejoin="round">
+        <path d="M59 10L64 25L72 22L68 9Z" fill="#F0603E" stroke="#F0603E" />
+        <path d="M19 0C35 7 65 7 81 0L81 8C65 15 35 15 19 8Z" fill="#FF7A59" stroke="#FF7A59" />
+      </g>
       <path
         d="M33 4.5L31.6 11.2M44 6L43.3 12.6M56 6L56.7 12.6M67 4.5L68.4 11.2"
         stroke="#fff"

@@ -31,6 +31,8 @@ export function Lap({ round: { cx, cy, rx, ry }, seconds, from }: LapProps) {
 interface BusyRingProps {
   faceY: number;
   light: string;
+  /** The rim that keeps the pale dots visible on a light page. */
+  base: string;
   seconds: number;
   opacity: number;
   /** Shows only the half that lies before or behind the body. */
@@ -38,20 +40,22 @@ interface BusyRingProps {
 }
 
 /** Three dots circling a vorl that thinks or works. */
-export function BusyRing({ faceY, light, seconds, opacity, clipPath }: BusyRingProps) {
+export function BusyRing({ faceY, light, base, seconds, opacity, clipPath }: BusyRingProps) {
   const ring: Ellipse = { cx: 50, cy: faceY, rx: 44, ry: 13 };
   return (
     <g clipPath={clipPath} opacity={opacity}>
       <ellipse {...ring} fill="none" stroke={light} strokeWidth={0.9} opacity={0.55} />
-      <circle r={2.6} fill={light}>
-        <Lap round={ring} seconds={seconds} from={0} />
-      </circle>
-      <circle r={1.9} fill="#fff">
-        <Lap round={ring} seconds={seconds} from={1 / 3} />
-      </circle>
-      <circle r={1.9} fill={light} opacity={0.75}>
-        <Lap round={ring} seconds={seconds} from={2 / 3} />
-      </circle>
+      <g stroke={base} strokeWidth={0.7}>
+        <circle r={2.6} fill={light}>
+          <Lap round={ring} seconds={seconds} from={0} />
+        </circle>
+        <circle r={1.9} fill="#fff">
+          <Lap round={ring} seconds={seconds} from={1 / 3} />
+        </circle>
+        <circle r={1.9} fill={light} opacity={0.75}>
+          <Lap round={ring} seconds={seconds} from={2 / 3} />
+        </circle>
+      </g>
     </g>
   );
 }
