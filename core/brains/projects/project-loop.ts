@@ -51,6 +51,12 @@ export async function runTask(context: RuntimeContext, taskId: string, signal: A
     return;
   }
 
+  if (task.waiting?.calls.some(({ state }) => state === 'pending')) {
+    // Another of the owner's devices queued it too early.
+    context.onTaskWaiting(context.saveTask({ ...task, status: 'waiting' }));
+    return;
+  }
+
   context.saveTask({ ...task, status: 'running', startedAt: task.startedAt ?? clock.now().toISOString() });
   try {
     const session = await openTaskSession(context, task, vorl);

@@ -81,6 +81,24 @@ test('a decision counts once, however often it is given', async () => {
   expect(send.run).toHaveBeenCalledOnce();
 });
 
+test('an approval given while the project is still busy with something else is carried out after that', async () => {
+  const { promise, resolve } = Promise.withResolvers<void>();
+  const slow = testTool({ name: 'slow', run: () => promise.then(() => ({ content: 'Read it.' })) });
+  description = { summary: 'Send the letter' };
+  const brain = new ScriptedProvider({ replies: [calling('send', 'slow')] });
+  kelvo = testRuntime({ brain, tools: [send.tool, slow.tool] });
+  kelvo.runtime.startTask({ vorlId: kelvo.vorl.id, title: 'Letter', goal: 'Send it', origin: 'vorl' });
+  await vi.waitFor(() => expect(slow.run).toHaveBeenCalled());
+  const [asked] = kelvo.store.listApprovals(kelvo.vorl.id, 'pending');
+  kelvo.runtime.decideApproval(asked?.id ?? '', 'approve');
+  expect(send.run).not.toHaveBeenCalled();
+
+  resolve();
+  await kelvo.runtime.idle();
+  expect(send.run).toHaveBeenCalledOnce();
+  expect(told()).toContain('The owner approved this action.');
+});
+
 test.each<[effect: 'communicate' | 'security', Decision, error: string]>([
   ['security', 'approve', 'This step is handed to you; mark it done or skip it.'],
   ['communicate', 'skip', 'Approve or decline this action instead.'],

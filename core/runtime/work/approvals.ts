@@ -145,14 +145,15 @@ export class Approvals {
   }
 
   #begin(approval: Approval, call: ToolCall, task: Task, vorl: Vorl): void {
-    if (this.#begun.has(approval.id)) return;
+    const { approvedActions, stopping, removing } = this.#state;
+    const mayBegin = !stopping.signal.aborted && !removing.has(vorl.id);
+    if (!mayBegin || this.#begun.has(approval.id)) return;
     this.#begun.add(approval.id);
 
     const controller = new AbortController();
     const { signal } = controller;
     const { mode } = task;
     const turn: ToolTurn = { vorl, task, session: 'task', mode, ownerMessage: null, signal };
-    const { approvedActions } = this.#state;
     const done = Promise.resolve()
       .then(() => this.#run({ approval, call, turn }))
       .catch((error) => this.#afterCrash(approval, error))

@@ -139,6 +139,22 @@ test('after asking, but before it could wait: what it asked is taken back, since
   expect(send.run).not.toHaveBeenCalled();
 });
 
+test('an ordinary stop cuts it off, and the next start goes on', async () => {
+  const untilStopped: Tool['run'] = (_, { signal }) =>
+    new Promise((_, reject) => signal.addEventListener('abort', () => reject(signal.reason)));
+  const clean = testTool({ name: 'clean', run: untilStopped });
+  const task = startProject([calling('clean')], [clean.tool]);
+  await vi.waitFor(() => expect(clean.run).toHaveBeenCalledOnce());
+  await kelvo.runtime.stop();
+  expect(stored(task)?.status).toBe('queued');
+
+  killAndReopen([{ text: 'All tidy.' }], [clean.tool]);
+  await kelvo.runtime.idle();
+  expect(toolResults()).toMatchObject([{ name: 'clean', content: OUTCOME_UNKNOWN }]);
+  expect(clean.run).toHaveBeenCalledOnce();
+  expect(stored(task)?.status).toBe('completed');
+});
+
 test('a cancelled project does not come back', async () => {
   const slow = testTool({ name: 'slow', run: never });
   const task = startProject([calling('slow')], [slow.tool]);

@@ -5,6 +5,7 @@ import { calling, testTool } from '../../../tests/fixtures/test-tool.ts';
 import { ScriptedProvider, type ScriptedReply } from '../../brains/models/scripted-provider.ts';
 import type { Task } from '../../foundation/records.ts';
 import type { NewTask } from '../context.ts';
+import type { Computer } from '../neighbours.ts';
 
 const WORK = { title: 'Tidy up', goal: 'Tidy up', origin: 'vorl' } as const;
 
@@ -113,6 +114,18 @@ test('a cancelled project cuts off what its owner had approved', async () => {
   await kelvo.runtime.idle();
   expect(stopped).toHaveBeenCalled();
   expect(statuses(kelvo, [task])).toEqual(['cancelled']);
+});
+
+test('a project goes with its vorl', async () => {
+  const brain = new HeldBrain('task');
+  const computer = { reset: async () => undefined } as Computer;
+  const kelvo = testRuntime({ brain, computerFactory: () => computer });
+  const task = start(kelvo);
+  await vi.waitFor(() => expect(brain.thinking).toBe(1));
+  await kelvo.runtime.resetVorl(kelvo.vorl.id);
+  await kelvo.runtime.idle();
+  expect(statuses(kelvo, [task])).toEqual([undefined]);
+  expect(brain.thinking).toBe(0);
 });
 
 test('a crash ends the project with a word to its owner', async () => {
