@@ -22,9 +22,15 @@ export function handOver(program, args, options) {
   const signals = /** @type {const} */ (['SIGINT', 'SIGTERM', 'SIGHUP']);
   for (const signal of signals) process.on(signal, pass);
 
+  // npm calls us through a shell, which dies of npm's signals without passing them on.
+  const parent = process.ppid;
+  const isOrphan = () => process.env.npm_lifecycle_event && process.ppid !== parent;
+  const watch = setInterval(() => isOrphan() && child.kill('SIGTERM'), 500).unref();
+
   return new Promise((resolve, reject) => {
     child.on('error', reject);
     child.on('exit', (code, signal) => {
+      clearInterval(watch);
       for (const name of signals) process.off(name, pass);
       resolve(code ?? 128 + constants.signals[signal ?? 'SIGTERM']);
     });

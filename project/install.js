@@ -25,7 +25,7 @@ async function install(workshop) {
   if (!existsSync(node)) {
     throw new Error(
       'Kelvo brings its own Node, but npm did not run the script that installs it: "ignore-scripts" is on in your ' +
-        'npm settings. Run "npm start --ignore-scripts=false" once.',
+        'npm settings. Run "npm_config_ignore_scripts=false npm start" once.',
     );
   }
   // The optional ones are what differs between systems. npm skips those that are too new for the Node it runs on.
