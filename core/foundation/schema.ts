@@ -692,12 +692,6 @@ export const SCHEMA_SCRIPTS: readonly string[] = [
   `
   ALTER TABLE mail_accounts ADD COLUMN auth TEXT NOT NULL DEFAULT 'password';
   `,
-
-  // 19: a project's cards and approvals, found without reading the whole chat
-  `
-  CREATE INDEX messages_by_task ON messages (task_id) WHERE task_id IS NOT NULL;
-  CREATE INDEX approvals_by_task ON approvals (task_id);
-  `,
 ];
 
 export const SCHEMA_VERSION = SCHEMA_SCRIPTS.length;

@@ -133,10 +133,17 @@ export class Store extends ChatStore {
     return recordOrNull(newest, taskFromRow);
   }
 
-  /** The project's cards of a kind in its vorl's chat, oldest first. */
+  /** The project's cards of a kind, oldest first: of its vorl's chat only what is newer than the project is read. */
   cardsOfTask(taskId: string, kind: MessageKind): Message[] {
     return this.db
-      .all('SELECT * FROM messages WHERE task_id = ? AND kind = ? ORDER BY created_at, id', taskId, kind)
+      .all(
+        `SELECT messages.* FROM tasks
+         JOIN messages ON messages.vorl_id = tasks.vorl_id AND messages.created_at >= tasks.created_at
+         WHERE tasks.id = ? AND messages.task_id = tasks.id AND messages.kind = ?
+         ORDER BY messages.created_at, messages.id`,
+        taskId,
+        kind,
+      )
       .map(messageFromRow);
   }
 
@@ -310,7 +317,11 @@ export class Store extends ChatStore {
 
   approvalsForTask(taskId: string): Approval[] {
     return this.db
-      .all('SELECT * FROM approvals WHERE task_id = ? ORDER BY created_at', taskId)
+      .all(
+        `SELECT approvals.* FROM tasks JOIN approvals ON approvals.vorl_id = tasks.vorl_id
+         WHERE tasks.id = ? AND approvals.task_id = tasks.id ORDER BY approvals.created_at`,
+        taskId,
+      )
       .map(approvalFromRow);
   }
 
