@@ -1,9 +1,9 @@
 /** Colours are texts: "#" and six hexadecimal digits. Channels run from 0 to 255. */
-export type Channels = [red: number, green: number, blue: number];
+type Channels = [red: number, green: number, blue: number];
 /** Lightness 0..1, chroma from 0, hue in radians -π..π. */
-export type Oklch = [lightness: number, chroma: number, hue: number];
+type Oklch = [lightness: number, chroma: number, hue: number];
 /** Hue in degrees, saturation and lightness 0..1. */
-export type Hsl = [hue: number, saturation: number, lightness: number];
+type Hsl = [hue: number, saturation: number, lightness: number];
 
 /** The dark marks of a vorl's face. */
 export const INK = '#20212B';
@@ -49,10 +49,10 @@ export function mixColor(a: string, b: string, fraction: number): string {
 export const lighten = (color: string, fraction: number) => mixColor(color, '#ffffff', fraction);
 export const darken = (color: string, fraction: number) => mixColor(color, '#000000', fraction);
 
-export const srgbToLinear = (channel: number) =>
+const srgbToLinear = (channel: number) =>
   channel <= 0.04045 ? channel / 12.92 : ((channel + 0.055) / 1.055) ** 2.4;
 
-export const linearToSrgb = (channel: number) =>
+const linearToSrgb = (channel: number) =>
   channel <= 0.0031308 ? channel * 12.92 : 1.055 * channel ** (1 / 2.4) - 0.055;
 
 export function toOklch(color: string): Oklch {
@@ -66,7 +66,7 @@ export function toOklch(color: string): Oklch {
   return [lightness, Math.hypot(greenRed, blueYellow), Math.atan2(blueYellow, greenRed)];
 }
 
-export function fromOklch([lightness, chroma, hue]: Oklch): string {
+function fromOklch([lightness, chroma, hue]: Oklch): string {
   const greenRed = chroma * Math.cos(hue);
   const blueYellow = chroma * Math.sin(hue);
   const l = (lightness + 0.3963377774 * greenRed + 0.2158037573 * blueYellow) ** 3;
@@ -129,7 +129,7 @@ export function hslToHex([hue, saturation, lightness]: Hsl): string {
 }
 
 /** The relative luminance of WCAG 2, whose threshold differs from that of `srgbToLinear`. */
-export function luminance(color: string): number {
+function luminance(color: string): number {
   const [r, g, b] = hexToRgb(color).map((value) => {
     const channel = value / 255;
     return channel <= 0.03928 ? channel / 12.92 : ((channel + 0.055) / 1.055) ** 2.4;

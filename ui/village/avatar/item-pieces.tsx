@@ -43,8 +43,14 @@ function HandArt({ paint: { light, base, dark, uid }, y }: { paint: ItemPaint; y
         <stop offset={0.6} stopColor={base} />
         <stop offset={1} stopColor={dark} />
       </radialGradient>
-      <circle cy={y} r={HAND_RADIUS} fill={`url(#${uid}-hand)`} />
-      <circle cy={y} r={HAND_RADIUS} fill="none" stroke={dark} strokeWidth={0.9} opacity={0.55} />
+      <circle
+        cy={y}
+        r={HAND_RADIUS}
+        fill={`url(#${uid}-hand)`}
+        stroke={dark}
+        strokeWidth={0.9}
+        strokeOpacity={0.55}
+      />
       <Highlight
         x={-0.3 * HAND_RADIUS}
         y={y - 0.38 * HAND_RADIUS}
