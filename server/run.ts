@@ -1,0 +1,54 @@
+// Kelvo on a computer: the API and the page, until it is told to stop.
+
+import { fileURLToPath } from 'node:url';
+import { createApp } from '../api/app.ts';
+import { sleep } from '../core/foundation/clock.ts';
+import { consoleLogger as log } from '../core/foundation/logger.ts';
+import { errorMessage } from '../core/foundation/text.ts';
+import { loadConfig } from '../core/runtime/config.ts';
+import { createRuntime } from '../core/runtime/create-runtime.ts';
+import { claimDataFolder } from './data-folder.ts';
+import { addressOf, listen, namesOf } from './listen.ts';
+import { servePage } from './page.ts';
+
+const PAGE = fileURLToPath(new URL('../build/page', import.meta.url));
+const PATIENCE_MS = 10_000;
+
+try {
+  await start();
+} catch (error) {
+  console.error(errorMessage(error));
+  process.exit(1);
+}
+
+async function start(): Promise<void> {
+  const { KELVO_HOST, KELVO_DATA_DIR } = process.env;
+  const config = loadConfig({
+    ...process.env,
+    // Empty, the one would open Kelvo to every network, the other put its files wherever it was started.
+    KELVO_HOST: KELVO_HOST || undefined,
+    KELVO_DATA_DIR: KELVO_DATA_DIR || undefined,
+  });
+  const runtime = await createRuntime({ config, log });
+  const app = createApp(runtime, { apiToken: config.apiToken, allowedHosts: namesOf(config) });
+  servePage(app, PAGE);
+
+  // Before anything is answered: a second start must leave the first one's messages alone.
+  const server = await listen(app, config);
+  claimDataFolder(config.dataDir);
+  runtime.start();
+  console.log(`Kelvo is ready. Open ${addressOf(server)}`);
+
+  let isStopping = false;
+  const stop = async () => {
+    // Ctrl+C reaches us twice: from the terminal, and from the npm script.
+    if (isStopping) return;
+    isStopping = true;
+    server.close();
+    server.closeAllConnections();
+    await Promise.race([runtime.stop(), sleep(PATIENCE_MS)]);
+    runtime.store.close();
+    process.exit();
+  };
+  for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP']) process.on(signal, stop);
+}
