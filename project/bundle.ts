@@ -35,8 +35,7 @@ export async function bundle(name: keyof typeof ENTRANCES, { quiet = false } = {
 
 function hashOf(paths: string[]): string {
   const hash = createHash('sha256');
-  for (const file of paths.filter((path) => existsSync(join(root, path))).flatMap(filesIn))
-    hash.update(file).update(readFileSync(join(root, file)));
+  for (const file of paths.flatMap(filesIn)) hash.update(file).update(readFileSync(join(root, file)));
   return hash.digest('hex');
 }
 
