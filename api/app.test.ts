@@ -1,0 +1,60 @@
+import { describe, expect, test } from 'vitest';
+import { testRuntime } from '../tests/fixtures/test-runtime.ts';
+import { type CreateAppOptions, createApp } from './app.ts';
+
+const { runtime, vorl } = testRuntime();
+
+/** The status, and the sentence of a refusal. */
+async function ask(path: string, request: RequestInit = {}, options?: CreateAppOptions): Promise<string> {
+  const answer = await createApp(runtime, options).request(path, request);
+  expect(answer.headers.get('x-frame-options')).toBe('DENY');
+  return answer.ok ? `${answer.status}` : `${answer.status} ${(await answer.json()).error}`;
+}
+
+describe('who may ask', () => {
+  const NOT_OURS = "403 Only Kelvo's own pages can do that.";
+  const NO_TOKEN = '401 Missing or wrong API token.';
+  const host = 'localhost:4545';
+
+  test.each([
+    [{}, '201'],
+    [{ host, origin: `http://${host}` }, '201'],
+    [{ host, origin: 'http://localhost:80' }, NOT_OURS],
+    [{ host, origin: 'null' }, NOT_OURS],
+    [{ 'sec-fetch-site': 'none', origin: 'http://elsewhere.test' }, '201'],
+    [{ 'sec-fetch-site': 'cross-site', host, origin: `http://${host}` }, NOT_OURS],
+  ])('a change with %j gets %s', async (headers, expected) => {
+    const body = JSON.stringify({ vorlName: 'Mo' });
+    expect(await ask('/api/vorls', { method: 'POST', headers, body })).toBe(expected);
+  });
+
+  test.each([
+    ['/api/chats', {}, NO_TOKEN],
+    ['/api/chats', { authorization: 'Bearer wrong' }, NO_TOKEN],
+    ['/api/chats', { authorization: 'Bearer s3cret' }, '200'],
+    ['/api/chats?token=s3cret', { authorization: 'bearer wrong' }, '200'],
+    ['/api/health', {}, '200'],
+  ])('with a token set, %s with %j gets %s', async (path, headers, expected) => {
+    expect(await ask(path, { headers }, { apiToken: 's3cret' })).toBe(expected);
+  });
+
+  test.each([
+    ['kelvo.home:4545', '200'],
+    ['evil.test:4545', '403 This server doesn\'t answer to "evil.test". Add it to KELVO_ALLOWED_HOSTS.'],
+  ])('a server called Kelvo.home asked as %s answers %s', async (host, expected) => {
+    expect(await ask('/api/chats', { headers: { host } }, { allowedHosts: ['Kelvo.home'] })).toBe(expected);
+  });
+});
+
+test.each([
+  ['{"ownerName":', '400 Expected a JSON body.'],
+  ['{}', '400 text: Invalid input: expected string, received undefined'],
+  ['[]', '400 body: Invalid input: expected object, received array'],
+  [
+    JSON.stringify({ text: 'x'.repeat(20_001) }),
+    '400 text: Too big: expected string to have <=20000 characters',
+  ],
+  [JSON.stringify({ text: 'x'.repeat(1_000_000) }), "413 That's more than Kelvo can take at once."],
+])('a message of %.30s gets %s', async (body, expected) => {
+  expect(await ask(`/api/vorls/${vorl.id}/messages`, { method: 'POST', body })).toBe(expected);
+});
