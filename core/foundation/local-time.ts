@@ -1,5 +1,7 @@
 // Times as people read them.
 
+import type { QuietHours } from './records.ts';
+
 /** "Tuesday, September 29, 2026 at 11:00 AM GMT+2" */
 export function formatLocalTime(instant: Date, timeZone: string, locale?: string | null): string {
   const format: Intl.DateTimeFormatOptions = {
@@ -15,6 +17,15 @@ export function formatLocalTime(instant: Date, timeZone: string, locale?: string
     return instant.toLocaleString(locale ?? 'en-US', { ...format, timeZone });
   } catch {
     return instant.toISOString();
+  }
+}
+
+/** "7:05 AM" or "07:05", as people of the locale write it */
+export function timeOfDay(instant: Date, timeZone: string, locale?: string | null): string {
+  try {
+    return instant.toLocaleTimeString(locale ?? undefined, { hour: 'numeric', minute: '2-digit', timeZone });
+  } catch {
+    return zoneClock(instant, timeZone);
   }
 }
 
@@ -34,6 +45,14 @@ export function monthDay(instant: Date, timeZone: string): string {
   } catch {
     return instant.toISOString().slice(0, 10);
   }
+}
+
+/** Whether a clock there shows a time in the window, which may cross midnight. */
+export function inQuietHours(instant: Date, timeZone: string, window: QuietHours | null): boolean {
+  if (!window) return false;
+  const { start, end } = window;
+  const now = zoneClock(instant, timeZone);
+  return start <= end ? start <= now && now < end : start <= now || now < end;
 }
 
 /** "45 s", "12 min" or "1 h 35 min" */
