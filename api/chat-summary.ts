@@ -1,8 +1,8 @@
 import { attachmentPreview, documentRef, filesLine, readFiles } from '../core/foundation/message-data.ts';
 import type { Message, Vorl } from '../core/foundation/records.ts';
 import { truncate } from '../core/foundation/text.ts';
-import { OPEN_STATUSES } from '../core/runtime/constants.ts';
 import type { VorlRuntime } from '../core/runtime/runtime.ts';
+import { pendingCallsOf } from '../core/runtime/work/waiting-calls.ts';
 import type { ChatSummary, LastWords } from './views.ts';
 
 /** How far back the last words are looked for, past cards and marks that say nothing in a list. */
@@ -13,10 +13,8 @@ const LINE_CHARS = 160;
 export function chatSummary(runtime: VorlRuntime, vorl: Vorl): ChatSummary {
   const { store } = runtime;
   const { id } = vorl;
-  const projects = store.tasksWithStatus(OPEN_STATUSES).filter(({ vorlId }) => vorlId === id);
-  const questions = projects
-    .flatMap((project) => store.cardsOfTask(project.id, 'question'))
-    .filter(({ data }) => data.status === 'open');
+  const waiting = store.tasksWithStatus(['waiting']).filter(({ vorlId }) => vorlId === id);
+  const questions = waiting.flatMap(pendingCallsOf).filter(({ wait }) => wait === 'answer');
   return {
     vorl,
     last: lastWords(store.listMessages(id, { limit: LATEST_MESSAGES })),

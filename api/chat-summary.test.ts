@@ -1,0 +1,37 @@
+import { expect, test } from 'vitest';
+import type { JsonObject, MessageKind } from '../core/foundation/records.ts';
+import { pendingCall } from '../core/runtime/tools/call-records.ts';
+import { testRuntime } from '../tests/fixtures/test-runtime.ts';
+import { chatSummary } from './chat-summary.ts';
+
+const file = (name: string) => ({ path: `/home/sam/${name}` });
+
+test.each<[MessageKind, string, JsonObject, string]>([
+  ['text', 'Hello', {}, 'Hello'],
+  ['text', 'x'.repeat(200), {}, `${'x'.repeat(159)}…`],
+  ['text', ' ', { attachments: [{ id: 'att_12345678', type: 'image/png' }] }, 'Photo'],
+  ['file', 'Here they are', { files: ['a.txt', 'b.txt', 'c.txt'].map(file) }, 'Files: a.txt and 2 more'],
+  ['result', 'Done!', { document: { id: 'doc_1', title: 'Flats' } }, 'Document: Flats'],
+  ['notice', '', {}, 'said before'],
+])('a %s message with "%.20s" and %j reads "%s" in the list', (kind, text, data, line) => {
+  const { runtime, vorl, clock } = testRuntime();
+  runtime.postMessage({ vorlId: vorl.id, text: 'said before' });
+  clock.advance(1);
+  runtime.postMessage({ vorlId: vorl.id, kind, text, data });
+  expect(chatSummary(runtime, vorl).last?.text).toBe(line);
+});
+
+test('a chat counts the questions of its projects until they are answered', () => {
+  const { runtime, vorl, addTask, store } = testRuntime();
+  const task = addTask();
+  const question = runtime.askQuestion(task, 'call_1', 'Which city?', []);
+  const call = {
+    ...pendingCall({ id: 'call_1', name: 'ask_owner', input: {} }),
+    wait: 'answer' as const,
+    questionId: question.id,
+  };
+  store.updateTask({ ...task, status: 'waiting', waiting: { calls: [call] } });
+  expect(chatSummary(runtime, vorl).needsYou).toBe(1);
+  runtime.answerQuestion(question.id, 'Lisbon', vorl.id);
+  expect(chatSummary(runtime, vorl).needsYou).toBe(0);
+});
