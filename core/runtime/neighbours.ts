@@ -4,7 +4,9 @@ import type { Effect, Level } from '../foundation/effects.ts';
 import type { Look } from '../foundation/look.ts';
 import type {
   Approval,
+  Feedback,
   Group,
+  JsonObject,
   Message,
   MessageKind,
   MessageRole,
@@ -60,6 +62,15 @@ export interface Learned {
   ownerSaid(message: Message): void;
   taskFinished(task: Task): void;
   approvalDecided(approval: Approval): void;
+  feedbackGiven(feedback: Feedback): void;
+  /** Takes up what it offered on a card; answers what changes on the card. */
+  accept(card: Message): JsonObject;
+  dismiss(card: Message): void;
+}
+
+/** The owner's account, which keeps their devices in step. */
+export interface Account {
+  signedIn(): boolean;
 }
 
 export interface Relationship {
@@ -108,11 +119,18 @@ export interface Groups {
 export interface Computer {
   readonly kind: 'local' | 'docker';
   readonly root: string;
-  exec(command: string, options: { timeoutMs: number; signal?: AbortSignal }): Promise<CommandOutcome>;
+  exec(command: string, options: CommandOptions): Promise<CommandOutcome>;
   readFile(path: string): Promise<string>;
   writeFile(path: string, text: string): Promise<{ path: string; bytes: number }>;
   listFiles(path: string, depth: number): Promise<WorkspaceEntry[]>;
   reset(): Promise<void>;
+}
+
+export interface CommandOptions {
+  timeoutMs: number;
+  signal?: AbortSignal;
+  /** Keeps the command off the network and in its workspace, as far as the system can. */
+  sealed?: boolean;
 }
 
 export interface CommandOutcome {
@@ -140,10 +158,20 @@ export interface Attachments {
   claim(vorlId: string, ids: string[]): Attachment[];
   link(ids: string[], messageId: string): void;
   ofVorl(vorlId: string, id: string): Attachment | null;
+  add(vorlId: string, file: NewAttachment): Promise<Attachment>;
+  remove(attachment: Attachment): Promise<void>;
   /** The picture as a brain may be shown it, or null. */
   picture(attachment: Attachment): Promise<{ mime: string; data: string } | null>;
   removeForVorl(vorlId: string): Promise<void>;
   sweep(): Promise<void>;
+}
+
+export interface NewAttachment {
+  name: string;
+  bytes: Uint8Array;
+  source: 'owner' | 'vorl';
+  /** The most bytes that it may have, where that is less than usual. */
+  limit?: number;
 }
 
 export interface Attachment {

@@ -1,6 +1,6 @@
 import { accessSync, constants, mkdirSync, readFileSync, rmSync, type Stats, writeFileSync } from 'node:fs';
 import * as fs from 'node:fs/promises';
-import { basename, dirname, resolve } from 'node:path';
+import { basename, dirname, resolve, sep } from 'node:path';
 import { Readable } from 'node:stream';
 
 export interface FileInfo {
@@ -35,6 +35,17 @@ export function parentFolder(path: string): string {
 
 export function fileName(path: string): string {
   return basename(path);
+}
+
+/** Whether an absolute path is the folder itself or lies in it, going by its text alone. */
+export function isWithin(path: string, folder: string): boolean {
+  return path === folder || path.startsWith(folder.endsWith(sep) ? folder : folder + sep);
+}
+
+/** Also for a link that leads nowhere. */
+export async function isLink(path: string): Promise<boolean> {
+  const stats = await fs.lstat(path).catch(nullWhenMissing);
+  return stats?.isSymbolicLink() ?? false;
 }
 
 /** Where a path leads after all its links; null when nothing is there. */
@@ -87,8 +98,10 @@ export async function writeFile(path: string, content: string | Uint8Array): Pro
   await fs.writeFile(path, content);
 }
 
-export async function makeFolder(path: string): Promise<void> {
+/** Only an administrator can give it to somebody else. */
+export async function makeFolder(path: string, owner?: { uid: number; gid: number }): Promise<void> {
   await fs.mkdir(path, { recursive: true });
+  if (owner) await fs.chown(path, owner.uid, owner.gid);
 }
 
 /** Nothing happens when the file is gone already. */

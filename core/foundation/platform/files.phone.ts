@@ -5,7 +5,9 @@ import type * as computer from './files.computer.ts';
 export const resolvePath: typeof computer.resolvePath = (...parts) => parts.join('/');
 export const parentFolder: typeof computer.parentFolder = (path) => path.slice(0, path.lastIndexOf('/'));
 export const fileName: typeof computer.fileName = (path) => path.slice(path.lastIndexOf('/') + 1);
+export const isWithin: typeof computer.isWithin = (path, folder) => `${path}/`.startsWith(`${folder}/`);
 
+export const isLink: typeof computer.isLink = async () => false;
 export const realPath: typeof computer.realPath = async () => null;
 export const fileInfo: typeof computer.fileInfo = async () => null;
 export const listFolder: typeof computer.listFolder = async () => [];

@@ -1,4 +1,5 @@
 import { homedir, tmpdir, totalmem } from 'node:os';
+import { delimiter, dirname } from 'node:path';
 
 /** The operating system as the platform names it; "darwin" is macOS. */
 export const operatingSystem: string = process.platform;
@@ -16,3 +17,9 @@ export function homeFolder(): string | null {
 export function temporaryFolder(): string | null {
   return tmpdir();
 }
+
+/** Where programs are found, as PATH tells it; first of all the Node that Kelvo runs on. */
+export const programPath = [dirname(process.execPath), process.env.PATH].join(delimiter);
+
+/** Whether programs can be started as another user. */
+export const isAdministrator: boolean = process.getuid?.() === 0;

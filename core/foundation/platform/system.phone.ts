@@ -5,3 +5,5 @@ export const architecture: typeof computer.architecture = 'unknown';
 export const memoryBytes: typeof computer.memoryBytes = 0;
 export const homeFolder: typeof computer.homeFolder = () => null;
 export const temporaryFolder: typeof computer.temporaryFolder = () => null;
+export const programPath: typeof computer.programPath = '';
+export const isAdministrator: typeof computer.isAdministrator = false;

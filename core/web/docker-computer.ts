@@ -1,0 +1,123 @@
+import { type ProgramOptions, type ProgramOutcome, runProgram } from '#platform/processes';
+import type { CommandOptions, CommandOutcome, Computer, WorkspaceEntry } from '../runtime/neighbours.ts';
+import { MOST_ENTRIES, pathInside, type RunScript, readFile, writeFile } from './workspace-files.ts';
+
+export interface DockerComputerOptions {
+  vorlId: string;
+  image: string;
+  network: string;
+  memory: string;
+  cpus: string;
+}
+
+const WORKSPACE = '/workspace';
+/** The image may have to be downloaded. */
+const START_MS = 600_000;
+const FILE_TIMEOUT_MS = 60_000;
+/** What `timeout` answers with when it ended a command. */
+const TIMED_OUT = 124;
+/** How long after its own time-out we still wait for a command. */
+const GRACE_MS = 15_000;
+
+/** A container of a vorl's own, which keeps its files in a volume. */
+export class DockerComputer implements Computer {
+  readonly kind = 'docker';
+  readonly root = WORKSPACE;
+  readonly #name: string;
+  readonly #settings: string[];
+  #starting: Promise<void> | null = null;
+
+  constructor({ vorlId, image, network, memory, cpus }: DockerComputerOptions) {
+    this.#name = `kelvo-${vorlId}`;
+    this.#settings = ['--network', network, '--memory', memory, '--cpus', cpus, image];
+  }
+
+  async exec(command: string, { timeoutMs, signal }: CommandOptions): Promise<CommandOutcome> {
+    await this.#start();
+    const outcome = await this.#inside(['bash', '-c', command], { timeoutMs, signal });
+    const timedOut = outcome.timedOut || outcome.exitCode === TIMED_OUT;
+    // The command goes on inside when only our end of it was closed.
+    if (signal?.aborted || outcome.timedOut) await docker(['restart', '-t', '0', this.#name]);
+    return { ...outcome, timedOut, exitCode: timedOut ? null : outcome.exitCode };
+  }
+
+  async readFile(path: string): Promise<string> {
+    return readFile(this.#runScript, pathInside(WORKSPACE, path));
+  }
+
+  async writeFile(path: string, text: string): Promise<{ path: string; bytes: number }> {
+    return writeFile(this.#runScript, pathInside(WORKSPACE, path), text);
+  }
+
+  async listFiles(path: string, depth: number): Promise<WorkspaceEntry[]> {
+    const folder = pathInside(WORKSPACE, path);
+    const script = 'cd -- "$1" && find . -mindepth 1 -maxdepth "$2" -type d,f -printf "%y %s %P\\0"';
+    const { exitCode, stdout } = await this.#runScript(script, [folder, String(depth)]);
+    if (exitCode !== 0) throw new Error(`There's no folder "${path}" in the workspace.`);
+    const inFolder = folder === '.' ? '' : `${folder}/`;
+    return stdout
+      .split('\0')
+      .flatMap((line) => entryFrom(line, inFolder) ?? [])
+      .sort((a, b) => (a.path < b.path ? -1 : 1))
+      .slice(0, MOST_ENTRIES);
+  }
+
+  async reset(): Promise<void> {
+    await docker(['rm', '--force', this.#name]);
+    const { exitCode, stderr } = await docker(['volume', 'rm', '--force', this.#name]);
+    if (exitCode !== 0) throw new Error(`Docker couldn't remove the workspace: ${stderr.trim()}`);
+  }
+
+  readonly #runScript: RunScript = async (script, args, input) => {
+    await this.#start();
+    return this.#inside(['sh', '-c', script, 'sh', ...args], { input, timeoutMs: FILE_TIMEOUT_MS });
+  };
+
+  /** Ended from within: Docker lets a command run on whose caller is gone. */
+  #inside(command: string[], { timeoutMs, ...how }: ProgramOptions): Promise<ProgramOutcome> {
+    const seconds = String(Math.ceil(timeoutMs / 1000));
+    const input = how.input === undefined ? [] : ['--interactive'];
+    const place = ['--workdir', WORKSPACE, '--env', `HOME=${WORKSPACE}`, this.#name];
+    return docker(['exec', ...input, ...place, 'timeout', '--kill-after=5', seconds, ...command], {
+      ...how,
+      timeoutMs: timeoutMs + GRACE_MS,
+    });
+  }
+
+  #start(): Promise<void> {
+    this.#starting ??= this.#startContainer().finally(() => {
+      this.#starting = null;
+    });
+    return this.#starting;
+  }
+
+  /** One that was made with other settings is made anew; what the vorl wrote stays. */
+  async #startContainer(): Promise<void> {
+    const settings = this.#settings.join(' ');
+    const made = await docker(['container', 'inspect', '--format', '{{.Config.Labels.kelvo}}', this.#name]);
+    if (made.exitCode === 0 && made.stdout.trim() === settings) {
+      if ((await docker(['start', this.#name])).exitCode === 0) return;
+    }
+    await docker(['rm', '--force', this.#name]);
+    const identity = ['--name', this.#name, '--label', `kelvo=${settings}`];
+    const place = ['--volume', `${this.#name}:${WORKSPACE}`, '--workdir', WORKSPACE];
+    const rights = ['--init', '--security-opt', 'no-new-privileges'];
+    const { exitCode, stderr } = await docker(
+      ['run', '--detach', ...identity, ...place, ...rights, ...this.#settings, 'sleep', 'infinity'],
+      { timeoutMs: START_MS },
+    );
+    if (exitCode !== 0) throw new Error(`Docker couldn't start the workspace: ${stderr.trim()}`);
+  }
+}
+
+function docker(args: string[], how: Partial<ProgramOptions> = {}): Promise<ProgramOutcome> {
+  return runProgram('docker', args, { timeoutMs: FILE_TIMEOUT_MS, ...how });
+}
+
+function entryFrom(line: string, folder: string): WorkspaceEntry | null {
+  const [, kind, size, path] = /^([df]) (\d+) (.+)$/s.exec(line) ?? [];
+  if (!path) return null;
+  return kind === 'd'
+    ? { path: folder + path, type: 'dir', size: 0 }
+    : { path: folder + path, type: 'file', size: Number(size) };
+}

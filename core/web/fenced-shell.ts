@@ -1,0 +1,98 @@
+import { realPath } from '#platform/files';
+import { type ProgramOutcome, runProgram } from '#platform/processes';
+import { operatingSystem, programPath } from '#platform/system';
+import type { Logger } from '../foundation/logger.ts';
+import { type FencedPlace, FIND_PROGRAMS, fenceWords } from './fence.ts';
+
+type Fence = Pick<FencedPlace, 'hidden' | 'programs'>;
+
+export interface FencedShellOptions {
+  /** Kelvo's data folder, which no command may see but for its own workspace. */
+  hidden: string;
+  /** Who runs the commands, where the server may choose. */
+  user?: { uid: number; gid: number };
+  log: Logger;
+}
+
+export interface ShellRun {
+  workspace: string;
+  /** Without a network, and with nothing but the workspace to read and change. */
+  sealed: boolean;
+  /** What the script gets as "$1", "$2" and so on. */
+  args?: string[];
+  input?: string;
+  timeoutMs: number;
+  signal?: AbortSignal;
+}
+
+const TRIAL_MS = 60_000;
+const NETWORK_TROUBLE = /network is unreachable|name resolution|could not resolve|getaddrinfo|EAI_AGAIN/i;
+const WHY_NO_NETWORK =
+  '(This command had no network. One gets it when its own text shows that it needs it, and the owner agrees.)';
+
+/** Runs the vorls' commands under bash, behind a fence where the system has one that works. */
+export class FencedShell {
+  readonly #options: FencedShellOptions;
+  #fence: Promise<Fence | null> | null = null;
+
+  constructor(options: FencedShellOptions) {
+    this.#options = options;
+  }
+
+  get user() {
+    return this.#options.user;
+  }
+
+  async run(script: string, { workspace, sealed, args = [], ...how }: ShellRun): Promise<ProgramOutcome> {
+    const folder = await pathBehindLinks(workspace);
+    this.#fence ??= this.#tryFence(folder);
+    const fence = await this.#fence;
+
+    const words = fence ? fenceWords({ ...fence, workspace: folder, sealed }) : [];
+    const outcome = await this.#start([...words, ...bash(script, args)], folder, how);
+    if (fence && sealed && NETWORK_TROUBLE.test(outcome.stderr)) outcome.stderr += `\n${WHY_NO_NETWORK}`;
+    return outcome;
+  }
+
+  async #tryFence(workspace: string): Promise<Fence | null> {
+    const found = await this.#start(bash(FIND_PROGRAMS), workspace, { timeoutMs: TRIAL_MS });
+    const fence = {
+      hidden: await pathBehindLinks(this.#options.hidden),
+      programs: found.stdout.split('\n').filter(Boolean),
+    };
+    const words = fenceWords({ ...fence, workspace, sealed: true });
+    if (words.length > 0) {
+      const trial = await this.#start([...words, 'true'], workspace, { timeoutMs: TRIAL_MS });
+      if (trial.exitCode === 0) return fence;
+    }
+    this.#options.log.warn(
+      "Nothing on this computer can fence in the vorls' commands: programs that a vorl writes itself can read and " +
+        `change what Kelvo can.${operatingSystem === 'linux' ? ' Bubblewrap (bwrap) would prevent it.' : ''}`,
+    );
+    return null;
+  }
+
+  /** Of Kelvo's own environment, which holds its keys, a command gets nothing but where programs are. */
+  #start(
+    [program = '', ...args]: string[],
+    workspace: string,
+    how: Pick<ShellRun, 'input' | 'timeoutMs' | 'signal'>,
+  ): Promise<ProgramOutcome> {
+    return runProgram(program, args, {
+      ...how,
+      cwd: workspace,
+      env: { PATH: programPath, HOME: workspace, LANG: 'C.UTF-8', TERM: 'dumb' },
+      user: this.user,
+    });
+  }
+}
+
+/** Without start-up files, which a vorl could leave in its workspace. */
+function bash(script: string, args: string[] = []): string[] {
+  return ['bash', '--noprofile', '--norc', '-c', script, 'bash', ...args];
+}
+
+/** Fences know no other. */
+async function pathBehindLinks(path: string): Promise<string> {
+  return (await realPath(path)) ?? path;
+}

@@ -1,0 +1,133 @@
+import { spawnSync } from 'node:child_process';
+import {
+  chmodSync,
+  existsSync,
+  mkdirSync,
+  mkdtempSync,
+  readFileSync,
+  symlinkSync,
+  writeFileSync,
+} from 'node:fs';
+import { createServer } from 'node:http';
+import type { AddressInfo } from 'node:net';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { afterAll, expect, test } from 'vitest';
+import { silentLogger } from '../foundation/logger.ts';
+import { FencedShell } from './fenced-shell.ts';
+import { LocalComputer } from './local-computer.ts';
+
+const dataDir = mkdtempSync(join(tmpdir(), 'kelvo-data-'));
+const root = join(dataDir, 'vorls/vrl_1/workspace');
+const outside = mkdtempSync(join(tmpdir(), 'kelvo-outside-'));
+writeFileSync(join(dataDir, 'vault.key'), 'the key');
+writeFileSync(join(outside, 'notes.txt'), 'private');
+
+const computer = new LocalComputer(root, new FencedShell({ hidden: dataDir, log: silentLogger }));
+const run = (command: string, sealed = false) => computer.exec(command, { timeoutMs: 60_000, sealed });
+
+const server = createServer((_, response) => response.end('hello'));
+await new Promise<void>((resolve) => server.listen(0, '127.0.0.1', resolve));
+const { port } = server.address() as AddressInfo;
+afterAll(() => server.close());
+
+test('a command runs in the workspace, with none of the server’s own environment', async () => {
+  process.env.KELVO_TEST_SECRET = 'sk-123';
+  const { exitCode, stdout } = await run('cd && echo made > here.txt; echo "$HOME|$PWD"; env');
+  expect(exitCode).toBe(0);
+  expect(stdout).toContain(`${root}|${root}\n`);
+  expect(stdout).not.toContain('sk-123');
+  expect(readFileSync(join(root, 'here.txt'), 'utf8')).toBe('made\n');
+});
+
+test('files are written, listed and read, folders made on the way', async () => {
+  const text = "$(echo 'hi') `x` ü\n";
+  expect(await computer.writeFile('list/a "b".txt', text)).toEqual({ path: 'list/a "b".txt', bytes: 20 });
+  expect(await computer.readFile(join(root, 'list/../list/a "b".txt'))).toBe(text);
+  await run('mkdir -p list/deep/er; touch list/deep/er/c; ln -s / list/link');
+  expect(await computer.listFiles('list', 2)).toEqual([
+    { path: 'list/a "b".txt', type: 'file', size: 20 },
+    { path: 'list/deep', type: 'dir', size: 0 },
+    { path: 'list/deep/er', type: 'dir', size: 0 },
+  ]);
+  await expect(computer.readFile('list/none')).rejects.toThrow('There\'s no file "list/none"');
+  await expect(computer.listFiles('none', 1)).rejects.toThrow('There\'s no folder "none"');
+});
+
+test('no path and no link leads a file operation out of the workspace', async () => {
+  mkdirSync(root, { recursive: true });
+  symlinkSync(outside, join(root, 'folder'));
+  symlinkSync(join(outside, 'new.txt'), join(root, 'dangling'));
+  for (const path of ['../../../vault.key', join(outside, 'notes.txt'), `${root}-2/x`])
+    await expect(computer.readFile(path)).rejects.toThrow(`Path "${path}" is outside the workspace.`);
+  await expect(computer.readFile('folder/notes.txt')).rejects.toThrow('resolves outside the workspace');
+  await expect(computer.listFiles('folder', 1)).rejects.toThrow('resolves outside the workspace');
+  await expect(computer.writeFile('folder/new/x', '')).rejects.toThrow('resolves outside the workspace');
+  await expect(computer.writeFile('dangling', '')).rejects.toThrow('resolves outside the workspace');
+  expect(existsSync(join(outside, 'new.txt'))).toBe(false);
+});
+
+test('a reset leaves nothing of the workspace, and it can be used again', async () => {
+  await run('touch old');
+  await computer.reset();
+  expect(existsSync(root)).toBe(false);
+  expect(await computer.listFiles('.', 1)).toEqual([]);
+});
+
+const hasFence = ['linux', 'darwin'].some(
+  (system, at) => process.platform === system && !spawnSync(['bwrap', 'sandbox-exec'][at] ?? '').error,
+);
+
+test.skipIf(!hasFence).each([
+  [true, 'a sealed command'],
+  [false, 'a command that the owner allowed'],
+])('sealed or not (%s), %s and what it starts stay away from Kelvo’s own files and keys', async (sealed) => {
+  process.env.KELVO_TEST_SECRET = 'sk-123';
+  writeFileSync(join(dataDir, 'vault.key'), 'the key');
+  const { stdout } = await run(
+    `cat ${dataDir}/vault.key; cat /proc/*/environ; cat /proc/*/root${dataDir}/vault.key; umount -l ${dataDir}; ` +
+      `cat ${dataDir}/vault.key; rm -rf ${dataDir}/vault.key; echo done`,
+    sealed,
+  );
+  expect(stdout).toMatch(/done\n$/);
+  expect(stdout).not.toMatch(/the key|sk-123/);
+  expect(readFileSync(join(dataDir, 'vault.key'), 'utf8')).toBe('the key');
+});
+
+test.skipIf(!hasFence)('a sealed command reaches neither the network nor the owner’s files', async () => {
+  const script = [
+    `require('fs').readFile('${outside}/notes.txt', 'utf8', (_, text) => console.log('read', text));`,
+    `require('fs').writeFile('${outside}/new.txt', 'x', () => {});`,
+    `fetch('http://127.0.0.1:${port}').then((r) => r.text()).catch((e) => String(e)).then((t) => console.log('got', t));`,
+  ];
+  await computer.writeFile('script.js', script.join('\n'));
+  const allowed = await run('node script.js');
+  expect(allowed.stdout).toContain('read private');
+  expect(allowed.stdout).toContain('got hello');
+
+  const sealed = await run('node script.js', true);
+  expect(sealed.stdout).toContain('read undefined');
+  expect(sealed.stdout).toContain('got TypeError: fetch failed');
+  expect(await run(`exec 3<>/dev/tcp/1.1.1.1/80`, true)).toMatchObject({
+    stderr: expect.stringContaining('(This command had no network.'),
+  });
+});
+
+test.runIf(process.getuid?.() === 0)(
+  'commands can run as a user of their own, who owns the workspace',
+  async () => {
+    const folder = mkdtempSync(join(tmpdir(), 'kelvo-user-'));
+    chmodSync(folder, 0o711);
+    writeFileSync(join(folder, 'kelvo.db'), 'chats');
+    const user = { uid: 65_534, gid: 65_534 };
+    const theirs = new LocalComputer(
+      join(folder, 'workspace'),
+      new FencedShell({ hidden: folder, user, log: silentLogger }),
+    );
+    await theirs.writeFile('a/b', 'x');
+    const { stdout } = await theirs.exec(`id -u; echo more >> a/b; cat a/b ${folder}/kelvo.db`, {
+      timeoutMs: 60_000,
+    });
+    expect(stdout).toBe('65534\nxmore\n');
+  },
+);

@@ -1,0 +1,101 @@
+import {
+  fileInfo,
+  isLink,
+  isWithin,
+  listFolder,
+  makeFolder,
+  parentFolder,
+  realPath,
+  removeFolder,
+  resolvePath,
+} from '#platform/files';
+import type { CommandOptions, CommandOutcome, Computer, WorkspaceEntry } from '../runtime/neighbours.ts';
+import type { FencedShell } from './fenced-shell.ts';
+import { MOST_ENTRIES, pathInside, type RunScript, readFile, writeFile } from './workspace-files.ts';
+
+const FILE_TIMEOUT_MS = 60_000;
+
+/** A folder on this computer where a vorl's commands run. */
+export class LocalComputer implements Computer {
+  readonly kind = 'local';
+  readonly root: string;
+  readonly #shell: FencedShell;
+
+  constructor(root: string, shell: FencedShell) {
+    this.root = root;
+    this.#shell = shell;
+  }
+
+  async exec(command: string, { sealed = false, ...how }: CommandOptions): Promise<CommandOutcome> {
+    await this.#makeRoot();
+    return this.#shell.run(command, { workspace: this.root, sealed, ...how });
+  }
+
+  async readFile(path: string): Promise<string> {
+    return readFile(this.#runScript, await this.#find(path));
+  }
+
+  async writeFile(path: string, text: string): Promise<{ path: string; bytes: number }> {
+    return writeFile(this.#runScript, await this.#find(path), text);
+  }
+
+  async listFiles(path: string, depth: number): Promise<WorkspaceEntry[]> {
+    const folder = await this.#find(path);
+    if ((await fileInfo(resolvePath(this.root, folder)))?.kind !== 'folder')
+      throw new Error(`There's no folder "${path}" in the workspace.`);
+    const entries: WorkspaceEntry[] = [];
+    await this.#addEntries(entries, folder === '.' ? '' : `${folder}/`, depth);
+    return entries;
+  }
+
+  async reset(): Promise<void> {
+    await removeFolder(this.root);
+  }
+
+  readonly #runScript: RunScript = (script, args, input) =>
+    this.#shell.run(script, {
+      workspace: this.root,
+      sealed: true,
+      args,
+      input,
+      timeoutMs: FILE_TIMEOUT_MS,
+    });
+
+  #makeRoot(): Promise<void> {
+    return makeFolder(this.root, this.#shell.user);
+  }
+
+  /** The path from the workspace's folder, or a refusal when it or a link in it leads out. */
+  async #find(path: string): Promise<string> {
+    const inside = pathInside(this.root, path);
+    await this.#makeRoot();
+    const root = await realPath(this.root);
+    const leadsTo = await whereItLeads(resolvePath(this.root, inside));
+    if (!root || !leadsTo || !isWithin(leadsTo, root))
+      throw new Error(`Path "${path}" resolves outside the workspace.`);
+    return inside;
+  }
+
+  /** Links are left out: they may lead anywhere, or in a circle. */
+  async #addEntries(entries: WorkspaceEntry[], folder: string, depth: number): Promise<void> {
+    const found = await listFolder(resolvePath(this.root, folder));
+    for (const { name, kind } of found.sort((a, b) => (a.name < b.name ? -1 : 1))) {
+      if (entries.length >= MOST_ENTRIES) return;
+      const path = folder + name;
+      if (kind === 'folder') {
+        entries.push({ path, type: 'dir', size: 0 });
+        if (depth > 1) await this.#addEntries(entries, `${path}/`, depth - 1);
+      } else if (kind === 'file') {
+        const info = await fileInfo(resolvePath(this.root, path));
+        entries.push({ path, type: 'file', size: info?.bytes ?? 0 });
+      }
+    }
+  }
+}
+
+/** The real path of what is there, or of the folder where it would be made; null behind a link to nothing. */
+async function whereItLeads(path: string): Promise<string | null> {
+  const there = await realPath(path);
+  if (there) return there;
+  return (await isLink(path)) ? null : whereItLeads(parentFolder(path));
+}

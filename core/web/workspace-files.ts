@@ -1,0 +1,37 @@
+// Files of a workspace, read and written by the shell that also runs the vorl's commands: so they can't lead anywhere
+// that a command couldn't.
+
+import { isWithin, resolvePath } from '#platform/files';
+import type { ProgramOutcome } from '#platform/processes';
+
+/** No list is longer. */
+export const MOST_ENTRIES = 1000;
+
+/** Runs a script in the workspace's folder. */
+export type RunScript = (script: string, args: string[], input?: string) => Promise<ProgramOutcome>;
+
+/** A path as it reads from the workspace's folder, whichever way it was written. */
+export function pathInside(root: string, path: string): string {
+  const folder = resolvePath(root);
+  const whole = resolvePath(folder, path);
+  if (!isWithin(whole, folder)) throw new Error(`Path "${path}" is outside the workspace.`);
+  return whole.slice(folder.length + 1).replaceAll('\\', '/') || '.';
+}
+
+/** Of a very long file the start and the end. A pipe is no file: it could be read for ever. */
+export async function readFile(run: RunScript, path: string): Promise<string> {
+  const { exitCode, stdout, stderr } = await run('[ -f "$1" ] && cat -- "$1"', [path]);
+  if (exitCode !== 0) throw new Error(stderr.trim() || `There's no file "${path}" in the workspace.`);
+  return stdout;
+}
+
+export async function writeFile(
+  run: RunScript,
+  path: string,
+  text: string,
+): Promise<{ path: string; bytes: number }> {
+  const script = 'mkdir -p -- "$(dirname -- "$1")" && cat > "$1"';
+  const { exitCode, stderr } = await run(script, [path], text);
+  if (exitCode !== 0) throw new Error(stderr.trim() || `Couldn't write "${path}".`);
+  return { path, bytes: new TextEncoder().encode(text).length };
+}
