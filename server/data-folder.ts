@@ -8,10 +8,19 @@ const PATIENCE_MS = 10_000;
 let claim: DatabaseSync;
 
 export function claimDataFolder(folder: string): void {
-  claim = new DatabaseSync(join(folder, 'kelvo.lock'), { timeout: PATIENCE_MS });
+  claim = new DatabaseSync(join(folder, 'kelvo.lock'));
+  claim.exec('PRAGMA journal_mode = MEMORY');
+  if (isFree()) return;
+  console.log(`Waiting for another Kelvo that works with the folder ${folder}…`);
+  claim.exec(`PRAGMA busy_timeout = ${PATIENCE_MS}`);
+  if (!isFree()) throw new Error("It doesn't end. Close it, or choose another folder with KELVO_DATA_DIR.");
+}
+
+function isFree(): boolean {
   try {
-    claim.exec('PRAGMA journal_mode = MEMORY; BEGIN EXCLUSIVE');
-  } catch (cause) {
-    throw new Error(`Another Kelvo works with the folder ${folder}. Close it first.`, { cause });
+    claim.exec('BEGIN EXCLUSIVE');
+    return true;
+  } catch {
+    return false;
   }
 }

@@ -25,7 +25,7 @@ export async function listen(app: Hono, { host, port }: Listening): Promise<Serv
 
 function whyNot(error: unknown, { host, port }: Listening): string {
   if ((error as NodeJS.ErrnoException).code !== 'EADDRINUSE')
-    return `Kelvo can't listen on ${host}, port ${port}: ${errorMessage(error)}.`;
+    return `Kelvo can't listen on ${host}, port ${port} (${errorMessage(error)}).`;
   return (
     `Port ${port} is taken. If Kelvo runs already, open ${addressFor(host, port)}; ` +
     'otherwise choose another port with KELVO_PORT.'

@@ -4,7 +4,6 @@ import { fileURLToPath } from 'node:url';
 import { createApp } from '../api/app.ts';
 import { sleep } from '../core/foundation/clock.ts';
 import { consoleLogger as log } from '../core/foundation/logger.ts';
-import { errorMessage } from '../core/foundation/text.ts';
 import { loadConfig } from '../core/runtime/config.ts';
 import { createRuntime } from '../core/runtime/create-runtime.ts';
 import { claimDataFolder } from './data-folder.ts';
@@ -17,7 +16,9 @@ const PATIENCE_MS = 10_000;
 try {
   await start();
 } catch (error) {
-  console.error(errorMessage(error));
+  // What the owner can mend is told in a sentence; anything else is a fault of ours, and its place helps.
+  const isSentence = error instanceof Error && error.constructor === Error;
+  console.error(isSentence ? error.message : error);
   process.exit(1);
 }
 

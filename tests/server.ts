@@ -98,7 +98,7 @@ function addressOf(server: ChildProcess): Promise<string> {
     };
     server.stdout?.setEncoding('utf8').on('data', read);
     server.stderr?.setEncoding('utf8').on('data', read);
-    server.on('close', () => reject(new Error(printed)));
+    server.on('close', () => reject(new Error(printed.trim())));
   });
 }
 

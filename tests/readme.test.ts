@@ -1,0 +1,39 @@
+import { execFileSync } from 'node:child_process';
+import { readFileSync } from 'node:fs';
+import { expect, test } from 'vitest';
+import type { Message } from '../core/foundation/records.ts';
+import { startServer } from './server.ts';
+import { startStandInBrain } from './stand-in-brain.ts';
+
+const readme = readFileSync('README.md', 'utf8');
+const [welcome = '', talk = ''] = Array.from(
+  readme.matchAll(/```sh\n(.*?)```/gs),
+  ([, script]) => script ?? '',
+).filter((script) => script.includes('curl'));
+
+test("the README's example leads from the first run to the tenth message", async () => {
+  await using brain = await startStandInBrain();
+  await using kelvo = await startServer(brain.env);
+  const run = (script: string) =>
+    execFileSync('sh', ['-c', script.replaceAll('localhost:4545', new URL(kelvo.url).host)], {
+      encoding: 'utf8',
+      stdio: ['ignore', 'pipe', 'ignore'],
+    });
+
+  run(welcome);
+  const events = await kelvo.events();
+  const numbers = Array.from({ length: 10 }, (_, i) => i + 1);
+  for (const number of numbers) {
+    brain.says(`Answer ${number}`);
+    run(talk.replace('Hello, Pip!', `Question ${number}`));
+    await events.reply();
+  }
+
+  const chat = JSON.parse(run(talk.replace(/^.* -d .*$/m, ''))) as Message[];
+  expect(chat.map(({ text }) => text)).toEqual(numbers.flatMap((n) => [`Question ${n}`, `Answer ${n}`]));
+  const remembered = brain.requests
+    .at(-1)
+    ?.messages.map(({ content }) => content)
+    .join('\n');
+  expect(remembered).toContain('Answer 1\n');
+});

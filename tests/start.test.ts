@@ -1,0 +1,39 @@
+import { type IncomingMessage, request } from 'node:http';
+import { text } from 'node:stream/consumers';
+import { afterAll, beforeAll, expect, test } from 'vitest';
+import { startServer, type TestServer } from './server.ts';
+
+const demo = { KELVO_MODEL_PROVIDER: 'demo' };
+let kelvo: TestServer;
+
+beforeAll(async () => {
+  kelvo = await startServer(demo);
+});
+afterAll(() => kelvo[Symbol.asyncDispose]());
+
+test.each([
+  [{ KELVO_MODEL_PROVIDER: 'magic' }, /^KELVO_MODEL_PROVIDER must be .* \(got "magic"\)\.$/],
+  [{ KELVO_DATA_DIR: '/dev/null/data' }, /^Kelvo can't write to the folder \/dev\/null\/data\. .*$/],
+  [{ KELVO_SECRET_KEY: 'damaged' }, /^KELVO_SECRET_KEY must be 32 bytes, base64-encoded\.$/],
+  [{ KELVO_PORT: '99999' }, /^Kelvo can't listen on 127\.0\.0\.1, port 99999 .*$/],
+])('a start with %j ends with one clear sentence', async (env, sentence) => {
+  await expect(startServer({ ...demo, ...env })).rejects.toThrow(sentence);
+});
+
+test('a second start finds the port taken and says where Kelvo is', async () => {
+  const { port } = new URL(kelvo.url);
+  const start = startServer({ ...demo, KELVO_PORT: port });
+  await expect(start).rejects.toThrow(`If Kelvo runs already, open ${kelvo.url}`);
+});
+
+test('a web site that calls this computer by its own name learns nothing', async () => {
+  const { port } = new URL(kelvo.url);
+  const ask = async (host: string) => {
+    const answer = await new Promise<IncomingMessage>((resolve) => {
+      request({ port, path: '/api/state', headers: { host } }, resolve).end();
+    });
+    return [answer.statusCode, await text(answer)];
+  };
+  expect(await ask('evil.test')).toEqual([403, expect.stringContaining('evil.test')]);
+  expect(await ask(`[::1]:${port}`)).toEqual([200, '{"owner":null,"vorls":[]}']);
+});
