@@ -29,6 +29,19 @@ export interface ChatLimits {
   keep: number;
 }
 
+/** What is kept short in the same way: a vorl's own chat, and a group's as one member remembers it. */
+export interface KeptChat {
+  vorl: Vorl;
+  session: Session;
+  frame: Frame;
+  /** Opens the text about the part that was left out. */
+  intro: string;
+  /** In a group: how the other vorls are called there. */
+  others?: string[];
+  /** More for the memory keeper to know. */
+  keeperNote?: string;
+}
+
 const SMALL_BRAIN_LIMITS: ChatLimits = { compactAt: 5000, trimAt: 6500, keep: 2000 };
 
 export function chatLimits(context: RuntimeContext, frame: Frame): ChatLimits {
@@ -123,12 +136,22 @@ function openWithFrame(context: RuntimeContext, vorl: Vorl, frame: Frame, extra 
     return Session.create(context, { vorlId: vorl.id, taskId: null, kind: 'conversation', ...frame });
 
   const session = Session.load(context, record);
+  makeRoom(context, ownChat(vorl, session, frame), extra);
+  return session;
+}
+
+function ownChat(vorl: Vorl, session: Session, frame: Frame): KeptChat {
+  return { vorl, session, frame, intro: 'This is a continuation of your conversation with them.' };
+}
+
+/** Readies a chat for a turn that adds `extra` characters: cuts it where it would grow too long. */
+export function makeRoom(context: RuntimeContext, chat: KeptChat, extra: number): void {
+  const { session, frame } = chat;
   answerOpenCalls(session);
   const limits = chatLimits(context, frame);
   const isTooLong = session.chatSize() + extra + turnReserve(limits) > limits.trimAt;
-  if (isTooLong && cutChat(context, vorl, session, frame, limits)) return session;
+  if (isTooLong && cutChat(context, chat, limits)) return;
   if (!isSameFrame(session.record, frame)) session.reframe(frame);
-  return session;
 }
 
 /** Kelvo was closed while tools ran: a brain refuses to go on before their calls are answered. */
@@ -144,17 +167,12 @@ function answerOpenCalls(session: Session): void {
   );
 }
 
-function cutChat(
-  context: RuntimeContext,
-  vorl: Vorl,
-  session: Session,
-  frame: Frame,
-  { keep }: ChatLimits,
-): boolean {
+function cutChat(context: RuntimeContext, chat: KeptChat, { keep }: ChatLimits): boolean {
+  const { session, frame } = chat;
   const { cut, kept } = session.split(keep);
   if (cut.length === 0) return false;
   const memory = cutBrief(session.memory(), cut, cutBriefRoom(keep));
-  session.restartChat(frame, continuationBrief(context, vorl, memory), kept);
+  session.restartChat(frame, continuationBrief(context, chat, memory), kept);
   return true;
 }
 
@@ -162,52 +180,68 @@ function isSameFrame(a: Frame, b: Frame): boolean {
   return a.system === b.system && JSON.stringify(a.tools) === JSON.stringify(b.tools);
 }
 
-function continuationBrief(context: RuntimeContext, vorl: Vorl, memory: ChatMemory): string {
-  const intro = 'This is a continuation of your conversation with them.';
+function continuationBrief(context: RuntimeContext, { intro, vorl }: KeptChat, memory: ChatMemory): string {
   return memoryBrief(intro, memory, savedNotesBlock(context, vorl));
 }
 
-/**
- * Writes up the older part of a chat whose owner is away. False when there was nothing to do; `cut` when the memory
- * keeper was of no help and short lines had to do.
- */
+/** Looks after a vorl's own chat while its owner is away. */
 export async function compactChat(
   context: RuntimeContext,
   vorlId: string,
   signal: AbortSignal,
-): Promise<'written' | 'cut' | false> {
+): Promise<CompactionOutcome> {
   const vorl = context.store.getVorl(vorlId);
   const record = context.store.getConversationSession(vorlId);
   if (!vorl || !record) return false;
-
-  const session = Session.load(context, record);
   const frame = await conversationFrame(context, vorl);
-  const { compactAt, keep } = chatLimits(context, frame);
-  const memory = session.memory();
-  const isDue = session.chatSize() > compactAt || isCutBrief(memory);
-  if (!session.atBoundary() || !isDue) return false;
+  return compactKeptChat(context, ownChat(vorl, Session.load(context, record), frame), signal);
+}
+
+/** False when there was nothing to do; `cut` when the memory keeper was of no help and short lines had to do. */
+export type CompactionOutcome = 'written' | 'cut' | false;
+
+/** Writes up the older part of a chat that has grown long. */
+export async function compactKeptChat(
+  context: RuntimeContext,
+  chat: KeptChat,
+  signal: AbortSignal,
+): Promise<CompactionOutcome> {
+  const { session, frame } = chat;
+  if (!isCompactionDue(context, session, frame)) return false;
+  const { keep } = chatLimits(context, frame);
   const { cut, kept } = session.split(keep);
   if (cut.length === 0) return false;
 
-  const written = await writeUp(context, vorl, memory, cut, signal);
+  const written = await writeUp(context, chat, cut, signal);
   if (signal.aborted) throw new Error('Compaction aborted.');
-  const newMemory = written ?? cutBrief(memory, cut, cutBriefRoom(keep));
-  session.restartChat(frame, continuationBrief(context, vorl, newMemory), kept);
+  const memory = written ?? cutBrief(session.memory(), cut, cutBriefRoom(keep));
+  session.restartChat(frame, continuationBrief(context, chat, memory), kept);
   return written ? 'written' : 'cut';
+}
+
+export function isCompactionDue(context: RuntimeContext, session: Session, frame: Frame): boolean {
+  const isLong = session.chatSize() > chatLimits(context, frame).compactAt;
+  return session.atBoundary() && (isLong || isCutBrief(session.memory()));
 }
 
 /** Null when the memory keeper fails or writes nothing of use. */
 async function writeUp(
   context: RuntimeContext,
-  vorl: Vorl,
-  memory: ChatMemory | null,
+  { vorl, session, others, keeperNote }: KeptChat,
   cut: TranscriptEntry[],
   signal: AbortSignal,
 ): Promise<ChatMemory | null> {
   const limits = briefLimits(context);
-  const request = { system: memoryKeeperPrompt(limits), memory, lines: chatLines(cut), limits, signal };
+  const request = {
+    system: [memoryKeeperPrompt(limits), keeperNote].filter(Boolean).join('\n\n'),
+    memory: session.memory(),
+    lines: chatLines(cut, others),
+    limits,
+    signal,
+  };
+  const { groupId } = session.record;
   try {
-    return await askMemoryKeeper(context.router, request, { vorlId: vorl.id, taskId: null });
+    return await askMemoryKeeper(context.router, request, { vorlId: vorl.id, taskId: null, groupId });
   } catch (error) {
     if (signal.aborted) throw error;
     return null;
@@ -215,12 +249,19 @@ async function writeUp(
 }
 
 /** What was said, for the memory keeper. */
-export function chatLines(entries: TranscriptEntry[]): string {
-  return entries.map(linesOf).filter(Boolean).join('\n\n');
+export function chatLines(entries: TranscriptEntry[], others: string[] = []): string {
+  return entries
+    .map((entry) => linesOf(entry, others))
+    .filter(Boolean)
+    .join('\n\n');
 }
 
-function linesOf(entry: TranscriptEntry): string {
-  if (entry.role === 'user') return isMemoryBrief(entry) ? '' : `THEM: ${entry.text}`;
+function linesOf(entry: TranscriptEntry, others: string[]): string {
+  if (entry.role === 'user') {
+    if (isMemoryBrief(entry)) return '';
+    const isNamed = others.some((name) => entry.text.startsWith(`${name}: `));
+    return isNamed ? entry.text : `THEM: ${entry.text}`;
+  }
   if (entry.role !== 'assistant') return '';
   const calls = entry.toolCalls.length > 0 && calledLine(entry.toolCalls, 200);
   const said = [entry.text.trim(), calls].filter(Boolean).join('\n');

@@ -1,31 +1,35 @@
 import { sleep } from '../../foundation/clock.ts';
 import type { Message, TranscriptEntry, Vorl } from '../../foundation/records.ts';
-import { errorMessage, truncate } from '../../foundation/text.ts';
+import { errorMessage } from '../../foundation/text.ts';
 import type { RuntimeContext } from '../../runtime/context.ts';
-import { claimsSent, guardSentClaims, LOOKUP_TOOLS } from '../../runtime/talk/reply-claims.ts';
+import { LOOKUP_TOOLS } from '../../runtime/talk/reply-claims.ts';
 import { runToolCalls } from '../../runtime/tools/run-calls.ts';
-import { ModelError, type TurnResult } from '../models/model.ts';
+import type { TurnResult } from '../models/model.ts';
 import { WHATSAPP_READY } from '../prompts/connect-notes.ts';
 import { imagesOf, ownerLine, ownerText, picturesNote } from '../prompts/owner-message.ts';
 import { answerThisNote } from '../prompts/runtime-note.ts';
-import { polishReply, rewriteNote } from '../tone/reply-checks.ts';
+import { polishReply } from '../tone/reply-checks.ts';
 import { checkingPhrase } from '../tone/tones.ts';
 import { emojiCap } from '../tone/writing-style.ts';
+import { pauseBeforeRetry, whyNoAnswer } from './brain-trouble.ts';
 import { needsThought } from './call-talk.ts';
 import { picturesForBrain, withText } from './chat-frame.ts';
 import { openTasksOf, ownerStyle, turnNote } from './chat-note.ts';
 import { openConversation, withinReach } from './compaction.ts';
-import { hasSearched, isWorking, promisesNothing, rewriteReason, type TurnSoFar } from './reply-review.ts';
+import {
+  denyFalseSends,
+  hasSearched,
+  isWorking,
+  promisesNothing,
+  rewriteReason,
+  type TurnSoFar,
+  writtenAgain,
+} from './reply-review.ts';
 import { failedResultsOf, type Session } from './session.ts';
 import { TurnVoice } from './turn-voice.ts';
 
-/** Pauses before a failed call to the brain is tried again. */
-const RETRY_AFTER_MS = [2000, 4000];
-
 /** After these there is nothing more to say. */
 const QUIET_TOOLS = new Set(['react', 'remember', 'forget', 'end_call']);
-
-const DAY_MS = 86_400_000;
 
 const CUT_OFF = 'My reply got cut off before I could say anything. Could you ask me again?';
 const TANGLED = 'I got a bit tangled up there — could you say that again?';
@@ -128,7 +132,7 @@ class ConversationTurn {
         reply = await this.#nextReply();
       } catch (error) {
         if (this.#signal.aborted) return null;
-        const pause = error instanceof ModelError && error.retryable && RETRY_AFTER_MS[this.#retries++];
+        const pause = pauseBeforeRetry(error, this.#retries++);
         if (!pause) return this.#cantThink(error);
         this.#voice.takeBack();
         await sleep(pause, this.#signal);
@@ -163,8 +167,11 @@ class ConversationTurn {
       this.#context.recordReply(this.#vorl.id, { ...reply.timing, thinking: this.#thinksDeeply });
     }
     const reason = this.#hasRewritten ? null : this.#whatIsWrongWith(reply);
-    const better = reason ? await this.#writtenAgain(reply, reason) : reply;
-    return better.toolCalls.length === 0 ? this.#tidied(better) : better;
+    if (!reason) return this.#tidied(reply);
+    this.#hasRewritten = true;
+    this.#voice.takeBack();
+    const better = await writtenAgain(reply, reason, (note) => this.#askBrain(note), this.#signal);
+    return this.#tidied(better);
   }
 
   async #askBrain(...extra: TranscriptEntry[]): Promise<TurnResult> {
@@ -213,32 +220,16 @@ class ConversationTurn {
     return reply.stopReason === 'end' && this.#isStillWaitedFor() ? UNANSWERED : null;
   }
 
-  async #writtenAgain(reply: TurnResult, reason: string): Promise<TurnResult> {
-    this.#hasRewritten = true;
-    this.#voice.takeBack();
-    try {
-      const again = await this.#askBrain({ role: 'note', text: rewriteNote(reply.text, reason) });
-      return again.text.trim() || again.toolCalls.length > 0 ? again : reply;
-    } catch (error) {
-      if (this.#signal.aborted) throw error;
-      return reply;
-    }
-  }
-
   /** The reply as it can go out: without stock phrases, and without claims that nothing backs. */
   #tidied(reply: TurnResult): TurnResult {
-    const { store, clock } = this.#context;
-    const vorlId = this.#vorl.id;
+    if (reply.toolCalls.length > 0) return reply;
     const stillPromises =
       this.#hasRewritten && reply.stopReason !== 'refusal' && promisesNothing(reply.text, this.#soFar);
-    const style = ownerStyle(this.#context, vorlId, this.#voice.channel);
+    const style = ownerStyle(this.#context, this.#vorl.id, this.#voice.channel);
     const mostEmoji = this.#voice.call ? 0 : emojiCap(this.#vorl.tone, style);
     const polished = polishReply(stillPromises ? NOT_STARTED : reply.text, mostEmoji);
-    if (isWorking(this.#soFar) || !claimsSent(polished)) return withText(reply, polished);
-
-    const yesterday = new Date(clock.now().getTime() - DAY_MS).toISOString();
-    const activity = store.listActivity({ vorlId, limit: 200 });
-    return withText(reply, guardSentClaims(polished, activity, NOTHING_SENT, yesterday));
+    if (isWorking(this.#soFar)) return withText(reply, polished);
+    return withText(reply, denyFalseSends(this.#context, this.#vorl.id, polished, NOTHING_SENT));
   }
 
   #finish(reply: TurnResult): Message | null {
@@ -317,7 +308,6 @@ class ConversationTurn {
       vorlId: this.#vorl.id,
       error: errorMessage(error),
     });
-    const why = error instanceof ModelError ? error.message : 'Something went wrong.';
-    return this.#voice.notice(`I can't think right now: ${truncate(why, 300)}`);
+    return this.#voice.notice(`I can't think right now: ${whyNoAnswer(error)}`);
   }
 }

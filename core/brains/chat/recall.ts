@@ -1,7 +1,7 @@
 // Brings back older messages that the brain no longer sees, when the owner writes about the same thing.
 
 import { monthDay } from '../../foundation/local-time.ts';
-import type { Message, MessageKind, TranscriptEntry, Vorl } from '../../foundation/records.ts';
+import type { Message, MessageKind, TranscriptEntry } from '../../foundation/records.ts';
 import { collapseSpaces, truncate } from '../../foundation/text.ts';
 import type { RuntimeContext } from '../../runtime/context.ts';
 import { MOST_TERMS, toFtsQuery } from '../memory/text-search.ts';
@@ -20,8 +20,12 @@ const CHAT_WORDS = new Set(
 );
 
 export interface RecallOptions {
-  vorl: Vorl;
-  ownerName: string;
+  /** The id of the vorl or group whose chat is searched. */
+  chat: string;
+  /** Nothing from earlier comes back. */
+  since?: string;
+  /** Who wrote a message, in a word for the brain. */
+  writerOf: (message: Message) => string;
   timeZone: string;
   /** What the owner just wrote. */
   messages: Message[];
@@ -33,23 +37,23 @@ export interface RecallOptions {
 export function recallLines(
   { store, brain }: RuntimeContext,
   session: Session,
-  { vorl, ownerName, timeZone, messages, budget }: RecallOptions,
+  { chat, since = '', writerOf, timeZone, messages, budget }: RecallOptions,
 ): string | null {
   const words = topicWords(messages.map(ownerLine).join(' '));
   const inView = textInView(session.transcript);
   const isNew = new Set(messages.map(({ id }) => id));
   const found = store
-    .searchMessages(vorl.id, toFtsQuery(words.join(' ')), 40)
-    .filter(
-      ({ id, kind, text }) => !isNew.has(id) && RECALL_KINDS.includes(kind) && isWorthRecalling(text, inView),
-    )
+    .searchMessages(chat, toFtsQuery(words.join(' ')), 40)
+    .filter(({ id, createdAt }) => !isNew.has(id) && createdAt >= since)
+    .filter(({ kind, text }) => RECALL_KINDS.includes(kind) && isWorthRecalling(text, inView))
     .slice(0, brain.short ? 3 : 6);
   if (found.length === 0) return null;
 
-  const lines = found.map(({ role, channel, text, createdAt }) => {
+  const lines = found.map((message) => {
+    const { channel, text, createdAt } = message;
     const when = `${monthDay(new Date(createdAt), timeZone)}${channel.startsWith('call:') ? ', on a call' : ''}`;
     const said = clipAround(collapseSpaces(text), words, brain.short ? 160 : 240);
-    return { createdAt, line: `- ${when} · ${role === 'owner' ? ownerName : 'you'}: ${said}` };
+    return { createdAt, line: `- ${when} · ${writerOf(message)}: ${said}` };
   });
   return withinBudget(lines, budget)
     .sort((a, b) => (a.createdAt < b.createdAt ? -1 : 1))

@@ -1,9 +1,16 @@
 // Holds a finished reply against what the vorl really did and read before it answered.
 
-import type { Task, ToolCallResult } from '../../foundation/records.ts';
-import { STARTED_WORK_TOOLS, unbackedPromise, WEB_SOURCE_TOOLS } from '../../runtime/talk/reply-claims.ts';
+import type { Task, ToolCallResult, TranscriptEntry } from '../../foundation/records.ts';
+import type { RuntimeContext } from '../../runtime/context.ts';
+import {
+  claimsSent,
+  guardSentClaims,
+  STARTED_WORK_TOOLS,
+  unbackedPromise,
+  WEB_SOURCE_TOOLS,
+} from '../../runtime/talk/reply-claims.ts';
 import type { TurnResult } from '../models/model.ts';
-import { needsCurrentInfo, notYetHappened, replyProblem } from '../tone/reply-checks.ts';
+import { needsCurrentInfo, notYetHappened, replyProblem, rewriteNote } from '../tone/reply-checks.ts';
 import { pricesNote, unconfirmedPrices } from './price-check.ts';
 
 export interface TurnSoFar {
@@ -24,6 +31,8 @@ export interface TurnSoFar {
 /** After such a wait, the tone isn't worth another. */
 const SLOW_REPLY_MS = 20_000;
 
+const DAY_MS = 86_400_000;
+
 const NOTHING_RUNS =
   "You told them you'd do something, or get back to them, but nothing is running for it: you haven't started a project, a routine or an alarm. If it takes more than a few seconds (browsing, researching, making or changing something in one of their accounts), call start_task now with a self-contained goal that says what done looks like. If you can't do it, say so plainly. Never say you're on it, that it'll be ready soon, or that you'll ping them, unless you've really started it.";
 
@@ -31,15 +40,48 @@ const SEARCH_FIRST =
   "That needs current information, so look it up before you answer: use search_web (then read_page on a result if you need more), and answer from what you find. Don't answer it from memory, and don't say you searched unless you did.";
 
 /** Why the brain should write the reply again, in words for the brain; null when it can go out. */
-export function rewriteReason({ text, timing }: TurnResult, turn: TurnSoFar): string | null {
-  const isSlow = timing !== undefined && timing.totalMs > SLOW_REPLY_MS;
-  const searching = { possible: turn.canSearch, done: hasSearched(turn) };
-  const soundsWrong = isSlow ? null : replyProblem(text, { ...turn, working: isWorking(turn), searching });
+export function rewriteReason(reply: TurnResult, turn: TurnSoFar): string | null {
+  const { text } = reply;
+  const soundsWrong = whatSoundsWrong(reply, turn);
   if (soundsWrong) return soundsWrong;
   if (promisesNothing(text, turn)) return NOTHING_RUNS;
   if (answersFromMemory(text, turn)) return SEARCH_FIRST;
   const prices = unconfirmedPrices(text, sourcesOf(turn));
   return prices.length > 0 ? pricesNote(prices) : null;
+}
+
+export function whatSoundsWrong({ text, timing }: TurnResult, turn: TurnSoFar): string | null {
+  if (timing && timing.totalMs > SLOW_REPLY_MS) return null;
+  const searching = { possible: turn.canSearch, done: hasSearched(turn) };
+  return replyProblem(text, { ...turn, working: isWorking(turn), searching });
+}
+
+/** Has the brain write a reply again. The first one stays when nothing better comes. */
+export async function writtenAgain(
+  reply: TurnResult,
+  reason: string,
+  askBrain: (note: TranscriptEntry) => Promise<TurnResult>,
+  signal: AbortSignal,
+): Promise<TurnResult> {
+  try {
+    const again = await askBrain({ role: 'note', text: rewriteNote(reply.text, reason) });
+    return again.text.trim() || again.toolCalls.length > 0 ? again : reply;
+  } catch (error) {
+    if (signal.aborted) throw error;
+    return reply;
+  }
+}
+
+/** Adds the denial to a text that claims a sending of which the vorl's last day shows nothing. */
+export function denyFalseSends(
+  { store, clock }: RuntimeContext,
+  vorlId: string,
+  text: string,
+  denial: string,
+): string {
+  if (!claimsSent(text)) return text;
+  const yesterday = new Date(clock.now().getTime() - DAY_MS).toISOString();
+  return guardSentClaims(text, store.listActivity({ vorlId, limit: 200 }), denial, yesterday);
 }
 
 /** Whether any project runs that the reply may speak of. */

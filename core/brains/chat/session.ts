@@ -208,7 +208,7 @@ export function calledLine(calls: ModelToolCall[], longest = Number.POSITIVE_INF
 }
 
 /** A page that was read or a text that was pasted would push out all that was said about it. */
-function inShort(entry: TranscriptEntry, room: number): TranscriptEntry {
+export function inShort(entry: TranscriptEntry, room: number): TranscriptEntry {
   if (entry.role === 'tool_results') {
     const short = (content: string) => truncateMiddle(content, Math.round(room / 8));
     return {

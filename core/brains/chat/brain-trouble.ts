@@ -1,0 +1,17 @@
+// What a chat makes of a brain that gives no answer.
+
+import { truncate } from '../../foundation/text.ts';
+import { ModelError } from '../models/model.ts';
+
+/** Pauses before a failed call is tried again. */
+const RETRY_AFTER_MS = [2000, 4000];
+
+/** How long to wait before the next try; nothing when another one would not help. */
+export function pauseBeforeRetry(error: unknown, triesBefore: number): number | undefined {
+  return error instanceof ModelError && error.retryable ? RETRY_AFTER_MS[triesBefore] : undefined;
+}
+
+/** Why the brain can't think, in words for the owner. */
+export function whyNoAnswer(error: unknown): string {
+  return truncate(error instanceof ModelError ? error.message : 'Something went wrong.', 300);
+}
