@@ -392,11 +392,12 @@ export class Store extends ChatStore {
 
   updateRoutine(routine: Routine): void {
     this.db.run(
-      `UPDATE routines SET title = ?, instructions = ?, schedule_json = ?, timezone = ?, status = ?, notify = ?,
-         next_run_at = ?, last_run_at = ?
+      `UPDATE routines SET title = ?, instructions = ?, owner_request = ?, schedule_json = ?, timezone = ?,
+         status = ?, notify = ?, next_run_at = ?, last_run_at = ?
        WHERE id = ?`,
       routine.title,
       routine.instructions,
+      routine.ownerRequest,
       toJsonText(routine.schedule),
       routine.timezone,
       routine.status,
@@ -753,6 +754,15 @@ export class Store extends ChatStore {
 
   getKv(key: string): string | null {
     return this.db.get<{ value: string }>('SELECT value FROM kv WHERE key = ?', key)?.value ?? null;
+  }
+
+  /** Those whose keys begin so. */
+  listKv(prefix: string): { key: string; value: string }[] {
+    return this.db.all(
+      'SELECT key, value FROM kv WHERE key >= ? AND key < ? ORDER BY key',
+      prefix,
+      `${prefix}\u{10ffff}`,
+    );
   }
 
   setKv(key: string, value: string): void {

@@ -74,6 +74,9 @@ export interface HandedIn {
   sources?: (NamedSource | string)[];
 }
 
+/** `dropped` when nobody was there any more. */
+export type CallEnder = 'owner' | 'vorl' | 'dropped';
+
 /** How fast a chat reply came; `thinking` tells whether deeper thinking was asked for. */
 export type ReplySpeed = ReplyTiming & { thinking: boolean };
 
@@ -101,7 +104,7 @@ export interface RuntimeServices {
   isThinking(vorlId: string): boolean;
   interrupt(vorlId: string): boolean;
   startCall(vorlId: string): { call: Message; greeting: Message };
-  endCall(vorlId: string, callId: string, endedBy?: string, why?: string): Message;
+  endCall(vorlId: string, callId: string, endedBy?: CallEnder, why?: string): Message;
 
   startTask(input: NewTask): Task;
   cancelTask(taskId: string, reason?: string): Task | null;

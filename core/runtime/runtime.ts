@@ -3,16 +3,31 @@ import type { ModelRouter } from '../brains/models/router.ts';
 import { DocumentToolProvider } from '../files/document-tools.ts';
 import { type Clock, systemClock } from '../foundation/clock.ts';
 import { type Logger, silentLogger } from '../foundation/logger.ts';
-import type { Approval, Document, FolderGrant, Message, Owner, Task, Vorl } from '../foundation/records.ts';
+import type {
+  Approval,
+  Document,
+  Feedback,
+  FolderGrant,
+  Message,
+  Owner,
+  Routine,
+  Rule,
+  Task,
+  Trigger,
+  Vorl,
+} from '../foundation/records.ts';
 import type { Region } from '../foundation/region.ts';
 import { DEFAULT_RUNTIME_CONFIG, type RuntimeConfig } from '../foundation/runtime-config.ts';
 import type { Store } from '../foundation/store.ts';
 import { Vault } from '../foundation/vault.ts';
 import type {
+  CallEnder,
   HandedIn,
   NewMessage,
+  NewRoutine,
   NewTask,
   ReplySpeed,
+  RuleInput,
   RuntimeContext,
   RuntimeServices,
 } from './context.ts';
@@ -20,24 +35,34 @@ import { EventBus } from './events.ts';
 import { Lifecycle } from './lifecycle.ts';
 import type { Attachments, Computer, Family, FamilyLimits, Groups } from './neighbours.ts';
 import { Farewell } from './people/farewell.ts';
+import { type FeedbackInput, Reactions } from './people/feedback.ts';
 import { type Onboarding, Owners, type RegionChange } from './people/owners.ts';
+import { Suggestions } from './people/suggestions.ts';
 import { type NewVorl, type VorlChange, Vorls } from './people/vorls.ts';
 import { AutoReviewer } from './policy/reviewer.ts';
 import {
   everythingUnlocked,
+  noAccount,
   noCheckIns,
   noFamily,
   noGroups,
   noLearning,
   noPlay,
+  noSignIns,
   nothingConnected,
 } from './stand-ins.ts';
+import { Research } from './standing/research.ts';
+import { type RoutineChange, Routines } from './standing/routines.ts';
+import { addRule, deleteRule, updateRule } from './standing/rules.ts';
+import { type NewTrigger, Triggers } from './standing/triggers.ts';
 import { RuntimeState } from './state.ts';
+import { Calls } from './talk/calls.ts';
 import { ChatUpkeep } from './talk/chat-upkeep.ts';
 import { CheckIns } from './talk/check-ins.ts';
 import { Conversations, type OwnerMessageOptions } from './talk/conversations.ts';
 import { ReplySpeeds } from './talk/reply-speeds.ts';
 import { ShortMode } from './talk/short-mode.ts';
+import { type Recording, VoiceReplies } from './talk/voice-replies.ts';
 import { Tick } from './tick.ts';
 import { BUILTIN_TOOLS } from './tools/catalogue.ts';
 import { ToolRegistry } from './tools/registry.ts';
@@ -88,6 +113,15 @@ export class VorlRuntime implements RuntimeServices {
   readonly attachments: Attachments | null;
   readonly hasBrowser = false;
   readonly searchEngines: string[] = [];
+  readonly mailAddresses = nothingConnected.mailAddresses;
+  readonly mailReadable = nothingConnected.mailReadable;
+  readonly mailWaits = nothingConnected.mailWaits;
+  readonly vorlsNote = nothingConnected.vorlsNote;
+  readonly whatsappFor = nothingConnected.whatsappFor;
+  readonly webmail = nothingConnected.webmail;
+  readonly marketplaces = noSignIns.marketplaces;
+  readonly signInTarget = noSignIns.signInTarget;
+  readonly useLogin = noSignIns.useLogin;
 
   readonly #state = new RuntimeState();
   /** What every engine is given. */
@@ -100,6 +134,12 @@ export class VorlRuntime implements RuntimeServices {
   readonly #projects: Projects;
   readonly #conversations: Conversations;
   readonly #upkeep: ChatUpkeep;
+  readonly #calls: Calls;
+  readonly #voiceReplies: VoiceReplies;
+  readonly #routines: Routines;
+  readonly #triggers: Triggers;
+  readonly #suggestions: Suggestions;
+  readonly #reactions: Reactions;
   readonly #farewell: Farewell;
   readonly #computers: Computers;
   readonly #shortMode: ShortMode;
@@ -126,7 +166,12 @@ export class VorlRuntime implements RuntimeServices {
       ...BUILTIN_TOOLS.filter(({ name }) => !left.has(name)),
       ...(options.extraTools ?? []),
     ]);
-    this.registry.setGate(({ app }) => this.family.allows('web') || (app !== 'web' && app !== 'browser'));
+    const { background = true } = options;
+    this.registry.setGate(({ app }) => {
+      if (app === 'web' || app === 'browser') return this.family.allows('web');
+      // An alarm that nobody rings is worse than none.
+      return app !== 'routines' || background;
+    });
     this.reviewer = new AutoReviewer(router);
     this.memory = new MemoryService(store, clock);
     this.vault = new Vault(store, options.vaultKey, clock);
@@ -177,6 +222,19 @@ export class VorlRuntime implements RuntimeServices {
       state,
       hasNote: (vorlId) => this.#conversations.hasNote(vorlId),
     });
+    this.#calls = new Calls({
+      context: this.context,
+      state,
+      writing: this.#writing,
+      tell: (vorlId, note, channel) => this.#conversations.tell(vorlId, note, channel),
+      warm: (vorlId) => this.#upkeep.warm(vorlId, { call: true }),
+    });
+    const own = { context: this.context, writing: this.#writing };
+    this.#voiceReplies = new VoiceReplies(own);
+    this.#routines = new Routines({ ...own, account: noAccount });
+    this.#triggers = new Triggers(own);
+    this.#suggestions = new Suggestions({ ...own, learned: noLearning });
+    this.#reactions = new Reactions({ store, writing: this.#writing, learned: noLearning });
     this.#vorls = new Vorls({
       store,
       bus,
@@ -196,6 +254,7 @@ export class VorlRuntime implements RuntimeServices {
       state,
       dataDir: this.config.dataDir,
       conversations: this.#conversations,
+      calls: this.#calls,
       computers: this.#computers,
       attachments: this.attachments,
     });
@@ -206,16 +265,20 @@ export class VorlRuntime implements RuntimeServices {
       relationship: noCheckIns,
       drain: (vorlId) => this.#conversations.drain(vorlId),
     });
+    const research = new Research({ context: this.context, state });
     this.#tick = new Tick({
       clock,
       log,
       steps: [
+        (now) => background && this.#routines.runDue(now),
         (now) => this.#waitingCalls.wakeTimers(now),
         (now) => this.#approvals.expire(now),
+        (now) => background && research.startDue(now),
         (now) => checkIns.run(now.getTime()),
         () => this.#projects.schedule(),
         (now) => this.#lifecycle.isQuiet(now) && this.#upkeep.compactChats(now.getTime()),
         (now) => this.#lifecycle.isQuiet(now) && this.#upkeep.compactGroupChats(now.getTime()),
+        (now) => this.#calls.watch(now),
       ],
     });
     this.#lifecycle = new Lifecycle({
@@ -249,6 +312,7 @@ export class VorlRuntime implements RuntimeServices {
   recover(): void {
     this.#projects.recover();
     for (const { id } of this.store.listVorls()) this.#conversations.recover(id);
+    this.#calls.recover();
     this.groups.recover();
   }
 
@@ -312,6 +376,70 @@ export class VorlRuntime implements RuntimeServices {
     return deleteDocument({ store: this.store, writing: this.#writing }, documentId);
   }
 
+  acceptSuggestion(messageId: string): Task | null {
+    return this.#suggestions.accept(messageId);
+  }
+
+  dismissSuggestion(messageId: string): Message {
+    return this.#suggestions.dismiss(messageId);
+  }
+
+  react(messageId: string, who: string, emoji: string | null): Message {
+    return this.#reactions.react(messageId, who, emoji);
+  }
+
+  giveFeedback(vorlId: string, input: FeedbackInput): Feedback {
+    return this.#reactions.giveFeedback(vorlId, input);
+  }
+
+  addRule(vorlId: string, input: RuleInput): Rule {
+    return addRule({ store: this.store, writing: this.#writing }, vorlId, input);
+  }
+
+  updateRule(vorlId: string, ruleId: string, change: Partial<RuleInput>): Rule {
+    return updateRule(this.store, vorlId, ruleId, change);
+  }
+
+  deleteRule(vorlId: string, ruleId: string): void {
+    deleteRule(this.store, vorlId, ruleId);
+  }
+
+  createRoutine(input: NewRoutine): Routine {
+    return this.#routines.create(input);
+  }
+
+  updateRoutine(vorlId: string, routineId: string, change: RoutineChange): Routine {
+    return this.#routines.update(vorlId, routineId, change);
+  }
+
+  deleteRoutine(vorlId: string, routineId: string): void {
+    this.#routines.delete(vorlId, routineId);
+  }
+
+  setRoutineStatus(
+    vorlId: string,
+    routineId: string,
+    status: 'active' | 'paused' | 'deleted',
+  ): Routine | null {
+    return this.#routines.setStatus(vorlId, routineId, status);
+  }
+
+  createTrigger(vorlId: string, input: NewTrigger): Trigger {
+    return this.#triggers.create(vorlId, input);
+  }
+
+  listTriggers(vorlId: string): Trigger[] {
+    return this.#triggers.list(vorlId);
+  }
+
+  deleteTrigger(vorlId: string, triggerId: string): void {
+    this.#triggers.delete(vorlId, triggerId);
+  }
+
+  fireTrigger(triggerId: string, secret: string, payload: string): Task {
+    return this.#triggers.fire(triggerId, secret, payload);
+  }
+
   webSearchEnabled(): boolean {
     return this.searchEngines.length > 0;
   }
@@ -353,6 +481,26 @@ export class VorlRuntime implements RuntimeServices {
 
   sendGroupMessage(groupId: string, text: string, replyTo: string | null = null): Message {
     return this.groups.send(groupId, text, replyTo);
+  }
+
+  startCall(vorlId: string): { call: Message; greeting: Message } {
+    return this.#calls.start(vorlId);
+  }
+
+  endCall(vorlId: string, callId: string, endedBy?: CallEnder, why?: string): Message {
+    return this.#calls.end(vorlId, callId, endedBy, why);
+  }
+
+  claimVoiceReply(messageId: string): boolean {
+    return this.#voiceReplies.claim(messageId);
+  }
+
+  finishVoiceReply(messageId: string, recording: Recording): Promise<Message> {
+    return this.#voiceReplies.finish(messageId, recording);
+  }
+
+  failVoiceReply(messageId: string): Message {
+    return this.#voiceReplies.fail(messageId);
   }
 
   interrupt(vorlId: string): boolean {

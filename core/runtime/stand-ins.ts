@@ -1,8 +1,8 @@
 // Services that Kelvo doesn't have yet, in their simplest honest form: no guardian, no game, no shop.
 
-import type { RuntimeContext } from './context.ts';
+import type { RuntimeContext, RuntimeServices } from './context.ts';
 import { RuntimeError } from './errors.ts';
-import type { Computer, Family, Groups, Learned, Play, Relationship, Shop } from './neighbours.ts';
+import type { Account, Computer, Family, Groups, Learned, Play, Relationship, Shop } from './neighbours.ts';
 
 export const noFamily: Family = {
   allows: () => true,
@@ -42,7 +42,12 @@ export const noLearning: Learned = {
   ownerSaid: () => undefined,
   taskFinished: () => undefined,
   approvalDecided: () => undefined,
+  feedbackGiven: () => undefined,
+  accept: () => ({ status: 'accepted' }),
+  dismiss: () => undefined,
 };
+
+export const noAccount: Account = { signedIn: () => false };
 
 function withoutGroup(): never {
   throw new RuntimeError('Group not found.', 404);
@@ -79,7 +84,7 @@ export const noComputer: Computer = {
   reset: async () => undefined,
 };
 
-/** No mail account, messenger, website or app. */
+/** No mail account, messenger or app, and no browser to sign in with. */
 export const nothingConnected = {
   catalog: () => ({ apps: [], skills: [] }),
   canSignIn: () => false,
@@ -91,3 +96,9 @@ export const nothingConnected = {
   warmWhatsApp: () => undefined,
   webmail: () => [],
 } satisfies Partial<RuntimeContext>;
+
+export const noSignIns = {
+  marketplaces: () => [],
+  signInTarget: async () => ({ ok: false, reason: "Signing in to websites isn't available yet." }),
+  useLogin: () => null,
+} satisfies Partial<RuntimeServices>;

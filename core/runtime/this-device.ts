@@ -1,5 +1,5 @@
 // Projects and calls travel between the owner's devices, but only the one that started them runs them.
-// Its mark stands in the key-value table, which doesn't travel.
+// Its mark stands in the key-value table, which doesn't travel, and names the vorl.
 
 import type { Store } from '../foundation/store.ts';
 
@@ -9,10 +9,15 @@ export function isHere(store: Store, id: string): boolean {
   return store.getKv(markOf(id)) !== null;
 }
 
-export function markHere(store: Store, id: string): void {
-  store.setKv(markOf(id), '1');
+export function markHere(store: Store, id: string, vorlId: string): void {
+  store.setKv(markOf(id), vorlId);
 }
 
 export function unmarkHere(store: Store, id: string): void {
   store.deleteKv(markOf(id));
+}
+
+export function callsHere(store: Store): { callId: string; vorlId: string }[] {
+  const marks = store.listKv(markOf('call_'));
+  return marks.map(({ key, value }) => ({ callId: key.slice(markOf('').length), vorlId: value }));
 }

@@ -6,6 +6,7 @@ import { vorlFolder } from '../../foundation/vorl-folder.ts';
 import type { EventBus } from '../events.ts';
 import type { Attachments } from '../neighbours.ts';
 import type { RuntimeState } from '../state.ts';
+import type { Calls } from '../talk/calls.ts';
 import type { Conversations } from '../talk/conversations.ts';
 import type { Computers } from '../work/computers.ts';
 
@@ -16,6 +17,7 @@ export interface FarewellOptions {
   state: RuntimeState;
   dataDir: string;
   conversations: Conversations;
+  calls: Calls;
   computers: Computers;
   attachments: Attachments | null;
 }
@@ -58,7 +60,7 @@ export class Farewell {
   }
 
   async #endWork(vorlId: string): Promise<void> {
-    const { state, conversations } = this.#options;
+    const { state, conversations, calls } = this.#options;
     const projects = [...state.runningTasks.values(), ...state.approvedActions.values()].filter(
       (work) => work.vorlId === vorlId,
     );
@@ -67,6 +69,7 @@ export class Farewell {
     );
     for (const { controller } of running) controller.abort();
     conversations.forget(vorlId);
+    calls.forget(vorlId);
     await Promise.allSettled(running.map(({ done }) => done));
     state.settled();
   }

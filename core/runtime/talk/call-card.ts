@@ -1,5 +1,16 @@
+// A voice call as the chat keeps it: a card, and after it the words that were said on the call's own channel.
+
 import type { Message } from '../../foundation/records.ts';
 import type { Store } from '../../foundation/store.ts';
+
+/** More than anybody says on one call. */
+const MOST_WORDS = 10_000;
+
+export const callChannel = (callId: string) => `call:${callId}`;
+
+export const callIdOf = (card: Message) => String(card.data.callId);
+
+export const isLive = (card: Message | null): card is Message => card?.data.status === 'live';
 
 /** The card of the voice call that a channel belongs to. It stands before the call's words, near the chat's end. */
 export function callCardOf(store: Store, vorlId: string, channel: string): Message | null {
@@ -10,4 +21,12 @@ export function callCardOf(store: Store, vorlId: string, channel: string): Messa
     const card = newest.find(({ kind, data }) => kind === 'call' && data.callId === callId);
     if (card || newest.length < limit) return card ?? null;
   }
+}
+
+/** What both said on the call, oldest first. */
+export function wordsOnCall(store: Store, card: Message): Message[] {
+  const channel = callChannel(callIdOf(card));
+  return store
+    .listMessagesAfter(card.vorlId, null, { notBefore: card.createdAt, limit: MOST_WORDS })
+    .filter((message) => message.channel === channel);
 }

@@ -39,9 +39,14 @@ function claimFiles(store: Attachments, vorlId: string, ids: string[]): Attachme
   try {
     return store.claim(vorlId, ids);
   } catch (error) {
-    if (!(error instanceof AttachmentError)) throw error;
-    throw new RuntimeError(error.message, [404, 409].includes(error.status) ? error.status : 400);
+    throw asRefusal(error);
   }
+}
+
+/** What the attachment store refuses, as the owner hears it. */
+export function asRefusal(error: unknown): unknown {
+  if (!(error instanceof AttachmentError)) return error;
+  return new RuntimeError(error.message, [404, 409].includes(error.status) ? error.status : 400);
 }
 
 function checkedVoiceNote(
@@ -55,6 +60,11 @@ function checkedVoiceNote(
   if (!(seconds > 0 && seconds <= ATTACHMENT_LIMITS.voiceSeconds)) {
     throw new RuntimeError('A voice note can be two minutes long at most.');
   }
+  return voiceNoteData({ seconds, audio, peaks }, text);
+}
+
+/** What a message's data says of the recording that it can be heard by. */
+export function voiceNoteData({ seconds, audio, peaks }: VoiceNote, text: string): JsonObject {
   const clean = cleanPeaks(peaks);
   return {
     seconds: Math.round(seconds * 10) / 10,

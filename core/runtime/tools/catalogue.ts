@@ -1,5 +1,6 @@
 import { handIn } from '../../files/document-tools.ts';
-import { updateProfile } from './chat-tools.ts';
+import { endCall, react, updateProfile } from './chat-tools.ts';
+import { connectAccount } from './connect-account.ts';
 import { forget, recall, remember } from './memory-tools.ts';
 import {
   answerQuestion,
@@ -10,9 +11,11 @@ import {
   listTasks,
   messageOwner,
   startTask,
+  suggest,
   waitForTasks,
   waitUntil,
 } from './project-tools.ts';
+import { createRoutine, listRoutines, setAlarm, updateRoutine } from './routine-tools.ts';
 import type { Tool } from './tool.ts';
 
 /** The tools that every vorl has, before its mail, apps and folders bring theirs. */
@@ -26,10 +29,18 @@ export const BUILTIN_TOOLS: Tool[] = [
   messageOwner,
   handIn,
   askOwner,
+  suggest,
+  connectAccount,
   answerQuestion,
   waitUntil,
   remember,
   recall,
   forget,
+  createRoutine,
+  setAlarm,
+  listRoutines,
+  updateRoutine,
   updateProfile,
+  react,
+  endCall,
 ];

@@ -72,7 +72,7 @@ export class Projects {
     };
     store.transaction(() => {
       store.insertTask(task);
-      markHere(store, task.id);
+      markHere(store, task.id, vorlId);
       bus.emit({ type: 'task.updated', vorlId, task });
       this.#cards.post(task);
       const facts = { origin, mode: task.mode, parentId };

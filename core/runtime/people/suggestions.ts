@@ -1,0 +1,142 @@
+// What a vorl offers to do: rarely, and only what follows from the owner's own words.
+
+import type { Message, Task, Vorl } from '../../foundation/records.ts';
+import type { Store } from '../../foundation/store.ts';
+import { collapseSpaces, truncate } from '../../foundation/text.ts';
+import type { RuntimeContext } from '../context.ts';
+import { RuntimeError } from '../errors.ts';
+import type { Learned } from '../neighbours.ts';
+import type { Writing } from '../writing.ts';
+
+const DAY_MS = 24 * 60 * 60_000;
+
+/** An owner who wrote less is too little known to suggest anything to. */
+const FEWEST_TEXTS = 6;
+
+/** Words that turn up in every suggestion and so tie it to nothing. */
+const GROUNDING_STOP_WORDS = new Set(
+  `about also been chat could from have into just like mentioned need notes owner said should that their them then
+  they this told want what when will with would your instructions responsibility responsibilities asked keep
+  eyes`.split(/\s+/),
+);
+
+export interface SuggestionsOptions {
+  context: RuntimeContext;
+  writing: Writing;
+  learned: Learned;
+}
+
+/** Takes the owner's answers to the cards on which vorls offer something. */
+export class Suggestions {
+  readonly #context: RuntimeContext;
+  readonly #writing: Writing;
+  readonly #learned: Learned;
+
+  constructor({ context, writing, learned }: SuggestionsOptions) {
+    this.#context = context;
+    this.#writing = writing;
+    this.#learned = learned;
+  }
+
+  /** Starts what was suggested; null when the card offered to learn something. */
+  accept(messageId: string): Task | null {
+    const card = this.#cardWith(messageId);
+    if (card.data.status !== 'open') throw new RuntimeError('This suggestion was already handled.', 409);
+    if (card.data.learn) {
+      this.#writing.mergeMessageData(card, this.#learned.accept(card));
+      return null;
+    }
+    return this.#context.store.transaction(() => {
+      const task = this.#start(card);
+      this.#writing.mergeMessageData(card, { status: 'accepted', taskId: task.id });
+      return task;
+    });
+  }
+
+  dismiss(messageId: string): Message {
+    const card = this.#cardWith(messageId);
+    if (card.data.status !== 'open') return card;
+    if (card.data.learn) this.#learned.dismiss(card);
+    return this.#writing.mergeMessageData(card, { status: 'dismissed' });
+  }
+
+  #cardWith(messageId: string): Message {
+    const card = this.#context.store.getMessage(messageId);
+    if (card?.kind !== 'suggestion') throw new RuntimeError('Suggestion not found.', 404);
+    return card;
+  }
+
+  #start({ id, vorlId, text, data }: Message): Task {
+    const title = String(data.title || 'Suggested project');
+    const why = truncate(collapseSpaces(text), 300);
+    return this.#context.services.startTask({
+      vorlId,
+      title,
+      goal: String(data.goal || text),
+      origin: 'owner',
+      originRef: id,
+      ownerRequest: `Yes, go ahead with your suggestion "${title}"${why && `: ${why}`}`,
+    });
+  }
+}
+
+/** The cards on which the vorl offered to do something, oldest first. */
+export function suggestionsOf(store: Store, vorlId: string): Message[] {
+  return store.findMessages(vorlId, { kind: 'suggestion' }).filter(({ data }) => !data.learn);
+}
+
+/** Why the vorl may not suggest anything now; null when it may. */
+export function suggestionPace(cards: Message[], now: Date): 'waiting' | 'paused' | 'today' | null {
+  if (cards.some(({ data }) => data.status === 'open')) return 'waiting';
+  const last = cards.at(-1);
+  if (!last) return null;
+
+  const age = now.getTime() - Date.parse(last.createdAt);
+  const turnedDown = cards.slice(-2).filter(({ data }) => data.status === 'dismissed').length;
+  if (turnedDown === 2 && age < 7 * DAY_MS) return 'paused';
+  return age < DAY_MS ? 'today' : null;
+}
+
+/** All that the owner told a vorl, where a suggestion can come from. */
+export interface SuggestionGrounds {
+  instructions: string;
+  responsibilities: string[];
+  notes: string[];
+  said: string[];
+}
+
+export function suggestionGrounds(store: Store, vorl: Vorl): SuggestionGrounds {
+  const notes = store.listNotes(vorl.id).filter(({ kind }) => kind !== 'lesson');
+  return {
+    instructions: vorl.instructions,
+    responsibilities: vorl.responsibilities,
+    notes: notes.map(({ content }) => content),
+    said: store.recentOwnerTexts(vorl.id, 80),
+  };
+}
+
+export function hasGrounds({ instructions, responsibilities, notes, said }: SuggestionGrounds): boolean {
+  return (
+    instructions.trim() !== '' ||
+    responsibilities.length > 0 ||
+    notes.length > 0 ||
+    said.length >= FEWEST_TEXTS
+  );
+}
+
+/** Whether the words that a suggestion rests on are really the owner's: most of them stand together in one place. */
+export function isGrounded(because: string, grounds: SuggestionGrounds): boolean {
+  const words = [...keywordsOf(because)];
+  if (words.length === 0) return false;
+  const { instructions, responsibilities, notes, said } = grounds;
+  return [instructions, ...responsibilities, ...notes, ...said].some((text) => {
+    const told = keywordsOf(text);
+    const shared = words.filter((word) => told.has(word)).length;
+    return shared >= Math.min(2, words.length) && shared >= 0.6 * words.length;
+  });
+}
+
+function keywordsOf(text: string): Set<string> {
+  const words = text.toLowerCase().match(/[\p{L}\p{N}]{4,}/gu) ?? [];
+  return new Set(words.filter((word) => !GROUNDING_STOP_WORDS.has(word)));
+}

@@ -1,0 +1,217 @@
+import { newId } from '../../foundation/identifiers.ts';
+import { timeOfDay } from '../../foundation/local-time.ts';
+import type { Routine, Schedule } from '../../foundation/records.ts';
+import { errorMessage, firstChars, truncate } from '../../foundation/text.ts';
+import type { NewRoutine, RuntimeContext } from '../context.ts';
+import { RuntimeError } from '../errors.ts';
+import type { Account } from '../neighbours.ts';
+import { timezoneOrUtc } from '../people/owners.ts';
+import type { Writing } from '../writing.ts';
+import { nextRunAfter, validateSchedule } from './schedules.ts';
+
+/** Instructions that begin so are an alarm: the rest is what it's for, and no brain is needed. */
+export const ALARM = '[alarm] ';
+
+/** An alarm that rings later than this says when it was meant to. */
+const LATE_MS = 10 * 60_000;
+
+/** How long the owner's other devices leave a routine to the one that ran it last. */
+const HEAD_START_MS = 60_000;
+
+export interface RoutineChange {
+  title?: string;
+  instructions?: string;
+  notify?: boolean;
+  schedule?: Schedule;
+  status?: 'active' | 'paused';
+}
+
+export interface RoutinesOptions {
+  context: RuntimeContext;
+  writing: Writing;
+  account: Account;
+}
+
+/** Keeps the vorls' scheduled work and alarms, and starts each at its time. */
+export class Routines {
+  readonly #context: RuntimeContext;
+  readonly #writing: Writing;
+  readonly #account: Account;
+
+  constructor({ context, writing, account }: RoutinesOptions) {
+    this.#context = context;
+    this.#writing = writing;
+    this.#account = account;
+  }
+
+  create({ vorlId, schedule, ownerRequest, notify = true, ...input }: NewRoutine): Routine {
+    const { store } = this.#context;
+    const { ownerId } = this.#writing.requireVorl(vorlId);
+    const timezone = timezoneOrUtc(input.timezone || store.getOwner(ownerId)?.timezone);
+    const routine: Routine = {
+      id: newId('rtn'),
+      vorlId,
+      title: truncate(input.title.trim() || 'Routine', 80),
+      instructions: firstChars(input.instructions.trim(), 8000),
+      ownerRequest,
+      schedule,
+      timezone,
+      status: 'active',
+      notify,
+      nextRunAt: this.#nextRunOf({ schedule, timezone, lastRunAt: null }),
+      lastRunAt: null,
+      createdAt: this.#writing.now(),
+    };
+    store.transaction(() => {
+      store.insertRoutine(routine);
+      this.#markRunHere(routine);
+    });
+    this.#show(routine);
+    this.#writing.recordActivity(vorlId, null, 'routine_created', `New routine: ${routine.title}`);
+    return routine;
+  }
+
+  update(vorlId: string, routineId: string, change: RoutineChange): Routine {
+    const routine = this.#routineOf(vorlId, routineId);
+    const { schedule, notify = routine.notify, status = routine.status } = change;
+    const instructions = firstChars(change.instructions?.trim() || routine.instructions, 8000);
+    const changed: Routine = {
+      ...routine,
+      title: truncate(change.title?.trim() || routine.title, 80),
+      instructions,
+      // What the owner wrote anew replaces their old words: those may name people who are out of it now.
+      ownerRequest: instructions === routine.instructions ? routine.ownerRequest : instructions,
+      notify,
+      status,
+    };
+    if (schedule) {
+      changed.schedule = schedule;
+      changed.lastRunAt = null;
+      if (status === 'completed') changed.status = 'active';
+    }
+    if (schedule || change.status === 'active') changed.nextRunAt = this.#nextRunOf(changed);
+
+    this.#context.store.transaction(() => {
+      this.#context.store.updateRoutine(changed);
+      if (schedule) this.#markRunHere(changed);
+    });
+    this.#show(changed);
+    return changed;
+  }
+
+  delete(vorlId: string, routineId: string): void {
+    const { store, bus } = this.#context;
+    const { id } = this.#routineOf(vorlId, routineId);
+    store.transaction(() => {
+      store.deleteRoutine(id);
+      store.deleteKv(markOf(id));
+    });
+    bus.emit({ type: 'routine.deleted', vorlId, routineId });
+  }
+
+  /** Null once it is deleted. */
+  setStatus(vorlId: string, routineId: string, status: 'active' | 'paused' | 'deleted'): Routine | null {
+    if (status !== 'deleted') return this.update(vorlId, routineId, { status });
+    this.delete(vorlId, routineId);
+    return null;
+  }
+
+  /** Starts everything whose time has come. What was missed many times is made up for once. */
+  runDue(now: Date): void {
+    const { store } = this.#context;
+    for (const routine of store.dueRoutines(now.toISOString())) {
+      if (store.getVorl(routine.vorlId)?.status !== 'active' || !this.#isOurTurn(routine, now)) continue;
+      try {
+        this.#run(routine, now);
+      } catch (error) {
+        this.#giveUpOn(routine, error);
+      }
+    }
+  }
+
+  /** Starting it and planning its next run are one step: whenever Kelvo is killed, it runs neither twice nor never. */
+  #run(routine: Routine, now: Date): void {
+    const { store, services } = this.#context;
+    const { id, vorlId, title, instructions, ownerRequest, schedule, timezone } = routine;
+    const nextRunAt = nextRunAfter(schedule, timezone, now, now.toISOString())?.toISOString() ?? null;
+    const ran: Routine = {
+      ...routine,
+      status: nextRunAt ? 'active' : 'completed',
+      lastRunAt: now.toISOString(),
+      nextRunAt,
+    };
+    store.transaction(() => {
+      store.updateRoutine(ran);
+      this.#markRunHere(ran);
+      if (instructions.startsWith(ALARM)) this.#ring(routine, now);
+      else {
+        services.startTask({
+          vorlId,
+          title,
+          goal: instructions,
+          origin: 'routine',
+          originRef: id,
+          ownerRequest,
+        });
+      }
+    });
+    this.#show(ran);
+  }
+
+  #ring({ id, vorlId, instructions, nextRunAt, timezone }: Routine, now: Date): void {
+    const label = instructions.slice(ALARM.length).trim();
+    const wanted = new Date(nextRunAt ?? now);
+    const missed = now.getTime() - wanted.getTime() > LATE_MS;
+    const note = missed ? ` (this was set for ${timeOfDay(wanted, timezone, this.#localeOf(vorlId))})` : '';
+    this.#writing.postMessage({
+      vorlId,
+      text: `⏰ ${label}${note}`,
+      data: { alarm: { label, routineId: id, ...(missed && { missed }) } },
+    });
+  }
+
+  /** One that can't run would be due again every second. */
+  #giveUpOn(routine: Routine, error: unknown): void {
+    const { store, log } = this.#context;
+    const { id, vorlId, title } = routine;
+    log.error("couldn't run a routine, so it is paused", { routineId: id, error: errorMessage(error) });
+    const paused = { ...routine, status: 'paused' };
+    store.updateRoutine(paused);
+    this.#show(paused);
+    this.#writing.recordActivity(vorlId, null, 'routine_paused', `Couldn't run, so it's paused: ${title}`);
+  }
+
+  #nextRunOf({ schedule, timezone, lastRunAt }: Pick<Routine, 'schedule' | 'timezone' | 'lastRunAt'>) {
+    const problem = validateSchedule(schedule, timezone);
+    if (problem) throw new RuntimeError(`Invalid schedule: ${problem}`);
+    const { clock } = this.#context;
+    return nextRunAfter(schedule, timezone, clock.now(), lastRunAt)?.toISOString() ?? null;
+  }
+
+  #routineOf(vorlId: string, routineId: string): Routine {
+    const routine = this.#context.store.getRoutine(routineId);
+    if (routine?.vorlId !== vorlId) throw new RuntimeError('Routine not found.', 404);
+    return routine;
+  }
+
+  #localeOf(vorlId: string): string | null | undefined {
+    const { store } = this.#context;
+    return store.getOwner(store.getVorl(vorlId)?.ownerId ?? '')?.locale;
+  }
+
+  #show(routine: Routine): void {
+    this.#context.bus.emit({ type: 'routine.updated', vorlId: routine.vorlId, routine });
+  }
+
+  /** Routines travel between the owner's devices, and all of them see that one is due. */
+  #isOurTurn({ id, lastRunAt, nextRunAt }: Routine, now: Date): boolean {
+    if (!this.#account.signedIn() || this.#context.store.getKv(markOf(id)) === (lastRunAt ?? '')) return true;
+    return now.getTime() - Date.parse(nextRunAt ?? '') >= HEAD_START_MS;
+  }
+
+  #markRunHere({ id, lastRunAt }: Routine): void {
+    this.#context.store.setKv(markOf(id), lastRunAt ?? '');
+  }
+}
+
+const markOf = (routineId: string) => `ran:${routineId}`;

@@ -1,0 +1,75 @@
+// The owner's rules: how a vorl's actions are treated from now on.
+
+import { parseAddressList } from '../../channels/mail/addresses.ts';
+import { EFFECTS, RULE_LEVELS } from '../../foundation/effects.ts';
+import { newId } from '../../foundation/identifiers.ts';
+import type { Rule, RuleMatch } from '../../foundation/records.ts';
+import type { Store } from '../../foundation/store.ts';
+import { truncate } from '../../foundation/text.ts';
+import type { RuleInput } from '../context.ts';
+import { RuntimeError } from '../errors.ts';
+import type { Writing } from '../writing.ts';
+
+const MOST_PEOPLE = 50;
+
+export function addRule(
+  { store, writing }: { store: Store; writing: Writing },
+  vorlId: string,
+  input: RuleInput,
+): Rule {
+  writing.requireVorl(vorlId);
+  const rule: Rule = { id: newId('rule'), vorlId, ...termsOf(input), createdAt: writing.now() };
+  store.insertRule(rule);
+  const covered = rule.tool ?? rule.app ?? rule.effect ?? 'everything';
+  writing.recordActivity(vorlId, null, 'rule_added', `New rule: ${covered} → ${rule.level}`);
+  return rule;
+}
+
+export function updateRule(store: Store, vorlId: string, ruleId: string, change: Partial<RuleInput>): Rule {
+  const rule = ruleOf(store, vorlId, ruleId);
+  const changed: Rule = { ...rule, ...termsOf({ ...rule, ...change }) };
+  store.updateRule(changed);
+  return changed;
+}
+
+export function deleteRule(store: Store, vorlId: string, ruleId: string): void {
+  store.deleteRule(ruleOf(store, vorlId, ruleId).id);
+}
+
+function ruleOf(store: Store, vorlId: string, ruleId: string): Rule {
+  const rule = store.getRule(ruleId);
+  if (rule?.vorlId !== vorlId) throw new RuntimeError('Rule not found.', 404);
+  return rule;
+}
+
+/** What the rule covers and demands, as far as it makes sense. */
+function termsOf({
+  effect = null,
+  app,
+  tool,
+  level,
+  note,
+  match,
+}: RuleInput): Omit<Rule, 'id' | 'vorlId' | 'createdAt'> {
+  const knownLevel = RULE_LEVELS.find((known) => known === level);
+  if (!knownLevel) throw new RuntimeError('Unknown rule level.');
+  if (effect !== null && !Object.hasOwn(EFFECTS, effect)) throw new RuntimeError('Unknown effect.');
+  return {
+    effect,
+    app: app?.trim() || null,
+    tool: tool?.trim() || null,
+    level: knownLevel,
+    note: truncate(note?.trim() ?? '', 300),
+    match: ruleMatchFrom(match),
+  };
+}
+
+/** The people whom a rule is for; null when it holds whoever is written to. */
+export function ruleMatchFrom(match: RuleInput['match']): RuleMatch | null {
+  if (!match?.to) return null;
+  const { addresses, invalid } = parseAddressList(match.to);
+  if (invalid.length > 0 || addresses.length === 0 || addresses.length > MOST_PEOPLE) {
+    throw new RuntimeError('A rule for particular people needs one to fifty real email addresses.');
+  }
+  return { to: addresses.map(({ address }) => address) };
+}

@@ -1,0 +1,97 @@
+import { bytesToHex, equalBytes, randomBytes, sha256 } from '../../foundation/crypto.ts';
+import { newId } from '../../foundation/identifiers.ts';
+import type { Task, Trigger } from '../../foundation/records.ts';
+import { firstChars, truncate } from '../../foundation/text.ts';
+import type { RuntimeContext } from '../context.ts';
+import { RuntimeError } from '../errors.ts';
+import type { Writing } from '../writing.ts';
+
+const LONGEST_PAYLOAD = 20_000;
+
+export interface NewTrigger {
+  title: string;
+  instructions: string;
+}
+
+/** Lets the owner's other systems start projects, each with a secret of its own. */
+export class Triggers {
+  readonly #context: RuntimeContext;
+  readonly #writing: Writing;
+
+  constructor({ context, writing }: { context: RuntimeContext; writing: Writing }) {
+    this.#context = context;
+    this.#writing = writing;
+  }
+
+  /** Answers the trigger with its secret, which the database only keeps sealed. */
+  create(vorlId: string, input: NewTrigger): Trigger {
+    const { store, vault } = this.#context;
+    this.#writing.requireVorl(vorlId);
+    const instructions = firstChars(input.instructions.trim(), 8000);
+    if (!instructions) throw new RuntimeError('Tell your vorl what to do when this fires.');
+    const trigger: Trigger = {
+      id: newId('trg'),
+      vorlId,
+      title: truncate(input.title.trim() || 'Trigger', 80),
+      instructions,
+      secret: bytesToHex(randomBytes(24)),
+      status: 'active',
+      lastFiredAt: null,
+      createdAt: this.#writing.now(),
+    };
+    store.insertTrigger({ ...trigger, secret: vault.sealText(trigger.secret) });
+    return trigger;
+  }
+
+  list(vorlId: string): Trigger[] {
+    const triggers = this.#context.store.listTriggers(vorlId);
+    return triggers.map((trigger) => ({ ...trigger, secret: this.#secretOf(trigger) }));
+  }
+
+  delete(vorlId: string, triggerId: string): void {
+    const { store } = this.#context;
+    if (store.getTrigger(triggerId)?.vorlId !== vorlId) throw new RuntimeError('Trigger not found.', 404);
+    store.deleteTrigger(triggerId);
+  }
+
+  /** Starts the trigger's project, with what the caller sent for it to read. */
+  fire(triggerId: string, secret: string, payload: string): Task {
+    const { store, services } = this.#context;
+    const trigger = store.getTrigger(triggerId);
+    if (!trigger || !this.#isSecretOf(trigger, secret)) {
+      throw new RuntimeError('Unknown trigger or wrong secret.', 403);
+    }
+    if (trigger.status !== 'active') throw new RuntimeError('This trigger is paused.', 409);
+
+    const { vorlId, title, instructions } = trigger;
+    return store.transaction(() => {
+      const task = services.startTask({
+        vorlId,
+        title,
+        goal: instructions,
+        origin: 'trigger',
+        originRef: triggerId,
+        ownerRequest: `Standing instruction for the trigger "${title}": ${instructions}`,
+      });
+      store.setKv(`trigger-payload:${task.id}`, firstChars(payload, LONGEST_PAYLOAD));
+      store.updateTrigger({ ...trigger, lastFiredAt: this.#writing.now() });
+      return task;
+    });
+  }
+
+  /** A secret that can't be read any more is nobody's: not even that of a caller who sends none. */
+  #isSecretOf(trigger: Trigger, given: string): boolean {
+    const secret = this.#secretOf(trigger);
+    return secret !== '' && equalBytes(sha256(given), sha256(secret));
+  }
+
+  /** "" when it was sealed with another key. */
+  #secretOf({ secret }: Trigger): string {
+    if (!secret.startsWith('v1:')) return secret;
+    try {
+      return this.#context.vault.openText(secret);
+    } catch {
+      return '';
+    }
+  }
+}

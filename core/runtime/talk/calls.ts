@@ -1,0 +1,196 @@
+import { firstNameOf } from '../../brains/prompts/prompt-texts.ts';
+import { newId } from '../../foundation/identifiers.ts';
+import type { Message } from '../../foundation/records.ts';
+import { textHash, truncate } from '../../foundation/text.ts';
+import type { CallEnder, RuntimeContext } from '../context.ts';
+import { RuntimeError } from '../errors.ts';
+import type { RuntimeState } from '../state.ts';
+import { callsHere, markHere, unmarkHere } from '../this-device.ts';
+import type { Writing } from '../writing.ts';
+import { callCardOf, callChannel, callIdOf, isLive, wordsOnCall } from './call-card.ts';
+
+const WATCH_EVERY_MS = 10_000;
+const DROPPED_AFTER_MS = 5 * 60_000;
+
+/** What the vorl is told when the owner says nothing, one after the other, and after how much silence. */
+const SILENCE_NOTES = [
+  {
+    afterMs: 75_000,
+    text: `They have gone quiet on the voice call, for over a minute. Say one short thing to check they're still there ("Still there?"), spoken aloud. Don't hang up yet.`,
+  },
+  {
+    afterMs: 45_000,
+    text: "They still haven't said anything on the voice call after you checked. Say a short, kind goodbye (you're here whenever they want to talk) and call end_call in the same reply.",
+  },
+];
+
+export interface CallsOptions {
+  context: RuntimeContext;
+  state: RuntimeState;
+  writing: Writing;
+  /** Gives the vorl a note to think about next. */
+  tell: (vorlId: string, note: string, channel?: string) => void;
+  warm: (vorlId: string) => void;
+}
+
+/** Voice calls: each has a card in the chat, and everything said on it has the call's own channel. */
+export class Calls {
+  readonly #context: RuntimeContext;
+  readonly #state: RuntimeState;
+  readonly #writing: Writing;
+  readonly #tell: CallsOptions['tell'];
+  readonly #warm: CallsOptions['warm'];
+  /** How often the vorl was told of the owner's silence, by call, and when it last was. */
+  readonly #silences = new Map<string, { told: number; at: string }>();
+  #watchedAt = Number.NEGATIVE_INFINITY;
+
+  constructor({ context, state, writing, tell, warm }: CallsOptions) {
+    this.#context = context;
+    this.#state = state;
+    this.#writing = writing;
+    this.#tell = tell;
+    this.#warm = warm;
+  }
+
+  /** Picks up, and ends the call that the vorl was still on. */
+  start(vorlId: string): { call: Message; greeting: Message } {
+    const { store, router } = this.#context;
+    const { ownerId } = this.#writing.requireVorl(vorlId);
+    for (const card of store.findMessages(vorlId, { kind: 'call' })) {
+      if (isLive(card)) this.#end(card, 'owner');
+    }
+
+    const callId = newId('call');
+    const greeting = callGreeting(firstNameOf(store.getOwner(ownerId)), callId);
+    const begun = store.transaction(() => {
+      markHere(store, callId, vorlId);
+      return {
+        call: this.#writing.postMessage({
+          vorlId,
+          role: 'owner',
+          kind: 'call',
+          text: 'Voice call',
+          data: { callId, status: 'live', startedAt: this.#writing.now(), greeting },
+        }),
+        greeting: this.#writing.postMessage({ vorlId, text: greeting, channel: callChannel(callId) }),
+      };
+    });
+    router.gate?.callOn(callId);
+    this.#warm(vorlId);
+    return begun;
+  }
+
+  end(vorlId: string, callId: string, endedBy: CallEnder = 'owner', why = ''): Message {
+    this.#writing.requireVorl(vorlId);
+    const card = callCardOf(this.#context.store, vorlId, callChannel(callId));
+    if (!card) throw new RuntimeError("That call isn't here.", 404);
+    return isLive(card) ? this.#end(card, endedBy, why) : card;
+  }
+
+  /** Ends the calls that were cut off when Kelvo was closed. */
+  recover(): void {
+    for (const card of this.#liveCards()) this.#end(card, 'owner');
+  }
+
+  /** Lets go of the call with a vorl that is going away. */
+  forget(vorlId: string): void {
+    for (const call of callsHere(this.#context.store)) {
+      if (call.vorlId === vorlId) this.#letGo(call.callId);
+    }
+  }
+
+  /** Asks after an owner who has gone quiet, and hangs up when nobody is there any more. */
+  watch(now: Date): void {
+    if (now.getTime() - this.#watchedAt < WATCH_EVERY_MS) return;
+    this.#watchedAt = now.getTime();
+    for (const card of this.#liveCards()) this.#watchCall(card, now);
+  }
+
+  #watchCall(card: Message, now: Date): void {
+    const { vorlId } = card;
+    const callId = callIdOf(card);
+    const said = wordsOnCall(this.#context.store, card);
+    const silence = now.getTime() - Date.parse((said.at(-1) ?? card).createdAt);
+    if (silence > DROPPED_AFTER_MS) {
+      this.#end(card, 'dropped', 'nobody was there');
+      return;
+    }
+    const { conversations, pendingOwner } = this.#state;
+    if (conversations.has(vorlId) || pendingOwner.has(vorlId)) return;
+
+    const last = this.#silences.get(callId);
+    const hasSpokenSince = said.some(
+      ({ role, createdAt }) => role === 'owner' && createdAt >= (last?.at ?? ''),
+    );
+    const told = last && !hasSpokenSince ? last.told : 0;
+    const note = SILENCE_NOTES[told];
+    if (!note || silence <= note.afterMs) return;
+    this.#silences.set(callId, { told: told + 1, at: now.toISOString() });
+    this.#tell(vorlId, note.text, callChannel(callId));
+  }
+
+  #end(card: Message, endedBy: CallEnder, why = ''): Message {
+    const startedAt = Date.parse(String(card.data.startedAt));
+    const seconds = Math.max(0, Math.floor((this.#context.clock.now().getTime() - startedAt) / 1000));
+    const reason = truncate(why.trim(), 120);
+    const ended = this.#writing.mergeMessageData(card, {
+      status: 'ended',
+      endedAt: this.#writing.now(),
+      durationSec: seconds,
+      endedBy,
+      ...(reason && { why: reason }),
+    });
+    this.#letGo(callIdOf(card));
+    if (wordsOnCall(this.#context.store, card).some(({ role }) => role === 'owner')) {
+      this.#tell(card.vorlId, callEndedNote(endedBy, seconds));
+    }
+    return ended;
+  }
+
+  #letGo(callId: string): void {
+    const { store, router } = this.#context;
+    unmarkHere(store, callId);
+    this.#silences.delete(callId);
+    router.gate?.callOff(callId);
+  }
+
+  /** The calls of this device; one that was ended on another is over here too. */
+  #liveCards(): Message[] {
+    const { store } = this.#context;
+    return callsHere(store).flatMap(({ callId, vorlId }) => {
+      const card = callCardOf(store, vorlId, callChannel(callId));
+      if (isLive(card)) return [card];
+      this.#letGo(callId);
+      return [];
+    });
+  }
+}
+
+/** The same call always begins with the same words. */
+export function callGreeting(firstName: string | null, callId: string): string {
+  const greetings = firstName
+    ? [
+        `Hey ${firstName}!`,
+        `Hi ${firstName}! What's up?`,
+        `Hey ${firstName}, good to hear you!`,
+        `Hi ${firstName}!`,
+      ]
+    : ['Hey!', "Hi! What's up?", 'Hey, good to hear you!'];
+  return greetings[textHash(callId) % greetings.length] as string;
+}
+
+export function callLength(seconds: number): string {
+  const [count, unit] = seconds < 60 ? [seconds, 'second'] : [Math.round(seconds / 60), 'minute'];
+  return `${count} ${unit}${count === 1 ? '' : 's'}`;
+}
+
+function callEndedNote(endedBy: CallEnder, seconds: number): string {
+  const ended =
+    endedBy === 'vorl'
+      ? 'You hung up your voice call with your owner'
+      : 'Your voice call with your owner just ended';
+  return (
+    `${ended} (${callLength(seconds)}). Save anything from it worth remembering with remember. If you agreed to do ` +
+    "something, start it now and confirm it in one short message; otherwise there's no need to say anything."
+  );
+}

@@ -1,0 +1,90 @@
+import { refOf } from '../../files/attachments.ts';
+import { isRecord } from '../../foundation/json.ts';
+import { ATTACHMENT_LIMITS } from '../../foundation/message-data.ts';
+import type { JsonObject, Message } from '../../foundation/records.ts';
+import type { RuntimeContext } from '../context.ts';
+import { RuntimeError } from '../errors.ts';
+import type { Attachment, Attachments } from '../neighbours.ts';
+import type { Writing } from '../writing.ts';
+import { asRefusal, voiceNoteData } from './sent-files.ts';
+
+/** Then another device may record a reply that the first one never finished. */
+const CLAIM_MS = 60_000;
+
+export interface Recording {
+  bytes: Uint8Array;
+  seconds: number;
+  peaks?: unknown;
+}
+
+/** Replies that are to be heard: the interface speaks and records them, on one device at a time. */
+export class VoiceReplies {
+  readonly #context: RuntimeContext;
+  readonly #writing: Writing;
+
+  constructor({ context, writing }: { context: RuntimeContext; writing: Writing }) {
+    this.#context = context;
+    this.#writing = writing;
+  }
+
+  /** False when the reply is recorded elsewhere, or can't be here. */
+  claim(messageId: string): boolean {
+    const { attachments, clock } = this.#context;
+    if (!attachments) return false;
+    const { message, reply } = this.#waiting(messageId);
+    const now = clock.now();
+    if (now.getTime() - Date.parse(String(reply.claimedAt)) < CLAIM_MS) return false;
+    this.#writing.mergeMessageData(message, { voiceReply: { ...reply, claimedAt: now.toISOString() } });
+    return true;
+  }
+
+  async finish(messageId: string, { bytes, seconds, peaks }: Recording): Promise<Message> {
+    const { attachments } = this.#context;
+    if (!attachments) throw new RuntimeError("This device doesn't keep voice notes.", 409);
+    const { message } = this.#waiting(messageId);
+    if (!(seconds > 0 && seconds <= ATTACHMENT_LIMITS.voiceSeconds)) {
+      throw new RuntimeError("That voice note's length isn't right.");
+    }
+    const file = await keepRecording(attachments, message.vorlId, bytes);
+    try {
+      // Another device may have been quicker meanwhile.
+      const { voice } = this.#waiting(messageId).reply;
+      attachments.link([file.id], messageId);
+      return this.#writing.mergeMessageData(message, {
+        voiceReply: { status: 'ready', voice },
+        voiceNote: voiceNoteData({ seconds, audio: file.id, peaks }, message.text),
+        attachments: [refOf(file)],
+      });
+    } catch (error) {
+      await attachments.remove(file);
+      throw error;
+    }
+  }
+
+  /** Leaves the reply as text. */
+  fail(messageId: string): Message {
+    const { message, reply } = this.#waiting(messageId);
+    return this.#writing.mergeMessageData(message, { voiceReply: { status: 'failed', voice: reply.voice } });
+  }
+
+  #waiting(messageId: string): { message: Message; reply: JsonObject } {
+    const message = this.#context.store.getMessage(messageId);
+    const reply = message?.data.voiceReply;
+    if (message?.role !== 'vorl' || !isRecord(reply) || reply.status !== 'pending') {
+      throw new RuntimeError("That isn't a voice note waiting to be recorded.", 409);
+    }
+    return { message, reply };
+  }
+}
+
+async function keepRecording(store: Attachments, vorlId: string, bytes: Uint8Array): Promise<Attachment> {
+  const limit = ATTACHMENT_LIMITS.madeBytes;
+  const file = await store
+    .add(vorlId, { name: 'voice-note.wav', bytes, source: 'vorl', limit })
+    .catch((error) => {
+      throw asRefusal(error);
+    });
+  if (file.type.startsWith('audio/')) return file;
+  await store.remove(file);
+  throw new RuntimeError("That isn't a recording.");
+}
