@@ -6,7 +6,12 @@ import { createApp } from './app.ts';
 
 const ROUNDS = 60;
 
-const TABLES: Record<string, string> = { groups: 'chat_groups', members: 'vorls', calls: 'messages' };
+const TABLES: Record<string, string> = {
+  groups: 'chat_groups',
+  members: 'vorls',
+  calls: 'messages',
+  hooks: 'triggers',
+};
 
 const NASTY = [
   ...['', ' ', '\0', '\ud800', "'; --", '../..', '%', '"*', 'NaN', '1.5', '-1', '1e999', '__proto__'],

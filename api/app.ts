@@ -13,7 +13,8 @@ import { groupRoutes } from './routes/groups.ts';
 import { messageRoutes } from './routes/messages.ts';
 import { ownerAndVorlRoutes } from './routes/owner-and-vorls.ts';
 import { projectRoutes } from './routes/projects.ts';
-import { noteRoutes } from './routes/routines-rules-notes.ts';
+import { noteRoutes, routineRoutes, ruleRoutes } from './routes/routines-rules-notes.ts';
+import { webhookRoutes } from './routes/webhooks.ts';
 import type { ErrorView, HealthView } from './views.ts';
 
 export interface CreateAppOptions {
@@ -52,7 +53,10 @@ export function createApp(
   ownerAndVorlRoutes(routes);
   messageRoutes(routes);
   projectRoutes(routes);
+  ruleRoutes(routes);
+  routineRoutes(routes);
   noteRoutes(routes);
+  webhookRoutes(routes);
   eventRoutes(routes);
   documentRoutes(routes);
   groupRoutes(routes);

@@ -1,5 +1,6 @@
 import type { Context } from 'hono';
 import type { z } from 'zod';
+import { readStart } from '../core/foundation/read-start.ts';
 import { RuntimeError } from '../core/runtime/errors.ts';
 
 /** A request that is refused by its route; the message is a whole sentence for the owner. */
@@ -43,26 +44,6 @@ export async function readLimitedBody(request: Request, limit: number): Promise<
   if (isWhole) return bytes;
   const megabytes = Math.round(limit / 1_000_000);
   throw new HttpError(`That file is more than ${megabytes} MB, which is the most a message can take.`, 413);
-}
-
-/** At most the first `limit` bytes of the body; the rest isn't even received. */
-export async function readStart(
-  request: Request,
-  limit: number,
-): Promise<{ bytes: Uint8Array; isWhole: boolean }> {
-  const reader = request.body?.getReader();
-  const chunks: Uint8Array<ArrayBuffer>[] = [];
-  let left = limit;
-  while (reader && left >= 0) {
-    const { done, value } = await reader.read();
-    if (done) break;
-    chunks.push(value);
-    left -= value.length;
-  }
-  const isWhole = left >= 0;
-  if (!isWhole) await reader?.cancel().catch(() => undefined);
-  const start = new Blob(chunks).slice(0, limit);
-  return { bytes: new Uint8Array(await start.arrayBuffer()), isWhole };
 }
 
 /** How many rows the request asks for: `usual` when it doesn't say, and never more than `most`. */

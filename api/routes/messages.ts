@@ -1,6 +1,7 @@
 // What the owner reads and writes in a vorl's chat.
 
 import { z } from 'zod';
+import { REACTIONS } from '../../core/foundation/message-data.ts';
 import type { RouteContext } from '../app.ts';
 import { HttpError, readJsonBody, readPage } from '../http.ts';
 
@@ -21,6 +22,11 @@ const newMessage = z.object({
     .optional(),
 });
 
+const reaction = z.object({ emoji: z.enum(REACTIONS).nullable() });
+const feedback = z.object({
+  rating: z.union([z.literal(1), z.literal(-1)]),
+  comment: z.string().max(2000).optional(),
+});
 const questionAnswer = z.object({ answer: z.string().min(1).max(8000) });
 
 export function messageRoutes({ app, runtime, vorlOf, messageOf }: RouteContext): void {
@@ -33,6 +39,22 @@ export function messageRoutes({ app, runtime, vorlOf, messageOf }: RouteContext)
     const { text, call, ...options } = await readJsonBody(c, newMessage);
     return c.json(runtime.sendOwnerMessage(vorl.id, text, call ? `call:${call}` : 'web', options), 201);
   });
+
+  app.post('/api/messages/:id/react', async (c) => {
+    const { id } = messageOf(c);
+    const { emoji } = await readJsonBody(c, reaction);
+    return c.json(runtime.react(id, 'owner', emoji));
+  });
+
+  app.post('/api/messages/:id/feedback', async (c) => {
+    const { id, vorlId, authorId, taskId } = messageOf(c);
+    const { rating, comment } = await readJsonBody(c, feedback);
+    const about = { messageId: id, taskId: taskId ?? undefined, rating, comment };
+    return c.json(runtime.giveFeedback(authorId ?? vorlId, about), 201);
+  });
+
+  app.post('/api/messages/:id/accept', (c) => c.json(runtime.acceptSuggestion(messageOf(c).id), 201));
+  app.post('/api/messages/:id/dismiss', (c) => c.json(runtime.dismissSuggestion(messageOf(c).id)));
 
   app.post('/api/messages/:id/answer', async (c) => {
     const { id, vorlId } = messageOf(c);

@@ -18,7 +18,7 @@ import {
   responsibilitiesSchema,
   toneSchema,
 } from '../schemas.ts';
-import type { StateView, VorlView } from '../views.ts';
+import type { CallView, StateView, VorlView } from '../views.ts';
 
 const MOST_VORLS = 20;
 
@@ -114,6 +114,10 @@ export function ownerAndVorlRoutes({ app, runtime, vorlOf }: RouteContext): void
     return c.json({ ok: true }, 202);
   });
 
+  app.post('/api/vorls/:id/calls', (c) => c.json(runtime.startCall(vorlOf(c).id) satisfies CallView, 201));
+  app.post('/api/vorls/:id/calls/:callId/end', (c) =>
+    c.json(runtime.endCall(vorlOf(c).id, c.req.param('callId'))),
+  );
   app.post('/api/vorls/:id/interrupt', (c) => c.json({ interrupted: runtime.interrupt(vorlOf(c).id) }));
   app.post('/api/vorls/:id/pause', (c) => c.json(runtime.pauseVorl(vorlOf(c).id)));
   app.post('/api/vorls/:id/resume', (c) => c.json(runtime.resumeVorl(vorlOf(c).id)));

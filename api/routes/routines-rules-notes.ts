@@ -1,12 +1,73 @@
+// What a vorl keeps to: its owner's rules, its routines and its notes.
+
 import { z } from 'zod';
 import { WRITTEN_NOTE_KINDS } from '../../core/foundation/message-data.ts';
 import type { RouteContext } from '../app.ts';
 import { found, HttpError, readJsonBody } from '../http.ts';
+import { effectSchema, levelSchema, scheduleSchema } from '../schemas.ts';
 
-const noteChange = z.object({ content: z.string().min(1).max(2000) });
-const newNote = noteChange.extend({ kind: z.enum(WRITTEN_NOTE_KINDS) });
+const rule = z.object({
+  effect: effectSchema.nullish(),
+  app: z.string().max(64).nullish(),
+  tool: z.string().max(64).nullish(),
+  level: levelSchema,
+  note: z.string().max(300).optional(),
+  match: z.object({ to: z.array(z.string().max(254)).min(1).max(20) }).nullish(),
+});
+
+const routine = z.object({
+  title: z.string().min(1).max(80),
+  instructions: z.string().min(1).max(8000),
+  schedule: scheduleSchema,
+  notify: z.boolean().optional(),
+});
+const routineChange = routine.extend({ status: z.enum(['active', 'paused']) }).partial();
+
+const noteChange = z.object({ content: z.string().trim().min(1).max(2000) });
+const note = noteChange.extend({ kind: z.enum(WRITTEN_NOTE_KINDS) });
 
 const FOUND_NOTES = 50;
+
+export function ruleRoutes({ app, runtime, vorlOf }: RouteContext): void {
+  app.get('/api/vorls/:id/rules', (c) => c.json(runtime.store.listRules(vorlOf(c).id)));
+
+  app.post('/api/vorls/:id/rules', async (c) => {
+    const { id } = vorlOf(c);
+    return c.json(runtime.addRule(id, await readJsonBody(c, rule)), 201);
+  });
+
+  app.patch('/api/vorls/:id/rules/:ruleId', async (c) => {
+    const { id } = vorlOf(c);
+    const change = await readJsonBody(c, rule.partial());
+    return c.json(runtime.updateRule(id, c.req.param('ruleId'), change));
+  });
+
+  app.delete('/api/vorls/:id/rules/:ruleId', (c) => {
+    runtime.deleteRule(vorlOf(c).id, c.req.param('ruleId'));
+    return c.json({ ok: true });
+  });
+}
+
+export function routineRoutes({ app, runtime, vorlOf }: RouteContext): void {
+  app.get('/api/vorls/:id/routines', (c) => c.json(runtime.store.listRoutines(vorlOf(c).id)));
+
+  app.post('/api/vorls/:id/routines', async (c) => {
+    const { id } = vorlOf(c);
+    const wanted = await readJsonBody(c, routine);
+    return c.json(runtime.createRoutine({ ...wanted, vorlId: id, ownerRequest: wanted.instructions }), 201);
+  });
+
+  app.patch('/api/vorls/:id/routines/:routineId', async (c) => {
+    const { id } = vorlOf(c);
+    const change = await readJsonBody(c, routineChange);
+    return c.json(runtime.updateRoutine(id, c.req.param('routineId'), change));
+  });
+
+  app.delete('/api/vorls/:id/routines/:routineId', (c) => {
+    runtime.deleteRoutine(vorlOf(c).id, c.req.param('routineId'));
+    return c.json({ ok: true });
+  });
+}
 
 export function noteRoutes({ app, runtime: { memory }, vorlOf }: RouteContext): void {
   app.get('/api/vorls/:id/notes', (c) => {
@@ -17,7 +78,7 @@ export function noteRoutes({ app, runtime: { memory }, vorlOf }: RouteContext): 
 
   app.post('/api/vorls/:id/notes', async (c) => {
     const { id } = vorlOf(c);
-    const { kind, content } = await readJsonBody(c, newNote);
+    const { kind, content } = await readJsonBody(c, note);
     return c.json(memory.add(id, kind, content, 'owner').note, 201);
   });
 

@@ -1,0 +1,36 @@
+// Projects that the owner's other systems start.
+
+import { z } from 'zod';
+import { readStart } from '../../core/foundation/read-start.ts';
+import type { RouteContext } from '../app.ts';
+import { readJsonBody } from '../http.ts';
+
+/** More than a project is ever given of it. Anyone may send something, so the rest isn't even received. */
+const MOST_PAYLOAD_BYTES = 100_000;
+
+const trigger = z.object({
+  title: z.string().min(1).max(80),
+  instructions: z.string().min(1).max(8000),
+});
+
+export function webhookRoutes({ app, runtime, vorlOf }: RouteContext): void {
+  app.get('/api/vorls/:id/triggers', (c) => c.json(runtime.listTriggers(vorlOf(c).id)));
+
+  app.post('/api/vorls/:id/triggers', async (c) => {
+    const { id } = vorlOf(c);
+    return c.json(runtime.createTrigger(id, await readJsonBody(c, trigger)), 201);
+  });
+
+  app.delete('/api/vorls/:id/triggers/:triggerId', (c) => {
+    runtime.deleteTrigger(vorlOf(c).id, c.req.param('triggerId'));
+    return c.json({ ok: true });
+  });
+
+  app.post('/hooks/:triggerId', async (c) => {
+    const secret = c.req.header('x-kelvo-secret') ?? c.req.query('secret') ?? '';
+    const { bytes } = await readStart(c.req.raw, MOST_PAYLOAD_BYTES);
+    const payload = new TextDecoder().decode(bytes);
+    const task = runtime.fireTrigger(c.req.param('triggerId'), secret, payload);
+    return c.json({ ok: true, taskId: task.id }, 202);
+  });
+}
