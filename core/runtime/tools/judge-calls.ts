@@ -53,11 +53,12 @@ export async function checkCall(
 export async function judgeCall(
   context: RuntimeContext,
   turn: BrainTurn,
-  rules: Rule[],
   checked: CheckedCall,
 ): Promise<Verdict> {
   const { vorl, task, vorlReason, signal } = turn;
   const { call, tool, description } = checked;
+  // Read for each call: the owner may have made one while the call before it ran.
+  const rules = context.store.listRules(vorl.id);
   const decision = decideWithGuardian(policyInput(context, turn, rules, checked), context.family.rules());
   if (decision.action !== 'review' || !task) return decision;
 

@@ -2,7 +2,7 @@
 // answer that it can act on.
 
 import { newId } from '../../foundation/identifiers.ts';
-import type { Approval, JsonObject, ModelToolCall, Rule, Task, ToolCall } from '../../foundation/records.ts';
+import type { Approval, JsonObject, ModelToolCall, Task, ToolCall } from '../../foundation/records.ts';
 import { redact, redactSecrets } from '../../foundation/sensitive-data.ts';
 import { errorMessage, stableStringify, truncate, truncateMiddle } from '../../foundation/text.ts';
 import type { RuntimeContext } from '../context.ts';
@@ -37,16 +37,14 @@ export async function runToolCalls(
   turn: BrainTurn,
   calls: ModelToolCall[],
 ): Promise<HandledCall[]> {
-  const rules = context.store.listRules(turn.vorl.id);
   const handled: HandledCall[] = [];
-  for (const call of calls) handled.push(await handleCall(context, turn, rules, call));
+  for (const call of calls) handled.push(await handleCall(context, turn, call));
   return handled;
 }
 
 async function handleCall(
   context: RuntimeContext,
   turn: BrainTurn,
-  rules: Rule[],
   call: ModelToolCall,
 ): Promise<HandledCall> {
   const refuse = (text: string) => ({ call: failedCall(call, text), denied: false });
@@ -55,7 +53,7 @@ async function handleCall(
   const checked = await checkCall(context, turn, call);
   if (typeof checked === 'string') return refuse(checked);
 
-  const verdict = await judgeCall(context, turn, rules, checked);
+  const verdict = await judgeCall(context, turn, checked);
   if (turn.signal.aborted) return refuse(STOPPED);
 
   if (verdict.action === 'run') return { call: await runAndRecord(context, turn, checked), denied: false };
