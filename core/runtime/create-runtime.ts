@@ -1,6 +1,7 @@
 // Builds Kelvo on a computer, as its settings say.
 
 import { resolvePath } from '#platform/files';
+import { isAdministrator } from '#platform/system';
 import { ModelGate } from '../brains/models/gate.ts';
 import type { ModelProvider } from '../brains/models/model.ts';
 import { OllamaManager } from '../brains/models/ollama.ts';
@@ -11,10 +12,14 @@ import { type Logger, silentLogger } from '../foundation/logger.ts';
 import { Store } from '../foundation/store.ts';
 import { errorMessage, firstChars } from '../foundation/text.ts';
 import { loadVaultKey } from '../foundation/vault.ts';
+import { vorlFolder } from '../foundation/vorl-folder.ts';
+import { DockerComputer } from '../web/docker-computer.ts';
+import { FencedShell } from '../web/fenced-shell.ts';
+import { LocalComputer } from '../web/local-computer.ts';
 import { type ModelConfig, numberOr, type ServerConfig } from './config.ts';
 import { DEFAULT_LOCAL_MODEL } from './constants.ts';
+import type { Computer } from './neighbours.ts';
 import { VorlRuntime } from './runtime.ts';
-import { noComputer } from './stand-ins.ts';
 
 export interface Providers {
   local: ModelProvider;
@@ -47,9 +52,25 @@ export async function createRuntime({
     router,
     vaultKey,
     config: config.runtime,
-    computerFactory: () => noComputer,
+    computerFactory: computerFactory(config, log),
     log,
   });
+}
+
+/** What makes a vorl's own computer: a container, or a folder with its commands fenced in. */
+function computerFactory(
+  { computer: { kind, user, ...container }, dataDir }: ServerConfig,
+  log: Logger,
+): (vorlId: string) => Computer {
+  if (kind === 'docker') return (vorlId) => new DockerComputer({ vorlId, ...container });
+
+  if (user && !isAdministrator) log.warn('KELVO_COMPUTER_USER needs the server to run as root; ignoring it.');
+  const shell = new FencedShell({ hidden: dataDir, user: (isAdministrator && user) || undefined, log });
+  return (vorlId) => {
+    const folder = vorlFolder(dataDir, vorlId);
+    if (!folder) throw new Error(`"${vorlId}" is no vorl's id.`);
+    return new LocalComputer(resolvePath(folder, 'workspace'), shell);
+  };
 }
 
 export async function createProviders({ model, boost }: ServerConfig, log: Logger): Promise<Providers> {
