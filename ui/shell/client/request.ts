@@ -27,6 +27,10 @@ export class ApiError extends Error {
   }
 }
 
+/** What went wrong with a request, as a sentence for the owner. */
+export const errorText = (error: unknown): string =>
+  error instanceof ApiError ? error.message : "Couldn't reach Kelvo. Try again in a moment.";
+
 /** Sends JSON and answers JSON, or null where the answer is empty. Without a connection it fails as `fetch` does. */
 export async function request<Answer>(method: string, path: string, body?: unknown): Promise<Answer> {
   const token = readToken();

@@ -5,6 +5,7 @@ import { useDeliveryPhase } from '../../chat/messages/delivery.ts';
 import { setOwnerTimeZone } from '../../chat/times.ts';
 import { api, MESSAGE_PAGE } from '../client/api.ts';
 import { transport } from '../client/transport.ts';
+import { useJustChanged } from './use-just-changed.ts';
 import {
   demeanour,
   foldVorlEvent,
@@ -47,7 +48,7 @@ export function useVorl(vorlId: string) {
 
   const waiting = state.messages.findLast(({ role, data }) => role === 'owner' && data.pending === true);
   const phase = useDeliveryPhase(waiting ?? null);
-  const happy = useMoment(state.successes, HAPPY_MS);
+  const happy = useJustChanged(state.successes, HAPPY_MS);
   const thinking = waiting !== undefined;
 
   return {
@@ -130,15 +131,3 @@ function followVorl(vorlId: string, { setState, setConnected, setProblem }: Vorl
 }
 
 const isFullPage = (messages: Message[]) => messages.length === MESSAGE_PAGE;
-
-/** True for a while after each rise of the count. */
-function useMoment(count: number, ms: number): boolean {
-  const [isNow, setIsNow] = useState(false);
-  useEffect(() => {
-    if (count === 0) return;
-    setIsNow(true);
-    const timer = setTimeout(() => setIsNow(false), ms);
-    return () => clearTimeout(timer);
-  }, [count, ms]);
-  return isNow;
-}

@@ -43,10 +43,10 @@ const ACCENT_VARIABLES = [
   '--accent-tint',
 ] as const;
 
-/** Gives the whole interface the accent of one vorl's colour. */
-export function applyAccent(base: string): void {
+/** The style variables that give an element and all in it the accent of one vorl's colour. */
+export function accentStyle(base: string): Record<(typeof ACCENT_VARIABLES)[number], string> {
   const { accent, onAccent, textLight, textDark } = accentPalette(base);
-  const values: Record<(typeof ACCENT_VARIABLES)[number], string> = {
+  return {
     '--accent': accent,
     '--on-accent': onAccent,
     '--accent-raw': base,
@@ -55,7 +55,12 @@ export function applyAccent(base: string): void {
     '--accent-soft': `color-mix(in srgb, ${base} 18%, transparent)`,
     '--accent-tint': lighten(base, 0.6),
   };
-  for (const name of ACCENT_VARIABLES) document.documentElement.style.setProperty(name, values[name]);
+}
+
+/** Gives the whole interface the accent of one vorl's colour. */
+export function applyAccent(base: string): void {
+  for (const [name, value] of Object.entries(accentStyle(base)))
+    document.documentElement.style.setProperty(name, value);
 }
 
 /** Gives the interface its own accent back. */

@@ -1,0 +1,64 @@
+import { type ReactNode, useEffect, useRef } from 'react';
+
+interface StepProps {
+  title: string;
+  lead?: ReactNode;
+  picture?: ReactNode;
+  wide?: boolean;
+  /** What the main button says. */
+  next: string;
+  canGoOn?: boolean;
+  onNext(): void;
+  onBack?: () => void;
+  canGoBack?: boolean;
+  children?: ReactNode;
+}
+
+/** One question at a time, with the ways on and back always at the same place. */
+export function Step({
+  title,
+  lead,
+  picture,
+  wide = false,
+  next,
+  canGoOn = true,
+  onNext,
+  onBack,
+  canGoBack = true,
+  children,
+}: StepProps) {
+  const heading = useRef<HTMLHeadingElement>(null);
+  useEffect(() => {
+    // A field that wants the focus has taken it by now; otherwise a screen reader begins with the new title.
+    if (!heading.current?.closest('form')?.contains(document.activeElement)) heading.current?.focus();
+  }, []);
+
+  return (
+    <form
+      className={wide ? 'step is-wide' : 'step'}
+      onSubmit={(event) => {
+        event.preventDefault();
+        if (canGoOn) onNext();
+      }}
+    >
+      <div className="step-content">
+        {picture}
+        <h1 ref={heading} tabIndex={-1}>
+          {title}
+        </h1>
+        {lead && <p className="step-lead">{lead}</p>}
+        {children}
+      </div>
+      <div className="step-actions">
+        {onBack && (
+          <button type="button" className="button" disabled={!canGoBack} onClick={onBack}>
+            Back
+          </button>
+        )}
+        <button type="submit" className="button is-main" disabled={!canGoOn}>
+          {next}
+        </button>
+      </div>
+    </form>
+  );
+}

@@ -1,0 +1,32 @@
+export const ONBOARDING_STEPS = ['welcome', 'you', 'design', 'help', 'style', 'ready'] as const;
+export type OnboardingStep = (typeof ONBOARDING_STEPS)[number];
+
+/** A further vorl needs no welcome, and its owner is known. */
+export const onboardingSteps = (another: boolean): readonly OnboardingStep[] =>
+  another ? ONBOARDING_STEPS.slice(2) : ONBOARDING_STEPS;
+
+/** One flag for each progress dot: on for the steps already reached. The welcome has none. */
+export function stepProgress(steps: readonly OnboardingStep[], current: OnboardingStep): boolean[] {
+  const reached = steps.indexOf(current);
+  return steps.flatMap((step, i) => (step === 'welcome' ? [] : [i <= reached]));
+}
+
+export const HELP_TOPICS = [
+  'Email & inbox',
+  'Calendar & scheduling',
+  'Research',
+  'Writing & editing',
+  'Coding',
+  'Money & bills',
+  'Travel plans',
+  'Health & fitness',
+  'Shopping',
+  'Learning',
+  'Home & errands',
+  'Staying organized',
+  'Homework & studying',
+  'Creative projects',
+  'Habits & goals',
+  'Cooking & meals',
+  'Gifts & plans with friends',
+] as const;
