@@ -12,6 +12,7 @@ import { eventRoutes } from './routes/events.ts';
 import { groupRoutes } from './routes/groups.ts';
 import { messageRoutes } from './routes/messages.ts';
 import { ownerAndVorlRoutes } from './routes/owner-and-vorls.ts';
+import { imageRoutes } from './routes/pictures.ts';
 import { projectRoutes } from './routes/projects.ts';
 import { noteRoutes, routineRoutes, ruleRoutes } from './routes/routines-rules-notes.ts';
 import { webhookRoutes } from './routes/webhooks.ts';
@@ -60,6 +61,7 @@ export function createApp(
   eventRoutes(routes);
   documentRoutes(routes);
   groupRoutes(routes);
+  imageRoutes(routes);
   return app;
 }
 

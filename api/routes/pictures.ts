@@ -1,0 +1,105 @@
+// Pictures of the web for the page: each is fetched once and here, so that no site sees who looks at it.
+
+import type { Context } from 'hono';
+import type { ContentfulStatusCode } from 'hono/utils/http-status';
+import {
+  type FetchedPicture,
+  fetchImageForVorl,
+  ImageRefusal,
+  PRIVATE_PICTURE,
+} from '../../core/web/picture-fetch.ts';
+import { isPrivateHostname } from '../../core/web/private-addresses.ts';
+import { sameOriginOnly } from '../access.ts';
+import type { RouteContext } from '../app.ts';
+import { HttpError } from '../http.ts';
+import { ImageCache } from '../picture-cache.ts';
+import type { ErrorView } from '../views.ts';
+
+const LONGEST_ADDRESS = 2000;
+const MOST_FAILURES = 200;
+const FAILURE_KEPT_MS = 60_000;
+
+export interface ImageRouteOptions {
+  now?: () => number;
+  cache?: ImageCache;
+  fetchImage?: (address: string) => Promise<FetchedPicture>;
+}
+
+export function imageRoutes(
+  { app }: Pick<RouteContext, 'app'>,
+  { now = Date.now, cache = new ImageCache({ now }), fetchImage = fetchPicture }: ImageRouteOptions = {},
+): void {
+  const running = new Map<string, Promise<FetchedPicture>>();
+  const failures = new Map<string, { refusal: ImageRefusal; at: number }>();
+
+  async function picture(address: string): Promise<FetchedPicture> {
+    const kept = cache.get(address);
+    if (kept) return kept;
+    const failed = failures.get(address);
+    if (failed && now() - failed.at < FAILURE_KEPT_MS) throw failed.refusal;
+    const fetching = running.get(address) ?? fetchOnce(address);
+    running.set(address, fetching);
+    return fetching;
+  }
+
+  async function fetchOnce(address: string): Promise<FetchedPicture> {
+    try {
+      const found = await fetchImage(address);
+      cache.set(address, found);
+      return found;
+    } catch (error) {
+      const refusal =
+        error instanceof ImageRefusal ? error : new ImageRefusal(502, "I couldn't get that picture.");
+      failures.delete(address);
+      failures.set(address, { refusal, at: now() });
+      for (const oldest of failures.keys()) if (failures.size > MOST_FAILURES) failures.delete(oldest);
+      throw refusal;
+    } finally {
+      running.delete(address);
+    }
+  }
+
+  app.get('/api/img', async (c) => {
+    try {
+      sameOriginOnly(c);
+      return answer(c, await picture(checkImageAddress(c.req.query('u')).href));
+    } catch (error) {
+      if (!(error instanceof ImageRefusal || error instanceof HttpError)) throw error;
+      const { message, status } = error;
+      const failure: ErrorView = { error: message };
+      return c.json(failure, status as ContentfulStatusCode, { 'cache-control': 'no-store' });
+    }
+  });
+}
+
+function fetchPicture(address: string): Promise<FetchedPicture> {
+  return fetchImageForVorl(address, { allowPrivateNetwork: false, httpsOnly: true, maxBytes: 6_000_000 });
+}
+
+/** The address of a public picture, without a fragment. */
+export function checkImageAddress(text = ''): URL {
+  if (!text.trim()) throw new ImageRefusal(400, "Give the picture's address, like /api/img?u=https://… .");
+  if (text.length > LONGEST_ADDRESS) throw new ImageRefusal(400, 'That address is too long.');
+  const url = URL.parse(text);
+  if (!url) throw new ImageRefusal(400, "That isn't a web address.");
+  if (url.protocol !== 'https:') throw new ImageRefusal(400, 'Only https pictures are shown.');
+  if (url.username || url.password)
+    throw new ImageRefusal(400, "An address with a name or password in it isn't allowed.");
+  if (url.port) throw new ImageRefusal(400, 'Only the usual https port is allowed.');
+  if (isPrivateHostname(url.hostname)) throw new ImageRefusal(403, PRIVATE_PICTURE);
+  url.hash = '';
+  return url;
+}
+
+/** Nothing in a picture may run, even if it is opened by itself. */
+function answer(c: Context, { type, bytes }: FetchedPicture): Response {
+  return c.body(bytes as Uint8Array<ArrayBuffer>, 200, {
+    'content-type': type,
+    'content-length': String(bytes.length),
+    'x-content-type-options': 'nosniff',
+    'cache-control': 'private, max-age=86400',
+    'content-security-policy': "default-src 'none'; sandbox",
+    'cross-origin-resource-policy': 'same-origin',
+    'referrer-policy': 'no-referrer',
+  });
+}

@@ -1,0 +1,114 @@
+// A web page as plain text, for a reader who can't see it.
+
+import { attributesOf, type HtmlToken, type OpenTag, tokenizeHtml } from '../foundation/html-tokens.ts';
+import { collapseSpaces, decodeEntities } from '../foundation/text.ts';
+
+export interface PageText {
+  title: string;
+  text: string;
+  links: PageLink[];
+}
+
+export interface PageLink {
+  text: string;
+  url: string;
+}
+
+const NEVER_SHOWN = wordSet('script style template noscript svg iframe object canvas select textarea title');
+/** Around the page's own content, and the same on every page of a site. */
+const SURROUNDINGS = wordSet('nav footer aside dialog button');
+/** With less than this left, the content must stand in what was taken for its surroundings. */
+const SHORTEST_CONTENT = 200;
+
+/** Far more than a page that people read has. */
+const MOST_TOKENS = 100_000;
+const MOST_LINKS = 100;
+
+const LINES = wordSet(
+  'address article blockquote br caption dd details div dl dt fieldset figcaption figure footer form h1 h2 h3 h4 h5 h6 ' +
+    'header hr li main nav ol option p pre section summary table tbody tfoot thead tr ul',
+);
+const STARTS = new Map([
+  ['h1', '# '],
+  ['h2', '## '],
+  ['h3', '### '],
+  ['li', '- '],
+  ['td', ' | '],
+  ['th', ' | '],
+]);
+
+/** `address` is where the page was found, for links that are written from there. */
+export function readPage(html: string, address?: string): PageText {
+  const tokens = tokenizeHtml(html, MOST_TOKENS);
+  const shown = without(tokens, NEVER_SHOWN);
+  const content = without(shown, SURROUNDINGS);
+  const text = textOf(content);
+  const hasContent = text.length >= SHORTEST_CONTENT;
+  return {
+    title: titleOf(tokens),
+    text: hasContent ? text : textOf(shown),
+    links: linksIn(hasContent ? content : shown, address),
+  };
+}
+
+/** Leaves out elements of these names with all that is in them. */
+function without(tokens: HtmlToken[], names: Set<string>): HtmlToken[] {
+  let left = '';
+  let depth = 0;
+  return tokens.filter((token) => {
+    if (token.type === 'text') return depth === 0;
+    const opens = token.type === 'open' && !token.selfClosing;
+    if (depth === 0 && opens && names.has(token.name)) left = token.name;
+    if (token.name !== left) return depth === 0;
+    if (opens) depth++;
+    if (token.type === 'close') depth--;
+    if (depth === 0) left = '';
+    return false;
+  });
+}
+
+function titleOf(tokens: HtmlToken[]): string {
+  const title = tokens.find((token) => token.type === 'raw' && token.name === 'title');
+  return title?.type === 'raw' ? collapseSpaces(decodeEntities(title.text)) : '';
+}
+
+function textOf(tokens: HtmlToken[]): string {
+  return tokens
+    .map((token) => {
+      if (token.type === 'text') return decodeEntities(token.text).replace(/\s+/g, ' ');
+      const line = LINES.has(token.name) ? '\n' : '';
+      return token.type === 'open' ? line + (STARTS.get(token.name) ?? '') : line;
+    })
+    .join('')
+    .replace(/ +/g, ' ')
+    .replace(/ ?\n ?(?:\| )?/g, '\n')
+    .replace(/^(?:#+|-) ?$/gm, '')
+    .replace(/\n{3,}/g, '\n\n')
+    .trim();
+}
+
+/** Each address once, with the words that lead there first. */
+function linksIn(tokens: HtmlToken[], address?: string): PageLink[] {
+  const links = new Map<string, string>();
+  let opened: OpenTag | null = null;
+  let words = '';
+  for (const token of tokens) {
+    if (links.size >= MOST_LINKS) break;
+    if (token.type === 'text') words += token.text;
+    else if (token.name !== 'a') continue;
+    else if (token.type === 'open') {
+      opened = token;
+      words = '';
+    } else if (opened) {
+      const url = URL.parse(attributesOf(opened).get('href') ?? '', address);
+      const text = collapseSpaces(decodeEntities(words));
+      if (text && url && /^https?:$/.test(url.protocol) && !links.has(url.href)) links.set(url.href, text);
+      opened = null;
+    }
+  }
+  return [...links].map(([url, text]) => ({ url, text }));
+}
+
+function wordSet(list: string): Set<string> {
+  return new Set(list.split(' '));
+}
