@@ -22,6 +22,14 @@ test.each([
   expect(validateSchedule(cron(expr), timeZone)).toEqual(expect.any(String));
 });
 
+test.each([
+  ['2026-10-01T07:00', '2026-09-30T22:00:00.000Z'],
+  ['2026-10-01 07:00:00', '2026-09-30T22:00:00.000Z'],
+  ['2026-10-01T07:00:00+02:00', '2026-10-01T05:00:00.000Z'],
+])('%s in Tokyo is %s', (at, moment) => {
+  expect(nextRunAfter(once(at), 'Asia/Tokyo', new Date(), null)?.toISOString()).toBe(moment);
+});
+
 test('a cron schedule follows the clocks of its time zone, a one-off runs once', () => {
   const after = new Date('2026-03-07T14:00:00Z');
   const newYork = (hours: Date) => nextRunAfter(cron('0 9 * * *'), 'America/New_York', hours, null);

@@ -1,0 +1,266 @@
+import { mkdtempSync, rmSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { beforeEach, describe, expect, test } from 'vitest';
+import {
+  type TestRuntime,
+  type TestRuntimeOptions,
+  testRuntime,
+} from '../../../tests/fixtures/test-runtime.ts';
+import { ScriptedProvider } from '../../brains/models/scripted-provider.ts';
+import type { Routine, Schedule } from '../../foundation/records.ts';
+import { Store } from '../../foundation/store.ts';
+import type { NewRoutine } from '../context.ts';
+import { Writing } from '../writing.ts';
+import { Routines } from './routines.ts';
+
+const MINUTE = 60_000;
+const DAY = 24 * 60 * MINUTE;
+const daily = (expr: string): Schedule => ({ kind: 'cron', expr });
+const once = (at: string): Schedule => ({ kind: 'once', at });
+
+let kelvo: TestRuntime;
+beforeEach(() => open());
+
+/** It is Tuesday, 29 September 2026, 9:00 UTC, and the owner lives in Lisbon, one hour ahead. */
+function open(options?: TestRuntimeOptions): void {
+  kelvo = testRuntime(options);
+}
+
+function plan(schedule: Schedule, more: Partial<NewRoutine> = {}): Routine {
+  const work = { title: 'Inbox', instructions: 'Look at the mail.', ownerRequest: 'Look at my mail' };
+  return kelvo.runtime.createRoutine({ vorlId: kelvo.vorl.id, ...work, schedule, ...more });
+}
+
+const planAlarm = (schedule: Schedule, more?: Partial<NewRoutine>) =>
+  plan(schedule, { instructions: '[alarm] Tea', ...more });
+
+function passTime(ms: number): void {
+  kelvo.clock.advance(ms);
+  kelvo.runtime.tick();
+}
+
+const stored = ({ id }: Routine) => kelvo.store.getRoutine(id);
+const projects = () => kelvo.store.listTasks(kelvo.vorl.id);
+const rung = () => kelvo.chat().filter(({ data }) => data.alarm);
+
+test('at its time a routine becomes a project, with the words of its owner', () => {
+  const routine = plan(daily('0 11 * * *'), { title: ' Inbox ', notify: false });
+  expect(routine).toMatchObject({ title: 'Inbox', notify: false, nextRunAt: '2026-09-29T10:00:00.000Z' });
+  passTime(59 * MINUTE);
+  expect(projects()).toEqual([]);
+
+  passTime(MINUTE);
+  passTime(1000);
+  expect(projects()).toMatchObject([
+    {
+      title: 'Inbox',
+      goal: 'Look at the mail.',
+      ownerRequest: 'Look at my mail',
+      origin: 'routine',
+      originRef: routine.id,
+    },
+  ]);
+  const ran = { lastRunAt: '2026-09-29T10:00:00.000Z', nextRunAt: '2026-09-30T10:00:00.000Z' };
+  expect(stored(routine)).toEqual({ ...routine, ...ran });
+});
+
+test('an alarm rings without a brain', () => {
+  const { id } = planAlarm(once('2026-09-29T10:05'));
+  passTime(5 * MINUTE);
+  expect(rung()).toMatchObject([{ text: '⏰ Tea', data: { alarm: { label: 'Tea', routineId: id } } }]);
+  expect(kelvo.brain.requests).toEqual([]);
+  expect(projects()).toEqual([]);
+});
+
+test('it follows the clocks of its place when they change', () => {
+  kelvo.clock.set('2026-10-31T12:00:00Z');
+  planAlarm(daily('30 8 * * *'), { timezone: 'America/New_York' });
+  for (let minutes = 0; minutes < 2 * 24 * 60; minutes += 15) passTime(15 * MINUTE);
+  expect(rung().map(({ createdAt }) => createdAt)).toEqual([
+    '2026-10-31T12:30:00.000Z',
+    '2026-11-01T13:30:00.000Z',
+  ]);
+});
+
+test('after a week of sleep everything missed happens once', () => {
+  const routine = plan(daily('0 11 * * *'));
+  planAlarm(once('2026-09-29T10:30:00+01:00'));
+  planAlarm(daily('*/10 * * * *'), { instructions: '[alarm] Stretch' });
+  passTime(7 * DAY);
+  passTime(1000);
+  expect(projects()).toHaveLength(1);
+  expect(stored(routine)?.nextRunAt).toBe('2026-10-06T10:00:00.000Z');
+  expect(rung().map(({ text }) => text.replace(/\s/g, ' '))).toEqual([
+    '⏰ Stretch (this was set for 10:10)',
+    '⏰ Tea (this was set for 10:30)',
+  ]);
+  expect(rung()[0]?.data.alarm).toMatchObject({ missed: true });
+});
+
+test.each([
+  [10 * MINUTE, false],
+  [10 * MINUTE + 1, true],
+])('an alarm that is %i ms late says so: %s', (late, missed) => {
+  planAlarm(once('2026-09-29T09:00:00Z'));
+  passTime(late);
+  expect(rung()[0]?.text.includes('this was set for')).toBe(missed);
+});
+
+describe('a routine that is', () => {
+  test('over stays over until it gets a new schedule', () => {
+    const routine = plan(once('2026-09-29T09:00:00Z'));
+    kelvo.runtime.tick();
+    expect(stored(routine)).toMatchObject({ status: 'completed', nextRunAt: null });
+    const change = (change: object) => kelvo.runtime.updateRoutine(kelvo.vorl.id, routine.id, change);
+    expect(change({ status: 'active' })).toMatchObject({ nextRunAt: null });
+    passTime(DAY);
+    expect(projects()).toHaveLength(1);
+
+    change({ schedule: once('2026-10-01T09:00:00+02:00') });
+    expect(stored(routine)).toMatchObject({ status: 'active', nextRunAt: '2026-10-01T07:00:00.000Z' });
+  });
+
+  test('paused does not run, and goes on from now', () => {
+    const routine = plan(daily('0 11 * * *'));
+    const setStatus = (status: 'active' | 'paused') =>
+      kelvo.runtime.setRoutineStatus(kelvo.vorl.id, routine.id, status);
+    expect(setStatus('paused')).toEqual({ ...routine, status: 'paused' });
+    passTime(3 * DAY);
+    expect(setStatus('active')).toMatchObject({ nextRunAt: '2026-10-02T10:00:00.000Z' });
+    kelvo.runtime.tick();
+    expect(projects()).toEqual([]);
+  });
+
+  test('of a paused vorl waits for the vorl', () => {
+    kelvo.runtime.pauseVorl(kelvo.vorl.id);
+    planAlarm(once('2026-09-29T09:00:00Z'));
+    passTime(DAY);
+    expect(rung()).toEqual([]);
+    kelvo.runtime.resumeVorl(kelvo.vorl.id);
+    kelvo.runtime.tick();
+    expect(rung()).toHaveLength(1);
+  });
+
+  test('impossible here is paused, and holds up no other', () => {
+    const broken = plan(daily('0 11 * * *'));
+    kelvo.store.db.run("UPDATE routines SET timezone = 'Mars/Olympus' WHERE id = ?", broken.id);
+    const other = plan(daily('0 11 * * *'));
+    passTime(DAY);
+    expect(stored(broken)?.status).toBe('paused');
+    expect(projects()).toMatchObject([{ originRef: other.id }]);
+  });
+
+  test('rewritten by the owner no longer goes by their old words', () => {
+    const routine = plan(daily('0 11 * * *'), { ownerRequest: 'Mail the report to old@example.com' });
+    const change = (change: object) => kelvo.runtime.updateRoutine(kelvo.vorl.id, routine.id, change);
+    change({ title: 'Report', instructions: routine.instructions });
+    expect(stored(routine)?.ownerRequest).toBe('Mail the report to old@example.com');
+    change({ instructions: 'Mail the report to new@example.com' });
+    expect(stored(routine)?.ownerRequest).toBe('Mail the report to new@example.com');
+  });
+});
+
+test('refuses a schedule that never comes, and leaves things as they were', () => {
+  const never = daily('0 0 31 2 *');
+  const refusal = 'Invalid schedule: Cron expression never fires: 0 0 31 2 *';
+  expect(() => plan(never)).toThrow(refusal);
+  const routine = plan(daily('0 11 * * *'));
+  const change = { title: 'New', schedule: never };
+  expect(() => kelvo.runtime.updateRoutine(kelvo.vorl.id, routine.id, change)).toThrow(refusal);
+  expect(kelvo.store.listRoutines(kelvo.vorl.id)).toEqual([routine]);
+});
+
+describe('killed in the middle', () => {
+  test.each([
+    ['before the run is stored', true],
+    ['after it', false],
+  ])('%s, it runs once', async (_, inTheMiddle) => {
+    const folder = mkdtempSync(join(tmpdir(), 'kelvo-routine-'));
+    const file = join(folder, 'kelvo.db');
+    open({ store: new Store(file) });
+    plan(daily('0 11 * * *'));
+    // A listener stands in for the power cut: it hears of the project before the transaction ends.
+    if (inTheMiddle) kelvo.context.bus.subscribe(() => kelvo.store.close());
+    passTime(2 * 60 * MINUTE);
+    if (!inTheMiddle) kelvo.store.close();
+
+    open({ store: new Store(file) });
+    kelvo.clock.advance(2 * 60 * MINUTE);
+    expect(projects()).toHaveLength(inTheMiddle ? 0 : 1);
+    kelvo.runtime.recover();
+    await kelvo.runtime.idle();
+    expect(projects()).toMatchObject([{ origin: 'routine', status: 'completed' }]);
+    kelvo.store.close();
+    rmSync(folder, { recursive: true });
+  });
+});
+
+test('of two devices the one that ran it last runs it again; the other steps in after a minute', () => {
+  const { store, bus, clock } = kelvo.context;
+  const writing = new Writing({ store, bus, clock, onProjectActivity: () => undefined });
+  const routines = new Routines({ context: kelvo.context, writing, account: { signedIn: () => true } });
+  const mine = plan(daily('0 11 * * *'));
+  const theirs = plan(daily('0 11 * * *'));
+  store.updateRoutine({ ...theirs, lastRunAt: '2026-09-28T10:00:00.000Z' });
+  const runAfter = (ms: number) => {
+    kelvo.clock.advance(ms);
+    routines.runDue(clock.now());
+    return projects().map(({ originRef }) => originRef);
+  };
+  expect(runAfter(60 * MINUTE)).toEqual([mine.id]);
+  expect(runAfter(MINUTE - 1)).toEqual([mine.id]);
+  expect(runAfter(1)).toContain(theirs.id);
+  expect(runAfter(DAY - MINUTE)).toHaveLength(4);
+});
+
+describe('a vorl', () => {
+  const calls = (name: string, input: object) => ({ toolCalls: [{ name, input: { ...input } }] });
+
+  async function says(text: string, name: string, input: object) {
+    kelvo.brain.push(calls(name, input), { text: 'Sure.' });
+    kelvo.send(text);
+    await kelvo.runtime.idle();
+    const last = kelvo.brain.requests.at(-1)?.transcript.findLast(({ role }) => role === 'tool_results');
+    return last?.role === 'tool_results' ? last.results[0]?.content : undefined;
+  }
+
+  test('sets an alarm on the clocks of its owner, lists it and takes it back', async () => {
+    const label = ` ${'Water the plants '.repeat(6)}`;
+    const answer = await says('Wake me at 7', 'set_alarm', { label, schedule: once('2026-09-30T07:00:00') });
+    const [routine] = kelvo.store.listRoutines(kelvo.vorl.id);
+    const id = routine?.id;
+    expect(answer).toBe(`Alarm ${id} set; it goes off 2026-09-30T06:00:00.000Z (Europe/Lisbon).`);
+    expect(routine).toMatchObject({ instructions: `[alarm] ${label.trim()}`, ownerRequest: 'Wake me at 7' });
+    expect(routine?.title).toBe(`⏰ ${label.trim().slice(0, 69)}…`);
+
+    expect(await says('What is planned?', 'list_routines', {})).toContain(`${id} · active · "⏰ Water`);
+    const cancel = { routine_id: id, status: 'deleted' };
+    expect(await says('Forget it', 'update_routine', cancel)).toBe(`Routine ${id} is now deleted.`);
+    expect(await says('Forget it', 'update_routine', cancel)).toBe('No such routine.');
+    expect(kelvo.events).toContainEqual({ type: 'routine.deleted', vorlId: kelvo.vorl.id, routineId: id });
+    expect(kelvo.store.listRoutines(kelvo.vorl.id)).toEqual([]);
+  });
+
+  test.each([
+    ['create_routine', { title: 'Inbox', instructions: 'Look.' }, 'Invalid schedule: Invalid date: soon'],
+    ['set_alarm', { label: 'Tea' }, 'Invalid time: Invalid date: soon'],
+  ])('is told by %s when a time makes no sense', async (name, input, answer) => {
+    expect(await says('Soon!', name, { ...input, schedule: once('soon') })).toBe(answer);
+  });
+
+  test('plans nothing that acts while it only researches, nor where nothing would run it', async () => {
+    const planners = async (mode: 'active' | 'background') => {
+      const tools = await kelvo.runtime.registry.forVorl(kelvo.vorl.id, 'task', mode);
+      return tools.filter(({ app }) => app === 'routines').map(({ name }) => name);
+    };
+    expect(await planners('active')).toEqual(['create_routine', 'list_routines', 'set_alarm']);
+    expect(await planners('background')).toEqual(['list_routines']);
+
+    open({ background: false, brain: new ScriptedProvider() });
+    expect(await planners('active')).toEqual([]);
+    planAlarm(once('2026-09-29T09:00:00Z'));
+    passTime(1000);
+    expect(rung()).toEqual([]);
+  });
+});
