@@ -370,6 +370,8 @@ export interface UserEntry {
   images?: TranscriptImage[];
   /** The owner's message that it is, in a vorl's own chat. */
   messageId?: string;
+  /** Set when another vorl of the group said it; its name opens the text. */
+  fromVorl?: true;
 }
 
 export type TranscriptEntry =

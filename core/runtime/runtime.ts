@@ -1,3 +1,4 @@
+import { GroupService } from '../brains/groups/group-service.ts';
 import { MemoryService } from '../brains/memory/memory-service.ts';
 import type { ModelRouter } from '../brains/models/router.ts';
 import { DocumentToolProvider } from '../files/document-tools.ts';
@@ -45,7 +46,6 @@ import {
   noAccount,
   noCheckIns,
   noFamily,
-  noGroups,
   noLearning,
   noPlay,
   noSignIns,
@@ -109,7 +109,7 @@ export class VorlRuntime implements RuntimeServices {
   readonly memory: MemoryService;
   readonly vault: Vault;
   readonly family: Family = noFamily;
-  readonly groups: Groups = noGroups;
+  readonly groups: Groups;
   readonly attachments: Attachments | null;
   readonly hasBrowser = false;
   readonly searchEngines: string[] = [];
@@ -217,6 +217,7 @@ export class VorlRuntime implements RuntimeServices {
       play: noPlay,
       learned: noLearning,
     });
+    this.groups = new GroupService({ context: this.context, state, writing: this.#writing, play: noPlay });
     this.#upkeep = new ChatUpkeep({
       context: this.context,
       state,

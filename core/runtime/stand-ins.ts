@@ -1,8 +1,7 @@
 // Services that Kelvo doesn't have yet, in their simplest honest form: no guardian, no game, no shop.
 
 import type { RuntimeContext, RuntimeServices } from './context.ts';
-import { RuntimeError } from './errors.ts';
-import type { Account, Computer, Family, Groups, Learned, Play, Relationship, Shop } from './neighbours.ts';
+import type { Account, Family, Learned, Play, Relationship, Shop } from './neighbours.ts';
 
 export const noFamily: Family = {
   allows: () => true,
@@ -48,41 +47,6 @@ export const noLearning: Learned = {
 };
 
 export const noAccount: Account = { signedIn: () => false };
-
-function withoutGroup(): never {
-  throw new RuntimeError('Group not found.', 404);
-}
-
-export const noGroups: Groups = {
-  summaries: () => [],
-  summary: () => null,
-  create: () => {
-    throw new RuntimeError("Group chats aren't here yet.", 409);
-  },
-  update: withoutGroup,
-  delete: withoutGroup,
-  addMember: withoutGroup,
-  removeMember: withoutGroup,
-  markRead: withoutGroup,
-  send: withoutGroup,
-  recover: () => undefined,
-  compactionDue: () => false,
-  compact: async () => false,
-};
-
-async function withoutComputer(): Promise<never> {
-  throw new Error("Vorls don't have a computer of their own yet.");
-}
-
-export const noComputer: Computer = {
-  kind: 'local',
-  root: '',
-  exec: withoutComputer,
-  readFile: withoutComputer,
-  writeFile: withoutComputer,
-  listFiles: withoutComputer,
-  reset: async () => undefined,
-};
 
 /** No mail account, messenger or app, and no browser to sign in with. */
 export const nothingConnected = {

@@ -32,6 +32,8 @@ export class RuntimeState {
   readonly approvedActions = new Map<string, ApprovedAction>();
   /** At most one for a chat: a vorl's id, or `<groupId>:<vorlId>`. */
   readonly sideJobs = new Map<string, SideJob>();
+  /** What stops a member's turn in a group, by `<groupId>:<vorlId>`. */
+  readonly groupTurns = new Map<string, AbortController>();
   readonly backgroundJobs = new Set<Promise<unknown>>();
   /** Vorls whose running conversation is a check-in. */
   readonly checkingIn = new Set<string>();
@@ -57,15 +59,29 @@ export class RuntimeState {
     return job;
   }
 
-  /** Makes the entry before the work begins, so that the work finds itself running. */
-  converse(id: string, work: (signal: AbortSignal) => Promise<void>): Running {
+  /**
+   * Makes the entry before the work begins, so that the work finds itself running. `next` takes up what came in
+   * meanwhile.
+   */
+  converse(id: string, work: (signal: AbortSignal) => Promise<void>, next: () => void): void {
     const controller = new AbortController();
     const done = Promise.resolve()
       .then(() => work(controller.signal))
       .finally(() => this.conversations.delete(id));
-    const running = { controller, done };
-    this.conversations.set(id, running);
-    return running;
+    this.conversations.set(id, { controller, done });
+    done.then(() => {
+      next();
+      this.settled();
+    });
+  }
+
+  /** Ends what a vorl does in a group, or in all of them: its turn, and the writing-up of what it remembers. */
+  stopInGroups(vorlId: string, groupId = ''): void {
+    const turns = [...this.groupTurns];
+    const sideJobs = [...this.sideJobs].map(([key, { controller }]) => [key, controller] as const);
+    for (const [key, controller] of [...turns, ...sideJobs]) {
+      if (key.startsWith(groupId) && key.endsWith(`:${vorlId}`)) controller.abort();
+    }
   }
 
   /** Aborted by the next owner message, whichever chat it is written in. */
@@ -73,7 +89,10 @@ export class RuntimeState {
     return this.#interruption.signal;
   }
 
-  ownerWrote(): void {
+  /** Has the message wait for the next conversation of its chat, and everything else make way. */
+  ownerWrote(message: Message): void {
+    const waiting = this.pendingOwner.get(message.vorlId) ?? [];
+    this.pendingOwner.set(message.vorlId, [...waiting, message]);
     this.#interruption.abort();
     this.#interruption = new AbortController();
   }

@@ -36,8 +36,6 @@ export interface KeptChat {
   frame: Frame;
   /** Opens the text about the part that was left out. */
   intro: string;
-  /** In a group: how the other vorls are called there. */
-  others?: string[];
   /** More for the memory keeper to know. */
   keeperNote?: string;
 }
@@ -227,7 +225,7 @@ export function isCompactionDue(context: RuntimeContext, session: Session, frame
 /** Null when the memory keeper fails or writes nothing of use. */
 async function writeUp(
   context: RuntimeContext,
-  { vorl, session, others, keeperNote }: KeptChat,
+  { vorl, session, keeperNote }: KeptChat,
   cut: TranscriptEntry[],
   signal: AbortSignal,
 ): Promise<ChatMemory | null> {
@@ -235,7 +233,7 @@ async function writeUp(
   const request = {
     system: [memoryKeeperPrompt(limits), keeperNote].filter(Boolean).join('\n\n'),
     memory: session.memory(),
-    lines: chatLines(cut, others),
+    lines: chatLines(cut),
     limits,
     signal,
   };
@@ -249,18 +247,14 @@ async function writeUp(
 }
 
 /** What was said, for the memory keeper. */
-export function chatLines(entries: TranscriptEntry[], others: string[] = []): string {
-  return entries
-    .map((entry) => linesOf(entry, others))
-    .filter(Boolean)
-    .join('\n\n');
+export function chatLines(entries: TranscriptEntry[]): string {
+  return entries.map(linesOf).filter(Boolean).join('\n\n');
 }
 
-function linesOf(entry: TranscriptEntry, others: string[]): string {
+function linesOf(entry: TranscriptEntry): string {
   if (entry.role === 'user') {
     if (isMemoryBrief(entry)) return '';
-    const isNamed = others.some((name) => entry.text.startsWith(`${name}: `));
-    return isNamed ? entry.text : `THEM: ${entry.text}`;
+    return entry.fromVorl ? entry.text : `THEM: ${entry.text}`;
   }
   if (entry.role !== 'assistant') return '';
   const calls = entry.toolCalls.length > 0 && calledLine(entry.toolCalls, 200);

@@ -80,7 +80,7 @@ export function cutLines(entries: TranscriptEntry[], budget: number): string[] {
     if ((entry.role !== 'user' && entry.role !== 'assistant') || isMemoryBrief(entry)) continue;
     const text = truncate(collapseSpaces(entry.text), 140);
     if (!text) continue;
-    const line = `- ${entry.role === 'user' ? 'Them' : 'You'}: ${text}`;
+    const line = `- ${entry.role === 'assistant' ? 'You: ' : entry.fromVorl ? '' : 'Them: '}${text}`;
     size += line.length + 1;
     if (size > budget) break;
     lines.unshift(line);

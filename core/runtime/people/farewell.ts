@@ -69,6 +69,7 @@ export class Farewell {
     );
     for (const { controller } of running) controller.abort();
     conversations.forget(vorlId);
+    state.stopInGroups(vorlId);
     calls.forget(vorlId);
     await Promise.allSettled(running.map(({ done }) => done));
     state.settled();

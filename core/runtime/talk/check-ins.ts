@@ -38,18 +38,17 @@ export class CheckIns {
   #checkIn(vorlId: string, awayMs: number): void {
     const { context, state, relationship, drain } = this.#options;
     state.checkingIn.add(vorlId);
-    const { done } = state.converse(vorlId, async (signal) => {
+    const checkIn = async (signal: AbortSignal) => {
       const brief = relationship.brief(awayMs, context.brain.short);
       const message = await checkInAfterAway(context, vorlId, signal, brief, awayMs).catch((error) => {
         context.log.warn('check-in failed', { vorlId, error: errorMessage(error) });
         return null;
       });
       if (!message) relationship.couldntCheckIn();
-    });
-    done.then(() => {
+    };
+    state.converse(vorlId, checkIn, () => {
       state.checkingIn.delete(vorlId);
       drain(vorlId);
-      state.settled();
     });
   }
 }

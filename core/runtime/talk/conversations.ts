@@ -2,8 +2,7 @@ import { runConversationTurn } from '../../brains/chat/conversation-turn.ts';
 import { seedGreeting } from '../../brains/chat/first-words.ts';
 import { firstNameOf } from '../../brains/prompts/prompt-texts.ts';
 import { greetingFor } from '../../brains/tone/greetings.ts';
-import { attachmentPreview } from '../../foundation/message-data.ts';
-import type { JsonObject, Message } from '../../foundation/records.ts';
+import type { Message } from '../../foundation/records.ts';
 import { looksLikePassword, PASSWORD_WARNING } from '../../foundation/sensitive-data.ts';
 import { errorMessage, truncate } from '../../foundation/text.ts';
 import type { RuntimeContext } from '../context.ts';
@@ -12,6 +11,7 @@ import type { Learned, Play } from '../neighbours.ts';
 import type { RuntimeState } from '../state.ts';
 import type { Writing } from '../writing.ts';
 import { callCardOf } from './call-card.ts';
+import { quoteFrom } from './quotes.ts';
 import { takeSentFiles, type VoiceNote } from './sent-files.ts';
 import { unansweredMessages } from './unanswered.ts';
 
@@ -74,7 +74,7 @@ export class Conversations {
       voiceNote,
     });
     this.#requireLiveCall(vorlId, channel);
-    const quote = replyTo ? this.#quote(vorlId, replyTo) : null;
+    const quote = replyTo ? quoteFrom(this.#context.store, vorlId, replyTo) : null;
 
     const message = this.#context.store.transaction(() => {
       const stored = this.#writing.postMessage({
@@ -186,17 +186,14 @@ export class Conversations {
 
   /** Runs one conversation of a vorl, and then whatever came in meanwhile. */
   #converse(vorlId: string, whenItFails: string, work: (signal: AbortSignal) => Promise<unknown>): void {
-    const { done } = this.#state.converse(vorlId, async (signal) => {
+    const tryToWork = async (signal: AbortSignal) => {
       try {
         await work(signal);
       } catch (error) {
         this.#context.log.error(whenItFails, { vorlId, error: errorMessage(error) });
       }
-    });
-    done.then(() => {
-      this.drain(vorlId);
-      this.#state.settled();
-    });
+    };
+    this.#state.converse(vorlId, tryToWork, () => this.drain(vorlId));
   }
 
   #requireLiveCall(vorlId: string, channel: string): void {
@@ -204,13 +201,6 @@ export class Conversations {
     const call = callCardOf(this.#context.store, vorlId, channel);
     if (!call) throw new RuntimeError("That call isn't here.", 404);
     if (call.data.status !== 'live') throw new RuntimeError('That call has ended.', 409);
-  }
-
-  #quote(vorlId: string, messageId: string): JsonObject {
-    const quoted = this.#context.store.getMessage(messageId);
-    if (quoted?.vorlId !== vorlId) throw new RuntimeError("That message isn't here.", 404);
-    const text = quoted.text.trim() ? quoted.text : (attachmentPreview(quoted.data) ?? '');
-    return { id: quoted.id, role: quoted.role, text: truncate(text, 280) };
   }
 
   #afterTyping(message: Message): void {
@@ -227,10 +217,8 @@ export class Conversations {
 
   #queue(message: Message): void {
     const { vorlId } = message;
-    const waiting = this.#state.pendingOwner.get(vorlId) ?? [];
-    this.#state.pendingOwner.set(vorlId, [...waiting, message]);
     if (this.#state.checkingIn.has(vorlId)) this.interrupt(vorlId);
-    this.#state.ownerWrote();
+    this.#state.ownerWrote(message);
     this.drain(vorlId);
   }
 

@@ -1,0 +1,211 @@
+import { sleep } from '../../foundation/clock.ts';
+import type { JsonObject, Message, TranscriptEntry } from '../../foundation/records.ts';
+import type { RuntimeContext } from '../../runtime/context.ts';
+import { runToolCalls } from '../../runtime/tools/run-calls.ts';
+import { pauseBeforeRetry } from '../chat/brain-trouble.ts';
+import { withText } from '../chat/chat-frame.ts';
+import { openTasksOf } from '../chat/chat-note.ts';
+import { withinReach } from '../chat/compaction.ts';
+import {
+  denyFalseSends,
+  isWorking,
+  type TurnSoFar,
+  whatSoundsWrong,
+  writtenAgain,
+} from '../chat/reply-review.ts';
+import { failedResultsOf, type Session } from '../chat/session.ts';
+import type { TurnResult } from '../models/model.ts';
+import { polishReply } from '../tone/reply-checks.ts';
+import { emojiCap } from '../tone/writing-style.ts';
+import { noteForTurn } from './group-note.ts';
+import { groupFrame, type SpokenTo } from './group-prompt.ts';
+import { openGroupSession } from './group-session.ts';
+import type { Seat } from './roster.ts';
+
+/** After these there is nothing more to say. */
+const QUIET_TOOLS = new Set(['react', 'remember', 'pass']);
+
+const NOTHING_SENT = "Nothing has been sent. I can't send email or messages from a group chat.";
+
+export interface GroupTurnOptions {
+  seat: Seat;
+  /** What the owner wrote since the member joined, oldest first. */
+  messages: Message[];
+  /** What another member said to this one; it is answered in place of the owner. */
+  followUp: SpokenTo | null;
+  signal: AbortSignal;
+  /** Puts the reply into the chat; null when the member has left meanwhile. */
+  say(text: string, data: JsonObject): Message | null;
+}
+
+/** Lets one member speak, and tells whether it had something to say. Throws when its brain can't think. */
+export async function runGroupTurn(context: RuntimeContext, options: GroupTurnOptions): Promise<boolean> {
+  const { seat, messages, signal } = options;
+  const frame = await groupFrame(context, seat);
+  signal.throwIfAborted();
+  const session = openGroupSession(context, seat, frame, messages);
+  session.append({ role: 'note', text: noteForTurn(context, session, seat, options) });
+  return new GroupTurn(context, options, session).answer();
+}
+
+class GroupTurn {
+  readonly #context: RuntimeContext;
+  readonly #options: GroupTurnOptions;
+  readonly #session: Session;
+  readonly #soFar: TurnSoFar;
+  /** What it wrote beside its tool calls, in case nothing follows. */
+  #lastText = '';
+  #retries = 0;
+  #hasRewritten = false;
+
+  constructor(context: RuntimeContext, options: GroupTurnOptions, session: Session) {
+    const { seat, messages } = options;
+    const { store } = context;
+    this.#context = context;
+    this.#options = options;
+    this.#session = session;
+    this.#soFar = {
+      vorlName: seat.vorl.name,
+      asked: messages.map(({ text }) => text).join(' '),
+      heard: store.countOwnerMessages(seat.group.id, messages.length + 10) - messages.length,
+      said: store.recentVorlTexts(seat.group.id, 8),
+      projects: openTasksOf(context, seat.vorl.id),
+      canSearch: false,
+      results: [],
+    };
+  }
+
+  /** Asks the brain, runs the tools it wants, and so on until it has said its word or passed. */
+  async answer(): Promise<boolean> {
+    const { seat, signal } = this.#options;
+    for (let step = 0; step < this.#context.config.maxConversationSteps; step++) {
+      let reply: TurnResult;
+      try {
+        reply = await this.#nextReply();
+      } catch (error) {
+        const pause = signal.aborted ? undefined : pauseBeforeRetry(error, this.#retries++);
+        if (!pause) throw error;
+        await sleep(pause, signal);
+        signal.throwIfAborted();
+        continue;
+      }
+      if (reply.stopReason !== 'tool_use' || reply.toolCalls.length === 0) return this.#finish(reply);
+      if (await this.#runTools(reply)) return this.#say(this.#lastText, reply);
+    }
+    this.#context.log.warn("a group turn didn't settle", { groupId: seat.group.id, vorlId: seat.vorl.id });
+    return false;
+  }
+
+  async #nextReply(): Promise<TurnResult> {
+    const reply = await this.#askBrain();
+    const { vorl } = this.#options.seat;
+    if (reply.timing) this.#context.recordReply(vorl.id, { ...reply.timing, thinking: false });
+    const isText = reply.toolCalls.length === 0 && reply.stopReason !== 'refusal';
+    const reason = isText && !this.#hasRewritten ? whatSoundsWrong(reply, this.#soFar) : null;
+    if (!reason) return this.#tidied(reply);
+    this.#hasRewritten = true;
+    const { signal } = this.#options;
+    return this.#tidied(await writtenAgain(reply, reason, (note) => this.#askBrain(note), signal));
+  }
+
+  async #askBrain(...extra: TranscriptEntry[]): Promise<TurnResult> {
+    const { seat, signal } = this.#options;
+    const { system, tools } = this.#session.record;
+    let hasThought = false;
+    const reply = await this.#context.router.run(
+      'conversation',
+      {
+        system,
+        tools,
+        transcript: withinReach(this.#context, this.#session.record, [...this.#session.transcript, ...extra]),
+        maxOutputTokens: 8000,
+        effort: 'low',
+        signal,
+        onReasoning: () => {
+          if (!hasThought) this.#showThinking();
+          hasThought = true;
+        },
+      },
+      { vorlId: seat.vorl.id, taskId: null, groupId: seat.group.id },
+    );
+    signal.throwIfAborted();
+    return reply;
+  }
+
+  #tidied(reply: TurnResult): TurnResult {
+    if (reply.toolCalls.length > 0) return reply;
+    const { vorl } = this.#options.seat;
+    const polished = polishReply(reply.text, emojiCap(vorl.tone, null));
+    if (isWorking(this.#soFar)) return withText(reply, polished);
+    return withText(reply, denyFalseSends(this.#context, vorl.id, polished, NOTHING_SENT));
+  }
+
+  /** Said before it is remembered: after a crash in between, the member finds its words in the chat. */
+  #finish(reply: TurnResult): boolean {
+    const { stopReason, toolCalls, message } = reply;
+    const text = stopReason === 'refusal' ? '' : reply.text.trim() || this.#lastText;
+    const hasSpoken = this.#say(text, reply);
+    if (text && !hasSpoken) return false;
+    if (toolCalls.length > 0) {
+      this.#session.append(
+        message,
+        failedResultsOf(toolCalls, 'Not executed (the reply was cut off or declined).'),
+      );
+    } else if (message.text.trim()) {
+      this.#session.append(message);
+    }
+    return hasSpoken;
+  }
+
+  #say(text: string, { reasoning }: TurnResult): boolean {
+    if (!text) return false;
+    return this.#options.say(text, reasoning?.text ? { thought: reasoning } : {}) !== null;
+  }
+
+  /** Answers whether nothing is left to do afterwards. */
+  async #runTools({ message, text, toolCalls }: TurnResult): Promise<boolean> {
+    const { seat, messages, signal } = this.#options;
+    this.#session.append(message);
+    this.#lastText = text.trim() || this.#lastText;
+    const handled = await runToolCalls(
+      this.#context,
+      {
+        vorl: seat.vorl,
+        task: null,
+        session: 'group',
+        mode: 'active',
+        ownerMessage: messages.at(-1) ?? null,
+        vorlReason: text,
+        signal,
+        groupId: seat.group.id,
+      },
+      toolCalls,
+    );
+    signal.throwIfAborted();
+    const results = handled.map(({ call: { id, name, result } }) => ({
+      callId: id,
+      name,
+      content: result?.content ?? 'Pending.',
+      isError: result?.isError ?? false,
+    }));
+    this.#session.append({ role: 'tool_results', results });
+    this.#soFar.results.push(...results);
+
+    if (!results.every(({ name, isError }) => !isError && QUIET_TOOLS.has(name))) return false;
+    const names = results.map(({ name }) => name);
+    if (names.includes('pass')) this.#lastText = '';
+    return this.#lastText !== '' || names.includes('pass') || names.every((name) => name === 'react');
+  }
+
+  #showThinking(): void {
+    const { group, vorl } = this.#options.seat;
+    this.#context.bus.emit({
+      type: 'vorl.typing',
+      vorlId: group.id,
+      authorId: vorl.id,
+      taskId: null,
+      delta: '',
+      thinking: true,
+    });
+  }
+}

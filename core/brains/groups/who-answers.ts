@@ -1,0 +1,52 @@
+// Whom an owner message in a group speaks to, and who will answer it.
+
+import { mentionsIn, nameList, turnsOf } from '../../foundation/group-names.ts';
+import type { Group, JsonObject } from '../../foundation/records.ts';
+import type { Store } from '../../foundation/store.ts';
+import type { Member } from './roster.ts';
+import { planTurns } from './turn-plan.ts';
+
+export interface Answering {
+  /** The members that the owner speaks to. */
+  addressed: string[];
+  /** The members that will answer, in their order. */
+  planned: string[];
+}
+
+/** Speaking to a member means to name it, or to reply to what it said. */
+export function whoAnswers(
+  store: Store,
+  group: Group,
+  roster: Member[],
+  text: string,
+  quote: JsonObject | null,
+): Answering {
+  const { ids, everyone } = mentionsIn(text, roster);
+  const quoted = roster.filter(({ vorlId }) => vorlId === quote?.by).map(({ vorlId }) => vorlId);
+  const addressed = [...new Set([...ids, ...quoted])];
+  const planned = planTurns({
+    members: roster.map(({ vorlId, vorl }) => ({ id: vorlId, active: vorl.status === 'active' })),
+    addressed,
+    everyone,
+    replyMode: group.replyMode,
+    rotation: nextToBegin(store, group, roster),
+    lastSpeaker: store.lastGroupSpeaker(group.id),
+  });
+  return { addressed, planned };
+}
+
+/** The place after the member that began last time. */
+function nextToBegin(store: Store, group: Group, roster: Member[]): number {
+  const latest = store.listMessages(group.id, { limit: 50 }).findLast(({ role }) => role === 'owner');
+  const [first] = Object.keys(latest ? turnsOf(latest.data) : {});
+  return roster.findIndex(({ vorlId }) => vorlId === first) + 1;
+}
+
+/** Says which of those that the owner speaks to can't answer now. */
+export function whoIsPaused(roster: Member[], addressed: string[]): string | null {
+  const paused = roster.filter(({ vorl }) => vorl.status !== 'active');
+  if (paused.length === roster.length) return 'Everyone in this group is paused right now.';
+  const asked = paused.filter(({ vorlId }) => addressed.includes(vorlId)).map(({ label }) => label);
+  if (asked.length === 0) return null;
+  return `${nameList(asked)} ${asked.length === 1 ? 'is' : 'are'} paused right now.`;
+}

@@ -1,0 +1,18 @@
+import { attachmentPreview } from '../../foundation/message-data.ts';
+import type { JsonObject, Message } from '../../foundation/records.ts';
+import type { Store } from '../../foundation/store.ts';
+import { truncate } from '../../foundation/text.ts';
+import { RuntimeError } from '../errors.ts';
+
+/** What a message keeps of the one that it answers. */
+export function quoteOf({ id, role, text, data, authorId }: Message): JsonObject {
+  const shown = text.trim() ? text : (attachmentPreview(data) ?? '');
+  return { id, role, text: truncate(shown, 280), ...(authorId && { by: authorId }) };
+}
+
+/** The quote of a message that the owner answers; refuses one of another chat. */
+export function quoteFrom(store: Store, chat: string, messageId: string): JsonObject {
+  const quoted = store.getMessage(messageId);
+  if (quoted?.vorlId !== chat) throw new RuntimeError("That message isn't here.", 404);
+  return quoteOf(quoted);
+}
