@@ -1,13 +1,15 @@
 // Runs one of Kelvo's scripts with Kelvo's own Node, after bringing in what is missing. `npm start` and its like begin
 // here with whatever Node the machine has: this file and those it imports keep to what old versions know.
-import { handOver } from './child.js';
+import { join } from 'node:path';
+import { handOver, root } from './child.js';
 import { installPackages, ownNode } from './install.js';
+import { isBuiltFromSources } from './sources.js';
 
 const [script = '', ...args] = process.argv.slice(2);
 try {
   await installPackages();
-  const needsPage = script === 'server/main.ts';
-  const failed = needsPage && (await handOver(ownNode, ['project/build.ts', 'page', '--quiet']));
+  const lacksPage = script === 'server/main.ts' && !isBuiltFromSources(join(root, 'build/page'));
+  const failed = lacksPage && (await handOver(ownNode, ['project/build.ts', 'page', '--quiet']));
   process.exitCode = failed || (await handOver(ownNode, [script, ...args]));
 } catch (error) {
   console.error(error instanceof Error ? error.message : error);
