@@ -60,6 +60,7 @@ import { Calls } from './talk/calls.ts';
 import { ChatUpkeep } from './talk/chat-upkeep.ts';
 import { CheckIns } from './talk/check-ins.ts';
 import { Conversations, type OwnerMessageOptions } from './talk/conversations.ts';
+import { VorlRelay, vorlProvider } from './talk/relay.ts';
 import { ReplySpeeds } from './talk/reply-speeds.ts';
 import { ShortMode } from './talk/short-mode.ts';
 import { type Recording, VoiceReplies } from './talk/voice-replies.ts';
@@ -116,7 +117,6 @@ export class VorlRuntime implements RuntimeServices {
   readonly mailAddresses = nothingConnected.mailAddresses;
   readonly mailReadable = nothingConnected.mailReadable;
   readonly mailWaits = nothingConnected.mailWaits;
-  readonly vorlsNote = nothingConnected.vorlsNote;
   readonly whatsappFor = nothingConnected.whatsappFor;
   readonly webmail = nothingConnected.webmail;
   readonly marketplaces = noSignIns.marketplaces;
@@ -132,6 +132,7 @@ export class VorlRuntime implements RuntimeServices {
   readonly #approvals: Approvals;
   readonly #waitingCalls: WaitingCalls;
   readonly #projects: Projects;
+  readonly #relay: VorlRelay;
   readonly #conversations: Conversations;
   readonly #upkeep: ChatUpkeep;
   readonly #calls: Calls;
@@ -201,6 +202,13 @@ export class VorlRuntime implements RuntimeServices {
       writing: this.#writing,
       approvals: this.#approvals,
     });
+    this.#relay = new VorlRelay({
+      store,
+      writing: this.#writing,
+      startTask: (input) => this.#projects.start(input),
+      tell: (vorlId, note) => this.#conversations.tell(vorlId, note),
+    });
+    this.registry.addProvider(vorlProvider(this.#relay));
     this.#projects = new Projects({
       context: this.context,
       state,
@@ -209,6 +217,7 @@ export class VorlRuntime implements RuntimeServices {
       approvals: this.#approvals,
       play: noPlay,
       learned: noLearning,
+      relay: this.#relay,
     });
     this.#conversations = new Conversations({
       context: this.context,
@@ -445,6 +454,10 @@ export class VorlRuntime implements RuntimeServices {
     return this.searchEngines.length > 0;
   }
 
+  vorlsNote(vorlId: string): string | null {
+    return this.#relay.note(vorlId);
+  }
+
   updateVorlProfile(vorlId: string, { bio }: { bio: string }): Vorl {
     return this.#vorls.update(vorlId, { bio });
   }
@@ -557,6 +570,7 @@ export class VorlRuntime implements RuntimeServices {
         this.#writing.recordActivity(vorlId, taskId, type, summary, data),
       postMessage: (input) => this.#writing.postMessage(input),
       saveTask: (task) => this.#projects.save(task),
+      vorlsNote: (vorlId) => this.#relay.note(vorlId),
       onTaskWaiting: ({ id }) => this.#waitingCalls.lookAgain(id),
       onTaskFinished: (task) => this.#projects.onFinished(task),
       recordReply: (vorlId: string, timing: ReplySpeed) => this.#replySpeeds.record(vorlId, timing),

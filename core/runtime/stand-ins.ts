@@ -55,7 +55,6 @@ export const nothingConnected = {
   mailAddresses: () => [],
   mailReadable: () => false,
   mailWaits: () => null,
-  vorlsNote: () => null,
   whatsappFor: () => null,
   warmWhatsApp: () => undefined,
   webmail: () => [],

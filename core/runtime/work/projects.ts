@@ -7,6 +7,7 @@ import { FINISHED_STATUSES, OPEN_STATUSES } from '../constants.ts';
 import type { NewTask, RuntimeContext } from '../context.ts';
 import type { Learned, Play } from '../neighbours.ts';
 import type { RuntimeState } from '../state.ts';
+import type { VorlRelay } from '../talk/relay.ts';
 import { isHere, markHere, unmarkHere } from '../this-device.ts';
 import type { Writing } from '../writing.ts';
 import type { Approvals } from './approvals.ts';
@@ -21,6 +22,7 @@ export interface ProjectsOptions {
   approvals: Approvals;
   play: Play;
   learned: Learned;
+  relay: VorlRelay;
 }
 
 /** Starts the vorls' projects, lets as many work at once as may, and sees each to its end. */
@@ -32,6 +34,7 @@ export class Projects {
   readonly #approvals: Approvals;
   readonly #play: Play;
   readonly #learned: Learned;
+  readonly #relay: VorlRelay;
 
   constructor(options: ProjectsOptions) {
     this.#context = options.context;
@@ -41,6 +44,7 @@ export class Projects {
     this.#approvals = options.approvals;
     this.#play = options.play;
     this.#learned = options.learned;
+    this.#relay = options.relay;
   }
 
   /** Queues a new project; it begins once the caller has it. */
@@ -158,6 +162,7 @@ export class Projects {
     const { store, onTaskWaiting } = this.#context;
     unmarkHere(store, task.id);
     this.#learned.taskFinished(task);
+    this.#relay.finished(task);
     this.#withdrawRequests(task);
     const { status, title } = task;
     const ended =
