@@ -1,5 +1,5 @@
 import { handIn } from '../../files/document-tools.ts';
-import { endCall, react, updateProfile } from './chat-tools.ts';
+import { endCall, pass, react, updateProfile } from './chat-tools.ts';
 import { connectAccount } from './connect-account.ts';
 import { forget, recall, remember } from './memory-tools.ts';
 import {
@@ -42,5 +42,6 @@ export const BUILTIN_TOOLS: Tool[] = [
   updateRoutine,
   updateProfile,
   react,
+  pass,
   endCall,
 ];

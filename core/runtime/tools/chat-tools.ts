@@ -40,6 +40,19 @@ export const react = defineTool({
   },
 });
 
+export const pass = defineTool({
+  name: 'pass',
+  description:
+    "Say nothing this time: the message isn't for you, or others have said what you would say. Call it in place of " +
+    'writing.',
+  input: z.object({}),
+  app: 'kelvo',
+  effect: 'owner',
+  sessions: ['group'],
+  summarize: () => 'Stay quiet',
+  run: async () => ({ content: "Okay, you're staying quiet this time." }),
+});
+
 export const endCall = defineTool({
   name: 'end_call',
   description:
