@@ -72,28 +72,12 @@ export class Routines {
   }
 
   update(vorlId: string, routineId: string, change: RoutineChange): Routine {
-    const routine = this.#routineOf(vorlId, routineId);
-    const { schedule, notify = routine.notify, status = routine.status } = change;
-    const instructions = firstChars(change.instructions?.trim() || routine.instructions, 8000);
-    const changed: Routine = {
-      ...routine,
-      title: truncate(change.title?.trim() || routine.title, 80),
-      instructions,
-      // What the owner wrote anew replaces their old words: those may name people who are out of it now.
-      ownerRequest: instructions === routine.instructions ? routine.ownerRequest : instructions,
-      notify,
-      status,
-    };
-    if (schedule) {
-      changed.schedule = schedule;
-      changed.lastRunAt = null;
-      if (status === 'completed') changed.status = 'active';
-    }
-    if (schedule || change.status === 'active') changed.nextRunAt = this.#nextRunOf(changed);
-
-    this.#context.store.transaction(() => {
-      this.#context.store.updateRoutine(changed);
-      if (schedule) this.#markRunHere(changed);
+    const { store } = this.#context;
+    const changed = withChange(this.#routineOf(vorlId, routineId), change);
+    if (change.schedule || change.status === 'active') changed.nextRunAt = this.#nextRunOf(changed);
+    store.transaction(() => {
+      store.updateRoutine(changed);
+      if (change.schedule) this.#markRunHere(changed);
     });
     this.#show(changed);
     return changed;
@@ -212,6 +196,22 @@ export class Routines {
   #markRunHere({ id, lastRunAt }: Routine): void {
     this.#context.store.setKv(markOf(id), lastRunAt ?? '');
   }
+}
+
+function withChange(routine: Routine, change: RoutineChange): Routine {
+  const { schedule, notify = routine.notify } = change;
+  const instructions = firstChars(change.instructions?.trim() || routine.instructions, 8000);
+  const status = change.status ?? routine.status;
+  return {
+    ...routine,
+    title: truncate(change.title?.trim() || routine.title, 80),
+    instructions,
+    // What the owner wrote anew replaces their old words: those may name people who are out of it now.
+    ownerRequest: instructions === routine.instructions ? routine.ownerRequest : instructions,
+    notify,
+    status: schedule && status === 'completed' ? 'active' : status,
+    ...(schedule && { schedule, lastRunAt: null }),
+  };
 }
 
 const markOf = (routineId: string) => `ran:${routineId}`;
