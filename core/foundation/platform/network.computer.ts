@@ -1,6 +1,6 @@
 import { lookup } from 'node:dns';
 import type { LookupFunction } from 'node:net';
-import { Agent, fetch as fetchWith } from 'undici';
+import { fetchThrough } from './fetch-through.computer.ts';
 
 /** Refuses an address by throwing. */
 export type AddressCheck = (address: string) => void;
@@ -10,8 +10,7 @@ export type AddressCheck = (address: string) => void;
  * up before could lead elsewhere a moment later. An address written as a number isn't looked up, and so not checked.
  */
 export function checkedFetch(check: AddressCheck): typeof fetch {
-  const dispatcher = new Agent({ connect: { lookup: checkedLookup(check) } });
-  return ((url: string, init?: object) => fetchWith(url, { ...init, dispatcher })) as unknown as typeof fetch;
+  return fetchThrough({ connect: { lookup: checkedLookup(check) } });
 }
 
 function checkedLookup(check: AddressCheck): LookupFunction {
