@@ -68,6 +68,7 @@ export function groupRoutes({ app, runtime, events }: RouteContext): void {
     return c.json(runtime.sendGroupMessage(id, text, replyTo ?? null), 201);
   });
 
+  app.post('/api/groups/:id/interrupt', (c) => c.json({ interrupted: runtime.interrupt(groupOf(c).id) }));
   app.post('/api/groups/:id/read', (c) => c.json(groups.markRead(groupOf(c).id)));
   app.get('/api/groups/:id/events', (c) => events(c, groupOf(c).id));
 }
