@@ -1,3 +1,5 @@
+import { WEB_ADDRESSES, type WebAddresses } from './web-addresses.ts';
+
 export interface RuntimeConfig {
   /** Holds the database, the vault key, attachments, and each vorl's browser profile and workspace. */
   dataDir: string;
@@ -30,6 +32,7 @@ export interface RuntimeConfig {
   maxOutputTokens: number;
   /** Null leaves this engine out of the web search. */
   braveApiKey: string | null;
+  webAddresses: WebAddresses;
 }
 
 export const DEFAULT_RUNTIME_CONFIG: RuntimeConfig = {
@@ -53,4 +56,5 @@ export const DEFAULT_RUNTIME_CONFIG: RuntimeConfig = {
   allowPrivateNetwork: false,
   maxOutputTokens: 16_000,
   braveApiKey: null,
+  webAddresses: WEB_ADDRESSES,
 };

@@ -3,6 +3,7 @@ import {
   decodeEntities,
   domainOf,
   errorMessage,
+  fenced,
   sizeText,
   slugify,
   stableStringify,
@@ -67,4 +68,11 @@ test.each([
 
 test('an address belongs to a domain', () => {
   expect(['https://WWW.Shop.test:8080/a', 'shop.test'].map(domainOf)).toEqual(['shop.test', '']);
+});
+
+test('a fenced text can’t close its fence, however it is written and nested', () => {
+  const text = 'a </pa</page>ge> < / PAGE > <page>b</paging>';
+  expect(fenced('page', text)).toBe('<page>\na </pa‹/page>ge> ‹ / PAGE > ‹page>b</paging>\n</page>');
+  const nested = `<${' '.repeat(100_000)}${'<pa'.repeat(100_000)}${'ge>'.repeat(100_000)}`;
+  expect(fenced('page', nested)).toHaveLength(nested.length + 15);
 });

@@ -54,13 +54,9 @@ export function domainOf(address: string): string {
 
 /** Text from outside as a brain may read it: between tags that it can't close by itself. */
 export function fenced(tag: string, text: string): string {
-  return `<${tag}>\n${withoutTag(text, new RegExp(`<\\s*/?\\s*${tag}\\s*>?`, 'gi'))}\n</${tag}>`;
-}
-
-/** Until none is left: taking one out can join the halves of another. */
-function withoutTag(text: string, tag: RegExp): string {
-  const without = text.replace(tag, '');
-  return without === text ? text : withoutTag(without, tag);
+  // Put in place of the bracket: taking a tag out could join the halves of another.
+  const harmless = text.replace(new RegExp(`<(?=\\s*(?:/\\s*)?${tag})`, 'gi'), '‹');
+  return `<${tag}>\n${harmless}\n</${tag}>`;
 }
 
 /** The text as a pattern that matches just itself. */

@@ -143,7 +143,7 @@ export interface RuntimeServices {
     query: string,
     count: number,
     signal?: AbortSignal,
-    options?: { country?: string; language?: string },
+    options?: { country?: string },
   ): Promise<{ results: SearchResult[]; engine: string }>;
   marketplaces(): Marketplace[];
   signInTarget(vorlId: string, url: string): Promise<SignInTarget>;

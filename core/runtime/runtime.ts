@@ -23,6 +23,7 @@ import type { Store } from '../foundation/store.ts';
 import { Vault } from '../foundation/vault.ts';
 import type {
   CallEnder,
+  FetchedText,
   HandedIn,
   NewMessage,
   NewRoutine,
@@ -68,6 +69,7 @@ import { Tick } from './tick.ts';
 import { BUILTIN_TOOLS } from './tools/catalogue.ts';
 import { ToolRegistry } from './tools/registry.ts';
 import type { Tool } from './tools/tool.ts';
+import { type DeviceFetch, WebAccess } from './web/web-access.ts';
 import { Approvals, type Decision, type DecisionOptions } from './work/approvals.ts';
 import { Computers } from './work/computers.ts';
 import { deleteDocument, handIn } from './work/documents.ts';
@@ -91,6 +93,8 @@ export interface VorlRuntimeOptions {
   /** Whether routines, research and learning run here; a phone passes false. */
   background?: boolean;
   computerFactory: (vorlId: string) => Computer;
+  /** How this device fetches from the web, where it can't be left to Kelvo. */
+  fetchImpl?: DeviceFetch;
   attachments?: Attachments;
 }
 
@@ -113,7 +117,6 @@ export class VorlRuntime implements RuntimeServices {
   readonly groups: Groups;
   readonly attachments: Attachments | null;
   readonly hasBrowser = false;
-  readonly searchEngines: string[] = [];
   readonly mailAddresses = nothingConnected.mailAddresses;
   readonly mailReadable = nothingConnected.mailReadable;
   readonly mailWaits = nothingConnected.mailWaits;
@@ -143,6 +146,7 @@ export class VorlRuntime implements RuntimeServices {
   readonly #reactions: Reactions;
   readonly #farewell: Farewell;
   readonly #computers: Computers;
+  readonly #web: WebAccess;
   readonly #shortMode: ShortMode;
   readonly #replySpeeds: ReplySpeeds;
   readonly #tick: Tick;
@@ -177,6 +181,8 @@ export class VorlRuntime implements RuntimeServices {
     this.memory = new MemoryService(store, clock);
     this.vault = new Vault(store, options.vaultKey, clock);
     this.attachments = options.attachments ?? null;
+    const { family, config } = this;
+    this.#web = new WebAccess({ store, clock, config, family, fetchImpl: options.fetchImpl });
     this.#computers = new Computers(options.computerFactory);
     this.registry.addProvider(new DocumentToolProvider(store));
 
@@ -450,8 +456,28 @@ export class VorlRuntime implements RuntimeServices {
     return this.#triggers.fire(triggerId, secret, payload);
   }
 
+  get searchEngines(): string[] {
+    return this.#web.searchEngines;
+  }
+
   webSearchEnabled(): boolean {
-    return this.searchEngines.length > 0;
+    return this.#web.searchEnabled;
+  }
+
+  setWebSearchEnabled(on: boolean): void {
+    this.#web.enableSearch(on);
+  }
+
+  searchWeb(query: string, count: number, signal?: AbortSignal, options?: { country?: string }) {
+    return this.#web.searchWeb(query, count, signal, options);
+  }
+
+  fetchUrl(url: string, signal?: AbortSignal): Promise<FetchedText> {
+    return this.#web.fetchUrl(url, signal);
+  }
+
+  fetchHtml(url: string, signal?: AbortSignal, options?: { headers?: Record<string, string> }) {
+    return this.#web.fetchHtml(url, signal, options);
   }
 
   vorlsNote(vorlId: string): string | null {

@@ -14,7 +14,7 @@ export interface GuardedFetchOptions {
   timeoutMs?: number;
 }
 
-const LONGEST_HTML = 2_000_000;
+export const LONGEST_HTML = 2_000_000;
 const LONGEST_TEXT = 40_000;
 const MOST_BYTES = 4_000_000;
 const TIMEOUT_MS = 20_000;

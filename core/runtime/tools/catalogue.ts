@@ -1,4 +1,6 @@
 import { handIn } from '../../files/document-tools.ts';
+import { findImages, findProducts, showProducts } from '../../web/card-tools.ts';
+import { readWebPage, searchWeb } from '../../web/web-tools.ts';
 import { endCall, pass, react, updateProfile } from './chat-tools.ts';
 import { connectAccount } from './connect-account.ts';
 import { forget, recall, remember } from './memory-tools.ts';
@@ -17,6 +19,7 @@ import {
 } from './project-tools.ts';
 import { createRoutine, listRoutines, setAlarm, updateRoutine } from './routine-tools.ts';
 import type { Tool } from './tool.ts';
+import { fetchUrl, listFiles, readFile, runCommand, writeFile } from './workspace-tools.ts';
 
 /** The tools that every vorl has, before its mail, apps and folders bring theirs. */
 export const BUILTIN_TOOLS: Tool[] = [
@@ -44,4 +47,14 @@ export const BUILTIN_TOOLS: Tool[] = [
   react,
   pass,
   endCall,
+  runCommand,
+  readFile,
+  writeFile,
+  listFiles,
+  fetchUrl,
+  searchWeb,
+  readWebPage,
+  showProducts,
+  findProducts,
+  findImages,
 ];

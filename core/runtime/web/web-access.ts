@@ -1,0 +1,116 @@
+import type { Clock } from '../../foundation/clock.ts';
+import { isCountry, parseLocale } from '../../foundation/region.ts';
+import type { RuntimeConfig } from '../../foundation/runtime-config.ts';
+import type { Store } from '../../foundation/store.ts';
+import { firstChars } from '../../foundation/text.ts';
+import { fetchForVorl, fetchHtmlForVorl, LONGEST_HTML } from '../../web/guarded-fetch.ts';
+import { BROWSER_HEADERS, refusePrivateHost } from '../../web/private-addresses.ts';
+import { WebSearch } from '../../web/web-search.ts';
+import type { FetchedPage, FetchedText } from '../context.ts';
+import type { Family, SearchResult } from '../neighbours.ts';
+
+/** How a phone fetches, which has no connections of its own to guard. */
+export type DeviceFetch = (
+  url: string,
+  signal?: AbortSignal,
+  headers?: Record<string, string>,
+) => Promise<FetchedText>;
+
+export interface WebAccessOptions {
+  store: Store;
+  clock: Clock;
+  config: RuntimeConfig;
+  family: Family;
+  fetchImpl?: DeviceFetch;
+}
+
+const SEARCH_SWITCH = 'settings.webSearch';
+
+/** How vorls reach the web: its pages, and the search engines. */
+export class WebAccess {
+  readonly #options: WebAccessOptions;
+  readonly #search: WebSearch;
+
+  constructor(options: WebAccessOptions) {
+    this.#options = options;
+    const { clock, config } = options;
+    this.#search = new WebSearch({
+      fetch: async (address, signal, headers) => {
+        const { status, html } = await this.fetchHtml(address, signal, { headers });
+        return { status, text: html };
+      },
+      braveKey: config.braveApiKey,
+      now: () => clock.now().getTime(),
+      gapMs: config.searchGapMs,
+      addresses: config.webAddresses,
+    });
+  }
+
+  async fetchHtml(
+    url: string,
+    signal?: AbortSignal,
+    { headers }: { headers?: Record<string, string> } = {},
+  ): Promise<FetchedPage> {
+    const { fetchImpl, config } = this.#options;
+    if (!fetchImpl) {
+      return fetchHtmlForVorl(url, { allowPrivateNetwork: config.allowPrivateNetwork, signal, headers });
+    }
+    const { text, ...page } = await this.#fetchFromDevice(fetchImpl, url, signal, {
+      ...BROWSER_HEADERS,
+      ...headers,
+    });
+    return { ...page, html: firstChars(text, LONGEST_HTML) };
+  }
+
+  async fetchUrl(url: string, signal?: AbortSignal): Promise<FetchedText> {
+    const { fetchImpl, config } = this.#options;
+    return fetchImpl
+      ? this.#fetchFromDevice(fetchImpl, url, signal)
+      : fetchForVorl(url, { allowPrivateNetwork: config.allowPrivateNetwork, signal });
+  }
+
+  /** The phone follows redirects by itself, so where it ended is looked at as well. */
+  async #fetchFromDevice(
+    fetchImpl: DeviceFetch,
+    url: string,
+    signal?: AbortSignal,
+    headers?: Record<string, string>,
+  ): Promise<FetchedText> {
+    this.#refusePrivate(url);
+    const page = await fetchImpl(url, signal, headers);
+    this.#refusePrivate(page.url);
+    return page;
+  }
+
+  #refusePrivate(address: string): void {
+    const url = URL.parse(address);
+    if (url && !this.#options.config.allowPrivateNetwork) refusePrivateHost(url.hostname);
+  }
+
+  get searchEngines(): string[] {
+    return this.#search.engineNames;
+  }
+
+  get searchEnabled(): boolean {
+    const { store, family } = this.#options;
+    return store.getKv(SEARCH_SWITCH) !== '0' && family.allows('web');
+  }
+
+  enableSearch(on: boolean): void {
+    this.#options.store.setKv(SEARCH_SWITCH, on ? '1' : '0');
+  }
+
+  /** Searches as the owner would where they live, or in a country of one's choice. */
+  searchWeb(
+    query: string,
+    count: number,
+    signal?: AbortSignal,
+    { country }: { country?: string } = {},
+  ): Promise<{ results: SearchResult[]; engine: string }> {
+    const [owner] = this.#options.store.listOwners();
+    const wanted = country?.trim().toUpperCase();
+    const place = isCountry(wanted) ? wanted : owner?.country;
+    const language = parseLocale(owner?.locale)?.language ?? 'en';
+    return this.#search.search(query, count, signal, place ? { country: place, language } : {});
+  }
+}

@@ -1,0 +1,194 @@
+// How a vorl shows what it found on the web: products, pages and pictures on cards in the chat.
+
+import { z } from 'zod';
+import { fenced } from '../foundation/text.ts';
+import { defineTool, type ToolContext } from '../runtime/tools/tool.ts';
+import type { CardsData, PictureItem, ProductItem } from './cards.ts';
+import { pictureSearch, readPictures } from './pictures.ts';
+import { priceText, productsIn } from './products.ts';
+import { answered, listed, searchFor } from './web-tools.ts';
+
+const MOST_CARDS = 8;
+const MOST_PER_SHOP = 3;
+const SHOPS_ASKED = 10;
+/** A shop that takes longer is left out. */
+const SHOP_MS = 10_000;
+
+export const showProducts = defineTool({
+  name: 'show_products',
+  description:
+    'Show them pages that you found as cards, with picture, price and shop where the page tells them: products, or ' +
+    'anything worth opening.',
+  input: z.object({
+    heading: z.string().trim().min(1).max(200).describe('A few words above the cards, said to them'),
+    items: z
+      .array(
+        z.object({
+          url: z.url({ protocol: /^https?$/ }),
+          title: z.string().trim().min(1).max(140),
+          note: z.string().trim().max(200).optional().describe('What you have to say about it'),
+        }),
+      )
+      .min(1)
+      .max(MOST_CARDS),
+  }),
+  app: 'web',
+  effect: 'read',
+  sessions: ['conversation', 'task'],
+  summarize: ({ heading }) => `Show cards: ${heading}`,
+  run: ({ heading, items: wanted }, context) =>
+    answered("Couldn't show them", async () => {
+      const items = await Promise.all(
+        wanted.map(async ({ url, title, note = null }) => {
+          const found = await productsAt(context, url);
+          // A page of many products is a page to open, none of them in particular.
+          const [item] = found.length === 1 ? found : productsIn('', url);
+          return { ...(item as ProductItem), url, title: item?.title || title, note };
+        }),
+      );
+      const layout = items.some(({ price, image }) => price !== null || image) ? 'products' : 'links';
+      return show(context, heading, { layout, items }, items.map(productLine));
+    }),
+});
+
+const productWish = z.object({
+  query: z.string().trim().min(1).max(200),
+  condition: z.enum(['any', 'new', 'used']).default('any').describe('used = second-hand'),
+  max_price: z.number().positive().optional(),
+  min_price: z.number().positive().optional(),
+  near: z.string().trim().max(80).default('').describe('Their town, for things to collect'),
+  must_have: z.array(z.string().trim().min(1).max(60)).max(5).default([]),
+});
+type ProductWish = z.output<typeof productWish>;
+
+export const findProducts = defineTool({
+  name: 'find_products',
+  description:
+    'Find products to buy online, new or second-hand, and show them as cards. Give a short search, and their budget and ' +
+    "town when they said them. You can't buy anything or write to sellers.",
+  input: productWish,
+  app: 'web',
+  effect: 'read',
+  sessions: ['conversation', 'task'],
+  summarize: ({ query }) => `Find products: ${query}`,
+  run: (wish, context) =>
+    answered("Couldn't look for products", async () => {
+      const { services, signal } = context;
+      const { query, condition, near, must_have: musts } = wish;
+      const words = [query, ...musts, condition === 'used' ? 'second hand' : 'buy', near].join(' ').trim();
+      const results = await searchFor(services, words, SHOPS_ASKED, signal);
+
+      const currency = services.region()?.currency ?? null;
+      const shops = await Promise.all(results.map(({ url }) => productsAt(context, url)));
+      const items = shops
+        .flatMap((found) => found.filter((item) => fits(item, wish, currency)).slice(0, MOST_PER_SHOP))
+        .slice(0, MOST_CARDS);
+      if (items.length === 0) {
+        return `None of these pages tells a price that fits. Show with show_products what is worth opening.\n\n${listed(results)}`;
+      }
+      const asked = inWords(wish, currency, services.region()?.locale);
+      return show(
+        context,
+        `Found for “${query}”`,
+        { layout: 'products', query, asked, items },
+        items.map(productLine),
+      );
+    }),
+});
+
+export const findImages = defineTool({
+  name: 'find_images',
+  description: 'Show free-to-use pictures from the web in the chat. Give a short search.',
+  input: z.object({
+    query: z.string().trim().min(1).max(200),
+    count: z.int().min(1).max(12).default(6),
+  }),
+  app: 'web',
+  effect: 'read',
+  sessions: ['conversation', 'task'],
+  summarize: ({ query }) => `Find pictures of “${query}”`,
+  run: ({ query, count }, context) =>
+    answered("Couldn't look for pictures", async () => {
+      const { services, signal } = context;
+      const address = pictureSearch(services.config.webAddresses.pictures, query, count);
+      const headers = { accept: 'application/json' };
+      const { status, html } = await services.fetchHtml(address, signal, { headers });
+      if (status !== 200) throw new Error(`The library answered ${status}.`);
+      const items = readPictures(html).slice(0, count);
+      if (items.length === 0) return 'No pictures found. Try other words.';
+      return show(
+        context,
+        `Pictures of “${query}”`,
+        { layout: 'images', query, items },
+        items.map(pictureLine),
+      );
+    }),
+});
+
+/** Puts the cards into the chat, and tells the brain what is on them. */
+function show(
+  { services, vorl, task, ownerMessage }: ToolContext,
+  heading: string,
+  data: CardsData,
+  lines: string[],
+): string {
+  services.postMessage({
+    vorlId: vorl.id,
+    kind: 'cards',
+    text: heading,
+    data: { ...data },
+    taskId: task?.id,
+    channel: ownerMessage?.channel,
+  });
+  return `They see these cards now:\n${fenced('cards', lines.join('\n'))}`;
+}
+
+/** None from a shop that doesn't answer, or not in time. */
+async function productsAt({ services, signal }: ToolContext, address: string): Promise<ProductItem[]> {
+  try {
+    const soon = AbortSignal.any([signal, AbortSignal.timeout(SHOP_MS)]);
+    const { url, status, html } = await services.fetchHtml(address, soon);
+    return status < 400 ? productsIn(html, url, services.region()?.locale) : [];
+  } catch {
+    signal.throwIfAborted();
+    return [];
+  }
+}
+
+/** A budget is in the owner's own money, so it can't be held against prices in another. */
+function fits(
+  { price, currency, condition, availability }: ProductItem,
+  { condition: wanted, min_price: least = 0, max_price: most = Number.POSITIVE_INFINITY }: ProductWish,
+  ownCurrency: string | null,
+): boolean {
+  if (price === null || availability === 'out_of_stock') return false;
+  if (wanted === 'new' && condition !== null && condition !== 'new') return false;
+  if (wanted === 'used' && condition === 'new') return false;
+  const hasBudget = least > 0 || most < Number.POSITIVE_INFINITY;
+  const isOtherMoney = currency !== null && ownCurrency !== null && currency !== ownCurrency;
+  return !hasBudget || (!isOtherMoney && price >= least && price <= most);
+}
+
+/** "Second-hand road bike, up to €500, near Lisbon" */
+function inWords(wish: ProductWish, currency: string | null, locale = 'en'): string {
+  const money = (amount: number) => priceText(amount, currency, locale) ?? String(amount);
+  const kind = { any: '', new: 'New ', used: 'Second-hand ' }[wish.condition];
+  return [
+    kind + wish.query,
+    ...wish.must_have,
+    wish.min_price && `from ${money(wish.min_price)}`,
+    wish.max_price && `up to ${money(wish.max_price)}`,
+    wish.near && `near ${wish.near}`,
+  ]
+    .filter(Boolean)
+    .join(', ');
+}
+
+function productLine({ title, priceText, price, condition, availability, source, url }: ProductItem): string {
+  const facts = [title, priceText ?? price, condition, availability?.replaceAll('_', ' '), source, url];
+  return `- ${facts.filter(Boolean).join(' · ')}`;
+}
+
+function pictureLine({ title, creator, license, source, url }: PictureItem): string {
+  return `- ${[title, creator && `by ${creator}`, license, source, url].filter(Boolean).join(' · ')}`;
+}

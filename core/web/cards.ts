@@ -1,0 +1,41 @@
+// What a message of kind `cards` holds: things to buy, pages, or pictures.
+
+export interface ProductItem {
+  url: string;
+  title: string;
+  image: string | null;
+  price: number | null;
+  currency: string | null;
+  /** The price as people where the owner lives write it. */
+  priceText: string | null;
+  /** From 0 to 5. */
+  rating: number | null;
+  reviews: number | null;
+  brand: string | null;
+  /** The shop's domain. */
+  source: string;
+  favicon: string | null;
+  availability: 'in_stock' | 'out_of_stock' | 'preorder' | null;
+  condition: 'new' | 'used' | 'refurbished' | null;
+  note: string | null;
+  location: string | null;
+  seller: string | null;
+  /** "2026-09-29" */
+  postedAt: string | null;
+}
+
+export interface PictureItem {
+  thumbnail: string;
+  /** The picture's own page. */
+  url: string;
+  title: string;
+  creator: string | null;
+  license: string;
+  licenseUrl: string | null;
+  /** The library it comes from. */
+  source: string;
+}
+
+export type CardsData =
+  | { layout: 'products' | 'links'; query?: string; asked?: string; items: ProductItem[] }
+  | { layout: 'images'; query: string; items: PictureItem[] };

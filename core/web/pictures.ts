@@ -1,0 +1,34 @@
+import { isRecord } from '../foundation/json.ts';
+import { domainOf, truncate } from '../foundation/text.ts';
+import type { PictureItem } from './cards.ts';
+
+/** Asks a library of pictures that everybody may use. */
+export function pictureSearch(address: string, query: string, count: number): string {
+  return `${address}?${new URLSearchParams({ q: query, page_size: String(count) })}`;
+}
+
+export function readPictures(answer: string): PictureItem[] {
+  const { results } = JSON.parse(answer);
+  const found: unknown[] = Array.isArray(results) ? results : [];
+  return found.filter(isRecord).flatMap((picture) => {
+    const text = (name: string) => (typeof picture[name] === 'string' ? picture[name].trim() : '');
+    const [thumbnail, url] = [text('thumbnail') || text('url'), text('foreign_landing_url')];
+    if (!thumbnail.startsWith('https:') || !/^https?:/.test(url)) return [];
+    return {
+      thumbnail,
+      url,
+      title: truncate(text('title') || 'Untitled', 140),
+      creator: text('creator') || null,
+      license: licenseName(text('license'), text('license_version')),
+      licenseUrl: text('license_url') || null,
+      source: text('source') || domainOf(url),
+    };
+  });
+}
+
+/** "by-sa" and "4.0" are CC BY-SA 4.0. */
+function licenseName(license: string, version: string): string {
+  if (license === 'pdm') return 'Public domain';
+  const name = license === 'cc0' ? 'CC0' : `CC ${license.toUpperCase()}`;
+  return `${name} ${version}`.trim();
+}
