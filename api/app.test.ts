@@ -47,14 +47,15 @@ describe('who may ask', () => {
 });
 
 test.each([
-  ['{"ownerName":', '400 Expected a JSON body.'],
-  ['{}', '400 text: Invalid input: expected string, received undefined'],
-  ['[]', '400 body: Invalid input: expected object, received array'],
-  [
-    JSON.stringify({ text: 'x'.repeat(20_001) }),
-    '400 text: Too big: expected string to have <=20000 characters',
-  ],
-  [JSON.stringify({ text: 'x'.repeat(1_000_000) }), "413 That's more than Kelvo can take at once."],
-])('a message of %.30s gets %s', async (body, expected) => {
+  ['400 Expected a JSON body.', '{"text":'],
+  ['400 text: Invalid input: expected string, received undefined', '{}'],
+  ['400 body: Invalid input: expected object, received array', '[]'],
+  ['400 voiceNote.seconds: Too big: expected number to be <=600', noteOf(600.5)],
+  ["413 That's more than Kelvo can take at once.", JSON.stringify({ text: 'x'.repeat(1_000_000) })],
+])('a message gets "%s"', async (expected, body) => {
   expect(await ask(`/api/vorls/${vorl.id}/messages`, { method: 'POST', body })).toBe(expected);
 });
+
+function noteOf(seconds: number): string {
+  return JSON.stringify({ text: 'Hi', voiceNote: { seconds, audio: 'att_1' } });
+}

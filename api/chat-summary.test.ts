@@ -6,14 +6,14 @@ import { chatSummary } from './chat-summary.ts';
 
 const file = (name: string) => ({ path: `/home/sam/${name}` });
 
-test.each<[MessageKind, string, JsonObject, string]>([
-  ['text', 'Hello', {}, 'Hello'],
-  ['text', 'x'.repeat(200), {}, `${'x'.repeat(159)}…`],
-  ['text', ' ', { attachments: [{ id: 'att_12345678', type: 'image/png' }] }, 'Photo'],
-  ['file', 'Here they are', { files: ['a.txt', 'b.txt', 'c.txt'].map(file) }, 'Files: a.txt and 2 more'],
-  ['result', 'Done!', { document: { id: 'doc_1', title: 'Flats' } }, 'Document: Flats'],
-  ['notice', '', {}, 'said before'],
-])('a %s message with "%.20s" and %j reads "%s" in the list', (kind, text, data, line) => {
+test.each<[string, MessageKind, string, JsonObject]>([
+  ['Hello', 'text', 'Hello', {}],
+  [`${'x'.repeat(159)}…`, 'text', 'x'.repeat(200), {}],
+  ['Photo', 'text', ' ', { attachments: [{ id: 'att_12345678', type: 'image/png' }] }],
+  ['Files: a.txt and 2 more', 'file', 'Here they are', { files: ['a.txt', 'b.txt', 'c.txt'].map(file) }],
+  ['Document: Flats', 'result', 'Done!', { document: { id: 'doc_1', title: 'Flats' } }],
+  ['said before', 'notice', '', {}],
+])('the list shows "%s" for a %s', (line, kind, text, data) => {
   const { runtime, vorl, clock } = testRuntime();
   runtime.postMessage({ vorlId: vorl.id, text: 'said before' });
   clock.advance(1);
