@@ -14,6 +14,8 @@ export async function bundle(name: keyof typeof ENTRANCES, { quiet = false } = {
   async function make(workshop: string) {
     console.log(`Building the ${name}…`);
     const { build } = await import('vite');
+    // A test runner sets "test", which would build React's slow version for developers.
+    process.env.NODE_ENV = 'production';
     const sources = hashOfSources();
     const outDir = join(workshop, name);
     await build({
