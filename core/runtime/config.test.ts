@@ -1,5 +1,6 @@
 import { resolve } from 'node:path';
 import { expect, test } from 'vitest';
+import { WEB_ADDRESSES } from '../foundation/web-addresses.ts';
 import { type Environment, loadConfig, type ServerConfig } from './config.ts';
 
 test('a computer without any settings is private and local', () => {
@@ -42,6 +43,11 @@ test.each<[Environment, (config: ServerConfig) => unknown, unknown]>([
   [{ KELVO_BROWSER_SANDBOX: 'off' }, ({ browser }) => browser.sandbox, false],
   [{ SLACK_BOT_TOKEN: 'a' }, ({ slack }) => slack, null],
   [{ KELVO_TASK_LIMIT_MINUTES: '5' }, ({ runtime }) => runtime.taskLimitMs, 300_000],
+  [
+    { KELVO_WEB_ADDRESSES: 'bing=http://search.test/?a=b  toString=http://x.test bing' },
+    ({ runtime }) => runtime.webAddresses,
+    { ...WEB_ADDRESSES, bing: 'http://search.test/?a=b' },
+  ],
 ])('%o', (environment, read, value) => {
   expect(read(loadConfig(environment))).toEqual(value);
 });

@@ -4,6 +4,7 @@ import { resolvePath } from '#platform/files';
 import { computerInfo } from '../brains/models/computer-info.ts';
 import { contextLengthFor } from '../brains/models/local-models.ts';
 import type { RuntimeConfig } from '../foundation/runtime-config.ts';
+import { WEB_ADDRESSES, type WebAddresses } from '../foundation/web-addresses.ts';
 import { DEFAULT_LOCAL_BASE_URL, DEFAULT_LOCAL_MODEL } from './constants.ts';
 
 const PROVIDERS = ['ollama', 'openai-compatible', 'anthropic', 'demo'] as const;
@@ -169,7 +170,14 @@ function runtimeConfig(
     ...(limit && { taskLimitMs: numberOr(limit, 10) * 60_000 }),
     ...(braveApiKey && { braveApiKey }),
     ...(compactAt && { compactAtChars: numberOr(compactAt, 120_000) }),
+    webAddresses: { ...WEB_ADDRESSES, ...parseAddresses(environment.KELVO_WEB_ADDRESSES) },
   };
+}
+
+/** Other services in place of those that Kelvo asks by itself: "bing=http://127.0.0.1:8080/search pictures=…" */
+function parseAddresses(text = ''): Partial<WebAddresses> {
+  const pairs = text.split(/\s+/).map((pair) => /^(\w+)=(https?:.+)$/.exec(pair)?.slice(1) ?? []);
+  return Object.fromEntries(pairs.filter(([name = '']) => Object.hasOwn(WEB_ADDRESSES, name)));
 }
 
 function parseProvider(text: string): ProviderName {
