@@ -9,12 +9,14 @@ export function believableAnswer(request: BrainRequest): Answer {
   return isProject ? workOn(request) : chat(request);
 }
 
-function chat({ words, tools, toolResults }: BrainRequest): Reply {
+function chat({ system, words, tools, toolResults }: BrainRequest): Reply {
   if (toolResults.length > 0)
     return { text: "It's under way. You'll hear from me as soon as I have something." };
 
   const errand = /\b(?:find out|look into|clean up)\b.*/is.exec(words)?.[0];
-  if (!errand || !tools.includes('start_task')) return { text: smallTalk(words) };
+  if (!errand || !tools.includes('start_task')) {
+    return { text: tools.includes('pass') ? groupTalk(system, words) : smallTalk(words) };
+  }
   const title = errand.charAt(0).toUpperCase() + errand.slice(1, 80);
   return { text: 'Ooh, let me see.', toolCalls: [{ name: 'start_task', input: { title, goal: errand } }] };
 }
@@ -26,6 +28,14 @@ function smallTalk(words: string): string {
   if (words.trim().endsWith('?'))
     return `${quote} Hmm. My gut says yes. Say “find out” and I'll really check.`;
   return `${quote} I like that. What happened next?`;
+}
+
+/** Asks another vorl what it thinks; that one agrees. */
+function groupTalk(system: string, words: string): string {
+  const speaker = /^([^:\n]{1,40}): /.exec(words)?.[1];
+  if (speaker) return `I'm with ${speaker} on this one.`;
+  const other = /\("@(.+?)"\)/.exec(system)?.[1];
+  return `${smallTalk(words)} @${other}, what do you think?`;
 }
 
 /** One step of a project: a question, a command or the finished work, each once, and then a closing word. */

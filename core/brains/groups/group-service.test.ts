@@ -1,4 +1,4 @@
-import { describe, expect, test } from 'vitest';
+import { describe, expect, test, vi } from 'vitest';
 import { testRuntime } from '../../../tests/fixtures/test-runtime.ts';
 import { turnsOf } from '../../foundation/group-names.ts';
 import type { Message, Vorl } from '../../foundation/records.ts';
@@ -188,6 +188,11 @@ test.each([
   const said = await group.ask('Who is there?');
   expect(said.filter((line) => !line.startsWith('notice'))).toEqual(["Pip: I'm Pip.", "Vi: I'm Vi."]);
   expect(group.runtime.groups.summary(group.id)?.members.map(({ name }) => name)).toEqual(['Pip', 'Vi']);
+  await vi.waitFor(() =>
+    expect(group.events.findLast(({ type }) => type === 'group.updated')).toMatchObject({
+      group: { members: [{}, {}] },
+    }),
+  );
   const orphans = 'SELECT * FROM transcripts WHERE session_id NOT IN (SELECT id FROM sessions)';
   expect(group.store.db.all(orphans)).toEqual([]);
 });

@@ -33,10 +33,13 @@ export class Farewell {
   /** Deletes the vorl with everything it owns. A second call joins the first. */
   remove(vorlId: string): Promise<void> {
     return this.#once(vorlId, async () => {
+      const { store, bus } = this.#options;
       await this.#endWork(vorlId);
-      this.#options.store.deleteVorlCascade(vorlId);
+      const groups = store.groupsOfVorl(vorlId);
+      store.deleteVorlCascade(vorlId);
       await this.#clearOut(vorlId);
-      this.#options.bus.emit({ type: 'vorl.deleted', vorlId });
+      bus.emit({ type: 'vorl.deleted', vorlId });
+      for (const groupId of groups) this.#announceGroup(groupId);
     });
   }
 
@@ -46,6 +49,14 @@ export class Farewell {
       await this.#endWork(vorlId);
       await this.#clearOut(vorlId);
     });
+  }
+
+  /** The last member takes the group with it. */
+  #announceGroup(groupId: string): void {
+    const { store, bus } = this.#options;
+    const group = store.getGroup(groupId);
+    if (group) bus.emit({ type: 'group.updated', vorlId: groupId, group });
+    else bus.emit({ type: 'group.deleted', vorlId: groupId });
   }
 
   #once(vorlId: string, work: () => Promise<void>): Promise<void> {
