@@ -29,6 +29,7 @@ function atWork() {
     session: 'task',
     mode: 'active',
     ownerMessage: null,
+    vorlReason: '',
     signal,
   } as const;
   const use = async (name: string, input: JsonObject) => {
