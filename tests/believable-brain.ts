@@ -13,12 +13,22 @@ function chat({ system, words, tools, toolResults }: BrainRequest): Reply {
   if (toolResults.length > 0)
     return { text: "It's under way. You'll hear from me as soon as I have something." };
 
+  const others = othersInGroup(system);
+  const speaker = others.find((name) => words.startsWith(`${name}: `));
+  if (speaker) return { text: `I'm with ${speaker} on this one.` };
+
   const errand = /\b(?:find out|look into|clean up)\b.*/is.exec(words)?.[0];
   if (!errand || !tools.includes('start_task')) {
-    return { text: tools.includes('pass') ? groupTalk(system, words) : smallTalk(words) };
+    const question = others[0] ? ` @${others[0]}, what do you think?` : '';
+    return { text: smallTalk(words) + question };
   }
   const title = errand.charAt(0).toUpperCase() + errand.slice(1, 80);
   return { text: 'Ooh, let me see.', toolCalls: [{ name: 'start_task', input: { title, goal: errand } }] };
+}
+
+/** The other vorls of a group; none in a vorl's own chat. */
+function othersInGroup(system: string): string[] {
+  return /in a group chat.*? vorls(?: of theirs)?: (.+?)\. You/.exec(system)?.[1]?.split(/, | and /) ?? [];
 }
 
 function smallTalk(words: string): string {
@@ -28,14 +38,6 @@ function smallTalk(words: string): string {
   if (words.trim().endsWith('?'))
     return `${quote} Hmm. My gut says yes. Say “find out” and I'll really check.`;
   return `${quote} I like that. What happened next?`;
-}
-
-/** Asks another vorl what it thinks; that one agrees. */
-function groupTalk(system: string, words: string): string {
-  const speaker = /^([^:\n]{1,40}): /.exec(words)?.[1];
-  if (speaker) return `I'm with ${speaker} on this one.`;
-  const other = /\("@(.+?)"\)/.exec(system)?.[1];
-  return `${smallTalk(words)} @${other}, what do you think?`;
 }
 
 /** One step of a project: a question, a command or the finished work, each once, and then a closing word. */
