@@ -1,4 +1,4 @@
-import { describe, expect, test, vi } from 'vitest';
+import { describe, expect, test } from 'vitest';
 import { testRuntime } from '../../../tests/fixtures/test-runtime.ts';
 import { turnsOf } from '../../foundation/group-names.ts';
 import type { Message, Vorl } from '../../foundation/records.ts';
@@ -173,26 +173,23 @@ describe('a vorl that joins later', () => {
   });
 });
 
-test.each([
-  ['deleted', (group: ReturnType<typeof groupOf>) => void group.runtime.resetVorl(group.vorl('Mo').id)],
-  [
-    'taken out',
-    (group: ReturnType<typeof groupOf>) =>
-      void group.runtime.groups.removeMember(group.id, group.vorl('Mo').id),
-  ],
+test.each<[string, (group: ReturnType<typeof groupOf>) => unknown]>([
+  ['deleted', ({ runtime, vorl }) => runtime.resetVorl(vorl('Mo').id)],
+  ['taken out', ({ id, runtime, vorl }) => runtime.groups.removeMember(id, vorl('Mo').id)],
 ])('a vorl that is %s while it speaks leaves the others talking, and nothing behind', async (_, remove) => {
+  let removal: unknown;
   const group = groupOf(['Mo', 'Vi'], (name) => {
-    if (name === 'Mo') remove(group);
-    return name === 'Mo' ? { text: 'Wait', toolCalls: [{ name: 'remember', input: {} }] } : `I'm ${name}.`;
+    if (name !== 'Mo') return `I'm ${name}.`;
+    removal = remove(group);
+    return { text: 'Wait', toolCalls: [{ name: 'remember', input: {} }] };
   });
   const said = await group.ask('Who is there?');
+  await removal;
+
   expect(said.filter((line) => !line.startsWith('notice'))).toEqual(["Pip: I'm Pip.", "Vi: I'm Vi."]);
+  const news = group.events.findLast(({ type }) => type === 'group.updated');
+  expect(news).toMatchObject({ group: { members: [{}, {}] } });
   expect(group.runtime.groups.summary(group.id)?.members.map(({ name }) => name)).toEqual(['Pip', 'Vi']);
-  await vi.waitFor(() =>
-    expect(group.events.findLast(({ type }) => type === 'group.updated')).toMatchObject({
-      group: { members: [{}, {}] },
-    }),
-  );
   const orphans = 'SELECT * FROM transcripts WHERE session_id NOT IN (SELECT id FROM sessions)';
   expect(group.store.db.all(orphans)).toEqual([]);
 });
