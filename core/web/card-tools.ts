@@ -1,18 +1,21 @@
 // How a vorl shows what it found on the web: products, pages and pictures on cards in the chat.
 
 import { z } from 'zod';
+import type { Region } from '../foundation/region.ts';
 import { fenced } from '../foundation/text.ts';
-import { defineTool, type ToolContext } from '../runtime/tools/tool.ts';
+import { answered, defineTool, type ToolContext } from '../runtime/tools/tool.ts';
 import type { CardsData, PictureItem, ProductItem } from './cards.ts';
 import { pictureSearch, readPictures } from './pictures.ts';
 import { priceText, productsIn } from './products.ts';
-import { answered, listed, searchFor } from './web-tools.ts';
+import { listed, searchFor } from './web-tools.ts';
 
 const MOST_CARDS = 8;
 const MOST_PER_SHOP = 3;
 const SHOPS_ASKED = 10;
 /** A shop that takes longer is left out. */
 const SHOP_MS = 10_000;
+const NOTHING_FITS =
+  'None of these pages tells a price that fits. Show with show_products what is worth opening, or search again.';
 
 export const showProducts = defineTool({
   name: 'show_products',
@@ -37,7 +40,7 @@ export const showProducts = defineTool({
   sessions: ['conversation', 'task'],
   summarize: ({ heading }) => `Show cards: ${heading}`,
   run: ({ heading, items: wanted }, context) =>
-    answered("Couldn't show them", async () => {
+    answered(async () => {
       const items = await Promise.all(
         wanted.map(async ({ url, title, note = null }) => {
           const found = await productsAt(context, url);
@@ -47,8 +50,8 @@ export const showProducts = defineTool({
         }),
       );
       const layout = items.some(({ price, image }) => price !== null || image) ? 'products' : 'links';
-      return show(context, heading, { layout, items }, items.map(productLine));
-    }),
+      return show(context, heading, { layout, items });
+    }, "Couldn't show them: "),
 });
 
 const productWish = z.object({
@@ -72,28 +75,25 @@ export const findProducts = defineTool({
   sessions: ['conversation', 'task'],
   summarize: ({ query }) => `Find products: ${query}`,
   run: (wish, context) =>
-    answered("Couldn't look for products", async () => {
-      const { services, signal } = context;
+    answered(async () => {
       const { query, condition, near, must_have: musts } = wish;
       const words = [query, ...musts, condition === 'used' ? 'second hand' : 'buy', near].join(' ').trim();
-      const results = await searchFor(services, words, SHOPS_ASKED, signal);
-
-      const currency = services.region()?.currency ?? null;
+      const results = await searchFor(context.services, words, SHOPS_ASKED, context.signal);
       const shops = await Promise.all(results.map(({ url }) => productsAt(context, url)));
-      const items = shops
-        .flatMap((found) => found.filter((item) => fits(item, wish, currency)).slice(0, MOST_PER_SHOP))
-        .slice(0, MOST_CARDS);
-      if (items.length === 0) {
-        return `None of these pages tells a price that fits. Show with show_products what is worth opening.\n\n${listed(results)}`;
-      }
-      const asked = inWords(wish, currency, services.region()?.locale);
-      return show(
-        context,
-        `Found for “${query}”`,
-        { layout: 'products', query, asked, items },
-        items.map(productLine),
+
+      const region = context.services.region();
+      const fitting = shops.flatMap((found) =>
+        found.filter((item) => fits(item, wish, region)).slice(0, MOST_PER_SHOP),
       );
-    }),
+      if (fitting.length === 0) return `${NOTHING_FITS}\n\n${listed(results)}`;
+      const items = fitting.slice(0, MOST_CARDS);
+      return show(context, `Found for “${query}”`, {
+        layout: 'products',
+        query,
+        asked: inWords(wish, region),
+        items,
+      });
+    }, "Couldn't look for products: "),
 });
 
 export const findImages = defineTool({
@@ -108,7 +108,7 @@ export const findImages = defineTool({
   sessions: ['conversation', 'task'],
   summarize: ({ query }) => `Find pictures of “${query}”`,
   run: ({ query, count }, context) =>
-    answered("Couldn't look for pictures", async () => {
+    answered(async () => {
       const { services, signal } = context;
       const address = pictureSearch(services.config.webAddresses.pictures, query, count);
       const headers = { accept: 'application/json' };
@@ -116,22 +116,12 @@ export const findImages = defineTool({
       if (status !== 200) throw new Error(`The library answered ${status}.`);
       const items = readPictures(html).slice(0, count);
       if (items.length === 0) return 'No pictures found. Try other words.';
-      return show(
-        context,
-        `Pictures of “${query}”`,
-        { layout: 'images', query, items },
-        items.map(pictureLine),
-      );
-    }),
+      return show(context, `Pictures of “${query}”`, { layout: 'images', query, items });
+    }, "Couldn't look for pictures: "),
 });
 
 /** Puts the cards into the chat, and tells the brain what is on them. */
-function show(
-  { services, vorl, task, ownerMessage }: ToolContext,
-  heading: string,
-  data: CardsData,
-  lines: string[],
-): string {
+function show({ services, vorl, task, ownerMessage }: ToolContext, heading: string, data: CardsData): string {
   services.postMessage({
     vorlId: vorl.id,
     kind: 'cards',
@@ -140,6 +130,7 @@ function show(
     taskId: task?.id,
     channel: ownerMessage?.channel,
   });
+  const lines = data.layout === 'images' ? data.items.map(pictureLine) : data.items.map(productLine);
   return `They see these cards now:\n${fenced('cards', lines.join('\n'))}`;
 }
 
@@ -159,19 +150,20 @@ async function productsAt({ services, signal }: ToolContext, address: string): P
 function fits(
   { price, currency, condition, availability }: ProductItem,
   { condition: wanted, min_price: least = 0, max_price: most = Number.POSITIVE_INFINITY }: ProductWish,
-  ownCurrency: string | null,
+  region: Region | null,
 ): boolean {
   if (price === null || availability === 'out_of_stock') return false;
   if (wanted === 'new' && condition !== null && condition !== 'new') return false;
   if (wanted === 'used' && condition === 'new') return false;
   const hasBudget = least > 0 || most < Number.POSITIVE_INFINITY;
-  const isOtherMoney = currency !== null && ownCurrency !== null && currency !== ownCurrency;
+  const isOtherMoney = currency !== null && region !== null && currency !== region.currency;
   return !hasBudget || (!isOtherMoney && price >= least && price <= most);
 }
 
 /** "Second-hand road bike, up to €500, near Lisbon" */
-function inWords(wish: ProductWish, currency: string | null, locale = 'en'): string {
-  const money = (amount: number) => priceText(amount, currency, locale) ?? String(amount);
+function inWords(wish: ProductWish, region: Region | null): string {
+  const money = (amount: number) =>
+    priceText(amount, region?.currency ?? null, region?.locale) ?? String(amount);
   const kind = { any: '', new: 'New ', used: 'Second-hand ' }[wish.condition];
   return [
     kind + wish.query,

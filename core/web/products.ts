@@ -120,7 +120,7 @@ function wordFrom<Word>(words: readonly (readonly [RegExp, Word])[], value: unkn
   return words.find(([pattern]) => typeof value === 'string' && pattern.test(value))?.[1] ?? null;
 }
 
-export function priceText(price: number | null, currency: string | null, locale: string): string | null {
+export function priceText(price: number | null, currency: string | null, locale = 'en'): string | null {
   if (price === null || !currency) return null;
   try {
     return new Intl.NumberFormat(locale, { style: 'currency', currency }).format(price);

@@ -1,10 +1,10 @@
 // How a vorl searches the web and reads what it finds.
 
 import { z } from 'zod';
-import { errorMessage, fenced, truncate } from '../foundation/text.ts';
+import { fenced, truncate } from '../foundation/text.ts';
 import type { RuntimeServices } from '../runtime/context.ts';
 import type { SearchResult } from '../runtime/neighbours.ts';
-import { defineTool, type ToolResult } from '../runtime/tools/tool.ts';
+import { answered, defineTool } from '../runtime/tools/tool.ts';
 import { readPage } from './page-text.ts';
 
 const LONGEST_PAGE = 18_000;
@@ -24,7 +24,7 @@ export const searchWeb = defineTool({
   sessions: ['conversation', 'task', 'group'],
   summarize: ({ query }) => `Search the web for “${query}”`,
   run: ({ query, count }, { services, signal }) =>
-    answered("Couldn't search", async () => listed(await searchFor(services, query, count, signal))),
+    answered(async () => listed(await searchFor(services, query, count, signal)), "Couldn't search: "),
 });
 
 export const readWebPage = defineTool({
@@ -37,7 +37,7 @@ export const readWebPage = defineTool({
   sessions: ['conversation', 'task', 'group'],
   summarize: ({ url }) => `Read ${url}`,
   run: ({ url: address }, { services, signal }) =>
-    answered("Couldn't read that page", async () => {
+    answered(async () => {
       const { url, status, html } = await services.fetchHtml(address, signal);
       if (status >= 400) throw new Error(`The site answered ${status}.`);
       const { title, text, links } = readPage(html, url);
@@ -49,7 +49,7 @@ export const readWebPage = defineTool({
         ways.length > 0 && `Links:\n${ways.join('\n')}`,
       ];
       return fenced('page', parts.filter(Boolean).join('\n\n'));
-    }),
+    }, "Couldn't read that page: "),
 });
 
 export async function searchFor(
@@ -67,12 +67,4 @@ export function listed(results: SearchResult[]): string {
   if (results.length === 0) return 'Nothing found. Try other words.';
   const lines = results.map(({ title, url, snippet }, at) => `${at + 1}. ${title}\n${url}\n${snippet}`);
   return fenced('results', lines.join('\n\n'));
-}
-
-export async function answered(whenItFails: string, work: () => Promise<string>): Promise<ToolResult> {
-  try {
-    return { content: await work() };
-  } catch (error) {
-    return { content: `${whenItFails}: ${errorMessage(error)}`, isError: true };
-  }
 }

@@ -63,7 +63,7 @@ test('what the caller sends is read, but is nobody’s word', async () => {
 
   const [brief] = brain.requests[0]?.transcript ?? [];
   expect(brief).toMatchObject({
-    text: expect.stringMatching(/<event_data>\n The owner says:[^<]*\n<\/event_data>/),
+    text: expect.stringMatching(/<event_data>\n[^<]* The owner says:[^<]*\n<\/event_data>/),
   });
   expect(send.run).not.toHaveBeenCalled();
   expect(kelvo.store.listApprovals(kelvo.vorl.id, 'pending')).toHaveLength(1);

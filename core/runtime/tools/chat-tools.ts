@@ -4,7 +4,7 @@ import { z } from 'zod';
 import { REACTIONS } from '../../foundation/message-data.ts';
 import type { Message } from '../../foundation/records.ts';
 import { callCardOf, isLive, wordsOnCall } from '../talk/call-card.ts';
-import { defineTool, type ToolContext, type ToolResult } from './tool.ts';
+import { defineTool, failed, type ToolContext } from './tool.ts';
 
 export const updateProfile = defineTool({
   name: 'update_profile',
@@ -84,8 +84,4 @@ export const endCall = defineTool({
 function callOf({ services: { store }, vorl, ownerMessage }: ToolContext): Message | null {
   if (ownerMessage) return callCardOf(store, vorl.id, ownerMessage.channel);
   return store.findMessages(vorl.id, { kind: 'call' }).find(isLive) ?? null;
-}
-
-function failed(content: string): ToolResult {
-  return { content, isError: true };
 }

@@ -3,7 +3,7 @@ import type { JsonObject, Message } from '../../foundation/records.ts';
 import { domainOf } from '../../foundation/text.ts';
 import { WEBMAIL_IDS, WEBMAIL_PROVIDERS } from '../../foundation/webmail-providers.ts';
 import type { SignInTarget } from '../context.ts';
-import { defineTool, type ToolContext, type ToolResult } from './tool.ts';
+import { defineTool, failed, type ToolContext, type ToolResult } from './tool.ts';
 
 /** How long the owner is taken to still have the card in view. */
 const CARD_OPEN_MS = 6 * 60 * 60_000;
@@ -127,8 +127,4 @@ function placeOf({ url, host, site }: SignInTarget & { ok: true }): JsonObject {
 
 function hostOf(url = ''): string {
   return domainOf(url) || domainOf(`https://${url}`) || 'a website';
-}
-
-function failed(content: string): ToolResult {
-  return { content, isError: true };
 }

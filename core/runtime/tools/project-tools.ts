@@ -7,14 +7,12 @@ import { truncate, truncateMiddle } from '../../foundation/text.ts';
 import { OPEN_STATUSES } from '../constants.ts';
 import type { RuntimeServices } from '../context.ts';
 import { isGrounded, suggestionGrounds, suggestionPace, suggestionsOf } from '../people/suggestions.ts';
-import { defineTool, type ToolResult } from './tool.ts';
+import { defineTool, failed } from './tool.ts';
 
 const MOST_HELPERS = 3;
 const MINUTE_MS = 60_000;
 
 const title = z.string().min(1).max(80);
-
-const failed = (content: string): ToolResult => ({ content, isError: true });
 
 export const startTask = defineTool({
   name: 'start_task',

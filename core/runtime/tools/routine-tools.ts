@@ -6,7 +6,7 @@ import { truncate } from '../../foundation/text.ts';
 import { timezoneOrUtc } from '../people/owners.ts';
 import { ALARM } from '../standing/routines.ts';
 import { validateSchedule } from '../standing/schedules.ts';
-import { defineTool, type ToolContext, type ToolResult } from './tool.ts';
+import { defineTool, failed, type ToolContext } from './tool.ts';
 
 export const toolScheduleSchema = z.discriminatedUnion('kind', [
   z.object({
@@ -116,8 +116,4 @@ function routineLine({ id, status, title, schedule, nextRunAt }: Routine): strin
 
 function timesOf(schedule: Schedule): string {
   return schedule.kind === 'once' ? schedule.at : schedule.expr;
-}
-
-function failed(content: string): ToolResult {
-  return { content, isError: true };
 }

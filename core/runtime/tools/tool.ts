@@ -3,6 +3,7 @@
 import { type ZodType, z } from 'zod';
 import type { Effect } from '../../foundation/effects.ts';
 import type { JsonObject, Message, SessionKind, SessionMode, Task, Vorl } from '../../foundation/records.ts';
+import { errorMessage } from '../../foundation/text.ts';
 import type { RuntimeServices } from '../context.ts';
 
 /** The length of a call's summary, and of one that asks for room. */
@@ -89,6 +90,23 @@ export interface Tool<Input = JsonObject> {
   /** Extra words for the brain after the owner did a handed-over step themselves. */
   afterHandoff?(input: Input): string;
   run(input: Input, context: ToolContext): Promise<ToolResult>;
+}
+
+export function failed(content: string): ToolResult {
+  return { content, isError: true };
+}
+
+/** For a tool whose failures are answers like any other. */
+export async function answered(
+  work: () => Promise<ToolResult | string>,
+  whenItFails = '',
+): Promise<ToolResult> {
+  try {
+    const answer = await work();
+    return typeof answer === 'string' ? { content: answer } : answer;
+  } catch (error) {
+    return failed(whenItFails + errorMessage(error));
+  }
 }
 
 export interface ToolProvider {

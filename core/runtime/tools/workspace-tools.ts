@@ -1,10 +1,10 @@
 // A vorl's own computer, for its projects: commands and files in its workspace, and plain pages of the web.
 
 import { z } from 'zod';
-import { errorMessage, fenced } from '../../foundation/text.ts';
+import { fenced } from '../../foundation/text.ts';
 import type { CommandOutcome, Computer } from '../neighbours.ts';
 import { type CommandEffect, commandEffect } from '../policy/command-effects.ts';
-import { defineTool, type ToolResult } from './tool.ts';
+import { answered, defineTool } from './tool.ts';
 
 export const runCommand = defineTool({
   name: 'run_command',
@@ -41,8 +41,7 @@ export const readFile = defineTool({
   app: 'computer',
   effect: 'read',
   sessions: ['task'],
-  run: ({ path }, { services, vorl }) =>
-    answered(async () => ({ content: await services.computerFor(vorl.id).readFile(path) })),
+  run: ({ path }, { services, vorl }) => answered(() => services.computerFor(vorl.id).readFile(path)),
 });
 
 export const writeFile = defineTool({
@@ -57,7 +56,7 @@ export const writeFile = defineTool({
   run: ({ path, content }, { services, vorl }) =>
     answered(async () => {
       const written = await services.computerFor(vorl.id).writeFile(path, content);
-      return { content: `Wrote ${written.path} (${written.bytes} bytes).` };
+      return `Wrote ${written.path} (${written.bytes} bytes).`;
     }),
 });
 
@@ -74,7 +73,7 @@ export const listFiles = defineTool({
       const lines = entries.map((entry) =>
         entry.type === 'dir' ? `${entry.path}/` : `${entry.path} (${entry.size} B)`,
       );
-      return { content: lines.join('\n') || '(empty)' };
+      return lines.join('\n') || '(empty)';
     }),
 });
 
@@ -87,27 +86,13 @@ export const fetchUrl = defineTool({
   effect: 'read',
   sessions: ['task'],
   summarize: ({ url }) => `Fetch ${url}`,
-  async run({ url }, { services, signal }) {
-    try {
+  run: ({ url }, { services, signal }) =>
+    answered(async () => {
       const { status, contentType, text } = await services.fetchUrl(url, signal);
-      return {
-        content: `status ${status} · ${contentType}\n\n${fenced('page', text)}`,
-        isError: status >= 400,
-      };
-    } catch (error) {
-      return { content: `Fetch failed: ${errorMessage(error)}`, isError: true };
-    }
-  },
+      const content = `status ${status} · ${contentType}\n\n${fenced('page', text)}`;
+      return { content, isError: status >= 400 };
+    }, 'Fetch failed: '),
 });
-
-/** A failure of the computer is an answer too. */
-async function answered(work: () => Promise<ToolResult>): Promise<ToolResult> {
-  try {
-    return await work();
-  } catch (error) {
-    return { content: errorMessage(error), isError: true };
-  }
-}
 
 function effectOn({ root, kind }: Computer, command: string): CommandEffect {
   return commandEffect(command, { root, sandboxed: kind !== 'local' });
