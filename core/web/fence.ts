@@ -13,6 +13,8 @@ export interface FencedPlace {
   sealed: boolean;
   /** Where programs lie that didn't come with the system. */
   programs: string[];
+  /** What of the system's settings only root may read. */
+  secrets: string[];
 }
 
 /** The words that start a command behind a fence; none where the system has no such program. */
@@ -28,20 +30,23 @@ const SYSTEM_FOLDERS = ['/usr', '/bin', '/sbin', '/lib', '/lib64', '/etc', '/opt
 const FENCE_BREAKING_RIGHTS = ['SYS_ADMIN', 'SYS_PTRACE', 'SYS_MODULE', 'SYS_RAWIO', 'DAC_READ_SEARCH'];
 
 /** Later options lie over earlier ones. The processes of others stay out of sight: they could be asked for their keys. */
-function bubblewrapOptions({ workspace, hidden, sealed, programs }: FencedPlace): string[] {
+function bubblewrapOptions({ workspace, hidden, sealed, ...place }: FencedPlace): string[] {
   const emptied = sealed ? ['/tmp', hidden] : [hidden];
   return [
     '--die-with-parent',
-    ...(sealed ? sealedWorld(programs) : wholeWorld()),
+    ...(sealed ? sealedWorld(place) : wholeWorld()),
     ...['--proc', '/proc', '--dev', '/dev'],
     ...emptied.flatMap((folder) => ['--tmpfs', folder]),
     ...['--bind', workspace, workspace, '--chdir', workspace],
   ];
 }
 
-function sealedWorld(programs: string[]): string[] {
+function sealedWorld({ programs, secrets }: Pick<FencedPlace, 'programs' | 'secrets'>): string[] {
   const readable = readableFolders(programs).flatMap((folder) => ['--ro-bind-try', folder, folder]);
-  return ['--unshare-all', '--cap-drop', 'ALL', ...readable];
+  const covered = secrets.flatMap((path) =>
+    path.endsWith('/') ? ['--tmpfs', path] : ['--ro-bind', '/dev/null', path],
+  );
+  return ['--unshare-all', '--cap-drop', 'ALL', ...readable, ...covered];
 }
 
 function wholeWorld(): string[] {
@@ -67,6 +72,10 @@ for folder in $PATH; do
     case $folder in /*) [ -x "$folder" ] && printf '%s\\n' "$folder" ;; esac
   fi
 done; true`;
+
+/** Prints `secrets`, folders with a slash at their end; nothing unless Kelvo is root, since others can't read them anyway. */
+export const FIND_SECRETS = `[ "$(id -u)" != 0 ] || find /etc \\
+  -type d ! -perm -o=x -printf '%p/\\n' -prune -o -type f ! -perm -o=r -print`;
 
 /** The last rule that fits counts. That a path exists isn't hidden: Node looks at every folder above a script. */
 function seatbeltProfile({ workspace, hidden, sealed, programs }: FencedPlace): string {

@@ -2,9 +2,9 @@ import { realPath } from '#platform/files';
 import { type ProgramOutcome, runProgram } from '#platform/processes';
 import { operatingSystem, programPath } from '#platform/system';
 import type { Logger } from '../foundation/logger.ts';
-import { type FencedPlace, FIND_PROGRAMS, fenceWords } from './fence.ts';
+import { type FencedPlace, FIND_PROGRAMS, FIND_SECRETS, fenceWords } from './fence.ts';
 
-type Fence = Pick<FencedPlace, 'hidden' | 'programs'>;
+type Fence = Omit<FencedPlace, 'workspace' | 'sealed'>;
 
 export interface FencedShellOptions {
   /** Kelvo's data folder, which no command may see but for its own workspace. */
@@ -55,10 +55,14 @@ export class FencedShell {
   }
 
   async #tryFence(workspace: string): Promise<Fence | null> {
-    const found = await this.#start(bash(FIND_PROGRAMS), workspace, { timeoutMs: TRIAL_MS });
+    const find = async (script: string) => {
+      const { stdout } = await this.#start(bash(script), workspace, { timeoutMs: TRIAL_MS });
+      return stdout.split('\n').filter(Boolean);
+    };
     const fence = {
       hidden: await pathBehindLinks(this.#options.hidden),
-      programs: found.stdout.split('\n').filter(Boolean),
+      programs: await find(FIND_PROGRAMS),
+      secrets: await find(FIND_SECRETS),
     };
     const words = fenceWords({ ...fence, workspace, sealed: true });
     if (words.length > 0) {

@@ -108,6 +108,7 @@ test.skipIf(!hasFence)('a sealed command reaches neither the network nor the own
   const sealed = await run('node script.js', true);
   expect(sealed.stdout).toContain('read undefined');
   expect(sealed.stdout).toContain('got TypeError: fetch failed');
+  expect((await run('cat /etc/shadow /etc/ssl/private/*', true)).stdout).toBe('');
   expect(await run(`exec 3<>/dev/tcp/1.1.1.1/80`, true)).toMatchObject({
     stderr: expect.stringContaining('(This command had no network.'),
   });
