@@ -13,6 +13,7 @@ import { groupRoutes } from './routes/groups.ts';
 import { messageRoutes } from './routes/messages.ts';
 import { ownerAndVorlRoutes } from './routes/owner-and-vorls.ts';
 import { imageRoutes } from './routes/pictures.ts';
+import { relationshipRoutes } from './routes/play-and-shop.ts';
 import { projectRoutes } from './routes/projects.ts';
 import { noteRoutes, routineRoutes, ruleRoutes } from './routes/routines-rules-notes.ts';
 import { webhookRoutes } from './routes/webhooks.ts';
@@ -59,6 +60,7 @@ export function createApp(
   noteRoutes(routes);
   webhookRoutes(routes);
   eventRoutes(routes);
+  relationshipRoutes(routes);
   documentRoutes(routes);
   groupRoutes(routes);
   imageRoutes(routes);
