@@ -39,6 +39,9 @@ async function start(): Promise<void> {
   claimDataFolder(config.dataDir);
   runtime.start();
   console.log(`Kelvo is ready. Open ${addressOf(server)}`);
+  const isPrivate = config.apiToken || ['127.0.0.1', '::1', 'localhost'].includes(config.host);
+  if (!isPrivate)
+    log.warn('Everyone in your network can talk to your vorls. KELVO_API_TOKEN would keep them out.');
 
   let isStopping = false;
   const stop = async () => {
