@@ -200,23 +200,26 @@ export class ChatStore {
         if (this.listGroupMembers(groupId).length === 0) this.deleteGroupCascade(groupId);
       }
       this.db.run('DELETE FROM messages WHERE author_id = ?', vorlId);
-      this.#deleteMarksOfThisDevice(vorlId);
+      this.#deleteSettingsOf(vorlId);
       for (const table of TABLES_OF_A_VORL) this.db.run(`DELETE FROM ${table} WHERE vorl_id = ?`, vorlId);
       this.db.run('DELETE FROM vorls WHERE id = ?', vorlId);
     });
   }
 
-  /** The settings that say which of the vorl's projects, calls and routines run here and not on another device. */
-  #deleteMarksOfThisDevice(vorlId: string): void {
+  /** Which of the vorl's projects, calls and routines run here and not on another device, and what triggers brought. */
+  #deleteSettingsOf(vorlId: string): void {
     this.db.run(
       `DELETE FROM kv WHERE key IN (
          SELECT 'here:' || id FROM tasks WHERE vorl_id = ?
+         UNION ALL
+         SELECT 'trigger-payload:' || id FROM tasks WHERE vorl_id = ?
          UNION ALL
          SELECT 'here:' || json_extract(data_json, '$.callId') FROM messages
          WHERE vorl_id = ? AND kind = 'call' AND json_valid(data_json)
          UNION ALL
          SELECT 'ran:' || id FROM routines WHERE vorl_id = ?
        )`,
+      vorlId,
       vorlId,
       vorlId,
       vorlId,

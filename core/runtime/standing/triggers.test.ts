@@ -48,6 +48,12 @@ test('one whose secret was sealed with a lost key fires for nobody', () => {
   }
 });
 
+test('what the caller sent goes with the vorl', () => {
+  const { id } = kelvo.runtime.fireTrigger(trigger.id, trigger.secret, 'An order');
+  kelvo.store.deleteVorlCascade(kelvo.vorl.id);
+  expect(kelvo.store.getKv(`trigger-payload:${id}`)).toBeNull();
+});
+
 test('what the caller sends is read, but is nobody’s word', async () => {
   const send = testTool({
     name: 'send',
