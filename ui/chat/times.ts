@@ -154,6 +154,9 @@ function recentDay(instant: Instant, now: Instant) {
   return ['Today', 'Yesterday'][days] ?? inOwnerZone(instant, { weekday: 'long' });
 }
 
+/** By the owner's calendar. */
+export const isSameDay = (one: Instant, other: Instant): boolean => daysBetween(one, other) === 0;
+
 const msBetween = (from: Instant, to: Instant) => new Date(to).getTime() - new Date(from).getTime();
 
 const daysBetween = (from: Instant, to: Instant) => dayNumber(to) - dayNumber(from);

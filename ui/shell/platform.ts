@@ -6,6 +6,9 @@ export const isPhone = (): boolean => document.documentElement.hasAttribute('dat
 /** One pane instead of two. */
 export const isNarrowLayout = (): boolean => window.matchMedia('(max-width: 760px)').matches;
 
+/** A mouse, so there is a keyboard too: the focus may go to a field without one rising on the screen. */
+export const hasFinePointer = (): boolean => window.matchMedia('(pointer: fine)').matches;
+
 /** The desktop app's way to the computer's files; null in a browser and on the phone. */
 export function desktopBridge(): DesktopFiles | null {
   const files = window.kelvoDesktop?.files;

@@ -1,0 +1,16 @@
+import type { ComponentType } from 'react';
+import type { Message, MessageKind } from '../../core/foundation/records.ts';
+import { Notice, Words } from './message-words.tsx';
+
+export interface MessageProps {
+  message: Message;
+}
+
+/** What shows a message of each kind. Cards stand in `cards/`; a kind that has none yet is told in its words. */
+const SHOWN_BY: Partial<Record<MessageKind, ComponentType<MessageProps>>> = {
+  text: Words,
+  checkin: Words,
+  notice: Notice,
+};
+
+export const componentOf = (kind: MessageKind): ComponentType<MessageProps> => SHOWN_BY[kind] ?? Words;

@@ -1,0 +1,95 @@
+import { type KeyboardEvent, type ReactNode, type RefObject, useEffect, useEffectEvent } from 'react';
+import type { Message } from '../../core/foundation/records.ts';
+import { Icon } from '../shell/kit/icon.tsx';
+import { EarlierMessages } from './earlier-messages.tsx';
+import { MessageBlocks } from './message-blocks.tsx';
+import { rowId } from './message-row.tsx';
+import { useEnd } from './use-end.ts';
+import './message-list.css';
+
+interface MessageListProps {
+  list: RefObject<HTMLDivElement | null>;
+  label: string;
+  /** Oldest first. */
+  messages: Message[];
+  /** What became of the last message that the owner sent. */
+  receipt: string;
+  hasEarlier: boolean;
+  loadEarlier(): Promise<void> | undefined;
+  /** The id of a message that the owner asked to see. */
+  wanted: string | null;
+  onShown(): void;
+  /** What stands below the newest message. */
+  children: ReactNode;
+}
+
+/**
+ * The messages of a chat. They are laid out from the newest back, so a chat opens at its end, and earlier messages
+ * come in above without moving the text.
+ */
+export function MessageList({ list, label, messages, receipt, children, ...props }: MessageListProps) {
+  const { hasEarlier, loadEarlier, wanted, onShown } = props;
+  const end = useEnd(list);
+  const firstId = messages[0]?.id;
+
+  const show = useEffectEvent((messageId: string) => {
+    const row = document.getElementById(rowId(messageId));
+    if (!row && hasEarlier) {
+      loadEarlier()?.catch(onShown);
+      return;
+    }
+    row?.scrollIntoView({ block: 'center', behavior: 'smooth' });
+    row?.animate(
+      { backgroundColor: ['var(--accent-soft)', 'transparent'] },
+      { duration: 1600, easing: 'ease-in' },
+    );
+    onShown();
+  });
+  // biome-ignore lint/correctness/useExhaustiveDependencies: an earlier page may bring the message
+  useEffect(() => {
+    if (wanted) show(wanted);
+  }, [wanted, firstId]);
+
+  return (
+    <div className="message-list-frame">
+      <div
+        ref={list}
+        className="message-list"
+        role="log"
+        aria-label={label}
+        // What is new is said once, in plain words, by the screen; earlier messages that load are no news.
+        aria-live="off"
+        // biome-ignore lint/a11y/noNoninteractiveTabindex: so that the keyboard can scroll it
+        tabIndex={0}
+        onScroll={end.onScroll}
+        onKeyDown={moveBetweenMessages}
+      >
+        <div className="messages">
+          {hasEarlier && <EarlierMessages key={firstId} load={loadEarlier} />}
+          <MessageBlocks messages={messages} hasEarlier={hasEarlier} receipt={receipt} />
+          {children}
+        </div>
+      </div>
+      {end.isAway && (
+        <button
+          type="button"
+          className="icon-button to-newest"
+          aria-label="Newest messages"
+          onClick={end.goThere}
+        >
+          <Icon name="chevron" />
+        </button>
+      )}
+    </div>
+  );
+}
+
+/** The arrow keys go from the buttons of one message to those of the next, of which only the newest are a Tab stop. */
+function moveBetweenMessages(event: KeyboardEvent<HTMLElement>): void {
+  const step = { ArrowUp: -1, ArrowDown: 1 }[event.key];
+  const tools = (event.target as HTMLElement).closest('.message-tools');
+  if (!step || !tools) return;
+  event.preventDefault();
+  const all = [...event.currentTarget.querySelectorAll('.message-tools')];
+  all[all.indexOf(tools) + step]?.querySelector('button')?.focus();
+}

@@ -1,0 +1,107 @@
+import { type RefObject, useEffect, useEffectEvent, useLayoutEffect, useRef, useState } from 'react';
+import { REACTIONS, type Reaction } from '../../core/foundation/message-data.ts';
+import type { Message } from '../../core/foundation/records.ts';
+import { api } from '../shell/client/api.ts';
+import { errorText } from '../shell/client/request.ts';
+import { copyToClipboard } from '../shell/kit/clipboard.ts';
+import { Icon } from '../shell/kit/icon.tsx';
+import { toast } from '../shell/kit/toast.tsx';
+import { hasFinePointer } from '../shell/platform.ts';
+import { useChat } from './chat.ts';
+import './message-menu.css';
+
+interface MessageMenuProps {
+  message: Message;
+  /** The owner's reaction so far. */
+  chosen: string | null;
+  onClose(): void;
+}
+
+export function MessageMenu({ message, chosen, onClose }: MessageMenuProps) {
+  const { reply } = useChat();
+  const menu = useRef<HTMLFieldSetElement>(null);
+  useLayoutEffect(() => place(menu.current as HTMLElement), []);
+  useFocusInside(menu, onClose);
+
+  const choosing = (act: () => void) => () => {
+    onClose();
+    act();
+  };
+  return (
+    <fieldset ref={menu} className="message-menu" aria-label="React or reply">
+      <div className="message-menu-reactions">
+        {REACTIONS.map((emoji) => (
+          <button
+            key={emoji}
+            type="button"
+            aria-label={`React ${emoji}`}
+            aria-pressed={emoji === chosen}
+            onClick={choosing(() => react(message, emoji === chosen ? null : emoji))}
+          >
+            {emoji}
+          </button>
+        ))}
+      </div>
+      <button type="button" onClick={choosing(() => reply(message))}>
+        <Icon name="reply" size={18} /> Reply
+      </button>
+      <button type="button" onClick={choosing(() => copy(message.text))}>
+        <Icon name="copy" size={18} /> Copy
+      </button>
+    </fieldset>
+  );
+}
+
+async function react(message: Message, emoji: Reaction | null): Promise<void> {
+  try {
+    await api.react(message.id, emoji);
+    if (emoji === '👎' && message.role === 'vorl') toast("Got it. I'll learn from this.");
+  } catch (error) {
+    toast(errorText(error));
+  }
+}
+
+async function copy(text: string): Promise<void> {
+  toast((await copyToClipboard(text)) ? 'Copied' : "Couldn't copy that");
+}
+
+const GAP = 6;
+
+/** Above the message or, where the list leaves no room for that, below it; on a very long message, upon it. */
+function place(menu: HTMLElement): void {
+  const message = (menu.parentElement as HTMLElement).getBoundingClientRect();
+  const list = (menu.closest('.message-list') as HTMLElement).getBoundingClientRect();
+  const height = menu.offsetHeight + GAP;
+  const above = message.top - height;
+  const below = Math.min(message.bottom + GAP, list.bottom - height);
+  menu.style.top = `${(above >= list.top ? above : below) - message.top}px`;
+}
+
+/** Takes the focus and gives it back. Escape closes the menu, and so does whatever happens outside of the message. */
+function useFocusInside(menu: RefObject<HTMLElement | null>, onClose: () => void): void {
+  const [opener] = useState(() => document.activeElement);
+
+  useLayoutEffect(() => {
+    const opened = menu.current;
+    // A finger needs no focus, and taking it from the field would close the keyboard.
+    if (hasFinePointer()) opened?.querySelector('button')?.focus({ preventScroll: true });
+    return () => {
+      const hasFocus = opened?.contains(document.activeElement);
+      if (hasFocus && opener instanceof HTMLElement) opener.focus({ preventScroll: true });
+    };
+  }, [menu, opener]);
+
+  const onEvent = useEffectEvent((event: Event) => {
+    const isEscape = event instanceof KeyboardEvent && event.key === 'Escape';
+    const isOutside = !menu.current?.parentElement?.contains(event.target as Node);
+    if (isEscape) event.stopPropagation();
+    if (isEscape || (isOutside && event.type !== 'keydown')) onClose();
+  });
+  useEffect(() => {
+    const types = ['keydown', 'pointerdown', 'focusin'];
+    for (const type of types) window.addEventListener(type, onEvent, { capture: true });
+    return () => {
+      for (const type of types) window.removeEventListener(type, onEvent, { capture: true });
+    };
+  }, []);
+}

@@ -1,0 +1,60 @@
+import { memo } from 'react';
+import type { Message } from '../../core/foundation/records.ts';
+import { IsNewest, useChat } from './chat.ts';
+import { componentOf } from './message-kinds.ts';
+import { endsRun, hasStamp } from './shown-messages.ts';
+import { dayStamp } from './times.ts';
+import './message-row.css';
+
+interface MessageRowProps {
+  message: Message;
+  previous: Message | undefined;
+  next: Message | undefined;
+  /** What became of it, on the last one that the owner sent. */
+  receipt: string | null;
+  /** Whether it came while the chat was open. */
+  isNew: boolean;
+}
+
+export const rowId = (messageId: string) => `message-${messageId}`;
+
+export const MessageRow = memo(function MessageRow(props: MessageRowProps) {
+  const { message, previous, next, receipt, isNew } = props;
+  const Content = componentOf(message.kind);
+  return (
+    <div
+      id={rowId(message.id)}
+      ref={isNew ? measureHeight : undefined}
+      className="message-row"
+      data-by={message.role}
+      data-ends-run={endsRun(message, next) || undefined}
+      data-new={isNew || undefined}
+    >
+      {hasStamp(message, previous) && <DayStamp at={message.createdAt} />}
+      <IsNewest value={!next}>
+        <Content message={message} />
+      </IsNewest>
+      {receipt && (
+        <p className="receipt">
+          {receipt}
+          {message.channel.startsWith('slack:') && ' · via Slack'}
+        </p>
+      )}
+    </div>
+  );
+});
+
+/** A new message lifts those before it by its own height. */
+function measureHeight(row: HTMLElement | null): void {
+  row?.style.setProperty('--height', `${row.offsetHeight}px`);
+}
+
+function DayStamp({ at }: { at: string }) {
+  const { today } = useChat();
+  const { day, time } = dayStamp(at, today);
+  return (
+    <p className="day-stamp">
+      <strong>{day}</strong> {time}
+    </p>
+  );
+}

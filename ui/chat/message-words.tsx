@@ -1,0 +1,72 @@
+import type { ReactNode } from 'react';
+import { isRecord } from '../../core/foundation/json.ts';
+import type { Message } from '../../core/foundation/records.ts';
+import { LightMarkdown } from '../shell/markdown/light-markdown.tsx';
+import { useChat } from './chat.ts';
+import { MessageShell, ThoughtToggle } from './message-shell.tsx';
+import { chatPreview } from './messages/previews.ts';
+import { clockTime } from './times.ts';
+import './message-words.css';
+
+/** A message that is told in words, in a bubble on its writer's side. */
+export function Words({ message }: { message: Message }) {
+  const words = message.text.trim() ? message.text : chatPreview(message);
+  if (!words) return null;
+  if (message.role === 'owner') {
+    return (
+      <>
+        <Quote of={message.data.replyTo} />
+        <MessageShell message={message}>
+          <Bubble message={message}>{words}</Bubble>
+        </MessageShell>
+      </>
+    );
+  }
+  return (
+    <>
+      <ThoughtToggle thought={message.data.thought} />
+      <MessageShell message={message}>
+        <Bubble message={message}>
+          <LightMarkdown text={words} />
+        </Bubble>
+      </MessageShell>
+    </>
+  );
+}
+
+/** Up to three emoji and nothing else: shown large. */
+const ONLY_EMOJI = /^(?:\p{RGI_Emoji}\s*){1,3}$/v;
+
+export function Bubble({ message, children }: { message: Message; children: ReactNode }) {
+  const { vorl } = useChat();
+  const isOwner = message.role === 'owner';
+  return (
+    <div
+      className="bubble"
+      title={clockTime(message.createdAt)}
+      dir="auto"
+      data-emoji={ONLY_EMOJI.test(message.text.trim()) || undefined}
+    >
+      <span className="for-screen-readers">{isOwner ? 'You' : vorl.name}: </span>
+      {children}
+    </div>
+  );
+}
+
+/** The message that the owner answered. */
+function Quote({ of: quoted }: { of: unknown }) {
+  const { vorl, show } = useChat();
+  if (!isRecord(quoted)) return null;
+  const { id, role, text } = quoted;
+  return (
+    <button type="button" className="quote" onClick={() => show(String(id))}>
+      <strong>{role === 'owner' ? 'You' : vorl.name}</strong>
+      <span>{String(text)}</span>
+    </button>
+  );
+}
+
+/** What happened, said by nobody. */
+export function Notice({ message }: { message: Message }) {
+  return <p className="notice">{message.text}</p>;
+}

@@ -1,0 +1,31 @@
+// Which messages stand in a chat, and how they hang together.
+
+import type { Message } from '../../core/foundation/records.ts';
+import { hasContent } from '../shell/live/chat-rows.ts';
+import { isSameDay } from './times.ts';
+
+const HOUR_MS = 3_600_000;
+
+/** Leaves out what was said in calls, blank words, and the card of a project whose result stands in the chat. */
+export function shownMessages(messages: Message[]): Message[] {
+  const results = messages.filter(({ kind }) => kind === 'result');
+  const finished = new Set(results.map(({ data }) => data.taskId));
+  return messages.filter((message) => {
+    if (message.channel.startsWith('call:')) return false;
+    if (message.kind === 'task') return !finished.has(message.data.taskId);
+    return message.role === 'owner' || message.kind !== 'text' || hasContent(message);
+  });
+}
+
+/** Whether the time is told above a message. */
+export function hasStamp(message: Message, previous: Message | undefined): boolean {
+  if (!previous) return true;
+  const pause = Date.parse(message.createdAt) - Date.parse(previous.createdAt);
+  return pause >= HOUR_MS || !isSameDay(message.createdAt, previous.createdAt);
+}
+
+/** Whether a message is the last of several that one side said in a row. */
+export function endsRun(message: Message, next: Message | undefined): boolean {
+  if (!next || next.role !== message.role || next.data.replyTo || hasStamp(next, message)) return true;
+  return next.role === 'vorl' && next.kind !== 'text' && next.kind !== 'checkin';
+}
