@@ -6,12 +6,12 @@ import { chromiumPath, launchChromium } from './chromium.ts';
 
 describe.skipIf(!chromiumPath)('what is built for browsers', () => {
   let browser: Browser;
-  let server: PreviewServer;
+  let server: PreviewServer | undefined;
 
   beforeAll(async () => {
     browser = await launchChromium();
   });
-  afterEach(() => server.close());
+  afterEach(() => server?.close());
   afterAll(() => browser.close());
 
   async function open(name: 'page' | 'phone', file = ''): Promise<Page> {
