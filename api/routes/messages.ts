@@ -1,14 +1,14 @@
 // What the owner reads and writes in a vorl's chat.
 
 import { z } from 'zod';
-import { REACTIONS } from '../../core/foundation/message-data.ts';
+import { LONGEST_MESSAGE, REACTIONS } from '../../core/foundation/message-data.ts';
 import type { RouteContext } from '../app.ts';
 import { HttpError, readJsonBody, readPage } from '../http.ts';
 
 const id = z.string().max(80);
 
 const newMessage = z.object({
-  text: z.string().max(20_000),
+  text: z.string().max(LONGEST_MESSAGE),
   replyTo: id.nullish(),
   call: id.nullish(),
   think: z.boolean().optional(),

@@ -4,6 +4,9 @@ import { isRecord } from './json.ts';
 import type { JsonObject } from './records.ts';
 import { firstChars } from './text.ts';
 
+/** The longest text that the owner can send at once. */
+export const LONGEST_MESSAGE = 20_000;
+
 /** What an owner can put on a message. */
 export const REACTIONS = ['❤️', '👍', '👎', '😂', '😮', '🙏'] as const;
 export type Reaction = (typeof REACTIONS)[number];

@@ -5,6 +5,7 @@ import type { VorlView } from '../shell/live/use-vorl.ts';
 import { Avatar } from '../village/avatar/avatar.tsx';
 import { type Chat, ChatContext } from './chat.ts';
 import { ChatHeader } from './chat-header.tsx';
+import { writeOrTurnPages } from './chat-keys.ts';
 import { Composer } from './composer.tsx';
 import { MessageList } from './message-list.tsx';
 import { NewestWords } from './newest-words.tsx';
@@ -46,7 +47,11 @@ export function ChatScreen({ state, unreadElsewhere, onSeen }: ChatScreenProps) 
   const isEmpty = messages.length === 0 && !thinking;
   return (
     <ChatContext value={chat}>
-      <section className="chat" aria-label={`Chat with ${vorl.name}`}>
+      <section
+        className="chat"
+        aria-label={`Chat with ${vorl.name}`}
+        onKeyDown={(event) => writeOrTurnPages(event, { field: field.current, list: list.current })}
+      >
         <ChatHeader {...state} vorl={vorl} unreadElsewhere={unreadElsewhere} />
         {isEmpty ? (
           <EmptyState

@@ -8,9 +8,11 @@ import {
   useRef,
   useState,
 } from 'react';
+import { LONGEST_MESSAGE } from '../../core/foundation/message-data.ts';
 import type { Message } from '../../core/foundation/records.ts';
 import { api } from '../shell/client/api.ts';
 import { errorText } from '../shell/client/request.ts';
+import { Spinner } from '../shell/kit/controls.tsx';
 import { Icon } from '../shell/kit/icon.tsx';
 import { isComposing } from '../shell/kit/keyboard.ts';
 import { toast } from '../shell/kit/toast.tsx';
@@ -48,6 +50,7 @@ export const Composer = memo(function Composer({ field, replyTo, onReplyTo, onSe
     event?.preventDefault();
     const words = text.trim();
     if (!words || sending) return;
+    if (words.length > LONGEST_MESSAGE) return toast("That's too long for one message. Send it in parts.");
     setText('');
     setSending(words);
     cancelReply();
@@ -99,7 +102,8 @@ export const Composer = memo(function Composer({ field, replyTo, onReplyTo, onSe
           onFocus={warmUp}
           onKeyDown={onKeyDown}
         />
-        {text.trim() && (
+        {sending && <Spinner label="Sending" />}
+        {text.trim() && !sending && (
           // Pressing it leaves the focus in the field, and so a phone's keyboard open.
           <button
             type="submit"

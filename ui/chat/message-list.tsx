@@ -1,6 +1,7 @@
-import { type KeyboardEvent, type ReactNode, type RefObject, useEffect, useEffectEvent } from 'react';
+import { type ReactNode, type RefObject, useEffect, useEffectEvent, useState } from 'react';
 import type { Message } from '../../core/foundation/records.ts';
 import { Icon } from '../shell/kit/icon.tsx';
+import { moveBetweenMessages } from './chat-keys.ts';
 import { EarlierMessages } from './earlier-messages.tsx';
 import { MessageBlocks } from './message-blocks.tsx';
 import { rowId } from './message-row.tsx';
@@ -31,6 +32,9 @@ export function MessageList({ list, label, messages, receipt, children, ...props
   const { hasEarlier, loadEarlier, wanted, onShown } = props;
   const end = useEnd(list);
   const firstId = messages[0]?.id;
+  const newestId = messages.at(-1)?.id;
+  const [seenId, setSeenId] = useState(newestId);
+  if (!end.isAway && seenId !== newestId) setSeenId(newestId);
 
   const show = useEffectEvent((messageId: string) => {
     const row = document.getElementById(rowId(messageId));
@@ -74,7 +78,8 @@ export function MessageList({ list, label, messages, receipt, children, ...props
         <button
           type="button"
           className="icon-button to-newest"
-          aria-label="Newest messages"
+          aria-label={seenId === newestId ? 'To the end' : 'To the new messages'}
+          data-news={seenId !== newestId || undefined}
           onClick={end.goThere}
         >
           <Icon name="chevron" />
@@ -82,14 +87,4 @@ export function MessageList({ list, label, messages, receipt, children, ...props
       )}
     </div>
   );
-}
-
-/** The arrow keys go from the buttons of one message to those of the next, of which only the newest are a Tab stop. */
-function moveBetweenMessages(event: KeyboardEvent<HTMLElement>): void {
-  const step = { ArrowUp: -1, ArrowDown: 1 }[event.key];
-  const tools = (event.target as HTMLElement).closest('.message-tools');
-  if (!step || !tools) return;
-  event.preventDefault();
-  const all = [...event.currentTarget.querySelectorAll('.message-tools')];
-  all[all.indexOf(tools) + step]?.querySelector('button')?.focus();
 }

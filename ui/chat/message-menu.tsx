@@ -8,6 +8,7 @@ import { Icon } from '../shell/kit/icon.tsx';
 import { toast } from '../shell/kit/toast.tsx';
 import { hasFinePointer } from '../shell/platform.ts';
 import { useChat } from './chat.ts';
+import { dayStamp } from './times.ts';
 import './message-menu.css';
 
 interface MessageMenuProps {
@@ -18,7 +19,8 @@ interface MessageMenuProps {
 }
 
 export function MessageMenu({ message, chosen, onClose }: MessageMenuProps) {
-  const { reply } = useChat();
+  const { reply, today } = useChat();
+  const { day, time } = dayStamp(message.createdAt, today);
   const menu = useRef<HTMLFieldSetElement>(null);
   useLayoutEffect(() => place(menu.current as HTMLElement), []);
   useFocusInside(menu, onClose);
@@ -48,6 +50,9 @@ export function MessageMenu({ message, chosen, onClose }: MessageMenuProps) {
       <button type="button" onClick={choosing(() => copy(message.text))}>
         <Icon name="copy" size={18} /> Copy
       </button>
+      <p>
+        {day} {time}
+      </p>
     </fieldset>
   );
 }

@@ -1,0 +1,31 @@
+// What the keyboard does in a chat.
+
+import type { KeyboardEvent } from 'react';
+
+/** The arrow keys go from the buttons of one message to those of the next, of which only the newest are a Tab stop. */
+export function moveBetweenMessages(event: KeyboardEvent<HTMLElement>): void {
+  const step = { ArrowUp: -1, ArrowDown: 1 }[event.key];
+  const tools = (event.target as HTMLElement).closest('.message-tools');
+  if (!step || !tools) return;
+  event.preventDefault();
+  const all = [...event.currentTarget.querySelectorAll('.message-tools')];
+  all[all.indexOf(tools) + step]?.querySelector('button')?.focus();
+}
+
+/** Letters go to the text field from anywhere in the chat, and from the field its pages can be turned. */
+export function writeOrTurnPages(
+  event: KeyboardEvent<HTMLElement>,
+  { field, list }: { field: HTMLElement | null; list: HTMLElement | null },
+): void {
+  const isInField = event.target === field;
+  const isLetter =
+    event.key.length === 1 && event.key !== ' ' && !event.ctrlKey && !event.metaKey && !event.altKey;
+  // A dialog that a card opened belongs to the chat for React, but stands outside of it.
+  const isHere = event.currentTarget.contains(event.target as Node);
+  if (isLetter && isHere && !(event.target as HTMLElement).closest('input, textarea, select')) field?.focus();
+
+  const pages = { PageUp: -0.9, PageDown: 0.9 }[event.key];
+  if (!pages || !isInField || !list) return;
+  event.preventDefault();
+  list.scrollBy({ top: pages * list.clientHeight, behavior: 'smooth' });
+}

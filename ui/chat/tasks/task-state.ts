@@ -1,0 +1,92 @@
+// How a project stands, in words: on its card, in its sheet and on the activity page.
+
+import type { Task, TaskOrigin } from '../../../core/foundation/records.ts';
+import { waitingOn } from '../../../core/foundation/waiting-on.ts';
+import { nonBlankText } from '../messages/values.ts';
+import { isSameDay, ownerTimeZone, timeUntil, toLocalInput } from '../times.ts';
+
+export const TASK_ORIGINS: Record<TaskOrigin, string> = {
+  owner: 'You asked',
+  routine: 'Routine',
+  trigger: 'Event',
+  proactive: 'Background research',
+  vorl: 'Helper',
+};
+
+export type TaskGlyphName = 'spinner' | 'clock' | 'hand' | 'check' | 'bang' | 'cross';
+
+export interface TaskState {
+  label: string;
+  tone: 'accent' | 'muted' | 'orange' | 'green' | 'red';
+  glyph: TaskGlyphName;
+  /** The step that a running project is on. */
+  doing: string | null;
+}
+
+/** What a project's card carries in its data; any of it may be missing or wrong. */
+export interface TaskFields {
+  status?: unknown;
+  startedAt?: unknown;
+  now?: unknown;
+  waitingOn?: unknown;
+  until?: unknown;
+}
+
+const SHOWS_TIME_AFTER_MS = 30_000;
+
+export function taskState(task: TaskFields, now = Date.now()): TaskState {
+  switch (task.status) {
+    case 'running': {
+      const elapsed = now - Date.parse(nonBlankText(task.startedAt) ?? '');
+      const time = elapsed >= SHOWS_TIME_AFTER_MS ? ` · ${elapsedText(elapsed)}` : '';
+      const doing = nonBlankText(task.now)?.trim() ?? null;
+      return { label: `Working on it${time}`, tone: 'accent', glyph: 'spinner', doing };
+    }
+    case 'waiting':
+      return waitingState(task, now);
+    case 'completed':
+      return { label: 'Done', tone: 'green', glyph: 'check', doing: null };
+    case 'failed':
+      return { label: "Couldn't finish", tone: 'red', glyph: 'bang', doing: null };
+    case 'cancelled':
+      return { label: 'Stopped', tone: 'muted', glyph: 'cross', doing: null };
+    default:
+      return { label: 'Up next', tone: 'muted', glyph: 'clock', doing: null };
+  }
+}
+
+function waitingState({ waitingOn, until }: TaskFields, now: number): TaskState {
+  const waiting = { tone: 'muted', glyph: 'clock', doing: null } as const;
+  if (waitingOn === 'timer') return { label: `Checking back ${wakeTime(until, now)}`, ...waiting };
+  if (waitingOn === 'helper') return { label: 'Waiting for a helper', ...waiting };
+  return { label: 'Waiting for you', tone: 'orange', glyph: 'hand', doing: null };
+}
+
+/** "at 14:05", and with its day when that is another one. */
+function wakeTime(until: unknown, now: number): string {
+  const instant = nonBlankText(until) ?? '';
+  const clock = toLocalInput(instant, ownerTimeZone()).slice(-5);
+  if (!clock) return 'later';
+  return isSameDay(instant, now) ? `at ${clock}` : timeUntil(instant, now);
+}
+
+/** "45 s", "12 min", "1 h 40 min" */
+export function elapsedText(ms: number): string {
+  const seconds = Math.max(0, Math.round(ms / 1000));
+  if (seconds < 90) return `${seconds} s`;
+  const minutes = Math.round(seconds / 60);
+  if (minutes < 90) return `${minutes} min`;
+  const rest = minutes % 60;
+  return `${Math.floor(minutes / 60)} h${rest > 0 ? ` ${rest} min` : ''}`;
+}
+
+/** For whom or what a project waits, as its card carries it. */
+export function taskWaitState(task: Task): Pick<TaskFields, 'waitingOn' | 'until'> | null {
+  const wait = waitingOn(task);
+  return wait && { waitingOn: wait.on, until: wait.on === 'timer' ? wait.until : null };
+}
+
+export const stateOfTask = (task: Task, now?: number): TaskState =>
+  taskState({ status: task.status, startedAt: task.startedAt, ...taskWaitState(task) }, now);
+
+export const taskLabel = (task: Task): string => stateOfTask(task).label;
