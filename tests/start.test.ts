@@ -11,7 +11,7 @@ beforeAll(async () => {
 });
 afterAll(() => kelvo[Symbol.asyncDispose]());
 
-test.each([
+test.concurrent.each([
   [{ KELVO_MODEL_PROVIDER: 'magic' }, /^KELVO_MODEL_PROVIDER must be .* \(got "magic"\)\.$/],
   [{ KELVO_DATA_DIR: '/dev/null/data' }, /^Kelvo can't write to the folder \/dev\/null\/data\. .*$/],
   [{ KELVO_SECRET_KEY: 'damaged' }, /^KELVO_SECRET_KEY must be 32 bytes, base64-encoded\.$/],
@@ -36,4 +36,10 @@ test('a web site that calls this computer by its own name learns nothing', async
   };
   expect(await ask('evil.test')).toEqual([403, expect.stringContaining('evil.test')]);
   expect(await ask(`[::1]:${port}`)).toEqual([200, '{"owner":null,"vorls":[]}']);
+});
+
+test('it ends at once when told to, though a page still listens', async () => {
+  await using server = await startServer(demo);
+  await server.events();
+  expect(await server.stop()).toBe(0);
 });
