@@ -3,64 +3,80 @@ import { textHash } from './text.ts';
 
 // A chat's messages lie side by side: their row numbers share a block and count down in it. The full-text index
 // is ordered by row number, so it gives one chat's matches, newest first, without passing those of all others.
-// Chats whose ids fall on the same block only make each other a little slower.
 
-const BLOCK_SIZE = 2 ** 32;
-const BLOCKS = 2 ** 20;
+const BLOCK_SIZE = 2 ** 24;
+const BLOCKS = 2 ** 28;
 
-/** Holds the messages of databases that were filled before chats had blocks. */
-const SHARED_BLOCK = 0;
-
-/** How far back a word is followed. Rare words are found wherever they are, common ones in recent messages. */
+/** How many messages a word is followed back. Rare words are found wherever they are, common ones in recent messages. */
 const MOST_MATCHES = 200;
 
-/** The row number for the next message of the chat. Whoever writes `messages` by its own SQL must use it. */
+/** The row number for the next message of the chat. Whoever writes to `messages` by its own SQL must use it. */
 export function nextMessageRow(db: Database, chat: string): number {
-  const block = blockOf(chat);
+  const [first, last] = rowsOf(chat);
   const newest = db.get<{ row: number | null }>(
     'SELECT min(rowid) AS row FROM messages WHERE rowid BETWEEN ? AND ?',
-    ...rowsOf(block),
+    first,
+    last,
   );
-  return (newest?.row ?? (block + 1) * BLOCK_SIZE) - 1;
+  return (newest?.row ?? last + 1) - 1;
+}
+
+/** Puts messages into their chat's block that were stored before there were blocks. */
+export function gatherChats(db: Database): void {
+  const scattered = db.all<{ row: number; chat: string }>(
+    'SELECT rowid AS row, vorl_id AS chat FROM messages WHERE rowid < ? ORDER BY created_at, id',
+    BLOCK_SIZE,
+  );
+  if (scattered.length === 0) return;
+
+  db.transaction(() => {
+    // Nothing that the owner's other devices need to hear of.
+    db.run("UPDATE sync_state SET value = '1' WHERE key = 'applying'");
+    for (const { row, chat } of scattered) {
+      // Setting the text, too, has the full-text index follow.
+      db.run('UPDATE messages SET rowid = ?, text = text WHERE rowid = ?', nextMessageRow(db, chat), row);
+    }
+    db.run("UPDATE sync_state SET value = '0' WHERE key = 'applying'");
+  });
 }
 
 /** The rows of the chat's messages that match a full-text query, those that match best first. */
 export function searchChat(db: Database, chat: string, query: string, n: number): Row[] {
   const scores = new Map<number, number>();
-  for (const term of alternatives(query)) {
-    const matches = [blockOf(chat), SHARED_BLOCK].flatMap((block) => matchesIn(db, block, chat, term));
+  for (const word of wordsOf(query)) {
+    const matches = newestMatches(db, chat, word);
     const weight = 1 + Math.log(MOST_MATCHES / matches.length);
-    for (const { row } of matches) scores.set(row, (scores.get(row) ?? 0) + weight);
+    for (const { rowid } of matches) scores.set(rowid, (scores.get(rowid) ?? 0) + weight);
   }
-  return [...scores]
+  const best = [...scores]
     .sort(([rowA, scoreA], [rowB, scoreB]) => scoreB - scoreA || rowA - rowB)
     .slice(0, n)
-    .flatMap(([row]) => db.all<Row>('SELECT * FROM messages WHERE rowid = ?', row));
+    .map(([row]) => row);
+  return db.all(
+    `SELECT messages.* FROM json_each(?) AS best CROSS JOIN messages ON messages.rowid = best.value
+     WHERE vorl_id = ? ORDER BY best.key`,
+    JSON.stringify(best),
+    chat,
+  );
 }
 
-function matchesIn(db: Database, block: number, chat: string, term: string): { row: number }[] {
+function newestMatches(db: Database, chat: string, word: string): { rowid: number }[] {
   return db.all(
-    `SELECT messages.rowid AS row
-     FROM messages_fts CROSS JOIN messages ON messages.rowid = messages_fts.rowid
-     WHERE messages_fts MATCH ? AND messages_fts.rowid BETWEEN ? AND ? AND messages.vorl_id = ?
-     ORDER BY messages_fts.rowid LIMIT ?`,
-    term,
-    ...rowsOf(block),
-    chat,
+    'SELECT rowid FROM messages_fts WHERE messages_fts MATCH ? AND rowid BETWEEN ? AND ? ORDER BY rowid LIMIT ?',
+    word,
+    ...rowsOf(chat),
     MOST_MATCHES,
   );
 }
 
-/** The words of `a OR b OR c`, to be weighed one by one; any other query is taken whole. */
-function alternatives(query: string): string[] {
+/** The words of `"a" OR "b" OR c`, to be weighed one by one; any other query counts as one word. */
+function wordsOf(query: string): string[] {
   const words = query.trim().split(' OR ');
   return words.every((word) => /^("[^"\s]+"|\w+)\*?$/.test(word)) ? words : [query];
 }
 
-function blockOf(chat: string): number {
-  return 1 + (textHash(chat) % BLOCKS);
-}
-
-function rowsOf(block: number): [first: number, last: number] {
-  return [block * BLOCK_SIZE, (block + 1) * BLOCK_SIZE - 1];
+/** The first and last row number of the chat's block. In the rare case that two chats share one, each is still itself. */
+function rowsOf(chat: string): [first: number, last: number] {
+  const first = (1 + (textHash(chat) % BLOCKS)) * BLOCK_SIZE;
+  return [first, first + BLOCK_SIZE - 1];
 }

@@ -1,4 +1,4 @@
-import { nextMessageRow, searchChat } from './chat-search.ts';
+import { gatherChats, nextMessageRow, searchChat } from './chat-search.ts';
 import { Database, type Synchronous } from './database.ts';
 import type {
   Group,
@@ -70,6 +70,7 @@ export class ChatStore {
 
   constructor(path: string) {
     this.db = new Database(path);
+    gatherChats(this.db);
   }
 
   close(): void {

@@ -31,6 +31,7 @@ const CONNECTION_OPTIONS = `
   PRAGMA foreign_keys = ON;
   PRAGMA busy_timeout = 5000;
   PRAGMA secure_delete = ON;
+  PRAGMA cache_size = -16000;
 `;
 
 /** The one connection to Kelvo's database, with its tables up to date. */

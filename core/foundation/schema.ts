@@ -247,6 +247,8 @@ export const SCHEMA_SCRIPTS: readonly string[] = [
   CREATE VIRTUAL TABLE messages_fts USING fts5(
     text, content = 'messages', content_rowid = 'rowid', tokenize = 'porter unicode61'
   );
+  -- Searching one chat skips what lies in between of others: quickest with few segments of small pages.
+  INSERT INTO messages_fts (messages_fts, rank) VALUES ('automerge', 2), ('pgsz', 500);
   CREATE TRIGGER messages_fts_insert AFTER INSERT ON messages BEGIN
     INSERT INTO messages_fts (rowid, text) VALUES (new.rowid, new.text);
   END;
