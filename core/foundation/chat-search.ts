@@ -75,7 +75,7 @@ function wordsOf(query: string): string[] {
   return words.every((word) => /^("[^"\s]+"|\w+)\*?$/.test(word)) ? words : [query];
 }
 
-/** The first and last row number of the chat's block. In the rare case that two chats share one, each is still itself. */
+/** The first and last row number of the chat's block. Should two chats fall on one, a search still keeps them apart. */
 function rowsOf(chat: string): [first: number, last: number] {
   const first = (1 + (textHash(chat) % BLOCKS)) * BLOCK_SIZE;
   return [first, first + BLOCK_SIZE - 1];

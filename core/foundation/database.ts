@@ -49,7 +49,7 @@ export class Database {
       this.transaction(() => this.#migrate());
     } catch (error) {
       connection?.close();
-      throw new Error(`Kelvo can't use its database ${path} and left it as it was: ${errorMessage(error)}.`, {
+      throw new Error(`Kelvo can't use its database ${path} and changed nothing: ${errorMessage(error)}.`, {
         cause: error,
       });
     }
@@ -109,12 +109,11 @@ export class Database {
 
   #migrate(): void {
     this.raw.exec('CREATE TABLE IF NOT EXISTS schema_version (version INTEGER NOT NULL)');
-    const stored = this.get<{ version: number }>('SELECT version FROM schema_version');
-    const version = stored?.version ?? 0;
-    if (version === SCHEMA_VERSION) return;
+    const version = this.get<{ version: number }>('SELECT version FROM schema_version')?.version ?? 0;
     if (version > SCHEMA_VERSION) throw new Error('a newer version of Kelvo made it');
 
     for (const script of SCHEMA_SCRIPTS.slice(version)) this.raw.exec(script);
+    // Written even when nothing is new: a database that can't be written shows now, not with the first message.
     this.run('DELETE FROM schema_version');
     this.run('INSERT INTO schema_version (version) VALUES (?)', SCHEMA_VERSION);
   }

@@ -2,13 +2,19 @@ import { accessSync, constants, mkdirSync } from 'node:fs';
 import { dirname } from 'node:path';
 import { DatabaseSync } from 'node:sqlite';
 import type { Connection } from '../database.ts';
+import { errorMessage } from '../text.ts';
 
 /** Opens the database file at `path`, making its folder; `:memory:` opens an empty database that no file holds. */
 export function openConnection(path: string): Connection {
-  if (path !== ':memory:') {
-    const folder = dirname(path);
+  if (path !== ':memory:') prepareFolder(dirname(path));
+  return new DatabaseSync(path);
+}
+
+function prepareFolder(folder: string): void {
+  try {
     mkdirSync(folder, { recursive: true });
     accessSync(folder, constants.W_OK);
+  } catch (error) {
+    throw new Error(`its folder can't be written (${errorMessage(error)})`, { cause: error });
   }
-  return new DatabaseSync(path);
 }

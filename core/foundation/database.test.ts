@@ -1,0 +1,132 @@
+import { chmodSync, mkdtempSync, readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { DatabaseSync } from 'node:sqlite';
+import { afterEach, beforeEach, describe, expect, test } from 'vitest';
+import { Database } from './database.ts';
+import { SCHEMA_SCRIPTS } from './schema.ts';
+
+describe('statements', () => {
+  const db = new Database(':memory:');
+  const store = (value: unknown) => db.run("INSERT INTO kv VALUES ('k', ?)", value as string);
+
+  test('keep a whole number as it is written, also in a column of texts', () => {
+    store(5);
+    expect(db.get('SELECT value FROM kv')).toEqual({ value: '5' });
+  });
+
+  test.each([[undefined], [Number.NaN], [new Date()], [{ a: 1 }], [true]])('refuse %s', (value) => {
+    expect(() => store(value)).toThrow(TypeError);
+  });
+});
+
+describe('a transaction', () => {
+  let db: Database;
+  beforeEach(() => {
+    db = new Database(':memory:');
+  });
+  const add = (key: string) => db.run("INSERT INTO kv VALUES (?, '')", key);
+  const keys = () => db.all<{ key: string }>('SELECT key FROM kv ORDER BY key').map(({ key }) => key);
+
+  test('keeps all or nothing, whatever was called inside it', () => {
+    const failing = () =>
+      db.transaction(() => {
+        add('a');
+        db.transaction(() => add('b'));
+        throw new Error('no');
+      });
+    expect(failing).toThrow('no');
+    expect(keys()).toEqual([]);
+
+    db.transaction(() => {
+      add('a');
+      expect(() => db.transaction(() => add('a'))).toThrow('UNIQUE constraint failed: kv.key');
+      add('b');
+    });
+    expect(keys()).toEqual(['a', 'b']);
+  });
+
+  test('that fails as it ends leaves the way free for the next', () => {
+    const withoutOwner = () =>
+      db.transaction(() => {
+        db.raw.exec('PRAGMA defer_foreign_keys = ON');
+        db.run(
+          "INSERT INTO chat_groups (id, owner_id, created_at, updated_at) VALUES ('g', 'nobody', '', '')",
+        );
+      });
+    expect(withoutOwner).toThrow('FOREIGN KEY constraint failed');
+
+    db.transaction(() => add('a'));
+    expect(keys()).toEqual(['a']);
+  });
+});
+
+describe('a database that can’t be used is left as it was', () => {
+  let folder: string;
+  beforeEach(() => {
+    folder = mkdtempSync(join(tmpdir(), 'kelvo-'));
+  });
+  afterEach(() => rmSync(folder, { recursive: true }));
+
+  test.each([
+    ['of a newer Kelvo', 'a newer version of Kelvo made it', 'UPDATE schema_version SET version = 99'],
+    [
+      'that one step of an update fails on',
+      'table outcomes already exists',
+      'CREATE TABLE outcomes (id TEXT)',
+    ],
+  ])('one %s', (_, reason, change) => {
+    const path = join(folder, 'kelvo.db');
+    const old = new DatabaseSync(path);
+    old.exec('PRAGMA journal_mode = WAL; CREATE TABLE schema_version (version INTEGER NOT NULL)');
+    old.exec(`INSERT INTO schema_version VALUES (10); ${SCHEMA_SCRIPTS.slice(0, 10).join('')}; ${change}`);
+    old.close();
+
+    expectRefused(path, reason);
+  });
+
+  test('a file that is no database', () => {
+    const path = join(folder, 'kelvo.db');
+    writeFileSync(path, 'My diary. '.repeat(100));
+    expectRefused(path, 'file is not a database');
+  });
+
+  test('one whose folder can’t be made', () => {
+    writeFileSync(join(folder, 'data'), '');
+    expect(() => new Database(join(folder, 'data', 'kelvo.db'))).toThrow(
+      /changed nothing: its folder can't be written/,
+    );
+  });
+
+  test('one whose folder may only be read', () => {
+    const path = join(folder, 'kelvo.db');
+    new Database(path).close();
+    chmodSync(folder, 0o555);
+
+    // Root may write anywhere, so whoever runs the tests as root becomes nobody for a moment.
+    const isRoot = process.geteuid?.() === 0;
+    if (isRoot) process.seteuid?.(65534);
+    try {
+      expectRefused(path, /can't be written|readonly/);
+    } finally {
+      if (isRoot) process.seteuid?.(0);
+      chmodSync(folder, 0o755);
+    }
+  });
+
+  function expectRefused(path: string, reason: string | RegExp): void {
+    const before = readFileSync(path);
+    let message = '';
+    try {
+      new Database(path);
+    } catch (error) {
+      message = String(error);
+    }
+    expect(message).toMatch(
+      /^Error: Kelvo can't use its database .*kelvo\.db and changed nothing: [^\n]*\.$/,
+    );
+    expect(message).toMatch(reason);
+    expect(readFileSync(path).equals(before)).toBe(true);
+    expect(readdirSync(join(path, '..'))).toEqual(['kelvo.db']);
+  }
+});
