@@ -1,5 +1,6 @@
 import { createRoot } from 'react-dom/client';
+import { AppRoot } from './shell/app-root.tsx';
 import './shell/kit/style.css';
 
 const root = document.getElementById('root');
-if (root) createRoot(root).render(<h1>Kelvo</h1>);
+if (root) createRoot(root).render(<AppRoot />);

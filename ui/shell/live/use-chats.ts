@@ -16,7 +16,13 @@ export function useChats(openId: string | null, arrived: (arrival: Arrival) => v
       isRead: (chatId) => isRead(chatId),
     });
     feed.current = opened;
-    return () => opened.close();
+    // Another window may have read some of them.
+    const refresh = () => opened.refresh();
+    window.addEventListener('focus', refresh);
+    return () => {
+      window.removeEventListener('focus', refresh);
+      opened.close();
+    };
   }, []);
 
   const rows = [...(lists.chats ?? []), ...lists.groups];

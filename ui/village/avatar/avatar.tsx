@@ -19,7 +19,7 @@ interface AvatarProps {
   /** Without idle motion, ring, sleep letters and sparkles: for small and repeated avatars. */
   still?: boolean;
   className?: string;
-  /** What a screen reader says. */
+  /** What a screen reader says; "" beside a name that says it already. */
   title?: string;
   style?: CSSProperties;
   /** How red anger turns the body, 0 to 1. */
@@ -60,6 +60,7 @@ export const Avatar = memo(function Avatar({
       height={size}
       role="img"
       aria-label={title}
+      aria-hidden={title === ''}
       style={{ '--beat': beat, ...style } as CSSProperties}
     >
       <Definitions shape={shape} paint={paint} />

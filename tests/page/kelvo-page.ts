@@ -1,0 +1,65 @@
+// Kelvo as its owner meets it: the built page in a real browser, a server of its own, and a brain that is told what to say.
+
+import axe from 'axe-core';
+import type { BrowserContextOptions, Page } from 'playwright-core';
+import { bundle } from '../../project/bundle.ts';
+import { startServer, type TestServer } from '../server.ts';
+import { type StandInBrain, startStandInBrain } from '../stand-in-brain.ts';
+import { launchChromium } from './chromium.ts';
+
+export const PHONE = { viewport: { width: 390, height: 844 } };
+export const DESKTOP = { viewport: { width: 1440, height: 900 } };
+
+export interface KelvoPage extends AsyncDisposable {
+  brain: StandInBrain;
+  server: TestServer;
+  /** Opens a window of its own at a place like "#/chats". */
+  open(place?: string, window?: BrowserContextOptions): Promise<Page>;
+  /** What went wrong in any window, as the browser's console tells it. */
+  errors: string[];
+}
+
+export async function startKelvoPage(env: Record<string, string> = {}): Promise<KelvoPage> {
+  await bundle('page', { quiet: true });
+  const [browser, brain] = await Promise.all([launchChromium(), startStandInBrain()]);
+  const server = await startServer({ ...brain.env, ...env });
+  const errors: string[] = [];
+
+  return {
+    brain,
+    server,
+    errors,
+    async open(place = '', window = PHONE) {
+      const context = await browser.newContext({ reducedMotion: 'reduce', ...window });
+      const page = await context.newPage();
+      page.on('pageerror', ({ message }) => errors.push(message));
+      page.on('console', (message) => {
+        if (message.type() === 'error') errors.push(message.text());
+      });
+      await page.goto(`${server.url}/${place}`);
+      return page;
+    },
+    async [Symbol.asyncDispose]() {
+      await browser.close();
+      await server[Symbol.asyncDispose]();
+      await brain.close();
+    },
+  };
+}
+
+/** What would be hard to see, to reach or to understand on the page as it stands, in either colour scheme. */
+export async function barriers(page: Page): Promise<string[]> {
+  const found: string[] = [];
+  for (const colorScheme of ['light', 'dark'] as const) {
+    await page.emulateMedia({ colorScheme });
+    await page.evaluate(axe.source);
+    const { violations } = await page.evaluate(() =>
+      (globalThis as unknown as { axe: typeof axe }).axe.run(),
+    );
+    for (const { id, nodes } of violations)
+      found.push(
+        ...nodes.map(({ html, failureSummary }) => `${colorScheme} ${id}: ${html}\n${failureSummary}`),
+      );
+  }
+  return found;
+}

@@ -1,0 +1,111 @@
+import { afterAll, beforeAll, beforeEach, describe, expect, test } from 'vitest';
+import type { Vorl } from '../../core/foundation/records.ts';
+import { chromiumPath } from './chromium.ts';
+import { barriers, DESKTOP, type KelvoPage, PHONE, startKelvoPage } from './kelvo-page.ts';
+
+describe.skipIf(!chromiumPath)('the messenger', { timeout: 120_000 }, () => {
+  let kelvo: KelvoPage;
+  let pip: Vorl;
+  let mo: Vorl;
+
+  beforeAll(async () => {
+    kelvo = await startKelvoPage();
+    const answers = { ownerName: 'Sam', vorlName: 'Pip' };
+    pip = (await kelvo.server.json<{ vorl: Vorl }>('POST', '/api/onboard', answers)).vorl;
+    mo = await kelvo.server.json('POST', '/api/vorls', { vorlName: 'Mo' });
+  });
+  afterAll(() => kelvo[Symbol.asyncDispose]());
+  beforeEach(() => {
+    kelvo.errors.length = 0;
+  });
+
+  const write = (vorl: Vorl, text: string) =>
+    kelvo.server.json('POST', `/api/vorls/${vorl.id}/messages`, { text });
+
+  test('a phone begins with the chats, a wide window with the one that was open last', async () => {
+    const phone = await kelvo.open('', PHONE);
+    await phone.waitForURL('**/#/chats');
+    await phone.getByRole('link', { name: 'Pip' }).click();
+    await phone.waitForURL(`**/#/m/${pip.id}`);
+    await phone.getByRole('link', { name: 'All vorls' }).click();
+    await phone.waitForURL('**/#/chats');
+
+    await phone.setViewportSize(DESKTOP.viewport);
+    await phone.goto(`${kelvo.server.url}/#/m/nobody`);
+    await phone.waitForURL(`**/#/m/${pip.id}`);
+    expect(await phone.title()).toBe('Pip');
+    expect(kelvo.errors).toEqual([]);
+  });
+
+  test('what arrives shows in every window, until it is read in one', async () => {
+    const [here, there] = [await kelvo.open(`#/m/${pip.id}`, DESKTOP), await kelvo.open('#/chats', PHONE)];
+    const unread = there.getByRole('link', { name: 'Mo' }).getByRole('img', { name: '1 unread' });
+    await there.getByRole('link', { name: 'Mo' }).waitFor();
+    kelvo.brain.says('Found your keys!');
+    await write(mo, 'Where are my keys?');
+    await here.getByRole('status').getByRole('link', { name: 'Found your keys!' }).click();
+    await here.waitForURL(`**/#/m/${mo.id}`);
+    await here.getByRole('region', { name: 'Chat with Mo' }).getByText('Found your keys!').first().waitFor();
+
+    await unread.waitFor();
+    expect(await there.title()).toBe('(1) Vorls');
+    expect(await barriers(there)).toEqual([]);
+    await expect.poll(() => here.title()).toBe('Mo');
+    await there.evaluate(() => window.dispatchEvent(new Event('focus')));
+    await unread.waitFor({ state: 'detached' });
+    expect(await barriers(here)).toEqual([]);
+    expect(kelvo.errors).toEqual([]);
+  });
+
+  test('a lost connection shows, and what was missed is there when it is back', async () => {
+    const page = await kelvo.open('#/chats', PHONE);
+    await page.getByRole('link', { name: 'Mo' }).waitFor();
+    await kelvo.server.kill();
+    await page.getByText('Reconnecting…').waitFor();
+    await kelvo.server.start();
+    await kelvo.server.json('POST', '/api/vorls', { vorlName: 'Zoe' });
+    await page.getByRole('link', { name: 'Zoe' }).waitFor();
+    await page.getByText('Reconnecting…').waitFor({ state: 'detached' });
+  });
+
+  test('a further vorl can be made, or left for later', async () => {
+    const page = await kelvo.open('#/chats', PHONE);
+    await page.getByRole('link', { name: 'New vorl' }).click();
+    await page.getByRole('button', { name: 'Cancel' }).click();
+    await page.waitForURL('**/#/chats');
+
+    await page.getByRole('link', { name: 'New vorl' }).click();
+    await page.getByLabel('Vorl name').fill('Kit');
+    for (let steps = 0; steps < 3; steps++) await page.getByRole('button', { name: 'Continue' }).click();
+    // The vorl is made, but its hello gets lost on the way.
+    await page.route('**/introduce', (route) => route.abort(), { times: 1 });
+    await page.getByRole('button', { name: 'Say hi to Kit' }).click();
+    await page.getByRole('alert').getByText("Couldn't reach Kelvo. Try again in a moment.").waitFor();
+    expect(await page.getByRole('button', { name: 'Back' }).isDisabled()).toBe(true);
+
+    await page.getByRole('button', { name: 'Say hi to Kit' }).click();
+    await page.waitForURL('**/#/m/*');
+    const vorls = await kelvo.server.json<{ vorls: Vorl[] }>('GET', '/api/state');
+    expect(vorls.vorls.filter(({ name }) => name === 'Kit')).toHaveLength(1);
+  });
+});
+
+test.skipIf(!chromiumPath)(
+  'a server that asks for a token is entered with it, once',
+  { timeout: 120_000 },
+  async () => {
+    await using kelvo = await startKelvoPage({ KELVO_API_TOKEN: 'a+secret/word=' });
+    const page = await kelvo.open();
+    const token = page.getByLabel('Access token');
+    await token.fill('guess');
+    await token.press('Enter');
+    await page.getByRole('alert').getByText("That access token wasn't accepted.").waitFor();
+    expect(await barriers(page)).toEqual([]);
+
+    await token.fill(' a+secret/word= ');
+    await token.press('Enter');
+    await page.getByRole('heading', { name: 'Meet your vorl' }).waitFor();
+    await page.reload();
+    await page.getByRole('heading', { name: 'Meet your vorl' }).waitFor();
+  },
+);

@@ -1,0 +1,76 @@
+import { Suspense, useCallback, useEffect, useState } from 'react';
+import type { StateView } from '../../api/views.ts';
+import type { Vorl } from '../../core/foundation/records.ts';
+import { api } from './client/api.ts';
+import { ApiError } from './client/request.ts';
+import { Spinner } from './kit/controls.tsx';
+import { ToastHost } from './kit/toast.tsx';
+import { Gallery, OnboardingWizard } from './lazy-screens.ts';
+import { Messenger } from './messenger.tsx';
+import { Mishap } from './mishap.tsx';
+import { useRoute, vorlHref } from './routes.ts';
+import { SignIn } from './sign-in.tsx';
+import { Splash } from './splash.tsx';
+
+/** What fills the window: the messenger, or what stands before it. */
+export function AppRoot() {
+  const { view } = useRoute();
+  return (
+    <Mishap>
+      <Suspense fallback={<Waiting />}>{view === 'gallery' ? <Gallery /> : <Home />}</Suspense>
+    </Mishap>
+  );
+}
+
+function Home() {
+  const [state, setState] = useState<StateView | null>(null);
+  const [trouble, setTrouble] = useState<'locked' | 'unreachable' | null>(null);
+
+  const load = useCallback(async () => {
+    setTrouble(null);
+    try {
+      setState(await api.state());
+    } catch (error) {
+      setTrouble(error instanceof ApiError && error.status === 401 ? 'locked' : 'unreachable');
+    }
+  }, []);
+  useEffect(() => void load(), [load]);
+
+  function welcome(vorl: Vorl): void {
+    window.location.hash = vorlHref(vorl.id);
+    setState({ owner: state?.owner ?? null, vorls: [vorl] });
+    void load();
+  }
+
+  if (trouble === 'locked') return <SignIn onSignedIn={load} />;
+  if (!state) return trouble ? <Unreachable onRetry={load} /> : <Waiting />;
+  return (
+    <>
+      {state.vorls.length > 0 ? (
+        <Messenger owner={state.owner} onEmpty={() => setState({ ...state, vorls: [] })} />
+      ) : (
+        <OnboardingWizard ownerName={state.owner?.displayName ?? null} onDone={welcome} />
+      )}
+      <ToastHost />
+    </>
+  );
+}
+
+function Waiting() {
+  return (
+    <main className="splash">
+      <Spinner />
+    </main>
+  );
+}
+
+function Unreachable({ onRetry }: { onRetry(): void }) {
+  return (
+    <Splash title="Can't reach your Kelvo server">
+      <p>Make sure it's running (npm start), then try again.</p>
+      <button type="button" className="button is-main" onClick={onRetry}>
+        Try again
+      </button>
+    </Splash>
+  );
+}

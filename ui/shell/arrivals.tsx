@@ -1,0 +1,84 @@
+import { useEffect, useState } from 'react';
+import { chatPreview } from '../chat/messages/previews.ts';
+import { Avatar } from '../village/avatar/avatar.tsx';
+import { GroupAvatar } from '../village/avatar/group-avatar.tsx';
+import type { Arrival } from './live/chat-feed.ts';
+import { groupName } from './live/chat-rows.ts';
+import { groupHref, vorlHref } from './routes.ts';
+import './arrivals.css';
+
+const TOAST_MS = 5000;
+
+/** Announces what arrives in other chats: outside the page while it is hidden, else for a moment on top of it. */
+export function useArrivals() {
+  const [arrival, setArrival] = useState<Arrival | null>(null);
+  useEffect(() => {
+    if (!arrival) return;
+    const timer = setTimeout(() => setArrival(null), TOAST_MS);
+    return () => clearTimeout(timer);
+  }, [arrival]);
+
+  return {
+    arrival,
+    announce(arrival: Arrival) {
+      if (!document.hidden || !notify(arrival)) setArrival(arrival);
+    },
+    dismiss: () => setArrival(null),
+  };
+}
+
+/** Answers whether the owner could be told this way. */
+function notify(arrival: Arrival): boolean {
+  if (!('Notification' in window) || Notification.permission !== 'granted') return false;
+  const { chatId, title, text, href } = wordsOf(arrival);
+  try {
+    // A newer one of the same chat takes its place.
+    const notice = new Notification(title, { body: text, tag: chatId });
+    notice.onclick = () => {
+      window.focus();
+      window.location.hash = href;
+      notice.close();
+    };
+    return true;
+  } catch {
+    // Android's browsers have the class but refuse to use it.
+    return false;
+  }
+}
+
+function wordsOf({ vorl, message, group }: Arrival) {
+  const text = chatPreview(message);
+  if (!group) return { chatId: vorl.id, title: vorl.name, text, href: vorlHref(vorl.id) };
+  const { id } = group.group;
+  return { chatId: id, title: groupName(group), text: `${vorl.name}: ${text}`, href: groupHref(id) };
+}
+
+interface ArrivalToastProps {
+  arrival: Arrival | null;
+  onClose(): void;
+}
+
+export function ArrivalToast({ arrival, onClose }: ArrivalToastProps) {
+  return (
+    <div role="status" className="arrivals">
+      {arrival && <ArrivalLink key={arrival.message.id} arrival={arrival} onClose={onClose} />}
+    </div>
+  );
+}
+
+function ArrivalLink({ arrival, onClose }: { arrival: Arrival; onClose(): void }) {
+  const { title, text, href } = wordsOf(arrival);
+  return (
+    <a className="arrival" href={href} onClick={onClose}>
+      {arrival.group ? (
+        <GroupAvatar members={arrival.group.members} size={40} />
+      ) : (
+        <Avatar look={arrival.vorl.look} size={40} title="" still />
+      )}
+      <span className="arrival-words">
+        <strong>{title}</strong>
+        <span>{text}</span>
+      </span>
+    </a>
+  );
+}

@@ -1,0 +1,16 @@
+// Screens that the page doesn't need to open, so that it opens at once.
+
+import { lazy } from 'react';
+
+/** Needed soon, so it is on its way from the start. */
+const chat = import('../chat/chat-screen.tsx');
+
+export const ChatScreen = lazy(() => chat.then(({ ChatScreen }) => ({ default: ChatScreen })));
+
+export const OnboardingWizard = lazy(() =>
+  import('./first-run/wizard.tsx').then(({ OnboardingWizard }) => ({ default: OnboardingWizard })),
+);
+
+export const Gallery = lazy(() =>
+  import('../village/avatar/gallery.tsx').then(({ Gallery }) => ({ default: Gallery })),
+);

@@ -1,0 +1,161 @@
+import { useEffect, useLayoutEffect } from 'react';
+import type { Owner } from '../../core/foundation/records.ts';
+import { applyAccent } from '../village/avatar/accent-theme.ts';
+import { ArrivalToast, useArrivals } from './arrivals.tsx';
+import { ChatList } from './chat-list.tsx';
+import { EmptyState } from './kit/controls.tsx';
+import { OnboardingWizard } from './lazy-screens.ts';
+import { type ChatRow, groupName, mergeChatRows } from './live/chat-rows.ts';
+import { useChats } from './live/use-chats.ts';
+import { Mishap } from './mishap.tsx';
+import { isNarrowLayout } from './platform.ts';
+import { RestingVorl } from './resting-vorl.tsx';
+import { parseRoute, type Route, useRoute, vorlHref } from './routes.ts';
+import { VorlScreen } from './vorl-screen.tsx';
+import './messenger.css';
+
+/** The address without a name in it. */
+const ANY_VORL = parseRoute('');
+
+const LAST_VORL_KEY = 'kelvo.lastVorl';
+
+interface MessengerProps {
+  /** Null for a moment after the first run. */
+  owner: Owner | null;
+  /** Called when no vorl is left. */
+  onEmpty(): void;
+}
+
+/** The chats, and the one that is open. */
+export function Messenger({ owner, onEmpty }: MessengerProps) {
+  const route = useRoute();
+  const { arrival, announce, dismiss } = useArrivals();
+  const lists = useChats(openChatOf(route), announce);
+  const { chats, unread } = lists;
+  const rows = chats && mergeChatRows(chats, lists.groups);
+  const open = rows ? rowToShow(route, rows) : undefined;
+
+  useEffect(() => {
+    if (chats?.length === 0) onEmpty();
+  }, [chats, onEmpty]);
+  useRightAddress(route, open);
+  useTitle(open ? nameOf(open) : 'Vorls', unread);
+  useAccent(route.view === 'new' ? undefined : (open ?? (rows && rowToShow(ANY_VORL, rows))));
+
+  if (route.view === 'new') {
+    return (
+      <OnboardingWizard
+        another
+        ownerName={owner?.displayName ?? null}
+        onCancel={() => replaceAddress('#/')}
+        onDone={(vorl) => {
+          lists.added(vorl);
+          replaceAddress(vorlHref(vorl.id));
+        }}
+      />
+    );
+  }
+  return (
+    <main className={`messenger ${route.view === 'list' ? 'show-list' : 'show-pane'}`}>
+      <ChatList
+        rows={rows}
+        openId={open?.id ?? null}
+        connected={lists.connected}
+        trouble={!chats && lists.problem && <NoChats onRetry={lists.refresh} />}
+      />
+      <div className="messenger-pane">
+        {open?.kind === 'vorl' && (
+          <Mishap key={open.id}>
+            <VorlScreen
+              vorlId={open.id}
+              unreadElsewhere={unread - open.summary.unread}
+              onSeen={() => lists.seen(open.id)}
+            />
+          </Mishap>
+        )}
+        {rows && open?.kind !== 'vorl' && <NothingOpen />}
+      </div>
+      <ArrivalToast arrival={arrival?.message.vorlId === open?.id ? null : arrival} onClose={dismiss} />
+    </main>
+  );
+}
+
+function openChatOf(route: Route): string | null {
+  if (route.view === 'group') return route.groupId;
+  return route.view === 'vorl' ? (route.vorlId ?? readLastVorl()) : null;
+}
+
+/** The chat that the address names or, when it names none that is here, the last one or the newest. */
+function rowToShow(route: Route, rows: ChatRow[]): ChatRow | undefined {
+  if (route.view === 'group') return rows.find(({ id }) => id === route.groupId);
+  if (route.view !== 'vorl') return undefined;
+  const vorls = rows.filter(({ kind }) => kind === 'vorl');
+  const withId = (wanted: string | null) => vorls.find(({ id }) => id === wanted);
+  return withId(route.vorlId) ?? withId(readLastVorl()) ?? vorls[0];
+}
+
+/** Brings the address in line with the chat that is shown, and remembers it for the next time. */
+function useRightAddress(route: Route, open: ChatRow | undefined): void {
+  const vorlId = open?.kind === 'vorl' ? open.id : null;
+  useEffect(() => {
+    if (!vorlId || route.view !== 'vorl') return;
+    saveLastVorl(vorlId);
+    if (vorlId === route.vorlId) return;
+    const isStart = /^#?\/?$/.test(window.location.hash);
+    replaceAddress(isStart && isNarrowLayout() ? '#/chats' : vorlHref(vorlId, route.section, route.extra));
+  }, [route, vorlId]);
+}
+
+/** Colours the page like the vorl that is on screen, or was there last. */
+function useAccent(row: ChatRow | null | undefined): void {
+  const color = row?.kind === 'vorl' ? row.summary.vorl.look.color : undefined;
+  useLayoutEffect(() => {
+    if (color) applyAccent(color);
+  }, [color]);
+}
+
+const nameOf = (row: ChatRow): string =>
+  row.kind === 'vorl' ? row.summary.vorl.name : groupName(row.summary);
+
+function useTitle(name: string, unread: number): void {
+  useEffect(() => {
+    document.title = unread > 0 ? `(${unread}) ${name}` : name;
+  }, [name, unread]);
+}
+
+/** Without a step in the history. */
+const replaceAddress = (hash: string) => window.location.replace(hash);
+
+function readLastVorl(): string | null {
+  try {
+    return localStorage.getItem(LAST_VORL_KEY);
+  } catch {
+    return null;
+  }
+}
+
+function saveLastVorl(vorlId: string): void {
+  try {
+    localStorage.setItem(LAST_VORL_KEY, vorlId);
+  } catch {
+    // A private window: the newest chat opens next time.
+  }
+}
+
+function NoChats({ onRetry }: { onRetry(): void }) {
+  return (
+    <EmptyState art={<RestingVorl />} title="Your chats didn't load">
+      <button type="button" className="button" onClick={onRetry}>
+        Try again
+      </button>
+    </EmptyState>
+  );
+}
+
+function NothingOpen() {
+  return (
+    <EmptyState art={<RestingVorl />} title="Nobody's talking yet">
+      Pick a chat to wake someone up.
+    </EmptyState>
+  );
+}

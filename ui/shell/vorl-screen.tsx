@@ -1,0 +1,32 @@
+import { Suspense } from 'react';
+import { EmptyState, Spinner } from './kit/controls.tsx';
+import { ChatScreen } from './lazy-screens.ts';
+import { useVorl } from './live/use-vorl.ts';
+import { RestingVorl } from './resting-vorl.tsx';
+
+interface VorlScreenProps {
+  vorlId: string;
+  /** How many messages wait in other chats. */
+  unreadElsewhere: number;
+  onSeen(): void;
+}
+
+/** One vorl's side of the messenger. */
+export function VorlScreen({ vorlId, unreadElsewhere, onSeen }: VorlScreenProps) {
+  const state = useVorl(vorlId);
+  if (state.vorl) {
+    return (
+      <Suspense fallback={<Spinner />}>
+        <ChatScreen state={state} unreadElsewhere={unreadElsewhere} onSeen={onSeen} />
+      </Suspense>
+    );
+  }
+  if (!state.problem) return <Spinner />;
+  return (
+    <EmptyState art={<RestingVorl />} title="This chat didn't load">
+      <button type="button" className="button" onClick={state.refresh}>
+        Try again
+      </button>
+    </EmptyState>
+  );
+}
