@@ -1,10 +1,11 @@
 import { describe, expect, test } from 'vitest';
 import { testRuntime } from '../../../tests/fixtures/test-runtime.ts';
 import type { Owner, Task, ToolCall, Vorl } from '../../foundation/records.ts';
+import { waitingOn } from '../../foundation/waiting-on.ts';
 import { conversationPrompt } from './chat-prompt.ts';
 import { formatTaskBrief, systemPrompt, type TaskBrief } from './project-prompt.ts';
 import { countryLine } from './prompt-texts.ts';
-import { answerThisNote, type RuntimeNote, runtimeNote, taskStatusLine, waitingOn } from './runtime-note.ts';
+import { answerThisNote, type RuntimeNote, runtimeNote, taskStatusLine } from './runtime-note.ts';
 
 const { clock, ...runtime } = testRuntime();
 const now = clock.now();

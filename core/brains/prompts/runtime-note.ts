@@ -3,6 +3,7 @@
 import { durationText, formatLocalTime, secondsText, zoneClock } from '../../foundation/local-time.ts';
 import type { Task } from '../../foundation/records.ts';
 import { collapseSpaces, truncate } from '../../foundation/text.ts';
+import { waitingOn } from '../../foundation/waiting-on.ts';
 import type { ReplyTiming } from '../models/model.ts';
 
 export interface RuntimeNote {
@@ -86,18 +87,6 @@ export function answerThisNote(texts: string[]): string {
     "Now answer this (do what it asks; don't mention this note):",
     ...lines.map((line) => `"${line}"`),
   ].join('\n');
-}
-
-export type WaitingOn = { on: 'you' | 'helper' } | { on: 'timer'; until: string };
-
-/** What a waiting project waits on: the owner first, whatever else it waits on too. */
-export function waitingOn({ status, waiting }: Task): WaitingOn | null {
-  if (status !== 'waiting') return null;
-  const pending = (waiting?.calls ?? []).filter(({ state }) => state === 'pending');
-  if (pending.some(({ wait }) => wait === 'approval' || wait === 'answer')) return { on: 'you' };
-  const [until] = pending.flatMap(({ wait, wakeAt }) => (wait === 'timer' && wakeAt ? [wakeAt] : [])).sort();
-  if (until) return { on: 'timer', until };
-  return { on: pending.some(({ wait }) => wait === 'tasks') ? 'helper' : 'you' };
 }
 
 /** How a project is going, in one line. `last` is what it did last. */

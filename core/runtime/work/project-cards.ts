@@ -1,7 +1,7 @@
-import { waitingOn } from '../../brains/prompts/runtime-note.ts';
 import { documentRefOf } from '../../files/documents.ts';
 import type { JsonObject, Task, TaskOrigin } from '../../foundation/records.ts';
 import type { Store } from '../../foundation/store.ts';
+import { waitingOn } from '../../foundation/waiting-on.ts';
 import type { Writing } from '../writing.ts';
 
 const ORIGINS_WITH_CARD: ReadonlySet<TaskOrigin> = new Set(['owner', 'routine', 'trigger']);
