@@ -36,7 +36,11 @@ export const REVIEWED_EFFECTS: ReadonlySet<Effect> = new Set<Effect>([
 export const ALWAYS_ASK_TOOLS: ReadonlySet<string> = new Set();
 
 /** Tools whose approval can't be given once for all later calls. */
-export const NO_STANDING_YES_TOOLS: ReadonlySet<string> = new Set(['whatsapp_send']);
+const NO_STANDING_YES_TOOLS: ReadonlySet<string> = new Set(['whatsapp_send']);
+
+/** Whether an owner who allows such an action can also allow all later ones. */
+export const takesStandingYes = (tool: string, effect: Effect): boolean =>
+  !ALWAYS_ASK_TOOLS.has(tool) && !NO_STANDING_YES_TOOLS.has(tool) && SAFETY_MINIMUMS[effect] === undefined;
 
 /** Told to the reviewer as what nobody waives. */
 export const SAFETY_REQUIREMENTS: readonly string[] = [

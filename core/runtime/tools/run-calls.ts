@@ -6,7 +6,7 @@ import type { Approval, JsonObject, ModelToolCall, Task, ToolCall } from '../../
 import { redact, redactSecrets } from '../../foundation/sensitive-data.ts';
 import { errorMessage, stableStringify, truncate, truncateMiddle } from '../../foundation/text.ts';
 import type { RuntimeContext } from '../context.ts';
-import { ALWAYS_ASK_TOOLS, NO_STANDING_YES_TOOLS } from '../policy/tables.ts';
+import { takesStandingYes } from '../policy/tables.ts';
 import { keepApprovalPrint } from './approval-print.ts';
 import { callFromResult, failedCall, OUTCOME_UNKNOWN, pendingCall, withToolTimeout } from './call-records.ts';
 import {
@@ -182,7 +182,6 @@ export function requestApproval(
   if (description.pin !== undefined) keepApprovalPrint(context, approval.id, description);
   context.bus.emit({ type: 'approval.created', vorlId: vorl.id, approval });
 
-  const isAskedEachTime = ALWAYS_ASK_TOOLS.has(tool) || NO_STANDING_YES_TOOLS.has(tool);
   context.postMessage({
     vorlId: vorl.id,
     kind: 'approval',
@@ -195,11 +194,12 @@ export function requestApproval(
       app,
       effect,
       reason,
+      source,
       status: approval.status,
       taskTitle: task.title,
       ...(preview !== undefined && { preview: approval.details }),
       ...(preview === undefined && description.details !== null && { detail: approval.details }),
-      ...(isAskedEachTime && { canRemember: false }),
+      ...(!takesStandingYes(tool, effect) && { canRemember: false }),
       ...(recipients && { recipients }),
       ...(always && { always }),
     },

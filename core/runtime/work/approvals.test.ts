@@ -154,6 +154,7 @@ describe('remembering a decision', () => {
     ['always', {}, 'approve', 'always', { level: 'auto', note: 'Allowed from an approval card' }],
     ['never', {}, 'deny', 'never', { level: 'never', note: 'Blocked from an approval card' }],
     ['always, but declined', {}, 'deny', 'always', null],
+    ['always, for what is asked each time', { effect: 'install' }, 'approve', 'always', null],
     [
       'always, for the people it goes to',
       { recipients: to, always: { to, label: 'Mum' } },

@@ -4,7 +4,7 @@ import { FINISHED_STATUSES } from '../constants.ts';
 import type { RuntimeContext } from '../context.ts';
 import { RuntimeError } from '../errors.ts';
 import type { Learned } from '../neighbours.ts';
-import { ALWAYS_ASK_TOOLS, NO_STANDING_YES_TOOLS } from '../policy/tables.ts';
+import { takesStandingYes } from '../policy/tables.ts';
 import type { RuntimeState } from '../state.ts';
 import { approvalStillMatches, clearApprovalPrint, takeApprovalPrint } from '../tools/approval-print.ts';
 import { OUTCOME_UNKNOWN } from '../tools/call-records.ts';
@@ -233,14 +233,13 @@ export class Approvals {
 
   /** Makes a rule of the decision, where there may be one. */
   #remember(approval: Approval, decision: Decision, remember: 'always' | 'never'): void {
-    const { vorlId, tool, app, kind } = approval;
+    const { vorlId, tool, app, effect, kind } = approval;
     const { services } = this.#context;
     if (kind !== 'ask') return;
     if (remember === 'never' && decision === 'deny') {
       services.addRule(vorlId, { tool, app, level: 'never', note: 'Blocked from an approval card' });
     }
-    const asksEachTime = ALWAYS_ASK_TOOLS.has(tool) || NO_STANDING_YES_TOOLS.has(tool);
-    if (remember !== 'always' || decision !== 'approve' || asksEachTime) return;
+    if (remember !== 'always' || decision !== 'approve' || !takesStandingYes(tool, effect)) return;
 
     const card = this.#cardOf(approval);
     if (!card?.data.recipients) {
