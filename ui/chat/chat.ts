@@ -1,23 +1,42 @@
 import { createContext, useContext } from 'react';
+import type { GroupLabel } from '../../core/foundation/group-names.ts';
 import type { Message, Vorl } from '../../core/foundation/records.ts';
 
-/** What the messages and cards of a chat share. */
-export interface Chat {
-  vorl: Vorl;
+/** What the messages of any chat share. */
+export interface AnyChat {
   /** A moment of the owner's current day. */
   today: number;
   /** Lets the owner answer this message. */
   reply(message: Message): void;
   /** Brings a message into view. */
   show(messageId: string): void;
+  /** What a vorl is called here. In a vorl's own chat, that is always its name. */
+  nameOf(vorlId: unknown): string;
+  /** Set in a group. */
+  group?: {
+    labels: GroupLabel[];
+    /** Also those that have left, since their words stay. */
+    vorls: Vorl[];
+  };
 }
 
-export const ChatContext = createContext<Chat | null>(null);
+/** A chat with one vorl. Only there are cards. */
+export interface Chat extends AnyChat {
+  vorl: Vorl;
+}
 
-export function useChat(): Chat {
+export const ChatContext = createContext<AnyChat | Chat | null>(null);
+
+export function useAnyChat(): AnyChat {
   const chat = useContext(ChatContext);
   if (!chat) throw new Error('This belongs into a chat.');
   return chat;
+}
+
+export function useChat(): Chat {
+  const chat = useAnyChat();
+  if (!('vorl' in chat)) throw new Error("This belongs into a vorl's own chat.");
+  return chat as Chat;
 }
 
 /** Whether a message is the newest of its chat. */

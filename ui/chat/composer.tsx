@@ -1,29 +1,26 @@
 import {
   type ChangeEvent,
   type KeyboardEvent,
-  memo,
+  type ReactNode,
   type RefObject,
   type SubmitEvent,
   useEffect,
-  useRef,
   useState,
 } from 'react';
 import { LONGEST_MESSAGE } from '../../core/foundation/message-data.ts';
 import type { Message } from '../../core/foundation/records.ts';
-import { api } from '../shell/client/api.ts';
 import { errorText } from '../shell/client/request.ts';
 import { Spinner } from '../shell/kit/controls.tsx';
 import { Icon } from '../shell/kit/icon.tsx';
 import { isComposing } from '../shell/kit/keyboard.ts';
 import { toast } from '../shell/kit/toast.tsx';
 import { hasFinePointer } from '../shell/platform.ts';
-import { useChat } from './chat.ts';
-import { forgetSent, joinDrafts, readDraft, readThink, saveDraft, saveThink } from './composer-memory.ts';
+import { forgetSent, joinDrafts, readDraft, saveDraft } from './composer-memory.ts';
 import { ReplyBar } from './message-shell.tsx';
-import { useInSight } from './use-in-sight.ts';
 import './composer.css';
 
-interface ComposerProps {
+/** What a chat gives its composer. */
+export interface ComposerPlace {
   field: RefObject<HTMLTextAreaElement | null>;
   /** The message that the next one answers. */
   replyTo: Message | null;
@@ -31,17 +28,27 @@ interface ComposerProps {
   onSend(): void;
 }
 
+interface ComposerProps extends ComposerPlace {
+  chatId: string;
+  /** Who the owner writes to. */
+  name: string;
+  send(words: string, replyTo: string | undefined): Promise<unknown>;
+  /** Called when the owner seems about to write. */
+  onBegin?: () => void;
+  /** Stands where the send button comes when there is something to send. */
+  whenEmpty?: ReactNode;
+  children?: ReactNode;
+}
+
 /** Where the owner writes. It keeps its words to itself, so that typing redraws nothing else. */
-export const Composer = memo(function Composer({ field, replyTo, onReplyTo, onSend }: ComposerProps) {
-  const { vorl } = useChat();
-  const [text, setText] = useState(() => readDraft(vorl.id));
+export function Composer({ chatId, name, send, onBegin, whenEmpty, children, ...place }: ComposerProps) {
+  const { field, replyTo, onReplyTo, onSend } = place;
+  const [text, setText] = useState(() => readDraft(chatId));
   const [sending, setSending] = useState('');
-  const [thinks, setThinks] = useState(() => readThink(vorl.id));
-  const warmUp = useWarmUp(vorl.id);
   const cancelReply = () => onReplyTo(() => null);
 
   // What is on its way counts as unsent until the core has it.
-  useEffect(() => saveDraft(vorl.id, joinDrafts(sending, text)), [vorl.id, sending, text]);
+  useEffect(() => saveDraft(chatId, joinDrafts(sending, text)), [chatId, sending, text]);
   useEffect(() => {
     if (hasFinePointer()) field.current?.focus();
   }, [field]);
@@ -56,8 +63,8 @@ export const Composer = memo(function Composer({ field, replyTo, onReplyTo, onSe
     cancelReply();
     onSend();
     try {
-      await api.send(vorl.id, words, { replyTo: replyTo?.id, think: thinks || undefined });
-      forgetSent(vorl.id, words);
+      await send(words, replyTo?.id);
+      forgetSent(chatId, words);
     } catch (error) {
       setText((typed) => joinDrafts(words, typed));
       onReplyTo((chosen) => chosen ?? replyTo);
@@ -76,78 +83,43 @@ export const Composer = memo(function Composer({ field, replyTo, onReplyTo, onSe
   }
 
   function onChange({ target }: ChangeEvent<HTMLTextAreaElement>): void {
-    if (!text) warmUp();
+    if (!text) onBegin?.();
     setText(target.value);
-  }
-
-  function switchThinking(): void {
-    setThinks(!thinks);
-    saveThink(vorl.id, !thinks);
-    field.current?.focus();
   }
 
   return (
     <form className="composer" onSubmit={sendChatMessage}>
       {replyTo && <ReplyBar message={replyTo} onCancel={cancelReply} />}
-      <ThinkSwitch name={vorl.name} isOn={thinks} onSwitch={switchThinking} />
+      {children}
       <div className="composer-field" data-text={text}>
         <textarea
           ref={field}
           rows={1}
           value={text}
           placeholder="Message"
-          aria-label={`Message ${vorl.name}`}
+          aria-label={`Message ${name}`}
           enterKeyHint="send"
           onChange={onChange}
-          onFocus={warmUp}
+          onFocus={onBegin}
           onKeyDown={onKeyDown}
         />
         {sending && <Spinner label="Sending" />}
-        {text.trim() && !sending && (
-          // Pressing it leaves the focus in the field, and so a phone's keyboard open.
-          <button
-            type="submit"
-            className="send-button"
-            aria-label="Send"
-            onMouseDown={(event) => event.preventDefault()}
-          >
-            <Icon name="send" />
-          </button>
-        )}
+        {!sending && (text.trim() ? <SendButton /> : whenEmpty)}
       </div>
     </form>
   );
-});
-
-interface ThinkSwitchProps {
-  name: string;
-  isOn: boolean;
-  onSwitch(): void;
 }
 
-function ThinkSwitch({ name, isOn, onSwitch }: ThinkSwitchProps) {
-  const meaning = isOn
-    ? `${name} thinks it through before answering, and takes its time over a project. Slower, better for plans and tricky questions.`
-    : `${name} answers right away, and projects go quickly.`;
+/** Pressing it leaves the focus in the field, and so a phone's keyboard open. */
+function SendButton() {
   return (
-    <button type="button" className="think-switch" aria-pressed={isOn} title={meaning} onClick={onSwitch}>
-      <Icon name={isOn ? 'bulb' : 'bolt'} size={18} />
-      {isOn ? 'Think' : 'Fast'}
+    <button
+      type="submit"
+      className="send-button"
+      aria-label="Send"
+      onMouseDown={(event) => event.preventDefault()}
+    >
+      <Icon name="send" />
     </button>
   );
-}
-
-const WARM_MS = 20_000;
-
-/** Lets the brain get ready as soon as the owner seems about to write. */
-function useWarmUp(vorlId: string): () => void {
-  const last = useRef(Number.NEGATIVE_INFINITY);
-  const warmUp = () => {
-    if (performance.now() - last.current < WARM_MS) return;
-    last.current = performance.now();
-    // It only saves time.
-    api.warm(vorlId).catch(() => {});
-  };
-  useInSight(vorlId, warmUp);
-  return warmUp;
 }

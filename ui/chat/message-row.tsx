@@ -1,6 +1,6 @@
 import { memo } from 'react';
 import type { Message } from '../../core/foundation/records.ts';
-import { IsNewest, useChat } from './chat.ts';
+import { IsNewest, useAnyChat } from './chat.ts';
 import { componentOf } from './message-kinds.ts';
 import { endsRun, hasStamp } from './shown-messages.ts';
 import { dayStamp } from './times.ts';
@@ -50,7 +50,7 @@ function measureHeight(row: HTMLElement | null): void {
 }
 
 function DayStamp({ at }: { at: string }) {
-  const { today } = useChat();
+  const { today } = useAnyChat();
   const { day, time } = dayStamp(at, today);
   return (
     <p className="day-stamp">

@@ -2,15 +2,15 @@ import { type PointerEvent, type ReactNode, useContext, useRef, useState } from 
 import { isRecord } from '../../core/foundation/json.ts';
 import type { Message } from '../../core/foundation/records.ts';
 import { Icon } from '../shell/kit/icon.tsx';
-import { IsNewest, useChat } from './chat.ts';
+import { IsNewest, useAnyChat } from './chat.ts';
 import { MessageMenu } from './message-menu.tsx';
 import { chatPreview } from './messages/previews.ts';
+import { type ReactionEntry, reactionList } from './messages/reactions.ts';
 import { nonBlankText } from './messages/values.ts';
 import './message-shell.css';
 
 /** Wraps a bubble or a card with what the owner can do to it: react, reply, copy. */
 export function MessageShell({ message, children }: { message: Message; children: ReactNode }) {
-  const { reply } = useChat();
   // The arrow keys lead to the others.
   const tabIndex = useContext(IsNewest) ? 0 : -1;
   const [isOpen, setIsOpen] = useState(false);
@@ -18,7 +18,9 @@ export function MessageShell({ message, children }: { message: Message; children
     navigator.vibrate?.(8);
     setIsOpen(true);
   });
-  const own = reactionsOf(message).owner;
+  const { group, nameOf, reply } = useAnyChat();
+  const reactions = reactionList(message.data.reactions, group?.labels ?? [], nameOf);
+  const own = reactions.find(({ by }) => by === 'owner')?.emoji ?? null;
 
   return (
     // biome-ignore lint/a11y/noStaticElementInteractions: the buttons beside it do the same by keyboard
@@ -30,7 +32,7 @@ export function MessageShell({ message, children }: { message: Message; children
     >
       <div className="message-body">
         {children}
-        <ReactionsRow message={message} />
+        <ReactionsRow reactions={reactions} />
       </div>
       <div className="message-tools">
         <button
@@ -84,41 +86,30 @@ function useLongPress(onLongPress: () => void) {
   };
 }
 
-function reactionsOf({ data }: Message) {
-  const reactions = isRecord(data.reactions) ? data.reactions : {};
-  return { vorl: nonBlankText(reactions.vorl), owner: nonBlankText(reactions.owner) };
-}
-
-export function ReactionsRow({ message }: { message: Message }) {
-  const { vorl } = useChat();
-  const reactions = reactionsOf(message);
-  if (!reactions.vorl && !reactions.owner) return null;
+function ReactionsRow({ reactions }: { reactions: ReactionEntry[] }) {
+  if (reactions.length === 0) return null;
   return (
     <p className="reactions">
-      <Reaction who={vorl.name} emoji={reactions.vorl} />
-      <Reaction who="You" emoji={reactions.owner} />
+      {reactions.map(({ by, who, emoji }) => {
+        const words = `${who} reacted ${emoji}`;
+        return (
+          <span key={by} role="img" aria-label={words} title={words}>
+            {emoji}
+          </span>
+        );
+      })}
     </p>
-  );
-}
-
-function Reaction({ who, emoji }: { who: string; emoji: string | null }) {
-  if (!emoji) return null;
-  const words = `${who} reacted ${emoji}`;
-  return (
-    <span role="img" aria-label={words} title={words}>
-      {emoji}
-    </span>
   );
 }
 
 /** Stands above the composer while the owner answers one message. */
 export function ReplyBar({ message, onCancel }: { message: Message; onCancel(): void }) {
-  const { vorl } = useChat();
+  const { nameOf } = useAnyChat();
   return (
     <div className="reply-bar">
       <Icon name="reply" size={18} />
       <p>
-        <strong>Replying to {message.role === 'vorl' ? vorl.name : 'yourself'}</strong>
+        <strong>Replying to {message.role === 'vorl' ? nameOf(message.authorId) : 'yourself'}</strong>
         <span>{chatPreview(message)}</span>
       </p>
       <button type="button" className="icon-button" aria-label="Cancel reply" onClick={onCancel}>

@@ -2,7 +2,7 @@ import type { ReactNode } from 'react';
 import { isRecord } from '../../core/foundation/json.ts';
 import type { Message } from '../../core/foundation/records.ts';
 import { LightMarkdown } from '../shell/markdown/light-markdown.tsx';
-import { useChat } from './chat.ts';
+import { useAnyChat } from './chat.ts';
 import { MessageShell, ThoughtToggle } from './message-shell.tsx';
 import { chatPreview } from './messages/previews.ts';
 import { clockTime } from './times.ts';
@@ -38,8 +38,7 @@ export function Words({ message }: { message: Message }) {
 const ONLY_EMOJI = /^(?:\p{RGI_Emoji}\s*){1,3}$/v;
 
 export function Bubble({ message, children }: { message: Message; children: ReactNode }) {
-  const { vorl } = useChat();
-  const isOwner = message.role === 'owner';
+  const { nameOf } = useAnyChat();
   return (
     <div
       className="bubble"
@@ -47,7 +46,9 @@ export function Bubble({ message, children }: { message: Message; children: Reac
       dir="auto"
       data-emoji={ONLY_EMOJI.test(message.text.trim()) || undefined}
     >
-      <span className="for-screen-readers">{isOwner ? 'You' : vorl.name}: </span>
+      <span className="for-screen-readers">
+        {message.role === 'owner' ? 'You' : nameOf(message.authorId)}:{' '}
+      </span>
       {children}
     </div>
   );
@@ -55,12 +56,12 @@ export function Bubble({ message, children }: { message: Message; children: Reac
 
 /** The message that the owner answered. */
 function Quote({ of: quoted }: { of: unknown }) {
-  const { vorl, show } = useChat();
+  const { nameOf, show } = useAnyChat();
   if (!isRecord(quoted)) return null;
-  const { id, role, text } = quoted;
+  const { id, role, text, by } = quoted;
   return (
     <button type="button" className="quote" onClick={() => show(String(id))}>
-      <strong>{role === 'owner' ? 'You' : vorl.name}</strong>
+      <strong>{role === 'owner' ? 'You' : nameOf(by)}</strong>
       <span>{String(text)}</span>
     </button>
   );

@@ -1,17 +1,17 @@
 import type { Message } from '../../core/foundation/records.ts';
 import { useJustChanged } from '../shell/live/use-just-changed.ts';
-import { useChat } from './chat.ts';
+import { useAnyChat } from './chat.ts';
 import { chatPreview } from './messages/previews.ts';
 
 const SPOKEN_MS = 5000;
 
-/** Lets a screen reader say each new message of the vorl, once and without the buttons around it. */
+/** Lets a screen reader say each new message of a vorl, once and without the buttons around it. */
 export function NewestWords({ message }: { message: Message | undefined }) {
-  const { vorl } = useChat();
+  const { nameOf } = useAnyChat();
   const isNews = useJustChanged(message?.id, SPOKEN_MS);
   return (
     <p role="status" className="for-screen-readers">
-      {isNews && message?.role === 'vorl' && `${vorl.name}: ${chatPreview(message)}`}
+      {isNews && message?.role === 'vorl' && `${nameOf(message.authorId)}: ${chatPreview(message)}`}
     </p>
   );
 }

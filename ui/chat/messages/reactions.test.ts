@@ -1,18 +1,18 @@
 import { expect, test } from 'vitest';
-import { DEFAULT_LOOK } from '../../../core/foundation/look.ts';
+import { groupLabels } from '../../../core/foundation/group-names.ts';
 import { reactionList } from './reactions.ts';
 
 test('reactions come from members, then those who left, then the owner', () => {
-  const members = [
-    { id: 'v1', look: DEFAULT_LOOK },
-    { id: 'v2', look: DEFAULT_LOOK },
-  ];
-  const labels = [{ vorlId: 'v2', label: 'Pip', first: 'Pip' }];
-  const reactions = { owner: '👍', gone: '😂', v2: '❤️', vorl: '👎' };
-  expect(reactionList(reactions, members, labels)).toEqual([
-    { by: 'v2', who: 'Pip', emoji: '❤️', color: DEFAULT_LOOK.color },
-    { by: 'gone', who: 'Someone', emoji: '😂', color: null },
-    { by: 'owner', who: 'You', emoji: '👍', color: null },
+  const members = groupLabels([
+    { id: 'v1', name: 'Mo' },
+    { id: 'v2', name: 'Pip' },
   ]);
-  expect(reactionList(null, members, labels)).toEqual([]);
+  const nameOf = (vorlId: string) => (vorlId === 'v2' ? 'Pip' : 'Someone');
+  const reactions = { owner: '👍', gone: '😂', v2: '❤️' };
+  expect(reactionList(reactions, members, nameOf)).toEqual([
+    { by: 'v2', who: 'Pip', emoji: '❤️' },
+    { by: 'gone', who: 'Someone', emoji: '😂' },
+    { by: 'owner', who: 'You', emoji: '👍' },
+  ]);
+  expect(reactionList(null, [], nameOf)).toEqual([]);
 });

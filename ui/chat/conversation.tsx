@@ -1,0 +1,89 @@
+import { type ComponentType, type ReactNode, useCallback, useMemo, useRef, useState } from 'react';
+import type { Message } from '../../core/foundation/records.ts';
+import { type AnyChat, type Chat, ChatContext } from './chat.ts';
+import { writeOrTurnPages } from './chat-keys.ts';
+import type { ComposerPlace } from './composer.tsx';
+import { MessageList } from './message-list.tsx';
+import { NewestWords } from './newest-words.tsx';
+import { shownMessages } from './shown-messages.ts';
+import { useInSight } from './use-in-sight.ts';
+import { useToday } from './use-today.ts';
+import './conversation.css';
+
+type Made = 'today' | 'reply' | 'show';
+
+interface ConversationProps {
+  /** Who the owner talks with. */
+  name: string;
+  /** What the messages need to know of those who talk. */
+  voices: Omit<Chat, Made> | Omit<AnyChat, Made>;
+  /** Oldest first. */
+  messages: Message[];
+  hasEarlier: boolean;
+  loadEarlier(): Promise<void> | undefined;
+  /** What became of the last message that the owner sent. */
+  receipt: string;
+  header: ReactNode;
+  /** What stands in place of the list while it is empty. */
+  greeting: ReactNode;
+  /** Those who talk, below the newest message. */
+  atWork: ReactNode;
+  composer: ComponentType<ComposerPlace>;
+  /** Marks the chat as read. */
+  onSeen(): void;
+}
+
+/** A chat from its header to its composer, whoever the owner talks with. */
+export function Conversation({
+  name,
+  voices,
+  receipt,
+  composer: Composer,
+  onSeen,
+  ...props
+}: ConversationProps) {
+  const messages = useMemo(() => shownMessages(props.messages), [props.messages]);
+  const list = useRef<HTMLDivElement>(null);
+  const field = useRef<HTMLTextAreaElement>(null);
+  const [replyTo, setReplyTo] = useState<Message | null>(null);
+  const [wanted, setWanted] = useState<string | null>(null);
+  const today = useToday();
+
+  const chat = useMemo(() => {
+    const reply = (message: Message) => {
+      setReplyTo(message);
+      field.current?.focus();
+    };
+    return { ...voices, today, reply, show: setWanted };
+  }, [voices, today]);
+  const showEnd = useCallback(() => list.current?.scrollTo({ top: 0 }), []);
+  useInSight(messages.findLast(({ role }) => role === 'vorl')?.id, onSeen);
+
+  return (
+    <ChatContext value={chat}>
+      <section
+        className="chat"
+        aria-label={`Chat with ${name}`}
+        onKeyDown={(event) => writeOrTurnPages(event, { field: field.current, list: list.current })}
+      >
+        {props.header}
+        {(messages.length === 0 && props.greeting) || (
+          <MessageList
+            list={list}
+            label={`Messages with ${name}`}
+            messages={messages}
+            receipt={receipt}
+            hasEarlier={props.hasEarlier}
+            loadEarlier={props.loadEarlier}
+            wanted={wanted}
+            onShown={() => setWanted(null)}
+          >
+            {props.atWork}
+          </MessageList>
+        )}
+        <NewestWords message={messages.at(-1)} />
+        <Composer field={field} replyTo={replyTo} onReplyTo={setReplyTo} onSend={showEnd} />
+      </section>
+    </ChatContext>
+  );
+}
