@@ -34,8 +34,9 @@ export function Words({ message }: { message: Message }) {
   );
 }
 
-/** Up to three emoji and nothing else: shown large. */
-const ONLY_EMOJI = /^(?:\p{RGI_Emoji}\s*){1,3}$/v;
+/** Up to three emoji and nothing else: shown large. `\p{RGI_Emoji}` would be shorter, but takes 170 ms to compile. */
+const ONLY_EMOJI =
+  /^(?:(?:\p{RI}{2}|\p{ExtPict}[\u{FE0F}\p{EMod}]*(?:\u{200D}\p{ExtPict}\u{FE0F}?)*)\s*){1,3}$/u;
 
 export function Bubble({ message, children }: { message: Message; children: ReactNode }) {
   const { nameOf } = useAnyChat();
