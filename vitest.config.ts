@@ -6,5 +6,6 @@ export default defineConfig({
     exclude: ['**/node_modules/**', 'build/**'],
     testTimeout: 30_000,
     hookTimeout: 60_000,
+    expect: { poll: { timeout: 30_000 } },
   },
 });

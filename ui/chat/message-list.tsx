@@ -42,11 +42,12 @@ export function MessageList({ list, label, messages, receipt, children, ...props
       loadEarlier()?.catch(onShown);
       return;
     }
-    row?.scrollIntoView({ block: 'center', behavior: 'smooth' });
-    row?.animate(
-      { backgroundColor: ['var(--accent-soft)', 'transparent'] },
-      { duration: 1600, easing: 'ease-in' },
-    );
+    if (row) {
+      end.leave();
+      bringIntoView(row);
+      const flash = { backgroundColor: ['var(--accent-soft)', 'transparent'] };
+      row.animate(flash, { duration: 1600, easing: 'ease-in' });
+    }
     onShown();
   });
   // biome-ignore lint/correctness/useExhaustiveDependencies: an earlier page may bring the message
@@ -87,4 +88,12 @@ export function MessageList({ list, label, messages, receipt, children, ...props
       )}
     </div>
   );
+}
+
+/** Glides to what is near and jumps to what is far. */
+function bringIntoView(row: HTMLElement): void {
+  const isNear = Math.abs(row.getBoundingClientRect().top) < 3 * window.innerHeight;
+  row.scrollIntoView({ block: 'center', behavior: isNear ? 'smooth' : 'instant' });
+  // Messages that were never in sight have only a guessed height until they are drawn.
+  if (!isNear) requestAnimationFrame(() => setTimeout(() => row.scrollIntoView({ block: 'center' })));
 }

@@ -7,7 +7,7 @@ import { copyToClipboard } from '../shell/kit/clipboard.ts';
 import { Icon } from '../shell/kit/icon.tsx';
 import { toast } from '../shell/kit/toast.tsx';
 import { hasFinePointer } from '../shell/platform.ts';
-import { useChat } from './chat.ts';
+import { useAnyChat } from './chat.ts';
 import { dayStamp } from './times.ts';
 import './message-menu.css';
 
@@ -19,7 +19,7 @@ interface MessageMenuProps {
 }
 
 export function MessageMenu({ message, chosen, onClose }: MessageMenuProps) {
-  const { reply, today } = useChat();
+  const { reply, today } = useAnyChat();
   const { day, time } = dayStamp(message.createdAt, today);
   const menu = useRef<HTMLFieldSetElement>(null);
   useLayoutEffect(() => place(menu.current as HTMLElement), []);
@@ -30,7 +30,14 @@ export function MessageMenu({ message, chosen, onClose }: MessageMenuProps) {
     act();
   };
   return (
-    <fieldset ref={menu} className="message-menu" aria-label="React or reply">
+    <fieldset
+      ref={menu}
+      className="message-menu"
+      aria-label="React or reply"
+      onBlur={({ currentTarget, relatedTarget }) => {
+        if (relatedTarget && !currentTarget.contains(relatedTarget)) onClose();
+      }}
+    >
       <div className="message-menu-reactions">
         {REACTIONS.map((emoji) => (
           <button
@@ -82,7 +89,7 @@ function place(menu: HTMLElement): void {
   menu.style.top = `${(above >= list.top ? above : below) - message.top}px`;
 }
 
-/** Takes the focus and gives it back. Escape closes the menu, and so does whatever happens outside of the message. */
+/** Takes the focus and gives it back. Escape closes the menu, and so does a press outside of the message. */
 function useFocusInside(menu: RefObject<HTMLElement | null>, onClose: () => void): void {
   const [opener] = useState(() => document.activeElement);
 
@@ -96,17 +103,21 @@ function useFocusInside(menu: RefObject<HTMLElement | null>, onClose: () => void
     };
   }, [menu, opener]);
 
-  const onEvent = useEffectEvent((event: Event) => {
-    const isEscape = event instanceof KeyboardEvent && event.key === 'Escape';
-    const isOutside = !menu.current?.parentElement?.contains(event.target as Node);
-    if (isEscape) event.stopPropagation();
-    if (isEscape || (isOutside && event.type !== 'keydown')) onClose();
+  const onPress = useEffectEvent(({ target }: PointerEvent) => {
+    if (!menu.current?.parentElement?.contains(target as Node)) onClose();
+  });
+  const onKey = useEffectEvent((event: KeyboardEvent) => {
+    if (event.key !== 'Escape') return;
+    // The composer has a use for it too.
+    event.stopPropagation();
+    onClose();
   });
   useEffect(() => {
-    const types = ['keydown', 'pointerdown', 'focusin'];
-    for (const type of types) window.addEventListener(type, onEvent, { capture: true });
+    window.addEventListener('pointerdown', onPress);
+    window.addEventListener('keydown', onKey, { capture: true });
     return () => {
-      for (const type of types) window.removeEventListener(type, onEvent, { capture: true });
+      window.removeEventListener('pointerdown', onPress);
+      window.removeEventListener('keydown', onKey, { capture: true });
     };
   }, []);
 }

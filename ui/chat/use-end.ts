@@ -28,6 +28,9 @@ export function useEnd(list: RefObject<HTMLElement | null>) {
       isNear.current = distance < NEAR_PX;
       setIsAway(distance > list.current.clientHeight);
     },
+    leave() {
+      isNear.current = false;
+    },
     goThere: () => list.current?.scrollTo({ top: 0, behavior: 'smooth' }),
   };
 }

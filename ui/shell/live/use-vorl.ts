@@ -64,7 +64,7 @@ export function useVorl(vorlId: string) {
     problem,
     refresh: () => live.current?.refresh(),
     /** Adds the page before the first message. */
-    loadEarlier: () => live.current?.loadEarlier(state.messages[0]?.createdAt),
+    loadEarlier: () => live.current?.loadEarlier(state.messages[0]),
     setVorl: (vorl: Vorl) => setState((known) => ({ ...known, vorl })),
   };
 }
@@ -100,8 +100,9 @@ function followVorl(vorlId: string, { setState, setConnected, setProblem }: Vorl
     }
   }
 
-  async function loadEarlier(before: string | undefined): Promise<void> {
-    const page = await api.messages(vorlId, before);
+  async function loadEarlier(first: Message | undefined): Promise<void> {
+    // The "~" makes the time a little later, so that nothing else of the same millisecond is left out.
+    const page = await api.messages(vorlId, first && `${first.createdAt}~`);
     setState((state) => ({
       ...state,
       messages: joinPages(page, state.messages),

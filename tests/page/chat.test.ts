@@ -1,0 +1,160 @@
+import { mkdtempDisposable } from 'node:fs/promises';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import type { Page } from 'playwright-core';
+import { afterAll, beforeAll, beforeEach, describe, expect, test } from 'vitest';
+import { newId } from '../../core/foundation/identifiers.ts';
+import type { Message, Vorl } from '../../core/foundation/records.ts';
+import { Store } from '../../core/foundation/store.ts';
+import { chromiumPath } from './chromium.ts';
+import { barriers, DESKTOP, type KelvoPage, PHONE, startKelvoPage } from './kelvo-page.ts';
+
+describe.skipIf(!chromiumPath)('a chat', { timeout: 120_000 }, () => {
+  let folder: Awaited<ReturnType<typeof mkdtempDisposable>>;
+  let kelvo: KelvoPage;
+  let vorl: Vorl;
+
+  beforeAll(async () => {
+    folder = await mkdtempDisposable(join(tmpdir(), 'kelvo-chat-'));
+    kelvo = await startKelvoPage({ KELVO_DATA_DIR: folder.path });
+    await kelvo.server.json('POST', '/api/onboard', { ownerName: 'Sam' });
+  });
+  afterAll(async () => {
+    await kelvo[Symbol.asyncDispose]();
+    await folder[Symbol.asyncDispose]();
+  });
+  beforeEach(async () => {
+    vorl = await kelvo.server.json('POST', '/api/vorls', { vorlName: 'Pip' });
+    kelvo.errors.length = 0;
+  });
+
+  const openChat = (window = DESKTOP) => kelvo.open(`#/m/${vorl.id}`, window);
+  const field = (page: Page) => page.getByRole('textbox', { name: 'Message Pip' });
+  const said = (page: Page) => page.getByRole('log').locator('.bubble').allTextContents();
+
+  /** Puts messages into the chat as if they had been said long ago. */
+  function remember(messages: (Partial<Message> & { text: string })[]): void {
+    const store = new Store(join(folder.path, 'kelvo.db'));
+    const plain = {
+      vorlId: vorl.id,
+      role: 'vorl',
+      kind: 'text',
+      data: {},
+      channel: 'web',
+      taskId: null,
+    } as const;
+    store.transaction(() => {
+      for (const [place, message] of messages.entries()) {
+        // Several in each millisecond.
+        const createdAt = new Date(Date.UTC(2026, 0, 1) + Math.floor(place / 3)).toISOString();
+        store.insertMessage({ ...plain, id: newId('msg'), createdAt, ...message });
+      }
+    });
+    store.close();
+  }
+
+  test('is the same in every window and after a reload', async () => {
+    const [desk, phone] = [await openChat(), await openChat(PHONE)];
+    await desk.getByRole('heading', { name: 'Say hi to Pip' }).waitFor();
+    expect(await barriers(desk)).toEqual([]);
+
+    kelvo.brain.says('A **warm** coat.');
+    await field(desk).pressSequentially('What shall I pack');
+    await field(desk).dispatchEvent('keydown', { key: 'Enter', isComposing: true });
+    await desk.keyboard.press('Shift+Enter');
+    await desk.keyboard.type('for Oslo?');
+    await desk.keyboard.press('Enter');
+    await desk.getByRole('status').getByText('Pip: A **warm** coat.').waitFor();
+
+    const words = ['You: What shall I pack\nfor Oslo?', 'Pip: A warm coat.'];
+    await expect.poll(() => said(phone)).toEqual(words);
+    await desk.reload();
+    await expect.poll(() => said(desk)).toEqual(words);
+    expect(await barriers(desk)).toEqual([]);
+    expect(await barriers(phone)).toEqual([]);
+    expect(kelvo.errors).toEqual([]);
+  });
+
+  test('keeps every word of a message that could not be sent', async () => {
+    const page = await openChat();
+    const lost = Promise.withResolvers<void>();
+    await page.route('**/messages', (route) => lost.promise.then(() => route.abort()), { times: 1 });
+    await field(page).fill('Dear Pip,');
+    await field(page).press('Enter');
+    await field(page).pressSequentially('how are you?');
+    lost.resolve();
+    await page.getByRole('status').getByText("Couldn't reach Kelvo. Try again in a moment.").waitFor();
+
+    await page.reload();
+    expect(await field(page).inputValue()).toBe('Dear Pip,\nhow are you?');
+    await field(page).press('Enter');
+    await expect.poll(() => said(page)).toContain('You: Dear Pip,\nhow are you?');
+    await page.reload();
+    expect(await field(page).inputValue()).toBe('');
+  });
+
+  test('can be answered and reacted to by keyboard', async () => {
+    remember([{ text: 'Tea or coffee?' }, { text: 'Or water?' }]);
+    const page = await openChat();
+    const focused = () => page.evaluate(() => document.activeElement?.ariaLabel);
+    await page.getByRole('button', { name: 'React' }).last().focus();
+    await page.keyboard.press('ArrowUp');
+    await page.keyboard.press('Enter');
+    expect(await focused()).toBe('React ❤️');
+    expect(await barriers(page)).toEqual([]);
+    await page.keyboard.press('Escape');
+    expect(await focused()).toBe('React');
+
+    await page.keyboard.press('Enter');
+    await page.keyboard.press('Enter');
+    await page.getByRole('img', { name: 'You reacted ❤️' }).waitFor();
+    await page.keyboard.press('Enter');
+    await page.getByRole('group', { name: 'React or reply' }).getByRole('button', { name: 'Reply' }).click();
+    expect(await focused()).toBe('Message Pip');
+    await page.keyboard.type('Tea!');
+    await page.keyboard.press('Enter');
+    await page.getByRole('log').getByRole('button', { name: 'Pip Tea or coffee?' }).waitFor();
+    expect(kelvo.errors).toEqual([]);
+  });
+
+  test('with thousands of messages opens at its end, and goes back to its beginning', async () => {
+    const many = Array.from({ length: 5000 }, (_, number) => ({
+      id: newId('msg'),
+      text: `Number ${number}.`,
+    }));
+    const quote = { id: many[7]?.id, role: 'vorl', text: 'Number 7.' };
+    remember([...many, { text: 'That one!', role: 'owner', data: { replyTo: quote } }]);
+    const page = await openChat(PHONE);
+    const log = page.getByRole('log');
+    const last = log.getByText('That one!');
+    await last.waitFor();
+    const place = await last.boundingBox();
+
+    const earlier = Promise.withResolvers<void>();
+    await page.route('**/messages?*before=2*', (route) => earlier.promise.then(() => route.continue()), {
+      times: 1,
+    });
+    await log.evaluate((list) => list.scrollTo(0, -list.scrollHeight));
+    const reading = log.getByText((await said(page))[0]?.replace('Pip: ', '') ?? '');
+    const line = await reading.boundingBox();
+    earlier.resolve();
+    await log.getByText('Number 4700.').waitFor({ state: 'attached' });
+    expect(await reading.boundingBox()).toEqual(line);
+
+    await page.getByRole('button', { name: 'To the end' }).click();
+    await page.getByRole('button', { name: 'Number 7.' }).click();
+    const wanted = page.locator('.bubble', { hasText: 'Number 7.' });
+    await expect.poll(() => wanted.evaluate(isInView)).toBe(true);
+    const shown = await said(page);
+    expect(many.filter(({ text }, number) => shown[number] !== `Pip: ${text}`)).toEqual([]);
+
+    await page.getByRole('button', { name: 'To the end' }).click();
+    await expect.poll(() => last.boundingBox()).toEqual(place);
+    expect(kelvo.errors).toEqual([]);
+  });
+});
+
+function isInView(element: Element): boolean {
+  const { top, bottom } = element.getBoundingClientRect();
+  return top > 64 && bottom < window.innerHeight;
+}
