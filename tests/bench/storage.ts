@@ -26,13 +26,18 @@ try {
   compare('searching for three words', (store, time) => store.searchMessages(CHAT, query(3, time), 40));
 
   function compare(what: string, work: (store: Store, time: number) => void): void {
-    const costs: { small: number[]; large: number[] } = { small: [], large: [] };
-    // In turns, so that whatever else this machine does slows both alike.
+    let [before, after] = [Number.POSITIVE_INFINITY, Number.POSITIVE_INFINITY];
+    // The quickest round counts: in the others this machine had something else to do.
     for (let round = 0; round < ROUNDS; round += 1) {
-      costs.small.push(millisecondsEach((time) => work(small, time)));
-      costs.large.push(millisecondsEach((time) => work(large, time)));
+      before = Math.min(
+        before,
+        millisecondsEach((time) => work(small, time)),
+      );
+      after = Math.min(
+        after,
+        millisecondsEach((time) => work(large, time)),
+      );
     }
-    const [before, after] = [median(costs.small), median(costs.large)];
     print(what, `${before.toFixed(3)} ms`, `${after.toFixed(3)} ms`, `${(after / before).toFixed(2)} times`);
   }
 
@@ -86,10 +91,6 @@ function millisecondsEach(work: (time: number) => void): number {
   const start = performance.now();
   for (let time = 0; time < TIMES_A_ROUND; time += 1) work(time);
   return (performance.now() - start) / TIMES_A_ROUND;
-}
-
-function median(values: number[]): number {
-  return values.sort((a, b) => a - b)[Math.floor(values.length / 2)] ?? 0;
 }
 
 function print(what: string, ...values: string[]): void {
