@@ -1,4 +1,4 @@
-import { accessSync, constants, mkdirSync } from 'node:fs';
+import { accessSync, closeSync, constants, existsSync, mkdirSync, openSync } from 'node:fs';
 import { dirname } from 'node:path';
 import { DatabaseSync } from 'node:sqlite';
 import type { Connection } from '../database.ts';
@@ -6,7 +6,11 @@ import { errorMessage } from '../text.ts';
 
 /** Opens the database file at `path`, making its folder; `:memory:` opens an empty database that no file holds. */
 export function openConnection(path: string): Connection {
-  if (path !== ':memory:') prepareFolder(dirname(path));
+  if (path !== ':memory:') {
+    prepareFolder(dirname(path));
+    // A new file is for its owner's eyes only; the files that SQLite puts beside it follow its rights.
+    if (!existsSync(path)) closeSync(openSync(path, 'a', 0o600));
+  }
   return new DatabaseSync(path);
 }
 
