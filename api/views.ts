@@ -6,6 +6,7 @@ import type { RuntimeEvent, TypingEvent } from '../core/runtime/events.ts';
 import type { LastWords } from '../core/runtime/neighbours.ts';
 
 export type { GroupSummary, LastWords } from '../core/runtime/neighbours.ts';
+export type { Decision } from '../core/runtime/work/approvals.ts';
 
 /** Any failed request. */
 export interface ErrorView {

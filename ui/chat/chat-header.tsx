@@ -1,5 +1,6 @@
 import type { Vorl } from '../../core/foundation/records.ts';
 import { Icon } from '../shell/kit/icon.tsx';
+import { vorlHref } from '../shell/routes.ts';
 import { Avatar } from '../village/avatar/avatar.tsx';
 import type { AvatarMood } from '../village/avatar/moods.ts';
 import './chat-header.css';
@@ -23,12 +24,23 @@ export function ChatHeader({ vorl, mood, statusText, connected, unreadElsewhere 
       </a>
       <Avatar look={vorl.look} mood={mood} size={40} title="" still />
       <div className="chat-header-words">
-        <h2>{vorl.name}</h2>
+        <h1>{vorl.name}</h1>
         <p>
           {!connected && <span className="reconnecting">Reconnecting…</span>}
           {connected && statusText !== IDLE && statusText}
         </p>
       </div>
+      <a className="icon-button" href={vorlHref(vorl.id, 'activity')} aria-label="Activity" title="Activity">
+        <Icon name="activity" />
+      </a>
+      <a
+        className="icon-button"
+        href={vorlHref(vorl.id, 'documents')}
+        aria-label="Documents"
+        title="Documents"
+      >
+        <Icon name="doc" />
+      </a>
     </header>
   );
 }

@@ -1,5 +1,8 @@
 import type { ComponentType } from 'react';
 import type { Message, MessageKind } from '../../core/foundation/records.ts';
+import { ApprovalCard } from './cards/approval-card.tsx';
+import { FoundCards } from './cards/found-cards.tsx';
+import { QuestionCard, ReminderCard, ResultCard, SuggestionCard, TaskCard } from './cards/work-cards.tsx';
 import { Notice, Words } from './message-words.tsx';
 
 export interface MessageProps {
@@ -11,6 +14,13 @@ const SHOWN_BY: Partial<Record<MessageKind, ComponentType<MessageProps>>> = {
   text: Words,
   checkin: Words,
   notice: Notice,
+  task: TaskCard,
+  result: ResultCard,
+  approval: ApprovalCard,
+  question: QuestionCard,
+  suggestion: SuggestionCard,
+  reminder: ReminderCard,
+  cards: FoundCards,
 };
 
 export const componentOf = (kind: MessageKind): ComponentType<MessageProps> => SHOWN_BY[kind] ?? Words;

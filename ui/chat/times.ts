@@ -54,6 +54,10 @@ export function timeUntil(instant: Instant, now: Instant = Date.now()): string {
   return `${day} at ${clockTime(instant)}`;
 }
 
+/** "26 December 2026", as a finished document is dated. */
+export const fullDate = (instant: Instant): string =>
+  inOwnerZone(instant, { day: 'numeric', month: 'long', year: 'numeric' });
+
 /** The time at the end of a row of the chat list. */
 export function listTime(instant: Instant, now: Instant = Date.now()): string {
   if (daysBetween(instant, now) === 0) return clockTime(instant);

@@ -1,6 +1,6 @@
 import type { z } from 'zod';
 import type { newVorlSchema, onboardingSchema } from '../../../api/schemas.ts';
-import type { ChatSummary, StateView, VorlView } from '../../../api/views.ts';
+import type { ChatSummary, Decision, StateView, TaskView, VorlView } from '../../../api/views.ts';
 import type { Reaction } from '../../../core/foundation/message-data.ts';
 import type { Approval, Feedback, Message, Owner, Task, Vorl } from '../../../core/foundation/records.ts';
 import { path, request, withToken } from './request.ts';
@@ -31,6 +31,8 @@ export const api = {
   /** Lets the brain get ready while the owner is still typing. */
   warm: (id: string) => request<null>('POST', path`/api/vorls/${id}/warm`),
   tasks: (id: string) => request<Task[]>('GET', path`/api/vorls/${id}/tasks`),
+  task: (taskId: string) => request<TaskView>('GET', path`/api/tasks/${taskId}`),
+  cancelTask: (taskId: string) => request<Task>('POST', path`/api/tasks/${taskId}/cancel`),
   pendingApprovals: (id: string) =>
     request<Approval[]>('GET', path`/api/vorls/${id}/approvals?status=pending`),
 
@@ -39,6 +41,13 @@ export const api = {
     request<Message[]>('GET', path`/api/vorls/${id}/messages?limit=${`${MESSAGE_PAGE}`}&before=${before}`),
   send: (id: string, text: string, options: SendOptions = {}) =>
     request<Message>('POST', path`/api/vorls/${id}/messages`, { text, ...options }),
+  answer: (questionId: string, answer: string) =>
+    request<Message>('POST', path`/api/messages/${questionId}/answer`, { answer }),
+  accept: (suggestionId: string) => request('POST', path`/api/messages/${suggestionId}/accept`),
+  dismiss: (suggestionId: string) => request('POST', path`/api/messages/${suggestionId}/dismiss`),
+  /** With `remember`, the owner isn't asked for such things again. */
+  decide: (approvalId: string, decision: Decision, remember?: 'always') =>
+    request<Approval>('POST', path`/api/approvals/${approvalId}`, { decision, remember }),
   react: (messageId: string, emoji: Reaction | null) =>
     request<Message>('POST', path`/api/messages/${messageId}/react`, { emoji }),
   feedback: (messageId: string, rating: 1 | -1, comment?: string) =>

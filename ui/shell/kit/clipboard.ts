@@ -22,3 +22,14 @@ function copySelected(text: string): boolean {
   if (focused instanceof HTMLElement) focused.focus({ preventScroll: true });
   return isCopied;
 }
+
+/** Saves a text as a file, where the browser keeps what it downloads. */
+export function downloadText(name: string, text: string, type = 'text/markdown;charset=utf-8'): void {
+  const address = URL.createObjectURL(new Blob([text], { type }));
+  const link = document.createElement('a');
+  link.href = address;
+  link.download = name;
+  link.click();
+  // The browser may still be reading it.
+  setTimeout(() => URL.revokeObjectURL(address), 10_000);
+}

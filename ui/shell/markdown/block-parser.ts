@@ -207,7 +207,7 @@ function readItem(lines: string[], start: number, item: ItemLine) {
   return { own, spread, next: at };
 }
 
-interface HeadingEntry {
+export interface HeadingEntry {
   id: string;
   level: number;
   text: string;

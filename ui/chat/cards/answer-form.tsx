@@ -1,0 +1,64 @@
+import { type FormEvent, useState } from 'react';
+import { api } from '../../shell/client/api.ts';
+import { Icon } from '../../shell/kit/icon.tsx';
+import { useCardRequest } from './use-card-request.ts';
+import './answer-form.css';
+
+interface AnswerFormProps {
+  questionId: string;
+  options: string[];
+  onAnswered?: () => void;
+}
+
+/** Answers a project's question with one of its options or in the owner's own words. */
+export function AnswerForm({ questionId, options, onAnswered }: AnswerFormProps) {
+  const { isBusy, send } = useCardRequest();
+  const [draft, setDraft] = useState('');
+
+  async function answer(words: string): Promise<void> {
+    if (await send(api.answer(questionId, words.trim()))) onAnswered?.();
+  }
+
+  function submit(event: FormEvent): void {
+    event.preventDefault();
+    if (draft.trim() && !isBusy) void answer(draft);
+  }
+
+  return (
+    <>
+      {options.length > 0 && (
+        <div className="chips">
+          {options.map((option) => (
+            <button
+              key={option}
+              type="button"
+              className="chip"
+              disabled={isBusy}
+              onClick={() => answer(option)}
+            >
+              {option}
+            </button>
+          ))}
+        </div>
+      )}
+      <form className="answer-form" onSubmit={submit}>
+        <input
+          value={draft}
+          placeholder="Reply…"
+          aria-label="Your answer"
+          maxLength={8000}
+          readOnly={isBusy}
+          onChange={(event) => setDraft(event.target.value)}
+        />
+        <button
+          type="submit"
+          className="icon-button"
+          aria-label="Send answer"
+          disabled={isBusy || !draft.trim()}
+        >
+          <Icon name="send" size={18} />
+        </button>
+      </form>
+    </>
+  );
+}

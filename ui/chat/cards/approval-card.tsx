@@ -1,0 +1,44 @@
+import { useChat } from '../chat.ts';
+import type { MessageProps } from '../message-kinds.ts';
+import { nonBlankText } from '../messages/values.ts';
+import { ApprovalChoices } from './approval-choices.tsx';
+import { askedOnCard } from './asked.ts';
+import { AskedFor } from './asked-for.tsx';
+import { Card, Outcome } from './card.tsx';
+
+/** What a vorl may only do with the owner's word. */
+export function ApprovalCard({ message }: MessageProps) {
+  const { vorl } = useChat();
+  const asked = askedOnCard(message);
+  const isOpen = asked.status === 'pending';
+  const project = nonBlankText(message.data.taskTitle);
+  return (
+    <Card
+      icon={asked.isHandoff ? 'hand' : 'shield'}
+      tone={isOpen ? 'orange' : 'muted'}
+      title={
+        <>
+          <strong>{asked.isHandoff ? `${vorl.name} needs you to do this` : `${vorl.name} wants to`}</strong>
+          {project && <small>{project}</small>}
+        </>
+      }
+    >
+      <AskedFor asked={asked} />
+      {isOpen ? <ApprovalChoices asked={asked} vorl={vorl} /> : <ApprovalOutcome status={asked.status} />}
+    </Card>
+  );
+}
+
+const OUTCOMES: Record<string, string> = {
+  approved: 'Approved',
+  denied: 'Declined',
+  done_by_owner: 'You did this',
+  skipped: 'Skipped',
+  expired: 'Expired',
+  cancelled: 'No longer needed',
+};
+
+function ApprovalOutcome({ status }: { status: string }) {
+  const isGood = status === 'approved' || status === 'done_by_owner';
+  return <Outcome isGood={isGood}>{OUTCOMES[status] ?? status}</Outcome>;
+}

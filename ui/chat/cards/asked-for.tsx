@@ -1,0 +1,56 @@
+import { EFFECT_LABELS, effectTone } from '../effect-words.ts';
+import { parseFileList } from '../messages/files.ts';
+import { MailPreview } from '../tasks/mail-preview.tsx';
+import { type Asked, commandOf } from './asked.ts';
+import { RemovalList } from './folder-files.tsx';
+import './asked-for.css';
+
+/** What will happen, to whom or what, and all that goes along with it. */
+export function AskedFor({ asked }: { asked: Asked }) {
+  const { detail, mail, reason } = asked;
+  return (
+    <>
+      <Summary asked={asked} />
+      {detail && <Verbatim label="What will be sent">{detail}</Verbatim>}
+      {mail && <MailPreview mail={mail} />}
+      {reason && <p className="asked-reason">{reason}</p>}
+    </>
+  );
+}
+
+function Summary({ asked }: { asked: Asked }) {
+  const { effect, summary } = asked;
+  const run = commandOf(asked);
+  if (run) {
+    return (
+      <>
+        <p className="card-words">Run a command{run.why && ` that ${run.why}`}</p>
+        <Verbatim label="The command">{run.command}</Verbatim>
+      </>
+    );
+  }
+  const removed = effect === 'delete' ? parseFileList(summary) : null;
+  return (
+    <>
+      <p className="card-words">
+        {removed?.lead ?? summary}
+        {effect && (
+          <span className="effect" data-tone={effectTone(effect)}>
+            {EFFECT_LABELS[effect]}
+          </span>
+        )}
+      </p>
+      {removed && <RemovalList list={removed} />}
+    </>
+  );
+}
+
+/** Word for word, and whole: what doesn't fit is scrolled to. */
+function Verbatim({ label, children }: { label: string; children: string }) {
+  return (
+    // biome-ignore lint/a11y/noNoninteractiveTabindex: the keyboard scrolls a long text here
+    <section className="verbatim" aria-label={label} tabIndex={0}>
+      {children}
+    </section>
+  );
+}

@@ -1,0 +1,33 @@
+import type { DocumentRef } from '../../../core/foundation/message-data.ts';
+import { readTimeText, sameTitle } from '../../shell/documents/document-text.ts';
+import { Icon } from '../../shell/kit/icon.tsx';
+import { vorlHref } from '../../shell/routes.ts';
+import './document-card.css';
+
+interface DocumentCardProps {
+  document: DocumentRef;
+  vorlId: string;
+  /** The words that it stands under, which its summary may repeat. */
+  note: string;
+}
+
+/** Finished work, to be opened. */
+export function DocumentCard({ document, vorlId, note }: DocumentCardProps) {
+  const { id, title, summary, words } = document;
+  return (
+    <a
+      className="document-card"
+      href={vorlHref(vorlId, 'documents', id)}
+      aria-label={`Open document: ${title}`}
+    >
+      <span className="document-card-page">
+        <Icon name="doc" size={22} />
+      </span>
+      <span className="document-card-words">
+        <strong>{title}</strong>
+        {summary && !sameTitle(summary, note) && <span>{summary}</span>}
+        <small>{['Open document', readTimeText(words)].filter(Boolean).join(' · ')}</small>
+      </span>
+    </a>
+  );
+}

@@ -1,0 +1,151 @@
+// The cards on which the owner follows a vorl's projects, and answers what it asks or offers.
+
+import { useEffect, useState } from 'react';
+import { documentRef } from '../../../core/foundation/message-data.ts';
+import { familyApi } from '../../settings/family/client.ts';
+import { api } from '../../shell/client/api.ts';
+import { Icon } from '../../shell/kit/icon.tsx';
+import { LightMarkdown } from '../../shell/markdown/light-markdown.tsx';
+import { vorlHref } from '../../shell/routes.ts';
+import { useChat } from '../chat.ts';
+import type { MessageProps } from '../message-kinds.ts';
+import { MessageShell } from '../message-shell.tsx';
+import { listOf, nonBlankText } from '../messages/values.ts';
+import { TaskGlyph } from '../tasks/task-glyph.tsx';
+import { taskState } from '../tasks/task-state.ts';
+import { AnswerForm } from './answer-form.tsx';
+import { Card, Outcome } from './card.tsx';
+import { DocumentCard } from './document-card.tsx';
+import { useCardRequest } from './use-card-request.ts';
+import './work-cards.css';
+
+/** A project on its way. */
+export function TaskCard({ message: { text, data } }: MessageProps) {
+  const { vorl } = useChat();
+  const state = taskState(data, useSeconds(data.status === 'running'));
+  return (
+    <a className="card task-card" href={vorlHref(vorl.id, 'activity', String(data.taskId))}>
+      <TaskGlyph state={state} />
+      <span className="task-card-words">
+        <strong>{text}</strong>
+        <span data-tone={state.tone}>{state.label}</span>
+        {state.doing && <small>{state.doing}</small>}
+      </span>
+      <Icon name="chevron" size={18} />
+    </a>
+  );
+}
+
+/** The time, every second while something runs. */
+function useSeconds(isRunning: boolean): number {
+  const [now, setNow] = useState(Date.now);
+  useEffect(() => {
+    if (!isRunning) return;
+    const timer = setInterval(() => setNow(Date.now()), 1000);
+    return () => clearInterval(timer);
+  }, [isRunning]);
+  return now;
+}
+
+/** How a project ended, with the work that it handed in. */
+export function ResultCard({ message }: MessageProps) {
+  const { vorl } = useChat();
+  const { text, data } = message;
+  const state = taskState({ status: data.status === 'failed' ? 'failed' : 'completed' });
+  const document = data.status === 'failed' ? null : documentRef(message);
+  return (
+    <MessageShell message={message}>
+      <div className="card">
+        <a className="task-card" href={vorlHref(vorl.id, 'activity', String(data.taskId))}>
+          <TaskGlyph state={state} />
+          <strong className="task-card-words">{nonBlankText(data.title) ?? 'Project'}</strong>
+          <Icon name="chevron" size={18} />
+        </a>
+        <LightMarkdown text={text} />
+        {document && <DocumentCard document={document} vorlId={vorl.id} note={text} />}
+      </div>
+    </MessageShell>
+  );
+}
+
+/** What a project needs to know before it goes on. */
+export function QuestionCard({ message: { id, text, data } }: MessageProps) {
+  const project = nonBlankText(data.taskTitle);
+  const answer = nonBlankText(data.answer);
+  return (
+    <Card
+      icon="question"
+      tone={data.status === 'open' ? 'orange' : 'muted'}
+      title={project ? `Question · ${project}` : 'Question'}
+    >
+      <div className="card-words">
+        <LightMarkdown text={text} />
+      </div>
+      {data.status === 'open' && (
+        <AnswerForm
+          questionId={id}
+          options={listOf(data.options).flatMap((option) => nonBlankText(option) ?? [])}
+        />
+      )}
+      {answer && <Outcome isGood>You: {answer}</Outcome>}
+      {data.status === 'closed' && <Outcome isGood={false}>No longer needed</Outcome>}
+    </Card>
+  );
+}
+
+/** Something that the vorl could do, which starts only when the owner says so. */
+export function SuggestionCard({ message: { id, text, data } }: MessageProps) {
+  const { isBusy, send } = useCardRequest();
+  const { status = 'open' } = data;
+  const title = nonBlankText(data.title);
+  return (
+    <Card icon="sparkle" tone="accent" title="Idea">
+      {title && <p className="card-words">{title}</p>}
+      <LightMarkdown text={text} />
+      {status === 'open' && (
+        <div className="card-choices">
+          <button type="button" className="button" disabled={isBusy} onClick={() => send(api.dismiss(id))}>
+            {nonBlankText(data.dismissLabel) ?? 'Not now'}
+          </button>
+          <button
+            type="button"
+            className="button is-main"
+            disabled={isBusy}
+            onClick={() => send(api.accept(id))}
+          >
+            {nonBlankText(data.acceptLabel) ?? 'Do it'}
+          </button>
+        </div>
+      )}
+      {status === 'accepted' && (
+        <p className="card-outcome" data-tone="green">
+          {nonBlankText(data.doneLabel) ?? 'Started ✓'}
+        </p>
+      )}
+      {status !== 'open' && status !== 'accepted' && <Outcome isGood={false}>Dismissed</Outcome>}
+    </Card>
+  );
+}
+
+/** What a parent asked the vorl to remind of. */
+export function ReminderCard({ message: { id, text, data } }: MessageProps) {
+  const { vorl } = useChat();
+  const { isBusy, send } = useCardRequest();
+  const isDone = typeof data.doneAt === 'string';
+  return (
+    <Card
+      icon={isDone ? 'check' : 'bell'}
+      tone={isDone ? 'green' : 'accent'}
+      title={`${vorl.name} · reminder from ${nonBlankText(data.fromName) ?? 'a parent'}`}
+    >
+      <p className="card-words">{text.replace(/^Reminder from [^:]*:\s*/, '')}</p>
+      {!isDone && (
+        <div className="card-choices">
+          <button type="button" className="button" disabled={isBusy} onClick={() => send(familyApi.done(id))}>
+            Done
+          </button>
+        </div>
+      )}
+    </Card>
+  );
+}

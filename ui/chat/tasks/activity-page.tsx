@@ -1,0 +1,66 @@
+import { useState } from 'react';
+import { EmptyState, Page, Segmented } from '../../shell/kit/controls.tsx';
+import { Icon } from '../../shell/kit/icon.tsx';
+import type { VorlView } from '../../shell/live/use-vorl.ts';
+import { vorlHref } from '../../shell/routes.ts';
+import { Avatar } from '../../village/avatar/avatar.tsx';
+import { timeAgo } from '../times.ts';
+import { TaskGlyph } from './task-glyph.tsx';
+import { isOpenTask, stateOfTask, TASK_ORIGINS } from './task-state.ts';
+
+type Shown = 'active' | 'history';
+
+/** Everything that a vorl works on, and what it did. */
+export function ActivityPage({ state: { vorl, tasks } }: { state: VorlView }) {
+  const [shown, setShown] = useState<Shown>('active');
+  if (!vorl) return null;
+  const listed = tasks.filter((task) => isOpenTask(task) === (shown === 'active'));
+  return (
+    <Page
+      title="Activity"
+      subtitle={`Everything ${vorl.name} is working on, and everything it did.`}
+      actions={
+        <Segmented<Shown>
+          label="Show"
+          value={shown}
+          options={[
+            { value: 'active', label: 'In progress' },
+            { value: 'history', label: 'History' },
+          ]}
+          onChange={setShown}
+        />
+      }
+    >
+      {listed.length > 0 && (
+        <div className="group">
+          {listed.map((task) => {
+            const state = stateOfTask(task);
+            return (
+              <a key={task.id} className="row" href={vorlHref(vorl.id, 'activity', task.id)}>
+                <TaskGlyph state={state} />
+                <span className="row-text">
+                  {task.title}
+                  <small>
+                    {TASK_ORIGINS[task.origin]} · {timeAgo(task.updatedAt)}
+                  </small>
+                </span>
+                <span className="row-value">{state.label}</span>
+                <Icon name="chevron" size={18} />
+              </a>
+            );
+          })}
+        </div>
+      )}
+      {listed.length === 0 && shown === 'active' && (
+        <EmptyState art={<Avatar look={vorl.look} size={96} title="" />} title="Nothing in progress">
+          Ask {vorl.name} to take something on, and it'll show up here.
+        </EmptyState>
+      )}
+      {listed.length === 0 && shown === 'history' && (
+        <EmptyState art={<Avatar look={vorl.look} mood="happy" size={96} title="" />} title="No history yet">
+          Finished projects will collect here.
+        </EmptyState>
+      )}
+    </Page>
+  );
+}

@@ -1,0 +1,33 @@
+import { Icon } from '../../shell/kit/icon.tsx';
+import { inOrder } from '../../shell/markdown/in-order.tsx';
+import type { MailText } from '../messages/mail-and-relay.ts';
+import './mail-preview.css';
+
+/** A mail as it will go out. */
+export function MailPreview({ mail: { headers, notes, body, more, hidden } }: { mail: MailText }) {
+  return (
+    <div className="mail-preview">
+      {headers.length > 0 && (
+        <dl>
+          {inOrder(headers, ({ label, value }) => (
+            <div>
+              <dt>{label}</dt>
+              <dd>{value}</dd>
+            </div>
+          ))}
+        </dl>
+      )}
+      {inOrder(notes, (note) => (
+        <p className="mail-preview-note" role="note">
+          <Icon name="info" size={18} /> {note}
+        </p>
+      ))}
+      {/* biome-ignore lint/a11y/noNoninteractiveTabindex: the keyboard scrolls a long mail here */}
+      <section className="mail-preview-body" aria-label="What the email says" tabIndex={0}>
+        {body.trim() ? body : <i>(There's nothing in the body.)</i>}
+      </section>
+      {more && <small>{more}</small>}
+      {hidden && <small>{hidden}</small>}
+    </div>
+  );
+}

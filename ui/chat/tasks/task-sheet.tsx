@@ -1,0 +1,181 @@
+import { useEffect, useEffectEvent } from 'react';
+import type { TaskView } from '../../../api/views.ts';
+import type { Task, Vorl } from '../../../core/foundation/records.ts';
+import { api } from '../../shell/client/api.ts';
+import { ApiError } from '../../shell/client/request.ts';
+import { Sheet, Spinner } from '../../shell/kit/controls.tsx';
+import { toast } from '../../shell/kit/toast.tsx';
+import { useAnswer } from '../../shell/live/use-answer.ts';
+import { LightMarkdown } from '../../shell/markdown/light-markdown.tsx';
+import { vorlHref } from '../../shell/routes.ts';
+import { AnswerForm } from '../cards/answer-form.tsx';
+import { ApprovalChoices } from '../cards/approval-choices.tsx';
+import { askedInProject } from '../cards/asked.ts';
+import { AskedFor } from '../cards/asked-for.tsx';
+import { DocumentCard } from '../cards/document-card.tsx';
+import { useCardRequest } from '../cards/use-card-request.ts';
+import { listOf, nonBlankText } from '../messages/values.ts';
+import { timeAgo } from '../times.ts';
+import { TaskGlyph } from './task-glyph.tsx';
+import { isOpenTask, stateOfTask, TASK_ORIGINS, taskLabel } from './task-state.ts';
+import { TimelineItem } from './timeline-item.tsx';
+import './task-sheet.css';
+
+const REFRESH_MS = 2500;
+
+interface TaskSheetProps {
+  taskId: string;
+  vorl: Vorl;
+  onClose(): void;
+}
+
+/** Everything about one project, as it happens. */
+export function TaskSheet({ taskId, vorl, onClose }: TaskSheetProps) {
+  const { answer: view, problem, refresh } = useAnswer(() => api.task(taskId), taskId);
+  const isOpen = view === null || isOpenTask(view.task);
+  const refreshNow = useEffectEvent(refresh);
+  // biome-ignore lint/correctness/useExhaustiveDependencies: each answer, also a failed one, is followed by the next question
+  useEffect(() => {
+    if (!isOpen) return;
+    const timer = setTimeout(refreshNow, REFRESH_MS);
+    return () => clearTimeout(timer);
+  }, [isOpen, view, problem]);
+
+  return (
+    <Sheet
+      title={view?.task.title ?? 'Project'}
+      action={view && isOpen && <StopButton taskId={taskId} onStopped={refresh} />}
+      onClose={onClose}
+    >
+      {view ? <Project view={view} vorl={vorl} refresh={refresh} /> : <NoProject problem={problem} />}
+    </Sheet>
+  );
+}
+
+function NoProject({ problem }: { problem: Error | null }) {
+  const isGone = problem instanceof ApiError && problem.status === 404;
+  return (
+    <p className="task-sheet-nothing" role="status">
+      {problem ? (
+        isGone ? (
+          "This project isn't here any more."
+        ) : (
+          "Couldn't load this. Trying again…"
+        )
+      ) : (
+        <Spinner />
+      )}
+    </p>
+  );
+}
+
+function StopButton({ taskId, onStopped }: { taskId: string; onStopped(): void }) {
+  const { isBusy, send } = useCardRequest();
+  async function stop(): Promise<void> {
+    if (!(await send(api.cancelTask(taskId)))) return;
+    toast('Stopped');
+    onStopped();
+  }
+  return (
+    <button type="button" className="button is-danger is-small" disabled={isBusy} onClick={stop}>
+      Stop
+    </button>
+  );
+}
+
+interface ProjectProps {
+  view: TaskView;
+  vorl: Vorl;
+  refresh(): void;
+}
+
+function Project({ view, vorl, refresh }: ProjectProps) {
+  const { task, approvals, document, helpers, activity } = view;
+  const state = stateOfTask(task);
+  const outcome = task.result || task.error;
+  return (
+    <div className="task-sheet">
+      <p className="task-sheet-state">
+        <TaskGlyph state={state} />
+        <span>
+          <strong data-tone={state.tone}>{state.label}</strong>
+          <small>
+            {TASK_ORIGINS[task.origin]} · {timeAgo(task.createdAt)}
+          </small>
+        </span>
+      </p>
+
+      {approvals
+        .filter(({ status }) => status === 'pending')
+        .map((approval) => {
+          const asked = askedInProject(approval);
+          return (
+            <section key={approval.id} className="task-sheet-ask">
+              <h3>{asked.isHandoff ? 'Needs you to do this' : 'Wants to'}</h3>
+              <AskedFor asked={asked} />
+              <ApprovalChoices asked={asked} vorl={vorl} onDecided={refresh} />
+            </section>
+          );
+        })}
+      {questionsOf(task).map(({ id, question, options }) => (
+        <section key={id} className="task-sheet-ask">
+          <h3>Question</h3>
+          <LightMarkdown text={question} />
+          <AnswerForm questionId={id} options={options} onAnswered={refresh} />
+        </section>
+      ))}
+
+      {outcome && (
+        <section>
+          <h3>{task.result ? 'Result' : 'What happened'}</h3>
+          <LightMarkdown text={outcome} />
+        </section>
+      )}
+      {document && (
+        <section>
+          <h3>Finished work</h3>
+          <DocumentCard document={document} vorlId={vorl.id} note={task.result ?? ''} />
+        </section>
+      )}
+      <section>
+        <h3>Goal</h3>
+        <LightMarkdown text={task.goal} />
+        {task.origin === 'owner' && task.ownerRequest && <small>You said: “{task.ownerRequest}”</small>}
+      </section>
+      {helpers.length > 0 && (
+        <section>
+          <h3>Helpers</h3>
+          <div className="group">
+            {helpers.map((helper) => (
+              <a key={helper.id} className="row" href={vorlHref(vorl.id, 'activity', helper.id)}>
+                <TaskGlyph state={stateOfTask(helper)} />
+                <span className="row-text">
+                  {helper.title}
+                  <small>{taskLabel(helper)}</small>
+                </span>
+              </a>
+            ))}
+          </div>
+        </section>
+      )}
+      <section>
+        <h3>Timeline</h3>
+        <ol className="timeline">
+          {activity.map((record) => (
+            <TimelineItem key={record.id} record={record} />
+          ))}
+        </ol>
+      </section>
+    </div>
+  );
+}
+
+/** What the project waits for the owner to answer. */
+function questionsOf({ status, waiting }: Task) {
+  const calls = status === 'waiting' ? (waiting?.calls ?? []) : [];
+  return calls.flatMap(({ state, questionId, input }) => {
+    if (state !== 'pending' || !questionId) return [];
+    const options = listOf(input.options).flatMap((option) => nonBlankText(option) ?? []);
+    return { id: questionId, question: String(input.question), options };
+  });
+}
