@@ -14,3 +14,9 @@ export const OnboardingWizard = lazy(() =>
 export const Gallery = lazy(() =>
   import('../village/avatar/gallery.tsx').then(({ Gallery }) => ({ default: Gallery })),
 );
+
+export const VorlPage = lazy(() => import('./vorl-page.tsx').then(({ VorlPage }) => ({ default: VorlPage })));
+
+export const OpenedWork = lazy(() =>
+  import('./opened-work.tsx').then(({ OpenedWork }) => ({ default: OpenedWork })),
+);

@@ -1,8 +1,9 @@
 import { Suspense } from 'react';
 import { EmptyState, Spinner } from './kit/controls.tsx';
-import { ChatScreen } from './lazy-screens.ts';
+import { ChatScreen, OpenedWork, VorlPage } from './lazy-screens.ts';
 import { useVorl } from './live/use-vorl.ts';
 import { RestingVorl } from './resting-vorl.tsx';
+import { usePlace } from './use-place.ts';
 
 interface VorlScreenProps {
   vorlId: string;
@@ -14,11 +15,19 @@ interface VorlScreenProps {
 /** One vorl's side of the messenger. */
 export function VorlScreen({ vorlId, unreadElsewhere, onSeen }: VorlScreenProps) {
   const state = useVorl(vorlId);
+  const { page, opened, close } = usePlace(vorlId);
   if (state.vorl) {
     return (
-      <Suspense fallback={<Spinner />}>
-        <ChatScreen state={state} unreadElsewhere={unreadElsewhere} onSeen={onSeen} />
-      </Suspense>
+      <>
+        <Suspense fallback={<Spinner />}>
+          {page === 'activity' || page === 'documents' ? (
+            <VorlPage page={page} state={state} />
+          ) : (
+            <ChatScreen state={state} unreadElsewhere={unreadElsewhere} onSeen={onSeen} />
+          )}
+        </Suspense>
+        <Suspense>{opened && <OpenedWork opened={opened} vorl={state.vorl} onClose={close} />}</Suspense>
+      </>
     );
   }
   if (!state.problem) return <Spinner />;
