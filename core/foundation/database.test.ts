@@ -101,6 +101,7 @@ describe('a database that can’t be used is left as it was', () => {
   test('one whose folder may only be read', () => {
     const path = join(folder, 'kelvo.db');
     new Database(path).close();
+    chmodSync(path, 0o644);
     chmodSync(folder, 0o555);
 
     // Root may write anywhere, so whoever runs the tests as root becomes nobody for a moment.
