@@ -30,9 +30,23 @@ import type { Store } from '../foundation/store.ts';
 import type { Vault } from '../foundation/vault.ts';
 import type { WebmailProvider } from '../foundation/webmail-providers.ts';
 import type { EventBus } from './events.ts';
-import type { AppCatalog, Attachments, Computer, Family, Groups, SearchResult } from './neighbours.ts';
+import type {
+  Account,
+  AppCatalog,
+  Attachments,
+  Computer,
+  Family,
+  Groups,
+  Learned,
+  Play,
+  Relationship,
+  SearchResult,
+  Shop,
+} from './neighbours.ts';
 import type { AutoReviewer } from './policy/reviewer.ts';
+import type { RuntimeState } from './state.ts';
 import type { ToolRegistry } from './tools/registry.ts';
+import type { Writing } from './writing.ts';
 
 export interface NewMessage {
   vorlId: string;
@@ -150,10 +164,6 @@ export interface RuntimeServices {
   useLogin(vorlId: string, name: string): SavedLogin | null;
 
   mailAddresses(vorlId: string): string[];
-  mailReadable(vorlId: string): boolean;
-  mailWaits(vorlId: string, timeZone: string, locale?: string): string | null;
-  vorlsNote(vorlId: string): string | null;
-  whatsappFor(vorlId: string): { on: boolean; state: string } | null;
   webmail(vorlId: string): WebmailProvider[];
 }
 
@@ -185,6 +195,17 @@ export interface SavedLogin {
   origin: string | null;
   username: string | null;
   password: string;
+}
+
+/** What the runtime's own services receive: all that engines have, and what only the runtime may touch. */
+export interface ServiceContext extends RuntimeContext {
+  readonly state: RuntimeState;
+  readonly writing: Writing;
+  readonly play: Play;
+  readonly shop: Shop;
+  readonly learned: Learned;
+  readonly account: Account;
+  readonly relationship: Relationship;
 }
 
 /** The one object that every engine receives. */

@@ -28,30 +28,20 @@ import type {
   NewMessage,
   NewRoutine,
   NewTask,
-  ReplySpeed,
   RuleInput,
-  RuntimeContext,
   RuntimeServices,
+  ServiceContext,
 } from './context.ts';
 import { EventBus } from './events.ts';
 import { Lifecycle } from './lifecycle.ts';
-import type { Attachments, Computer, Family, FamilyLimits, Groups } from './neighbours.ts';
+import type { Attachments, Computer, FamilyLimits, Groups } from './neighbours.ts';
 import { Farewell } from './people/farewell.ts';
 import { type FeedbackInput, Reactions } from './people/feedback.ts';
 import { type Onboarding, Owners, type RegionChange } from './people/owners.ts';
 import { Suggestions } from './people/suggestions.ts';
 import { type NewVorl, type VorlChange, Vorls } from './people/vorls.ts';
 import { AutoReviewer } from './policy/reviewer.ts';
-import {
-  everythingUnlocked,
-  noAccount,
-  noCheckIns,
-  noFamily,
-  noLearning,
-  noPlay,
-  noSignIns,
-  nothingConnected,
-} from './stand-ins.ts';
+import { noSignIns, standIns } from './stand-ins.ts';
 import { Research } from './standing/research.ts';
 import { type RoutineChange, Routines } from './standing/routines.ts';
 import { addRule, deleteRule, updateRule } from './standing/rules.ts';
@@ -65,8 +55,7 @@ import { VorlRelay, vorlProvider } from './talk/relay.ts';
 import { ReplySpeeds } from './talk/reply-speeds.ts';
 import { ShortMode } from './talk/short-mode.ts';
 import { type Recording, VoiceReplies } from './talk/voice-replies.ts';
-import { Tick } from './tick.ts';
-import { BUILTIN_TOOLS } from './tools/catalogue.ts';
+import { BUILTIN_TOOLS, toolGate } from './tools/catalogue.ts';
 import { ToolRegistry } from './tools/registry.ts';
 import type { Tool } from './tools/tool.ts';
 import { type DeviceFetch, WebAccess } from './web/web-access.ts';
@@ -110,203 +99,145 @@ export class VorlRuntime implements RuntimeServices {
   readonly bus: EventBus;
   readonly log: Logger;
   readonly registry: ToolRegistry;
-  readonly reviewer: AutoReviewer;
   readonly memory: MemoryService;
   readonly vault: Vault;
-  readonly family: Family = noFamily;
-  readonly groups: Groups;
   readonly attachments: Attachments | null;
+  readonly family = standIns.family;
+  readonly groups: Groups;
   readonly hasBrowser = false;
-  readonly mailAddresses = nothingConnected.mailAddresses;
-  readonly mailReadable = nothingConnected.mailReadable;
-  readonly mailWaits = nothingConnected.mailWaits;
-  readonly whatsappFor = nothingConnected.whatsappFor;
-  readonly webmail = nothingConnected.webmail;
+  readonly mailAddresses = standIns.mailAddresses;
+  readonly webmail = standIns.webmail;
   readonly marketplaces = noSignIns.marketplaces;
   readonly signInTarget = noSignIns.signInTarget;
   readonly useLogin = noSignIns.useLogin;
 
-  readonly #state = new RuntimeState();
-  /** What every engine is given. */
-  readonly context: RuntimeContext;
-  readonly #writing: Writing;
-  readonly #vorls: Vorls;
-  readonly #owners: Owners;
+  /** What every service and engine is given. */
+  readonly context: ServiceContext;
   readonly #approvals: Approvals;
   readonly #waitingCalls: WaitingCalls;
-  readonly #projects: Projects;
-  readonly #relay: VorlRelay;
   readonly #conversations: Conversations;
+  readonly #relay: VorlRelay;
+  readonly #projects: Projects;
   readonly #upkeep: ChatUpkeep;
   readonly #calls: Calls;
   readonly #voiceReplies: VoiceReplies;
+  readonly #shortMode: ShortMode;
+  readonly #replySpeeds: ReplySpeeds;
   readonly #routines: Routines;
   readonly #triggers: Triggers;
   readonly #suggestions: Suggestions;
   readonly #reactions: Reactions;
-  readonly #farewell: Farewell;
+  readonly #vorls: Vorls;
+  readonly #owners: Owners;
   readonly #computers: Computers;
+  readonly #farewell: Farewell;
   readonly #web: WebAccess;
-  readonly #shortMode: ShortMode;
-  readonly #replySpeeds: ReplySpeeds;
-  readonly #tick: Tick;
   readonly #lifecycle: Lifecycle;
 
   constructor(options: VorlRuntimeOptions) {
-    const { store, router } = options;
-    const log = options.log ?? silentLogger;
-    const clock = options.clock ?? systemClock;
-    const bus =
-      options.bus ?? new EventBus((error) => log.error('a listener failed', { error: String(error) }));
-    const state = this.#state;
-    this.store = store;
-    this.router = router;
-    this.clock = clock;
+    const { log = silentLogger, withoutTools = [], extraTools = [], background = true } = options;
+    this.store = options.store;
+    this.router = options.router;
+    this.clock = options.clock ?? systemClock;
     this.config = { ...DEFAULT_RUNTIME_CONFIG, ...options.config };
-    this.bus = bus;
     this.log = log;
-
-    const left = new Set(options.withoutTools);
-    this.registry = new ToolRegistry([
-      ...BUILTIN_TOOLS.filter(({ name }) => !left.has(name)),
-      ...(options.extraTools ?? []),
-    ]);
-    const { background = true } = options;
-    this.registry.setGate(({ app }) => {
-      if (app === 'web' || app === 'browser') return this.family.allows('web');
-      // An alarm that nobody rings is worse than none.
-      return app !== 'routines' || background;
-    });
-    this.reviewer = new AutoReviewer(router);
-    this.memory = new MemoryService(store, clock);
-    this.vault = new Vault(store, options.vaultKey, clock);
+    this.bus =
+      options.bus ?? new EventBus((error) => log.error('a listener failed', { error: String(error) }));
+    this.memory = new MemoryService(this.store, this.clock);
+    this.vault = new Vault(this.store, options.vaultKey, this.clock);
     this.attachments = options.attachments ?? null;
-    const { family, config } = this;
-    this.#web = new WebAccess({ store, clock, config, family, fetchImpl: options.fetchImpl });
+
+    const builtinTools = BUILTIN_TOOLS.filter(({ name }) => !withoutTools.includes(name));
+    this.registry = new ToolRegistry([...builtinTools, ...extraTools]);
+    this.registry.setGate(toolGate(this.family, background));
+
+    this.#shortMode = new ShortMode(this);
+    const context = this.#buildContext((taskId, line) => cards.showProgress(taskId, line));
+    this.context = context;
+    const cards = new ProjectCards(context);
+    this.#replySpeeds = new ReplySpeeds(context);
+    this.#web = new WebAccess(context, options.fetchImpl);
     this.#computers = new Computers(options.computerFactory);
-    this.registry.addProvider(new DocumentToolProvider(store));
 
-    this.#writing = new Writing({
-      store,
-      bus,
-      clock,
-      onProjectActivity: (taskId, line) => cards.showProgress(taskId, line),
-    });
-    const cards = new ProjectCards({ store, writing: this.#writing });
-    this.#shortMode = new ShortMode({ store, router, log });
-    this.#replySpeeds = new ReplySpeeds({ store, writing: this.#writing, log });
-    this.context = this.#engineContext();
+    this.#approvals = new Approvals(context);
+    this.#waitingCalls = new WaitingCalls(context, this.#approvals);
+    this.#conversations = new Conversations(context);
+    this.#relay = new VorlRelay(context, this.#conversations);
+    this.#projects = new Projects(context, { approvals: this.#approvals, relay: this.#relay, cards });
+    this.groups = new GroupService(context);
+    this.#upkeep = new ChatUpkeep(context, this.#conversations);
+    this.#calls = new Calls(context, this.#conversations, this.#upkeep);
+    this.#voiceReplies = new VoiceReplies(context);
 
-    this.#approvals = new Approvals({
-      context: this.context,
-      state,
-      writing: this.#writing,
-      learned: noLearning,
-    });
-    this.#waitingCalls = new WaitingCalls({
-      context: this.context,
-      writing: this.#writing,
-      approvals: this.#approvals,
-    });
-    this.#relay = new VorlRelay({
-      store,
-      writing: this.#writing,
-      startTask: (input) => this.#projects.start(input),
-      tell: (vorlId, note) => this.#conversations.tell(vorlId, note),
-    });
-    this.registry.addProvider(vorlProvider(this.#relay));
-    this.#projects = new Projects({
-      context: this.context,
-      state,
-      writing: this.#writing,
-      cards,
-      approvals: this.#approvals,
-      play: noPlay,
-      learned: noLearning,
-      relay: this.#relay,
-    });
-    this.#conversations = new Conversations({
-      context: this.context,
-      state,
-      writing: this.#writing,
-      play: noPlay,
-      learned: noLearning,
-    });
-    this.groups = new GroupService({ context: this.context, state, writing: this.#writing, play: noPlay });
-    this.#upkeep = new ChatUpkeep({
-      context: this.context,
-      state,
-      hasNote: (vorlId) => this.#conversations.hasNote(vorlId),
-    });
-    this.#calls = new Calls({
-      context: this.context,
-      state,
-      writing: this.#writing,
-      tell: (vorlId, note, channel) => this.#conversations.tell(vorlId, note, channel),
-      warm: (vorlId) => this.#upkeep.warm(vorlId, { call: true }),
-    });
-    const own = { context: this.context, writing: this.#writing };
-    this.#voiceReplies = new VoiceReplies(own);
-    this.#routines = new Routines({ ...own, account: noAccount });
-    this.#triggers = new Triggers(own);
-    this.#suggestions = new Suggestions({ ...own, learned: noLearning });
-    this.#reactions = new Reactions({ store, writing: this.#writing, learned: noLearning });
-    this.#vorls = new Vorls({
-      store,
-      bus,
-      writing: this.#writing,
-      family: this.family,
-      play: noPlay,
-      shop: everythingUnlocked,
-      stopProjects: (vorlId) => this.#projects.interrupt(vorlId),
-      scheduleProjects: () => this.#projects.schedule(),
-    });
-    this.#owners = new Owners({ store, bus, writing: this.#writing, vorls: this.#vorls });
+    this.#routines = new Routines(context);
+    this.#triggers = new Triggers(context);
+    this.#suggestions = new Suggestions(context);
+    this.#reactions = new Reactions(context);
+    this.#vorls = new Vorls(context, this.#projects);
+    this.#owners = new Owners(context, this.#vorls);
     this.#owners.fillRegions();
-    this.#farewell = new Farewell({
-      store,
-      bus,
-      log,
-      state,
-      dataDir: this.config.dataDir,
+    this.#farewell = new Farewell(context, {
       conversations: this.#conversations,
       calls: this.#calls,
       computers: this.#computers,
-      attachments: this.attachments,
     });
+    this.registry.addProvider(vorlProvider(this.#relay));
+    this.registry.addProvider(new DocumentToolProvider(this.store));
 
-    const checkIns = new CheckIns({
-      context: this.context,
-      state,
-      relationship: noCheckIns,
-      drain: (vorlId) => this.#conversations.drain(vorlId),
-    });
-    const research = new Research({ context: this.context, state });
-    this.#tick = new Tick({
-      clock,
-      log,
-      steps: [
+    const research = new Research(context);
+    const checkIns = new CheckIns(context, this.#conversations);
+    this.#lifecycle = new Lifecycle(context, {
+      projects: this.#projects,
+      conversations: this.#conversations,
+      calls: this.#calls,
+      everySecond: [
         (now) => background && this.#routines.runDue(now),
         (now) => this.#waitingCalls.wakeTimers(now),
         (now) => this.#approvals.expire(now),
         (now) => background && research.startDue(now),
-        (now) => checkIns.run(now.getTime()),
+        (now) => checkIns.run(now),
         () => this.#projects.schedule(),
-        (now) => this.#lifecycle.isQuiet(now) && this.#upkeep.compactChats(now.getTime()),
-        (now) => this.#lifecycle.isQuiet(now) && this.#upkeep.compactGroupChats(now.getTime()),
+        (now) => this.#upkeep.compactChats(now),
         (now) => this.#calls.watch(now),
       ],
     });
-    this.#lifecycle = new Lifecycle({
+  }
+
+  #buildContext(onProjectActivity: (taskId: string, line: string) => void): ServiceContext {
+    const { store, bus, clock } = this;
+    const state = new RuntimeState(this.log);
+    const writing = new Writing({ store, bus, clock, onProjectActivity });
+    return {
+      ...standIns,
       store,
+      bus,
       clock,
       state,
-      tickMs: this.config.tickMs,
-      tick: () => this.tick(),
-      recover: () => this.recover(),
-      projectWaits: () => this.#projects.pick().length > 0,
-      noteWaits: () => this.#conversations.notesWaiting,
-    });
+      writing,
+      router: this.router,
+      registry: this.registry,
+      reviewer: new AutoReviewer(this.router),
+      memory: this.memory,
+      vault: this.vault,
+      config: this.config,
+      log: this.log,
+      services: this,
+      family: this.family,
+      attachments: this.attachments,
+      brain: this.#shortMode,
+      chat: {
+        quiet: (signal) => state.quiet(signal),
+        interruptions: () => state.interruptions(),
+      },
+      postMessage: (input) => writing.postMessage(input),
+      activity: (vorlId, taskId, type, summary, data) =>
+        writing.recordActivity(vorlId, taskId, type, summary, data),
+      saveTask: (task) => this.#projects.save(task),
+      onTaskWaiting: ({ id }) => this.#waitingCalls.lookAgain(id),
+      onTaskFinished: (task) => this.#projects.onFinished(task),
+      recordReply: (vorlId, timing) => this.#replySpeeds.record(vorlId, timing),
+      vorlsNote: (vorlId) => this.#relay.note(vorlId),
+    };
   }
 
   start(): void {
@@ -318,7 +249,7 @@ export class VorlRuntime implements RuntimeServices {
   }
 
   tick(): void {
-    this.#tick.run();
+    this.#lifecycle.tick();
   }
 
   idle(timeoutMs?: number): Promise<void> {
@@ -326,11 +257,10 @@ export class VorlRuntime implements RuntimeServices {
   }
 
   recover(): void {
-    this.#projects.recover();
-    for (const { id } of this.store.listVorls()) this.#conversations.recover(id);
-    this.#calls.recover();
-    this.groups.recover();
+    this.#lifecycle.recover();
   }
+
+  // People
 
   onboard(input: Onboarding): { owner: Owner; vorl: Vorl } {
     return this.#owners.onboard(input);
@@ -360,6 +290,93 @@ export class VorlRuntime implements RuntimeServices {
     return this.#vorls.update(vorlId, change);
   }
 
+  updateVorlProfile(vorlId: string, { bio }: { bio: string }): Vorl {
+    return this.#vorls.update(vorlId, { bio });
+  }
+
+  pauseVorl(vorlId: string): Vorl {
+    return this.#vorls.pause(vorlId);
+  }
+
+  resumeVorl(vorlId: string): Vorl {
+    return this.#vorls.resume(vorlId);
+  }
+
+  /** Deletes the vorl with everything it owns. */
+  resetVorl(vorlId: string): Promise<void> {
+    this.context.writing.requireVorl(vorlId);
+    return this.#farewell.remove(vorlId);
+  }
+
+  computerFor(vorlId: string): Computer {
+    return this.#computers.for(vorlId);
+  }
+
+  folders(vorlId: string): FolderGrant[] {
+    this.context.writing.requireVorl(vorlId);
+    return this.store.listFolderGrants(vorlId);
+  }
+
+  // Talk
+
+  postMessage(input: NewMessage): Message {
+    return this.context.writing.postMessage(input);
+  }
+
+  sendOwnerMessage(vorlId: string, text: string, channel?: string, options?: OwnerMessageOptions): Message {
+    return this.#conversations.sendOwnerMessage(vorlId, text, channel, options);
+  }
+
+  sendGroupMessage(groupId: string, text: string, replyTo: string | null = null): Message {
+    return this.groups.send(groupId, text, replyTo);
+  }
+
+  introduce(vorlId: string): void {
+    this.#conversations.introduce(vorlId);
+  }
+
+  isThinking(vorlId: string): boolean {
+    return this.#conversations.isThinking(vorlId);
+  }
+
+  interrupt(vorlId: string): boolean {
+    return this.#conversations.interrupt(vorlId);
+  }
+
+  warm(vorlId: string, options?: { call?: boolean }): void {
+    this.#upkeep.warm(vorlId, options);
+  }
+
+  startCall(vorlId: string): { call: Message; greeting: Message } {
+    return this.#calls.start(vorlId);
+  }
+
+  endCall(vorlId: string, callId: string, endedBy?: CallEnder, why?: string): Message {
+    return this.#calls.end(vorlId, callId, endedBy, why);
+  }
+
+  claimVoiceReply(messageId: string): boolean {
+    return this.#voiceReplies.claim(messageId);
+  }
+
+  finishVoiceReply(messageId: string, recording: Recording): Promise<Message> {
+    return this.#voiceReplies.finish(messageId, recording);
+  }
+
+  failVoiceReply(messageId: string): Message {
+    return this.#voiceReplies.fail(messageId);
+  }
+
+  react(messageId: string, who: string, emoji: string | null): Message {
+    return this.#reactions.react(messageId, who, emoji);
+  }
+
+  giveFeedback(vorlId: string, input: FeedbackInput): Feedback {
+    return this.#reactions.giveFeedback(vorlId, input);
+  }
+
+  // Work
+
   startTask(input: NewTask): Task {
     return this.#projects.start(input);
   }
@@ -385,11 +402,11 @@ export class VorlRuntime implements RuntimeServices {
   }
 
   handIn(work: HandedIn): Document {
-    return handIn(this, work);
+    return handIn(this.context, work);
   }
 
   deleteDocument(documentId: string): Document | null {
-    return deleteDocument({ store: this.store, writing: this.#writing }, documentId);
+    return deleteDocument(this.context, documentId);
   }
 
   acceptSuggestion(messageId: string): Task | null {
@@ -400,24 +417,18 @@ export class VorlRuntime implements RuntimeServices {
     return this.#suggestions.dismiss(messageId);
   }
 
-  react(messageId: string, who: string, emoji: string | null): Message {
-    return this.#reactions.react(messageId, who, emoji);
-  }
-
-  giveFeedback(vorlId: string, input: FeedbackInput): Feedback {
-    return this.#reactions.giveFeedback(vorlId, input);
-  }
+  // Standing orders
 
   addRule(vorlId: string, input: RuleInput): Rule {
-    return addRule({ store: this.store, writing: this.#writing }, vorlId, input);
+    return addRule(this.context, vorlId, input);
   }
 
   updateRule(vorlId: string, ruleId: string, change: Partial<RuleInput>): Rule {
-    return updateRule(this.store, vorlId, ruleId, change);
+    return updateRule(this.context, vorlId, ruleId, change);
   }
 
   deleteRule(vorlId: string, ruleId: string): void {
-    deleteRule(this.store, vorlId, ruleId);
+    deleteRule(this.context, vorlId, ruleId);
   }
 
   createRoutine(input: NewRoutine): Routine {
@@ -456,6 +467,8 @@ export class VorlRuntime implements RuntimeServices {
     return this.#triggers.fire(triggerId, secret, payload);
   }
 
+  // The web
+
   get searchEngines(): string[] {
     return this.#web.searchEngines;
   }
@@ -480,84 +493,7 @@ export class VorlRuntime implements RuntimeServices {
     return this.#web.fetchHtml(url, signal, options);
   }
 
-  vorlsNote(vorlId: string): string | null {
-    return this.#relay.note(vorlId);
-  }
-
-  updateVorlProfile(vorlId: string, { bio }: { bio: string }): Vorl {
-    return this.#vorls.update(vorlId, { bio });
-  }
-
-  pauseVorl(vorlId: string): Vorl {
-    return this.#vorls.pause(vorlId);
-  }
-
-  resumeVorl(vorlId: string): Vorl {
-    return this.#vorls.resume(vorlId);
-  }
-
-  /** Deletes the vorl with everything it owns. */
-  resetVorl(vorlId: string): Promise<void> {
-    this.#writing.requireVorl(vorlId);
-    return this.#farewell.remove(vorlId);
-  }
-
-  computerFor(vorlId: string): Computer {
-    return this.#computers.for(vorlId);
-  }
-
-  folders(vorlId: string): FolderGrant[] {
-    this.#writing.requireVorl(vorlId);
-    return this.store.listFolderGrants(vorlId);
-  }
-
-  postMessage(input: NewMessage): Message {
-    return this.#writing.postMessage(input);
-  }
-
-  sendOwnerMessage(vorlId: string, text: string, channel?: string, options?: OwnerMessageOptions): Message {
-    return this.#conversations.sendOwnerMessage(vorlId, text, channel, options);
-  }
-
-  sendGroupMessage(groupId: string, text: string, replyTo: string | null = null): Message {
-    return this.groups.send(groupId, text, replyTo);
-  }
-
-  startCall(vorlId: string): { call: Message; greeting: Message } {
-    return this.#calls.start(vorlId);
-  }
-
-  endCall(vorlId: string, callId: string, endedBy?: CallEnder, why?: string): Message {
-    return this.#calls.end(vorlId, callId, endedBy, why);
-  }
-
-  claimVoiceReply(messageId: string): boolean {
-    return this.#voiceReplies.claim(messageId);
-  }
-
-  finishVoiceReply(messageId: string, recording: Recording): Promise<Message> {
-    return this.#voiceReplies.finish(messageId, recording);
-  }
-
-  failVoiceReply(messageId: string): Message {
-    return this.#voiceReplies.fail(messageId);
-  }
-
-  interrupt(vorlId: string): boolean {
-    return this.#conversations.interrupt(vorlId);
-  }
-
-  isThinking(vorlId: string): boolean {
-    return this.#conversations.isThinking(vorlId);
-  }
-
-  introduce(vorlId: string): void {
-    this.#conversations.introduce(vorlId);
-  }
-
-  warm(vorlId: string, options?: { call?: boolean }): void {
-    this.#upkeep.warm(vorlId, options);
-  }
+  // The brain
 
   get brain(): { readonly short: boolean } {
     return this.#shortMode;
@@ -569,37 +505,5 @@ export class VorlRuntime implements RuntimeServices {
 
   replySpeeds() {
     return this.#replySpeeds.list();
-  }
-
-  #engineContext(): RuntimeContext {
-    return {
-      ...nothingConnected,
-      store: this.store,
-      bus: this.bus,
-      router: this.router,
-      registry: this.registry,
-      reviewer: this.reviewer,
-      memory: this.memory,
-      vault: this.vault,
-      clock: this.clock,
-      config: this.config,
-      log: this.log,
-      services: this,
-      family: this.family,
-      attachments: this.attachments,
-      brain: this.#shortMode,
-      chat: {
-        quiet: (signal) => this.#state.quiet(signal),
-        interruptions: () => this.#state.interruptions(),
-      },
-      activity: (vorlId, taskId, type, summary, data) =>
-        this.#writing.recordActivity(vorlId, taskId, type, summary, data),
-      postMessage: (input) => this.#writing.postMessage(input),
-      saveTask: (task) => this.#projects.save(task),
-      vorlsNote: (vorlId) => this.#relay.note(vorlId),
-      onTaskWaiting: ({ id }) => this.#waitingCalls.lookAgain(id),
-      onTaskFinished: (task) => this.#projects.onFinished(task),
-      recordReply: (vorlId: string, timing: ReplySpeed) => this.#replySpeeds.record(vorlId, timing),
-    };
   }
 }

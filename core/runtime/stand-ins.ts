@@ -1,9 +1,9 @@
-// Services that Kelvo doesn't have yet, in their simplest honest form: no guardian, no game, no shop.
+// Services that Kelvo doesn't have yet, in their simplest honest form: no guardian, no game, no shop, nothing connected.
 
-import type { RuntimeContext, RuntimeServices } from './context.ts';
+import type { RuntimeServices, ServiceContext } from './context.ts';
 import type { Account, Family, Learned, Play, Relationship, Shop } from './neighbours.ts';
 
-export const noFamily: Family = {
+const family: Family = {
   allows: () => true,
   rules: () => [],
   managed: () => false,
@@ -22,22 +22,22 @@ export const noFamily: Family = {
   reminderDone: () => undefined,
 };
 
-export const noPlay: Play = {
+const play: Play = {
   onOwnerMessage: () => undefined,
   onVorlCreated: () => undefined,
   onTaskCompleted: () => undefined,
 };
 
-export const everythingUnlocked: Shop = { canWear: () => ({ ok: true }) };
+const shop: Shop = { canWear: () => ({ ok: true }) };
 
-export const noCheckIns: Relationship = {
+const relationship: Relationship = {
   due: () => null,
   brief: () => '',
   couldntCheckIn: () => undefined,
   lastActiveAt: () => null,
 };
 
-export const noLearning: Learned = {
+const learned: Learned = {
   ownerSaid: () => undefined,
   taskFinished: () => undefined,
   approvalDecided: () => undefined,
@@ -46,10 +46,15 @@ export const noLearning: Learned = {
   dismiss: () => undefined,
 };
 
-export const noAccount: Account = { signedIn: () => false };
+const account: Account = { signedIn: () => false };
 
-/** No mail account, messenger or app, and no browser to sign in with. */
-export const nothingConnected = {
+export const standIns = {
+  family,
+  play,
+  shop,
+  relationship,
+  learned,
+  account,
   catalog: () => ({ apps: [], skills: [] }),
   canSignIn: () => false,
   mailAddresses: () => [],
@@ -58,7 +63,7 @@ export const nothingConnected = {
   whatsappFor: () => null,
   warmWhatsApp: () => undefined,
   webmail: () => [],
-} satisfies Partial<RuntimeContext>;
+} satisfies Partial<ServiceContext>;
 
 export const noSignIns = {
   marketplaces: () => [],

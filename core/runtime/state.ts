@@ -1,4 +1,6 @@
+import type { Logger } from '../foundation/logger.ts';
 import type { Message } from '../foundation/records.ts';
+import { errorMessage } from '../foundation/text.ts';
 
 /** One piece of work that runs now: how to stop it, and when it has ended. */
 export interface Running {
@@ -43,8 +45,13 @@ export class RuntimeState {
   /** Aborted by `stop`; `start` brings a fresh one. */
   stopping = new AbortController();
 
+  readonly #log: Logger;
   #interruption = new AbortController();
   readonly #quietWaiters = new Set<() => void>();
+
+  constructor(log: Logger) {
+    this.#log = log;
+  }
 
   /** A conversation runs, or an owner message waits for one. */
   get busy(): boolean {
@@ -63,11 +70,17 @@ export class RuntimeState {
    * Makes the entry before the work begins, so that the work finds itself running. `next` takes up what came in
    * meanwhile.
    */
-  converse(id: string, work: (signal: AbortSignal) => Promise<void>, next: () => void): void {
+  converse(
+    id: string,
+    whenItFails: string,
+    work: (signal: AbortSignal) => Promise<unknown>,
+    next: () => void,
+  ): void {
     const controller = new AbortController();
     const done = Promise.resolve()
       .then(() => work(controller.signal))
-      .finally(() => this.conversations.delete(id));
+      .catch((error) => this.#log.error(whenItFails, { chat: id, error: errorMessage(error) }))
+      .then(() => void this.conversations.delete(id));
     this.conversations.set(id, { controller, done });
     done.then(() => {
       next();

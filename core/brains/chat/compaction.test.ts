@@ -68,7 +68,7 @@ describe('the sizes of a chat', () => {
       ...testRuntime().context,
       brain: { short },
       router: { brain: { contextTokens: () => contextTokens } },
-    }) as RuntimeContext;
+    }) as unknown as RuntimeContext;
 
   test('follow what the brain can read beside its frame', () => {
     const context = contextWith(8192);

@@ -1,7 +1,7 @@
 import { spokenTo, type TurnState, turnsOf } from '../../foundation/group-names.ts';
 import type { Group, JsonObject, Message } from '../../foundation/records.ts';
 import { errorMessage } from '../../foundation/text.ts';
-import type { RuntimeContext } from '../../runtime/context.ts';
+import type { ServiceContext } from '../../runtime/context.ts';
 import type { RuntimeState } from '../../runtime/state.ts';
 import { quoteOf } from '../../runtime/talk/quotes.ts';
 import type { Writing } from '../../runtime/writing.ts';
@@ -10,18 +10,12 @@ import { runGroupTurn } from './group-turn.ts';
 import { rosterOf, type Seat, seatOf } from './roster.ts';
 import { followUps, type TurnHistoryEntry, turnCap } from './turn-plan.ts';
 
-export interface GroupRoundOptions {
-  context: RuntimeContext;
-  state: RuntimeState;
-  writing: Writing;
-}
-
 /**
  * Lets the members of a group answer their owner, one after the other, and then those whom another member spoke to.
  * Each step is stored with the owner's newest message, so that a round that was cut off goes on where it stopped.
  */
 export class GroupRound {
-  readonly #context: RuntimeContext;
+  readonly #context: ServiceContext;
   readonly #state: RuntimeState;
   readonly #writing: Writing;
   readonly #groupId: string;
@@ -31,11 +25,11 @@ export class GroupRound {
   readonly #history: TurnHistoryEntry[];
   #round: 1 | 2;
 
-  constructor({ context, state, writing }: GroupRoundOptions, groupId: string, messages: Message[]) {
+  constructor(context: ServiceContext, groupId: string, messages: Message[]) {
     const data = messages.at(-1)?.data ?? {};
     this.#context = context;
-    this.#state = state;
-    this.#writing = writing;
+    this.#state = context.state;
+    this.#writing = context.writing;
     this.#groupId = groupId;
     this.#messages = messages;
     this.#turns = { ...turnsStillOwed(messages.slice(0, -1)), ...turnsOf(data) };

@@ -3,15 +3,16 @@ import { newId } from '../../foundation/identifiers.ts';
 import type { Group, JsonObject, Message, Vorl } from '../../foundation/records.ts';
 import { looksLikePassword, PASSWORD_WARNING } from '../../foundation/sensitive-data.ts';
 import type { Store } from '../../foundation/store.ts';
-import { collapseSpaces, errorMessage, truncate } from '../../foundation/text.ts';
+import { collapseSpaces, truncate } from '../../foundation/text.ts';
+import type { ServiceContext } from '../../runtime/context.ts';
 import { RuntimeError } from '../../runtime/errors.ts';
-import type { GroupSummary, Groups, Play } from '../../runtime/neighbours.ts';
+import type { GroupSummary, Groups } from '../../runtime/neighbours.ts';
 import type { RuntimeState } from '../../runtime/state.ts';
 import { quoteFrom } from '../../runtime/talk/quotes.ts';
 import { unansweredMessages } from '../../runtime/talk/unanswered.ts';
 import type { Writing } from '../../runtime/writing.ts';
 import type { CompactionOutcome } from '../chat/compaction.ts';
-import { GroupRound, type GroupRoundOptions } from './group-round.ts';
+import { GroupRound } from './group-round.ts';
 import { compactGroupSession, groupCompactionDue } from './group-session.ts';
 import { groupSummary, readMark } from './group-summary.ts';
 import { rosterOf, seatOf } from './roster.ts';
@@ -19,22 +20,18 @@ import { whoAnswers, whoIsPaused } from './who-answers.ts';
 
 const MAX_GROUPS = 30;
 
-export interface GroupServiceOptions extends GroupRoundOptions {
-  play: Play;
-}
-
 /** Chats in which the owner talks with several of their vorls at once. */
 export class GroupService implements Groups {
-  readonly #options: GroupServiceOptions;
+  readonly #context: ServiceContext;
   readonly #store: Store;
   readonly #state: RuntimeState;
   readonly #writing: Writing;
 
-  constructor(options: GroupServiceOptions) {
-    this.#options = options;
-    this.#store = options.context.store;
-    this.#state = options.state;
-    this.#writing = options.writing;
+  constructor(context: ServiceContext) {
+    this.#context = context;
+    this.#store = context.store;
+    this.#state = context.state;
+    this.#writing = context.writing;
   }
 
   summaries(ownerId: string): GroupSummary[] {
@@ -131,7 +128,7 @@ export class GroupService implements Groups {
     this.#require(groupId);
     await this.forget(groupId);
     this.#store.deleteGroupCascade(groupId);
-    this.#options.context.bus.emit({ type: 'group.deleted', vorlId: groupId });
+    this.#context.bus.emit({ type: 'group.deleted', vorlId: groupId });
   }
 
   /** Ends the group's round, and what still waits for one. */
@@ -169,8 +166,8 @@ export class GroupService implements Groups {
       },
     });
 
-    this.#options.play.onOwnerMessage(message);
-    const { vault } = this.#options.context;
+    const { play, vault } = this.#context;
+    play.onOwnerMessage(message);
     const saved = roster.flatMap(({ vorlId }) => vault.values(vorlId));
     if (looksLikePassword(words, saved)) this.#notice(groupId, PASSWORD_WARNING);
     const paused = whoIsPaused(roster, addressed);
@@ -190,13 +187,13 @@ export class GroupService implements Groups {
   }
 
   compactionDue(groupId: string, vorlId: string): boolean {
-    return groupCompactionDue(this.#options.context, groupId, vorlId);
+    return groupCompactionDue(this.#context, groupId, vorlId);
   }
 
   async compact(groupId: string, vorlId: string, signal: AbortSignal): Promise<CompactionOutcome> {
     const group = this.#store.getGroup(groupId);
     const seat = group && seatOf(this.#store, group, vorlId);
-    return seat ? compactGroupSession(this.#options.context, seat, signal) : false;
+    return seat ? compactGroupSession(this.#context, seat, signal) : false;
   }
 
   /** Begins a round for all that waits, unless one runs: then this happens again afterwards. */
@@ -206,15 +203,9 @@ export class GroupService implements Groups {
     if (!messages || conversations.has(groupId) || stopping.signal.aborted) return;
     pendingOwner.delete(groupId);
     this.#stopSideJobs(groupId);
-    const round = new GroupRound(this.#options, groupId, messages);
-    const answer = async (signal: AbortSignal) => {
-      try {
-        await round.run(signal);
-      } catch (error) {
-        this.#options.context.log.error('group round failed', { groupId, error: errorMessage(error) });
-      }
-    };
-    this.#state.converse(groupId, answer, () => this.#answer(groupId));
+    const round = new GroupRound(this.#context, groupId, messages);
+    const answer = (signal: AbortSignal) => round.run(signal);
+    this.#state.converse(groupId, 'group round failed', answer, () => this.#answer(groupId));
   }
 
   /** A member's memory is not written up while a turn adds to it. */
@@ -234,7 +225,7 @@ export class GroupService implements Groups {
 
   #announced(groupId: string): Group {
     const group = this.#require(groupId);
-    this.#options.context.bus.emit({ type: 'group.updated', vorlId: groupId, group });
+    this.#context.bus.emit({ type: 'group.updated', vorlId: groupId, group });
     return group;
   }
 

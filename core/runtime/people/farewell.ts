@@ -1,39 +1,32 @@
 import { removeFolder } from '#platform/files';
-import type { Logger } from '../../foundation/logger.ts';
-import type { Store } from '../../foundation/store.ts';
 import { errorMessage } from '../../foundation/text.ts';
 import { vorlFolder } from '../../foundation/vorl-folder.ts';
-import type { EventBus } from '../events.ts';
-import type { Attachments } from '../neighbours.ts';
-import type { RuntimeState } from '../state.ts';
+import type { ServiceContext } from '../context.ts';
 import type { Calls } from '../talk/calls.ts';
 import type { Conversations } from '../talk/conversations.ts';
 import type { Computers } from '../work/computers.ts';
 
-export interface FarewellOptions {
-  store: Store;
-  bus: EventBus;
-  log: Logger;
-  state: RuntimeState;
-  dataDir: string;
+/** What a vorl has beside its rows in the store. */
+interface Belongings {
   conversations: Conversations;
   calls: Calls;
   computers: Computers;
-  attachments: Attachments | null;
 }
 
 /** Ends all of a vorl's work and clears out what it leaves behind. */
 export class Farewell {
-  readonly #options: FarewellOptions;
+  readonly #context: ServiceContext;
+  readonly #has: Belongings;
 
-  constructor(options: FarewellOptions) {
-    this.#options = options;
+  constructor(context: ServiceContext, belongings: Belongings) {
+    this.#context = context;
+    this.#has = belongings;
   }
 
   /** Deletes the vorl with everything it owns. A second call joins the first. */
   remove(vorlId: string): Promise<void> {
     return this.#once(vorlId, async () => {
-      const { store, bus } = this.#options;
+      const { store, bus } = this.#context;
       await this.#endWork(vorlId);
       const groups = store.groupsOfVorl(vorlId);
       store.deleteVorlCascade(vorlId);
@@ -53,14 +46,14 @@ export class Farewell {
 
   /** The last member takes the group with it. */
   #announceGroup(groupId: string): void {
-    const { store, bus } = this.#options;
+    const { store, bus } = this.#context;
     const group = store.getGroup(groupId);
     if (group) bus.emit({ type: 'group.updated', vorlId: groupId, group });
     else bus.emit({ type: 'group.deleted', vorlId: groupId });
   }
 
   #once(vorlId: string, work: () => Promise<void>): Promise<void> {
-    const { removing } = this.#options.state;
+    const { removing } = this.#context.state;
     const running = removing.get(vorlId);
     if (running) return running;
     const removal = Promise.resolve()
@@ -71,7 +64,8 @@ export class Farewell {
   }
 
   async #endWork(vorlId: string): Promise<void> {
-    const { state, conversations, calls } = this.#options;
+    const { state } = this.#context;
+    const { conversations, calls } = this.#has;
     const projects = [...state.runningTasks.values(), ...state.approvedActions.values()].filter(
       (work) => work.vorlId === vorlId,
     );
@@ -87,12 +81,12 @@ export class Farewell {
   }
 
   async #clearOut(vorlId: string): Promise<void> {
-    const { attachments, computers, dataDir } = this.#options;
+    const { attachments, config } = this.#context;
     await this.#logged("couldn't clear out a vorl's attachments", vorlId, async () =>
       attachments?.removeForVorl(vorlId),
     );
-    await this.#logged('workspace reset failed', vorlId, () => computers.forget(vorlId));
-    const folder = vorlFolder(dataDir, vorlId);
+    await this.#logged('workspace reset failed', vorlId, () => this.#has.computers.forget(vorlId));
+    const folder = vorlFolder(config.dataDir, vorlId);
     if (folder) await this.#logged("couldn't remove a vorl's folder", vorlId, () => removeFolder(folder));
   }
 
@@ -100,7 +94,7 @@ export class Farewell {
     try {
       await work();
     } catch (error) {
-      this.#options.log.warn(whenItFails, { vorlId, error: errorMessage(error) });
+      this.#context.log.warn(whenItFails, { vorlId, error: errorMessage(error) });
     }
   }
 }

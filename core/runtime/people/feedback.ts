@@ -4,12 +4,10 @@ import { newId } from '../../foundation/identifiers.ts';
 import { isRecord } from '../../foundation/json.ts';
 import { REACTIONS } from '../../foundation/message-data.ts';
 import type { Feedback, Message } from '../../foundation/records.ts';
-import type { Store } from '../../foundation/store.ts';
 import { truncate } from '../../foundation/text.ts';
 import { REACTION_RATINGS } from '../constants.ts';
+import type { ServiceContext } from '../context.ts';
 import { RuntimeError } from '../errors.ts';
-import type { Learned } from '../neighbours.ts';
-import type { Writing } from '../writing.ts';
 
 export interface FeedbackInput {
   /** Its sign counts. */
@@ -19,44 +17,36 @@ export interface FeedbackInput {
   comment?: string;
 }
 
-export interface ReactionsOptions {
-  store: Store;
-  writing: Writing;
-  learned: Learned;
-}
-
 /** Takes reactions and feedback, and hands on what can be learned from them. */
 export class Reactions {
-  readonly #store: Store;
-  readonly #writing: Writing;
-  readonly #learned: Learned;
+  readonly #context: ServiceContext;
 
-  constructor({ store, writing, learned }: ReactionsOptions) {
-    this.#store = store;
-    this.#writing = writing;
-    this.#learned = learned;
+  constructor(context: ServiceContext) {
+    this.#context = context;
   }
 
   /** `who` is "owner", "vorl" in a vorl's own chat, or a vorl's id in a group; null takes the emoji back. */
   react(messageId: string, who: string, emoji: string | null): Message {
-    const message = this.#store.getMessage(messageId);
+    const { store, writing } = this.#context;
+    const message = store.getMessage(messageId);
     if (!message) throw new RuntimeError('Message not found.', 404);
     if (emoji !== null && !REACTIONS.some((known) => known === emoji)) {
       throw new RuntimeError('Unknown reaction.');
     }
     const { [who]: _, ...others } = isRecord(message.data.reactions) ? message.data.reactions : {};
     const reactions = emoji === null ? others : { ...others, [who]: emoji };
-    const changed = this.#writing.mergeMessageData(message, { reactions });
+    const changed = writing.mergeMessageData(message, { reactions });
 
     const rating = who === 'owner' && message.role === 'vorl' && REACTION_RATINGS.get(emoji ?? '');
     const writer = message.authorId ?? message.vorlId;
-    if (!rating || !this.#store.getVorl(writer)) return changed;
+    if (!rating || !store.getVorl(writer)) return changed;
     this.giveFeedback(writer, { rating, messageId, taskId: message.taskId ?? undefined });
-    return this.#store.getMessage(messageId) ?? changed;
+    return store.getMessage(messageId) ?? changed;
   }
 
   giveFeedback(vorlId: string, { rating, messageId, taskId, comment = '' }: FeedbackInput): Feedback {
-    this.#writing.requireVorl(vorlId);
+    const { store, writing, learned } = this.#context;
+    writing.requireVorl(vorlId);
     const feedback: Feedback = {
       id: newId('fb'),
       vorlId,
@@ -65,18 +55,18 @@ export class Reactions {
       rating: rating > 0 ? 1 : -1,
       comment: truncate(comment.trim(), 2000),
       processed: false,
-      createdAt: this.#writing.now(),
+      createdAt: writing.now(),
     };
-    this.#store.insertFeedback(feedback);
+    store.insertFeedback(feedback);
 
-    const message = this.#store.getMessage(messageId ?? '');
+    const message = store.getMessage(messageId ?? '');
     if (message && (message.vorlId === vorlId || message.authorId === vorlId)) {
-      this.#writing.mergeMessageData(message, { feedback: feedback.rating });
+      writing.mergeMessageData(message, { feedback: feedback.rating });
     }
     const thumb = feedback.rating > 0 ? '👍' : '👎';
     const words = feedback.comment && `: ${feedback.comment}`;
-    this.#writing.recordActivity(vorlId, feedback.taskId, 'feedback', `Feedback ${thumb}${words}`);
-    this.#learned.feedbackGiven(feedback);
+    writing.recordActivity(vorlId, feedback.taskId, 'feedback', `Feedback ${thumb}${words}`);
+    learned.feedbackGiven(feedback);
     return feedback;
   }
 }

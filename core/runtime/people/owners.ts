@@ -9,11 +9,9 @@ import {
   type Region,
   validCurrency,
 } from '../../foundation/region.ts';
-import type { Store } from '../../foundation/store.ts';
 import { slugify } from '../../foundation/text.ts';
+import type { ServiceContext } from '../context.ts';
 import { RuntimeError } from '../errors.ts';
-import type { EventBus } from '../events.ts';
-import type { Writing } from '../writing.ts';
 import { freeName, type NewVorl, type Vorls } from './vorls.ts';
 
 export interface RegionHints {
@@ -34,35 +32,25 @@ export interface RegionChange {
   locale?: string | null;
 }
 
-export interface OwnersOptions {
-  store: Store;
-  bus: EventBus;
-  writing: Writing;
-  vorls: Vorls;
-}
-
 /** The people whom Kelvo belongs to, and where they live. */
 export class Owners {
-  readonly #store: Store;
-  readonly #bus: EventBus;
-  readonly #writing: Writing;
+  readonly #context: ServiceContext;
   readonly #vorls: Vorls;
 
-  constructor({ store, bus, writing, vorls }: OwnersOptions) {
-    this.#store = store;
-    this.#bus = bus;
-    this.#writing = writing;
+  constructor(context: ServiceContext, vorls: Vorls) {
+    this.#context = context;
     this.#vorls = vorls;
   }
 
   /** Welcomes an owner together with their first vorl: both are stored, or neither. */
   onboard(input: Onboarding): { owner: Owner; vorl: Vorl } {
+    const { store, writing } = this.#context;
     const name = input.ownerName.trim();
     if (!name) throw new RuntimeError('Tell me your name first.');
     this.#vorls.checkNewLook(input.look);
 
     const region = regionFrom(input);
-    const taken = (handle: string) => this.#store.getOwnerByHandle(handle) !== null;
+    const taken = (handle: string) => store.getOwnerByHandle(handle) !== null;
     const owner: Owner = {
       id: newId('own'),
       handle: freeName(slugify(input.ownerHandle || name, 'me'), taken),
@@ -72,25 +60,26 @@ export class Owners {
       currency: region?.currency ?? null,
       locale: region?.locale ?? null,
       prefs: {},
-      createdAt: this.#writing.now(),
+      createdAt: writing.now(),
     };
-    return this.#store.transaction(() => {
-      this.#store.insertOwner(owner);
+    return store.transaction(() => {
+      store.insertOwner(owner);
       return { owner, vorl: this.#vorls.create(owner.id, input) };
     });
   }
 
   setRegion(ownerId: string, change: RegionChange): Owner {
-    const owner = this.#store.getOwner(ownerId);
+    const { store } = this.#context;
+    const owner = store.getOwner(ownerId);
     if (!owner) throw new RuntimeError('Owner not found.', 404);
     const changed = { ...owner, ...changedRegion(owner, change) };
-    this.#store.updateOwner(changed);
+    store.updateOwner(changed);
     return changed;
   }
 
   /** Where the owner lives, or null while that isn't known. */
   region(): Region | null {
-    const owner = this.#store.listOwners()[0];
+    const [owner] = this.#context.store.listOwners();
     if (!owner?.country) return null;
     return {
       country: owner.country,
@@ -101,19 +90,21 @@ export class Owners {
 
   /** Gives owners of an older Kelvo the region that their time zone tells. */
   fillRegions(): void {
-    for (const owner of this.#store.listOwners()) {
+    const { store } = this.#context;
+    for (const owner of store.listOwners()) {
       const region = owner.country ? null : regionFrom({ timezone: owner.timezone });
-      if (region) this.#store.updateOwner({ ...owner, ...region });
+      if (region) store.updateOwner({ ...owner, ...region });
     }
   }
 
   /** Lets the owner's vorls write to each other, or not. */
   setVorlsTalk(on: boolean): Owner {
-    const owner = this.#store.listOwners()[0];
+    const { store, bus } = this.#context;
+    const [owner] = store.listOwners();
     if (!owner) throw new RuntimeError("There's no owner yet.", 404);
     const changed = { ...owner, prefs: { ...owner.prefs, relays: on } };
-    this.#store.updateOwner(changed);
-    this.#bus.emit({ type: 'owner.updated', ownerId: owner.id, what: 'prefs' });
+    store.updateOwner(changed);
+    bus.emit({ type: 'owner.updated', ownerId: owner.id, what: 'prefs' });
     return changed;
   }
 }

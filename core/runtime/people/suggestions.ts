@@ -3,10 +3,8 @@
 import type { Message, Task, Vorl } from '../../foundation/records.ts';
 import type { Store } from '../../foundation/store.ts';
 import { collapseSpaces, truncate } from '../../foundation/text.ts';
-import type { RuntimeContext } from '../context.ts';
+import type { ServiceContext } from '../context.ts';
 import { RuntimeError } from '../errors.ts';
-import type { Learned } from '../neighbours.ts';
-import type { Writing } from '../writing.ts';
 
 const DAY_MS = 24 * 60 * 60_000;
 
@@ -20,35 +18,26 @@ const GROUNDING_STOP_WORDS = new Set(
   eyes`.split(/\s+/),
 );
 
-export interface SuggestionsOptions {
-  context: RuntimeContext;
-  writing: Writing;
-  learned: Learned;
-}
-
 /** Takes the owner's answers to the cards on which vorls offer something. */
 export class Suggestions {
-  readonly #context: RuntimeContext;
-  readonly #writing: Writing;
-  readonly #learned: Learned;
+  readonly #context: ServiceContext;
 
-  constructor({ context, writing, learned }: SuggestionsOptions) {
+  constructor(context: ServiceContext) {
     this.#context = context;
-    this.#writing = writing;
-    this.#learned = learned;
   }
 
   /** Starts what was suggested; null when the card offered to learn something. */
   accept(messageId: string): Task | null {
+    const { store, writing, learned } = this.#context;
     const card = this.#cardWith(messageId);
     if (card.data.status !== 'open') throw new RuntimeError('This suggestion was already handled.', 409);
     if (card.data.learn) {
-      this.#writing.mergeMessageData(card, this.#learned.accept(card));
+      writing.mergeMessageData(card, learned.accept(card));
       return null;
     }
-    return this.#context.store.transaction(() => {
+    return store.transaction(() => {
       const task = this.#start(card);
-      this.#writing.mergeMessageData(card, { status: 'accepted', taskId: task.id });
+      writing.mergeMessageData(card, { status: 'accepted', taskId: task.id });
       return task;
     });
   }
@@ -56,8 +45,8 @@ export class Suggestions {
   dismiss(messageId: string): Message {
     const card = this.#cardWith(messageId);
     if (card.data.status !== 'open') return card;
-    if (card.data.learn) this.#learned.dismiss(card);
-    return this.#writing.mergeMessageData(card, { status: 'dismissed' });
+    if (card.data.learn) this.#context.learned.dismiss(card);
+    return this.#context.writing.mergeMessageData(card, { status: 'dismissed' });
   }
 
   #cardWith(messageId: string): Message {

@@ -2,14 +2,13 @@ import { TONE_TAGLINES } from '../../brains/tone/tones.ts';
 import { newId } from '../../foundation/identifiers.ts';
 import { DEFAULT_LOOK, type Look, sanitizeLook } from '../../foundation/look.ts';
 import type { ProactiveSettings, Vorl } from '../../foundation/records.ts';
-import type { Store } from '../../foundation/store.ts';
 import { slugify, truncate } from '../../foundation/text.ts';
 import { isTone, isVoice, type Tone } from '../../foundation/voices.ts';
 import { DEFAULT_PROACTIVE } from '../constants.ts';
+import type { ServiceContext } from '../context.ts';
 import { RuntimeError } from '../errors.ts';
-import type { EventBus } from '../events.ts';
-import type { Family, FamilyLimits, Play, Shop } from '../neighbours.ts';
-import type { Writing } from '../writing.ts';
+import type { FamilyLimits } from '../neighbours.ts';
+import type { Projects } from '../work/projects.ts';
 
 export interface NewVorl {
   vorlName?: string;
@@ -32,54 +31,32 @@ export interface VorlChange {
   voice?: string;
 }
 
-export interface VorlsOptions {
-  store: Store;
-  bus: EventBus;
-  writing: Writing;
-  family: Family;
-  play: Play;
-  shop: Shop;
-  /** Puts the running projects of a vorl back into their queue. */
-  stopProjects: (vorlId: string) => void;
-  scheduleProjects: () => void;
-}
-
 const MINUTES_BETWEEN_IDEAS = { least: 30, most: 10_080 };
 
 /** Makes, changes and pauses the owner's vorls. */
 export class Vorls {
-  readonly #store: Store;
-  readonly #bus: EventBus;
-  readonly #writing: Writing;
-  readonly #family: Family;
-  readonly #play: Play;
-  readonly #shop: Shop;
-  readonly #stopProjects: (vorlId: string) => void;
-  readonly #scheduleProjects: () => void;
+  readonly #context: ServiceContext;
+  readonly #projects: Projects;
 
-  constructor(options: VorlsOptions) {
-    this.#store = options.store;
-    this.#bus = options.bus;
-    this.#writing = options.writing;
-    this.#family = options.family;
-    this.#play = options.play;
-    this.#shop = options.shop;
-    this.#stopProjects = options.stopProjects;
-    this.#scheduleProjects = options.scheduleProjects;
+  constructor(context: ServiceContext, projects: Projects) {
+    this.#context = context;
+    this.#projects = projects;
   }
 
   limits(): FamilyLimits {
-    return this.#family.limits(this.#store.listVorls().length);
+    const { store, family } = this.#context;
+    return family.limits(store.listVorls().length);
   }
 
   create(ownerId: string, input: NewVorl): Vorl {
-    if (!this.#store.getOwner(ownerId)) throw new RuntimeError('Owner not found.', 404);
+    const { store, bus, writing, play } = this.#context;
+    if (!store.getOwner(ownerId)) throw new RuntimeError('Owner not found.', 404);
     this.#requireRoomForOneMore();
     const look = this.checkNewLook(input.look);
 
     const name = truncate(input.vorlName?.trim() || 'Vorl', 40);
     const tone = isTone(input.tone) ? input.tone : 'warm';
-    const now = this.#writing.now();
+    const now = writing.now();
     const vorl: Vorl = {
       id: newId('vorl'),
       ownerId,
@@ -97,15 +74,15 @@ export class Vorls {
       createdAt: now,
       updatedAt: now,
     };
-    this.#store.insertVorl(vorl);
-    this.#bus.emit({ type: 'vorl.updated', vorlId: vorl.id, vorl });
-    this.#writing.recordActivity(vorl.id, null, 'vorl_created', `${name} was born.`);
-    this.#play.onVorlCreated(vorl);
+    store.insertVorl(vorl);
+    bus.emit({ type: 'vorl.updated', vorlId: vorl.id, vorl });
+    writing.recordActivity(vorl.id, null, 'vorl_created', `${name} was born.`);
+    play.onVorlCreated(vorl);
     return vorl;
   }
 
   update(vorlId: string, change: VorlChange): Vorl {
-    const vorl = this.#writing.requireVorl(vorlId);
+    const vorl = this.#context.writing.requireVorl(vorlId);
     const look = change.look === undefined ? vorl.look : sanitizeLook(change.look, vorl.look);
     if (change.look !== undefined) this.#requireUnlocked(look, vorl);
 
@@ -130,20 +107,22 @@ export class Vorls {
   }
 
   pause(vorlId: string): Vorl {
-    const vorl = this.#writing.requireVorl(vorlId);
+    const { writing } = this.#context;
+    const vorl = writing.requireVorl(vorlId);
     if (vorl.status === 'paused') return vorl;
     const paused = this.#save({ ...vorl, status: 'paused' });
-    this.#stopProjects(vorlId);
-    this.#writing.recordActivity(vorlId, null, 'paused', `${vorl.name} is paused.`);
+    this.#projects.interrupt(vorlId);
+    writing.recordActivity(vorlId, null, 'paused', `${vorl.name} is paused.`);
     return paused;
   }
 
   resume(vorlId: string): Vorl {
-    const vorl = this.#writing.requireVorl(vorlId);
+    const { writing } = this.#context;
+    const vorl = writing.requireVorl(vorlId);
     if (vorl.status === 'active') return vorl;
     const active = this.#save({ ...vorl, status: 'active' });
-    this.#writing.recordActivity(vorlId, null, 'resumed', `${vorl.name} is back to work.`);
-    this.#scheduleProjects();
+    writing.recordActivity(vorlId, null, 'resumed', `${vorl.name} is back to work.`);
+    this.#projects.schedule();
     return active;
   }
 
@@ -155,9 +134,10 @@ export class Vorls {
   }
 
   #save(vorl: Vorl): Vorl {
-    const saved = { ...vorl, updatedAt: this.#writing.now() };
-    this.#store.updateVorl(saved);
-    this.#bus.emit({ type: 'vorl.updated', vorlId: saved.id, vorl: saved });
+    const { store, bus, writing } = this.#context;
+    const saved = { ...vorl, updatedAt: writing.now() };
+    store.updateVorl(saved);
+    bus.emit({ type: 'vorl.updated', vorlId: saved.id, vorl: saved });
     return saved;
   }
 
@@ -172,14 +152,15 @@ export class Vorls {
   }
 
   #requireUnlocked(look: Look, worn?: Vorl): void {
-    const answer = this.#shop.canWear(look, worn);
+    const answer = this.#context.shop.canWear(look, worn);
     if (!answer.ok) throw new RuntimeError(`You haven't unlocked ${answer.names.join(', ')} yet.`, 403);
   }
 
   #handleFor(ownerId: string, name: string, except?: string): string {
-    const owner = this.#store.getOwner(ownerId)?.handle ?? 'me';
+    const { store } = this.#context;
+    const owner = store.getOwner(ownerId)?.handle ?? 'me';
     return freeName(`${owner}-${slugify(name, 'vorl')}`, (handle) => {
-      const taken = this.#store.getVorlByHandle(handle);
+      const taken = store.getVorlByHandle(handle);
       return taken !== null && taken.id !== except;
     });
   }
@@ -191,7 +172,7 @@ export class Vorls {
       enabled: Boolean(merged.enabled),
       intervalMinutes: Math.min(most, Math.max(least, Math.round(merged.intervalMinutes))),
       quietHours: merged.quietHours ?? null,
-      checkIns: merged.checkIns === true && this.#family.allows('checkIns'),
+      checkIns: merged.checkIns === true && this.#context.family.allows('checkIns'),
     };
   }
 }

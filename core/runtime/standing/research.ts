@@ -1,8 +1,7 @@
 import { inQuietHours } from '../../foundation/local-time.ts';
 import type { Vorl } from '../../foundation/records.ts';
-import type { RuntimeContext } from '../context.ts';
+import type { ServiceContext } from '../context.ts';
 import { hasGrounds, suggestionGrounds, suggestionPace, suggestionsOf } from '../people/suggestions.ts';
-import type { RuntimeState } from '../state.ts';
 
 const MINUTE_MS = 60_000;
 const LOOK_EVERY_MS = MINUTE_MS;
@@ -10,20 +9,18 @@ const OWNER_AWAY_MS = 15 * MINUTE_MS;
 
 /** Lets vorls look for something useful to suggest, while nobody needs them. */
 export class Research {
-  readonly #context: RuntimeContext;
-  readonly #state: RuntimeState;
+  readonly #context: ServiceContext;
   #lookedAt = Number.NEGATIVE_INFINITY;
 
-  constructor({ context, state }: { context: RuntimeContext; state: RuntimeState }) {
+  constructor(context: ServiceContext) {
     this.#context = context;
-    this.#state = state;
   }
 
   startDue(now: Date): void {
     if (now.getTime() - this.#lookedAt < LOOK_EVERY_MS) return;
     this.#lookedAt = now.getTime();
-    const { store, family, services } = this.#context;
-    if (family.quietNow() || this.#state.conversations.size > 0) return;
+    const { store, state, family, services } = this.#context;
+    if (family.quietNow() || state.conversations.size > 0) return;
     const lastHeard = store.lastOwnerMessageAt();
     if (lastHeard && now.getTime() - Date.parse(lastHeard) < OWNER_AWAY_MS) return;
 

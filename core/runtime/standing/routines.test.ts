@@ -11,7 +11,6 @@ import { ScriptedProvider } from '../../brains/models/scripted-provider.ts';
 import type { Routine, Schedule } from '../../foundation/records.ts';
 import { Store } from '../../foundation/store.ts';
 import type { NewRoutine } from '../context.ts';
-import { Writing } from '../writing.ts';
 import { Routines } from './routines.ts';
 
 const MINUTE = 60_000;
@@ -197,9 +196,8 @@ describe('killed in the middle', () => {
 });
 
 test('of two devices the one that ran it last runs it again; the other steps in after a minute', () => {
-  const { store, bus, clock } = kelvo.context;
-  const writing = new Writing({ store, bus, clock, onProjectActivity: () => undefined });
-  const routines = new Routines({ context: kelvo.context, writing, account: { signedIn: () => true } });
+  const { store, clock } = kelvo.context;
+  const routines = new Routines({ ...kelvo.context, account: { signedIn: () => true } });
   const mine = plan(daily('0 11 * * *'));
   const theirs = plan(daily('0 11 * * *'));
   store.updateRoutine({ ...theirs, lastRunAt: '2026-09-28T10:00:00.000Z' });

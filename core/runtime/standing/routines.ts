@@ -2,11 +2,9 @@ import { newId } from '../../foundation/identifiers.ts';
 import { timeOfDay } from '../../foundation/local-time.ts';
 import type { Routine, Schedule } from '../../foundation/records.ts';
 import { errorMessage, firstChars, truncate } from '../../foundation/text.ts';
-import type { NewRoutine, RuntimeContext } from '../context.ts';
+import type { NewRoutine, ServiceContext } from '../context.ts';
 import { RuntimeError } from '../errors.ts';
-import type { Account } from '../neighbours.ts';
 import { timezoneOrUtc } from '../people/owners.ts';
-import type { Writing } from '../writing.ts';
 import { nextRunAfter, validateSchedule } from './schedules.ts';
 
 /** Instructions that begin so are an alarm: the rest is what it's for, and no brain is needed. */
@@ -26,27 +24,17 @@ export interface RoutineChange {
   status?: 'active' | 'paused';
 }
 
-export interface RoutinesOptions {
-  context: RuntimeContext;
-  writing: Writing;
-  account: Account;
-}
-
 /** Keeps the vorls' scheduled work and alarms, and starts each at its time. */
 export class Routines {
-  readonly #context: RuntimeContext;
-  readonly #writing: Writing;
-  readonly #account: Account;
+  readonly #context: ServiceContext;
 
-  constructor({ context, writing, account }: RoutinesOptions) {
+  constructor(context: ServiceContext) {
     this.#context = context;
-    this.#writing = writing;
-    this.#account = account;
   }
 
   create({ vorlId, schedule, ownerRequest, notify = true, ...input }: NewRoutine): Routine {
-    const { store } = this.#context;
-    const { ownerId } = this.#writing.requireVorl(vorlId);
+    const { store, writing } = this.#context;
+    const { ownerId } = writing.requireVorl(vorlId);
     const timezone = timezoneOrUtc(input.timezone || store.getOwner(ownerId)?.timezone);
     const routine: Routine = {
       id: newId('rtn'),
@@ -60,14 +48,14 @@ export class Routines {
       notify,
       nextRunAt: this.#nextRunOf({ schedule, timezone, lastRunAt: null }),
       lastRunAt: null,
-      createdAt: this.#writing.now(),
+      createdAt: writing.now(),
     };
     store.transaction(() => {
       store.insertRoutine(routine);
       this.#markRunHere(routine);
     });
     this.#show(routine);
-    this.#writing.recordActivity(vorlId, null, 'routine_created', `New routine: ${routine.title}`);
+    writing.recordActivity(vorlId, null, 'routine_created', `New routine: ${routine.title}`);
     return routine;
   }
 
@@ -147,7 +135,7 @@ export class Routines {
     const wanted = new Date(nextRunAt ?? now);
     const missed = now.getTime() - wanted.getTime() > LATE_MS;
     const note = missed ? ` (this was set for ${timeOfDay(wanted, timezone, this.#localeOf(vorlId))})` : '';
-    this.#writing.postMessage({
+    this.#context.writing.postMessage({
       vorlId,
       text: `⏰ ${label}${note}`,
       data: { alarm: { label, routineId: id, ...(missed && { missed }) } },
@@ -156,13 +144,13 @@ export class Routines {
 
   /** One that can't run would be due again every second. */
   #giveUpOn(routine: Routine, error: unknown): void {
-    const { store, log } = this.#context;
+    const { store, log, writing } = this.#context;
     const { id, vorlId, title } = routine;
     log.error("couldn't run a routine, so it is paused", { routineId: id, error: errorMessage(error) });
     const paused = { ...routine, status: 'paused' };
     store.updateRoutine(paused);
     this.#show(paused);
-    this.#writing.recordActivity(vorlId, null, 'routine_paused', `Couldn't run, so it's paused: ${title}`);
+    writing.recordActivity(vorlId, null, 'routine_paused', `Couldn't run, so it's paused: ${title}`);
   }
 
   #nextRunOf({ schedule, timezone, lastRunAt }: Pick<Routine, 'schedule' | 'timezone' | 'lastRunAt'>) {
@@ -189,7 +177,8 @@ export class Routines {
 
   /** Routines travel between the owner's devices, and all of them see that one is due. */
   #isOurTurn({ id, lastRunAt, nextRunAt }: Routine, now: Date): boolean {
-    if (!this.#account.signedIn() || this.#context.store.getKv(markOf(id)) === (lastRunAt ?? '')) return true;
+    const { account, store } = this.#context;
+    if (!account.signedIn() || store.getKv(markOf(id)) === (lastRunAt ?? '')) return true;
     return now.getTime() - Date.parse(nextRunAt ?? '') >= HEAD_START_MS;
   }
 

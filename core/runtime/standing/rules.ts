@@ -4,19 +4,13 @@ import { parseAddressList } from '../../channels/mail/addresses.ts';
 import { EFFECTS, RULE_LEVELS } from '../../foundation/effects.ts';
 import { newId } from '../../foundation/identifiers.ts';
 import type { Rule, RuleMatch } from '../../foundation/records.ts';
-import type { Store } from '../../foundation/store.ts';
 import { truncate } from '../../foundation/text.ts';
-import type { RuleInput } from '../context.ts';
+import type { RuleInput, ServiceContext } from '../context.ts';
 import { RuntimeError } from '../errors.ts';
-import type { Writing } from '../writing.ts';
 
 const MOST_PEOPLE = 50;
 
-export function addRule(
-  { store, writing }: { store: Store; writing: Writing },
-  vorlId: string,
-  input: RuleInput,
-): Rule {
+export function addRule({ store, writing }: ServiceContext, vorlId: string, input: RuleInput): Rule {
   writing.requireVorl(vorlId);
   const rule: Rule = { id: newId('rule'), vorlId, ...termsOf(input), createdAt: writing.now() };
   store.insertRule(rule);
@@ -25,18 +19,23 @@ export function addRule(
   return rule;
 }
 
-export function updateRule(store: Store, vorlId: string, ruleId: string, change: Partial<RuleInput>): Rule {
+export function updateRule(
+  { store }: ServiceContext,
+  vorlId: string,
+  ruleId: string,
+  change: Partial<RuleInput>,
+): Rule {
   const rule = ruleOf(store, vorlId, ruleId);
   const changed: Rule = { ...rule, ...termsOf({ ...rule, ...change }) };
   store.updateRule(changed);
   return changed;
 }
 
-export function deleteRule(store: Store, vorlId: string, ruleId: string): void {
+export function deleteRule({ store }: ServiceContext, vorlId: string, ruleId: string): void {
   store.deleteRule(ruleOf(store, vorlId, ruleId).id);
 }
 
-function ruleOf(store: Store, vorlId: string, ruleId: string): Rule {
+function ruleOf(store: ServiceContext['store'], vorlId: string, ruleId: string): Rule {
   const rule = store.getRule(ruleId);
   if (rule?.vorlId !== vorlId) throw new RuntimeError('Rule not found.', 404);
   return rule;

@@ -2,9 +2,8 @@ import { bytesToHex, equalBytes, randomBytes, sha256 } from '../../foundation/cr
 import { newId } from '../../foundation/identifiers.ts';
 import type { Task, Trigger } from '../../foundation/records.ts';
 import { firstChars, truncate } from '../../foundation/text.ts';
-import type { RuntimeContext } from '../context.ts';
+import type { ServiceContext } from '../context.ts';
 import { RuntimeError } from '../errors.ts';
-import type { Writing } from '../writing.ts';
 
 const LONGEST_PAYLOAD = 20_000;
 
@@ -15,18 +14,16 @@ export interface NewTrigger {
 
 /** Lets the owner's other systems start projects, each with a secret of its own. */
 export class Triggers {
-  readonly #context: RuntimeContext;
-  readonly #writing: Writing;
+  readonly #context: ServiceContext;
 
-  constructor({ context, writing }: { context: RuntimeContext; writing: Writing }) {
+  constructor(context: ServiceContext) {
     this.#context = context;
-    this.#writing = writing;
   }
 
   /** Answers the trigger with its secret, which the database only keeps sealed. */
   create(vorlId: string, input: NewTrigger): Trigger {
-    const { store, vault } = this.#context;
-    this.#writing.requireVorl(vorlId);
+    const { store, vault, writing } = this.#context;
+    writing.requireVorl(vorlId);
     const instructions = firstChars(input.instructions.trim(), 8000);
     if (!instructions) throw new RuntimeError('Tell your vorl what to do when this fires.');
     const trigger: Trigger = {
@@ -37,7 +34,7 @@ export class Triggers {
       secret: bytesToHex(randomBytes(24)),
       status: 'active',
       lastFiredAt: null,
-      createdAt: this.#writing.now(),
+      createdAt: writing.now(),
     };
     store.insertTrigger({ ...trigger, secret: vault.sealText(trigger.secret) });
     return trigger;
@@ -56,7 +53,7 @@ export class Triggers {
 
   /** Starts the trigger's project, with what the caller sent for it to read. */
   fire(triggerId: string, secret: string, payload: string): Task {
-    const { store, services } = this.#context;
+    const { store, services, writing } = this.#context;
     const trigger = store.getTrigger(triggerId);
     if (!trigger || !this.#isSecretOf(trigger, secret)) {
       throw new RuntimeError('Unknown trigger or wrong secret.', 403);
@@ -74,7 +71,7 @@ export class Triggers {
         ownerRequest: `Standing instruction for the trigger "${title}": ${instructions}`,
       });
       store.setKv(`trigger-payload:${task.id}`, firstChars(payload, LONGEST_PAYLOAD));
-      store.updateTrigger({ ...trigger, lastFiredAt: this.#writing.now() });
+      store.updateTrigger({ ...trigger, lastFiredAt: writing.now() });
       return task;
     });
   }

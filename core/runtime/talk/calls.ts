@@ -2,12 +2,12 @@ import { firstNameOf } from '../../brains/prompts/prompt-texts.ts';
 import { newId } from '../../foundation/identifiers.ts';
 import type { Message } from '../../foundation/records.ts';
 import { textHash, truncate } from '../../foundation/text.ts';
-import type { CallEnder, RuntimeContext } from '../context.ts';
+import type { CallEnder, ServiceContext } from '../context.ts';
 import { RuntimeError } from '../errors.ts';
-import type { RuntimeState } from '../state.ts';
 import { callsHere, markHere, unmarkHere } from '../this-device.ts';
-import type { Writing } from '../writing.ts';
 import { callCardOf, callChannel, callIdOf, isLive, wordsOnCall } from './call-card.ts';
+import type { ChatUpkeep } from './chat-upkeep.ts';
+import type { Conversations } from './conversations.ts';
 
 const WATCH_EVERY_MS = 10_000;
 const DROPPED_AFTER_MS = 5 * 60_000;
@@ -24,38 +24,25 @@ const SILENCE_NOTES = [
   },
 ];
 
-export interface CallsOptions {
-  context: RuntimeContext;
-  state: RuntimeState;
-  writing: Writing;
-  /** Gives the vorl a note to think about next. */
-  tell: (vorlId: string, note: string, channel?: string) => void;
-  warm: (vorlId: string) => void;
-}
-
 /** Voice calls: each has a card in the chat, and everything said on it has the call's own channel. */
 export class Calls {
-  readonly #context: RuntimeContext;
-  readonly #state: RuntimeState;
-  readonly #writing: Writing;
-  readonly #tell: CallsOptions['tell'];
-  readonly #warm: CallsOptions['warm'];
+  readonly #context: ServiceContext;
+  readonly #conversations: Conversations;
+  readonly #upkeep: ChatUpkeep;
   /** How often the vorl was told of the owner's silence, by call, and when it last was. */
   readonly #silences = new Map<string, { told: number; at: string }>();
   #watchedAt = Number.NEGATIVE_INFINITY;
 
-  constructor({ context, state, writing, tell, warm }: CallsOptions) {
+  constructor(context: ServiceContext, conversations: Conversations, upkeep: ChatUpkeep) {
     this.#context = context;
-    this.#state = state;
-    this.#writing = writing;
-    this.#tell = tell;
-    this.#warm = warm;
+    this.#conversations = conversations;
+    this.#upkeep = upkeep;
   }
 
   /** Picks up, and ends the call that the vorl was still on. */
   start(vorlId: string): { call: Message; greeting: Message } {
-    const { store, router } = this.#context;
-    const { ownerId } = this.#writing.requireVorl(vorlId);
+    const { store, router, writing } = this.#context;
+    const { ownerId } = writing.requireVorl(vorlId);
     for (const card of store.findMessages(vorlId, { kind: 'call' })) {
       if (isLive(card)) this.#end(card, 'owner');
     }
@@ -65,24 +52,25 @@ export class Calls {
     const begun = store.transaction(() => {
       markHere(store, callId, vorlId);
       return {
-        call: this.#writing.postMessage({
+        call: writing.postMessage({
           vorlId,
           role: 'owner',
           kind: 'call',
           text: 'Voice call',
-          data: { callId, status: 'live', startedAt: this.#writing.now(), greeting },
+          data: { callId, status: 'live', startedAt: writing.now(), greeting },
         }),
-        greeting: this.#writing.postMessage({ vorlId, text: greeting, channel: callChannel(callId) }),
+        greeting: writing.postMessage({ vorlId, text: greeting, channel: callChannel(callId) }),
       };
     });
     router.gate?.callOn(callId);
-    this.#warm(vorlId);
+    this.#upkeep.warm(vorlId, { call: true });
     return begun;
   }
 
   end(vorlId: string, callId: string, endedBy: CallEnder = 'owner', why = ''): Message {
-    this.#writing.requireVorl(vorlId);
-    const card = callCardOf(this.#context.store, vorlId, callChannel(callId));
+    const { store, writing } = this.#context;
+    writing.requireVorl(vorlId);
+    const card = callCardOf(store, vorlId, callChannel(callId));
     if (!card) throw new RuntimeError("That call isn't here.", 404);
     return isLive(card) ? this.#end(card, endedBy, why) : card;
   }
@@ -107,16 +95,16 @@ export class Calls {
   }
 
   #watchCall(card: Message, now: Date): void {
+    const { store, state } = this.#context;
     const { vorlId } = card;
     const callId = callIdOf(card);
-    const said = wordsOnCall(this.#context.store, card);
+    const said = wordsOnCall(store, card);
     const silence = now.getTime() - Date.parse((said.at(-1) ?? card).createdAt);
     if (silence > DROPPED_AFTER_MS) {
       this.#end(card, 'dropped', 'nobody was there');
       return;
     }
-    const { conversations, pendingOwner } = this.#state;
-    if (conversations.has(vorlId) || pendingOwner.has(vorlId)) return;
+    if (state.conversations.has(vorlId) || state.pendingOwner.has(vorlId)) return;
 
     const last = this.#silences.get(callId);
     const hasSpokenSince = said.some(
@@ -126,23 +114,24 @@ export class Calls {
     const note = SILENCE_NOTES[told];
     if (!note || silence <= note.afterMs) return;
     this.#silences.set(callId, { told: told + 1, at: now.toISOString() });
-    this.#tell(vorlId, note.text, callChannel(callId));
+    this.#conversations.tell(vorlId, note.text, callChannel(callId));
   }
 
   #end(card: Message, endedBy: CallEnder, why = ''): Message {
+    const { store, clock, writing } = this.#context;
     const startedAt = Date.parse(String(card.data.startedAt));
-    const seconds = Math.max(0, Math.floor((this.#context.clock.now().getTime() - startedAt) / 1000));
+    const seconds = Math.max(0, Math.floor((clock.now().getTime() - startedAt) / 1000));
     const reason = truncate(why.trim(), 120);
-    const ended = this.#writing.mergeMessageData(card, {
+    const ended = writing.mergeMessageData(card, {
       status: 'ended',
-      endedAt: this.#writing.now(),
+      endedAt: writing.now(),
       durationSec: seconds,
       endedBy,
       ...(reason && { why: reason }),
     });
     this.#letGo(callIdOf(card));
-    if (wordsOnCall(this.#context.store, card).some(({ role }) => role === 'owner')) {
-      this.#tell(card.vorlId, callEndedNote(endedBy, seconds));
+    if (wordsOnCall(store, card).some(({ role }) => role === 'owner')) {
+      this.#conversations.tell(card.vorlId, callEndedNote(endedBy, seconds));
     }
     return ended;
   }

@@ -1,31 +1,25 @@
 import { checkInAfterAway } from '../../brains/chat/first-words.ts';
 import { errorMessage } from '../../foundation/text.ts';
-import type { RuntimeContext } from '../context.ts';
-import type { Relationship } from '../neighbours.ts';
-import type { RuntimeState } from '../state.ts';
+import type { ServiceContext } from '../context.ts';
+import type { Conversations } from './conversations.ts';
 
 const TRY_EVERY_MS = 30_000;
 
-export interface CheckInsOptions {
-  context: RuntimeContext;
-  state: RuntimeState;
-  relationship: Relationship;
-  drain: (vorlId: string) => void;
-}
-
 /** Lets a vorl write first when its owner was away for long. */
 export class CheckIns {
-  readonly #options: CheckInsOptions;
+  readonly #context: ServiceContext;
+  readonly #conversations: Conversations;
   #triedAt = Number.NEGATIVE_INFINITY;
 
-  constructor(options: CheckInsOptions) {
-    this.#options = options;
+  constructor(context: ServiceContext, conversations: Conversations) {
+    this.#context = context;
+    this.#conversations = conversations;
   }
 
-  run(now: number): void {
-    const { state, relationship } = this.#options;
-    if (now - this.#triedAt < TRY_EVERY_MS) return;
-    this.#triedAt = now;
+  run(now: Date): void {
+    const { state, relationship } = this.#context;
+    if (now.getTime() - this.#triedAt < TRY_EVERY_MS) return;
+    this.#triedAt = now.getTime();
     if (state.busy) return;
 
     const due = relationship.due();
@@ -36,19 +30,19 @@ export class CheckIns {
   }
 
   #checkIn(vorlId: string, awayMs: number): void {
-    const { context, state, relationship, drain } = this.#options;
+    const { state, relationship, brain, log } = this.#context;
     state.checkingIn.add(vorlId);
     const checkIn = async (signal: AbortSignal) => {
-      const brief = relationship.brief(awayMs, context.brain.short);
-      const message = await checkInAfterAway(context, vorlId, signal, brief, awayMs).catch((error) => {
-        context.log.warn('check-in failed', { vorlId, error: errorMessage(error) });
+      const brief = relationship.brief(awayMs, brain.short);
+      const message = await checkInAfterAway(this.#context, vorlId, signal, brief, awayMs).catch((error) => {
+        log.warn('check-in failed', { vorlId, error: errorMessage(error) });
         return null;
       });
       if (!message) relationship.couldntCheckIn();
     };
-    state.converse(vorlId, checkIn, () => {
+    state.converse(vorlId, 'check-in failed', checkIn, () => {
       state.checkingIn.delete(vorlId);
-      drain(vorlId);
+      this.#conversations.drain(vorlId);
     });
   }
 }

@@ -4,12 +4,9 @@ import { firstNameOf } from '../../brains/prompts/prompt-texts.ts';
 import { greetingFor } from '../../brains/tone/greetings.ts';
 import type { Message } from '../../foundation/records.ts';
 import { looksLikePassword, PASSWORD_WARNING } from '../../foundation/sensitive-data.ts';
-import { errorMessage, truncate } from '../../foundation/text.ts';
-import type { RuntimeContext } from '../context.ts';
+import { truncate } from '../../foundation/text.ts';
+import type { ServiceContext } from '../context.ts';
 import { RuntimeError } from '../errors.ts';
-import type { Learned, Play } from '../neighbours.ts';
-import type { RuntimeState } from '../state.ts';
-import type { Writing } from '../writing.ts';
 import { callCardOf } from './call-card.ts';
 import { quoteFrom } from './quotes.ts';
 import { takeSentFiles, type VoiceNote } from './sent-files.ts';
@@ -27,14 +24,6 @@ export interface OwnerMessageOptions {
   voiceNote?: VoiceNote | null;
 }
 
-export interface ConversationsOptions {
-  context: RuntimeContext;
-  state: RuntimeState;
-  writing: Writing;
-  play: Play;
-  learned: Learned;
-}
-
 /** A word to the vorl that no owner typed. */
 interface QueuedNote {
   text: string;
@@ -43,19 +32,11 @@ interface QueuedNote {
 
 /** Takes what the owner writes and lets each vorl answer it, one conversation at a time. */
 export class Conversations {
-  readonly #context: RuntimeContext;
-  readonly #state: RuntimeState;
-  readonly #writing: Writing;
-  readonly #play: Play;
-  readonly #learned: Learned;
+  readonly #context: ServiceContext;
   readonly #notes = new Map<string, QueuedNote>();
 
-  constructor({ context, state, writing, play, learned }: ConversationsOptions) {
+  constructor(context: ServiceContext) {
     this.#context = context;
-    this.#state = state;
-    this.#writing = writing;
-    this.#play = play;
-    this.#learned = learned;
   }
 
   sendOwnerMessage(
@@ -64,20 +45,16 @@ export class Conversations {
     channel = 'web',
     { replyTo, think, attachments = [], voiceNote = null }: OwnerMessageOptions = {},
   ): Message {
-    this.#writing.requireVorl(vorlId);
+    const { store, writing, learned, attachments: files } = this.#context;
+    writing.requireVorl(vorlId);
     const words = text.trim();
     if (!words && !attachments.length && !voiceNote) throw new RuntimeError('Message is empty.');
-    const files = takeSentFiles(this.#context.attachments, vorlId, {
-      text: words,
-      channel,
-      attachments,
-      voiceNote,
-    });
+    const sentFiles = takeSentFiles(files, vorlId, { text: words, channel, attachments, voiceNote });
     this.#requireLiveCall(vorlId, channel);
-    const quote = replyTo ? quoteFrom(this.#context.store, vorlId, replyTo) : null;
+    const quote = replyTo ? quoteFrom(store, vorlId, replyTo) : null;
 
-    const message = this.#context.store.transaction(() => {
-      const stored = this.#writing.postMessage({
+    const message = store.transaction(() => {
+      const stored = writing.postMessage({
         vorlId,
         role: 'owner',
         text: truncate(words, 20_000),
@@ -86,15 +63,15 @@ export class Conversations {
           pending: true,
           ...(quote ? { replyTo: quote } : {}),
           ...(think ? { think: true } : {}),
-          ...files,
+          ...sentFiles,
         },
       });
-      if (attachments.length) this.#context.attachments?.link(attachments, stored.id);
+      if (attachments.length) files?.link(attachments, stored.id);
       return stored;
     });
 
     if (!channel.startsWith('call:')) this.#afterTyping(message);
-    this.#learned.ownerSaid(message);
+    learned.ownerSaid(message);
     this.#queue(message);
     return message;
   }
@@ -118,18 +95,19 @@ export class Conversations {
   }
 
   interrupt(id: string): boolean {
-    const running = this.#state.conversations.get(id);
+    const running = this.#context.state.conversations.get(id);
     running?.controller.abort();
     return running !== undefined;
   }
 
   isThinking(id: string): boolean {
-    return this.#state.conversations.has(id);
+    return this.#context.state.conversations.has(id);
   }
 
   /** Lets the vorl answer all that waits for it, unless it is busy: then this runs again afterwards. */
   drain(vorlId: string): void {
-    const { conversations, pendingOwner, sideJobs, removing, stopping } = this.#state;
+    const { state } = this.#context;
+    const { conversations, pendingOwner, sideJobs, removing, stopping } = state;
     if (stopping.signal.aborted || removing.has(vorlId) || conversations.has(vorlId)) return;
     if (!pendingOwner.has(vorlId) && !this.#notes.has(vorlId)) return;
 
@@ -145,7 +123,7 @@ export class Conversations {
     const note = this.#notes.get(vorlId);
     pendingOwner.delete(vorlId);
     this.#notes.delete(vorlId);
-    this.#converse(vorlId, 'conversation failed', async (signal) => {
+    const answer = async (signal: AbortSignal) => {
       try {
         await runConversationTurn(this.#context, vorlId, messages, signal, {
           note: note?.text,
@@ -153,47 +131,38 @@ export class Conversations {
         });
       } finally {
         // What a stop cut off stays pending, so that the next start answers it.
-        if (!this.#state.stopping.signal.aborted) this.#markTaken(messages);
+        if (!stopping.signal.aborted) this.#markTaken(messages);
       }
-    });
+    };
+    state.converse(vorlId, 'conversation failed', answer, () => this.drain(vorlId));
   }
 
   /** Drops what still waits for a vorl that is going away. */
   forget(vorlId: string): void {
-    this.#state.pendingOwner.delete(vorlId);
+    this.#context.state.pendingOwner.delete(vorlId);
     this.#notes.delete(vorlId);
   }
 
   /** Puts the messages that were never answered back into their queue, after a start. */
   recover(vorlId: string): void {
-    const unanswered = unansweredMessages(this.#context.store, vorlId);
+    const { store, state } = this.#context;
+    const unanswered = unansweredMessages(store, vorlId);
     if (!unanswered.length) return;
-    this.#state.pendingOwner.set(vorlId, unanswered);
+    state.pendingOwner.set(vorlId, unanswered);
     this.drain(vorlId);
   }
 
   /** Lets a new vorl open its chat. */
   introduce(vorlId: string): void {
-    const vorl = this.#writing.requireVorl(vorlId);
-    const { store } = this.#context;
+    const { store, state, writing } = this.#context;
+    const vorl = writing.requireVorl(vorlId);
     if (this.isThinking(vorlId) || store.listMessages(vorlId, { limit: 1 }).length) return;
 
     const firstName = firstNameOf(store.getOwner(vorl.ownerId));
     const greeting = greetingFor(vorlId, vorl.name, vorl.tone, firstName, vorl.responsibilities);
-    this.#writing.postMessage({ vorlId, text: greeting, data: { intro: true } });
-    this.#converse(vorlId, 'introduction failed', () => seedGreeting(this.#context, vorlId, greeting));
-  }
-
-  /** Runs one conversation of a vorl, and then whatever came in meanwhile. */
-  #converse(vorlId: string, whenItFails: string, work: (signal: AbortSignal) => Promise<unknown>): void {
-    const tryToWork = async (signal: AbortSignal) => {
-      try {
-        await work(signal);
-      } catch (error) {
-        this.#context.log.error(whenItFails, { vorlId, error: errorMessage(error) });
-      }
-    };
-    this.#state.converse(vorlId, tryToWork, () => this.drain(vorlId));
+    writing.postMessage({ vorlId, text: greeting, data: { intro: true } });
+    const remember = () => seedGreeting(this.#context, vorlId, greeting);
+    state.converse(vorlId, 'introduction failed', remember, () => this.drain(vorlId));
   }
 
   #requireLiveCall(vorlId: string, channel: string): void {
@@ -204,28 +173,31 @@ export class Conversations {
   }
 
   #afterTyping(message: Message): void {
-    this.#play.onOwnerMessage(message);
-    const saved = this.#context.vault.values(message.vorlId);
-    if (!looksLikePassword(message.text, saved)) return;
-    this.#writing.postMessage({
-      vorlId: message.vorlId,
+    const { play, vault, writing, canSignIn } = this.#context;
+    const { vorlId, text, channel } = message;
+    play.onOwnerMessage(message);
+    if (!looksLikePassword(text, vault.values(vorlId))) return;
+    writing.postMessage({
+      vorlId,
       kind: 'notice',
-      channel: message.channel,
-      text: this.#context.canSignIn() ? SIGN_IN_INSTEAD : PASSWORD_WARNING,
+      channel,
+      text: canSignIn() ? SIGN_IN_INSTEAD : PASSWORD_WARNING,
     });
   }
 
   #queue(message: Message): void {
+    const { state } = this.#context;
     const { vorlId } = message;
-    if (this.#state.checkingIn.has(vorlId)) this.interrupt(vorlId);
-    this.#state.ownerWrote(message);
+    if (state.checkingIn.has(vorlId)) this.interrupt(vorlId);
+    state.ownerWrote(message);
     this.drain(vorlId);
   }
 
   #markTaken(messages: Message[]): void {
+    const { store, writing } = this.#context;
     for (const { id } of messages) {
-      const stored = this.#context.store.getMessage(id);
-      if (stored?.data.pending === true) this.#writing.mergeMessageData(stored, { pending: false });
+      const stored = store.getMessage(id);
+      if (stored?.data.pending === true) writing.mergeMessageData(stored, { pending: false });
     }
   }
 }

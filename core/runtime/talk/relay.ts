@@ -1,11 +1,10 @@
 import { z } from 'zod';
 import type { Owner, Task, TaskStatus, Vorl } from '../../foundation/records.ts';
-import type { Store } from '../../foundation/store.ts';
 import { collapseSpaces, firstChars, truncate } from '../../foundation/text.ts';
 import { OPEN_STATUSES } from '../constants.ts';
-import type { NewTask } from '../context.ts';
+import type { ServiceContext } from '../context.ts';
 import { defineTool, type Tool, type ToolProvider } from '../tools/tool.ts';
-import type { Writing } from '../writing.ts';
+import type { Conversations } from './conversations.ts';
 
 /** So much may one vorl say to the others: brains that love to answer each other come to an end. */
 export const RELAY_LIMITS = { pairWindowMs: 600_000, perPair: 4, hourMs: 3_600_000, perHour: 12 };
@@ -26,14 +25,6 @@ export interface ContactRequest {
   ownerWords: string | null;
 }
 
-export interface VorlRelayOptions {
-  store: Store;
-  writing: Writing;
-  startTask(input: NewTask): Task;
-  /** Gives a vorl a note to think about. */
-  tell(vorlId: string, note: string): void;
-}
-
 /** What a card tells beside the text; the rest is for projects. */
 interface CardFacts {
   kind: 'message' | 'pass_on' | 'done';
@@ -51,29 +42,27 @@ interface Contact {
 
 /** Lets the vorls of one owner write to each other and pass projects on, where the owner can read along. */
 export class VorlRelay {
-  readonly #store: Store;
-  readonly #writing: Writing;
-  readonly #startTask: VorlRelayOptions['startTask'];
-  readonly #tell: VorlRelayOptions['tell'];
+  readonly #context: ServiceContext;
+  readonly #conversations: Conversations;
 
-  constructor({ store, writing, startTask, tell }: VorlRelayOptions) {
-    this.#store = store;
-    this.#writing = writing;
-    this.#startTask = startTask;
-    this.#tell = tell;
+  constructor(context: ServiceContext, conversations: Conversations) {
+    this.#context = context;
+    this.#conversations = conversations;
   }
 
   /** Whether there is another vorl, and the owner lets them talk. */
   has(vorlId: string): boolean {
-    const vorl = this.#store.getVorl(vorlId);
-    return vorl !== null && mayTalk(this.#store.getOwner(vorl.ownerId)) && this.#siblings(vorl).length > 0;
+    const { store } = this.#context;
+    const vorl = store.getVorl(vorlId);
+    return vorl !== null && mayTalk(store.getOwner(vorl.ownerId)) && this.#siblings(vorl).length > 0;
   }
 
   /** Tells a vorl's brain about the others. */
   note(vorlId: string): string | null {
-    const vorl = this.#store.getVorl(vorlId);
+    const { store } = this.#context;
+    const vorl = store.getVorl(vorlId);
     if (!vorl || !this.has(vorlId)) return null;
-    const open = this.#store.tasksWithStatus(OPEN_STATUSES);
+    const open = store.tasksWithStatus(OPEN_STATUSES);
     return [
       "Other vorls of theirs, whom you can message or pass a project to with contact_vorl (they are your teammates, not the owner: they can't hear this chat):",
       ...this.#siblings(vorl).map((sibling) => {
@@ -86,7 +75,7 @@ export class VorlRelay {
 
   /** Carries a message or a project to another vorl; a refusal says why, in words for the brain. */
   contact(vorl: Vorl, { to, message, passOn, title, ownerWords }: ContactRequest) {
-    const owner = this.#store.getOwner(vorl.ownerId);
+    const owner = this.#context.store.getOwner(vorl.ownerId);
     if (!mayTalk(owner)) return refused("They've asked their vorls not to contact each other.");
     const siblings = this.#siblings(vorl);
     const sibling = siblings.find(({ name, handle }) => [name, handle].some((known) => isSame(known, to)));
@@ -108,7 +97,7 @@ export class VorlRelay {
 
     if (passOn) return this.#passOn(vorl, sibling, { text, title, ownerWords });
     this.#postCards(vorl, sibling, text, { kind: 'message' });
-    this.#tell(sibling.id, letter(vorl, owner, text));
+    this.#conversations.tell(sibling.id, letter(vorl, owner, text));
     return sent(
       `Sent to ${sibling.name}. They'll answer you if they need to; carry on with what you were doing.`,
     );
@@ -118,15 +107,16 @@ export class VorlRelay {
   finished(task: Task): void {
     const { id, vorlId, parentId, origin, originRef, title, status } = task;
     if (origin !== 'vorl' || parentId || !originRef?.startsWith(PASSED_BY)) return;
-    const passer = this.#store.getVorl(originRef.slice(PASSED_BY.length));
-    const doer = this.#store.getVorl(vorlId);
+    const { store } = this.#context;
+    const passer = store.getVorl(originRef.slice(PASSED_BY.length));
+    const doer = store.getVorl(vorlId);
     if (!passer || !doer) return;
     const about: CardFacts = { kind: 'done', taskId: id, title, status };
     this.#postCard(passer, outcomeOf(task), { from: doer, to: passer, direction: 'got', about });
   }
 
   #siblings({ id, ownerId }: Vorl): Vorl[] {
-    return this.#store.listVorls(ownerId).filter((vorl) => vorl.id !== id);
+    return this.#context.store.listVorls(ownerId).filter((vorl) => vorl.id !== id);
   }
 
   #passOn(
@@ -134,7 +124,7 @@ export class VorlRelay {
     sibling: Vorl,
     { text, title, ownerWords }: { text: string; title?: string; ownerWords: string | null },
   ) {
-    const task = this.#startTask({
+    const task = this.#context.services.startTask({
       vorlId: sibling.id,
       title: truncate(title?.trim() || firstWords(text) || 'Project', TITLE_CHARS),
       goal: `${vorl.name} (another of their vorls) passed this on to you, because it suits you:\n${text}`,
@@ -150,13 +140,14 @@ export class VorlRelay {
 
   /** Counts one more contact, or names who has heard enough. */
   #count(vorl: Vorl, sibling: Vorl): string | null {
+    const { store, clock } = this.#context;
     const key = `relay:${vorl.id}`;
-    const now = Date.parse(this.#writing.now());
-    const lastHour = readContacts(this.#store.getKv(key)).filter(({ at }) => now - at < RELAY_LIMITS.hourMs);
+    const now = clock.now().getTime();
+    const lastHour = readContacts(store.getKv(key)).filter(({ at }) => now - at < RELAY_LIMITS.hourMs);
     const lately = lastHour.filter(({ at, to }) => to === sibling.id && now - at < RELAY_LIMITS.pairWindowMs);
     if (lately.length >= RELAY_LIMITS.perPair) return sibling.name;
     if (lastHour.length >= RELAY_LIMITS.perHour) return 'the others';
-    this.#store.setKv(key, JSON.stringify([...lastHour, { at: now, to: sibling.id }]));
+    store.setKv(key, JSON.stringify([...lastHour, { at: now, to: sibling.id }]));
     return null;
   }
 
@@ -172,7 +163,7 @@ export class VorlRelay {
     { from, to, direction, about }: { from: Vorl; to: Vorl; direction: 'sent' | 'got'; about: CardFacts },
   ): void {
     const [sender, receiver] = [from, to].map(({ id, name }) => ({ id, name }));
-    this.#writing.postMessage({
+    this.#context.writing.postMessage({
       vorlId: reader.id,
       kind: 'relay',
       text,

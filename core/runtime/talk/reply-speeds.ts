@@ -1,8 +1,5 @@
 import { secondsText } from '../../foundation/local-time.ts';
-import type { Logger } from '../../foundation/logger.ts';
-import type { Store } from '../../foundation/store.ts';
-import type { ReplySpeed } from '../context.ts';
-import type { Writing } from '../writing.ts';
+import type { ReplySpeed, ServiceContext } from '../context.ts';
 
 const KEPT = 20;
 
@@ -10,20 +7,17 @@ export type KeptReplySpeed = ReplySpeed & { vorlId: string; at: string };
 
 /** How fast the last replies came: the brain settings show it. */
 export class ReplySpeeds {
-  readonly #store: Store;
-  readonly #writing: Writing;
-  readonly #log: Logger;
+  readonly #context: ServiceContext;
   #kept: KeptReplySpeed[] = [];
 
-  constructor(options: { store: Store; writing: Writing; log: Logger }) {
-    this.#store = options.store;
-    this.#writing = options.writing;
-    this.#log = options.log;
+  constructor(context: ServiceContext) {
+    this.#context = context;
   }
 
   record(vorlId: string, speed: ReplySpeed): void {
-    this.#kept = [...this.#kept, { ...speed, vorlId, at: this.#writing.now() }].slice(-KEPT);
-    this.#log.info(`${this.#store.getVorl(vorlId)?.name ?? 'Your vorl'} ${inWords(speed)}`);
+    const { store, log, writing } = this.#context;
+    this.#kept = [...this.#kept, { ...speed, vorlId, at: writing.now() }].slice(-KEPT);
+    log.info(`${store.getVorl(vorlId)?.name ?? 'Your vorl'} ${inWords(speed)}`);
   }
 
   list(): KeptReplySpeed[] {

@@ -2,10 +2,9 @@ import { refOf } from '../../files/attachments.ts';
 import { isRecord } from '../../foundation/json.ts';
 import { ATTACHMENT_LIMITS } from '../../foundation/message-data.ts';
 import type { JsonObject, Message } from '../../foundation/records.ts';
-import type { RuntimeContext } from '../context.ts';
+import type { ServiceContext } from '../context.ts';
 import { RuntimeError } from '../errors.ts';
 import type { Attachment, Attachments } from '../neighbours.ts';
-import type { Writing } from '../writing.ts';
 import { asRefusal, voiceNoteData } from './sent-files.ts';
 
 /** Then another device may record a reply that the first one never finished. */
@@ -19,27 +18,25 @@ export interface Recording {
 
 /** Replies that are to be heard: the interface speaks and records them, on one device at a time. */
 export class VoiceReplies {
-  readonly #context: RuntimeContext;
-  readonly #writing: Writing;
+  readonly #context: ServiceContext;
 
-  constructor({ context, writing }: { context: RuntimeContext; writing: Writing }) {
+  constructor(context: ServiceContext) {
     this.#context = context;
-    this.#writing = writing;
   }
 
   /** False when the reply is recorded elsewhere, or can't be here. */
   claim(messageId: string): boolean {
-    const { attachments, clock } = this.#context;
+    const { attachments, clock, writing } = this.#context;
     if (!attachments) return false;
     const { message, reply } = this.#waiting(messageId);
     const now = clock.now();
     if (now.getTime() - Date.parse(String(reply.claimedAt)) < CLAIM_MS) return false;
-    this.#writing.mergeMessageData(message, { voiceReply: { ...reply, claimedAt: now.toISOString() } });
+    writing.mergeMessageData(message, { voiceReply: { ...reply, claimedAt: now.toISOString() } });
     return true;
   }
 
   async finish(messageId: string, { bytes, seconds, peaks }: Recording): Promise<Message> {
-    const { attachments } = this.#context;
+    const { attachments, writing } = this.#context;
     if (!attachments) throw new RuntimeError("This device doesn't keep voice notes.", 409);
     const { message } = this.#waiting(messageId);
     if (!(seconds > 0 && seconds <= ATTACHMENT_LIMITS.voiceSeconds)) {
@@ -50,7 +47,7 @@ export class VoiceReplies {
       // Another device may have been quicker meanwhile.
       const { voice } = this.#waiting(messageId).reply;
       attachments.link([file.id], messageId);
-      return this.#writing.mergeMessageData(message, {
+      return writing.mergeMessageData(message, {
         voiceReply: { status: 'ready', voice },
         voiceNote: voiceNoteData({ seconds, audio: file.id, peaks }, message.text),
         attachments: [refOf(file)],
@@ -64,7 +61,8 @@ export class VoiceReplies {
   /** Leaves the reply as text. */
   fail(messageId: string): Message {
     const { message, reply } = this.#waiting(messageId);
-    return this.#writing.mergeMessageData(message, { voiceReply: { status: 'failed', voice: reply.voice } });
+    const voiceReply = { status: 'failed', voice: reply.voice };
+    return this.#context.writing.mergeMessageData(message, { voiceReply });
   }
 
   #waiting(messageId: string): { message: Message; reply: JsonObject } {

@@ -1,6 +1,7 @@
 import { handIn } from '../../files/document-tools.ts';
 import { findImages, findProducts, showProducts } from '../../web/card-tools.ts';
 import { readWebPage, searchWeb } from '../../web/web-tools.ts';
+import type { Family } from '../neighbours.ts';
 import { endCall, pass, react, updateProfile } from './chat-tools.ts';
 import { connectAccount } from './connect-account.ts';
 import { forget, recall, remember } from './memory-tools.ts';
@@ -17,6 +18,7 @@ import {
   waitForTasks,
   waitUntil,
 } from './project-tools.ts';
+import type { ToolGate } from './registry.ts';
 import { createRoutine, listRoutines, setAlarm, updateRoutine } from './routine-tools.ts';
 import type { Tool } from './tool.ts';
 import { fetchUrl, listFiles, readFile, runCommand, writeFile } from './workspace-tools.ts';
@@ -58,3 +60,12 @@ export const BUILTIN_TOOLS: Tool[] = [
   findProducts,
   findImages,
 ];
+
+/** Hides what a guardian doesn't allow, and what would do nothing on a device without background work. */
+export function toolGate(family: Family, background: boolean): ToolGate {
+  return ({ app }) => {
+    if (app === 'web' || app === 'browser') return family.allows('web');
+    // An alarm that nobody rings is worse than none.
+    return app !== 'routines' || background;
+  };
+}

@@ -10,7 +10,7 @@ import { Vault } from '../../foundation/vault.ts';
 import type { RuntimeContext } from '../context.ts';
 import { EventBus, type RuntimeEvent } from '../events.ts';
 import { AutoReviewer } from '../policy/reviewer.ts';
-import { noFamily } from '../stand-ins.ts';
+import { standIns } from '../stand-ins.ts';
 import { Writing } from '../writing.ts';
 import { approvalPrint, approvalStillMatches, takeApprovalPrint } from './approval-print.ts';
 import { ToolRegistry } from './registry.ts';
@@ -51,7 +51,7 @@ beforeEach(() => {
     clock,
     vault,
     registry: new ToolRegistry(),
-    family: noFamily,
+    family: standIns.family,
     config: { ...DEFAULT_RUNTIME_CONFIG, dataDir: '/data/kelvo' },
     reviewer: new AutoReviewer(new ModelRouter({ local: brain, monthlyBudgetUsd: 0, store, clock })),
     activity: writing.recordActivity.bind(writing),

@@ -1,13 +1,10 @@
-import type { Clock } from '../../foundation/clock.ts';
 import { isCountry, parseLocale } from '../../foundation/region.ts';
-import type { RuntimeConfig } from '../../foundation/runtime-config.ts';
-import type { Store } from '../../foundation/store.ts';
 import { firstChars } from '../../foundation/text.ts';
 import { fetchForVorl, fetchHtmlForVorl, LONGEST_HTML } from '../../web/guarded-fetch.ts';
 import { BROWSER_HEADERS, refusePrivateHost } from '../../web/private-addresses.ts';
 import { WebSearch } from '../../web/web-search.ts';
-import type { FetchedPage, FetchedText } from '../context.ts';
-import type { Family, SearchResult } from '../neighbours.ts';
+import type { FetchedPage, FetchedText, ServiceContext } from '../context.ts';
+import type { SearchResult } from '../neighbours.ts';
 
 /** How a phone fetches, which has no connections of its own to guard. */
 export type DeviceFetch = (
@@ -16,24 +13,18 @@ export type DeviceFetch = (
   headers?: Record<string, string>,
 ) => Promise<FetchedText>;
 
-export interface WebAccessOptions {
-  store: Store;
-  clock: Clock;
-  config: RuntimeConfig;
-  family: Family;
-  fetchImpl?: DeviceFetch;
-}
-
 const SEARCH_SWITCH = 'settings.webSearch';
 
 /** How vorls reach the web: its pages, and the search engines. */
 export class WebAccess {
-  readonly #options: WebAccessOptions;
+  readonly #context: ServiceContext;
+  readonly #fetchImpl: DeviceFetch | undefined;
   readonly #search: WebSearch;
 
-  constructor(options: WebAccessOptions) {
-    this.#options = options;
-    const { clock, config } = options;
+  constructor(context: ServiceContext, fetchImpl?: DeviceFetch) {
+    this.#context = context;
+    this.#fetchImpl = fetchImpl;
+    const { clock, config } = context;
     this.#search = new WebSearch({
       fetch: async (address, signal, headers) => {
         const { status, html } = await this.fetchHtml(address, signal, { headers });
@@ -51,9 +42,10 @@ export class WebAccess {
     signal?: AbortSignal,
     { headers }: { headers?: Record<string, string> } = {},
   ): Promise<FetchedPage> {
-    const { fetchImpl, config } = this.#options;
+    const fetchImpl = this.#fetchImpl;
+    const { allowPrivateNetwork } = this.#context.config;
     if (!fetchImpl) {
-      return fetchHtmlForVorl(url, { allowPrivateNetwork: config.allowPrivateNetwork, signal, headers });
+      return fetchHtmlForVorl(url, { allowPrivateNetwork, signal, headers });
     }
     const { text, ...page } = await this.#fetchFromDevice(fetchImpl, url, signal, {
       ...BROWSER_HEADERS,
@@ -63,10 +55,11 @@ export class WebAccess {
   }
 
   async fetchUrl(url: string, signal?: AbortSignal): Promise<FetchedText> {
-    const { fetchImpl, config } = this.#options;
+    const fetchImpl = this.#fetchImpl;
+    const { allowPrivateNetwork } = this.#context.config;
     return fetchImpl
       ? this.#fetchFromDevice(fetchImpl, url, signal)
-      : fetchForVorl(url, { allowPrivateNetwork: config.allowPrivateNetwork, signal });
+      : fetchForVorl(url, { allowPrivateNetwork, signal });
   }
 
   /** The phone follows redirects by itself, so where it ended is looked at as well. */
@@ -84,7 +77,7 @@ export class WebAccess {
 
   #refusePrivate(address: string): void {
     const url = URL.parse(address);
-    if (url && !this.#options.config.allowPrivateNetwork) refusePrivateHost(url.hostname);
+    if (url && !this.#context.config.allowPrivateNetwork) refusePrivateHost(url.hostname);
   }
 
   get searchEngines(): string[] {
@@ -92,12 +85,12 @@ export class WebAccess {
   }
 
   get searchEnabled(): boolean {
-    const { store, family } = this.#options;
+    const { store, family } = this.#context;
     return store.getKv(SEARCH_SWITCH) !== '0' && family.allows('web');
   }
 
   enableSearch(on: boolean): void {
-    this.#options.store.setKv(SEARCH_SWITCH, on ? '1' : '0');
+    this.#context.store.setKv(SEARCH_SWITCH, on ? '1' : '0');
   }
 
   /** Searches as the owner would where they live, or in a country of one's choice. */
@@ -107,7 +100,7 @@ export class WebAccess {
     signal?: AbortSignal,
     { country }: { country?: string } = {},
   ): Promise<{ results: SearchResult[]; engine: string }> {
-    const [owner] = this.#options.store.listOwners();
+    const [owner] = this.#context.store.listOwners();
     const wanted = country?.trim().toUpperCase();
     const place = isCountry(wanted) ? wanted : owner?.country;
     const language = parseLocale(owner?.locale)?.language ?? 'en';

@@ -1,17 +1,14 @@
 import type { Approval, JsonObject, Message, Task, ToolCall, Vorl } from '../../foundation/records.ts';
 import { errorMessage } from '../../foundation/text.ts';
 import { FINISHED_STATUSES } from '../constants.ts';
-import type { RuntimeContext } from '../context.ts';
+import type { ServiceContext } from '../context.ts';
 import { RuntimeError } from '../errors.ts';
-import type { Learned } from '../neighbours.ts';
 import { takesStandingYes } from '../policy/tables.ts';
-import type { RuntimeState } from '../state.ts';
 import { approvalStillMatches, clearApprovalPrint, takeApprovalPrint } from '../tools/approval-print.ts';
 import { OUTCOME_UNKNOWN } from '../tools/call-records.ts';
 import { recordCall } from '../tools/judge-calls.ts';
 import { recordedOutput, runTool } from '../tools/run-calls.ts';
 import type { Tool, ToolTurn } from '../tools/tool.ts';
-import type { Writing } from '../writing.ts';
 import { type CallResult, pendingCallsOf, settleCall } from './waiting-calls.ts';
 
 export type Decision = 'approve' | 'deny' | 'done' | 'skip';
@@ -37,13 +34,6 @@ const CHANGED =
   "That isn't what they were asked about any more (something it names has changed since the card), so nothing was " +
   "done. Look again at what's there and ask them again if it's still what you want.";
 
-export interface ApprovalsOptions {
-  context: RuntimeContext;
-  state: RuntimeState;
-  writing: Writing;
-  learned: Learned;
-}
-
 /** An approved call with all that it takes to run it. */
 interface ApprovedCall {
   approval: Approval;
@@ -53,22 +43,16 @@ interface ApprovedCall {
 
 /** Takes the owner's decisions on what projects asked them, and carries out what they approved. */
 export class Approvals {
-  readonly #context: RuntimeContext;
-  readonly #state: RuntimeState;
-  readonly #writing: Writing;
-  readonly #learned: Learned;
+  readonly #context: ServiceContext;
   /** Every approved action that was begun. None is ever begun twice. */
   readonly #begun = new Set<string>();
 
-  constructor({ context, state, writing, learned }: ApprovalsOptions) {
+  constructor(context: ServiceContext) {
     this.#context = context;
-    this.#state = state;
-    this.#writing = writing;
-    this.#learned = learned;
   }
 
   decide(approvalId: string, decision: Decision, { note, remember }: DecisionOptions = {}): Approval {
-    const { store, saveTask } = this.#context;
+    const { store, saveTask, writing, learned } = this.#context;
     const approval = store.getApproval(approvalId);
     if (!approval) throw new RuntimeError('Approval not found.', 404);
     if (approval.status !== 'pending') throw new RuntimeError('This approval was already decided.', 409);
@@ -84,21 +68,21 @@ export class Approvals {
     // First, since a rule that can't be made leaves the decision to be taken again.
     if (remember) this.#remember(approval, decision, remember);
     const decided = this.setStatus(approval, status, words);
-    this.#writing.recordActivity(approval.vorlId, task.id, status, `${told}: ${approval.summary}`);
+    writing.recordActivity(approval.vorlId, task.id, status, `${told}: ${approval.summary}`);
     if (status === 'denied') saveTask({ ...task, denials: task.denials + 1 });
-    this.#learned.approvalDecided(decided);
+    learned.approvalDecided(decided);
     this.carryOut(decided);
     return decided;
   }
 
   setStatus(approval: Approval, status: string, note: string | null): Approval {
-    const { store, bus } = this.#context;
-    const decided = { ...approval, status, note, decidedAt: this.#writing.now() };
+    const { store, bus, writing } = this.#context;
+    const decided = { ...approval, status, note, decidedAt: writing.now() };
     store.updateApproval(decided);
     if (status !== 'approved') clearApprovalPrint(this.#context, approval.id);
     bus.emit({ type: 'approval.updated', vorlId: approval.vorlId, approval: decided });
     const card = this.#cardOf(approval);
-    if (card) this.#writing.mergeMessageData(card, { status, note });
+    if (card) writing.mergeMessageData(card, { status, note });
     return decided;
   }
 
@@ -127,7 +111,7 @@ export class Approvals {
 
   /** Cuts off the approved actions of a project that is being cancelled. */
   stopActionsOf(taskId: string): void {
-    for (const action of this.#state.approvedActions.values()) {
+    for (const action of this.#context.state.approvedActions.values()) {
       if (action.taskId === taskId) action.controller.abort();
     }
   }
@@ -145,7 +129,8 @@ export class Approvals {
   }
 
   #begin(approval: Approval, call: ToolCall, task: Task, vorl: Vorl): void {
-    const { approvedActions, stopping, removing } = this.#state;
+    const { state } = this.#context;
+    const { approvedActions, stopping, removing } = state;
     const mayBegin = !stopping.signal.aborted && !removing.has(vorl.id);
     if (!mayBegin || this.#begun.has(approval.id)) return;
     this.#begun.add(approval.id);
@@ -160,7 +145,7 @@ export class Approvals {
       .then((result) => void settleCall(this.#context, task.id, call.id, result))
       .finally(() => approvedActions.delete(approval.id));
     approvedActions.set(approval.id, { vorlId: vorl.id, taskId: task.id, controller, done });
-    this.#state.inBackground(done);
+    state.inBackground(done);
   }
 
   async #run({ approval, call, turn }: ApprovedCall): Promise<CallResult> {

@@ -2,22 +2,19 @@
 
 import { DOCUMENT_LIMITS, summaryFrom, titleFrom } from '../../files/documents.ts';
 import { keepOpenedSources, pagesOpenedBy } from '../../files/sources.ts';
-import type { Clock } from '../../foundation/clock.ts';
 import { newId } from '../../foundation/identifiers.ts';
 import type { Document } from '../../foundation/records.ts';
-import type { Store } from '../../foundation/store.ts';
 import { collapseSpaces, firstChars, truncate } from '../../foundation/text.ts';
-import type { HandedIn } from '../context.ts';
+import type { HandedIn, ServiceContext } from '../context.ts';
 import { RuntimeError } from '../errors.ts';
 import { guardSentClaims, NOTHING_SENT_NOTE } from '../talk/reply-claims.ts';
-import type { Writing } from '../writing.ts';
 
 /** Keeps a project's work as its one document; handing in again replaces it. */
-export function handIn({ store, clock }: { store: Store; clock: Clock }, work: HandedIn): Document {
+export function handIn({ store, writing }: ServiceContext, work: HandedIn): Document {
   const task = store.getTask(work.task.id);
   if (!task) throw new RuntimeError("That project isn't here.", 404);
 
-  const now = clock.now().toISOString();
+  const now = writing.now();
   const earlier = store.getDocumentForTask(task.id);
   const body = firstChars(work.body.trim(), DOCUMENT_LIMITS.body);
   const summary = collapseSpaces(work.summary) || summaryFrom(body);
@@ -37,10 +34,7 @@ export function handIn({ store, clock }: { store: Store; clock: Clock }, work: H
 }
 
 /** Deletes the document and takes it off the card that announced it. Null when there is none. */
-export function deleteDocument(
-  { store, writing }: { store: Store; writing: Writing },
-  documentId: string,
-): Document | null {
+export function deleteDocument({ store, writing }: ServiceContext, documentId: string): Document | null {
   const document = store.getDocument(documentId);
   if (!document) return null;
 

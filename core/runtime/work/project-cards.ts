@@ -1,8 +1,7 @@
 import { documentRefOf } from '../../files/documents.ts';
 import type { JsonObject, Task, TaskOrigin } from '../../foundation/records.ts';
-import type { Store } from '../../foundation/store.ts';
 import { waitingOn } from '../../foundation/waiting-on.ts';
-import type { Writing } from '../writing.ts';
+import type { ServiceContext } from '../context.ts';
 
 const ORIGINS_WITH_CARD: ReadonlySet<TaskOrigin> = new Set(['owner', 'routine', 'trigger']);
 
@@ -11,19 +10,17 @@ const PROGRESS_GAP_MS = 2000;
 
 /** The cards in the chat on which the owner follows a project. */
 export class ProjectCards {
-  readonly #store: Store;
-  readonly #writing: Writing;
+  readonly #context: ServiceContext;
   readonly #shownAt = new Map<string, number>();
 
-  constructor({ store, writing }: { store: Store; writing: Writing }) {
-    this.#store = store;
-    this.#writing = writing;
+  constructor(context: ServiceContext) {
+    this.#context = context;
   }
 
   post({ id, vorlId, title, status, origin }: Task): void {
     if (!ORIGINS_WITH_CARD.has(origin)) return;
     const data = { taskId: id, title, status, origin };
-    this.#writing.postMessage({ vorlId, kind: 'task', text: title, taskId: id, data });
+    this.#context.writing.postMessage({ vorlId, kind: 'task', text: title, taskId: id, data });
   }
 
   /** Shows whether the project runs, waits or has ended. */
@@ -45,7 +42,7 @@ export class ProjectCards {
   showProgress(taskId: string, line: string): void {
     const now = Date.now();
     if (now - (this.#shownAt.get(taskId) ?? 0) < PROGRESS_GAP_MS) return;
-    const task = this.#store.getTask(taskId);
+    const task = this.#context.store.getTask(taskId);
     if (task?.status !== 'running') return;
 
     this.#shownAt.set(taskId, now);
@@ -54,8 +51,9 @@ export class ProjectCards {
   }
 
   postResult({ id, vorlId, title, status }: Task, text: string): void {
-    const document = status === 'completed' ? this.#store.getDocumentForTask(id) : null;
-    this.#writing.postMessage({
+    const { store, writing } = this.#context;
+    const document = status === 'completed' ? store.getDocumentForTask(id) : null;
+    writing.postMessage({
       vorlId,
       kind: 'result',
       text,
@@ -66,9 +64,10 @@ export class ProjectCards {
 
   /** Changes only the cards that differ in one of the watched fields. */
   #change(taskId: string, watched: JsonObject, fields: JsonObject): void {
-    for (const card of this.#store.cardsOfTask(taskId, 'task')) {
+    const { store, writing } = this.#context;
+    for (const card of store.cardsOfTask(taskId, 'task')) {
       const differs = Object.entries(watched).some(([name, value]) => (card.data[name] ?? null) !== value);
-      if (differs) this.#writing.mergeMessageData(card, fields);
+      if (differs) writing.mergeMessageData(card, fields);
     }
   }
 }

@@ -4,55 +4,39 @@ import { newId } from '../../foundation/identifiers.ts';
 import type { Task, TaskStatus } from '../../foundation/records.ts';
 import { errorMessage, firstChars, truncate } from '../../foundation/text.ts';
 import { FINISHED_STATUSES, OPEN_STATUSES } from '../constants.ts';
-import type { NewTask, RuntimeContext } from '../context.ts';
-import type { Learned, Play } from '../neighbours.ts';
-import type { RuntimeState } from '../state.ts';
+import type { NewTask, ServiceContext } from '../context.ts';
 import type { VorlRelay } from '../talk/relay.ts';
 import { isHere, markHere, unmarkHere } from '../this-device.ts';
-import type { Writing } from '../writing.ts';
 import type { Approvals } from './approvals.ts';
 import type { ProjectCards } from './project-cards.ts';
 import { pendingCallsOf } from './waiting-calls.ts';
 
-export interface ProjectsOptions {
-  context: RuntimeContext;
-  state: RuntimeState;
-  writing: Writing;
-  cards: ProjectCards;
+interface ProjectsOptions {
   approvals: Approvals;
-  play: Play;
-  learned: Learned;
   relay: VorlRelay;
+  cards: ProjectCards;
 }
 
 /** Starts the vorls' projects, lets as many work at once as may, and sees each to its end. */
 export class Projects {
-  readonly #context: RuntimeContext;
-  readonly #state: RuntimeState;
-  readonly #writing: Writing;
-  readonly #cards: ProjectCards;
+  readonly #context: ServiceContext;
   readonly #approvals: Approvals;
-  readonly #play: Play;
-  readonly #learned: Learned;
   readonly #relay: VorlRelay;
+  readonly #cards: ProjectCards;
 
-  constructor(options: ProjectsOptions) {
-    this.#context = options.context;
-    this.#state = options.state;
-    this.#writing = options.writing;
-    this.#cards = options.cards;
-    this.#approvals = options.approvals;
-    this.#play = options.play;
-    this.#learned = options.learned;
-    this.#relay = options.relay;
+  constructor(context: ServiceContext, { approvals, relay, cards }: ProjectsOptions) {
+    this.#context = context;
+    this.#approvals = approvals;
+    this.#relay = relay;
+    this.#cards = cards;
   }
 
   /** Queues a new project; it begins once the caller has it. */
   start(input: NewTask): Task {
     const { vorlId, origin, parentId = null } = input;
-    const { store, bus } = this.#context;
-    this.#writing.requireVorl(vorlId);
-    const now = this.#writing.now();
+    const { store, bus, writing } = this.#context;
+    writing.requireVorl(vorlId);
+    const now = writing.now();
     const task: Task = {
       id: newId('task'),
       vorlId,
@@ -80,7 +64,7 @@ export class Projects {
       bus.emit({ type: 'task.updated', vorlId, task });
       this.#cards.post(task);
       const facts = { origin, mode: task.mode, parentId };
-      this.#writing.recordActivity(vorlId, task.id, 'task_created', `New project: ${task.title}`, facts);
+      writing.recordActivity(vorlId, task.id, 'task_created', `New project: ${task.title}`, facts);
     });
     this.#scheduleSoon();
     return task;
@@ -88,11 +72,11 @@ export class Projects {
 
   /** Ends the project and its helpers. Null when there is nothing left to end. */
   cancel(taskId: string, reason = 'Cancelled by the owner'): Task | null {
-    const { store } = this.#context;
+    const { store, state } = this.#context;
     const task = store.getTask(taskId);
     if (!task || FINISHED_STATUSES.has(task.status)) return null;
 
-    this.#state.runningTasks.get(taskId)?.controller.abort();
+    state.runningTasks.get(taskId)?.controller.abort();
     this.#approvals.stopActionsOf(taskId);
     return store.transaction(() => {
       const helpers = store
@@ -105,9 +89,10 @@ export class Projects {
 
   /** Stores a change of a project and shows it. One that is queued again goes on as soon as it may. */
   save(task: Task): Task {
-    const saved = { ...task, updatedAt: this.#writing.now() };
-    this.#context.store.updateTask(saved);
-    this.#context.bus.emit({ type: 'task.updated', vorlId: saved.vorlId, task: saved });
+    const { store, bus, writing } = this.#context;
+    const saved = { ...task, updatedAt: writing.now() };
+    store.updateTask(saved);
+    bus.emit({ type: 'task.updated', vorlId: saved.vorlId, task: saved });
     this.#cards.showStatus(saved);
     if (saved.status === 'queued') this.#scheduleSoon();
     return saved;
@@ -120,8 +105,8 @@ export class Projects {
 
   /** The oldest first; a busy or paused vorl holds back no other. */
   pick(): Task[] {
-    const { runningTasks, stopping } = this.#state;
-    const { store, config } = this.#context;
+    const { store, config, state } = this.#context;
+    const { runningTasks, stopping } = state;
     if (stopping.signal.aborted) return [];
 
     const picked: Task[] = [];
@@ -136,7 +121,7 @@ export class Projects {
 
   /** Puts the vorl's running projects back into the queue. */
   interrupt(vorlId: string): void {
-    for (const running of this.#state.runningTasks.values()) {
+    for (const running of this.#context.state.runningTasks.values()) {
       if (running.vorlId === vorlId) running.controller.abort();
     }
   }
@@ -159,26 +144,26 @@ export class Projects {
 
   /** All that follows from a project's end. */
   onFinished(task: Task): void {
-    const { store, onTaskWaiting } = this.#context;
+    const { store, writing, learned, play, onTaskWaiting } = this.#context;
     unmarkHere(store, task.id);
-    this.#learned.taskFinished(task);
+    learned.taskFinished(task);
     this.#relay.finished(task);
     this.#withdrawRequests(task);
     const { status, title } = task;
     const ended =
       status === 'completed' ? 'Finished' : status === 'cancelled' ? 'Cancelled' : "Couldn't finish";
-    this.#writing.recordActivity(task.vorlId, task.id, 'task_finished', `${ended}: ${title}`, { status });
+    writing.recordActivity(task.vorlId, task.id, 'task_finished', `${ended}: ${title}`, { status });
     for (const other of store.tasksWithStatus(['waiting'])) {
       if (waitsFor(other, task.id)) onTaskWaiting(other);
     }
 
     if (!this.#isAnnounced(task)) return;
-    if (status === 'completed' && task.origin === 'owner') this.#play.onTaskCompleted(task);
+    if (status === 'completed' && task.origin === 'owner') play.onTaskCompleted(task);
     this.#cards.postResult(task, this.#resultText(task));
   }
 
   #run({ id, vorlId }: Task): void {
-    const { runningTasks } = this.#state;
+    const { runningTasks } = this.#context.state;
     const controller = new AbortController();
     const done = Promise.resolve()
       .then(() => runTask(this.#context, id, controller.signal))
@@ -213,20 +198,20 @@ export class Projects {
   }
 
   #mayRun({ id, vorlId }: Task): boolean {
-    const { store } = this.#context;
-    const { runningTasks, removing } = this.#state;
+    const { store, state } = this.#context;
+    const { runningTasks, removing } = state;
     if (runningTasks.has(id) || removing.has(vorlId) || !isHere(store, id)) return false;
     return store.getVorl(vorlId)?.status === 'active';
   }
 
   /** Nobody would hear the answers any more. */
   #withdrawRequests({ id }: Task): void {
-    const { store } = this.#context;
+    const { store, writing } = this.#context;
     for (const approval of store.approvalsForTask(id)) {
       if (approval.status === 'pending') this.#approvals.setStatus(approval, 'cancelled', null);
     }
     for (const card of store.cardsOfTask(id, 'question')) {
-      if (card.data.status === 'open') this.#writing.mergeMessageData(card, { status: 'closed' });
+      if (card.data.status === 'open') writing.mergeMessageData(card, { status: 'closed' });
     }
   }
 

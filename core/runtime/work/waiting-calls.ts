@@ -2,31 +2,22 @@ import { formatLocalTime } from '../../foundation/local-time.ts';
 import type { Message, Task, ToolCall, Vorl } from '../../foundation/records.ts';
 import { firstChars } from '../../foundation/text.ts';
 import { FINISHED_STATUSES } from '../constants.ts';
-import type { RuntimeContext } from '../context.ts';
+import type { RuntimeContext, ServiceContext } from '../context.ts';
 import { isHere } from '../this-device.ts';
 import { doneCall } from '../tools/call-records.ts';
-import type { Writing } from '../writing.ts';
 import type { Approvals } from './approvals.ts';
 
 const LONGEST_ANSWER = 8000;
 
 export type CallResult = NonNullable<ToolCall['result']>;
 
-export interface WaitingCallsOptions {
-  context: RuntimeContext;
-  writing: Writing;
-  approvals: Approvals;
-}
-
 /** Brings waiting projects what they wait for: a decision, an answer, a time, or the work of their helpers. */
 export class WaitingCalls {
-  readonly #context: RuntimeContext;
-  readonly #writing: Writing;
+  readonly #context: ServiceContext;
   readonly #approvals: Approvals;
 
-  constructor({ context, writing, approvals }: WaitingCallsOptions) {
+  constructor(context: ServiceContext, approvals: Approvals) {
     this.#context = context;
-    this.#writing = writing;
     this.#approvals = approvals;
   }
 
@@ -55,7 +46,7 @@ export class WaitingCalls {
   }
 
   askQuestion({ id, vorlId, title }: Task, callId: string, question: string, options: string[]): Message {
-    return this.#writing.postMessage({
+    return this.#context.writing.postMessage({
       vorlId,
       kind: 'question',
       text: question,
@@ -71,7 +62,7 @@ export class WaitingCalls {
     if (card?.vorlId !== vorlId || card.kind !== 'question' || !card.taskId) return false;
     if (card.data.status !== 'open' || !words) return false;
 
-    this.#writing.mergeMessageData(card, { status: 'answered', answer: words });
+    this.#context.writing.mergeMessageData(card, { status: 'answered', answer: words });
     this.lookAgain(card.taskId);
     return true;
   }
