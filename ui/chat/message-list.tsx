@@ -30,9 +30,9 @@ interface MessageListProps {
  */
 export function MessageList({ list, label, messages, receipt, children, ...props }: MessageListProps) {
   const { hasEarlier, loadEarlier, wanted, onShown } = props;
-  const end = useEnd(list);
   const firstId = messages[0]?.id;
   const newestId = messages.at(-1)?.id;
+  const end = useEnd(list, newestId);
   const [seenId, setSeenId] = useState(newestId);
   if (!end.isAway && seenId !== newestId) setSeenId(newestId);
 
@@ -43,7 +43,6 @@ export function MessageList({ list, label, messages, receipt, children, ...props
       return;
     }
     if (row) {
-      end.leave();
       bringIntoView(row);
       const flash = { backgroundColor: ['var(--accent-soft)', 'transparent'] };
       row.animate(flash, { duration: 1600, easing: 'ease-in' });

@@ -1,22 +1,17 @@
-import { type RefObject, useEffect, useRef, useState } from 'react';
+import { type RefObject, useLayoutEffect, useRef, useState } from 'react';
 
 /** So close to the end, the owner wants to stay there. */
 const NEAR_PX = 80;
 
-/** Keeps the end of a list in view, unless the owner has scrolled away from it. */
-export function useEnd(list: RefObject<HTMLElement | null>) {
+/** Keeps the end of a list in view when something new comes, unless the owner has scrolled away from it. */
+export function useEnd(list: RefObject<HTMLElement | null>, newestId: string | undefined) {
   const isNear = useRef(true);
   const [isAway, setIsAway] = useState(false);
 
-  useEffect(() => {
-    const scroller = list.current;
-    if (!scroller) return;
-    const observer = new ResizeObserver(() => {
-      if (isNear.current) scroller.scrollTop = 0;
-    });
-    for (const part of [scroller, ...scroller.children]) observer.observe(part);
-    return () => observer.disconnect();
-  }, [list]);
+  // biome-ignore lint/correctness/useExhaustiveDependencies: it is about what is new
+  useLayoutEffect(() => {
+    if (isNear.current) list.current?.scrollTo(0, 0);
+  }, [newestId]);
 
   return {
     /** More than a page away. */
@@ -27,9 +22,6 @@ export function useEnd(list: RefObject<HTMLElement | null>) {
       const distance = -list.current.scrollTop;
       isNear.current = distance < NEAR_PX;
       setIsAway(distance > list.current.clientHeight);
-    },
-    leave() {
-      isNear.current = false;
     },
     goThere: () => list.current?.scrollTo({ top: 0, behavior: 'smooth' }),
   };
