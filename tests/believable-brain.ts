@@ -1,5 +1,6 @@
 // Makes the stand-in brain behave like a vorl, for trying Kelvo out by hand without a model:
-// "find out …" starts a project, "find out which …" one that asks back, "clean up …" one that needs an approval.
+// "find out …" or "write me …" starts a project, "find out which …" one that asks back, and "clean up …" one that
+// needs an approval.
 
 import type { Answer, BrainRequest, Reply } from './stand-in-brain.ts';
 
@@ -17,7 +18,7 @@ function chat({ system, words, tools, toolResults }: BrainRequest): Reply {
   const speaker = others.find((name) => words.startsWith(`${name}: `));
   if (speaker) return { text: `I'm with ${speaker} on this one.` };
 
-  const errand = /\b(?:find out|look into|clean up)\b.*/is.exec(words)?.[0];
+  const errand = /\b(?:find out|look into|write me|clean up)\b.*/is.exec(words)?.[0];
   if (!errand || !tools.includes('start_task')) {
     const question = others[0] ? ` @${others[0]}, what do you think?` : '';
     return { text: smallTalk(words) + question };
@@ -55,7 +56,7 @@ function workOn({ messages, tools }: BrainRequest): Reply {
     return { toolCalls: [{ name: 'ask_owner', input }] };
   }
   if (/\bclean up\b/i.test(goal) && isNext('run_command')) {
-    const input = { command: 'rm -rf ~/Downloads/old' };
+    const input = { command: 'rm -rf ../old-downloads' };
     return { text: 'These old downloads can go.', toolCalls: [{ name: 'run_command', input }] };
   }
   if (isNext('hand_in')) return { toolCalls: [{ name: 'hand_in', input: finishedWork(goal) }] };
@@ -63,14 +64,24 @@ function workOn({ messages, tools }: BrainRequest): Reply {
 }
 
 function finishedWork(goal: string) {
-  const body = `## In short
+  const body = `> **Recommendation:** go for the second option.
 
-The second option looks best.
+## What I compared
+
+Both do what you asked for. The second costs a little more and keeps longer.
 
 | Option | Price | Verdict |
 |---|---|---|
 | First | R 120 | Good |
 | Second | R 150 | **Better** |
+
+## What speaks against it
+
+Nothing that I found. It comes in *one colour* only.
+
+## What I left out
+
+Everything over R 200.
 
 ## Next
 

@@ -33,7 +33,7 @@ function Summary({ asked }: { asked: Asked }) {
   return (
     <>
       <p className="card-words">
-        {removed?.lead ?? summary}
+        {removed?.lead ?? summary}{' '}
         {effect && (
           <span className="effect" data-tone={effectTone(effect)}>
             {EFFECT_LABELS[effect]}

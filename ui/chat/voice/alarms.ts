@@ -1,0 +1,27 @@
+import { useEffect } from 'react';
+import { isRecord } from '../../../core/foundation/json.ts';
+import type { Message } from '../../../core/foundation/records.ts';
+import { api } from '../../shell/client/api.ts';
+import { transport } from '../../shell/client/transport.ts';
+import { ringAlarm } from './rings.ts';
+
+const RINGS_WITHIN_MS = 60_000;
+
+/** Whether a message is an alarm that goes off now, not one that was missed or comes late. */
+export function isAlarmMessage({ role, data, createdAt }: Message, now = Date.now()): boolean {
+  const { alarm } = data;
+  const isFresh = now - Date.parse(createdAt) < RINGS_WITHIN_MS;
+  return role === 'vorl' && isRecord(alarm) && !alarm.missed && isFresh;
+}
+
+/** Rings for the alarms of all vorls while the page is open. */
+export function useAlarms(): void {
+  useEffect(() => {
+    const stream = transport().events(api.allEventsUrl());
+    stream.addEventListener('message.created', ({ data }) => {
+      // Without sound there is still the message.
+      if (isAlarmMessage(JSON.parse(data).message)) ringAlarm().catch(() => undefined);
+    });
+    return () => stream.close();
+  }, []);
+}

@@ -1,0 +1,50 @@
+import { describe, expect, test } from 'vitest';
+import type { DocumentView } from '../../../api/views.ts';
+import { documentFileName, documentMarkdown, readTimeText, sameTitle } from './document-text.ts';
+
+describe('a document as Markdown', () => {
+  const document = {
+    title: 'Café Plans',
+    summary: 'Open in\n  May.',
+    body: '\nFirst the lease.\n',
+    sources: [{ title: 'Rents [2026]', url: 'https://x.test/rents' }],
+  } as DocumentView;
+
+  test('begins with its title and summary and ends with its sources', () => {
+    expect(documentMarkdown(document)).toBe(
+      '# Café Plans\n\n_Open in May._\n\nFirst the lease.\n\n## Sources\n1. [Rents 2026](https://x.test/rents)\n',
+    );
+  });
+
+  test('says its title once', () => {
+    const body = '## CAFÉ plans!\n\nFirst the lease.';
+    expect(documentMarkdown({ ...document, body, sources: [] })).toBe(`${body}\n`);
+  });
+});
+
+test.each([
+  ['Café Plans, 2025!', 'cafe-plans-2025.md'],
+  ['Anna’s “best” $5 cakes', 'annas-best-5-cakes.md'],
+  ['?!', 'document.md'],
+  [`${'a'.repeat(59)} b`, `${'a'.repeat(59)}.md`],
+])('“%s” is saved as %s', (title, name) => {
+  expect(documentFileName(title)).toBe(name);
+});
+
+test.each([
+  ['The second looks best.', 'the SECOND looks best', true],
+  ['The second option looks best', 'The second option looks best, since it is cheaper', true],
+  ['The second', 'The second option looks best', false],
+  ['!', '?', false],
+])('“%s” and “%s” say the same: %s', (one, other, same) => {
+  expect(sameTitle(one, other)).toBe(same);
+});
+
+test.each([
+  [1000, '5 min read'],
+  [50, '1 min read'],
+  [0, ''],
+  [undefined, ''],
+])('%s words are “%s”', (words, text) => {
+  expect(readTimeText(words)).toBe(text);
+});
