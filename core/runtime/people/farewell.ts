@@ -73,10 +73,11 @@ export class Farewell {
       (work) => work !== undefined,
     );
     for (const { controller } of running) controller.abort();
-    conversations.forget(vorlId);
     state.stopInGroups(vorlId);
-    calls.forget(vorlId);
     await Promise.allSettled(running.map(({ done }) => done));
+    // Last, since the owner may have written or called while the work came to its end.
+    conversations.forget(vorlId);
+    calls.forget(vorlId);
     state.settled();
   }
 

@@ -80,10 +80,12 @@ export class ChatUpkeep {
   #startSideJob(key: string, kind: SideJob['kind'], work: (signal: AbortSignal) => Promise<unknown>): void {
     const { state, log } = this.#context;
     const controller = new AbortController();
+    // A call's warm-up takes the place of an earlier one, which a stop must still reach.
+    const signal = AbortSignal.any([controller.signal, state.stopping.signal]);
     const done = Promise.resolve()
-      .then(() => work(controller.signal))
+      .then(() => work(signal))
       .catch((error) => {
-        if (kind === 'warm' || controller.signal.aborted) return;
+        if (kind === 'warm' || signal.aborted) return;
         log.warn("couldn't summarize the chat", { vorlId: key, error: errorMessage(error) });
       })
       .then(() => {
