@@ -1,14 +1,8 @@
 import { expect, test } from 'vitest';
 import type { EventView } from '../../../api/views.ts';
 import type { Message, Task, Vorl } from '../../../core/foundation/records.ts';
-import {
-  demeanour,
-  foldVorlEvent,
-  joinPages,
-  UNKNOWN_VORL,
-  type VorlState,
-  withLoaded,
-} from './vorl-state.ts';
+import { joinPages, withLoaded } from './chat-state.ts';
+import { demeanour, foldVorlEvent, UNKNOWN_VORL, type VorlState } from './vorl-state.ts';
 
 const message = (id: string, more: Partial<Message> = {}) =>
   ({ id, createdAt: id, role: 'vorl', kind: 'text', text: id, data: {}, taskId: null, ...more }) as Message;
@@ -44,7 +38,7 @@ test('messages stand in order of time, whichever way they come', () => {
   expect(foldVorlEvent(state, update).messages[1]?.text).toBe('new');
 });
 
-test('loading again keeps earlier pages and what came meanwhile', () => {
+test('loading again keeps earlier pages', () => {
   const loaded = { ...UNKNOWN_VORL, messages: [message('c'), message('d')], hasEarlier: true };
   const scrolledUp = { ...loaded, messages: joinPages([message('a'), message('b')], loaded.messages) };
   expect(idsOf(scrolledUp)).toBe('abcd');
@@ -52,9 +46,9 @@ test('loading again keeps earlier pages and what came meanwhile', () => {
     'bcd',
   );
 
-  expect(idsOf(withLoaded(scrolledUp, loaded, [created(message('e'))]))).toBe('abcde');
+  expect(idsOf(withLoaded(scrolledUp, loaded))).toBe('abcd');
   const muchLater = { ...loaded, messages: [message('x'), message('y')] };
-  expect(idsOf(withLoaded(scrolledUp, muchLater, []))).toBe('xy');
+  expect(idsOf(withLoaded(scrolledUp, muchLater))).toBe('xy');
 });
 
 test('a change to a message before the first page leaves no gap', () => {
