@@ -39,7 +39,7 @@ export function ChatScreen({ state, unreadElsewhere, onSeen }: ChatScreenProps) 
         )
       }
       atWork={<VorlAtWork {...state} />}
-      composer={VorlComposer}
+      composer={(place) => <VorlComposer {...place} />}
       onSeen={onSeen}
     />
   );

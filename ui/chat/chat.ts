@@ -1,4 +1,4 @@
-import { createContext, useContext } from 'react';
+import { createContext, type ReactNode, useContext } from 'react';
 import type { GroupLabel } from '../../core/foundation/group-names.ts';
 import type { Message, Vorl } from '../../core/foundation/records.ts';
 
@@ -15,6 +15,8 @@ export interface AnyChat {
   /** Set in a group. */
   group?: {
     labels: GroupLabel[];
+    /** Sets off the names of those that a text speaks to. */
+    mark(text: string): ReactNode;
     /** Also those that have left, since their words stay. */
     vorls: Vorl[];
   };

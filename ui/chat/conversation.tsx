@@ -1,4 +1,4 @@
-import { type ComponentType, type ReactNode, useCallback, useMemo, useRef, useState } from 'react';
+import { type ReactNode, useCallback, useMemo, useRef, useState } from 'react';
 import type { Message } from '../../core/foundation/records.ts';
 import { type AnyChat, type Chat, ChatContext } from './chat.ts';
 import { writeOrTurnPages } from './chat-keys.ts';
@@ -28,20 +28,13 @@ interface ConversationProps {
   greeting: ReactNode;
   /** Those who talk, below the newest message. */
   atWork: ReactNode;
-  composer: ComponentType<ComposerPlace>;
+  composer(place: ComposerPlace): ReactNode;
   /** Marks the chat as read. */
   onSeen(): void;
 }
 
 /** A chat from its header to its composer, whoever the owner talks with. */
-export function Conversation({
-  name,
-  voices,
-  receipt,
-  composer: Composer,
-  onSeen,
-  ...props
-}: ConversationProps) {
+export function Conversation({ name, voices, onSeen, ...props }: ConversationProps) {
   const messages = useMemo(() => shownMessages(props.messages), [props.messages]);
   const list = useRef<HTMLDivElement>(null);
   const field = useRef<HTMLTextAreaElement>(null);
@@ -72,7 +65,7 @@ export function Conversation({
             list={list}
             label={`Messages with ${name}`}
             messages={messages}
-            receipt={receipt}
+            receipt={props.receipt}
             hasEarlier={props.hasEarlier}
             loadEarlier={props.loadEarlier}
             wanted={wanted}
@@ -82,7 +75,7 @@ export function Conversation({
           </MessageList>
         )}
         <NewestWords message={messages.at(-1)} />
-        <Composer field={field} replyTo={replyTo} onReplyTo={setReplyTo} onSend={showEnd} />
+        {props.composer({ field, replyTo, onReplyTo: setReplyTo, onSend: showEnd })}
       </section>
     </ChatContext>
   );

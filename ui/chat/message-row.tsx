@@ -1,6 +1,7 @@
 import { memo } from 'react';
 import type { Message } from '../../core/foundation/records.ts';
 import { IsNewest, useAnyChat } from './chat.ts';
+import { Author } from './groups/author.tsx';
 import { componentOf } from './message-kinds.ts';
 import { endsRun, hasStamp } from './shown-messages.ts';
 import { dayStamp } from './times.ts';
@@ -20,6 +21,9 @@ export const rowId = (messageId: string) => `message-${messageId}`;
 
 export const MessageRow = memo(function MessageRow(props: MessageRowProps) {
   const { message, previous, next, receipt, isNew } = props;
+  const { group, nameOf } = useAnyChat();
+  const author = group?.vorls.find(({ id }) => id === message.authorId);
+  const ends = endsRun(message, next);
   const Content = componentOf(message.kind);
   return (
     <div
@@ -27,10 +31,19 @@ export const MessageRow = memo(function MessageRow(props: MessageRowProps) {
       ref={isNew ? measureHeight : undefined}
       className="message-row"
       data-by={message.role}
-      data-ends-run={endsRun(message, next) || undefined}
+      data-author={author && ''}
+      data-ends-run={ends || undefined}
       data-new={isNew || undefined}
     >
       {hasStamp(message, previous) && <DayStamp at={message.createdAt} />}
+      {author && (
+        <Author
+          vorl={author}
+          name={nameOf(author.id)}
+          begins={!previous || endsRun(previous, message)}
+          ends={ends}
+        />
+      )}
       <IsNewest value={!next}>
         <Content message={message} />
       </IsNewest>

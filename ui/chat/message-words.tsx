@@ -10,6 +10,7 @@ import './message-words.css';
 
 /** A message that is told in words, in a bubble on its writer's side. */
 export function Words({ message }: { message: Message }) {
+  const { group } = useAnyChat();
   const words = message.text.trim() ? message.text : chatPreview(message);
   if (!words) return null;
   if (message.role === 'owner') {
@@ -17,7 +18,7 @@ export function Words({ message }: { message: Message }) {
       <>
         <Quote of={message.data.replyTo} />
         <MessageShell message={message}>
-          <Bubble message={message}>{words}</Bubble>
+          <Bubble message={message}>{group ? group.mark(words) : words}</Bubble>
         </MessageShell>
       </>
     );
@@ -27,7 +28,7 @@ export function Words({ message }: { message: Message }) {
       <ThoughtToggle thought={message.data.thought} />
       <MessageShell message={message}>
         <Bubble message={message}>
-          <LightMarkdown text={words} />
+          <LightMarkdown text={words} mark={group?.mark} />
         </Bubble>
       </MessageShell>
     </>
@@ -47,7 +48,8 @@ export function Bubble({ message, children }: { message: Message; children: Reac
       dir="auto"
       data-emoji={ONLY_EMOJI.test(message.text.trim()) || undefined}
     >
-      <span className="for-screen-readers">
+      {/* With a direction of its own it has no say in that of the words. */}
+      <span className="for-screen-readers" dir="ltr">
         {message.role === 'owner' ? 'You' : nameOf(message.authorId)}:{' '}
       </span>
       {children}

@@ -42,6 +42,7 @@ test('the time is told again after midnight where the owner lives', () => {
 test.each<[string, Partial<Message>, boolean]>([
   ['more words', { kind: 'checkin' }, false],
   ['the owner', { role: 'owner' }, true],
+  ['another vorl of a group', { authorId: 'vrl_2' }, true],
   ['a card', { kind: 'question' }, true],
   ['an answer to something else', { data: { replyTo: { id: 'msg_1' } } }, true],
   ['words much later', { createdAt: '2026-03-01T09:00:00Z' }, true],

@@ -24,8 +24,9 @@ export function hasStamp(message: Message, previous: Message | undefined): boole
   return pause >= HOUR_MS || !isSameDay(message.createdAt, previous.createdAt);
 }
 
-/** Whether a message is the last of several that one side said in a row. */
+/** Whether a message is the last of several that one of those who talk said in a row. */
 export function endsRun(message: Message, next: Message | undefined): boolean {
-  if (!next || next.role !== message.role || next.data.replyTo || hasStamp(next, message)) return true;
+  if (!next || next.role !== message.role || next.authorId !== message.authorId) return true;
+  if (next.data.replyTo || hasStamp(next, message)) return true;
   return next.role === 'vorl' && next.kind !== 'text' && next.kind !== 'checkin';
 }

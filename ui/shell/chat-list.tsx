@@ -16,12 +16,14 @@ interface ChatListProps {
   rows: ChatRow[] | null;
   /** The vorl or group whose chat is open. */
   openId: string | null;
+  /** Missing where there are no groups. */
+  onNewGroup?: () => void;
   connected: boolean;
   /** What stands in place of the chats when they couldn't be loaded. */
   trouble?: ReactNode;
 }
 
-export function ChatList({ rows, openId, connected, trouble }: ChatListProps) {
+export function ChatList({ rows, openId, onNewGroup, connected, trouble }: ChatListProps) {
   return (
     <section className="chat-list">
       <header className="chat-list-head">
@@ -29,7 +31,18 @@ export function ChatList({ rows, openId, connected, trouble }: ChatListProps) {
         <p role="status" className="chat-list-status">
           {!connected && <span className="reconnecting">Reconnecting…</span>}
         </p>
-        <a className="icon-button new-vorl" href="#/new" aria-label="New vorl" title="New vorl">
+        {onNewGroup && (
+          <button
+            type="button"
+            className="icon-button"
+            aria-label="New group"
+            title="New group"
+            onClick={onNewGroup}
+          >
+            <Icon name="people" />
+          </button>
+        )}
+        <a className="icon-button" href="#/new" aria-label="New vorl" title="New vorl">
           <Icon name="compose" />
         </a>
       </header>

@@ -7,6 +7,14 @@ const chat = import('../chat/chat-screen.tsx');
 
 export const ChatScreen = lazy(() => chat.then(({ ChatScreen }) => ({ default: ChatScreen })));
 
+export const GroupScreen = lazy(() =>
+  import('../chat/group-screen.tsx').then(({ GroupScreen }) => ({ default: GroupScreen })),
+);
+
+export const NewGroupSheet = lazy(() =>
+  import('../chat/new-group-sheet.tsx').then(({ NewGroupSheet }) => ({ default: NewGroupSheet })),
+);
+
 export const OnboardingWizard = lazy(() =>
   import('./first-run/wizard.tsx').then(({ OnboardingWizard }) => ({ default: OnboardingWizard })),
 );

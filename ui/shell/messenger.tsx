@@ -1,16 +1,17 @@
-import { useEffect, useLayoutEffect } from 'react';
+import { Suspense, useEffect, useLayoutEffect, useState } from 'react';
 import type { Owner } from '../../core/foundation/records.ts';
-import { applyAccent } from '../village/avatar/accent-theme.ts';
+import { useAlarms } from '../chat/voice/alarms.ts';
+import { applyAccent, clearAccent } from '../village/avatar/accent-theme.ts';
 import { ArrivalToast, useArrivals } from './arrivals.tsx';
 import { ChatList } from './chat-list.tsx';
-import { EmptyState } from './kit/controls.tsx';
-import { OnboardingWizard } from './lazy-screens.ts';
+import { EmptyState, Spinner } from './kit/controls.tsx';
+import { GroupScreen, NewGroupSheet, OnboardingWizard } from './lazy-screens.ts';
 import { type ChatRow, groupName, mergeChatRows } from './live/chat-rows.ts';
 import { useChats } from './live/use-chats.ts';
 import { Mishap } from './mishap.tsx';
-import { isNarrowLayout } from './platform.ts';
+import { isNarrowLayout, isPhone } from './platform.ts';
 import { RestingVorl } from './resting-vorl.tsx';
-import { parseRoute, type Route, useRoute, vorlHref } from './routes.ts';
+import { groupHref, parseRoute, type Route, useRoute, vorlHref } from './routes.ts';
 import { VorlScreen } from './vorl-screen.tsx';
 import './messenger.css';
 
@@ -31,13 +32,16 @@ export function Messenger({ owner, onEmpty }: MessengerProps) {
   const route = useRoute();
   const { arrival, announce, dismiss } = useArrivals();
   const lists = useChats(openChatOf(route), announce);
+  const [isGrouping, setIsGrouping] = useState(false);
   const { chats, unread } = lists;
+  const vorls = chats?.map(({ vorl }) => vorl) ?? [];
   const rows = chats && mergeChatRows(chats, lists.groups);
   const open = rows ? rowToShow(route, rows) : undefined;
 
   useEffect(() => {
     if (chats?.length === 0) onEmpty();
   }, [chats, onEmpty]);
+  useAlarms();
   useRightAddress(route, open);
   useTitle(open ? nameOf(open) : 'Vorls', unread);
   useAccent(route.view === 'new' ? undefined : (open ?? (rows && rowToShow(ANY_VORL, rows))));
@@ -60,6 +64,7 @@ export function Messenger({ owner, onEmpty }: MessengerProps) {
       <ChatList
         rows={rows}
         openId={open?.id ?? null}
+        onNewGroup={vorls.length > 1 && !isPhone() ? () => setIsGrouping(true) : undefined}
         connected={lists.connected}
         trouble={!chats && lists.problem && <NoChats onRetry={lists.refresh} />}
       />
@@ -73,8 +78,35 @@ export function Messenger({ owner, onEmpty }: MessengerProps) {
             />
           </Mishap>
         )}
-        {rows && open?.kind !== 'vorl' && <NothingOpen />}
+        {rows && route.view === 'group' && (
+          <Mishap key={route.groupId}>
+            <Suspense fallback={<Spinner />}>
+              <GroupScreen
+                groupId={route.groupId}
+                section={route.section}
+                vorls={vorls}
+                timezone={owner?.timezone}
+                unreadElsewhere={unread - (open?.summary.unread ?? 0)}
+                onSeen={() => lists.seenGroup(route.groupId)}
+                onGone={() => replaceAddress(isNarrowLayout() ? '#/chats' : '#/')}
+              />
+            </Suspense>
+          </Mishap>
+        )}
+        {rows && !open && route.view !== 'group' && <NothingOpen />}
       </div>
+      {isGrouping && (
+        <Suspense>
+          <NewGroupSheet
+            vorls={vorls}
+            onClose={() => setIsGrouping(false)}
+            onCreated={({ group }) => {
+              setIsGrouping(false);
+              window.location.hash = groupHref(group.id);
+            }}
+          />
+        </Suspense>
+      )}
       <ArrivalToast arrival={arrival?.message.vorlId === open?.id ? null : arrival} onClose={dismiss} />
     </main>
   );
@@ -98,6 +130,7 @@ function rowToShow(route: Route, rows: ChatRow[]): ChatRow | undefined {
 function useRightAddress(route: Route, open: ChatRow | undefined): void {
   const vorlId = open?.kind === 'vorl' ? open.id : null;
   useEffect(() => {
+    if (route.view === 'group' && isPhone()) replaceAddress('#/chats');
     if (!vorlId || route.view !== 'vorl') return;
     saveLastVorl(vorlId);
     if (vorlId === route.vorlId) return;
@@ -106,12 +139,14 @@ function useRightAddress(route: Route, open: ChatRow | undefined): void {
   }, [route, vorlId]);
 }
 
-/** Colours the page like the vorl that is on screen, or was there last. */
+/** Colours the page like the vorl that is on screen, or was there last. A group has the page's own colour. */
 function useAccent(row: ChatRow | null | undefined): void {
+  const isGroup = row?.kind === 'group';
   const color = row?.kind === 'vorl' ? row.summary.vorl.look.color : undefined;
   useLayoutEffect(() => {
-    if (color) applyAccent(color);
-  }, [color]);
+    if (isGroup) clearAccent();
+    else if (color) applyAccent(color);
+  }, [isGroup, color]);
 }
 
 const nameOf = (row: ChatRow): string =>

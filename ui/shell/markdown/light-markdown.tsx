@@ -2,10 +2,20 @@ import { memo, type ReactNode } from 'react';
 import { inOrder } from './in-order.tsx';
 import './light-markdown.css';
 
+/** Draws plain words, and may set some of them off. */
+type Mark = (words: string) => ReactNode;
+
+const asTheyAre: Mark = (words) => words;
+
+interface LightMarkdownProps {
+  text: string;
+  mark?: Mark;
+}
+
 /** Renders what vorls write in passing: chat messages, results, goals. Documents have an engine of their own. */
-export const LightMarkdown = memo(function LightMarkdown({ text }: { text: string }) {
+export const LightMarkdown = memo(function LightMarkdown({ text, mark = asTheyAre }: LightMarkdownProps) {
   const lines = text.replaceAll('\r\n', '\n').split('\n');
-  return <div className="md">{inOrder(blocksOf(lines), (block) => block)}</div>;
+  return <div className="md">{inOrder(blocksOf(lines, mark), (block) => block)}</div>;
 });
 
 const LIST_MARKER = /^\s*(?:[-*•]|(\d+)[.)])\s+/;
@@ -14,7 +24,7 @@ const isFence = (line: string) => line.trimStart().startsWith('```');
 const isItem = (line: string) => LIST_MARKER.test(line);
 const isWords = (line: string) => line.trim() !== '' && !isFence(line) && !isItem(line);
 
-function blocksOf(lines: string[]): ReactNode[] {
+function blocksOf(lines: string[], mark: Mark): ReactNode[] {
   const blocks: ReactNode[] = [];
   let at = 0;
   const takeWhile = (fits: (line: string) => boolean) => {
@@ -30,9 +40,9 @@ function blocksOf(lines: string[]): ReactNode[] {
       blocks.push(codeBlock(takeWhile((next) => !isFence(next))));
       at += 1;
     } else if (isItem(line)) {
-      blocks.push(list(takeWhile(isItem)));
+      blocks.push(list(takeWhile(isItem), mark));
     } else if (isWords(line)) {
-      blocks.push(paragraph(takeWhile(isWords)));
+      blocks.push(paragraph(takeWhile(isWords), mark));
     } else {
       at += 1;
     }
@@ -46,8 +56,8 @@ const codeBlock = (lines: string[]) => (
   </pre>
 );
 
-function list(lines: string[]) {
-  const items = inOrder(lines, (line) => <li>{lightInline(line.replace(LIST_MARKER, ''))}</li>);
+function list(lines: string[], mark: Mark) {
+  const items = inOrder(lines, (line) => <li>{lightInline(line.replace(LIST_MARKER, ''), mark)}</li>);
   const number = LIST_MARKER.exec(lines[0] ?? '')?.[1];
   if (!number) return <ul className="md-list">{items}</ul>;
   // Items with blank lines between them are lists of one, which count on.
@@ -58,8 +68,8 @@ function list(lines: string[]) {
   );
 }
 
-function paragraph([first = '', ...rest]: string[]) {
-  const words = (line: string) => lightInline(line.replace(/^#{1,6}\s+/, ''));
+function paragraph([first = '', ...rest]: string[], mark: Mark) {
+  const words = (line: string) => lightInline(line.replace(/^#{1,6}\s+/, ''), mark);
   return (
     <p className="md-p">
       {words(first)}
@@ -77,7 +87,7 @@ const INLINE_FORM =
   /`([^`]+)`|\*\*([^*]+)\*\*|__([^_]+)__|\*([^*\s][^*]*)\*|(\[)|https?:\/\/([^\s<]+[^\s<.,;:!?)"'])/g;
 
 /** The pieces of one line. Whatever it holds, only text and links to web pages come out. */
-export function lightInline(line: string): ReactNode[] {
+export function lightInline(line: string, mark: Mark = asTheyAre): ReactNode[] {
   const pieces: ReactNode[] = [];
   const linkAt = linkFinder(line);
   const forms = new RegExp(INLINE_FORM);
@@ -98,7 +108,7 @@ export function lightInline(line: string): ReactNode[] {
     else pieces.push(<strong>{bold ?? heavy}</strong>);
   }
   pieces.push(line.slice(end));
-  return inOrder(pieces, (piece) => piece);
+  return inOrder(pieces, (piece) => (typeof piece === 'string' ? mark(piece) : piece));
 }
 
 const webLink = (address: string, label: string) => (

@@ -1,0 +1,97 @@
+import { type FormEvent, useId, useState } from 'react';
+import type { GroupSummary } from '../../api/views.ts';
+import {
+  groupLabels,
+  groupTitle,
+  MAX_GROUP_MEMBERS,
+  MIN_GROUP_MEMBERS,
+} from '../../core/foundation/group-names.ts';
+import type { Vorl } from '../../core/foundation/records.ts';
+import { groupsApi } from '../shell/client/groups.ts';
+import { errorText } from '../shell/client/request.ts';
+import { Sheet } from '../shell/kit/controls.tsx';
+import { toast } from '../shell/kit/toast.tsx';
+import { FaceAndName } from './groups/face-and-name.tsx';
+
+interface NewGroupSheetProps {
+  vorls: Vorl[];
+  onClose(): void;
+  onCreated(group: GroupSummary): void;
+}
+
+/** Begins a chat with several vorls at once. */
+export function NewGroupSheet({ vorls, onClose, onCreated }: NewGroupSheetProps) {
+  const form = useId();
+  const [name, setName] = useState('');
+  const [pickedIds, setPickedIds] = useState<string[]>([]);
+  const [isBusy, setIsBusy] = useState(false);
+  const picked = pickedIds.flatMap((id) => vorls.find((vorl) => vorl.id === id) ?? []);
+  const isEnough = picked.length >= MIN_GROUP_MEMBERS;
+
+  function toggle(id: string): void {
+    setPickedIds((ids) => (ids.includes(id) ? ids.filter((other) => other !== id) : [...ids, id]));
+  }
+
+  async function create(event: FormEvent): Promise<void> {
+    event.preventDefault();
+    if (!isEnough || isBusy) return;
+    setIsBusy(true);
+    try {
+      onCreated(await groupsApi.create(name.trim(), pickedIds));
+    } catch (error) {
+      toast(errorText(error));
+      setIsBusy(false);
+    }
+  }
+
+  return (
+    <Sheet
+      title="New group"
+      onClose={onClose}
+      action={
+        <button type="submit" form={form} className="button is-main is-small" disabled={!isEnough || isBusy}>
+          Create
+        </button>
+      }
+    >
+      <form id={form} onSubmit={create}>
+        <label className="field">
+          Name (optional)
+          <input
+            value={name}
+            maxLength={60}
+            placeholder={picked.length > 0 ? groupTitle('', groupLabels(picked)) : 'Name this group'}
+            onChange={(event) => setName(event.target.value)}
+          />
+        </label>
+        <h3 className="group-title">
+          Pick {MIN_GROUP_MEMBERS} to {MAX_GROUP_MEMBERS} vorls
+        </h3>
+        <ul className="group" aria-label="Vorls">
+          {vorls.map((vorl) => {
+            const isPicked = pickedIds.includes(vorl.id);
+            return (
+              <li key={vorl.id}>
+                <label className="row">
+                  <FaceAndName vorl={vorl} />
+                  <input
+                    type="checkbox"
+                    checked={isPicked}
+                    disabled={!isPicked && picked.length >= MAX_GROUP_MEMBERS}
+                    onChange={() => toggle(vorl.id)}
+                  />
+                </label>
+              </li>
+            );
+          })}
+        </ul>
+      </form>
+      <p className="group-note">
+        {isEnough
+          ? `${picked.length} picked. They all hear what you say here: use @ to ask one in particular.`
+          : `Pick at least ${MIN_GROUP_MEMBERS}.`}{' '}
+        Each vorl sees only what's said in the group, never your private chats with the others.
+      </p>
+    </Sheet>
+  );
+}
