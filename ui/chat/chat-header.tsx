@@ -1,46 +1,45 @@
-import type { Vorl } from '../../core/foundation/records.ts';
-import { Icon } from '../shell/kit/icon.tsx';
-import { vorlHref } from '../shell/routes.ts';
-import { Avatar } from '../village/avatar/avatar.tsx';
-import type { AvatarMood } from '../village/avatar/moods.ts';
+import type { ReactNode } from 'react';
+import { Icon, type IconName } from '../shell/kit/icon.tsx';
 import './chat-header.css';
 
 interface ChatHeaderProps {
-  vorl: Vorl;
-  mood: AvatarMood;
-  statusText: string;
+  picture: ReactNode;
+  name: string;
+  /** What stands below the name, if anything. */
+  words: string;
   connected: boolean;
   unreadElsewhere: number;
+  /** The links to what there is beside the chat. */
+  children: ReactNode;
 }
 
-const IDLE = 'Here for you';
-
-export function ChatHeader({ vorl, mood, statusText, connected, unreadElsewhere }: ChatHeaderProps) {
+export function ChatHeader({ picture, name, words, connected, unreadElsewhere, children }: ChatHeaderProps) {
   return (
     <header className="chat-header">
       <a className="icon-button chat-back" href="#/chats" aria-label="All vorls">
         <Icon name="back" size={24} />
         {unreadElsewhere > 0 && <span className="badge">{unreadElsewhere}</span>}
       </a>
-      <Avatar look={vorl.look} mood={mood} size={40} title="" still />
+      {picture}
       <div className="chat-header-words">
-        <h1>{vorl.name}</h1>
-        <p>
-          {!connected && <span className="reconnecting">Reconnecting…</span>}
-          {connected && statusText !== IDLE && statusText}
-        </p>
+        <h1>{name}</h1>
+        <p>{connected ? words : <span className="reconnecting">Reconnecting…</span>}</p>
       </div>
-      <a className="icon-button" href={vorlHref(vorl.id, 'activity')} aria-label="Activity" title="Activity">
-        <Icon name="activity" />
-      </a>
-      <a
-        className="icon-button"
-        href={vorlHref(vorl.id, 'documents')}
-        aria-label="Documents"
-        title="Documents"
-      >
-        <Icon name="doc" />
-      </a>
+      {children}
     </header>
+  );
+}
+
+interface HeaderLinkProps {
+  icon: IconName;
+  name: string;
+  href: string;
+}
+
+export function HeaderLink({ icon, name, href }: HeaderLinkProps) {
+  return (
+    <a className="icon-button" href={href} aria-label={name} title={name}>
+      <Icon name={icon} />
+    </a>
   );
 }

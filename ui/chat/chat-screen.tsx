@@ -2,8 +2,9 @@ import { useMemo } from 'react';
 import type { Vorl } from '../../core/foundation/records.ts';
 import { EmptyState } from '../shell/kit/controls.tsx';
 import type { VorlView } from '../shell/live/use-vorl.ts';
+import { vorlHref } from '../shell/routes.ts';
 import { Avatar } from '../village/avatar/avatar.tsx';
-import { ChatHeader } from './chat-header.tsx';
+import { ChatHeader, HeaderLink } from './chat-header.tsx';
 import { Conversation } from './conversation.tsx';
 import { VorlAtWork } from './vorl-at-work.tsx';
 import { VorlComposer } from './vorl-composer.tsx';
@@ -16,9 +17,11 @@ interface ChatScreenProps {
   onSeen(): void;
 }
 
+const IDLE = 'Here for you';
+
 /** The owner's chat with one vorl. */
 export function ChatScreen({ state, unreadElsewhere, onSeen }: ChatScreenProps) {
-  const { vorl, mood, thinking, phase } = state;
+  const { vorl, mood, statusText, thinking, phase } = state;
   const voices = useMemo(() => ({ vorl: vorl as Vorl, nameOf: () => (vorl as Vorl).name }), [vorl]);
   if (!vorl) return null;
   return (
@@ -27,7 +30,18 @@ export function ChatScreen({ state, unreadElsewhere, onSeen }: ChatScreenProps) 
       name={vorl.name}
       voices={voices}
       receipt={phase === 'delivered' ? 'Delivered' : 'Read'}
-      header={<ChatHeader {...state} vorl={vorl} unreadElsewhere={unreadElsewhere} />}
+      header={
+        <ChatHeader
+          picture={<Avatar look={vorl.look} mood={mood} size={40} title="" still />}
+          name={vorl.name}
+          words={statusText === IDLE ? '' : statusText}
+          connected={state.connected}
+          unreadElsewhere={unreadElsewhere}
+        >
+          <HeaderLink icon="activity" name="Activity" href={vorlHref(vorl.id, 'activity')} />
+          <HeaderLink icon="doc" name="Documents" href={vorlHref(vorl.id, 'documents')} />
+        </ChatHeader>
+      }
       greeting={
         !thinking && (
           <EmptyState

@@ -1,9 +1,8 @@
 import { ActivityPage } from '../chat/tasks/activity-page.tsx';
 import { DocumentsPage } from '../settings/vorl/documents.tsx';
-import { Icon } from './kit/icon.tsx';
 import type { VorlView } from './live/use-vorl.ts';
 import { vorlHref } from './routes.ts';
-import './vorl-page.css';
+import { SidePage } from './side-page.tsx';
 
 const PAGES = { activity: ActivityPage, documents: DocumentsPage };
 
@@ -13,11 +12,8 @@ export function VorlPage({ page, state }: { page: keyof typeof PAGES; state: Vor
   const Page = PAGES[page];
   if (!vorl) return null;
   return (
-    <section className="vorl-page" aria-label={`${vorl.name}'s ${page}`}>
-      <a className="button is-quiet vorl-page-back" href={vorlHref(vorl.id)}>
-        <Icon name="back" /> {vorl.name}
-      </a>
+    <SidePage label={`${vorl.name}'s ${page}`} chat={{ href: vorlHref(vorl.id), name: vorl.name }}>
       <Page state={state} />
-    </section>
+    </SidePage>
   );
 }

@@ -10,11 +10,12 @@ import {
 import type { Group, Message, Vorl } from '../../../core/foundation/records.ts';
 import { EmptyState } from '../../shell/kit/controls.tsx';
 import type { GroupView } from '../../shell/live/use-group.ts';
+import { groupHref } from '../../shell/routes.ts';
 import { GroupAvatar } from '../../village/avatar/group-avatar.tsx';
+import { ChatHeader, HeaderLink } from '../chat-header.tsx';
 import { Conversation } from '../conversation.tsx';
 import { GroupAtWork } from './group-at-work.tsx';
 import { GroupComposer } from './group-composer.tsx';
-import { GroupHeader } from './group-header.tsx';
 import { markMentions } from './mentions.tsx';
 
 interface GroupChatProps {
@@ -44,15 +45,16 @@ export function GroupChat({ state, group, vorls, unreadElsewhere, onSeen }: Grou
       messages={messages}
       receipt={receiptOf(sent, labels)}
       header={
-        <GroupHeader
-          groupId={group.id}
-          title={title}
-          members={members}
-          // Without a name of its own, the title says who they are.
+        <ChatHeader
+          picture={<GroupAvatar members={members} size={40} />}
+          name={title}
+          // Without a name of its own, the group is called after them already.
           words={group.name && nameList(labels.map(({ label }) => label))}
           connected={state.connected}
           unreadElsewhere={unreadElsewhere}
-        />
+        >
+          <HeaderLink icon="info" name="Details" href={groupHref(group.id, 'info')} />
+        </ChatHeader>
       }
       greeting={
         <EmptyState art={<GroupAvatar members={members} size={150} />} title="Say hi to everyone">

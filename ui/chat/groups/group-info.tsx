@@ -10,13 +10,12 @@ import type { Group, Vorl } from '../../../core/foundation/records.ts';
 import { groupsApi } from '../../shell/client/groups.ts';
 import { errorText } from '../../shell/client/request.ts';
 import { Page, Segmented, Sheet } from '../../shell/kit/controls.tsx';
-import { Icon } from '../../shell/kit/icon.tsx';
 import { toast } from '../../shell/kit/toast.tsx';
 import { groupHref } from '../../shell/routes.ts';
+import { SidePage } from '../../shell/side-page.tsx';
 import { GroupAvatar } from '../../village/avatar/group-avatar.tsx';
 import { FaceAndName } from './face-and-name.tsx';
 import { membersOf } from './group-chat.tsx';
-import '../../shell/vorl-page.css';
 import './group-info.css';
 
 const REPLY_MODES: { value: GroupReplyMode; label: string }[] = [
@@ -39,10 +38,7 @@ export function GroupInfo({ group, vorls }: GroupInfoProps) {
   const isFull = members.length >= MAX_GROUP_MEMBERS;
 
   return (
-    <section className="vorl-page" aria-label={`Details of ${title}`}>
-      <a className="button is-quiet vorl-page-back" href={groupHref(group.id)}>
-        <Icon name="back" /> Chat
-      </a>
+    <SidePage label={`Details of ${title}`} chat={{ href: groupHref(group.id), name: 'Chat' }}>
       <Page title="Group details" actions={<GroupAvatar members={members} size={56} />}>
         <NameField key={group.name} group={group} placeholder={groupTitle('', groupLabels(members))} />
 
@@ -99,7 +95,7 @@ export function GroupInfo({ group, vorls }: GroupInfoProps) {
         )}
         <DeleteGroup group={group} title={title} />
       </Page>
-    </section>
+    </SidePage>
   );
 }
 

@@ -1,0 +1,22 @@
+import type { ReactNode } from 'react';
+import { Icon } from './kit/icon.tsx';
+import './side-page.css';
+
+interface SidePageProps {
+  label: string;
+  /** The chat that it belongs to. */
+  chat: { href: string; name: string };
+  children: ReactNode;
+}
+
+/** What there is beside a chat, with the way back to it. */
+export function SidePage({ label, chat, children }: SidePageProps) {
+  return (
+    <section className="side-page" aria-label={label}>
+      <a className="button is-quiet side-page-back" href={chat.href}>
+        <Icon name="back" /> {chat.name}
+      </a>
+      {children}
+    </section>
+  );
+}
