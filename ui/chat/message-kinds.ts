@@ -2,6 +2,7 @@ import type { ComponentType } from 'react';
 import type { Message, MessageKind } from '../../core/foundation/records.ts';
 import { ApprovalCard } from './cards/approval-card.tsx';
 import { FoundCards } from './cards/found-cards.tsx';
+import { RelayCard } from './cards/mail-and-relay-cards.tsx';
 import { QuestionCard, ReminderCard, ResultCard, SuggestionCard, TaskCard } from './cards/work-cards.tsx';
 import { Notice, Words } from './message-words.tsx';
 
@@ -21,6 +22,7 @@ const SHOWN_BY: Partial<Record<MessageKind, ComponentType<MessageProps>>> = {
   suggestion: SuggestionCard,
   reminder: ReminderCard,
   cards: FoundCards,
+  relay: RelayCard,
 };
 
 export const componentOf = (kind: MessageKind): ComponentType<MessageProps> => SHOWN_BY[kind] ?? Words;

@@ -4,7 +4,7 @@ import './card.css';
 
 interface CardProps {
   icon: IconName;
-  tone: 'accent' | 'muted' | 'orange' | 'green' | 'red' | 'blue';
+  tone: 'accent' | 'muted' | 'orange' | 'green' | 'red' | 'blue' | 'indigo';
   /** What the card is, in a few words. */
   title: ReactNode;
   children: ReactNode;

@@ -1,12 +1,5 @@
 import { useMemo } from 'react';
-import {
-  type GroupLabel,
-  groupLabels,
-  groupTitle,
-  nameList,
-  readers,
-  turnsOf,
-} from '../../../core/foundation/group-names.ts';
+import { groupTitle, nameList, readers } from '../../../core/foundation/group-names.ts';
 import type { Group, Message, Vorl } from '../../../core/foundation/records.ts';
 import { EmptyState } from '../../shell/kit/controls.tsx';
 import type { GroupView } from '../../shell/live/use-group.ts';
@@ -16,6 +9,7 @@ import { ChatHeader, HeaderLink } from '../chat-header.tsx';
 import { Conversation } from '../conversation.tsx';
 import { GroupAtWork } from './group-at-work.tsx';
 import { GroupComposer } from './group-composer.tsx';
+import { type Member, membersOf } from './members.ts';
 import { markMentions } from './mentions.tsx';
 
 interface GroupChatProps {
@@ -30,12 +24,12 @@ interface GroupChatProps {
 /** The owner's chat with several vorls at once. */
 export function GroupChat({ state, group, vorls, unreadElsewhere, onSeen }: GroupChatProps) {
   const members = useMemo(() => membersOf(group, vorls), [group, vorls]);
-  const labels = useMemo(() => groupLabels(members), [members]);
-  const voices = useMemo(() => voicesOf(labels, vorls), [labels, vorls]);
+  const voices = useMemo(() => voicesOf(members, vorls), [members, vorls]);
   const messages = useMemo(() => state.messages.filter(isByOneOf(vorls)), [state.messages, vorls]);
-  const sent = messages.findLast(({ role }) => role === 'owner');
-  const isAnswering = sent?.data.pending === true;
-  const title = groupTitle(group.name, labels);
+  const sent = messages.filter(({ role }) => role === 'owner');
+  const waiting = sent.filter(({ data }) => data.pending === true);
+  const title = groupTitle(group.name, members);
+  const faces = members.map(({ vorl }) => vorl);
 
   return (
     <Conversation
@@ -43,13 +37,13 @@ export function GroupChat({ state, group, vorls, unreadElsewhere, onSeen }: Grou
       name={title}
       voices={voices}
       messages={messages}
-      receipt={receiptOf(sent, labels)}
+      receipt={receiptOf(sent.at(-1), members)}
       header={
         <ChatHeader
-          picture={<GroupAvatar members={members} size={40} />}
+          picture={<GroupAvatar members={faces} size={40} />}
           name={title}
           // Without a name of its own, the group is called after them already.
-          words={group.name && nameList(labels.map(({ label }) => label))}
+          words={group.name && nameList(members.map(({ label }) => label))}
           connected={state.connected}
           unreadElsewhere={unreadElsewhere}
         >
@@ -57,18 +51,12 @@ export function GroupChat({ state, group, vorls, unreadElsewhere, onSeen }: Grou
         </ChatHeader>
       }
       greeting={
-        <EmptyState art={<GroupAvatar members={members} size={150} />} title="Say hi to everyone">
+        <EmptyState art={<GroupAvatar members={faces} size={150} />} title="Say hi to everyone">
           They all hear what you say here. Use @ to ask one in particular.
         </EmptyState>
       }
       atWork={
-        <GroupAtWork
-          members={members}
-          labels={labels}
-          turns={isAnswering ? turnsOf(sent.data) : {}}
-          pondering={state.pondering}
-          doing={state.doing}
-        />
+        <GroupAtWork members={members} waiting={waiting} pondering={state.pondering} doing={state.doing} />
       }
       composer={(place) => (
         <GroupComposer
@@ -76,8 +64,7 @@ export function GroupChat({ state, group, vorls, unreadElsewhere, onSeen }: Grou
           groupId={group.id}
           title={title}
           members={members}
-          labels={labels}
-          isAnswering={isAnswering}
+          isAnswering={waiting.length > 0}
         />
       )}
       onSeen={onSeen}
@@ -85,16 +72,12 @@ export function GroupChat({ state, group, vorls, unreadElsewhere, onSeen }: Grou
   );
 }
 
-/** The members' records, in their order. */
-export const membersOf = (group: Group, vorls: Vorl[]): Vorl[] =>
-  group.members.flatMap(({ vorlId }) => vorls.find(({ id }) => id === vorlId) ?? []);
-
-function voicesOf(labels: GroupLabel[], vorls: Vorl[]) {
+function voicesOf(members: Member[], vorls: Vorl[]) {
   const nameOf = (vorlId: unknown) =>
-    labels.find((member) => member.vorlId === vorlId)?.label ??
+    members.find((member) => member.vorlId === vorlId)?.label ??
     vorls.find(({ id }) => id === vorlId)?.name ??
     'Someone';
-  return { nameOf, group: { labels, vorls, mark: (text: string) => markMentions(text, labels) } };
+  return { nameOf, group: { labels: members, vorls, mark: (text: string) => markMentions(text, members) } };
 }
 
 /** A vorl that is deleted takes its messages with it. */
@@ -104,9 +87,9 @@ const isByOneOf = (vorls: Vorl[]) => {
 };
 
 /** Who has read the owner's message. */
-function receiptOf(sent: Message | undefined, labels: GroupLabel[]): string {
+function receiptOf(sent: Message | undefined, members: Member[]): string {
   const read = sent ? readers(sent.data) : [];
-  const names = labels.filter(({ vorlId }) => read.includes(vorlId)).map(({ label }) => label);
+  const names = members.filter(({ vorlId }) => read.includes(vorlId)).map(({ label }) => label);
   if (names.length === 0) return 'Delivered';
-  return `Read by ${names.length === labels.length ? 'everyone' : nameList(names)}`;
+  return `Read by ${names.length === members.length ? 'everyone' : nameList(names)}`;
 }

@@ -1,7 +1,6 @@
 import { useState } from 'react';
 import {
   type GroupReplyMode,
-  groupLabels,
   groupTitle,
   MAX_GROUP_MEMBERS,
   MIN_GROUP_MEMBERS,
@@ -15,7 +14,7 @@ import { groupHref } from '../../shell/routes.ts';
 import { SidePage } from '../../shell/side-page.tsx';
 import { GroupAvatar } from '../../village/avatar/group-avatar.tsx';
 import { FaceAndName } from './face-and-name.tsx';
-import { membersOf } from './group-chat.tsx';
+import { type Member, membersOf } from './members.ts';
 import './group-info.css';
 
 const REPLY_MODES: { value: GroupReplyMode; label: string }[] = [
@@ -32,16 +31,14 @@ interface GroupInfoProps {
 /** What the owner can change about a group. Each change shows when the core has made it. */
 export function GroupInfo({ group, vorls }: GroupInfoProps) {
   const members = membersOf(group, vorls);
-  const others = vorls.filter((vorl) => !members.includes(vorl));
-  const title = groupTitle(group.name, groupLabels(members));
-  const canLeave = members.length > MIN_GROUP_MEMBERS;
-  const isFull = members.length >= MAX_GROUP_MEMBERS;
-
+  const title = groupTitle(group.name, members);
   return (
     <SidePage label={`Details of ${title}`} chat={{ href: groupHref(group.id), name: 'Chat' }}>
-      <Page title="Group details" actions={<GroupAvatar members={members} size={56} />}>
-        <NameField key={group.name} group={group} placeholder={groupTitle('', groupLabels(members))} />
-
+      <Page
+        title="Group details"
+        actions={<GroupAvatar members={members.map(({ vorl }) => vorl)} size={56} />}
+      >
+        <NameField group={group} placeholder={groupTitle('', members)} />
         <h2 className="group-title">Who answers</h2>
         <Segmented
           label="Who answers"
@@ -50,50 +47,8 @@ export function GroupInfo({ group, vorls }: GroupInfoProps) {
           onChange={(replyMode) => change(groupsApi.update(group.id, { replyMode }))}
         />
         <p className="group-note">When you ask nobody in particular. With @ you choose yourself.</p>
-
-        <h2 className="group-title">Members</h2>
-        <ul className="group" aria-label="Members">
-          {members.map((vorl) => (
-            <li key={vorl.id} className="row">
-              <FaceAndName vorl={vorl} />
-              {canLeave && (
-                <button
-                  type="button"
-                  className="button is-small"
-                  aria-label={`Remove ${vorl.name}`}
-                  onClick={() => change(groupsApi.removeMember(group.id, vorl.id))}
-                >
-                  Remove
-                </button>
-              )}
-            </li>
-          ))}
-        </ul>
-        {!canLeave && <p className="group-note">A group needs at least {MIN_GROUP_MEMBERS} vorls.</p>}
-        {isFull && <p className="group-note">A group holds up to {MAX_GROUP_MEMBERS} vorls.</p>}
-
-        {others.length > 0 && !isFull && (
-          <>
-            <h2 className="group-title">Add</h2>
-            <ul className="group" aria-label="Vorls to add">
-              {others.map((vorl) => (
-                <li key={vorl.id} className="row">
-                  <FaceAndName vorl={vorl} />
-                  <button
-                    type="button"
-                    className="button is-small"
-                    aria-label={`Add ${vorl.name}`}
-                    onClick={() => change(groupsApi.addMember(group.id, vorl.id))}
-                  >
-                    Add
-                  </button>
-                </li>
-              ))}
-            </ul>
-            <p className="group-note">Who joins later doesn't learn what was said before.</p>
-          </>
-        )}
-        <DeleteGroup group={group} title={title} />
+        <Members groupId={group.id} members={members} vorls={vorls} />
+        <DeleteGroup groupId={group.id} title={title} />
       </Page>
     </SidePage>
   );
@@ -107,37 +62,87 @@ async function change(request: Promise<unknown>): Promise<void> {
   }
 }
 
-/** Saves the name when the owner is done with it. */
+/** Saves the name when the owner leaves it. */
 function NameField({ group, placeholder }: { group: Group; placeholder: string }) {
-  const [name, setName] = useState(group.name);
-  const save = () => {
-    if (name.trim() !== group.name) void change(groupsApi.update(group.id, { name }));
-  };
+  const [draft, setDraft] = useState<string | null>(null);
+
+  async function save(): Promise<void> {
+    if (draft === null) return;
+    await change(groupsApi.update(group.id, { name: draft }));
+    setDraft(null);
+  }
+
   return (
     <label className="field">
       Name
       <input
-        value={name}
+        value={draft ?? group.name}
         maxLength={60}
         placeholder={placeholder}
-        onChange={(event) => setName(event.target.value)}
+        onChange={(event) => setDraft(event.target.value)}
         onBlur={save}
-        onKeyDown={(event) => event.key === 'Enter' && save()}
+        onKeyDown={({ key }) => key === 'Enter' && save()}
       />
     </label>
   );
 }
 
-function DeleteGroup({ group, title }: { group: Group; title: string }) {
+interface MembersProps {
+  groupId: string;
+  members: Member[];
+  vorls: Vorl[];
+}
+
+/** The members, and below them those who could join. It is one list, so that the focus goes along with a vorl. */
+function Members({ groupId, members, vorls }: MembersProps) {
+  const isMember = ({ id }: Vorl) => members.some(({ vorlId }) => vorlId === id);
+  const others = vorls.filter((vorl) => !isMember(vorl));
+  const isSmall = members.length <= MIN_GROUP_MEMBERS;
+  const isFull = members.length >= MAX_GROUP_MEMBERS;
+  return (
+    <>
+      <h2 className="group-title">Members</h2>
+      <ul className="group" aria-label="Members">
+        {[...members.map(({ vorl }) => vorl), ...others].map((vorl) => {
+          const [verb, act, cannot] = isMember(vorl)
+            ? (['Remove', groupsApi.removeMember, isSmall] as const)
+            : (['Add', groupsApi.addMember, isFull] as const);
+          return (
+            <li key={vorl.id} className="row">
+              <FaceAndName vorl={vorl} />
+              <button
+                type="button"
+                className={`button is-small ${verb === 'Add' ? '' : 'is-quiet'}`}
+                aria-label={`${verb} ${vorl.name}`}
+                disabled={cannot}
+                onClick={() => change(act(groupId, vorl.id))}
+              >
+                {verb}
+              </button>
+            </li>
+          );
+        })}
+      </ul>
+      <p className="group-note">
+        A group has {MIN_GROUP_MEMBERS} to {MAX_GROUP_MEMBERS} vorls. Who joins later doesn't learn what was
+        said before.
+      </p>
+    </>
+  );
+}
+
+function DeleteGroup({ groupId, title }: { groupId: string; title: string }) {
   const [isAsking, setIsAsking] = useState(false);
   return (
     <div className="group group-info-end">
       <button type="button" className="row is-danger" onClick={() => setIsAsking(true)}>
-        <span className="row-text">Delete group</span>
+        Delete group
       </button>
       {isAsking && (
         <Sheet title={`Delete ${title}?`} onClose={() => setIsAsking(false)}>
-          <p>Everything said here goes with it. Your vorls stay, and so do their own chats.</p>
+          <p className="group-farewell">
+            Everything said here goes with it. Your vorls stay, and so do their own chats.
+          </p>
           <div className="actions">
             <button type="button" className="button" onClick={() => setIsAsking(false)}>
               Cancel
@@ -145,7 +150,7 @@ function DeleteGroup({ group, title }: { group: Group; title: string }) {
             <button
               type="button"
               className="button is-danger"
-              onClick={() => change(groupsApi.remove(group.id))}
+              onClick={() => change(groupsApi.remove(groupId))}
             >
               Delete
             </button>

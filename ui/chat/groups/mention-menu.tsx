@@ -1,35 +1,32 @@
 import { type RefObject, useEffect, useEffectEvent, useId, useState } from 'react';
-import type { Vorl } from '../../../core/foundation/records.ts';
 import { Icon } from '../../shell/kit/icon.tsx';
 import { isComposing } from '../../shell/kit/keyboard.ts';
 import { Avatar } from '../../village/avatar/avatar.tsx';
+import type { Member } from './members.ts';
 import './mention-menu.css';
 
-export interface Mentionable {
-  /** As it is written after the "@". */
-  name: string;
-  /** Null for all of them. */
-  vorl: Vorl | null;
-}
+/** What a text says that speaks to all members. */
+const EVERYONE = 'everyone';
 
 interface MentionMenuProps {
   field: RefObject<HTMLTextAreaElement | null>;
-  mentionables: Mentionable[];
+  members: Member[];
 }
 
 /**
  * Offers the names that fit while the owner types one after an "@". It listens to the field itself, before anyone else
  * does, so the field needs to know nothing of it.
  */
-export function MentionMenu({ field, mentionables }: MentionMenuProps) {
+export function MentionMenu({ field, members }: MentionMenuProps) {
   const listId = useId();
   const [typed, setTyped] = useState<TypedName | null>(null);
   const [chosen, setChosen] = useState(0);
-  const fitting = typed ? mentionables.filter(({ name }) => beginsWith(name, typed.letters)) : [];
-  const isWhole = fitting.length === 1 && fitting[0]?.name.length === typed?.letters.length;
+  const names = [...members.map(({ label }) => label), EVERYONE];
+  const fitting = typed ? names.filter((name) => beginsWith(name, typed.letters)) : [];
+  const isWhole = fitting.length === 1 && fitting[0]?.length === typed?.letters.length;
   const offered = isWhole ? [] : fitting;
 
-  function choose({ name }: Mentionable): void {
+  function choose(name: string): void {
     if (!field.current || !typed) return;
     field.current.setSelectionRange(typed.start, typed.end);
     // Old as it is, nothing else leaves the owner a way to undo it.
@@ -81,9 +78,9 @@ export function MentionMenu({ field, mentionables }: MentionMenuProps) {
   if (!isOpen) return null;
   return (
     <div id={listId} className="mention-menu" role="listbox" aria-label="Who you ask">
-      {offered.map((mentionable, place) => (
+      {offered.map((name, place) => (
         <button
-          key={mentionable.name}
+          key={name}
           id={optionId(place)}
           type="button"
           role="option"
@@ -91,18 +88,18 @@ export function MentionMenu({ field, mentionables }: MentionMenuProps) {
           aria-selected={place === chosen}
           // The field keeps the focus, and a phone its keyboard.
           onMouseDown={(event) => event.preventDefault()}
-          onClick={() => choose(mentionable)}
+          onClick={() => choose(name)}
         >
-          {mentionable.vorl ? (
-            <Avatar look={mentionable.vorl.look} size={30} title="" still />
-          ) : (
-            <Icon name="people" />
-          )}
-          {mentionable.name}
+          <Face of={members.find(({ label }) => label === name)} />
+          {name}
         </button>
       ))}
     </div>
   );
+}
+
+function Face({ of: member }: { of: Member | undefined }) {
+  return member ? <Avatar look={member.vorl.look} size={30} title="" still /> : <Icon name="people" />;
 }
 
 /** A name of which the owner has typed the beginning, at the cursor. */

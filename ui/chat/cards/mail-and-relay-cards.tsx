@@ -1,0 +1,32 @@
+// Cards on what a vorl passed on, or heard, outside of its chat.
+
+import type { IconName } from '../../shell/kit/icon.tsx';
+import { LightMarkdown } from '../../shell/markdown/light-markdown.tsx';
+import { vorlHref } from '../../shell/routes.ts';
+import type { MessageProps } from '../message-kinds.ts';
+import { type RelayCardView, relayCardView } from '../messages/mail-and-relay.ts';
+import { Card } from './card.tsx';
+
+/** What two vorls said to each other, or how a project ended that one passed to the other. */
+export function RelayCard({ message }: MessageProps) {
+  const view = relayCardView(message);
+  if (!view) return null;
+  const { kind, note, title, text, other } = view;
+  return (
+    <Card {...signOf(view)} title={note}>
+      {title && <p className="card-words">{title}</p>}
+      {text && <LightMarkdown text={text} />}
+      {kind === 'done' && (
+        <a className="button is-small" href={vorlHref(other.id)}>
+          Open {other.name}'s chat
+        </a>
+      )}
+    </Card>
+  );
+}
+
+function signOf({ kind, status }: RelayCardView): { icon: IconName; tone: 'indigo' | 'green' | 'muted' } {
+  if (kind === 'message') return { icon: 'reply', tone: 'indigo' };
+  if (kind === 'pass_on') return { icon: 'external', tone: 'indigo' };
+  return status === 'completed' ? { icon: 'check', tone: 'green' } : { icon: 'x', tone: 'muted' };
+}
