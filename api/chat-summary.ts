@@ -1,8 +1,8 @@
 import { attachmentPreview, documentRef, filesLine, readFiles } from '../core/foundation/message-data.ts';
 import type { Message, Vorl } from '../core/foundation/records.ts';
 import { truncate } from '../core/foundation/text.ts';
+import { pendingCallsOf } from '../core/foundation/waiting-on.ts';
 import type { VorlRuntime } from '../core/runtime/runtime.ts';
-import { pendingCallsOf } from '../core/runtime/work/waiting-calls.ts';
 import type { ChatSummary, LastWords } from './views.ts';
 
 /** How far back the last words are looked for, past cards and marks that say nothing in a list. */

@@ -26,7 +26,7 @@ function says(text: string, role: Message['role'] = 'owner', channel = 'web'): M
 }
 
 const noteFor = (turn: Partial<ChatTurn>) =>
-  turnNote(runtime.context, session, runtime.vorl, { messages: [], channel: 'web', ...turn });
+  turnNote(runtime.context, session, runtime.vorl, { messages: [], channel: 'web', style: null, ...turn });
 
 const note = (text: string) => session.append({ role: 'note', text });
 

@@ -1,6 +1,7 @@
 // Gathers what the runtime note of a chat tells the brain.
 
 import type { FolderGrant, Message, Task, Vorl } from '../../foundation/records.ts';
+import { pendingCallsOf } from '../../foundation/waiting-on.ts';
 import type { RuntimeContext } from '../../runtime/context.ts';
 import { isMemoryBrief } from '../memory/memory-brief.ts';
 import { MemoryService } from '../memory/memory-service.ts';
@@ -22,14 +23,16 @@ export interface ChatTurn {
   channel: string;
   /** What the vorl said when it picked up; only on a voice call. */
   greeting?: string | null;
+  /** How the owner writes to this vorl. */
+  style: WritingStyle | null;
 }
 
 /** The runtime note that follows the owner's messages. */
 export function turnNote(context: RuntimeContext, session: Session, vorl: Vorl, turn: ChatTurn): string {
-  const { messages, channel, greeting } = turn;
+  const { messages, channel, greeting, style } = turn;
   const owner = context.store.getOwner(vorl.ownerId);
   const about = messages.length > 0 ? messages.map(({ text }) => text) : vorl.responsibilities;
-  const facts = chatFacts(context, session, vorl, { channel, about: about.join(' ') });
+  const facts = chatFacts(context, session, vorl, { channel, about: about.join(' '), style });
   const { timezone, locale } = facts;
   return runtimeNote({
     ...facts,
@@ -54,13 +57,12 @@ export function chatFacts(
   context: RuntimeContext,
   session: Session,
   vorl: Vorl,
-  { channel, about }: { channel: string; about: string },
+  { channel, about, style }: { channel: string; about: string; style: WritingStyle | null },
 ): RuntimeNote {
   const { store, clock } = context;
   const owner = store.getOwner(vorl.ownerId);
   const timezone = owner?.timezone ?? 'UTC';
   const openTasks = openTasksOf(context, vorl.id);
-  const style = styleLine(ownerStyle(context, vorl.id, channel), vorl.tone, firstNameOf(owner));
   return {
     now: clock.now(),
     timezone,
@@ -71,7 +73,7 @@ export function chatFacts(
     openQuestions: openQuestions(context, vorl.id),
     pendingApprovals: store.listApprovals(vorl.id, 'pending').length,
     apps: context.catalog(vorl.id).apps.map(({ title }) => title),
-    style: styleOnce(session, style),
+    style: styleOnce(session, styleLine(style, vorl.tone, firstNameOf(owner))),
     memory: memoryNote(context, session, vorl.id, about),
   };
 }
@@ -119,10 +121,11 @@ function taskDetails({ store, clock }: RuntimeContext, tasks: Task[], timeZone: 
 /** What projects wait to hear from their owner. */
 function openQuestions({ store }: RuntimeContext, vorlId: string): RuntimeNote['openQuestions'] {
   const waiting = store.tasksWithStatus(['waiting']).filter((task) => task.vorlId === vorlId);
-  return waiting.flatMap(({ title, waiting }) => {
-    const calls = waiting?.calls.filter(({ state }) => state === 'pending') ?? [];
-    const cards = calls.map(({ questionId }) => questionId && store.getMessage(questionId));
-    return cards.flatMap((card) => (card ? [{ id: card.id, question: card.text, taskTitle: title }] : []));
+  return waiting.flatMap((task) => {
+    const cards = pendingCallsOf(task).map(({ questionId }) => questionId && store.getMessage(questionId));
+    return cards.flatMap((card) =>
+      card ? [{ id: card.id, question: card.text, taskTitle: task.title }] : [],
+    );
   });
 }
 

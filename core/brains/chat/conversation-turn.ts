@@ -10,22 +10,22 @@ import { imagesOf, ownerLine, ownerText, picturesNote } from '../prompts/owner-m
 import { answerThisNote } from '../prompts/runtime-note.ts';
 import { polishReply } from '../tone/reply-checks.ts';
 import { checkingPhrase } from '../tone/tones.ts';
-import { emojiCap } from '../tone/writing-style.ts';
+import { emojiCap, type WritingStyle } from '../tone/writing-style.ts';
 import { pauseBeforeRetry, whyNoAnswer } from './brain-trouble.ts';
 import { needsThought } from './call-talk.ts';
 import { picturesForBrain, withText } from './chat-frame.ts';
-import { openTasksOf, ownerStyle, turnNote } from './chat-note.ts';
+import { ownerStyle, turnNote } from './chat-note.ts';
 import { openConversation, withinReach } from './compaction.ts';
 import {
   denyFalseSends,
   hasSearched,
-  isWorking,
   promisesNothing,
   rewriteReason,
+  startOfTurn,
   type TurnSoFar,
   writtenAgain,
 } from './reply-review.ts';
-import { failedResultsOf, type Session } from './session.ts';
+import { failedResultsOf, type Session, toolResultsOf } from './session.ts';
 import { TurnVoice } from './turn-voice.ts';
 
 /** After these there is nothing more to say. */
@@ -82,6 +82,7 @@ class ConversationTurn {
   readonly #signal: AbortSignal;
   readonly #session: Session;
   readonly #voice: TurnVoice;
+  readonly #style: WritingStyle | null;
   readonly #soFar: TurnSoFar;
   #retries = 0;
   #hasRewritten = false;
@@ -93,16 +94,10 @@ class ConversationTurn {
     this.#signal = signal;
     this.#session = session;
     this.#voice = voice;
+    this.#style = ownerStyle(context, vorl.id, voice.channel);
     const offersSearch = session.record.tools.some(({ name }) => name === 'search_web');
-    this.#soFar = {
-      vorlName: vorl.name,
-      asked: messages.map(({ text }) => text).join(' '),
-      heard: context.store.countOwnerMessages(vorl.id, messages.length + 10) - messages.length,
-      said: context.store.recentVorlTexts(vorl.id, 8),
-      projects: openTasksOf(context, vorl.id),
-      canSearch: offersSearch && context.services.webSearchEnabled(),
-      results: [],
-    };
+    const canSearch = offersSearch && context.services.webSearchEnabled();
+    this.#soFar = startOfTurn(context, vorl, { chat: vorl.id, messages, canSearch });
   }
 
   /** Takes the owner's messages into the chat, and after them what the brain should know right now. */
@@ -112,6 +107,7 @@ class ConversationTurn {
       messages: this.#messages,
       channel,
       greeting: call && String(call.data.greeting ?? 'Hello!'),
+      style: this.#style,
     });
     const notes = [
       aboutNow,
@@ -225,11 +221,9 @@ class ConversationTurn {
     if (reply.toolCalls.length > 0) return reply;
     const stillPromises =
       this.#hasRewritten && reply.stopReason !== 'refusal' && promisesNothing(reply.text, this.#soFar);
-    const style = ownerStyle(this.#context, this.#vorl.id, this.#voice.channel);
-    const mostEmoji = this.#voice.call ? 0 : emojiCap(this.#vorl.tone, style);
+    const mostEmoji = this.#voice.call ? 0 : emojiCap(this.#vorl.tone, this.#style);
     const polished = polishReply(stillPromises ? NOT_STARTED : reply.text, mostEmoji);
-    if (isWorking(this.#soFar)) return withText(reply, polished);
-    return withText(reply, denyFalseSends(this.#context, this.#vorl.id, polished, NOTHING_SENT));
+    return withText(reply, denyFalseSends(this.#context, this.#soFar, polished, NOTHING_SENT));
   }
 
   #finish(reply: TurnResult): Message | null {
@@ -275,12 +269,7 @@ class ConversationTurn {
       },
       toolCalls,
     );
-    const results = handled.map(({ call: { id, name, result } }) => ({
-      callId: id,
-      name,
-      content: result?.content ?? 'Pending.',
-      isError: result?.isError ?? false,
-    }));
+    const results = toolResultsOf(handled.map(({ call }) => call));
     this.#session.append({ role: 'tool_results', results });
     this.#soFar.results.push(...results);
 

@@ -22,7 +22,8 @@ export async function checkInAfterAway(
   if (!vorl) return null;
   const session = await openConversation(context, vorl);
   const about = vorl.responsibilities.join(' ');
-  const facts = runtimeNote(chatFacts(context, session, vorl, { channel: 'web', about }));
+  const style = ownerStyle(context, vorlId, 'web');
+  const facts = runtimeNote(chatFacts(context, session, vorl, { channel: 'web', about, style }));
   const note: TranscriptEntry = { role: 'note', text: `${facts}\n\n${brief}` };
 
   const { system, tools } = session.record;
@@ -35,8 +36,7 @@ export async function checkInAfterAway(
   const isFitting = reply.text.trim() && reply.toolCalls.length === 0 && reply.stopReason !== 'refusal';
   if (signal.aborted || !isFitting) return null;
 
-  const mostEmoji = emojiCap(vorl.tone, ownerStyle(context, vorlId, 'web'));
-  const polished = withText(reply, polishReply(reply.text, mostEmoji));
+  const polished = withText(reply, polishReply(reply.text, emojiCap(vorl.tone, style)));
   session.append(note, polished.message);
   return context.postMessage({
     vorlId,

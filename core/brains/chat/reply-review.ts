@@ -1,6 +1,6 @@
 // Holds a finished reply against what the vorl really did and read before it answered.
 
-import type { Task, ToolCallResult, TranscriptEntry } from '../../foundation/records.ts';
+import type { Message, Task, ToolCallResult, TranscriptEntry, Vorl } from '../../foundation/records.ts';
 import type { RuntimeContext } from '../../runtime/context.ts';
 import {
   claimsSent,
@@ -11,10 +11,11 @@ import {
 } from '../../runtime/talk/reply-claims.ts';
 import type { TurnResult } from '../models/model.ts';
 import { needsCurrentInfo, notYetHappened, replyProblem, rewriteNote } from '../tone/reply-checks.ts';
+import { openTasksOf } from './chat-note.ts';
 import { pricesNote, unconfirmedPrices } from './price-check.ts';
 
 export interface TurnSoFar {
-  vorlName: string;
+  vorl: Vorl;
   /** What the owner wrote this time. */
   asked: string;
   /** How many messages the owner had written before; ten stand for any more. */
@@ -39,6 +40,24 @@ const NOTHING_RUNS =
 const SEARCH_FIRST =
   "That needs current information, so look it up before you answer: use search_web (then read_page on a result if you need more), and answer from what you find. Don't answer it from memory, and don't say you searched unless you did.";
 
+/** What a turn that answers these messages knows before its first reply. */
+export function startOfTurn(
+  context: RuntimeContext,
+  vorl: Vorl,
+  { chat, messages, canSearch }: { chat: string; messages: Message[]; canSearch: boolean },
+): TurnSoFar {
+  const { store } = context;
+  return {
+    vorl,
+    asked: messages.map(({ text }) => text).join(' '),
+    heard: store.countOwnerMessages(chat, messages.length + 10) - messages.length,
+    said: store.recentVorlTexts(chat, 8),
+    projects: openTasksOf(context, vorl.id),
+    canSearch,
+    results: [],
+  };
+}
+
 /** Why the brain should write the reply again, in words for the brain; null when it can go out. */
 export function rewriteReason(reply: TurnResult, turn: TurnSoFar): string | null {
   const { text } = reply;
@@ -52,8 +71,13 @@ export function rewriteReason(reply: TurnResult, turn: TurnSoFar): string | null
 
 export function whatSoundsWrong({ text, timing }: TurnResult, turn: TurnSoFar): string | null {
   if (timing && timing.totalMs > SLOW_REPLY_MS) return null;
-  const searching = { possible: turn.canSearch, done: hasSearched(turn) };
-  return replyProblem(text, { ...turn, working: isWorking(turn), searching });
+  return replyProblem(text, {
+    vorlName: turn.vorl.name,
+    heard: turn.heard,
+    said: turn.said,
+    working: isWorking(turn),
+    searching: { possible: turn.canSearch, done: hasSearched(turn) },
+  });
 }
 
 /** Has the brain write a reply again. The first one stays when nothing better comes. */
@@ -72,20 +96,21 @@ export async function writtenAgain(
   }
 }
 
-/** Adds the denial to a text that claims a sending of which the vorl's last day shows nothing. */
+/** Adds the denial to a text that claims a sending of which neither a project nor the vorl's last day shows anything. */
 export function denyFalseSends(
   { store, clock }: RuntimeContext,
-  vorlId: string,
+  turn: TurnSoFar,
   text: string,
   denial: string,
 ): string {
-  if (!claimsSent(text)) return text;
+  if (isWorking(turn) || !claimsSent(text)) return text;
   const yesterday = new Date(clock.now().getTime() - DAY_MS).toISOString();
-  return guardSentClaims(text, store.listActivity({ vorlId, limit: 200 }), denial, yesterday);
+  const activity = store.listActivity({ vorlId: turn.vorl.id, limit: 200 });
+  return guardSentClaims(text, activity, denial, yesterday);
 }
 
 /** Whether any project runs that the reply may speak of. */
-export function isWorking({ projects, results }: TurnSoFar): boolean {
+function isWorking({ projects, results }: TurnSoFar): boolean {
   return projects.length > 0 || results.some(({ name, isError }) => name === 'start_task' && !isError);
 }
 

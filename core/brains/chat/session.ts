@@ -1,5 +1,12 @@
 import { newId } from '../../foundation/identifiers.ts';
-import type { ModelToolCall, SessionKind, SessionRecord, TranscriptEntry } from '../../foundation/records.ts';
+import type {
+  ModelToolCall,
+  SessionKind,
+  SessionRecord,
+  ToolCall,
+  ToolCallResult,
+  TranscriptEntry,
+} from '../../foundation/records.ts';
 import { truncate, truncateMiddle } from '../../foundation/text.ts';
 import type { RuntimeContext } from '../../runtime/context.ts';
 import { type ChatMemory, memoryBriefOf, WORK_SUMMARY_HEADING } from '../memory/memory-brief.ts';
@@ -185,6 +192,16 @@ export function entrySize(entry: TranscriptEntry): number {
   if (entry.role === 'tool_results')
     return entry.results.reduce((size, { content }) => size + content.length, 0);
   return entry.text.length + (entry.role === 'assistant' ? JSON.stringify(entry.toolCalls).length : 0);
+}
+
+/** What became of the calls, as the brain reads it. */
+export function toolResultsOf(calls: ToolCall[]): ToolCallResult[] {
+  return calls.map(({ id, name, result }) => ({
+    callId: id,
+    name,
+    content: result?.content ?? '(no result)',
+    isError: result?.isError ?? true,
+  }));
 }
 
 /** Answers calls that never ran, or whose end nobody saw: a brain refuses to go on while one is open. */

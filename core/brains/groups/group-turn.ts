@@ -4,16 +4,15 @@ import type { RuntimeContext } from '../../runtime/context.ts';
 import { runToolCalls } from '../../runtime/tools/run-calls.ts';
 import { pauseBeforeRetry } from '../chat/brain-trouble.ts';
 import { withText } from '../chat/chat-frame.ts';
-import { openTasksOf } from '../chat/chat-note.ts';
 import { withinReach } from '../chat/compaction.ts';
 import {
   denyFalseSends,
-  isWorking,
+  startOfTurn,
   type TurnSoFar,
   whatSoundsWrong,
   writtenAgain,
 } from '../chat/reply-review.ts';
-import { failedResultsOf, type Session } from '../chat/session.ts';
+import { failedResultsOf, type Session, toolResultsOf } from '../chat/session.ts';
 import type { TurnResult } from '../models/model.ts';
 import { polishReply } from '../tone/reply-checks.ts';
 import { emojiCap } from '../tone/writing-style.ts';
@@ -60,19 +59,10 @@ class GroupTurn {
 
   constructor(context: RuntimeContext, options: GroupTurnOptions, session: Session) {
     const { seat, messages } = options;
-    const { store } = context;
     this.#context = context;
     this.#options = options;
     this.#session = session;
-    this.#soFar = {
-      vorlName: seat.vorl.name,
-      asked: messages.map(({ text }) => text).join(' '),
-      heard: store.countOwnerMessages(seat.group.id, messages.length + 10) - messages.length,
-      said: store.recentVorlTexts(seat.group.id, 8),
-      projects: openTasksOf(context, seat.vorl.id),
-      canSearch: false,
-      results: [],
-    };
+    this.#soFar = startOfTurn(context, seat.vorl, { chat: seat.group.id, messages, canSearch: false });
   }
 
   /** Asks the brain, runs the tools it wants, and so on until it has said its word or passed. */
@@ -136,8 +126,7 @@ class GroupTurn {
     if (reply.toolCalls.length > 0) return reply;
     const { vorl } = this.#options.seat;
     const polished = polishReply(reply.text, emojiCap(vorl.tone, null));
-    if (isWorking(this.#soFar)) return withText(reply, polished);
-    return withText(reply, denyFalseSends(this.#context, vorl.id, polished, NOTHING_SENT));
+    return withText(reply, denyFalseSends(this.#context, this.#soFar, polished, NOTHING_SENT));
   }
 
   /** Said before it is remembered: after a crash in between, the member finds its words in the chat. */
@@ -182,12 +171,7 @@ class GroupTurn {
       toolCalls,
     );
     signal.throwIfAborted();
-    const results = handled.map(({ call: { id, name, result } }) => ({
-      callId: id,
-      name,
-      content: result?.content ?? 'Pending.',
-      isError: result?.isError ?? false,
-    }));
+    const results = toolResultsOf(handled.map(({ call }) => call));
     this.#session.append({ role: 'tool_results', results });
     this.#soFar.results.push(...results);
 

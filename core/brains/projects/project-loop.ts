@@ -3,10 +3,11 @@
 import { bestDraft, HAND_IN, noteFrom, producesDocument } from '../../files/documents.ts';
 import type { Task, ToolCall, Vorl } from '../../foundation/records.ts';
 import { errorMessage, truncate } from '../../foundation/text.ts';
+import { pendingCallsOf } from '../../foundation/waiting-on.ts';
 import type { RuntimeContext } from '../../runtime/context.ts';
 import { guardSentClaims, NOTHING_SENT_NOTE } from '../../runtime/talk/reply-claims.ts';
 import { runToolCalls } from '../../runtime/tools/run-calls.ts';
-import { failedResultsOf, type Session } from '../chat/session.ts';
+import { failedResultsOf, type Session, toolResultsOf } from '../chat/session.ts';
 import type { TurnResult } from '../models/model.ts';
 import { timingLine } from '../prompts/runtime-note.ts';
 import { ProjectBrain } from './project-brain.ts';
@@ -19,7 +20,7 @@ import {
   TOO_LONG_NOTE,
 } from './project-notes.ts';
 import { ProjectPace } from './project-pace.ts';
-import { askedToThink, openTaskSession, resumeTask, toolResultsOf } from './project-session.ts';
+import { askedToThink, openTaskSession, resumeTask } from './project-session.ts';
 
 const MOST_CUT_OFFS = 5;
 
@@ -51,7 +52,7 @@ export async function runTask(context: RuntimeContext, taskId: string, signal: A
     return;
   }
 
-  if (task.waiting?.calls.some(({ state }) => state === 'pending')) {
+  if (pendingCallsOf(task).length > 0) {
     // Another of the owner's devices queued it too early.
     context.onTaskWaiting(context.saveTask({ ...task, status: 'waiting' }));
     return;
@@ -226,7 +227,7 @@ class ProjectRun {
       this.#wait(calls);
       return true;
     }
-    this.#session.append(toolResultsOf(calls));
+    this.#session.append({ role: 'tool_results', results: toolResultsOf(calls) });
     return false;
   }
 
@@ -242,7 +243,7 @@ class ProjectRun {
   #wait(calls: ToolCall[]): void {
     this.#pace.count();
     const waiting = this.#save({ status: 'waiting', waiting: { calls } });
-    this.#record('waiting', waitingText(calls));
+    this.#record('waiting', waitingText(pendingCallsOf(waiting)));
     this.#context.onTaskWaiting(waiting);
   }
 
@@ -305,8 +306,8 @@ class ProjectRun {
   }
 }
 
-function waitingText(calls: ToolCall[]): string {
-  const waits = new Set(calls.filter(({ state }) => state === 'pending').map(({ wait }) => wait));
+function waitingText(pending: ToolCall[]): string {
+  const waits = new Set(pending.map(({ wait }) => wait));
   if (waits.has('approval')) return 'Waiting for your approval.';
   if (waits.has('answer')) return 'Waiting for your answer.';
   if (waits.has('tasks')) return 'Waiting for helper tasks.';

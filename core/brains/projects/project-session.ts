@@ -1,14 +1,14 @@
 // What a project's brain is given: the brief that says what to do, its prompt and tools, and what it did so far.
 
 import { HAND_IN, producesDocument } from '../../files/documents.ts';
-import type { Task, ToolCall, TranscriptEntry, Vorl } from '../../foundation/records.ts';
+import type { Task, Vorl } from '../../foundation/records.ts';
 import type { Store } from '../../foundation/store.ts';
 import { collapseSpaces, truncate } from '../../foundation/text.ts';
 import type { RuntimeContext } from '../../runtime/context.ts';
 import { OUTCOME_UNKNOWN } from '../../runtime/tools/call-records.ts';
 import { ToolRegistry } from '../../runtime/tools/registry.ts';
 import { openTasksOf } from '../chat/chat-note.ts';
-import { type Frame, failedResultsOf, Session } from '../chat/session.ts';
+import { type Frame, failedResultsOf, Session, toolResultsOf } from '../chat/session.ts';
 import { briefLessons } from '../memory/lessons.ts';
 import { MemoryService } from '../memory/memory-service.ts';
 import { formatTaskBrief, systemPrompt } from '../prompts/project-prompt.ts';
@@ -36,22 +36,12 @@ export function resumeTask(context: RuntimeContext, session: Session, task: Task
   if (task.waiting) {
     const { calls } = task.waiting;
     context.store.transaction(() => {
-      session.append(toolResultsOf(calls));
+      session.append({ role: 'tool_results', results: toolResultsOf(calls) });
       context.saveTask({ ...task, waiting: null });
     });
   } else if (last?.role === 'assistant' && last.toolCalls.length > 0) {
     session.append(failedResultsOf(last.toolCalls, OUTCOME_UNKNOWN));
   }
-}
-
-export function toolResultsOf(calls: ToolCall[]): TranscriptEntry {
-  const results = calls.map(({ id, name, result }) => ({
-    callId: id,
-    name,
-    content: result?.content ?? '(no result)',
-    isError: result?.isError ?? true,
-  }));
-  return { role: 'tool_results', results };
 }
 
 export async function taskFrame(context: RuntimeContext, task: Task, vorl: Vorl): Promise<Frame> {

@@ -128,14 +128,20 @@ export function isOffered(tool: Tool, session: SessionKind, mode: SessionMode): 
   return !tool.activeOnly && (typeof tool.effect === 'function' || BACKGROUND_EFFECTS.has(tool.effect));
 }
 
+/** Kept, since every message to a brain names all its tools. */
+const jsonSchemas = new WeakMap<ZodType, JsonObject>();
+
 /** What the brain sees of an input schema; a field with a default is not required of it. */
 export function toJsonSchema(schema: ZodType): JsonObject {
+  const known = jsonSchemas.get(schema);
+  if (known) return known;
   const { $schema, ...converted } = z.toJSONSchema(schema, {
     target: 'draft-2020-12',
     unrepresentable: 'any',
     io: 'input',
   });
-  return converted.type === 'object'
-    ? converted
-    : { type: 'object', properties: {}, additionalProperties: false };
+  const jsonSchema =
+    converted.type === 'object' ? converted : { type: 'object', properties: {}, additionalProperties: false };
+  jsonSchemas.set(schema, jsonSchema);
+  return jsonSchema;
 }

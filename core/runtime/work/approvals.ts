@@ -1,5 +1,6 @@
 import type { Approval, JsonObject, Message, Task, ToolCall, Vorl } from '../../foundation/records.ts';
 import { errorMessage } from '../../foundation/text.ts';
+import { pendingCallsOf } from '../../foundation/waiting-on.ts';
 import { FINISHED_STATUSES } from '../constants.ts';
 import type { ServiceContext } from '../context.ts';
 import { RuntimeError } from '../errors.ts';
@@ -9,7 +10,7 @@ import { OUTCOME_UNKNOWN } from '../tools/call-records.ts';
 import { recordCall } from '../tools/judge-calls.ts';
 import { recordedOutput, runTool } from '../tools/run-calls.ts';
 import type { Tool, ToolTurn } from '../tools/tool.ts';
-import { type CallResult, pendingCallsOf, settleCall } from './waiting-calls.ts';
+import { type CallResult, settleCall } from './waiting-calls.ts';
 
 export type Decision = 'approve' | 'deny' | 'done' | 'skip';
 

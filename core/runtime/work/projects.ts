@@ -3,13 +3,13 @@ import { runTask, TaskAborted } from '../../brains/projects/project-loop.ts';
 import { newId } from '../../foundation/identifiers.ts';
 import type { Task, TaskStatus } from '../../foundation/records.ts';
 import { errorMessage, firstChars, truncate } from '../../foundation/text.ts';
+import { pendingCallsOf } from '../../foundation/waiting-on.ts';
 import { FINISHED_STATUSES, OPEN_STATUSES } from '../constants.ts';
 import type { NewTask, ServiceContext } from '../context.ts';
 import type { VorlRelay } from '../talk/relay.ts';
 import { isHere, markHere, unmarkHere } from '../this-device.ts';
 import type { Approvals } from './approvals.ts';
 import type { ProjectCards } from './project-cards.ts';
-import { pendingCallsOf } from './waiting-calls.ts';
 
 interface ProjectsOptions {
   approvals: Approvals;

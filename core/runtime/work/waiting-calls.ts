@@ -1,6 +1,7 @@
 import { formatLocalTime } from '../../foundation/local-time.ts';
 import type { Message, Task, ToolCall, Vorl } from '../../foundation/records.ts';
 import { firstChars } from '../../foundation/text.ts';
+import { pendingCallsOf } from '../../foundation/waiting-on.ts';
 import { FINISHED_STATUSES } from '../constants.ts';
 import type { RuntimeContext, ServiceContext } from '../context.ts';
 import { isHere } from '../this-device.ts';
@@ -105,10 +106,6 @@ export class WaitingCalls {
     const owner = this.#context.store.getOwner(ownerId);
     return formatLocalTime(now, owner?.timezone || 'UTC', owner?.locale);
   }
-}
-
-export function pendingCallsOf({ waiting }: Task): ToolCall[] {
-  return waiting?.calls.filter(({ state }) => state === 'pending') ?? [];
 }
 
 /** Gives a pending call its result; with the last one the project goes on. False when nothing waits for it any more. */
