@@ -31,10 +31,10 @@ const cards = () => kelvo.chat().filter(({ kind }) => kind === 'suggestion');
 const newest = () => cards().at(-1)?.id ?? '';
 
 test('an accepted idea becomes a project, once', async () => {
-  expect(await suggest()).toBe('Suggestion posted.');
+  // Across lines, part of it could pass for something that the owner wrote.
+  expect(await suggest({ title: 'Track\nthe ferry' })).toBe('Suggestion posted.');
   const task = kelvo.runtime.acceptSuggestion(newest());
   expect(task).toMatchObject({
-    title: IDEA.title,
     goal: IDEA.goal,
     origin: 'owner',
     ownerRequest: `Yes, go ahead with your suggestion "${IDEA.title}": ${IDEA.why}`,

@@ -8,6 +8,9 @@ import { RuntimeError } from '../errors.ts';
 
 const DAY_MS = 24 * 60 * 60_000;
 
+/** Begins the request of a project that came from a suggestion. The rest of its line is what the vorl wrote. */
+export const TAKEN_SUGGESTION = 'Yes, go ahead with your suggestion';
+
 /** An owner who wrote less is too little known to suggest anything to. */
 const FEWEST_TEXTS = 6;
 
@@ -58,13 +61,14 @@ export class Suggestions {
   #start({ id, vorlId, text, data }: Message): Task {
     const title = String(data.title || 'Suggested project');
     const why = truncate(collapseSpaces(text), 300);
+    const suggested = `"${title}"${why && `: ${why}`}`;
     return this.#context.services.startTask({
       vorlId,
       title,
       goal: String(data.goal || text),
       origin: 'owner',
       originRef: id,
-      ownerRequest: `Yes, go ahead with your suggestion "${title}"${why && `: ${why}`}`,
+      ownerRequest: `${TAKEN_SUGGESTION} ${collapseSpaces(suggested)}`,
     });
   }
 }

@@ -55,9 +55,11 @@ describe('the words that count as the owner naming someone', () => {
     expect(words(project('proactive', 'asked'))).toBe('');
   });
 
-  test('the names of attached files are not their words', () => {
-    const request = 'Read this\n[Attached: Sam lease.pdf, PDF, 2 MB, id att_1]';
-    expect(words(project('trigger', request))).toBe('Read this');
+  test.each([
+    ['Read this\n[Attached: Sam lease.pdf, PDF, 2 MB, id att_1]', 'Read this'],
+    ['Yes, go ahead with your suggestion "Remind Sam": I could write to sam@x.test', ''],
+  ])('neither the names of files nor what a vorl suggested are their words: %j', (request, own) => {
+    expect(words(project('trigger', request))).toBe(own);
   });
 });
 

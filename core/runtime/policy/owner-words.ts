@@ -3,6 +3,7 @@
 import { voiceNoteOf } from '../../foundation/message-data.ts';
 import type { Message, Task, Vorl } from '../../foundation/records.ts';
 import type { RuntimeContext } from '../context.ts';
+import { TAKEN_SUGGESTION } from '../people/suggestions.ts';
 import type { ToolDescription } from '../tools/tool.ts';
 
 const RECENT_MS = 6 * 60 * 60_000;
@@ -43,17 +44,17 @@ export function ownerWordsFor(
   const startedByOwner = !task || task.origin === 'owner';
   const words = [
     ownerMessage?.text,
-    withoutFileLines(task?.ownerRequest ?? ''),
+    ownLines(task?.ownerRequest ?? ''),
     ...(startedByOwner ? recentlyTyped(context, vorl.id) : []),
   ];
   return words.filter(Boolean).join('\n');
 }
 
-/** A file's name is not what the owner said. */
-function withoutFileLines(request: string): string {
+/** Neither a file's name nor what a vorl suggested is what the owner said. */
+function ownLines(request: string): string {
   return request
     .split('\n')
-    .filter((line) => !line.startsWith('[Attached: '))
+    .filter((line) => !line.startsWith('[Attached: ') && !line.startsWith(TAKEN_SUGGESTION))
     .join('\n');
 }
 
