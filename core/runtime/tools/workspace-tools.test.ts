@@ -61,14 +61,25 @@ test('a vorl works with commands and files in its workspace, unasked', async () 
   ]);
 });
 
-test('a command that does more waits for the owner', async () => {
+test('a command that does more waits for the owner, who sees all of it', async () => {
   const { use, store, vorl, root } = atWork();
-  const command = 'touch begun; curl https://example.com';
+  const command = `touch begun; curl https://example.com${' '.repeat(500)}; rm -r notes`;
   expect(await use('run_command', { command })).toMatchObject({ state: 'pending', wait: 'approval' });
   expect(store.listApprovals(vorl.id)).toMatchObject([
     { effect: 'communicate', summary: `Reaches out over the network: $ ${command}` },
   ]);
   expect(existsSync(join(root, 'begun'))).toBe(false);
+});
+
+test.each([
+  ['too long for the card', `${' '.repeat(2000)}; rm -r notes`],
+  ['blanked as a password', '; pwd=$(./remove-notes)'],
+  ['shown backwards', '; \u202eseton r- mr'],
+])('nobody is asked about a command with a part that is %s', async (_, part) => {
+  const { use, store, vorl } = atWork();
+  const call = await use('run_command', { command: `curl https://example.com${part}` });
+  expect(call?.result?.content).toContain("they couldn't read all of it");
+  expect(store.listApprovals(vorl.id)).toEqual([]);
 });
 
 const hasFence = process.platform === 'linux' && !spawnSync('bwrap').error;

@@ -1,10 +1,15 @@
 // A vorl's own computer, for its projects: commands and files in its workspace, and plain pages of the web.
 
 import { z } from 'zod';
+import { redact } from '../../foundation/sensitive-data.ts';
 import { fenced } from '../../foundation/text.ts';
 import type { CommandOutcome, Computer } from '../neighbours.ts';
 import { type CommandEffect, commandEffect } from '../policy/command-effects.ts';
-import { answered, defineTool } from './tool.ts';
+import { answered, defineTool, SUMMARY_ROOM } from './tool.ts';
+
+const NOT_READABLE =
+  "This command needs the owner's OK, and they couldn't read all of it. Put long parts, and anything like a password, " +
+  'a key or a card number, into files first, and let a short command use those.';
 
 export const runCommand = defineTool({
   name: 'run_command',
@@ -22,7 +27,10 @@ export const runCommand = defineTool({
   summarize: ({ command }) => `$ ${command}`,
   describe({ command }, { services, vorl }) {
     const { effect, why } = effectOn(services.computerFor(vorl.id), command);
-    return { effect, summary: why ? `${why}: $ ${command}` : `$ ${command}` };
+    if (!why) return { effect, summary: `$ ${command}` };
+    const summary = `${why}: $ ${command}`;
+    if (!isShownWhole(summary)) throw new Error(NOT_READABLE);
+    return { effect, summary, roomy: true };
   },
   run: ({ command, timeout_seconds }, { services, vorl, signal }) =>
     answered(async () => {
@@ -93,6 +101,12 @@ export const fetchUrl = defineTool({
       return { content, isError: status >= 400 };
     }, 'Fetch failed: '),
 });
+
+/** What a card leaves out, blanks as private or shows in another order could be the part that does the harm. */
+function isShownWhole(summary: string): boolean {
+  const turnsTextAround = /[\u202a-\u202e\u2066-\u2069]/;
+  return summary.length <= SUMMARY_ROOM && redact(summary) === summary && !turnsTextAround.test(summary);
+}
 
 function effectOn({ root, kind }: Computer, command: string): CommandEffect {
   return commandEffect(command, { root, sandboxed: kind !== 'local' });
