@@ -3,7 +3,7 @@
 import { z } from 'zod';
 import type { Document } from '../foundation/records.ts';
 import type { Store } from '../foundation/store.ts';
-import { collapseSpaces, fenced, truncateMiddle } from '../foundation/text.ts';
+import { collapseSpaces, fenced, truncateMiddle, wordsOf } from '../foundation/text.ts';
 import { defineTool, type Tool, type ToolProvider } from '../runtime/tools/tool.ts';
 import { DOCUMENT_LIMITS, documentRefOf, HAND_IN, producesDocument } from './documents.ts';
 
@@ -92,7 +92,7 @@ export class DocumentToolProvider implements ToolProvider {
 
 function findDocument(store: Store, vorlId: string, wanted: string): Document | null {
   const items = store.listDocumentItems(vorlId);
-  const words = wanted.toLowerCase().match(/[\p{L}\p{N}]+/gu) ?? [];
+  const words = wordsOf(wanted);
   const found =
     items.find(({ id }) => id === wanted) ??
     (wanted.toLowerCase() === 'latest'

@@ -47,6 +47,16 @@ export function decodeEntities(text: string): string {
   });
 }
 
+/** The words and numbers of a text, in lower case. */
+export function wordsOf(text: string): string[] {
+  return text.toLowerCase().match(/[\p{L}\p{N}]+/gu) ?? [];
+}
+
+/** A pattern for any of these expressions where it stands as whole words. */
+export function wholeWords(expressions: string[], flags = 'i'): RegExp {
+  return new RegExp(`\\b(?:${expressions.join('|')})\\b`, flags);
+}
+
 /** The host of a web address without "www."; "" for what is no address. */
 export function domainOf(address: string): string {
   return URL.parse(address)?.hostname.replace(/^www\./, '') ?? '';

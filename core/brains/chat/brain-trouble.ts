@@ -1,14 +1,18 @@
-// What a chat makes of a brain that gives no answer.
+// What to make of a brain that gives no answer.
 
 import { truncate } from '../../foundation/text.ts';
 import { ModelError } from '../models/model.ts';
 
-/** Pauses before a failed call is tried again. */
-const RETRY_AFTER_MS = [2000, 4000];
+/** Pauses before a failed call is tried again. Nobody waits for a project as they do in a chat. */
+const RETRY_AFTER_MS = { chat: [2000, 4000], project: [2000, 4000, 8000] };
 
 /** How long to wait before the next try; nothing when another one would not help. */
-export function pauseBeforeRetry(error: unknown, triesBefore: number): number | undefined {
-  return error instanceof ModelError && error.retryable ? RETRY_AFTER_MS[triesBefore] : undefined;
+export function pauseBeforeRetry(
+  error: unknown,
+  triesBefore: number,
+  where: keyof typeof RETRY_AFTER_MS = 'chat',
+): number | undefined {
+  return error instanceof ModelError && error.retryable ? RETRY_AFTER_MS[where][triesBefore] : undefined;
 }
 
 /** Why the brain can't think, in words for the owner. */

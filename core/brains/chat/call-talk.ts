@@ -1,5 +1,7 @@
 // What is said on a voice call: whether it was a goodbye, and whether the answer needs thought.
 
+import { wholeWords } from '../../foundation/text.ts';
+
 const GOODBYE = wholeWords(
   [
     'bye(?:[ -]?bye)?',
@@ -89,8 +91,4 @@ export function needsThought({ text, lastVorl }: { text: string; lastVorl: strin
 
 function wordCount(text: string): number {
   return text.match(/\S+/g)?.length ?? 0;
-}
-
-function wholeWords(patterns: string[], flags = 'i'): RegExp {
-  return new RegExp(`\\b(?:${patterns.join('|')})\\b`, flags);
 }

@@ -2,7 +2,7 @@
 
 import { monthDay } from '../../foundation/local-time.ts';
 import type { Message, MessageKind, TranscriptEntry } from '../../foundation/records.ts';
-import { collapseSpaces, truncate } from '../../foundation/text.ts';
+import { collapseSpaces, truncate, wordsOf } from '../../foundation/text.ts';
 import type { RuntimeContext } from '../../runtime/context.ts';
 import { MOST_TERMS, toFtsQuery } from '../memory/text-search.ts';
 import { ownerLine } from '../prompts/owner-message.ts';
@@ -88,8 +88,7 @@ export function withinBudget<Line extends { line: string }>(lines: Line[], budge
 
 /** What the message is about, by its first words when it is long. */
 function topicWords(text: string): string[] {
-  const words = text.toLowerCase().match(/[\p{L}\p{N}]+/gu) ?? [];
-  const telling = words.filter((word) => word.length > 2 && !CHAT_WORDS.has(word));
+  const telling = wordsOf(text).filter((word) => word.length > 2 && !CHAT_WORDS.has(word));
   return [...new Set(telling)].slice(0, MOST_TERMS);
 }
 

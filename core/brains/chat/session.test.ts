@@ -58,10 +58,13 @@ test('tool calls wait for their results', () => {
 });
 
 test('the newest part starts with their words, and reaches further back to find them', () => {
-  session.append(them('a'.repeat(30)), you('b'.repeat(28)), them('c'.repeat(30)), you('d'.repeat(28)));
-  expect(session.recent(100)).toHaveLength(2);
-  expect(session.recent(40)).toHaveLength(2);
-  expect(session.recent(25)).toEqual([]);
+  const answer = you('x'.repeat(400));
+  session.append(them('one'), answer, them('two'), answer, answer);
+  expect(session.split(1000).kept).toEqual([them('two'), answer, answer]);
+  session.append(answer);
+  expect(session.split(1000).kept[0]).toEqual(them('two'));
+  session.append(answer, answer);
+  expect(session.split(1000).kept).toEqual([]);
 });
 
 test('splitting a chat always cuts its memory brief and drops runtime notes', () => {
@@ -71,15 +74,10 @@ test('splitting a chat always cuts its memory brief and drops runtime notes', ()
   expect(session.memory()?.recent).toBe('A trip.');
 });
 
-test('compacting replaces the older part by a summary', async () => {
-  session.append(
-    them('find trains'),
-    you('Looking.', [call]),
-    failedResultsOf([call], 'No network'),
-    them('and?'),
-  );
+test('compacting replaces the work so far by a summary', async () => {
+  session.append(them('find trains'), you('Looking.', [call]), failedResultsOf([call], 'No network'));
   runtime.brain.push({ text: ' Looked for trains; the network was down. ' });
-  await session.compact('summarize', frame, 'Continue.', route, { keepChars: 10 });
+  await session.compact(frame, 'Continue.', route);
 
   expect(runtime.brain.requests[0]?.transcript).toEqual([
     them(
@@ -88,20 +86,18 @@ test('compacting replaces the older part by a summary', async () => {
     ),
   ]);
   expect(session.memory()?.recent).toBe('Looked for trains; the network was down.');
-  expect(session.last).toEqual(them('and?'));
+  expect(session.transcript).toHaveLength(1);
 });
 
 test('without a summary the cut text itself goes on', async () => {
   session.append(them('x'.repeat(9000)));
   runtime.brain.push({ text: '' });
-  await session.compact('summarize', frame, 'Continue.', route);
+  await session.compact(frame, 'Continue.', route);
   expect(session.memory()?.recent).toMatch(/^THEM: x+\n… \[\d+ characters omitted\] …\nx+$/);
 });
 
 test('an abort during the summary leaves the session as it was', async () => {
   session.append(them('hi'));
-  await expect(
-    session.compact('summarize', frame, 'Continue.', route, { signal: AbortSignal.abort() }),
-  ).rejects.toThrow();
+  await expect(session.compact(frame, 'Continue.', route, AbortSignal.abort())).rejects.toThrow();
   expect(reloaded().transcript).toEqual([them('hi')]);
 });

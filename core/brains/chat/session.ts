@@ -10,7 +10,6 @@ import type {
 import { truncate, truncateMiddle } from '../../foundation/text.ts';
 import type { RuntimeContext } from '../../runtime/context.ts';
 import { type ChatMemory, memoryBriefOf, WORK_SUMMARY_HEADING } from '../memory/memory-brief.ts';
-import type { ModelJob } from '../models/model.ts';
 import type { RouteOptions } from '../models/router.ts';
 
 /** What a brain is told before the transcript. */
@@ -23,15 +22,6 @@ export interface NewSession extends Frame {
   taskId: string | null;
   kind: SessionKind;
   groupId?: string;
-}
-
-export interface CompactOptions {
-  /** How much of the newest part stays word for word. */
-  keepChars?: number;
-  /** Replaces the usual instructions for the summary. */
-  system?: string;
-  maxSummaryTokens?: number;
-  signal?: AbortSignal;
 }
 
 const SUMMARY_PROMPT =
@@ -104,12 +94,10 @@ export class Session {
     return this.#transcript.reduce((size, entry) => size + entrySize(entry), 0);
   }
 
-  /** The newest entries of about `room` characters, from a user entry on. */
-  recent(room: number): TranscriptEntry[] {
-    return this.#transcript.slice(startOfNewest(this.#transcript, room, entrySize));
-  }
-
-  /** Like `recent`, for a chat: a memory brief is always cut, runtime notes are not kept, and long texts in short. */
+  /**
+   * The newest entries of about `room` characters, from a user entry on, and what is older. A memory brief is always
+   * cut, runtime notes are not kept, and long texts in short.
+   */
   split(room: number): { cut: TranscriptEntry[]; kept: TranscriptEntry[] } {
     const entries = this.#transcript.map((entry) => inShort(entry, room));
     const sizeOf = (entry: TranscriptEntry) => (entry.role === 'note' ? 0 : entrySize(entry));
@@ -140,18 +128,10 @@ export class Session {
   }
 
   /** Replaces the transcript by a summary that a brain writes. An abort leaves the session as it was. */
-  async compact(
-    job: ModelJob,
-    frame: Frame,
-    intro: string,
-    route: RouteOptions,
-    options: CompactOptions = {},
-  ): Promise<void> {
-    const kept = options.keepChars ? this.recent(options.keepChars) : [];
-    const older = this.#transcript.slice(0, this.#transcript.length - kept.length);
-    const summary = await this.#summaryOf(older.map(writtenOut).join('\n\n'), job, route, options);
-    if (options.signal?.aborted) throw new Error('Compaction aborted.');
-    this.restartChat(frame, `${intro}\n\n${WORK_SUMMARY_HEADING}\n${summary}`, kept);
+  async compact(frame: Frame, intro: string, route: RouteOptions, signal?: AbortSignal): Promise<void> {
+    const summary = await this.#summary(route, signal);
+    if (signal?.aborted) throw new Error('Compaction aborted.');
+    this.restartChat(frame, `${intro}\n\n${WORK_SUMMARY_HEADING}\n${summary}`, []);
   }
 
   /** What the first entry says of the time before it. */
@@ -165,18 +145,14 @@ export class Session {
     this.#record = { ...this.#record, seenTo: cursor };
   }
 
-  async #summaryOf(
-    text: string,
-    job: ModelJob,
-    route: RouteOptions,
-    { system = SUMMARY_PROMPT, maxSummaryTokens = 4000, signal }: CompactOptions,
-  ): Promise<string> {
+  async #summary(route: RouteOptions, signal?: AbortSignal): Promise<string> {
+    const text = this.#transcript.map(writtenOut).join('\n\n');
     const transcript: TranscriptEntry[] = [{ role: 'user', text: truncateMiddle(text, 200_000) }];
     let summary = '';
     try {
       const reply = await this.#context.router.run(
-        job,
-        { system, tools: [], transcript, effort: 'low', maxOutputTokens: maxSummaryTokens, signal },
+        'summarize',
+        { system: SUMMARY_PROMPT, tools: [], transcript, effort: 'low', maxOutputTokens: 900, signal },
         route,
       );
       summary = reply.text.trim();
@@ -245,7 +221,7 @@ function startOfNewest(
   entries: TranscriptEntry[],
   room: number,
   sizeOf: (entry: TranscriptEntry) => number,
-  first = 0,
+  first: number,
 ): number {
   let start = entries.length;
   let size = 0;

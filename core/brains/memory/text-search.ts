@@ -1,5 +1,7 @@
 // Turns texts into words to search and compare by.
 
+import { wordsOf } from '../../foundation/text.ts';
+
 const STOP_WORDS = new Set(
   (
     'a an and are as at be but by for from has have i if in into is it its me my of on or our so that the their ' +
@@ -12,8 +14,7 @@ export const MOST_TERMS = 24;
 
 /** The words that carry the meaning, in lower case and in order, repeats kept. */
 export function keywordsOf(text: string): string[] {
-  const words = text.toLowerCase().match(/[\p{L}\p{N}]+/gu) ?? [];
-  return words.filter((word) => word.length > 1 && !STOP_WORDS.has(word));
+  return wordsOf(text).filter((word) => word.length > 1 && !STOP_WORDS.has(word));
 }
 
 /** A full-text query for any of the text's keywords; "" when it has none. */

@@ -3,14 +3,12 @@ import { sleep } from '../../foundation/clock.ts';
 import type { Task, Vorl } from '../../foundation/records.ts';
 import { errorMessage } from '../../foundation/text.ts';
 import type { RuntimeContext } from '../../runtime/context.ts';
+import { pauseBeforeRetry } from '../chat/brain-trouble.ts';
 import type { Session } from '../chat/session.ts';
-import { ModelError, type ModelJob, type TurnResult } from '../models/model.ts';
+import type { ModelJob, TurnResult } from '../models/model.ts';
 import { ProjectFailed } from './project-end.ts';
 import type { ProjectPace } from './project-pace.ts';
 import { taskBrief, taskFrame } from './project-session.ts';
-
-/** Pauses before a failed call is tried again. */
-const RETRY_AFTER_MS = [2000, 4000, 8000];
 
 export interface ProjectBrainOptions {
   task: Task;
@@ -84,10 +82,8 @@ export class ProjectBrain {
     const { task, vorl } = this.#options;
     const frame = await taskFrame(this.#context, task, vorl);
     const intro = `Continue this project.\n\n${taskBrief(this.#context, task, vorl)}`;
-    const options = { maxSummaryTokens: 900, signal };
-    await this.#session.compact('summarize', frame, intro, this.#route, options);
-    const done = 'Compacted the working context to keep going.';
-    this.#context.activity(vorl.id, task.id, 'compacted', done);
+    await this.#session.compact(frame, intro, this.#route, signal);
+    this.#context.activity(vorl.id, task.id, 'compacted', 'Compacted the working context to keep going.');
   }
 
   get #route() {
@@ -97,7 +93,7 @@ export class ProjectBrain {
 
   async #pauseAfter(error: unknown): Promise<void> {
     const message = errorMessage(error);
-    const pause = error instanceof ModelError && error.retryable && RETRY_AFTER_MS[this.#retries++];
+    const pause = pauseBeforeRetry(error, this.#retries++, 'project');
     if (!pause) throw new ProjectFailed(`I couldn't reach my model: ${message}`);
     const { task, signal } = this.#options;
     this.#context.log.warn('model call failed, retrying', { taskId: task.id, error: message });

@@ -1,6 +1,6 @@
 // Keeps a vorl's replies from sounding like a service, and catches those that claim what isn't so.
 
-import { escapeRegExp, truncate } from '../../foundation/text.ts';
+import { escapeRegExp, truncate, wordsOf } from '../../foundation/text.ts';
 import { overlap } from '../memory/text-search.ts';
 import { capEmoji } from './emoji.ts';
 
@@ -128,10 +128,6 @@ function greetsWith(vorlName: string, text: string): boolean {
   const greeting = '(?:hi|hey|hello|dear|welcome(?: back)?|thanks|thank you|bye)[,!]?\\s+(?:to )?';
   const welcome = "(?:you'?re (?:very )?)?welcome[^.!?\\n]{0,24},\\s*";
   return new RegExp(`\\b(?:${greeting}|${welcome})${name}`, 'iu').test(text);
-}
-
-function wordsOf(text: string): string[] {
-  return text.toLowerCase().match(/[\p{L}\p{N}]+/gu) ?? [];
 }
 
 /** Some brains write curly apostrophes; the patterns here know only the plain one. */

@@ -2,7 +2,7 @@
 
 import type { Message, Task, Vorl } from '../../foundation/records.ts';
 import type { Store } from '../../foundation/store.ts';
-import { collapseSpaces, truncate } from '../../foundation/text.ts';
+import { collapseSpaces, truncate, wordsOf } from '../../foundation/text.ts';
 import type { ServiceContext } from '../context.ts';
 import { RuntimeError } from '../errors.ts';
 
@@ -130,6 +130,5 @@ export function isGrounded(because: string, grounds: SuggestionGrounds): boolean
 }
 
 function keywordsOf(text: string): Set<string> {
-  const words = text.toLowerCase().match(/[\p{L}\p{N}]{4,}/gu) ?? [];
-  return new Set(words.filter((word) => !GROUNDING_STOP_WORDS.has(word)));
+  return new Set(wordsOf(text).filter((word) => word.length >= 4 && !GROUNDING_STOP_WORDS.has(word)));
 }

@@ -2,6 +2,7 @@
 
 import { voiceNoteOf } from '../../foundation/message-data.ts';
 import type { Message, Task, Vorl } from '../../foundation/records.ts';
+import { wordsOf } from '../../foundation/text.ts';
 import type { RuntimeContext } from '../context.ts';
 import { TAKEN_SUGGESTION } from '../people/suggestions.ts';
 import type { ToolDescription } from '../tools/tool.ts';
@@ -115,8 +116,7 @@ function standsFor(word: string, name: string): boolean {
 
 /** The words for comparing names: lower case, without accents. */
 export function plainWords(text: string): string[] {
-  const plain = text.normalize('NFD').replace(/\p{M}/gu, '').toLowerCase();
-  return plain.match(/[\p{L}\p{N}]+/gu) ?? [];
+  return wordsOf(text.normalize('NFD').replace(/\p{M}/gu, ''));
 }
 
 /** The distinct email addresses in a text. */

@@ -2,6 +2,7 @@
 // These checks compare a reply with what was really done. They know English wording only.
 
 import type { Activity, Task } from '../../foundation/records.ts';
+import { wholeWords, wordsOf } from '../../foundation/text.ts';
 
 /** A call of one of these really starts something, and so backs a promise. */
 export const STARTED_WORK_TOOLS: ReadonlySet<string> = new Set([
@@ -72,16 +73,16 @@ const PROMISE_PATTERNS = [
   'one (?:sec|second|moment|minute)|give me a (?:sec|second|moment|minute|couple|few)',
   `(?:it|this|that)(?:['’]ll| will) (?:be ready|be done|take)`,
   'couple (?:of )?min(?:ute)?s|in a (?:few|couple) min(?:ute)?s',
-].map((words) => wholeWords(words, 'gi'));
+].map((words) => wholeWords([words], 'gi'));
 
 const NOT_OR_IF =
   `haven['’]?t|have not|can['’]?t|cannot|can not|couldn['’]?t|could not|won['’]?t|will not|never|not yet|unable to|` +
   'if|once|when|until|before|after|unless|whether';
 
-const PROMISE_HEDGE = wholeWords(
-  `${NOT_OR_IF}|don['’]?t|want me to|shall I|should I|do you want me to|would you like me to`,
-  'i',
-);
+const PROMISE_HEDGE = wholeWords([
+  NOT_OR_IF,
+  "don['’]?t|want me to|shall I|should I|do you want me to|would you like me to",
+]);
 
 /** Too common to show that a reply speaks of a certain project. */
 const CHECK_STOP_WORDS = new Set(
@@ -122,8 +123,7 @@ function promisesWork(text: string): boolean {
 }
 
 function contentWords(text: string): string[] {
-  const words = text.toLowerCase().match(/[\p{L}\p{N}]{4,}/gu) ?? [];
-  return words.filter((word) => !CHECK_STOP_WORDS.has(word));
+  return wordsOf(text).filter((word) => word.length >= 4 && !CHECK_STOP_WORDS.has(word));
 }
 
 // Claims that something was sent
@@ -192,8 +192,4 @@ export function moneyKey(number: string): string {
 /** Where each pattern matches. */
 function matchesOf(patterns: RegExp[], text: string): number[] {
   return patterns.flatMap((pattern) => [...text.matchAll(pattern)].map(({ index }) => index));
-}
-
-function wholeWords(words: string, flags: string): RegExp {
-  return new RegExp(`\\b(?:${words})\\b`, flags);
 }

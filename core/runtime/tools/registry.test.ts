@@ -29,14 +29,13 @@ describe('offering tools', () => {
     ['one whose effect depends on its input', { effect: () => 'delete' }, ['active', 'background'], ['task']],
     ['one for active projects only', { effect: 'read', activeOnly: true }, ['active'], ['task']],
     ['one for chats', { sessions: ['conversation'] }, ['active', 'background'], ['conversation']],
-  ])('%s', (_, changes, modes, sessions) => {
+  ])('%s', async (_, changes, modes, sessions) => {
     const registry = new ToolRegistry([tool('it', changes)]);
     for (const mode of ['active', 'background'] as const) {
       for (const session of ['task', 'conversation'] as const) {
         const offered = modes.includes(mode) && sessions.includes(session);
-        expect(names(registry.forSession(session, mode)), `${mode} ${session}`).toEqual(
-          offered ? ['it'] : [],
-        );
+        const found = names(await registry.forVorl('vorl_1', session, mode));
+        expect(found, `${mode} ${session}`).toEqual(offered ? ['it'] : []);
       }
     }
   });

@@ -35,16 +35,8 @@ export class ToolRegistry {
     this.#tools.set(tool.name, tool);
   }
 
-  unregister(name: string): void {
-    this.#tools.delete(name);
-  }
-
   get(name: string): Tool | undefined {
     return this.#tools.get(name);
-  }
-
-  all(): Tool[] {
-    return [...this.#tools.values()];
   }
 
   addProvider(provider: ToolProvider): void {
@@ -58,22 +50,14 @@ export class ToolRegistry {
 
   async forVorl(vorlId: string, session: SessionKind, mode: SessionMode): Promise<Tool[]> {
     const provided = await this.#providedTools(vorlId, session);
-    return this.#offered([...this.all(), ...provided.values()], session, mode);
-  }
-
-  forSession(session: SessionKind, mode: SessionMode): Tool[] {
-    return this.#offered(this.all(), session, mode);
+    return [...this.#tools.values(), ...provided.values()]
+      .filter((tool) => isOffered(tool, session, mode) && this.#gate(tool))
+      .sort((a, b) => a.name.localeCompare(b.name, 'en'));
   }
 
   async lookup(vorlId: string, name: string, session?: SessionKind): Promise<Tool | undefined> {
     const tool = this.get(name) ?? (await this.#providedTools(vorlId, session)).get(name);
     return tool && this.#gate(tool) ? tool : undefined;
-  }
-
-  #offered(tools: Tool[], session: SessionKind, mode: SessionMode): Tool[] {
-    return tools
-      .filter((tool) => isOffered(tool, session, mode) && this.#gate(tool))
-      .sort((a, b) => a.name.localeCompare(b.name, 'en'));
   }
 
   /** A registered tool wins over a provided one of its name, an earlier provider over a later one. */
