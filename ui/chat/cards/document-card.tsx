@@ -15,16 +15,15 @@ interface DocumentCardProps {
 export function DocumentCard({ document, vorlId, note }: DocumentCardProps) {
   const { id, title, summary, words } = document;
   return (
-    <a
-      className="document-card"
-      href={vorlHref(vorlId, 'documents', id)}
-      aria-label={`Open document: ${title}`}
-    >
+    <a className="document-card" href={vorlHref(vorlId, 'documents', id)}>
       <span className="document-card-page">
         <Icon name="doc" size={22} />
       </span>
       <span className="document-card-words">
-        <strong>{title}</strong>
+        <strong>
+          <span className="for-screen-readers">Open document: </span>
+          {title}
+        </strong>
         {summary && !sameTitle(summary, note) && <span>{summary}</span>}
         <small>{['Open document', readTimeText(words)].filter(Boolean).join(' · ')}</small>
       </span>

@@ -37,11 +37,11 @@ function PictureCardTile({ item }: { item: PictureItem }) {
       href={url}
       target="_blank"
       rel="noopener noreferrer"
-      aria-label={imageLabel(item)}
       title={[title, credit, source].filter(Boolean).join(' · ')}
     >
+      <span className="for-screen-readers">{imageLabel(item)}</span>
       {isBroken ? (
-        <span className="picture-missing">
+        <span className="picture-missing" aria-hidden="true">
           <Icon name="file-image" size={28} />
           Couldn’t load this picture
         </span>
@@ -55,7 +55,7 @@ function PictureCardTile({ item }: { item: PictureItem }) {
           onError={() => setIsBroken(true)}
         />
       )}
-      <span className="picture-words">
+      <span className="picture-words" aria-hidden="true">
         <strong>{title}</strong>
         <small>{credit}</small>
       </span>

@@ -60,7 +60,7 @@ function ProductCard({ item, showNew }: { item: ProductItem; showNew: boolean })
           <span>{source}</span>
           {availability && <span>{AVAILABILITY_LABELS[availability]}</span>}
         </p>
-        <h3>{title}</h3>
+        <h2>{title}</h2>
         <p className="product-price">{priceText(item) ?? 'See price on site'}</p>
         {location && <p>{location}</p>}
         <Posting item={item} />

@@ -91,10 +91,13 @@ export function DocumentsPage({ state: { vorl, messages } }: { state: VorlView }
 function DocumentLink({ item }: { item: DocumentItem }) {
   const { id, vorlId, title, summary, words, createdAt } = item;
   return (
-    <a className="row" href={vorlHref(vorlId, 'documents', id)} aria-label={`Open document: ${title}`}>
+    <a className="row" href={vorlHref(vorlId, 'documents', id)}>
       <Icon name="doc" />
       <span className="row-text">
-        <strong>{title}</strong>
+        <strong>
+          <span className="for-screen-readers">Open document: </span>
+          {title}
+        </strong>
         {summary && <span>{summary}</span>}
         <small>{[timeAgo(createdAt), readTimeText(words)].filter(Boolean).join(' · ')}</small>
       </span>

@@ -1,0 +1,269 @@
+import { mkdtempDisposable } from 'node:fs/promises';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { afterAll, beforeAll, beforeEach, describe, expect, test } from 'vitest';
+import type { JsonObject, Message, Task, Vorl } from '../../core/foundation/records.ts';
+import { Store } from '../../core/foundation/store.ts';
+import { aMessage } from '../fixtures/records.ts';
+import { html, type WebSite, webSite } from '../fixtures/web-site.ts';
+import { chromiumPath } from './chromium.ts';
+import { barriers, DESKTOP, type KelvoPage, PHONE, startKelvoPage } from './kelvo-page.ts';
+
+const DAY_MS = 24 * 60 * 60_000;
+
+describe.skipIf(!chromiumPath)('projects', { timeout: 120_000 }, () => {
+  let folder: Awaited<ReturnType<typeof mkdtempDisposable>>;
+  let kelvo: KelvoPage;
+  let site: WebSite;
+  let vorl: Vorl;
+
+  beforeAll(async () => {
+    folder = await mkdtempDisposable(join(tmpdir(), 'kelvo-projects-'));
+    site = await webSite({ '/bikes': html('The red one costs €200, the blue one €180.') });
+    kelvo = await startKelvoPage({ KELVO_DATA_DIR: folder.path });
+    await kelvo.server.json('POST', '/api/onboard', { ownerName: 'Sam' });
+  });
+  afterAll(async () => {
+    await kelvo[Symbol.asyncDispose]();
+    await site[Symbol.asyncDispose]();
+    await folder[Symbol.asyncDispose]();
+  });
+  beforeEach(async () => {
+    vorl = await kelvo.server.json('POST', '/api/vorls', { vorlName: 'Pip' });
+    site.asked.length = 0;
+    kelvo.errors.length = 0;
+  });
+
+  /** Has the next wish taken on as a project that makes these calls, one after the other. */
+  function project(title: string, ...calls: [tool: string, input: JsonObject][]): void {
+    kelvo.brain.calls('start_task', { title, goal: title });
+    kelvo.brain.answers(({ tools }) => {
+      if (!tools.includes('ask_owner')) return undefined;
+      const [name, input = {}] = calls.shift() ?? [];
+      return name ? { toolCalls: [{ name, input }] } : 'Take the blue one.';
+    });
+  }
+
+  const ask: [string, JsonObject] = [
+    'ask_owner',
+    { question: 'What matters more?', options: ['The price', 'The colour'] },
+  ];
+  const fetchBikes = (): [string, JsonObject] => ['run_command', { command: `curl -s ${site.url}/bikes` }];
+  const handIn: [string, JsonObject] = [
+    'hand_in',
+    {
+      title: 'Bikes compared',
+      summary: 'The blue one is cheaper.',
+      body: ['Price', 'Colour', 'Weight', 'Verdict']
+        .map((word) => `## ${word}\n\n${'Blue. '.repeat(400)}`)
+        .join('\n\n'),
+    },
+  ];
+
+  const wish = (text: string) => kelvo.server.json('POST', `/api/vorls/${vorl.id}/messages`, { text });
+
+  test('a wish becomes a project that asks first, and a document to read and to find again', async () => {
+    project('Find a bike', ask, fetchBikes(), handIn);
+    const page = await kelvo.open(`#/m/${vorl.id}`, PHONE);
+    await page.getByRole('textbox', { name: 'Message Pip' }).fill('Find out which bike I should buy');
+    await page.keyboard.press('Enter');
+
+    const chat = page.getByRole('log');
+    await chat.getByRole('link', { name: 'Find a bike' }).getByText('Waiting for you').waitFor();
+    await chat.getByText('What matters more?').waitFor();
+    expect(await barriers(page)).toEqual([]);
+    await page.getByRole('button', { name: 'The price' }).click();
+    await page.getByText('You: The price').waitFor();
+
+    await page.getByText('Run a command that reaches out over the network').waitFor();
+    expect(await page.getByRole('region', { name: 'The command' }).textContent()).toBe(
+      fetchBikes()[1].command,
+    );
+    expect(kelvo.errors).toEqual([]);
+    await kelvo.server.kill();
+    await kelvo.server.start();
+    expect(site.asked).toEqual([]);
+    await page.getByRole('button', { name: 'Allow', exact: true }).click();
+    await page.getByText('Approved').waitFor();
+    kelvo.errors.length = 0;
+
+    const finished = page.getByRole('link', { name: 'Open document: Bikes compared' });
+    await finished.press('Enter');
+    const reader = page.getByRole('dialog', { name: 'Bikes compared' });
+    const paper = reader.getByRole('article');
+    await paper.getByText('On this page').click();
+    await paper.getByRole('button', { name: 'Verdict' }).click();
+    await expect.poll(() => reader.getByRole('heading', { name: 'Verdict' }).evaluate(isInView)).toBe(true);
+    expect(await barriers(page)).toEqual([]);
+    await page.keyboard.press('Escape');
+    await reader.waitFor({ state: 'detached' });
+    expect(await finished.evaluate((link) => link === document.activeElement)).toBe(true);
+
+    await page.clock.setFixedTime(Date.now() + DAY_MS);
+    await page.goto(`${kelvo.server.url}/#/chats`);
+    await page.reload();
+    await page.getByRole('link', { name: 'Pip' }).last().click();
+    await page.getByRole('link', { name: 'Documents' }).click();
+    await page.getByRole('link', { name: 'Open document: Bikes compared' }).getByText('Yesterday').click();
+    await reader.getByRole('heading', { level: 1, name: 'Bikes compared' }).waitFor();
+    await page.goBack();
+    await page.getByRole('heading', { name: 'Documents' }).waitFor();
+    expect(site.asked).toEqual(['/bikes']);
+    expect(kelvo.errors).toEqual([]);
+  });
+
+  test('what is pressed twice, or in two windows, happens once', async () => {
+    project('Find a bike', ask, fetchBikes());
+    const windows = [await kelvo.open(`#/m/${vorl.id}`, DESKTOP), await kelvo.open(`#/m/${vorl.id}`, PHONE)];
+    const inBoth = (act: (page: (typeof windows)[number]) => Promise<unknown>) =>
+      Promise.all(windows.map(act));
+    // The one that comes late may find the button gone.
+    const press = (name: string) =>
+      inBoth((page) =>
+        page
+          .getByRole('button', { name, exact: true })
+          .dblclick({ timeout: 5000 })
+          .catch(() => {}),
+      );
+    await wish('Find me a bike');
+
+    await inBoth((page) => page.getByRole('button', { name: 'The price' }).waitFor());
+    await press('The price');
+    await inBoth((page) => page.getByText('You: The price').waitFor());
+    await inBoth((page) => page.getByRole('button', { name: 'Allow', exact: true }).waitFor());
+    await press('Allow');
+    await inBoth((page) => page.getByText('Take the blue one.').first().waitFor());
+    expect(site.asked).toEqual(['/bikes']);
+
+    remember({ kind: 'suggestion', text: 'It rains.', data: { title: 'Buy a raincoat', status: 'open' } });
+    await inBoth((page) => page.reload());
+    await inBoth((page) => page.getByRole('button', { name: 'Do it' }).waitFor());
+    await press('Do it');
+    await inBoth((page) => page.getByText('Started ✓').waitFor());
+    const tasks = await kelvo.server.json<Task[]>('GET', `/api/vorls/${vorl.id}/tasks`);
+    expect(tasks.map(({ title }) => title).sort()).toEqual(['Buy a raincoat', 'Find a bike']);
+  });
+
+  test('a project can be followed and stopped from its sheet', async () => {
+    project('Find a bike', ask);
+    await wish('Find me a bike');
+    const page = await kelvo.open(`#/m/${vorl.id}`, DESKTOP);
+    await page.getByRole('link', { name: 'Find a bike' }).click();
+    const sheet = page.getByRole('dialog', { name: 'Find a bike' });
+    await sheet.getByRole('button', { name: 'The colour' }).waitFor();
+    expect(await barriers(page)).toEqual([]);
+    await sheet.getByRole('button', { name: 'Stop' }).click();
+    await sheet.getByText('Stopped').waitFor();
+    expect(await sheet.getByRole('button', { name: 'The colour' }).count()).toBe(0);
+    await sheet.getByRole('button', { name: 'Close' }).click();
+    await page.getByRole('log').getByText('No longer needed').waitFor();
+
+    await page.getByRole('link', { name: 'Activity' }).click();
+    await page.getByRole('heading', { name: 'Nothing in progress' }).waitFor();
+    await page.getByRole('button', { name: 'History' }).click();
+    await page.getByRole('link', { name: 'Find a bike' }).waitFor();
+    expect(await barriers(page)).toEqual([]);
+    expect(kelvo.errors).toEqual([]);
+  });
+
+  test('every card can be read on the smallest phone', async () => {
+    const long = `${'Bring the cake and the candles. '.repeat(6)}https://x.test/${'long/'.repeat(40)}`;
+    const mail = `From: sam@x.test\nTo: ${'anna.'.repeat(20)}@x.test\nHeads up: ${long}\n\n${long}`;
+    const files = Array.from({ length: 9 }, (_, number) => `Cakes/${'big'.repeat(30)}/${number}.jpg`);
+    const item = { url: 'https://x.test/', title: long, source: 'x.test', rating: 4, note: long };
+    const picture = { ...item, thumbnail: 'https://x.test/a.png', license: 'CC0', source: 'Openpics' };
+    const ended = { taskId: 't', title: long, document: { id: 'd', title: long, summary: long, words: 900 } };
+    remember(
+      { kind: 'task', data: { status: 'running', now: long } },
+      { kind: 'question', data: { status: 'open', options: [long, 'No'], taskTitle: long } },
+      { kind: 'question', data: { status: 'answered', answer: long } },
+      {
+        kind: 'approval',
+        data: { tool: 'run_command', effect: 'communicate', reason: long },
+        text: `$ ${long}`,
+      },
+      { kind: 'approval', data: { effect: 'communicate', preview: mail } },
+      { kind: 'approval', data: { effect: 'delete' }, text: `Delete: ${files.join(', ')} (9 files)` },
+      { kind: 'approval', data: { effect: 'purchase', detail: long, status: 'denied' } },
+      { kind: 'suggestion', data: { title: long, acceptLabel: 'Yes, and always from now on' } },
+      { kind: 'reminder', data: { fromName: 'Mum' } },
+      { kind: 'result', data: { ...ended, status: 'completed' } },
+      { kind: 'result', data: { ...ended, status: 'failed' } },
+      { kind: 'cards', data: { layout: 'products', items: [item, { ...item, condition: 'used' }] } },
+      { kind: 'cards', data: { layout: 'links', items: [item] } },
+      { kind: 'cards', data: { layout: 'images', items: [picture, picture] } },
+    );
+    const page = await kelvo.open(`#/m/${vorl.id}`, { viewport: { width: 360, height: 8000 } });
+    await page.getByRole('button', { name: 'Show all 9' }).click();
+    await page.getByRole('log').getByText('Couldn’t load this picture').first().waitFor();
+    expect(await barriers(page)).toEqual([]);
+    const tooWide = await page
+      .getByRole('log')
+      .evaluate((log) =>
+        [...log.querySelectorAll('.message-row')]
+          .filter((row) => row.scrollWidth > row.clientWidth)
+          .map((row) => row.textContent?.slice(0, 60)),
+      );
+    expect(tooWide).toEqual([]);
+  });
+
+  test('a document that can’t be had says why, and opens when it can', async () => {
+    project('Find a bike', handIn);
+    await wish('Find me a bike');
+    const page = await kelvo.open(`#/m/${vorl.id}`, PHONE);
+    await page.route('**/api/documents/*', (route) => route.abort(), { times: 1 });
+    await page.getByRole('link', { name: 'Open document: Bikes compared' }).click();
+    await page.getByRole('heading', { name: "Couldn't open this" }).waitFor();
+    expect(await barriers(page)).toEqual([]);
+    await page.getByRole('button', { name: 'Try again' }).click();
+    await page.getByRole('heading', { level: 1, name: 'Bikes compared' }).waitFor();
+
+    const download = page.waitForEvent('download');
+    await page.getByRole('button', { name: 'Download as Markdown' }).click();
+    expect((await download).suggestedFilename()).toBe('bikes-compared.md');
+
+    await page.getByRole('button', { name: 'Close document' }).click();
+    await page.getByRole('link', { name: 'Documents' }).click();
+    await page.getByRole('button', { name: 'Delete Bikes compared' }).click();
+    await page.getByRole('button', { name: 'Delete', exact: true }).click();
+    await page.getByRole('heading', { name: 'No documents yet' }).waitFor();
+    await page.goBack();
+    await page.getByText('Take the blue one.').first().waitFor();
+    expect(await page.getByRole('link', { name: 'Open document: Bikes compared' }).count()).toBe(0);
+  });
+
+  test('an alarm rings until the owner touches the page', async () => {
+    const page = await kelvo.open('#/chats', PHONE);
+    await page.getByRole('heading', { name: 'Vorls' }).click();
+    const tones = await page.evaluateHandle(() => {
+      const playing = new Set<OscillatorNode>();
+      const { start } = OscillatorNode.prototype;
+      OscillatorNode.prototype.start = function (when) {
+        playing.add(this);
+        this.onended = () => playing.delete(this);
+        start.call(this, when);
+      };
+      return playing;
+    });
+    const schedule = { kind: 'once', at: new Date().toISOString() };
+    const alarm = { title: 'Tea', instructions: '[alarm] Tea', schedule };
+    await kelvo.server.json('POST', `/api/vorls/${vorl.id}/routines`, alarm);
+    await expect.poll(() => tones.evaluate((playing) => playing.size), { timeout: 20_000 }).toBe(24);
+    await page.keyboard.press('Shift');
+    await expect.poll(() => tones.evaluate((playing) => playing.size), { timeout: 2000 }).toBe(0);
+  });
+
+  /** Puts messages into the chat as if the vorl had just posted them. */
+  function remember(...messages: Partial<Message>[]): void {
+    const store = new Store(join(folder.path, 'kelvo.db'));
+    const createdAt = new Date().toISOString();
+    for (const message of messages)
+      store.insertMessage(aMessage({ vorlId: vorl.id, role: 'vorl', text: 'Cake!', createdAt, ...message }));
+    store.close();
+  }
+});
+
+function isInView(element: Element): boolean {
+  const { top, bottom } = element.getBoundingClientRect();
+  return top >= 0 && bottom <= window.innerHeight;
+}
