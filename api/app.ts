@@ -2,7 +2,7 @@ import { type Context, Hono } from 'hono';
 import type { ContentfulStatusCode } from 'hono/utils/http-status';
 import type { Message, Vorl } from '../core/foundation/records.ts';
 import { errorMessage } from '../core/foundation/text.ts';
-import { ManifestError, RuntimeError } from '../core/runtime/errors.ts';
+import { RuntimeError } from '../core/runtime/errors.ts';
 import type { VorlRuntime } from '../core/runtime/runtime.ts';
 import { answerOnlyTo, askForToken, changeOnlyFromOwnPages, securityHeaders } from './access.ts';
 import { eventStream } from './event-stream.ts';
@@ -82,7 +82,6 @@ function answerFailure({ log }: VorlRuntime, error: Error, c: Context): Response
   const answer = (message: string, status: number) =>
     c.json({ error: message } satisfies ErrorView, status as ContentfulStatusCode);
   if (error instanceof RuntimeError) return answer(error.message, error.status);
-  if (error instanceof ManifestError) return answer(error.message, 400);
   // The path alone: the rest of the address can hold the token.
   log.error('request failed', { path: c.req.path, error: errorMessage(error) });
   return answer('Something went wrong.', 500);

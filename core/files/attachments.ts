@@ -1,15 +1,10 @@
 import type { AttachmentRef } from '../foundation/message-data.ts';
+import { RuntimeError } from '../runtime/errors.ts';
 import type { Attachment } from '../runtime/neighbours.ts';
 
-/** A file that can't be taken or given; the message is written for the owner. */
-export class AttachmentError extends Error {
-  readonly status: number;
-
-  constructor(message: string, status = 400) {
-    super(message);
-    this.name = 'AttachmentError';
-    this.status = status;
-  }
+/** A file that can't be taken or given. */
+export class AttachmentError extends RuntimeError {
+  override readonly name = 'AttachmentError';
 }
 
 /** What a message carries of an attached file. */

@@ -10,9 +10,6 @@ export class RuntimeError extends Error {
 }
 
 /** An app configuration that can't be used; the message says why. */
-export class ManifestError extends Error {
-  constructor(message: string) {
-    super(message);
-    this.name = 'ManifestError';
-  }
+export class ManifestError extends RuntimeError {
+  override readonly name = 'ManifestError';
 }

@@ -10,6 +10,7 @@ import { noteFromRow, parseJsonOr } from '../../foundation/row-mapping.ts';
 import { looksSecret } from '../../foundation/sensitive-data.ts';
 import type { Store } from '../../foundation/store.ts';
 import { collapseSpaces, firstChars } from '../../foundation/text.ts';
+import { RuntimeError } from '../../runtime/errors.ts';
 import { overlap, stemFtsQuery, stemSimilarity, stemsOf } from './text-search.ts';
 
 export interface Lesson {
@@ -54,15 +55,8 @@ const PROBLEM_TEXTS: Record<Problem, string> = {
   invalid: 'Say it in a sentence or two, about how you like things done.',
 };
 
-/** A refusal: its message is a whole sentence that the owner reads as it is. */
-export class LessonError extends Error {
-  readonly status: number;
-
-  constructor(message: string, status = 400) {
-    super(message);
-    this.name = 'LessonError';
-    this.status = status;
-  }
+export class LessonError extends RuntimeError {
+  override readonly name = 'LessonError';
 }
 
 export class LessonService {

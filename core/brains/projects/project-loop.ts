@@ -6,10 +6,10 @@ import { errorMessage, truncate } from '../../foundation/text.ts';
 import { pendingCallsOf } from '../../foundation/waiting-on.ts';
 import type { RuntimeContext } from '../../runtime/context.ts';
 import { guardSentClaims, NOTHING_SENT_NOTE } from '../../runtime/talk/reply-claims.ts';
+import { timingLine } from '../../runtime/talk/reply-speeds.ts';
 import { runToolCalls } from '../../runtime/tools/run-calls.ts';
 import { failedResultsOf, type Session, toolResultsOf } from '../chat/session.ts';
 import type { TurnResult } from '../models/model.ts';
-import { timingLine } from '../prompts/runtime-note.ts';
 import { ProjectBrain } from './project-brain.ts';
 import { finishTask, ProjectFailed } from './project-end.ts';
 import {

@@ -1,10 +1,9 @@
 // The note that comes with the owner's messages: the time, what is under way, and what is worth remembering.
 
-import { durationText, formatLocalTime, secondsText, zoneClock } from '../../foundation/local-time.ts';
+import { durationText, formatLocalTime, zoneClock } from '../../foundation/local-time.ts';
 import type { Task } from '../../foundation/records.ts';
 import { collapseSpaces, truncate } from '../../foundation/text.ts';
 import { waitingOn } from '../../foundation/waiting-on.ts';
-import type { ReplyTiming } from '../models/model.ts';
 
 export interface RuntimeNote {
   now: Date;
@@ -108,21 +107,3 @@ export function taskStatusLine(
   if (wait.on === 'helper') return 'waiting for helper projects it started (not for them)';
   return 'waiting for them: an approval or an answer';
 }
-
-/** How long a model call took and what it read, for the log. */
-export function timingLine({
-  totalMs,
-  thoughtMs,
-  promptTokens,
-  cachedTokens,
-  outputTokens,
-}: ReplyTiming): string {
-  const thinking = thoughtMs ? ` (${secondsText(thoughtMs)} thinking)` : '';
-  const read =
-    cachedTokens === null
-      ? `read ${count(promptTokens)}`
-      : `read ${count(promptTokens - cachedTokens)} new, reused ${count(cachedTokens)}`;
-  return `${secondsText(totalMs)}${thinking} · ${read} · wrote ${count(outputTokens)}`;
-}
-
-const count = (tokens: number) => tokens.toLocaleString('en-US');

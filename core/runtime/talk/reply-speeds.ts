@@ -1,3 +1,4 @@
+import type { ReplyTiming } from '../../brains/models/model.ts';
 import { secondsText } from '../../foundation/local-time.ts';
 import type { ReplySpeed, ServiceContext } from '../context.ts';
 
@@ -25,15 +26,25 @@ export class ReplySpeeds {
   }
 }
 
-function inWords({ firstTokenMs, thoughtMs, promptTokens, cachedTokens, outputTokens, totalMs }: ReplySpeed) {
+/** How a chat reply came, in a sentence that begins with the vorl's name. */
+function inWords(timing: ReplyTiming): string {
+  const { firstTokenMs, thoughtMs, outputTokens, totalMs } = timing;
   const thought = thoughtMs ? `, ${secondsText(thoughtMs)} of it thinking` : '';
   const started =
     firstTokenMs === null ? '' : `started replying in ${secondsText(firstTokenMs)}${thought} · `;
-  const read =
-    cachedTokens === null
-      ? `read ${count(promptTokens)} tokens`
-      : `read ${count(promptTokens - cachedTokens)} new tokens, reused ${count(cachedTokens)}`;
-  return `${started}${read} · wrote ${count(outputTokens)} in ${secondsText(totalMs)}`;
+  return `${started}${readText(timing, ' tokens')} · wrote ${count(outputTokens)} in ${secondsText(totalMs)}`;
+}
+
+/** How long one step of a project took. */
+export function timingLine(timing: ReplyTiming): string {
+  const { thoughtMs, outputTokens, totalMs } = timing;
+  const thought = thoughtMs ? ` (${secondsText(thoughtMs)} thinking)` : '';
+  return `${secondsText(totalMs)}${thought} · ${readText(timing)} · wrote ${count(outputTokens)}`;
+}
+
+function readText({ promptTokens, cachedTokens }: ReplyTiming, unit = ''): string {
+  if (cachedTokens === null) return `read ${count(promptTokens)}${unit}`;
+  return `read ${count(promptTokens - cachedTokens)} new${unit}, reused ${count(cachedTokens)}`;
 }
 
 const count = (tokens: number) => tokens.toLocaleString('en-US');
