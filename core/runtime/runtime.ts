@@ -38,6 +38,7 @@ import type { Attachments, Computer, FamilyLimits, Groups } from './neighbours.t
 import { Farewell } from './people/farewell.ts';
 import { type FeedbackInput, Reactions } from './people/feedback.ts';
 import { type Onboarding, Owners, type RegionChange } from './people/owners.ts';
+import { completeReminder } from './people/reminders.ts';
 import { Suggestions } from './people/suggestions.ts';
 import { type NewVorl, type VorlChange, Vorls } from './people/vorls.ts';
 import { AutoReviewer } from './policy/reviewer.ts';
@@ -365,6 +366,10 @@ export class VorlRuntime implements RuntimeServices {
 
   failVoiceReply(messageId: string): Message {
     return this.#voiceReplies.fail(messageId);
+  }
+
+  completeReminder(messageId: string): Message {
+    return completeReminder(this.context, messageId);
   }
 
   react(messageId: string, who: string, emoji: string | null): Message {

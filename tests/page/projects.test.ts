@@ -76,9 +76,7 @@ describe.skipIf(!chromiumPath)('projects', { timeout: 120_000 }, () => {
     await page.getByText('You: The price').waitFor();
 
     await page.getByText('Run a command that reaches out over the network').waitFor();
-    expect(await page.getByRole('region', { name: 'The command' }).textContent()).toBe(
-      fetchBikes()[1].command,
-    );
+    expect(await page.locator('.asked-command').textContent()).toBe(fetchBikes()[1].command);
     expect(kelvo.errors).toEqual([]);
     await kelvo.server.kill();
     await kelvo.server.start();

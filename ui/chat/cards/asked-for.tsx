@@ -3,6 +3,7 @@ import { parseFileList } from '../messages/files.ts';
 import { MailPreview } from '../tasks/mail-preview.tsx';
 import { type Asked, commandOf } from './asked.ts';
 import { RemovalList } from './folder-files.tsx';
+import { Verbatim } from './verbatim.tsx';
 import './asked-for.css';
 
 /** What will happen, to whom or what, and all that goes along with it. */
@@ -25,7 +26,8 @@ function Summary({ asked }: { asked: Asked }) {
     return (
       <>
         <p className="card-words">Run a command{run.why && ` that ${run.why}`}</p>
-        <Verbatim label="The command">{run.command}</Verbatim>
+        {/* Whole, since the answers stand below it: what is out of sight could be what does harm. */}
+        <code className="verbatim asked-command">{run.command}</code>
       </>
     );
   }
@@ -42,15 +44,5 @@ function Summary({ asked }: { asked: Asked }) {
       </p>
       {removed && <RemovalList list={removed} />}
     </>
-  );
-}
-
-/** Word for word, and whole: what doesn't fit is scrolled to. */
-function Verbatim({ label, children }: { label: string; children: string }) {
-  return (
-    // biome-ignore lint/a11y/noNoninteractiveTabindex: the keyboard scrolls a long text here
-    <section className="verbatim" aria-label={label} tabIndex={0}>
-      {children}
-    </section>
   );
 }

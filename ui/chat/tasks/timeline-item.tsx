@@ -1,6 +1,7 @@
 import { useState } from 'react';
 import type { Activity } from '../../../core/foundation/records.ts';
 import { Icon, type IconName } from '../../shell/kit/icon.tsx';
+import { Verbatim } from '../cards/verbatim.tsx';
 import { nonBlankText } from '../messages/values.ts';
 import { clockTime } from '../times.ts';
 import { toolActivity } from './tool-activity.ts';
@@ -45,7 +46,7 @@ export function TimelineItem({ record }: { record: Activity }) {
             </button>
           )}
         </small>
-        {isOpen && output && <pre className="verbatim">{output}</pre>}
+        {isOpen && output && <Verbatim label="Output">{output}</Verbatim>}
       </div>
     </li>
   );
