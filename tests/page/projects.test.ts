@@ -220,8 +220,10 @@ describe.skipIf(!chromiumPath)('projects', { timeout: 120_000 }, () => {
     await page.getByRole('button', { name: 'Download as Markdown' }).click();
     expect((await download).suggestedFilename()).toBe('bikes-compared.md');
 
+    // Opened by its address alone, it lies over the list of documents.
+    await page.evaluate(() => window.location.replace(window.location.hash.replace(/m\/[^/]+\//, '')));
+    await page.reload();
     await page.getByRole('button', { name: 'Close document' }).click();
-    await page.getByRole('link', { name: 'Documents' }).click();
     await page.getByRole('button', { name: 'Delete Bikes compared' }).click();
     await page.getByRole('button', { name: 'Delete', exact: true }).click();
     await page.getByRole('heading', { name: 'No documents yet' }).waitFor();

@@ -1,5 +1,5 @@
 import { useEffect, useRef, useState } from 'react';
-import { type Route, useRoute, type VorlSection, vorlHref } from './routes.ts';
+import { useRoute, type VorlSection, vorlHref } from './routes.ts';
 
 /** What can be open over a vorl's page. */
 export interface Opened {
@@ -7,40 +7,39 @@ export interface Opened {
   id: string;
 }
 
+const OPENED_IN: Partial<Record<VorlSection, Opened['what']>> = { activity: 'task', documents: 'document' };
+
 /**
  * Where the owner is with a vorl, as the address tells. A project or a document opens over the page they are on; one
  * that was in the address from the start lies over its own list.
  */
 export function usePlace(vorlId: string) {
-  const { section, opened } = placeOf(useRoute());
+  const route = useRoute();
+  const { section, extra } = route.view === 'vorl' ? route : { section: 'chat' as const, extra: null };
+  const what = OPENED_IN[section];
+  const opened: Opened | null = what && extra ? { what, id: extra } : null;
+
   const [page, setPage] = useState(section);
   if (!opened && page !== section) setPage(section);
-  const wayBack = useWayBack();
 
+  // Addresses of any other form are replaced by the right one, so nothing leads back to them.
+  const hasWayBack = useWayBack(route.view === 'vorl' && route.vorlId === vorlId);
   function close(): void {
-    if (wayBack.current.length > 1) window.history.back();
+    if (hasWayBack()) window.history.back();
     else window.location.replace(vorlHref(vorlId, page));
   }
 
   return { page, opened, close };
 }
 
-const OPENED_IN: Partial<Record<VorlSection, Opened['what']>> = { activity: 'task', documents: 'document' };
-
-function placeOf(route: Route): { section: VorlSection; opened: Opened | null } {
-  if (route.view !== 'vorl') return { section: 'chat', opened: null };
-  const { section, extra } = route;
-  const what = OPENED_IN[section];
-  return { section, opened: what && extra ? { what, id: extra } : null };
-}
-
-/** The addresses since the screen was opened, without those that the owner went back from. */
-function useWayBack() {
+/** Whether the last address was one that counts, too. Those that the owner went back from don't. */
+function useWayBack(counts: boolean): () => boolean {
   const { hash } = window.location;
   const way = useRef<string[]>([]);
   useEffect(() => {
+    if (!counts) return;
     if (way.current.at(-2) === hash) way.current.pop();
     else way.current.push(hash);
-  }, [hash]);
-  return way;
+  }, [hash, counts]);
+  return () => way.current.length > 1;
 }

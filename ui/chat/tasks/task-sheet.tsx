@@ -32,7 +32,7 @@ interface TaskSheetProps {
 /** Everything about one project, as it happens. */
 export function TaskSheet({ taskId, vorl, onClose }: TaskSheetProps) {
   const { answer: view, problem, refresh } = useAnswer(() => api.task(taskId), taskId);
-  const isOpen = view === null || isOpenTask(view.task);
+  const isOpen = view ? isOpenTask(view.task) : !isGone(problem);
   const refreshNow = useEffectEvent(refresh);
   // biome-ignore lint/correctness/useExhaustiveDependencies: each answer, also a failed one, is followed by the next question
   useEffect(() => {
@@ -53,21 +53,17 @@ export function TaskSheet({ taskId, vorl, onClose }: TaskSheetProps) {
 }
 
 function NoProject({ problem }: { problem: Error | null }) {
-  const isGone = problem instanceof ApiError && problem.status === 404;
+  const words = isGone(problem)
+    ? "This project isn't here any more."
+    : problem && "Couldn't load this. Trying again…";
   return (
     <p className="task-sheet-nothing" role="status">
-      {problem ? (
-        isGone ? (
-          "This project isn't here any more."
-        ) : (
-          "Couldn't load this. Trying again…"
-        )
-      ) : (
-        <Spinner />
-      )}
+      {words || <Spinner />}
     </p>
   );
 }
+
+const isGone = (problem: Error | null) => problem instanceof ApiError && problem.status === 404;
 
 function StopButton({ taskId, onStopped }: { taskId: string; onStopped(): void }) {
   const { isBusy, send } = useCardRequest();
