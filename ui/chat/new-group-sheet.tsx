@@ -11,6 +11,7 @@ import { groupsApi } from '../shell/client/groups.ts';
 import { errorText } from '../shell/client/request.ts';
 import { Sheet } from '../shell/kit/controls.tsx';
 import { toast } from '../shell/kit/toast.tsx';
+import { useSteady } from '../shell/live/use-steady.ts';
 import { FaceAndName } from './groups/face-and-name.tsx';
 
 interface NewGroupSheetProps {
@@ -20,7 +21,8 @@ interface NewGroupSheetProps {
 }
 
 /** Begins a chat with several vorls at once. */
-export function NewGroupSheet({ vorls, onClose, onCreated }: NewGroupSheetProps) {
+export function NewGroupSheet({ onClose, onCreated, ...props }: NewGroupSheetProps) {
+  const vorls = useSteady(props.vorls);
   const form = useId();
   const [name, setName] = useState('');
   const [pickedIds, setPickedIds] = useState<string[]>([]);
@@ -37,7 +39,8 @@ export function NewGroupSheet({ vorls, onClose, onCreated }: NewGroupSheetProps)
     if (!isEnough || isBusy) return;
     setIsBusy(true);
     try {
-      onCreated(await groupsApi.create(name.trim(), pickedIds));
+      const vorlIds = picked.map(({ id }) => id);
+      onCreated(await groupsApi.create(name.trim(), vorlIds));
     } catch (error) {
       toast(errorText(error));
       setIsBusy(false);

@@ -5,13 +5,15 @@ import { chatPreview } from './messages/previews.ts';
 
 const SPOKEN_MS = 5000;
 
-/** Lets a screen reader say each new message of a vorl, once and without the buttons around it. */
+/** Lets a screen reader say each new message, once and without the buttons around it. */
 export function NewestWords({ message }: { message: Message | undefined }) {
   const { nameOf } = useAnyChat();
   const isNews = useJustChanged(message?.id, SPOKEN_MS);
+  const isHeard = isNews && message?.role === 'vorl';
+  const writer = message?.kind === 'notice' ? '' : `${nameOf(message?.authorId)}: `;
   return (
     <p role="status" className="for-screen-readers">
-      {isNews && message?.role === 'vorl' && `${nameOf(message.authorId)}: ${chatPreview(message)}`}
+      {isHeard && writer + chatPreview(message)}
     </p>
   );
 }

@@ -1,6 +1,7 @@
 import { Suspense, useCallback, useEffect, useState } from 'react';
 import type { StateView } from '../../api/views.ts';
 import type { Vorl } from '../../core/foundation/records.ts';
+import { setOwnerTimeZone } from '../chat/times.ts';
 import { api } from './client/api.ts';
 import { ApiError } from './client/request.ts';
 import { Spinner } from './kit/controls.tsx';
@@ -29,7 +30,9 @@ function Home() {
   const load = useCallback(async () => {
     setTrouble(null);
     try {
-      setState(await api.state());
+      const state = await api.state();
+      setOwnerTimeZone(state.owner?.timezone);
+      setState(state);
     } catch (error) {
       setTrouble(error instanceof ApiError && error.status === 401 ? 'locked' : 'unreachable');
     }

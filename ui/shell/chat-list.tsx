@@ -6,7 +6,8 @@ import { accentStyle } from '../village/avatar/accent-theme.ts';
 import { Avatar } from '../village/avatar/avatar.tsx';
 import { GroupAvatar } from '../village/avatar/group-avatar.tsx';
 import { Icon } from './kit/icon.tsx';
-import { type ChatRow, groupName, groupPreview } from './live/chat-rows.ts';
+import { type ChatRow, groupName, groupPreview, vorlsOf } from './live/chat-rows.ts';
+import { NewGroupButton } from './new-group-button.tsx';
 import { isPhone } from './platform.ts';
 import { groupHref, vorlHref } from './routes.ts';
 import './chat-list.css';
@@ -16,14 +17,13 @@ interface ChatListProps {
   rows: ChatRow[] | null;
   /** The vorl or group whose chat is open. */
   openId: string | null;
-  /** Missing where there are no groups. */
-  onNewGroup?: () => void;
   connected: boolean;
   /** What stands in place of the chats when they couldn't be loaded. */
   trouble?: ReactNode;
 }
 
-export function ChatList({ rows, openId, onNewGroup, connected, trouble }: ChatListProps) {
+export function ChatList({ rows, openId, connected, trouble }: ChatListProps) {
+  const vorls = vorlsOf(rows ?? []);
   return (
     <section className="chat-list">
       <header className="chat-list-head">
@@ -31,17 +31,7 @@ export function ChatList({ rows, openId, onNewGroup, connected, trouble }: ChatL
         <p role="status" className="chat-list-status">
           {!connected && <span className="reconnecting">Reconnecting…</span>}
         </p>
-        {onNewGroup && (
-          <button
-            type="button"
-            className="icon-button"
-            aria-label="New group"
-            title="New group"
-            onClick={onNewGroup}
-          >
-            <Icon name="people" />
-          </button>
-        )}
+        {vorls.length > 1 && !isPhone() && <NewGroupButton vorls={vorls} />}
         <a className="icon-button" href="#/new" aria-label="New vorl" title="New vorl">
           <Icon name="compose" />
         </a>

@@ -1,17 +1,18 @@
-import { Suspense, useEffect, useLayoutEffect, useState } from 'react';
+import { Suspense, useEffect, useLayoutEffect } from 'react';
 import type { Owner } from '../../core/foundation/records.ts';
 import { useAlarms } from '../chat/voice/alarms.ts';
 import { applyAccent, clearAccent } from '../village/avatar/accent-theme.ts';
 import { ArrivalToast, useArrivals } from './arrivals.tsx';
 import { ChatList } from './chat-list.tsx';
 import { EmptyState, Spinner } from './kit/controls.tsx';
-import { GroupScreen, NewGroupSheet, OnboardingWizard } from './lazy-screens.ts';
-import { type ChatRow, groupName, mergeChatRows } from './live/chat-rows.ts';
+import { GroupScreen, OnboardingWizard } from './lazy-screens.ts';
+import { type ChatRow, groupName, mergeChatRows, vorlsOf } from './live/chat-rows.ts';
 import { useChats } from './live/use-chats.ts';
 import { Mishap } from './mishap.tsx';
+import { NotLoaded } from './not-loaded.tsx';
 import { isNarrowLayout, isPhone } from './platform.ts';
 import { RestingVorl } from './resting-vorl.tsx';
-import { groupHref, parseRoute, type Route, useRoute, vorlHref } from './routes.ts';
+import { parseRoute, type Route, useRoute, vorlHref } from './routes.ts';
 import { VorlScreen } from './vorl-screen.tsx';
 import './messenger.css';
 
@@ -32,9 +33,7 @@ export function Messenger({ owner, onEmpty }: MessengerProps) {
   const route = useRoute();
   const { arrival, announce, dismiss } = useArrivals();
   const lists = useChats(openChatOf(route), announce);
-  const [isGrouping, setIsGrouping] = useState(false);
   const { chats, unread } = lists;
-  const vorls = chats?.map(({ vorl }) => vorl) ?? [];
   const rows = chats && mergeChatRows(chats, lists.groups);
   const open = rows ? rowToShow(route, rows) : undefined;
 
@@ -64,9 +63,10 @@ export function Messenger({ owner, onEmpty }: MessengerProps) {
       <ChatList
         rows={rows}
         openId={open?.id ?? null}
-        onNewGroup={vorls.length > 1 && !isPhone() ? () => setIsGrouping(true) : undefined}
         connected={lists.connected}
-        trouble={!chats && lists.problem && <NoChats onRetry={lists.refresh} />}
+        trouble={
+          !chats && lists.problem && <NotLoaded title="Your chats didn't load" onRetry={lists.refresh} />
+        }
       />
       <div className="messenger-pane">
         {open?.kind === 'vorl' && (
@@ -84,8 +84,7 @@ export function Messenger({ owner, onEmpty }: MessengerProps) {
               <GroupScreen
                 groupId={route.groupId}
                 section={route.section}
-                vorls={vorls}
-                timezone={owner?.timezone}
+                vorls={vorlsOf(rows)}
                 unreadElsewhere={unread - (open?.summary.unread ?? 0)}
                 onSeen={() => lists.seenGroup(route.groupId)}
                 onGone={() => replaceAddress(isNarrowLayout() ? '#/chats' : '#/')}
@@ -95,18 +94,6 @@ export function Messenger({ owner, onEmpty }: MessengerProps) {
         )}
         {rows && !open && route.view !== 'group' && <NothingOpen />}
       </div>
-      {isGrouping && (
-        <Suspense>
-          <NewGroupSheet
-            vorls={vorls}
-            onClose={() => setIsGrouping(false)}
-            onCreated={({ group }) => {
-              setIsGrouping(false);
-              window.location.hash = groupHref(group.id);
-            }}
-          />
-        </Suspense>
-      )}
       <ArrivalToast arrival={arrival?.message.vorlId === open?.id ? null : arrival} onClose={dismiss} />
     </main>
   );
@@ -175,16 +162,6 @@ function saveLastVorl(vorlId: string): void {
   } catch {
     // A private window: the newest chat opens next time.
   }
-}
-
-function NoChats({ onRetry }: { onRetry(): void }) {
-  return (
-    <EmptyState art={<RestingVorl />} title="Your chats didn't load">
-      <button type="button" className="button" onClick={onRetry}>
-        Try again
-      </button>
-    </EmptyState>
-  );
 }
 
 function NothingOpen() {

@@ -1,8 +1,8 @@
 import { Suspense } from 'react';
-import { EmptyState, Spinner } from './kit/controls.tsx';
+import { Spinner } from './kit/controls.tsx';
 import { ChatScreen, OpenedWork, VorlPage } from './lazy-screens.ts';
 import { useVorl } from './live/use-vorl.ts';
-import { RestingVorl } from './resting-vorl.tsx';
+import { NotLoaded } from './not-loaded.tsx';
 import { usePlace } from './use-place.ts';
 
 interface VorlScreenProps {
@@ -31,11 +31,5 @@ export function VorlScreen({ vorlId, unreadElsewhere, onSeen }: VorlScreenProps)
     );
   }
   if (!state.problem) return <Spinner />;
-  return (
-    <EmptyState art={<RestingVorl />} title="This chat didn't load">
-      <button type="button" className="button" onClick={state.refresh}>
-        Try again
-      </button>
-    </EmptyState>
-  );
+  return <NotLoaded title="This chat didn't load" onRetry={state.refresh} />;
 }

@@ -3,7 +3,7 @@
 import type { ChatSummary, GroupSummary } from '../../../api/views.ts';
 import { groupLabels, groupTitle, lastLine } from '../../../core/foundation/group-names.ts';
 import { attachmentsOf, readFiles } from '../../../core/foundation/message-data.ts';
-import type { Message } from '../../../core/foundation/records.ts';
+import type { Message, Vorl } from '../../../core/foundation/records.ts';
 import { chatPreview } from '../../chat/messages/previews.ts';
 
 /** `at` orders the rows: the time of the last message, or of the beginning. */
@@ -22,6 +22,9 @@ export function mergeChatRows(chats: ChatSummary[], groups: GroupSummary[]): Cha
   ];
   return rows.sort((a, b) => (a.at < b.at ? 1 : a.at > b.at ? -1 : 0));
 }
+
+export const vorlsOf = (rows: ChatRow[]): Vorl[] =>
+  rows.flatMap((row) => (row.kind === 'vorl' ? [row.summary.vorl] : []));
 
 const placeOf = (chat: { id: string; createdAt: string }, last: { at: string } | null) => ({
   id: chat.id,
