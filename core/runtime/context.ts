@@ -9,8 +9,6 @@ import type { Logger } from '../foundation/logger.ts';
 import type {
   Activity,
   Document,
-  Feedback,
-  FolderGrant,
   JsonObject,
   Message,
   MessageKind,
@@ -21,7 +19,6 @@ import type {
   SessionMode,
   Task,
   TaskOrigin,
-  Trigger,
   Vorl,
 } from '../foundation/records.ts';
 import type { Region } from '../foundation/region.ts';
@@ -105,19 +102,10 @@ export interface RuntimeServices {
   readonly clock: Clock;
   readonly config: RuntimeConfig;
   readonly memory: MemoryService;
-  readonly vault: Vault;
-  readonly registry: ToolRegistry;
-  readonly router: ModelRouter;
   readonly groups: Groups;
-  readonly family: Family;
-  readonly attachments: Attachments | null;
-  readonly hasBrowser: boolean;
-  readonly searchEngines: string[];
 
   postMessage(input: NewMessage): Message;
   isThinking(vorlId: string): boolean;
-  interrupt(vorlId: string): boolean;
-  startCall(vorlId: string): { call: Message; greeting: Message };
   endCall(vorlId: string, callId: string, endedBy?: CallEnder, why?: string): Message;
 
   startTask(input: NewTask): Task;
@@ -129,7 +117,6 @@ export interface RuntimeServices {
 
   updateVorlProfile(vorlId: string, changes: { bio: string }): Vorl;
   computerFor(vorlId: string): Computer;
-  folders(vorlId: string): FolderGrant[];
   region(): Region | null;
 
   addRule(vorlId: string, input: RuleInput): Rule;
@@ -139,12 +126,7 @@ export interface RuntimeServices {
     routineId: string,
     status: 'active' | 'paused' | 'deleted',
   ): Routine | null;
-  createTrigger(vorlId: string, input: { title: string; instructions: string }): Trigger;
   react(messageId: string, who: string, emoji: string | null): Message;
-  giveFeedback(
-    vorlId: string,
-    input: { rating: number; messageId?: string; taskId?: string; comment?: string },
-  ): Feedback;
 
   fetchUrl(url: string, signal?: AbortSignal): Promise<FetchedText>;
   fetchHtml(
@@ -159,9 +141,7 @@ export interface RuntimeServices {
     signal?: AbortSignal,
     options?: { country?: string },
   ): Promise<{ results: SearchResult[]; engine: string }>;
-  marketplaces(): Marketplace[];
   signInTarget(vorlId: string, url: string): Promise<SignInTarget>;
-  useLogin(vorlId: string, name: string): SavedLogin | null;
 
   mailAddresses(vorlId: string): string[];
   webmail(vorlId: string): WebmailProvider[];
@@ -181,21 +161,8 @@ export interface FetchedPage {
   html: string;
 }
 
-export interface Marketplace {
-  name: string;
-  domain: string;
-  signedIn(vorlId: string): boolean;
-}
-
 export type SignInTarget =
   { ok: true; url: string; host: string; site: string; signedIn: boolean } | { ok: false; reason: string };
-
-export interface SavedLogin {
-  name: string;
-  origin: string | null;
-  username: string | null;
-  password: string;
-}
 
 /** What the runtime's own services receive: all that engines have, and what only the runtime may touch. */
 export interface ServiceContext extends RuntimeContext {

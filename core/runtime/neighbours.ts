@@ -15,7 +15,6 @@ import type {
   Task,
   Vorl,
 } from '../foundation/records.ts';
-import type { ToolProvider } from './tools/tool.ts';
 
 export type FamilySwitch = 'web' | 'play' | 'shop' | 'checkIns';
 
@@ -39,12 +38,9 @@ export interface FamilyLimits {
 export interface Family {
   allows(what: FamilySwitch): boolean;
   rules(): GuardianRule[];
-  managed(): boolean;
   safetyNote(short: boolean): string | null;
   quietNow(): boolean;
   limits(vorlCount: number): FamilyLimits;
-  tick(): Promise<void>;
-  reminderDone(reminderId: string): void;
 }
 
 export interface Play {
@@ -77,7 +73,6 @@ export interface Relationship {
   due(): { vorl: Vorl; awayMs: number } | null;
   brief(awayMs: number, short: boolean): string;
   couldntCheckIn(): void;
-  lastActiveAt(): string | null;
 }
 
 /** The last thing said in a chat, in one line. */
@@ -163,7 +158,6 @@ export interface Attachments {
   /** The picture as a brain may be shown it, or null. */
   picture(attachment: Attachment): Promise<{ mime: string; data: string } | null>;
   removeForVorl(vorlId: string): Promise<void>;
-  sweep(): Promise<void>;
 }
 
 export interface NewAttachment {
@@ -189,11 +183,4 @@ export interface Attachment {
 export interface AppCatalog {
   apps: { title: string; description: string }[];
   skills: Skill[];
-}
-
-/** The owner's other channels and apps, as far as chats and prompts ask about them. */
-export interface Apps extends ToolProvider {
-  catalog(vorlId: string): AppCatalog;
-  forget(vorlId: string): Promise<void>;
-  close(): Promise<void>;
 }

@@ -42,7 +42,7 @@ import { completeReminder } from './people/reminders.ts';
 import { Suggestions } from './people/suggestions.ts';
 import { type NewVorl, type VorlChange, Vorls } from './people/vorls.ts';
 import { AutoReviewer } from './policy/reviewer.ts';
-import { noSignIns, standIns } from './stand-ins.ts';
+import { noSignIn, standIns } from './stand-ins.ts';
 import { Research } from './standing/research.ts';
 import { type RoutineChange, Routines } from './standing/routines.ts';
 import { addRule, deleteRule, updateRule } from './standing/rules.ts';
@@ -105,12 +105,9 @@ export class VorlRuntime implements RuntimeServices {
   readonly attachments: Attachments | null;
   readonly family = standIns.family;
   readonly groups: Groups;
-  readonly hasBrowser = false;
   readonly mailAddresses = standIns.mailAddresses;
   readonly webmail = standIns.webmail;
-  readonly marketplaces = noSignIns.marketplaces;
-  readonly signInTarget = noSignIns.signInTarget;
-  readonly useLogin = noSignIns.useLogin;
+  readonly signInTarget = noSignIn;
 
   /** What every service and engine is given. */
   readonly context: ServiceContext;

@@ -6,7 +6,6 @@ import type { Account, Family, Learned, Play, Relationship, Shop } from './neigh
 const family: Family = {
   allows: () => true,
   rules: () => [],
-  managed: () => false,
   safetyNote: () => null,
   quietNow: () => false,
   limits: () => ({
@@ -18,8 +17,6 @@ const family: Family = {
     rules: [],
     quietHours: null,
   }),
-  tick: async () => undefined,
-  reminderDone: () => undefined,
 };
 
 const play: Play = {
@@ -34,7 +31,6 @@ const relationship: Relationship = {
   due: () => null,
   brief: () => '',
   couldntCheckIn: () => undefined,
-  lastActiveAt: () => null,
 };
 
 const learned: Learned = {
@@ -65,8 +61,7 @@ export const standIns = {
   webmail: () => [],
 } satisfies Partial<ServiceContext>;
 
-export const noSignIns = {
-  marketplaces: () => [],
-  signInTarget: async () => ({ ok: false, reason: "Signing in to websites isn't available yet." }),
-  useLogin: () => null,
-} satisfies Partial<RuntimeServices>;
+export const noSignIn: RuntimeServices['signInTarget'] = async () => ({
+  ok: false,
+  reason: "Signing in to websites isn't available yet.",
+});
