@@ -63,19 +63,19 @@ export function MentionMenu({ field, members }: MentionMenuProps) {
   }, [field]);
 
   const optionId = (place: number) => `${listId}${place}`;
-  const isOpen = offered.length > 0;
+  const chosenId = offered.length > 0 ? optionId(chosen) : null;
   useEffect(() => {
-    if (!isOpen) return;
+    if (!chosenId) return;
     const described = field.current;
     described?.setAttribute('aria-controls', listId);
-    described?.setAttribute('aria-activedescendant', `${listId}${chosen}`);
+    described?.setAttribute('aria-activedescendant', chosenId);
     return () => {
       described?.removeAttribute('aria-controls');
       described?.removeAttribute('aria-activedescendant');
     };
-  }, [field, isOpen, listId, chosen]);
+  }, [field, listId, chosenId]);
 
-  if (!isOpen) return null;
+  if (!chosenId) return null;
   return (
     <div id={listId} className="mention-menu" role="listbox" aria-label="Who you ask">
       {offered.map((name, place) => (
