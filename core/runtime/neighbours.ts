@@ -41,6 +41,8 @@ export interface Family {
   safetyNote(short: boolean): string | null;
   quietNow(): boolean;
   limits(vorlCount: number): FamilyLimits;
+  /** Lets the parent who set a reminder know that it was ticked off. */
+  reminderDone(reminderId: string): void;
 }
 
 export interface Play {

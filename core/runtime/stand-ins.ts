@@ -17,6 +17,7 @@ const family: Family = {
     rules: [],
     quietHours: null,
   }),
+  reminderDone: () => undefined,
 };
 
 const play: Play = {
