@@ -35,7 +35,12 @@ export function ApprovalChoices({ asked, vorl, onDecided }: ApprovalChoicesProps
             disabled={isBusy}
             onChange={(event) => setIsStanding(event.target.checked)}
           />
-          {standing.label}
+          <span>
+            {standing.label}
+            {isStanding && standing.people.length === 0 && (
+              <small>{vorl.name} then does things like this without asking.</small>
+            )}
+          </span>
         </label>
       )}
       <div className="card-choices">

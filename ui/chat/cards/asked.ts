@@ -4,7 +4,7 @@ import { EFFECTS, type Effect } from '../../../core/foundation/effects.ts';
 import { isRecord } from '../../../core/foundation/json.ts';
 import type { Approval, Message } from '../../../core/foundation/records.ts';
 import type { MailText } from '../messages/mail-and-relay.ts';
-import { listOf, nonBlankText, oneOf } from '../messages/values.ts';
+import { nonBlankText, oneOf, textsIn } from '../messages/values.ts';
 import { parseMailPreview } from '../tasks/mail-preview-text.ts';
 
 export interface Asked {
@@ -79,7 +79,7 @@ function standingYes({ effect, canRemember, recipients, always }: Message['data'
   }
   if (!isRecord(always)) return null;
   const label = nonBlankText(always.label);
-  const people = listOf(always.to).flatMap((person) => nonBlankText(person) ?? []);
+  const people = textsIn(always.to);
   return label && people.length > 0 ? { label, people } : null;
 }
 

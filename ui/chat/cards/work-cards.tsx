@@ -10,7 +10,7 @@ import { vorlHref } from '../../shell/routes.ts';
 import { useChat } from '../chat.ts';
 import type { MessageProps } from '../message-kinds.ts';
 import { MessageShell } from '../message-shell.tsx';
-import { listOf, nonBlankText } from '../messages/values.ts';
+import { nonBlankText, textsIn } from '../messages/values.ts';
 import { TaskGlyph } from '../tasks/task-glyph.tsx';
 import { taskState } from '../tasks/task-state.ts';
 import { AnswerForm } from './answer-form.tsx';
@@ -81,12 +81,7 @@ export function QuestionCard({ message: { id, text, data } }: MessageProps) {
       <div className="card-words">
         <LightMarkdown text={text} />
       </div>
-      {data.status === 'open' && (
-        <AnswerForm
-          questionId={id}
-          options={listOf(data.options).flatMap((option) => nonBlankText(option) ?? [])}
-        />
-      )}
+      {data.status === 'open' && <AnswerForm questionId={id} options={textsIn(data.options)} />}
       {answer && <Outcome isGood>You: {answer}</Outcome>}
       {data.status === 'closed' && <Outcome isGood={false}>No longer needed</Outcome>}
     </Card>

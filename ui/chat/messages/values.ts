@@ -7,6 +7,10 @@ export const nonBlankText = (value: unknown): string | null =>
 
 export const listOf = (value: unknown): unknown[] => (Array.isArray(value) ? value : []);
 
+/** The texts in a list that say something. */
+export const textsIn = (value: unknown): string[] =>
+  listOf(value).flatMap((entry) => nonBlankText(entry) ?? []);
+
 export const numberOrNull = (value: unknown): number | null =>
   typeof value === 'number' && Number.isFinite(value) ? value : null;
 

@@ -14,7 +14,7 @@ import { askedInProject } from '../cards/asked.ts';
 import { AskedFor } from '../cards/asked-for.tsx';
 import { DocumentCard } from '../cards/document-card.tsx';
 import { useCardRequest } from '../cards/use-card-request.ts';
-import { listOf, nonBlankText } from '../messages/values.ts';
+import { textsIn } from '../messages/values.ts';
 import { timeAgo } from '../times.ts';
 import { TaskGlyph } from './task-glyph.tsx';
 import { isOpenTask, stateOfTask, TASK_ORIGINS, taskLabel } from './task-state.ts';
@@ -86,41 +86,12 @@ interface ProjectProps {
 }
 
 function Project({ view, vorl, refresh }: ProjectProps) {
-  const { task, approvals, document, helpers, activity } = view;
-  const state = stateOfTask(task);
+  const { task, document, helpers, activity } = view;
   const outcome = task.result || task.error;
   return (
     <div className="task-sheet">
-      <p className="task-sheet-state">
-        <TaskGlyph state={state} />
-        <span>
-          <strong data-tone={state.tone}>{state.label}</strong>
-          <small>
-            {TASK_ORIGINS[task.origin]} · {timeAgo(task.createdAt)}
-          </small>
-        </span>
-      </p>
-
-      {approvals
-        .filter(({ status }) => status === 'pending')
-        .map((approval) => {
-          const asked = askedInProject(approval);
-          return (
-            <section key={approval.id} className="task-sheet-ask">
-              <h3>{asked.isHandoff ? 'Needs you to do this' : 'Wants to'}</h3>
-              <AskedFor asked={asked} />
-              <ApprovalChoices asked={asked} vorl={vorl} onDecided={refresh} />
-            </section>
-          );
-        })}
-      {questionsOf(task).map(({ id, question, options }) => (
-        <section key={id} className="task-sheet-ask">
-          <h3>Question</h3>
-          <LightMarkdown text={question} />
-          <AnswerForm questionId={id} options={options} onAnswered={refresh} />
-        </section>
-      ))}
-
+      <Standing task={task} />
+      <Requests view={view} vorl={vorl} refresh={refresh} />
       {outcome && (
         <section>
           <h3>{task.result ? 'Result' : 'What happened'}</h3>
@@ -130,7 +101,7 @@ function Project({ view, vorl, refresh }: ProjectProps) {
       {document && (
         <section>
           <h3>Finished work</h3>
-          <DocumentCard document={document} vorlId={vorl.id} note={task.result ?? ''} />
+          <DocumentCard document={document} vorlId={vorl.id} note={outcome ?? ''} />
         </section>
       )}
       <section>
@@ -141,17 +112,7 @@ function Project({ view, vorl, refresh }: ProjectProps) {
       {helpers.length > 0 && (
         <section>
           <h3>Helpers</h3>
-          <div className="group">
-            {helpers.map((helper) => (
-              <a key={helper.id} className="row" href={vorlHref(vorl.id, 'activity', helper.id)}>
-                <TaskGlyph state={stateOfTask(helper)} />
-                <span className="row-text">
-                  {helper.title}
-                  <small>{taskLabel(helper)}</small>
-                </span>
-              </a>
-            ))}
-          </div>
+          <Helpers helpers={helpers} />
         </section>
       )}
       <section>
@@ -166,12 +127,64 @@ function Project({ view, vorl, refresh }: ProjectProps) {
   );
 }
 
-/** What the project waits for the owner to answer. */
+function Standing({ task }: { task: Task }) {
+  const state = stateOfTask(task);
+  return (
+    <p className="task-sheet-state">
+      <TaskGlyph state={state} />
+      <span>
+        <strong data-tone={state.tone}>{state.label}</strong>
+        <small>
+          {TASK_ORIGINS[task.origin]} · {timeAgo(task.createdAt)}
+        </small>
+      </span>
+    </p>
+  );
+}
+
+/** What the project waits for the owner to decide and to answer. */
+function Requests({ view: { task, approvals }, vorl, refresh }: ProjectProps) {
+  const open = approvals.filter(({ status }) => status === 'pending').map(askedInProject);
+  return (
+    <>
+      {open.map((asked) => (
+        <section key={asked.approvalId} className="task-sheet-ask">
+          <h3>{asked.isHandoff ? 'Needs you to do this' : 'Wants to'}</h3>
+          <AskedFor asked={asked} />
+          <ApprovalChoices asked={asked} vorl={vorl} onDecided={refresh} />
+        </section>
+      ))}
+      {questionsOf(task).map(({ id, question, options }) => (
+        <section key={id} className="task-sheet-ask">
+          <h3>Question</h3>
+          <LightMarkdown text={question} />
+          <AnswerForm questionId={id} options={options} onAnswered={refresh} />
+        </section>
+      ))}
+    </>
+  );
+}
+
 function questionsOf({ status, waiting }: Task) {
   const calls = status === 'waiting' ? (waiting?.calls ?? []) : [];
   return calls.flatMap(({ state, questionId, input }) => {
     if (state !== 'pending' || !questionId) return [];
-    const options = listOf(input.options).flatMap((option) => nonBlankText(option) ?? []);
-    return { id: questionId, question: String(input.question), options };
+    return { id: questionId, question: String(input.question), options: textsIn(input.options) };
   });
+}
+
+function Helpers({ helpers }: { helpers: Task[] }) {
+  return (
+    <div className="group">
+      {helpers.map((helper) => (
+        <a key={helper.id} className="row" href={vorlHref(helper.vorlId, 'activity', helper.id)}>
+          <TaskGlyph state={stateOfTask(helper)} />
+          <span className="row-text">
+            {helper.title}
+            <small>{taskLabel(helper)}</small>
+          </span>
+        </a>
+      ))}
+    </div>
+  );
 }

@@ -8,13 +8,18 @@ import { EmptyState, Page, Spinner } from '../../shell/kit/controls.tsx';
 import { Icon } from '../../shell/kit/icon.tsx';
 import { toast } from '../../shell/kit/toast.tsx';
 import type { VorlView } from '../../shell/live/use-vorl.ts';
+import { NotLoaded } from '../../shell/not-loaded.tsx';
 import { vorlHref } from '../../shell/routes.ts';
 import { Avatar } from '../../village/avatar/avatar.tsx';
 import './documents.css';
 
+/** More than can be looked through at a glance. */
+const MANY = 8;
+
 /** The work that a vorl handed in. */
 export function DocumentsPage({ state: { vorl, messages } }: { state: VorlView }) {
   const { items, problem, refresh, remove } = useDocuments(vorl?.id ?? '', messages);
+  const [wanted, setWanted] = useState('');
   const [doubted, setDoubted] = useState<string | null>(null);
   if (!vorl) return null;
 
@@ -28,20 +33,11 @@ export function DocumentsPage({ state: { vorl, messages } }: { state: VorlView }
     setDoubted(null);
   }
 
+  const found = items?.filter((item) => speaksOf(item, wanted)) ?? [];
   return (
     <Page title="Documents" subtitle={`The work from ${vorl.name}'s finished projects, newest first.`}>
       {!items && !problem && <Spinner />}
-      {!items && problem && (
-        <EmptyState
-          art={<Avatar look={vorl.look} mood="waiting" size={96} title="" />}
-          title="Couldn't load your documents"
-        >
-          Check your connection and try again.{' '}
-          <button type="button" className="button" onClick={refresh}>
-            Try again
-          </button>
-        </EmptyState>
-      )}
+      {!items && problem && <NotLoaded title="Couldn't load your documents" onRetry={refresh} />}
       {items?.length === 0 && (
         <EmptyState
           art={<Avatar look={vorl.look} mood="happy" size={96} title="" />}
@@ -51,9 +47,19 @@ export function DocumentsPage({ state: { vorl, messages } }: { state: VorlView }
           PDF.
         </EmptyState>
       )}
-      {items && items.length > 0 && (
+      {items && items.length > MANY && (
+        <input
+          type="search"
+          className="documents-search"
+          placeholder="Find a document"
+          aria-label="Find a document"
+          value={wanted}
+          onChange={(event) => setWanted(event.target.value)}
+        />
+      )}
+      {found.length > 0 && (
         <ul className="group">
-          {items.map((item) => (
+          {found.map((item) => (
             <li key={item.id} className="document-row">
               <DocumentLink item={item} />
               {doubted === item.id ? (
@@ -84,9 +90,13 @@ export function DocumentsPage({ state: { vorl, messages } }: { state: VorlView }
           ))}
         </ul>
       )}
+      {wanted && found.length === 0 && <p className="group-note">No document speaks of that.</p>}
     </Page>
   );
 }
+
+const speaksOf = ({ title, summary }: DocumentItem, words: string): boolean =>
+  `${title} ${summary}`.toLowerCase().includes(words.trim().toLowerCase());
 
 function DocumentLink({ item }: { item: DocumentItem }) {
   const { id, vorlId, title, summary, words, createdAt } = item;
