@@ -3,7 +3,7 @@ import type { Owner, Task, TaskStatus, Vorl } from '../../foundation/records.ts'
 import { collapseSpaces, firstChars, truncate } from '../../foundation/text.ts';
 import { OPEN_STATUSES } from '../constants.ts';
 import type { ServiceContext } from '../context.ts';
-import { defineTool, type Tool, type ToolProvider } from '../tools/tool.ts';
+import { defineTool, failed, type Tool, type ToolProvider, type ToolResult } from '../tools/tool.ts';
 import type { Conversations } from './conversations.ts';
 
 /** So much may one vorl say to the others: brains that love to answer each other come to an end. */
@@ -50,22 +50,21 @@ export class VorlRelay {
     this.#conversations = conversations;
   }
 
-  /** Whether there is another vorl, and the owner lets them talk. */
-  has(vorlId: string): boolean {
+  /** The other vorls, when the owner lets them talk. */
+  othersOf(vorlId: string): Vorl[] {
     const { store } = this.#context;
     const vorl = store.getVorl(vorlId);
-    return vorl !== null && mayTalk(store.getOwner(vorl.ownerId)) && this.#siblings(vorl).length > 0;
+    return vorl && mayTalk(store.getOwner(vorl.ownerId)) ? this.#siblings(vorl) : [];
   }
 
   /** Tells a vorl's brain about the others. */
   note(vorlId: string): string | null {
-    const { store } = this.#context;
-    const vorl = store.getVorl(vorlId);
-    if (!vorl || !this.has(vorlId)) return null;
-    const open = store.tasksWithStatus(OPEN_STATUSES);
+    const others = this.othersOf(vorlId);
+    if (others.length === 0) return null;
+    const open = this.#context.store.tasksWithStatus(OPEN_STATUSES);
     return [
       "Other vorls of theirs, whom you can message or pass a project to with contact_vorl (they are your teammates, not the owner: they can't hear this chat):",
-      ...this.#siblings(vorl).map((sibling) => {
+      ...others.map((sibling) => {
         const projects = open.filter((task) => task.vorlId === sibling.id).length;
         return `- ${siblingLine(sibling, projects)}`;
       }),
@@ -74,33 +73,33 @@ export class VorlRelay {
   }
 
   /** Carries a message or a project to another vorl; a refusal says why, in words for the brain. */
-  contact(vorl: Vorl, { to, message, passOn, title, ownerWords }: ContactRequest) {
+  contact(vorl: Vorl, { to, message, passOn, title, ownerWords }: ContactRequest): ToolResult {
     const owner = this.#context.store.getOwner(vorl.ownerId);
-    if (!mayTalk(owner)) return refused("They've asked their vorls not to contact each other.");
+    if (!mayTalk(owner)) return failed("They've asked their vorls not to contact each other.");
     const siblings = this.#siblings(vorl);
     const sibling = siblings.find(({ name, handle }) => [name, handle].some((known) => isSame(known, to)));
-    if (!sibling) return refused(nobodyCalled(to, siblings));
+    if (!sibling) return failed(nobodyCalled(to, siblings));
     if (sibling.status !== 'active') {
-      return refused(`${sibling.name} is paused, so can't be reached now. Do it yourself, or tell them.`);
+      return failed(`${sibling.name} is paused, so can't be reached now. Do it yourself, or tell them.`);
     }
     const text = firstChars(message.trim(), RELAY_CHARS);
-    if (!text) return refused("There's nothing in that message.");
+    if (!text) return failed("There's nothing in that message.");
     if (passOn && !ownerWords) {
-      return refused(
+      return failed(
         "A project can only be passed on when they've asked you for something. You can message them, though.",
       );
     }
     const heardEnough = this.#count(vorl, sibling);
     if (heardEnough) {
-      return refused(`You've said enough to ${heardEnough} for now. Wait a while, or tell the owner.`);
+      return failed(`You've said enough to ${heardEnough} for now. Wait a while, or tell the owner.`);
     }
 
     if (passOn) return this.#passOn(vorl, sibling, { text, title, ownerWords });
     this.#postCards(vorl, sibling, text, { kind: 'message' });
     this.#conversations.tell(sibling.id, letter(vorl, owner, text));
-    return sent(
-      `Sent to ${sibling.name}. They'll answer you if they need to; carry on with what you were doing.`,
-    );
+    return {
+      content: `Sent to ${sibling.name}. They'll answer you if they need to; carry on with what you were doing.`,
+    };
   }
 
   /** Tells the vorl that passed a project on how it ended. */
@@ -133,9 +132,9 @@ export class VorlRelay {
       ownerRequest: ownerWords,
     });
     this.#postCards(vorl, sibling, text, { kind: 'pass_on', taskId: task.id, title: task.title });
-    return sent(
-      `Passed to ${sibling.name} as a project, “${task.title}”. They'll do it and tell the owner in their own chat when it's done. Tell the owner you passed it on, in a line.`,
-    );
+    return {
+      content: `Passed to ${sibling.name} as a project, “${task.title}”. They'll do it and tell the owner in their own chat when it's done. Tell the owner you passed it on, in a line.`,
+    };
   }
 
   /** Counts one more contact, or names who has heard enough. */
@@ -172,9 +171,6 @@ export class VorlRelay {
     });
   }
 }
-
-const sent = (content: string) => ({ ok: true, content });
-const refused = (content: string) => ({ ok: false, content });
 
 function mayTalk(owner: Owner | null): boolean {
   return owner?.prefs?.relays !== false;
@@ -257,8 +253,7 @@ export function vorlTools(relay: VorlRelay): Tool[] {
     summarize: ({ to, pass_on }) => (pass_on ? `Passing a project to ${to}` : `Messaging ${to}`),
     async run({ to, message, pass_on, title }, { vorl, ownerMessage }) {
       const ownerWords = ownerMessage?.text.trim() || null;
-      const { ok, content } = relay.contact(vorl, { to, message, passOn: pass_on, title, ownerWords });
-      return { content, isError: !ok };
+      return relay.contact(vorl, { to, message, passOn: pass_on, title, ownerWords });
     },
   });
   return [contactVorl];
@@ -269,6 +264,6 @@ export function vorlProvider(relay: VorlRelay): ToolProvider {
   const tools = vorlTools(relay);
   return {
     sessions: ['conversation'],
-    toolsFor: async (vorlId) => (relay.has(vorlId) ? tools : []),
+    toolsFor: async (vorlId) => (relay.othersOf(vorlId).length > 0 ? tools : []),
   };
 }

@@ -40,7 +40,7 @@ export class ProjectCards {
 
   /** Shows what the project is doing right now. */
   showProgress(taskId: string, line: string): void {
-    const now = Date.now();
+    const now = this.#context.clock.now().getTime();
     if (now - (this.#shownAt.get(taskId) ?? 0) < PROGRESS_GAP_MS) return;
     const task = this.#context.store.getTask(taskId);
     if (task?.status !== 'running') return;
