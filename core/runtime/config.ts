@@ -3,6 +3,7 @@
 import { resolvePath } from '#platform/files';
 import { computerInfo } from '../brains/models/computer-info.ts';
 import { contextLengthFor } from '../brains/models/local-models.ts';
+import { DEFAULT_CLAUDE_MODEL } from '../brains/models/prices.ts';
 import type { RuntimeConfig } from '../foundation/runtime-config.ts';
 import { WEB_ADDRESSES, type WebAddresses } from '../foundation/web-addresses.ts';
 import { DEFAULT_LOCAL_BASE_URL, DEFAULT_LOCAL_MODEL } from './constants.ts';
@@ -10,11 +11,10 @@ import { DEFAULT_LOCAL_BASE_URL, DEFAULT_LOCAL_MODEL } from './constants.ts';
 const PROVIDERS = ['ollama', 'openai-compatible', 'anthropic', 'demo'] as const;
 export type ProviderName = (typeof PROVIDERS)[number];
 
-const CLAUDE_MODEL = 'claude-opus-5-5';
 const DEFAULT_MODELS: Record<ProviderName, string> = {
   ollama: DEFAULT_LOCAL_MODEL,
   'openai-compatible': DEFAULT_LOCAL_MODEL,
-  anthropic: CLAUDE_MODEL,
+  anthropic: DEFAULT_CLAUDE_MODEL,
   demo: 'demo',
 };
 
@@ -97,7 +97,7 @@ export function loadConfig(environment: Environment = {}): ServerConfig {
     allowedHosts: parseHosts(environment.KELVO_ALLOWED_HOSTS ?? ''),
     model,
     boost: {
-      model: environment.KELVO_BOOST_MODEL || CLAUDE_MODEL,
+      model: environment.KELVO_BOOST_MODEL || DEFAULT_CLAUDE_MODEL,
       apiKey: environment.ANTHROPIC_API_KEY || null,
     },
     monthlyBudgetUsd: numberOr(environment.KELVO_MONTHLY_BUDGET_USD, 0),

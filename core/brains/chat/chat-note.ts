@@ -2,6 +2,7 @@
 
 import type { FolderGrant, Message, Task, Vorl } from '../../foundation/records.ts';
 import { pendingCallsOf } from '../../foundation/waiting-on.ts';
+import { OPEN_STATUSES } from '../../runtime/constants.ts';
 import type { RuntimeContext } from '../../runtime/context.ts';
 import { isMemoryBrief } from '../memory/memory-brief.ts';
 import { MemoryService } from '../memory/memory-service.ts';
@@ -10,7 +11,7 @@ import { ownerText } from '../prompts/owner-message.ts';
 import { firstNameOf, foldersLine } from '../prompts/prompt-texts.ts';
 import { CALL_OPENING, type RuntimeNote, runtimeNote, taskStatusLine } from '../prompts/runtime-note.ts';
 import { STYLE_MARK, styleLine, type WritingStyle, writingStyle } from '../tone/writing-style.ts';
-import { chatLimits, recallBudget } from './compaction.ts';
+import { chatLimits, recallBudget } from './chat-limits.ts';
 import { recallLines } from './recall.ts';
 import type { Session } from './session.ts';
 
@@ -101,7 +102,7 @@ export function memoryNote(context: RuntimeContext, session: Session, vorlId: st
 /** The newest first. Read by status: there are few open projects, and more and more finished ones. */
 export function openTasksOf({ store }: RuntimeContext, vorlId: string): Task[] {
   return store
-    .tasksWithStatus(['queued', 'running', 'waiting'])
+    .tasksWithStatus(OPEN_STATUSES)
     .filter((task) => task.vorlId === vorlId && task.origin !== 'proactive')
     .reverse()
     .slice(0, 12);

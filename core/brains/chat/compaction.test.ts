@@ -5,7 +5,8 @@ import { calling, testTool } from '../../../tests/fixtures/test-tool.ts';
 import type { TranscriptEntry } from '../../foundation/records.ts';
 import type { RuntimeContext } from '../../runtime/context.ts';
 import { ScriptedProvider, type ScriptedReply } from '../models/scripted-provider.ts';
-import { briefLimits, chatLimits, openConversation, recallBudget, warmConversation } from './compaction.ts';
+import { briefLimits, chatLimits, recallBudget } from './chat-limits.ts';
+import { openConversation, warmConversation } from './compaction.ts';
 import { entrySize } from './session.ts';
 
 const never = new AbortController().signal;

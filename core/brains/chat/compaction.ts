@@ -2,7 +2,6 @@
 // once; while the owner is away the memory keeper writes it up properly.
 
 import type { TranscriptEntry, Vorl } from '../../foundation/records.ts';
-import { truncateMiddle } from '../../foundation/text.ts';
 import type { RuntimeContext } from '../../runtime/context.ts';
 import { STARTED_WORK_TOOLS } from '../../runtime/talk/reply-claims.ts';
 import { OUTCOME_UNKNOWN } from '../../runtime/tools/call-records.ts';
@@ -15,19 +14,10 @@ import {
   isMemoryBrief,
   memoryBrief,
 } from '../memory/memory-brief.ts';
-import { askMemoryKeeper, type KeeperLimits, memoryKeeperPrompt } from '../memory/memory-keeper.ts';
+import { askMemoryKeeper, memoryKeeperPrompt } from '../memory/memory-keeper.ts';
 import { conversationFrame } from './chat-frame.ts';
-import { calledLine, entrySize, type Frame, failedResultsOf, Session } from './session.ts';
-
-/** Sizes of a chat, in characters. */
-export interface ChatLimits {
-  /** Above this a chat is written up when its owner is away. */
-  compactAt: number;
-  /** A turn that would take the chat above this cuts it first. */
-  trimAt: number;
-  /** How much of the newest part stays word for word. */
-  keep: number;
-}
+import { briefLimits, type ChatLimits, chatLimits, cutBriefRoom, turnReserve } from './chat-limits.ts';
+import { calledLine, type Frame, failedResultsOf, Session } from './session.ts';
 
 /** What is kept short in the same way: a vorl's own chat, and a group's as one member remembers it. */
 export interface KeptChat {
@@ -38,78 +28,6 @@ export interface KeptChat {
   intro: string;
   /** More for the memory keeper to know. */
   keeperNote?: string;
-}
-
-const SMALL_BRAIN_LIMITS: ChatLimits = { compactAt: 5000, trimAt: 6500, keep: 2000 };
-
-export function chatLimits(context: RuntimeContext, frame: Frame): ChatLimits {
-  const { config, brain } = context;
-  const most = brain.short ? SMALL_BRAIN_LIMITS : { compactAt: Infinity, trimAt: Infinity, keep: Infinity };
-  const room = roomBeside(frame, context);
-  return {
-    compactAt: Math.min(config.chatCompactAtChars, most.compactAt, Math.round(room * 0.6)),
-    trimAt: Math.min(config.chatTrimAtChars, most.trimAt, Math.round(room)),
-    keep: Math.min(config.chatKeepChars, most.keep, Math.round(room * 0.3)),
-  };
-}
-
-/** What the brain has left for the chat beside the frame and its answer, at about three characters a token. */
-function roomBeside({ system, tools }: Frame, { router, config }: RuntimeContext): number {
-  const contextTokens = router.brain.contextTokens?.();
-  if (!contextTokens) return Infinity;
-  const output = Math.min(config.maxOutputTokens, contextTokens / 4);
-  return Math.max(3000, (contextTokens - output - 800) * 3 - JSON.stringify(tools).length - system.length);
-}
-
-/**
- * The transcript as far as the brain can read it: first what tools answered is shortened, then what the owner
- * pasted, and the oldest before the newest.
- */
-export function withinReach(
-  context: RuntimeContext,
-  frame: Frame,
-  transcript: TranscriptEntry[],
-): TranscriptEntry[] {
-  let excess = transcript.reduce((size, entry) => size + entrySize(entry), 0) - roomBeside(frame, context);
-  if (excess <= 0) return transcript;
-  const shorten = (text: string) => {
-    const short = truncateMiddle(text, Math.max(500, text.length - excess));
-    excess -= text.length - short.length;
-    return short;
-  };
-  return transcript
-    .map((entry) => {
-      if (entry.role !== 'tool_results') return entry;
-      const results = entry.results.map((result) => ({ ...result, content: shorten(result.content) }));
-      return { ...entry, results };
-    })
-    .map((entry) => {
-      if (entry.role !== 'user' || isMemoryBrief(entry)) return entry;
-      return { ...entry, text: shorten(entry.text) };
-    });
-}
-
-/** Room for older messages that come back in a runtime note. */
-export function recallBudget({ trimAt }: ChatLimits): number {
-  return Math.min(1700, Math.round(trimAt * 0.15));
-}
-
-/** Room for the next runtime note. */
-export function turnReserve(limits: ChatLimits): number {
-  return 500 + recallBudget(limits);
-}
-
-/** Room for the lines that a cut leaves. */
-export function cutBriefRoom(keep: number): number {
-  return Math.max(800, Math.round(keep * 0.6));
-}
-
-/** How long the memory keeper may write. */
-export function briefLimits({ router, brain }: RuntimeContext): KeeperLimits {
-  const most = brain.short ? 400 : 1000;
-  const contextTokens = router.brain.contextTokens?.();
-  const unit = contextTokens ? Math.min(most, Math.max(250, Math.round(contextTokens / 20))) : most;
-  return { longTerm: Math.round(3 * unit * 0.35), recent: Math.round(3 * unit * 0.65) };
 }
 
 /** What the vorl noted about its owner's tastes, and what it learned. */

@@ -14,8 +14,9 @@ import { emojiCap, type WritingStyle } from '../tone/writing-style.ts';
 import { pauseBeforeRetry, whyNoAnswer } from './brain-trouble.ts';
 import { needsThought } from './call-talk.ts';
 import { picturesForBrain, withText } from './chat-frame.ts';
+import { withinReach } from './chat-limits.ts';
 import { ownerStyle, turnNote } from './chat-note.ts';
-import { openConversation, withinReach } from './compaction.ts';
+import { openConversation } from './compaction.ts';
 import {
   denyFalseSends,
   hasSearched,

@@ -2,7 +2,7 @@
 
 import type { Message } from '../../foundation/records.ts';
 import type { RuntimeContext } from '../../runtime/context.ts';
-import { chatLimits, recallBudget } from '../chat/compaction.ts';
+import { chatLimits, recallBudget } from '../chat/chat-limits.ts';
 import { recallLines, textInView } from '../chat/recall.ts';
 import type { Session } from '../chat/session.ts';
 import { firstNameOf } from '../prompts/prompt-texts.ts';

@@ -6,9 +6,9 @@ import type { Message, TranscriptEntry } from '../../foundation/records.ts';
 import { groupCursor } from '../../foundation/row-mapping.ts';
 import type { Store } from '../../foundation/store.ts';
 import type { RuntimeContext } from '../../runtime/context.ts';
+import { chatLimits } from '../chat/chat-limits.ts';
 import {
   type CompactionOutcome,
-  chatLimits,
   compactKeptChat,
   isCompactionDue,
   type KeptChat,

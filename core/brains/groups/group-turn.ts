@@ -4,7 +4,7 @@ import type { RuntimeContext } from '../../runtime/context.ts';
 import { runToolCalls } from '../../runtime/tools/run-calls.ts';
 import { pauseBeforeRetry } from '../chat/brain-trouble.ts';
 import { withText } from '../chat/chat-frame.ts';
-import { withinReach } from '../chat/compaction.ts';
+import { withinReach } from '../chat/chat-limits.ts';
 import {
   denyFalseSends,
   startOfTurn,

@@ -14,11 +14,10 @@ import {
   type TurnRequest,
   type TurnResult,
 } from './model.ts';
-import { claudePriceOf } from './prices.ts';
+import { claudePriceOf, DEFAULT_CLAUDE_MODEL } from './prices.ts';
 import { untilAborted } from './until-aborted.ts';
 import { wellFormed } from './well-formed.ts';
 
-export const DEFAULT_CLAUDE_MODEL = 'claude-opus-5-5';
 export const CLAUDE_BETAS = ['server-side-fallback-2026-07-01', 'thinking-display-updates-2026-08-18'];
 
 const DEFAULT_OUTPUT_TOKENS = 32_000;

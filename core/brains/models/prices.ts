@@ -1,5 +1,7 @@
 // What paid models cost, in US dollars, and which of a service's models are offered for chatting.
 
+export const DEFAULT_CLAUDE_MODEL = 'claude-opus-5-5';
+
 /** Per million tokens. */
 const CLAUDE_PRICES = {
   'claude-opus-5-5': { in: 4, out: 20, cacheRead: 0.2, cacheWrite: 5 },
@@ -35,7 +37,7 @@ const NOT_FOR_CHAT = /audio|realtime|transcribe|tts|image|embed|moderation|searc
 const SUGGESTED = [/gpt-6.*luna/i, /gpt-5\.6.*luna/i, /gpt-5\.4.*mini/i, /gpt-5\.4.*nano/i];
 
 export function claudePriceOf(model: string) {
-  return CLAUDE_PRICES[model as keyof typeof CLAUDE_PRICES] ?? CLAUDE_PRICES['claude-opus-5-5'];
+  return CLAUDE_PRICES[model as keyof typeof CLAUDE_PRICES] ?? CLAUDE_PRICES[DEFAULT_CLAUDE_MODEL];
 }
 
 export function priceOf(model: string): TokenPrice {

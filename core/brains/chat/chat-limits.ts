@@ -1,0 +1,90 @@
+// How much of a chat a brain is given to read, as far as its memory goes.
+
+import type { TranscriptEntry } from '../../foundation/records.ts';
+import { truncateMiddle } from '../../foundation/text.ts';
+import type { RuntimeContext } from '../../runtime/context.ts';
+import { isMemoryBrief } from '../memory/memory-brief.ts';
+import type { KeeperLimits } from '../memory/memory-keeper.ts';
+import { entrySize, type Frame } from './session.ts';
+
+/** Sizes of a chat, in characters. */
+export interface ChatLimits {
+  /** Above this a chat is written up when its owner is away. */
+  compactAt: number;
+  /** A turn that would take the chat above this cuts it first. */
+  trimAt: number;
+  /** How much of the newest part stays word for word. */
+  keep: number;
+}
+
+const SMALL_BRAIN_LIMITS: ChatLimits = { compactAt: 5000, trimAt: 6500, keep: 2000 };
+
+export function chatLimits(context: RuntimeContext, frame: Frame): ChatLimits {
+  const { config, brain } = context;
+  const most = brain.short ? SMALL_BRAIN_LIMITS : { compactAt: Infinity, trimAt: Infinity, keep: Infinity };
+  const room = roomBeside(frame, context);
+  return {
+    compactAt: Math.min(config.chatCompactAtChars, most.compactAt, Math.round(room * 0.6)),
+    trimAt: Math.min(config.chatTrimAtChars, most.trimAt, Math.round(room)),
+    keep: Math.min(config.chatKeepChars, most.keep, Math.round(room * 0.3)),
+  };
+}
+
+/** What the brain has left for the chat beside the frame and its answer, at about three characters a token. */
+function roomBeside({ system, tools }: Frame, { router, config }: RuntimeContext): number {
+  const contextTokens = router.brain.contextTokens?.();
+  if (!contextTokens) return Infinity;
+  const output = Math.min(config.maxOutputTokens, contextTokens / 4);
+  return Math.max(3000, (contextTokens - output - 800) * 3 - JSON.stringify(tools).length - system.length);
+}
+
+/**
+ * The transcript as far as the brain can read it: first what tools answered is shortened, then what the owner
+ * pasted, and the oldest before the newest.
+ */
+export function withinReach(
+  context: RuntimeContext,
+  frame: Frame,
+  transcript: TranscriptEntry[],
+): TranscriptEntry[] {
+  let excess = transcript.reduce((size, entry) => size + entrySize(entry), 0) - roomBeside(frame, context);
+  if (excess <= 0) return transcript;
+  const shorten = (text: string) => {
+    const short = truncateMiddle(text, Math.max(500, text.length - excess));
+    excess -= text.length - short.length;
+    return short;
+  };
+  return transcript
+    .map((entry) => {
+      if (entry.role !== 'tool_results') return entry;
+      const results = entry.results.map((result) => ({ ...result, content: shorten(result.content) }));
+      return { ...entry, results };
+    })
+    .map((entry) => {
+      if (entry.role !== 'user' || isMemoryBrief(entry)) return entry;
+      return { ...entry, text: shorten(entry.text) };
+    });
+}
+
+/** Room for older messages that come back in a runtime note. */
+export function recallBudget({ trimAt }: ChatLimits): number {
+  return Math.min(1700, Math.round(trimAt * 0.15));
+}
+
+/** Room for the next runtime note. */
+export function turnReserve(limits: ChatLimits): number {
+  return 500 + recallBudget(limits);
+}
+
+/** Room for the lines that a cut leaves. */
+export function cutBriefRoom(keep: number): number {
+  return Math.max(800, Math.round(keep * 0.6));
+}
+
+/** How long the memory keeper may write. */
+export function briefLimits({ router, brain }: RuntimeContext): KeeperLimits {
+  const most = brain.short ? 400 : 1000;
+  const contextTokens = router.brain.contextTokens?.();
+  const unit = contextTokens ? Math.min(most, Math.max(250, Math.round(contextTokens / 20))) : most;
+  return { longTerm: Math.round(3 * unit * 0.35), recent: Math.round(3 * unit * 0.65) };
+}
