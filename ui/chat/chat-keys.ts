@@ -1,6 +1,7 @@
 // What the keyboard does in a chat.
 
 import type { KeyboardEvent } from 'react';
+import { glide } from './glide.ts';
 
 /** The arrow keys go from the buttons of one message to those of the next, of which only the newest are a Tab stop. */
 export function moveBetweenMessages(event: KeyboardEvent<HTMLElement>): void {
@@ -27,5 +28,5 @@ export function writeOrTurnPages(
   const pages = { PageUp: -0.9, PageDown: 0.9 }[event.key];
   if (!pages || !isInField || !list) return;
   event.preventDefault();
-  list.scrollBy({ top: pages * list.clientHeight, behavior: 'smooth' });
+  glide(list, () => list.scrollBy(0, pages * list.clientHeight));
 }

@@ -3,6 +3,7 @@ import type { Message } from '../../core/foundation/records.ts';
 import { type AnyChat, type Chat, ChatContext } from './chat.ts';
 import { writeOrTurnPages } from './chat-keys.ts';
 import type { ComposerPlace } from './composer.tsx';
+import { glideToEnd } from './glide.ts';
 import { MessageList } from './message-list.tsx';
 import { NewestWords } from './newest-words.tsx';
 import { shownMessages } from './shown-messages.ts';
@@ -49,7 +50,7 @@ export function Conversation({ name, voices, onSeen, ...props }: ConversationPro
     };
     return { ...voices, today, reply, show: setWanted };
   }, [voices, today]);
-  const showEnd = useCallback(() => list.current?.scrollTo({ top: 0 }), []);
+  const showEnd = useCallback(() => glideToEnd(list.current), []);
   useInSight(messages.findLast(({ role }) => role === 'vorl')?.id, onSeen);
 
   return (

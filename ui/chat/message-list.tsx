@@ -3,6 +3,7 @@ import type { Message } from '../../core/foundation/records.ts';
 import { Icon } from '../shell/kit/icon.tsx';
 import { moveBetweenMessages } from './chat-keys.ts';
 import { EarlierMessages } from './earlier-messages.tsx';
+import { glide, glideToEnd } from './glide.ts';
 import { MessageBlocks } from './message-blocks.tsx';
 import { rowId } from './message-row.tsx';
 import { useEnd } from './use-end.ts';
@@ -43,7 +44,7 @@ export function MessageList({ list, label, messages, receipt, children, ...props
       return;
     }
     if (row) {
-      bringIntoView(row);
+      glide(list.current, () => row.scrollIntoView({ block: 'center' }));
       const flash = { backgroundColor: ['var(--accent-soft)', 'transparent'] };
       row.animate(flash, { duration: 1600, easing: 'ease-in' });
     }
@@ -80,19 +81,11 @@ export function MessageList({ list, label, messages, receipt, children, ...props
           className="icon-button to-newest"
           aria-label={seenId === newestId ? 'To the end' : 'To the new messages'}
           data-news={seenId !== newestId || undefined}
-          onClick={end.goThere}
+          onClick={() => glideToEnd(list.current)}
         >
           <Icon name="chevron" />
         </button>
       )}
     </div>
   );
-}
-
-/** Glides to what is near and jumps to what is far. */
-function bringIntoView(row: HTMLElement): void {
-  const isNear = Math.abs(row.getBoundingClientRect().top) < 3 * window.innerHeight;
-  row.scrollIntoView({ block: 'center', behavior: isNear ? 'smooth' : 'instant' });
-  // Messages that were never in sight have only a guessed height until they are drawn.
-  if (!isNear) requestAnimationFrame(() => setTimeout(() => row.scrollIntoView({ block: 'center' })));
 }

@@ -23,6 +23,5 @@ export function useEnd(list: RefObject<HTMLElement | null>, newestId: string | u
       isNear.current = distance < NEAR_PX;
       setIsAway(distance > list.current.clientHeight);
     },
-    goThere: () => list.current?.scrollTo({ top: 0, behavior: 'smooth' }),
   };
 }

@@ -1,0 +1,21 @@
+const GLIDE = { duration: 320, easing: 'cubic-bezier(0.32, 0.72, 0, 1)' };
+
+/**
+ * Lets a list glide to where `scroll` takes it, or jump when that is far. The browsers' own smooth scrolling ends up
+ * somewhere else when earlier messages come in meanwhile.
+ */
+export function glide(list: HTMLElement | null, scroll: () => void): void {
+  if (!list) return;
+  const before = list.scrollTop;
+  scroll();
+  const way = list.scrollTop - before;
+  if (Math.abs(way) > 3 * list.clientHeight) {
+    // What was never in sight has only a guessed height until it is drawn.
+    requestAnimationFrame(() => setTimeout(scroll));
+  } else if (!matchMedia('(prefers-reduced-motion: reduce)').matches) {
+    list.firstElementChild?.animate({ transform: [`translateY(${way}px)`, 'none'] }, GLIDE);
+  }
+}
+
+/** The list is laid out from its end, so that is where it counts from. */
+export const glideToEnd = (list: HTMLElement | null) => glide(list, () => list?.scrollTo(0, 0));
