@@ -63,7 +63,6 @@ import { type DeviceFetch, WebAccess } from './web/web-access.ts';
 import { Approvals, type Decision, type DecisionOptions } from './work/approvals.ts';
 import { Computers } from './work/computers.ts';
 import { deleteDocument, handIn } from './work/documents.ts';
-import { ProjectCards } from './work/project-cards.ts';
 import { Projects } from './work/projects.ts';
 import { WaitingCalls } from './work/waiting-calls.ts';
 import { Writing } from './writing.ts';
@@ -150,9 +149,8 @@ export class VorlRuntime implements RuntimeServices {
     this.registry.setGate(toolGate(this.family, background));
 
     this.#shortMode = new ShortMode(this);
-    const context = this.#buildContext((taskId, line) => cards.showProgress(taskId, line));
+    const context = this.#buildContext();
     this.context = context;
-    const cards = new ProjectCards(context);
     this.#replySpeeds = new ReplySpeeds(context);
     this.#web = new WebAccess(context, options.fetchImpl);
     this.#computers = new Computers(options.computerFactory);
@@ -161,7 +159,7 @@ export class VorlRuntime implements RuntimeServices {
     this.#waitingCalls = new WaitingCalls(context, this.#approvals);
     this.#conversations = new Conversations(context);
     this.#relay = new VorlRelay(context, this.#conversations);
-    this.#projects = new Projects(context, { approvals: this.#approvals, relay: this.#relay, cards });
+    this.#projects = new Projects(context, this.#approvals, this.#relay);
     this.groups = new GroupService(context);
     this.#upkeep = new ChatUpkeep(context, this.#conversations);
     this.#calls = new Calls(context, this.#conversations, this.#upkeep);
@@ -201,10 +199,15 @@ export class VorlRuntime implements RuntimeServices {
     });
   }
 
-  #buildContext(onProjectActivity: (taskId: string, line: string) => void): ServiceContext {
+  #buildContext(): ServiceContext {
     const { store, bus, clock } = this;
     const state = new RuntimeState(this.log);
-    const writing = new Writing({ store, bus, clock, onProjectActivity });
+    const writing = new Writing({
+      store,
+      bus,
+      clock,
+      onProjectActivity: (taskId, line) => this.#projects.cards.showProgress(taskId, line),
+    });
     return {
       ...standIns,
       store,

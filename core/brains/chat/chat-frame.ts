@@ -85,7 +85,7 @@ export function slimTool({ name, description, inputSchema }: ToolSpec): ToolSpec
 }
 
 /** A schema without its explanations. A field that is itself called "description" stays. */
-export function withoutDescriptions(schema: JsonObject): JsonObject {
+function withoutDescriptions(schema: JsonObject): JsonObject {
   return JSON.parse(JSON.stringify(schema), (key, value) =>
     key === 'description' && typeof value === 'string' ? undefined : value,
   );

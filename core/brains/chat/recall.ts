@@ -67,7 +67,7 @@ export function textInView(transcript: TranscriptEntry[]): string {
 }
 
 /** Whether a message is long enough to mean something and not in view any more. */
-export function isWorthRecalling(message: string, inView: string): boolean {
+function isWorthRecalling(message: string, inView: string): boolean {
   const text = message.trim();
   if (text.length < 12) return false;
   const isInView =
@@ -76,7 +76,7 @@ export function isWorthRecalling(message: string, inView: string): boolean {
 }
 
 /** The first line always, then every further one that fits. */
-export function withinBudget<Line extends { line: string }>(lines: Line[], budget: number): Line[] {
+function withinBudget<Line extends { line: string }>(lines: Line[], budget: number): Line[] {
   let size = 0;
   return lines.filter(({ line }, at) => {
     const longer = size + line.length + 1;

@@ -9,26 +9,20 @@ import type { NewTask, ServiceContext } from '../context.ts';
 import type { VorlRelay } from '../talk/relay.ts';
 import { isHere, markHere, unmarkHere } from '../this-device.ts';
 import type { Approvals } from './approvals.ts';
-import type { ProjectCards } from './project-cards.ts';
-
-interface ProjectsOptions {
-  approvals: Approvals;
-  relay: VorlRelay;
-  cards: ProjectCards;
-}
+import { ProjectCards } from './project-cards.ts';
 
 /** Starts the vorls' projects, lets as many work at once as may, and sees each to its end. */
 export class Projects {
   readonly #context: ServiceContext;
   readonly #approvals: Approvals;
   readonly #relay: VorlRelay;
-  readonly #cards: ProjectCards;
+  readonly cards: ProjectCards;
 
-  constructor(context: ServiceContext, { approvals, relay, cards }: ProjectsOptions) {
+  constructor(context: ServiceContext, approvals: Approvals, relay: VorlRelay) {
     this.#context = context;
     this.#approvals = approvals;
     this.#relay = relay;
-    this.#cards = cards;
+    this.cards = new ProjectCards(context);
   }
 
   /** Queues a new project; it begins once the caller has it. */
@@ -62,7 +56,7 @@ export class Projects {
       store.insertTask(task);
       markHere(store, task.id, vorlId);
       bus.emit({ type: 'task.updated', vorlId, task });
-      this.#cards.post(task);
+      this.cards.post(task);
       const facts = { origin, mode: task.mode, parentId };
       writing.recordActivity(vorlId, task.id, 'task_created', `New project: ${task.title}`, facts);
     });
@@ -93,7 +87,7 @@ export class Projects {
     const saved = { ...task, updatedAt: writing.now() };
     store.updateTask(saved);
     bus.emit({ type: 'task.updated', vorlId: saved.vorlId, task: saved });
-    this.#cards.showStatus(saved);
+    this.cards.showStatus(saved);
     if (saved.status === 'queued') this.#scheduleSoon();
     return saved;
   }
@@ -159,7 +153,7 @@ export class Projects {
 
     if (!this.#isAnnounced(task)) return;
     if (status === 'completed' && task.origin === 'owner') play.onTaskCompleted(task);
-    this.#cards.postResult(task, this.#resultText(task));
+    this.cards.postResult(task, this.#resultText(task));
   }
 
   #run({ id, vorlId }: Task): void {
