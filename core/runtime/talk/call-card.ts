@@ -12,15 +12,12 @@ export const callIdOf = (card: Message) => String(card.data.callId);
 
 export const isLive = (card: Message | null): card is Message => card?.data.status === 'live';
 
-/** The card of the voice call that a channel belongs to. It stands before the call's words, near the chat's end. */
+/** The card of the voice call that a channel belongs to. While somebody talks it stands near the chat's end. */
 export function callCardOf(store: Store, vorlId: string, channel: string): Message | null {
   if (!channel.startsWith('call:')) return null;
-  const callId = channel.slice('call:'.length);
-  for (let limit = 50; ; limit *= 4) {
-    const newest = store.listMessages(vorlId, { limit });
-    const card = newest.find(({ kind, data }) => kind === 'call' && data.callId === callId);
-    if (card || newest.length < limit) return card ?? null;
-  }
+  const isCard = (card: Message) => card.kind === 'call' && callChannel(callIdOf(card)) === channel;
+  const newest = store.listMessages(vorlId, { limit: 200 });
+  return newest.find(isCard) ?? store.findMessages(vorlId, { kind: 'call' }).find(isCard) ?? null;
 }
 
 /** What both said on the call, oldest first. */
