@@ -7,11 +7,12 @@ import { createAdaptorServer } from '@hono/node-server';
 import type { Hono } from 'hono';
 import { errorMessage } from '../core/foundation/text.ts';
 import type { ServerConfig } from '../core/runtime/config.ts';
+import { exceptOwnPrograms } from './own-programs.ts';
 
 type Listening = Pick<ServerConfig, 'host' | 'port'>;
 
 export async function listen(app: Hono, { host, port }: Listening): Promise<Server> {
-  const server = createAdaptorServer({ fetch: app.fetch }) as Server;
+  const server = createAdaptorServer({ fetch: exceptOwnPrograms(app) }) as Server;
   try {
     await new Promise<void>((resolve, reject) => {
       server.once('error', reject);
