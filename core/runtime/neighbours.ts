@@ -126,9 +126,11 @@ export interface Computer {
 export interface CommandOptions {
   timeoutMs: number;
   signal?: AbortSignal;
-  /** Keeps the command off the network and in its workspace, as far as the system can. */
-  sealed?: boolean;
+  reach?: Reach;
 }
+
+/** What a command gets besides its workspace, as far as the system can tell: nothing, the network too, or everything. */
+export type Reach = 'workspace' | 'network' | 'computer';
 
 export interface CommandOutcome {
   /** Null when the process gave none. */

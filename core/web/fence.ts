@@ -3,18 +3,21 @@
 
 import { resolvePath } from '#platform/files';
 import { homeFolder, operatingSystem } from '#platform/system';
+import type { Reach } from '../runtime/neighbours.ts';
 
 export interface FencedPlace {
   /** The vorl's workspace, which it may change. */
   workspace: string;
   /** Kelvo's own folder: out of sight, but for a workspace in it. */
   hidden: string;
-  /** Sealed, a command has no network either, and sees only its workspace and programs. */
-  sealed: boolean;
+  /** Unless it gets the whole computer, a command sees only its workspace and programs. */
+  reach: Reach;
   /** Where programs lie that didn't come with the system. */
   programs: string[];
   /** What of the system's settings only root may read. */
   secrets: string[];
+  /** Says who knows the addresses of the network; it may lie anywhere. */
+  resolver: string;
 }
 
 /** The words that start a command behind a fence; none where the system has no such program. */
@@ -30,11 +33,12 @@ const SYSTEM_FOLDERS = ['/usr', '/bin', '/sbin', '/lib', '/lib64', '/etc', '/opt
 const FENCE_BREAKING_RIGHTS = ['SYS_ADMIN', 'SYS_PTRACE', 'SYS_MODULE', 'SYS_RAWIO', 'DAC_READ_SEARCH'];
 
 /** Later options lie over earlier ones. The processes of others stay out of sight: they could be asked for their keys. */
-function bubblewrapOptions({ workspace, hidden, sealed, ...place }: FencedPlace): string[] {
-  const emptied = sealed ? ['/tmp', hidden] : [hidden];
+function bubblewrapOptions({ workspace, hidden, reach, ...place }: FencedPlace): string[] {
+  const emptied = reach === 'computer' ? [hidden] : ['/tmp', hidden];
   return [
     '--die-with-parent',
-    ...(sealed ? sealedWorld(place) : wholeWorld()),
+    ...(reach === 'computer' ? wholeWorld() : sealedWorld(place)),
+    ...(reach === 'network' ? ['--share-net', '--ro-bind-try', place.resolver, place.resolver] : []),
     ...['--proc', '/proc', '--dev', '/dev'],
     ...emptied.flatMap((folder) => ['--tmpfs', folder]),
     ...['--bind', workspace, workspace, '--chdir', workspace],
@@ -78,10 +82,10 @@ export const FIND_SECRETS = `[ "$(id -u)" != 0 ] || find /etc \\
   -type d ! -perm -o=x -printf '%p/\\n' -prune -o -type f ! -perm -o=r -print`;
 
 /** The last rule that fits counts. That a path exists isn't hidden: Node looks at every folder above a script. */
-function seatbeltProfile({ workspace, hidden, sealed, programs }: FencedPlace): string {
+function seatbeltProfile({ workspace, hidden, reach, programs }: FencedPlace): string {
   const below = (path: string) => `(subpath ${JSON.stringify(path)})`;
   const sealing = [
-    '(deny network*)',
+    reach === 'workspace' ? '(deny network*)' : '',
     '(deny file-write*)',
     '(allow file-write* (subpath "/dev") (subpath "/private/tmp") (subpath "/private/var/folders"))',
     `(deny file-read-data ${below(homeFolder() ?? '/Users')})`,
@@ -89,7 +93,7 @@ function seatbeltProfile({ workspace, hidden, sealed, programs }: FencedPlace): 
   ];
   return [
     '(version 1)(allow default)',
-    ...(sealed ? sealing : []),
+    ...(reach === 'computer' ? [] : sealing),
     `(deny file-read-data file-write* ${below(hidden)})`,
     `(allow file-read-data file-write* ${below(workspace)})`,
   ].join('');

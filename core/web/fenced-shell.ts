@@ -2,9 +2,10 @@ import { realPath } from '#platform/files';
 import { type ProgramOutcome, runProgram } from '#platform/processes';
 import { operatingSystem, programPath } from '#platform/system';
 import type { Logger } from '../foundation/logger.ts';
+import type { Reach } from '../runtime/neighbours.ts';
 import { type FencedPlace, FIND_PROGRAMS, FIND_SECRETS, fenceWords } from './fence.ts';
 
-type Fence = Omit<FencedPlace, 'workspace' | 'sealed'>;
+type Fence = Omit<FencedPlace, 'workspace' | 'reach'>;
 
 export interface FencedShellOptions {
   /** Kelvo's data folder, which no command may see but for its own workspace. */
@@ -16,8 +17,7 @@ export interface FencedShellOptions {
 
 export interface ShellRun {
   workspace: string;
-  /** Without a network, and with nothing but the workspace to read and change. */
-  sealed: boolean;
+  reach: Reach;
   /** What the script gets as "$1", "$2" and so on. */
   args?: string[];
   input?: string;
@@ -29,6 +29,9 @@ const TRIAL_MS = 60_000;
 const NETWORK_TROUBLE = /network is unreachable|name resolution|could not resolve|getaddrinfo|EAI_AGAIN/i;
 const WHY_NO_NETWORK =
   '(This command had no network. One gets it when its own text shows that it needs it, and the owner agrees.)';
+const WHY_NO_FILES =
+  '(This command had the network, but nothing of this computer except its workspace. One gets more, say a key, when ' +
+  'its own text names the path, and the owner agrees.)';
 
 /** Runs the vorls' commands under bash, behind a fence where the system has one that works. */
 export class FencedShell {
@@ -43,14 +46,15 @@ export class FencedShell {
     return this.#options.user;
   }
 
-  async run(script: string, { workspace, sealed, args = [], ...how }: ShellRun): Promise<ProgramOutcome> {
+  async run(script: string, { workspace, reach, args = [], ...how }: ShellRun): Promise<ProgramOutcome> {
     const folder = await pathBehindLinks(workspace);
     this.#fence ??= this.#tryFence(folder);
     const fence = await this.#fence;
 
-    const words = fence ? fenceWords({ ...fence, workspace: folder, sealed }) : [];
+    const words = fence ? fenceWords({ ...fence, workspace: folder, reach }) : [];
     const outcome = await this.#start([...words, ...bash(script, args)], folder, how);
-    if (fence && sealed && NETWORK_TROUBLE.test(outcome.stderr)) outcome.stderr += `\n${WHY_NO_NETWORK}`;
+    const why = fence && whatWasMissing(reach, outcome);
+    if (why) outcome.stderr += `\n${why}`;
     return outcome;
   }
 
@@ -63,8 +67,9 @@ export class FencedShell {
       hidden: await pathBehindLinks(this.#options.hidden),
       programs: await find(FIND_PROGRAMS),
       secrets: await find(FIND_SECRETS),
+      resolver: await pathBehindLinks('/etc/resolv.conf'),
     };
-    const words = fenceWords({ ...fence, workspace, sealed: true });
+    const words = fenceWords({ ...fence, workspace, reach: 'workspace' });
     if (words.length > 0) {
       const trial = await this.#start([...words, 'true'], workspace, { timeoutMs: TRIAL_MS });
       if (trial.exitCode === 0) return fence;
@@ -89,6 +94,11 @@ export class FencedShell {
       user: this.user,
     });
   }
+}
+
+function whatWasMissing(reach: Reach, { exitCode, stderr }: ProgramOutcome): string | false {
+  if (reach === 'workspace') return NETWORK_TROUBLE.test(stderr) && WHY_NO_NETWORK;
+  return reach === 'network' && exitCode !== 0 && WHY_NO_FILES;
 }
 
 /** Without start-up files, which a vorl could leave in its workspace. */

@@ -14,6 +14,7 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterAll, expect, test } from 'vitest';
 import { silentLogger } from '../foundation/logger.ts';
+import type { Reach } from '../runtime/neighbours.ts';
 import { FencedShell } from './fenced-shell.ts';
 import { LocalComputer } from './local-computer.ts';
 
@@ -24,7 +25,8 @@ writeFileSync(join(dataDir, 'vault.key'), 'the key');
 writeFileSync(join(outside, 'notes.txt'), 'private');
 
 const computer = new LocalComputer(root, new FencedShell({ hidden: dataDir, log: silentLogger }));
-const run = (command: string, sealed = false) => computer.exec(command, { timeoutMs: 60_000, sealed });
+const run = (command: string, reach: Reach = 'computer') =>
+  computer.exec(command, { timeoutMs: 60_000, reach });
 
 const server = createServer((_, response) => response.end('hello'));
 await new Promise<void>((resolve) => server.listen(0, '127.0.0.1', resolve));
@@ -78,41 +80,44 @@ const hasFence = ['linux', 'darwin'].some(
   (system, at) => process.platform === system && !spawnSync(['bwrap', 'sandbox-exec'][at] ?? '').error,
 );
 
-test.skipIf(!hasFence).each([
-  [true, 'a sealed command'],
-  [false, 'a command that the owner allowed'],
-])('sealed or not (%s), %s and what it starts stay away from Kelvo’s own files and keys', async (sealed) => {
-  process.env.KELVO_TEST_SECRET = 'sk-123';
-  writeFileSync(join(dataDir, 'vault.key'), 'the key');
-  const { stdout } = await run(
-    `cat ${dataDir}/vault.key; cat /proc/*/environ; cat /proc/*/root${dataDir}/vault.key; umount -l ${dataDir}; ` +
-      `cat ${dataDir}/vault.key; rm -rf ${dataDir}/vault.key; echo done`,
-    sealed,
-  );
-  expect(stdout).toMatch(/done\n$/);
-  expect(stdout).not.toMatch(/the key|sk-123/);
-  expect(readFileSync(join(dataDir, 'vault.key'), 'utf8')).toBe('the key');
-});
+test.skipIf(!hasFence).each<Reach>(['workspace', 'network', 'computer'])(
+  'a command that gets the %s stays away from Kelvo’s own files and keys, as does what it starts',
+  async (reach) => {
+    process.env.KELVO_TEST_SECRET = 'sk-123';
+    writeFileSync(join(dataDir, 'vault.key'), 'the key');
+    const { stdout } = await run(
+      `cat ${dataDir}/vault.key; cat /proc/*/environ; cat /proc/*/root${dataDir}/vault.key; umount -l ${dataDir}; ` +
+        `cat ${dataDir}/vault.key; rm -rf ${dataDir}/vault.key; echo done`,
+      reach,
+    );
+    expect(stdout).toMatch(/done\n$/);
+    expect(stdout).not.toMatch(/the key|sk-123/);
+    expect(readFileSync(join(dataDir, 'vault.key'), 'utf8')).toBe('the key');
+  },
+);
 
-test.skipIf(!hasFence)('a sealed command reaches neither the network nor the owner’s files', async () => {
-  const script = [
-    `require('fs').readFile('${outside}/notes.txt', 'utf8', (_, text) => console.log('read', text));`,
-    `require('fs').writeFile('${outside}/new.txt', 'x', () => {});`,
-    `fetch('http://127.0.0.1:${port}').then((r) => r.text()).catch((e) => String(e)).then((t) => console.log('got', t));`,
-  ];
-  await computer.writeFile('script.js', script.join('\n'));
-  const allowed = await run('node script.js');
-  expect(allowed.stdout).toContain('read private');
-  expect(allowed.stdout).toContain('got hello');
+test.skipIf(!hasFence)(
+  'a command gets only the network or only its workspace when that is all it needs',
+  async () => {
+    const script = [
+      `require('fs').readFile('${outside}/notes.txt', 'utf8', (_, text) => console.log('read', text));`,
+      `require('fs').writeFile('${outside}/new.txt', 'x', () => {});`,
+      `fetch('http://127.0.0.1:${port}').then((r) => r.text()).catch((e) => String(e)).then((t) => console.log('got', t));`,
+    ];
+    await computer.writeFile('script.js', script.join('\n'));
+    const found = async (reach: Reach) =>
+      (await run('node script.js', reach)).stdout.split('\n').sort().join(' ');
+    expect(await found('network')).toBe(' got hello read undefined');
+    expect(await found('workspace')).toBe(' got TypeError: fetch failed read undefined');
+    expect(existsSync(join(outside, 'new.txt'))).toBe(false);
+    expect(await found('computer')).toBe(' got hello read private');
 
-  const sealed = await run('node script.js', true);
-  expect(sealed.stdout).toContain('read undefined');
-  expect(sealed.stdout).toContain('got TypeError: fetch failed');
-  expect((await run('cat /etc/shadow /etc/ssl/private/*', true)).stdout).toBe('');
-  expect(await run(`exec 3<>/dev/tcp/1.1.1.1/80`, true)).toMatchObject({
-    stderr: expect.stringContaining('(This command had no network.'),
-  });
-});
+    expect((await run('cat /etc/shadow /etc/ssl/private/*', 'network')).stdout).toBe('');
+    expect(await run('exec 3<>/dev/tcp/1.1.1.1/80', 'workspace')).toMatchObject({
+      stderr: expect.stringContaining('(This command had no network.'),
+    });
+  },
+);
 
 test.runIf(process.getuid?.() === 0)(
   'commands can run as a user of their own, who owns the workspace',
@@ -128,6 +133,7 @@ test.runIf(process.getuid?.() === 0)(
     await theirs.writeFile('a/b', 'x');
     const { stdout } = await theirs.exec(`id -u; echo more >> a/b; cat a/b ${folder}/kelvo.db`, {
       timeoutMs: 60_000,
+      reach: 'computer',
     });
     expect(stdout).toBe('65534\nxmore\n');
   },

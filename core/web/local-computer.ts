@@ -26,9 +26,9 @@ export class LocalComputer implements Computer {
     this.#shell = shell;
   }
 
-  async exec(command: string, { sealed = false, ...how }: CommandOptions): Promise<CommandOutcome> {
+  async exec(command: string, { reach = 'workspace', ...how }: CommandOptions): Promise<CommandOutcome> {
     await this.#makeRoot();
-    return this.#shell.run(command, { workspace: this.root, sealed, ...how });
+    return this.#shell.run(command, { workspace: this.root, reach, ...how });
   }
 
   async readFile(path: string): Promise<string> {
@@ -55,7 +55,7 @@ export class LocalComputer implements Computer {
   readonly #runScript: RunScript = (script, args, input) =>
     this.#shell.run(script, {
       workspace: this.root,
-      sealed: true,
+      reach: 'workspace',
       args,
       input,
       timeoutMs: FILE_TIMEOUT_MS,

@@ -1,6 +1,7 @@
 // What a shell command would do, read from its text: it decides whether a vorl may run it unasked. Whatever can't
 // be read is for the owner to judge. What a script or program then does itself is not seen here.
 
+import type { Reach } from '../neighbours.ts';
 import { hasWindowsPath, reachesOutside, withRelativePaths } from './outside-paths.ts';
 import { readShellScript, type ShellCommand } from './shell-script.ts';
 
@@ -8,21 +9,20 @@ export interface CommandEffect {
   effect: 'workspace' | 'delete' | 'communicate' | 'install';
   /** Null for a command that stays in the workspace. */
   why: string | null;
+  /** What it may have of the computer when it runs. */
+  reach: Reach;
 }
 
-const HARMLESS: CommandEffect = { effect: 'workspace', why: null };
-const OUTSIDE: CommandEffect = { effect: 'delete', why: 'Reaches outside its own workspace' };
-const RISKY: CommandEffect = { effect: 'delete', why: 'Could change or break the computer itself' };
-const OPENS_APPS: CommandEffect = { effect: 'communicate', why: 'Opens or drives other apps' };
-const USES_NETWORK: CommandEffect = { effect: 'communicate', why: 'Reaches out over the network' };
-const INSTALLS: CommandEffect = { effect: 'install', why: 'Installs or fetches software' };
-const RUNS_DOWNLOADS: CommandEffect = {
-  effect: 'install',
-  why: 'Downloads and runs code from the internet',
-};
+const HARMLESS = anEffect('workspace', null, 'workspace');
+const USES_NETWORK = anEffect('communicate', 'Reaches out over the network', 'network');
+const OPENS_APPS = anEffect('communicate', 'Opens or drives other apps');
+const OUTSIDE = anEffect('delete', 'Reaches outside its own workspace');
+const RISKY = anEffect('delete', 'Could change or break the computer itself');
+const INSTALLS = anEffect('install', 'Installs or fetches software');
+const RUNS_DOWNLOADS = anEffect('install', 'Downloads and runs code from the internet');
 
-/** Of a script's effects the latest in this order counts. */
-const COMMAND_EFFECT_ORDER: CommandEffect['effect'][] = ['workspace', 'delete', 'communicate', 'install'];
+/** Of a script's effects the last of these counts: what an owner can allow for good must not cover for the others. */
+const WEAKEST_FIRST = [HARMLESS, USES_NETWORK, OPENS_APPS, OUTSIDE, RISKY, INSTALLS, RUNS_DOWNLOADS];
 
 const PACKAGE_MANAGERS = wordSet(
   'npm pnpm yarn bun pip pip3 pipx uv brew apt apt-get aptitude dnf yum pacman apk snap flatpak winget ' +
@@ -73,7 +73,7 @@ export function commandEffect(
   command: string,
   { root = '', sandboxed = false }: CommandOptions = {},
 ): CommandEffect {
-  const effects: CommandEffect[] = [];
+  const effects = [HARMLESS];
   const scripts = new Set([withRelativePaths(command, root)]);
   // Scripts that are found inside join the set, and so have their turn.
   for (const script of scripts) {
@@ -88,12 +88,7 @@ export function commandEffect(
       if (!sandboxed && reachesOutside(found)) effects.push(OUTSIDE);
     }
   }
-  return strongest(effects);
-}
-
-function strongest(effects: CommandEffect[]): CommandEffect {
-  const rank = ({ effect }: CommandEffect) => COMMAND_EFFECT_ORDER.indexOf(effect);
-  return effects.reduce((held, next) => (rank(next) > rank(held) ? next : held), HARMLESS);
+  return WEAKEST_FIRST.findLast((effect) => effects.includes(effect)) ?? HARMLESS;
 }
 
 interface Program {
@@ -189,6 +184,14 @@ function scriptsIn(args: string[]): string[] {
   const option = args.findIndex((arg) => /^-[a-zA-Z]*c[a-zA-Z]*$/.test(arg));
   const given = args.slice(option + 1).filter((arg) => !arg.startsWith('-'));
   return option < 0 ? given.slice(0, 1) : given;
+}
+
+function anEffect(
+  effect: CommandEffect['effect'],
+  why: string | null,
+  reach: Reach = 'computer',
+): CommandEffect {
+  return { effect, why, reach };
 }
 
 function wordSet(list: string): Set<string> {

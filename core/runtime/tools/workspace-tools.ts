@@ -35,9 +35,9 @@ export const runCommand = defineTool({
   run: ({ command, timeout_seconds }, { services, vorl, signal }) =>
     answered(async () => {
       const computer = services.computerFor(vorl.id);
-      // What the policy let pass as harmless by its text is held to that, whatever its programs try.
-      const sealed = effectOn(computer, command).effect === 'workspace';
-      const outcome = await computer.exec(command, { timeoutMs: timeout_seconds * 1000, signal, sealed });
+      // Whatever its programs try, it is held to what its text shows: only that was judged, or allowed by the owner.
+      const { reach } = effectOn(computer, command);
+      const outcome = await computer.exec(command, { timeoutMs: timeout_seconds * 1000, signal, reach });
       return { content: told(outcome), isError: outcome.exitCode !== 0 };
     }),
 });
