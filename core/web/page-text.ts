@@ -75,12 +75,13 @@ function titleOf(tokens: HtmlToken[]): string {
 function textOf(tokens: HtmlToken[]): string {
   return tokens
     .map((token) => {
-      if (token.type === 'text') return decodeEntities(token.text).replace(/\s+/g, ' ');
+      // Replacing the single blanks as well would take most of the time.
+      if (token.type === 'text') return decodeEntities(token.text).replace(/\s{2,}|[^\S ]/g, ' ');
       const line = LINES.has(token.name) ? '\n' : '';
       return token.type === 'open' ? line + (STARTS.get(token.name) ?? '') : line;
     })
     .join('')
-    .replace(/ +/g, ' ')
+    .replace(/ {2,}/g, ' ')
     .replace(/ ?\n ?(?:\| )?/g, '\n')
     .replace(/^(?:#+|-) ?$/gm, '')
     .replace(/\n{3,}/g, '\n\n')
