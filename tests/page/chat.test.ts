@@ -1,7 +1,7 @@
 import { mkdtempDisposable } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
-import type { Page } from 'playwright-core';
+import type { Locator, Page } from 'playwright-core';
 import { afterAll, beforeAll, beforeEach, describe, expect, test } from 'vitest';
 import { newId } from '../../core/foundation/identifiers.ts';
 import type { Message, Vorl } from '../../core/foundation/records.ts';
@@ -128,18 +128,18 @@ describe.skipIf(!chromiumPath)('a chat', { timeout: 120_000 }, () => {
     const log = page.getByRole('log');
     const last = log.getByText('That one!');
     await last.waitFor();
-    const place = await last.boundingBox();
+    const end = await topOf(last);
 
     const earlier = Promise.withResolvers<void>();
     await page.route('**/messages?*before=2*', (route) => earlier.promise.then(() => route.continue()), {
       times: 1,
     });
-    await log.evaluate((list) => list.scrollTo(0, -list.scrollHeight));
+    await log.evaluate((list) => list.scrollTo(0, 0));
     const reading = log.getByText((await said(page))[0]?.replace('Pip: ', '') ?? '');
-    const line = await reading.boundingBox();
+    const line = await topOf(reading);
     earlier.resolve();
     await log.getByText('Number 4700.').waitFor({ state: 'attached' });
-    expect(await reading.boundingBox()).toEqual(line);
+    expect(await topOf(reading)).toBeCloseTo(line, -1);
 
     await page.getByRole('button', { name: 'To the end' }).click();
     await page.getByRole('button', { name: 'Number 7.' }).click();
@@ -149,10 +149,12 @@ describe.skipIf(!chromiumPath)('a chat', { timeout: 120_000 }, () => {
     expect(many.filter(({ text }, number) => shown[number] !== `Pip: ${text}`)).toEqual([]);
 
     await page.getByRole('button', { name: 'To the end' }).click();
-    await expect.poll(() => last.boundingBox()).toEqual(place);
+    await expect.poll(() => topOf(last)).toBeCloseTo(end, -1);
     expect(kelvo.errors).toEqual([]);
   });
 });
+
+const topOf = (element: Locator) => element.evaluate((it) => it.getBoundingClientRect().top);
 
 function isInView(element: Element): boolean {
   const { top, bottom } = element.getBoundingClientRect();

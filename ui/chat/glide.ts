@@ -17,5 +17,5 @@ export function glide(list: HTMLElement | null, scroll: () => void): void {
   }
 }
 
-/** The list is laid out from its end, so that is where it counts from. */
-export const glideToEnd = (list: HTMLElement | null) => glide(list, () => list?.scrollTo(0, 0));
+export const glideToEnd = (list: HTMLElement | null) =>
+  glide(list, () => list?.scrollTo(0, list.scrollHeight));

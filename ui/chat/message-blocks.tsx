@@ -26,18 +26,20 @@ export const MessageBlocks = memo(function MessageBlocks(props: MessageBlocksPro
   // The first one waits for its beginning, so that no block in sight ever changes because of earlier messages.
   const whole = hasEarlier && blocks.length > 1 ? 1 : 0;
   const first = isOpen ? whole : Math.max(whole, blocks.length - FIRST_BLOCKS);
-  return blocks
-    .slice(first)
-    .map((block, place) => (
-      <MessageBlock
-        key={block[0]?.id}
-        messages={block}
-        previous={blocks[first + place - 1]?.at(-1)}
-        next={blocks[first + place + 1]?.[0]}
-        receipt={lastSent && block.includes(lastSent) ? receipt : null}
-        openedAt={openedAt}
-      />
-    ));
+  return (
+    <div>
+      {blocks.slice(first).map((block, place) => (
+        <MessageBlock
+          key={block[0]?.id}
+          messages={block}
+          previous={blocks[first + place - 1]?.at(-1)}
+          next={blocks[first + place + 1]?.[0]}
+          receipt={lastSent && block.includes(lastSent) ? receipt : null}
+          openedAt={openedAt}
+        />
+      ))}
+    </div>
+  );
 });
 
 /** Blocks of sixteen or so. An id alone says whether it begins one, so they stay the same whatever comes before them. */

@@ -25,15 +25,12 @@ interface MessageListProps {
   children: ReactNode;
 }
 
-/**
- * The messages of a chat. They are laid out from the newest back, so a chat opens at its end, and earlier messages
- * come in above without moving the text.
- */
+/** The messages of a chat, from its end back as far as the owner scrolls. */
 export function MessageList({ list, label, messages, receipt, children, ...props }: MessageListProps) {
   const { hasEarlier, loadEarlier, wanted, onShown } = props;
   const firstId = messages[0]?.id;
   const newestId = messages.at(-1)?.id;
-  const end = useEnd(list, newestId);
+  const end = useEnd(list, { firstId, newestId });
   const [seenId, setSeenId] = useState(newestId);
   if (!end.isAway && seenId !== newestId) setSeenId(newestId);
 

@@ -1,27 +1,56 @@
 import { type RefObject, useLayoutEffect, useRef, useState } from 'react';
 
-/** So close to the end, the owner wants to stay there. */
+/** So close to the end, the owner wants to see what comes next. */
 const NEAR_PX = 80;
 
-/** Keeps the end of a list in view when something new comes, unless the owner has scrolled away from it. */
-export function useEnd(list: RefObject<HTMLElement | null>, newestId: string | undefined) {
-  const isNear = useRef(true);
+const distanceToEnd = (list: HTMLElement) => list.scrollHeight - list.clientHeight - list.scrollTop;
+
+interface Ends {
+  firstId: string | undefined;
+  newestId: string | undefined;
+}
+
+/** Opens a list at its end and stays there while it grows; once the owner has scrolled away, the text stays in place. */
+export function useEnd(list: RefObject<HTMLElement | null>, { firstId, newestId }: Ends) {
+  const distance = useRef(0);
+  const height = useRef(0);
   const [isAway, setIsAway] = useState(false);
+
+  useLayoutEffect(() => {
+    const scroller = list.current;
+    if (!scroller) return;
+    const stay = () => {
+      if (distance.current < 2) scroller.scrollTop = scroller.scrollHeight;
+      height.current = scroller.scrollHeight;
+    };
+    stay();
+    const observer = new ResizeObserver(stay);
+    for (const part of [scroller, ...scroller.children]) observer.observe(part);
+    return () => observer.disconnect();
+  }, [list]);
 
   // biome-ignore lint/correctness/useExhaustiveDependencies: it is about what is new
   useLayoutEffect(() => {
-    if (isNear.current) list.current?.scrollTo(0, 0);
+    if (!list.current || distance.current >= NEAR_PX) return;
+    distance.current = 0;
+    list.current.scrollTop = list.current.scrollHeight;
   }, [newestId]);
+
+  // biome-ignore lint/correctness/useExhaustiveDependencies: it is about what came in above
+  useLayoutEffect(() => {
+    if (!list.current) return;
+    // Browsers hold on to the text in view by themselves, but not at the very top, and Safari nowhere.
+    const isHeld = CSS.supports('overflow-anchor', 'auto') && list.current.scrollTop > 0;
+    if (!isHeld) list.current.scrollTop += list.current.scrollHeight - height.current;
+  }, [firstId]);
 
   return {
     /** More than a page away. */
     isAway,
     onScroll() {
       if (!list.current) return;
-      // In a list that is laid out from its end, this counts from there.
-      const distance = -list.current.scrollTop;
-      isNear.current = distance < NEAR_PX;
-      setIsAway(distance > list.current.clientHeight);
+      distance.current = distanceToEnd(list.current);
+      setIsAway(distance.current > list.current.clientHeight);
     },
   };
 }
