@@ -105,7 +105,9 @@ function addressOf(server: ChildProcess): Promise<string> {
 async function follow(url: string): Promise<LiveEvents> {
   const connection = new AbortController();
   const { body } = await fetch(url, { signal: connection.signal });
-  const events = readEvents(body as ReadableStream<Uint8Array>);
+  // Read from the start: Node cancels an answer's body that nobody reads once its garbage is collected.
+  const texts = body?.pipeThrough(new TextDecoderStream() as ReadableWritablePair<string, Uint8Array>);
+  const events = readEvents(texts as ReadableStream<string>);
 
   async function until(fits: (event: EventView) => boolean): Promise<EventView> {
     for (;;) {
@@ -126,11 +128,9 @@ async function follow(url: string): Promise<LiveEvents> {
   };
 }
 
-async function* readEvents(body: ReadableStream<Uint8Array>): AsyncGenerator<EventView, void> {
+async function* readEvents(texts: ReadableStream<string>): AsyncGenerator<EventView, void> {
   let unread = '';
-  for await (const text of body.pipeThrough(
-    new TextDecoderStream() as ReadableWritablePair<string, Uint8Array>,
-  )) {
+  for await (const text of texts) {
     const events = (unread + text).split('\n\n');
     unread = events.pop() ?? '';
     for (const event of events) yield JSON.parse(event.slice(event.indexOf('{')));
