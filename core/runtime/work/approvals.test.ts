@@ -81,6 +81,16 @@ test('a decision counts once, however often it is given', async () => {
   expect(send.run).toHaveBeenCalledOnce();
 });
 
+test('a decision that its card can’t show is still to be made', async () => {
+  await projectThatAsks();
+  vi.spyOn(kelvo.store, 'updateMessage').mockImplementationOnce(() => {
+    throw new Error('The disk is full.');
+  });
+  expect(() => kelvo.runtime.decideApproval(approval.id, 'approve')).toThrow('The disk is full.');
+  expect(await decide('approve')).toMatchObject({ status: 'approved' });
+  expect(send.run).toHaveBeenCalledOnce();
+});
+
 test('an approval given while the project is still busy with something else is carried out after that', async () => {
   const { promise, resolve } = Promise.withResolvers<void>();
   const slow = testTool({ name: 'slow', run: () => promise.then(() => ({ content: 'Read it.' })) });

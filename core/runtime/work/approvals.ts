@@ -76,14 +76,17 @@ export class Approvals {
     return decided;
   }
 
+  /** In one step with the card: it would ask for ever if Kelvo were killed in between. */
   setStatus(approval: Approval, status: string, note: string | null): Approval {
     const { store, bus, writing } = this.#context;
     const decided = { ...approval, status, note, decidedAt: writing.now() };
-    store.updateApproval(decided);
-    if (status !== 'approved') clearApprovalPrint(this.#context, approval.id);
+    store.transaction(() => {
+      store.updateApproval(decided);
+      if (status !== 'approved') clearApprovalPrint(this.#context, approval.id);
+      const card = this.#cardOf(approval);
+      if (card) writing.mergeMessageData(card, { status, note });
+    });
     bus.emit({ type: 'approval.updated', vorlId: approval.vorlId, approval: decided });
-    const card = this.#cardOf(approval);
-    if (card) writing.mergeMessageData(card, { status, note });
     return decided;
   }
 
