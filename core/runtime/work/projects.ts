@@ -85,9 +85,11 @@ export class Projects {
   save(task: Task): Task {
     const { store, bus, writing } = this.#context;
     const saved = { ...task, updatedAt: writing.now() };
-    store.updateTask(saved);
+    store.transaction(() => {
+      store.updateTask(saved);
+      this.cards.showStatus(saved);
+    });
     bus.emit({ type: 'task.updated', vorlId: saved.vorlId, task: saved });
-    this.cards.showStatus(saved);
     if (saved.status === 'queued') this.#scheduleSoon();
     return saved;
   }
