@@ -1,5 +1,6 @@
 import { type ReactNode, useState } from 'react';
 import type { ChatSummary, GroupSummary, LastWords } from '../../api/views.ts';
+import { plainText } from '../../core/foundation/markdown-text.ts';
 import { useDeliveryPhase } from '../chat/messages/delivery.ts';
 import { listTime } from '../chat/times.ts';
 import { accentStyle } from '../village/avatar/accent-theme.ts';
@@ -133,7 +134,8 @@ function Preview({ chat: { last, thinking }, children }: PreviewProps) {
   const asked = thinking && last?.role === 'owner' ? { createdAt: last.at } : null;
   const phase = useDeliveryPhase(asked);
   const isTyping = thinking && (!asked || phase === 'typing');
-  return isTyping ? <span className="chat-typing">typing…</span> : children;
+  if (isTyping) return <span className="chat-typing">typing…</span>;
+  return last?.role === 'vorl' ? plainText(children) : children;
 }
 
 interface RowProps {
