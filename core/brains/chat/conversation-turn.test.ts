@@ -1,8 +1,12 @@
+import { mkdtempSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
 import { afterEach, describe, expect, test, vi } from 'vitest';
 import { HeldBrain } from '../../../tests/fixtures/held-brain.ts';
 import { type TestRuntimeOptions, testRuntime } from '../../../tests/fixtures/test-runtime.ts';
 import { testTool } from '../../../tests/fixtures/test-tool.ts';
 import type { JsonObject, TranscriptEntry } from '../../foundation/records.ts';
+import { Store } from '../../foundation/store.ts';
 import { ModelError } from '../models/model.ts';
 import { ScriptedProvider, type ScriptedReply } from '../models/scripted-provider.ts';
 
@@ -221,6 +225,27 @@ test('what a stop left unanswered is answered after the next start, and told to 
   expect(before.chat().map(({ text }) => text)).toEqual(['hello?', 'Done.']);
   expect(userTexts(after.brain.requests[0]?.transcript ?? [])).toEqual(['hello?']);
 });
+
+test.each(['insertMessage', 'updateMessage'] as const)(
+  'killed while it stores an answer (%s), Kelvo gives one after the next start',
+  async (write) => {
+    const file = join(mkdtempSync(join(tmpdir(), 'kelvo-chat-')), 'kelvo.db');
+    const brain = new ScriptedProvider({ replies: [{ text: 'First' }] });
+    const before = testRuntime({ brain, store: new Store(file) });
+    before.send('hello?');
+    vi.spyOn(before.store, write).mockImplementationOnce(() => before.store.close());
+    await before.runtime.idle().catch(() => undefined);
+
+    const after = testRuntime({
+      brain: new ScriptedProvider({ replies: [{ text: 'Second' }] }),
+      store: new Store(file),
+    });
+    after.runtime.recover();
+    await after.runtime.idle();
+    expect(after.chat().map(({ text }) => text)).toEqual(['hello?', 'Second']);
+    expect(after.brain.requests[0]?.transcript.map(({ role }) => role)).toEqual(['user', 'note', 'note']);
+  },
+);
 
 test('an answer that its owner interrupts ends there', async () => {
   const brain = new HeldBrain('conversation');

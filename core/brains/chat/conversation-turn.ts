@@ -47,6 +47,8 @@ export interface TurnOptions {
   note?: string;
   /** Where to answer when the owner wrote nothing. */
   channel?: string;
+  /** Stores that the messages have their answer, in one step with it. */
+  answered?: () => void;
 }
 
 /** Answers what the owner wrote, all of it together, and gives the last message that the vorl posted. */
@@ -55,7 +57,7 @@ export async function runConversationTurn(
   vorlId: string,
   messages: Message[],
   signal: AbortSignal,
-  { note, channel = 'web' }: TurnOptions = {},
+  { note, channel = 'web', answered = () => undefined }: TurnOptions = {},
 ): Promise<Message | null> {
   const vorl = context.store.getVorl(vorlId);
   if (!vorl || (messages.length === 0 && !note)) return null;
@@ -63,7 +65,7 @@ export async function runConversationTurn(
   const coming = messages.reduce((size, message) => size + ownerLine(message).length, 0);
   const session = await openConversation(context, vorl, coming);
   const voice = new TurnVoice(context, vorl, messages.at(-1)?.channel ?? channel);
-  const turn = new ConversationTurn(context, { vorl, messages, signal, session, voice });
+  const turn = new ConversationTurn(context, { vorl, messages, signal, session, voice, answered });
   turn.listen(note);
   return turn.answer();
 }
@@ -74,6 +76,7 @@ interface TurnParts {
   signal: AbortSignal;
   session: Session;
   voice: TurnVoice;
+  answered: () => void;
 }
 
 class ConversationTurn {
@@ -83,18 +86,20 @@ class ConversationTurn {
   readonly #signal: AbortSignal;
   readonly #session: Session;
   readonly #voice: TurnVoice;
+  readonly #answered: () => void;
   readonly #style: WritingStyle | null;
   readonly #soFar: TurnSoFar;
   #retries = 0;
   #hasRewritten = false;
 
-  constructor(context: RuntimeContext, { vorl, messages, signal, session, voice }: TurnParts) {
+  constructor(context: RuntimeContext, { vorl, messages, signal, session, voice, answered }: TurnParts) {
     this.#context = context;
     this.#vorl = vorl;
     this.#messages = messages;
     this.#signal = signal;
     this.#session = session;
     this.#voice = voice;
+    this.#answered = answered;
     this.#style = ownerStyle(context, vorl.id, voice.channel);
     const offersSearch = session.record.tools.some(({ name }) => name === 'search_web');
     const canSearch = offersSearch && context.services.webSearchEnabled();
@@ -136,8 +141,8 @@ class ConversationTurn {
         continue;
       }
 
-      this.#session.append(reply.message);
       if (reply.stopReason !== 'tool_use' || reply.toolCalls.length === 0) return this.#finish(reply);
+      this.#session.append(reply.message);
       this.#speakMeanwhile(reply, round);
       if (await this.#runTools(reply)) return null;
     }
@@ -227,7 +232,17 @@ class ConversationTurn {
     return withText(reply, denyFalseSends(this.#context, this.#soFar, polished, NOTHING_SENT));
   }
 
+  /** In one step: killed in between, Kelvo would answer twice, or take for said what its owner never saw. */
   #finish(reply: TurnResult): Message | null {
+    return this.#context.store.transaction(() => {
+      this.#session.append(reply.message);
+      const said = this.#sayLast(reply);
+      this.#answered();
+      return said;
+    });
+  }
+
+  #sayLast(reply: TurnResult): Message | null {
     const { stopReason, toolCalls } = reply;
     if (toolCalls.length > 0) {
       this.#session.append(failedResultsOf(toolCalls, 'Not executed (the reply was cut off or declined).'));

@@ -128,6 +128,7 @@ export class Conversations {
         await runConversationTurn(this.#context, vorlId, messages, signal, {
           note: note?.text,
           channel: note?.channel,
+          answered: () => this.#markTaken(messages),
         });
       } finally {
         // What a stop cut off stays pending, so that the next start answers it.
