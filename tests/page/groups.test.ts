@@ -55,7 +55,7 @@ describe.skipIf(!chromiumPath)('a group', { timeout: 120_000 }, () => {
 
     await page.getByRole('link', { name: 'Chat', exact: true }).click();
     await page.getByRole('log').getByText('Mo left the group.').waitFor();
-    await page.goBack();
+    await page.getByRole('link', { name: 'Details' }).click();
     await page.getByRole('button', { name: 'Delete group' }).click();
     await page.getByRole('button', { name: 'Delete', exact: true }).click();
     await chats.getByText('By the sea').waitFor({ state: 'detached' });
@@ -81,6 +81,7 @@ describe.skipIf(!chromiumPath)('a group', { timeout: 120_000 }, () => {
     await page.getByRole('img', { name: 'Next: Mo and Zoe' }).waitFor();
     expect(await barriers(page)).toEqual([]);
     await write('@Zoe, did you pack?');
+    await expect.poll(() => said(page)).toContain('You: @Zoe, did you pack?');
     const second = kelvo.brain.holds();
     first.release('To the sea!');
     await second.asked;

@@ -221,14 +221,17 @@ describe.skipIf(!chromiumPath)('projects', { timeout: 120_000 }, () => {
     expect((await download).suggestedFilename()).toBe('bikes-compared.md');
 
     // Opened by its address alone, it lies over the list of documents.
-    await page.evaluate(() => window.location.replace(window.location.hash.replace(/m\/[^/]+\//, '')));
+    const { hash } = new URL(page.url());
+    const other = await kelvo.open(hash.replace(/m\/[^/]+\//, ''), PHONE);
+    await other.getByRole('button', { name: 'Close document' }).click();
+    await other.getByRole('button', { name: 'Delete Bikes compared' }).click();
+    await other.getByRole('button', { name: 'Delete', exact: true }).click();
+    await other.getByRole('heading', { name: 'No documents yet' }).waitFor();
+
+    // Opened from the chat it lies over that, and the way back leads there for good.
     await page.reload();
-    await page.getByRole('button', { name: 'Close document' }).click();
-    await page.getByRole('button', { name: 'Delete Bikes compared' }).click();
-    await page.getByRole('button', { name: 'Delete', exact: true }).click();
-    await page.getByRole('heading', { name: 'No documents yet' }).waitFor();
-    await page.goBack();
-    await page.getByText('Take the blue one.').first().waitFor();
+    await page.getByRole('button', { name: 'Close' }).click();
+    await page.getByRole('log').getByText('Take the blue one.').first().waitFor();
     expect(await page.getByRole('link', { name: 'Open document: Bikes compared' }).count()).toBe(0);
   });
 

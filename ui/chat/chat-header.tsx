@@ -1,5 +1,6 @@
 import type { ReactNode } from 'react';
 import { Icon, type IconName } from '../shell/kit/icon.tsx';
+import { BackLink } from '../shell/way-back.tsx';
 import './chat-header.css';
 
 interface ChatHeaderProps {
@@ -16,10 +17,10 @@ interface ChatHeaderProps {
 export function ChatHeader({ picture, name, words, connected, unreadElsewhere, children }: ChatHeaderProps) {
   return (
     <header className="chat-header">
-      <a className="icon-button chat-back" href="#/chats" aria-label="All vorls">
+      <BackLink className="icon-button chat-back" href="#/chats" aria-label="All vorls">
         <Icon name="back" size={24} />
         {unreadElsewhere > 0 && <span className="badge">{unreadElsewhere}</span>}
-      </a>
+      </BackLink>
       {picture}
       <div className="chat-header-words">
         <h1>{name}</h1>

@@ -1,5 +1,6 @@
 import type { ReactNode } from 'react';
 import { Icon } from './kit/icon.tsx';
+import { BackLink } from './way-back.tsx';
 import './side-page.css';
 
 interface SidePageProps {
@@ -13,9 +14,9 @@ interface SidePageProps {
 export function SidePage({ label, chat, children }: SidePageProps) {
   return (
     <section className="side-page" aria-label={label}>
-      <a className="button is-quiet side-page-back" href={chat.href}>
+      <BackLink className="button is-quiet side-page-back" href={chat.href}>
         <Icon name="back" /> {chat.name}
-      </a>
+      </BackLink>
       {children}
     </section>
   );

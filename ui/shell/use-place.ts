@@ -1,5 +1,6 @@
-import { useEffect, useRef, useState } from 'react';
+import { useState } from 'react';
 import { useRoute, type VorlSection, vorlHref } from './routes.ts';
+import { goBackOr } from './way-back.tsx';
 
 /** What can be open over a vorl's page. */
 export interface Opened {
@@ -22,24 +23,5 @@ export function usePlace(vorlId: string) {
   const [page, setPage] = useState(section);
   if (!opened && page !== section) setPage(section);
 
-  // Addresses of any other form are replaced by the right one, so nothing leads back to them.
-  const hasWayBack = useWayBack(route.view === 'vorl' && route.vorlId === vorlId);
-  function close(): void {
-    if (hasWayBack()) window.history.back();
-    else window.location.replace(vorlHref(vorlId, page));
-  }
-
-  return { page, opened, close };
-}
-
-/** Whether the last address was one that counts, too. Those that the owner went back from don't. */
-function useWayBack(counts: boolean): () => boolean {
-  const { hash } = window.location;
-  const way = useRef<string[]>([]);
-  useEffect(() => {
-    if (!counts) return;
-    if (way.current.at(-2) === hash) way.current.pop();
-    else way.current.push(hash);
-  }, [hash, counts]);
-  return () => way.current.length > 1;
+  return { page, opened, close: () => goBackOr(vorlHref(vorlId, page)) };
 }
