@@ -27,7 +27,10 @@ describe.skipIf(!chromiumPath)('the messenger', { timeout: 120_000 }, () => {
     await phone.waitForURL('**/#/chats');
     await phone.getByRole('link', { name: 'Pip' }).click();
     await phone.waitForURL(`**/#/m/${pip.id}`);
-    await phone.getByRole('link', { name: 'All vorls' }).click();
+    await phone.getByRole('link', { name: 'Activity' }).click();
+    await phone.getByRole('link', { name: 'Pip', exact: true }).click();
+    await phone.waitForURL(`**/#/m/${pip.id}`);
+    await phone.goBack();
     await phone.waitForURL('**/#/chats');
 
     await phone.setViewportSize(DESKTOP.viewport);
@@ -59,10 +62,15 @@ describe.skipIf(!chromiumPath)('the messenger', { timeout: 120_000 }, () => {
 
   test('a lost connection shows, and what was missed is there when it is back', async () => {
     const page = await kelvo.open('#/chats', PHONE);
+    const other = await kelvo.open(`#/m/${pip.id}`, DESKTOP);
     await page.getByRole('link', { name: 'Mo' }).waitFor();
+    await other.getByRole('link', { name: 'Mo' }).waitFor();
     await kelvo.server.kill();
     await page.getByText('Reconnecting…').waitFor();
+    await other.getByRole('link', { name: 'Mo' }).click();
+    await other.getByRole('heading', { name: "This chat didn't load" }).waitFor();
     await kelvo.server.start();
+    await other.getByRole('log', { name: 'Messages with Mo' }).waitFor();
     await kelvo.server.json('POST', '/api/vorls', { vorlName: 'Zoe' });
     await page.getByRole('link', { name: 'Zoe' }).waitFor();
     await page.getByText('Reconnecting…').waitFor({ state: 'detached' });

@@ -1,8 +1,8 @@
 import { useMemo } from 'react';
-import type { Vorl } from '../../core/foundation/records.ts';
 import { EmptyState } from '../shell/kit/controls.tsx';
 import type { VorlView } from '../shell/live/use-vorl.ts';
 import { vorlHref } from '../shell/routes.ts';
+import { WhenLoaded } from '../shell/when-loaded.tsx';
 import { Avatar } from '../village/avatar/avatar.tsx';
 import { ChatHeader, HeaderLink } from './chat-header.tsx';
 import { Conversation } from './conversation.tsx';
@@ -22,8 +22,7 @@ const IDLE = 'Here for you';
 /** The owner's chat with one vorl. */
 export function ChatScreen({ state, unreadElsewhere, onSeen }: ChatScreenProps) {
   const { vorl, mood, statusText, thinking, phase } = state;
-  const voices = useMemo(() => ({ vorl: vorl as Vorl, nameOf: () => (vorl as Vorl).name }), [vorl]);
-  if (!vorl) return null;
+  const voices = useMemo(() => ({ vorl, nameOf: () => vorl.name }), [vorl]);
   return (
     <Conversation
       {...state}
@@ -44,12 +43,14 @@ export function ChatScreen({ state, unreadElsewhere, onSeen }: ChatScreenProps) 
       }
       greeting={
         !thinking && (
-          <EmptyState
-            art={<Avatar look={vorl.look} mood={mood} size={150} title="" />}
-            title={`Say hi to ${vorl.name}`}
-          >
-            Ask a question, hand over a project, or tell {vorl.name} what to keep an eye on.
-          </EmptyState>
+          <WhenLoaded {...state} trouble="This chat didn't load">
+            <EmptyState
+              art={<Avatar look={vorl.look} mood={mood} size={150} title="" />}
+              title={`Say hi to ${vorl.name}`}
+            >
+              Ask a question, hand over a project, or tell {vorl.name} what to keep an eye on.
+            </EmptyState>
+          </WhenLoaded>
         )
       }
       atWork={<VorlAtWork {...state} />}

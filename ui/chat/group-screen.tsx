@@ -1,14 +1,15 @@
 import { useEffect, useEffectEvent } from 'react';
-import type { Vorl } from '../../core/foundation/records.ts';
-import { Spinner } from '../shell/kit/controls.tsx';
+import type { Group, Vorl } from '../../core/foundation/records.ts';
 import { useGroup } from '../shell/live/use-group.ts';
 import { useSteady } from '../shell/live/use-steady.ts';
-import { NotLoaded } from '../shell/not-loaded.tsx';
+import { WhenLoaded } from '../shell/when-loaded.tsx';
 import { GroupChat } from './groups/group-chat.tsx';
 import { GroupInfo } from './groups/group-info.tsx';
 
 interface GroupScreenProps {
   groupId: string;
+  /** The group as the list of chats knows it; one that was just made isn't there yet. */
+  known: Group | undefined;
   section: 'chat' | 'info';
   /** All of the owner's vorls. */
   vorls: Vorl[];
@@ -21,8 +22,8 @@ interface GroupScreenProps {
 }
 
 /** One group's side of the messenger. */
-export function GroupScreen({ groupId, section, onGone, ...props }: GroupScreenProps) {
-  const state = useGroup(groupId);
+export function GroupScreen({ groupId, known, section, onGone, ...props }: GroupScreenProps) {
+  const state = useGroup(groupId, known);
   const vorls = useSteady(props.vorls);
   const leave = useEffectEvent(onGone);
   useEffect(() => {
@@ -30,8 +31,11 @@ export function GroupScreen({ groupId, section, onGone, ...props }: GroupScreenP
   }, [state.isGone]);
 
   const { group } = state;
+  if (state.isGone) return null;
   if (group && section === 'info') return <GroupInfo group={group} vorls={vorls} />;
-  if (group) return <GroupChat {...props} state={state} group={group} vorls={vorls} />;
-  if (!state.problem || state.isGone) return <Spinner />;
-  return <NotLoaded title="This chat didn't load" onRetry={state.refresh} />;
+  return (
+    <WhenLoaded {...state} isLoaded={group !== null} trouble="This chat didn't load">
+      {group && <GroupChat {...props} state={state} group={group} vorls={vorls} />}
+    </WhenLoaded>
+  );
 }

@@ -4,7 +4,7 @@ import { useAlarms } from '../chat/voice/alarms.ts';
 import { applyAccent, clearAccent } from '../village/avatar/accent-theme.ts';
 import { ArrivalToast, useArrivals } from './arrivals.tsx';
 import { ChatList } from './chat-list.tsx';
-import { EmptyState, Spinner } from './kit/controls.tsx';
+import { EmptyState, Loading } from './kit/controls.tsx';
 import { GroupScreen, OnboardingWizard } from './lazy-screens.ts';
 import { type ChatRow, groupName, mergeChatRows, vorlsOf } from './live/chat-rows.ts';
 import { useChats } from './live/use-chats.ts';
@@ -14,6 +14,7 @@ import { isNarrowLayout, isPhone } from './platform.ts';
 import { RestingVorl } from './resting-vorl.tsx';
 import { parseRoute, type Route, useRoute, vorlHref } from './routes.ts';
 import { VorlScreen } from './vorl-screen.tsx';
+import { goBackOr, replaceAddress } from './way-back.tsx';
 import './messenger.css';
 
 /** The address without a name in it. */
@@ -50,7 +51,7 @@ export function Messenger({ owner, onEmpty }: MessengerProps) {
       <OnboardingWizard
         another
         ownerName={owner?.displayName ?? null}
-        onCancel={() => replaceAddress('#/')}
+        onCancel={() => goBackOr('#/')}
         onDone={(vorl) => {
           lists.added(vorl);
           replaceAddress(vorlHref(vorl.id));
@@ -72,7 +73,7 @@ export function Messenger({ owner, onEmpty }: MessengerProps) {
         {open?.kind === 'vorl' && (
           <Mishap key={open.id}>
             <VorlScreen
-              vorlId={open.id}
+              vorl={open.summary.vorl}
               unreadElsewhere={unread - open.summary.unread}
               onSeen={() => lists.seen(open.id)}
             />
@@ -80,9 +81,10 @@ export function Messenger({ owner, onEmpty }: MessengerProps) {
         )}
         {rows && route.view === 'group' && (
           <Mishap key={route.groupId}>
-            <Suspense fallback={<Spinner />}>
+            <Suspense fallback={<Loading />}>
               <GroupScreen
                 groupId={route.groupId}
+                known={open?.kind === 'group' ? open.summary.group : undefined}
                 section={route.section}
                 vorls={vorlsOf(rows)}
                 unreadElsewhere={unread - (open?.summary.unread ?? 0)}
@@ -144,9 +146,6 @@ function useTitle(name: string, unread: number): void {
     document.title = unread > 0 ? `(${unread}) ${name}` : name;
   }, [name, unread]);
 }
-
-/** Without a step in the history. */
-const replaceAddress = (hash: string) => window.location.replace(hash);
 
 function readLastVorl(): string | null {
   try {

@@ -3,6 +3,7 @@ import { DocumentsPage } from '../settings/vorl/documents.tsx';
 import type { VorlView } from './live/use-vorl.ts';
 import { vorlHref } from './routes.ts';
 import { SidePage } from './side-page.tsx';
+import { WhenLoaded } from './when-loaded.tsx';
 
 const PAGES = { activity: ActivityPage, documents: DocumentsPage };
 
@@ -10,10 +11,11 @@ const PAGES = { activity: ActivityPage, documents: DocumentsPage };
 export function VorlPage({ page, state }: { page: keyof typeof PAGES; state: VorlView }) {
   const { vorl } = state;
   const Page = PAGES[page];
-  if (!vorl) return null;
   return (
     <SidePage label={`${vorl.name}'s ${page}`} chat={{ href: vorlHref(vorl.id), name: vorl.name }}>
-      <Page state={state} />
+      <WhenLoaded {...state} trouble="This page didn't load">
+        <Page state={state} />
+      </WhenLoaded>
     </SidePage>
   );
 }

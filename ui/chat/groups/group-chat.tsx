@@ -4,6 +4,7 @@ import type { Group, Message, Vorl } from '../../../core/foundation/records.ts';
 import { EmptyState } from '../../shell/kit/controls.tsx';
 import type { GroupView } from '../../shell/live/use-group.ts';
 import { groupHref } from '../../shell/routes.ts';
+import { WhenLoaded } from '../../shell/when-loaded.tsx';
 import { GroupAvatar } from '../../village/avatar/group-avatar.tsx';
 import { ChatHeader, HeaderLink } from '../chat-header.tsx';
 import { Conversation } from '../conversation.tsx';
@@ -51,9 +52,11 @@ export function GroupChat({ state, group, vorls, unreadElsewhere, onSeen }: Grou
         </ChatHeader>
       }
       greeting={
-        <EmptyState art={<GroupAvatar members={faces} size={150} />} title="Say hi to everyone">
-          They all hear what you say here. Use @ to ask one in particular.
-        </EmptyState>
+        <WhenLoaded {...state} trouble="This chat didn't load">
+          <EmptyState art={<GroupAvatar members={faces} size={150} />} title="Say hi to everyone">
+            They all hear what you say here. Use @ to ask one in particular.
+          </EmptyState>
+        </WhenLoaded>
       }
       atWork={
         <GroupAtWork members={members} waiting={waiting} pondering={state.pondering} doing={state.doing} />

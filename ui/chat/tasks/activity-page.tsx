@@ -13,7 +13,6 @@ type Shown = 'active' | 'history';
 /** Everything that a vorl works on, and what it did. */
 export function ActivityPage({ state: { vorl, tasks } }: { state: VorlView }) {
   const [shown, setShown] = useState<Shown>('active');
-  if (!vorl) return null;
   const listed = tasks.filter((task) => isOpenTask(task) === (shown === 'active'));
   return (
     <Page

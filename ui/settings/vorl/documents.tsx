@@ -4,12 +4,12 @@ import { timeAgo } from '../../chat/times.ts';
 import { errorText } from '../../shell/client/request.ts';
 import { readTimeText } from '../../shell/documents/document-text.ts';
 import { useDocuments } from '../../shell/documents/use-documents.ts';
-import { EmptyState, Page, Spinner } from '../../shell/kit/controls.tsx';
+import { EmptyState, Page } from '../../shell/kit/controls.tsx';
 import { Icon } from '../../shell/kit/icon.tsx';
 import { toast } from '../../shell/kit/toast.tsx';
 import type { VorlView } from '../../shell/live/use-vorl.ts';
-import { NotLoaded } from '../../shell/not-loaded.tsx';
 import { vorlHref } from '../../shell/routes.ts';
+import { WhenLoaded } from '../../shell/when-loaded.tsx';
 import { Avatar } from '../../village/avatar/avatar.tsx';
 import './documents.css';
 
@@ -18,10 +18,40 @@ const MANY = 8;
 
 /** The work that a vorl handed in. */
 export function DocumentsPage({ state: { vorl, messages } }: { state: VorlView }) {
-  const { items, problem, refresh, remove } = useDocuments(vorl?.id ?? '', messages);
+  const { items, problem, refresh, remove } = useDocuments(vorl.id, messages);
+  return (
+    <Page title="Documents" subtitle={`The work from ${vorl.name}'s finished projects, newest first.`}>
+      <WhenLoaded
+        isLoaded={items !== null}
+        problem={problem}
+        refresh={refresh}
+        trouble="Couldn't load your documents"
+      >
+        {items && items.length > 0 ? (
+          <Documents items={items} remove={remove} />
+        ) : (
+          <EmptyState
+            art={<Avatar look={vorl.look} mood="happy" size={96} title="" />}
+            title="No documents yet"
+          >
+            When a project is finished, {vorl.name} puts the work in a document you can read, keep and save as
+            a PDF.
+          </EmptyState>
+        )}
+      </WhenLoaded>
+    </Page>
+  );
+}
+
+interface DocumentsProps {
+  items: DocumentItem[];
+  remove(documentId: string): Promise<void>;
+}
+
+function Documents({ items, remove }: DocumentsProps) {
   const [wanted, setWanted] = useState('');
-  const [doubted, setDoubted] = useState<string | null>(null);
-  if (!vorl) return null;
+  const [askedId, setAskedId] = useState<string | null>(null);
+  const found = items.filter((item) => speaksOf(item, wanted));
 
   async function removeForGood(documentId: string): Promise<void> {
     try {
@@ -30,24 +60,12 @@ export function DocumentsPage({ state: { vorl, messages } }: { state: VorlView }
     } catch (error) {
       toast(errorText(error));
     }
-    setDoubted(null);
+    setAskedId(null);
   }
 
-  const found = items?.filter((item) => speaksOf(item, wanted)) ?? [];
   return (
-    <Page title="Documents" subtitle={`The work from ${vorl.name}'s finished projects, newest first.`}>
-      {!items && !problem && <Spinner />}
-      {!items && problem && <NotLoaded title="Couldn't load your documents" onRetry={refresh} />}
-      {items?.length === 0 && (
-        <EmptyState
-          art={<Avatar look={vorl.look} mood="happy" size={96} title="" />}
-          title="No documents yet"
-        >
-          When a project is finished, {vorl.name} puts the work in a document you can read, keep and save as a
-          PDF.
-        </EmptyState>
-      )}
-      {items && items.length > MANY && (
+    <>
+      {items.length > MANY && (
         <input
           type="search"
           className="documents-search"
@@ -57,41 +75,24 @@ export function DocumentsPage({ state: { vorl, messages } }: { state: VorlView }
           onChange={(event) => setWanted(event.target.value)}
         />
       )}
-      {found.length > 0 && (
+      {found.length > 0 ? (
         <ul className="group">
           {found.map((item) => (
             <li key={item.id} className="document-row">
               <DocumentLink item={item} />
-              {doubted === item.id ? (
-                <fieldset className="actions" aria-label={`Delete ${item.title}?`}>
-                  <button type="button" className="button is-small" onClick={() => setDoubted(null)}>
-                    Keep
-                  </button>
-                  <button
-                    type="button"
-                    className="button is-danger is-small"
-                    onClick={() => removeForGood(item.id)}
-                  >
-                    Delete
-                  </button>
-                </fieldset>
-              ) : (
-                <button
-                  type="button"
-                  className="icon-button"
-                  aria-label={`Delete ${item.title}`}
-                  title="Delete"
-                  onClick={() => setDoubted(item.id)}
-                >
-                  <Icon name="trash" />
-                </button>
-              )}
+              <DeleteButton
+                title={item.title}
+                isAsked={askedId === item.id}
+                onAsk={(isAsked) => setAskedId(isAsked ? item.id : null)}
+                onDelete={() => removeForGood(item.id)}
+              />
             </li>
           ))}
         </ul>
+      ) : (
+        <p className="group-note">No document speaks of that.</p>
       )}
-      {wanted && found.length === 0 && <p className="group-note">No document speaks of that.</p>}
-    </Page>
+    </>
   );
 }
 
@@ -112,5 +113,40 @@ function DocumentLink({ item }: { item: DocumentItem }) {
         <small>{[timeAgo(createdAt), readTimeText(words)].filter(Boolean).join(' · ')}</small>
       </span>
     </a>
+  );
+}
+
+interface DeleteButtonProps {
+  title: string;
+  /** Whether the owner was asked if they are sure. */
+  isAsked: boolean;
+  onAsk(isAsked: boolean): void;
+  onDelete(): void;
+}
+
+function DeleteButton({ title, isAsked, onAsk, onDelete }: DeleteButtonProps) {
+  if (!isAsked) {
+    return (
+      <button
+        type="button"
+        className="icon-button"
+        aria-label={`Delete ${title}`}
+        title="Delete"
+        onClick={() => onAsk(true)}
+      >
+        <Icon name="trash" />
+      </button>
+    );
+  }
+  return (
+    <fieldset className="actions" aria-label={`Delete ${title}?`}>
+      {/* biome-ignore lint/a11y/noAutofocus: it takes the place of the button that was pressed */}
+      <button type="button" className="button is-small" autoFocus onClick={() => onAsk(false)}>
+        Keep
+      </button>
+      <button type="button" className="button is-danger is-small" onClick={onDelete}>
+        Delete
+      </button>
+    </fieldset>
   );
 }

@@ -110,6 +110,15 @@ export function EmptyState({ art, title, children }: EmptyStateProps) {
   );
 }
 
+/** Stands in the middle of what isn't here yet. */
+export function Loading() {
+  return (
+    <div className="loading">
+      <Spinner />
+    </div>
+  );
+}
+
 export function Spinner({ label = 'Loading' }: { label?: string }) {
   return <span className="spinner" role="progressbar" aria-label={label} />;
 }

@@ -2,11 +2,14 @@
 
 import type { EventView, TypingView } from '../../../api/views.ts';
 import type { Message } from '../../../core/foundation/records.ts';
+import { MESSAGE_PAGE } from '../client/api.ts';
 
 export interface ChatState {
   /** Oldest first, from the newest page back to the earliest that was asked for. */
   messages: Message[];
   hasEarlier: boolean;
+  /** False until it was loaded for the first time. */
+  isLoaded: boolean;
   /** The reply so far. */
   typing: string | null;
   pondering: boolean;
@@ -16,7 +19,7 @@ export interface ChatState {
 
 const SILENT = { typing: null, pondering: false, doing: null };
 
-export const UNKNOWN_CHAT: ChatState = { messages: [], hasEarlier: false, ...SILENT };
+export const UNKNOWN_CHAT: ChatState = { messages: [], hasEarlier: false, isLoaded: false, ...SILENT };
 
 /** Takes what was loaded; events that came while it was on its way are to be folded in again. */
 export function withLoaded<State extends ChatState>(state: State, loaded: Partial<State> & Page): State {
@@ -24,7 +27,14 @@ export function withLoaded<State extends ChatState>(state: State, loaded: Partia
   const next = continues
     ? { ...loaded, messages: joinPages(state.messages, loaded.messages), hasEarlier: state.hasEarlier }
     : loaded;
-  return { ...state, ...next, ...SILENT };
+  return { ...state, ...next, ...SILENT, isLoaded: true };
+}
+
+/** A chat as it is kept while the owner is elsewhere: as much of it as is loaded at first. */
+export function atRest<State extends ChatState>(state: State): State {
+  const messages = state.messages.slice(-MESSAGE_PAGE);
+  const hasEarlier = state.hasEarlier || messages.length < state.messages.length;
+  return { ...state, ...SILENT, messages, hasEarlier };
 }
 
 type Page = Pick<ChatState, 'messages' | 'hasEarlier'>;

@@ -11,7 +11,6 @@ interface GroupState extends ChatState {
 }
 
 const GROUP_CHAT: ChatSource<GroupState> = {
-  unknown: { ...UNKNOWN_CHAT, group: null, isDeleted: false },
   events: ['message.created', 'message.updated', 'vorl.typing', 'group.updated', 'group.deleted'],
   eventsUrl: groupsApi.eventsUrl,
   messages: groupsApi.messages,
@@ -22,8 +21,9 @@ const GROUP_CHAT: ChatSource<GroupState> = {
 export type GroupView = ReturnType<typeof useGroup>;
 
 /** Everything about one group that its screens show, always up to date. Whoever uses it has the group's id as its key. */
-export function useGroup(groupId: string) {
-  const { state, problem, ...live } = useLiveChat(groupId, GROUP_CHAT);
+export function useGroup(groupId: string, known: Group | undefined) {
+  const unknown = { ...UNKNOWN_CHAT, group: known ?? null, isDeleted: false };
+  const { state, problem, ...live } = useLiveChat(groupId, GROUP_CHAT, unknown);
   return {
     ...state,
     ...live,

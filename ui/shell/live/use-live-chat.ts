@@ -1,13 +1,12 @@
-import { type Dispatch, type SetStateAction, useEffect, useRef, useState } from 'react';
+import { type Dispatch, type SetStateAction, useEffect, useEffectEvent, useRef, useState } from 'react';
 import type { EventView } from '../../../api/views.ts';
 import type { Message } from '../../../core/foundation/records.ts';
 import { MESSAGE_PAGE } from '../client/api.ts';
 import { transport } from '../client/transport.ts';
-import { type ChatState, joinPages, withLoaded } from './chat-state.ts';
+import { atRest, type ChatState, joinPages, withLoaded } from './chat-state.ts';
 
 /** Where a kind of chat comes from, and what its events mean. */
 export interface ChatSource<State extends ChatState> {
-  unknown: State;
   events: EventView['type'][];
   eventsUrl(chatId: string): string;
   /** The newest page of messages, or the newest before a time. */
@@ -17,17 +16,28 @@ export interface ChatSource<State extends ChatState> {
   fold(state: State, event: EventView): State;
 }
 
+/** The chats that the owner has left, so that they open at once when the owner comes back. */
+const left = new Map<string, ChatState>();
+
 /** One chat, always up to date. Whoever uses it has the chat's id as its key. */
-export function useLiveChat<State extends ChatState>(chatId: string, source: ChatSource<State>) {
-  const [state, setState] = useState(source.unknown);
+export function useLiveChat<State extends ChatState>(
+  chatId: string,
+  source: ChatSource<State>,
+  unknown: State,
+) {
+  const [state, setState] = useState(() => (left.get(chatId) as State | undefined) ?? unknown);
   const [connected, setConnected] = useState(false);
   const [problem, setProblem] = useState<Error | null>(null);
   const live = useRef<ReturnType<typeof follow>>(null);
+  const leave = useEffectEvent(() => left.set(chatId, atRest(state)));
 
   useEffect(() => {
     const following = follow(chatId, source, { setState, setConnected, setProblem });
     live.current = following;
-    return following.close;
+    return () => {
+      following.close();
+      leave();
+    };
   }, [chatId, source]);
 
   return {
@@ -55,6 +65,8 @@ function follow<State extends ChatState>(
 ) {
   /** For each load on its way, the events since it began. */
   const loads = new Set<EventView[]>();
+  /** Whether something may have happened that the page knows nothing of. */
+  let hasMissed = false;
 
   async function refresh(): Promise<void> {
     const missed: EventView[] = [];
@@ -66,6 +78,7 @@ function follow<State extends ChatState>(
       setProblem(null);
     } catch (error) {
       setProblem(error as Error);
+      hasMissed = true;
     } finally {
       loads.delete(missed);
     }
@@ -90,13 +103,15 @@ function follow<State extends ChatState>(
     });
   }
 
-  let greetings = 0;
   stream.addEventListener('ready', () => {
     setConnected(true);
-    greetings += 1;
-    if (greetings > 1) void refresh();
+    if (hasMissed) void refresh();
+    hasMissed = false;
   });
-  stream.onerror = () => setConnected(false);
+  stream.onerror = () => {
+    setConnected(false);
+    hasMissed = true;
+  };
 
   void refresh();
   return { refresh, loadEarlier, close: () => stream.close() };

@@ -4,10 +4,9 @@ import { setOwnerTimeZone } from '../../chat/times.ts';
 import { api } from '../client/api.ts';
 import { useJustChanged } from './use-just-changed.ts';
 import { type ChatSource, useLiveChat } from './use-live-chat.ts';
-import { demeanour, foldVorlEvent, UNKNOWN_VORL, type VorlState } from './vorl-state.ts';
+import { demeanour, foldVorlEvent, unknownVorl, type VorlState } from './vorl-state.ts';
 
 const VORL_CHAT: ChatSource<VorlState> = {
-  unknown: UNKNOWN_VORL,
   events: [
     'message.created',
     'message.updated',
@@ -40,8 +39,8 @@ const HAPPY_MS = 3500;
 export type VorlView = ReturnType<typeof useVorl>;
 
 /** Everything about one vorl that its screens show, always up to date. Whoever uses it has the vorl's id as its key. */
-export function useVorl(vorlId: string) {
-  const { state, setState, ...live } = useLiveChat(vorlId, VORL_CHAT);
+export function useVorl(vorl: Vorl) {
+  const { state, setState, ...live } = useLiveChat(vorl.id, VORL_CHAT, unknownVorl(vorl));
   const waiting = state.messages.findLast(({ role, data }) => role === 'owner' && data.pending === true);
   const phase = useDeliveryPhase(waiting ?? null);
   const happy = useJustChanged(state.successes, HAPPY_MS);

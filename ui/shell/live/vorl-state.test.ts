@@ -2,7 +2,9 @@ import { expect, test } from 'vitest';
 import type { EventView } from '../../../api/views.ts';
 import type { Message, Task, Vorl } from '../../../core/foundation/records.ts';
 import { joinPages, withLoaded } from './chat-state.ts';
-import { demeanour, foldVorlEvent, UNKNOWN_VORL, type VorlState } from './vorl-state.ts';
+import { demeanour, foldVorlEvent, unknownVorl, type VorlState } from './vorl-state.ts';
+
+const UNKNOWN_VORL = unknownVorl({ id: 'pip', name: 'Pip' } as Vorl);
 
 const message = (id: string, more: Partial<Message> = {}) =>
   ({ id, createdAt: id, role: 'vorl', kind: 'text', text: id, data: {}, taskId: null, ...more }) as Message;

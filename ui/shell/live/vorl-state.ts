@@ -6,7 +6,7 @@ import type { AvatarMood } from '../../village/avatar/moods.ts';
 import { byTime, type ChatState, foldChatEvent, put, UNKNOWN_CHAT } from './chat-state.ts';
 
 export interface VorlState extends ChatState {
-  vorl: Vorl | null;
+  vorl: Vorl;
   owner: Owner | null;
   /** Newest first. */
   tasks: Task[];
@@ -18,15 +18,16 @@ export interface VorlState extends ChatState {
   version: number;
 }
 
-export const UNKNOWN_VORL: VorlState = {
+/** Before anything but the vorl itself is loaded. */
+export const unknownVorl = (vorl: Vorl): VorlState => ({
   ...UNKNOWN_CHAT,
-  vorl: null,
+  vorl,
   owner: null,
   tasks: [],
   approvals: [],
   successes: 0,
   version: 0,
-};
+});
 
 export function foldVorlEvent(state: VorlState, event: EventView): VorlState {
   switch (event.type) {
@@ -66,7 +67,7 @@ export function demeanour(
   { vorl, messages, tasks, approvals }: VorlState,
   { thinking, happy }: { thinking: boolean; happy: boolean },
 ): { mood: AvatarMood; statusText: string } {
-  if (vorl?.status === 'paused') return { mood: 'paused', statusText: 'Paused' };
+  if (vorl.status === 'paused') return { mood: 'paused', statusText: 'Paused' };
   if (thinking) return { mood: 'thinking', statusText: 'Thinking…' };
 
   const questions = messages.filter(({ kind, data }) => kind === 'question' && data.status === 'open');
