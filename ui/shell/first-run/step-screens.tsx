@@ -125,7 +125,7 @@ export function HelpStep({ draft, change, onNext, onBack }: StepScreenProps) {
               aria-pressed={picked}
               onClick={() => toggle(topic)}
             >
-              {picked && <Icon name="check" size={16} />} {topic}
+              {picked && <Icon name="check" size={15} strokeWidth={2.6} />} {topic}
             </button>
           );
         })}
