@@ -163,8 +163,8 @@ function Row({ href, isOpen, color, picture, name, last, unread, preview, childr
       {picture}
       <span className="chat-row-name">{name}</span>
       <time dateTime={last?.at}>{last && listTime(last.at)}</time>
-      <span className="chat-row-preview">{preview}</span>
-      <span className="chat-row-marks">
+      <span className="chat-row-last">
+        <span className="chat-row-preview">{preview}</span>
         {children}
         {unread > 0 && (
           <span className="badge" role="img" aria-label={`${unread} unread`}>
