@@ -39,6 +39,14 @@ function Home() {
   }, []);
   useEffect(() => void load(), [load]);
 
+  const hasVorls = state !== null && state.vorls.length > 0;
+  useEffect(() => {
+    if (hasVorls) return;
+    // By now the server may run, or another window may have brought a vorl into being.
+    window.addEventListener('focus', load);
+    return () => window.removeEventListener('focus', load);
+  }, [hasVorls, load]);
+
   function welcome(vorl: Vorl): void {
     window.location.hash = vorlHref(vorl.id);
     setState({ owner: state?.owner ?? null, vorls: [vorl] });
@@ -49,7 +57,7 @@ function Home() {
   if (!state) return trouble ? <Unreachable onRetry={load} /> : <Waiting />;
   return (
     <>
-      {state.vorls.length > 0 ? (
+      {hasVorls ? (
         <Messenger owner={state.owner} onEmpty={() => setState({ ...state, vorls: [] })} />
       ) : (
         <OnboardingWizard ownerName={state.owner?.displayName ?? null} onDone={welcome} />
