@@ -1,7 +1,7 @@
 import type { ReactNode } from 'react';
 import { isRecord } from '../../core/foundation/json.ts';
 import type { Message } from '../../core/foundation/records.ts';
-import { LightMarkdown } from '../shell/markdown/light-markdown.tsx';
+import { LightMarkdown, withLinks } from '../shell/markdown/light-markdown.tsx';
 import { useAnyChat } from './chat.ts';
 import { MessageShell, ThoughtToggle } from './message-shell.tsx';
 import { chatPreview } from './messages/previews.ts';
@@ -18,7 +18,7 @@ export function Words({ message }: { message: Message }) {
       <>
         <Quote of={message.data.replyTo} />
         <MessageShell message={message}>
-          <Bubble message={message}>{group ? group.mark(words) : words}</Bubble>
+          <Bubble message={message}>{withLinks(words, group?.mark)}</Bubble>
         </MessageShell>
       </>
     );

@@ -28,5 +28,8 @@ export function hasStamp(message: Message, previous: Message | undefined): boole
 export function endsRun(message: Message, next: Message | undefined): boolean {
   if (!next || next.role !== message.role || next.authorId !== message.authorId) return true;
   if (next.data.replyTo || hasStamp(next, message)) return true;
-  return next.role === 'vorl' && next.kind !== 'text' && next.kind !== 'checkin';
+  return !isSaid(message) || !isSaid(next);
 }
+
+/** Cards stand for themselves. */
+const isSaid = ({ role, kind }: Message) => role === 'owner' || kind === 'text' || kind === 'checkin';

@@ -83,18 +83,19 @@ function paragraph([first = '', ...rest]: string[], mark: Mark) {
   );
 }
 
-const INLINE_FORM =
-  /`([^`]+)`|\*\*([^*]+)\*\*|__([^_]+)__|\*([^*\s][^*]*)\*|(\[)|https?:\/\/([^\s<]+[^\s<.,;:!?)"'])/g;
+const ADDRESS = /(https?:\/\/[^\s<]+[^\s<.,;:!?)"'])/;
+const MARKED = /`([^`]+)`|\*\*([^*]+)\*\*|__([^_]+)__|\*([^*\s][^*]*)\*|(\[)/;
+const INLINE_FORM = `${MARKED.source}|${ADDRESS.source}`;
 
 /** The pieces of one line. Whatever it holds, only text and links to web pages come out. */
 export function lightInline(line: string, mark: Mark = asTheyAre): ReactNode[] {
   const pieces: ReactNode[] = [];
   const linkAt = linkFinder(line);
-  const forms = new RegExp(INLINE_FORM);
+  const forms = new RegExp(INLINE_FORM, 'g');
   let end = 0;
 
   for (let form = forms.exec(line); form; form = forms.exec(line)) {
-    const [match, code, bold, heavy, italic, bracket, address] = form;
+    const [, code, bold, heavy, italic, bracket, address] = form;
     const link = bracket ? linkAt(form.index) : null;
     if (bracket && !link) continue;
     pieces.push(line.slice(end, form.index));
@@ -102,13 +103,20 @@ export function lightInline(line: string, mark: Mark = asTheyAre): ReactNode[] {
     forms.lastIndex = end;
 
     if (link) pieces.push(webLink(link.address, link.label));
-    else if (address) pieces.push(webLink(match, address));
+    else if (address) pieces.push(webLink(address, address.replace(/^https?:\/\//, '')));
     else if (code) pieces.push(<code>{code}</code>);
     else if (italic) pieces.push(<em>{italic}</em>);
     else pieces.push(<strong>{bold ?? heavy}</strong>);
   }
   pieces.push(line.slice(end));
   return inOrder(pieces, (piece) => (typeof piece === 'string' ? mark(piece) : piece));
+}
+
+/** Plain words, in which only web addresses stand out. */
+export function withLinks(words: string, mark: Mark = asTheyAre): ReactNode[] {
+  const pieces = words.split(ADDRESS);
+  const drawn = pieces.map((piece, place) => (place % 2 === 1 ? webLink(piece, piece) : mark(piece)));
+  return inOrder(drawn, (piece) => piece);
 }
 
 const webLink = (address: string, label: string) => (
