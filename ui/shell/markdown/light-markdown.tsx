@@ -83,7 +83,7 @@ function paragraph([first = '', ...rest]: string[], mark: Mark) {
   );
 }
 
-const ADDRESS = /(https?:\/\/[^\s<]+[^\s<.,;:!?)"'])/;
+const ADDRESS = /(https?:\/\/[^\s<]+[^\s<.,;:!?)"'”’])/;
 const MARKED = /`([^`]+)`|\*\*([^*]+)\*\*|__([^_]+)__|\*([^*\s][^*]*)\*|(\[)/;
 const INLINE_FORM = `${MARKED.source}|${ADDRESS.source}`;
 
