@@ -3,7 +3,7 @@ import { REACTIONS, type Reaction } from '../../core/foundation/message-data.ts'
 import type { Message } from '../../core/foundation/records.ts';
 import { api } from '../shell/client/api.ts';
 import { errorText } from '../shell/client/request.ts';
-import { copyToClipboard } from '../shell/kit/clipboard.ts';
+import { copyAndTell } from '../shell/kit/clipboard.ts';
 import { Icon } from '../shell/kit/icon.tsx';
 import { toast } from '../shell/kit/toast.tsx';
 import { hasFinePointer } from '../shell/platform.ts';
@@ -54,7 +54,7 @@ export function MessageMenu({ message, chosen, onClose }: MessageMenuProps) {
       <button type="button" onClick={choosing(() => reply(message))}>
         <Icon name="reply" size={18} /> Reply
       </button>
-      <button type="button" onClick={choosing(() => copy(message.text))}>
+      <button type="button" onClick={choosing(() => copyAndTell(message.text))}>
         <Icon name="copy" size={18} /> Copy
       </button>
       <p>
@@ -71,10 +71,6 @@ async function react(message: Message, emoji: Reaction | null): Promise<void> {
   } catch (error) {
     toast(errorText(error));
   }
-}
-
-async function copy(text: string): Promise<void> {
-  toast((await copyToClipboard(text)) ? 'Copied' : "Couldn't copy that");
 }
 
 const GAP = 6;

@@ -9,12 +9,12 @@ import { GroupScreen, OnboardingWizard } from './lazy-screens.ts';
 import { type ChatRow, groupName, mergeChatRows, vorlsOf } from './live/chat-rows.ts';
 import { useChats } from './live/use-chats.ts';
 import { Mishap } from './mishap.tsx';
-import { NotLoaded } from './not-loaded.tsx';
 import { isNarrowLayout, isPhone } from './platform.ts';
 import { RestingVorl } from './resting-vorl.tsx';
 import { parseRoute, type Route, useRoute, vorlHref } from './routes.ts';
 import { VorlScreen } from './vorl-screen.tsx';
 import { goBackOr, replaceAddress } from './way-back.tsx';
+import { NotLoaded } from './when-loaded.tsx';
 import './messenger.css';
 
 /** The address without a name in it. */

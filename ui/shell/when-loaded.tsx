@@ -1,6 +1,6 @@
 import type { ReactNode } from 'react';
-import { Loading } from './kit/controls.tsx';
-import { NotLoaded } from './not-loaded.tsx';
+import { EmptyState, Loading } from './kit/controls.tsx';
+import { RestingVorl } from './resting-vorl.tsx';
 
 interface WhenLoadedProps {
   isLoaded: boolean;
@@ -15,4 +15,15 @@ interface WhenLoadedProps {
 export function WhenLoaded({ isLoaded, problem, refresh, trouble, children }: WhenLoadedProps) {
   if (isLoaded) return children;
   return problem ? <NotLoaded title={trouble} onRetry={refresh} /> : <Loading />;
+}
+
+/** Stands in place of what couldn't be loaded. */
+export function NotLoaded({ title, onRetry }: { title: string; onRetry(): void }) {
+  return (
+    <EmptyState art={<RestingVorl />} title={title}>
+      <button type="button" className="button" onClick={onRetry}>
+        Try again
+      </button>
+    </EmptyState>
+  );
 }

@@ -15,7 +15,7 @@ export function Card({ icon, tone, title, children }: CardProps) {
   return (
     <div className="card" data-tone={tone}>
       <p className="card-head">
-        <span className="card-icon">
+        <span className="sign">
           <Icon name={icon} size={18} />
         </span>
         <span>{title}</span>

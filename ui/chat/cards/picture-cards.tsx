@@ -1,10 +1,10 @@
-import { useState } from 'react';
+import type { PictureItem } from '../../../core/foundation/cards.ts';
 import { Icon } from '../../shell/kit/icon.tsx';
 import { inOrder } from '../../shell/markdown/in-order.tsx';
-import { pictureSrc } from '../../shell/markdown/pictures.ts';
 import type { MessageProps } from '../message-kinds.ts';
-import { imageCredit, imageLabel, type PictureItem, parseImageCard } from '../messages/picture-card.ts';
+import { imageCredit, imageLabel, parseImageCard } from '../messages/picture-card.ts';
 import { CardsHeading } from './cards-heading.tsx';
+import { WebPicture } from './web-picture.tsx';
 import './picture-cards.css';
 
 /** Pictures that a vorl found, each with who made it. */
@@ -29,7 +29,6 @@ export function PictureCardsBlock({ message }: MessageProps) {
 
 function PictureCardTile({ item }: { item: PictureItem }) {
   const { thumbnail, url, title, source } = item;
-  const [isBroken, setIsBroken] = useState(false);
   const credit = imageCredit(item);
   return (
     <a
@@ -40,21 +39,12 @@ function PictureCardTile({ item }: { item: PictureItem }) {
       title={[title, credit, source].filter(Boolean).join(' · ')}
     >
       <span className="for-screen-readers">{imageLabel(item)}</span>
-      {isBroken ? (
+      <WebPicture address={thumbnail}>
         <span className="picture-missing" aria-hidden="true">
           <Icon name="file-image" size={28} />
           Couldn’t load this picture
         </span>
-      ) : (
-        <img
-          src={pictureSrc(thumbnail)}
-          alt=""
-          loading="lazy"
-          decoding="async"
-          referrerPolicy="no-referrer"
-          onError={() => setIsBroken(true)}
-        />
-      )}
+      </WebPicture>
       <span className="picture-words" aria-hidden="true">
         <strong>{title}</strong>
         <small>{credit}</small>

@@ -1,13 +1,12 @@
-import { type CSSProperties, useState } from 'react';
-import { Icon, type IconName } from '../../shell/kit/icon.tsx';
+import type { CSSProperties } from 'react';
+import type { ProductItem } from '../../../core/foundation/cards.ts';
+import { Icon } from '../../shell/kit/icon.tsx';
 import { inOrder } from '../../shell/markdown/in-order.tsx';
-import { pictureSrc } from '../../shell/markdown/pictures.ts';
 import type { MessageProps } from '../message-kinds.ts';
 import {
   AVAILABILITY_LABELS,
   CONDITION_LABELS,
   hasUsedItems,
-  type ProductItem,
   parseProductCard,
   postedAgo,
   priceText,
@@ -15,6 +14,7 @@ import {
   ratingText,
 } from '../messages/shopping.ts';
 import { CardsHeading } from './cards-heading.tsx';
+import { WebPicture } from './web-picture.tsx';
 import './shopping-cards.css';
 
 /** The products or pages that a vorl found. */
@@ -51,12 +51,14 @@ function ProductCard({ item, showNew }: { item: ProductItem; showNew: boolean })
   return (
     <article className="product">
       <div className="product-picture">
-        <WebPicture address={item.image} instead="bag" />
+        <WebPicture address={item.image}>
+          <Icon name="bag" />
+        </WebPicture>
         {condition && (condition !== 'new' || showNew) && <span>{CONDITION_LABELS[condition]}</span>}
       </div>
       <div className="product-words">
         <p className="product-source">
-          <WebPicture address={item.favicon} instead="globe" />
+          <SiteIcon address={item.favicon} />
           <span>{source}</span>
           {availability && <span>{AVAILABILITY_LABELS[availability]}</span>}
         </p>
@@ -106,7 +108,7 @@ function LinkList({ items }: { items: ProductItem[] }) {
       {inOrder(items, ({ url, title, source, favicon, note }) => (
         <li>
           <a className="row" href={url} target="_blank" rel="noopener noreferrer">
-            <WebPicture address={favicon} instead="globe" />
+            <SiteIcon address={favicon} />
             <span className="row-text">
               {title}
               {note && <small>{note}</small>}
@@ -120,18 +122,10 @@ function LinkList({ items }: { items: ProductItem[] }) {
   );
 }
 
-/** A picture beside words that say all of it, or a drawing when it can't be had. */
-function WebPicture({ address, instead }: { address: string | null; instead: IconName }) {
-  const [isBroken, setIsBroken] = useState(false);
-  if (!address || isBroken) return <Icon name={instead} />;
+function SiteIcon({ address }: { address: string | null }) {
   return (
-    <img
-      src={pictureSrc(address)}
-      alt=""
-      loading="lazy"
-      decoding="async"
-      referrerPolicy="no-referrer"
-      onError={() => setIsBroken(true)}
-    />
+    <WebPicture address={address}>
+      <Icon name="globe" />
+    </WebPicture>
   );
 }

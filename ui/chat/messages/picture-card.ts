@@ -1,18 +1,9 @@
 // Cards of pictures that a vorl found, each with who made it and under which licence.
 
+import type { PictureItem } from '../../../core/foundation/cards.ts';
 import { isRecord } from '../../../core/foundation/json.ts';
 import type { Message } from '../../../core/foundation/records.ts';
 import { clipText, httpsUrlOrNull, httpUrlOrNull, nonBlankText } from './values.ts';
-
-export interface PictureItem {
-  thumbnail: string;
-  url: string;
-  title: string;
-  license: string;
-  licenseUrl: string | null;
-  source: string;
-  creator: string | null;
-}
 
 export interface PictureCard {
   heading: string | null;

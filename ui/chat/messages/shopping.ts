@@ -1,5 +1,6 @@
 // Shopping cards: the products and links that a vorl found.
 
+import type { ProductItem } from '../../../core/foundation/cards.ts';
 import { isRecord } from '../../../core/foundation/json.ts';
 import type { Message } from '../../../core/foundation/records.ts';
 import { domainOf } from '../../../core/foundation/text.ts';
@@ -24,30 +25,6 @@ export const CONDITION_LABELS = {
   used: 'Second-hand',
   refurbished: 'Refurbished',
 } as const;
-
-export interface ProductItem {
-  url: string;
-  title: string;
-  image: string | null;
-  price: number | null;
-  currency: string | null;
-  /** The price as the shop writes it. */
-  priceText: string | null;
-  /** From 0 to 5. */
-  rating: number | null;
-  reviews: number | null;
-  brand: string | null;
-  /** The shop's name or its domain. */
-  source: string;
-  favicon: string | null;
-  availability: keyof typeof AVAILABILITY_LABELS | null;
-  condition: keyof typeof CONDITION_LABELS | null;
-  note: string | null;
-  location: string | null;
-  seller: string | null;
-  /** "2026-09-29" */
-  postedAt: string | null;
-}
 
 export interface ProductCard {
   layout: 'products' | 'links';

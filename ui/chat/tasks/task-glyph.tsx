@@ -1,7 +1,6 @@
 import { Spinner } from '../../shell/kit/controls.tsx';
 import { Icon, type IconName } from '../../shell/kit/icon.tsx';
 import type { TaskState } from './task-state.ts';
-import './task-glyph.css';
 
 const ICONS: Record<Exclude<TaskState['glyph'], 'spinner'>, IconName> = {
   clock: 'clock',
@@ -14,7 +13,7 @@ const ICONS: Record<Exclude<TaskState['glyph'], 'spinner'>, IconName> = {
 /** How a project stands, as a sign beside its name. The words for it stand nearby. */
 export function TaskGlyph({ state: { glyph, tone } }: { state: TaskState }) {
   return (
-    <span className="task-glyph" data-tone={tone} aria-hidden="true">
+    <span className="sign" data-tone={tone} aria-hidden="true">
       {glyph === 'spinner' ? <Spinner /> : <Icon name={ICONS[glyph]} size={18} strokeWidth={2.2} />}
     </span>
   );

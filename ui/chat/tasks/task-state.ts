@@ -1,5 +1,6 @@
 // How a project stands, in words: on its card, in its sheet and on the activity page.
 
+import { durationText } from '../../../core/foundation/local-time.ts';
 import type { Task, TaskOrigin } from '../../../core/foundation/records.ts';
 import { waitingOn } from '../../../core/foundation/waiting-on.ts';
 import { nonBlankText } from '../messages/values.ts';
@@ -38,7 +39,7 @@ export function taskState(task: TaskFields, now = Date.now()): TaskState {
   switch (task.status) {
     case 'running': {
       const elapsed = now - Date.parse(nonBlankText(task.startedAt) ?? '');
-      const time = elapsed >= SHOWS_TIME_AFTER_MS ? ` · ${elapsedText(elapsed)}` : '';
+      const time = elapsed >= SHOWS_TIME_AFTER_MS ? ` · ${durationText(elapsed)}` : '';
       const doing = nonBlankText(task.now)?.trim() ?? null;
       return { label: `Working on it${time}`, tone: 'accent', glyph: 'spinner', doing };
     }
@@ -68,16 +69,6 @@ function wakeTime(until: unknown, now: number): string {
   const clock = toLocalInput(instant, ownerTimeZone()).slice(-5);
   if (!clock) return 'later';
   return isSameDay(instant, now) ? `at ${clock}` : timeUntil(instant, now);
-}
-
-/** "45 s", "12 min", "1 h 40 min" */
-export function elapsedText(ms: number): string {
-  const seconds = Math.max(0, Math.round(ms / 1000));
-  if (seconds < 90) return `${seconds} s`;
-  const minutes = Math.round(seconds / 60);
-  if (minutes < 90) return `${minutes} min`;
-  const rest = minutes % 60;
-  return `${Math.floor(minutes / 60)} h${rest > 0 ? ` ${rest} min` : ''}`;
 }
 
 /** For whom or what a project waits, as its card carries it. */

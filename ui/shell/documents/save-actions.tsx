@@ -1,7 +1,6 @@
 import type { DocumentView } from '../../../api/views.ts';
-import { copyToClipboard, downloadText } from '../kit/clipboard.ts';
+import { copyAndTell, downloadText } from '../kit/clipboard.ts';
 import { Icon, type IconName } from '../kit/icon.tsx';
-import { toast } from '../kit/toast.tsx';
 import { isPhone } from '../platform.ts';
 import { documentFileName, documentMarkdown } from './document-text.ts';
 
@@ -10,7 +9,7 @@ export function SaveActions({ document }: { document: DocumentView }) {
   const { title } = document;
   return (
     <fieldset className="save-actions" aria-label="Save this document">
-      <SaveAction name="Copy text" icon="copy" onPress={() => copy(documentMarkdown(document))} />
+      <SaveAction name="Copy text" icon="copy" onPress={() => copyAndTell(documentMarkdown(document))} />
       {isPhone() ? (
         'share' in navigator && <SaveAction name="Share" icon="external" onPress={() => share(document)} />
       ) : (
@@ -40,10 +39,6 @@ function SaveAction({ name, icon, onPress }: { name: string; icon: IconName; onP
       <Icon name={icon} />
     </button>
   );
-}
-
-async function copy(text: string): Promise<void> {
-  toast((await copyToClipboard(text)) ? 'Copied' : "Couldn't copy that");
 }
 
 function share(document: DocumentView): void {

@@ -1,3 +1,10 @@
+import { toast } from './toast.tsx';
+
+/** Copies a text and tells the owner how that went. */
+export async function copyAndTell(text: string): Promise<void> {
+  toast((await copyToClipboard(text)) ? 'Copied' : "Couldn't copy that");
+}
+
 /** Answers whether it worked. */
 export async function copyToClipboard(text: string): Promise<boolean> {
   try {
