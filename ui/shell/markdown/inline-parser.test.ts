@@ -47,6 +47,7 @@ test.each([
     '{link https://a.test/|{image https://a.test/p.png|chart}}',
   ],
   ['![*chart*](http://a.test/p.png)', '{image http://a.test/p.png|chart}'],
+  ['“https://a.test/b.”', '“{link https://a.test/b|a.test/b}.”'],
   ['see https://a.test/b_(c)), ok', 'see {link https://a.test/b_(c)|a.test/b_(c)}), ok'],
   ['**https://a.test/x**', '{strong {link https://a.test/x|a.test/x}}'],
   ['http://a http://ab xhttp://abc', 'http://a {link http://ab/|ab} xhttp://abc'],

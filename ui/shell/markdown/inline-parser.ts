@@ -153,7 +153,7 @@ function withoutSentenceEnd(address: string): string {
   while (end > 0) {
     const last = address[end - 1] as string;
     if (last === ')' && unopened > 0) unopened -= 1;
-    else if (!'.,;:!?*_~\'"'.includes(last)) break;
+    else if (!'.,;:!?*_~\'"’”'.includes(last)) break;
     end -= 1;
   }
   return address.slice(0, end);

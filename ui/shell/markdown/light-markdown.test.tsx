@@ -33,7 +33,7 @@ test.each([
   ['see [the [map](https://a.test/x) here', `see ${link('https://a.test/x', 'the [map')} here`],
   ['[x](javascript:alert(1)) [y](HTTPS://a.test)', '[x](javascript:alert(1)) [y](HTTPS://a.test)'],
   ['[](https://a.test/b) [z](https://)', `[](${link('https://a.test/b', 'a.test/b')}) [z](https://)`],
-  ['(see https://a.test/b).', `(see ${link('https://a.test/b', 'a.test/b')}).`],
+  ['(see “https://a.test/b”).', `(see “${link('https://a.test/b', 'a.test/b')}”).`],
   ['<img src=x onerror=alert(1)>', '&lt;img src=x onerror=alert(1)&gt;'],
   [
     'https://a.test/"onclick="x',
