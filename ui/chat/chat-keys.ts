@@ -1,6 +1,6 @@
 // What the keyboard does in a chat.
 
-import type { KeyboardEvent } from 'react';
+import { type KeyboardEvent, type RefObject, useEffect } from 'react';
 import { glide } from './glide.ts';
 
 /** The arrow keys go from the buttons of one message to those of the next, of which only the newest are a Tab stop. */
@@ -19,14 +19,27 @@ export function writeOrTurnPages(
   { field, list }: { field: HTMLElement | null; list: HTMLElement | null },
 ): void {
   const isInField = event.target === field;
-  const isLetter =
-    event.key.length === 1 && event.key !== ' ' && !event.ctrlKey && !event.metaKey && !event.altKey;
   // A dialog that a card opened belongs to the chat for React, but stands outside of it.
   const isHere = event.currentTarget.contains(event.target as Node);
-  if (isLetter && isHere && !(event.target as HTMLElement).closest('input, textarea, select')) field?.focus();
+  if (isLetter(event) && isHere && !(event.target as HTMLElement).closest('input, textarea, select'))
+    field?.focus();
 
   const pages = { PageUp: -0.9, PageDown: 0.9 }[event.key];
   if (!pages || !isInField || !list) return;
   event.preventDefault();
   glide(list, () => list.scrollBy(0, pages * list.clientHeight));
 }
+
+/** Letters also go there when nothing has the focus, as after an answered card has taken its buttons away. */
+export function useLettersFromNowhere(field: RefObject<HTMLElement | null>): void {
+  useEffect(() => {
+    const onKey = (event: globalThis.KeyboardEvent) => {
+      if (event.target === document.body && isLetter(event)) field.current?.focus();
+    };
+    window.addEventListener('keydown', onKey);
+    return () => window.removeEventListener('keydown', onKey);
+  }, [field]);
+}
+
+const isLetter = ({ key, ctrlKey, metaKey, altKey }: KeyboardEvent | globalThis.KeyboardEvent): boolean =>
+  key.length === 1 && key !== ' ' && !ctrlKey && !metaKey && !altKey;

@@ -156,7 +156,10 @@ export class ChatFeed {
 
   async #loadChats(): Promise<void> {
     try {
-      this.#set({ chats: await api.chats(), problem: null });
+      const chats = await api.chats();
+      const isNews = JSON.stringify(chats) !== JSON.stringify(this.#lists.chats);
+      // Unchanged rows are drawn only once.
+      this.#set({ ...(isNews && { chats }), problem: null });
     } catch (error) {
       this.#set({ problem: error as Error });
     }

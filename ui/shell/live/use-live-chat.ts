@@ -26,7 +26,7 @@ export function useLiveChat<State extends ChatState>(
   unknown: State,
 ) {
   const [state, setState] = useState(() => (left.get(chatId) as State | undefined) ?? unknown);
-  const [connected, setConnected] = useState(false);
+  const [connected, setConnected] = useState(true);
   const [problem, setProblem] = useState<Error | null>(null);
   const live = useRef<ReturnType<typeof follow>>(null);
   const leave = useEffectEvent(() => left.set(chatId, atRest(state)));
