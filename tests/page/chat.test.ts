@@ -1,7 +1,7 @@
 import { mkdtempDisposable } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
-import type { Locator, Page } from 'playwright-core';
+import type { BrowserContextOptions, Locator, Page } from 'playwright-core';
 import { afterAll, beforeAll, beforeEach, describe, expect, test } from 'vitest';
 import { newId } from '../../core/foundation/identifiers.ts';
 import type { Message, Vorl } from '../../core/foundation/records.ts';
@@ -28,7 +28,7 @@ describe.skipIf(!chromiumPath)('a chat', { timeout: 120_000 }, () => {
     kelvo.errors.length = 0;
   });
 
-  const openChat = (window = DESKTOP) => kelvo.open(`#/m/${vorl.id}`, window);
+  const openChat = (window: BrowserContextOptions = DESKTOP) => kelvo.open(`#/m/${vorl.id}`, window);
   const field = (page: Page) => page.getByRole('textbox', { name: 'Message Pip' });
   const said = (page: Page) => page.getByRole('log').locator('.bubble').allTextContents();
 
@@ -91,6 +91,18 @@ describe.skipIf(!chromiumPath)('a chat', { timeout: 120_000 }, () => {
     await expect.poll(() => said(page)).toContain('You: Dear Pip,\nhow are you?');
     await page.reload();
     expect(await field(page).inputValue()).toBe('');
+  });
+
+  test('keeps its end in view while messages glide in', async () => {
+    remember(Array.from({ length: 30 }, (_, number) => ({ text: `Number ${number}.` })));
+    const page = await openChat({ ...PHONE, reducedMotion: 'no-preference' });
+    kelvo.brain.says('Socks, '.repeat(60));
+    await field(page).fill('What shall I pack?');
+    await field(page).press('Enter');
+    const answer = page.locator('.message-row', { hasText: 'Socks' });
+    await answer.evaluate((row) => Promise.all(row.getAnimations().map(({ finished }) => finished)));
+    const hidden = (list: Element) => list.scrollHeight - list.clientHeight - list.scrollTop;
+    await expect.poll(() => page.getByRole('log').evaluate(hidden)).toBeLessThan(2);
   });
 
   test('can be answered and reacted to by keyboard', async () => {

@@ -1,4 +1,4 @@
-import { type RefObject, useLayoutEffect, useRef, useState } from 'react';
+import { type RefObject, useEffectEvent, useLayoutEffect, useRef, useState } from 'react';
 
 /** So close to the end, the owner wants to see what comes next. */
 const NEAR_PX = 80;
@@ -14,13 +14,20 @@ interface Ends {
 export function useEnd(list: RefObject<HTMLElement | null>, { firstId, newestId }: Ends) {
   const distance = useRef(0);
   const height = useRef(0);
+  /** Where the list was put, until the owner scrolls. */
+  const putAt = useRef<number | null>(null);
   const [isAway, setIsAway] = useState(false);
+
+  const toEnd = useEffectEvent((scroller: HTMLElement) => {
+    scroller.scrollTop = scroller.scrollHeight;
+    putAt.current = scroller.scrollTop;
+  });
 
   useLayoutEffect(() => {
     const scroller = list.current;
     if (!scroller) return;
     const stay = () => {
-      if (distance.current < 2) scroller.scrollTop = scroller.scrollHeight;
+      if (distance.current < 2) toEnd(scroller);
       height.current = scroller.scrollHeight;
     };
     stay();
@@ -33,7 +40,7 @@ export function useEnd(list: RefObject<HTMLElement | null>, { firstId, newestId 
   useLayoutEffect(() => {
     if (!list.current || distance.current >= NEAR_PX) return;
     distance.current = 0;
-    list.current.scrollTop = list.current.scrollHeight;
+    toEnd(list.current);
   }, [newestId]);
 
   // biome-ignore lint/correctness/useExhaustiveDependencies: it is about what came in above
@@ -48,7 +55,9 @@ export function useEnd(list: RefObject<HTMLElement | null>, { firstId, newestId 
     /** More than a page away. */
     isAway,
     onScroll() {
-      if (!list.current) return;
+      // By the time that this tells of our own doing, the list may have grown again.
+      if (!list.current || list.current.scrollTop === putAt.current) return;
+      putAt.current = null;
       distance.current = distanceToEnd(list.current);
       setIsAway(distance.current > list.current.clientHeight);
     },
