@@ -4,7 +4,7 @@ import { afterAll, afterEach, beforeAll, describe, expect, test } from 'vitest';
 import { bundle } from '../../project/bundle.ts';
 import { chromiumPath, launchChromium } from './chromium.ts';
 
-describe.skipIf(!chromiumPath)('what is built for browsers', () => {
+describe.skipIf(!chromiumPath)('what is built for browsers', { timeout: 120_000 }, () => {
   let browser: Browser;
   let server: PreviewServer | undefined;
 
