@@ -13,33 +13,26 @@ export function moveBetweenMessages(event: KeyboardEvent<HTMLElement>): void {
   all[all.indexOf(tools) + step]?.querySelector('button')?.focus();
 }
 
-/** Letters go to the text field from anywhere in the chat, and from the field its pages can be turned. */
-export function writeOrTurnPages(
+/** From the text field, the pages of the chat can be turned. */
+export function turnPages(
   event: KeyboardEvent<HTMLElement>,
   { field, list }: { field: HTMLElement | null; list: HTMLElement | null },
 ): void {
-  const isInField = event.target === field;
-  // A dialog that a card opened belongs to the chat for React, but stands outside of it.
-  const isHere = event.currentTarget.contains(event.target as Node);
-  if (isLetter(event) && isHere && !(event.target as HTMLElement).closest('input, textarea, select'))
-    field?.focus();
-
   const pages = { PageUp: -0.9, PageDown: 0.9 }[event.key];
-  if (!pages || !isInField || !list) return;
+  if (!pages || event.target !== field || !list) return;
   event.preventDefault();
   glide(list, () => list.scrollBy(0, pages * list.clientHeight));
 }
 
-/** Letters also go there when nothing has the focus, as after an answered card has taken its buttons away. */
-export function useLettersFromNowhere(field: RefObject<HTMLElement | null>): void {
+/** Letters go to the text field from anywhere on the page but other fields and dialogs. */
+export function useLetters(field: RefObject<HTMLElement | null>): void {
   useEffect(() => {
-    const onKey = (event: globalThis.KeyboardEvent) => {
-      if (event.target === document.body && isLetter(event)) field.current?.focus();
+    const write = ({ target, key, ctrlKey, metaKey, altKey }: globalThis.KeyboardEvent) => {
+      const isLetter = key.length === 1 && key !== ' ' && !ctrlKey && !metaKey && !altKey;
+      const isTaken = (target as Element).closest('input, textarea, select, [role="dialog"]');
+      if (isLetter && !isTaken) field.current?.focus();
     };
-    window.addEventListener('keydown', onKey);
-    return () => window.removeEventListener('keydown', onKey);
+    window.addEventListener('keydown', write);
+    return () => window.removeEventListener('keydown', write);
   }, [field]);
 }
-
-const isLetter = ({ key, ctrlKey, metaKey, altKey }: KeyboardEvent | globalThis.KeyboardEvent): boolean =>
-  key.length === 1 && key !== ' ' && !ctrlKey && !metaKey && !altKey;

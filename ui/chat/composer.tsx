@@ -15,7 +15,7 @@ import { Icon } from '../shell/kit/icon.tsx';
 import { isComposing } from '../shell/kit/keyboard.ts';
 import { toast } from '../shell/kit/toast.tsx';
 import { hasFinePointer } from '../shell/platform.ts';
-import { useLettersFromNowhere } from './chat-keys.ts';
+import { useLetters } from './chat-keys.ts';
 import { forgetSent, joinDrafts, readDraft, saveDraft } from './composer-memory.ts';
 import { ReplyBar } from './message-shell.tsx';
 import './composer.css';
@@ -53,7 +53,7 @@ export function Composer({ chatId, name, send, onBegin, whenEmpty, children, ...
   useEffect(() => {
     if (hasFinePointer()) field.current?.focus();
   }, [field]);
-  useLettersFromNowhere(field);
+  useLetters(field);
 
   async function sendChatMessage(event?: SubmitEvent): Promise<void> {
     event?.preventDefault();

@@ -1,7 +1,7 @@
 import { type ReactNode, useCallback, useMemo, useRef, useState } from 'react';
 import type { Message } from '../../core/foundation/records.ts';
 import { type AnyChat, type Chat, ChatContext } from './chat.ts';
-import { writeOrTurnPages } from './chat-keys.ts';
+import { turnPages } from './chat-keys.ts';
 import type { ComposerPlace } from './composer.tsx';
 import { glideToEnd } from './glide.ts';
 import { MessageList } from './message-list.tsx';
@@ -58,7 +58,7 @@ export function Conversation({ name, voices, onSeen, ...props }: ConversationPro
       <section
         className="chat"
         aria-label={`Chat with ${name}`}
-        onKeyDown={(event) => writeOrTurnPages(event, { field: field.current, list: list.current })}
+        onKeyDown={(event) => turnPages(event, { field: field.current, list: list.current })}
       >
         {props.header}
         {(messages.length === 0 && props.greeting) || (
