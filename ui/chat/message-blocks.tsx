@@ -1,4 +1,4 @@
-import { memo, startTransition, useEffect, useState } from 'react';
+import { memo, useState } from 'react';
 import type { Message } from '../../core/foundation/records.ts';
 import { MessageRow } from './message-row.tsx';
 
@@ -8,6 +8,8 @@ const FIRST_BLOCKS = 3;
 interface MessageBlocksProps {
   /** Oldest first. */
   messages: Message[];
+  /** Whether to show all of them, rather than the newest few. */
+  isWhole: boolean;
   hasEarlier: boolean;
   /** What became of the last message that the owner sent. */
   receipt: string;
@@ -15,17 +17,14 @@ interface MessageBlocksProps {
 
 /** The messages in blocks: the browser skips those out of sight, and React those without a change. */
 export const MessageBlocks = memo(function MessageBlocks(props: MessageBlocksProps) {
-  const { messages, hasEarlier, receipt } = props;
+  const { messages, isWhole, hasEarlier, receipt } = props;
   const [openedAt] = useState(messages.at(-1)?.createdAt ?? '');
-  const [isOpen, setIsOpen] = useState(false);
-  // What is in sight comes first.
-  useEffect(() => startTransition(() => setIsOpen(true)), []);
 
   const lastSent = messages.findLast(({ role }) => role === 'owner');
   const blocks = blocksOf(messages);
   // The first one waits for its beginning, so that no block in sight ever changes because of earlier messages.
-  const whole = hasEarlier && blocks.length > 1 ? 1 : 0;
-  const first = isOpen ? whole : Math.max(whole, blocks.length - FIRST_BLOCKS);
+  const begun = hasEarlier && blocks.length > 1 ? 1 : 0;
+  const first = isWhole ? begun : Math.max(begun, blocks.length - FIRST_BLOCKS);
   return (
     <div>
       {blocks.slice(first).map((block, place) => (

@@ -1,4 +1,4 @@
-import { type ReactNode, type RefObject, useEffect, useEffectEvent, useState } from 'react';
+import { type ReactNode, type RefObject, startTransition, useEffect, useEffectEvent, useState } from 'react';
 import type { Message } from '../../core/foundation/records.ts';
 import { Icon } from '../shell/kit/icon.tsx';
 import { moveBetweenMessages } from './chat-keys.ts';
@@ -30,7 +30,10 @@ export function MessageList({ list, label, messages, receipt, children, ...props
   const { hasEarlier, loadEarlier, wanted, onShown } = props;
   const firstId = messages[0]?.id;
   const newestId = messages.at(-1)?.id;
-  const end = useEnd(list, { firstId, newestId });
+  const [isWhole, setIsWhole] = useState(false);
+  // What is in sight comes first.
+  useEffect(() => startTransition(() => setIsWhole(true)), []);
+  const end = useEnd(list, { beginning: isWhole && firstId, newestId });
   const [seenId, setSeenId] = useState(newestId);
   if (!end.isAway && seenId !== newestId) setSeenId(newestId);
 
@@ -68,7 +71,7 @@ export function MessageList({ list, label, messages, receipt, children, ...props
       >
         <div className="messages">
           {hasEarlier && <EarlierMessages key={firstId} load={loadEarlier} />}
-          <MessageBlocks messages={messages} hasEarlier={hasEarlier} receipt={receipt} />
+          <MessageBlocks messages={messages} isWhole={isWhole} hasEarlier={hasEarlier} receipt={receipt} />
           {children}
         </div>
       </div>

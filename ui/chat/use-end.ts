@@ -6,12 +6,13 @@ const NEAR_PX = 80;
 const distanceToEnd = (list: HTMLElement) => list.scrollHeight - list.clientHeight - list.scrollTop;
 
 interface Ends {
-  firstId: string | undefined;
+  /** Changes when something comes in above. */
+  beginning: unknown;
   newestId: string | undefined;
 }
 
 /** Opens a list at its end and stays there while it grows; once the owner has scrolled away, the text stays in place. */
-export function useEnd(list: RefObject<HTMLElement | null>, { firstId, newestId }: Ends) {
+export function useEnd(list: RefObject<HTMLElement | null>, { beginning, newestId }: Ends) {
   const distance = useRef(0);
   const height = useRef(0);
   /** Where the list was put, until the owner scrolls. */
@@ -49,7 +50,7 @@ export function useEnd(list: RefObject<HTMLElement | null>, { firstId, newestId 
     // Browsers hold on to the text in view by themselves, but not at the very top, and Safari nowhere.
     const isHeld = CSS.supports('overflow-anchor', 'auto') && list.current.scrollTop > 0;
     if (!isHeld) list.current.scrollTop += list.current.scrollHeight - height.current;
-  }, [firstId]);
+  }, [beginning]);
 
   return {
     /** More than a page away. */
