@@ -92,7 +92,7 @@ describe.skipIf(!chromiumPath)('the messenger', { timeout: 120_000 }, () => {
     expect(await page.getByRole('button', { name: 'Back' }).isDisabled()).toBe(true);
 
     await page.getByRole('button', { name: 'Say hi to Kit' }).click();
-    await page.waitForURL('**/#/m/*');
+    await page.getByRole('region', { name: 'Chat with Kit' }).waitFor();
     const vorls = await kelvo.server.json<{ vorls: Vorl[] }>('GET', '/api/state');
     expect(vorls.vorls.filter(({ name }) => name === 'Kit')).toHaveLength(1);
   });

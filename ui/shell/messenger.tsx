@@ -9,9 +9,10 @@ import { GroupScreen, OnboardingWizard } from './lazy-screens.ts';
 import { type ChatRow, groupName, mergeChatRows, vorlsOf } from './live/chat-rows.ts';
 import { useChats } from './live/use-chats.ts';
 import { Mishap } from './mishap.tsx';
-import { isNarrowLayout, isPhone } from './platform.ts';
+import { openChatOf, rowToShow, useRightAddress } from './open-chat.ts';
+import { isNarrowLayout } from './platform.ts';
 import { RestingVorl } from './resting-vorl.tsx';
-import { parseRoute, type Route, useRoute, vorlHref } from './routes.ts';
+import { parseRoute, useRoute, vorlHref } from './routes.ts';
 import { VorlScreen } from './vorl-screen.tsx';
 import { goBackOr, replaceAddress } from './way-back.tsx';
 import { NotLoaded } from './when-loaded.tsx';
@@ -19,8 +20,6 @@ import './messenger.css';
 
 /** The address without a name in it. */
 const ANY_VORL = parseRoute('');
-
-const LAST_VORL_KEY = 'kelvo.lastVorl';
 
 interface MessengerProps {
   /** Null for a moment after the first run. */
@@ -101,33 +100,6 @@ export function Messenger({ owner, onEmpty }: MessengerProps) {
   );
 }
 
-function openChatOf(route: Route): string | null {
-  if (route.view === 'group') return route.groupId;
-  return route.view === 'vorl' ? (route.vorlId ?? readLastVorl()) : null;
-}
-
-/** The chat that the address names or, when it names none that is here, the last one or the newest. */
-function rowToShow(route: Route, rows: ChatRow[]): ChatRow | undefined {
-  if (route.view === 'group') return rows.find(({ id }) => id === route.groupId);
-  if (route.view !== 'vorl') return undefined;
-  const vorls = rows.filter(({ kind }) => kind === 'vorl');
-  const withId = (wanted: string | null) => vorls.find(({ id }) => id === wanted);
-  return withId(route.vorlId) ?? withId(readLastVorl()) ?? vorls[0];
-}
-
-/** Brings the address in line with the chat that is shown, and remembers it for the next time. */
-function useRightAddress(route: Route, open: ChatRow | undefined): void {
-  const vorlId = open?.kind === 'vorl' ? open.id : null;
-  useEffect(() => {
-    if (route.view === 'group' && isPhone()) replaceAddress('#/chats');
-    if (!vorlId || route.view !== 'vorl') return;
-    saveLastVorl(vorlId);
-    if (vorlId === route.vorlId) return;
-    const isStart = /^#?\/?$/.test(window.location.hash);
-    replaceAddress(isStart && isNarrowLayout() ? '#/chats' : vorlHref(vorlId, route.section, route.extra));
-  }, [route, vorlId]);
-}
-
 /** Colours the page like the vorl that is on screen, or was there last. A group has the page's own colour. */
 function useAccent(row: ChatRow | null | undefined): void {
   const isGroup = row?.kind === 'group';
@@ -145,22 +117,6 @@ function useTitle(name: string, unread: number): void {
   useEffect(() => {
     document.title = unread > 0 ? `(${unread}) ${name}` : name;
   }, [name, unread]);
-}
-
-function readLastVorl(): string | null {
-  try {
-    return localStorage.getItem(LAST_VORL_KEY);
-  } catch {
-    return null;
-  }
-}
-
-function saveLastVorl(vorlId: string): void {
-  try {
-    localStorage.setItem(LAST_VORL_KEY, vorlId);
-  } catch {
-    // A private window: the newest chat opens next time.
-  }
 }
 
 function NothingOpen() {
