@@ -24,11 +24,12 @@ export function exceptOwnPrograms({ fetch }: Hono): (request: Request, env: Call
 }
 
 async function isFromOwnProgram({ remotePort, localPort }: Socket): Promise<boolean> {
-  const isOwn = () =>
+  const isOwn = () => {
+    const callers = callersOf(remotePort, localPort);
     // Who is gone already can't be asked any more.
-    callersOf(remotePort, localPort).some(
-      (caller) => caller === '0' || holds(process.pid, `socket:[${caller}]`),
-    );
+    const isGone = callers.length > 0 && callers.every((caller) => caller === '0');
+    return isGone || callers.some((caller) => holds(process.pid, `socket:[${caller}]`));
+  };
   if (isOwn()) return true;
   if (startedBy(process.pid).length === 0) return false;
   await sleep(LOOK_AGAIN_MS);
