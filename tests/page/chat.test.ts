@@ -140,6 +140,7 @@ describe.skipIf(!chromiumPath)('a chat', { timeout: 120_000 }, () => {
     const log = page.getByRole('log');
     const last = log.getByText('That one!');
     await last.waitFor();
+    await log.getByLabel('Loading earlier messages').waitFor({ state: 'attached' });
     const end = await topOf(last);
 
     const earlier = Promise.withResolvers<void>();

@@ -72,6 +72,7 @@ describe.skipIf(!chromiumPath)('a group', { timeout: 120_000 }, () => {
     const write = async (text: string) => {
       await page.getByRole('textbox', { name: 'Message Pip, Mo & Zoe' }).fill(text);
       await page.keyboard.press('Enter');
+      await page.getByRole('log').getByText(text).waitFor();
     };
 
     const first = kelvo.brain.holds();

@@ -2,6 +2,7 @@
 
 import axe from 'axe-core';
 import type { BrowserContextOptions, Page } from 'playwright-core';
+import { onTestFinished } from 'vitest';
 import { bundle } from '../../project/bundle.ts';
 import { startServer, type TestServer } from '../server.ts';
 import { type StandInBrain, startStandInBrain } from '../stand-in-brain.ts';
@@ -13,7 +14,7 @@ export const DESKTOP = { viewport: { width: 1440, height: 900 } };
 export interface KelvoPage extends AsyncDisposable {
   brain: StandInBrain;
   server: TestServer;
-  /** Opens a window of its own at a place like "#/chats". */
+  /** Opens a window of its own at a place like "#/chats", until the test is over. */
   open(place?: string, window?: BrowserContextOptions): Promise<Page>;
   /** What went wrong in any window, as the browser's console tells it. */
   errors: string[];
@@ -31,6 +32,7 @@ export async function startKelvoPage(env: Record<string, string> = {}): Promise<
     errors,
     async open(place = '', window = PHONE) {
       const context = await browser.newContext({ reducedMotion: 'reduce', ...window });
+      onTestFinished(() => context.close());
       const page = await context.newPage();
       page.on('pageerror', ({ message }) => errors.push(message));
       page.on('console', (message) => {
@@ -50,9 +52,9 @@ export async function startKelvoPage(env: Record<string, string> = {}): Promise<
 /** What would be hard to see, to reach or to understand on the page as it stands, in either colour scheme. */
 export async function barriers(page: Page): Promise<string[]> {
   const found: string[] = [];
+  if (!(await page.evaluate(() => 'axe' in globalThis))) await page.evaluate(axe.source);
   for (const colorScheme of ['light', 'dark'] as const) {
     await page.emulateMedia({ colorScheme });
-    await page.evaluate(axe.source);
     const { violations } = await page.evaluate(() =>
       (globalThis as unknown as { axe: typeof axe }).axe.run(),
     );

@@ -153,7 +153,7 @@ describe.skipIf(!chromiumPath)('projects', { timeout: 120_000 }, () => {
     await sheet.getByRole('button', { name: 'Stop' }).click();
     await sheet.getByText('Stopped').waitFor();
     expect(await sheet.getByRole('button', { name: 'The colour' }).count()).toBe(0);
-    await sheet.getByRole('button', { name: 'Close' }).click();
+    await sheet.getByRole('button', { name: 'Close', exact: true }).click();
     await page.getByRole('log').getByText('No longer needed').waitFor();
 
     await page.getByRole('link', { name: 'Activity' }).click();

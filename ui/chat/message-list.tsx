@@ -70,7 +70,7 @@ export function MessageList({ list, label, messages, receipt, children, ...props
         onKeyDown={moveBetweenMessages}
       >
         <div className="messages">
-          {hasEarlier && <EarlierMessages key={firstId} load={loadEarlier} />}
+          {isWhole && hasEarlier && <EarlierMessages key={firstId} load={loadEarlier} />}
           <MessageBlocks messages={messages} isWhole={isWhole} hasEarlier={hasEarlier} receipt={receipt} />
           {children}
         </div>
