@@ -19,11 +19,10 @@ export function launchChromium(): Promise<Browser> {
     executablePath: chromiumPath,
     args: [
       '--disable-gpu',
-      '--disable-quic',
-      '--no-first-run',
-      '--disable-background-networking',
-      '--disable-component-update',
-      '--disable-sync',
+      // Nothing leads out of this computer.
+      '--host-resolver-rules=MAP * ~NOTFOUND, EXCLUDE localhost',
+      // Each window would load two pages for its address bar, which cost more than ours.
+      '--disable-features=WebUIOmniboxPopup,WebUIOmniboxAimPopup',
     ],
   });
 }

@@ -230,7 +230,7 @@ describe.skipIf(!chromiumPath)('projects', { timeout: 120_000 }, () => {
 
     // Opened from the chat it lies over that, and the way back leads there for good.
     await page.reload();
-    await page.getByRole('button', { name: 'Close' }).click();
+    await page.getByRole('button', { name: 'Close', exact: true }).click();
     await page.getByRole('log').getByText('Take the blue one.').first().waitFor();
     expect(await page.getByRole('link', { name: 'Open document: Bikes compared' }).count()).toBe(0);
   });
