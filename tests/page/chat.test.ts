@@ -130,7 +130,7 @@ describe.skipIf(!chromiumPath)('a chat', { timeout: 120_000 }, () => {
   });
 
   test('with thousands of messages opens at its end, and goes back to its beginning', async () => {
-    const many = Array.from({ length: 2000 }, (_, number) => ({
+    const many = Array.from({ length: 5000 }, (_, number) => ({
       id: newId('msg'),
       text: `Number ${number}.`,
     }));
@@ -151,7 +151,7 @@ describe.skipIf(!chromiumPath)('a chat', { timeout: 120_000 }, () => {
     const reading = log.getByText((await said(page))[0]?.replace('Pip: ', '') ?? '');
     const line = await topOf(reading);
     earlier.resolve();
-    await log.getByText('Number 1700.').waitFor({ state: 'attached' });
+    await log.getByText('Number 4700.').waitFor({ state: 'attached' });
     expect(await topOf(reading)).toBeCloseTo(line, -1);
 
     await page.getByRole('button', { name: 'To the end' }).click();
