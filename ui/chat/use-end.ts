@@ -3,8 +3,6 @@ import { type RefObject, useEffectEvent, useLayoutEffect, useRef, useState } fro
 /** So close to the end, the owner wants to see what comes next. */
 const NEAR_PX = 80;
 
-const distanceToEnd = (list: HTMLElement) => list.scrollHeight - list.clientHeight - list.scrollTop;
-
 interface Ends {
   /** Changes when something comes in above. */
   beginning: unknown;
@@ -13,26 +11,21 @@ interface Ends {
 
 /** Opens a list at its end and stays there while it grows; once the owner has scrolled away, the text stays in place. */
 export function useEnd(list: RefObject<HTMLElement | null>, { beginning, newestId }: Ends) {
+  /** How far from the end the owner is, in the list as they saw it last. */
   const distance = useRef(0);
   const height = useRef(0);
-  /** Where the list was put, until the owner scrolls. */
-  const putAt = useRef<number | null>(null);
   const [isAway, setIsAway] = useState(false);
 
-  const toEnd = useEffectEvent((scroller: HTMLElement) => {
-    scroller.scrollTop = scroller.scrollHeight;
-    putAt.current = scroller.scrollTop;
+  const stay = useEffectEvent((scroller: HTMLElement) => {
+    if (distance.current < 2) scroller.scrollTop = scroller.scrollHeight;
+    height.current = scroller.scrollHeight;
   });
 
   useLayoutEffect(() => {
     const scroller = list.current;
     if (!scroller) return;
-    const stay = () => {
-      if (distance.current < 2) toEnd(scroller);
-      height.current = scroller.scrollHeight;
-    };
-    stay();
-    const observer = new ResizeObserver(stay);
+    stay(scroller);
+    const observer = new ResizeObserver(() => stay(scroller));
     for (const part of [scroller, ...scroller.children]) observer.observe(part);
     return () => observer.disconnect();
   }, [list]);
@@ -41,7 +34,7 @@ export function useEnd(list: RefObject<HTMLElement | null>, { beginning, newestI
   useLayoutEffect(() => {
     if (!list.current || distance.current >= NEAR_PX) return;
     distance.current = 0;
-    toEnd(list.current);
+    stay(list.current);
   }, [newestId]);
 
   // biome-ignore lint/correctness/useExhaustiveDependencies: it is about what came in above
@@ -49,18 +42,20 @@ export function useEnd(list: RefObject<HTMLElement | null>, { beginning, newestI
     if (!list.current) return;
     // Browsers hold on to the text in view by themselves, but not at the very top, and Safari nowhere.
     const isHeld = CSS.supports('overflow-anchor', 'auto') && list.current.scrollTop > 0;
-    if (!isHeld) list.current.scrollTop += list.current.scrollHeight - height.current;
+    if (isHeld) return;
+    list.current.scrollTop += list.current.scrollHeight - height.current;
+    height.current = list.current.scrollHeight;
   }, [beginning]);
 
   return {
     /** More than a page away. */
     isAway,
     onScroll() {
-      // By the time that this tells of our own doing, the list may have grown again.
-      if (!list.current || list.current.scrollTop === putAt.current) return;
-      putAt.current = null;
-      distance.current = distanceToEnd(list.current);
-      setIsAway(distance.current > list.current.clientHeight);
+      if (!list.current) return;
+      const { clientHeight, scrollTop } = list.current;
+      // What came in since the last frame takes nobody away from the end.
+      distance.current = height.current - clientHeight - scrollTop;
+      setIsAway(distance.current > clientHeight);
     },
   };
 }
