@@ -16,9 +16,17 @@ export function useEnd(list: RefObject<HTMLElement | null>, { beginning, newestI
   const height = useRef(0);
   const [isAway, setIsAway] = useState(false);
 
+  const place = (scroller: HTMLElement, toEnd: number) => {
+    distance.current = toEnd;
+    setIsAway(toEnd > scroller.clientHeight);
+  };
+
   const stay = useEffectEvent((scroller: HTMLElement) => {
-    if (distance.current < 2) scroller.scrollTop = scroller.scrollHeight;
-    height.current = scroller.scrollHeight;
+    const { scrollHeight, clientHeight, scrollTop } = scroller;
+    if (distance.current < 2) scroller.scrollTop = scrollHeight;
+    // A list that became shorter brings its owner nearer to the end.
+    else place(scroller, Math.min(distance.current, scrollHeight - clientHeight - scrollTop));
+    height.current = scrollHeight;
   });
 
   useLayoutEffect(() => {
@@ -51,11 +59,10 @@ export function useEnd(list: RefObject<HTMLElement | null>, { beginning, newestI
     /** More than a page away. */
     isAway,
     onScroll() {
-      if (!list.current) return;
-      const { clientHeight, scrollTop } = list.current;
+      // A list that became shorter was moved by the browser, not by its owner.
+      if (!list.current || list.current.scrollHeight < height.current) return;
       // What came in since the last frame takes nobody away from the end.
-      distance.current = height.current - clientHeight - scrollTop;
-      setIsAway(distance.current > clientHeight);
+      place(list.current, height.current - list.current.clientHeight - list.current.scrollTop);
     },
   };
 }
