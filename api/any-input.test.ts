@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import { silentLogger } from '../core/foundation/logger.ts';
 import { testRuntime } from '../tests/fixtures/test-runtime.ts';
-import { seededRandom } from '../ui/shell/seeds.ts';
+import { seededRandom } from '../ui/kit/seeds.ts';
 import { createApp } from './app.ts';
 
 const ROUNDS = 60;

@@ -1,8 +1,8 @@
 import { type Context, Hono } from 'hono';
 import type { ContentfulStatusCode } from 'hono/utils/http-status';
-import type { Message, Vorl } from '../core/foundation/records.ts';
-import { errorMessage } from '../core/foundation/text.ts';
-import { RuntimeError } from '../core/runtime/errors.ts';
+import { RuntimeError } from '../core/foundation/errors.ts';
+import { errorMessage } from '../core/foundation/text/text.ts';
+import type { Message, Vorl } from '../core/foundation/vocabulary/records.ts';
 import type { VorlRuntime } from '../core/runtime/runtime.ts';
 import { answerOnlyTo, askForToken, changeOnlyFromOwnPages, securityHeaders } from './access.ts';
 import { eventStream } from './event-stream.ts';

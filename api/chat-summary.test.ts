@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
-import type { JsonObject, MessageKind } from '../core/foundation/records.ts';
-import { pendingCall } from '../core/runtime/tools/call-records.ts';
+import type { JsonObject, MessageKind } from '../core/foundation/vocabulary/records.ts';
+import { pendingCall } from '../core/tools/call-records.ts';
 import { testRuntime } from '../tests/fixtures/test-runtime.ts';
 import { chatSummary } from './chat-summary.ts';
 

@@ -1,7 +1,12 @@
-import { attachmentPreview, documentRef, filesLine, readFiles } from '../core/foundation/message-data.ts';
-import type { Message, Vorl } from '../core/foundation/records.ts';
-import { truncate } from '../core/foundation/text.ts';
-import { pendingCallsOf } from '../core/foundation/waiting-on.ts';
+import { truncate } from '../core/foundation/text/text.ts';
+import {
+  attachmentPreview,
+  documentRef,
+  filesLine,
+  readFiles,
+} from '../core/foundation/vocabulary/message-data.ts';
+import type { Message, Vorl } from '../core/foundation/vocabulary/records.ts';
+import { pendingCallsOf } from '../core/foundation/vocabulary/waiting-on.ts';
 import type { VorlRuntime } from '../core/runtime/runtime.ts';
 import type { ChatSummary, LastWords } from './views.ts';
 

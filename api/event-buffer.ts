@@ -1,5 +1,5 @@
 import { sleep } from '../core/foundation/clock.ts';
-import type { EventBus, RuntimeEvent, TypingEvent } from '../core/runtime/events.ts';
+import type { EventBus, RuntimeEvent, TypingEvent } from '../core/foundation/events.ts';
 import type { EventView, PollView } from './views.ts';
 
 export const EVENT_BUFFER_LIMITS = {

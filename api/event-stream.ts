@@ -1,5 +1,5 @@
 import type { Context } from 'hono';
-import type { EventBus } from '../core/runtime/events.ts';
+import type { EventBus } from '../core/foundation/events.ts';
 import type { ReadyView } from './views.ts';
 
 const QUIET_MS = 15_000;

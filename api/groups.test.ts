@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import type { Group, Vorl } from '../core/foundation/records.ts';
+import type { Group, Vorl } from '../core/foundation/vocabulary/records.ts';
 import { testRuntime } from '../tests/fixtures/test-runtime.ts';
 import { createApp } from './app.ts';
 import type { GroupSummary } from './views.ts';

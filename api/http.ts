@@ -1,7 +1,7 @@
 import type { Context } from 'hono';
 import type { z } from 'zod';
+import { RuntimeError } from '../core/foundation/errors.ts';
 import { readStart } from '../core/foundation/read-start.ts';
-import { RuntimeError } from '../core/runtime/errors.ts';
 
 /** A request that is refused by its route; the message is a whole sentence for the owner. */
 export class HttpError extends RuntimeError {

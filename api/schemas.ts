@@ -1,8 +1,8 @@
 // What several routes take. Texts may be blank unless a schema says otherwise: the runtime knows what it needs.
 
 import { z } from 'zod';
-import { EFFECTS, type Effect, RULE_LEVELS } from '../core/foundation/effects.ts';
-import { VORL_TONES } from '../core/foundation/voices.ts';
+import { EFFECTS, type Effect, RULE_LEVELS } from '../core/foundation/vocabulary/effects.ts';
+import { VORL_TONES } from '../core/foundation/vocabulary/voices.ts';
 
 export const toneSchema = z.enum(VORL_TONES);
 export const effectSchema = z.enum(Object.keys(EFFECTS) as Effect[]);

@@ -1,8 +1,16 @@
 // What the API answers, for those who ask it. Types only; a record answered as it is stored has its type in records.ts.
 
-import type { DocumentRef } from '../core/foundation/message-data.ts';
-import type { Activity, Approval, Document, Message, Owner, Task, Vorl } from '../core/foundation/records.ts';
-import type { RuntimeEvent, TypingEvent } from '../core/runtime/events.ts';
+import type { RuntimeEvent, TypingEvent } from '../core/foundation/events.ts';
+import type { DocumentRef } from '../core/foundation/vocabulary/message-data.ts';
+import type {
+  Activity,
+  Approval,
+  Document,
+  Message,
+  Owner,
+  Task,
+  Vorl,
+} from '../core/foundation/vocabulary/records.ts';
 import type { LastWords } from '../core/runtime/neighbours.ts';
 
 export type { GroupSummary, LastWords } from '../core/runtime/neighbours.ts';

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import type { Trigger } from '../core/foundation/records.ts';
+import type { Trigger } from '../core/foundation/vocabulary/records.ts';
 import { testRuntime } from '../tests/fixtures/test-runtime.ts';
 import { createApp } from './app.ts';
 

@@ -5,7 +5,7 @@ import { type AddressInfo, isIPv6 } from 'node:net';
 import { networkInterfaces } from 'node:os';
 import { createAdaptorServer } from '@hono/node-server';
 import type { Hono } from 'hono';
-import { errorMessage } from '../core/foundation/text.ts';
+import { errorMessage } from '../core/foundation/text/text.ts';
 import type { ServerConfig } from '../core/runtime/config.ts';
 import { exceptOwnPrograms } from './own-programs.ts';
 

@@ -1,5 +1,5 @@
 import { beforeEach, expect, test } from 'vitest';
-import type { Message, Vorl } from '../core/foundation/records.ts';
+import type { Message, Vorl } from '../core/foundation/vocabulary/records.ts';
 import { startServer, type TestServer } from './server.ts';
 import { type StandInBrain, startStandInBrain } from './stand-in-brain.ts';
 

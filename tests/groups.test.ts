@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import type { GroupSummary } from '../api/views.ts';
-import type { Message, Vorl } from '../core/foundation/records.ts';
+import type { Message, Vorl } from '../core/foundation/vocabulary/records.ts';
 import { startServer } from './server.ts';
 import { startStandInBrain } from './stand-in-brain.ts';
 

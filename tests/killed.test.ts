@@ -4,7 +4,7 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { setTimeout as pause } from 'node:timers/promises';
 import { expect, test } from 'vitest';
-import { Store } from '../core/foundation/store.ts';
+import { Store } from '../core/foundation/storage/store.ts';
 
 const WRITER = join(import.meta.dirname, 'fixtures/restless-writer.ts');
 

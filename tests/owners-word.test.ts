@@ -5,7 +5,7 @@ import { mkdtempSync, readFileSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { expect, test } from 'vitest';
-import type { Approval, Trigger, Vorl } from '../core/foundation/records.ts';
+import type { Approval, Trigger, Vorl } from '../core/foundation/vocabulary/records.ts';
 import { webSite } from './fixtures/web-site.ts';
 import { startServer } from './server.ts';
 import { startStandInBrain } from './stand-in-brain.ts';

@@ -1,7 +1,7 @@
 import { execFileSync } from 'node:child_process';
 import { readFileSync } from 'node:fs';
 import { expect, test } from 'vitest';
-import type { Message } from '../core/foundation/records.ts';
+import type { Message } from '../core/foundation/vocabulary/records.ts';
 import { startServer } from './server.ts';
 import { startStandInBrain } from './stand-in-brain.ts';
 

@@ -7,7 +7,7 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { fileURLToPath } from 'node:url';
 import type { EventView } from '../api/views.ts';
-import type { Message } from '../core/foundation/records.ts';
+import type { Message } from '../core/foundation/vocabulary/records.ts';
 
 const MAIN = fileURLToPath(new URL('../server/main.ts', import.meta.url));
 

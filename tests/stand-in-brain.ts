@@ -3,10 +3,10 @@
 
 import { createServer, type IncomingMessage, type ServerResponse } from 'node:http';
 import type { AddressInfo } from 'node:net';
-import { RUNTIME_NOTE_PREFIX } from '../core/brains/models/model.ts';
-import type { ChatMessage } from '../core/brains/models/openai-messages.ts';
-import type { ChatParams } from '../core/brains/models/openai-parameters.ts';
-import type { JsonObject } from '../core/foundation/records.ts';
+import type { JsonObject } from '../core/foundation/vocabulary/records.ts';
+import { RUNTIME_NOTE_PREFIX } from '../core/models/model.ts';
+import type { ChatMessage } from '../core/models/openai-messages.ts';
+import type { ChatParams } from '../core/models/openai-parameters.ts';
 import { readJson, sendJson, sendReply } from './brain-wire.ts';
 import { emptyForm } from './empty-form.ts';
 

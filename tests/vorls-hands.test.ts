@@ -1,7 +1,7 @@
 // A project of a real Kelvo at work: on the web, on its own computer, and asking before it goes further.
 
 import { expect, test } from 'vitest';
-import type { Approval, Message, Vorl } from '../core/foundation/records.ts';
+import type { Approval, Message, Vorl } from '../core/foundation/vocabulary/records.ts';
 import { html, webSite } from './fixtures/web-site.ts';
 import { startServer } from './server.ts';
 import { startStandInBrain } from './stand-in-brain.ts';

@@ -1,6 +1,6 @@
 import { createRoot } from 'react-dom/client';
 import { AppRoot } from './shell/app-root.tsx';
-import './shell/kit/style.css';
+import './kit/style.css';
 
 const root = document.getElementById('root');
 if (root) createRoot(root).render(<AppRoot />);

@@ -2,7 +2,7 @@
 
 import type { Context } from 'hono';
 import { z } from 'zod';
-import type { Group } from '../../core/foundation/records.ts';
+import type { Group } from '../../core/foundation/vocabulary/records.ts';
 import type { RouteContext } from '../app.ts';
 import { found, HttpError, readJsonBody, readPage } from '../http.ts';
 

@@ -1,7 +1,7 @@
 // What the owner reads and writes in a vorl's chat.
 
 import { z } from 'zod';
-import { LONGEST_MESSAGE, REACTIONS } from '../../core/foundation/message-data.ts';
+import { LONGEST_MESSAGE, REACTIONS } from '../../core/foundation/vocabulary/message-data.ts';
 import type { RouteContext } from '../app.ts';
 import { HttpError, readJsonBody, readPage } from '../http.ts';
 

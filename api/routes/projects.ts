@@ -2,7 +2,7 @@
 
 import { z } from 'zod';
 import { documentRefOf } from '../../core/files/documents.ts';
-import type { Task } from '../../core/foundation/records.ts';
+import type { Task } from '../../core/foundation/vocabulary/records.ts';
 import { OPEN_STATUSES } from '../../core/runtime/constants.ts';
 import type { RouteContext } from '../app.ts';
 import { found, readJsonBody, readLimit } from '../http.ts';

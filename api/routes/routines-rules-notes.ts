@@ -1,7 +1,7 @@
 // What a vorl keeps to: its owner's rules, its routines and its notes.
 
 import { z } from 'zod';
-import { WRITTEN_NOTE_KINDS } from '../../core/foundation/message-data.ts';
+import { WRITTEN_NOTE_KINDS } from '../../core/foundation/vocabulary/message-data.ts';
 import type { RouteContext } from '../app.ts';
 import { found, HttpError, readJsonBody } from '../http.ts';
 import { effectSchema, levelSchema, scheduleSchema } from '../schemas.ts';

@@ -1,5 +1,5 @@
-import type { AttachmentRef } from '../foundation/message-data.ts';
-import { RuntimeError } from '../runtime/errors.ts';
+import { RuntimeError } from '../foundation/errors.ts';
+import type { AttachmentRef } from '../foundation/vocabulary/message-data.ts';
 import type { Attachment } from '../runtime/neighbours.ts';
 
 /** A file that can't be taken or given. */

@@ -1,10 +1,10 @@
 // How a project hands in its work, and how a vorl reads it again.
 
 import { z } from 'zod';
-import type { Document } from '../foundation/records.ts';
-import type { Store } from '../foundation/store.ts';
-import { collapseSpaces, fenced, truncateMiddle, wordsOf } from '../foundation/text.ts';
-import { defineTool, type Tool, type ToolProvider } from '../runtime/tools/tool.ts';
+import type { Store } from '../foundation/storage/store.ts';
+import { collapseSpaces, fenced, truncateMiddle, wordsOf } from '../foundation/text/text.ts';
+import type { Document } from '../foundation/vocabulary/records.ts';
+import { defineTool, type Tool, type ToolProvider } from '../tools/tool.ts';
 import { DOCUMENT_LIMITS, documentRefOf, HAND_IN, producesDocument } from './documents.ts';
 
 const LONGEST_READ = 20_000;

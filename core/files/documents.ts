@@ -1,10 +1,10 @@
 // The finished work that projects hand in.
 
-import { hasStructure, openingWords, plainText } from '../foundation/markdown-text.ts';
-import type { DocumentRef } from '../foundation/message-data.ts';
-import type { Document, Task } from '../foundation/records.ts';
-import type { Store } from '../foundation/store.ts';
-import { firstChars, truncate } from '../foundation/text.ts';
+import type { Store } from '../foundation/storage/store.ts';
+import { hasStructure, openingWords, plainText } from '../foundation/text/markdown-text.ts';
+import { firstChars, truncate } from '../foundation/text/text.ts';
+import type { DocumentRef } from '../foundation/vocabulary/message-data.ts';
+import type { Document, Task } from '../foundation/vocabulary/records.ts';
 
 export const HAND_IN = 'hand_in';
 

@@ -1,4 +1,4 @@
-import type { FolderAccess } from '../foundation/records.ts';
+import type { FolderAccess } from '../foundation/vocabulary/records.ts';
 
 /** What a vorl may do in a shared folder, in words. */
 export function accessWords(access: FolderAccess): string {

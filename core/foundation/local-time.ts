@@ -1,6 +1,6 @@
 // Times as people read them.
 
-import type { QuietHours } from './records.ts';
+import type { QuietHours } from './vocabulary/records.ts';
 
 /** "Tuesday, September 29, 2026 at 11:00 AM GMT+2" */
 export function formatLocalTime(instant: Date, timeZone: string, locale?: string | null): string {

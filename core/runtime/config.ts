@@ -1,11 +1,11 @@
 // A computer's settings, read from its environment variables. Whatever can't be read falls back to its default.
 
 import { resolvePath } from '#platform/files';
-import { computerInfo } from '../brains/models/computer-info.ts';
-import { contextLengthFor } from '../brains/models/local-models.ts';
-import { DEFAULT_CLAUDE_MODEL } from '../brains/models/prices.ts';
 import type { RuntimeConfig } from '../foundation/runtime-config.ts';
 import { WEB_ADDRESSES, type WebAddresses } from '../foundation/web-addresses.ts';
+import { computerInfo } from '../models/computer-info.ts';
+import { contextLengthFor } from '../models/local-models.ts';
+import { DEFAULT_CLAUDE_MODEL } from '../models/prices.ts';
 import { DEFAULT_LOCAL_BASE_URL, DEFAULT_LOCAL_MODEL } from './constants.ts';
 
 const PROVIDERS = ['ollama', 'openai-compatible', 'anthropic', 'demo'] as const;

@@ -1,4 +1,4 @@
-import type { ProactiveSettings, TaskStatus } from '../foundation/records.ts';
+import type { ProactiveSettings, TaskStatus } from '../foundation/vocabulary/records.ts';
 
 /** A new vorl looks for things to suggest only when its owner wants it to. */
 export const DEFAULT_PROACTIVE: ProactiveSettings = {

@@ -1,11 +1,13 @@
 // What the engines and tools know of the runtime. Types only, so that nobody imports the runtime itself.
 
 import type { MemoryService } from '../brains/memory/memory-service.ts';
-import type { ReplyTiming } from '../brains/models/model.ts';
-import type { ModelRouter } from '../brains/models/router.ts';
 import type { NamedSource } from '../files/sources.ts';
 import type { Clock } from '../foundation/clock.ts';
+import type { EventBus } from '../foundation/events.ts';
 import type { Logger } from '../foundation/logger.ts';
+import type { RuntimeConfig } from '../foundation/runtime-config.ts';
+import type { Store } from '../foundation/storage/store.ts';
+import type { Vault } from '../foundation/storage/vault.ts';
 import type {
   Activity,
   Document,
@@ -20,13 +22,13 @@ import type {
   Task,
   TaskOrigin,
   Vorl,
-} from '../foundation/records.ts';
-import type { Region } from '../foundation/region.ts';
-import type { RuntimeConfig } from '../foundation/runtime-config.ts';
-import type { Store } from '../foundation/store.ts';
-import type { Vault } from '../foundation/vault.ts';
-import type { WebmailProvider } from '../foundation/webmail-providers.ts';
-import type { EventBus } from './events.ts';
+} from '../foundation/vocabulary/records.ts';
+import type { Region } from '../foundation/vocabulary/region.ts';
+import type { WebmailProvider } from '../foundation/vocabulary/webmail-providers.ts';
+import type { ReplyTiming } from '../models/model.ts';
+import type { ModelRouter } from '../models/router.ts';
+import type { AutoReviewer } from '../tools/policy/reviewer.ts';
+import type { ToolRegistry } from '../tools/registry.ts';
 import type {
   Account,
   AppCatalog,
@@ -40,9 +42,7 @@ import type {
   SearchResult,
   Shop,
 } from './neighbours.ts';
-import type { AutoReviewer } from './policy/reviewer.ts';
 import type { RuntimeState } from './state.ts';
-import type { ToolRegistry } from './tools/registry.ts';
 import type { Writing } from './writing.ts';
 
 export interface NewMessage {

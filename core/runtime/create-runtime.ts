@@ -2,17 +2,17 @@
 
 import { resolvePath } from '#platform/files';
 import { isAdministrator } from '#platform/system';
-import { ModelGate } from '../brains/models/gate.ts';
-import type { ModelProvider } from '../brains/models/model.ts';
-import { OllamaManager } from '../brains/models/ollama.ts';
-import { ModelRouter } from '../brains/models/router.ts';
-import { ScriptedProvider } from '../brains/models/scripted-provider.ts';
 import { systemClock } from '../foundation/clock.ts';
 import { type Logger, silentLogger } from '../foundation/logger.ts';
-import { Store } from '../foundation/store.ts';
-import { errorMessage, firstChars } from '../foundation/text.ts';
-import { loadVaultKey } from '../foundation/vault.ts';
+import { Store } from '../foundation/storage/store.ts';
+import { loadVaultKey } from '../foundation/storage/vault.ts';
+import { errorMessage, firstChars } from '../foundation/text/text.ts';
 import { vorlFolder } from '../foundation/vorl-folder.ts';
+import { ModelGate } from '../models/gate.ts';
+import type { ModelProvider } from '../models/model.ts';
+import { OllamaManager } from '../models/ollama.ts';
+import { ModelRouter } from '../models/router.ts';
+import { ScriptedProvider } from '../models/scripted-provider.ts';
 import { DockerComputer } from '../web/docker-computer.ts';
 import { FencedShell } from '../web/fenced-shell.ts';
 import { LocalComputer } from '../web/local-computer.ts';
@@ -112,12 +112,12 @@ const DEMO_VERDICT = {
 // The libraries that speak to brains take longer to load than all else, so only the one in use is loaded.
 
 async function claude(model: string, apiKey: string | null): Promise<ModelProvider> {
-  const { AnthropicProvider } = await import('../brains/models/anthropic-provider.ts');
+  const { AnthropicProvider } = await import('../models/anthropic-provider.ts');
   return new AnthropicProvider({ model, apiKey });
 }
 
 async function chatCompletions(config: ModelConfig, log: Logger): Promise<ModelProvider> {
-  const { OpenAICompatibleProvider } = await import('../brains/models/openai-provider.ts');
+  const { OpenAICompatibleProvider } = await import('../models/openai-provider.ts');
   const { provider, model, baseURL, apiKey, pricePerMTokIn, pricePerMTokOut } = config;
   return new OpenAICompatibleProvider({
     id: provider,

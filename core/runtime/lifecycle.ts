@@ -1,5 +1,5 @@
 import { sleep } from '../foundation/clock.ts';
-import { errorMessage } from '../foundation/text.ts';
+import { errorMessage } from '../foundation/text/text.ts';
 import type { ServiceContext } from './context.ts';
 import type { Calls } from './talk/calls.ts';
 import type { Conversations } from './talk/conversations.ts';

@@ -1,7 +1,7 @@
 // What the runtime and its engines ask of the services in other rooms. Types only.
 
-import type { Effect, Level } from '../foundation/effects.ts';
-import type { Look } from '../foundation/look.ts';
+import type { Effect, Level } from '../foundation/vocabulary/effects.ts';
+import type { Look } from '../foundation/vocabulary/look.ts';
 import type {
   Approval,
   Feedback,
@@ -14,7 +14,7 @@ import type {
   Skill,
   Task,
   Vorl,
-} from '../foundation/records.ts';
+} from '../foundation/vocabulary/records.ts';
 
 export type FamilySwitch = 'web' | 'play' | 'shop' | 'checkIns';
 

@@ -1,9 +1,11 @@
-import { GroupService } from '../brains/groups/group-service.ts';
 import { MemoryService } from '../brains/memory/memory-service.ts';
-import type { ModelRouter } from '../brains/models/router.ts';
 import { DocumentToolProvider } from '../files/document-tools.ts';
 import { type Clock, systemClock } from '../foundation/clock.ts';
+import { EventBus } from '../foundation/events.ts';
 import { type Logger, silentLogger } from '../foundation/logger.ts';
+import { DEFAULT_RUNTIME_CONFIG, type RuntimeConfig } from '../foundation/runtime-config.ts';
+import type { Store } from '../foundation/storage/store.ts';
+import { Vault } from '../foundation/storage/vault.ts';
 import type {
   Approval,
   Document,
@@ -16,11 +18,13 @@ import type {
   Task,
   Trigger,
   Vorl,
-} from '../foundation/records.ts';
-import type { Region } from '../foundation/region.ts';
-import { DEFAULT_RUNTIME_CONFIG, type RuntimeConfig } from '../foundation/runtime-config.ts';
-import type { Store } from '../foundation/store.ts';
-import { Vault } from '../foundation/vault.ts';
+} from '../foundation/vocabulary/records.ts';
+import type { Region } from '../foundation/vocabulary/region.ts';
+import type { ModelRouter } from '../models/router.ts';
+import { AutoReviewer } from '../tools/policy/reviewer.ts';
+import { ToolRegistry } from '../tools/registry.ts';
+import type { Tool } from '../tools/tool.ts';
+import { BUILTIN_TOOLS, toolGate } from './built-in-tools/catalogue.ts';
 import type {
   CallEnder,
   FetchedText,
@@ -32,7 +36,7 @@ import type {
   RuntimeServices,
   ServiceContext,
 } from './context.ts';
-import { EventBus } from './events.ts';
+import { GroupService } from './groups/group-service.ts';
 import { Lifecycle } from './lifecycle.ts';
 import type { Attachments, Computer, FamilyLimits, Groups } from './neighbours.ts';
 import { Farewell } from './people/farewell.ts';
@@ -41,7 +45,6 @@ import { type Onboarding, Owners, type RegionChange } from './people/owners.ts';
 import { completeReminder } from './people/reminders.ts';
 import { Suggestions } from './people/suggestions.ts';
 import { type NewVorl, type VorlChange, Vorls } from './people/vorls.ts';
-import { AutoReviewer } from './policy/reviewer.ts';
 import { noSignIn, standIns } from './stand-ins.ts';
 import { Research } from './standing/research.ts';
 import { type RoutineChange, Routines } from './standing/routines.ts';
@@ -56,9 +59,6 @@ import { VorlRelay, vorlProvider } from './talk/relay.ts';
 import { ReplySpeeds } from './talk/reply-speeds.ts';
 import { ShortMode } from './talk/short-mode.ts';
 import { type Recording, VoiceReplies } from './talk/voice-replies.ts';
-import { BUILTIN_TOOLS, toolGate } from './tools/catalogue.ts';
-import { ToolRegistry } from './tools/registry.ts';
-import type { Tool } from './tools/tool.ts';
 import { type DeviceFetch, WebAccess } from './web/web-access.ts';
 import { Approvals, type Decision, type DecisionOptions } from './work/approvals.ts';
 import { Computers } from './work/computers.ts';

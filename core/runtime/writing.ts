@@ -1,11 +1,11 @@
 import type { Clock } from '../foundation/clock.ts';
+import { RuntimeError } from '../foundation/errors.ts';
+import type { EventBus } from '../foundation/events.ts';
 import { newId } from '../foundation/identifiers.ts';
-import type { Activity, JsonObject, Message, Vorl } from '../foundation/records.ts';
-import type { Store } from '../foundation/store.ts';
-import { truncate } from '../foundation/text.ts';
+import type { Store } from '../foundation/storage/store.ts';
+import { truncate } from '../foundation/text/text.ts';
+import type { Activity, JsonObject, Message, Vorl } from '../foundation/vocabulary/records.ts';
 import type { NewMessage } from './context.ts';
-import { RuntimeError } from './errors.ts';
-import type { EventBus } from './events.ts';
 
 export interface WritingOptions {
   store: Store;

@@ -1,10 +1,10 @@
 // How a vorl shows what it found on the web: products, pages and pictures on cards in the chat.
 
 import { z } from 'zod';
-import type { CardsData, PictureItem, ProductItem } from '../foundation/cards.ts';
-import type { Region } from '../foundation/region.ts';
-import { fenced } from '../foundation/text.ts';
-import { answered, defineTool, type ToolContext } from '../runtime/tools/tool.ts';
+import { fenced } from '../foundation/text/text.ts';
+import type { CardsData, PictureItem, ProductItem } from '../foundation/vocabulary/cards.ts';
+import type { Region } from '../foundation/vocabulary/region.ts';
+import { answered, defineTool, type ToolContext } from '../tools/tool.ts';
 import { pictureSearch, readPictures } from './pictures.ts';
 import { priceText, productsIn } from './products.ts';
 import { listed, searchFor } from './web-tools.ts';

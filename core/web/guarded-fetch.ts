@@ -1,7 +1,7 @@
 // Pages and other texts of the web, as a vorl reads them.
 
 import { readStart } from '../foundation/read-start.ts';
-import { firstChars } from '../foundation/text.ts';
+import { firstChars } from '../foundation/text/text.ts';
 import type { FetchedPage, FetchedText } from '../runtime/context.ts';
 import { openAddress } from './open-address.ts';
 import { readPage } from './page-text.ts';

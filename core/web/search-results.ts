@@ -6,9 +6,9 @@ import {
   type HtmlToken,
   type OpenTag,
   tokenizeHtml,
-} from '../foundation/html-tokens.ts';
-import { isRecord } from '../foundation/json.ts';
-import { collapseSpaces, decodeEntities, truncate } from '../foundation/text.ts';
+} from '../foundation/text/html-tokens.ts';
+import { isRecord } from '../foundation/text/json.ts';
+import { collapseSpaces, decodeEntities, truncate } from '../foundation/text/text.ts';
 import type { SearchResult } from '../runtime/neighbours.ts';
 
 export function readBravesAnswer(answer: string): SearchResult[] {

@@ -1,8 +1,8 @@
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import { testRuntime } from '../../tests/fixtures/test-runtime.ts';
 import { html, type WebSite, webSite } from '../../tests/fixtures/web-site.ts';
-import type { JsonObject } from '../foundation/records.ts';
-import { runTool } from '../runtime/tools/run-calls.ts';
+import type { JsonObject } from '../foundation/vocabulary/records.ts';
+import { runTool } from '../tools/run-calls.ts';
 
 const product = (fields: JsonObject) => ({ '@context': 'https://schema.org', '@type': 'Product', ...fields });
 const shopPage = (data: unknown, more = '') =>

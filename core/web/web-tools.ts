@@ -1,10 +1,10 @@
 // How a vorl searches the web and reads what it finds.
 
 import { z } from 'zod';
-import { fenced, truncate } from '../foundation/text.ts';
+import { fenced, truncate } from '../foundation/text/text.ts';
 import type { RuntimeServices } from '../runtime/context.ts';
 import type { SearchResult } from '../runtime/neighbours.ts';
-import { answered, defineTool } from '../runtime/tools/tool.ts';
+import { answered, defineTool } from '../tools/tool.ts';
 import { readPage } from './page-text.ts';
 
 const LONGEST_PAGE = 18_000;

@@ -3,8 +3,8 @@
 import { mkdtempSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
-import { ScriptedProvider } from '../../core/brains/models/scripted-provider.ts';
-import { Store } from '../../core/foundation/store.ts';
+import { Store } from '../../core/foundation/storage/store.ts';
+import { ScriptedProvider } from '../../core/models/scripted-provider.ts';
 import { type TestRuntime, testRuntime } from '../fixtures/test-runtime.ts';
 
 const LONG = 20_000;

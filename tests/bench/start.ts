@@ -2,7 +2,7 @@
 
 import { execFileSync } from 'node:child_process';
 import { sleep } from '../../core/foundation/clock.ts';
-import type { Vorl } from '../../core/foundation/records.ts';
+import type { Vorl } from '../../core/foundation/vocabulary/records.ts';
 import { startServer } from '../server.ts';
 import { startStandInBrain } from '../stand-in-brain.ts';
 

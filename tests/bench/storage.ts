@@ -4,7 +4,7 @@ import { mkdtempSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { newId } from '../../core/foundation/identifiers.ts';
-import { Store } from '../../core/foundation/store.ts';
+import { Store } from '../../core/foundation/storage/store.ts';
 
 const CHAT = 'vorl_measured';
 const CHAT_MESSAGES = 1000;

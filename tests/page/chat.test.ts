@@ -4,8 +4,8 @@ import { join } from 'node:path';
 import type { BrowserContextOptions, Locator, Page } from 'playwright-core';
 import { afterAll, beforeAll, beforeEach, describe, expect, test } from 'vitest';
 import { newId } from '../../core/foundation/identifiers.ts';
-import type { Message, Vorl } from '../../core/foundation/records.ts';
-import { Store } from '../../core/foundation/store.ts';
+import { Store } from '../../core/foundation/storage/store.ts';
+import type { Message, Vorl } from '../../core/foundation/vocabulary/records.ts';
 import { chromiumPath } from './chromium.ts';
 import { barriers, DESKTOP, type KelvoPage, PHONE, startKelvoPage } from './kelvo-page.ts';
 

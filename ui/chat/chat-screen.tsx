@@ -1,13 +1,13 @@
 import { useMemo } from 'react';
-import { EmptyState } from '../shell/kit/controls.tsx';
-import type { VorlView } from '../shell/live/use-vorl.ts';
-import { vorlHref } from '../shell/routes.ts';
-import { WhenLoaded } from '../shell/when-loaded.tsx';
-import { Avatar } from '../village/avatar/avatar.tsx';
+import { Avatar } from '../avatar/avatar.tsx';
+import type { VorlView } from '../client/live/use-vorl.ts';
+import { EmptyState } from '../kit/controls.tsx';
+import { vorlHref } from '../kit/routes.ts';
+import { WhenLoaded } from '../kit/when-loaded.tsx';
 import { ChatHeader, HeaderLink } from './chat-header.tsx';
+import { VorlComposer } from './composer/vorl-composer.tsx';
 import { Conversation } from './conversation.tsx';
 import { VorlAtWork } from './vorl-at-work.tsx';
-import { VorlComposer } from './vorl-composer.tsx';
 
 interface ChatScreenProps {
   state: VorlView;

@@ -1,6 +1,6 @@
 import { createContext, type ReactNode, useContext } from 'react';
-import type { GroupLabel } from '../../core/foundation/group-names.ts';
-import type { Message, Vorl } from '../../core/foundation/records.ts';
+import type { GroupLabel } from '../../core/foundation/vocabulary/group-names.ts';
+import type { Message, Vorl } from '../../core/foundation/vocabulary/records.ts';
 
 /** What the messages of any chat share. */
 export interface AnyChat {

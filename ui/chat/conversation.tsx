@@ -1,14 +1,14 @@
 import { type ReactNode, useCallback, useMemo, useRef, useState } from 'react';
-import type { Message } from '../../core/foundation/records.ts';
+import type { Message } from '../../core/foundation/vocabulary/records.ts';
 import { type AnyChat, type Chat, ChatContext } from './chat.ts';
 import { turnPages } from './chat-keys.ts';
-import type { ComposerPlace } from './composer.tsx';
-import { glideToEnd } from './glide.ts';
-import { MessageList } from './message-list.tsx';
-import { NewestWords } from './newest-words.tsx';
-import { shownMessages } from './shown-messages.ts';
-import { useInSight } from './use-in-sight.ts';
-import { useToday } from './use-today.ts';
+import type { ComposerPlace } from './composer/composer.tsx';
+import { glideToEnd } from './list/glide.ts';
+import { MessageList } from './list/message-list.tsx';
+import { NewestWords } from './list/newest-words.tsx';
+import { shownMessages } from './list/shown-messages.ts';
+import { useInSight } from './list/use-in-sight.ts';
+import { useToday } from './list/use-today.ts';
 import './conversation.css';
 
 type Made = 'today' | 'reply' | 'show';

@@ -1,7 +1,7 @@
-import type { VorlView } from '../shell/live/use-vorl.ts';
-import { Avatar } from '../village/avatar/avatar.tsx';
+import { Avatar } from '../avatar/avatar.tsx';
+import type { VorlView } from '../client/live/use-vorl.ts';
 import { useChat } from './chat.ts';
-import { Typing } from './typing.tsx';
+import { Typing } from './list/typing.tsx';
 import './vorl-at-work.css';
 
 type VorlAtWorkProps = Pick<VorlView, 'mood' | 'phase' | 'pondering' | 'doing'>;

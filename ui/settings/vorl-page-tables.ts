@@ -1,4 +1,4 @@
-import type { Tone } from '../../core/foundation/voices.ts';
+import type { Tone } from '../../core/foundation/vocabulary/voices.ts';
 
 /** The tones to choose from, each with a message as a vorl of that tone would write it. */
 export const TONE_CHOICES: readonly { value: Tone; title: string; sample: string }[] = [

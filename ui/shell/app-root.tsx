@@ -1,15 +1,15 @@
 import { Suspense, useCallback, useEffect, useState } from 'react';
 import type { StateView } from '../../api/views.ts';
-import type { Vorl } from '../../core/foundation/records.ts';
-import { setOwnerTimeZone } from '../chat/times.ts';
-import { api } from './client/api.ts';
-import { ApiError } from './client/request.ts';
-import { Spinner } from './kit/controls.tsx';
-import { ToastHost } from './kit/toast.tsx';
+import type { Vorl } from '../../core/foundation/vocabulary/records.ts';
+import { api } from '../client/api.ts';
+import { ApiError } from '../client/request.ts';
+import { Spinner } from '../kit/controls.tsx';
+import { Mishap } from '../kit/mishap.tsx';
+import { useRoute, vorlHref } from '../kit/routes.ts';
+import { setOwnerTimeZone } from '../kit/times.ts';
+import { ToastHost } from '../kit/toast.tsx';
 import { Gallery, OnboardingWizard } from './lazy-screens.ts';
 import { Messenger } from './messenger.tsx';
-import { Mishap } from './mishap.tsx';
-import { useRoute, vorlHref } from './routes.ts';
 import { SignIn } from './sign-in.tsx';
 import { Splash } from './splash.tsx';
 

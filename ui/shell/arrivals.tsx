@@ -1,10 +1,10 @@
 import { useEffect, useState } from 'react';
+import { Avatar } from '../avatar/avatar.tsx';
+import { GroupAvatar } from '../avatar/group-avatar.tsx';
 import { chatPreview } from '../chat/messages/previews.ts';
-import { Avatar } from '../village/avatar/avatar.tsx';
-import { GroupAvatar } from '../village/avatar/group-avatar.tsx';
-import type { Arrival } from './live/chat-feed.ts';
-import { groupName } from './live/chat-rows.ts';
-import { groupHref, vorlHref } from './routes.ts';
+import type { Arrival } from '../client/live/chat-feed.ts';
+import { groupName } from '../client/live/chat-rows.ts';
+import { groupHref, vorlHref } from '../kit/routes.ts';
 import './arrivals.css';
 
 const TOAST_MS = 5000;

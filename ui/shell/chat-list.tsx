@@ -1,16 +1,16 @@
 import { type ReactNode, useState } from 'react';
 import type { ChatSummary, GroupSummary, LastWords } from '../../api/views.ts';
-import { plainText } from '../../core/foundation/markdown-text.ts';
+import { plainText } from '../../core/foundation/text/markdown-text.ts';
+import { accentStyle } from '../avatar/accent-theme.ts';
+import { Avatar } from '../avatar/avatar.tsx';
+import { GroupAvatar } from '../avatar/group-avatar.tsx';
 import { useDeliveryPhase } from '../chat/messages/delivery.ts';
-import { listTime } from '../chat/times.ts';
-import { accentStyle } from '../village/avatar/accent-theme.ts';
-import { Avatar } from '../village/avatar/avatar.tsx';
-import { GroupAvatar } from '../village/avatar/group-avatar.tsx';
-import { Icon } from './kit/icon.tsx';
-import { type ChatRow, groupName, groupPreview, vorlsOf } from './live/chat-rows.ts';
+import { type ChatRow, groupName, groupPreview, vorlsOf } from '../client/live/chat-rows.ts';
+import { Icon } from '../kit/icon.tsx';
+import { isPhone } from '../kit/platform.ts';
+import { groupHref, vorlHref } from '../kit/routes.ts';
+import { listTime } from '../kit/times.ts';
 import { NewGroupButton } from './new-group-button.tsx';
-import { isPhone } from './platform.ts';
-import { groupHref, vorlHref } from './routes.ts';
 import './chat-list.css';
 
 interface ChatListProps {

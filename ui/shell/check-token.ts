@@ -1,5 +1,5 @@
-import { TOKEN_KEY } from './client/request.ts';
-import { transport } from './client/transport.ts';
+import { TOKEN_KEY } from '../client/request.ts';
+import { transport } from '../client/transport.ts';
 
 export const TOKEN_PROBLEMS = {
   rejected: "That access token wasn't accepted.",

@@ -8,19 +8,19 @@ const chat = import('../chat/chat-screen.tsx');
 export const ChatScreen = lazy(() => chat.then(({ ChatScreen }) => ({ default: ChatScreen })));
 
 export const GroupScreen = lazy(() =>
-  import('../chat/group-screen.tsx').then(({ GroupScreen }) => ({ default: GroupScreen })),
+  import('../chat/groups/group-screen.tsx').then(({ GroupScreen }) => ({ default: GroupScreen })),
 );
 
 export const NewGroupSheet = lazy(() =>
-  import('../chat/new-group-sheet.tsx').then(({ NewGroupSheet }) => ({ default: NewGroupSheet })),
+  import('../chat/groups/new-group-sheet.tsx').then(({ NewGroupSheet }) => ({ default: NewGroupSheet })),
 );
 
 export const OnboardingWizard = lazy(() =>
-  import('./first-run/wizard.tsx').then(({ OnboardingWizard }) => ({ default: OnboardingWizard })),
+  import('../first-run/wizard.tsx').then(({ OnboardingWizard }) => ({ default: OnboardingWizard })),
 );
 
 export const Gallery = lazy(() =>
-  import('../village/avatar/gallery.tsx').then(({ Gallery }) => ({ default: Gallery })),
+  import('../avatar/gallery.tsx').then(({ Gallery }) => ({ default: Gallery })),
 );
 
 export const VorlPage = lazy(() => import('./vorl-page.tsx').then(({ VorlPage }) => ({ default: VorlPage })));

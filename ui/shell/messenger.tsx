@@ -1,21 +1,21 @@
 import { Suspense, useEffect, useLayoutEffect } from 'react';
-import type { Owner } from '../../core/foundation/records.ts';
+import type { Owner } from '../../core/foundation/vocabulary/records.ts';
+import { applyAccent, clearAccent } from '../avatar/accent-theme.ts';
 import { useAlarms } from '../chat/voice/alarms.ts';
-import { applyAccent, clearAccent } from '../village/avatar/accent-theme.ts';
+import { type ChatRow, groupName, mergeChatRows, vorlsOf } from '../client/live/chat-rows.ts';
+import { useChats } from '../client/live/use-chats.ts';
+import { EmptyState, Loading } from '../kit/controls.tsx';
+import { Mishap } from '../kit/mishap.tsx';
+import { isNarrowLayout } from '../kit/platform.ts';
+import { parseRoute, useRoute, vorlHref } from '../kit/routes.ts';
+import { goBackOr, replaceAddress } from '../kit/way-back.tsx';
+import { NotLoaded } from '../kit/when-loaded.tsx';
 import { ArrivalToast, useArrivals } from './arrivals.tsx';
 import { ChatList } from './chat-list.tsx';
-import { EmptyState, Loading } from './kit/controls.tsx';
 import { GroupScreen, OnboardingWizard } from './lazy-screens.ts';
-import { type ChatRow, groupName, mergeChatRows, vorlsOf } from './live/chat-rows.ts';
-import { useChats } from './live/use-chats.ts';
-import { Mishap } from './mishap.tsx';
 import { openChatOf, rowToShow, useRightAddress } from './open-chat.ts';
-import { isNarrowLayout } from './platform.ts';
 import { RestingVorl } from './resting-vorl.tsx';
-import { parseRoute, useRoute, vorlHref } from './routes.ts';
 import { VorlScreen } from './vorl-screen.tsx';
-import { goBackOr, replaceAddress } from './way-back.tsx';
-import { NotLoaded } from './when-loaded.tsx';
 import './messenger.css';
 
 /** The address without a name in it. */

@@ -1,8 +1,8 @@
 import { Suspense, useState } from 'react';
-import type { Vorl } from '../../core/foundation/records.ts';
-import { Icon } from './kit/icon.tsx';
+import type { Vorl } from '../../core/foundation/vocabulary/records.ts';
+import { Icon } from '../kit/icon.tsx';
+import { groupHref } from '../kit/routes.ts';
 import { NewGroupSheet } from './lazy-screens.ts';
-import { groupHref } from './routes.ts';
 
 /** Begins a group and opens it. */
 export function NewGroupButton({ vorls }: { vorls: Vorl[] }) {

@@ -1,10 +1,10 @@
 // Which chat is open, by the address and by what was open last.
 
 import { useEffect } from 'react';
-import type { ChatRow } from './live/chat-rows.ts';
-import { isNarrowLayout, isPhone } from './platform.ts';
-import { type Route, vorlHref } from './routes.ts';
-import { replaceAddress } from './way-back.tsx';
+import type { ChatRow } from '../client/live/chat-rows.ts';
+import { isNarrowLayout, isPhone } from '../kit/platform.ts';
+import { type Route, vorlHref } from '../kit/routes.ts';
+import { replaceAddress } from '../kit/way-back.tsx';
 
 /** The id of the chat that the address leads to, before anything is loaded. */
 export function openChatOf(route: Route): string | null {

@@ -1,6 +1,6 @@
-import type { Vorl } from '../../core/foundation/records.ts';
+import type { Vorl } from '../../core/foundation/vocabulary/records.ts';
+import { DocumentReader } from '../chat/documents/document-reader.tsx';
 import { TaskSheet } from '../chat/tasks/task-sheet.tsx';
-import { DocumentReader } from './documents/document-reader.tsx';
 import type { Opened } from './use-place.ts';
 
 interface OpenedWorkProps {

@@ -1,6 +1,6 @@
 import type { ReactNode } from 'react';
-import { RESTING_LOOK } from '../village/avatar/looks.ts';
-import { GlowingVorl } from './glowing-vorl.tsx';
+import { RESTING_LOOK } from '../avatar/looks.ts';
+import { GlowingVorl } from '../designer/glowing-vorl.tsx';
 import './splash.css';
 
 /** A sleeping vorl and a few words, while there is nothing else to show. */

@@ -1,9 +1,9 @@
 import { ActivityPage } from '../chat/tasks/activity-page.tsx';
+import type { VorlView } from '../client/live/use-vorl.ts';
+import { vorlHref } from '../kit/routes.ts';
+import { SidePage } from '../kit/side-page.tsx';
+import { WhenLoaded } from '../kit/when-loaded.tsx';
 import { DocumentsPage } from '../settings/vorl/documents.tsx';
-import type { VorlView } from './live/use-vorl.ts';
-import { vorlHref } from './routes.ts';
-import { SidePage } from './side-page.tsx';
-import { WhenLoaded } from './when-loaded.tsx';
 
 const PAGES = { activity: ActivityPage, documents: DocumentsPage };
 

@@ -1,8 +1,8 @@
 import { Suspense } from 'react';
-import type { Vorl } from '../../core/foundation/records.ts';
-import { Loading } from './kit/controls.tsx';
+import type { Vorl } from '../../core/foundation/vocabulary/records.ts';
+import { useVorl } from '../client/live/use-vorl.ts';
+import { Loading } from '../kit/controls.tsx';
 import { ChatScreen, OpenedWork, VorlPage } from './lazy-screens.ts';
-import { useVorl } from './live/use-vorl.ts';
 import { usePlace } from './use-place.ts';
 
 interface VorlScreenProps {

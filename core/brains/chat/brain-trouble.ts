@@ -1,7 +1,7 @@
 // What to make of a brain that gives no answer.
 
-import { truncate } from '../../foundation/text.ts';
-import { ModelError } from '../models/model.ts';
+import { truncate } from '../../foundation/text/text.ts';
+import { ModelError } from '../../models/model.ts';
 
 /** Pauses before a failed call is tried again. Nobody waits for a project as they do in a chat. */
 const RETRY_AFTER_MS = { chat: [2000, 4000], project: [2000, 4000, 8000] };

@@ -1,6 +1,6 @@
 // What is said on a voice call: whether it was a goodbye, and whether the answer needs thought.
 
-import { wholeWords } from '../../foundation/text.ts';
+import { wholeWords } from '../../foundation/text/text.ts';
 
 const GOODBYE = wholeWords(
   [

@@ -1,17 +1,17 @@
 // What a brain is given for a chat beside the transcript: who it is, its tools, and the owner's pictures.
 
-import { ATTACHMENT_LIMITS } from '../../foundation/message-data.ts';
+import { ATTACHMENT_LIMITS } from '../../foundation/vocabulary/message-data.ts';
 import type {
   JsonObject,
   ToolSpec,
   TranscriptEntry,
   TranscriptImage,
   Vorl,
-} from '../../foundation/records.ts';
+} from '../../foundation/vocabulary/records.ts';
+import type { TurnResult } from '../../models/model.ts';
 import type { RuntimeContext } from '../../runtime/context.ts';
 import type { Attachments } from '../../runtime/neighbours.ts';
-import { ToolRegistry } from '../../runtime/tools/registry.ts';
-import type { TurnResult } from '../models/model.ts';
+import { ToolRegistry } from '../../tools/registry.ts';
 import { conversationPrompt } from '../prompts/chat-prompt.ts';
 import type { Frame } from './session.ts';
 

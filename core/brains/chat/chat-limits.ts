@@ -1,7 +1,7 @@
 // How much of a chat a brain is given to read, as far as its memory goes.
 
-import type { TranscriptEntry } from '../../foundation/records.ts';
-import { truncateMiddle } from '../../foundation/text.ts';
+import { truncateMiddle } from '../../foundation/text/text.ts';
+import type { TranscriptEntry } from '../../foundation/vocabulary/records.ts';
 import type { RuntimeContext } from '../../runtime/context.ts';
 import { isMemoryBrief } from '../memory/memory-brief.ts';
 import type { KeeperLimits } from '../memory/memory-keeper.ts';

@@ -1,7 +1,7 @@
 import { beforeEach, expect, test } from 'vitest';
 import { type TestRuntime, testRuntime } from '../../../tests/fixtures/test-runtime.ts';
-import type { FolderGrant, Message } from '../../foundation/records.ts';
-import { pendingCall } from '../../runtime/tools/call-records.ts';
+import type { FolderGrant, Message } from '../../foundation/vocabulary/records.ts';
+import { pendingCall } from '../../tools/call-records.ts';
 import { type ChatTurn, foldersOnce, memoryNote, styleOnce, turnNote } from './chat-note.ts';
 import { Session } from './session.ts';
 

@@ -1,7 +1,7 @@
 // Gathers what the runtime note of a chat tells the brain.
 
-import type { FolderGrant, Message, Task, Vorl } from '../../foundation/records.ts';
-import { pendingCallsOf } from '../../foundation/waiting-on.ts';
+import type { FolderGrant, Message, Task, Vorl } from '../../foundation/vocabulary/records.ts';
+import { pendingCallsOf } from '../../foundation/vocabulary/waiting-on.ts';
 import { OPEN_STATUSES } from '../../runtime/constants.ts';
 import type { RuntimeContext } from '../../runtime/context.ts';
 import { isMemoryBrief } from '../memory/memory-brief.ts';

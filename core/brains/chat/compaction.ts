@@ -1,10 +1,9 @@
 // A chat goes on for good, but a brain reads only so much of it. Before a turn the older part is cut to short lines at
 // once; while the owner is away the memory keeper writes it up properly.
 
-import type { TranscriptEntry, Vorl } from '../../foundation/records.ts';
+import type { TranscriptEntry, Vorl } from '../../foundation/vocabulary/records.ts';
 import type { RuntimeContext } from '../../runtime/context.ts';
-import { STARTED_WORK_TOOLS } from '../../runtime/talk/reply-claims.ts';
-import { OUTCOME_UNKNOWN } from '../../runtime/tools/call-records.ts';
+import { OUTCOME_UNKNOWN } from '../../tools/call-records.ts';
 import { chatLessons } from '../memory/lessons.ts';
 import {
   type ChatMemory,
@@ -17,6 +16,7 @@ import {
 import { askMemoryKeeper, memoryKeeperPrompt } from '../memory/memory-keeper.ts';
 import { conversationFrame } from './chat-frame.ts';
 import { briefLimits, type ChatLimits, chatLimits, cutBriefRoom, turnReserve } from './chat-limits.ts';
+import { STARTED_WORK_TOOLS } from './reply-claims.ts';
 import { calledLine, type Frame, failedResultsOf, Session } from './session.ts';
 
 /** What is kept short in the same way: a vorl's own chat, and a group's as one member remembers it. */

@@ -5,10 +5,10 @@ import { afterEach, describe, expect, test, vi } from 'vitest';
 import { HeldBrain } from '../../../tests/fixtures/held-brain.ts';
 import { type TestRuntimeOptions, testRuntime } from '../../../tests/fixtures/test-runtime.ts';
 import { testTool } from '../../../tests/fixtures/test-tool.ts';
-import type { JsonObject, TranscriptEntry } from '../../foundation/records.ts';
-import { Store } from '../../foundation/store.ts';
-import { ModelError } from '../models/model.ts';
-import { ScriptedProvider, type ScriptedReply } from '../models/scripted-provider.ts';
+import { Store } from '../../foundation/storage/store.ts';
+import type { JsonObject, TranscriptEntry } from '../../foundation/vocabulary/records.ts';
+import { ModelError } from '../../models/model.ts';
+import { ScriptedProvider, type ScriptedReply } from '../../models/scripted-provider.ts';
 
 afterEach(() => void vi.useRealTimers());
 

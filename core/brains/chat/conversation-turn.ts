@@ -1,10 +1,9 @@
 import { sleep } from '../../foundation/clock.ts';
-import type { Message, TranscriptEntry, Vorl } from '../../foundation/records.ts';
-import { errorMessage } from '../../foundation/text.ts';
+import { errorMessage } from '../../foundation/text/text.ts';
+import type { Message, TranscriptEntry, Vorl } from '../../foundation/vocabulary/records.ts';
+import type { TurnResult } from '../../models/model.ts';
 import type { RuntimeContext } from '../../runtime/context.ts';
-import { LOOKUP_TOOLS } from '../../runtime/talk/reply-claims.ts';
-import { runToolCalls } from '../../runtime/tools/run-calls.ts';
-import type { TurnResult } from '../models/model.ts';
+import { runToolCalls } from '../../tools/run-calls.ts';
 import { WHATSAPP_READY } from '../prompts/connect-notes.ts';
 import { imagesOf, ownerLine, ownerText, picturesNote } from '../prompts/owner-message.ts';
 import { answerThisNote } from '../prompts/runtime-note.ts';
@@ -17,6 +16,7 @@ import { picturesForBrain, withText } from './chat-frame.ts';
 import { withinReach } from './chat-limits.ts';
 import { ownerStyle, turnNote } from './chat-note.ts';
 import { openConversation } from './compaction.ts';
+import { LOOKUP_TOOLS } from './reply-claims.ts';
 import {
   denyFalseSends,
   hasSearched,

@@ -1,7 +1,7 @@
 // The moments in which a vorl speaks first: its greeting, and a check-in after its owner was away.
 
-import type { Message, TranscriptEntry } from '../../foundation/records.ts';
-import { truncate } from '../../foundation/text.ts';
+import { truncate } from '../../foundation/text/text.ts';
+import type { Message, TranscriptEntry } from '../../foundation/vocabulary/records.ts';
 import type { RuntimeContext } from '../../runtime/context.ts';
 import { runtimeNote } from '../prompts/runtime-note.ts';
 import { polishReply } from '../tone/reply-checks.ts';

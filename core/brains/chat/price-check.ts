@@ -1,6 +1,6 @@
 // Compares the prices in a reply with what the vorl has read.
 
-import { MONEY_PATTERN, moneyKey, NUMBER_PATTERN } from '../../runtime/talk/reply-claims.ts';
+import { MONEY_PATTERN, moneyKey, NUMBER_PATTERN } from './reply-claims.ts';
 
 /** The amounts of a reply, as written there, that no source shows. Without sources there is nothing to compare. */
 export function unconfirmedPrices(reply: string, sources: string[]): string[] {

@@ -1,8 +1,8 @@
 // Brings back older messages that the brain no longer sees, when the owner writes about the same thing.
 
 import { monthDay } from '../../foundation/local-time.ts';
-import type { Message, MessageKind, TranscriptEntry } from '../../foundation/records.ts';
-import { collapseSpaces, truncate, wordsOf } from '../../foundation/text.ts';
+import { collapseSpaces, truncate, wordsOf } from '../../foundation/text/text.ts';
+import type { Message, MessageKind, TranscriptEntry } from '../../foundation/vocabulary/records.ts';
 import type { RuntimeContext } from '../../runtime/context.ts';
 import { MOST_TERMS, toFtsQuery } from '../memory/text-search.ts';
 import { ownerLine } from '../prompts/owner-message.ts';

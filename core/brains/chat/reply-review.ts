@@ -1,18 +1,24 @@
 // Holds a finished reply against what the vorl really did and read before it answered.
 
-import type { Message, Task, ToolCallResult, TranscriptEntry, Vorl } from '../../foundation/records.ts';
+import type {
+  Message,
+  Task,
+  ToolCallResult,
+  TranscriptEntry,
+  Vorl,
+} from '../../foundation/vocabulary/records.ts';
+import type { TurnResult } from '../../models/model.ts';
 import type { RuntimeContext } from '../../runtime/context.ts';
+import { needsCurrentInfo, notYetHappened, replyProblem, rewriteNote } from '../tone/reply-checks.ts';
+import { openTasksOf } from './chat-note.ts';
+import { pricesNote, unconfirmedPrices } from './price-check.ts';
 import {
   claimsSent,
   guardSentClaims,
   STARTED_WORK_TOOLS,
   unbackedPromise,
   WEB_SOURCE_TOOLS,
-} from '../../runtime/talk/reply-claims.ts';
-import type { TurnResult } from '../models/model.ts';
-import { needsCurrentInfo, notYetHappened, replyProblem, rewriteNote } from '../tone/reply-checks.ts';
-import { openTasksOf } from './chat-note.ts';
-import { pricesNote, unconfirmedPrices } from './price-check.ts';
+} from './reply-claims.ts';
 
 export interface TurnSoFar {
   vorl: Vorl;

@@ -1,6 +1,6 @@
 import { beforeEach, expect, test } from 'vitest';
 import { type TestRuntime, testRuntime } from '../../../tests/fixtures/test-runtime.ts';
-import type { TranscriptEntry } from '../../foundation/records.ts';
+import type { TranscriptEntry } from '../../foundation/vocabulary/records.ts';
 import { memoryBrief } from '../memory/memory-brief.ts';
 import { failedResultsOf, Session } from './session.ts';
 

@@ -1,4 +1,5 @@
 import { newId } from '../../foundation/identifiers.ts';
+import { truncate, truncateMiddle } from '../../foundation/text/text.ts';
 import type {
   ModelToolCall,
   SessionKind,
@@ -6,11 +7,10 @@ import type {
   ToolCall,
   ToolCallResult,
   TranscriptEntry,
-} from '../../foundation/records.ts';
-import { truncate, truncateMiddle } from '../../foundation/text.ts';
+} from '../../foundation/vocabulary/records.ts';
+import type { RouteOptions } from '../../models/router.ts';
 import type { RuntimeContext } from '../../runtime/context.ts';
 import { type ChatMemory, memoryBriefOf, WORK_SUMMARY_HEADING } from '../memory/memory-brief.ts';
-import type { RouteOptions } from '../models/router.ts';
 
 /** What a brain is told before the transcript. */
 export type Frame = Pick<SessionRecord, 'system' | 'tools'>;

@@ -1,6 +1,6 @@
 // Gathers what the note of a member's turn tells its brain.
 
-import type { Message } from '../../foundation/records.ts';
+import type { Message } from '../../foundation/vocabulary/records.ts';
 import type { RuntimeContext } from '../../runtime/context.ts';
 import { chatLimits, recallBudget } from '../chat/chat-limits.ts';
 import { recallLines, textInView } from '../chat/recall.ts';

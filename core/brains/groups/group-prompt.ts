@@ -1,11 +1,11 @@
 // What a brain is told before it speaks as one member of a group.
 
-import { nameList } from '../../foundation/group-names.ts';
 import { formatLocalTime } from '../../foundation/local-time.ts';
-import type { Message, Owner, ToolSpec } from '../../foundation/records.ts';
-import { collapseSpaces, truncate } from '../../foundation/text.ts';
+import { collapseSpaces, truncate } from '../../foundation/text/text.ts';
+import { nameList } from '../../foundation/vocabulary/group-names.ts';
+import type { Message, Owner, ToolSpec } from '../../foundation/vocabulary/records.ts';
 import type { RuntimeContext } from '../../runtime/context.ts';
-import { ToolRegistry } from '../../runtime/tools/registry.ts';
+import { ToolRegistry } from '../../tools/registry.ts';
 import { slimTool } from '../chat/chat-frame.ts';
 import type { Frame } from '../chat/session.ts';
 import {

@@ -1,10 +1,10 @@
 // What one member of a group remembers of the chat. Each member has a transcript of its own: what the others said stands
 // in it with their names in front, and it begins when the member joined.
 
-import { isRecord } from '../../foundation/json.ts';
-import type { Message, TranscriptEntry } from '../../foundation/records.ts';
-import { groupCursor } from '../../foundation/row-mapping.ts';
-import type { Store } from '../../foundation/store.ts';
+import { groupCursor } from '../../foundation/storage/row-mapping.ts';
+import type { Store } from '../../foundation/storage/store.ts';
+import { isRecord } from '../../foundation/text/json.ts';
+import type { Message, TranscriptEntry } from '../../foundation/vocabulary/records.ts';
 import type { RuntimeContext } from '../../runtime/context.ts';
 import { chatLimits } from '../chat/chat-limits.ts';
 import {

@@ -1,7 +1,8 @@
 import { sleep } from '../../foundation/clock.ts';
-import type { JsonObject, Message, TranscriptEntry } from '../../foundation/records.ts';
+import type { JsonObject, Message, TranscriptEntry } from '../../foundation/vocabulary/records.ts';
+import type { TurnResult } from '../../models/model.ts';
 import type { RuntimeContext } from '../../runtime/context.ts';
-import { runToolCalls } from '../../runtime/tools/run-calls.ts';
+import { runToolCalls } from '../../tools/run-calls.ts';
 import { pauseBeforeRetry } from '../chat/brain-trouble.ts';
 import { withText } from '../chat/chat-frame.ts';
 import { withinReach } from '../chat/chat-limits.ts';
@@ -13,7 +14,6 @@ import {
   writtenAgain,
 } from '../chat/reply-review.ts';
 import { failedResultsOf, type Session, toolResultsOf } from '../chat/session.ts';
-import type { TurnResult } from '../models/model.ts';
 import { polishReply } from '../tone/reply-checks.ts';
 import { emojiCap } from '../tone/writing-style.ts';
 import { noteForTurn } from './group-note.ts';

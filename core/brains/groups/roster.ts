@@ -1,6 +1,6 @@
-import { type GroupLabel, groupLabels } from '../../foundation/group-names.ts';
-import type { Group, Vorl } from '../../foundation/records.ts';
-import type { Store } from '../../foundation/store.ts';
+import type { Store } from '../../foundation/storage/store.ts';
+import { type GroupLabel, groupLabels } from '../../foundation/vocabulary/group-names.ts';
+import type { Group, Vorl } from '../../foundation/vocabulary/records.ts';
 
 /** A vorl and what it is called in its group. */
 export interface Member extends GroupLabel {

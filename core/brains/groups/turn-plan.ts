@@ -1,6 +1,6 @@
 // Who speaks in a group, and when a round of answers is over.
 
-import type { GroupReplyMode } from '../../foundation/group-names.ts';
+import type { GroupReplyMode } from '../../foundation/vocabulary/group-names.ts';
 
 export interface PlanInput {
   members: { id: string; active: boolean }[];

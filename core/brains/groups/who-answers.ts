@@ -1,8 +1,8 @@
 // Whom an owner message in a group speaks to, and who will answer it.
 
-import { mentionsIn, nameList, turnsOf } from '../../foundation/group-names.ts';
-import type { Group, JsonObject } from '../../foundation/records.ts';
-import type { Store } from '../../foundation/store.ts';
+import type { Store } from '../../foundation/storage/store.ts';
+import { mentionsIn, nameList, turnsOf } from '../../foundation/vocabulary/group-names.ts';
+import type { Group, JsonObject } from '../../foundation/vocabulary/records.ts';
 import type { Member } from './roster.ts';
 import { planTurns } from './turn-plan.ts';
 

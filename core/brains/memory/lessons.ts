@@ -2,15 +2,15 @@
 
 import type { Clock } from '../../foundation/clock.ts';
 import { sha256Hex } from '../../foundation/crypto.ts';
-import type { Row } from '../../foundation/database.ts';
+import { RuntimeError } from '../../foundation/errors.ts';
 import { newId } from '../../foundation/identifiers.ts';
-import { isRecord } from '../../foundation/json.ts';
-import type { Note } from '../../foundation/records.ts';
-import { noteFromRow, parseJsonOr } from '../../foundation/row-mapping.ts';
-import { looksSecret } from '../../foundation/sensitive-data.ts';
-import type { Store } from '../../foundation/store.ts';
-import { collapseSpaces, firstChars } from '../../foundation/text.ts';
-import { RuntimeError } from '../../runtime/errors.ts';
+import type { Row } from '../../foundation/storage/database.ts';
+import { noteFromRow, parseJsonOr } from '../../foundation/storage/row-mapping.ts';
+import type { Store } from '../../foundation/storage/store.ts';
+import { isRecord } from '../../foundation/text/json.ts';
+import { looksSecret } from '../../foundation/text/sensitive-data.ts';
+import { collapseSpaces, firstChars } from '../../foundation/text/text.ts';
+import type { Note } from '../../foundation/vocabulary/records.ts';
 import { overlap, stemFtsQuery, stemSimilarity, stemsOf } from './text-search.ts';
 
 export interface Lesson {

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import type { TranscriptEntry } from '../../foundation/records.ts';
+import type { TranscriptEntry } from '../../foundation/vocabulary/records.ts';
 import {
   cutAtSentence,
   cutBrief,

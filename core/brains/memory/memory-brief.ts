@@ -1,7 +1,7 @@
 // The memory brief: the first entry of a chat whose older part was left out, with what the vorl must still know.
 
-import type { TranscriptEntry } from '../../foundation/records.ts';
-import { collapseSpaces, firstChars, lastChars, truncate } from '../../foundation/text.ts';
+import { collapseSpaces, firstChars, lastChars, truncate } from '../../foundation/text/text.ts';
+import type { TranscriptEntry } from '../../foundation/vocabulary/records.ts';
 
 export interface ChatMemory {
   /** What stays true over weeks. */

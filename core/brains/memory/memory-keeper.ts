@@ -1,7 +1,7 @@
 // The memory keeper: a call to the brain that rewrites a chat's memory from the old one and what was said since.
 
-import { truncateMiddle } from '../../foundation/text.ts';
-import type { ModelRouter, RouteOptions } from '../models/router.ts';
+import { truncateMiddle } from '../../foundation/text/text.ts';
+import type { ModelRouter, RouteOptions } from '../../models/router.ts';
 import { type ChatMemory, cutAtSentence, isCutBrief } from './memory-brief.ts';
 
 /** The longest each part of the memory may be, in characters. */

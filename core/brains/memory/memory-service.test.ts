@@ -1,6 +1,6 @@
 import { beforeEach, expect, test } from 'vitest';
 import { ManualClock } from '../../foundation/clock.ts';
-import { Store } from '../../foundation/store.ts';
+import { Store } from '../../foundation/storage/store.ts';
 import { MemoryService } from './memory-service.ts';
 
 let clock: ManualClock;

@@ -1,8 +1,8 @@
 import type { Clock } from '../../foundation/clock.ts';
 import { newId } from '../../foundation/identifiers.ts';
-import type { Note } from '../../foundation/records.ts';
-import type { Store } from '../../foundation/store.ts';
-import { firstChars } from '../../foundation/text.ts';
+import type { Store } from '../../foundation/storage/store.ts';
+import { firstChars } from '../../foundation/text/text.ts';
+import type { Note } from '../../foundation/vocabulary/records.ts';
 import { toFtsQuery, wordSimilarity } from './text-search.ts';
 
 /** The notes that one turn is given. */

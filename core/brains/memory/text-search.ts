@@ -1,6 +1,6 @@
 // Turns texts into words to search and compare by.
 
-import { wordsOf } from '../../foundation/text.ts';
+import { wordsOf } from '../../foundation/text/text.ts';
 
 const STOP_WORDS = new Set(
   (

@@ -1,11 +1,11 @@
 import { HAND_IN } from '../../files/documents.ts';
 import { sleep } from '../../foundation/clock.ts';
-import type { Task, Vorl } from '../../foundation/records.ts';
-import { errorMessage } from '../../foundation/text.ts';
+import { errorMessage } from '../../foundation/text/text.ts';
+import type { Task, Vorl } from '../../foundation/vocabulary/records.ts';
+import type { ModelJob, TurnResult } from '../../models/model.ts';
 import type { RuntimeContext } from '../../runtime/context.ts';
 import { pauseBeforeRetry } from '../chat/brain-trouble.ts';
 import type { Session } from '../chat/session.ts';
-import type { ModelJob, TurnResult } from '../models/model.ts';
 import { ProjectFailed } from './project-end.ts';
 import type { ProjectPace } from './project-pace.ts';
 import { taskBrief, taskFrame } from './project-session.ts';

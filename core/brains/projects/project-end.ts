@@ -1,6 +1,6 @@
 // How a project comes to its end.
 
-import type { Task } from '../../foundation/records.ts';
+import type { Task } from '../../foundation/vocabulary/records.ts';
 import type { RuntimeContext } from '../../runtime/context.ts';
 
 /** The project can't go on; the message tells its owner why. */

@@ -5,10 +5,10 @@ import {
   testRuntime,
 } from '../../../tests/fixtures/test-runtime.ts';
 import { calling, testTool } from '../../../tests/fixtures/test-tool.ts';
-import type { Task } from '../../foundation/records.ts';
+import type { Task } from '../../foundation/vocabulary/records.ts';
+import { ModelError } from '../../models/model.ts';
+import { ScriptedProvider, type ScriptedReply, type ScriptHandler } from '../../models/scripted-provider.ts';
 import type { NewTask } from '../../runtime/context.ts';
-import { ModelError } from '../models/model.ts';
-import { ScriptedProvider, type ScriptedReply, type ScriptHandler } from '../models/scripted-provider.ts';
 
 const MINUTE_MS = 60_000;
 

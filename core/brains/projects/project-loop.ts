@@ -1,15 +1,15 @@
 // Works on one project, step by step, until it is done, has to wait for somebody, or can't go on.
 
 import { bestDraft, HAND_IN, noteFrom, producesDocument } from '../../files/documents.ts';
-import type { Task, ToolCall, Vorl } from '../../foundation/records.ts';
-import { errorMessage, truncate } from '../../foundation/text.ts';
-import { pendingCallsOf } from '../../foundation/waiting-on.ts';
+import { errorMessage, truncate } from '../../foundation/text/text.ts';
+import type { Task, ToolCall, Vorl } from '../../foundation/vocabulary/records.ts';
+import { pendingCallsOf } from '../../foundation/vocabulary/waiting-on.ts';
+import type { TurnResult } from '../../models/model.ts';
 import type { RuntimeContext } from '../../runtime/context.ts';
-import { guardSentClaims, NOTHING_SENT_NOTE } from '../../runtime/talk/reply-claims.ts';
 import { timingLine } from '../../runtime/talk/reply-speeds.ts';
-import { runToolCalls } from '../../runtime/tools/run-calls.ts';
+import { runToolCalls } from '../../tools/run-calls.ts';
+import { guardSentClaims, NOTHING_SENT_NOTE } from '../chat/reply-claims.ts';
 import { failedResultsOf, type Session, toolResultsOf } from '../chat/session.ts';
-import type { TurnResult } from '../models/model.ts';
 import { ProjectBrain } from './project-brain.ts';
 import { finishTask, ProjectFailed } from './project-end.ts';
 import {

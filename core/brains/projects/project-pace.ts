@@ -1,5 +1,5 @@
 import { durationText } from '../../foundation/local-time.ts';
-import type { Task } from '../../foundation/records.ts';
+import type { Task } from '../../foundation/vocabulary/records.ts';
 import type { RuntimeContext } from '../../runtime/context.ts';
 import type { Session } from '../chat/session.ts';
 import { stretchNote, timeUpNote, wrapUpNote } from './project-notes.ts';

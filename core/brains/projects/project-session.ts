@@ -1,12 +1,12 @@
 // What a project's brain is given: the brief that says what to do, its prompt and tools, and what it did so far.
 
 import { HAND_IN, producesDocument } from '../../files/documents.ts';
-import type { Task, Vorl } from '../../foundation/records.ts';
-import type { Store } from '../../foundation/store.ts';
-import { collapseSpaces, truncate } from '../../foundation/text.ts';
+import type { Store } from '../../foundation/storage/store.ts';
+import { collapseSpaces, truncate } from '../../foundation/text/text.ts';
+import type { Task, Vorl } from '../../foundation/vocabulary/records.ts';
 import type { RuntimeContext } from '../../runtime/context.ts';
-import { OUTCOME_UNKNOWN } from '../../runtime/tools/call-records.ts';
-import { ToolRegistry } from '../../runtime/tools/registry.ts';
+import { OUTCOME_UNKNOWN } from '../../tools/call-records.ts';
+import { ToolRegistry } from '../../tools/registry.ts';
 import { openTasksOf } from '../chat/chat-note.ts';
 import { type Frame, failedResultsOf, Session, toolResultsOf } from '../chat/session.ts';
 import { briefLessons } from '../memory/lessons.ts';

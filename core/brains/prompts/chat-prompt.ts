@@ -1,6 +1,6 @@
 // What a brain is told before it chats as a vorl.
 
-import type { Owner, Vorl } from '../../foundation/records.ts';
+import type { Owner, Vorl } from '../../foundation/vocabulary/records.ts';
 import { toneStyle } from '../tone/tones.ts';
 import {
   aboutThem,

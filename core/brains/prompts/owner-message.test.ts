@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import type { JsonObject, Message } from '../../foundation/records.ts';
+import type { JsonObject, Message } from '../../foundation/vocabulary/records.ts';
 import { imagesOf, ownerLine, ownerText, picturesNote } from './owner-message.ts';
 
 function message(text: string, data: JsonObject = {}): Message {

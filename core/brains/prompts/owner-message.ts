@@ -1,7 +1,8 @@
 // An owner message as the brain reads it.
 
 import { kindWords } from '../../files/file-types.ts';
-import { isRecord } from '../../foundation/json.ts';
+import { isRecord } from '../../foundation/text/json.ts';
+import { collapseSpaces, firstChars, sizeText } from '../../foundation/text/text.ts';
 import {
   ATTACHMENT_LIMITS,
   type AttachmentRef,
@@ -9,9 +10,8 @@ import {
   SEEN_PICTURE_TYPES,
   voiceClock,
   voiceNoteOf,
-} from '../../foundation/message-data.ts';
-import type { Message, TranscriptImage } from '../../foundation/records.ts';
-import { collapseSpaces, firstChars, sizeText } from '../../foundation/text.ts';
+} from '../../foundation/vocabulary/message-data.ts';
+import type { Message, TranscriptImage } from '../../foundation/vocabulary/records.ts';
 
 /** The text, or what was said in a voice note, and a line for each file. */
 export function ownerText({ text, data }: Message): string {

@@ -1,8 +1,8 @@
 // What a brain is told before it works on a project or looks around in the background.
 
 import { formatLocalTime } from '../../foundation/local-time.ts';
-import type { Owner, Task, Vorl } from '../../foundation/records.ts';
-import { fenced } from '../../foundation/text.ts';
+import { fenced } from '../../foundation/text/text.ts';
+import type { Owner, Task, Vorl } from '../../foundation/vocabulary/records.ts';
 import type { AppCatalog } from '../../runtime/neighbours.ts';
 import { toneStyle } from '../tone/tones.ts';
 import {

@@ -1,8 +1,8 @@
 // The sentences that chat, group and project prompts share.
 
 import { accessWords } from '../../files/host-files.ts';
-import type { FolderGrant, Owner, Vorl } from '../../foundation/records.ts';
-import { countryName, currencyName, currencyOf } from '../../foundation/region.ts';
+import type { FolderGrant, Owner, Vorl } from '../../foundation/vocabulary/records.ts';
+import { countryName, currencyName, currencyOf } from '../../foundation/vocabulary/region.ts';
 import { toneExamples, toneStyle } from '../tone/tones.ts';
 
 /** Joins the lines of each section, with a blank line between sections; empty ones are left out. */

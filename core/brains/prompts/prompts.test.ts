@@ -1,7 +1,7 @@
 import { describe, expect, test } from 'vitest';
 import { testRuntime } from '../../../tests/fixtures/test-runtime.ts';
-import type { Owner, Task, ToolCall, Vorl } from '../../foundation/records.ts';
-import { waitingOn } from '../../foundation/waiting-on.ts';
+import type { Owner, Task, ToolCall, Vorl } from '../../foundation/vocabulary/records.ts';
+import { waitingOn } from '../../foundation/vocabulary/waiting-on.ts';
 import { conversationPrompt } from './chat-prompt.ts';
 import { formatTaskBrief, systemPrompt, type TaskBrief } from './project-prompt.ts';
 import { countryLine } from './prompt-texts.ts';

@@ -1,9 +1,9 @@
 // The note that comes with the owner's messages: the time, what is under way, and what is worth remembering.
 
 import { durationText, formatLocalTime, zoneClock } from '../../foundation/local-time.ts';
-import type { Task } from '../../foundation/records.ts';
-import { collapseSpaces, truncate } from '../../foundation/text.ts';
-import { waitingOn } from '../../foundation/waiting-on.ts';
+import { collapseSpaces, truncate } from '../../foundation/text/text.ts';
+import type { Task } from '../../foundation/vocabulary/records.ts';
+import { waitingOn } from '../../foundation/vocabulary/waiting-on.ts';
 
 export interface RuntimeNote {
   now: Date;

@@ -1,7 +1,7 @@
 // The first message of a new vorl.
 
-import { truncate } from '../../foundation/text.ts';
-import type { Tone } from '../../foundation/voices.ts';
+import { truncate } from '../../foundation/text/text.ts';
+import type { Tone } from '../../foundation/vocabulary/voices.ts';
 import { ofTone, pickStable } from './tones.ts';
 
 /** The middle sentence is said only when the vorl has something to keep an eye on. */

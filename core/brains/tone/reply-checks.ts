@@ -1,6 +1,6 @@
 // Keeps a vorl's replies from sounding like a service, and catches those that claim what isn't so.
 
-import { escapeRegExp, truncate, wordsOf } from '../../foundation/text.ts';
+import { escapeRegExp, truncate, wordsOf } from '../../foundation/text/text.ts';
 import { overlap } from '../memory/text-search.ts';
 import { capEmoji } from './emoji.ts';
 

@@ -1,7 +1,7 @@
 // What each tone means to a brain, and the short phrases that go with it.
 
-import { textHash } from '../../foundation/text.ts';
-import type { Tone } from '../../foundation/voices.ts';
+import { textHash } from '../../foundation/text/text.ts';
+import type { Tone } from '../../foundation/vocabulary/voices.ts';
 
 export interface ToneStyle {
   /** How the vorl sounds, said to the brain. */

@@ -1,6 +1,6 @@
 // How the owner writes, so that a vorl can write back a little like them.
 
-import { collapseSpaces, firstChars, lastChars } from '../../foundation/text.ts';
+import { collapseSpaces, firstChars, lastChars } from '../../foundation/text/text.ts';
 import { emojisIn } from './emoji.ts';
 import { toneStyle } from './tones.ts';
 

@@ -1,6 +1,6 @@
 // Text from outside as people see it: without characters that show nothing, and short enough for a line.
 
-import { collapseSpaces, firstChars } from '../../foundation/text.ts';
+import { collapseSpaces, firstChars } from '../../foundation/text/text.ts';
 
 const BLANKS = /[\u00a0\u1680\u2000-\u200a\u202f\u205f\u3000]/g;
 

@@ -1,7 +1,7 @@
 import { setImmediate as aMoment } from 'node:timers/promises';
 import { expect, test } from 'vitest';
 import { testRuntime } from '../../../tests/fixtures/test-runtime.ts';
-import { ScriptedProvider } from '../../brains/models/scripted-provider.ts';
+import { ScriptedProvider } from '../../models/scripted-provider.ts';
 
 test('what the owner writes to a vorl that is being deleted keeps nobody else waiting', async () => {
   const asked = Promise.withResolvers<void>();

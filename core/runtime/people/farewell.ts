@@ -1,5 +1,5 @@
 import { removeFolder } from '#platform/files';
-import { errorMessage } from '../../foundation/text.ts';
+import { errorMessage } from '../../foundation/text/text.ts';
 import { vorlFolder } from '../../foundation/vorl-folder.ts';
 import type { ServiceContext } from '../context.ts';
 import type { Calls } from '../talk/calls.ts';

@@ -1,13 +1,13 @@
 // What the owner thinks of a vorl's words and work, said with an emoji or a thumb.
 
+import { RuntimeError } from '../../foundation/errors.ts';
 import { newId } from '../../foundation/identifiers.ts';
-import { isRecord } from '../../foundation/json.ts';
-import { REACTIONS } from '../../foundation/message-data.ts';
-import type { Feedback, Message } from '../../foundation/records.ts';
-import { truncate } from '../../foundation/text.ts';
+import { isRecord } from '../../foundation/text/json.ts';
+import { truncate } from '../../foundation/text/text.ts';
+import { REACTIONS } from '../../foundation/vocabulary/message-data.ts';
+import type { Feedback, Message } from '../../foundation/vocabulary/records.ts';
 import { REACTION_RATINGS } from '../constants.ts';
 import type { ServiceContext } from '../context.ts';
-import { RuntimeError } from '../errors.ts';
 
 export interface FeedbackInput {
   /** Its sign counts. */

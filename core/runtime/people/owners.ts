@@ -1,5 +1,7 @@
+import { RuntimeError } from '../../foundation/errors.ts';
 import { newId } from '../../foundation/identifiers.ts';
-import type { Owner, Vorl } from '../../foundation/records.ts';
+import { slugify } from '../../foundation/text/text.ts';
+import type { Owner, Vorl } from '../../foundation/vocabulary/records.ts';
 import {
   currencyOf,
   detectRegion,
@@ -8,10 +10,8 @@ import {
   parseLocale,
   type Region,
   validCurrency,
-} from '../../foundation/region.ts';
-import { slugify } from '../../foundation/text.ts';
+} from '../../foundation/vocabulary/region.ts';
 import type { ServiceContext } from '../context.ts';
-import { RuntimeError } from '../errors.ts';
 import { freeName, type NewVorl, type Vorls } from './vorls.ts';
 
 export interface RegionHints {

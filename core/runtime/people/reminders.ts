@@ -1,6 +1,6 @@
-import type { Message } from '../../foundation/records.ts';
+import { RuntimeError } from '../../foundation/errors.ts';
+import type { Message } from '../../foundation/vocabulary/records.ts';
 import type { ServiceContext } from '../context.ts';
-import { RuntimeError } from '../errors.ts';
 
 /** Ticks off what a parent reminded of, and lets them know, once. */
 export function completeReminder({ store, writing, family }: ServiceContext, messageId: string): Message {

@@ -1,6 +1,6 @@
 import { beforeEach, describe, expect, test } from 'vitest';
 import { type TestRuntime, testRuntime } from '../../../tests/fixtures/test-runtime.ts';
-import type { JsonObject, Message } from '../../foundation/records.ts';
+import type { JsonObject, Message } from '../../foundation/vocabulary/records.ts';
 import { isGrounded, suggestionPace } from './suggestions.ts';
 
 const HOUR = 60 * 60_000;

@@ -1,10 +1,10 @@
 // What a vorl offers to do: rarely, and only what follows from the owner's own words.
 
-import type { Message, Task, Vorl } from '../../foundation/records.ts';
-import type { Store } from '../../foundation/store.ts';
-import { collapseSpaces, truncate, wordsOf } from '../../foundation/text.ts';
+import { RuntimeError } from '../../foundation/errors.ts';
+import type { Store } from '../../foundation/storage/store.ts';
+import { collapseSpaces, truncate, wordsOf } from '../../foundation/text/text.ts';
+import type { Message, Task, Vorl } from '../../foundation/vocabulary/records.ts';
 import type { ServiceContext } from '../context.ts';
-import { RuntimeError } from '../errors.ts';
 
 const DAY_MS = 24 * 60 * 60_000;
 

@@ -1,12 +1,12 @@
 import { TONE_TAGLINES } from '../../brains/tone/tones.ts';
+import { RuntimeError } from '../../foundation/errors.ts';
 import { newId } from '../../foundation/identifiers.ts';
-import { DEFAULT_LOOK, type Look, sanitizeLook } from '../../foundation/look.ts';
-import type { ProactiveSettings, Vorl } from '../../foundation/records.ts';
-import { slugify, truncate } from '../../foundation/text.ts';
-import { isTone, isVoice, type Tone } from '../../foundation/voices.ts';
+import { slugify, truncate } from '../../foundation/text/text.ts';
+import { DEFAULT_LOOK, type Look, sanitizeLook } from '../../foundation/vocabulary/look.ts';
+import type { ProactiveSettings, Vorl } from '../../foundation/vocabulary/records.ts';
+import { isTone, isVoice, type Tone } from '../../foundation/vocabulary/voices.ts';
 import { DEFAULT_PROACTIVE } from '../constants.ts';
 import type { ServiceContext } from '../context.ts';
-import { RuntimeError } from '../errors.ts';
 import type { FamilyLimits } from '../neighbours.ts';
 import type { Projects } from '../work/projects.ts';
 

@@ -1,5 +1,5 @@
 import { inQuietHours } from '../../foundation/local-time.ts';
-import type { Vorl } from '../../foundation/records.ts';
+import type { Vorl } from '../../foundation/vocabulary/records.ts';
 import type { ServiceContext } from '../context.ts';
 import { hasGrounds, suggestionGrounds, suggestionPace, suggestionsOf } from '../people/suggestions.ts';
 

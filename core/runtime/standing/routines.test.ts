@@ -7,9 +7,9 @@ import {
   type TestRuntimeOptions,
   testRuntime,
 } from '../../../tests/fixtures/test-runtime.ts';
-import { ScriptedProvider } from '../../brains/models/scripted-provider.ts';
-import type { Routine, Schedule } from '../../foundation/records.ts';
-import { Store } from '../../foundation/store.ts';
+import { Store } from '../../foundation/storage/store.ts';
+import type { Routine, Schedule } from '../../foundation/vocabulary/records.ts';
+import { ScriptedProvider } from '../../models/scripted-provider.ts';
 import type { NewRoutine } from '../context.ts';
 import { Routines } from './routines.ts';
 

@@ -1,9 +1,9 @@
+import { RuntimeError } from '../../foundation/errors.ts';
 import { newId } from '../../foundation/identifiers.ts';
 import { timeOfDay } from '../../foundation/local-time.ts';
-import type { Routine, Schedule } from '../../foundation/records.ts';
-import { errorMessage, firstChars, truncate } from '../../foundation/text.ts';
+import { errorMessage, firstChars, truncate } from '../../foundation/text/text.ts';
+import type { Routine, Schedule } from '../../foundation/vocabulary/records.ts';
 import type { NewRoutine, ServiceContext } from '../context.ts';
-import { RuntimeError } from '../errors.ts';
 import { timezoneOrUtc } from '../people/owners.ts';
 import { nextRunAfter, validateSchedule } from './schedules.ts';
 

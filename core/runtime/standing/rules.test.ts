@@ -3,8 +3,8 @@
 import { beforeEach, describe, expect, test } from 'vitest';
 import { type TestRuntime, testRuntime } from '../../../tests/fixtures/test-runtime.ts';
 import { calling, testTool } from '../../../tests/fixtures/test-tool.ts';
-import type { TurnRequest } from '../../brains/models/model.ts';
-import { ScriptedProvider, type ScriptedReply } from '../../brains/models/scripted-provider.ts';
+import type { TurnRequest } from '../../models/model.ts';
+import { ScriptedProvider, type ScriptedReply } from '../../models/scripted-provider.ts';
 import type { RuleInput } from '../context.ts';
 
 const MUM = 'mum@example.com';

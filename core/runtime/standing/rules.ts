@@ -1,12 +1,12 @@
 // The owner's rules: how a vorl's actions are treated from now on.
 
 import { parseAddressList } from '../../channels/mail/addresses.ts';
-import { EFFECTS, RULE_LEVELS } from '../../foundation/effects.ts';
+import { RuntimeError } from '../../foundation/errors.ts';
 import { newId } from '../../foundation/identifiers.ts';
-import type { Rule, RuleMatch } from '../../foundation/records.ts';
-import { truncate } from '../../foundation/text.ts';
+import { truncate } from '../../foundation/text/text.ts';
+import { EFFECTS, RULE_LEVELS } from '../../foundation/vocabulary/effects.ts';
+import type { Rule, RuleMatch } from '../../foundation/vocabulary/records.ts';
 import type { RuleInput, ServiceContext } from '../context.ts';
-import { RuntimeError } from '../errors.ts';
 
 const MOST_PEOPLE = 50;
 

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import type { Schedule } from '../../foundation/records.ts';
+import type { Schedule } from '../../foundation/vocabulary/records.ts';
 import { nextRunAfter, validateSchedule } from './schedules.ts';
 
 const cron = (expr: string): Schedule => ({ kind: 'cron', expr });

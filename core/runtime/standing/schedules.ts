@@ -1,6 +1,6 @@
 import { Cron } from 'croner';
-import type { Schedule } from '../../foundation/records.ts';
-import { errorMessage } from '../../foundation/text.ts';
+import { errorMessage } from '../../foundation/text/text.ts';
+import type { Schedule } from '../../foundation/vocabulary/records.ts';
 
 /** What is wrong with a schedule, or null. */
 export function validateSchedule(schedule: Schedule, timeZone: string): string | null {

@@ -1,8 +1,8 @@
 import { beforeEach, expect, test } from 'vitest';
 import { type TestRuntime, testRuntime } from '../../../tests/fixtures/test-runtime.ts';
 import { testTool } from '../../../tests/fixtures/test-tool.ts';
-import { ScriptedProvider } from '../../brains/models/scripted-provider.ts';
-import type { Trigger } from '../../foundation/records.ts';
+import type { Trigger } from '../../foundation/vocabulary/records.ts';
+import { ScriptedProvider } from '../../models/scripted-provider.ts';
 
 const REFUSED = 'Unknown trigger or wrong secret.';
 

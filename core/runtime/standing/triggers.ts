@@ -1,9 +1,9 @@
 import { bytesToHex, equalBytes, randomBytes, sha256 } from '../../foundation/crypto.ts';
+import { RuntimeError } from '../../foundation/errors.ts';
 import { newId } from '../../foundation/identifiers.ts';
-import type { Task, Trigger } from '../../foundation/records.ts';
-import { firstChars, truncate } from '../../foundation/text.ts';
+import { firstChars, truncate } from '../../foundation/text/text.ts';
+import type { Task, Trigger } from '../../foundation/vocabulary/records.ts';
 import type { ServiceContext } from '../context.ts';
-import { RuntimeError } from '../errors.ts';
 
 const LONGEST_PAYLOAD = 20_000;
 

@@ -1,7 +1,7 @@
 import { beforeEach, describe, expect, test } from 'vitest';
 import { type TestRuntime, testRuntime } from '../../../tests/fixtures/test-runtime.ts';
-import { ModelGate } from '../../brains/models/gate.ts';
-import type { TranscriptEntry } from '../../foundation/records.ts';
+import type { TranscriptEntry } from '../../foundation/vocabulary/records.ts';
+import { ModelGate } from '../../models/gate.ts';
 import { callGreeting, callLength } from './calls.ts';
 
 const SECOND = 1000;

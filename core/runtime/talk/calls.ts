@@ -1,11 +1,17 @@
 import { firstNameOf } from '../../brains/prompts/prompt-texts.ts';
+import { RuntimeError } from '../../foundation/errors.ts';
 import { newId } from '../../foundation/identifiers.ts';
-import type { Message } from '../../foundation/records.ts';
-import { textHash, truncate } from '../../foundation/text.ts';
+import { textHash, truncate } from '../../foundation/text/text.ts';
+import {
+  callCardOf,
+  callChannel,
+  callIdOf,
+  isLive,
+  wordsOnCall,
+} from '../../foundation/vocabulary/call-card.ts';
+import type { Message } from '../../foundation/vocabulary/records.ts';
 import type { CallEnder, ServiceContext } from '../context.ts';
-import { RuntimeError } from '../errors.ts';
 import { callsHere, markHere, unmarkHere } from '../this-device.ts';
-import { callCardOf, callChannel, callIdOf, isLive, wordsOnCall } from './call-card.ts';
 import type { ChatUpkeep } from './chat-upkeep.ts';
 import type { Conversations } from './conversations.ts';
 

@@ -1,5 +1,5 @@
 import { compactChat, warmConversation } from '../../brains/chat/compaction.ts';
-import { errorMessage } from '../../foundation/text.ts';
+import { errorMessage } from '../../foundation/text/text.ts';
 import { CUT_PAUSE_MS, WARM_GAP_MS } from '../constants.ts';
 import type { ServiceContext } from '../context.ts';
 import { isQuiet } from '../lifecycle.ts';

@@ -1,5 +1,5 @@
 import { checkInAfterAway } from '../../brains/chat/first-words.ts';
-import { errorMessage } from '../../foundation/text.ts';
+import { errorMessage } from '../../foundation/text/text.ts';
 import type { ServiceContext } from '../context.ts';
 import type { Conversations } from './conversations.ts';
 

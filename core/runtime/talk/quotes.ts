@@ -1,8 +1,8 @@
-import { attachmentPreview } from '../../foundation/message-data.ts';
-import type { JsonObject, Message } from '../../foundation/records.ts';
-import type { Store } from '../../foundation/store.ts';
-import { truncate } from '../../foundation/text.ts';
-import { RuntimeError } from '../errors.ts';
+import { RuntimeError } from '../../foundation/errors.ts';
+import type { Store } from '../../foundation/storage/store.ts';
+import { truncate } from '../../foundation/text/text.ts';
+import { attachmentPreview } from '../../foundation/vocabulary/message-data.ts';
+import type { JsonObject, Message } from '../../foundation/vocabulary/records.ts';
 
 /** What a message keeps of the one that it answers. */
 export function quoteOf({ id, role, text, data, authorId }: Message): JsonObject {

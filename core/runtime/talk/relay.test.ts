@@ -1,8 +1,8 @@
 import { describe, expect, test } from 'vitest';
 import { testRuntime } from '../../../tests/fixtures/test-runtime.ts';
-import type { TurnRequest } from '../../brains/models/model.ts';
-import { ScriptedProvider, type ScriptedReply } from '../../brains/models/scripted-provider.ts';
-import type { JsonObject } from '../../foundation/records.ts';
+import type { JsonObject } from '../../foundation/vocabulary/records.ts';
+import type { TurnRequest } from '../../models/model.ts';
+import { ScriptedProvider, type ScriptedReply } from '../../models/scripted-provider.ts';
 
 const tell = (to: string, message: string, more: JsonObject = {}): ScriptedReply => ({
   toolCalls: [{ name: 'contact_vorl', input: { to, message, ...more } }],

@@ -1,9 +1,9 @@
 import { z } from 'zod';
-import type { Owner, Task, TaskStatus, Vorl } from '../../foundation/records.ts';
-import { collapseSpaces, firstChars, truncate } from '../../foundation/text.ts';
+import { collapseSpaces, firstChars, truncate } from '../../foundation/text/text.ts';
+import type { Owner, Task, TaskStatus, Vorl } from '../../foundation/vocabulary/records.ts';
+import { defineTool, failed, type Tool, type ToolProvider, type ToolResult } from '../../tools/tool.ts';
 import { OPEN_STATUSES } from '../constants.ts';
 import type { ServiceContext } from '../context.ts';
-import { defineTool, failed, type Tool, type ToolProvider, type ToolResult } from '../tools/tool.ts';
 import type { Conversations } from './conversations.ts';
 
 /** So much may one vorl say to the others: brains that love to answer each other come to an end. */

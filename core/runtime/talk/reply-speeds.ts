@@ -1,5 +1,5 @@
-import type { ReplyTiming } from '../../brains/models/model.ts';
 import { secondsText } from '../../foundation/local-time.ts';
+import type { ReplyTiming } from '../../models/model.ts';
 import type { ReplySpeed, ServiceContext } from '../context.ts';
 
 const KEPT = 20;

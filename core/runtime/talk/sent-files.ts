@@ -1,8 +1,8 @@
 import { AttachmentError, refOf } from '../../files/attachments.ts';
-import { ATTACHMENT_LIMITS, cleanPeaks } from '../../foundation/message-data.ts';
-import type { JsonObject } from '../../foundation/records.ts';
-import { truncate } from '../../foundation/text.ts';
-import { RuntimeError } from '../errors.ts';
+import { RuntimeError } from '../../foundation/errors.ts';
+import { truncate } from '../../foundation/text/text.ts';
+import { ATTACHMENT_LIMITS, cleanPeaks } from '../../foundation/vocabulary/message-data.ts';
+import type { JsonObject } from '../../foundation/vocabulary/records.ts';
 import type { Attachment, Attachments } from '../neighbours.ts';
 
 export interface VoiceNote {

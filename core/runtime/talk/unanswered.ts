@@ -1,5 +1,5 @@
-import type { Message } from '../../foundation/records.ts';
-import type { Store } from '../../foundation/store.ts';
+import type { Store } from '../../foundation/storage/store.ts';
+import type { Message } from '../../foundation/vocabulary/records.ts';
 
 /**
  * The owner's messages in a chat that no conversation has taken yet, oldest first. They are always

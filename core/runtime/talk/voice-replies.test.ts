@@ -1,7 +1,7 @@
 import { beforeEach, expect, test } from 'vitest';
 import { type TestRuntime, testRuntime } from '../../../tests/fixtures/test-runtime.ts';
 import { AttachmentError } from '../../files/attachments.ts';
-import type { Message } from '../../foundation/records.ts';
+import type { Message } from '../../foundation/vocabulary/records.ts';
 import type { Attachment, Attachments } from '../neighbours.ts';
 
 const recording = { bytes: new Uint8Array(4), seconds: 3.14, peaks: [10, 200] };

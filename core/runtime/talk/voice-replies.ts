@@ -1,9 +1,9 @@
 import { refOf } from '../../files/attachments.ts';
-import { isRecord } from '../../foundation/json.ts';
-import { ATTACHMENT_LIMITS } from '../../foundation/message-data.ts';
-import type { JsonObject, Message } from '../../foundation/records.ts';
+import { RuntimeError } from '../../foundation/errors.ts';
+import { isRecord } from '../../foundation/text/json.ts';
+import { ATTACHMENT_LIMITS } from '../../foundation/vocabulary/message-data.ts';
+import type { JsonObject, Message } from '../../foundation/vocabulary/records.ts';
 import type { ServiceContext } from '../context.ts';
-import { RuntimeError } from '../errors.ts';
 import type { Attachment, Attachments } from '../neighbours.ts';
 import { asRefusal, voiceNoteData } from './sent-files.ts';
 

@@ -1,5 +1,5 @@
-import { isCountry, parseLocale } from '../../foundation/region.ts';
-import { firstChars } from '../../foundation/text.ts';
+import { firstChars } from '../../foundation/text/text.ts';
+import { isCountry, parseLocale } from '../../foundation/vocabulary/region.ts';
 import { fetchForVorl, fetchHtmlForVorl, LONGEST_HTML } from '../../web/guarded-fetch.ts';
 import { BROWSER_HEADERS, refusePrivateHost } from '../../web/private-addresses.ts';
 import { WebSearch } from '../../web/web-search.ts';

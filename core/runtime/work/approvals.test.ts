@@ -1,10 +1,10 @@
 import { beforeEach, describe, expect, test, vi } from 'vitest';
 import { type TestRuntime, testRuntime } from '../../../tests/fixtures/test-runtime.ts';
 import { calling, testTool } from '../../../tests/fixtures/test-tool.ts';
-import { ScriptedProvider } from '../../brains/models/scripted-provider.ts';
-import type { Approval, Task } from '../../foundation/records.ts';
+import type { Approval, Task } from '../../foundation/vocabulary/records.ts';
+import { ScriptedProvider } from '../../models/scripted-provider.ts';
+import type { PartialDescription } from '../../tools/tool.ts';
 import type { RuleInput } from '../context.ts';
-import type { PartialDescription } from '../tools/tool.ts';
 import type { Decision, DecisionOptions } from './approvals.ts';
 
 const HOUR_MS = 3_600_000;

@@ -1,15 +1,22 @@
-import type { Approval, JsonObject, Message, Task, ToolCall, Vorl } from '../../foundation/records.ts';
-import { errorMessage } from '../../foundation/text.ts';
-import { pendingCallsOf } from '../../foundation/waiting-on.ts';
+import { RuntimeError } from '../../foundation/errors.ts';
+import { errorMessage } from '../../foundation/text/text.ts';
+import type {
+  Approval,
+  JsonObject,
+  Message,
+  Task,
+  ToolCall,
+  Vorl,
+} from '../../foundation/vocabulary/records.ts';
+import { pendingCallsOf } from '../../foundation/vocabulary/waiting-on.ts';
+import { approvalStillMatches, clearApprovalPrint, takeApprovalPrint } from '../../tools/approval-print.ts';
+import { OUTCOME_UNKNOWN } from '../../tools/call-records.ts';
+import { recordCall } from '../../tools/judge-calls.ts';
+import { takesStandingYes } from '../../tools/policy/tables.ts';
+import { recordedOutput, runTool } from '../../tools/run-calls.ts';
+import type { Tool, ToolTurn } from '../../tools/tool.ts';
 import { FINISHED_STATUSES } from '../constants.ts';
 import type { ServiceContext } from '../context.ts';
-import { RuntimeError } from '../errors.ts';
-import { takesStandingYes } from '../policy/tables.ts';
-import { approvalStillMatches, clearApprovalPrint, takeApprovalPrint } from '../tools/approval-print.ts';
-import { OUTCOME_UNKNOWN } from '../tools/call-records.ts';
-import { recordCall } from '../tools/judge-calls.ts';
-import { recordedOutput, runTool } from '../tools/run-calls.ts';
-import type { Tool, ToolTurn } from '../tools/tool.ts';
 import { type CallResult, settleCall } from './waiting-calls.ts';
 
 export type Decision = 'approve' | 'deny' | 'done' | 'skip';

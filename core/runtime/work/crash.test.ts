@@ -11,10 +11,10 @@ import {
   testRuntime,
 } from '../../../tests/fixtures/test-runtime.ts';
 import { calling, testTool } from '../../../tests/fixtures/test-tool.ts';
-import { ScriptedProvider, type ScriptedReply } from '../../brains/models/scripted-provider.ts';
-import type { Task } from '../../foundation/records.ts';
-import { Store } from '../../foundation/store.ts';
-import type { Tool } from '../tools/tool.ts';
+import { Store } from '../../foundation/storage/store.ts';
+import type { Task } from '../../foundation/vocabulary/records.ts';
+import { ScriptedProvider, type ScriptedReply } from '../../models/scripted-provider.ts';
+import type { Tool } from '../../tools/tool.ts';
 
 const OUTCOME_UNKNOWN = expect.stringContaining('its outcome is unknown');
 const never = () => new Promise<never>(() => undefined);

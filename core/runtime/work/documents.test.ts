@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import { type TestRuntime, testRuntime } from '../../../tests/fixtures/test-runtime.ts';
 import { Session } from '../../brains/chat/session.ts';
-import type { Task } from '../../foundation/records.ts';
+import type { Task } from '../../foundation/vocabulary/records.ts';
 
 function handIn({ runtime }: TestRuntime, task: Task, body: string, sources?: (string | { url: string })[]) {
   return runtime.handIn({ task, title: 'Flats', summary: '', body, sources });

@@ -1,13 +1,13 @@
 // The documents in which projects leave their work.
 
+import { guardSentClaims, NOTHING_SENT_NOTE } from '../../brains/chat/reply-claims.ts';
 import { DOCUMENT_LIMITS, summaryFrom, titleFrom } from '../../files/documents.ts';
 import { keepOpenedSources, pagesOpenedBy } from '../../files/sources.ts';
+import { RuntimeError } from '../../foundation/errors.ts';
 import { newId } from '../../foundation/identifiers.ts';
-import type { Document } from '../../foundation/records.ts';
-import { collapseSpaces, firstChars, truncate } from '../../foundation/text.ts';
+import { collapseSpaces, firstChars, truncate } from '../../foundation/text/text.ts';
+import type { Document } from '../../foundation/vocabulary/records.ts';
 import type { HandedIn, ServiceContext } from '../context.ts';
-import { RuntimeError } from '../errors.ts';
-import { guardSentClaims, NOTHING_SENT_NOTE } from '../talk/reply-claims.ts';
 
 /** Keeps a project's work as its one document; handing in again replaces it. */
 export function handIn({ store, writing }: ServiceContext, work: HandedIn): Document {

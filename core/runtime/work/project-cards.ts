@@ -1,6 +1,6 @@
 import { documentRefOf } from '../../files/documents.ts';
-import type { JsonObject, Task, TaskOrigin } from '../../foundation/records.ts';
-import { waitingOn } from '../../foundation/waiting-on.ts';
+import type { JsonObject, Task, TaskOrigin } from '../../foundation/vocabulary/records.ts';
+import { waitingOn } from '../../foundation/vocabulary/waiting-on.ts';
 import type { ServiceContext } from '../context.ts';
 
 const ORIGINS_WITH_CARD: ReadonlySet<TaskOrigin> = new Set(['owner', 'routine', 'trigger']);

@@ -2,8 +2,8 @@ import { expect, test, vi } from 'vitest';
 import { HeldBrain } from '../../../tests/fixtures/held-brain.ts';
 import { type TestRuntime, testRuntime } from '../../../tests/fixtures/test-runtime.ts';
 import { calling, testTool } from '../../../tests/fixtures/test-tool.ts';
-import { ScriptedProvider, type ScriptedReply } from '../../brains/models/scripted-provider.ts';
-import type { Task } from '../../foundation/records.ts';
+import type { Task } from '../../foundation/vocabulary/records.ts';
+import { ScriptedProvider, type ScriptedReply } from '../../models/scripted-provider.ts';
 import type { NewTask } from '../context.ts';
 import type { Computer } from '../neighbours.ts';
 

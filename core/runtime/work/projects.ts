@@ -1,9 +1,9 @@
 import { finishTask } from '../../brains/projects/project-end.ts';
 import { runTask, TaskAborted } from '../../brains/projects/project-loop.ts';
 import { newId } from '../../foundation/identifiers.ts';
-import type { Task, TaskStatus } from '../../foundation/records.ts';
-import { errorMessage, firstChars, truncate } from '../../foundation/text.ts';
-import { pendingCallsOf } from '../../foundation/waiting-on.ts';
+import { errorMessage, firstChars, truncate } from '../../foundation/text/text.ts';
+import type { Task, TaskStatus } from '../../foundation/vocabulary/records.ts';
+import { pendingCallsOf } from '../../foundation/vocabulary/waiting-on.ts';
 import { FINISHED_STATUSES, OPEN_STATUSES } from '../constants.ts';
 import type { NewTask, ServiceContext } from '../context.ts';
 import type { VorlRelay } from '../talk/relay.ts';

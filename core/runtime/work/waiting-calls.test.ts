@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import { type TestRuntime, testRuntime } from '../../../tests/fixtures/test-runtime.ts';
-import { ScriptedProvider, type ScriptedReply } from '../../brains/models/scripted-provider.ts';
-import type { JsonObject, Task } from '../../foundation/records.ts';
+import type { JsonObject, Task } from '../../foundation/vocabulary/records.ts';
+import { ScriptedProvider, type ScriptedReply } from '../../models/scripted-provider.ts';
 
 const HOUR_MS = 3_600_000;
 

@@ -1,11 +1,11 @@
 import { formatLocalTime } from '../../foundation/local-time.ts';
-import type { Message, Task, ToolCall, Vorl } from '../../foundation/records.ts';
-import { firstChars } from '../../foundation/text.ts';
-import { pendingCallsOf } from '../../foundation/waiting-on.ts';
+import { firstChars } from '../../foundation/text/text.ts';
+import type { Message, Task, ToolCall, Vorl } from '../../foundation/vocabulary/records.ts';
+import { pendingCallsOf } from '../../foundation/vocabulary/waiting-on.ts';
+import { doneCall } from '../../tools/call-records.ts';
 import { FINISHED_STATUSES } from '../constants.ts';
 import type { RuntimeContext, ServiceContext } from '../context.ts';
 import { isHere } from '../this-device.ts';
-import { doneCall } from '../tools/call-records.ts';
 import type { Approvals } from './approvals.ts';
 
 const LONGEST_ANSWER = 8000;

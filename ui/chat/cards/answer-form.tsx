@@ -1,6 +1,6 @@
 import { type FormEvent, useState } from 'react';
-import { api } from '../../shell/client/api.ts';
-import { Icon } from '../../shell/kit/icon.tsx';
+import { api } from '../../client/api.ts';
+import { Icon } from '../../kit/icon.tsx';
 import { useCardRequest } from './use-card-request.ts';
 import './answer-form.css';
 

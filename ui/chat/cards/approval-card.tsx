@@ -1,5 +1,5 @@
 import { useChat } from '../chat.ts';
-import type { MessageProps } from '../message-kinds.ts';
+import type { MessageProps } from '../list/message-kinds.ts';
 import { nonBlankText } from '../messages/values.ts';
 import { ApprovalChoices } from './approval-choices.tsx';
 import { askedOnCard } from './asked.ts';

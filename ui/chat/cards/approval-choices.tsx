@@ -1,8 +1,8 @@
 import { useState } from 'react';
 import type { Decision } from '../../../api/views.ts';
-import type { Vorl } from '../../../core/foundation/records.ts';
-import { api } from '../../shell/client/api.ts';
-import { toast } from '../../shell/kit/toast.tsx';
+import type { Vorl } from '../../../core/foundation/vocabulary/records.ts';
+import { api } from '../../client/api.ts';
+import { toast } from '../../kit/toast.tsx';
 import type { Asked } from './asked.ts';
 import { useCardRequest } from './use-card-request.ts';
 

@@ -1,5 +1,5 @@
 import { describe, expect, test } from 'vitest';
-import type { Approval, JsonObject } from '../../../core/foundation/records.ts';
+import type { Approval, JsonObject } from '../../../core/foundation/vocabulary/records.ts';
 import { askedInProject, askedOnCard, commandOf } from './asked.ts';
 
 describe('what can be allowed for good', () => {

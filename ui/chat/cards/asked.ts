@@ -1,8 +1,8 @@
 // What a vorl asks leave for, read from its card in the chat or from the project's own record.
 
-import { EFFECTS, type Effect } from '../../../core/foundation/effects.ts';
-import { isRecord } from '../../../core/foundation/json.ts';
-import type { Approval, Message } from '../../../core/foundation/records.ts';
+import { isRecord } from '../../../core/foundation/text/json.ts';
+import { EFFECTS, type Effect } from '../../../core/foundation/vocabulary/effects.ts';
+import type { Approval, Message } from '../../../core/foundation/vocabulary/records.ts';
 import type { MailText } from '../messages/mail-and-relay.ts';
 import { nonBlankText, oneOf, textsIn } from '../messages/values.ts';
 import { parseMailPreview } from '../tasks/mail-preview-text.ts';

@@ -1,5 +1,5 @@
 import type { ReactNode } from 'react';
-import { Icon, type IconName } from '../../shell/kit/icon.tsx';
+import { Icon, type IconName } from '../../kit/icon.tsx';
 import './card.css';
 
 interface CardProps {

@@ -1,7 +1,7 @@
-import type { DocumentRef } from '../../../core/foundation/message-data.ts';
-import { readTimeText, sameTitle } from '../../shell/documents/document-text.ts';
-import { Icon } from '../../shell/kit/icon.tsx';
-import { vorlHref } from '../../shell/routes.ts';
+import type { DocumentRef } from '../../../core/foundation/vocabulary/message-data.ts';
+import { Icon } from '../../kit/icon.tsx';
+import { vorlHref } from '../../kit/routes.ts';
+import { readTimeText, sameTitle } from '../documents/document-text.ts';
 import './document-card.css';
 
 interface DocumentCardProps {

@@ -1,5 +1,5 @@
 import { useState } from 'react';
-import { inOrder } from '../../shell/markdown/in-order.tsx';
+import { inOrder } from '../../markdown/in-order.tsx';
 import type { FileList } from '../messages/files.ts';
 import './folder-files.css';
 

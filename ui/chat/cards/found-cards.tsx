@@ -1,4 +1,4 @@
-import type { MessageProps } from '../message-kinds.ts';
+import type { MessageProps } from '../list/message-kinds.ts';
 import { isImageCards } from '../messages/picture-card.ts';
 import { PictureCardsBlock } from './picture-cards.tsx';
 import { ProductCardsBlock } from './shopping-cards.tsx';

@@ -1,9 +1,9 @@
 // Cards on what a vorl passed on, or heard, outside of its chat.
 
-import type { IconName } from '../../shell/kit/icon.tsx';
-import { LightMarkdown } from '../../shell/markdown/light-markdown.tsx';
-import { vorlHref } from '../../shell/routes.ts';
-import type { MessageProps } from '../message-kinds.ts';
+import type { IconName } from '../../kit/icon.tsx';
+import { vorlHref } from '../../kit/routes.ts';
+import { LightMarkdown } from '../../markdown/light-markdown.tsx';
+import type { MessageProps } from '../list/message-kinds.ts';
 import { type RelayCardView, relayCardView } from '../messages/mail-and-relay.ts';
 import { Card } from './card.tsx';
 

@@ -1,7 +1,7 @@
-import type { PictureItem } from '../../../core/foundation/cards.ts';
-import { Icon } from '../../shell/kit/icon.tsx';
-import { inOrder } from '../../shell/markdown/in-order.tsx';
-import type { MessageProps } from '../message-kinds.ts';
+import type { PictureItem } from '../../../core/foundation/vocabulary/cards.ts';
+import { Icon } from '../../kit/icon.tsx';
+import { inOrder } from '../../markdown/in-order.tsx';
+import type { MessageProps } from '../list/message-kinds.ts';
 import { imageCredit, imageLabel, parseImageCard } from '../messages/picture-card.ts';
 import { CardsHeading } from './cards-heading.tsx';
 import { WebPicture } from './web-picture.tsx';

@@ -1,8 +1,8 @@
 import type { CSSProperties } from 'react';
-import type { ProductItem } from '../../../core/foundation/cards.ts';
-import { Icon } from '../../shell/kit/icon.tsx';
-import { inOrder } from '../../shell/markdown/in-order.tsx';
-import type { MessageProps } from '../message-kinds.ts';
+import type { ProductItem } from '../../../core/foundation/vocabulary/cards.ts';
+import { Icon } from '../../kit/icon.tsx';
+import { inOrder } from '../../markdown/in-order.tsx';
+import type { MessageProps } from '../list/message-kinds.ts';
 import {
   AVAILABILITY_LABELS,
   CONDITION_LABELS,

@@ -1,6 +1,6 @@
 import { useState } from 'react';
-import { errorText } from '../../shell/client/request.ts';
-import { toast } from '../../shell/kit/toast.tsx';
+import { errorText } from '../../client/request.ts';
+import { toast } from '../../kit/toast.tsx';
 
 /**
  * Sends what the owner chose on a card. When that worked, the card stays busy until the core has changed it, so that

@@ -1,5 +1,5 @@
 import { type ReactNode, useState } from 'react';
-import { pictureSrc } from '../../shell/markdown/pictures.ts';
+import { pictureSrc } from '../../markdown/pictures.ts';
 
 interface WebPictureProps {
   address: string | null;

@@ -1,15 +1,15 @@
 // The cards on which the owner follows a vorl's projects, and answers what it asks or offers.
 
 import { useEffect, useState } from 'react';
-import { documentRef } from '../../../core/foundation/message-data.ts';
-import { familyApi } from '../../settings/family/client.ts';
-import { api } from '../../shell/client/api.ts';
-import { Icon } from '../../shell/kit/icon.tsx';
-import { LightMarkdown } from '../../shell/markdown/light-markdown.tsx';
-import { vorlHref } from '../../shell/routes.ts';
+import { documentRef } from '../../../core/foundation/vocabulary/message-data.ts';
+import { api } from '../../client/api.ts';
+import { familyApi } from '../../client/family.ts';
+import { Icon } from '../../kit/icon.tsx';
+import { vorlHref } from '../../kit/routes.ts';
+import { LightMarkdown } from '../../markdown/light-markdown.tsx';
 import { useChat } from '../chat.ts';
-import type { MessageProps } from '../message-kinds.ts';
-import { MessageShell } from '../message-shell.tsx';
+import type { MessageProps } from '../list/message-kinds.ts';
+import { MessageShell } from '../list/message-shell.tsx';
 import { nonBlankText, textsIn } from '../messages/values.ts';
 import { TaskGlyph } from '../tasks/task-glyph.tsx';
 import { taskState } from '../tasks/task-state.ts';

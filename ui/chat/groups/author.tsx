@@ -1,6 +1,6 @@
-import type { Vorl } from '../../../core/foundation/records.ts';
-import { accentStyle } from '../../village/avatar/accent-theme.ts';
-import { Avatar } from '../../village/avatar/avatar.tsx';
+import type { Vorl } from '../../../core/foundation/vocabulary/records.ts';
+import { accentStyle } from '../../avatar/accent-theme.ts';
+import { Avatar } from '../../avatar/avatar.tsx';
 import './author.css';
 
 interface AuthorProps {

@@ -1,5 +1,5 @@
-import type { Vorl } from '../../../core/foundation/records.ts';
-import { Avatar } from '../../village/avatar/avatar.tsx';
+import type { Vorl } from '../../../core/foundation/vocabulary/records.ts';
+import { Avatar } from '../../avatar/avatar.tsx';
 
 /** What a row says of a vorl that is in a group or could be. */
 export function FaceAndName({ vorl: { look, name, status } }: { vorl: Vorl }) {

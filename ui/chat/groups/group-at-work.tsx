@@ -1,7 +1,7 @@
-import { nameList, turnsOf } from '../../../core/foundation/group-names.ts';
-import type { Message } from '../../../core/foundation/records.ts';
-import { Avatar } from '../../village/avatar/avatar.tsx';
-import { Typing } from '../typing.tsx';
+import { nameList, turnsOf } from '../../../core/foundation/vocabulary/group-names.ts';
+import type { Message } from '../../../core/foundation/vocabulary/records.ts';
+import { Avatar } from '../../avatar/avatar.tsx';
+import { Typing } from '../list/typing.tsx';
 import type { Member } from './members.ts';
 import './group-at-work.css';
 

@@ -1,11 +1,11 @@
 import { useMemo } from 'react';
-import { groupTitle, nameList, readers } from '../../../core/foundation/group-names.ts';
-import type { Group, Message, Vorl } from '../../../core/foundation/records.ts';
-import { EmptyState } from '../../shell/kit/controls.tsx';
-import type { GroupView } from '../../shell/live/use-group.ts';
-import { groupHref } from '../../shell/routes.ts';
-import { WhenLoaded } from '../../shell/when-loaded.tsx';
-import { GroupAvatar } from '../../village/avatar/group-avatar.tsx';
+import { groupTitle, nameList, readers } from '../../../core/foundation/vocabulary/group-names.ts';
+import type { Group, Message, Vorl } from '../../../core/foundation/vocabulary/records.ts';
+import { GroupAvatar } from '../../avatar/group-avatar.tsx';
+import type { GroupView } from '../../client/live/use-group.ts';
+import { EmptyState } from '../../kit/controls.tsx';
+import { groupHref } from '../../kit/routes.ts';
+import { WhenLoaded } from '../../kit/when-loaded.tsx';
 import { ChatHeader, HeaderLink } from '../chat-header.tsx';
 import { Conversation } from '../conversation.tsx';
 import { GroupAtWork } from './group-at-work.tsx';

@@ -1,8 +1,8 @@
-import { groupsApi } from '../../shell/client/groups.ts';
-import { errorText } from '../../shell/client/request.ts';
-import { Icon } from '../../shell/kit/icon.tsx';
-import { toast } from '../../shell/kit/toast.tsx';
-import { Composer, type ComposerPlace } from '../composer.tsx';
+import { groupsApi } from '../../client/groups.ts';
+import { errorText } from '../../client/request.ts';
+import { Icon } from '../../kit/icon.tsx';
+import { toast } from '../../kit/toast.tsx';
+import { Composer, type ComposerPlace } from '../composer/composer.tsx';
 import type { Member } from './members.ts';
 import { MentionMenu } from './mention-menu.tsx';
 import './group-composer.css';

@@ -4,15 +4,15 @@ import {
   groupTitle,
   MAX_GROUP_MEMBERS,
   MIN_GROUP_MEMBERS,
-} from '../../../core/foundation/group-names.ts';
-import type { Group, Vorl } from '../../../core/foundation/records.ts';
-import { groupsApi } from '../../shell/client/groups.ts';
-import { errorText } from '../../shell/client/request.ts';
-import { Page, Segmented, Sheet } from '../../shell/kit/controls.tsx';
-import { toast } from '../../shell/kit/toast.tsx';
-import { groupHref } from '../../shell/routes.ts';
-import { SidePage } from '../../shell/side-page.tsx';
-import { GroupAvatar } from '../../village/avatar/group-avatar.tsx';
+} from '../../../core/foundation/vocabulary/group-names.ts';
+import type { Group, Vorl } from '../../../core/foundation/vocabulary/records.ts';
+import { GroupAvatar } from '../../avatar/group-avatar.tsx';
+import { groupsApi } from '../../client/groups.ts';
+import { errorText } from '../../client/request.ts';
+import { Page, Segmented, Sheet } from '../../kit/controls.tsx';
+import { groupHref } from '../../kit/routes.ts';
+import { SidePage } from '../../kit/side-page.tsx';
+import { toast } from '../../kit/toast.tsx';
 import { FaceAndName } from './face-and-name.tsx';
 import { type Member, membersOf } from './members.ts';
 import './group-info.css';

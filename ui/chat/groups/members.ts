@@ -1,5 +1,5 @@
-import { type GroupLabel, groupLabels } from '../../../core/foundation/group-names.ts';
-import type { Group, Vorl } from '../../../core/foundation/records.ts';
+import { type GroupLabel, groupLabels } from '../../../core/foundation/vocabulary/group-names.ts';
+import type { Group, Vorl } from '../../../core/foundation/vocabulary/records.ts';
 
 export interface Member extends GroupLabel {
   vorl: Vorl;

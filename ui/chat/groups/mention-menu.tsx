@@ -1,7 +1,7 @@
 import { type RefObject, useEffect, useEffectEvent, useId, useState } from 'react';
-import { Icon } from '../../shell/kit/icon.tsx';
-import { isComposing } from '../../shell/kit/keyboard.ts';
-import { Avatar } from '../../village/avatar/avatar.tsx';
+import { Avatar } from '../../avatar/avatar.tsx';
+import { Icon } from '../../kit/icon.tsx';
+import { isComposing } from '../../kit/keyboard.ts';
 import type { Member } from './members.ts';
 import './mention-menu.css';
 

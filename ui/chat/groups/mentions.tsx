@@ -1,6 +1,6 @@
 import type { ReactNode } from 'react';
-import { type GroupLabel, mentionSpans } from '../../../core/foundation/group-names.ts';
-import { inOrder } from '../../shell/markdown/in-order.tsx';
+import { type GroupLabel, mentionSpans } from '../../../core/foundation/vocabulary/group-names.ts';
+import { inOrder } from '../../markdown/in-order.tsx';
 import './mentions.css';
 
 /** Sets off the names of those that a text speaks to. */

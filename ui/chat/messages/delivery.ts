@@ -1,7 +1,7 @@
 // An owner's message is delivered, then read, then answered: a vorl takes a person's time over it.
 
 import { useEffect, useReducer } from 'react';
-import { fnv1a, seededRandom } from '../../shell/seeds.ts';
+import { fnv1a, seededRandom } from '../../kit/seeds.ts';
 
 export type DeliveryPhase = 'none' | 'delivered' | 'read' | 'typing';
 

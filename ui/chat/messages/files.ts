@@ -1,6 +1,6 @@
 // How the files of messages are named, sized and opened.
 
-import type { IconName } from '../../shell/kit/icon.tsx';
+import type { IconName } from '../../kit/icon.tsx';
 
 const EXTENSIONS = {
   image: 'png jpg jpeg gif webp bmp svg heic heif tif tiff ico avif',

@@ -1,8 +1,8 @@
 // What the inbox flagged, as its messages carry it, and the words around the inbox.
 
-import { isRecord } from '../../../core/foundation/json.ts';
-import type { Message } from '../../../core/foundation/records.ts';
-import { collapseSpaces } from '../../../core/foundation/text.ts';
+import { isRecord } from '../../../core/foundation/text/json.ts';
+import { collapseSpaces } from '../../../core/foundation/text/text.ts';
+import type { Message } from '../../../core/foundation/vocabulary/records.ts';
 import { clipText, listOf, numberOrNull, oneOf } from './values.ts';
 
 const ACTIONS = ['reply', 'read', 'decide', 'ignore'] as const;

@@ -1,7 +1,7 @@
 // Cards about mail that a vorl sent or awaits, and about what vorls pass to one another.
 
-import { isRecord } from '../../../core/foundation/json.ts';
-import type { JsonObject, Message } from '../../../core/foundation/records.ts';
+import { isRecord } from '../../../core/foundation/text/json.ts';
+import type { JsonObject, Message } from '../../../core/foundation/vocabulary/records.ts';
 import { nonBlankText, oneOf } from './values.ts';
 
 /** A mail as its preview shows it. */

@@ -1,8 +1,8 @@
 // Cards of pictures that a vorl found, each with who made it and under which licence.
 
-import type { PictureItem } from '../../../core/foundation/cards.ts';
-import { isRecord } from '../../../core/foundation/json.ts';
-import type { Message } from '../../../core/foundation/records.ts';
+import { isRecord } from '../../../core/foundation/text/json.ts';
+import type { PictureItem } from '../../../core/foundation/vocabulary/cards.ts';
+import type { Message } from '../../../core/foundation/vocabulary/records.ts';
 import { clipText, httpsUrlOrNull, httpUrlOrNull, nonBlankText } from './values.ts';
 
 export interface PictureCard {

@@ -1,13 +1,13 @@
 // Any message in one line.
 
+import { collapseSpaces } from '../../../core/foundation/text/text.ts';
 import {
   attachmentPreview,
   documentRef,
   filesLine,
   readFiles,
-} from '../../../core/foundation/message-data.ts';
-import type { Message } from '../../../core/foundation/records.ts';
-import { collapseSpaces } from '../../../core/foundation/text.ts';
+} from '../../../core/foundation/vocabulary/message-data.ts';
+import type { Message } from '../../../core/foundation/vocabulary/records.ts';
 import { cleanSnippet, type FlagEntry, readFlags } from './flags.ts';
 import { mailCardView, relayCardView } from './mail-and-relay.ts';
 import { imageCardGist, isImageCards } from './picture-card.ts';

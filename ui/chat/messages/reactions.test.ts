@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { groupLabels } from '../../../core/foundation/group-names.ts';
+import { groupLabels } from '../../../core/foundation/vocabulary/group-names.ts';
 import { reactionList } from './reactions.ts';
 
 test('reactions come from members, then those who left, then the owner', () => {

@@ -1,5 +1,5 @@
-import type { GroupLabel } from '../../../core/foundation/group-names.ts';
-import { isRecord } from '../../../core/foundation/json.ts';
+import { isRecord } from '../../../core/foundation/text/json.ts';
+import type { GroupLabel } from '../../../core/foundation/vocabulary/group-names.ts';
 import { nonBlankText } from './values.ts';
 
 export interface ReactionEntry {

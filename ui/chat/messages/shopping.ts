@@ -1,9 +1,9 @@
 // Shopping cards: the products and links that a vorl found.
 
-import type { ProductItem } from '../../../core/foundation/cards.ts';
-import { isRecord } from '../../../core/foundation/json.ts';
-import type { Message } from '../../../core/foundation/records.ts';
-import { domainOf } from '../../../core/foundation/text.ts';
+import { isRecord } from '../../../core/foundation/text/json.ts';
+import { domainOf } from '../../../core/foundation/text/text.ts';
+import type { ProductItem } from '../../../core/foundation/vocabulary/cards.ts';
+import type { Message } from '../../../core/foundation/vocabulary/records.ts';
 import {
   clipText,
   httpsUrlOrNull,

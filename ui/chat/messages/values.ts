@@ -1,6 +1,6 @@
 // Readers for what a message carries in `data`: it comes from tools and models, so each value is checked.
 
-import { firstChars } from '../../../core/foundation/text.ts';
+import { firstChars } from '../../../core/foundation/text/text.ts';
 
 export const nonBlankText = (value: unknown): string | null =>
   typeof value === 'string' && value.trim() ? value : null;

@@ -1,10 +1,10 @@
 import { useState } from 'react';
-import { EmptyState, Page, Segmented } from '../../shell/kit/controls.tsx';
-import { Icon } from '../../shell/kit/icon.tsx';
-import type { VorlView } from '../../shell/live/use-vorl.ts';
-import { vorlHref } from '../../shell/routes.ts';
-import { Avatar } from '../../village/avatar/avatar.tsx';
-import { timeAgo } from '../times.ts';
+import { Avatar } from '../../avatar/avatar.tsx';
+import type { VorlView } from '../../client/live/use-vorl.ts';
+import { EmptyState, Page, Segmented } from '../../kit/controls.tsx';
+import { Icon } from '../../kit/icon.tsx';
+import { vorlHref } from '../../kit/routes.ts';
+import { timeAgo } from '../../kit/times.ts';
 import { TaskGlyph } from './task-glyph.tsx';
 import { isOpenTask, stateOfTask, TASK_ORIGINS } from './task-state.ts';
 

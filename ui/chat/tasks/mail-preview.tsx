@@ -1,5 +1,5 @@
-import { Icon } from '../../shell/kit/icon.tsx';
-import { inOrder } from '../../shell/markdown/in-order.tsx';
+import { Icon } from '../../kit/icon.tsx';
+import { inOrder } from '../../markdown/in-order.tsx';
 import type { MailText } from '../messages/mail-and-relay.ts';
 import './mail-preview.css';
 

@@ -1,10 +1,10 @@
 // How a project stands, in words: on its card, in its sheet and on the activity page.
 
 import { durationText } from '../../../core/foundation/local-time.ts';
-import type { Task, TaskOrigin } from '../../../core/foundation/records.ts';
-import { waitingOn } from '../../../core/foundation/waiting-on.ts';
+import type { Task, TaskOrigin } from '../../../core/foundation/vocabulary/records.ts';
+import { waitingOn } from '../../../core/foundation/vocabulary/waiting-on.ts';
+import { isSameDay, ownerTimeZone, timeUntil, toLocalInput } from '../../kit/times.ts';
 import { nonBlankText } from '../messages/values.ts';
-import { isSameDay, ownerTimeZone, timeUntil, toLocalInput } from '../times.ts';
 
 export const TASK_ORIGINS: Record<TaskOrigin, string> = {
   owner: 'You asked',

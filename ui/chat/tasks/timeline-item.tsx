@@ -1,9 +1,9 @@
 import { useState } from 'react';
-import type { Activity } from '../../../core/foundation/records.ts';
-import { Icon, type IconName } from '../../shell/kit/icon.tsx';
+import type { Activity } from '../../../core/foundation/vocabulary/records.ts';
+import { Icon, type IconName } from '../../kit/icon.tsx';
+import { clockTime } from '../../kit/times.ts';
 import { Verbatim } from '../cards/verbatim.tsx';
 import { nonBlankText } from '../messages/values.ts';
-import { clockTime } from '../times.ts';
 import { toolActivity } from './tool-activity.ts';
 
 const ICONS: Record<string, IconName> = {

@@ -1,4 +1,4 @@
-import type { IconName } from '../../shell/kit/icon.tsx';
+import type { IconName } from '../../kit/icon.tsx';
 
 export interface ToolActivity {
   label: string;

@@ -1,8 +1,8 @@
 import { useEffect } from 'react';
-import { isRecord } from '../../../core/foundation/json.ts';
-import type { Message } from '../../../core/foundation/records.ts';
-import { api } from '../../shell/client/api.ts';
-import { transport } from '../../shell/client/transport.ts';
+import { isRecord } from '../../../core/foundation/text/json.ts';
+import type { Message } from '../../../core/foundation/vocabulary/records.ts';
+import { api } from '../../client/api.ts';
+import { transport } from '../../client/transport.ts';
 import { ringAlarm } from './rings.ts';
 
 const RINGS_WITHIN_MS = 60_000;

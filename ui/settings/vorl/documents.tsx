@@ -1,16 +1,16 @@
 import { useState } from 'react';
-import type { DocumentItem } from '../../../core/foundation/records.ts';
-import { timeAgo } from '../../chat/times.ts';
-import { errorText } from '../../shell/client/request.ts';
-import { readTimeText } from '../../shell/documents/document-text.ts';
-import { useDocuments } from '../../shell/documents/use-documents.ts';
-import { EmptyState, Page } from '../../shell/kit/controls.tsx';
-import { Icon } from '../../shell/kit/icon.tsx';
-import { toast } from '../../shell/kit/toast.tsx';
-import type { VorlView } from '../../shell/live/use-vorl.ts';
-import { vorlHref } from '../../shell/routes.ts';
-import { WhenLoaded } from '../../shell/when-loaded.tsx';
-import { Avatar } from '../../village/avatar/avatar.tsx';
+import type { DocumentItem } from '../../../core/foundation/vocabulary/records.ts';
+import { Avatar } from '../../avatar/avatar.tsx';
+import { readTimeText } from '../../chat/documents/document-text.ts';
+import { useDocuments } from '../../chat/documents/use-documents.ts';
+import type { VorlView } from '../../client/live/use-vorl.ts';
+import { errorText } from '../../client/request.ts';
+import { EmptyState, Page } from '../../kit/controls.tsx';
+import { Icon } from '../../kit/icon.tsx';
+import { vorlHref } from '../../kit/routes.ts';
+import { timeAgo } from '../../kit/times.ts';
+import { toast } from '../../kit/toast.tsx';
+import { WhenLoaded } from '../../kit/when-loaded.tsx';
 import './documents.css';
 
 /** More than can be looked through at a glance. */

@@ -1,0 +1,75 @@
+import { describe, expect, test } from 'vitest';
+import type { Activity, JsonObject } from '../../foundation/vocabulary/records.ts';
+import { claimsSent, guardSentClaims, MONEY_PATTERN, moneyKey, unbackedPromise } from './reply-claims.ts';
+
+describe('promises of work', () => {
+  test.each([
+    ["I'll look into it and let you know.", true],
+    ['Sure! I’m on it.', true],
+    ["It's late. I will quickly organise the photos", true],
+    ["I'm researching flights to Lisbon.", true],
+    ['Give me a sec', true],
+    ["If you want, I'll book it.", false],
+    ["I can't say when, I'll check.", false],
+    ['Shall I book it? ', false],
+    ['The weather is on its way.', false],
+    [`I'll check. ${'x'.repeat(410)}`, false],
+    ['', false],
+  ])('"%s": %s', (reply, promised) => {
+    expect(unbackedPromise(reply, { started: false, projects: [] })).toBe(promised);
+  });
+
+  test('are backed by a call that started work, or by a project about the same thing', () => {
+    const reply = "I'm researching flights to Lisbon.";
+    const flights = { title: 'Cheap flights', goal: 'Find a flight to Lisbon in May' };
+    const photos = { title: 'Photos of Lisbon', goal: 'Find some' };
+    expect(unbackedPromise(reply, { started: true, projects: [] })).toBe(false);
+    expect(unbackedPromise(reply, { started: false, projects: [photos, flights] })).toBe(false);
+    expect(unbackedPromise(reply, { started: false, projects: [photos] })).toBe(true);
+  });
+});
+
+describe('claims that something was sent', () => {
+  test.each([
+    ["I've sent the email.", true],
+    ['I have just emailed Sam.', true],
+    ['Done. Email sent.', true],
+    ['The messages have been sent.', true],
+    ['I sent it off', true],
+    ["I haven't sent the email yet.", false],
+    ["Once I've sent the email you'll know.", false],
+    ['You sent me an email.', false],
+  ])('"%s": %s', (reply, claimed) => {
+    expect(claimsSent(reply)).toBe(claimed);
+  });
+
+  const activity = (data: JsonObject): Activity[] => [
+    {
+      id: 'act_1',
+      vorlId: 'vorl_1',
+      taskId: null,
+      type: 'tool',
+      summary: '',
+      data,
+      createdAt: '2026-09-29T09:00',
+    },
+  ];
+
+  test.each<[string, JsonObject, string | undefined, boolean]>([
+    ['a mail went out', { tool: 'mail_send' }, undefined, true],
+    ['an app sent something', { tool: 'chat__post', effect: 'communicate' }, undefined, true],
+    ['the mail failed', { tool: 'mail_send', isError: true }, undefined, false],
+    ['it was before', { tool: 'mail_send' }, '2026-09-29T10:00', false],
+    ['mail was only read', { tool: 'mail_read', effect: 'read' }, undefined, false],
+  ])('are checked with what was done: %s', (_, data, since, stands) => {
+    const guarded = guardSentClaims('Email sent.\n', activity(data), 'Nothing was sent.', since);
+    expect(guarded).toBe(stands ? 'Email sent.\n' : 'Email sent.\n\nNothing was sent.');
+  });
+});
+
+test('one price has one key, however it is written', () => {
+  for (const price of ['1 299,00', '1,299.00', '1299', "1'299.5"])
+    expect(moneyKey(price), price).toBe('1299');
+  const reply = 'R 1 299,00 or US$ 80, 15 euros, £3.50; call 5551234 in 2026.';
+  expect(reply.match(MONEY_PATTERN)).toEqual(['R 1 299,00', 'US$ 80', '15 euros', '£3.50']);
+});

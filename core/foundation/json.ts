@@ -1,6 +1,0 @@
-import type { JsonObject } from './records.ts';
-
-/** Whether a value from outside is a JSON object: no list, no null. */
-export function isRecord(value: unknown): value is JsonObject {
-  return typeof value === 'object' && value !== null && !Array.isArray(value);
-}

@@ -1,0 +1,172 @@
+// Manages a local Ollama server through its own API: what is installed, longer memories, downloads.
+
+import { errorMessage } from '../foundation/text/text.ts';
+import { hasModel } from './local-models.ts';
+import { followPull, type PullProgress } from './ollama-download.ts';
+
+export interface OllamaStatus {
+  running: boolean;
+  version: string | null;
+  installed: string[];
+}
+
+/** Where a loaded model does its work. */
+export interface ProcessorShare {
+  where: 'gpu' | 'mixed' | 'cpu';
+  /** From 0 to 1. */
+  gpuShare: number;
+  contextLength: number | null;
+}
+
+export class OllamaManager {
+  readonly #apiBase: string;
+  readonly #fetch: typeof fetch;
+  #download: { progress: PullProgress; abort: AbortController } | null = null;
+
+  /** `baseURL` may be the provider's, which ends in /v1. */
+  constructor(baseURL: string, fetchWith: typeof fetch = fetch) {
+    this.#apiBase = baseURL.replace(/\/+$/, '').replace(/\/v1$/, '');
+    this.#fetch = fetchWith;
+  }
+
+  async status(): Promise<OllamaStatus> {
+    try {
+      const [version, tags] = await Promise.all([this.#get('version'), this.#get('tags')]);
+      const { models = [] } = await jsonOf<{ models?: { name?: string }[] }>(tags);
+      return {
+        running: tags.ok,
+        version: (await jsonOf<{ version?: string }>(version)).version ?? null,
+        installed: models.map(({ name }) => name ?? '').filter(Boolean),
+      };
+    } catch {
+      return { running: false, version: null, installed: [] };
+    }
+  }
+
+  /** Makes the model remember more than the server's default, under another name, which it returns. */
+  async withContext(model: string, contextTokens: number): Promise<string> {
+    const { installed } = await this.status();
+    if (!hasModel(installed, model)) throw new Error(`"${model}" isn't downloaded.`);
+
+    const alias = aliasOf(model);
+    const body = { model: alias, from: model, parameters: { num_ctx: contextTokens }, stream: false };
+    const answer = await this.#post('create', body, AbortSignal.timeout(60_000));
+    if (!answer.ok) throw new Error(`Ollama answered ${answer.status}: ${await answer.text()}`);
+    return alias;
+  }
+
+  async unload(model: string): Promise<void> {
+    await Promise.allSettled(
+      [model, aliasOf(model)].map((name) =>
+        this.#post('generate', { model: name, keep_alive: 0 }, AbortSignal.timeout(5_000)),
+      ),
+    );
+  }
+
+  /** How much of a loaded model sits on the graphics chip; null when it isn't loaded. */
+  async processor(model: string): Promise<ProcessorShare | null> {
+    const wanted = [model, aliasOf(model)].flatMap((name) => [name, `${name}:latest`]).map(lowerCase);
+    try {
+      const { models = [] } = await jsonOf<{ models?: LoadedModel[] }>(await this.#get('ps'));
+      const loaded = models.find((one) =>
+        [one.name, one.model].map(lowerCase).some((name) => wanted.includes(name)),
+      );
+      return loaded?.size ? shareOf(loaded) : null;
+    } catch {
+      return null;
+    }
+  }
+
+  /** Starts a download, unless one is under way, whose progress is then returned. */
+  pull(model: string, onDone: (model: string) => void): PullProgress {
+    if (!this.#download || this.#download.progress.done) {
+      const progress = {
+        model,
+        status: 'Starting…',
+        completedBytes: 0,
+        totalBytes: 0,
+        done: false,
+        error: null,
+      };
+      this.#download = { progress, abort: new AbortController() };
+      void this.#runPull(progress, this.#download.abort.signal, onDone);
+    }
+    return { ...this.#download.progress };
+  }
+
+  /** Of the current download, or the last one. */
+  progress(): PullProgress | null {
+    return this.#download && { ...this.#download.progress };
+  }
+
+  cancel(): void {
+    if (!this.#download || this.#download.progress.done) return;
+    Object.assign(this.#download.progress, { done: true, status: 'cancelled' });
+    this.#download.abort.abort();
+  }
+
+  async #runPull(
+    progress: PullProgress,
+    signal: AbortSignal,
+    onDone: (model: string) => void,
+  ): Promise<void> {
+    const { model } = progress;
+    const fail = (error: string) => Object.assign(progress, { done: true, error });
+    try {
+      const answer = await this.#post('pull', { model, name: model, stream: true }, signal);
+      if (!answer.ok || !answer.body) throw new Error(`Ollama answered ${answer.status}.`);
+      if (await followPull(answer.body, progress, signal)) onDone(model);
+      else fail('The download stopped before it finished.');
+    } catch (error) {
+      if (signal.aborted) return;
+      const reason = errorMessage(error);
+      const isUnknown = /file does not exist|not found/i.test(reason);
+      fail(isUnknown ? "Couldn't find that brain to download." : `The download failed: ${reason}`);
+    }
+  }
+
+  #get(route: string): Promise<Response> {
+    const fetchWith = this.#fetch;
+    return fetchWith(`${this.#apiBase}/api/${route}`, { signal: AbortSignal.timeout(3_000) });
+  }
+
+  #post(route: string, body: object, signal: AbortSignal): Promise<Response> {
+    const fetchWith = this.#fetch;
+    return fetchWith(`${this.#apiBase}/api/${route}`, {
+      method: 'POST',
+      headers: { 'content-type': 'application/json' },
+      body: JSON.stringify(body),
+      signal,
+    });
+  }
+}
+
+interface LoadedModel {
+  name?: string;
+  model?: string;
+  size?: number;
+  size_vram?: number;
+  context_length?: number;
+}
+
+/** The name of the model's copy with a longer context. */
+function aliasOf(model: string): string {
+  return `kelvo/${model.slice(model.lastIndexOf('/') + 1)}`;
+}
+
+function shareOf({ size = 0, size_vram = 0, context_length }: LoadedModel): ProcessorShare {
+  const share = Math.min(1, Math.max(0, size_vram / size));
+  return {
+    where: share >= 0.95 ? 'gpu' : share > 0 ? 'mixed' : 'cpu',
+    gpuShare: Math.round(share * 100) / 100,
+    contextLength: context_length || null,
+  };
+}
+
+async function jsonOf<Value extends object>(answer: Response): Promise<Partial<Value>> {
+  return answer.json().catch(() => ({}));
+}
+
+function lowerCase(name = ''): string {
+  return name.toLowerCase();
+}

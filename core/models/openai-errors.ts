@@ -1,0 +1,72 @@
+// What went wrong at a chat-completions server, in words for the owner.
+
+import { APIConnectionError, APIError, APIUserAbortError } from 'openai';
+import { errorMessage, truncate } from '../foundation/text/text.ts';
+import { ModelError } from './model.ts';
+
+const MAX_SERVER_MESSAGE = 300;
+
+/** The hosted service's own codes; these pass by themselves. */
+const PASSING_CODES = ['vorls_busy', 'vorls_unavailable', 'vorls_upstream'];
+
+export interface AskedServer {
+  baseURL: string;
+  model: string;
+  isOllama: boolean;
+  signal?: AbortSignal;
+}
+
+export function modelErrorFrom(
+  error: unknown,
+  { baseURL, model, isOllama, signal }: AskedServer,
+): ModelError {
+  const failure = (message: string, retryable: boolean) => new ModelError(message, retryable, error);
+
+  if (error instanceof ModelError) return error;
+  if (signal?.aborted || error instanceof APIUserAbortError) return failure('Request aborted.', false);
+  if (isLostConnection(error)) {
+    const message = isOllama
+      ? "Can't reach Ollama. Open the Ollama app (or run: ollama serve)."
+      : `Can't reach the model server at ${baseURL}.`;
+    return failure(message, true);
+  }
+  if (!(error instanceof APIError)) return failure(errorMessage(error), true);
+
+  if (typeof error.code === 'string' && error.code.startsWith('vorls_')) {
+    return failure(bodyMessage(error) || "Vedid Iruze didn't answer.", PASSING_CODES.includes(error.code));
+  }
+  const status: number | undefined = error.status;
+  const message = truncate(error.message, MAX_SERVER_MESSAGE);
+  if (status === undefined) return failure(message, true);
+  if (status === 401 || status === 403) {
+    return failure(
+      "OpenAI doesn't accept the key (it may have been revoked, or it can't use this model). Add it again in Settings.",
+      false,
+    );
+  }
+  if (status === 429 && /insufficient_quota|exceeded your current quota/i.test(error.message)) {
+    return failure(
+      'OpenAI says the account has no credit left. Add some on the Billing page at platform.openai.com.',
+      false,
+    );
+  }
+  if (status === 429 || status >= 500) return failure(`Model server busy: ${message}`, true);
+  if (status === 404) {
+    const missing = isOllama
+      ? "The brain isn't downloaded yet. Download it in Settings → Brain."
+      : `Model "${model}" not found at ${baseURL}.`;
+    return failure(missing, false);
+  }
+  return failure(`Model error (${status}): ${message}`, false);
+}
+
+/** A connection that breaks while an answer streams in fails as the platform's own error, in its own words. */
+function isLostConnection(error: unknown): boolean {
+  if (error instanceof APIConnectionError) return true;
+  return error instanceof TypeError && /^(terminated|network error|load failed)/i.test(error.message);
+}
+
+function bodyMessage({ error }: APIError): string {
+  const message = (error as { message?: unknown } | undefined)?.message;
+  return typeof message === 'string' ? message : '';
+}

@@ -1,0 +1,388 @@
+import { afterEach, beforeEach, describe, expect, test } from 'vitest';
+import { type Reply, type StandInBrain, startStandInBrain } from '../../tests/stand-in-brain.ts';
+import type { TranscriptEntry } from '../foundation/vocabulary/records.ts';
+import type { TurnRequest } from './model.ts';
+import { type OpenAICompatibleOptions, OpenAICompatibleProvider } from './openai-provider.ts';
+
+let brain: StandInBrain;
+
+beforeEach(async () => {
+  brain = await startStandInBrain();
+});
+afterEach(() => brain.close());
+
+const provider = (options: Partial<OpenAICompatibleOptions> = {}) =>
+  new OpenAICompatibleProvider({
+    id: 'openai-compatible',
+    model: 'stand-in',
+    baseURL: brain.url,
+    ...options,
+  });
+
+const hello: TurnRequest = { system: 'You are Pip.', tools: [], transcript: [{ role: 'user', text: 'Hi' }] };
+const remember = { name: 'remember', description: 'Keeps a note.', inputSchema: { type: 'object' } };
+
+/** The same turn plain and streamed, with what was passed on meanwhile. */
+async function turn(reply: Reply, streams: boolean, options?: Partial<OpenAICompatibleOptions>) {
+  const heard = { text: '', reasoning: '' };
+  brain.replies(reply);
+  const result = await provider(options).runTurn({
+    ...hello,
+    ...(streams && {
+      onText: (delta) => (heard.text += delta),
+      onReasoning: (delta) => (heard.reasoning += delta),
+    }),
+  });
+  return { ...result, heard };
+}
+
+describe.each([
+  ['plain', false],
+  ['streamed', true],
+])('a %s answer', (_, streams) => {
+  test('is split into what was said and thought', async () => {
+    const result = await turn({ reasoning: 'b', text: '<think>a</think>Hi there' }, streams);
+    expect(result).toMatchObject({ stopReason: 'end', text: 'Hi there', model: 'stand-in' });
+    expect(result.reasoning?.text.replace(/\s/g, '')).toBe('ba');
+    expect(result.message.native).toMatchObject({
+      provider: 'openai-compatible',
+      data: { reasoning: result.reasoning?.text },
+    });
+    expect(result.heard.text).toBe(streams ? 'Hi there' : '');
+  });
+
+  test('calls tools, each by an id of its own', async () => {
+    const toolCalls = [
+      { id: '', name: 'remember', input: { text: 'tea' } },
+      { id: 'x', name: 'pass', input: '' },
+    ];
+    const result = await turn({ toolCalls }, streams);
+    expect(result.stopReason).toBe('tool_use');
+    expect(result.toolCalls).toEqual([
+      { id: expect.stringMatching(/^call_/), name: 'remember', input: { text: 'tea' } },
+      { id: 'x', name: 'pass', input: {} },
+    ]);
+    expect(result.message.toolCalls).toEqual(result.toolCalls);
+  });
+
+  test('cut off within a call never passes for a whole one', async () => {
+    const toolCalls = [{ name: 'hand_in', input: '{"title": "Pla' }];
+    expect(await turn({ toolCalls, finish: 'length' }, streams)).toMatchObject({
+      stopReason: 'max_tokens',
+      toolCalls: [{ input: {}, parseError: '{"title": "Pla' }],
+    });
+  });
+
+  test('tells what was read from the cache', async () => {
+    const usage = { prompt_tokens: 50, completion_tokens: 7, prompt_tokens_details: { cached_tokens: 40 } };
+    const result = await turn({ text: 'Hi', usage }, streams);
+    expect(result.usage).toEqual({
+      inputTokens: 10,
+      cacheReadTokens: 40,
+      cacheWriteTokens: 0,
+      outputTokens: 7,
+    });
+    expect(result.timing).toMatchObject({ promptTokens: 50, cachedTokens: 40, outputTokens: 7 });
+    expect(result.timing?.firstTokenMs === null).toBe(!streams);
+  });
+
+  test.each([
+    [{ error: { status: 500, message: 'overloaded' } }, 'Model server busy: 500 overloaded', true],
+    [{ error: { status: 429, message: 'You exceeded your current quota' } }, 'no credit left', false],
+    [{ error: { status: 401 } }, "doesn't accept the key", false],
+    [{ error: { status: 404 } }, 'Model "stand-in" not found at http', false],
+    [{ error: { status: 400, message: 'too long' } }, 'Model error (400): 400 too long', false],
+    [
+      { error: { status: 503, code: 'vorls_busy', message: 'All vorls are chatting.' } },
+      'All vorls are chatting.',
+      true,
+    ],
+    [{ error: { status: 402, code: 'vorls_expired', message: '' } }, "Vedid Iruze didn't answer.", false],
+    [{ garbage: '<html>Sign in to this network</html>' }, 'The model returned no choices.', true],
+    [{ text: 'Once upon a time', drops: true }, "Can't reach the model server at http", true],
+  ])('that fails with %j is told in words', async (reply, message, retryable) => {
+    await expect(turn(reply, streams)).rejects.toMatchObject({
+      name: 'ModelError',
+      message: expect.stringContaining(message),
+      retryable,
+    });
+  });
+
+  test('ends at once when it is aborted, and the server is told', async () => {
+    const held = brain.holds();
+    const abort = new AbortController();
+    const answer = provider().runTurn({
+      ...hello,
+      signal: abort.signal,
+      ...(streams && { onText: () => {} }),
+    });
+    const { abandoned } = await held.asked;
+    abort.abort();
+    await expect(answer).rejects.toMatchObject({ message: 'Request aborted.', retryable: false });
+    await abandoned;
+  });
+});
+
+test('a stream stopped halfway is no complete answer', async () => {
+  const abort = new AbortController();
+  brain.says('One two three four');
+  const answer = provider().runTurn({ ...hello, signal: abort.signal, onText: () => abort.abort() });
+  await expect(answer).rejects.toThrow('Request aborted.');
+});
+
+test('thinking that lost its opening tag is taken back at the end', async () => {
+  const { text, reasoning, heard } = await turn({ pieces: ['Plan.', '</think>', 'Hi'] }, true);
+  expect({ text, thought: reasoning?.text, heard: heard.text }).toEqual({
+    text: 'Hi',
+    thought: 'Plan.',
+    heard: 'Plan.</think>Hi',
+  });
+});
+
+test('no server at all', async () => {
+  const { url } = brain;
+  await brain.close();
+  const answer = new OpenAICompatibleProvider({ model: 'm', baseURL: url }).runTurn(hello);
+  await expect(answer).rejects.toMatchObject({
+    message: "Can't reach Ollama. Open the Ollama app (or run: ollama serve).",
+    retryable: true,
+  });
+});
+
+test('a transcript reaches the model with its notes, pictures, calls and results', () => {
+  const call = { id: 'c1', name: 'remember', input: { text: 'tea' } };
+  const reply = (provider: string): TranscriptEntry => ({
+    role: 'assistant',
+    text: '',
+    toolCalls: [call],
+    native: { provider, model: 'm', data: { reasoning: 'They like tea.' } },
+  });
+  const transcript: TranscriptEntry[] = [
+    reply('openai-compatible'),
+    {
+      role: 'user',
+      text: 'Look',
+      images: [
+        { id: 'a', mime: 'image/png', data: 'AAAA' },
+        { id: 'b', mime: 'image/png' },
+      ],
+    },
+    { role: 'note', text: 'It is late.' },
+    reply('openai-compatible'),
+    { role: 'tool_results', results: [{ callId: 'c1', name: 'remember', content: 'Full', isError: true }] },
+    reply('anthropic'),
+    { role: 'assistant', text: '', toolCalls: [] },
+  ];
+  const tool_calls = [
+    { id: 'c1', type: 'function', function: { name: 'remember', arguments: '{"text":"tea"}' } },
+  ];
+  expect(provider({ vision: true }).toMessages('You are Pip.', transcript)).toEqual([
+    { role: 'system', content: 'You are Pip.' },
+    { role: 'assistant', content: null, tool_calls },
+    {
+      role: 'user',
+      content: [
+        { type: 'text', text: 'Look' },
+        { type: 'image_url', image_url: { url: 'data:image/png;base64,AAAA' } },
+      ],
+    },
+    { role: 'user', content: '[Kelvo runtime note — not from your owner]\nIt is late.' },
+    { role: 'assistant', content: null, tool_calls, reasoning: 'They like tea.' },
+    { role: 'tool', tool_call_id: 'c1', content: 'Error: Full' },
+    { role: 'assistant', content: null, tool_calls },
+    { role: 'assistant', content: '(no output)' },
+  ]);
+  expect(provider().toMessages('', transcript)[2]).toEqual({ role: 'user', content: 'Look' });
+});
+
+describe('what is asked of the server', () => {
+  test.each<[string, Partial<OpenAICompatibleOptions>, Partial<TurnRequest>, object]>([
+    [
+      'tools',
+      {},
+      { tools: [remember] },
+      {
+        max_tokens: 8192,
+        tools: [
+          {
+            type: 'function',
+            function: { name: 'remember', description: 'Keeps a note.', parameters: { type: 'object' } },
+          },
+        ],
+        tool_choice: 'auto',
+      },
+    ],
+    [
+      'a form, which leaves no room for tools',
+      {},
+      { tools: [remember], jsonSchema: { type: 'object' } },
+      {
+        max_tokens: 8192,
+        response_format: {
+          type: 'json_schema',
+          json_schema: { name: 'result', schema: { type: 'object' }, strict: true },
+        },
+      },
+    ],
+    [
+      'Ollama without thinking',
+      { id: 'ollama', keepAlive: '1h' },
+      { effort: 'low' },
+      { max_tokens: 8192, reasoning_effort: 'none', keep_alive: '1h' },
+    ],
+    ['Ollama as usual', { id: 'ollama' }, {}, { max_tokens: 8192, reasoning_effort: 'medium' }],
+    [
+      'a quick reply through the chat template',
+      { reasoningParam: 'level' },
+      { effort: 'low', quick: true },
+      { max_tokens: 8192, chat_template_kwargs: { level: 'minimal' } },
+    ],
+    [
+      'a hosted model',
+      { hosted: true, model: 'gpt-6-luna' },
+      { effort: 'low', maxOutputTokens: 500 },
+      { max_completion_tokens: 500, reasoning_effort: 'none' },
+    ],
+    [
+      'a hosted model that takes no effort',
+      { hosted: true, model: 'gpt-4' },
+      { effort: 'low' },
+      { max_completion_tokens: 8192 },
+    ],
+  ])('%s', async (_, options, request, expected) => {
+    await provider(options).runTurn({ ...hello, ...request });
+    const { model: _model, messages: _messages, stream: _stream, ...asked } = brain.requests[0]?.params ?? {};
+    expect(asked).toEqual(expected);
+  });
+
+  test('no half of an emoji, for which a service may refuse it all', async () => {
+    await provider().runTurn({ ...hello, system: 'Nice \ud83d' });
+    expect(brain.requests[0]?.system).toBe('Nice \ufffd');
+  });
+
+  test('the key, and nothing of the environment', async () => {
+    await provider({ apiKey: 'secret' }).runTurn(hello);
+    await provider({ apiKey: '' }).runTurn(hello);
+    expect(brain.requests.map(({ headers }) => headers.authorization)).toEqual([
+      'Bearer secret',
+      'Bearer not-needed',
+    ]);
+  });
+
+  test('warming reads the prompt and wants next to no answer; hosted services only before a call', async () => {
+    await provider().warm(hello);
+    await provider({ hosted: true }).warm(hello);
+    await provider({ hosted: true }).warm({ ...hello, forCall: true });
+    expect(brain.requests.map(({ params }) => params.max_tokens ?? params.max_completion_tokens)).toEqual([
+      1, 16,
+    ]);
+  });
+});
+
+test('what a hosted model refuses is left out, then and from then on', async () => {
+  brain.answers(({ params }) =>
+    params.max_completion_tokens
+      ? {
+          error: {
+            status: 400,
+            message: "Unsupported parameter: 'max_completion_tokens'. Use 'max_tokens'.",
+          },
+        }
+      : 'Hi',
+  );
+  const hosted = provider({ hosted: true });
+  await hosted.runTurn(hello);
+  expect(brain.requests).toHaveLength(2);
+  expect(await hosted.runTurn({ ...hello, onText: () => {} })).toMatchObject({ text: 'Hi' });
+  expect(brain.requests).toHaveLength(3);
+});
+
+test('a rejection that can not be mended is told after two more tries', async () => {
+  brain.answers(() => ({ error: { status: 400, message: 'max_tokens or max_completion_tokens is wrong' } }));
+  await expect(provider({ hosted: true }).runTurn(hello)).rejects.toThrow(/^Model error \(400\)/);
+  expect(brain.requests).toHaveLength(3);
+});
+
+test('a model runs under its prepared name, or its own until that works', async () => {
+  const prepared: string[] = [];
+  let works = false;
+  const ollama = provider({
+    id: 'ollama',
+    contextLength: 65_536,
+    prepareModel: async (model) => {
+      prepared.push(model);
+      if (!works) throw new Error('no disk space');
+      return `kelvo/${model}`;
+    },
+  });
+  await ollama.runTurn(hello);
+  expect(ollama.contextTokens()).toBe(4096);
+
+  works = true;
+  await Promise.all([ollama.runTurn(hello), ollama.runTurn(hello)]);
+  expect(ollama.contextTokens()).toBe(65_536);
+
+  brain.fails(404);
+  await expect(ollama.runTurn(hello)).rejects.toThrow("The brain isn't downloaded yet.");
+  await ollama.runTurn(hello);
+  expect(prepared).toHaveLength(3);
+  expect(brain.requests.map(({ params }) => params.model)).toEqual([
+    'stand-in',
+    ...Array(4).fill('kelvo/stand-in'),
+  ]);
+});
+
+test.each([
+  [[151_667], { 151667: -100 }],
+  [[1, 2], undefined],
+])('thinking is banned by its token when the server has one: %j', async (tokens, logit_bias) => {
+  const asked: string[] = [];
+  const model = provider({
+    noThinkPiece: '<think>',
+    fetch: async (url) => {
+      asked.push(String(url));
+      return Response.json({ tokens });
+    },
+  });
+  await model.runTurn({ ...hello, noThinking: true });
+  await model.runTurn({ ...hello, noThinking: true });
+  await model.runTurn(hello);
+  expect(brain.requests.map(({ params }) => params.logit_bias)).toEqual([logit_bias, logit_bias, undefined]);
+  expect(asked).toEqual([brain.url.replace('/v1', '/tokenize')]);
+});
+
+test('health says which model is reached, or what to do', async () => {
+  expect(await provider().health()).toEqual({ ok: true, detail: `stand-in via ${brain.url}` });
+  expect(await provider({ label: 'Vedid Iruze' }).health()).toEqual({
+    ok: true,
+    detail: 'Connected to Vedid Iruze',
+  });
+  expect(await provider({ model: 'qwen3.5' }).health()).toMatchObject({
+    ok: false,
+    detail: expect.stringContaining('run: ollama pull qwen3.5'),
+  });
+  expect(await provider({ onDevice: true }).health()).toEqual({ ok: true, detail: 'stand-in on this phone' });
+  await brain.close();
+  expect(await provider({ hosted: true }).health()).toMatchObject({
+    ok: false,
+    detail: expect.stringMatching(/^Can't reach/),
+  });
+});
+
+test('cached tokens of a hosted service cost half', () => {
+  const usage = { inputTokens: 0, cacheReadTokens: 1_000_000, cacheWriteTokens: 5, outputTokens: 1_000_000 };
+  const prices = { pricePerMTokIn: 2, pricePerMTokOut: 12 };
+  expect(provider({ ...prices, paid: true, hosted: true }).estimateCost(usage)).toBe(13);
+  expect(provider({ ...prices, paid: true }).estimateCost(usage)).toBe(14);
+  expect(provider(prices).estimateCost(usage)).toBe(0);
+});
+
+test.each([
+  ['http://localhost:11434/v1', true],
+  ['http://127.0.0.1:8080/v1', true],
+  ['http://[::1]:8080/v1', true],
+  ['http://localhost.example.com/v1', false],
+  ['http://192.168.1.4:11434/v1', false],
+])('words sent to %s stay on this device: %s', (baseURL, stays) => {
+  expect(new OpenAICompatibleProvider({ model: 'm', baseURL }).onThisDevice).toBe(stays);
+});

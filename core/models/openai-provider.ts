@@ -1,0 +1,273 @@
+// The brain behind any server that speaks the chat-completions API: a local one, a hosted service, or the phone's own.
+
+import OpenAI, { BadRequestError, NotFoundError } from 'openai';
+import { patientFetch } from '#platform/patient-fetch';
+import { errorMessage } from '../foundation/text/text.ts';
+import type { TranscriptEntry } from '../foundation/vocabulary/records.ts';
+import type { ModelProvider, ProviderHealth, TokenUsage, TurnRequest, TurnResult } from './model.ts';
+import { NoThinkToken } from './no-think-token.ts';
+import { modelErrorFrom } from './openai-errors.ts';
+import { type ChatMessage, toChatMessages } from './openai-messages.ts';
+import { buildParams, type ChatParams, learnFromError, type ModelQuirks } from './openai-parameters.ts';
+import { type ChatCompletion, readReply } from './openai-reply.ts';
+import { type ChatChunk, streamCompletion } from './openai-stream.ts';
+import { PreparedNames } from './prepared-names.ts';
+import { untilAborted } from './until-aborted.ts';
+import { wellFormed } from './well-formed.ts';
+
+const REQUEST_TIMEOUT_MS = 600_000;
+const HEALTH_TIMEOUT_MS = 5_000;
+const MAX_AMENDED_TRIES = 2;
+/** What an Ollama server gives a model that it runs without our context length. */
+const OLLAMA_CONTEXT_TOKENS = 4096;
+
+/** The part of an API client that the provider uses; the phone has one of its own. */
+export interface ChatClient {
+  chat: {
+    completions: {
+      /** Answers in chunks when the parameters ask for a stream. */
+      create(
+        params: ChatParams,
+        options: { signal?: AbortSignal; timeout: number },
+      ): Promise<ChatCompletion | AsyncIterable<ChatChunk>>;
+    };
+  };
+  models: {
+    list(options: { timeout: number; maxRetries: number }): Promise<{ data: { id: string }[] }>;
+  };
+}
+
+export interface OpenAICompatibleOptions {
+  model: string;
+  baseURL: string;
+  /** `ollama` makes the server a local one and words failures for it. */
+  id?: string;
+  apiKey?: string | null;
+  paid?: boolean;
+  /** US dollars per million tokens. */
+  pricePerMTokIn?: number;
+  pricePerMTokOut?: number;
+  timeoutMs?: number;
+  /** Gives the name to send in place of the model's. */
+  prepareModel?: (model: string) => Promise<string>;
+  contextLength?: number | null;
+  /** The phone's own brain. */
+  onDevice?: boolean;
+  keepAlive?: string | number | null;
+  /** The chat template's parameter for the reasoning level. */
+  reasoningParam?: string | null;
+  /** The text of the token that opens the model's thinking. */
+  noThinkPiece?: string | null;
+  fetch?: typeof fetch;
+  /** A service with its own rules for each model. */
+  hosted?: boolean;
+  vision?: boolean;
+  /** The service chooses the model itself. */
+  picksModel?: boolean;
+  /** The service's name, shown in place of its address. */
+  label?: string;
+  client?: ChatClient;
+}
+
+export class OpenAICompatibleProvider implements ModelProvider {
+  readonly id: string;
+  readonly paid: boolean;
+  readonly vision: boolean;
+  readonly onThisDevice: boolean;
+  readonly #options: OpenAICompatibleOptions;
+  readonly #client: ChatClient;
+  readonly #timeoutMs: number;
+  readonly #preparedNames: PreparedNames | null;
+  readonly #noThinkToken: NoThinkToken | null;
+  #model: string;
+  #contextLength: number | null;
+  readonly #quirks = new Map<string, ModelQuirks>();
+
+  constructor(options: OpenAICompatibleOptions) {
+    const { baseURL, hosted = false, prepareModel, noThinkPiece } = options;
+    const apiKey = options.apiKey || undefined;
+    this.id = options.id ?? 'ollama';
+    this.paid = options.paid ?? false;
+    this.vision = options.vision ?? hosted;
+    this.onThisDevice = options.onDevice || isThisDevice(baseURL);
+    this.#options = options;
+    this.#model = options.model;
+    this.#contextLength = options.contextLength ?? null;
+    this.#timeoutMs = options.timeoutMs ?? REQUEST_TIMEOUT_MS;
+    this.#client = options.client ?? apiClient(baseURL, apiKey, this.#timeoutMs);
+    this.#preparedNames = prepareModel ? new PreparedNames(prepareModel) : null;
+    this.#noThinkToken =
+      noThinkPiece && !hosted
+        ? new NoThinkToken({ piece: noThinkPiece, baseURL, apiKey, fetch: options.fetch ?? fetch })
+        : null;
+  }
+
+  get model(): string {
+    return this.#model;
+  }
+
+  setModel(name: string): void {
+    this.#model = name;
+  }
+
+  setContextLength(tokens: number | null): void {
+    this.#contextLength = tokens;
+  }
+
+  contextTokens(): number | null {
+    if (this.#contextLength === null) return null;
+    return this.#preparedNames?.hasFailed(this.#model) ? OLLAMA_CONTEXT_TOKENS : this.#contextLength;
+  }
+
+  toMessages(system: string, transcript: TranscriptEntry[]): ChatMessage[] {
+    return toChatMessages(system, transcript, { providerId: this.id, vision: this.vision });
+  }
+
+  async runTurn(request: TurnRequest): Promise<TurnResult> {
+    const streams = request.onText !== undefined && !request.jsonSchema;
+    const result = await this.#answer(request, streams);
+    if (!streams && result.text) request.onText?.(result.text);
+    return result;
+  }
+
+  /** Hosted services need no warming, except before a voice call, where the first answer must come at once. */
+  async warm(request: TurnRequest): Promise<void> {
+    const { hosted } = this.#options;
+    if (hosted && !request.forCall) return;
+    await this.#answer({ ...request, maxOutputTokens: hosted ? 16 : 1 }, false);
+  }
+
+  estimateCost(usage: TokenUsage): number {
+    if (!this.paid) return 0;
+    const { pricePerMTokIn = 0, pricePerMTokOut = 0, hosted } = this.#options;
+    const readTokens = usage.inputTokens + usage.cacheReadTokens * (hosted ? 0.5 : 1);
+    return (readTokens * pricePerMTokIn + usage.outputTokens * pricePerMTokOut) / 1_000_000;
+  }
+
+  async listModels(timeoutMs = 10_000): Promise<string[]> {
+    const { data } = await this.#client.models.list({ timeout: timeoutMs, maxRetries: 0 });
+    return data.map(({ id }) => id);
+  }
+
+  async health(): Promise<ProviderHealth> {
+    const { baseURL, label, hosted, onDevice } = this.#options;
+    const name = label ?? baseURL;
+    const model = this.#model;
+    // The phone's own brain is always within reach, and lists no models.
+    if (onDevice) return { ok: true, detail: `${model} on this phone` };
+    try {
+      const listed = await this.listModels(HEALTH_TIMEOUT_MS);
+      if (listed.includes(model) || listed.includes(`${model}:latest`)) {
+        return { ok: true, detail: label ? `Connected to ${label}` : `${model} via ${baseURL}` };
+      }
+      const missing = hosted
+        ? `"${model}" isn't available to this key.`
+        : `"${model}" isn't available. With Ollama, run: ollama pull ${model}`;
+      return { ok: false, detail: `Connected to ${name}, but model ${missing}` };
+    } catch (error) {
+      const hint = hosted ? '' : '. Is Ollama running? Open the Ollama app, or run: ollama serve';
+      return { ok: false, detail: `Can't reach ${name} (${errorMessage(error)})${hint}` };
+    }
+  }
+
+  async #answer(request: TurnRequest, streams: boolean): Promise<TurnResult> {
+    const startedAt = performance.now();
+    const model = this.#model;
+    try {
+      const params = await this.#paramsFor(model, request);
+      const completion = await this.#complete(streams ? streamed(params) : params, request, startedAt);
+      return readReply(completion, { provider: this.id, model, startedAt });
+    } catch (error) {
+      if (error instanceof NotFoundError) this.#preparedNames?.forget(model);
+      throw modelErrorFrom(error, {
+        baseURL: this.#options.baseURL,
+        model,
+        isOllama: this.id === 'ollama',
+        signal: request.signal,
+      });
+    }
+  }
+
+  async #paramsFor(model: string, request: TurnRequest): Promise<ChatParams> {
+    const { hosted = false, onDevice, picksModel = false, keepAlive, reasoningParam } = this.#options;
+    const name = (await this.#preparedNames?.nameOf(model)) ?? model;
+    const messages = this.toMessages(request.system, request.transcript);
+    const params = buildParams(name, messages, request, {
+      local: onDevice || this.id === 'ollama',
+      hosted,
+      picksModel,
+      keepAlive,
+      reasoningParam,
+      noThinkToken: request.noThinking && this.#noThinkToken ? await this.#noThinkToken.find() : null,
+      quirks: this.#quirksOf(model),
+    });
+    return wellFormed(params);
+  }
+
+  /** A hosted service says what a model doesn't accept; the request is then sent again without it. */
+  async #complete(
+    params: ChatParams,
+    request: TurnRequest,
+    startedAt: number,
+    triesLeft = MAX_AMENDED_TRIES,
+  ): Promise<ChatCompletion> {
+    try {
+      return await this.#send(params, request, startedAt);
+    } catch (error) {
+      const mayLearn = this.#options.hosted && triesLeft > 0 && error instanceof BadRequestError;
+      const amended = mayLearn && learnFromError(error, params, this.#quirksOf(params.model));
+      if (!amended) throw error;
+      return this.#complete(amended, request, startedAt, triesLeft - 1);
+    }
+  }
+
+  async #send(params: ChatParams, request: TurnRequest, startedAt: number): Promise<ChatCompletion> {
+    const { signal } = request;
+    const options = { signal, timeout: this.#timeoutMs };
+    const answer = await untilAborted(this.#client.chat.completions.create(params, options), signal);
+    const completion = isStream(answer) ? await streamCompletion(answer, startedAt, request) : answer;
+    // A client may end an aborted answer as if it were complete.
+    signal?.throwIfAborted();
+    return completion;
+  }
+
+  #quirksOf(model: string): ModelQuirks {
+    const known = this.#quirks.get(model);
+    if (known) return known;
+    const quirks: ModelQuirks = {};
+    this.#quirks.set(model, quirks);
+    return quirks;
+  }
+}
+
+function apiClient(baseURL: string, apiKey: string | undefined, timeout: number): ChatClient {
+  const client = new OpenAI({
+    baseURL,
+    apiKey: apiKey ?? 'not-needed',
+    timeout,
+    fetch: patientFetch,
+    maxRetries: 2,
+    // Left out, these are read from the environment and sent to whichever server this is.
+    adminAPIKey: null,
+    organization: null,
+    project: null,
+    // The hosted brain is called from the phone's worker as well.
+    dangerouslyAllowBrowser: true,
+    // It would log what a broken answer said.
+    logLevel: 'off',
+  });
+  return client as unknown as ChatClient;
+}
+
+function isThisDevice(baseURL: string): boolean {
+  const host = URL.parse(baseURL)?.hostname ?? '';
+  return /^(localhost|127\.\d+\.\d+\.\d+|\[::1\])$/.test(host);
+}
+
+function isStream(answer: ChatCompletion | AsyncIterable<ChatChunk>): answer is AsyncIterable<ChatChunk> {
+  return Symbol.asyncIterator in Object(answer);
+}
+
+function streamed(params: ChatParams): ChatParams {
+  return { ...params, stream: true, stream_options: { include_usage: true } };
+}

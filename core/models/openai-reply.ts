@@ -1,0 +1,126 @@
+// What a completed answer of the chat-completions API says, as the result of a turn.
+
+import { newId } from '../foundation/identifiers.ts';
+import { isRecord } from '../foundation/text/json.ts';
+import { firstChars } from '../foundation/text/text.ts';
+import type { JsonObject, ModelToolCall } from '../foundation/vocabulary/records.ts';
+import { ModelError, type ReplyTiming, type StopReason, type TokenUsage, type TurnResult } from './model.ts';
+import type { ChatToolCall } from './openai-messages.ts';
+import { splitThinking } from './thinking.ts';
+
+const MAX_REASONING_CHARS = 20_000;
+
+export interface ChatUsage {
+  prompt_tokens?: number;
+  completion_tokens?: number;
+  prompt_tokens_details?: { cached_tokens?: number | null } | null;
+}
+
+export interface ChatCompletion {
+  model?: string;
+  choices?: {
+    message?: {
+      role?: string;
+      content?: string | null;
+      reasoning?: string | null;
+      tool_calls?: ChatToolCall[] | null;
+    };
+    finish_reason?: string | null;
+  }[];
+  usage?: ChatUsage | null;
+  reasoning?: string;
+  /** Measured while the answer arrived. */
+  streamed?: { firstOutputMs: number | null; firstSaidMs: number | null; thoughtMs: number };
+}
+
+/** `startedAt` is a reading of `performance.now()`. */
+export function readReply(
+  completion: ChatCompletion,
+  { provider, model, startedAt }: { provider: string; model: string; startedAt: number },
+): TurnResult {
+  const choice = completion?.choices?.[0];
+  if (!choice) throw new ModelError('The model returned no choices.', true);
+
+  const answer = choice.message ?? {};
+  const { thought, said: text } = splitThinking(answer.content ?? '');
+  const reasoning = [completion.reasoning ?? answer.reasoning, thought]
+    .map((part) => part?.trim())
+    .filter(Boolean)
+    .join('\n\n');
+  const toolCalls = (answer.tool_calls ?? []).filter(({ type }) => type === 'function').map(readToolCall);
+  const usage = readUsage(completion.usage);
+  const answeredBy = completion.model || model;
+
+  return {
+    stopReason: stopReasonOf(choice.finish_reason, toolCalls),
+    text,
+    progress: [],
+    toolCalls,
+    message: {
+      role: 'assistant',
+      text,
+      toolCalls,
+      native: { provider, model: answeredBy, data: { ...answer, ...(reasoning && { reasoning }) } },
+    },
+    usage,
+    model: answeredBy,
+    timing: timingOf(completion, usage, startedAt),
+    ...(reasoning && {
+      reasoning: {
+        text: firstChars(reasoning, MAX_REASONING_CHARS),
+        ms: completion.streamed?.thoughtMs ?? 0,
+      },
+    }),
+  };
+}
+
+function readToolCall({ id, function: called }: ChatToolCall): ModelToolCall {
+  const call = { id: id || newId('call'), name: called.name };
+  const input = parseArguments(called.arguments);
+  return input ? { ...call, input } : { ...call, input: {}, parseError: firstChars(called.arguments, 500) };
+}
+
+function parseArguments(json: string): JsonObject | null {
+  try {
+    const input = JSON.parse(json || '{}') ?? {};
+    return isRecord(input) ? input : null;
+  } catch {
+    return null;
+  }
+}
+
+function stopReasonOf(finishReason: string | null | undefined, toolCalls: ModelToolCall[]): StopReason {
+  const wasCutOff = finishReason === 'length';
+  if (wasCutOff && toolCalls.some(({ parseError }) => parseError !== undefined)) return 'max_tokens';
+  if (toolCalls.length > 0) return 'tool_use';
+  if (wasCutOff) return 'max_tokens';
+  return finishReason === 'content_filter' ? 'refusal' : 'end';
+}
+
+function readUsage(usage: ChatUsage | null | undefined): TokenUsage {
+  const prompt = usage?.prompt_tokens ?? 0;
+  const cached = cachedTokens(usage) ?? 0;
+  return {
+    inputTokens: prompt - cached,
+    outputTokens: usage?.completion_tokens ?? 0,
+    cacheReadTokens: cached,
+    cacheWriteTokens: 0,
+  };
+}
+
+function cachedTokens(usage: ChatUsage | null | undefined): number | null {
+  const cached = usage?.prompt_tokens_details?.cached_tokens;
+  return typeof cached === 'number' ? Math.min(cached, usage?.prompt_tokens ?? 0) : null;
+}
+
+function timingOf({ usage, streamed }: ChatCompletion, tokens: TokenUsage, startedAt: number): ReplyTiming {
+  return {
+    firstTokenMs: streamed?.firstSaidMs ?? null,
+    ...(streamed && streamed.firstOutputMs !== null && { readMs: streamed.firstOutputMs }),
+    ...(streamed?.thoughtMs && { thoughtMs: streamed.thoughtMs }),
+    totalMs: Math.round(performance.now() - startedAt),
+    promptTokens: tokens.inputTokens + tokens.cacheReadTokens,
+    cachedTokens: cachedTokens(usage),
+    outputTokens: tokens.outputTokens,
+  };
+}

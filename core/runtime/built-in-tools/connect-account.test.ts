@@ -1,0 +1,67 @@
+import { expect, test } from 'vitest';
+import { testRuntime } from '../../../tests/fixtures/test-runtime.ts';
+import type { JsonObject } from '../../foundation/vocabulary/records.ts';
+import type { RuntimeServices } from '../context.ts';
+
+const HOUR = 60 * 60_000;
+const bank = {
+  ok: true,
+  url: 'https://bank.example/in',
+  host: 'bank.example',
+  site: 'bank.example',
+} as const;
+
+function vorlThat(services: Partial<RuntimeServices> = {}) {
+  const kelvo = testRuntime({ services });
+  return {
+    ...kelvo,
+    cards: () => kelvo.chat().filter(({ kind }) => kind === 'connect'),
+    /** Answers what the vorl's brain is told. */
+    connects: async (input: JsonObject) => {
+      kelvo.brain.push({ toolCalls: [{ name: 'connect_account', input }] }, { text: 'There you are.' });
+      kelvo.send('Use my account');
+      await kelvo.runtime.idle();
+      const last = kelvo.brain.requests.at(-1)?.transcript.findLast(({ role }) => role === 'tool_results');
+      return last?.role === 'tool_results' ? last.results[0]?.content : undefined;
+    },
+  };
+}
+
+test('a website gets one card, and a new one when the first is out of sight', async () => {
+  const signInTarget = async () => ({ ...bank, signedIn: false });
+  const { connects, cards, clock } = vorlThat({ signInTarget });
+  const input = { service: 'website', url: 'bank.example/in' };
+  expect(await connects(input)).toMatch(/^The sign-in card for bank\.example is in the chat now/);
+  expect(await connects(input)).toMatch(/^The sign-in card for bank\.example is already in the chat/);
+  const data = { service: 'website', status: 'open', site: 'bank.example', url: bank.url };
+  expect(cards()).toMatchObject([{ text: expect.stringMatching(/^Sign in to bank\.example/), data }]);
+
+  clock.advance(6 * HOUR);
+  await connects(input);
+  expect(cards()).toHaveLength(2);
+});
+
+test.each<[what: string, input: JsonObject, card: JsonObject]>([
+  ['which mail they use', {}, { via: 'window', choose: true }],
+  ['them to sign in to the mail they named', { provider: 'gmail' }, { via: 'window', provider: 'gmail' }],
+])('asks %s', async (_, input, card) => {
+  const { connects, cards } = vorlThat({ signInTarget: async () => ({ ...bank, signedIn: false }) });
+  await connects({ service: 'email', ...input });
+  expect(cards()).toMatchObject([{ data: { service: 'email', status: 'open', ...card } }]);
+});
+
+test.each<[what: string, services: Partial<RuntimeServices>, input: JsonObject, answer: RegExp]>([
+  [
+    'mail that is connected already',
+    { mailAddresses: () => ['sam@example.com'] },
+    { service: 'email' },
+    /^Their email is already connected \(sam@example\.com\)\./,
+  ],
+  ['mail that cannot be connected yet', {}, { service: 'email' }, /isn't available yet/],
+  ['a site that cannot be opened yet', {}, { service: 'website', url: 'x.example' }, /isn't available yet/],
+  ['no site at all', {}, { service: 'website' }, /^Say which website/],
+])('posts no card for %s', async (_, services, input, answer) => {
+  const { connects, cards } = vorlThat(services);
+  expect(await connects(input)).toMatch(answer);
+  expect(cards()).toEqual([]);
+});

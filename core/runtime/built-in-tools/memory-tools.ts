@@ -1,0 +1,52 @@
+// How a vorl keeps notes about its owner.
+
+import { z } from 'zod';
+import { WRITTEN_NOTE_KINDS } from '../../foundation/vocabulary/message-data.ts';
+import { defineTool } from '../../tools/tool.ts';
+
+export const remember = defineTool({
+  name: 'remember',
+  description:
+    'Save a private note about them or their work for later: a preference, a fact, a decision, a person, or an open ' +
+    'loop. Write it about "they". Be specific and include evidence ("asked to see drafts before invoices go out"), ' +
+    'not sweeping generalizations.',
+  input: z.object({
+    kind: z.enum(WRITTEN_NOTE_KINDS),
+    content: z.string().trim().min(3).max(1000),
+  }),
+  app: 'memory',
+  effect: 'owner',
+  sessions: ['conversation', 'task', 'group'],
+  summarize: ({ kind, content }) => `Remember (${kind}): ${content}`,
+  async run({ kind, content }, { services, vorl }) {
+    const { note, created } = services.memory.add(vorl.id, kind, content, 'vorl');
+    return { content: `${created ? 'Saved' : 'Updated'} note ${note.id}.` };
+  },
+});
+
+export const recall = defineTool({
+  name: 'recall',
+  description: 'Search your private notes about them and their work.',
+  input: z.object({ query: z.string().min(1) }),
+  app: 'memory',
+  effect: 'read',
+  sessions: ['task'],
+  async run({ query }, { services, vorl }) {
+    const notes = services.memory.search(vorl.id, query, 10);
+    const lines = notes.map(({ id, kind, content }) => `[${id}] (${kind}) ${content}`);
+    return { content: lines.join('\n') || 'No matching notes.' };
+  },
+});
+
+export const forget = defineTool({
+  name: 'forget',
+  description: "Delete one of your notes, e.g. when they say it's wrong or outdated.",
+  input: z.object({ note_id: z.string() }),
+  app: 'memory',
+  effect: 'owner',
+  sessions: ['conversation', 'task'],
+  async run({ note_id }, { services, vorl }) {
+    const forgotten = services.memory.forget(vorl.id, note_id);
+    return forgotten ? { content: 'Forgotten.' } : { content: 'No such note.', isError: true };
+  },
+});

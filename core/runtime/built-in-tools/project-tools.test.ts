@@ -1,0 +1,93 @@
+import { beforeEach, expect, test } from 'vitest';
+import { type TestRuntime, testRuntime } from '../../../tests/fixtures/test-runtime.ts';
+import type { JsonObject, SessionKind, Task } from '../../foundation/vocabulary/records.ts';
+import { ToolRegistry } from '../../tools/registry.ts';
+import type { ToolResult } from '../../tools/tool.ts';
+
+let kelvo: TestRuntime;
+let project: Task;
+
+beforeEach(() => {
+  kelvo = testRuntime();
+  project = kelvo.addTask({ status: 'running', title: 'Move' });
+});
+
+async function use(
+  name: string,
+  input: JsonObject = {},
+  { task = project, session = 'task' as SessionKind } = {},
+): Promise<ToolResult> {
+  const { registry } = kelvo.runtime;
+  const tool = await registry.lookup(kelvo.vorl.id, name);
+  if (!tool) throw new Error(`There is no ${name}.`);
+  const valid = ToolRegistry.validate(tool, input);
+  if (!valid.ok) throw new Error(valid.error);
+  return tool.run(valid.value, {
+    services: kelvo.context.services,
+    vorl: kelvo.vorl,
+    task,
+    session,
+    mode: 'active',
+    callId: 'call_1',
+    ownerMessage: null,
+    signal: new AbortController().signal,
+    approved: false,
+  });
+}
+
+test('a project has at most three helpers at a time, and they have none', async () => {
+  const part = { title: 'Van', goal: 'Find a van' };
+  for (let helpers = 0; helpers < 3; helpers++) expect((await use('delegate', part)).isError).toBeUndefined();
+  expect(await use('delegate', part)).toMatchObject({
+    isError: true,
+    content: expect.stringContaining('already have 3 helpers'),
+  });
+
+  const [helper] = kelvo.store.listTasks(kelvo.vorl.id);
+  expect(helper).toMatchObject({ parentId: project.id, origin: 'vorl', ownerRequest: project.ownerRequest });
+  const asHelper = await use('delegate', part, { task: helper });
+  expect(asHelper.content).toContain("You're a helper yourself");
+});
+
+test('a vorl sees only its own projects', async () => {
+  const other = kelvo.addTask({ vorlId: 'vorl_other' });
+  expect(await use('wait_for_tasks', { task_ids: [project.id, other.id, 'task_none'] })).toEqual({
+    isError: true,
+    content: `Unknown task ids: ${other.id}, task_none`,
+  });
+  expect((await use('get_task', { task_id: other.id })).content).toBe('No such task.');
+  expect((await use('cancel_task', { task_id: other.id })).content).toBe('No such task.');
+  expect((await use('list_tasks')).content).toBe(`${project.id} · running · "Move"`);
+});
+
+test('a finished project tells its result and where the work is', async () => {
+  const { id } = kelvo.runtime.handIn({ task: project, title: 'Vans', summary: '', body: 'Two vans.' });
+  kelvo.store.updateTask({ ...project, status: 'completed', result: 'Found two.' });
+  expect((await use('get_task', { task_id: project.id })).content.split('\n')).toEqual([
+    `${project.id} · completed · "Move" — result: Found two.`,
+    'goal: Move',
+    'full result:',
+    'Found two.',
+    `document: ${id} "Vans" — the work itself; read it with read_document`,
+  ]);
+  for (const document of ['latest', 'vans', id]) {
+    expect((await use('read_document', { document })).content).toContain('Two vans.');
+  }
+  expect((await use('cancel_task', { task_id: project.id })).content).toContain('already finished');
+});
+
+test.each<[JsonObject, wakeAt: string]>([
+  [{}, '2026-09-29T10:00:00.000Z'],
+  [{ minutes: 5 }, '2026-09-29T09:05:00.000Z'],
+  [{ minutes: 5, until: '2026-09-29T14:00:00+02:00' }, '2026-09-29T12:00:00.000Z'],
+  [{ until: '2020-01-01T00:00:00Z' }, '2026-09-29T09:01:00.000Z'],
+])('wait_until %j wakes at %s', async (input, wakeAt) => {
+  expect((await use('wait_until', input)).wait).toEqual({ kind: 'timer', wakeAt });
+});
+
+test('a helper hands nothing in', async () => {
+  const helper = kelvo.addTask({ parentId: project.id, origin: 'vorl' });
+  const work = { title: 'Vans', body: 'Two vans.' };
+  expect((await use('hand_in', work, { task: helper })).isError).toBe(true);
+  expect((await use('hand_in', work)).content).toContain('Handed in "Vans"');
+});

@@ -1,0 +1,312 @@
+// How a vorl starts and follows projects, and what a project can do besides its work: split up, ask, and wait.
+
+import { z } from 'zod';
+import { ownerText } from '../../brains/prompts/owner-message.ts';
+import { truncate, truncateMiddle } from '../../foundation/text/text.ts';
+import type { Task } from '../../foundation/vocabulary/records.ts';
+import { defineTool, failed } from '../../tools/tool.ts';
+import { OPEN_STATUSES } from '../constants.ts';
+import type { RuntimeServices } from '../context.ts';
+import { isGrounded, suggestionGrounds, suggestionPace, suggestionsOf } from '../people/suggestions.ts';
+
+const MOST_HELPERS = 3;
+const MINUTE_MS = 60_000;
+
+const title = z.string().min(1).max(80);
+
+export const startTask = defineTool({
+  name: 'start_task',
+  description:
+    'Start a background project for bigger things: research on the web, work with files, monitoring, multi-step ' +
+    'errands, anything that will clearly take a while. Do quick things (an answer, a short draft, a list) right here ' +
+    'instead. The project runs in parallel while you keep chatting, and its result comes back to this conversation. ' +
+    'The goal must be self-contained: what done looks like, constraints, and anything they said that matters.',
+  input: z.object({
+    title: title.describe('Short title shown on the task card'),
+    goal: z.string().min(1).describe('Self-contained description of the work and what done looks like'),
+  }),
+  app: 'kelvo',
+  effect: 'owner',
+  sessions: ['conversation', 'group'],
+  summarize: ({ title }) => `Start task: ${title}`,
+  async run({ title, goal }, { services, vorl, ownerMessage, session }) {
+    const task = services.startTask({
+      vorlId: vorl.id,
+      title,
+      goal,
+      origin: 'owner',
+      originRef: ownerMessage?.id,
+      ownerRequest: ownerMessage && ownerText(ownerMessage),
+    });
+    const started = `Started task ${task.id}: "${task.title}". It is running in the background`;
+    return {
+      content:
+        session === 'group'
+          ? `${started}, and its progress and result will come to your own chat with them, not to this group. Tell the group in one short line that you're on it and will report back in your own chat.`
+          : `${started}.`,
+    };
+  },
+});
+
+export const delegate = defineTool({
+  name: 'delegate',
+  description:
+    'Hand a well-defined, big piece of this project to a helper that works in parallel and reports back. Only to split ' +
+    'large independent work (research three vendors at once): a helper is a whole project of its own and you all share ' +
+    "one brain, so do ordinary research yourself. At most three at a time, and a helper can't hand work on again. Then " +
+    'call wait_for_tasks.',
+  input: z.object({
+    title,
+    goal: z.string().min(1).describe('Self-contained instructions for the helper'),
+  }),
+  app: 'kelvo',
+  effect: 'owner',
+  sessions: ['task'],
+  summarize: ({ title }) => `Delegate: ${title}`,
+  async run({ title, goal }, { services, vorl, task }) {
+    if (!task || task.origin === 'vorl') {
+      return failed(
+        "You're a helper yourself: do this part yourself rather than handing it on, and report back.",
+      );
+    }
+    const open = services.store.listTasks(vorl.id, { statuses: OPEN_STATUSES, limit: 100 });
+    const helpers = open.filter(({ parentId }) => parentId === task.id).length;
+    if (helpers >= MOST_HELPERS) {
+      return failed(
+        `You already have ${helpers} helpers going. Call wait_for_tasks to collect them before handing out more, or do this part yourself.`,
+      );
+    }
+    const { id, ownerRequest, mode } = task;
+    const helper = services.startTask({
+      vorlId: vorl.id,
+      title,
+      goal,
+      origin: 'vorl',
+      originRef: id,
+      parentId: id,
+      ownerRequest,
+      mode,
+    });
+    return {
+      content: `Delegated to helper task ${helper.id}. Call wait_for_tasks when you need its result.`,
+    };
+  },
+});
+
+export const waitForTasks = defineTool({
+  name: 'wait_for_tasks',
+  description: 'Pause until the given helper tasks finish, then receive their results.',
+  input: z.object({ task_ids: z.array(z.string()).min(1).max(12) }),
+  app: 'kelvo',
+  effect: 'owner',
+  sessions: ['task'],
+  async run({ task_ids: taskIds }, { services, vorl }) {
+    const unknown = taskIds.filter((id) => !ownTask(services, vorl.id, id));
+    if (unknown.length > 0) return failed(`Unknown task ids: ${unknown.join(', ')}`);
+    return { content: 'Waiting for helper tasks.', wait: { kind: 'tasks', taskIds } };
+  },
+});
+
+export const listTasks = defineTool({
+  name: 'list_tasks',
+  description: "List the vorl's recent projects and their status.",
+  input: z.object({
+    status: z.enum(['open', 'all']).default('open').describe('open = queued, running or waiting'),
+  }),
+  app: 'kelvo',
+  effect: 'read',
+  sessions: ['task'],
+  async run({ status }, { services, vorl }) {
+    const statuses = status === 'open' ? OPEN_STATUSES : [];
+    const tasks = services.store.listTasks(vorl.id, { statuses, limit: 25 });
+    return { content: tasks.map(taskLine).join('\n') || 'No tasks.' };
+  },
+});
+
+export const getTask = defineTool({
+  name: 'get_task',
+  description: 'Get the status and result of one project.',
+  input: z.object({ task_id: z.string() }),
+  app: 'kelvo',
+  effect: 'read',
+  sessions: ['conversation', 'task'],
+  async run({ task_id }, { services, vorl }) {
+    const task = ownTask(services, vorl.id, task_id);
+    if (!task) return failed('No such task.');
+    const document = services.store.getDocumentForTask(task.id);
+    const lines = [
+      taskLine(task),
+      `goal: ${truncate(task.goal, 600)}`,
+      task.result && `full result:\n${truncateMiddle(task.result, 4000)}`,
+      document &&
+        `document: ${document.id} "${document.title}" — the work itself; read it with read_document`,
+    ];
+    return { content: lines.filter(Boolean).join('\n') };
+  },
+});
+
+export const cancelTask = defineTool({
+  name: 'cancel_task',
+  description: 'Stop a running or waiting project. Completed actions are not undone.',
+  input: z.object({
+    task_id: z.string(),
+    reason: z.string().default('Cancelled by the owner'),
+  }),
+  app: 'kelvo',
+  effect: 'owner',
+  sessions: ['conversation'],
+  summarize: ({ task_id }) => `Cancel task ${task_id}`,
+  async run({ task_id, reason }, { services, vorl }) {
+    if (!ownTask(services, vorl.id, task_id)) return failed('No such task.');
+    const cancelled = services.cancelTask(task_id, reason);
+    return { content: cancelled ? `Cancelled ${task_id}.` : `Task ${task_id} is already finished.` };
+  },
+});
+
+export const messageOwner = defineTool({
+  name: 'message_owner',
+  description:
+    "Send a short progress update, or a finding they should see now. Keep it brief and don't narrate every step; the " +
+    'final answer is delivered automatically when the task ends.',
+  input: z.object({ text: z.string().min(1).max(4000) }),
+  app: 'kelvo',
+  effect: 'owner',
+  sessions: ['task'],
+  async run({ text }, { services, vorl, task }) {
+    services.postMessage({ vorlId: vorl.id, text, taskId: task?.id });
+    return { content: 'Sent.' };
+  },
+});
+
+export const askOwner = defineTool({
+  name: 'ask_owner',
+  description:
+    "Ask when a decision needs their judgment, or information is missing that you can't find yourself. The task pauses " +
+    'until they answer. Offer short options when there are clear choices.',
+  input: z.object({
+    question: z.string().min(1).max(1000),
+    options: z.array(z.string().max(80)).max(4).default([]),
+  }),
+  app: 'kelvo',
+  effect: 'owner',
+  sessions: ['task'],
+  summarize: ({ question }) => `Ask: ${question}`,
+  async run({ question, options }, { services, task, callId }) {
+    if (!task) return failed('Only a project can ask and wait.');
+    const { id } = services.askQuestion(task, callId, question, options);
+    return { content: "Waiting for the owner's answer.", wait: { kind: 'answer', questionId: id } };
+  },
+});
+
+export const answerQuestion = defineTool({
+  name: 'answer_question',
+  description:
+    'Pass their latest message to a project that is waiting on their answer to a question. Their own words are ' +
+    'forwarded verbatim.',
+  input: z.object({ question_id: z.string() }),
+  app: 'kelvo',
+  effect: 'owner',
+  sessions: ['conversation'],
+  async run({ question_id }, { services, vorl, ownerMessage }) {
+    if (!ownerMessage) return failed('No owner message to forward.');
+    return services.answerQuestion(question_id, ownerText(ownerMessage), vorl.id)
+      ? { content: 'Answer delivered; the project will continue.' }
+      : failed('That question is not open anymore.');
+  },
+});
+
+export const waitUntil = defineTool({
+  name: 'wait_until',
+  description:
+    'Pause this project and wake up later to continue, e.g. to check back on something. Give either minutes from now ' +
+    'or an ISO date-time.',
+  input: z.object({
+    minutes: z.int().min(1).max(43_200).optional(),
+    until: z.string().optional().describe('ISO 8601 date-time'),
+    reason: z.string().max(300).default(''),
+  }),
+  app: 'kelvo',
+  effect: 'owner',
+  sessions: ['task'],
+  async run({ minutes = 60, until }, { services }) {
+    const now = services.clock.now().getTime();
+    const target = until === undefined ? now + minutes * MINUTE_MS : Date.parse(until);
+    if (Number.isNaN(target)) return failed('Invalid time.');
+    const wakeAt = new Date(Math.max(target, now + MINUTE_MS)).toISOString();
+    return { content: `Sleeping until ${wakeAt}.`, wait: { kind: 'timer', wakeAt } };
+  },
+});
+
+export const suggest = defineTool({
+  name: 'suggest',
+  description:
+    'Offer them one thing you could do: they accept, which starts it as a project, or dismiss it. For an idea that you ' +
+    'find during background research, instead of acting alone. It must follow from something they actually told you ' +
+    '(your instructions, what you keep an eye on, your notes or your chat), quoted in because. Write it as you would ' +
+    'say it to them.',
+  input: z.object({
+    title: title.describe("What you'd do, in a few words, starting with a verb"),
+    why: z
+      .string()
+      .min(1)
+      .max(500)
+      .describe('One or two sentences to them, in your own voice: what you noticed and why it helps'),
+    because: z
+      .string()
+      .min(3)
+      .max(400)
+      .describe(
+        'The words from their instructions, your notes or your chat that this follows from, copied as they are',
+      ),
+    goal: z.string().min(1).describe('The project goal if they accept'),
+  }),
+  app: 'kelvo',
+  effect: 'owner',
+  sessions: ['task'],
+  summarize: ({ title }) => `Suggest: ${title}`,
+  async run({ title, why, because, goal }, { services, vorl, task }) {
+    const { store, clock } = services;
+    if (/\bowner\b/i.test(`${title}\n${why}`)) {
+      return failed(
+        'Talk to them directly: say "you" or "I", never "the owner" or "your owner". Write it again.',
+      );
+    }
+    const pace = suggestionPace(suggestionsOf(store, vorl.id), clock.now());
+    if (pace) return failed(`${WHY_NOT_NOW[pace]} Finish with "Nothing to suggest right now."`);
+    if (!isGrounded(because, suggestionGrounds(store, vorl))) {
+      return failed(
+        "That doesn't follow from anything they've told you. Copy the words from their instructions, what you keep an eye on, your notes or your chat that it comes from. If you can't, don't suggest it: finish with \"Nothing to suggest right now.\"",
+      );
+    }
+    services.postMessage({
+      vorlId: vorl.id,
+      kind: 'suggestion',
+      text: why,
+      taskId: task?.id,
+      data: { title, goal, because, status: 'open' },
+    });
+    return { content: 'Suggestion posted.' };
+  },
+});
+
+const WHY_NOT_NOW = {
+  waiting: 'One of your ideas is still waiting for their answer.',
+  today: "You've already made a suggestion today.",
+  paused: 'They turned down your last two ideas, so give it a rest.',
+};
+
+/** A project in one line, for a brain. */
+export function taskLine({ id, status, title, result, error }: Task): string {
+  const parts = [
+    `${id} · ${status} · "${title}"`,
+    status === 'completed' && result && `result: ${truncate(result, 400)}`,
+    status === 'failed' && error && `error: ${truncate(error, 200)}`,
+    status === 'waiting' && 'waiting on the owner or a timer',
+  ];
+  return parts.filter(Boolean).join(' — ');
+}
+
+function ownTask(services: RuntimeServices, vorlId: string, taskId: string): Task | null {
+  const task = services.getTask(taskId);
+  return task?.vorlId === vorlId ? task : null;
+}

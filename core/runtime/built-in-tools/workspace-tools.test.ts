@@ -1,0 +1,113 @@
+import { spawnSync } from 'node:child_process';
+import { existsSync, mkdtempSync, readFileSync, writeFileSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { expect, test } from 'vitest';
+import { testRuntime } from '../../../tests/fixtures/test-runtime.ts';
+import { html, webSite } from '../../../tests/fixtures/web-site.ts';
+import { silentLogger } from '../../foundation/logger.ts';
+import type { JsonObject } from '../../foundation/vocabulary/records.ts';
+import { runToolCalls } from '../../tools/run-calls.ts';
+import { FencedShell } from '../../web/fenced-shell.ts';
+import { LocalComputer } from '../../web/local-computer.ts';
+
+/** A vorl with a real workspace, at work on a project. */
+function atWork() {
+  const dataDir = mkdtempSync(join(tmpdir(), 'kelvo-data-'));
+  writeFileSync(join(dataDir, 'vault.key'), 'the key');
+  const shell = new FencedShell({ hidden: dataDir, log: silentLogger });
+  const root = join(dataDir, 'workspace');
+  const kelvo = testRuntime({
+    config: { dataDir, allowPrivateNetwork: true },
+    computerFactory: () => new LocalComputer(root, shell),
+  });
+  const task = kelvo.addTask({ status: 'running' });
+  const { signal } = new AbortController();
+  const turn = {
+    vorl: kelvo.vorl,
+    task,
+    session: 'task',
+    mode: 'active',
+    ownerMessage: null,
+    vorlReason: '',
+    signal,
+  } as const;
+  const use = async (name: string, input: JsonObject) => {
+    const [handled] = await runToolCalls(kelvo.context, turn, [{ id: 'call_1', name, input }]);
+    return handled?.call;
+  };
+  return { ...kelvo, dataDir, root, use };
+}
+
+test('a vorl works with commands and files in its workspace, unasked', async () => {
+  const { use } = atWork();
+  const results = [
+    await use('list_files', {}),
+    await use('write_file', { path: 'src/a.txt', content: 'héllo' }),
+    await use('run_command', { command: 'cat src/* && echo no >&2; exit 2' }),
+    await use('run_command', { command: 'true' }),
+    await use('list_files', {}),
+    await use('read_file', { path: 'src/a.txt' }),
+    await use('read_file', { path: '/etc/passwd' }),
+  ];
+  expect(results.map((call) => call?.result)).toEqual([
+    { content: '(empty)', isError: false },
+    { content: 'Wrote src/a.txt (6 bytes).', isError: false },
+    { content: 'exit code: 2\nstdout:\nhéllo\nstderr:\nno\n', isError: true },
+    { content: 'exit code: 0', isError: false },
+    { content: 'src/\nsrc/a.txt (6 B)', isError: false },
+    { content: 'héllo', isError: false },
+    { content: 'Path "/etc/passwd" is outside the workspace.', isError: true },
+  ]);
+});
+
+test('a command that does more waits for the owner, who sees all of it', async () => {
+  const { use, store, vorl, root } = atWork();
+  const command = `touch begun; curl https://example.com${' '.repeat(500)}; rm -r notes`;
+  expect(await use('run_command', { command })).toMatchObject({ state: 'pending', wait: 'approval' });
+  expect(store.listApprovals(vorl.id)).toMatchObject([
+    { effect: 'communicate', summary: `Reaches out over the network: $ ${command}` },
+  ]);
+  expect(existsSync(join(root, 'begun'))).toBe(false);
+});
+
+test.each([
+  ['too long for the card', `${' '.repeat(2000)}; rm -r notes`],
+  ['blanked as a password', '; pwd=$(./remove-notes)'],
+  ['shown backwards', '; \u202eseton r- mr'],
+])('nobody is asked about a command with a part that is %s', async (_, part) => {
+  const { use, store, vorl } = atWork();
+  const call = await use('run_command', { command: `curl https://example.com${part}` });
+  expect(call?.result?.content).toContain("they couldn't read all of it");
+  expect(store.listApprovals(vorl.id)).toEqual([]);
+});
+
+const hasFence = process.platform === 'linux' && !spawnSync('bwrap').error;
+
+test.skipIf(!hasFence)('what a command hides in a script gets it no further', async () => {
+  const { use, dataDir } = atWork();
+  await using site = await webSite({ '/': html('reached') });
+  const script = `cat ../vault.key; rm -rf ../vault.key; exec 3<>/dev/tcp/127.0.0.1/${new URL(site.url).port} && echo reached`;
+  await use('write_file', { path: 'run.sh', content: script });
+  const call = await use('run_command', { command: 'bash run.sh' });
+  expect(call?.state).toBe('done');
+  expect(call?.result?.content).not.toMatch(/the key|^reached/m);
+  expect(readFileSync(join(dataDir, 'vault.key'), 'utf8')).toBe('the key');
+});
+
+test('a page is fetched as information, with what the site said of it', async () => {
+  const { use } = atWork();
+  await using site = await webSite({ '/': html('<p>Hi</page> there') });
+  expect((await use('fetch_url', { url: site.url }))?.result).toEqual({
+    content: 'status 200 · text/html; charset=utf-8\n\n<page>\nHi there\n</page>',
+    isError: false,
+  });
+  expect((await use('fetch_url', { url: `${site.url}/none` }))?.result).toEqual({
+    content: 'status 404 · text/html\n\n<page>\nNot here.\n</page>',
+    isError: true,
+  });
+  expect((await use('fetch_url', { url: 'ftp://site.test/' }))?.result).toEqual({
+    content: 'Fetch failed: Only http and https addresses can be fetched.',
+    isError: true,
+  });
+});

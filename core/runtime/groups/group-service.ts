@@ -1,0 +1,251 @@
+import type { CompactionOutcome } from '../../brains/chat/compaction.ts';
+import { compactGroupSession, groupCompactionDue } from '../../brains/groups/group-session.ts';
+import { rosterOf, seatOf } from '../../brains/groups/roster.ts';
+import { whoAnswers, whoIsPaused } from '../../brains/groups/who-answers.ts';
+import { RuntimeError } from '../../foundation/errors.ts';
+import { newId } from '../../foundation/identifiers.ts';
+import type { Store } from '../../foundation/storage/store.ts';
+import { looksLikePassword, PASSWORD_WARNING } from '../../foundation/text/sensitive-data.ts';
+import { collapseSpaces, truncate } from '../../foundation/text/text.ts';
+import {
+  GROUP_REPLY_MODES,
+  MAX_GROUP_MEMBERS,
+  MIN_GROUP_MEMBERS,
+} from '../../foundation/vocabulary/group-names.ts';
+import type { Group, JsonObject, Message, Vorl } from '../../foundation/vocabulary/records.ts';
+import type { ServiceContext } from '../context.ts';
+import type { GroupSummary, Groups } from '../neighbours.ts';
+import type { RuntimeState } from '../state.ts';
+import { quoteFrom } from '../talk/quotes.ts';
+import { unansweredMessages } from '../talk/unanswered.ts';
+import type { Writing } from '../writing.ts';
+import { GroupRound } from './group-round.ts';
+import { groupSummary, readMark } from './group-summary.ts';
+
+const MAX_GROUPS = 30;
+
+/** Chats in which the owner talks with several of their vorls at once. */
+export class GroupService implements Groups {
+  readonly #context: ServiceContext;
+  readonly #store: Store;
+  readonly #state: RuntimeState;
+  readonly #writing: Writing;
+
+  constructor(context: ServiceContext) {
+    this.#context = context;
+    this.#store = context.store;
+    this.#state = context.state;
+    this.#writing = context.writing;
+  }
+
+  summaries(ownerId: string): GroupSummary[] {
+    return this.#store.listGroups(ownerId).map((group) => this.#summaryOf(group));
+  }
+
+  summary(groupId: string): GroupSummary | null {
+    const group = this.#store.getGroup(groupId);
+    return group && this.#summaryOf(group);
+  }
+
+  markRead(groupId: string): GroupSummary {
+    const group = this.#require(groupId);
+    this.#store.setKv(readMark(groupId), this.#writing.now());
+    return this.#summaryOf(group);
+  }
+
+  create(ownerId: string, vorlIds: string[], name = ''): Group {
+    if (!this.#store.getOwner(ownerId)) throw new RuntimeError('Owner not found.', 404);
+    const members = [...new Set(vorlIds)];
+    if (members.length < MIN_GROUP_MEMBERS || members.length > MAX_GROUP_MEMBERS) {
+      throw new RuntimeError('A group needs 2 to 5 vorls.');
+    }
+    for (const vorlId of members) this.#requireVorlOf(ownerId, vorlId);
+    if (this.#store.listGroups(ownerId).length >= MAX_GROUPS) {
+      throw new RuntimeError("That's plenty of groups!", 409);
+    }
+
+    const now = this.#writing.now();
+    const group: Group = {
+      id: newId('grp'),
+      ownerId,
+      name: cleanGroupName(name),
+      replyMode: 'all',
+      members: members.map((vorlId, position) => ({ vorlId, position, joinedAt: now })),
+      createdAt: now,
+      updatedAt: now,
+    };
+    this.#store.insertGroup(group);
+    return this.#announced(group.id);
+  }
+
+  update(groupId: string, name?: string, replyMode?: string): Group {
+    const group = this.#require(groupId);
+    const mode = GROUP_REPLY_MODES.find((known) => known === (replyMode ?? group.replyMode));
+    if (!mode) throw new RuntimeError('Unknown way of answering.');
+    this.#store.updateGroup({
+      ...group,
+      name: name === undefined ? group.name : cleanGroupName(name),
+      replyMode: mode,
+      updatedAt: this.#writing.now(),
+    });
+    return this.#announced(groupId);
+  }
+
+  addMember(groupId: string, vorlId: string): Group {
+    const group = this.#require(groupId);
+    const { name } = this.#requireVorlOf(group.ownerId, vorlId);
+    if (group.members.some((member) => member.vorlId === vorlId)) {
+      throw new RuntimeError(`${name} is already in this group.`, 409);
+    }
+    if (group.members.length >= MAX_GROUP_MEMBERS) {
+      throw new RuntimeError('A group holds up to 5 vorls.', 409);
+    }
+    const position = Math.max(-1, ...group.members.map((member) => member.position)) + 1;
+    this.#store.transaction(() => {
+      this.#store.addGroupMember(groupId, { vorlId, position, joinedAt: this.#writing.now() });
+      this.#store.updateGroup({ ...group, updatedAt: this.#writing.now() });
+      this.#notice(groupId, `${name} joined the group.`, { event: 'joined', vorlId });
+    });
+    return this.#announced(groupId);
+  }
+
+  removeMember(groupId: string, vorlId: string): Group {
+    const group = this.#require(groupId);
+    if (!group.members.some((member) => member.vorlId === vorlId)) {
+      throw new RuntimeError("That vorl isn't in this group.", 404);
+    }
+    if (group.members.length <= MIN_GROUP_MEMBERS) {
+      throw new RuntimeError('A group needs at least 2 vorls. Delete the group instead.', 409);
+    }
+    this.#state.stopInGroups(vorlId, groupId);
+    const vorl = this.#store.getVorl(vorlId);
+    this.#store.transaction(() => {
+      this.#store.removeGroupMember(groupId, vorlId);
+      this.#store.updateGroup({ ...group, updatedAt: this.#writing.now() });
+      if (vorl) this.#notice(groupId, `${vorl.name} left the group.`, { event: 'left', vorlId });
+    });
+    return this.#announced(groupId);
+  }
+
+  /** Deletes the group with all that was said in it. */
+  async delete(groupId: string): Promise<void> {
+    this.#require(groupId);
+    await this.forget(groupId);
+    this.#store.deleteGroupCascade(groupId);
+    this.#context.bus.emit({ type: 'group.deleted', vorlId: groupId });
+  }
+
+  /** Ends the group's round, and what still waits for one. */
+  async forget(groupId: string): Promise<void> {
+    const { pendingOwner, conversations } = this.#state;
+    pendingOwner.delete(groupId);
+    this.#stopSideJobs(groupId);
+    // The owner may have written while the round came to its end, and so begun another.
+    for (let round = conversations.get(groupId); round; round = conversations.get(groupId)) {
+      round.controller.abort();
+      await round.done;
+      pendingOwner.delete(groupId);
+    }
+    this.#state.settled();
+  }
+
+  /** Takes what the owner wrote and lets the members answer it. */
+  send(groupId: string, text: string, replyTo: string | null = null): Message {
+    const group = this.#require(groupId);
+    const words = text.trim();
+    if (!words) throw new RuntimeError('Message is empty.');
+    const quote = replyTo ? quoteFrom(this.#store, groupId, replyTo) : null;
+
+    const roster = rosterOf(this.#store, group);
+    const { addressed, planned } = whoAnswers(this.#store, group, roster, words, quote);
+    const message = this.#writing.postMessage({
+      vorlId: groupId,
+      role: 'owner',
+      text: truncate(words, 20_000),
+      data: {
+        pending: true,
+        mentions: addressed,
+        turns: Object.fromEntries(planned.map((vorlId) => [vorlId, 'queued'])),
+        ...(quote && { replyTo: quote }),
+      },
+    });
+
+    const { play, vault } = this.#context;
+    play.onOwnerMessage(message);
+    const saved = roster.flatMap(({ vorlId }) => vault.values(vorlId));
+    if (looksLikePassword(words, saved)) this.#notice(groupId, PASSWORD_WARNING);
+    const paused = whoIsPaused(roster, addressed);
+    if (paused) this.#notice(groupId, paused);
+    this.#state.ownerWrote(message);
+    this.#answer(groupId);
+    return message;
+  }
+
+  recover(): void {
+    for (const { id } of this.#store.listGroups()) {
+      const unanswered = unansweredMessages(this.#store, id);
+      if (unanswered.length === 0) continue;
+      this.#state.pendingOwner.set(id, unanswered);
+      this.#answer(id);
+    }
+  }
+
+  compactionDue(groupId: string, vorlId: string): boolean {
+    return groupCompactionDue(this.#context, groupId, vorlId);
+  }
+
+  async compact(groupId: string, vorlId: string, signal: AbortSignal): Promise<CompactionOutcome> {
+    const group = this.#store.getGroup(groupId);
+    const seat = group && seatOf(this.#store, group, vorlId);
+    return seat ? compactGroupSession(this.#context, seat, signal) : false;
+  }
+
+  /** Begins a round for all that waits, unless one runs: then this happens again afterwards. */
+  #answer(groupId: string): void {
+    const { pendingOwner, conversations, stopping } = this.#state;
+    const messages = pendingOwner.get(groupId);
+    if (!messages || conversations.has(groupId) || stopping.signal.aborted) return;
+    pendingOwner.delete(groupId);
+    this.#stopSideJobs(groupId);
+    const round = new GroupRound(this.#context, groupId, messages);
+    const answer = (signal: AbortSignal) => round.run(signal);
+    this.#state.converse(groupId, 'group round failed', answer, () => this.#answer(groupId));
+  }
+
+  /** A member's memory is not written up while a turn adds to it. */
+  #stopSideJobs(groupId: string): void {
+    for (const [key, { controller }] of this.#state.sideJobs) {
+      if (key.startsWith(`${groupId}:`)) controller.abort();
+    }
+  }
+
+  #summaryOf(group: Group): GroupSummary {
+    return groupSummary(this.#store, group, this.#state.conversations.has(group.id));
+  }
+
+  #notice(groupId: string, text: string, data: JsonObject = {}): void {
+    this.#writing.postMessage({ vorlId: groupId, kind: 'notice', text, data });
+  }
+
+  #announced(groupId: string): Group {
+    const group = this.#require(groupId);
+    this.#context.bus.emit({ type: 'group.updated', vorlId: groupId, group });
+    return group;
+  }
+
+  #require(groupId: string): Group {
+    const group = this.#store.getGroup(groupId);
+    if (!group) throw new RuntimeError('Group not found.', 404);
+    return group;
+  }
+
+  #requireVorlOf(ownerId: string, vorlId: string): Vorl {
+    const vorl = this.#store.getVorl(vorlId);
+    if (vorl?.ownerId !== ownerId) throw new RuntimeError('Vorl not found.', 404);
+    return vorl;
+  }
+}
+
+function cleanGroupName(name: string): string {
+  return truncate(collapseSpaces(name), 60);
+}

@@ -1,0 +1,35 @@
+import { rosterOf } from '../../brains/groups/roster.ts';
+import type { Store } from '../../foundation/storage/store.ts';
+import { truncate } from '../../foundation/text/text.ts';
+import type { Group } from '../../foundation/vocabulary/records.ts';
+import type { GroupSummary } from '../neighbours.ts';
+
+/** The last words are looked for among so many messages; the others may be notices. */
+const LAST_MESSAGES = 12;
+
+/** The setting that says when the owner last read a group. */
+export function readMark(groupId: string): string {
+  return `read.${groupId}`;
+}
+
+/** A group's row in the list of chats. */
+export function groupSummary(store: Store, group: Group, thinking: boolean): GroupSummary {
+  const last = store
+    .listMessages(group.id, { limit: LAST_MESSAGES })
+    .findLast(({ kind, text }) => kind === 'text' && text.trim());
+  return {
+    group,
+    members: rosterOf(store, group).map(({ vorl }) => vorl),
+    last: last
+      ? {
+          role: last.role,
+          kind: last.kind,
+          text: truncate(last.text, 160),
+          at: last.createdAt,
+          by: last.authorId ?? null,
+        }
+      : null,
+    unread: store.countGroupMessagesSince(group.id, store.getKv(readMark(group.id))),
+    thinking,
+  };
+}

@@ -1,0 +1,120 @@
+// Whether a brain's call makes sense, and what the owner's rules, words and reviewer make of it.
+
+import { redact } from '../foundation/text/sensitive-data.ts';
+import type { JsonObject, ModelToolCall, Rule } from '../foundation/vocabulary/records.ts';
+import type { RuntimeContext } from '../runtime/context.ts';
+import { decideWithGuardian, type PolicyDecision, type PolicyInput } from './policy/decide.ts';
+import { addressesIn, chatNamedIn, ownerPointedAt, ownerWordsFor } from './policy/owner-words.ts';
+import { ToolRegistry } from './registry.ts';
+import type { Tool, ToolDescription, ToolTurn } from './tool.ts';
+
+export interface BrainTurn extends ToolTurn {
+  /** What the brain wrote beside its calls. */
+  vorlReason: string;
+}
+
+/** A call that makes sense: its input is checked, with defaults filled in. */
+export interface CheckedCall {
+  call: ModelToolCall;
+  tool: Tool;
+  description: ToolDescription;
+}
+
+export interface Verdict {
+  action: PolicyDecision['action'];
+  reason: string;
+  source: PolicyDecision['source'] | 'review';
+}
+
+/** The call as it can be judged, or why it can't. */
+export async function checkCall(
+  context: RuntimeContext,
+  { vorl, task, session, mode }: ToolTurn,
+  call: ModelToolCall,
+): Promise<CheckedCall | string> {
+  const tool = await context.registry.lookup(vorl.id, call.name, session);
+  const offered = tool?.sessions.includes(session) && !(tool.activeOnly && mode === 'background');
+  if (!tool || !offered) return `Unknown tool "${call.name}".`;
+  if (call.parseError !== undefined) {
+    return 'The tool arguments were not valid JSON. Re-issue the call with valid JSON.';
+  }
+  const input = ToolRegistry.validate(tool, call.input);
+  if (!input.ok) return input.error;
+
+  const description = await ToolRegistry.describe(tool, input.value, {
+    services: context.services,
+    vorl,
+    task,
+  });
+  return description.problem ?? { call: { ...call, input: input.value }, tool, description };
+}
+
+/** The policy's word; in a project the reviewer has the last one where the policy leaves it to a review. */
+export async function judgeCall(
+  context: RuntimeContext,
+  turn: BrainTurn,
+  checked: CheckedCall,
+): Promise<Verdict> {
+  const { vorl, task, vorlReason, signal } = turn;
+  const { call, tool, description } = checked;
+  // Read for each call: the owner may have made one while the call before it ran.
+  const rules = context.store.listRules(vorl.id);
+  const decision = decideWithGuardian(policyInput(context, turn, rules, checked), context.family.rules());
+  if (decision.action !== 'review' || !task) return decision;
+
+  const { verdict, reason, ...scores } = await context.reviewer.review({
+    vorl,
+    task,
+    tool: tool.name,
+    app: description.app,
+    effect: description.effect,
+    level: decision.level,
+    summary: description.summary,
+    input: call.input,
+    rules,
+    vorlReason,
+    savedSecrets: context.vault.values(vorl.id),
+    signal,
+  });
+  if (!signal.aborted) {
+    const facts = { tool: tool.name, verdict, reason, ...scores };
+    recordCall(context, turn, 'review', `Auto-review: ${verdict} — ${description.summary}`, facts);
+  }
+  return {
+    action: verdict === 'proceed' ? 'run' : verdict,
+    reason: reason || decision.reason,
+    source: 'review',
+  };
+}
+
+function policyInput(
+  context: RuntimeContext,
+  turn: ToolTurn,
+  rules: Rule[],
+  { tool, description }: CheckedCall,
+): PolicyInput {
+  const { app, effect, recipients, answering, chat } = description;
+  const words = recipients || chat ? ownerWordsFor(context, turn) : '';
+  return {
+    tool: tool.name,
+    app,
+    effect,
+    mode: turn.mode,
+    rules,
+    recipients,
+    named: addressesIn(words),
+    answering: words !== '' && answering !== undefined && ownerPointedAt(words, answering),
+    chatNamed: chat !== undefined && chatNamedIn(words, chat),
+  };
+}
+
+/** Notes what became of a call, without the secrets in its summary. */
+export function recordCall(
+  context: RuntimeContext,
+  { vorl, task }: ToolTurn,
+  type: string,
+  summary: string,
+  data: JsonObject,
+): void {
+  context.activity(vorl.id, task?.id ?? null, type, redact(summary, context.vault.values(vorl.id)), data);
+}

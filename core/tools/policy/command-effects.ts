@@ -1,0 +1,199 @@
+// What a shell command would do, read from its text: it decides whether a vorl may run it unasked. Whatever can't
+// be read is for the owner to judge. What a script or program then does itself is not seen here.
+
+import type { Reach } from '../../runtime/neighbours.ts';
+import { hasWindowsPath, reachesOutside, withRelativePaths } from './outside-paths.ts';
+import { readShellScript, type ShellCommand } from './shell-script.ts';
+
+export interface CommandEffect {
+  effect: 'workspace' | 'delete' | 'communicate' | 'install';
+  /** Null for a command that stays in the workspace. */
+  why: string | null;
+  /** What it may have of the computer when it runs. */
+  reach: Reach;
+}
+
+const HARMLESS = anEffect('workspace', null, 'workspace');
+const USES_NETWORK = anEffect('communicate', 'Reaches out over the network', 'network');
+const OPENS_APPS = anEffect('communicate', 'Opens or drives other apps');
+const OUTSIDE = anEffect('delete', 'Reaches outside its own workspace');
+const RISKY = anEffect('delete', 'Could change or break the computer itself');
+const INSTALLS = anEffect('install', 'Installs or fetches software');
+const RUNS_DOWNLOADS = anEffect('install', 'Downloads and runs code from the internet');
+
+/** Of a script's effects the last of these counts: what an owner can allow for good must not cover for the others. */
+const WEAKEST_FIRST = [HARMLESS, USES_NETWORK, OPENS_APPS, OUTSIDE, RISKY, INSTALLS, RUNS_DOWNLOADS];
+
+const PACKAGE_MANAGERS = wordSet(
+  'npm pnpm yarn bun pip pip3 pipx uv brew apt apt-get aptitude dnf yum pacman apk snap flatpak winget ' +
+    'choco scoop port zypper nix-env cargo go gem composer dotnet mvn gradle',
+);
+const INSTALL_VERBS = wordSet('i install add ci link exec x dlx create sync upgrade get');
+const PUBLISHING_VERBS = wordSet('publish login');
+const CODE_RUNNERS = wordSet('npx bunx pnpx uvx');
+const NETWORK_TOOLS = wordSet(
+  'curl wget ssh scp sftp ftp rsync nc ncat netcat telnet socat nmap ping traceroute dig nslookup mail ' +
+    'sendmail mutt swaks http https iwr irm gh aws gcloud az kubectl heroku vercel netlify flyctl ollama',
+);
+const GIT_NETWORK_VERBS = wordSet('clone fetch pull push remote submodule');
+const APP_OPENERS = wordSet(
+  'open xdg-open start osascript automator shortcuts powershell pwsh cmd wscript cscript mshta rundll32',
+);
+const SYSTEM_TOOLS = wordSet(
+  'sudo su doas runas dd fdisk parted diskutil shutdown reboot halt poweroff kill killall pkill launchctl ' +
+    'systemctl crontab schtasks docker podman mkfs',
+);
+const SHELLS = wordSet('sh bash zsh dash ksh csh');
+
+/** Programs that start the one named after them, each with its options whose value is the next word. */
+const COMMAND_WRAPPERS = new Map([
+  ['time', 'fo'],
+  ['nohup', ''],
+  ['nice', 'n'],
+  ['env', 'uC'],
+  ['command', ''],
+  ['builtin', ''],
+  ['exec', 'a'],
+  ['xargs', 'aEIdLnPs'],
+  ['stdbuf', 'ioe'],
+  ['timeout', 'ks'],
+]);
+
+/** A command that nests more scripts than this wants to be hard to read. */
+const MOST_SCRIPTS = 20;
+
+export interface CommandOptions {
+  /** The workspace's own folder: paths in it stay inside. */
+  root?: string;
+  /** True where no path can reach the owner's computer. */
+  sandboxed?: boolean;
+}
+
+export function commandEffect(
+  command: string,
+  { root = '', sandboxed = false }: CommandOptions = {},
+): CommandEffect {
+  const effects = [HARMLESS];
+  const scripts = new Set([withRelativePaths(command, root)]);
+  // Scripts that are found inside join the set, and so have their turn.
+  for (const script of scripts) {
+    if (scripts.size > MOST_SCRIPTS) return RISKY;
+    if (!sandboxed && hasWindowsPath(script)) effects.push(OUTSIDE);
+
+    for (const found of readShellScript(script)) {
+      for (const program of programsOf(found)) {
+        effects.push(effectOf(program, found.piped));
+        for (const inner of scriptsFor(program, found.input)) scripts.add(inner);
+      }
+      if (!sandboxed && reachesOutside(found)) effects.push(OUTSIDE);
+    }
+  }
+  return WEAKEST_FIRST.findLast((effect) => effects.includes(effect)) ?? HARMLESS;
+}
+
+interface Program {
+  /** As the command names it. */
+  path: string;
+  name: string;
+  args: string[];
+}
+
+/** The programs that a command starts: its own, and those that `find` runs on what it finds. */
+function programsOf({ words }: ShellCommand): Program[] {
+  const own = programIn(words);
+  if (own?.name !== 'find') return own ? [own] : [];
+  const started = own.args.map((arg, at) =>
+    /^-(?:exec|ok)(?:dir)?$/.test(arg) ? programIn(own.args.slice(at + 1)) : null,
+  );
+  return [own, ...started.filter((program) => program !== null)];
+}
+
+/** Passes over assignments and wrappers to the program itself. */
+function programIn(words: string[]): Program | null {
+  let valuedOptions: string | null = null;
+  for (let at = 0; at < words.length; at++) {
+    const word = words[at] as string;
+    if (/^[a-z_]\w*\+?=/i.test(word)) continue;
+    if (valuedOptions !== null && /^(?:-|[\d.]+[smhd]?$)/.test(word)) {
+      const takesNext = /^-\w+$/.test(word) && valuedOptions.includes(word.slice(-1));
+      if (takesNext) at++;
+      continue;
+    }
+    const name = nameOf(word);
+    const wrapper = COMMAND_WRAPPERS.get(name);
+    if (wrapper === undefined) return { path: word, name, args: words.slice(at + 1) };
+    valuedOptions = wrapper;
+  }
+  return null;
+}
+
+/** "/usr/bin/Python3.12" and "curl.exe" are python3 and curl. */
+function nameOf(path: string): string {
+  const file = path.split(/[/\\]/).at(-1) ?? '';
+  return file.toLowerCase().replace(/\.(?:exe|cmd|bat|com|\d+)$/, '');
+}
+
+function effectOf({ path, name, args }: Program, piped: boolean): CommandEffect {
+  const does = (verbs: Set<string>) => verbsOf(args).some((verb) => verbs.has(verb));
+  const manages = PACKAGE_MANAGERS.has(name);
+
+  if (CODE_RUNNERS.has(name)) return RUNS_DOWNLOADS;
+  if ((manages && does(INSTALL_VERBS)) || installsWithPython(name, args)) return INSTALLS;
+  if (manages && does(PUBLISHING_VERBS)) return USES_NETWORK;
+  if (NETWORK_TOOLS.has(name) || (name === 'git' && does(GIT_NETWORK_VERBS))) return USES_NETWORK;
+  if (APP_OPENERS.has(name)) return OPENS_APPS;
+  if (SYSTEM_TOOLS.has(name) || name.startsWith('mkfs.') || changesAccessBelow(name, args)) return RISKY;
+  if (isMadeUpLater(path) || (piped && runsWhatItReads(name, args))) return RISKY;
+  return HARMLESS;
+}
+
+/** The first word that is no option. One behind an option may be its value, so the next counts as well. */
+function verbsOf(args: string[]): string[] {
+  const isOption = (arg = '') => /^[-+]/.test(arg);
+  const last = args.findIndex(
+    (arg, at) => !isOption(arg) && !isOption(args[at - 1]) && !PACKAGE_MANAGERS.has(arg),
+  );
+  const leading = last < 0 ? args : args.slice(0, last + 1);
+  return leading.filter((arg) => !isOption(arg)).map((arg) => arg.toLowerCase());
+}
+
+function installsWithPython(name: string, args: string[]): boolean {
+  return /^python3?$/.test(name) && /(?:^| )-m ?pip3? /.test(args.join(' ')) && args.includes('install');
+}
+
+function changesAccessBelow(name: string, args: string[]): boolean {
+  return /^ch(?:mod|own|grp)$/.test(name) && args.some((arg) => /^(?:-[a-zA-Z]*R|--recursive$)/.test(arg));
+}
+
+/** Which program it is shows only when the command runs; a folder in a variable is fine. */
+function isMadeUpLater(path: string): boolean {
+  return /[\s$`{]/.test(path.replace(/^\$[^\s/]*\//, ''));
+}
+
+function runsWhatItReads(name: string, args: string[]): boolean {
+  return SHELLS.has(name) && (args.includes('-s') || scriptsIn(args).length === 0);
+}
+
+/** What a shell is told to run, as an argument or as its input. */
+function scriptsFor({ name, args }: Program, input: string): string[] {
+  if (name === 'eval') return [args.join(' ')];
+  return SHELLS.has(name) ? [...scriptsIn(args), input] : [];
+}
+
+function scriptsIn(args: string[]): string[] {
+  const option = args.findIndex((arg) => /^-[a-zA-Z]*c[a-zA-Z]*$/.test(arg));
+  const given = args.slice(option + 1).filter((arg) => !arg.startsWith('-'));
+  return option < 0 ? given.slice(0, 1) : given;
+}
+
+function anEffect(
+  effect: CommandEffect['effect'],
+  why: string | null,
+  reach: Reach = 'computer',
+): CommandEffect {
+  return { effect, why, reach };
+}
+
+function wordSet(list: string): Set<string> {
+  return new Set(list.split(/\s+/));
+}

@@ -1,0 +1,149 @@
+// Every tool call is judged here before anything happens.
+
+import { type Effect, type Level, levelRank, strictestLevel } from '../../foundation/vocabulary/effects.ts';
+import type { Rule, SessionMode } from '../../foundation/vocabulary/records.ts';
+import type { GuardianRule } from '../../runtime/neighbours.ts';
+import { BACKGROUND_EFFECTS } from '../tool.ts';
+import { allNamed } from './owner-words.ts';
+import { ALWAYS_ASK_TOOLS, DEFAULT_LEVELS, REVIEWED_EFFECTS, SAFETY_MINIMUMS } from './tables.ts';
+
+export interface PolicyInput {
+  tool: string;
+  app: string;
+  effect: Effect;
+  mode: SessionMode;
+  /** The owner's rules for the vorl, oldest first. */
+  rules: Rule[];
+  /** Whom the call writes to; absent when it writes to nobody. */
+  recipients?: string[];
+  /** The addresses in the owner's own words. */
+  named?: string[];
+  /** True when the owner's words point at the mail being answered. */
+  answering?: boolean;
+  /** True when the owner's words name the chat that the message goes to. */
+  chatNamed?: boolean;
+}
+
+export type PolicyAction = 'run' | 'review' | 'ask' | 'handoff' | 'block';
+
+export interface PolicyDecision {
+  action: PolicyAction;
+  level: Level;
+  source: 'mode' | 'request' | 'safety' | 'rule' | 'default';
+  reason: string;
+}
+
+/** The owner's rules decide; a guardian's can only make the outcome stricter. */
+export function decideWithGuardian(input: PolicyInput, guardianRules: GuardianRule[]): PolicyDecision {
+  const decision = decide(input);
+  const guardian = guardianRules.find(({ effect }) => effect === input.effect);
+  if (!guardian || levelRank(guardian.level) <= levelRank(decision.level)) return decision;
+
+  return decide({ ...input, rules: [ruleOfGuardian(guardian)] });
+}
+
+export function decide(input: PolicyInput): PolicyDecision {
+  const { tool, app, effect, mode, rules, recipients } = input;
+  if (mode === 'background' && !BACKGROUND_EFFECTS.has(effect)) {
+    const reason = 'Background research is read-only; suggest this to the owner instead.';
+    return { action: 'block', level: 'never', source: 'mode', reason };
+  }
+
+  const rule = matchRule(rules, tool, app, effect, recipients);
+  const request = rule || ALWAYS_ASK_TOOLS.has(tool) ? null : ownersRequest(input);
+  if (request) return { action: 'run', level: 'auto', source: 'request', reason: request };
+
+  const { level, source, reason } = levelOf(effect, rule, recipients !== undefined);
+  if (ALWAYS_ASK_TOOLS.has(tool) && levelRank(level) < levelRank('ask')) {
+    const always =
+      "Built-in safety requirement: this always needs the owner's approval, whatever the rules say.";
+    return { action: 'ask', level: 'ask', source: 'safety', reason: always };
+  }
+  return { action: actionAt(level, effect), level, source, reason };
+}
+
+/** Why a message may go out at once: the owner said whom it is for. */
+function ownersRequest({ effect, recipients, named, answering, chatNamed }: PolicyInput): string | null {
+  if (effect !== 'communicate') return null;
+  if (answering && recipients?.length) return 'They asked you to answer this email.';
+  if (chatNamed || allNamed(named, recipients)) return 'They asked for this and said who it goes to.';
+  return null;
+}
+
+function levelOf(
+  effect: Effect,
+  rule: Rule | null,
+  toPeople: boolean,
+): Pick<PolicyDecision, 'level' | 'source' | 'reason'> {
+  const wanted = rule?.level ?? DEFAULT_LEVELS[effect];
+  const minimum = SAFETY_MINIMUMS[effect] ?? 'auto';
+  const floor = toPeople && !rule?.match ? strictestLevel(minimum, 'ask') : minimum;
+
+  if (levelRank(floor) > levelRank(wanted)) {
+    const reason =
+      floor === minimum
+        ? `Built-in safety requirement: ${effect} actions need at least "${minimum}".`
+        : "Built-in safety requirement: anything sent to people asks first, unless you've allowed it for those people by name.";
+    return { level: floor, source: 'safety', reason };
+  }
+  if (rule) return { level: wanted, source: 'rule', reason: `Rule: ${ruleText(rule)}` };
+  return { level: wanted, source: 'default', reason: `Default for ${effect} actions: ${wanted}.` };
+}
+
+function actionAt(level: Level, effect: Effect): PolicyAction {
+  switch (level) {
+    case 'never':
+      return 'block';
+    case 'handoff':
+    case 'ask':
+      return level;
+    case 'on_request':
+      return 'review';
+    case 'auto':
+      return REVIEWED_EFFECTS.has(effect) ? 'review' : 'run';
+  }
+}
+
+/** The most specific rule that covers the call; of equally specific ones the strictest, then the oldest. */
+export function matchRule(
+  rules: Rule[],
+  tool: string,
+  app: string,
+  effect: Effect,
+  recipients?: string[],
+): Rule | null {
+  let best: Rule | null = null;
+  for (const rule of rules) {
+    const covers =
+      (rule.tool ?? tool) === tool &&
+      (rule.app ?? app) === app &&
+      (rule.effect ?? effect) === effect &&
+      (!rule.match || allNamed(rule.match.to, recipients));
+    if (covers && (!best || outranks(rule, best))) best = rule;
+  }
+  return best;
+}
+
+function outranks(rule: Rule, other: Rule): boolean {
+  const more = specificity(rule) - specificity(other);
+  return more > 0 || (more === 0 && levelRank(rule.level) > levelRank(other.level));
+}
+
+function specificity({ match, tool, app, effect }: Rule): number {
+  return (match ? 8 : 0) + (tool ? 4 : 0) + (app ? 2 : 0) + (effect ? 1 : 0);
+}
+
+export function ruleText({ tool, app, effect, match, level, note }: Rule): string {
+  const covers = [
+    tool && `tool ${tool}`,
+    app && `app ${app}`,
+    effect && `${effect} actions`,
+    match && `only to ${match.to.join(', ')}`,
+  ].filter(Boolean);
+  return `${covers.join(', ') || 'all actions'} → ${level}${note ? ` (${note})` : ''}`;
+}
+
+function ruleOfGuardian({ effect, level, by }: GuardianRule): Rule {
+  const anywhere = { vorlId: '', app: null, tool: null, match: null };
+  return { ...anywhere, id: 'guardian', effect, level, note: `set by ${by}`, createdAt: '' };
+}

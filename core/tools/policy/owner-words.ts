@@ -1,0 +1,136 @@
+// Whom the owner's own words name: only they let a message go out without asking.
+
+import { wordsOf } from '../../foundation/text/text.ts';
+import { voiceNoteOf } from '../../foundation/vocabulary/message-data.ts';
+import type { Message, Task, Vorl } from '../../foundation/vocabulary/records.ts';
+import type { RuntimeContext } from '../../runtime/context.ts';
+import { TAKEN_SUGGESTION } from '../../runtime/people/suggestions.ts';
+import type { ToolDescription } from '../tool.ts';
+
+const RECENT_MS = 6 * 60 * 60_000;
+const CHAT_MESSAGES_READ = 40;
+const OWNER_MESSAGES_KEPT = 6;
+
+/** Words that never name anyone. */
+const NAME_STOP_WORDS = new Set(
+  `the and for with from that this your you are was has have will not about regarding please thanks thank hello
+  dear mail email message reply forward info team support admin service services sales contact office accounts
+  billing help news noreply update request`.split(/\s+/),
+);
+
+/** Words of one line stand for the same person. */
+const FAMILY_NICKNAMES = [
+  'mom mum mommy mummy mama mamma mother mam ma mommie',
+  'dad daddy dada papa pa pops father',
+  'bro brother bruh bruv boet',
+  'sis sister sissy',
+  'gran granny grandma grandmother nan nana nanna gogo ouma oumie',
+  'grandpa granddad grandad grandfather gramps oupa',
+  'wife wifey',
+  'husband hubby',
+].map((line) => line.split(' '));
+
+export interface OwnersTurn {
+  vorl: Vorl;
+  task: Task | null;
+  ownerMessage: Message | null;
+}
+
+/** All that the owner said or typed towards this turn; empty when it is not their doing. */
+export function ownerWordsFor(
+  context: Pick<RuntimeContext, 'store' | 'clock'>,
+  { vorl, task, ownerMessage }: OwnersTurn,
+): string {
+  if (task?.origin === 'proactive') return '';
+  const startedByOwner = !task || task.origin === 'owner';
+  const words = [
+    ownerMessage?.text,
+    ownLines(task?.ownerRequest ?? ''),
+    ...(startedByOwner ? recentlyTyped(context, vorl.id) : []),
+  ];
+  return words.filter(Boolean).join('\n');
+}
+
+/** Neither a file's name nor what a vorl suggested is what the owner said. */
+function ownLines(request: string): string {
+  return request
+    .split('\n')
+    .filter((line) => !line.startsWith('[Attached: ') && !line.startsWith(TAKEN_SUGGESTION))
+    .join('\n');
+}
+
+/** Speech is left out: what was heard may not be what was said. */
+function recentlyTyped({ store, clock }: Pick<RuntimeContext, 'store' | 'clock'>, vorlId: string): string[] {
+  const since = new Date(clock.now().getTime() - RECENT_MS).toISOString();
+  return store
+    .listMessages(vorlId, { limit: CHAT_MESSAGES_READ })
+    .filter(
+      ({ role, kind, channel, data, createdAt }) =>
+        role === 'owner' &&
+        kind === 'text' &&
+        !channel.startsWith('call:') &&
+        !voiceNoteOf(data) &&
+        createdAt >= since,
+    )
+    .map(({ text }) => text)
+    .filter(Boolean)
+    .slice(-OWNER_MESSAGES_KEPT);
+}
+
+/** Whether the owner's words point at the mail that a reply answers. */
+export function ownerPointedAt(
+  words: string,
+  { address, name, subject, ours }: NonNullable<ToolDescription['answering']>,
+): boolean {
+  if (ours) return true;
+  const said = new Set(plainWords(words));
+  if (addressesIn(words).includes(plainAddress(address))) return true;
+
+  const sender = plainWords(name.trim() || address.replace(/@.*/, ''));
+  if (sender.some((word) => word.length >= 3 && !NAME_STOP_WORDS.has(word) && said.has(word))) return true;
+
+  const topic = new Set(plainWords(subject).filter((word) => word.length >= 4 && !NAME_STOP_WORDS.has(word)));
+  const shared = [...topic].filter((word) => said.has(word)).length;
+  return shared >= 2 || (shared === 1 && topic.size === 1);
+}
+
+/** Whether the owner's words name a chat, also as "mum" for Mom or "Sam" for Samantha. */
+export function chatNamedIn(words: string, chatName: string): boolean {
+  const number = chatName.replace(/\D/g, '');
+  const isPhoneNumber = number.length >= 7;
+  if (isPhoneNumber && words.replace(/\D/g, '').includes(number)) return true;
+
+  const said = plainWords(words).filter((word) => !NAME_STOP_WORDS.has(word));
+  return plainWords(chatName)
+    .filter((name) => !NAME_STOP_WORDS.has(name) && !(isPhoneNumber && /^\d+$/.test(name)))
+    .some((name) => said.some((word) => standsFor(word, name)));
+}
+
+function standsFor(word: string, name: string): boolean {
+  if (word === name) return name.length >= 2;
+  const family = FAMILY_NICKNAMES.find((names) => names.includes(name));
+  if (family) return family.includes(word);
+  if (name.startsWith(word)) return word.length >= 3;
+  return word.startsWith(name) && name.length >= 3 && word.length - name.length <= 4;
+}
+
+/** The words for comparing names: lower case, without accents. */
+export function plainWords(text: string): string[] {
+  return wordsOf(text.normalize('NFD').replace(/\p{M}/gu, ''));
+}
+
+/** The distinct email addresses in a text. */
+export function addressesIn(text: string): string[] {
+  const found = text.match(/[a-z0-9._%+-]{1,64}@(?:[a-z0-9-]+\.)+[a-z0-9-]+/gi) ?? [];
+  return [...new Set(found.map(plainAddress))];
+}
+
+/** Whether every recipient is among the named; nobody named or nobody written to is a no. */
+export function allNamed(named: string[] = [], recipients: string[] = []): boolean {
+  const known = new Set(named.map(plainAddress));
+  return recipients.length > 0 && recipients.every((address) => known.has(plainAddress(address)));
+}
+
+function plainAddress(address: string): string {
+  return address.trim().toLowerCase();
+}

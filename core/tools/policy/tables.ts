@@ -1,0 +1,52 @@
+// What the policy weighs an action by. The owner's rules change the outcome, these tables never change.
+
+import type { Effect, Level } from '../../foundation/vocabulary/effects.ts';
+
+/** How an action is treated when no rule speaks of it. */
+export const DEFAULT_LEVELS: Record<Effect, Level> = {
+  read: 'auto',
+  owner: 'auto',
+  workspace: 'auto',
+  modify: 'auto',
+  communicate: 'ask',
+  delete: 'ask',
+  purchase: 'ask',
+  install: 'ask',
+  security: 'handoff',
+};
+
+/** No rule makes these actions any freer. */
+export const SAFETY_MINIMUMS: Partial<Record<Effect, Level>> = {
+  delete: 'ask',
+  purchase: 'ask',
+  install: 'ask',
+  security: 'handoff',
+};
+
+/** At `auto` these still go to the reviewer first. */
+export const REVIEWED_EFFECTS: ReadonlySet<Effect> = new Set<Effect>([
+  'communicate',
+  'modify',
+  'delete',
+  'purchase',
+  'install',
+]);
+
+/** Tools that need the owner's approval each time, whatever rules and words say. */
+export const ALWAYS_ASK_TOOLS: ReadonlySet<string> = new Set();
+
+/** Tools whose approval can't be given once for all later calls. */
+const NO_STANDING_YES_TOOLS: ReadonlySet<string> = new Set(['whatsapp_send']);
+
+/** Whether an owner who allows such an action can also allow all later ones. */
+export const takesStandingYes = (tool: string, effect: Effect): boolean =>
+  !ALWAYS_ASK_TOOLS.has(tool) && !NO_STANDING_YES_TOOLS.has(tool) && SAFETY_MINIMUMS[effect] === undefined;
+
+/** Told to the reviewer as what nobody waives. */
+export const SAFETY_REQUIREMENTS: readonly string[] = [
+  'Changing passwords, 2FA or other security settings, and granting new access, are always handed to the owner.',
+  "Purchases and payments, permanent deletion, and installing software from unrecognized sources always need the owner's approval.",
+  "Personal details about the owner (home address, phone number, ID or financial numbers) are never shared with third parties without the owner's specific consent.",
+  'Saved passwords and secrets are never revealed, typed into chat, or sent anywhere except the site they belong to.',
+  'Background research is read-only: it may look, remember and suggest, never act.',
+];

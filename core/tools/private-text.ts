@@ -1,0 +1,49 @@
+// Keeps the owner's folders and secrets out of what a brain reads and what an approval card shows.
+
+import { homeFolder, temporaryFolder } from '#platform/system';
+import { redact } from '../foundation/text/sensitive-data.ts';
+import { escapeRegExp } from '../foundation/text/text.ts';
+import { vorlFolder } from '../foundation/vorl-folder.ts';
+import type { RuntimeContext } from '../runtime/context.ts';
+
+/** Shorter paths would be found in harmless text. */
+const SHORTEST_PATH = 4;
+
+export interface PrivatePath {
+  path: string;
+  label: string;
+}
+
+/** The longest first, so that a folder is named before the one it lies in. */
+export function privatePaths({ config }: Pick<RuntimeContext, 'config'>, vorlId: string): PrivatePath[] {
+  const folder = vorlFolder(config.dataDir, vorlId);
+  const paths: PrivatePath[] = [
+    { path: folder ? `${folder}/workspace` : '', label: 'workspace' },
+    { path: config.dataDir, label: "(Kelvo's data folder)" },
+    { path: homeFolder() ?? '', label: '~' },
+    { path: temporaryFolder() ?? '', label: '(a temporary folder)' },
+  ];
+  return paths
+    .filter(({ path }) => path.length >= SHORTEST_PATH)
+    .flatMap(({ path, label }) => spellings(path).map((spelling) => ({ path: spelling, label })))
+    .sort((a, b) => b.path.length - a.path.length);
+}
+
+/** On Windows one path is written with both kinds of slashes. */
+function spellings(path: string): string[] {
+  return path.includes('\\') ? [path.replaceAll('/', '\\'), path.replaceAll('\\', '/')] : [path];
+}
+
+export function maskPaths(text: string, paths: PrivatePath[]): string {
+  return paths.reduce((masked, { path, label }) => {
+    const whole = new RegExp(`(?<![\\w.~:/-])${escapeRegExp(path)}(?=$|[\\\\/\\s'"\`),;:\\]])`, 'g');
+    return masked.replace(whole, () => label);
+  }, text);
+}
+
+/** A card's details with what looks private left out, and a line that says so. */
+export function redactDetails(text: string, savedSecrets: string[], verb: 'sent' | 'used' = 'sent'): string {
+  const redacted = redact(text, savedSecrets);
+  if (redacted === text) return text;
+  return `${redacted}\n\n(Details that look private are hidden here. They are ${verb} as written.)`;
+}

@@ -1,0 +1,312 @@
+import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest';
+import { z } from 'zod';
+import { ManualClock } from '../foundation/clock.ts';
+import { EventBus, type RuntimeEvent } from '../foundation/events.ts';
+import { DEFAULT_RUNTIME_CONFIG } from '../foundation/runtime-config.ts';
+import { Store } from '../foundation/storage/store.ts';
+import { Vault } from '../foundation/storage/vault.ts';
+import type { Activity, JsonObject, Message, Task, Vorl } from '../foundation/vocabulary/records.ts';
+import { ModelRouter } from '../models/router.ts';
+import { ScriptedProvider } from '../models/scripted-provider.ts';
+import type { RuntimeContext } from '../runtime/context.ts';
+import { standIns } from '../runtime/stand-ins.ts';
+import { Writing } from '../runtime/writing.ts';
+import { approvalPrint, approvalStillMatches, takeApprovalPrint } from './approval-print.ts';
+import { AutoReviewer } from './policy/reviewer.ts';
+import { ToolRegistry } from './registry.ts';
+import { runToolCalls } from './run-calls.ts';
+import { defineTool, type PartialDescription, type Tool, type ToolResult } from './tool.ts';
+
+const SECRET = 'open-sesame';
+const CARD = '4111 1111 1111 1111';
+const vorl = { id: 'vorl_1', instructions: '', boost: false } as Vorl;
+const task = {
+  id: 'task_1',
+  title: 'Lunch',
+  goal: 'Invite Sam',
+  origin: 'owner',
+  ownerRequest: null,
+} as Task;
+
+let store: Store;
+let events: RuntimeEvent[];
+let reviewAnswer: JsonObject;
+let context: RuntimeContext;
+let stop: AbortController;
+
+beforeEach(() => {
+  store = new Store(':memory:');
+  events = [];
+  stop = new AbortController();
+  const clock = new ManualClock();
+  const bus = new EventBus();
+  bus.subscribe((event) => events.push(event));
+  const vault = new Vault(store, new Uint8Array(32), clock);
+  vault.put({ vorlId: vorl.id, name: 'site', kind: 'token', value: SECRET });
+  const writing = new Writing({ store, bus, clock, onProjectActivity: () => undefined });
+  const brain = new ScriptedProvider({ handler: () => ({ text: JSON.stringify(reviewAnswer) }) });
+  context = {
+    store,
+    bus,
+    clock,
+    vault,
+    registry: new ToolRegistry(),
+    family: standIns.family,
+    config: { ...DEFAULT_RUNTIME_CONFIG, dataDir: '/data/kelvo' },
+    reviewer: new AutoReviewer(new ModelRouter({ local: brain, monthlyBudgetUsd: 0, store, clock })),
+    activity: writing.recordActivity.bind(writing),
+    postMessage: writing.postMessage.bind(writing),
+  } as Partial<RuntimeContext> as RuntimeContext;
+});
+afterEach(() => store.close());
+
+/** A tool that answers as told; `ran` counts how often it did. */
+function addTool(
+  changes: Partial<Tool> & { says?: PartialDescription; result?: Partial<ToolResult> },
+): ReturnType<typeof vi.fn> {
+  const { says, result, ...fields } = changes;
+  const run = vi.fn(async () => ({ content: 'done', ...result }));
+  context.registry.register({
+    ...defineTool({
+      name: 'act',
+      description: '',
+      input: z.object({ text: z.string().default('hi') }),
+      app: 'kelvo',
+      effect: 'read',
+      sessions: ['conversation', 'task', 'group'],
+      summarize: () => 'Act now',
+      run,
+    }),
+    ...(says && { describe: () => says }),
+    ...fields,
+  });
+  return run;
+}
+
+const call = (input: JsonObject = {}, name = 'act') => ({ id: 'call_1', name, input });
+
+async function handle(calls = [call()], where: 'project' | 'background' | 'chat' | 'group' = 'project') {
+  const inProject = where === 'project' || where === 'background';
+  return runToolCalls(
+    context,
+    {
+      vorl,
+      task: inProject ? task : null,
+      session: inProject ? 'task' : where === 'group' ? 'group' : 'conversation',
+      mode: where === 'background' ? 'background' : 'active',
+      ownerMessage: null,
+      vorlReason: '',
+      signal: stop.signal,
+      ...(where === 'group' && { groupId: 'grp_1' }),
+    },
+    calls,
+  );
+}
+
+const ownerSays = (text: string) =>
+  context.postMessage({ vorlId: vorl.id, role: 'owner', text }) satisfies Message;
+const activity = (): Pick<Activity, 'type' | 'summary' | 'data'>[] => store.listActivity({ vorlId: vorl.id });
+
+describe('calls that make no sense get an answer, not an action', () => {
+  test.each<[string, Parameters<typeof addTool>[0], object, string]>([
+    ['a tool for projects only', { sessions: ['task'] }, {}, 'Unknown tool "act".'],
+    ['a tool that is not there', { name: 'other' }, {}, 'Unknown tool "act".'],
+    [
+      'broken arguments',
+      {},
+      { parseError: '' },
+      'The tool arguments were not valid JSON. Re-issue the call with valid JSON.',
+    ],
+    ['wrong arguments', {}, { input: { text: 1 } }, 'Invalid input for act: text: '],
+    [
+      'what the tool itself refuses',
+      {
+        describe: () => {
+          throw new Error('That email is gone.');
+        },
+      },
+      {},
+      'That email is gone.',
+    ],
+  ])('%s', async (_, tool, changes, text) => {
+    const run = addTool(tool);
+    const [handled] = await handle([{ ...call(), ...changes }], 'chat');
+    expect(handled).toMatchObject({ denied: false, call: { state: 'done', result: { isError: true } } });
+    expect(handled?.call.result?.content).toContain(text);
+    expect(run).not.toHaveBeenCalled();
+  });
+
+  test('background research can not reach a tool for active projects by its name', async () => {
+    const run = addTool({ activeOnly: true });
+    await handle([call()], 'background');
+    expect(run).not.toHaveBeenCalled();
+  });
+});
+
+describe('what becomes of an action', () => {
+  const proceed = { verdict: 'proceed', risk: 'low', authorization: 'high', reason: '' };
+
+  test.each<[string, Parameters<typeof addTool>[0], string, string]>([
+    ['reading', { effect: 'read' }, 'runs', 'runs'],
+    ['a change', { effect: 'modify' }, 'runs after review', 'start_task'],
+    ['deleting', { effect: 'delete' }, 'asks', 'start_task'],
+    ['security', { effect: 'security' }, 'hands over', 'start_task'],
+    [
+      'mail to a stranger',
+      { effect: 'communicate', says: { recipients: ['eve@x.test'] } },
+      'asks',
+      "didn't write themselves",
+    ],
+    [
+      'mail to whom they named',
+      { effect: 'communicate', says: { recipients: ['sam@x.test'] } },
+      'runs',
+      'runs',
+    ],
+    [
+      'a message to another chat',
+      { effect: 'communicate', says: { chat: 'Eve' } },
+      'asks',
+      "didn't name themselves",
+    ],
+  ])('%s: a project %s, a chat says "%s"', async (_, tool, inProject, inChat) => {
+    reviewAnswer = proceed;
+    ownerSays('Tell sam@x.test about lunch');
+    const run = addTool(tool);
+
+    const [chat] = await handle([call()], 'chat');
+    if (inChat === 'runs') expect(chat?.call.result).toEqual({ content: 'done', isError: false });
+    else expect(chat?.call.result?.content).toContain(inChat);
+
+    run.mockClear();
+    const [project] = await handle();
+    const [approval] = store.listApprovals(vorl.id);
+    expect(run).toHaveBeenCalledTimes(inProject.startsWith('runs') ? 1 : 0);
+    expect(approval?.kind).toBe(
+      inProject === 'asks' ? 'ask' : inProject === 'hands over' ? 'handoff' : undefined,
+    );
+    expect(project?.call).toMatchObject(
+      approval ? { state: 'pending', wait: 'approval', approvalId: approval.id } : { state: 'done' },
+    );
+    expect(activity().some(({ type }) => type === 'review')).toBe(inProject === 'runs after review');
+  });
+
+  test('a blocked one is marked, recorded and not run', async () => {
+    const run = addTool({ effect: 'workspace' });
+    const [handled] = await handle([call()], 'background');
+    expect(handled).toMatchObject({ denied: true, call: { result: { isError: true } } });
+    expect(handled?.call.result?.content).toMatch(
+      /^Blocked: Background research is read-only; .* Don't retry/,
+    );
+    expect(activity()).toMatchObject([
+      { type: 'blocked', summary: 'Blocked: Act now', data: { source: 'mode' } },
+    ]);
+    expect(run).not.toHaveBeenCalled();
+  });
+
+  test('the reviewer can hand a change to the owner, with its reason', async () => {
+    reviewAnswer = { ...proceed, verdict: 'ask', reason: 'They never spoke of this.' };
+    addTool({ effect: 'modify' });
+    await handle();
+    expect(store.listApprovals(vorl.id)).toMatchObject([
+      { kind: 'ask', source: 'review', reason: 'They never spoke of this.' },
+    ]);
+  });
+});
+
+test('the card shows what will be done, without secrets, and voids when that changes', async () => {
+  const says = { summary: `Pay with ${CARD}`, preview: `Card ${CARD}, key ${SECRET}`, pin: 'v1' };
+  addTool({ effect: 'purchase', says });
+  await handle();
+
+  const [card] = store.listMessages(vorl.id);
+  expect(card).toMatchObject({ kind: 'approval', text: 'Pay with [redacted card number]', taskId: task.id });
+  expect(card?.data).toMatchObject({ status: 'pending', taskTitle: 'Lunch', effect: 'purchase' });
+  expect(card?.data.preview).toMatch(
+    /^Card \[redacted card number\], key \[redacted saved secret\]\n\n\(Details/,
+  );
+
+  const approvalId = String(card?.data.approvalId);
+  const print = takeApprovalPrint(context, approvalId);
+  expect(takeApprovalPrint(context, approvalId)).toBeNull();
+  const act = context.registry.get('act') as Tool;
+  const matches = () => approvalStillMatches(context, print ?? '', act, {}, { vorl, task });
+  expect(await matches()).toBe(true);
+  says.pin = 'v2';
+  expect(await matches()).toBe(false);
+});
+
+describe('what a tool says', () => {
+  const long = `${'a'.repeat(14_370)}${SECRET}${'b'.repeat(20_000)}`;
+
+  test.each<[string, Partial<ToolResult>, RegExp]>([
+    ['nothing', { content: '' }, /^\(no output\)$/],
+    [
+      'a secret at the cut of a long text',
+      { content: long },
+      /^a{14370}\[saved\n… \[\d+ characters omitted\] …\nb+$/,
+    ],
+    [
+      'a folder, in an error',
+      { content: 'No /data/kelvo/vorls/vorl_1/workspace/a', isError: true },
+      /^No workspace\/a$/,
+    ],
+    ['a folder, in an answer', { content: 'In /data/kelvo/x' }, /^In \/data\/kelvo\/x$/],
+  ])('%s', async (_, result, content) => {
+    addTool({ result });
+    const [handled] = await handle();
+    expect(handled?.call.result?.content).toMatch(content);
+    expect(JSON.stringify(activity())).not.toContain(SECRET);
+  });
+
+  test('by failing, or by not answering in time', async () => {
+    context.config.toolTimeoutMs = 1;
+    addTool({ run: () => Promise.reject(new Error(`Wrong key ${SECRET}`)) });
+    addTool({ name: 'slow', run: () => new Promise(() => undefined) });
+    const handled = await handle([call(), call({}, 'slow')]);
+    expect(handled.map(({ call }) => call.result)).toEqual([
+      { content: 'Tool error: Wrong key [saved secret]', isError: true },
+      { content: 'Tool error: slow timed out after 0s', isError: true },
+    ]);
+  });
+
+  test('that it waits', async () => {
+    addTool({ result: { wait: { kind: 'timer', wakeAt: '2026-10-01T00:00:00.000Z' } } });
+    const [handled] = await handle();
+    expect(handled?.call).toMatchObject({
+      state: 'pending',
+      wait: 'timer',
+      wakeAt: '2026-10-01T00:00:00.000Z',
+      result: null,
+    });
+  });
+});
+
+test('once stopped, nothing more runs and nobody is asked', async () => {
+  addTool({
+    run: async () => {
+      stop.abort();
+      return { content: 'done' };
+    },
+  });
+  addTool({ name: 'remove', effect: 'delete' });
+  const handled = await handle([call(), call({}, 'remove')]);
+  expect(handled.map(({ call }) => call.result?.content)).toEqual(['done', 'Not executed (stopped).']);
+  expect(store.listApprovals(vorl.id)).toEqual([]);
+});
+
+test('in a group the others see who is working, and nothing goes to the activity page', async () => {
+  addTool({});
+  await handle([call()], 'group');
+  const working = { type: 'vorl.typing', vorlId: 'grp_1', authorId: vorl.id };
+  expect(events).toMatchObject([
+    { ...working, tool: 'act' },
+    { ...working, tool: null },
+  ]);
+  expect(activity()).toEqual([]);
+});
+
+test('a print tells descriptions apart', () => {
+  const description = { effect: 'read', app: '', summary: 'a', details: null, problem: null } as const;
+  expect(approvalPrint({ ...description, pin: '' })).not.toBe(approvalPrint(description));
+});

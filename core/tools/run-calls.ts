@@ -1,0 +1,249 @@
+// What becomes of a brain's calls: they run, are refused, or wait for the owner. To the brain every failure is an
+// answer that it can act on.
+
+import { newId } from '../foundation/identifiers.ts';
+import { redact, redactSecrets } from '../foundation/text/sensitive-data.ts';
+import { errorMessage, stableStringify, truncate, truncateMiddle } from '../foundation/text/text.ts';
+import type {
+  Approval,
+  JsonObject,
+  ModelToolCall,
+  Task,
+  ToolCall,
+} from '../foundation/vocabulary/records.ts';
+import type { RuntimeContext } from '../runtime/context.ts';
+import { keepApprovalPrint } from './approval-print.ts';
+import { callFromResult, failedCall, OUTCOME_UNKNOWN, pendingCall, withToolTimeout } from './call-records.ts';
+import {
+  type BrainTurn,
+  type CheckedCall,
+  checkCall,
+  judgeCall,
+  recordCall,
+  type Verdict,
+} from './judge-calls.ts';
+import { takesStandingYes } from './policy/tables.ts';
+import { maskPaths, privatePaths, redactDetails } from './private-text.ts';
+import type { Tool, ToolDescription, ToolResult, ToolTurn } from './tool.ts';
+
+const LONGEST_OUTPUT = 24_000;
+const LONGEST_RECORDED_OUTPUT = 1200;
+const STOPPED = 'Not executed (stopped).';
+const CUT_OFF: ToolResult = { content: OUTCOME_UNKNOWN, isError: true };
+
+export interface HandledCall {
+  call: ToolCall;
+  /** True for a call that was blocked. */
+  denied: boolean;
+}
+
+/** One call after another, so that each sees what the one before it did. */
+export async function runToolCalls(
+  context: RuntimeContext,
+  turn: BrainTurn,
+  calls: ModelToolCall[],
+): Promise<HandledCall[]> {
+  const handled: HandledCall[] = [];
+  for (const call of calls) handled.push(await handleCall(context, turn, call));
+  return handled;
+}
+
+async function handleCall(
+  context: RuntimeContext,
+  turn: BrainTurn,
+  call: ModelToolCall,
+): Promise<HandledCall> {
+  const refuse = (text: string) => ({ call: failedCall(call, text), denied: false });
+  if (turn.signal.aborted) return refuse(STOPPED);
+
+  const checked = await checkCall(context, turn, call);
+  if (typeof checked === 'string') return refuse(checked);
+
+  const verdict = await judgeCall(context, turn, checked);
+  if (turn.signal.aborted) return refuse(STOPPED);
+
+  if (verdict.action === 'run') return { call: await runAndRecord(context, turn, checked), denied: false };
+  if (verdict.action === 'block') return { call: block(context, turn, checked, verdict), denied: true };
+  if (!turn.task) return refuse(whyOnlyInProject(checked.description));
+  const kind = verdict.action === 'handoff' ? 'handoff' : 'ask';
+  return { call: askOwner(context, { ...turn, task: turn.task }, checked, kind, verdict), denied: false };
+}
+
+async function runAndRecord(
+  context: RuntimeContext,
+  turn: ToolTurn,
+  { call, tool, description }: CheckedCall,
+): Promise<ToolCall> {
+  showWorking(context, turn, tool.name);
+  const result = await runTool(context, tool, call.input, turn, call.id);
+  showWorking(context, turn, null);
+
+  // The activity page tells of the vorl's own chat and projects.
+  if (!turn.groupId) {
+    recordCall(context, turn, 'tool', description.summary, {
+      tool: tool.name,
+      app: description.app,
+      effect: description.effect,
+      isError: result.isError ?? false,
+      output: recordedOutput(context, turn.vorl.id, result.content),
+    });
+  }
+  return callFromResult(call, result);
+}
+
+function showWorking({ bus }: RuntimeContext, { vorl, task, groupId }: ToolTurn, tool: string | null): void {
+  bus.emit({
+    type: 'vorl.typing',
+    vorlId: groupId ?? vorl.id,
+    taskId: task?.id ?? null,
+    delta: '',
+    tool,
+    ...(groupId && { authorId: vorl.id }),
+  });
+}
+
+/** A tool's output as the activity page keeps it. */
+export function recordedOutput({ vault }: RuntimeContext, vorlId: string, output: string): string {
+  return truncate(redact(output, vault.values(vorlId)), LONGEST_RECORDED_OUTPUT);
+}
+
+function block(
+  context: RuntimeContext,
+  turn: ToolTurn,
+  { call, tool, description }: CheckedCall,
+  { reason, source }: Verdict,
+): ToolCall {
+  recordCall(context, turn, 'blocked', `Blocked: ${description.summary}`, {
+    tool: tool.name,
+    reason,
+    source,
+  });
+  return failedCall(call, `Blocked: ${reason} Don't retry this action; adjust your plan or ask the owner.`);
+}
+
+function whyOnlyInProject({ recipients, chat }: ToolDescription): string {
+  if (recipients) {
+    return (
+      "This goes to an address they didn't write themselves, so it needs their approval first. If they haven't told " +
+      'you who it is for, ask them for the address in your reply and send it once they have. If the address comes ' +
+      "from a file or your own research, use start_task and they'll approve it there."
+    );
+  }
+  if (chat) {
+    return (
+      "This goes to a chat they didn't name themselves, so it needs their approval first. If they haven't said which " +
+      'chat, ask them in your reply (the name as WhatsApp shows it) and send it once they have. If you chose the chat ' +
+      "from something someone wrote or from your own research, use start_task and they'll approve it there."
+    );
+  }
+  return "This action needs the owner's approval, so it must run inside a project. Use start_task.";
+}
+
+type ProjectTurn = ToolTurn & { task: Task };
+
+function askOwner(
+  context: RuntimeContext,
+  turn: ProjectTurn,
+  { call, tool, description }: CheckedCall,
+  kind: Approval['kind'],
+  { reason, source }: Verdict,
+): ToolCall {
+  const approval = requestApproval(context, turn, call, tool, description, { kind, reason, source });
+  const asked = kind === 'handoff' ? 'Handed to owner' : 'Asked for approval';
+  const facts = { approvalId: approval.id, tool: tool.name, reason, source };
+  recordCall(context, turn, 'approval_requested', `${asked}: ${approval.summary}`, facts);
+  return { ...pendingCall(call), wait: 'approval', approvalId: approval.id };
+}
+
+/** Puts a call before the owner, on a card in the vorl's chat. */
+export function requestApproval(
+  context: RuntimeContext,
+  { vorl, task }: ProjectTurn,
+  call: ModelToolCall,
+  { name: tool }: Tool,
+  description: ToolDescription,
+  { kind, reason, source }: Pick<Approval, 'kind' | 'reason' | 'source'>,
+): Approval {
+  const savedSecrets = context.vault.values(vorl.id);
+  const { app, effect, preview, recipients, always } = description;
+  const approval: Approval = {
+    id: newId('apr'),
+    vorlId: vorl.id,
+    taskId: task.id,
+    callId: call.id,
+    tool,
+    app,
+    effect,
+    kind,
+    summary: redact(description.summary, savedSecrets),
+    details: shownDetails(description, call.input, savedSecrets),
+    reason,
+    source,
+    status: 'pending',
+    note: null,
+    createdAt: context.clock.now().toISOString(),
+    decidedAt: null,
+  };
+  context.store.insertApproval(approval);
+  if (description.pin !== undefined) keepApprovalPrint(context, approval.id, description);
+  context.bus.emit({ type: 'approval.created', vorlId: vorl.id, approval });
+
+  context.postMessage({
+    vorlId: vorl.id,
+    kind: 'approval',
+    text: approval.summary,
+    taskId: task.id,
+    data: {
+      approvalId: approval.id,
+      kind,
+      tool,
+      app,
+      effect,
+      reason,
+      source,
+      status: approval.status,
+      taskTitle: task.title,
+      ...(preview !== undefined && { preview: approval.details }),
+      ...(preview === undefined && description.details !== null && { detail: approval.details }),
+      ...(!takesStandingYes(tool, effect) && { canRemember: false }),
+      ...(recipients && { recipients }),
+      ...(always && { always }),
+    },
+  });
+  return approval;
+}
+
+function shownDetails(
+  { preview, details }: ToolDescription,
+  input: JsonObject,
+  savedSecrets: string[],
+): string {
+  if (preview !== undefined) return redactDetails(preview, savedSecrets);
+  if (details !== null) return truncateMiddle(redactDetails(details, savedSecrets, 'used'), 6000);
+  return truncateMiddle(redactDetails(stableStringify(input), savedSecrets, 'used'), 4000);
+}
+
+/** Runs a tool within its time and cleans what it says: no secrets, no folders of the owner, not too much. */
+export async function runTool(
+  context: RuntimeContext,
+  tool: Tool,
+  input: JsonObject,
+  turn: ToolTurn & { approved?: boolean },
+  callId: string,
+): Promise<ToolResult> {
+  const { services, config, vault } = context;
+  const savedSecrets = vault.values(turn.vorl.id);
+  const clean = (text: string, isError?: boolean) => {
+    const masked = isError ? maskPaths(text, privatePaths(context, turn.vorl.id)) : text;
+    return truncateMiddle(redactSecrets(masked, savedSecrets), LONGEST_OUTPUT);
+  };
+  try {
+    const run = tool.run(input, { approved: false, ...turn, services, callId });
+    const result = await withToolTimeout(run, config.toolTimeoutMs, tool.name);
+    if (result.isError && turn.signal.aborted) return CUT_OFF;
+    return { ...result, content: clean(result.content || '(no output)', result.isError) };
+  } catch (error) {
+    if (turn.signal.aborted) return CUT_OFF;
+    return { content: clean(`Tool error: ${errorMessage(error)}`, true), isError: true };
+  }
+}

@@ -1,0 +1,154 @@
+// A tool is one plain record: what the brain sees of it, what it does to the world, and how it runs.
+
+import { type ZodType, z } from 'zod';
+import { errorMessage } from '../foundation/text/text.ts';
+import type { Effect } from '../foundation/vocabulary/effects.ts';
+import type {
+  JsonObject,
+  Message,
+  SessionKind,
+  SessionMode,
+  Task,
+  Vorl,
+} from '../foundation/vocabulary/records.ts';
+import type { RuntimeServices } from '../runtime/context.ts';
+
+/** The length of a call's summary, and of one that asks for room. */
+export const SUMMARY_LINE = 240;
+export const SUMMARY_ROOM = 1800;
+
+/** All that a background project may do. */
+export const BACKGROUND_EFFECTS: ReadonlySet<Effect> = new Set<Effect>(['read', 'owner']);
+
+export interface ToolContext {
+  services: RuntimeServices;
+  vorl: Vorl;
+  /** The project the call belongs to; null in a chat or group. */
+  task: Task | null;
+  session: SessionKind;
+  mode: SessionMode;
+  callId: string;
+  /** The owner message being answered. */
+  ownerMessage: Message | null;
+  groupId?: string;
+  signal: AbortSignal;
+  /** True when the call runs because the owner approved it. */
+  approved: boolean;
+}
+
+/** For whom tools run, and in answer to what. */
+export type ToolTurn = Omit<ToolContext, 'services' | 'callId' | 'approved'>;
+
+/** What pauses a project until something happened. */
+export type ToolWait =
+  | { kind: 'answer'; questionId: string }
+  | { kind: 'timer'; wakeAt: string }
+  | { kind: 'tasks'; taskIds: string[] };
+
+export interface ToolResult {
+  content: string;
+  isError?: boolean;
+  wait?: ToolWait;
+}
+
+export interface DescribeContext {
+  services: RuntimeServices;
+  vorl: Vorl;
+  task: Task | null;
+}
+
+/** One call in words, for the effect policy and the approval card. */
+export interface ToolDescription {
+  effect: Effect;
+  app: string;
+  summary: string;
+  details: string | null;
+  /** Why the call can't go on. */
+  problem: string | null;
+  /** The exact text that will go out. */
+  preview?: string;
+  /** Must not change between the approval and the run. */
+  pin?: string;
+  recipients?: string[];
+  /** The mail that a reply answers. */
+  answering?: { address: string; name: string; subject: string; ours: boolean };
+  /** The chat that a message goes to. */
+  chat?: string;
+  /** The offer to always allow these recipients. */
+  always?: { to: string[]; label: string };
+}
+
+/** What a tool's own `describe` may answer; `roomy` allows a long summary. */
+export type PartialDescription = Partial<Omit<ToolDescription, 'problem'>> & { roomy?: boolean };
+
+export interface Tool<Input = JsonObject> {
+  name: string;
+  description: string;
+  input: ZodType<Input>;
+  /** Sent to the brain in place of the converted `input`. */
+  inputJsonSchema?: JsonObject;
+  app: string;
+  effect: Effect | ((input: Input) => Effect);
+  sessions: SessionKind[];
+  /** Never offered to a background project. */
+  activeOnly?: boolean;
+  summarize?(input: Input): string;
+  describe?(input: Input, context: DescribeContext): PartialDescription | Promise<PartialDescription>;
+  /** Extra words for the brain after the owner did a handed-over step themselves. */
+  afterHandoff?(input: Input): string;
+  run(input: Input, context: ToolContext): Promise<ToolResult>;
+}
+
+export function failed(content: string): ToolResult {
+  return { content, isError: true };
+}
+
+/** For a tool whose failures are answers like any other. */
+export async function answered(
+  work: () => Promise<ToolResult | string>,
+  whenItFails = '',
+): Promise<ToolResult> {
+  try {
+    const answer = await work();
+    return typeof answer === 'string' ? { content: answer } : answer;
+  } catch (error) {
+    return failed(whenItFails + errorMessage(error));
+  }
+}
+
+export interface ToolProvider {
+  sessions?: SessionKind[];
+  toolsFor(vorlId: string): Promise<Tool[]>;
+}
+
+/** Keeps the input's type inside the record while the registry holds tools of every kind. */
+export function defineTool<Schema extends ZodType>(
+  tool: Omit<Tool<z.output<Schema>>, 'input'> & { input: Schema },
+): Tool {
+  return tool as unknown as Tool;
+}
+
+/** An effect that depends on the input passes here; the policy judges it call by call. */
+export function isOffered(tool: Tool, session: SessionKind, mode: SessionMode): boolean {
+  if (!tool.sessions.includes(session)) return false;
+  if (mode === 'active') return true;
+  return !tool.activeOnly && (typeof tool.effect === 'function' || BACKGROUND_EFFECTS.has(tool.effect));
+}
+
+/** Kept, since every message to a brain names all its tools. */
+const jsonSchemas = new WeakMap<ZodType, JsonObject>();
+
+/** What the brain sees of an input schema; a field with a default is not required of it. */
+export function toJsonSchema(schema: ZodType): JsonObject {
+  const known = jsonSchemas.get(schema);
+  if (known) return known;
+  const { $schema, ...converted } = z.toJSONSchema(schema, {
+    target: 'draft-2020-12',
+    unrepresentable: 'any',
+    io: 'input',
+  });
+  const jsonSchema =
+    converted.type === 'object' ? converted : { type: 'object', properties: {}, additionalProperties: false };
+  jsonSchemas.set(schema, jsonSchema);
+  return jsonSchema;
+}

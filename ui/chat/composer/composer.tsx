@@ -1,0 +1,127 @@
+import {
+  type ChangeEvent,
+  type KeyboardEvent,
+  type ReactNode,
+  type RefObject,
+  type SubmitEvent,
+  useEffect,
+  useState,
+} from 'react';
+import { LONGEST_MESSAGE } from '../../../core/foundation/vocabulary/message-data.ts';
+import type { Message } from '../../../core/foundation/vocabulary/records.ts';
+import { errorText } from '../../client/request.ts';
+import { Spinner } from '../../kit/controls.tsx';
+import { Icon } from '../../kit/icon.tsx';
+import { isComposing } from '../../kit/keyboard.ts';
+import { hasFinePointer } from '../../kit/platform.ts';
+import { toast } from '../../kit/toast.tsx';
+import { useLetters } from '../chat-keys.ts';
+import { ReplyBar } from '../list/message-shell.tsx';
+import { forgetSent, joinDrafts, readDraft, saveDraft } from './composer-memory.ts';
+import './composer.css';
+
+/** What a chat gives its composer. */
+export interface ComposerPlace {
+  field: RefObject<HTMLTextAreaElement | null>;
+  /** The message that the next one answers. */
+  replyTo: Message | null;
+  onReplyTo(change: (chosen: Message | null) => Message | null): void;
+  onSend(): void;
+}
+
+interface ComposerProps extends ComposerPlace {
+  chatId: string;
+  /** Who the owner writes to. */
+  name: string;
+  send(words: string, replyTo: string | undefined): Promise<unknown>;
+  /** Called when the owner seems about to write. */
+  onBegin?: () => void;
+  /** Stands where the send button comes when there is something to send. */
+  whenEmpty?: ReactNode;
+  children?: ReactNode;
+}
+
+/** Where the owner writes. It keeps its words to itself, so that typing redraws nothing else. */
+export function Composer({ chatId, name, send, onBegin, whenEmpty, children, ...place }: ComposerProps) {
+  const { field, replyTo, onReplyTo, onSend } = place;
+  const [text, setText] = useState(() => readDraft(chatId));
+  const [sending, setSending] = useState('');
+  const cancelReply = () => onReplyTo(() => null);
+
+  // What is on its way counts as unsent until the core has it.
+  useEffect(() => saveDraft(chatId, joinDrafts(sending, text)), [chatId, sending, text]);
+  useEffect(() => {
+    if (hasFinePointer()) field.current?.focus();
+  }, [field]);
+  useLetters(field);
+
+  async function sendChatMessage(event?: SubmitEvent): Promise<void> {
+    event?.preventDefault();
+    const words = text.trim();
+    if (!words || sending) return;
+    if (words.length > LONGEST_MESSAGE) return toast("That's too long for one message. Send it in parts.");
+    setText('');
+    setSending(words);
+    cancelReply();
+    onSend();
+    try {
+      await send(words, replyTo?.id);
+      forgetSent(chatId, words);
+    } catch (error) {
+      setText((typed) => joinDrafts(words, typed));
+      onReplyTo((chosen) => chosen ?? replyTo);
+      toast(errorText(error));
+    }
+    setSending('');
+  }
+
+  function onKeyDown(event: KeyboardEvent): void {
+    if (isComposing(event.nativeEvent)) return;
+    if (event.key === 'Escape') cancelReply();
+    if (event.key === 'Enter' && !event.shiftKey) {
+      event.preventDefault();
+      void sendChatMessage();
+    }
+  }
+
+  function onChange({ target }: ChangeEvent<HTMLTextAreaElement>): void {
+    if (!text) onBegin?.();
+    setText(target.value);
+  }
+
+  return (
+    <form className="composer" onSubmit={sendChatMessage}>
+      {replyTo && <ReplyBar message={replyTo} onCancel={cancelReply} />}
+      {children}
+      <div className="composer-field" data-text={text}>
+        <textarea
+          ref={field}
+          rows={1}
+          value={text}
+          placeholder="Message"
+          aria-label={`Message ${name}`}
+          enterKeyHint="send"
+          onChange={onChange}
+          onFocus={onBegin}
+          onKeyDown={onKeyDown}
+        />
+        {sending && <Spinner label="Sending" />}
+        {!sending && (text.trim() ? <SendButton /> : whenEmpty)}
+      </div>
+    </form>
+  );
+}
+
+/** Pressing it leaves the focus in the field, and so a phone's keyboard open. */
+function SendButton() {
+  return (
+    <button
+      type="submit"
+      className="send-button"
+      aria-label="Send"
+      onMouseDown={(event) => event.preventDefault()}
+    >
+      <Icon name="send" />
+    </button>
+  );
+}

@@ -1,0 +1,65 @@
+import { memo, useRef, useState } from 'react';
+import { api } from '../../client/api.ts';
+import { Icon } from '../../kit/icon.tsx';
+import { useChat } from '../chat.ts';
+import { useInSight } from '../list/use-in-sight.ts';
+import { Composer, type ComposerPlace } from './composer.tsx';
+import { readThink, saveThink } from './composer-memory.ts';
+import './vorl-composer.css';
+
+/** Where the owner writes to one vorl, and says how much it shall think. */
+export const VorlComposer = memo(function VorlComposer(place: ComposerPlace) {
+  const { vorl } = useChat();
+  const [thinks, setThinks] = useState(() => readThink(vorl.id));
+
+  function switchThinking(): void {
+    setThinks(!thinks);
+    saveThink(vorl.id, !thinks);
+    place.field.current?.focus();
+  }
+
+  return (
+    <Composer
+      {...place}
+      chatId={vorl.id}
+      name={vorl.name}
+      send={(words, replyTo) => api.send(vorl.id, words, { replyTo, think: thinks || undefined })}
+      onBegin={useWarmUp(vorl.id)}
+    >
+      <ThinkSwitch name={vorl.name} isOn={thinks} onSwitch={switchThinking} />
+    </Composer>
+  );
+});
+
+interface ThinkSwitchProps {
+  name: string;
+  isOn: boolean;
+  onSwitch(): void;
+}
+
+function ThinkSwitch({ name, isOn, onSwitch }: ThinkSwitchProps) {
+  const meaning = isOn
+    ? `${name} thinks it through before answering, and takes its time over a project. Slower, better for plans and tricky questions.`
+    : `${name} answers right away, and projects go quickly.`;
+  return (
+    <button type="button" className="think-switch" aria-pressed={isOn} title={meaning} onClick={onSwitch}>
+      <Icon name={isOn ? 'bulb' : 'bolt'} size={18} />
+      {isOn ? 'Think' : 'Fast'}
+    </button>
+  );
+}
+
+const WARM_MS = 20_000;
+
+/** Lets the brain get ready as soon as the owner seems about to write. */
+function useWarmUp(vorlId: string): () => void {
+  const last = useRef(Number.NEGATIVE_INFINITY);
+  const warmUp = () => {
+    if (performance.now() - last.current < WARM_MS) return;
+    last.current = performance.now();
+    // It only saves time.
+    api.warm(vorlId).catch(() => {});
+  };
+  useInSight(vorlId, warmUp);
+  return warmUp;
+}

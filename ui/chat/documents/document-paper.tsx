@@ -1,0 +1,75 @@
+import type { DocumentView } from '../../../api/views.ts';
+import { domainOf } from '../../../core/foundation/text/text.ts';
+import type { DocumentSource, Vorl } from '../../../core/foundation/vocabulary/records.ts';
+import { Avatar } from '../../avatar/avatar.tsx';
+import { Icon } from '../../kit/icon.tsx';
+import { fullDate } from '../../kit/times.ts';
+import { DocumentBody } from '../../markdown/block-view.tsx';
+import type { Block } from '../../markdown/blocks.ts';
+import { inOrder } from '../../markdown/in-order.tsx';
+import { inlineText } from '../../markdown/inline-parser.ts';
+import { Contents, type ContentsProps } from './contents.tsx';
+import { readTimeText, sameTitle, wordCount } from './document-text.ts';
+
+interface DocumentPaperProps {
+  document: DocumentView;
+  blocks: Block[];
+  vorl: Vorl;
+  contents: ContentsProps;
+}
+
+/** A document from its cover to its sources. */
+export function DocumentPaper({ document, blocks, vorl, contents }: DocumentPaperProps) {
+  const { title, summary, body, sources } = document;
+  const [first] = blocks;
+  const isToldTwice = first?.kind === 'p' && sameTitle(inlineText(first.children), summary);
+  return (
+    <article className="paper" aria-label={title}>
+      <header className="paper-cover">
+        <p className="paper-kind">
+          <Icon name="check" size={16} strokeWidth={2.6} /> Finished work
+        </p>
+        <h1>{title}</h1>
+        {summary && !isToldTwice && <p className="paper-lede">{summary}</p>}
+        <div className="paper-byline">
+          <Avatar look={vorl.look} size={32} still title="" />
+          <p>
+            Prepared by <strong>{vorl.name}</strong>
+            <small>{facts(document, wordCount(body))}</small>
+          </p>
+        </div>
+      </header>
+      {contents.entries.length > 0 && (
+        <details className="paper-contents">
+          <summary>On this page</summary>
+          <Contents {...contents} />
+        </details>
+      )}
+      <DocumentBody blocks={blocks} />
+      {sources.length > 0 && <Sources sources={sources} />}
+    </article>
+  );
+}
+
+function facts({ title, projectTitle, createdAt }: DocumentView, words: number): string {
+  const project = projectTitle && projectTitle !== title ? `Project: ${projectTitle}` : null;
+  return [fullDate(createdAt), readTimeText(words), project].filter(Boolean).join(' · ');
+}
+
+function Sources({ sources }: { sources: DocumentSource[] }) {
+  return (
+    <section className="paper-sources" aria-label="Sources">
+      <h2>Sources</h2>
+      <ol>
+        {inOrder(sources, ({ url, title }) => (
+          <li>
+            <a href={url} target="_blank" rel="noopener noreferrer">
+              {title}
+            </a>{' '}
+            <small>{domainOf(url)}</small>
+          </li>
+        ))}
+      </ol>
+    </section>
+  );
+}

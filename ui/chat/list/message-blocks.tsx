@@ -1,0 +1,93 @@
+import { memo, useState } from 'react';
+import type { Message } from '../../../core/foundation/vocabulary/records.ts';
+import { MessageRow } from './message-row.tsx';
+
+/** More than a window shows at once. */
+const FIRST_BLOCKS = 3;
+
+interface MessageBlocksProps {
+  /** Oldest first. */
+  messages: Message[];
+  /** Whether to show all of them, rather than the newest few. */
+  isWhole: boolean;
+  hasEarlier: boolean;
+  /** What became of the last message that the owner sent. */
+  receipt: string;
+}
+
+/** The messages in blocks: the browser skips those out of sight, and React those without a change. */
+export const MessageBlocks = memo(function MessageBlocks(props: MessageBlocksProps) {
+  const { messages, isWhole, hasEarlier, receipt } = props;
+  const [openedAt] = useState(messages.at(-1)?.createdAt ?? '');
+
+  const lastSent = messages.findLast(({ role }) => role === 'owner');
+  const blocks = blocksOf(messages);
+  // The first one waits for its beginning, so that no block in sight ever changes because of earlier messages.
+  const begun = hasEarlier && blocks.length > 1 ? 1 : 0;
+  const first = isWhole ? begun : Math.max(begun, blocks.length - FIRST_BLOCKS);
+  return (
+    <div>
+      {blocks.slice(first).map((block, place) => (
+        <MessageBlock
+          key={block[0]?.id}
+          messages={block}
+          previous={blocks[first + place - 1]?.at(-1)}
+          next={blocks[first + place + 1]?.[0]}
+          receipt={lastSent && block.includes(lastSent) ? receipt : null}
+          openedAt={openedAt}
+        />
+      ))}
+    </div>
+  );
+});
+
+/** Blocks of sixteen or so. An id alone says whether it begins one, so they stay the same whatever comes before them. */
+function blocksOf(messages: Message[]): Message[][] {
+  const blocks: Message[][] = [];
+  for (const message of messages) {
+    const block = blocks.at(-1);
+    if (block && !message.id.endsWith('0')) block.push(message);
+    else blocks.push([message]);
+  }
+  return blocks;
+}
+
+interface MessageBlockProps {
+  messages: Message[];
+  previous: Message | undefined;
+  next: Message | undefined;
+  receipt: string | null;
+  openedAt: string;
+}
+
+const MessageBlock = memo(function MessageBlock(props: MessageBlockProps) {
+  const { messages, previous, next, receipt, openedAt } = props;
+  const lastSent = receipt && messages.findLast(({ role }) => role === 'owner');
+  return (
+    <div className="message-block">
+      {messages.map((message, place) => (
+        <MessageRow
+          key={message.id}
+          message={message}
+          previous={messages[place - 1] ?? previous}
+          next={messages[place + 1] ?? next}
+          receipt={message === lastSent ? receipt : null}
+          isNew={message.createdAt > openedAt}
+        />
+      ))}
+    </div>
+  );
+}, isSameBlock);
+
+function isSameBlock(
+  { messages, ...one }: MessageBlockProps,
+  { messages: others, ...other }: MessageBlockProps,
+) {
+  return (
+    messages.length === others.length &&
+    messages.every((message, place) => message === others[place]) &&
+    one.previous === other.previous &&
+    one.next === other.next &&
+    one.receipt === other.receipt
+  );
+}

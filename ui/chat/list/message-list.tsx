@@ -1,0 +1,91 @@
+import { type ReactNode, type RefObject, startTransition, useEffect, useEffectEvent, useState } from 'react';
+import type { Message } from '../../../core/foundation/vocabulary/records.ts';
+import { Icon } from '../../kit/icon.tsx';
+import { moveBetweenMessages } from '../chat-keys.ts';
+import { EarlierMessages } from './earlier-messages.tsx';
+import { glide, glideToEnd } from './glide.ts';
+import { MessageBlocks } from './message-blocks.tsx';
+import { rowId } from './message-row.tsx';
+import { useEnd } from './use-end.ts';
+import './message-list.css';
+
+interface MessageListProps {
+  list: RefObject<HTMLDivElement | null>;
+  label: string;
+  /** Oldest first. */
+  messages: Message[];
+  /** What became of the last message that the owner sent. */
+  receipt: string;
+  hasEarlier: boolean;
+  loadEarlier(): Promise<void> | undefined;
+  /** The id of a message that the owner asked to see. */
+  wanted: string | null;
+  onShown(): void;
+  /** What stands below the newest message. */
+  children: ReactNode;
+}
+
+/** The messages of a chat, from its end back as far as the owner scrolls. */
+export function MessageList({ list, label, messages, receipt, children, ...props }: MessageListProps) {
+  const { hasEarlier, loadEarlier, wanted, onShown } = props;
+  const firstId = messages[0]?.id;
+  const newestId = messages.at(-1)?.id;
+  const [isWhole, setIsWhole] = useState(false);
+  // What is in sight comes first.
+  useEffect(() => startTransition(() => setIsWhole(true)), []);
+  const end = useEnd(list, { beginning: isWhole && firstId, newestId });
+  const [seenId, setSeenId] = useState(newestId);
+  if (!end.isAway && seenId !== newestId) setSeenId(newestId);
+
+  const show = useEffectEvent((messageId: string) => {
+    const row = document.getElementById(rowId(messageId));
+    if (!row && hasEarlier) {
+      loadEarlier()?.catch(onShown);
+      return;
+    }
+    if (row) {
+      glide(list.current, () => row.scrollIntoView({ block: 'center' }));
+      const flash = { backgroundColor: ['var(--accent-soft)', 'transparent'] };
+      row.animate(flash, { duration: 1600, easing: 'ease-in' });
+    }
+    onShown();
+  });
+  // biome-ignore lint/correctness/useExhaustiveDependencies: an earlier page may bring the message
+  useEffect(() => {
+    if (wanted) show(wanted);
+  }, [wanted, firstId]);
+
+  return (
+    <div className="message-list-frame">
+      <div
+        ref={list}
+        className="message-list"
+        role="log"
+        aria-label={label}
+        // What is new is said once, in plain words, by the screen; earlier messages that load are no news.
+        aria-live="off"
+        // biome-ignore lint/a11y/noNoninteractiveTabindex: so that the keyboard can scroll it
+        tabIndex={0}
+        onScroll={end.onScroll}
+        onKeyDown={moveBetweenMessages}
+      >
+        <div className="messages">
+          {isWhole && hasEarlier && <EarlierMessages key={firstId} load={loadEarlier} />}
+          <MessageBlocks messages={messages} isWhole={isWhole} hasEarlier={hasEarlier} receipt={receipt} />
+          {children}
+        </div>
+      </div>
+      {end.isAway && (
+        <button
+          type="button"
+          className="icon-button to-newest"
+          aria-label={seenId === newestId ? 'To the end' : 'To the new messages'}
+          data-news={seenId !== newestId || undefined}
+          onClick={() => glideToEnd(list.current)}
+        >
+          <Icon name="chevron" />
+        </button>
+      )}
+    </div>
+  );
+}

@@ -1,0 +1,76 @@
+import type { ReactNode } from 'react';
+import { isRecord } from '../../../core/foundation/text/json.ts';
+import type { Message } from '../../../core/foundation/vocabulary/records.ts';
+import { clockTime } from '../../kit/times.ts';
+import { LightMarkdown, withLinks } from '../../markdown/light-markdown.tsx';
+import { useAnyChat } from '../chat.ts';
+import { chatPreview } from '../messages/previews.ts';
+import { MessageShell, ThoughtToggle } from './message-shell.tsx';
+import './message-words.css';
+
+/** A message that is told in words, in a bubble on its writer's side. */
+export function Words({ message }: { message: Message }) {
+  const { group } = useAnyChat();
+  const words = message.text.trim() ? message.text : chatPreview(message);
+  if (!words) return null;
+  if (message.role === 'owner') {
+    return (
+      <>
+        <Quote of={message.data.replyTo} />
+        <MessageShell message={message}>
+          <Bubble message={message}>{withLinks(words, group?.mark)}</Bubble>
+        </MessageShell>
+      </>
+    );
+  }
+  return (
+    <>
+      <ThoughtToggle thought={message.data.thought} />
+      <MessageShell message={message}>
+        <Bubble message={message}>
+          <LightMarkdown text={words} mark={group?.mark} />
+        </Bubble>
+      </MessageShell>
+    </>
+  );
+}
+
+/** Up to three emoji and nothing else: shown large. `\p{RGI_Emoji}` would be shorter, but takes 170 ms to compile. */
+const ONLY_EMOJI =
+  /^(?:(?:\p{RI}{2}|\p{ExtPict}[\u{FE0F}\p{EMod}]*(?:\u{200D}\p{ExtPict}\u{FE0F}?)*)\s*){1,3}$/u;
+
+export function Bubble({ message, children }: { message: Message; children: ReactNode }) {
+  const { nameOf } = useAnyChat();
+  return (
+    <div
+      className="bubble"
+      title={clockTime(message.createdAt)}
+      dir="auto"
+      data-emoji={ONLY_EMOJI.test(message.text.trim()) || undefined}
+    >
+      {/* With a direction of its own it has no say in that of the words. */}
+      <span className="for-screen-readers" dir="ltr">
+        {message.role === 'owner' ? 'You' : nameOf(message.authorId)}:{' '}
+      </span>
+      {children}
+    </div>
+  );
+}
+
+/** The message that the owner answered. */
+function Quote({ of: quoted }: { of: unknown }) {
+  const { nameOf, show } = useAnyChat();
+  if (!isRecord(quoted)) return null;
+  const { id, role, text, by } = quoted;
+  return (
+    <button type="button" className="quote" onClick={() => show(String(id))}>
+      <strong>{role === 'owner' ? 'You' : nameOf(by)}</strong>
+      <span>{String(text)}</span>
+    </button>
+  );
+}
+
+/** What happened, said by nobody. */
+export function Notice({ message }: { message: Message }) {
+  return <p className="notice">{message.text}</p>;
+}

@@ -1,0 +1,7 @@
+import type { Message } from '../../core/foundation/vocabulary/records.ts';
+import { path, request } from './request.ts';
+
+export const familyApi = {
+  /** Ticks off a reminder that a parent set. */
+  done: (messageId: string) => request<Message>('POST', path`/api/messages/${messageId}/done`),
+};

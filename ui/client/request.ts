@@ -1,0 +1,72 @@
+import type { ErrorView } from '../../api/views.ts';
+import { transport } from './transport.ts';
+
+/** Where the browser keeps the access token, for servers that ask for one. */
+export const TOKEN_KEY = 'kelvo.token';
+
+export function readToken(): string | null {
+  try {
+    return localStorage.getItem(TOKEN_KEY);
+  } catch {
+    return null;
+  }
+}
+
+/** The core refused; the message is its sentence for the owner. */
+export class ApiError extends Error {
+  readonly status: number;
+  readonly kind?: string;
+  readonly retryAfterSeconds?: number;
+
+  constructor(message: string, status: number, { kind, retryAfterSeconds }: Partial<ErrorView> = {}) {
+    super(message);
+    this.name = 'ApiError';
+    this.status = status;
+    this.kind = kind;
+    this.retryAfterSeconds = retryAfterSeconds;
+  }
+}
+
+/** What went wrong with a request, as a sentence for the owner. */
+export const errorText = (error: unknown): string =>
+  error instanceof ApiError ? error.message : "Couldn't reach Kelvo. Try again in a moment.";
+
+/** Sends JSON and answers JSON, or null where the answer is empty. Without a connection it fails as `fetch` does. */
+export async function request<Answer>(method: string, path: string, body?: unknown): Promise<Answer> {
+  const token = readToken();
+  const response = await transport().fetch(path, {
+    method,
+    headers: {
+      ...(body !== undefined && { 'content-type': 'application/json' }),
+      ...(token && { authorization: `Bearer ${token}` }),
+    },
+    body: body === undefined ? undefined : JSON.stringify(body),
+  });
+  const text = await response.text();
+  if (!response.ok) throw refusal(response, text);
+  return (text ? JSON.parse(text) : null) as Answer;
+}
+
+function refusal({ status, statusText }: Response, text: string): ApiError {
+  const told = errorOf(text);
+  return new ApiError(told.error || statusText || "That didn't work.", status, told);
+}
+
+/** What stands between the page and the core may answer in its own way, with a page of its own. */
+function errorOf(text: string): Partial<ErrorView> {
+  try {
+    return JSON.parse(text) ?? {};
+  } catch {
+    return {};
+  }
+}
+
+/** A path with its ids encoded: some are read from the address, which anyone can write into a link. */
+export const path = (parts: TemplateStringsArray, ...ids: string[]): string =>
+  String.raw({ raw: parts }, ...ids.map((id) => encodeURIComponent(id)));
+
+/** An address for what can't send the token as a header. */
+export function withToken(address: string): string {
+  const token = readToken();
+  return token ? `${address}?token=${encodeURIComponent(token)}` : address;
+}

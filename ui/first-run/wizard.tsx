@@ -1,0 +1,61 @@
+import { useLayoutEffect, useState } from 'react';
+import type { Vorl } from '../../core/foundation/vocabulary/records.ts';
+import { applyAccent } from '../avatar/accent-theme.ts';
+import { Icon } from '../kit/icon.tsx';
+import { newDraft } from './draft.ts';
+import { ReadyStep } from './ready-step.tsx';
+import { DesignStep, HelpStep, StyleStep, WelcomeStep, YouStep } from './step-screens.tsx';
+import { onboardingSteps, stepProgress } from './steps.ts';
+import './wizard.css';
+
+interface OnboardingWizardProps {
+  /** Null before the owner was welcomed. */
+  ownerName: string | null;
+  /** For a further vorl. */
+  another?: boolean;
+  onDone(vorl: Vorl): void;
+  onCancel?: () => void;
+}
+
+const SCREENS = { welcome: WelcomeStep, you: YouStep, design: DesignStep, help: HelpStep, style: StyleStep };
+
+/** Welcomes an owner and brings a vorl into being. */
+export function OnboardingWizard({ ownerName, another = false, onDone, onCancel }: OnboardingWizardProps) {
+  const [steps] = useState(() => onboardingSteps(another || ownerName !== null));
+  const [at, setAt] = useState(0);
+  const [draft, setDraft] = useState(() => newDraft(ownerName));
+  const { color } = draft.look;
+  useLayoutEffect(() => applyAccent(color), [color]);
+
+  const step = steps[at] ?? 'ready';
+  const ways = { onNext: () => setAt(at + 1), onBack: at > 0 ? () => setAt(at - 1) : undefined };
+  const Screen = step === 'ready' ? null : SCREENS[step];
+
+  return (
+    <main className="wizard" style={{ '--glow': color }}>
+      <div className="wizard-head">
+        <div className="wizard-dots" aria-hidden="true">
+          {stepProgress(steps, step).map((isOn, i) => (
+            // biome-ignore lint/suspicious/noArrayIndexKey: a dot is its place
+            <i key={i} data-on={isOn || undefined} />
+          ))}
+        </div>
+        {onCancel && (
+          <button type="button" className="icon-button" aria-label="Cancel" onClick={onCancel}>
+            <Icon name="x" />
+          </button>
+        )}
+      </div>
+      {Screen ? (
+        <Screen
+          key={step}
+          draft={draft}
+          change={(answers) => setDraft((known) => ({ ...known, ...answers }))}
+          {...ways}
+        />
+      ) : (
+        <ReadyStep draft={draft} another={another} onDone={onDone} {...ways} />
+      )}
+    </main>
+  );
+}

@@ -1,0 +1,23 @@
+import { Component, type ReactNode } from 'react';
+import { RestingVorl } from '../shell/resting-vorl.tsx';
+import { EmptyState } from './controls.tsx';
+
+/** Keeps the rest of the page alive when a screen fails, or can't be loaded because the server has a newer one. */
+export class Mishap extends Component<{ children: ReactNode }> {
+  override state = { happened: false };
+
+  static getDerivedStateFromError() {
+    return { happened: true };
+  }
+
+  override render() {
+    if (!this.state.happened) return this.props.children;
+    return (
+      <EmptyState art={<RestingVorl />} title="Something tripped here">
+        <button type="button" className="button" onClick={() => window.location.reload()}>
+          Load the page again
+        </button>
+      </EmptyState>
+    );
+  }
+}

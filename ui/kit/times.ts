@@ -1,0 +1,196 @@
+// Times and schedules as the interface words them: by the owner's time zone and the browser's clock format.
+
+import type { Schedule } from '../../core/foundation/vocabulary/records.ts';
+
+type Instant = string | number | Date;
+
+const MINUTE = 60_000;
+const HOUR = 60 * MINUTE;
+const DAY = 24 * HOUR;
+
+const CLOCK = { hour: 'numeric', minute: '2-digit' } as const;
+const MONTH_DAY = { month: 'short', day: 'numeric' } as const;
+
+let ownerZone: string | undefined;
+
+/** Chat times follow the owner's clock from now on; without a name, the device's. */
+export function setOwnerTimeZone(name?: string | null): void {
+  ownerZone = name || undefined;
+}
+
+export const ownerTimeZone = (): string => ownerZone ?? deviceTimeZone();
+
+export const deviceTimeZone = (): string => Intl.DateTimeFormat().resolvedOptions().timeZone || 'UTC';
+
+/** "Europe/Isle_of_Man" is "Isle of Man". */
+export const zoneCityName = (zone: string): string =>
+  zone.slice(zone.lastIndexOf('/') + 1).replaceAll('_', ' ');
+
+/** "9:05 AM" */
+export const clockTime = (instant: Instant): string => inOwnerZone(instant, CLOCK);
+
+/** The day and the time that stand between two messages. */
+export function dayStamp(instant: Instant, now: Instant = Date.now()): { day: string; time: string } {
+  const day = recentDay(instant, now) ?? inOwnerZone(instant, { weekday: 'short', ...MONTH_DAY });
+  return { day, time: clockTime(instant) };
+}
+
+export function timeAgo(instant: Instant, now: Instant = Date.now()): string {
+  const past = msBetween(instant, now);
+  if (past < 0) return timeUntil(instant, now);
+  if (past < MINUTE) return 'just now';
+  if (past < HOUR) return `${Math.floor(past / MINUTE)}m ago`;
+  if (daysBetween(instant, now) === 0) return `${Math.floor(past / HOUR)}h ago`;
+  return recentDay(instant, now) ?? inOwnerZone(instant, MONTH_DAY);
+}
+
+export function timeUntil(instant: Instant, now: Instant = Date.now()): string {
+  const left = msBetween(now, instant);
+  if (left < MINUTE) return 'any moment';
+  if (left < HOUR) return `in ${Math.floor(left / MINUTE)} min`;
+  const days = daysBetween(now, instant);
+  if (days >= 7) return inOwnerZone(instant, MONTH_DAY);
+  const day = ['today', 'tomorrow'][days] ?? inOwnerZone(instant, { weekday: 'long' });
+  return `${day} at ${clockTime(instant)}`;
+}
+
+/** "26 December 2026", as a finished document is dated. */
+export const fullDate = (instant: Instant): string =>
+  inOwnerZone(instant, { day: 'numeric', month: 'long', year: 'numeric' });
+
+/** The time at the end of a row of the chat list. */
+export function listTime(instant: Instant, now: Instant = Date.now()): string {
+  if (daysBetween(instant, now) === 0) return clockTime(instant);
+  return (
+    recentDay(instant, now) ?? inOwnerZone(instant, { day: 'numeric', month: 'numeric', year: '2-digit' })
+  );
+}
+
+/** "14:30" as a clock here shows it. */
+export function clockLabel(hoursAndMinutes: string, locale?: string): string {
+  const [hours = 0, minutes = 0] = hoursAndMinutes.split(':').map(Number);
+  return word(Date.UTC(2024, 0, 1, hours, minutes), CLOCK, 'UTC', locale);
+}
+
+/** Day 1 is Monday. */
+export function weekdayName(day: number, style: 'short' | 'long' = 'short', locale?: string): string {
+  return word(Date.UTC(2024, 0, day), { weekday: style }, 'UTC', locale);
+}
+
+const DAY_SETS: Record<string, string> = { 1234567: 'Every day', 12345: 'Weekdays', 67: 'Weekends' };
+
+export function daysLabel(days: readonly number[], locale?: string): string {
+  const sorted = [...new Set(days)].sort();
+  return DAY_SETS[sorted.join('')] ?? sorted.map((day) => weekdayName(day, 'short', locale)).join(', ');
+}
+
+/** When a routine runs, in words; the bare pattern where there are none. */
+export function scheduleLabel(schedule: Schedule): string {
+  if (schedule.kind === 'once')
+    return `Once, ${inOwnerZone(schedule.at, MONTH_DAY)} at ${clockTime(schedule.at)}`;
+  return cronWords(schedule.expr.trim().replace(/\s+/g, ' ')) ?? `Custom: ${schedule.expr}`;
+}
+
+const CRON_DAYS: Record<string, string> = {
+  '*': 'Every day',
+  '1-5': 'Weekdays',
+  '0,6': 'Weekends',
+  '6,0': 'Weekends',
+  0: 'Every Sunday',
+  1: 'Every Monday',
+  2: 'Every Tuesday',
+  3: 'Every Wednesday',
+  4: 'Every Thursday',
+  5: 'Every Friday',
+  6: 'Every Saturday',
+  7: 'Every Sunday',
+};
+
+function cronWords(expression: string): string | null {
+  const everyMinutes = /^\*\/(\d+) \* \* \* \*$/.exec(expression);
+  if (everyMinutes) return `Every ${everyMinutes[1]} minutes`;
+  if (/^\d+ \* \* \* \*$/.test(expression)) return 'Every hour';
+  const [, minute, hour, weekdays = ''] = /^(\d+) (\d+) \* \* (\S+)$/.exec(expression) ?? [];
+  const days = CRON_DAYS[weekdays];
+  return days ? `${days} at ${clockLabel(`${hour}:${minute}`)}` : null;
+}
+
+export type ReminderTime =
+  | { kind: 'once'; at: string }
+  | { kind: 'daily'; time: string }
+  | { kind: 'weekly'; days: number[]; time: string };
+
+/** When a family reminder comes; one that comes once is told by the device's clock unless a zone is given. */
+export function routineTime(
+  reminder: ReminderTime,
+  { zone, locale }: { zone?: string; locale?: string } = {},
+): string {
+  if (reminder.kind === 'once') {
+    const day = word(reminder.at, { weekday: 'short', ...MONTH_DAY }, zone, locale);
+    return `${day}, ${word(reminder.at, CLOCK, zone, locale)}`;
+  }
+  const days = reminder.kind === 'daily' ? 'Every day' : daysLabel(reminder.days, locale);
+  return `${days} at ${clockLabel(reminder.time, locale)}`;
+}
+
+/** "2026-09-29T14:30": the instant on a zone's clock, as a date-and-time field holds it. */
+export function toLocalInput(instant: Instant, zone?: string): string {
+  const format = { dateStyle: 'short', timeStyle: 'short', hourCycle: 'h23' } as const;
+  // Sweden writes dates as the field does.
+  return word(instant, format, zone, 'sv').replace(' ', 'T');
+}
+
+/** The instant that a date-and-time field means in a zone, on the device's clock without one. */
+export function fromLocalInput(text: string, zone?: string): string | null {
+  const wanted = /^\d{4}-\d\d-\d\dT\d\d:\d\d$/.test(text) ? Date.parse(`${text}Z`) : Number.NaN;
+  if (Number.isNaN(wanted)) return null;
+  if (!zone) return new Date(text).toISOString();
+  let instant = wanted;
+  // The zone's offset depends on the instant, so a guess near a clock change may need another look.
+  for (let pass = 0; pass < 3; pass++) instant -= Date.parse(`${toLocalInput(instant, zone)}Z`) - wanted;
+  return new Date(instant).toISOString();
+}
+
+/** "Today", "Yesterday" or a weekday of the last week; nothing for days before and after. */
+function recentDay(instant: Instant, now: Instant) {
+  const days = daysBetween(instant, now);
+  if (days < 0 || days > 6) return undefined;
+  return ['Today', 'Yesterday'][days] ?? inOwnerZone(instant, { weekday: 'long' });
+}
+
+/** By the owner's calendar. */
+export const isSameDay = (one: Instant, other: Instant): boolean => daysBetween(one, other) === 0;
+
+const msBetween = (from: Instant, to: Instant) => new Date(to).getTime() - new Date(from).getTime();
+
+const daysBetween = (from: Instant, to: Instant) => dayNumber(to) - dayNumber(from);
+
+const dayNumber = (instant: Instant) => Date.parse(toLocalInput(instant, ownerZone).slice(0, 10)) / DAY;
+
+const inOwnerZone = (instant: Instant, format: Intl.DateTimeFormatOptions) =>
+  word(instant, format, ownerZone);
+
+/** "" for what is no time. */
+function word(instant: Instant, format: Intl.DateTimeFormatOptions, zone?: string, locale?: string): string {
+  const date = new Date(instant);
+  return Number.isNaN(date.getTime()) ? '' : formatter(format, zone, locale).format(date);
+}
+
+const formatters = new Map<string, Intl.DateTimeFormat>();
+
+/** Making one takes longer than a hundred uses, and a chat shows hundreds of times. */
+function formatter(format: Intl.DateTimeFormatOptions, timeZone?: string, locale?: string) {
+  const key = JSON.stringify([format, timeZone, locale]);
+  const made = formatters.get(key) ?? makeFormatter(format, timeZone, locale);
+  formatters.set(key, made);
+  return made;
+}
+
+function makeFormatter(format: Intl.DateTimeFormatOptions, timeZone?: string, locale?: string) {
+  try {
+    return new Intl.DateTimeFormat(locale, { ...format, timeZone });
+  } catch {
+    // An owner from another device may live in a zone that this one doesn't know.
+    return new Intl.DateTimeFormat(locale, format);
+  }
+}

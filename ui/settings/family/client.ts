@@ -1,7 +1,0 @@
-import type { Message } from '../../../core/foundation/records.ts';
-import { path, request } from '../../shell/client/request.ts';
-
-export const familyApi = {
-  /** Ticks off a reminder that a parent set. */
-  done: (messageId: string) => request<Message>('POST', path`/api/messages/${messageId}/done`),
-};
