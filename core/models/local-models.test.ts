@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest';
 import type { ComputerInfo } from './computer-info.ts';
-import { hasModel, recommendModel, versionAtLeast } from './local-models.ts';
+import { recommendModel, versionAtLeast } from './local-models.ts';
+import { hasModel } from './ollama.ts';
 
 const mac: ComputerInfo = { platform: 'darwin', arch: 'arm64', memoryGB: 16, appleSilicon: true };
 const working = (where: 'gpu' | 'mixed' | 'cpu') => ({ where, gpuShare: 0, contextLength: null });

@@ -110,9 +110,3 @@ function versionParts(version: string): number[] {
     .slice(0, 3)
     .map((part) => Number.parseInt(part, 10));
 }
-
-export function hasModel(installed: string[], name: string): boolean {
-  const wanted = name.toLowerCase();
-  const names = installed.map((model) => model.toLowerCase());
-  return names.includes(wanted) || (!wanted.includes(':') && names.includes(`${wanted}:latest`));
-}

@@ -1,7 +1,6 @@
 // Manages a local Ollama server through its own API: what is installed, longer memories, downloads.
 
 import { errorMessage } from '../foundation/text/text.ts';
-import { hasModel } from './local-models.ts';
 import { followPull, type PullProgress } from './ollama-download.ts';
 
 export interface OllamaStatus {
@@ -139,6 +138,13 @@ export class OllamaManager {
       signal,
     });
   }
+}
+
+/** Whether a model is among the installed ones, however its name is spelled. */
+export function hasModel(installed: string[], name: string): boolean {
+  const wanted = name.toLowerCase();
+  const names = installed.map((model) => model.toLowerCase());
+  return names.includes(wanted) || (!wanted.includes(':') && names.includes(`${wanted}:latest`));
 }
 
 interface LoadedModel {

@@ -1,11 +1,8 @@
 // How much of a chat a brain is given to read, as far as its memory goes.
 
-import { truncateMiddle } from '../../foundation/text/text.ts';
-import type { TranscriptEntry } from '../../foundation/vocabulary/records.ts';
 import type { RuntimeContext } from '../../runtime/context.ts';
-import { isMemoryBrief } from '../memory/memory-brief.ts';
 import type { KeeperLimits } from '../memory/memory-keeper.ts';
-import { entrySize, type Frame } from './session.ts';
+import type { Frame } from './session.ts';
 
 /** Sizes of a chat, in characters. */
 export interface ChatLimits {
@@ -22,7 +19,7 @@ const SMALL_BRAIN_LIMITS: ChatLimits = { compactAt: 5000, trimAt: 6500, keep: 20
 export function chatLimits(context: RuntimeContext, frame: Frame): ChatLimits {
   const { config, brain } = context;
   const most = brain.short ? SMALL_BRAIN_LIMITS : { compactAt: Infinity, trimAt: Infinity, keep: Infinity };
-  const room = roomBeside(frame, context);
+  const room = roomForChat(context, frame);
   return {
     compactAt: Math.min(config.chatCompactAtChars, most.compactAt, Math.round(room * 0.6)),
     trimAt: Math.min(config.chatTrimAtChars, most.trimAt, Math.round(room)),
@@ -31,39 +28,11 @@ export function chatLimits(context: RuntimeContext, frame: Frame): ChatLimits {
 }
 
 /** What the brain has left for the chat beside the frame and its answer, at about three characters a token. */
-function roomBeside({ system, tools }: Frame, { router, config }: RuntimeContext): number {
+export function roomForChat({ router, config }: RuntimeContext, { system, tools }: Frame): number {
   const contextTokens = router.brain.contextTokens?.();
   if (!contextTokens) return Infinity;
   const output = Math.min(config.maxOutputTokens, contextTokens / 4);
   return Math.max(3000, (contextTokens - output - 800) * 3 - JSON.stringify(tools).length - system.length);
-}
-
-/**
- * The transcript as far as the brain can read it: first what tools answered is shortened, then what the owner
- * pasted, and the oldest before the newest.
- */
-export function withinReach(
-  context: RuntimeContext,
-  frame: Frame,
-  transcript: TranscriptEntry[],
-): TranscriptEntry[] {
-  let excess = transcript.reduce((size, entry) => size + entrySize(entry), 0) - roomBeside(frame, context);
-  if (excess <= 0) return transcript;
-  const shorten = (text: string) => {
-    const short = truncateMiddle(text, Math.max(500, text.length - excess));
-    excess -= text.length - short.length;
-    return short;
-  };
-  return transcript
-    .map((entry) => {
-      if (entry.role !== 'tool_results') return entry;
-      const results = entry.results.map((result) => ({ ...result, content: shorten(result.content) }));
-      return { ...entry, results };
-    })
-    .map((entry) => {
-      if (entry.role !== 'user' || isMemoryBrief(entry)) return entry;
-      return { ...entry, text: shorten(entry.text) };
-    });
 }
 
 /** Room for older messages that come back in a runtime note. */

@@ -7,11 +7,10 @@ import { ScriptedProvider, type ScriptedReply } from '../../models/scripted-prov
 import type { RuntimeContext } from '../../runtime/context.ts';
 import { briefLimits, chatLimits, recallBudget } from './chat-limits.ts';
 import { openConversation, warmConversation } from './compaction.ts';
-import { entrySize } from './session.ts';
+import { transcriptSize } from './shortening.ts';
 
 const never = new AbortController().signal;
-const sizeOf = (transcript: TranscriptEntry[] = []) =>
-  transcript.reduce((size, entry) => size + entrySize(entry), 0);
+const sizeOf = (transcript: TranscriptEntry[] = []) => transcriptSize(transcript);
 const textOf = (transcript: TranscriptEntry[] = []) => JSON.stringify(transcript);
 
 test('a long chat goes on in a brain of any size, and its owner still sees all of it', async () => {

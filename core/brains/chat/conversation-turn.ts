@@ -1,7 +1,6 @@
-import { sleep } from '../../foundation/clock.ts';
 import { errorMessage } from '../../foundation/text/text.ts';
 import type { Message, TranscriptEntry, Vorl } from '../../foundation/vocabulary/records.ts';
-import type { TurnResult } from '../../models/model.ts';
+import type { TurnRequest, TurnResult } from '../../models/model.ts';
 import type { RuntimeContext } from '../../runtime/context.ts';
 import { runToolCalls } from '../../tools/run-calls.ts';
 import { WHATSAPP_READY } from '../prompts/connect-notes.ts';
@@ -10,10 +9,9 @@ import { answerThisNote } from '../prompts/runtime-note.ts';
 import { polishReply } from '../tone/reply-checks.ts';
 import { checkingPhrase } from '../tone/tones.ts';
 import { emojiCap, type WritingStyle } from '../tone/writing-style.ts';
-import { pauseBeforeRetry, whyNoAnswer } from './brain-trouble.ts';
+import { whyNoAnswer } from './brain-trouble.ts';
 import { needsThought } from './call-talk.ts';
-import { picturesForBrain, withText } from './chat-frame.ts';
-import { withinReach } from './chat-limits.ts';
+import { picturesForBrain } from './chat-frame.ts';
 import { ownerStyle, turnNote } from './chat-note.ts';
 import { openConversation } from './compaction.ts';
 import { LOOKUP_TOOLS } from './reply-claims.ts';
@@ -24,9 +22,9 @@ import {
   rewriteReason,
   startOfTurn,
   type TurnSoFar,
-  writtenAgain,
 } from './reply-review.ts';
-import { failedResultsOf, type Session, toolResultsOf } from './session.ts';
+import { type Session, toolResultsOf } from './session.ts';
+import { TurnBrain } from './turn-brain.ts';
 import { TurnVoice } from './turn-voice.ts';
 
 /** After these there is nothing more to say. */
@@ -89,8 +87,7 @@ class ConversationTurn {
   readonly #answered: () => void;
   readonly #style: WritingStyle | null;
   readonly #soFar: TurnSoFar;
-  #retries = 0;
-  #hasRewritten = false;
+  readonly #brain: TurnBrain;
 
   constructor(context: RuntimeContext, { vorl, messages, signal, session, voice, answered }: TurnParts) {
     this.#context = context;
@@ -104,6 +101,16 @@ class ConversationTurn {
     const offersSearch = session.record.tools.some(({ name }) => name === 'search_web');
     const canSearch = offersSearch && context.services.webSearchEnabled();
     this.#soFar = startOfTurn(context, vorl, { chat: vorl.id, messages, canSearch });
+    this.#brain = new TurnBrain(context, session, {
+      signal,
+      // Nobody waits that long on a call.
+      thinksDeeply: !voice.call && messages.some(({ data }) => data.think === true),
+      adjustRequest: (transcript) => this.#forPicturesAndCalls(transcript),
+      whatIsWrongWith: (reply) => this.#whatIsWrongWith(reply),
+      tidy: (reply) => this.#tidy(reply),
+      showThinking: () => voice.showThinking(),
+      takeBack: () => voice.takeBack(),
+    });
   }
 
   /** Takes the owner's messages into the chat, and after them what the brain should know right now. */
@@ -129,18 +136,13 @@ class ConversationTurn {
   async answer(): Promise<Message | null> {
     for (let round = 0; round < this.#context.config.maxConversationSteps; round++) {
       if (this.#signal.aborted) return null;
-      let reply: TurnResult;
+      let reply: TurnResult | null;
       try {
-        reply = await this.#nextReply();
+        reply = await this.#brain.nextReply();
       } catch (error) {
-        if (this.#signal.aborted) return null;
-        const pause = pauseBeforeRetry(error, this.#retries++);
-        if (!pause) return this.#cantThink(error);
-        this.#voice.takeBack();
-        await sleep(pause, this.#signal);
-        continue;
+        return this.#signal.aborted ? null : this.#cantThink(error);
       }
-
+      if (!reply) continue;
       if (reply.stopReason !== 'tool_use' || reply.toolCalls.length === 0) return this.#finish(reply);
       this.#session.append(reply.message);
       this.#speakMeanwhile(reply, round);
@@ -162,53 +164,15 @@ class ConversationTurn {
       }));
   }
 
-  /** What the brain says next, written again once if something is wrong with it. */
-  async #nextReply(): Promise<TurnResult> {
-    const reply = await this.#askBrain();
-    if (reply.timing) {
-      this.#context.recordReply(this.#vorl.id, { ...reply.timing, thinking: this.#thinksDeeply });
-    }
-    const reason = this.#hasRewritten ? null : this.#whatIsWrongWith(reply);
-    if (!reason) return this.#tidied(reply);
-    this.#hasRewritten = true;
-    this.#voice.takeBack();
-    const better = await writtenAgain(reply, reason, (note) => this.#askBrain(note), this.#signal);
-    return this.#tidied(better);
-  }
-
-  async #askBrain(...extra: TranscriptEntry[]): Promise<TurnResult> {
-    const { system, tools } = this.#session.record;
-    const known = [...this.#session.transcript, ...extra];
-    const transcript = withinReach(this.#context, this.#session.record, known);
+  async #forPicturesAndCalls(transcript: TranscriptEntry[]): Promise<Partial<TurnRequest>> {
     const isOnCall = this.#voice.call !== null;
-    let hasThought = false;
-    const reply = await this.#context.router.run(
-      'conversation',
-      {
-        system,
-        tools,
-        transcript: await picturesForBrain(this.#context, this.#vorl.id, transcript),
-        maxOutputTokens: this.#thinksDeeply ? 16_000 : 8000,
-        effort: this.#thinksDeeply ? 'medium' : 'low',
-        quick: isOnCall,
-        noThinking: isOnCall && !this.#needsThought(),
-        signal: this.#signal,
-        // What a search found has to be checked before it is spoken.
-        onText: isOnCall && !hasSearched(this.#soFar) ? (delta) => this.#voice.stream(delta) : undefined,
-        onReasoning: () => {
-          if (!hasThought) this.#voice.showThinking();
-          hasThought = true;
-        },
-      },
-      { vorlId: this.#vorl.id, taskId: null },
-    );
-    this.#signal.throwIfAborted();
-    return reply;
-  }
-
-  /** The owner asked for it; nobody waits that long on a call. */
-  get #thinksDeeply(): boolean {
-    return !this.#voice.call && this.#messages.some(({ data }) => data.think === true);
+    return {
+      transcript: await picturesForBrain(this.#context, this.#vorl.id, transcript),
+      quick: isOnCall,
+      noThinking: isOnCall && !this.#needsThought(),
+      // What a search found has to be checked before it is spoken.
+      onText: isOnCall && !hasSearched(this.#soFar) ? (delta) => this.#voice.stream(delta) : undefined,
+    };
   }
 
   #needsThought(): boolean {
@@ -217,25 +181,23 @@ class ConversationTurn {
   }
 
   #whatIsWrongWith(reply: TurnResult): string | null {
-    if (reply.toolCalls.length > 0 || reply.stopReason === 'refusal') return null;
     if (reply.text.trim()) return rewriteReason(reply, this.#soFar);
     return reply.stopReason === 'end' && this.#isStillWaitedFor() ? UNANSWERED : null;
   }
 
-  /** The reply as it can go out: without stock phrases, and without claims that nothing backs. */
-  #tidied(reply: TurnResult): TurnResult {
-    if (reply.toolCalls.length > 0) return reply;
+  /** Without stock phrases, and without claims that nothing backs. */
+  #tidy(reply: TurnResult): string {
     const stillPromises =
-      this.#hasRewritten && reply.stopReason !== 'refusal' && promisesNothing(reply.text, this.#soFar);
+      this.#brain.hasRewritten && reply.stopReason !== 'refusal' && promisesNothing(reply.text, this.#soFar);
     const mostEmoji = this.#voice.call ? 0 : emojiCap(this.#vorl.tone, this.#style);
     const polished = polishReply(stillPromises ? NOT_STARTED : reply.text, mostEmoji);
-    return withText(reply, denyFalseSends(this.#context, this.#soFar, polished, NOTHING_SENT));
+    return denyFalseSends(this.#context, this.#soFar, polished, NOTHING_SENT);
   }
 
   /** In one step: killed in between, Kelvo would answer twice, or take for said what its owner never saw. */
   #finish(reply: TurnResult): Message | null {
     return this.#context.store.transaction(() => {
-      this.#session.append(reply.message);
+      this.#session.appendLastReply(reply);
       const said = this.#sayLast(reply);
       this.#answered();
       return said;
@@ -244,9 +206,6 @@ class ConversationTurn {
 
   #sayLast(reply: TurnResult): Message | null {
     const { stopReason, toolCalls } = reply;
-    if (toolCalls.length > 0) {
-      this.#session.append(failedResultsOf(toolCalls, 'Not executed (the reply was cut off or declined).'));
-    }
     const text = reply.text.trim() || (stopReason === 'refusal' ? REFUSED : '');
     if (!text && stopReason === 'max_tokens') return this.#voice.notice(CUT_OFF);
     if (!text) return this.#isStillWaitedFor() ? this.#voice.notice(TANGLED) : null;

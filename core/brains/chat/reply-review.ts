@@ -1,15 +1,9 @@
 // Holds a finished reply against what the vorl really did and read before it answered.
 
-import type {
-  Message,
-  Task,
-  ToolCallResult,
-  TranscriptEntry,
-  Vorl,
-} from '../../foundation/vocabulary/records.ts';
+import type { Message, Task, ToolCallResult, Vorl } from '../../foundation/vocabulary/records.ts';
 import type { TurnResult } from '../../models/model.ts';
 import type { RuntimeContext } from '../../runtime/context.ts';
-import { needsCurrentInfo, notYetHappened, replyProblem, rewriteNote } from '../tone/reply-checks.ts';
+import { needsCurrentInfo, notYetHappened, replyProblem } from '../tone/reply-checks.ts';
 import { openTasksOf } from './chat-note.ts';
 import { pricesNote, unconfirmedPrices } from './price-check.ts';
 import {
@@ -84,22 +78,6 @@ export function whatSoundsWrong({ text, timing }: TurnResult, turn: TurnSoFar): 
     working: isWorking(turn),
     searching: { possible: turn.canSearch, done: hasSearched(turn) },
   });
-}
-
-/** Has the brain write a reply again. The first one stays when nothing better comes. */
-export async function writtenAgain(
-  reply: TurnResult,
-  reason: string,
-  askBrain: (note: TranscriptEntry) => Promise<TurnResult>,
-  signal: AbortSignal,
-): Promise<TurnResult> {
-  try {
-    const again = await askBrain({ role: 'note', text: rewriteNote(reply.text, reason) });
-    return again.text.trim() || again.toolCalls.length > 0 ? again : reply;
-  } catch (error) {
-    if (signal.aborted) throw error;
-    return reply;
-  }
 }
 
 /** Adds the denial to a text that claims a sending of which neither a project nor the vorl's last day shows anything. */

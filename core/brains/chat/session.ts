@@ -8,9 +8,11 @@ import type {
   ToolCallResult,
   TranscriptEntry,
 } from '../../foundation/vocabulary/records.ts';
+import type { TurnResult } from '../../models/model.ts';
 import type { RouteOptions } from '../../models/router.ts';
 import type { RuntimeContext } from '../../runtime/context.ts';
 import { type ChatMemory, memoryBriefOf, WORK_SUMMARY_HEADING } from '../memory/memory-brief.ts';
+import { entrySize, inShort, transcriptSize } from './shortening.ts';
 
 /** What a brain is told before the transcript. */
 export type Frame = Pick<SessionRecord, 'system' | 'tools'>;
@@ -81,6 +83,12 @@ export class Session {
     this.#transcript = [...this.#transcript, ...entries];
   }
 
+  /** Takes in the reply that ends a turn. Calls in it will never run, and are answered so. */
+  appendLastReply({ message, toolCalls }: TurnResult): void {
+    const notRun = failedResultsOf(toolCalls, 'Not executed (the reply was cut off or declined).');
+    this.append(message, ...(toolCalls.length > 0 ? [notRun] : []));
+  }
+
   /** False while tool calls wait for their results. */
   atBoundary(): boolean {
     return this.last?.role !== 'assistant' || this.last.toolCalls.length === 0;
@@ -91,7 +99,7 @@ export class Session {
   }
 
   chatSize(): number {
-    return this.#transcript.reduce((size, entry) => size + entrySize(entry), 0);
+    return transcriptSize(this.#transcript);
   }
 
   /**
@@ -163,13 +171,6 @@ export class Session {
   }
 }
 
-/** In characters; pictures don't count. */
-export function entrySize(entry: TranscriptEntry): number {
-  if (entry.role === 'tool_results')
-    return entry.results.reduce((size, { content }) => size + content.length, 0);
-  return entry.text.length + (entry.role === 'assistant' ? JSON.stringify(entry.toolCalls).length : 0);
-}
-
 /** What became of the calls, as the brain reads it. */
 export function toolResultsOf(calls: ToolCall[]): ToolCallResult[] {
   return calls.map(({ id, name, result }) => ({
@@ -198,22 +199,6 @@ export function failedResultsOf<Call extends Pick<ModelToolCall, 'id' | 'name'>>
 export function calledLine(calls: ModelToolCall[], longest = Number.POSITIVE_INFINITY): string {
   const written = calls.map(({ name, input }) => `${name} ${truncate(JSON.stringify(input), longest)}`);
   return `[called: ${written.join('; ')}]`;
-}
-
-/** A page that was read or a text that was pasted would push out all that was said about it. */
-export function inShort(entry: TranscriptEntry, room: number): TranscriptEntry {
-  if (entry.role === 'tool_results') {
-    const short = (content: string) => truncateMiddle(content, Math.round(room / 8));
-    return {
-      ...entry,
-      results: entry.results.map((result) => ({ ...result, content: short(result.content) })),
-    };
-  }
-  const text = truncateMiddle(entry.text, Math.round(room / 2));
-  if (text === entry.text) return entry;
-  return entry.role === 'assistant'
-    ? { role: 'assistant', text, toolCalls: entry.toolCalls }
-    : { ...entry, text };
 }
 
 /** Where the newest part begins. It starts with a user entry, and may reach twice the room to find one. */

@@ -15,7 +15,8 @@ import {
   makeRoom,
   savedNotesBlock,
 } from '../chat/compaction.ts';
-import { entrySize, type Frame, inShort, Session } from '../chat/session.ts';
+import { type Frame, Session } from '../chat/session.ts';
+import { entrySize, inShort, transcriptSize } from '../chat/shortening.ts';
 import { NOTES_HEADING } from '../memory/memory-brief.ts';
 import { groupFrame } from './group-prompt.ts';
 import type { Seat } from './roster.ts';
@@ -59,7 +60,7 @@ export function openGroupSession(
     if (unread.length === MOST_UNREAD || readable.length < lines.length) {
       entries.unshift({ role: 'note', text: 'Earlier messages in this group are not shown.' });
     }
-    makeRoom(context, groupChat(seat, session, frame), sizeOf(entries));
+    makeRoom(context, groupChat(seat, session, frame), transcriptSize(entries));
     session.append(...entries);
     session.markSeen(groupCursor.write(newest));
     return session;
@@ -134,7 +135,7 @@ function labelOf({ roster }: Seat, vorlId: string | undefined): string | undefin
 
 /** When there is too much to read: the newest of it, long texts in short. What is being answered stays whole. */
 function newestOf(lines: Line[], room: number, answering: Set<string>): Line[] {
-  if (sizeOf(lines.map(({ entry }) => entry)) <= 2 * room) return lines;
+  if (transcriptSize(lines.map(({ entry }) => entry)) <= 2 * room) return lines;
   let size = 0;
   return lines
     .map((line) => (answering.has(line.messageId) ? line : { ...line, entry: inShort(line.entry, room) }))
@@ -144,10 +145,6 @@ function newestOf(lines: Line[], room: number, answering: Set<string>): Line[] {
       return at === 0 || size <= room || answering.has(messageId);
     })
     .toReversed();
-}
-
-function sizeOf(entries: TranscriptEntry[]): number {
-  return entries.reduce((size, entry) => size + entrySize(entry), 0);
 }
 
 function groupChat({ vorl }: Seat, session: Session, frame: Frame): KeptChat {

@@ -1,19 +1,10 @@
-import { sleep } from '../../foundation/clock.ts';
-import type { JsonObject, Message, TranscriptEntry } from '../../foundation/vocabulary/records.ts';
+import type { JsonObject, Message } from '../../foundation/vocabulary/records.ts';
 import type { TurnResult } from '../../models/model.ts';
 import type { RuntimeContext } from '../../runtime/context.ts';
 import { runToolCalls } from '../../tools/run-calls.ts';
-import { pauseBeforeRetry } from '../chat/brain-trouble.ts';
-import { withText } from '../chat/chat-frame.ts';
-import { withinReach } from '../chat/chat-limits.ts';
-import {
-  denyFalseSends,
-  startOfTurn,
-  type TurnSoFar,
-  whatSoundsWrong,
-  writtenAgain,
-} from '../chat/reply-review.ts';
-import { failedResultsOf, type Session, toolResultsOf } from '../chat/session.ts';
+import { denyFalseSends, startOfTurn, type TurnSoFar, whatSoundsWrong } from '../chat/reply-review.ts';
+import { type Session, toolResultsOf } from '../chat/session.ts';
+import { TurnBrain } from '../chat/turn-brain.ts';
 import { polishReply } from '../tone/reply-checks.ts';
 import { emojiCap } from '../tone/writing-style.ts';
 import { noteForTurn } from './group-note.ts';
@@ -52,33 +43,30 @@ class GroupTurn {
   readonly #options: GroupTurnOptions;
   readonly #session: Session;
   readonly #soFar: TurnSoFar;
+  readonly #brain: TurnBrain;
   /** What it wrote beside its tool calls, in case nothing follows. */
   #lastText = '';
-  #retries = 0;
-  #hasRewritten = false;
 
   constructor(context: RuntimeContext, options: GroupTurnOptions, session: Session) {
-    const { seat, messages } = options;
+    const { seat, messages, signal } = options;
     this.#context = context;
     this.#options = options;
     this.#session = session;
     this.#soFar = startOfTurn(context, seat.vorl, { chat: seat.group.id, messages, canSearch: false });
+    this.#brain = new TurnBrain(context, session, {
+      signal,
+      whatIsWrongWith: (reply) => whatSoundsWrong(reply, this.#soFar),
+      tidy: (reply) => this.#tidy(reply),
+      showThinking: () => this.#showThinking(),
+    });
   }
 
   /** Asks the brain, runs the tools it wants, and so on until it has said its word or passed. */
   async answer(): Promise<boolean> {
-    const { seat, signal } = this.#options;
+    const { seat } = this.#options;
     for (let step = 0; step < this.#context.config.maxConversationSteps; step++) {
-      let reply: TurnResult;
-      try {
-        reply = await this.#nextReply();
-      } catch (error) {
-        const pause = signal.aborted ? undefined : pauseBeforeRetry(error, this.#retries++);
-        if (!pause) throw error;
-        await sleep(pause, signal);
-        signal.throwIfAborted();
-        continue;
-      }
+      const reply = await this.#brain.nextReply();
+      if (!reply) continue;
       if (reply.stopReason !== 'tool_use' || reply.toolCalls.length === 0) return this.#finish(reply);
       if (await this.#runTools(reply)) return this.#say(this.#lastText, reply);
     }
@@ -86,47 +74,9 @@ class GroupTurn {
     return false;
   }
 
-  async #nextReply(): Promise<TurnResult> {
-    const reply = await this.#askBrain();
-    const { vorl } = this.#options.seat;
-    if (reply.timing) this.#context.recordReply(vorl.id, { ...reply.timing, thinking: false });
-    const isText = reply.toolCalls.length === 0 && reply.stopReason !== 'refusal';
-    const reason = isText && !this.#hasRewritten ? whatSoundsWrong(reply, this.#soFar) : null;
-    if (!reason) return this.#tidied(reply);
-    this.#hasRewritten = true;
-    const { signal } = this.#options;
-    return this.#tidied(await writtenAgain(reply, reason, (note) => this.#askBrain(note), signal));
-  }
-
-  async #askBrain(...extra: TranscriptEntry[]): Promise<TurnResult> {
-    const { seat, signal } = this.#options;
-    const { system, tools } = this.#session.record;
-    let hasThought = false;
-    const reply = await this.#context.router.run(
-      'conversation',
-      {
-        system,
-        tools,
-        transcript: withinReach(this.#context, this.#session.record, [...this.#session.transcript, ...extra]),
-        maxOutputTokens: 8000,
-        effort: 'low',
-        signal,
-        onReasoning: () => {
-          if (!hasThought) this.#showThinking();
-          hasThought = true;
-        },
-      },
-      { vorlId: seat.vorl.id, taskId: null, groupId: seat.group.id },
-    );
-    signal.throwIfAborted();
-    return reply;
-  }
-
-  #tidied(reply: TurnResult): TurnResult {
-    if (reply.toolCalls.length > 0) return reply;
-    const { vorl } = this.#options.seat;
-    const polished = polishReply(reply.text, emojiCap(vorl.tone, null));
-    return withText(reply, denyFalseSends(this.#context, this.#soFar, polished, NOTHING_SENT));
+  #tidy({ text }: TurnResult): string {
+    const polished = polishReply(text, emojiCap(this.#options.seat.vorl.tone, null));
+    return denyFalseSends(this.#context, this.#soFar, polished, NOTHING_SENT);
   }
 
   /** Said before it is remembered: after a crash in between, the member finds its words in the chat. */
@@ -135,14 +85,7 @@ class GroupTurn {
     const text = stopReason === 'refusal' ? '' : reply.text.trim() || this.#lastText;
     const hasSpoken = this.#say(text, reply);
     if (text && !hasSpoken) return false;
-    if (toolCalls.length > 0) {
-      this.#session.append(
-        message,
-        failedResultsOf(toolCalls, 'Not executed (the reply was cut off or declined).'),
-      );
-    } else if (message.text.trim()) {
-      this.#session.append(message);
-    }
+    if (toolCalls.length > 0 || message.text.trim()) this.#session.appendLastReply(reply);
     return hasSpoken;
   }
 

@@ -1,0 +1,114 @@
+import { sleep } from '../../foundation/clock.ts';
+import type { TranscriptEntry } from '../../foundation/vocabulary/records.ts';
+import type { TurnRequest, TurnResult } from '../../models/model.ts';
+import type { RuntimeContext } from '../../runtime/context.ts';
+import { rewriteNote } from '../tone/reply-checks.ts';
+import { pauseBeforeRetry } from './brain-trouble.ts';
+import { withText } from './chat-frame.ts';
+import { roomForChat } from './chat-limits.ts';
+import type { Session } from './session.ts';
+import { shortenedToFit } from './shortening.ts';
+
+/** What differs between a turn in a vorl's own chat and one in a group. */
+export interface TurnBrainOptions {
+  signal: AbortSignal;
+  thinksDeeply?: boolean;
+  /** Parts of each request that take the place of the usual ones. */
+  adjustRequest?(transcript: TranscriptEntry[]): Promise<Partial<TurnRequest>>;
+  /** Why a reply should be written again, in words for the brain. Calls and refusals are not judged. */
+  whatIsWrongWith(reply: TurnResult): string | null;
+  /** The text of a reply without calls as it can go out. */
+  tidy(reply: TurnResult): string;
+  showThinking(): void;
+  /** Drops what was shown of a reply that won't be used. */
+  takeBack?(): void;
+}
+
+/** Asks the brain during one turn of a chat: again when it stumbles, and once more for a reply that is wrong. */
+export class TurnBrain {
+  readonly #context: RuntimeContext;
+  readonly #session: Session;
+  readonly #options: TurnBrainOptions;
+  #retries = 0;
+  #hasRewritten = false;
+
+  constructor(context: RuntimeContext, session: Session, options: TurnBrainOptions) {
+    this.#context = context;
+    this.#session = session;
+    this.#options = options;
+  }
+
+  get hasRewritten(): boolean {
+    return this.#hasRewritten;
+  }
+
+  /** Null when the brain stumbled and has to be asked again. Throws when it can't think or the turn is stopped. */
+  async nextReply(): Promise<TurnResult | null> {
+    const { thinksDeeply = false, tidy } = this.#options;
+    try {
+      const first = await this.#ask();
+      const { vorlId } = this.#session.record;
+      if (first.timing) this.#context.recordReply(vorlId, { ...first.timing, thinking: thinksDeeply });
+      const reason = this.#reasonToRewrite(first);
+      const reply = reason ? await this.#writtenAgain(first, reason) : first;
+      return reply.toolCalls.length > 0 ? reply : withText(reply, tidy(reply));
+    } catch (error) {
+      await this.#pauseAfter(error);
+      return null;
+    }
+  }
+
+  async #ask(...extra: TranscriptEntry[]): Promise<TurnResult> {
+    const { signal, thinksDeeply, adjustRequest, showThinking } = this.#options;
+    const { record } = this.#session;
+    const room = roomForChat(this.#context, record);
+    const transcript = shortenedToFit([...this.#session.transcript, ...extra], room);
+    let hasThought = false;
+    const reply = await this.#context.router.run(
+      'conversation',
+      {
+        system: record.system,
+        tools: record.tools,
+        transcript,
+        maxOutputTokens: thinksDeeply ? 16_000 : 8000,
+        effort: thinksDeeply ? 'medium' : 'low',
+        signal,
+        onReasoning: () => {
+          if (!hasThought) showThinking();
+          hasThought = true;
+        },
+        ...(await adjustRequest?.(transcript)),
+      },
+      { vorlId: record.vorlId, taskId: null, groupId: record.groupId },
+    );
+    signal.throwIfAborted();
+    return reply;
+  }
+
+  #reasonToRewrite(reply: TurnResult): string | null {
+    if (this.#hasRewritten || reply.toolCalls.length > 0 || reply.stopReason === 'refusal') return null;
+    return this.#options.whatIsWrongWith(reply);
+  }
+
+  /** The first reply stays when nothing better comes. */
+  async #writtenAgain(first: TurnResult, reason: string): Promise<TurnResult> {
+    this.#hasRewritten = true;
+    this.#options.takeBack?.();
+    try {
+      const again = await this.#ask({ role: 'note', text: rewriteNote(first.text, reason) });
+      return again.text.trim() || again.toolCalls.length > 0 ? again : first;
+    } catch (error) {
+      if (this.#options.signal.aborted) throw error;
+      return first;
+    }
+  }
+
+  async #pauseAfter(error: unknown): Promise<void> {
+    const { signal, takeBack } = this.#options;
+    const pause = pauseBeforeRetry(error, this.#retries++);
+    if (!pause || signal.aborted) throw error;
+    takeBack?.();
+    await sleep(pause, signal);
+    signal.throwIfAborted();
+  }
+}
