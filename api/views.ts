@@ -11,9 +11,9 @@ import type {
   Task,
   Vorl,
 } from '../core/foundation/vocabulary/records.ts';
-import type { LastWords } from '../core/runtime/neighbours.ts';
+import type { LastWords } from '../core/runtime/groups/group-summary.ts';
 
-export type { GroupSummary, LastWords } from '../core/runtime/neighbours.ts';
+export type { GroupSummary, LastWords } from '../core/runtime/groups/group-summary.ts';
 export type { Decision } from '../core/runtime/work/approvals.ts';
 
 /** Any failed request. */

@@ -1,10 +1,10 @@
 // The owner, their vorls and the list of chats.
 
 import { z } from 'zod';
+import { OPEN_STATUSES } from '../../core/foundation/vocabulary/project-statuses.ts';
 import type { Owner } from '../../core/foundation/vocabulary/records.ts';
 import { countryFromText } from '../../core/foundation/vocabulary/region.ts';
 import { VORL_VOICES } from '../../core/foundation/vocabulary/voices.ts';
-import { OPEN_STATUSES } from '../../core/runtime/constants.ts';
 import type { RouteContext } from '../app.ts';
 import { chatSummary } from '../chat-summary.ts';
 import { HttpError, readJsonBody } from '../http.ts';

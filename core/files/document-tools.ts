@@ -4,14 +4,23 @@ import { z } from 'zod';
 import type { Store } from '../foundation/storage/store.ts';
 import { collapseSpaces, fenced, truncateMiddle, wordsOf } from '../foundation/text/text.ts';
 import type { Document } from '../foundation/vocabulary/records.ts';
+import type { ToolMaker, ToolServices } from '../tools/tool.ts';
 import { defineTool, type Tool, type ToolProvider } from '../tools/tool.ts';
+import type { HandedIn } from './documents.ts';
 import { DOCUMENT_LIMITS, documentRefOf, HAND_IN, producesDocument } from './documents.ts';
+
+/** What handing in needs of the runtime. */
+export interface DocumentServices extends ToolServices {
+  handIn(input: HandedIn): Document;
+}
+
+const defineDocumentTool: ToolMaker<DocumentServices> = defineTool;
 
 const LONGEST_READ = 20_000;
 
 const source = z.union([z.string(), z.object({ url: z.string(), title: z.string().optional() })]);
 
-export const handIn = defineTool({
+export const handIn = defineDocumentTool({
   name: HAND_IN,
   description:
     'Hand in your finished work as a document they can read, keep and come back to. Handing in again replaces it.',

@@ -47,13 +47,23 @@ type Listener = (event: RuntimeEvent) => void;
 export class EventBus {
   readonly #listeners = new Set<Listener>();
   readonly #onError: (error: unknown) => void;
+  #afterCommit = (deliver: () => void) => deliver();
 
   constructor(onError: (error: unknown) => void = console.error) {
     this.#onError = onError;
   }
 
-  /** Listeners are called at once and in order; one that fails leaves the others alone. */
+  /** From now on an event raised inside a transaction goes out when that is committed, and never if it isn't. */
+  waitForCommitsOf(store: { afterCommit(work: () => void): void }): void {
+    this.#afterCommit = (deliver) => store.afterCommit(deliver);
+  }
+
+  /** Listeners are called in order; one that fails leaves the others alone. */
   emit(event: RuntimeEvent): void {
+    this.#afterCommit(() => this.#deliver(event));
+  }
+
+  #deliver(event: RuntimeEvent): void {
     for (const listener of [...this.#listeners]) {
       try {
         listener(event);

@@ -1,4 +1,4 @@
-import type { ProactiveSettings, TaskStatus } from '../foundation/vocabulary/records.ts';
+import type { ProactiveSettings } from '../foundation/vocabulary/records.ts';
 
 /** A new vorl looks for things to suggest only when its owner wants it to. */
 export const DEFAULT_PROACTIVE: ProactiveSettings = {
@@ -6,16 +6,6 @@ export const DEFAULT_PROACTIVE: ProactiveSettings = {
   intervalMinutes: 180,
   quietHours: { start: '21:00', end: '08:00' },
 };
-
-/** The project statuses in which there is still something to do. */
-export const OPEN_STATUSES: TaskStatus[] = ['queued', 'running', 'waiting'];
-
-/** The project statuses after which nothing more happens. */
-export const FINISHED_STATUSES: ReadonlySet<TaskStatus> = new Set<TaskStatus>([
-  'completed',
-  'failed',
-  'cancelled',
-]);
 
 /** The owner's reactions that count as feedback on a message. */
 export const REACTION_RATINGS: ReadonlyMap<string, 1 | -1> = new Map([

@@ -13,12 +13,12 @@ import type { ModelProvider } from '../models/model.ts';
 import { OllamaManager } from '../models/ollama.ts';
 import { ModelRouter } from '../models/router.ts';
 import { ScriptedProvider } from '../models/scripted-provider.ts';
+import type { Computer } from '../web/computer.ts';
 import { DockerComputer } from '../web/docker-computer.ts';
 import { FencedShell } from '../web/fenced-shell.ts';
 import { LocalComputer } from '../web/local-computer.ts';
 import { type ModelConfig, numberOr, type ServerConfig } from './config.ts';
 import { DEFAULT_LOCAL_MODEL } from './constants.ts';
-import type { Computer } from './neighbours.ts';
 import { VorlRuntime } from './runtime.ts';
 
 export interface Providers {

@@ -1,59 +1,48 @@
+import type { Clock } from '../foundation/clock.ts';
 import { sleep } from '../foundation/clock.ts';
+import type { Logger } from '../foundation/logger.ts';
+import type { RuntimeConfig } from '../foundation/runtime-config.ts';
 import { errorMessage } from '../foundation/text/text.ts';
-import type { ServiceContext } from './context.ts';
-import type { Calls } from './talk/calls.ts';
-import type { Conversations } from './talk/conversations.ts';
-import type { Projects } from './work/projects.ts';
-
-/** The owner has to be silent for this long before the vorls tidy up. */
-const QUIET_AFTER_MS = 120_000;
+import type { Services } from './services.ts';
+import type { RuntimeState } from './state.ts';
+import type { TickStep } from './tick.ts';
 
 export interface LifecycleOptions {
-  projects: Projects;
-  conversations: Conversations;
-  calls: Calls;
-  /** What happens every second, in this order. A step reads a few rows and starts its work, but never waits for it. */
-  everySecond: ((now: Date) => void)[];
+  clock: Clock;
+  config: RuntimeConfig;
+  log: Logger;
+  state: RuntimeState;
+  services: Services;
+  steps: TickStep[];
 }
 
 /** Starts and stops the runtime's work, and knows when all of it rests. */
 export class Lifecycle {
-  readonly #context: ServiceContext;
-  readonly #options: LifecycleOptions;
+  readonly #needs: LifecycleOptions;
   #timer: ReturnType<typeof setInterval> | null = null;
 
-  constructor(context: ServiceContext, options: LifecycleOptions) {
-    this.#context = context;
-    this.#options = options;
+  constructor(options: LifecycleOptions) {
+    this.#needs = options;
   }
 
   start(): void {
     if (this.#timer) return;
-    const { state, config } = this.#context;
+    const { state, config, services } = this.#needs;
     if (state.stopping.signal.aborted) state.stopping = new AbortController();
-    this.recover();
+    services.recover();
     const timer = setInterval(() => this.tick(), config.tickMs);
     // A phone's timers are plain numbers.
     (timer as { unref?: () => void }).unref?.();
     this.#timer = timer;
     this.tick();
-  }
-
-  /** Takes up again what the last run of Kelvo left unfinished. */
-  recover(): void {
-    const { projects, conversations, calls } = this.#options;
-    const { store, services } = this.#context;
-    projects.recover();
-    for (const { id } of store.listVorls()) conversations.recover(id);
-    calls.recover();
-    services.groups.recover();
+    services.start();
   }
 
   /** A step that fails keeps no other from its work. */
   tick(): void {
-    const { clock, log } = this.#context;
+    const { clock, log } = this.#needs;
     const now = clock.now();
-    for (const step of this.#options.everySecond) {
+    for (const step of this.#needs.steps) {
       try {
         step(now);
       } catch (error) {
@@ -66,7 +55,7 @@ export class Lifecycle {
   async stop(): Promise<void> {
     if (this.#timer) clearInterval(this.#timer);
     this.#timer = null;
-    const { state } = this.#context;
+    const { state, services } = this.#needs;
     state.stopping.abort();
     const running = [
       ...state.runningTasks.values(),
@@ -76,11 +65,12 @@ export class Lifecycle {
     ];
     for (const { controller } of running) controller.abort();
     await Promise.allSettled([...running.map(({ done }) => done), ...state.backgroundJobs]);
+    await services.stop();
   }
 
   /** Runs until nothing is left to do. */
   async idle(timeoutMs = 30_000): Promise<void> {
-    const { state } = this.#context;
+    const { state, services } = this.#needs;
     const deadline = Date.now() + timeoutMs;
     for (;;) {
       this.tick();
@@ -88,23 +78,9 @@ export class Lifecycle {
         ...[...state.runningTasks.values(), ...state.conversations.values()].map(({ done }) => done),
         ...state.backgroundJobs,
       ];
-      if (!work.length && !this.#somethingWaits) return;
+      if (!work.length && !services.hasWorkWaiting()) return;
       if (Date.now() > deadline) throw new Error('Runtime did not become idle in time.');
       await Promise.race([Promise.allSettled(work), sleep(20)]);
     }
   }
-
-  get #somethingWaits(): boolean {
-    const { projects, conversations } = this.#options;
-    return (
-      this.#context.state.pendingOwner.size > 0 || conversations.notesWaiting || projects.pick().length > 0
-    );
-  }
-}
-
-/** Nobody talks, and the owner has been silent for a while. */
-export function isQuiet({ state, store }: ServiceContext, now: Date): boolean {
-  if (state.busy) return false;
-  const last = store.lastOwnerMessageAt();
-  return last === null || now.getTime() - Date.parse(last) >= QUIET_AFTER_MS;
 }

@@ -1,17 +1,23 @@
+import type { EngineServices, RuntimeContext } from '../brains/context.ts';
 import { MemoryService } from '../brains/memory/memory-service.ts';
+import type { Attachments } from '../files/attachments.ts';
 import { DocumentToolProvider } from '../files/document-tools.ts';
+import type { HandedIn } from '../files/documents.ts';
 import { type Clock, systemClock } from '../foundation/clock.ts';
 import { EventBus } from '../foundation/events.ts';
 import { type Logger, silentLogger } from '../foundation/logger.ts';
 import { DEFAULT_RUNTIME_CONFIG, type RuntimeConfig } from '../foundation/runtime-config.ts';
 import type { Store } from '../foundation/storage/store.ts';
 import { Vault } from '../foundation/storage/vault.ts';
+import type { CallEnder } from '../foundation/vocabulary/call-card.ts';
+import type { FamilyLimits } from '../foundation/vocabulary/family.ts';
 import type {
   Approval,
   Document,
   Feedback,
   FolderGrant,
   Message,
+  NewMessage,
   Owner,
   Routine,
   Rule,
@@ -20,34 +26,29 @@ import type {
   Vorl,
 } from '../foundation/vocabulary/records.ts';
 import type { Region } from '../foundation/vocabulary/region.ts';
+import type { WebmailProvider } from '../foundation/vocabulary/webmail-providers.ts';
 import type { ModelRouter } from '../models/router.ts';
 import { AutoReviewer } from '../tools/policy/reviewer.ts';
 import { ToolRegistry } from '../tools/registry.ts';
 import type { Tool } from '../tools/tool.ts';
+import type { Computer } from '../web/computer.ts';
+import type { FetchedText } from '../web/guarded-fetch.ts';
 import { BUILTIN_TOOLS, toolGate } from './built-in-tools/catalogue.ts';
-import type {
-  CallEnder,
-  FetchedText,
-  HandedIn,
-  NewMessage,
-  NewRoutine,
-  NewTask,
-  RuleInput,
-  RuntimeServices,
-  ServiceContext,
-} from './context.ts';
+import type { RuntimeServices } from './built-in-tools/runtime-services.ts';
 import { GroupService } from './groups/group-service.ts';
 import { Lifecycle } from './lifecycle.ts';
-import type { Attachments, Computer, FamilyLimits, Groups } from './neighbours.ts';
 import { Farewell } from './people/farewell.ts';
 import { type FeedbackInput, Reactions } from './people/feedback.ts';
 import { type Onboarding, Owners, type RegionChange } from './people/owners.ts';
 import { completeReminder } from './people/reminders.ts';
 import { Suggestions } from './people/suggestions.ts';
 import { type NewVorl, type VorlChange, Vorls } from './people/vorls.ts';
-import { noSignIn, standIns } from './stand-ins.ts';
+import { Services } from './services.ts';
+import { noAccount, noFamily, noLearning, noPlay, noRelationship, noShop, noSignIn } from './stand-ins.ts';
 import { Research } from './standing/research.ts';
+import type { NewRoutine } from './standing/routines.ts';
 import { type RoutineChange, Routines } from './standing/routines.ts';
+import type { RuleInput } from './standing/rules.ts';
 import { addRule, deleteRule, updateRule } from './standing/rules.ts';
 import { type NewTrigger, Triggers } from './standing/triggers.ts';
 import { RuntimeState } from './state.ts';
@@ -59,10 +60,12 @@ import { VorlRelay, vorlProvider } from './talk/relay.ts';
 import { ReplySpeeds } from './talk/reply-speeds.ts';
 import { ShortMode } from './talk/short-mode.ts';
 import { type Recording, VoiceReplies } from './talk/voice-replies.ts';
+import { everySecond } from './tick.ts';
 import { type DeviceFetch, WebAccess } from './web/web-access.ts';
 import { Approvals, type Decision, type DecisionOptions } from './work/approvals.ts';
 import { Computers } from './work/computers.ts';
 import { deleteDocument, handIn } from './work/documents.ts';
+import type { NewTask } from './work/projects.ts';
 import { Projects } from './work/projects.ts';
 import { WaitingCalls } from './work/waiting-calls.ts';
 import { Writing } from './writing.ts';
@@ -91,7 +94,7 @@ export interface VorlRuntimeOptions {
  * The running system: builds the services in order, wires them, and hands each operation on.
  * What an operation does stands with its service.
  */
-export class VorlRuntime implements RuntimeServices {
+export class VorlRuntime implements RuntimeServices, EngineServices {
   readonly store: Store;
   readonly router: ModelRouter;
   readonly clock: Clock;
@@ -102,14 +105,22 @@ export class VorlRuntime implements RuntimeServices {
   readonly memory: MemoryService;
   readonly vault: Vault;
   readonly attachments: Attachments | null;
-  readonly family = standIns.family;
-  readonly groups: Groups;
-  readonly mailAddresses = standIns.mailAddresses;
-  readonly webmail = standIns.webmail;
+  readonly groups: GroupService;
+  readonly family = noFamily;
+  readonly account = noAccount;
+  readonly play = noPlay;
+  readonly shop = noShop;
+  readonly relationship = noRelationship;
+  readonly learned = noLearning;
+  readonly mailAddresses = (_vorlId: string): string[] => [];
+  readonly webmail = (_vorlId: string): WebmailProvider[] => [];
   readonly signInTarget = noSignIn;
 
-  /** What every service and engine is given. */
-  readonly context: ServiceContext;
+  /** What the engines are given. */
+  readonly context: RuntimeContext;
+  readonly writing: Writing;
+  readonly #state: RuntimeState;
+  readonly #services: Services;
   readonly #approvals: Approvals;
   readonly #waitingCalls: WaitingCalls;
   readonly #conversations: Conversations;
@@ -132,104 +143,141 @@ export class VorlRuntime implements RuntimeServices {
   readonly #lifecycle: Lifecycle;
 
   constructor(options: VorlRuntimeOptions) {
-    const { log = silentLogger, withoutTools = [], extraTools = [], background = true } = options;
-    this.store = options.store;
-    this.router = options.router;
-    this.clock = options.clock ?? systemClock;
-    this.config = { ...DEFAULT_RUNTIME_CONFIG, ...options.config };
+    const { store, router, clock = systemClock, log = silentLogger, background = true } = options;
+    const { bus = new EventBus((error) => log.error('a listener failed', { error: String(error) })) } =
+      options;
+    const config = { ...DEFAULT_RUNTIME_CONFIG, ...options.config };
+    this.store = store;
+    this.router = router;
+    this.clock = clock;
+    this.config = config;
     this.log = log;
-    this.bus =
-      options.bus ?? new EventBus((error) => log.error('a listener failed', { error: String(error) }));
-    this.memory = new MemoryService(this.store, this.clock);
-    this.vault = new Vault(this.store, options.vaultKey, this.clock);
-    this.attachments = options.attachments ?? null;
+    this.bus = bus;
+    bus.waitForCommitsOf(store);
 
-    const builtinTools = BUILTIN_TOOLS.filter(({ name }) => !withoutTools.includes(name));
-    this.registry = new ToolRegistry([...builtinTools, ...extraTools]);
-    this.registry.setGate(toolGate(this.family, background));
-
-    this.#shortMode = new ShortMode(this);
-    const context = this.#buildContext();
-    this.context = context;
-    this.#replySpeeds = new ReplySpeeds(context);
-    this.#web = new WebAccess(context, options.fetchImpl);
-    this.#computers = new Computers(options.computerFactory);
-
-    this.#approvals = new Approvals(context);
-    this.#waitingCalls = new WaitingCalls(context, this.#approvals);
-    this.#conversations = new Conversations(context);
-    this.#relay = new VorlRelay(context, this.#conversations);
-    this.#projects = new Projects(context, this.#approvals, this.#relay);
-    this.groups = new GroupService(context);
-    this.#upkeep = new ChatUpkeep(context, this.#conversations);
-    this.#calls = new Calls(context, this.#conversations, this.#upkeep);
-    this.#voiceReplies = new VoiceReplies(context);
-
-    this.#routines = new Routines(context);
-    this.#triggers = new Triggers(context);
-    this.#suggestions = new Suggestions(context);
-    this.#reactions = new Reactions(context);
-    this.#vorls = new Vorls(context, this.#projects);
-    this.#owners = new Owners(context, this.#vorls);
-    this.#owners.fillRegions();
-    this.#farewell = new Farewell(context, {
-      conversations: this.#conversations,
-      calls: this.#calls,
-      computers: this.#computers,
-    });
-    this.registry.addProvider(vorlProvider(this.#relay));
-    this.registry.addProvider(new DocumentToolProvider(this.store));
-
-    const research = new Research(context);
-    const checkIns = new CheckIns(context, this.#conversations);
-    this.#lifecycle = new Lifecycle(context, {
-      projects: this.#projects,
-      conversations: this.#conversations,
-      calls: this.#calls,
-      everySecond: [
-        (now) => background && this.#routines.runDue(now),
-        (now) => this.#waitingCalls.wakeTimers(now),
-        (now) => this.#approvals.expire(now),
-        (now) => background && research.startDue(now),
-        (now) => checkIns.run(now),
-        () => this.#projects.schedule(),
-        (now) => this.#upkeep.compactChats(now),
-        (now) => this.#calls.watch(now),
-      ],
-    });
-  }
-
-  #buildContext(): ServiceContext {
-    const { store, bus, clock } = this;
-    const state = new RuntimeState(this.log);
+    // The ground that most services stand on; each takes of it what its options name.
+    const services = new Services(log);
+    const state = new RuntimeState(log);
+    const vault = new Vault(store, options.vaultKey, clock);
     const writing = new Writing({
       store,
       bus,
       clock,
       onProjectActivity: (taskId, line) => this.#projects.cards.showProgress(taskId, line),
     });
+    const ground = { store, bus, clock, config, log, state, writing, vault };
+    this.#services = services;
+    this.#state = state;
+    this.vault = vault;
+    this.writing = writing;
+
+    const { family, account, play, shop, relationship, learned } = this;
+
+    // What vorls can do in the world
+    const attachments = options.attachments ? services.join(options.attachments) : null;
+    this.attachments = attachments;
+    this.#web = new WebAccess({ ...ground, family }, options.fetchImpl);
+    this.#computers = services.join(new Computers(options.computerFactory));
+
+    // How they think
+    const { withoutTools = [], extraTools = [] } = options;
+    const builtinTools = BUILTIN_TOOLS.filter(({ name }) => !withoutTools.includes(name));
+    const registry = new ToolRegistry([...builtinTools, ...extraTools]);
+    registry.setGate(toolGate(family, background));
+    this.registry = registry;
+    this.memory = new MemoryService(store, clock);
+    this.#shortMode = new ShortMode({ store, router, log });
+    this.#replySpeeds = new ReplySpeeds(ground);
+    const engines = this.#engineContext();
+    this.context = engines;
+
+    // Work
+    const { saveTask, onTaskWaiting, canSignIn } = engines;
+    const startTask = (input: NewTask) => this.startTask(input);
+    const approvals = new Approvals({
+      ...ground,
+      registry,
+      learned,
+      saveTask,
+      calling: engines,
+      addRule: (vorlId, input) => this.addRule(vorlId, input),
+    });
+    const waitingCalls = new WaitingCalls({ ...ground, approvals, saveTask });
+    const onEnded = (task: Task) => services.projectEnded(task);
+    const projects = services.join(
+      new Projects({ ...ground, engines, approvals, play, onTaskWaiting, onEnded }),
+    );
+    this.#approvals = approvals;
+    this.#waitingCalls = waitingCalls;
+    this.#projects = projects;
+
+    // Talk
+    const conversations = services.join(
+      new Conversations({ ...ground, engines, attachments, play, learned, canSignIn }),
+    );
+    this.#conversations = conversations;
+    this.groups = services.join(new GroupService({ ...ground, engines, play }));
+    this.#relay = services.join(new VorlRelay({ ...ground, conversations, startTask }));
+    this.#upkeep = new ChatUpkeep({ ...ground, engines, conversations, groups: this.groups });
+    this.#calls = services.join(new Calls({ ...ground, router, conversations, upkeep: this.#upkeep }));
+    this.#voiceReplies = new VoiceReplies({ ...ground, attachments });
+    const checkIns = new CheckIns({
+      ...ground,
+      engines,
+      conversations,
+      relationship,
+      brain: this.#shortMode,
+    });
+
+    // Standing orders
+    this.#routines = new Routines({ ...ground, account, startTask });
+    this.#triggers = new Triggers({ ...ground, startTask });
+    const research = new Research({ ...ground, family, startTask });
+
+    // People
+    this.#suggestions = new Suggestions({ ...ground, learned, startTask });
+    this.#reactions = new Reactions({ ...ground, learned });
+    this.#vorls = new Vorls({ ...ground, projects, family, play, shop });
+    this.#owners = new Owners({ ...ground, vorls: this.#vorls });
+    this.#owners.fillRegions();
+    this.#farewell = new Farewell({ ...ground, services });
+
+    registry.addProvider(vorlProvider(this.#relay));
+    registry.addProvider(new DocumentToolProvider(store));
+
+    const steps = everySecond({
+      background,
+      routines: this.#routines,
+      waitingCalls,
+      approvals,
+      research,
+      checkIns,
+      projects,
+      upkeep: this.#upkeep,
+      calls: this.#calls,
+    });
+    this.#lifecycle = new Lifecycle({ ...ground, services, steps });
+  }
+
+  #engineContext(): RuntimeContext {
+    const { store, bus, clock, config, log, router, registry, memory, vault, family, attachments, writing } =
+      this;
     return {
-      ...standIns,
       store,
       bus,
       clock,
-      state,
-      writing,
-      router: this.router,
-      registry: this.registry,
-      reviewer: new AutoReviewer(this.router),
-      memory: this.memory,
-      vault: this.vault,
-      config: this.config,
-      log: this.log,
+      config,
+      log,
+      router,
+      registry,
+      memory,
+      vault,
+      family,
+      attachments,
       services: this,
-      family: this.family,
-      attachments: this.attachments,
+      reviewer: new AutoReviewer(router),
       brain: this.#shortMode,
-      chat: {
-        quiet: (signal) => state.quiet(signal),
-        interruptions: () => state.interruptions(),
-      },
+      chat: this.#state,
       postMessage: (input) => writing.postMessage(input),
       activity: (vorlId, taskId, type, summary, data) =>
         writing.recordActivity(vorlId, taskId, type, summary, data),
@@ -237,7 +285,20 @@ export class VorlRuntime implements RuntimeServices {
       onTaskWaiting: ({ id }) => this.#waitingCalls.lookAgain(id),
       onTaskFinished: (task) => this.#projects.onFinished(task),
       recordReply: (vorlId, timing) => this.#replySpeeds.record(vorlId, timing),
+
+      catalog: () => ({ apps: [], skills: [] }),
+
+      canSignIn: () => false,
+
+      mailAddresses: (vorlId) => this.mailAddresses(vorlId),
+      mailReadable: () => false,
+      mailWaits: () => null,
+      webmail: (vorlId) => this.webmail(vorlId),
+
       vorlsNote: (vorlId) => this.#relay.note(vorlId),
+
+      whatsappFor: () => null,
+      warmWhatsApp: () => undefined,
     };
   }
 
@@ -258,7 +319,7 @@ export class VorlRuntime implements RuntimeServices {
   }
 
   recover(): void {
-    this.#lifecycle.recover();
+    this.#services.recover();
   }
 
   // People
@@ -305,7 +366,7 @@ export class VorlRuntime implements RuntimeServices {
 
   /** Deletes the vorl with everything it owns. */
   resetVorl(vorlId: string): Promise<void> {
-    this.context.writing.requireVorl(vorlId);
+    this.writing.requireVorl(vorlId);
     return this.#farewell.remove(vorlId);
   }
 
@@ -314,14 +375,14 @@ export class VorlRuntime implements RuntimeServices {
   }
 
   folders(vorlId: string): FolderGrant[] {
-    this.context.writing.requireVorl(vorlId);
+    this.writing.requireVorl(vorlId);
     return this.store.listFolderGrants(vorlId);
   }
 
   // Talk
 
   postMessage(input: NewMessage): Message {
-    return this.context.writing.postMessage(input);
+    return this.writing.postMessage(input);
   }
 
   sendOwnerMessage(vorlId: string, text: string, channel?: string, options?: OwnerMessageOptions): Message {
@@ -349,7 +410,7 @@ export class VorlRuntime implements RuntimeServices {
   }
 
   startCall(vorlId: string): { call: Message; greeting: Message } {
-    return this.#calls.start(vorlId);
+    return this.#calls.open(vorlId);
   }
 
   endCall(vorlId: string, callId: string, endedBy?: CallEnder, why?: string): Message {
@@ -369,7 +430,7 @@ export class VorlRuntime implements RuntimeServices {
   }
 
   completeReminder(messageId: string): Message {
-    return completeReminder(this.context, messageId);
+    return completeReminder(this, messageId);
   }
 
   react(messageId: string, who: string, emoji: string | null): Message {
@@ -383,7 +444,7 @@ export class VorlRuntime implements RuntimeServices {
   // Work
 
   startTask(input: NewTask): Task {
-    return this.#projects.start(input);
+    return this.#projects.begin(input);
   }
 
   cancelTask(taskId: string, reason?: string): Task | null {
@@ -407,11 +468,11 @@ export class VorlRuntime implements RuntimeServices {
   }
 
   handIn(work: HandedIn): Document {
-    return handIn(this.context, work);
+    return handIn(this, work);
   }
 
   deleteDocument(documentId: string): Document | null {
-    return deleteDocument(this.context, documentId);
+    return deleteDocument(this, documentId);
   }
 
   acceptSuggestion(messageId: string): Task | null {
@@ -425,15 +486,15 @@ export class VorlRuntime implements RuntimeServices {
   // Standing orders
 
   addRule(vorlId: string, input: RuleInput): Rule {
-    return addRule(this.context, vorlId, input);
+    return addRule(this, vorlId, input);
   }
 
   updateRule(vorlId: string, ruleId: string, change: Partial<RuleInput>): Rule {
-    return updateRule(this.context, vorlId, ruleId, change);
+    return updateRule(this, vorlId, ruleId, change);
   }
 
   deleteRule(vorlId: string, ruleId: string): void {
-    deleteRule(this.context, vorlId, ruleId);
+    deleteRule(this, vorlId, ruleId);
   }
 
   createRoutine(input: NewRoutine): Routine {

@@ -1,14 +1,14 @@
 // Services that Kelvo doesn't have yet, in their simplest honest form: no guardian, no game, no shop, nothing connected.
 
-import type { RuntimeServices, ServiceContext } from './context.ts';
-import type { Account, Family, Learned, Play, Relationship, Shop } from './neighbours.ts';
+import type { FamilyLimits, FamilySwitch, GuardianRule } from '../foundation/vocabulary/family.ts';
+import type { SignInTarget } from '../web/sign-in-address.ts';
 
-const family: Family = {
-  allows: () => true,
-  rules: () => [],
+export const noFamily = {
+  allows: (_what: FamilySwitch) => true,
+  rules: (): GuardianRule[] => [],
   safetyNote: () => null,
   quietNow: () => false,
-  limits: () => ({
+  limits: (): FamilyLimits => ({
     managed: false,
     guardianName: null,
     vorlsLeft: null,
@@ -17,52 +17,34 @@ const family: Family = {
     rules: [],
     quietHours: null,
   }),
-  reminderDone: () => undefined,
+  reminderDone: (_reminderId: string) => undefined,
 };
 
-const play: Play = {
+export const noAccount = { signedIn: () => false };
+
+export const noPlay = {
   onOwnerMessage: () => undefined,
   onVorlCreated: () => undefined,
   onTaskCompleted: () => undefined,
 };
 
-const shop: Shop = { canWear: () => ({ ok: true }) };
+export const noShop = { canWear: () => ({ ok: true }) as const };
 
-const relationship: Relationship = {
+export const noRelationship = {
   due: () => null,
   brief: () => '',
   couldntCheckIn: () => undefined,
 };
 
-const learned: Learned = {
+export const noLearning = {
   ownerSaid: () => undefined,
-  taskFinished: () => undefined,
   approvalDecided: () => undefined,
   feedbackGiven: () => undefined,
   accept: () => ({ status: 'accepted' }),
   dismiss: () => undefined,
 };
 
-const account: Account = { signedIn: () => false };
-
-export const standIns = {
-  family,
-  play,
-  shop,
-  relationship,
-  learned,
-  account,
-  catalog: () => ({ apps: [], skills: [] }),
-  canSignIn: () => false,
-  mailAddresses: () => [],
-  mailReadable: () => false,
-  mailWaits: () => null,
-  whatsappFor: () => null,
-  warmWhatsApp: () => undefined,
-  webmail: () => [],
-} satisfies Partial<ServiceContext>;
-
-export const noSignIn: RuntimeServices['signInTarget'] = async () => ({
+export const noSignIn = async (): Promise<SignInTarget> => ({
   ok: false,
   reason: "Signing in to websites isn't available yet.",
 });

@@ -4,8 +4,7 @@ import type { EventBus } from '../foundation/events.ts';
 import { newId } from '../foundation/identifiers.ts';
 import type { Store } from '../foundation/storage/store.ts';
 import { truncate } from '../foundation/text/text.ts';
-import type { Activity, JsonObject, Message, Vorl } from '../foundation/vocabulary/records.ts';
-import type { NewMessage } from './context.ts';
+import type { Activity, JsonObject, Message, NewMessage, Vorl } from '../foundation/vocabulary/records.ts';
 
 export interface WritingOptions {
   store: Store;

@@ -2,11 +2,11 @@
 
 import { sha256Hex } from '../foundation/crypto.ts';
 import type { JsonObject } from '../foundation/vocabulary/records.ts';
-import type { RuntimeContext } from '../runtime/context.ts';
+import type { CallContext } from './context.ts';
 import { ToolRegistry } from './registry.ts';
 import type { DescribeContext, Tool, ToolDescription } from './tool.ts';
 
-type Prints = Pick<RuntimeContext, 'store'>;
+type Prints = Pick<CallContext, 'store'>;
 
 const keyOf = (approvalId: string) => `approval-print.${approvalId}`;
 
@@ -30,7 +30,7 @@ export function clearApprovalPrint({ store }: Prints, approvalId: string): void 
 }
 
 export async function approvalStillMatches(
-  { services }: Pick<RuntimeContext, 'services'>,
+  { services }: Pick<CallContext, 'services'>,
   print: string,
   tool: Tool,
   input: JsonObject,

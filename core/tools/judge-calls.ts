@@ -2,7 +2,7 @@
 
 import { redact } from '../foundation/text/sensitive-data.ts';
 import type { JsonObject, ModelToolCall, Rule } from '../foundation/vocabulary/records.ts';
-import type { RuntimeContext } from '../runtime/context.ts';
+import type { CallContext } from './context.ts';
 import { decideWithGuardian, type PolicyDecision, type PolicyInput } from './policy/decide.ts';
 import { addressesIn, chatNamedIn, ownerPointedAt, ownerWordsFor } from './policy/owner-words.ts';
 import { ToolRegistry } from './registry.ts';
@@ -28,7 +28,7 @@ export interface Verdict {
 
 /** The call as it can be judged, or why it can't. */
 export async function checkCall(
-  context: RuntimeContext,
+  context: CallContext,
   { vorl, task, session, mode }: ToolTurn,
   call: ModelToolCall,
 ): Promise<CheckedCall | string> {
@@ -51,7 +51,7 @@ export async function checkCall(
 
 /** The policy's word; in a project the reviewer has the last one where the policy leaves it to a review. */
 export async function judgeCall(
-  context: RuntimeContext,
+  context: CallContext,
   turn: BrainTurn,
   checked: CheckedCall,
 ): Promise<Verdict> {
@@ -88,7 +88,7 @@ export async function judgeCall(
 }
 
 function policyInput(
-  context: RuntimeContext,
+  context: CallContext,
   turn: ToolTurn,
   rules: Rule[],
   { tool, description }: CheckedCall,
@@ -110,7 +110,7 @@ function policyInput(
 
 /** Notes what became of a call, without the secrets in its summary. */
 export function recordCall(
-  context: RuntimeContext,
+  context: CallContext,
   { vorl, task }: ToolTurn,
   type: string,
   summary: string,

@@ -4,7 +4,7 @@ import { homeFolder, temporaryFolder } from '#platform/system';
 import { redact } from '../foundation/text/sensitive-data.ts';
 import { escapeRegExp } from '../foundation/text/text.ts';
 import { vorlFolder } from '../foundation/vorl-folder.ts';
-import type { RuntimeContext } from '../runtime/context.ts';
+import type { CallContext } from './context.ts';
 
 /** Shorter paths would be found in harmless text. */
 const SHORTEST_PATH = 4;
@@ -15,7 +15,7 @@ export interface PrivatePath {
 }
 
 /** The longest first, so that a folder is named before the one it lies in. */
-export function privatePaths({ config }: Pick<RuntimeContext, 'config'>, vorlId: string): PrivatePath[] {
+export function privatePaths({ config }: Pick<CallContext, 'config'>, vorlId: string): PrivatePath[] {
   const folder = vorlFolder(config.dataDir, vorlId);
   const paths: PrivatePath[] = [
     { path: folder ? `${folder}/workspace` : '', label: 'workspace' },

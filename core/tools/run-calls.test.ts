@@ -8,10 +8,9 @@ import { Vault } from '../foundation/storage/vault.ts';
 import type { Activity, JsonObject, Message, Task, Vorl } from '../foundation/vocabulary/records.ts';
 import { ModelRouter } from '../models/router.ts';
 import { ScriptedProvider } from '../models/scripted-provider.ts';
-import type { RuntimeContext } from '../runtime/context.ts';
-import { standIns } from '../runtime/stand-ins.ts';
 import { Writing } from '../runtime/writing.ts';
 import { approvalPrint, approvalStillMatches, takeApprovalPrint } from './approval-print.ts';
+import type { CallContext } from './context.ts';
 import { AutoReviewer } from './policy/reviewer.ts';
 import { ToolRegistry } from './registry.ts';
 import { runToolCalls } from './run-calls.ts';
@@ -31,7 +30,7 @@ const task = {
 let store: Store;
 let events: RuntimeEvent[];
 let reviewAnswer: JsonObject;
-let context: RuntimeContext;
+let context: CallContext;
 let stop: AbortController;
 
 beforeEach(() => {
@@ -51,12 +50,12 @@ beforeEach(() => {
     clock,
     vault,
     registry: new ToolRegistry(),
-    family: standIns.family,
+    family: { rules: () => [] },
     config: { ...DEFAULT_RUNTIME_CONFIG, dataDir: '/data/kelvo' },
     reviewer: new AutoReviewer(new ModelRouter({ local: brain, monthlyBudgetUsd: 0, store, clock })),
     activity: writing.recordActivity.bind(writing),
     postMessage: writing.postMessage.bind(writing),
-  } as Partial<RuntimeContext> as RuntimeContext;
+  } as Partial<CallContext> as CallContext;
 });
 afterEach(() => store.close());
 

@@ -11,9 +11,9 @@ import type {
   Task,
   ToolCall,
 } from '../foundation/vocabulary/records.ts';
-import type { RuntimeContext } from '../runtime/context.ts';
 import { keepApprovalPrint } from './approval-print.ts';
 import { callFromResult, failedCall, OUTCOME_UNKNOWN, pendingCall, withToolTimeout } from './call-records.ts';
+import type { CallContext } from './context.ts';
 import {
   type BrainTurn,
   type CheckedCall,
@@ -39,7 +39,7 @@ export interface HandledCall {
 
 /** One call after another, so that each sees what the one before it did. */
 export async function runToolCalls(
-  context: RuntimeContext,
+  context: CallContext,
   turn: BrainTurn,
   calls: ModelToolCall[],
 ): Promise<HandledCall[]> {
@@ -48,11 +48,7 @@ export async function runToolCalls(
   return handled;
 }
 
-async function handleCall(
-  context: RuntimeContext,
-  turn: BrainTurn,
-  call: ModelToolCall,
-): Promise<HandledCall> {
+async function handleCall(context: CallContext, turn: BrainTurn, call: ModelToolCall): Promise<HandledCall> {
   const refuse = (text: string) => ({ call: failedCall(call, text), denied: false });
   if (turn.signal.aborted) return refuse(STOPPED);
 
@@ -70,7 +66,7 @@ async function handleCall(
 }
 
 async function runAndRecord(
-  context: RuntimeContext,
+  context: CallContext,
   turn: ToolTurn,
   { call, tool, description }: CheckedCall,
 ): Promise<ToolCall> {
@@ -91,7 +87,7 @@ async function runAndRecord(
   return callFromResult(call, result);
 }
 
-function showWorking({ bus }: RuntimeContext, { vorl, task, groupId }: ToolTurn, tool: string | null): void {
+function showWorking({ bus }: CallContext, { vorl, task, groupId }: ToolTurn, tool: string | null): void {
   bus.emit({
     type: 'vorl.typing',
     vorlId: groupId ?? vorl.id,
@@ -103,12 +99,12 @@ function showWorking({ bus }: RuntimeContext, { vorl, task, groupId }: ToolTurn,
 }
 
 /** A tool's output as the activity page keeps it. */
-export function recordedOutput({ vault }: RuntimeContext, vorlId: string, output: string): string {
+export function recordedOutput({ vault }: CallContext, vorlId: string, output: string): string {
   return truncate(redact(output, vault.values(vorlId)), LONGEST_RECORDED_OUTPUT);
 }
 
 function block(
-  context: RuntimeContext,
+  context: CallContext,
   turn: ToolTurn,
   { call, tool, description }: CheckedCall,
   { reason, source }: Verdict,
@@ -142,7 +138,7 @@ function whyOnlyInProject({ recipients, chat }: ToolDescription): string {
 type ProjectTurn = ToolTurn & { task: Task };
 
 function askOwner(
-  context: RuntimeContext,
+  context: CallContext,
   turn: ProjectTurn,
   { call, tool, description }: CheckedCall,
   kind: Approval['kind'],
@@ -157,7 +153,7 @@ function askOwner(
 
 /** Puts a call before the owner, on a card in the vorl's chat. */
 export function requestApproval(
-  context: RuntimeContext,
+  context: CallContext,
   { vorl, task }: ProjectTurn,
   call: ModelToolCall,
   { name: tool }: Tool,
@@ -225,7 +221,7 @@ function shownDetails(
 
 /** Runs a tool within its time and cleans what it says: no secrets, no folders of the owner, not too much. */
 export async function runTool(
-  context: RuntimeContext,
+  context: CallContext,
   tool: Tool,
   input: JsonObject,
   turn: ToolTurn & { approved?: boolean },

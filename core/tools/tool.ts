@@ -1,17 +1,21 @@
 // A tool is one plain record: what the brain sees of it, what it does to the world, and how it runs.
 
 import { type ZodType, z } from 'zod';
+import type { Clock } from '../foundation/clock.ts';
+import type { RuntimeConfig } from '../foundation/runtime-config.ts';
+import type { Store } from '../foundation/storage/store.ts';
 import { errorMessage } from '../foundation/text/text.ts';
 import type { Effect } from '../foundation/vocabulary/effects.ts';
 import type {
   JsonObject,
   Message,
+  NewMessage,
   SessionKind,
   SessionMode,
   Task,
   Vorl,
 } from '../foundation/vocabulary/records.ts';
-import type { RuntimeServices } from '../runtime/context.ts';
+import type { Region } from '../foundation/vocabulary/region.ts';
 
 /** The length of a call's summary, and of one that asks for room. */
 export const SUMMARY_LINE = 240;
@@ -20,8 +24,17 @@ export const SUMMARY_ROOM = 1800;
 /** All that a background project may do. */
 export const BACKGROUND_EFFECTS: ReadonlySet<Effect> = new Set<Effect>(['read', 'owner']);
 
-export interface ToolContext {
-  services: RuntimeServices;
+/** What every tool gets of the runtime. A room whose tools need more says so in a type that extends this. */
+export interface ToolServices {
+  readonly store: Store;
+  readonly clock: Clock;
+  readonly config: RuntimeConfig;
+  postMessage(input: NewMessage): Message;
+  region(): Region | null;
+}
+
+export interface ToolContext<Services = ToolServices> {
+  services: Services;
   vorl: Vorl;
   /** The project the call belongs to; null in a chat or group. */
   task: Task | null;
@@ -51,8 +64,8 @@ export interface ToolResult {
   wait?: ToolWait;
 }
 
-export interface DescribeContext {
-  services: RuntimeServices;
+export interface DescribeContext<Services = ToolServices> {
+  services: Services;
   vorl: Vorl;
   task: Task | null;
 }
@@ -81,7 +94,7 @@ export interface ToolDescription {
 /** What a tool's own `describe` may answer; `roomy` allows a long summary. */
 export type PartialDescription = Partial<Omit<ToolDescription, 'problem'>> & { roomy?: boolean };
 
-export interface Tool<Input = JsonObject> {
+export interface Tool<Input = JsonObject, Services = ToolServices> {
   name: string;
   description: string;
   input: ZodType<Input>;
@@ -93,10 +106,13 @@ export interface Tool<Input = JsonObject> {
   /** Never offered to a background project. */
   activeOnly?: boolean;
   summarize?(input: Input): string;
-  describe?(input: Input, context: DescribeContext): PartialDescription | Promise<PartialDescription>;
+  describe?(
+    input: Input,
+    context: DescribeContext<Services>,
+  ): PartialDescription | Promise<PartialDescription>;
   /** Extra words for the brain after the owner did a handed-over step themselves. */
   afterHandoff?(input: Input): string;
-  run(input: Input, context: ToolContext): Promise<ToolResult>;
+  run(input: Input, context: ToolContext<Services>): Promise<ToolResult>;
 }
 
 export function failed(content: string): ToolResult {
@@ -121,9 +137,14 @@ export interface ToolProvider {
   toolsFor(vorlId: string): Promise<Tool[]>;
 }
 
+/** `defineTool` for the tools of a room that needs more of the runtime. */
+export type ToolMaker<Services> = <Schema extends ZodType>(
+  tool: Omit<Tool<z.output<Schema>, Services>, 'input'> & { input: Schema },
+) => Tool;
+
 /** Keeps the input's type inside the record while the registry holds tools of every kind. */
-export function defineTool<Schema extends ZodType>(
-  tool: Omit<Tool<z.output<Schema>>, 'input'> & { input: Schema },
+export function defineTool<Schema extends ZodType, Services = ToolServices>(
+  tool: Omit<Tool<z.output<Schema>, Services>, 'input'> & { input: Schema },
 ): Tool {
   return tool as unknown as Tool;
 }

@@ -4,9 +4,11 @@ import { z } from 'zod';
 import { fenced } from '../foundation/text/text.ts';
 import type { CardsData, PictureItem, ProductItem } from '../foundation/vocabulary/cards.ts';
 import type { Region } from '../foundation/vocabulary/region.ts';
-import { answered, defineTool, type ToolContext } from '../tools/tool.ts';
+import { answered, type ToolContext } from '../tools/tool.ts';
 import { pictureSearch, readPictures } from './pictures.ts';
 import { priceText, productsIn } from './products.ts';
+import type { WebServices } from './web-services.ts';
+import { defineWebTool } from './web-services.ts';
 import { listed, searchFor } from './web-tools.ts';
 
 const MOST_CARDS = 8;
@@ -17,7 +19,7 @@ const SHOP_MS = 10_000;
 const NOTHING_FITS =
   'None of these pages tells a price that fits. Show with show_products what is worth opening, or search again.';
 
-export const showProducts = defineTool({
+export const showProducts = defineWebTool({
   name: 'show_products',
   description:
     'Show them pages that you found as cards, with picture, price and shop where the page tells them: products, or ' +
@@ -64,7 +66,7 @@ const productWish = z.object({
 });
 type ProductWish = z.output<typeof productWish>;
 
-export const findProducts = defineTool({
+export const findProducts = defineWebTool({
   name: 'find_products',
   description:
     'Find products to buy online, new or second-hand, and show them as cards. Give a short search, and their budget and ' +
@@ -96,7 +98,7 @@ export const findProducts = defineTool({
     }, "Couldn't look for products: "),
 });
 
-export const findImages = defineTool({
+export const findImages = defineWebTool({
   name: 'find_images',
   description: 'Show free-to-use pictures from the web in the chat. Give a short search.',
   input: z.object({
@@ -121,7 +123,11 @@ export const findImages = defineTool({
 });
 
 /** Puts the cards into the chat, and tells the brain what is on them. */
-function show({ services, vorl, task, ownerMessage }: ToolContext, heading: string, data: CardsData): string {
+function show(
+  { services, vorl, task, ownerMessage }: ToolContext<WebServices>,
+  heading: string,
+  data: CardsData,
+): string {
   services.postMessage({
     vorlId: vorl.id,
     kind: 'cards',
@@ -135,7 +141,10 @@ function show({ services, vorl, task, ownerMessage }: ToolContext, heading: stri
 }
 
 /** None from a shop that doesn't answer, or not in time. */
-async function productsAt({ services, signal }: ToolContext, address: string): Promise<ProductItem[]> {
+async function productsAt(
+  { services, signal }: ToolContext<WebServices>,
+  address: string,
+): Promise<ProductItem[]> {
   try {
     const soon = AbortSignal.any([signal, AbortSignal.timeout(SHOP_MS)]);
     const { url, status, html } = await services.fetchHtml(address, soon);

@@ -1,5 +1,5 @@
 import { type ProgramOptions, type ProgramOutcome, runProgram } from '#platform/processes';
-import type { CommandOptions, CommandOutcome, Computer, WorkspaceEntry } from '../runtime/neighbours.ts';
+import type { CommandOptions, CommandOutcome, Computer, WorkspaceEntry } from './computer.ts';
 import { MOST_ENTRIES, pathInside, type RunScript, readFile, writeFile } from './workspace-files.ts';
 
 export interface DockerComputerOptions {

@@ -2,7 +2,7 @@ import { realPath } from '#platform/files';
 import { type ProgramOutcome, runProgram } from '#platform/processes';
 import { operatingSystem, programPath } from '#platform/system';
 import type { Logger } from '../foundation/logger.ts';
-import type { Reach } from '../runtime/neighbours.ts';
+import type { Reach } from '../foundation/vocabulary/effects.ts';
 import { type FencedPlace, FIND_PROGRAMS, FIND_SECRETS, fenceWords } from './fence.ts';
 
 type Fence = Omit<FencedPlace, 'workspace' | 'reach'>;

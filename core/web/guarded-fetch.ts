@@ -2,10 +2,23 @@
 
 import { readStart } from '../foundation/read-start.ts';
 import { firstChars } from '../foundation/text/text.ts';
-import type { FetchedPage, FetchedText } from '../runtime/context.ts';
 import { openAddress } from './open-address.ts';
 import { readPage } from './page-text.ts';
 import { BROWSER_HEADERS } from './private-addresses.ts';
+
+export interface FetchedText {
+  url: string;
+  status: number;
+  contentType: string;
+  text: string;
+}
+
+export interface FetchedPage {
+  url: string;
+  status: number;
+  contentType: string;
+  html: string;
+}
 
 export interface GuardedFetchOptions {
   allowPrivateNetwork?: boolean;

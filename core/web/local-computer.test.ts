@@ -14,7 +14,7 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterAll, expect, test } from 'vitest';
 import { silentLogger } from '../foundation/logger.ts';
-import type { Reach } from '../runtime/neighbours.ts';
+import type { Reach } from '../foundation/vocabulary/effects.ts';
 import { FencedShell } from './fenced-shell.ts';
 import { LocalComputer } from './local-computer.ts';
 

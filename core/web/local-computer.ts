@@ -9,7 +9,7 @@ import {
   removeFolder,
   resolvePath,
 } from '#platform/files';
-import type { CommandOptions, CommandOutcome, Computer, WorkspaceEntry } from '../runtime/neighbours.ts';
+import type { CommandOptions, CommandOutcome, Computer, WorkspaceEntry } from './computer.ts';
 import type { FencedShell } from './fenced-shell.ts';
 import { MOST_ENTRIES, pathInside, type RunScript, readFile, writeFile } from './workspace-files.ts';
 

@@ -9,7 +9,12 @@ import {
 } from '../foundation/text/html-tokens.ts';
 import { isRecord } from '../foundation/text/json.ts';
 import { collapseSpaces, decodeEntities, truncate } from '../foundation/text/text.ts';
-import type { SearchResult } from '../runtime/neighbours.ts';
+
+export interface SearchResult {
+  title: string;
+  url: string;
+  snippet: string;
+}
 
 export function readBravesAnswer(answer: string): SearchResult[] {
   const { web } = JSON.parse(answer);

@@ -1,6 +1,6 @@
 import { sleep } from '../foundation/clock.ts';
 import type { WebAddresses } from '../foundation/web-addresses.ts';
-import type { SearchResult } from '../runtime/neighbours.ts';
+import type { SearchResult } from './search-results.ts';
 import { readBravesAnswer, readResultPage } from './search-results.ts';
 
 export interface WebSearchOptions {

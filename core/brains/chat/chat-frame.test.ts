@@ -1,8 +1,8 @@
 import { expect, test } from 'vitest';
+import type { Attachment, Attachments } from '../../files/attachments.ts';
 import type { TranscriptEntry } from '../../foundation/vocabulary/records.ts';
 import { ScriptedProvider } from '../../models/scripted-provider.ts';
-import type { RuntimeContext } from '../../runtime/context.ts';
-import type { Attachment, Attachments } from '../../runtime/neighbours.ts';
+import type { RuntimeContext } from '../context.ts';
 import { picturesForBrain, slimTool, withText } from './chat-frame.ts';
 
 test('a small brain gets fewer words and fields, but every field that matters', () => {

@@ -1,5 +1,6 @@
 // What a brain is given for a chat beside the transcript: who it is, its tools, and the owner's pictures.
 
+import type { Attachments } from '../../files/attachments.ts';
 import { ATTACHMENT_LIMITS } from '../../foundation/vocabulary/message-data.ts';
 import type {
   JsonObject,
@@ -9,9 +10,8 @@ import type {
   Vorl,
 } from '../../foundation/vocabulary/records.ts';
 import type { TurnResult } from '../../models/model.ts';
-import type { RuntimeContext } from '../../runtime/context.ts';
-import type { Attachments } from '../../runtime/neighbours.ts';
 import { ToolRegistry } from '../../tools/registry.ts';
+import type { RuntimeContext } from '../context.ts';
 import { conversationPrompt } from '../prompts/chat-prompt.ts';
 import type { Frame } from './session.ts';
 

@@ -1,6 +1,6 @@
 // How much of a chat a brain is given to read, as far as its memory goes.
 
-import type { RuntimeContext } from '../../runtime/context.ts';
+import type { RuntimeContext } from '../context.ts';
 import type { KeeperLimits } from '../memory/memory-keeper.ts';
 import type { Frame } from './session.ts';
 

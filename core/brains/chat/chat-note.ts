@@ -1,9 +1,9 @@
 // Gathers what the runtime note of a chat tells the brain.
 
+import { OPEN_STATUSES } from '../../foundation/vocabulary/project-statuses.ts';
 import type { FolderGrant, Message, Task, Vorl } from '../../foundation/vocabulary/records.ts';
 import { pendingCallsOf } from '../../foundation/vocabulary/waiting-on.ts';
-import { OPEN_STATUSES } from '../../runtime/constants.ts';
-import type { RuntimeContext } from '../../runtime/context.ts';
+import type { RuntimeContext } from '../context.ts';
 import { isMemoryBrief } from '../memory/memory-brief.ts';
 import { MemoryService } from '../memory/memory-service.ts';
 import { connectNote } from '../prompts/connect-notes.ts';

@@ -4,7 +4,7 @@ import { testRuntime } from '../../../tests/fixtures/test-runtime.ts';
 import { calling, testTool } from '../../../tests/fixtures/test-tool.ts';
 import type { TranscriptEntry } from '../../foundation/vocabulary/records.ts';
 import { ScriptedProvider, type ScriptedReply } from '../../models/scripted-provider.ts';
-import type { RuntimeContext } from '../../runtime/context.ts';
+import type { RuntimeContext } from '../context.ts';
 import { briefLimits, chatLimits, recallBudget } from './chat-limits.ts';
 import { openConversation, warmConversation } from './compaction.ts';
 import { transcriptSize } from './shortening.ts';

@@ -2,8 +2,8 @@
 // once; while the owner is away the memory keeper writes it up properly.
 
 import type { TranscriptEntry, Vorl } from '../../foundation/vocabulary/records.ts';
-import type { RuntimeContext } from '../../runtime/context.ts';
 import { OUTCOME_UNKNOWN } from '../../tools/call-records.ts';
+import type { RuntimeContext } from '../context.ts';
 import { chatLessons } from '../memory/lessons.ts';
 import {
   type ChatMemory,

@@ -1,8 +1,8 @@
 import { errorMessage } from '../../foundation/text/text.ts';
 import type { Message, TranscriptEntry, Vorl } from '../../foundation/vocabulary/records.ts';
 import type { TurnRequest, TurnResult } from '../../models/model.ts';
-import type { RuntimeContext } from '../../runtime/context.ts';
 import { runToolCalls } from '../../tools/run-calls.ts';
+import type { RuntimeContext } from '../context.ts';
 import { WHATSAPP_READY } from '../prompts/connect-notes.ts';
 import { imagesOf, ownerLine, ownerText, picturesNote } from '../prompts/owner-message.ts';
 import { answerThisNote } from '../prompts/runtime-note.ts';

@@ -2,7 +2,7 @@
 
 import { truncate } from '../../foundation/text/text.ts';
 import type { Message, TranscriptEntry } from '../../foundation/vocabulary/records.ts';
-import type { RuntimeContext } from '../../runtime/context.ts';
+import type { RuntimeContext } from '../context.ts';
 import { runtimeNote } from '../prompts/runtime-note.ts';
 import { polishReply } from '../tone/reply-checks.ts';
 import { emojiCap } from '../tone/writing-style.ts';

@@ -3,7 +3,7 @@
 import { monthDay } from '../../foundation/local-time.ts';
 import { collapseSpaces, truncate, wordsOf } from '../../foundation/text/text.ts';
 import type { Message, MessageKind, TranscriptEntry } from '../../foundation/vocabulary/records.ts';
-import type { RuntimeContext } from '../../runtime/context.ts';
+import type { RuntimeContext } from '../context.ts';
 import { MOST_TERMS, toFtsQuery } from '../memory/text-search.ts';
 import { ownerLine } from '../prompts/owner-message.ts';
 import type { Session } from './session.ts';

@@ -2,7 +2,7 @@
 
 import type { Message, Task, ToolCallResult, Vorl } from '../../foundation/vocabulary/records.ts';
 import type { TurnResult } from '../../models/model.ts';
-import type { RuntimeContext } from '../../runtime/context.ts';
+import type { RuntimeContext } from '../context.ts';
 import { needsCurrentInfo, notYetHappened, replyProblem } from '../tone/reply-checks.ts';
 import { openTasksOf } from './chat-note.ts';
 import { pricesNote, unconfirmedPrices } from './price-check.ts';

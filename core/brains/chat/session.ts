@@ -10,7 +10,7 @@ import type {
 } from '../../foundation/vocabulary/records.ts';
 import type { TurnResult } from '../../models/model.ts';
 import type { RouteOptions } from '../../models/router.ts';
-import type { RuntimeContext } from '../../runtime/context.ts';
+import type { RuntimeContext } from '../context.ts';
 import { type ChatMemory, memoryBriefOf, WORK_SUMMARY_HEADING } from '../memory/memory-brief.ts';
 import { entrySize, inShort, transcriptSize } from './shortening.ts';
 

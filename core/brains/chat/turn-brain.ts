@@ -1,7 +1,7 @@
 import { sleep } from '../../foundation/clock.ts';
 import type { TranscriptEntry } from '../../foundation/vocabulary/records.ts';
 import type { TurnRequest, TurnResult } from '../../models/model.ts';
-import type { RuntimeContext } from '../../runtime/context.ts';
+import type { RuntimeContext } from '../context.ts';
 import { rewriteNote } from '../tone/reply-checks.ts';
 import { pauseBeforeRetry } from './brain-trouble.ts';
 import { withText } from './chat-frame.ts';

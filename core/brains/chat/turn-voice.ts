@@ -1,7 +1,7 @@
 import { callCardOf } from '../../foundation/vocabulary/call-card.ts';
 import type { Message, Vorl } from '../../foundation/vocabulary/records.ts';
 import type { TurnResult } from '../../models/model.ts';
-import type { RuntimeContext } from '../../runtime/context.ts';
+import type { RuntimeContext } from '../context.ts';
 import { isCallGoodbye } from './call-talk.ts';
 
 /** How the owner hears a vorl during one turn: as messages on its channel and, on a voice call, word by word. */

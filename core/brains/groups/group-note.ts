@@ -1,10 +1,10 @@
 // Gathers what the note of a member's turn tells its brain.
 
 import type { Message } from '../../foundation/vocabulary/records.ts';
-import type { RuntimeContext } from '../../runtime/context.ts';
 import { chatLimits, recallBudget } from '../chat/chat-limits.ts';
 import { recallLines, textInView } from '../chat/recall.ts';
 import type { Session } from '../chat/session.ts';
+import type { RuntimeContext } from '../context.ts';
 import { firstNameOf } from '../prompts/prompt-texts.ts';
 import { groupTurnNote, type SpokenTo } from './group-prompt.ts';
 import type { Seat } from './roster.ts';

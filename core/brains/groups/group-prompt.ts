@@ -4,10 +4,10 @@ import { formatLocalTime } from '../../foundation/local-time.ts';
 import { collapseSpaces, truncate } from '../../foundation/text/text.ts';
 import { nameList } from '../../foundation/vocabulary/group-names.ts';
 import type { Message, Owner, ToolSpec } from '../../foundation/vocabulary/records.ts';
-import type { RuntimeContext } from '../../runtime/context.ts';
 import { ToolRegistry } from '../../tools/registry.ts';
 import { slimTool } from '../chat/chat-frame.ts';
 import type { Frame } from '../chat/session.ts';
+import type { RuntimeContext } from '../context.ts';
 import {
   aboutThem,
   contractions,

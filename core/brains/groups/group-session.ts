@@ -5,7 +5,6 @@ import { groupCursor } from '../../foundation/storage/row-mapping.ts';
 import type { Store } from '../../foundation/storage/store.ts';
 import { isRecord } from '../../foundation/text/json.ts';
 import type { Message, TranscriptEntry } from '../../foundation/vocabulary/records.ts';
-import type { RuntimeContext } from '../../runtime/context.ts';
 import { chatLimits } from '../chat/chat-limits.ts';
 import {
   type CompactionOutcome,
@@ -17,6 +16,7 @@ import {
 } from '../chat/compaction.ts';
 import { type Frame, Session } from '../chat/session.ts';
 import { entrySize, inShort, transcriptSize } from '../chat/shortening.ts';
+import type { RuntimeContext } from '../context.ts';
 import { NOTES_HEADING } from '../memory/memory-brief.ts';
 import { groupFrame } from './group-prompt.ts';
 import type { Seat } from './roster.ts';

@@ -1,10 +1,10 @@
 import type { JsonObject, Message } from '../../foundation/vocabulary/records.ts';
 import type { TurnResult } from '../../models/model.ts';
-import type { RuntimeContext } from '../../runtime/context.ts';
 import { runToolCalls } from '../../tools/run-calls.ts';
 import { denyFalseSends, startOfTurn, type TurnSoFar, whatSoundsWrong } from '../chat/reply-review.ts';
 import { type Session, toolResultsOf } from '../chat/session.ts';
 import { TurnBrain } from '../chat/turn-brain.ts';
+import type { RuntimeContext } from '../context.ts';
 import { polishReply } from '../tone/reply-checks.ts';
 import { emojiCap } from '../tone/writing-style.ts';
 import { noteForTurn } from './group-note.ts';

@@ -1,7 +1,7 @@
 // How a project comes to its end.
 
 import type { Task } from '../../foundation/vocabulary/records.ts';
-import type { RuntimeContext } from '../../runtime/context.ts';
+import type { RuntimeContext } from '../context.ts';
 
 /** The project can't go on; the message tells its owner why. */
 export class ProjectFailed extends Error {}

@@ -8,7 +8,7 @@ import { calling, testTool } from '../../../tests/fixtures/test-tool.ts';
 import type { Task } from '../../foundation/vocabulary/records.ts';
 import { ModelError } from '../../models/model.ts';
 import { ScriptedProvider, type ScriptedReply, type ScriptHandler } from '../../models/scripted-provider.ts';
-import type { NewTask } from '../../runtime/context.ts';
+import type { NewTask } from '../../runtime/work/projects.ts';
 
 const MINUTE_MS = 60_000;
 

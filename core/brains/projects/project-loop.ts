@@ -5,11 +5,11 @@ import { errorMessage, truncate } from '../../foundation/text/text.ts';
 import type { Task, ToolCall, Vorl } from '../../foundation/vocabulary/records.ts';
 import { pendingCallsOf } from '../../foundation/vocabulary/waiting-on.ts';
 import type { TurnResult } from '../../models/model.ts';
-import type { RuntimeContext } from '../../runtime/context.ts';
-import { timingLine } from '../../runtime/talk/reply-speeds.ts';
+import { timingLine } from '../../models/timing-words.ts';
 import { runToolCalls } from '../../tools/run-calls.ts';
 import { guardSentClaims, NOTHING_SENT_NOTE } from '../chat/reply-claims.ts';
 import { failedResultsOf, type Session, toolResultsOf } from '../chat/session.ts';
+import type { RuntimeContext } from '../context.ts';
 import { ProjectBrain } from './project-brain.ts';
 import { finishTask, ProjectFailed } from './project-end.ts';
 import {

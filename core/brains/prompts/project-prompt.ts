@@ -2,8 +2,7 @@
 
 import { formatLocalTime } from '../../foundation/local-time.ts';
 import { fenced } from '../../foundation/text/text.ts';
-import type { Owner, Task, Vorl } from '../../foundation/vocabulary/records.ts';
-import type { AppCatalog } from '../../runtime/neighbours.ts';
+import type { Owner, Skill, Task, Vorl } from '../../foundation/vocabulary/records.ts';
 import { toneStyle } from '../tone/tones.ts';
 import {
   aboutThem,
@@ -14,6 +13,12 @@ import {
   whoYoureTalkingWith,
   wordsFor,
 } from './prompt-texts.ts';
+
+/** The apps whose tools a vorl's projects can use, and the skills they can load. */
+export interface AppCatalog {
+  apps: { title: string; description: string }[];
+  skills: Skill[];
+}
 
 export interface ProjectPromptOptions {
   /** How to write for a child, from a guardian's device. */

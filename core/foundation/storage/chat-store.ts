@@ -81,6 +81,11 @@ export class ChatStore {
     return this.db.transaction<T>(fn);
   }
 
+  /** Does the work once the open transaction is committed, and at once when none is open. */
+  afterCommit(work: () => void): void {
+    this.db.afterCommit(work);
+  }
+
   // Owners
 
   insertOwner(owner: Owner): void {

@@ -38,7 +38,8 @@ const CONNECTION_OPTIONS = `
 export class Database {
   readonly raw: Connection;
   readonly #statements = new Map<string, Statement>();
-  #inTransaction = false;
+  /** What waits for the open transaction; null outside of one. */
+  #afterCommit: (() => void)[] | null = null;
 
   constructor(path: string) {
     let connection: Connection | undefined;
@@ -69,21 +70,18 @@ export class Database {
 
   /** Everything that `fn` writes is kept, or nothing; a call inside another transaction belongs to that one. */
   transaction<T>(fn: () => Synchronous<T>): T {
-    if (this.#inTransaction) return fn();
+    if (this.#afterCommit) return fn();
 
-    // Immediate: one that began by reading would fail at once if another program wrote in between.
-    this.raw.exec('BEGIN IMMEDIATE');
-    this.#inTransaction = true;
-    try {
-      const result = fn();
-      this.raw.exec('COMMIT');
-      return result;
-    } catch (error) {
-      this.#rollBack();
-      throw error;
-    } finally {
-      this.#inTransaction = false;
-    }
+    const waiting: (() => void)[] = [];
+    const result = this.#commit(fn, waiting);
+    for (const work of waiting) work();
+    return result;
+  }
+
+  /** Does the work once the open transaction is committed, and at once when none is open. */
+  afterCommit(work: () => void): void {
+    if (this.#afterCommit) this.#afterCommit.push(work);
+    else work();
   }
 
   close(): void {
@@ -97,6 +95,22 @@ export class Database {
       this.#statements.set(sql, statement);
     }
     return statement;
+  }
+
+  #commit<T>(fn: () => T, waiting: (() => void)[]): T {
+    // Immediate: one that began by reading would fail at once if another program wrote in between.
+    this.raw.exec('BEGIN IMMEDIATE');
+    this.#afterCommit = waiting;
+    try {
+      const result = fn();
+      this.raw.exec('COMMIT');
+      return result;
+    } catch (error) {
+      this.#rollBack();
+      throw error;
+    } finally {
+      this.#afterCommit = null;
+    }
   }
 
   #rollBack(): void {

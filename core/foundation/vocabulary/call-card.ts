@@ -3,6 +3,9 @@
 import type { Store } from '../storage/store.ts';
 import type { Message } from './records.ts';
 
+/** `dropped` when nobody was there any more. */
+export type CallEnder = 'owner' | 'vorl' | 'dropped';
+
 /** More than anybody says on one call. */
 const MOST_WORDS = 10_000;
 

@@ -39,3 +39,6 @@ export function strictestLevel(...levels: Level[]): Level {
     'auto',
   );
 }
+
+/** What a command gets besides its workspace, as far as the system can tell: nothing, the network too, or everything. */
+export type Reach = 'workspace' | 'network' | 'computer';

@@ -407,3 +407,14 @@ export interface ToolCall {
   taskIds: string[] | null;
   result: { content: string; isError: boolean } | null;
 }
+
+export interface NewMessage {
+  vorlId: string;
+  text: string;
+  role?: MessageRole;
+  kind?: MessageKind;
+  data?: JsonObject;
+  channel?: string;
+  taskId?: string | null;
+  authorId?: string;
+}

@@ -1,9 +1,9 @@
 import { handIn } from '../../files/document-tools.ts';
+import type { FamilySwitch } from '../../foundation/vocabulary/family.ts';
 import type { ToolGate } from '../../tools/registry.ts';
 import type { Tool } from '../../tools/tool.ts';
 import { findImages, findProducts, showProducts } from '../../web/card-tools.ts';
 import { readWebPage, searchWeb } from '../../web/web-tools.ts';
-import type { Family } from '../neighbours.ts';
 import { endCall, pass, react, updateProfile } from './chat-tools.ts';
 import { connectAccount } from './connect-account.ts';
 import { forget, recall, remember } from './memory-tools.ts';
@@ -62,7 +62,7 @@ export const BUILTIN_TOOLS: Tool[] = [
 ];
 
 /** Hides what a guardian doesn't allow, and what would do nothing on a device without background work. */
-export function toolGate(family: Family, background: boolean): ToolGate {
+export function toolGate(family: { allows(what: FamilySwitch): boolean }, background: boolean): ToolGate {
   return ({ app }) => {
     if (app === 'web' || app === 'browser') return family.allows('web');
     // An alarm that nobody rings is worse than none.

@@ -4,9 +4,11 @@ import { z } from 'zod';
 import { callCardOf, isLive, wordsOnCall } from '../../foundation/vocabulary/call-card.ts';
 import { REACTIONS } from '../../foundation/vocabulary/message-data.ts';
 import type { Message } from '../../foundation/vocabulary/records.ts';
-import { defineTool, failed, type ToolContext } from '../../tools/tool.ts';
+import { failed, type ToolContext } from '../../tools/tool.ts';
+import type { RuntimeServices } from './runtime-services.ts';
+import { defineBuiltInTool } from './runtime-services.ts';
 
-export const updateProfile = defineTool({
+export const updateProfile = defineBuiltInTool({
   name: 'update_profile',
   description:
     'Update your own short bio (one or two friendly sentences about who you are and how you help).',
@@ -20,7 +22,7 @@ export const updateProfile = defineTool({
   },
 });
 
-export const react = defineTool({
+export const react = defineBuiltInTool({
   name: 'react',
   description:
     'React to their latest message with an emoji, as a friend would in a chat: ❤️ for thanks or good news, 😂 when ' +
@@ -40,7 +42,7 @@ export const react = defineTool({
   },
 });
 
-export const pass = defineTool({
+export const pass = defineBuiltInTool({
   name: 'pass',
   description:
     "Say nothing this time: the message isn't for you, or others have said what you would say. Call it in place of " +
@@ -53,7 +55,7 @@ export const pass = defineTool({
   run: async () => ({ content: "Okay, you're staying quiet this time." }),
 });
 
-export const endCall = defineTool({
+export const endCall = defineBuiltInTool({
   name: 'end_call',
   description:
     "Hang up the voice call once it has reached its end: they said goodbye or that's all, asked you to hang up, or you " +
@@ -81,7 +83,7 @@ export const endCall = defineTool({
 });
 
 /** The call on which the vorl was spoken to; when it speaks unasked, the one that goes on. */
-function callOf({ services: { store }, vorl, ownerMessage }: ToolContext): Message | null {
+function callOf({ services: { store }, vorl, ownerMessage }: ToolContext<RuntimeServices>): Message | null {
   if (ownerMessage) return callCardOf(store, vorl.id, ownerMessage.channel);
   return store.findMessages(vorl.id, { kind: 'call' }).find(isLive) ?? null;
 }

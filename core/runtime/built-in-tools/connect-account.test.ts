@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import { testRuntime } from '../../../tests/fixtures/test-runtime.ts';
 import type { JsonObject } from '../../foundation/vocabulary/records.ts';
-import type { RuntimeServices } from '../context.ts';
+import type { RuntimeServices } from './runtime-services.ts';
 
 const HOUR = 60 * 60_000;
 const bank = {

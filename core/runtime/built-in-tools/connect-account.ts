@@ -2,8 +2,10 @@ import { z } from 'zod';
 import { domainOf } from '../../foundation/text/text.ts';
 import type { JsonObject, Message } from '../../foundation/vocabulary/records.ts';
 import { WEBMAIL_IDS, WEBMAIL_PROVIDERS } from '../../foundation/vocabulary/webmail-providers.ts';
-import { defineTool, failed, type ToolContext, type ToolResult } from '../../tools/tool.ts';
-import type { SignInTarget } from '../context.ts';
+import { failed, type ToolContext, type ToolResult } from '../../tools/tool.ts';
+import type { SignInTarget } from '../../web/sign-in-address.ts';
+import type { RuntimeServices } from './runtime-services.ts';
+import { defineBuiltInTool } from './runtime-services.ts';
 
 /** How long the owner is taken to still have the card in view. */
 const CARD_OPEN_MS = 6 * 60 * 60_000;
@@ -16,7 +18,7 @@ export const CONNECT_TEXTS = {
     'Which email do you use? Pick it below, then sign in in the window that opens. You type your details there, not in the chat: I never see them, and you stay signed in afterwards.',
 };
 
-export const connectAccount = defineTool({
+export const connectAccount = defineBuiltInTool({
   name: 'connect_account',
   description:
     'Open a window in the chat where they sign in to an account, so that you can use it. For email use service "email", ' +
@@ -45,7 +47,7 @@ export const connectAccount = defineTool({
     service === 'email' ? connectEmail(context, provider) : connectWebsite(context, url),
 });
 
-async function connectWebsite(context: ToolContext, url?: string): Promise<ToolResult> {
+async function connectWebsite(context: ToolContext<RuntimeServices>, url?: string): Promise<ToolResult> {
   if (!url) {
     return failed(
       'Say which website: give url, the page where they sign in (e.g. https://web.whatsapp.com).',
@@ -67,7 +69,7 @@ async function connectWebsite(context: ToolContext, url?: string): Promise<ToolR
   };
 }
 
-async function connectEmail(context: ToolContext, providerId?: string): Promise<ToolResult> {
+async function connectEmail(context: ToolContext<RuntimeServices>, providerId?: string): Promise<ToolResult> {
   const { services, vorl } = context;
   const connected = services.mailAddresses(vorl.id);
   if (connected.length > 0) {
@@ -110,14 +112,14 @@ async function connectEmail(context: ToolContext, providerId?: string): Promise<
   };
 }
 
-function openCards({ services: { store, clock }, vorl }: ToolContext): Message[] {
+function openCards({ services: { store, clock }, vorl }: ToolContext<RuntimeServices>): Message[] {
   const oldest = new Date(clock.now().getTime() - CARD_OPEN_MS).toISOString();
   return store
     .findMessages(vorl.id, { kind: 'connect' })
     .filter(({ data, createdAt }) => data.status === 'open' && createdAt > oldest);
 }
 
-function postCard({ services, vorl }: ToolContext, text: string, data: JsonObject): void {
+function postCard({ services, vorl }: ToolContext<RuntimeServices>, text: string, data: JsonObject): void {
   services.postMessage({ vorlId: vorl.id, kind: 'connect', text, data: { ...data, status: 'open' } });
 }
 

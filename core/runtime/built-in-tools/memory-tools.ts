@@ -2,9 +2,9 @@
 
 import { z } from 'zod';
 import { WRITTEN_NOTE_KINDS } from '../../foundation/vocabulary/message-data.ts';
-import { defineTool } from '../../tools/tool.ts';
+import { defineBuiltInTool } from './runtime-services.ts';
 
-export const remember = defineTool({
+export const remember = defineBuiltInTool({
   name: 'remember',
   description:
     'Save a private note about them or their work for later: a preference, a fact, a decision, a person, or an open ' +
@@ -24,7 +24,7 @@ export const remember = defineTool({
   },
 });
 
-export const recall = defineTool({
+export const recall = defineBuiltInTool({
   name: 'recall',
   description: 'Search your private notes about them and their work.',
   input: z.object({ query: z.string().min(1) }),
@@ -38,7 +38,7 @@ export const recall = defineTool({
   },
 });
 
-export const forget = defineTool({
+export const forget = defineBuiltInTool({
   name: 'forget',
   description: "Delete one of your notes, e.g. when they say it's wrong or outdated.",
   input: z.object({ note_id: z.string() }),

@@ -3,18 +3,19 @@
 import { z } from 'zod';
 import { ownerText } from '../../brains/prompts/owner-message.ts';
 import { truncate, truncateMiddle } from '../../foundation/text/text.ts';
+import { OPEN_STATUSES } from '../../foundation/vocabulary/project-statuses.ts';
 import type { Task } from '../../foundation/vocabulary/records.ts';
-import { defineTool, failed } from '../../tools/tool.ts';
-import { OPEN_STATUSES } from '../constants.ts';
-import type { RuntimeServices } from '../context.ts';
+import { failed } from '../../tools/tool.ts';
 import { isGrounded, suggestionGrounds, suggestionPace, suggestionsOf } from '../people/suggestions.ts';
+import type { RuntimeServices } from './runtime-services.ts';
+import { defineBuiltInTool } from './runtime-services.ts';
 
 const MOST_HELPERS = 3;
 const MINUTE_MS = 60_000;
 
 const title = z.string().min(1).max(80);
 
-export const startTask = defineTool({
+export const startTask = defineBuiltInTool({
   name: 'start_task',
   description:
     'Start a background project for bigger things: research on the web, work with files, monitoring, multi-step ' +
@@ -48,7 +49,7 @@ export const startTask = defineTool({
   },
 });
 
-export const delegate = defineTool({
+export const delegate = defineBuiltInTool({
   name: 'delegate',
   description:
     'Hand a well-defined, big piece of this project to a helper that works in parallel and reports back. Only to split ' +
@@ -93,7 +94,7 @@ export const delegate = defineTool({
   },
 });
 
-export const waitForTasks = defineTool({
+export const waitForTasks = defineBuiltInTool({
   name: 'wait_for_tasks',
   description: 'Pause until the given helper tasks finish, then receive their results.',
   input: z.object({ task_ids: z.array(z.string()).min(1).max(12) }),
@@ -107,7 +108,7 @@ export const waitForTasks = defineTool({
   },
 });
 
-export const listTasks = defineTool({
+export const listTasks = defineBuiltInTool({
   name: 'list_tasks',
   description: "List the vorl's recent projects and their status.",
   input: z.object({
@@ -123,7 +124,7 @@ export const listTasks = defineTool({
   },
 });
 
-export const getTask = defineTool({
+export const getTask = defineBuiltInTool({
   name: 'get_task',
   description: 'Get the status and result of one project.',
   input: z.object({ task_id: z.string() }),
@@ -145,7 +146,7 @@ export const getTask = defineTool({
   },
 });
 
-export const cancelTask = defineTool({
+export const cancelTask = defineBuiltInTool({
   name: 'cancel_task',
   description: 'Stop a running or waiting project. Completed actions are not undone.',
   input: z.object({
@@ -163,7 +164,7 @@ export const cancelTask = defineTool({
   },
 });
 
-export const messageOwner = defineTool({
+export const messageOwner = defineBuiltInTool({
   name: 'message_owner',
   description:
     "Send a short progress update, or a finding they should see now. Keep it brief and don't narrate every step; the " +
@@ -178,7 +179,7 @@ export const messageOwner = defineTool({
   },
 });
 
-export const askOwner = defineTool({
+export const askOwner = defineBuiltInTool({
   name: 'ask_owner',
   description:
     "Ask when a decision needs their judgment, or information is missing that you can't find yourself. The task pauses " +
@@ -198,7 +199,7 @@ export const askOwner = defineTool({
   },
 });
 
-export const answerQuestion = defineTool({
+export const answerQuestion = defineBuiltInTool({
   name: 'answer_question',
   description:
     'Pass their latest message to a project that is waiting on their answer to a question. Their own words are ' +
@@ -215,7 +216,7 @@ export const answerQuestion = defineTool({
   },
 });
 
-export const waitUntil = defineTool({
+export const waitUntil = defineBuiltInTool({
   name: 'wait_until',
   description:
     'Pause this project and wake up later to continue, e.g. to check back on something. Give either minutes from now ' +
@@ -237,7 +238,7 @@ export const waitUntil = defineTool({
   },
 });
 
-export const suggest = defineTool({
+export const suggest = defineBuiltInTool({
   name: 'suggest',
   description:
     'Offer them one thing you could do: they accept, which starts it as a project, or dismiss it. For an idea that you ' +

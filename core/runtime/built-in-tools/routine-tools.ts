@@ -3,10 +3,12 @@
 import { z } from 'zod';
 import { truncate } from '../../foundation/text/text.ts';
 import type { Routine, Schedule } from '../../foundation/vocabulary/records.ts';
-import { defineTool, failed, type ToolContext } from '../../tools/tool.ts';
+import { failed, type ToolContext } from '../../tools/tool.ts';
 import { timezoneOrUtc } from '../people/owners.ts';
 import { ALARM } from '../standing/routines.ts';
 import { validateSchedule } from '../standing/schedules.ts';
+import type { RuntimeServices } from './runtime-services.ts';
+import { defineBuiltInTool } from './runtime-services.ts';
 
 export const toolScheduleSchema = z.discriminatedUnion('kind', [
   z.object({
@@ -21,7 +23,7 @@ export const toolScheduleSchema = z.discriminatedUnion('kind', [
   }),
 ]);
 
-export const createRoutine = defineTool({
+export const createRoutine = defineBuiltInTool({
   name: 'create_routine',
   description:
     'Schedule work: a one-off reminder or a recurring check (e.g. every weekday at 9:00 review the calendar). At each ' +
@@ -46,7 +48,7 @@ export const createRoutine = defineTool({
   },
 });
 
-export const setAlarm = defineTool({
+export const setAlarm = defineBuiltInTool({
   name: 'set_alarm',
   description:
     'Set an alarm or timer: at its time they get a message, a sound and a notification, without you having to think. ' +
@@ -70,7 +72,7 @@ export const setAlarm = defineTool({
   },
 });
 
-export const listRoutines = defineTool({
+export const listRoutines = defineBuiltInTool({
   name: 'list_routines',
   description: 'List scheduled routines.',
   input: z.object({}),
@@ -83,7 +85,7 @@ export const listRoutines = defineTool({
   },
 });
 
-export const updateRoutine = defineTool({
+export const updateRoutine = defineBuiltInTool({
   name: 'update_routine',
   description: 'Pause, resume or delete a routine.',
   input: z.object({ routine_id: z.string(), status: z.enum(['active', 'paused', 'deleted']) }),
@@ -99,7 +101,7 @@ export const updateRoutine = defineTool({
 
 /** Keeps it on the owner's clocks and with the owner's own words, or says what is wrong with the schedule. */
 function plan(
-  { services, vorl, ownerMessage, task }: ToolContext,
+  { services, vorl, ownerMessage, task }: ToolContext<RuntimeServices>,
   schedule: Schedule,
   work: { title: string; instructions: string; notify?: boolean },
 ): Routine | { problem: string } {

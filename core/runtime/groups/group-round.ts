@@ -1,21 +1,31 @@
 import { whyNoAnswer } from '../../brains/chat/brain-trouble.ts';
+import type { RuntimeContext } from '../../brains/context.ts';
 import { runGroupTurn } from '../../brains/groups/group-turn.ts';
 import { rosterOf, type Seat, seatOf } from '../../brains/groups/roster.ts';
 import { followUps, type TurnHistoryEntry, turnCap } from '../../brains/groups/turn-plan.ts';
+import type { Logger } from '../../foundation/logger.ts';
+import type { Store } from '../../foundation/storage/store.ts';
 import { errorMessage } from '../../foundation/text/text.ts';
 import { spokenTo, type TurnState, turnsOf } from '../../foundation/vocabulary/group-names.ts';
 import type { Group, JsonObject, Message } from '../../foundation/vocabulary/records.ts';
-import type { ServiceContext } from '../context.ts';
 import type { RuntimeState } from '../state.ts';
 import { quoteOf } from '../talk/quotes.ts';
 import type { Writing } from '../writing.ts';
+
+export interface GroupRoundOptions {
+  store: Store;
+  log: Logger;
+  state: RuntimeState;
+  writing: Writing;
+  engines: RuntimeContext;
+}
 
 /**
  * Lets the members of a group answer their owner, one after the other, and then those whom another member spoke to.
  * Each step is stored with the owner's newest message, so that a round that was cut off goes on where it stopped.
  */
 export class GroupRound {
-  readonly #context: ServiceContext;
+  readonly #needs: GroupRoundOptions;
   readonly #state: RuntimeState;
   readonly #writing: Writing;
   readonly #groupId: string;
@@ -25,11 +35,11 @@ export class GroupRound {
   readonly #history: TurnHistoryEntry[];
   #round: 1 | 2;
 
-  constructor(context: ServiceContext, groupId: string, messages: Message[]) {
+  constructor(options: GroupRoundOptions, groupId: string, messages: Message[]) {
     const data = messages.at(-1)?.data ?? {};
-    this.#context = context;
-    this.#state = context.state;
-    this.#writing = context.writing;
+    this.#needs = options;
+    this.#state = options.state;
+    this.#writing = options.writing;
     this.#groupId = groupId;
     this.#messages = messages;
     this.#turns = { ...turnsStillOwed(messages.slice(0, -1)), ...turnsOf(data) };
@@ -49,7 +59,7 @@ export class GroupRound {
 
   /** The member whose turn it is; null when the round is over, also because the owner wrote again. */
   #next(signal: AbortSignal): string | null {
-    const group = this.#context.store.getGroup(this.#groupId);
+    const group = this.#needs.store.getGroup(this.#groupId);
     if (!group || signal.aborted || this.#state.pendingOwner.has(this.#groupId)) return null;
     const room = turnCap(group.members.length) - this.#history.length;
     if (room <= 0) return null;
@@ -62,7 +72,7 @@ export class GroupRound {
 
   /** Gives a turn to those whom another member spoke to; there is no third round. */
   #beginSecond(group: Group, room: number): string | null {
-    const active = rosterOf(this.#context.store, group).filter(({ vorl }) => vorl.status === 'active');
+    const active = rosterOf(this.#needs.store, group).filter(({ vorl }) => vorl.status === 'active');
     const asked = followUps(
       this.#history,
       active.map(({ vorlId }) => vorlId),
@@ -85,7 +95,7 @@ export class GroupRound {
 
     this.#save({ [vorlId]: 'typing' });
     const hasSpoken = await this.#untilItLeaves(seat, signal, (signal) =>
-      runGroupTurn(this.#context, {
+      runGroupTurn(this.#needs.engines, {
         seat,
         messages,
         followUp: question && {
@@ -121,7 +131,7 @@ export class GroupRound {
   }
 
   #seatOf(vorlId: string): Seat | null {
-    const { store } = this.#context;
+    const { store } = this.#needs;
     const group = store.getGroup(this.#groupId);
     return group && seatOf(store, group, vorlId);
   }
@@ -130,12 +140,12 @@ export class GroupRound {
   #questionTo(vorlId: string): Message | null {
     const [asked] = followUps(this.#history, [vorlId], 1);
     const messageId = asked && this.#history[asked.at]?.msg;
-    return messageId ? this.#context.store.getMessage(messageId) : null;
+    return messageId ? this.#needs.store.getMessage(messageId) : null;
   }
 
   /** Nobody ever sees the reply without its turn being done, or the other way round. */
   #say(vorlId: string, question: Message | null, text: string, data: JsonObject): Message | null {
-    const { store } = this.#context;
+    const { store } = this.#needs;
     const seat = this.#seatOf(vorlId);
     if (!seat) return null;
     const { label, roster } = seat;
@@ -161,7 +171,7 @@ export class GroupRound {
   }
 
   #cantThink(error: unknown): void {
-    const { store, log } = this.#context;
+    const { store, log } = this.#needs;
     log.error('group turn failed', { groupId: this.#groupId, error: errorMessage(error) });
     if (!store.getGroup(this.#groupId)) return;
     const text = `The group can't think right now: ${whyNoAnswer(error)}`;
@@ -172,7 +182,7 @@ export class GroupRound {
   #end(): void {
     const spoke = new Set(this.#history.filter(({ said }) => said).map(({ by }) => by));
     for (const { id } of this.#messages) {
-      const message = this.#context.store.getMessage(id);
+      const message = this.#needs.store.getMessage(id);
       if (message?.data.pending !== true) continue;
       const turns = Object.entries(turnsOf(message.data)).map(([vorlId, state]) => [
         vorlId,

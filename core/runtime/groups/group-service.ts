@@ -1,10 +1,15 @@
 import type { CompactionOutcome } from '../../brains/chat/compaction.ts';
+import type { RuntimeContext } from '../../brains/context.ts';
 import { compactGroupSession, groupCompactionDue } from '../../brains/groups/group-session.ts';
 import { rosterOf, seatOf } from '../../brains/groups/roster.ts';
 import { whoAnswers, whoIsPaused } from '../../brains/groups/who-answers.ts';
 import { RuntimeError } from '../../foundation/errors.ts';
+import type { EventBus } from '../../foundation/events.ts';
 import { newId } from '../../foundation/identifiers.ts';
+import type { Logger } from '../../foundation/logger.ts';
+import type { Service } from '../../foundation/service.ts';
 import type { Store } from '../../foundation/storage/store.ts';
+import type { Vault } from '../../foundation/storage/vault.ts';
 import { looksLikePassword, PASSWORD_WARNING } from '../../foundation/text/sensitive-data.ts';
 import { collapseSpaces, truncate } from '../../foundation/text/text.ts';
 import {
@@ -13,29 +18,39 @@ import {
   MIN_GROUP_MEMBERS,
 } from '../../foundation/vocabulary/group-names.ts';
 import type { Group, JsonObject, Message, Vorl } from '../../foundation/vocabulary/records.ts';
-import type { ServiceContext } from '../context.ts';
-import type { GroupSummary, Groups } from '../neighbours.ts';
 import type { RuntimeState } from '../state.ts';
 import { quoteFrom } from '../talk/quotes.ts';
 import { unansweredMessages } from '../talk/unanswered.ts';
 import type { Writing } from '../writing.ts';
 import { GroupRound } from './group-round.ts';
+import type { GroupSummary } from './group-summary.ts';
 import { groupSummary, readMark } from './group-summary.ts';
 
 const MAX_GROUPS = 30;
 
+export interface GroupServiceOptions {
+  store: Store;
+  bus: EventBus;
+  log: Logger;
+  state: RuntimeState;
+  writing: Writing;
+  vault: Vault;
+  engines: RuntimeContext;
+  play: { onOwnerMessage(message: Message): void };
+}
+
 /** Chats in which the owner talks with several of their vorls at once. */
-export class GroupService implements Groups {
-  readonly #context: ServiceContext;
+export class GroupService implements Service {
+  readonly #needs: GroupServiceOptions;
   readonly #store: Store;
   readonly #state: RuntimeState;
   readonly #writing: Writing;
 
-  constructor(context: ServiceContext) {
-    this.#context = context;
-    this.#store = context.store;
-    this.#state = context.state;
-    this.#writing = context.writing;
+  constructor(options: GroupServiceOptions) {
+    this.#needs = options;
+    this.#store = options.store;
+    this.#state = options.state;
+    this.#writing = options.writing;
   }
 
   summaries(ownerId: string): GroupSummary[] {
@@ -132,7 +147,7 @@ export class GroupService implements Groups {
     this.#require(groupId);
     await this.forget(groupId);
     this.#store.deleteGroupCascade(groupId);
-    this.#context.bus.emit({ type: 'group.deleted', vorlId: groupId });
+    this.#needs.bus.emit({ type: 'group.deleted', vorlId: groupId });
   }
 
   /** Ends the group's round, and what still waits for one. */
@@ -170,7 +185,7 @@ export class GroupService implements Groups {
       },
     });
 
-    const { play, vault } = this.#context;
+    const { play, vault } = this.#needs;
     play.onOwnerMessage(message);
     const saved = roster.flatMap(({ vorlId }) => vault.values(vorlId));
     if (looksLikePassword(words, saved)) this.#notice(groupId, PASSWORD_WARNING);
@@ -191,13 +206,13 @@ export class GroupService implements Groups {
   }
 
   compactionDue(groupId: string, vorlId: string): boolean {
-    return groupCompactionDue(this.#context, groupId, vorlId);
+    return groupCompactionDue(this.#needs.engines, groupId, vorlId);
   }
 
   async compact(groupId: string, vorlId: string, signal: AbortSignal): Promise<CompactionOutcome> {
     const group = this.#store.getGroup(groupId);
     const seat = group && seatOf(this.#store, group, vorlId);
-    return seat ? compactGroupSession(this.#context, seat, signal) : false;
+    return seat ? compactGroupSession(this.#needs.engines, seat, signal) : false;
   }
 
   /** Begins a round for all that waits, unless one runs: then this happens again afterwards. */
@@ -207,7 +222,7 @@ export class GroupService implements Groups {
     if (!messages || conversations.has(groupId) || stopping.signal.aborted) return;
     pendingOwner.delete(groupId);
     this.#stopSideJobs(groupId);
-    const round = new GroupRound(this.#context, groupId, messages);
+    const round = new GroupRound(this.#needs, groupId, messages);
     const answer = (signal: AbortSignal) => round.run(signal);
     this.#state.converse(groupId, 'group round failed', answer, () => this.#answer(groupId));
   }
@@ -229,7 +244,7 @@ export class GroupService implements Groups {
 
   #announced(groupId: string): Group {
     const group = this.#require(groupId);
-    this.#context.bus.emit({ type: 'group.updated', vorlId: groupId, group });
+    this.#needs.bus.emit({ type: 'group.updated', vorlId: groupId, group });
     return group;
   }
 

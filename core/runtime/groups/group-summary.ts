@@ -1,8 +1,25 @@
 import { rosterOf } from '../../brains/groups/roster.ts';
 import type { Store } from '../../foundation/storage/store.ts';
 import { truncate } from '../../foundation/text/text.ts';
-import type { Group } from '../../foundation/vocabulary/records.ts';
-import type { GroupSummary } from '../neighbours.ts';
+import type { Group, MessageKind, MessageRole, Vorl } from '../../foundation/vocabulary/records.ts';
+
+/** The last thing said in a chat, in one line. */
+export interface LastWords {
+  role: MessageRole;
+  kind: MessageKind;
+  text: string;
+  at: string;
+}
+
+/** A group's row in the list of chats. */
+export interface GroupSummary {
+  group: Group;
+  members: Vorl[];
+  /** `by` is the id of the vorl that wrote it. */
+  last: (LastWords & { by: string | null }) | null;
+  unread: number;
+  thinking: boolean;
+}
 
 /** The last words are looked for among so many messages; the others may be notices. */
 const LAST_MESSAGES = 12;

@@ -1,32 +1,34 @@
 import { removeFolder } from '#platform/files';
+import type { EventBus } from '../../foundation/events.ts';
+import type { Logger } from '../../foundation/logger.ts';
+import type { RuntimeConfig } from '../../foundation/runtime-config.ts';
+import type { Store } from '../../foundation/storage/store.ts';
 import { errorMessage } from '../../foundation/text/text.ts';
 import { vorlFolder } from '../../foundation/vorl-folder.ts';
-import type { ServiceContext } from '../context.ts';
-import type { Calls } from '../talk/calls.ts';
-import type { Conversations } from '../talk/conversations.ts';
-import type { Computers } from '../work/computers.ts';
+import type { Services } from '../services.ts';
+import type { RuntimeState } from '../state.ts';
 
-/** What a vorl has beside its rows in the store. */
-interface Belongings {
-  conversations: Conversations;
-  calls: Calls;
-  computers: Computers;
+export interface FarewellOptions {
+  store: Store;
+  bus: EventBus;
+  config: RuntimeConfig;
+  log: Logger;
+  state: RuntimeState;
+  services: Services;
 }
 
 /** Ends all of a vorl's work and clears out what it leaves behind. */
 export class Farewell {
-  readonly #context: ServiceContext;
-  readonly #has: Belongings;
+  readonly #needs: FarewellOptions;
 
-  constructor(context: ServiceContext, belongings: Belongings) {
-    this.#context = context;
-    this.#has = belongings;
+  constructor(options: FarewellOptions) {
+    this.#needs = options;
   }
 
   /** Deletes the vorl with everything it owns. A second call joins the first. */
   remove(vorlId: string): Promise<void> {
     return this.#once(vorlId, async () => {
-      const { store, bus } = this.#context;
+      const { store, bus } = this.#needs;
       await this.#endWork(vorlId);
       const groups = store.groupsOfVorl(vorlId);
       store.deleteVorlCascade(vorlId);
@@ -46,14 +48,14 @@ export class Farewell {
 
   /** The last member takes the group with it. */
   #announceGroup(groupId: string): void {
-    const { store, bus } = this.#context;
+    const { store, bus } = this.#needs;
     const group = store.getGroup(groupId);
     if (group) bus.emit({ type: 'group.updated', vorlId: groupId, group });
     else bus.emit({ type: 'group.deleted', vorlId: groupId });
   }
 
   #once(vorlId: string, work: () => Promise<void>): Promise<void> {
-    const { removing } = this.#context.state;
+    const { removing } = this.#needs.state;
     const running = removing.get(vorlId);
     if (running) return running;
     const removal = Promise.resolve()
@@ -64,8 +66,7 @@ export class Farewell {
   }
 
   async #endWork(vorlId: string): Promise<void> {
-    const { state } = this.#context;
-    const { conversations, calls } = this.#has;
+    const { state, services } = this.#needs;
     const projects = [...state.runningTasks.values(), ...state.approvedActions.values()].filter(
       (work) => work.vorlId === vorlId,
     );
@@ -76,26 +77,18 @@ export class Farewell {
     state.stopInGroups(vorlId);
     await Promise.allSettled(running.map(({ done }) => done));
     // Last, since the owner may have written or called while the work came to its end.
-    conversations.forget(vorlId);
-    calls.forget(vorlId);
+    await services.forgetVorl(vorlId);
     state.settled();
   }
 
   async #clearOut(vorlId: string): Promise<void> {
-    const { attachments, config } = this.#context;
-    await this.#logged("couldn't clear out a vorl's attachments", vorlId, async () =>
-      attachments?.removeForVorl(vorlId),
-    );
-    await this.#logged('workspace reset failed', vorlId, () => this.#has.computers.forget(vorlId));
+    const { services, config, log } = this.#needs;
+    await services.clearOutVorl(vorlId);
     const folder = vorlFolder(config.dataDir, vorlId);
-    if (folder) await this.#logged("couldn't remove a vorl's folder", vorlId, () => removeFolder(folder));
-  }
-
-  async #logged(whenItFails: string, vorlId: string, work: () => Promise<unknown>): Promise<void> {
     try {
-      await work();
+      if (folder) await removeFolder(folder);
     } catch (error) {
-      this.#context.log.warn(whenItFails, { vorlId, error: errorMessage(error) });
+      log.warn("couldn't remove a vorl's folder", { vorlId, error: errorMessage(error) });
     }
   }
 }

@@ -2,12 +2,13 @@
 
 import { RuntimeError } from '../../foundation/errors.ts';
 import { newId } from '../../foundation/identifiers.ts';
+import type { Store } from '../../foundation/storage/store.ts';
 import { isRecord } from '../../foundation/text/json.ts';
 import { truncate } from '../../foundation/text/text.ts';
 import { REACTIONS } from '../../foundation/vocabulary/message-data.ts';
 import type { Feedback, Message } from '../../foundation/vocabulary/records.ts';
 import { REACTION_RATINGS } from '../constants.ts';
-import type { ServiceContext } from '../context.ts';
+import type { Writing } from '../writing.ts';
 
 export interface FeedbackInput {
   /** Its sign counts. */
@@ -17,17 +18,23 @@ export interface FeedbackInput {
   comment?: string;
 }
 
+export interface ReactionsOptions {
+  store: Store;
+  writing: Writing;
+  learned: { feedbackGiven(feedback: Feedback): void };
+}
+
 /** Takes reactions and feedback, and hands on what can be learned from them. */
 export class Reactions {
-  readonly #context: ServiceContext;
+  readonly #needs: ReactionsOptions;
 
-  constructor(context: ServiceContext) {
-    this.#context = context;
+  constructor(options: ReactionsOptions) {
+    this.#needs = options;
   }
 
   /** `who` is "owner", "vorl" in a vorl's own chat, or a vorl's id in a group; null takes the emoji back. */
   react(messageId: string, who: string, emoji: string | null): Message {
-    const { store, writing } = this.#context;
+    const { store, writing } = this.#needs;
     const message = store.getMessage(messageId);
     if (!message) throw new RuntimeError('Message not found.', 404);
     if (emoji !== null && !REACTIONS.some((known) => known === emoji)) {
@@ -45,7 +52,7 @@ export class Reactions {
   }
 
   giveFeedback(vorlId: string, { rating, messageId, taskId, comment = '' }: FeedbackInput): Feedback {
-    const { store, writing, learned } = this.#context;
+    const { store, writing, learned } = this.#needs;
     writing.requireVorl(vorlId);
     const feedback: Feedback = {
       id: newId('fb'),

@@ -1,5 +1,7 @@
 import { RuntimeError } from '../../foundation/errors.ts';
+import type { EventBus } from '../../foundation/events.ts';
 import { newId } from '../../foundation/identifiers.ts';
+import type { Store } from '../../foundation/storage/store.ts';
 import { slugify } from '../../foundation/text/text.ts';
 import type { Owner, Vorl } from '../../foundation/vocabulary/records.ts';
 import {
@@ -11,7 +13,7 @@ import {
   type Region,
   validCurrency,
 } from '../../foundation/vocabulary/region.ts';
-import type { ServiceContext } from '../context.ts';
+import type { Writing } from '../writing.ts';
 import { freeName, type NewVorl, type Vorls } from './vorls.ts';
 
 export interface RegionHints {
@@ -32,22 +34,27 @@ export interface RegionChange {
   locale?: string | null;
 }
 
+export interface OwnersOptions {
+  store: Store;
+  bus: EventBus;
+  writing: Writing;
+  vorls: Vorls;
+}
+
 /** The people whom Kelvo belongs to, and where they live. */
 export class Owners {
-  readonly #context: ServiceContext;
-  readonly #vorls: Vorls;
+  readonly #needs: OwnersOptions;
 
-  constructor(context: ServiceContext, vorls: Vorls) {
-    this.#context = context;
-    this.#vorls = vorls;
+  constructor(options: OwnersOptions) {
+    this.#needs = options;
   }
 
   /** Welcomes an owner together with their first vorl: both are stored, or neither. */
   onboard(input: Onboarding): { owner: Owner; vorl: Vorl } {
-    const { store, writing } = this.#context;
+    const { store, writing } = this.#needs;
     const name = input.ownerName.trim();
     if (!name) throw new RuntimeError('Tell me your name first.');
-    this.#vorls.checkNewLook(input.look);
+    this.#needs.vorls.checkNewLook(input.look);
 
     const region = regionFrom(input);
     const taken = (handle: string) => store.getOwnerByHandle(handle) !== null;
@@ -64,12 +71,12 @@ export class Owners {
     };
     return store.transaction(() => {
       store.insertOwner(owner);
-      return { owner, vorl: this.#vorls.create(owner.id, input) };
+      return { owner, vorl: this.#needs.vorls.create(owner.id, input) };
     });
   }
 
   setRegion(ownerId: string, change: RegionChange): Owner {
-    const { store } = this.#context;
+    const { store } = this.#needs;
     const owner = store.getOwner(ownerId);
     if (!owner) throw new RuntimeError('Owner not found.', 404);
     const changed = { ...owner, ...changedRegion(owner, change) };
@@ -79,7 +86,7 @@ export class Owners {
 
   /** Where the owner lives, or null while that isn't known. */
   region(): Region | null {
-    const [owner] = this.#context.store.listOwners();
+    const [owner] = this.#needs.store.listOwners();
     if (!owner?.country) return null;
     return {
       country: owner.country,
@@ -90,7 +97,7 @@ export class Owners {
 
   /** Gives owners of an older Kelvo the region that their time zone tells. */
   fillRegions(): void {
-    const { store } = this.#context;
+    const { store } = this.#needs;
     for (const owner of store.listOwners()) {
       const region = owner.country ? null : regionFrom({ timezone: owner.timezone });
       if (region) store.updateOwner({ ...owner, ...region });
@@ -99,7 +106,7 @@ export class Owners {
 
   /** Lets the owner's vorls write to each other, or not. */
   setVorlsTalk(on: boolean): Owner {
-    const { store, bus } = this.#context;
+    const { store, bus } = this.#needs;
     const [owner] = store.listOwners();
     if (!owner) throw new RuntimeError("There's no owner yet.", 404);
     const changed = { ...owner, prefs: { ...owner.prefs, relays: on } };

@@ -3,7 +3,7 @@ import { testRuntime } from '../../../tests/fixtures/test-runtime.ts';
 
 test('a reminder is ticked off once, and whoever set it hears of it', () => {
   const { runtime, context, vorl } = testRuntime();
-  const reminderDone = vi.spyOn(context.family, 'reminderDone');
+  const reminderDone = vi.spyOn(runtime.family, 'reminderDone');
   const data = { reminderId: 'rem_1' };
   const { id } = context.postMessage({ vorlId: vorl.id, kind: 'reminder', text: 'Feed the cat', data });
   const done = runtime.completeReminder(id);

@@ -1,9 +1,16 @@
 import { RuntimeError } from '../../foundation/errors.ts';
+import type { Store } from '../../foundation/storage/store.ts';
 import type { Message } from '../../foundation/vocabulary/records.ts';
-import type { ServiceContext } from '../context.ts';
+import type { Writing } from '../writing.ts';
+
+interface Needs {
+  store: Store;
+  writing: Writing;
+  family: { reminderDone(reminderId: string): void };
+}
 
 /** Ticks off what a parent reminded of, and lets them know, once. */
-export function completeReminder({ store, writing, family }: ServiceContext, messageId: string): Message {
+export function completeReminder({ store, writing, family }: Needs, messageId: string): Message {
   const message = store.getMessage(messageId);
   if (message?.kind !== 'reminder') throw new RuntimeError("That reminder isn't here.", 404);
   const { doneAt, reminderId } = message.data;

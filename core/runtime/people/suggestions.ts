@@ -3,13 +3,12 @@
 import { RuntimeError } from '../../foundation/errors.ts';
 import type { Store } from '../../foundation/storage/store.ts';
 import { collapseSpaces, truncate, wordsOf } from '../../foundation/text/text.ts';
-import type { Message, Task, Vorl } from '../../foundation/vocabulary/records.ts';
-import type { ServiceContext } from '../context.ts';
+import type { JsonObject, Message, Task, Vorl } from '../../foundation/vocabulary/records.ts';
+import { TAKEN_SUGGESTION } from '../../tools/policy/owner-words.ts';
+import type { NewTask } from '../work/projects.ts';
+import type { Writing } from '../writing.ts';
 
 const DAY_MS = 24 * 60 * 60_000;
-
-/** Begins the request of a project that came from a suggestion. The rest of its line is what the vorl wrote. */
-export const TAKEN_SUGGESTION = 'Yes, go ahead with your suggestion';
 
 /** An owner who wrote less is too little known to suggest anything to. */
 const FEWEST_TEXTS = 6;
@@ -21,17 +20,28 @@ const GROUNDING_STOP_WORDS = new Set(
   eyes`.split(/\s+/),
 );
 
+export interface SuggestionsOptions {
+  store: Store;
+  writing: Writing;
+  startTask: (input: NewTask) => Task;
+  learned: {
+    /** Takes up what it offered on a card; answers what changes on the card. */
+    accept(card: Message): JsonObject;
+    dismiss(card: Message): void;
+  };
+}
+
 /** Takes the owner's answers to the cards on which vorls offer something. */
 export class Suggestions {
-  readonly #context: ServiceContext;
+  readonly #needs: SuggestionsOptions;
 
-  constructor(context: ServiceContext) {
-    this.#context = context;
+  constructor(options: SuggestionsOptions) {
+    this.#needs = options;
   }
 
   /** Starts what was suggested; null when the card offered to learn something. */
   accept(messageId: string): Task | null {
-    const { store, writing, learned } = this.#context;
+    const { store, writing, learned } = this.#needs;
     const card = this.#cardWith(messageId);
     if (card.data.status !== 'open') throw new RuntimeError('This suggestion was already handled.', 409);
     if (card.data.learn) {
@@ -48,12 +58,12 @@ export class Suggestions {
   dismiss(messageId: string): Message {
     const card = this.#cardWith(messageId);
     if (card.data.status !== 'open') return card;
-    if (card.data.learn) this.#context.learned.dismiss(card);
-    return this.#context.writing.mergeMessageData(card, { status: 'dismissed' });
+    if (card.data.learn) this.#needs.learned.dismiss(card);
+    return this.#needs.writing.mergeMessageData(card, { status: 'dismissed' });
   }
 
   #cardWith(messageId: string): Message {
-    const card = this.#context.store.getMessage(messageId);
+    const card = this.#needs.store.getMessage(messageId);
     if (card?.kind !== 'suggestion') throw new RuntimeError('Suggestion not found.', 404);
     return card;
   }
@@ -62,7 +72,7 @@ export class Suggestions {
     const title = String(data.title || 'Suggested project');
     const why = truncate(collapseSpaces(text), 300);
     const suggested = `"${title}"${why && `: ${why}`}`;
-    return this.#context.services.startTask({
+    return this.#needs.startTask({
       vorlId,
       title,
       goal: String(data.goal || text),

@@ -1,14 +1,16 @@
 import { TONE_TAGLINES } from '../../brains/tone/tones.ts';
 import { RuntimeError } from '../../foundation/errors.ts';
+import type { EventBus } from '../../foundation/events.ts';
 import { newId } from '../../foundation/identifiers.ts';
+import type { Store } from '../../foundation/storage/store.ts';
 import { slugify, truncate } from '../../foundation/text/text.ts';
+import type { FamilyLimits, FamilySwitch } from '../../foundation/vocabulary/family.ts';
 import { DEFAULT_LOOK, type Look, sanitizeLook } from '../../foundation/vocabulary/look.ts';
 import type { ProactiveSettings, Vorl } from '../../foundation/vocabulary/records.ts';
 import { isTone, isVoice, type Tone } from '../../foundation/vocabulary/voices.ts';
 import { DEFAULT_PROACTIVE } from '../constants.ts';
-import type { ServiceContext } from '../context.ts';
-import type { FamilyLimits } from '../neighbours.ts';
 import type { Projects } from '../work/projects.ts';
+import type { Writing } from '../writing.ts';
 
 export interface NewVorl {
   vorlName?: string;
@@ -33,23 +35,31 @@ export interface VorlChange {
 
 const MINUTES_BETWEEN_IDEAS = { least: 30, most: 10_080 };
 
+export interface VorlsOptions {
+  store: Store;
+  bus: EventBus;
+  writing: Writing;
+  projects: Projects;
+  family: { allows(what: FamilySwitch): boolean; limits(vorlCount: number): FamilyLimits };
+  play: { onVorlCreated(vorl: Vorl): void };
+  shop: { canWear(look: Look, worn?: Vorl): { ok: true } | { ok: false; names: string[] } };
+}
+
 /** Makes, changes and pauses the owner's vorls. */
 export class Vorls {
-  readonly #context: ServiceContext;
-  readonly #projects: Projects;
+  readonly #needs: VorlsOptions;
 
-  constructor(context: ServiceContext, projects: Projects) {
-    this.#context = context;
-    this.#projects = projects;
+  constructor(options: VorlsOptions) {
+    this.#needs = options;
   }
 
   limits(): FamilyLimits {
-    const { store, family } = this.#context;
+    const { store, family } = this.#needs;
     return family.limits(store.listVorls().length);
   }
 
   create(ownerId: string, input: NewVorl): Vorl {
-    const { store, bus, writing, play } = this.#context;
+    const { store, bus, writing, play } = this.#needs;
     if (!store.getOwner(ownerId)) throw new RuntimeError('Owner not found.', 404);
     this.#requireRoomForOneMore();
     const look = this.checkNewLook(input.look);
@@ -82,7 +92,7 @@ export class Vorls {
   }
 
   update(vorlId: string, change: VorlChange): Vorl {
-    const vorl = this.#context.writing.requireVorl(vorlId);
+    const vorl = this.#needs.writing.requireVorl(vorlId);
     const look = change.look === undefined ? vorl.look : sanitizeLook(change.look, vorl.look);
     if (change.look !== undefined) this.#requireUnlocked(look, vorl);
 
@@ -107,22 +117,22 @@ export class Vorls {
   }
 
   pause(vorlId: string): Vorl {
-    const { writing } = this.#context;
+    const { writing } = this.#needs;
     const vorl = writing.requireVorl(vorlId);
     if (vorl.status === 'paused') return vorl;
     const paused = this.#save({ ...vorl, status: 'paused' });
-    this.#projects.interrupt(vorlId);
+    this.#needs.projects.interrupt(vorlId);
     writing.recordActivity(vorlId, null, 'paused', `${vorl.name} is paused.`);
     return paused;
   }
 
   resume(vorlId: string): Vorl {
-    const { writing } = this.#context;
+    const { writing } = this.#needs;
     const vorl = writing.requireVorl(vorlId);
     if (vorl.status === 'active') return vorl;
     const active = this.#save({ ...vorl, status: 'active' });
     writing.recordActivity(vorlId, null, 'resumed', `${vorl.name} is back to work.`);
-    this.#projects.schedule();
+    this.#needs.projects.schedule();
     return active;
   }
 
@@ -134,7 +144,7 @@ export class Vorls {
   }
 
   #save(vorl: Vorl): Vorl {
-    const { store, bus, writing } = this.#context;
+    const { store, bus, writing } = this.#needs;
     const saved = { ...vorl, updatedAt: writing.now() };
     store.updateVorl(saved);
     bus.emit({ type: 'vorl.updated', vorlId: saved.id, vorl: saved });
@@ -152,12 +162,12 @@ export class Vorls {
   }
 
   #requireUnlocked(look: Look, worn?: Vorl): void {
-    const answer = this.#context.shop.canWear(look, worn);
+    const answer = this.#needs.shop.canWear(look, worn);
     if (!answer.ok) throw new RuntimeError(`You haven't unlocked ${answer.names.join(', ')} yet.`, 403);
   }
 
   #handleFor(ownerId: string, name: string, except?: string): string {
-    const { store } = this.#context;
+    const { store } = this.#needs;
     const owner = store.getOwner(ownerId)?.handle ?? 'me';
     return freeName(`${owner}-${slugify(name, 'vorl')}`, (handle) => {
       const taken = store.getVorlByHandle(handle);
@@ -172,7 +182,7 @@ export class Vorls {
       enabled: Boolean(merged.enabled),
       intervalMinutes: Math.min(most, Math.max(least, Math.round(merged.intervalMinutes))),
       quietHours: merged.quietHours ?? null,
-      checkIns: merged.checkIns === true && this.#context.family.allows('checkIns'),
+      checkIns: merged.checkIns === true && this.#needs.family.allows('checkIns'),
     };
   }
 }

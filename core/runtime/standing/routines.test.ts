@@ -10,7 +10,7 @@ import {
 import { Store } from '../../foundation/storage/store.ts';
 import type { Routine, Schedule } from '../../foundation/vocabulary/records.ts';
 import { ScriptedProvider } from '../../models/scripted-provider.ts';
-import type { NewRoutine } from '../context.ts';
+import type { NewRoutine } from './routines.ts';
 import { Routines } from './routines.ts';
 
 const MINUTE = 60_000;
@@ -179,8 +179,8 @@ describe('killed in the middle', () => {
     const file = join(folder, 'kelvo.db');
     open({ store: new Store(file) });
     plan(daily('0 11 * * *'));
-    // A listener stands in for the power cut: it hears of the project before the transaction ends.
-    if (inTheMiddle) kelvo.context.bus.subscribe(() => kelvo.store.close());
+    // The power is cut when the project is written and its card isn't.
+    if (inTheMiddle) kelvo.store.insertMessage = () => kelvo.store.close();
     passTime(2 * 60 * MINUTE);
     if (!inTheMiddle) kelvo.store.close();
 
@@ -197,7 +197,12 @@ describe('killed in the middle', () => {
 
 test('of two devices the one that ran it last runs it again; the other steps in after a minute', () => {
   const { store, clock } = kelvo.context;
-  const routines = new Routines({ ...kelvo.context, account: { signedIn: () => true } });
+  const routines = new Routines({
+    ...kelvo.context,
+    writing: kelvo.runtime.writing,
+    startTask: (input) => kelvo.runtime.startTask(input),
+    account: { signedIn: () => true },
+  });
   const mine = plan(daily('0 11 * * *'));
   const theirs = plan(daily('0 11 * * *'));
   store.updateRoutine({ ...theirs, lastRunAt: '2026-09-28T10:00:00.000Z' });

@@ -1,11 +1,26 @@
+import type { Clock } from '../../foundation/clock.ts';
 import { RuntimeError } from '../../foundation/errors.ts';
+import type { EventBus } from '../../foundation/events.ts';
 import { newId } from '../../foundation/identifiers.ts';
 import { timeOfDay } from '../../foundation/local-time.ts';
+import type { Logger } from '../../foundation/logger.ts';
+import type { Store } from '../../foundation/storage/store.ts';
 import { errorMessage, firstChars, truncate } from '../../foundation/text/text.ts';
-import type { Routine, Schedule } from '../../foundation/vocabulary/records.ts';
-import type { NewRoutine, ServiceContext } from '../context.ts';
+import type { Routine, Schedule, Task } from '../../foundation/vocabulary/records.ts';
 import { timezoneOrUtc } from '../people/owners.ts';
+import type { NewTask } from '../work/projects.ts';
+import type { Writing } from '../writing.ts';
 import { nextRunAfter, validateSchedule } from './schedules.ts';
+
+export interface NewRoutine {
+  vorlId: string;
+  title: string;
+  instructions: string;
+  schedule: Schedule;
+  ownerRequest: string | null;
+  notify?: boolean;
+  timezone?: string;
+}
 
 /** Instructions that begin so are an alarm: the rest is what it's for, and no brain is needed. */
 export const ALARM = '[alarm] ';
@@ -24,16 +39,26 @@ export interface RoutineChange {
   status?: 'active' | 'paused';
 }
 
+export interface RoutinesOptions {
+  store: Store;
+  bus: EventBus;
+  clock: Clock;
+  log: Logger;
+  writing: Writing;
+  startTask: (input: NewTask) => Task;
+  account: { signedIn(): boolean };
+}
+
 /** Keeps the vorls' scheduled work and alarms, and starts each at its time. */
 export class Routines {
-  readonly #context: ServiceContext;
+  readonly #needs: RoutinesOptions;
 
-  constructor(context: ServiceContext) {
-    this.#context = context;
+  constructor(options: RoutinesOptions) {
+    this.#needs = options;
   }
 
   create({ vorlId, schedule, ownerRequest, notify = true, ...input }: NewRoutine): Routine {
-    const { store, writing } = this.#context;
+    const { store, writing } = this.#needs;
     const { ownerId } = writing.requireVorl(vorlId);
     const timezone = timezoneOrUtc(input.timezone || store.getOwner(ownerId)?.timezone);
     const routine: Routine = {
@@ -60,7 +85,7 @@ export class Routines {
   }
 
   update(vorlId: string, routineId: string, change: RoutineChange): Routine {
-    const { store } = this.#context;
+    const { store } = this.#needs;
     const changed = withChange(this.#routineOf(vorlId, routineId), change);
     if (change.schedule || change.status === 'active') changed.nextRunAt = this.#nextRunOf(changed);
     store.transaction(() => {
@@ -72,7 +97,7 @@ export class Routines {
   }
 
   delete(vorlId: string, routineId: string): void {
-    const { store, bus } = this.#context;
+    const { store, bus } = this.#needs;
     const { id } = this.#routineOf(vorlId, routineId);
     store.transaction(() => {
       store.deleteRoutine(id);
@@ -90,7 +115,7 @@ export class Routines {
 
   /** Starts everything whose time has come. What was missed many times is made up for once. */
   runDue(now: Date): void {
-    const { store } = this.#context;
+    const { store } = this.#needs;
     for (const routine of store.dueRoutines(now.toISOString())) {
       if (store.getVorl(routine.vorlId)?.status !== 'active' || !this.#isOurTurn(routine, now)) continue;
       try {
@@ -103,7 +128,7 @@ export class Routines {
 
   /** Starting it and planning its next run are one step: whenever Kelvo is killed, it runs neither twice nor never. */
   #run(routine: Routine, now: Date): void {
-    const { store, services } = this.#context;
+    const { store, startTask } = this.#needs;
     const { id, vorlId, title, instructions, ownerRequest, schedule, timezone } = routine;
     const nextRunAt = nextRunAfter(schedule, timezone, now, now.toISOString())?.toISOString() ?? null;
     const ran: Routine = {
@@ -117,7 +142,7 @@ export class Routines {
       this.#markRunHere(ran);
       if (instructions.startsWith(ALARM)) this.#ring(routine, now);
       else {
-        services.startTask({
+        startTask({
           vorlId,
           title,
           goal: instructions,
@@ -135,7 +160,7 @@ export class Routines {
     const wanted = new Date(nextRunAt ?? now);
     const missed = now.getTime() - wanted.getTime() > LATE_MS;
     const note = missed ? ` (this was set for ${timeOfDay(wanted, timezone, this.#localeOf(vorlId))})` : '';
-    this.#context.writing.postMessage({
+    this.#needs.writing.postMessage({
       vorlId,
       text: `⏰ ${label}${note}`,
       data: { alarm: { label, routineId: id, ...(missed && { missed }) } },
@@ -144,7 +169,7 @@ export class Routines {
 
   /** One that can't run would be due again every second. */
   #giveUpOn(routine: Routine, error: unknown): void {
-    const { store, log, writing } = this.#context;
+    const { store, log, writing } = this.#needs;
     const { id, vorlId, title } = routine;
     log.error("couldn't run a routine, so it is paused", { routineId: id, error: errorMessage(error) });
     const paused = { ...routine, status: 'paused' };
@@ -156,34 +181,34 @@ export class Routines {
   #nextRunOf({ schedule, timezone, lastRunAt }: Pick<Routine, 'schedule' | 'timezone' | 'lastRunAt'>) {
     const problem = validateSchedule(schedule, timezone);
     if (problem) throw new RuntimeError(`Invalid schedule: ${problem}`);
-    const { clock } = this.#context;
+    const { clock } = this.#needs;
     return nextRunAfter(schedule, timezone, clock.now(), lastRunAt)?.toISOString() ?? null;
   }
 
   #routineOf(vorlId: string, routineId: string): Routine {
-    const routine = this.#context.store.getRoutine(routineId);
+    const routine = this.#needs.store.getRoutine(routineId);
     if (routine?.vorlId !== vorlId) throw new RuntimeError('Routine not found.', 404);
     return routine;
   }
 
   #localeOf(vorlId: string): string | null | undefined {
-    const { store } = this.#context;
+    const { store } = this.#needs;
     return store.getOwner(store.getVorl(vorlId)?.ownerId ?? '')?.locale;
   }
 
   #show(routine: Routine): void {
-    this.#context.bus.emit({ type: 'routine.updated', vorlId: routine.vorlId, routine });
+    this.#needs.bus.emit({ type: 'routine.updated', vorlId: routine.vorlId, routine });
   }
 
   /** Routines travel between the owner's devices, and all of them see that one is due. */
   #isOurTurn({ id, lastRunAt, nextRunAt }: Routine, now: Date): boolean {
-    const { account, store } = this.#context;
+    const { account, store } = this.#needs;
     if (!account.signedIn() || store.getKv(markOf(id)) === (lastRunAt ?? '')) return true;
     return now.getTime() - Date.parse(nextRunAt ?? '') >= HEAD_START_MS;
   }
 
   #markRunHere({ id, lastRunAt }: Routine): void {
-    this.#context.store.setKv(markOf(id), lastRunAt ?? '');
+    this.#needs.store.setKv(markOf(id), lastRunAt ?? '');
   }
 }
 

@@ -5,7 +5,7 @@ import { type TestRuntime, testRuntime } from '../../../tests/fixtures/test-runt
 import { calling, testTool } from '../../../tests/fixtures/test-tool.ts';
 import type { TurnRequest } from '../../models/model.ts';
 import { ScriptedProvider, type ScriptedReply } from '../../models/scripted-provider.ts';
-import type { RuleInput } from '../context.ts';
+import type { RuleInput } from './rules.ts';
 
 const MUM = 'mum@example.com';
 const NO_PEOPLE = 'A rule for particular people needs one to fifty real email addresses.';

@@ -3,14 +3,24 @@
 import { parseAddressList } from '../../channels/mail/addresses.ts';
 import { RuntimeError } from '../../foundation/errors.ts';
 import { newId } from '../../foundation/identifiers.ts';
+import type { Store } from '../../foundation/storage/store.ts';
 import { truncate } from '../../foundation/text/text.ts';
 import { EFFECTS, RULE_LEVELS } from '../../foundation/vocabulary/effects.ts';
 import type { Rule, RuleMatch } from '../../foundation/vocabulary/records.ts';
-import type { RuleInput, ServiceContext } from '../context.ts';
+import type { Writing } from '../writing.ts';
+
+export type RuleInput = Partial<Pick<Rule, 'effect' | 'app' | 'tool' | 'note'>> & {
+  level: string;
+  match?: { to: string[] } | null;
+};
 
 const MOST_PEOPLE = 50;
 
-export function addRule({ store, writing }: ServiceContext, vorlId: string, input: RuleInput): Rule {
+export function addRule(
+  { store, writing }: { store: Store; writing: Writing },
+  vorlId: string,
+  input: RuleInput,
+): Rule {
   writing.requireVorl(vorlId);
   const rule: Rule = { id: newId('rule'), vorlId, ...termsOf(input), createdAt: writing.now() };
   store.insertRule(rule);
@@ -20,7 +30,7 @@ export function addRule({ store, writing }: ServiceContext, vorlId: string, inpu
 }
 
 export function updateRule(
-  { store }: ServiceContext,
+  { store }: { store: Store },
   vorlId: string,
   ruleId: string,
   change: Partial<RuleInput>,
@@ -31,11 +41,11 @@ export function updateRule(
   return changed;
 }
 
-export function deleteRule({ store }: ServiceContext, vorlId: string, ruleId: string): void {
+export function deleteRule({ store }: { store: Store }, vorlId: string, ruleId: string): void {
   store.deleteRule(ruleOf(store, vorlId, ruleId).id);
 }
 
-function ruleOf(store: ServiceContext['store'], vorlId: string, ruleId: string): Rule {
+function ruleOf(store: Store, vorlId: string, ruleId: string): Rule {
   const rule = store.getRule(ruleId);
   if (rule?.vorlId !== vorlId) throw new RuntimeError('Rule not found.', 404);
   return rule;

@@ -1,9 +1,12 @@
 import { bytesToHex, equalBytes, randomBytes, sha256 } from '../../foundation/crypto.ts';
 import { RuntimeError } from '../../foundation/errors.ts';
 import { newId } from '../../foundation/identifiers.ts';
+import type { Store } from '../../foundation/storage/store.ts';
+import type { Vault } from '../../foundation/storage/vault.ts';
 import { firstChars, truncate } from '../../foundation/text/text.ts';
 import type { Task, Trigger } from '../../foundation/vocabulary/records.ts';
-import type { ServiceContext } from '../context.ts';
+import type { NewTask } from '../work/projects.ts';
+import type { Writing } from '../writing.ts';
 
 const LONGEST_PAYLOAD = 20_000;
 
@@ -12,17 +15,24 @@ export interface NewTrigger {
   instructions: string;
 }
 
+export interface TriggersOptions {
+  store: Store;
+  writing: Writing;
+  vault: Vault;
+  startTask: (input: NewTask) => Task;
+}
+
 /** Lets the owner's other systems start projects, each with a secret of its own. */
 export class Triggers {
-  readonly #context: ServiceContext;
+  readonly #needs: TriggersOptions;
 
-  constructor(context: ServiceContext) {
-    this.#context = context;
+  constructor(options: TriggersOptions) {
+    this.#needs = options;
   }
 
   /** Answers the trigger with its secret, which the database only keeps sealed. */
   create(vorlId: string, input: NewTrigger): Trigger {
-    const { store, vault, writing } = this.#context;
+    const { store, vault, writing } = this.#needs;
     writing.requireVorl(vorlId);
     const instructions = firstChars(input.instructions.trim(), 8000);
     if (!instructions) throw new RuntimeError('Tell your vorl what to do when this fires.');
@@ -41,19 +51,19 @@ export class Triggers {
   }
 
   list(vorlId: string): Trigger[] {
-    const triggers = this.#context.store.listTriggers(vorlId);
+    const triggers = this.#needs.store.listTriggers(vorlId);
     return triggers.map((trigger) => ({ ...trigger, secret: this.#secretOf(trigger) }));
   }
 
   delete(vorlId: string, triggerId: string): void {
-    const { store } = this.#context;
+    const { store } = this.#needs;
     if (store.getTrigger(triggerId)?.vorlId !== vorlId) throw new RuntimeError('Trigger not found.', 404);
     store.deleteTrigger(triggerId);
   }
 
   /** Starts the trigger's project, with what the caller sent for it to read. */
   fire(triggerId: string, secret: string, payload: string): Task {
-    const { store, services, writing } = this.#context;
+    const { store, startTask, writing } = this.#needs;
     const trigger = store.getTrigger(triggerId);
     if (!trigger || !this.#isSecretOf(trigger, secret)) {
       throw new RuntimeError('Unknown trigger or wrong secret.', 403);
@@ -62,7 +72,7 @@ export class Triggers {
 
     const { vorlId, title, instructions } = trigger;
     return store.transaction(() => {
-      const task = services.startTask({
+      const task = startTask({
         vorlId,
         title,
         goal: instructions,
@@ -86,7 +96,7 @@ export class Triggers {
   #secretOf({ secret }: Trigger): string {
     if (!secret.startsWith('v1:')) return secret;
     try {
-      return this.#context.vault.openText(secret);
+      return this.#needs.vault.openText(secret);
     } catch {
       return '';
     }

@@ -1,7 +1,11 @@
 import { firstNameOf } from '../../brains/prompts/prompt-texts.ts';
+import type { Clock } from '../../foundation/clock.ts';
 import { RuntimeError } from '../../foundation/errors.ts';
 import { newId } from '../../foundation/identifiers.ts';
+import type { Service } from '../../foundation/service.ts';
+import type { Store } from '../../foundation/storage/store.ts';
 import { textHash, truncate } from '../../foundation/text/text.ts';
+import type { CallEnder } from '../../foundation/vocabulary/call-card.ts';
 import {
   callCardOf,
   callChannel,
@@ -10,8 +14,10 @@ import {
   wordsOnCall,
 } from '../../foundation/vocabulary/call-card.ts';
 import type { Message } from '../../foundation/vocabulary/records.ts';
-import type { CallEnder, ServiceContext } from '../context.ts';
+import type { ModelRouter } from '../../models/router.ts';
+import type { RuntimeState } from '../state.ts';
 import { callsHere, markHere, unmarkHere } from '../this-device.ts';
+import type { Writing } from '../writing.ts';
 import type { ChatUpkeep } from './chat-upkeep.ts';
 import type { Conversations } from './conversations.ts';
 
@@ -30,24 +36,30 @@ const SILENCE_NOTES = [
   },
 ];
 
+export interface CallsOptions {
+  store: Store;
+  clock: Clock;
+  state: RuntimeState;
+  writing: Writing;
+  router: ModelRouter;
+  conversations: Conversations;
+  upkeep: ChatUpkeep;
+}
+
 /** Voice calls: each has a card in the chat, and everything said on it has the call's own channel. */
-export class Calls {
-  readonly #context: ServiceContext;
-  readonly #conversations: Conversations;
-  readonly #upkeep: ChatUpkeep;
+export class Calls implements Service {
+  readonly #needs: CallsOptions;
   /** How often the vorl was told of the owner's silence, by call, and when it last was. */
   readonly #silences = new Map<string, { told: number; at: string }>();
   #watchedAt = Number.NEGATIVE_INFINITY;
 
-  constructor(context: ServiceContext, conversations: Conversations, upkeep: ChatUpkeep) {
-    this.#context = context;
-    this.#conversations = conversations;
-    this.#upkeep = upkeep;
+  constructor(options: CallsOptions) {
+    this.#needs = options;
   }
 
   /** Picks up, and ends the call that the vorl was still on. */
-  start(vorlId: string): { call: Message; greeting: Message } {
-    const { store, router, writing } = this.#context;
+  open(vorlId: string): { call: Message; greeting: Message } {
+    const { store, router, writing } = this.#needs;
     const { ownerId } = writing.requireVorl(vorlId);
     for (const card of store.findMessages(vorlId, { kind: 'call' })) {
       if (isLive(card)) this.#end(card, 'owner');
@@ -69,12 +81,12 @@ export class Calls {
       };
     });
     router.gate?.callOn(callId);
-    this.#upkeep.warm(vorlId, { call: true });
+    this.#needs.upkeep.warm(vorlId, { call: true });
     return begun;
   }
 
   end(vorlId: string, callId: string, endedBy: CallEnder = 'owner', why = ''): Message {
-    const { store, writing } = this.#context;
+    const { store, writing } = this.#needs;
     writing.requireVorl(vorlId);
     const card = callCardOf(store, vorlId, callChannel(callId));
     if (!card) throw new RuntimeError("That call isn't here.", 404);
@@ -87,8 +99,8 @@ export class Calls {
   }
 
   /** Lets go of the call with a vorl that is going away. */
-  forget(vorlId: string): void {
-    for (const call of callsHere(this.#context.store)) {
+  forgetVorl(vorlId: string): void {
+    for (const call of callsHere(this.#needs.store)) {
       if (call.vorlId === vorlId) this.#letGo(call.callId);
     }
   }
@@ -101,7 +113,7 @@ export class Calls {
   }
 
   #watchCall(card: Message, now: Date): void {
-    const { store, state } = this.#context;
+    const { store, state } = this.#needs;
     const { vorlId } = card;
     const callId = callIdOf(card);
     const said = wordsOnCall(store, card);
@@ -120,11 +132,11 @@ export class Calls {
     const note = SILENCE_NOTES[told];
     if (!note || silence <= note.afterMs) return;
     this.#silences.set(callId, { told: told + 1, at: now.toISOString() });
-    this.#conversations.tell(vorlId, note.text, callChannel(callId));
+    this.#needs.conversations.tell(vorlId, note.text, callChannel(callId));
   }
 
   #end(card: Message, endedBy: CallEnder, why = ''): Message {
-    const { store, clock, writing } = this.#context;
+    const { store, clock, writing } = this.#needs;
     const startedAt = Date.parse(String(card.data.startedAt));
     const seconds = Math.max(0, Math.floor((clock.now().getTime() - startedAt) / 1000));
     const reason = truncate(why.trim(), 120);
@@ -137,13 +149,13 @@ export class Calls {
     });
     this.#letGo(callIdOf(card));
     if (wordsOnCall(store, card).some(({ role }) => role === 'owner')) {
-      this.#conversations.tell(card.vorlId, callEndedNote(endedBy, seconds));
+      this.#needs.conversations.tell(card.vorlId, callEndedNote(endedBy, seconds));
     }
     return ended;
   }
 
   #letGo(callId: string): void {
-    const { store, router } = this.#context;
+    const { store, router } = this.#needs;
     unmarkHere(store, callId);
     this.#silences.delete(callId);
     router.gate?.callOff(callId);
@@ -151,7 +163,7 @@ export class Calls {
 
   /** The calls of this device; one that was ended on another is over here too. */
   #liveCards(): Message[] {
-    const { store } = this.#context;
+    const { store } = this.#needs;
     return callsHere(store).flatMap(({ callId, vorlId }) => {
       const card = callCardOf(store, vorlId, callChannel(callId));
       if (isLive(card)) return [card];

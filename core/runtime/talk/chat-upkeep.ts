@@ -1,26 +1,38 @@
 import { compactChat, warmConversation } from '../../brains/chat/compaction.ts';
+import type { RuntimeContext } from '../../brains/context.ts';
+import type { Clock } from '../../foundation/clock.ts';
+import type { Logger } from '../../foundation/logger.ts';
+import type { Store } from '../../foundation/storage/store.ts';
 import { errorMessage } from '../../foundation/text/text.ts';
 import { CUT_PAUSE_MS, WARM_GAP_MS } from '../constants.ts';
-import type { ServiceContext } from '../context.ts';
-import { isQuiet } from '../lifecycle.ts';
-import type { SideJob } from '../state.ts';
+import type { GroupService } from '../groups/group-service.ts';
+import { isQuiet } from '../quiet.ts';
+import type { RuntimeState, SideJob } from '../state.ts';
 import type { Conversations } from './conversations.ts';
+
+export interface ChatUpkeepOptions {
+  store: Store;
+  clock: Clock;
+  log: Logger;
+  state: RuntimeState;
+  conversations: Conversations;
+  groups: GroupService;
+  engines: RuntimeContext;
+}
 
 /** Keeps chats short enough and brains warm, in the moments when nobody is talking. */
 export class ChatUpkeep {
-  readonly #context: ServiceContext;
-  readonly #conversations: Conversations;
+  readonly #needs: ChatUpkeepOptions;
   readonly #warmedAt = new Map<string, number>();
   readonly #checkedAt = new Map<string, number>();
 
-  constructor(context: ServiceContext, conversations: Conversations) {
-    this.#context = context;
-    this.#conversations = conversations;
+  constructor(options: ChatUpkeepOptions) {
+    this.#needs = options;
   }
 
   /** Prepares the brain for the vorl's next reply, at most once a minute. */
   warm(vorlId: string, { call = false }: { call?: boolean } = {}): void {
-    const { store, state, clock } = this.#context;
+    const { store, state, clock } = this.#needs;
     if (state.conversations.has(vorlId) || !store.getVorl(vorlId)) return;
     const sideJob = state.sideJobs.get(vorlId);
     if (sideJob && !(call && sideJob.kind === 'warm')) return;
@@ -29,14 +41,16 @@ export class ChatUpkeep {
     const now = clock.now().getTime();
     if (now - (this.#warmedAt.get(key) ?? Number.NEGATIVE_INFINITY) < WARM_GAP_MS) return;
     this.#warmedAt.set(key, now);
-    this.#startSideJob(vorlId, 'warm', (signal) => warmConversation(this.#context, vorlId, signal, call));
+    this.#startSideJob(vorlId, 'warm', (signal) =>
+      warmConversation(this.#needs.engines, vorlId, signal, call),
+    );
   }
 
   /** Starts one compaction at most, and only while nobody needs the brain. */
   compactChats(now: Date): void {
-    const { store, state } = this.#context;
+    const { store, state } = this.#needs;
     const isCompacting = [...state.sideJobs.values()].some(({ kind }) => kind === 'compact');
-    if (isCompacting || !isQuiet(this.#context, now)) return;
+    if (isCompacting || !isQuiet(this.#needs, now)) return;
 
     const time = now.getTime();
     if (store.listVorls().some(({ id }) => this.#compactVorl(id, time))) return;
@@ -47,18 +61,18 @@ export class ChatUpkeep {
 
   /** Answers, like the next, whether it started one. */
   #compactVorl(id: string, now: number): boolean {
-    if (this.#conversations.hasNote(id) || !this.#wantsLook(id, now)) return false;
+    if (this.#needs.conversations.hasNote(id) || !this.#wantsLook(id, now)) return false;
     this.#startSideJob(id, 'compact', async (signal) => {
-      const outcome = await compactChat(this.#context, id, signal);
+      const outcome = await compactChat(this.#needs.engines, id, signal);
       if (outcome === 'cut') this.#checkedAt.set(id, now + CUT_PAUSE_MS);
       // The shorter chat has to be read afresh: better now than when the owner writes.
-      if (outcome) await warmConversation(this.#context, id, signal).catch(() => undefined);
+      if (outcome) await warmConversation(this.#needs.engines, id, signal).catch(() => undefined);
     });
     return true;
   }
 
   #compactMember(groupId: string, vorlId: string, now: number): boolean {
-    const { groups } = this.#context.services;
+    const { groups } = this.#needs;
     const key = `${groupId}:${vorlId}`;
     if (!this.#wantsLook(key, now) || !groups.compactionDue(groupId, vorlId)) return false;
 
@@ -72,13 +86,13 @@ export class ChatUpkeep {
   /** At most once a minute, and not while something is done for the chat. */
   #wantsLook(key: string, now: number): boolean {
     const lookedAt = this.#checkedAt.get(key) ?? Number.NEGATIVE_INFINITY;
-    if (this.#context.state.sideJobs.has(key) || now - lookedAt < WARM_GAP_MS) return false;
+    if (this.#needs.state.sideJobs.has(key) || now - lookedAt < WARM_GAP_MS) return false;
     this.#checkedAt.set(key, now);
     return true;
   }
 
   #startSideJob(key: string, kind: SideJob['kind'], work: (signal: AbortSignal) => Promise<unknown>): void {
-    const { state, log } = this.#context;
+    const { state, log } = this.#needs;
     const controller = new AbortController();
     // A call's warm-up takes the place of an earlier one, which a stop must still reach.
     const signal = AbortSignal.any([controller.signal, state.stopping.signal]);

@@ -1,23 +1,37 @@
 import { checkInAfterAway } from '../../brains/chat/first-words.ts';
+import type { RuntimeContext } from '../../brains/context.ts';
+import type { Logger } from '../../foundation/logger.ts';
 import { errorMessage } from '../../foundation/text/text.ts';
-import type { ServiceContext } from '../context.ts';
+import type { Vorl } from '../../foundation/vocabulary/records.ts';
+import type { RuntimeState } from '../state.ts';
 import type { Conversations } from './conversations.ts';
 
 const TRY_EVERY_MS = 30_000;
 
+export interface CheckInsOptions {
+  log: Logger;
+  state: RuntimeState;
+  conversations: Conversations;
+  engines: RuntimeContext;
+  brain: { readonly short: boolean };
+  relationship: {
+    due(): { vorl: Vorl; awayMs: number } | null;
+    brief(awayMs: number, short: boolean): string;
+    couldntCheckIn(): void;
+  };
+}
+
 /** Lets a vorl write first when its owner was away for long. */
 export class CheckIns {
-  readonly #context: ServiceContext;
-  readonly #conversations: Conversations;
+  readonly #needs: CheckInsOptions;
   #triedAt = Number.NEGATIVE_INFINITY;
 
-  constructor(context: ServiceContext, conversations: Conversations) {
-    this.#context = context;
-    this.#conversations = conversations;
+  constructor(options: CheckInsOptions) {
+    this.#needs = options;
   }
 
   run(now: Date): void {
-    const { state, relationship } = this.#context;
+    const { state, relationship } = this.#needs;
     if (now.getTime() - this.#triedAt < TRY_EVERY_MS) return;
     this.#triedAt = now.getTime();
     if (state.busy) return;
@@ -30,19 +44,21 @@ export class CheckIns {
   }
 
   #checkIn(vorlId: string, awayMs: number): void {
-    const { state, relationship, brain, log } = this.#context;
+    const { state, relationship, brain, log } = this.#needs;
     state.checkingIn.add(vorlId);
     const checkIn = async (signal: AbortSignal) => {
       const brief = relationship.brief(awayMs, brain.short);
-      const message = await checkInAfterAway(this.#context, vorlId, signal, brief, awayMs).catch((error) => {
-        log.warn('check-in failed', { vorlId, error: errorMessage(error) });
-        return null;
-      });
+      const message = await checkInAfterAway(this.#needs.engines, vorlId, signal, brief, awayMs).catch(
+        (error) => {
+          log.warn('check-in failed', { vorlId, error: errorMessage(error) });
+          return null;
+        },
+      );
       if (!message) relationship.couldntCheckIn();
     };
     state.converse(vorlId, 'check-in failed', checkIn, () => {
       state.checkingIn.delete(vorlId);
-      this.#conversations.drain(vorlId);
+      this.#needs.conversations.drain(vorlId);
     });
   }
 }

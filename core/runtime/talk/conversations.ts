@@ -1,13 +1,19 @@
 import { runConversationTurn } from '../../brains/chat/conversation-turn.ts';
 import { seedGreeting } from '../../brains/chat/first-words.ts';
+import type { RuntimeContext } from '../../brains/context.ts';
 import { firstNameOf } from '../../brains/prompts/prompt-texts.ts';
 import { greetingFor } from '../../brains/tone/greetings.ts';
+import type { Attachments } from '../../files/attachments.ts';
 import { RuntimeError } from '../../foundation/errors.ts';
+import type { Service } from '../../foundation/service.ts';
+import type { Store } from '../../foundation/storage/store.ts';
+import type { Vault } from '../../foundation/storage/vault.ts';
 import { looksLikePassword, PASSWORD_WARNING } from '../../foundation/text/sensitive-data.ts';
 import { truncate } from '../../foundation/text/text.ts';
 import { callCardOf } from '../../foundation/vocabulary/call-card.ts';
 import type { Message } from '../../foundation/vocabulary/records.ts';
-import type { ServiceContext } from '../context.ts';
+import type { RuntimeState } from '../state.ts';
+import type { Writing } from '../writing.ts';
 import { quoteFrom } from './quotes.ts';
 import { takeSentFiles, type VoiceNote } from './sent-files.ts';
 import { unansweredMessages } from './unanswered.ts';
@@ -30,13 +36,25 @@ interface QueuedNote {
   channel?: string;
 }
 
+export interface ConversationsOptions {
+  store: Store;
+  state: RuntimeState;
+  writing: Writing;
+  vault: Vault;
+  engines: RuntimeContext;
+  attachments: Attachments | null;
+  canSignIn: () => boolean;
+  learned: { ownerSaid(message: Message): void };
+  play: { onOwnerMessage(message: Message): void };
+}
+
 /** Takes what the owner writes and lets each vorl answer it, one conversation at a time. */
-export class Conversations {
-  readonly #context: ServiceContext;
+export class Conversations implements Service {
+  readonly #needs: ConversationsOptions;
   readonly #notes = new Map<string, QueuedNote>();
 
-  constructor(context: ServiceContext) {
-    this.#context = context;
+  constructor(options: ConversationsOptions) {
+    this.#needs = options;
   }
 
   sendOwnerMessage(
@@ -45,7 +63,7 @@ export class Conversations {
     channel = 'web',
     { replyTo, think, attachments = [], voiceNote = null }: OwnerMessageOptions = {},
   ): Message {
-    const { store, writing, learned, attachments: files } = this.#context;
+    const { store, writing, learned, attachments: files } = this.#needs;
     writing.requireVorl(vorlId);
     const words = text.trim();
     if (!words && !attachments.length && !voiceNote) throw new RuntimeError('Message is empty.');
@@ -90,23 +108,23 @@ export class Conversations {
     return this.#notes.has(vorlId);
   }
 
-  get notesWaiting(): boolean {
-    return this.#notes.size > 0;
+  hasWorkWaiting(): boolean {
+    return this.#notes.size > 0 || this.#needs.state.pendingOwner.size > 0;
   }
 
   interrupt(id: string): boolean {
-    const running = this.#context.state.conversations.get(id);
+    const running = this.#needs.state.conversations.get(id);
     running?.controller.abort();
     return running !== undefined;
   }
 
   isThinking(id: string): boolean {
-    return this.#context.state.conversations.has(id);
+    return this.#needs.state.conversations.has(id);
   }
 
   /** Lets the vorl answer all that waits for it, unless it is busy: then this runs again afterwards. */
   drain(vorlId: string): void {
-    const { state } = this.#context;
+    const { state } = this.#needs;
     const { conversations, pendingOwner, sideJobs, removing, stopping } = state;
     if (stopping.signal.aborted || removing.has(vorlId) || conversations.has(vorlId)) return;
     if (!pendingOwner.has(vorlId) && !this.#notes.has(vorlId)) return;
@@ -125,7 +143,7 @@ export class Conversations {
     this.#notes.delete(vorlId);
     const answer = async (signal: AbortSignal) => {
       try {
-        await runConversationTurn(this.#context, vorlId, messages, signal, {
+        await runConversationTurn(this.#needs.engines, vorlId, messages, signal, {
           note: note?.text,
           channel: note?.channel,
           answered: () => this.#markTaken(messages),
@@ -139,42 +157,44 @@ export class Conversations {
   }
 
   /** Drops what still waits for a vorl that is going away. */
-  forget(vorlId: string): void {
-    this.#context.state.pendingOwner.delete(vorlId);
+  forgetVorl(vorlId: string): void {
+    this.#needs.state.pendingOwner.delete(vorlId);
     this.#notes.delete(vorlId);
   }
 
   /** Puts the messages that were never answered back into their queue, after a start. */
-  recover(vorlId: string): void {
-    const { store, state } = this.#context;
-    const unanswered = unansweredMessages(store, vorlId);
-    if (!unanswered.length) return;
-    state.pendingOwner.set(vorlId, unanswered);
-    this.drain(vorlId);
+  recover(): void {
+    const { store, state } = this.#needs;
+    for (const { id } of store.listVorls()) {
+      const unanswered = unansweredMessages(store, id);
+      if (!unanswered.length) continue;
+      state.pendingOwner.set(id, unanswered);
+      this.drain(id);
+    }
   }
 
   /** Lets a new vorl open its chat. */
   introduce(vorlId: string): void {
-    const { store, state, writing } = this.#context;
+    const { store, state, writing } = this.#needs;
     const vorl = writing.requireVorl(vorlId);
     if (this.isThinking(vorlId) || store.listMessages(vorlId, { limit: 1 }).length) return;
 
     const firstName = firstNameOf(store.getOwner(vorl.ownerId));
     const greeting = greetingFor(vorlId, vorl.name, vorl.tone, firstName, vorl.responsibilities);
     writing.postMessage({ vorlId, text: greeting, data: { intro: true } });
-    const remember = () => seedGreeting(this.#context, vorlId, greeting);
+    const remember = () => seedGreeting(this.#needs.engines, vorlId, greeting);
     state.converse(vorlId, 'introduction failed', remember, () => this.drain(vorlId));
   }
 
   #requireLiveCall(vorlId: string, channel: string): void {
     if (!channel.startsWith('call:')) return;
-    const call = callCardOf(this.#context.store, vorlId, channel);
+    const call = callCardOf(this.#needs.store, vorlId, channel);
     if (!call) throw new RuntimeError("That call isn't here.", 404);
     if (call.data.status !== 'live') throw new RuntimeError('That call has ended.', 409);
   }
 
   #afterTyping(message: Message): void {
-    const { play, vault, writing, canSignIn } = this.#context;
+    const { play, vault, writing, canSignIn } = this.#needs;
     const { vorlId, text, channel } = message;
     play.onOwnerMessage(message);
     if (!looksLikePassword(text, vault.values(vorlId))) return;
@@ -187,7 +207,7 @@ export class Conversations {
   }
 
   #queue(message: Message): void {
-    const { state } = this.#context;
+    const { state } = this.#needs;
     const { vorlId } = message;
     if (state.checkingIn.has(vorlId)) this.interrupt(vorlId);
     state.ownerWrote(message);
@@ -195,7 +215,7 @@ export class Conversations {
   }
 
   #markTaken(messages: Message[]): void {
-    const { store, writing } = this.#context;
+    const { store, writing } = this.#needs;
     for (const { id } of messages) {
       const stored = store.getMessage(id);
       if (stored?.data.pending === true) writing.mergeMessageData(stored, { pending: false });

@@ -1,9 +1,13 @@
 import { z } from 'zod';
+import type { Clock } from '../../foundation/clock.ts';
+import type { Service } from '../../foundation/service.ts';
+import type { Store } from '../../foundation/storage/store.ts';
 import { collapseSpaces, firstChars, truncate } from '../../foundation/text/text.ts';
+import { OPEN_STATUSES } from '../../foundation/vocabulary/project-statuses.ts';
 import type { Owner, Task, TaskStatus, Vorl } from '../../foundation/vocabulary/records.ts';
 import { defineTool, failed, type Tool, type ToolProvider, type ToolResult } from '../../tools/tool.ts';
-import { OPEN_STATUSES } from '../constants.ts';
-import type { ServiceContext } from '../context.ts';
+import type { NewTask } from '../work/projects.ts';
+import type { Writing } from '../writing.ts';
 import type { Conversations } from './conversations.ts';
 
 /** So much may one vorl say to the others: brains that love to answer each other come to an end. */
@@ -40,19 +44,25 @@ interface Contact {
   to: string;
 }
 
-/** Lets the vorls of one owner write to each other and pass projects on, where the owner can read along. */
-export class VorlRelay {
-  readonly #context: ServiceContext;
-  readonly #conversations: Conversations;
+export interface VorlRelayOptions {
+  store: Store;
+  clock: Clock;
+  writing: Writing;
+  conversations: Conversations;
+  startTask: (input: NewTask) => Task;
+}
 
-  constructor(context: ServiceContext, conversations: Conversations) {
-    this.#context = context;
-    this.#conversations = conversations;
+/** Lets the vorls of one owner write to each other and pass projects on, where the owner can read along. */
+export class VorlRelay implements Service {
+  readonly #needs: VorlRelayOptions;
+
+  constructor(options: VorlRelayOptions) {
+    this.#needs = options;
   }
 
   /** The other vorls, when the owner lets them talk. */
   othersOf(vorlId: string): Vorl[] {
-    const { store } = this.#context;
+    const { store } = this.#needs;
     const vorl = store.getVorl(vorlId);
     return vorl && mayTalk(store.getOwner(vorl.ownerId)) ? this.#siblings(vorl) : [];
   }
@@ -61,7 +71,7 @@ export class VorlRelay {
   note(vorlId: string): string | null {
     const others = this.othersOf(vorlId);
     if (others.length === 0) return null;
-    const open = this.#context.store.tasksWithStatus(OPEN_STATUSES);
+    const open = this.#needs.store.tasksWithStatus(OPEN_STATUSES);
     return [
       "Other vorls of theirs, whom you can message or pass a project to with contact_vorl (they are your teammates, not the owner: they can't hear this chat):",
       ...others.map((sibling) => {
@@ -74,7 +84,7 @@ export class VorlRelay {
 
   /** Carries a message or a project to another vorl; a refusal says why, in words for the brain. */
   contact(vorl: Vorl, { to, message, passOn, title, ownerWords }: ContactRequest): ToolResult {
-    const owner = this.#context.store.getOwner(vorl.ownerId);
+    const owner = this.#needs.store.getOwner(vorl.ownerId);
     if (!mayTalk(owner)) return failed("They've asked their vorls not to contact each other.");
     const siblings = this.#siblings(vorl);
     const sibling = siblings.find(({ name, handle }) => [name, handle].some((known) => isSame(known, to)));
@@ -96,17 +106,17 @@ export class VorlRelay {
 
     if (passOn) return this.#passOn(vorl, sibling, { text, title, ownerWords });
     this.#postCards(vorl, sibling, text, { kind: 'message' });
-    this.#conversations.tell(sibling.id, letter(vorl, owner, text));
+    this.#needs.conversations.tell(sibling.id, letter(vorl, owner, text));
     return {
       content: `Sent to ${sibling.name}. They'll answer you if they need to; carry on with what you were doing.`,
     };
   }
 
   /** Tells the vorl that passed a project on how it ended. */
-  finished(task: Task): void {
+  projectEnded(task: Task): void {
     const { id, vorlId, parentId, origin, originRef, title, status } = task;
     if (origin !== 'vorl' || parentId || !originRef?.startsWith(PASSED_BY)) return;
-    const { store } = this.#context;
+    const { store } = this.#needs;
     const passer = store.getVorl(originRef.slice(PASSED_BY.length));
     const doer = store.getVorl(vorlId);
     if (!passer || !doer) return;
@@ -115,7 +125,7 @@ export class VorlRelay {
   }
 
   #siblings({ id, ownerId }: Vorl): Vorl[] {
-    return this.#context.store.listVorls(ownerId).filter((vorl) => vorl.id !== id);
+    return this.#needs.store.listVorls(ownerId).filter((vorl) => vorl.id !== id);
   }
 
   #passOn(
@@ -123,7 +133,7 @@ export class VorlRelay {
     sibling: Vorl,
     { text, title, ownerWords }: { text: string; title?: string; ownerWords: string | null },
   ) {
-    const task = this.#context.services.startTask({
+    const task = this.#needs.startTask({
       vorlId: sibling.id,
       title: truncate(title?.trim() || firstWords(text) || 'Project', TITLE_CHARS),
       goal: `${vorl.name} (another of their vorls) passed this on to you, because it suits you:\n${text}`,
@@ -139,7 +149,7 @@ export class VorlRelay {
 
   /** Counts one more contact, or names who has heard enough. */
   #count(vorl: Vorl, sibling: Vorl): string | null {
-    const { store, clock } = this.#context;
+    const { store, clock } = this.#needs;
     const key = `relay:${vorl.id}`;
     const now = clock.now().getTime();
     const lastHour = readContacts(store.getKv(key)).filter(({ at }) => now - at < RELAY_LIMITS.hourMs);
@@ -162,7 +172,7 @@ export class VorlRelay {
     { from, to, direction, about }: { from: Vorl; to: Vorl; direction: 'sent' | 'got'; about: CardFacts },
   ): void {
     const [sender, receiver] = [from, to].map(({ id, name }) => ({ id, name }));
-    this.#context.writing.postMessage({
+    this.#needs.writing.postMessage({
       vorlId: reader.id,
       kind: 'relay',
       text,

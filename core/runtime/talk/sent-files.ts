@@ -1,9 +1,9 @@
+import type { Attachment, Attachments } from '../../files/attachments.ts';
 import { AttachmentError, refOf } from '../../files/attachments.ts';
 import { RuntimeError } from '../../foundation/errors.ts';
 import { truncate } from '../../foundation/text/text.ts';
 import { ATTACHMENT_LIMITS, cleanPeaks } from '../../foundation/vocabulary/message-data.ts';
 import type { JsonObject } from '../../foundation/vocabulary/records.ts';
-import type { Attachment, Attachments } from '../neighbours.ts';
 
 export interface VoiceNote {
   seconds: number;

@@ -1,25 +1,33 @@
-import type { RuntimeContext } from '../context.ts';
+import type { Logger } from '../../foundation/logger.ts';
+import type { Store } from '../../foundation/storage/store.ts';
+import type { ModelRouter } from '../../models/router.ts';
 
 const KEY = 'settings.shortMode';
 
+export interface ShortModeOptions {
+  store: Store;
+  log: Logger;
+  router: ModelRouter;
+}
+
 /** Whether the local brain is so slow that it gets short prompts. A cloud brain never does. */
 export class ShortMode {
-  readonly #context: Pick<RuntimeContext, 'store' | 'router' | 'log'>;
+  readonly #needs: ShortModeOptions;
   #on: boolean;
 
-  constructor(context: Pick<RuntimeContext, 'store' | 'router' | 'log'>) {
-    this.#context = context;
-    this.#on = context.store.getKv(KEY) === '1';
+  constructor(options: ShortModeOptions) {
+    this.#needs = options;
+    this.#on = options.store.getKv(KEY) === '1';
   }
 
   get short(): boolean {
-    return this.#on && this.#context.router.cloud === null;
+    return this.#on && this.#needs.router.cloud === null;
   }
 
   set(on: boolean): void {
     if (on === this.#on) return;
     this.#on = on;
-    const { store, log } = this.#context;
+    const { store, log } = this.#needs;
     store.setKv(KEY, on ? '1' : '0');
     log.info(
       on

@@ -1,8 +1,8 @@
 import { beforeEach, expect, test } from 'vitest';
 import { type TestRuntime, testRuntime } from '../../../tests/fixtures/test-runtime.ts';
+import type { Attachment, Attachments } from '../../files/attachments.ts';
 import { AttachmentError } from '../../files/attachments.ts';
 import type { Message } from '../../foundation/vocabulary/records.ts';
-import type { Attachment, Attachments } from '../neighbours.ts';
 
 const recording = { bytes: new Uint8Array(4), seconds: 3.14, peaks: [10, 200] };
 

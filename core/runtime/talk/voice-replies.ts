@@ -1,10 +1,12 @@
+import type { Attachment, Attachments } from '../../files/attachments.ts';
 import { refOf } from '../../files/attachments.ts';
+import type { Clock } from '../../foundation/clock.ts';
 import { RuntimeError } from '../../foundation/errors.ts';
+import type { Store } from '../../foundation/storage/store.ts';
 import { isRecord } from '../../foundation/text/json.ts';
 import { ATTACHMENT_LIMITS } from '../../foundation/vocabulary/message-data.ts';
 import type { JsonObject, Message } from '../../foundation/vocabulary/records.ts';
-import type { ServiceContext } from '../context.ts';
-import type { Attachment, Attachments } from '../neighbours.ts';
+import type { Writing } from '../writing.ts';
 import { asRefusal, voiceNoteData } from './sent-files.ts';
 
 /** Then another device may record a reply that the first one never finished. */
@@ -16,17 +18,24 @@ export interface Recording {
   peaks?: unknown;
 }
 
+export interface VoiceRepliesOptions {
+  store: Store;
+  clock: Clock;
+  writing: Writing;
+  attachments: Attachments | null;
+}
+
 /** Replies that are to be heard: the interface speaks and records them, on one device at a time. */
 export class VoiceReplies {
-  readonly #context: ServiceContext;
+  readonly #needs: VoiceRepliesOptions;
 
-  constructor(context: ServiceContext) {
-    this.#context = context;
+  constructor(options: VoiceRepliesOptions) {
+    this.#needs = options;
   }
 
   /** False when the reply is recorded elsewhere, or can't be here. */
   claim(messageId: string): boolean {
-    const { attachments, clock, writing } = this.#context;
+    const { attachments, clock, writing } = this.#needs;
     if (!attachments) return false;
     const { message, reply } = this.#waiting(messageId);
     const now = clock.now();
@@ -36,7 +45,7 @@ export class VoiceReplies {
   }
 
   async finish(messageId: string, { bytes, seconds, peaks }: Recording): Promise<Message> {
-    const { attachments, writing } = this.#context;
+    const { attachments, writing } = this.#needs;
     if (!attachments) throw new RuntimeError("This device doesn't keep voice notes.", 409);
     const { message } = this.#waiting(messageId);
     if (!(seconds > 0 && seconds <= ATTACHMENT_LIMITS.voiceSeconds)) {
@@ -62,11 +71,11 @@ export class VoiceReplies {
   fail(messageId: string): Message {
     const { message, reply } = this.#waiting(messageId);
     const voiceReply = { status: 'failed', voice: reply.voice };
-    return this.#context.writing.mergeMessageData(message, { voiceReply });
+    return this.#needs.writing.mergeMessageData(message, { voiceReply });
   }
 
   #waiting(messageId: string): { message: Message; reply: JsonObject } {
-    const message = this.#context.store.getMessage(messageId);
+    const message = this.#needs.store.getMessage(messageId);
     const reply = message?.data.voiceReply;
     if (message?.role !== 'vorl' || !isRecord(reply) || reply.status !== 'pending') {
       throw new RuntimeError("That isn't a voice note waiting to be recorded.", 409);

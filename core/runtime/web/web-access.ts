@@ -1,10 +1,14 @@
+import type { Clock } from '../../foundation/clock.ts';
+import type { RuntimeConfig } from '../../foundation/runtime-config.ts';
+import type { Store } from '../../foundation/storage/store.ts';
 import { firstChars } from '../../foundation/text/text.ts';
+import type { FamilySwitch } from '../../foundation/vocabulary/family.ts';
 import { isCountry, parseLocale } from '../../foundation/vocabulary/region.ts';
+import type { FetchedPage, FetchedText } from '../../web/guarded-fetch.ts';
 import { fetchForVorl, fetchHtmlForVorl, LONGEST_HTML } from '../../web/guarded-fetch.ts';
 import { BROWSER_HEADERS, refusePrivateHost } from '../../web/private-addresses.ts';
+import type { SearchResult } from '../../web/search-results.ts';
 import { WebSearch } from '../../web/web-search.ts';
-import type { FetchedPage, FetchedText, ServiceContext } from '../context.ts';
-import type { SearchResult } from '../neighbours.ts';
 
 /** How a phone fetches, which has no connections of its own to guard. */
 export type DeviceFetch = (
@@ -15,16 +19,23 @@ export type DeviceFetch = (
 
 const SEARCH_SWITCH = 'settings.webSearch';
 
+export interface WebAccessOptions {
+  store: Store;
+  clock: Clock;
+  config: RuntimeConfig;
+  family: { allows(what: FamilySwitch): boolean };
+}
+
 /** How vorls reach the web: its pages, and the search engines. */
 export class WebAccess {
-  readonly #context: ServiceContext;
+  readonly #needs: WebAccessOptions;
   readonly #fetchImpl: DeviceFetch | undefined;
   readonly #search: WebSearch;
 
-  constructor(context: ServiceContext, fetchImpl?: DeviceFetch) {
-    this.#context = context;
+  constructor(options: WebAccessOptions, fetchImpl?: DeviceFetch) {
+    this.#needs = options;
     this.#fetchImpl = fetchImpl;
-    const { clock, config } = context;
+    const { clock, config } = options;
     this.#search = new WebSearch({
       fetch: async (address, signal, headers) => {
         const { status, html } = await this.fetchHtml(address, signal, { headers });
@@ -43,7 +54,7 @@ export class WebAccess {
     { headers }: { headers?: Record<string, string> } = {},
   ): Promise<FetchedPage> {
     const fetchImpl = this.#fetchImpl;
-    const { allowPrivateNetwork } = this.#context.config;
+    const { allowPrivateNetwork } = this.#needs.config;
     if (!fetchImpl) {
       return fetchHtmlForVorl(url, { allowPrivateNetwork, signal, headers });
     }
@@ -56,7 +67,7 @@ export class WebAccess {
 
   async fetchUrl(url: string, signal?: AbortSignal): Promise<FetchedText> {
     const fetchImpl = this.#fetchImpl;
-    const { allowPrivateNetwork } = this.#context.config;
+    const { allowPrivateNetwork } = this.#needs.config;
     return fetchImpl
       ? this.#fetchFromDevice(fetchImpl, url, signal)
       : fetchForVorl(url, { allowPrivateNetwork, signal });
@@ -77,7 +88,7 @@ export class WebAccess {
 
   #refusePrivate(address: string): void {
     const url = URL.parse(address);
-    if (url && !this.#context.config.allowPrivateNetwork) refusePrivateHost(url.hostname);
+    if (url && !this.#needs.config.allowPrivateNetwork) refusePrivateHost(url.hostname);
   }
 
   get searchEngines(): string[] {
@@ -85,12 +96,12 @@ export class WebAccess {
   }
 
   get searchEnabled(): boolean {
-    const { store, family } = this.#context;
+    const { store, family } = this.#needs;
     return store.getKv(SEARCH_SWITCH) !== '0' && family.allows('web');
   }
 
   enableSearch(on: boolean): void {
-    this.#context.store.setKv(SEARCH_SWITCH, on ? '1' : '0');
+    this.#needs.store.setKv(SEARCH_SWITCH, on ? '1' : '0');
   }
 
   /** Searches as the owner would where they live, or in a country of one's choice. */
@@ -100,7 +111,7 @@ export class WebAccess {
     signal?: AbortSignal,
     { country }: { country?: string } = {},
   ): Promise<{ results: SearchResult[]; engine: string }> {
-    const [owner] = this.#context.store.listOwners();
+    const [owner] = this.#needs.store.listOwners();
     const wanted = country?.trim().toUpperCase();
     const place = isCountry(wanted) ? wanted : owner?.country;
     const language = parseLocale(owner?.locale)?.language ?? 'en';

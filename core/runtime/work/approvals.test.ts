@@ -4,7 +4,7 @@ import { calling, testTool } from '../../../tests/fixtures/test-tool.ts';
 import type { Approval, Task } from '../../foundation/vocabulary/records.ts';
 import { ScriptedProvider } from '../../models/scripted-provider.ts';
 import type { PartialDescription } from '../../tools/tool.ts';
-import type { RuleInput } from '../context.ts';
+import type { RuleInput } from '../standing/rules.ts';
 import type { Decision, DecisionOptions } from './approvals.ts';
 
 const HOUR_MS = 3_600_000;

@@ -1,9 +1,15 @@
 import { RuntimeError } from '../../foundation/errors.ts';
+import type { EventBus } from '../../foundation/events.ts';
+import type { Logger } from '../../foundation/logger.ts';
+import type { RuntimeConfig } from '../../foundation/runtime-config.ts';
+import type { Store } from '../../foundation/storage/store.ts';
 import { errorMessage } from '../../foundation/text/text.ts';
+import { FINISHED_STATUSES } from '../../foundation/vocabulary/project-statuses.ts';
 import type {
   Approval,
   JsonObject,
   Message,
+  Rule,
   Task,
   ToolCall,
   Vorl,
@@ -11,13 +17,17 @@ import type {
 import { pendingCallsOf } from '../../foundation/vocabulary/waiting-on.ts';
 import { approvalStillMatches, clearApprovalPrint, takeApprovalPrint } from '../../tools/approval-print.ts';
 import { OUTCOME_UNKNOWN } from '../../tools/call-records.ts';
+import type { CallContext } from '../../tools/context.ts';
 import { recordCall } from '../../tools/judge-calls.ts';
 import { takesStandingYes } from '../../tools/policy/tables.ts';
+import type { ToolRegistry } from '../../tools/registry.ts';
 import { recordedOutput, runTool } from '../../tools/run-calls.ts';
 import type { Tool, ToolTurn } from '../../tools/tool.ts';
-import { FINISHED_STATUSES } from '../constants.ts';
-import type { ServiceContext } from '../context.ts';
-import { type CallResult, settleCall } from './waiting-calls.ts';
+import type { RuleInput } from '../standing/rules.ts';
+import type { RuntimeState } from '../state.ts';
+import type { Writing } from '../writing.ts';
+import type { CallResult } from './settle-call.ts';
+import { settleCall } from './settle-call.ts';
 
 export type Decision = 'approve' | 'deny' | 'done' | 'skip';
 
@@ -49,18 +59,32 @@ interface ApprovedCall {
   turn: ToolTurn;
 }
 
+export interface ApprovalsOptions {
+  store: Store;
+  bus: EventBus;
+  config: RuntimeConfig;
+  log: Logger;
+  state: RuntimeState;
+  writing: Writing;
+  registry: ToolRegistry;
+  saveTask: (task: Task) => Task;
+  addRule: (vorlId: string, input: RuleInput) => Rule;
+  calling: CallContext;
+  learned: { approvalDecided(approval: Approval): void };
+}
+
 /** Takes the owner's decisions on what projects asked them, and carries out what they approved. */
 export class Approvals {
-  readonly #context: ServiceContext;
+  readonly #needs: ApprovalsOptions;
   /** Every approved action that was begun. None is ever begun twice. */
   readonly #begun = new Set<string>();
 
-  constructor(context: ServiceContext) {
-    this.#context = context;
+  constructor(options: ApprovalsOptions) {
+    this.#needs = options;
   }
 
   decide(approvalId: string, decision: Decision, { note, remember }: DecisionOptions = {}): Approval {
-    const { store, saveTask, writing, learned } = this.#context;
+    const { store, saveTask, writing, learned } = this.#needs;
     const approval = store.getApproval(approvalId);
     if (!approval) throw new RuntimeError('Approval not found.', 404);
     if (approval.status !== 'pending') throw new RuntimeError('This approval was already decided.', 409);
@@ -85,11 +109,11 @@ export class Approvals {
 
   /** In one step with the card: it would ask for ever if Kelvo were killed in between. */
   setStatus(approval: Approval, status: string, note: string | null): Approval {
-    const { store, bus, writing } = this.#context;
+    const { store, bus, writing } = this.#needs;
     const decided = { ...approval, status, note, decidedAt: writing.now() };
     store.transaction(() => {
       store.updateApproval(decided);
-      if (status !== 'approved') clearApprovalPrint(this.#context, approval.id);
+      if (status !== 'approved') clearApprovalPrint(this.#needs, approval.id);
       const card = this.#cardOf(approval);
       if (card) writing.mergeMessageData(card, { status, note });
     });
@@ -100,36 +124,36 @@ export class Approvals {
   /** Hands the decision to the call that waits for it; an approved action runs first. */
   carryOut(approval: Approval): void {
     if (approval.status === 'pending') return;
-    const { store } = this.#context;
+    const { store } = this.#needs;
     const task = store.getTask(approval.taskId);
     const vorl = store.getVorl(approval.vorlId);
     const call = task && pendingCallsOf(task).find(({ id }) => id === approval.callId);
     if (!vorl || !call) return;
 
     if (approval.status === 'approved') this.#begin(approval, call, task, vorl);
-    else settleCall(this.#context, task.id, call.id, this.#answerOf(approval, call));
+    else settleCall(this.#needs, task.id, call.id, this.#answerOf(approval, call));
   }
 
   /** Answers approved calls that were cut off when Kelvo was closed: they may have done their work. */
   settleCutOff(task: Task): void {
     for (const { id, approvalId } of pendingCallsOf(task)) {
-      const approval = this.#context.store.getApproval(approvalId ?? '');
+      const approval = this.#needs.store.getApproval(approvalId ?? '');
       if (approval?.status !== 'approved') continue;
-      clearApprovalPrint(this.#context, approval.id);
-      settleCall(this.#context, task.id, id, { content: OUTCOME_UNKNOWN, isError: true });
+      clearApprovalPrint(this.#needs, approval.id);
+      settleCall(this.#needs, task.id, id, { content: OUTCOME_UNKNOWN, isError: true });
     }
   }
 
   /** Cuts off the approved actions of a project that is being cancelled. */
   stopActionsOf(taskId: string): void {
-    for (const action of this.#context.state.approvedActions.values()) {
+    for (const action of this.#needs.state.approvedActions.values()) {
       if (action.taskId === taskId) action.controller.abort();
     }
   }
 
   /** Gives up on what the owner left unanswered for days. */
   expire(now: Date): void {
-    const { store, config } = this.#context;
+    const { store, config } = this.#needs;
     const oldest = new Date(now.getTime() - config.approvalTtlHours * HOUR_MS).toISOString();
     const asked = store.tasksWithStatus(['waiting']).flatMap(pendingCallsOf);
     for (const { approvalId } of asked) {
@@ -140,7 +164,7 @@ export class Approvals {
   }
 
   #begin(approval: Approval, call: ToolCall, task: Task, vorl: Vorl): void {
-    const { state } = this.#context;
+    const { state } = this.#needs;
     const { approvedActions, stopping, removing } = state;
     const mayBegin = !stopping.signal.aborted && !removing.has(vorl.id);
     if (!mayBegin || this.#begun.has(approval.id)) return;
@@ -153,28 +177,28 @@ export class Approvals {
     const done = Promise.resolve()
       .then(() => this.#run({ approval, call, turn }))
       .catch((error) => this.#afterCrash(approval, error))
-      .then((result) => void settleCall(this.#context, task.id, call.id, result))
+      .then((result) => void settleCall(this.#needs, task.id, call.id, result))
       .finally(() => approvedActions.delete(approval.id));
     approvedActions.set(approval.id, { vorlId: vorl.id, taskId: task.id, controller, done });
     state.inBackground(done);
   }
 
   async #run({ approval, call, turn }: ApprovedCall): Promise<CallResult> {
-    const tool = await this.#context.registry.lookup(turn.vorl.id, call.name);
+    const tool = await this.#needs.registry.lookup(turn.vorl.id, call.name);
     if (!tool) return { content: GONE, isError: true };
     if (!(await this.#isStillTheSame(approval, tool, call, turn))) {
       const facts = { tool: tool.name, reason: 'changed since the owner was asked', source: 'approval' };
-      recordCall(this.#context, turn, 'blocked', `Not done, it changed: ${approval.summary}`, facts);
+      recordCall(this.#needs.calling, turn, 'blocked', `Not done, it changed: ${approval.summary}`, facts);
       return { content: CHANGED, isError: true };
     }
     if (turn.signal.aborted) return { content: 'Not executed (stopped).', isError: true };
 
-    const result = await runTool(this.#context, tool, call.input, { ...turn, approved: true }, call.id);
+    const result = await runTool(this.#needs.calling, tool, call.input, { ...turn, approved: true }, call.id);
     const { content, isError = false } = result;
     const { app, effect } = approval;
-    const output = recordedOutput(this.#context, turn.vorl.id, content);
+    const output = recordedOutput(this.#needs.calling, turn.vorl.id, content);
     const facts: JsonObject = { tool: tool.name, app, effect, isError, output, approved: true };
-    recordCall(this.#context, turn, 'tool', approval.summary, facts);
+    recordCall(this.#needs.calling, turn, 'tool', approval.summary, facts);
     return {
       content: `The owner approved this action.${noteOf(approval)}\n\n${content}`,
       isError,
@@ -183,13 +207,13 @@ export class Approvals {
 
   #afterCrash({ id, taskId }: Approval, error: unknown): CallResult {
     const facts = { approvalId: id, taskId, error: errorMessage(error) };
-    this.#context.log.error("couldn't carry out an approved action", facts);
+    this.#needs.log.error("couldn't carry out an approved action", facts);
     return { content: OUTCOME_UNKNOWN, isError: true };
   }
 
   async #isStillTheSame(approval: Approval, tool: Tool, call: ToolCall, turn: ToolTurn): Promise<boolean> {
-    const print = takeApprovalPrint(this.#context, approval.id);
-    return print === null || approvalStillMatches(this.#context, print, tool, call.input, turn);
+    const print = takeApprovalPrint(this.#needs, approval.id);
+    return print === null || approvalStillMatches(this.#needs.calling, print, tool, call.input, turn);
   }
 
   /** What the brain is told of an action that the runtime doesn't run. */
@@ -221,7 +245,7 @@ export class Approvals {
 
   #afterHandoff({ name, input }: ToolCall): string {
     try {
-      return this.#context.registry.get(name)?.afterHandoff?.(input) ?? '';
+      return this.#needs.registry.get(name)?.afterHandoff?.(input) ?? '';
     } catch {
       return '';
     }
@@ -230,26 +254,26 @@ export class Approvals {
   /** Makes a rule of the decision, where there may be one. */
   #remember(approval: Approval, decision: Decision, remember: 'always' | 'never'): void {
     const { vorlId, tool, app, effect, kind } = approval;
-    const { services } = this.#context;
+    const { addRule } = this.#needs;
     if (kind !== 'ask') return;
     if (remember === 'never' && decision === 'deny') {
-      services.addRule(vorlId, { tool, app, level: 'never', note: 'Blocked from an approval card' });
+      addRule(vorlId, { tool, app, level: 'never', note: 'Blocked from an approval card' });
     }
     if (remember !== 'always' || decision !== 'approve' || !takesStandingYes(tool, effect)) return;
 
     const card = this.#cardOf(approval);
     if (!card?.data.recipients) {
-      services.addRule(vorlId, { tool, app, level: 'auto', note: 'Allowed from an approval card' });
+      addRule(vorlId, { tool, app, level: 'auto', note: 'Allowed from an approval card' });
       return;
     }
     const to = offeredRecipients(card);
     if (to.length === 0) return;
     const note = `Allowed from an approval card, only to ${to.join(', ')}`;
-    services.addRule(vorlId, { tool, app, level: 'auto', note, match: { to } });
+    addRule(vorlId, { tool, app, level: 'auto', note, match: { to } });
   }
 
   #cardOf({ id, taskId }: Approval): Message | undefined {
-    return this.#context.store.cardsOfTask(taskId, 'approval').find(({ data }) => data.approvalId === id);
+    return this.#needs.store.cardsOfTask(taskId, 'approval').find(({ data }) => data.approvalId === id);
   }
 }
 

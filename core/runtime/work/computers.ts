@@ -1,7 +1,8 @@
-import type { Computer } from '../neighbours.ts';
+import type { Service } from '../../foundation/service.ts';
+import type { Computer } from '../../web/computer.ts';
 
 /** The vorls' own computers, each made when it is first needed. */
-export class Computers {
+export class Computers implements Service {
   readonly #make: (vorlId: string) => Computer;
   readonly #made = new Map<string, Computer>();
 
@@ -16,7 +17,7 @@ export class Computers {
   }
 
   /** Clears the workspace, also one that an earlier run of Kelvo left behind. */
-  async forget(vorlId: string): Promise<void> {
+  async clearOutVorl(vorlId: string): Promise<void> {
     const computer = this.for(vorlId);
     this.#made.delete(vorlId);
     await computer.reset();

@@ -1,16 +1,18 @@
 // The documents in which projects leave their work.
 
 import { guardSentClaims, NOTHING_SENT_NOTE } from '../../brains/chat/reply-claims.ts';
+import type { HandedIn } from '../../files/documents.ts';
 import { DOCUMENT_LIMITS, summaryFrom, titleFrom } from '../../files/documents.ts';
 import { keepOpenedSources, pagesOpenedBy } from '../../files/sources.ts';
 import { RuntimeError } from '../../foundation/errors.ts';
 import { newId } from '../../foundation/identifiers.ts';
+import type { Store } from '../../foundation/storage/store.ts';
 import { collapseSpaces, firstChars, truncate } from '../../foundation/text/text.ts';
 import type { Document } from '../../foundation/vocabulary/records.ts';
-import type { HandedIn, ServiceContext } from '../context.ts';
+import type { Writing } from '../writing.ts';
 
 /** Keeps a project's work as its one document; handing in again replaces it. */
-export function handIn({ store, writing }: ServiceContext, work: HandedIn): Document {
+export function handIn({ store, writing }: { store: Store; writing: Writing }, work: HandedIn): Document {
   const task = store.getTask(work.task.id);
   if (!task) throw new RuntimeError("That project isn't here.", 404);
 
@@ -34,7 +36,10 @@ export function handIn({ store, writing }: ServiceContext, work: HandedIn): Docu
 }
 
 /** Deletes the document and takes it off the card that announced it. Null when there is none. */
-export function deleteDocument({ store, writing }: ServiceContext, documentId: string): Document | null {
+export function deleteDocument(
+  { store, writing }: { store: Store; writing: Writing },
+  documentId: string,
+): Document | null {
   const document = store.getDocument(documentId);
   if (!document) return null;
 

@@ -1,26 +1,34 @@
 import { documentRefOf } from '../../files/documents.ts';
+import type { Clock } from '../../foundation/clock.ts';
+import type { Store } from '../../foundation/storage/store.ts';
 import type { JsonObject, Task, TaskOrigin } from '../../foundation/vocabulary/records.ts';
 import { waitingOn } from '../../foundation/vocabulary/waiting-on.ts';
-import type { ServiceContext } from '../context.ts';
+import type { Writing } from '../writing.ts';
 
 const ORIGINS_WITH_CARD: ReadonlySet<TaskOrigin> = new Set(['owner', 'routine', 'trigger']);
 
 /** Least time between two changes of what a card shows its project doing. */
 const PROGRESS_GAP_MS = 2000;
 
+export interface ProjectCardsOptions {
+  store: Store;
+  clock: Clock;
+  writing: Writing;
+}
+
 /** The cards in the chat on which the owner follows a project. */
 export class ProjectCards {
-  readonly #context: ServiceContext;
+  readonly #needs: ProjectCardsOptions;
   readonly #shownAt = new Map<string, number>();
 
-  constructor(context: ServiceContext) {
-    this.#context = context;
+  constructor(options: ProjectCardsOptions) {
+    this.#needs = options;
   }
 
   post({ id, vorlId, title, status, origin }: Task): void {
     if (!ORIGINS_WITH_CARD.has(origin)) return;
     const data = { taskId: id, title, status, origin };
-    this.#context.writing.postMessage({ vorlId, kind: 'task', text: title, taskId: id, data });
+    this.#needs.writing.postMessage({ vorlId, kind: 'task', text: title, taskId: id, data });
   }
 
   /** Shows whether the project runs, waits or has ended. */
@@ -40,9 +48,9 @@ export class ProjectCards {
 
   /** Shows what the project is doing right now. */
   showProgress(taskId: string, line: string): void {
-    const now = this.#context.clock.now().getTime();
+    const now = this.#needs.clock.now().getTime();
     if (now - (this.#shownAt.get(taskId) ?? 0) < PROGRESS_GAP_MS) return;
-    const task = this.#context.store.getTask(taskId);
+    const task = this.#needs.store.getTask(taskId);
     if (task?.status !== 'running') return;
 
     this.#shownAt.set(taskId, now);
@@ -51,7 +59,7 @@ export class ProjectCards {
   }
 
   postResult({ id, vorlId, title, status }: Task, text: string): void {
-    const { store, writing } = this.#context;
+    const { store, writing } = this.#needs;
     const document = status === 'completed' ? store.getDocumentForTask(id) : null;
     writing.postMessage({
       vorlId,
@@ -64,7 +72,7 @@ export class ProjectCards {
 
   /** Changes only the cards that differ in one of the watched fields. */
   #change(taskId: string, watched: JsonObject, fields: JsonObject): void {
-    const { store, writing } = this.#context;
+    const { store, writing } = this.#needs;
     for (const card of store.cardsOfTask(taskId, 'task')) {
       const differs = Object.entries(watched).some(([name, value]) => (card.data[name] ?? null) !== value);
       if (differs) writing.mergeMessageData(card, fields);

@@ -1,34 +1,63 @@
+import type { RuntimeContext } from '../../brains/context.ts';
 import { finishTask } from '../../brains/projects/project-end.ts';
 import { runTask, TaskAborted } from '../../brains/projects/project-loop.ts';
+import type { Clock } from '../../foundation/clock.ts';
+import type { EventBus } from '../../foundation/events.ts';
 import { newId } from '../../foundation/identifiers.ts';
+import type { Logger } from '../../foundation/logger.ts';
+import type { RuntimeConfig } from '../../foundation/runtime-config.ts';
+import type { Service } from '../../foundation/service.ts';
+import type { Store } from '../../foundation/storage/store.ts';
 import { errorMessage, firstChars, truncate } from '../../foundation/text/text.ts';
-import type { Task, TaskStatus } from '../../foundation/vocabulary/records.ts';
+import { FINISHED_STATUSES, OPEN_STATUSES } from '../../foundation/vocabulary/project-statuses.ts';
+import type { SessionMode, Task, TaskOrigin, TaskStatus } from '../../foundation/vocabulary/records.ts';
 import { pendingCallsOf } from '../../foundation/vocabulary/waiting-on.ts';
-import { FINISHED_STATUSES, OPEN_STATUSES } from '../constants.ts';
-import type { NewTask, ServiceContext } from '../context.ts';
-import type { VorlRelay } from '../talk/relay.ts';
+import type { RuntimeState } from '../state.ts';
 import { isHere, markHere, unmarkHere } from '../this-device.ts';
+import type { Writing } from '../writing.ts';
 import type { Approvals } from './approvals.ts';
 import { ProjectCards } from './project-cards.ts';
 
+export interface NewTask {
+  vorlId: string;
+  title: string;
+  goal: string;
+  origin: TaskOrigin;
+  originRef?: string | null;
+  ownerRequest?: string | null;
+  mode?: SessionMode;
+  parentId?: string | null;
+}
+
+export interface ProjectsOptions {
+  store: Store;
+  bus: EventBus;
+  clock: Clock;
+  config: RuntimeConfig;
+  log: Logger;
+  state: RuntimeState;
+  writing: Writing;
+  approvals: Approvals;
+  engines: RuntimeContext;
+  onTaskWaiting: (task: Task) => void;
+  onEnded: (task: Task) => void;
+  play: { onTaskCompleted(task: Task): void };
+}
+
 /** Starts the vorls' projects, lets as many work at once as may, and sees each to its end. */
-export class Projects {
-  readonly #context: ServiceContext;
-  readonly #approvals: Approvals;
-  readonly #relay: VorlRelay;
+export class Projects implements Service {
+  readonly #needs: ProjectsOptions;
   readonly cards: ProjectCards;
 
-  constructor(context: ServiceContext, approvals: Approvals, relay: VorlRelay) {
-    this.#context = context;
-    this.#approvals = approvals;
-    this.#relay = relay;
-    this.cards = new ProjectCards(context);
+  constructor(options: ProjectsOptions) {
+    this.#needs = options;
+    this.cards = new ProjectCards(options);
   }
 
   /** Queues a new project; it begins once the caller has it. */
-  start(input: NewTask): Task {
+  begin(input: NewTask): Task {
     const { vorlId, origin, parentId = null } = input;
-    const { store, bus, writing } = this.#context;
+    const { store, bus, writing } = this.#needs;
     writing.requireVorl(vorlId);
     const now = writing.now();
     const task: Task = {
@@ -66,24 +95,24 @@ export class Projects {
 
   /** Ends the project and its helpers. Null when there is nothing left to end. */
   cancel(taskId: string, reason = 'Cancelled by the owner'): Task | null {
-    const { store, state } = this.#context;
+    const { store, state } = this.#needs;
     const task = store.getTask(taskId);
     if (!task || FINISHED_STATUSES.has(task.status)) return null;
 
     state.runningTasks.get(taskId)?.controller.abort();
-    this.#approvals.stopActionsOf(taskId);
+    this.#needs.approvals.stopActionsOf(taskId);
     return store.transaction(() => {
       const helpers = store
         .listTasks(task.vorlId, { statuses: OPEN_STATUSES })
         .filter(({ parentId }) => parentId === taskId);
       for (const { id } of helpers) this.cancel(id, 'The parent project was cancelled');
-      return finishTask(this.#context, { ...task, status: 'cancelled', error: reason });
+      return finishTask(this.#needs.engines, { ...task, status: 'cancelled', error: reason });
     });
   }
 
   /** Stores a change of a project and shows it. One that is queued again goes on as soon as it may. */
   save(task: Task): Task {
-    const { store, bus, writing } = this.#context;
+    const { store, bus, writing } = this.#needs;
     const saved = { ...task, updatedAt: writing.now() };
     store.transaction(() => {
       store.updateTask(saved);
@@ -96,12 +125,16 @@ export class Projects {
 
   /** Lets every queued project begin that may begin now. */
   schedule(): void {
-    for (const task of this.pick()) this.#run(task);
+    for (const task of this.#pick()) this.#run(task);
+  }
+
+  hasWorkWaiting(): boolean {
+    return this.#pick().length > 0;
   }
 
   /** The oldest first; a busy or paused vorl holds back no other. */
-  pick(): Task[] {
-    const { store, config, state } = this.#context;
+  #pick(): Task[] {
+    const { store, config, state } = this.#needs;
     const { runningTasks, stopping } = state;
     if (stopping.signal.aborted) return [];
 
@@ -117,14 +150,14 @@ export class Projects {
 
   /** Puts the vorl's running projects back into the queue. */
   interrupt(vorlId: string): void {
-    for (const running of this.#context.state.runningTasks.values()) {
+    for (const running of this.#needs.state.runningTasks.values()) {
       if (running.vorlId === vorlId) running.controller.abort();
     }
   }
 
   /** Goes on with what the last run of Kelvo left unfinished on this device. */
   recover(): void {
-    const { store, onTaskWaiting } = this.#context;
+    const { store, onTaskWaiting } = this.#needs;
     const leftHere = (status: TaskStatus) =>
       store.tasksWithStatus([status]).filter(({ id }) => isHere(store, id));
     for (const task of leftHere('running')) {
@@ -133,17 +166,16 @@ export class Projects {
       this.save({ ...task, status: 'queued' });
     }
     for (const task of leftHere('waiting')) {
-      this.#approvals.settleCutOff(task);
+      this.#needs.approvals.settleCutOff(task);
       onTaskWaiting(task);
     }
   }
 
   /** All that follows from a project's end. */
   onFinished(task: Task): void {
-    const { store, writing, learned, play, onTaskWaiting } = this.#context;
+    const { store, writing, play, onTaskWaiting, onEnded } = this.#needs;
     unmarkHere(store, task.id);
-    learned.taskFinished(task);
-    this.#relay.finished(task);
+    onEnded(task);
     this.#withdrawRequests(task);
     const { status, title } = task;
     const ended =
@@ -159,10 +191,10 @@ export class Projects {
   }
 
   #run({ id, vorlId }: Task): void {
-    const { runningTasks } = this.#context.state;
+    const { runningTasks } = this.#needs.state;
     const controller = new AbortController();
     const done = Promise.resolve()
-      .then(() => runTask(this.#context, id, controller.signal))
+      .then(() => runTask(this.#needs.engines, id, controller.signal))
       .catch((error) => this.#afterBreak(id, error))
       .catch((error) => this.#logCrash(id, error))
       .finally(() => {
@@ -173,7 +205,7 @@ export class Projects {
   }
 
   #afterBreak(taskId: string, error: unknown): void {
-    const task = this.#context.store.getTask(taskId);
+    const task = this.#needs.store.getTask(taskId);
     if (error instanceof TaskAborted) {
       if (task?.status === 'running') this.save({ ...task, status: 'queued' });
       return;
@@ -181,20 +213,20 @@ export class Projects {
     this.#logCrash(taskId, error);
     if (!task || FINISHED_STATUSES.has(task.status)) return;
     const why = `Something went wrong on my side: ${truncate(errorMessage(error), 300)}`;
-    finishTask(this.#context, { ...task, status: 'failed', error: why });
+    finishTask(this.#needs.engines, { ...task, status: 'failed', error: why });
   }
 
   #logCrash(taskId: string, error: unknown): void {
-    this.#context.log.error('task crashed', { taskId, error: errorMessage(error) });
+    this.#needs.log.error('task crashed', { taskId, error: errorMessage(error) });
   }
 
   #scheduleSoon(): void {
     const scheduled = Promise.resolve().then(() => this.schedule());
-    scheduled.catch((error) => this.#context.log.error('scheduling failed', { error: errorMessage(error) }));
+    scheduled.catch((error) => this.#needs.log.error('scheduling failed', { error: errorMessage(error) }));
   }
 
   #mayRun({ id, vorlId }: Task): boolean {
-    const { store, state } = this.#context;
+    const { store, state } = this.#needs;
     const { runningTasks, removing } = state;
     if (runningTasks.has(id) || removing.has(vorlId) || !isHere(store, id)) return false;
     return store.getVorl(vorlId)?.status === 'active';
@@ -202,9 +234,9 @@ export class Projects {
 
   /** Nobody would hear the answers any more. */
   #withdrawRequests({ id }: Task): void {
-    const { store, writing } = this.#context;
+    const { store, writing } = this.#needs;
     for (const approval of store.approvalsForTask(id)) {
-      if (approval.status === 'pending') this.#approvals.setStatus(approval, 'cancelled', null);
+      if (approval.status === 'pending') this.#needs.approvals.setStatus(approval, 'cancelled', null);
     }
     for (const card of store.cardsOfTask(id, 'question')) {
       if (card.data.status === 'open') writing.mergeMessageData(card, { status: 'closed' });
@@ -212,7 +244,7 @@ export class Projects {
   }
 
   #isAnnounced({ vorlId, parentId, origin, originRef, status }: Task): boolean {
-    const { store } = this.#context;
+    const { store } = this.#needs;
     if (status === 'cancelled' || parentId || origin === 'proactive' || !store.getVorl(vorlId)) return false;
     const routine = origin === 'routine' && originRef ? store.getRoutine(originRef) : null;
     return status !== 'completed' || routine?.notify !== false;
@@ -221,7 +253,7 @@ export class Projects {
   #resultText({ status, result, error, origin, originRef }: Task): string {
     if (status === 'completed') return result || 'Done.';
     const why = error || "I couldn't finish this.";
-    const routine = origin === 'routine' && originRef ? this.#context.store.getRoutine(originRef) : null;
+    const routine = origin === 'routine' && originRef ? this.#needs.store.getRoutine(originRef) : null;
     if (!routine) return why;
     return `${why}\n\nThis is what I was meant to do now: ${routine.ownerRequest?.trim() || routine.title}`;
   }

@@ -1,41 +1,45 @@
 import { formatLocalTime } from '../../foundation/local-time.ts';
+import type { Store } from '../../foundation/storage/store.ts';
 import { firstChars } from '../../foundation/text/text.ts';
+import { FINISHED_STATUSES } from '../../foundation/vocabulary/project-statuses.ts';
 import type { Message, Task, ToolCall, Vorl } from '../../foundation/vocabulary/records.ts';
 import { pendingCallsOf } from '../../foundation/vocabulary/waiting-on.ts';
-import { doneCall } from '../../tools/call-records.ts';
-import { FINISHED_STATUSES } from '../constants.ts';
-import type { RuntimeContext, ServiceContext } from '../context.ts';
 import { isHere } from '../this-device.ts';
+import type { Writing } from '../writing.ts';
 import type { Approvals } from './approvals.ts';
+import { settleCall } from './settle-call.ts';
 
 const LONGEST_ANSWER = 8000;
 
-export type CallResult = NonNullable<ToolCall['result']>;
+export interface WaitingCallsOptions {
+  store: Store;
+  writing: Writing;
+  approvals: Approvals;
+  saveTask: (task: Task) => Task;
+}
 
 /** Brings waiting projects what they wait for: a decision, an answer, a time, or the work of their helpers. */
 export class WaitingCalls {
-  readonly #context: ServiceContext;
-  readonly #approvals: Approvals;
+  readonly #needs: WaitingCallsOptions;
 
-  constructor(context: ServiceContext, approvals: Approvals) {
-    this.#context = context;
-    this.#approvals = approvals;
+  constructor(options: WaitingCallsOptions) {
+    this.#needs = options;
   }
 
   /** Gives the project's calls whatever is there by now. */
   lookAgain(taskId: string): void {
-    const task = this.#context.store.getTask(taskId);
+    const task = this.#needs.store.getTask(taskId);
     if (!task) return;
     for (const call of pendingCallsOf(task)) {
-      const approval = this.#context.store.getApproval(call.approvalId ?? '');
-      if (approval) this.#approvals.carryOut(approval);
+      const approval = this.#needs.store.getApproval(call.approvalId ?? '');
+      if (approval) this.#needs.approvals.carryOut(approval);
       else this.#settle(task, call, this.#answerFor(call) ?? this.#helpersWork(task, call));
     }
   }
 
   /** Wakes the projects whose time has come. */
   wakeTimers(now: Date): void {
-    const { store } = this.#context;
+    const { store } = this.#needs;
     const due = now.toISOString();
     for (const task of store.tasksWithStatus(['waiting'])) {
       const ringing = pendingCallsOf(task).filter(({ wakeAt }) => wakeAt !== null && wakeAt <= due);
@@ -47,7 +51,7 @@ export class WaitingCalls {
   }
 
   askQuestion({ id, vorlId, title }: Task, callId: string, question: string, options: string[]): Message {
-    return this.#context.writing.postMessage({
+    return this.#needs.writing.postMessage({
       vorlId,
       kind: 'question',
       text: question,
@@ -58,22 +62,22 @@ export class WaitingCalls {
 
   /** False when the question isn't open any more, or the answer is empty. */
   answerQuestion(questionId: string, answer: string, vorlId: string): boolean {
-    const card = this.#context.store.getMessage(questionId);
+    const card = this.#needs.store.getMessage(questionId);
     const words = firstChars(answer.trim(), LONGEST_ANSWER);
     if (card?.vorlId !== vorlId || card.kind !== 'question' || !card.taskId) return false;
     if (card.data.status !== 'open' || !words) return false;
 
-    this.#context.writing.mergeMessageData(card, { status: 'answered', answer: words });
+    this.#needs.writing.mergeMessageData(card, { status: 'answered', answer: words });
     this.lookAgain(card.taskId);
     return true;
   }
 
   #settle(task: Task, call: ToolCall, content: string | null): void {
-    if (content !== null) settleCall(this.#context, task.id, call.id, { content, isError: false });
+    if (content !== null) settleCall(this.#needs, task.id, call.id, { content, isError: false });
   }
 
   #answerFor({ questionId }: ToolCall): string | null {
-    const card = this.#context.store.getMessage(questionId ?? '');
+    const card = this.#needs.store.getMessage(questionId ?? '');
     if (card?.data.status !== 'answered') return null;
     return `The owner answered (verbatim): """${card.data.answer}"""`;
   }
@@ -81,7 +85,7 @@ export class WaitingCalls {
   /** Null while a helper is still at it. */
   #helpersWork(task: Task, { taskIds }: ToolCall): string | null {
     if (!taskIds) return null;
-    const { store } = this.#context;
+    const { store } = this.#needs;
     const helpers = taskIds.map((id) => ({ id, helper: store.getTask(id) }));
     const isDone = helpers.every(
       ({ helper }) => !helper || FINISHED_STATUSES.has(helper.status) || this.#waitsFor(helper, task.id),
@@ -97,32 +101,15 @@ export class WaitingCalls {
     seen.add(helper.id);
     const awaited = pendingCallsOf(helper).flatMap(({ taskIds }) => taskIds ?? []);
     return awaited.some((id) => {
-      const next = this.#context.store.getTask(id);
+      const next = this.#needs.store.getTask(id);
       return next !== null && this.#waitsFor(next, taskId, seen);
     });
   }
 
   #timeFor({ ownerId }: Vorl, now: Date): string {
-    const owner = this.#context.store.getOwner(ownerId);
+    const owner = this.#needs.store.getOwner(ownerId);
     return formatLocalTime(now, owner?.timezone || 'UTC', owner?.locale);
   }
-}
-
-/** Gives a pending call its result; with the last one the project goes on. False when nothing waits for it any more. */
-export function settleCall(
-  { store, saveTask }: Pick<RuntimeContext, 'store' | 'saveTask'>,
-  taskId: string,
-  callId: string,
-  result: CallResult,
-): boolean {
-  const task = store.getTask(taskId);
-  if (!task?.waiting || FINISHED_STATUSES.has(task.status)) return false;
-  if (!pendingCallsOf(task).some(({ id }) => id === callId)) return false;
-
-  const calls = task.waiting.calls.map((call) => (call.id === callId ? doneCall(call, result) : call));
-  const isReady = calls.every(({ state }) => state === 'done');
-  saveTask({ ...task, waiting: { calls }, status: isReady ? 'queued' : 'waiting' });
-  return true;
 }
 
 function workOf({ id, title, status, result, error }: Task): string {

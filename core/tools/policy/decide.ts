@@ -1,8 +1,8 @@
 // Every tool call is judged here before anything happens.
 
 import { type Effect, type Level, levelRank, strictestLevel } from '../../foundation/vocabulary/effects.ts';
+import type { GuardianRule } from '../../foundation/vocabulary/family.ts';
 import type { Rule, SessionMode } from '../../foundation/vocabulary/records.ts';
-import type { GuardianRule } from '../../runtime/neighbours.ts';
 import { BACKGROUND_EFFECTS } from '../tool.ts';
 import { allNamed } from './owner-words.ts';
 import { ALWAYS_ASK_TOOLS, DEFAULT_LEVELS, REVIEWED_EFFECTS, SAFETY_MINIMUMS } from './tables.ts';

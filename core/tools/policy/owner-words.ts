@@ -3,9 +3,11 @@
 import { wordsOf } from '../../foundation/text/text.ts';
 import { voiceNoteOf } from '../../foundation/vocabulary/message-data.ts';
 import type { Message, Task, Vorl } from '../../foundation/vocabulary/records.ts';
-import type { RuntimeContext } from '../../runtime/context.ts';
-import { TAKEN_SUGGESTION } from '../../runtime/people/suggestions.ts';
+import type { CallContext } from '../context.ts';
 import type { ToolDescription } from '../tool.ts';
+
+/** Begins the request of a project that came from a suggestion. The rest of its line is what the vorl wrote. */
+export const TAKEN_SUGGESTION = 'Yes, go ahead with your suggestion';
 
 const RECENT_MS = 6 * 60 * 60_000;
 const CHAT_MESSAGES_READ = 40;
@@ -38,7 +40,7 @@ export interface OwnersTurn {
 
 /** All that the owner said or typed towards this turn; empty when it is not their doing. */
 export function ownerWordsFor(
-  context: Pick<RuntimeContext, 'store' | 'clock'>,
+  context: Pick<CallContext, 'store' | 'clock'>,
   { vorl, task, ownerMessage }: OwnersTurn,
 ): string {
   if (task?.origin === 'proactive') return '';
@@ -60,7 +62,7 @@ function ownLines(request: string): string {
 }
 
 /** Speech is left out: what was heard may not be what was said. */
-function recentlyTyped({ store, clock }: Pick<RuntimeContext, 'store' | 'clock'>, vorlId: string): string[] {
+function recentlyTyped({ store, clock }: Pick<CallContext, 'store' | 'clock'>, vorlId: string): string[] {
   const since = new Date(clock.now().getTime() - RECENT_MS).toISOString();
   return store
     .listMessages(vorlId, { limit: CHAT_MESSAGES_READ })

@@ -1,0 +1,38 @@
+import type { Research } from './standing/research.ts';
+import type { Routines } from './standing/routines.ts';
+import type { Calls } from './talk/calls.ts';
+import type { ChatUpkeep } from './talk/chat-upkeep.ts';
+import type { CheckIns } from './talk/check-ins.ts';
+import type { Approvals } from './work/approvals.ts';
+import type { Projects } from './work/projects.ts';
+import type { WaitingCalls } from './work/waiting-calls.ts';
+
+/** A step reads a few rows and starts its work, but never waits for it. */
+export type TickStep = (now: Date) => void;
+
+export interface Ticking {
+  /** Whether routines, research and learning run on this device. */
+  background: boolean;
+  routines: Routines;
+  waitingCalls: WaitingCalls;
+  approvals: Approvals;
+  research: Research;
+  checkIns: CheckIns;
+  projects: Projects;
+  upkeep: ChatUpkeep;
+  calls: Calls;
+}
+
+/** What happens every second, in this order. */
+export function everySecond(has: Ticking): TickStep[] {
+  return [
+    (now) => has.background && has.routines.runDue(now),
+    (now) => has.waitingCalls.wakeTimers(now),
+    (now) => has.approvals.expire(now),
+    (now) => has.background && has.research.startDue(now),
+    (now) => has.checkIns.run(now),
+    () => has.projects.schedule(),
+    (now) => has.upkeep.compactChats(now),
+    (now) => has.calls.watch(now),
+  ];
+}

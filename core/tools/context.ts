@@ -1,0 +1,26 @@
+import type { Clock } from '../foundation/clock.ts';
+import type { EventBus } from '../foundation/events.ts';
+import type { RuntimeConfig } from '../foundation/runtime-config.ts';
+import type { Store } from '../foundation/storage/store.ts';
+import type { Vault } from '../foundation/storage/vault.ts';
+import type { GuardianRule } from '../foundation/vocabulary/family.ts';
+import type { Activity, JsonObject, Message, NewMessage } from '../foundation/vocabulary/records.ts';
+import type { AutoReviewer } from './policy/reviewer.ts';
+import type { ToolRegistry } from './registry.ts';
+import type { ToolServices } from './tool.ts';
+
+/** What it takes to judge and run tool calls. */
+export interface CallContext {
+  readonly store: Store;
+  readonly bus: EventBus;
+  readonly registry: ToolRegistry;
+  readonly reviewer: AutoReviewer;
+  readonly vault: Vault;
+  readonly clock: Clock;
+  readonly config: RuntimeConfig;
+  readonly services: ToolServices;
+  readonly family: { rules(): GuardianRule[] };
+
+  activity(vorlId: string, taskId: string | null, type: string, summary: string, data?: JsonObject): Activity;
+  postMessage(input: NewMessage): Message;
+}

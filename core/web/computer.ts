@@ -1,0 +1,32 @@
+import type { Reach } from '../foundation/vocabulary/effects.ts';
+
+/** A vorl's own computer: a workspace folder, or a container. */
+export interface Computer {
+  readonly kind: 'local' | 'docker';
+  readonly root: string;
+  exec(command: string, options: CommandOptions): Promise<CommandOutcome>;
+  readFile(path: string): Promise<string>;
+  writeFile(path: string, text: string): Promise<{ path: string; bytes: number }>;
+  listFiles(path: string, depth: number): Promise<WorkspaceEntry[]>;
+  reset(): Promise<void>;
+}
+
+export interface CommandOptions {
+  timeoutMs: number;
+  signal?: AbortSignal;
+  reach?: Reach;
+}
+
+export interface CommandOutcome {
+  /** Null when the process gave none. */
+  exitCode: number | null;
+  stdout: string;
+  stderr: string;
+  timedOut: boolean;
+}
+
+export interface WorkspaceEntry {
+  path: string;
+  type: 'dir' | 'file';
+  size: number;
+}

@@ -1,0 +1,22 @@
+import type { ToolMaker, ToolServices } from '../tools/tool.ts';
+import { defineTool } from '../tools/tool.ts';
+import type { FetchedPage } from './guarded-fetch.ts';
+import type { SearchResult } from './search-results.ts';
+
+/** What the web tools need of the runtime. */
+export interface WebServices extends ToolServices {
+  fetchHtml(
+    url: string,
+    signal?: AbortSignal,
+    options?: { headers?: Record<string, string> },
+  ): Promise<FetchedPage>;
+  webSearchEnabled(): boolean;
+  searchWeb(
+    query: string,
+    count: number,
+    signal?: AbortSignal,
+    options?: { country?: string },
+  ): Promise<{ results: SearchResult[]; engine: string }>;
+}
+
+export const defineWebTool: ToolMaker<WebServices> = defineTool;
