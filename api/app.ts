@@ -2,11 +2,9 @@ import { type Context, Hono } from 'hono';
 import type { ContentfulStatusCode } from 'hono/utils/http-status';
 import { RuntimeError } from '../core/foundation/errors.ts';
 import { errorMessage } from '../core/foundation/text/text.ts';
-import type { Message, Vorl } from '../core/foundation/vocabulary/records.ts';
 import type { VorlRuntime } from '../core/runtime/runtime.ts';
 import { answerOnlyTo, askForToken, changeOnlyFromOwnPages, securityHeaders } from './access.ts';
-import { eventStream } from './event-stream.ts';
-import { found } from './http.ts';
+import { routeContext } from './route-context.ts';
 import { documentRoutes } from './routes/documents.ts';
 import { eventRoutes } from './routes/events.ts';
 import { groupRoutes } from './routes/groups.ts';
@@ -25,17 +23,6 @@ export interface CreateAppOptions {
   allowedHosts?: string[] | null;
   /** What every request has to carry, if set. */
   apiToken?: string | null;
-}
-
-/** What the routes of one kind are built with. */
-export interface RouteContext {
-  app: Hono;
-  runtime: VorlRuntime;
-  /** The vorl or message whose id the path holds, or a refusal. */
-  vorlOf(c: Context): Vorl;
-  messageOf(c: Context): Message;
-  /** Answers with live events: those of one vorl or group, or all. */
-  events(c: Context, only: string | null): Response;
 }
 
 /** The whole HTTP API of one runtime. Its `fetch` answers requests; it opens no socket itself. */
@@ -65,17 +52,6 @@ export function createApp(
   groupRoutes(routes);
   imageRoutes(routes);
   return app;
-}
-
-function routeContext(app: Hono, runtime: VorlRuntime): RouteContext {
-  const { store, bus } = runtime;
-  return {
-    app,
-    runtime,
-    vorlOf: (c) => found(store.getVorl(c.req.param('id') ?? ''), 'Vorl not found.'),
-    messageOf: (c) => found(store.getMessage(c.req.param('id') ?? ''), 'Message not found.'),
-    events: (c, only) => eventStream(c, bus, only),
-  };
 }
 
 function answerFailure({ log }: VorlRuntime, error: Error, c: Context): Response {

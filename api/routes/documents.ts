@@ -1,5 +1,5 @@
-import type { RouteContext } from '../app.ts';
 import { found } from '../http.ts';
+import type { RouteContext } from '../route-context.ts';
 import type { DocumentView } from '../views.ts';
 
 const MISSING = "That document isn't here.";

@@ -1,5 +1,5 @@
-import type { RouteContext } from '../app.ts';
 import { EventBuffer } from '../event-buffer.ts';
+import type { RouteContext } from '../route-context.ts';
 
 export function eventRoutes({ app, runtime, vorlOf, events }: RouteContext): void {
   const buffer = new EventBuffer(runtime.bus);

@@ -3,8 +3,8 @@
 import type { Context } from 'hono';
 import { z } from 'zod';
 import type { Group } from '../../core/foundation/vocabulary/records.ts';
-import type { RouteContext } from '../app.ts';
 import { found, HttpError, readJsonBody, readPage } from '../http.ts';
+import type { RouteContext } from '../route-context.ts';
 
 const name = z.string().max(80).optional();
 const newGroup = z.object({ name, vorlIds: z.array(z.string().max(80)).max(6) });

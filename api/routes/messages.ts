@@ -2,8 +2,8 @@
 
 import { z } from 'zod';
 import { LONGEST_MESSAGE, REACTIONS } from '../../core/foundation/vocabulary/message-data.ts';
-import type { RouteContext } from '../app.ts';
 import { HttpError, readJsonBody, readPage } from '../http.ts';
+import type { RouteContext } from '../route-context.ts';
 
 const id = z.string().max(80);
 

@@ -5,9 +5,9 @@ import { OPEN_STATUSES } from '../../core/foundation/vocabulary/project-statuses
 import type { Owner } from '../../core/foundation/vocabulary/records.ts';
 import { countryFromText } from '../../core/foundation/vocabulary/region.ts';
 import { VORL_VOICES } from '../../core/foundation/vocabulary/voices.ts';
-import type { RouteContext } from '../app.ts';
 import { chatSummary } from '../chat-summary.ts';
 import { HttpError, readJsonBody } from '../http.ts';
+import type { RouteContext } from '../route-context.ts';
 import {
   instructionsSchema,
   lookSchema,

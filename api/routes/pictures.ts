@@ -10,9 +10,9 @@ import {
 } from '../../core/web/picture-fetch.ts';
 import { isPrivateHostname } from '../../core/web/private-addresses.ts';
 import { sameOriginOnly } from '../access.ts';
-import type { RouteContext } from '../app.ts';
 import { HttpError } from '../http.ts';
 import { ImageCache } from '../picture-cache.ts';
+import type { RouteContext } from '../route-context.ts';
 import type { ErrorView } from '../views.ts';
 
 const LONGEST_ADDRESS = 2000;

@@ -1,4 +1,4 @@
-import type { RouteContext } from '../app.ts';
+import type { RouteContext } from '../route-context.ts';
 
 export function relationshipRoutes({ app, runtime: { store, clock } }: RouteContext): void {
   /** The owner's page says that somebody looks at it. */

@@ -4,8 +4,8 @@ import { z } from 'zod';
 import { documentRefOf } from '../../core/files/documents.ts';
 import { OPEN_STATUSES } from '../../core/foundation/vocabulary/project-statuses.ts';
 import type { Task } from '../../core/foundation/vocabulary/records.ts';
-import type { RouteContext } from '../app.ts';
 import { found, readJsonBody, readLimit } from '../http.ts';
+import type { RouteContext } from '../route-context.ts';
 import type { TaskView } from '../views.ts';
 
 const decisionBody = z.object({

@@ -2,8 +2,8 @@
 
 import { z } from 'zod';
 import { WRITTEN_NOTE_KINDS } from '../../core/foundation/vocabulary/message-data.ts';
-import type { RouteContext } from '../app.ts';
 import { found, HttpError, readJsonBody } from '../http.ts';
+import type { RouteContext } from '../route-context.ts';
 import { effectSchema, levelSchema, scheduleSchema } from '../schemas.ts';
 
 const rule = z.object({

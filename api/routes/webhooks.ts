@@ -2,8 +2,8 @@
 
 import { z } from 'zod';
 import { readStart } from '../../core/foundation/read-start.ts';
-import type { RouteContext } from '../app.ts';
 import { readJsonBody } from '../http.ts';
+import type { RouteContext } from '../route-context.ts';
 
 /** More than a project is ever given of it. Anyone may send something, so the rest isn't even received. */
 const MOST_PAYLOAD_BYTES = 100_000;

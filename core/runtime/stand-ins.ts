@@ -44,7 +44,7 @@ export const noLearning = {
   dismiss: () => undefined,
 };
 
-export const noSignIn = async (): Promise<SignInTarget> => ({
+export const noSignIn = async (_vorlId: string, _url: string): Promise<SignInTarget> => ({
   ok: false,
   reason: "Signing in to websites isn't available yet.",
 });

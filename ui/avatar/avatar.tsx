@@ -5,11 +5,12 @@ import { type BodyShape, shapeOf } from './body-shapes.tsx';
 import { clamp, darken, flushColor, lighten } from './colors.ts';
 import { Brows, Eyes, Mouth } from './face.tsx';
 import { Accessory, Glasses } from './glasses-and-accessories.tsx';
+import type { ItemPaint } from './item-art.ts';
 import { HappySparkles, MoodEffects, SleepLetters } from './mood-marks.tsx';
 import type { AvatarMood } from './moods.ts';
 import { pauseOffScreen } from './off-screen.ts';
 import { BusyRing } from './orbit.tsx';
-import { type ItemPaint, type WornItem, wornItems } from './worn-items.ts';
+import { type WornItem, wornItems } from './worn-items.ts';
 
 interface AvatarProps {
   look: Look;

@@ -1,9 +1,9 @@
 import type { ReactNode } from 'react';
 import { clamp } from './colors.ts';
+import type { ItemArt, ItemPaint } from './item-art.ts';
 import { delayStyle, pivotStyle, Shine, Twinkle } from './item-pieces.tsx';
 import { mirrorPair } from './mirror-pair.tsx';
 import { auraPoint, round2, starPath, swirlPath } from './shape-paths.ts';
-import type { ItemArt, ItemPaint } from './worn-items.ts';
 
 export const BACK_ITEMS: Record<string, ItemArt> = {
   'back.backpack': {

@@ -1,9 +1,9 @@
 import type { ReactNode } from 'react';
 import { INK } from './colors.ts';
+import type { ItemArt, ItemPaint } from './item-art.ts';
 import { Twinkle } from './item-pieces.tsx';
 import { mirrorPair } from './mirror-pair.tsx';
 import { starPath } from './shape-paths.ts';
-import type { ItemArt, ItemPaint } from './worn-items.ts';
 
 export const FACE_ITEMS: Record<string, ItemArt> = {
   'face.freckles': { front: (paint) => onFace(paint, <Freckles />) },

@@ -1,7 +1,7 @@
+import type { ItemArt } from './item-art.ts';
 import { GoldGradient, Highlight, inHand, Shine, Twinkle } from './item-pieces.tsx';
 import { mirrorPair } from './mirror-pair.tsx';
 import { starPath, swirlPath } from './shape-paths.ts';
-import type { ItemArt } from './worn-items.ts';
 
 export const HAND_ITEMS: Record<string, ItemArt> = {
   'hand.balloon': { front: (paint) => inHand(paint, <Balloon uid={paint.uid} />, { sways: true }) },

@@ -1,6 +1,6 @@
+import type { ItemArt } from './item-art.ts';
 import { FlowerArt, GoldGradient, onHead, Shine, Twinkle } from './item-pieces.tsx';
 import { curvePoint, round2, starPath, twinklePath } from './shape-paths.ts';
-import type { ItemArt } from './worn-items.ts';
 
 export const HEAD_ITEMS: Record<string, ItemArt> = {
   'head.party': { front: (paint) => onHead(paint, <PartyHat uid={paint.uid} />, { tilt: -7 }) },

@@ -1,7 +1,7 @@
+import type { ItemArt } from './item-art.ts';
 import { atNeck, collarPath, FlowerArt, GoldGradient, Shine, Twinkle } from './item-pieces.tsx';
 import { mirrorPair } from './mirror-pair.tsx';
 import { curvePoint, round2, starPath } from './shape-paths.ts';
-import type { ItemArt } from './worn-items.ts';
 
 /** Bands are as wide as the neck, a bow tie and a medal the same on every body. */
 export const NECK_ITEMS: Record<string, ItemArt> = {

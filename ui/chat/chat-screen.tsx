@@ -4,10 +4,10 @@ import type { VorlView } from '../client/live/use-vorl.ts';
 import { EmptyState } from '../kit/controls.tsx';
 import { vorlHref } from '../kit/routes.ts';
 import { WhenLoaded } from '../kit/when-loaded.tsx';
-import { ChatHeader, HeaderLink } from './chat-header.tsx';
 import { VorlComposer } from './composer/vorl-composer.tsx';
-import { Conversation } from './conversation.tsx';
-import { VorlAtWork } from './vorl-at-work.tsx';
+import { ChatHeader, HeaderLink } from './frame/chat-header.tsx';
+import { Conversation } from './frame/conversation.tsx';
+import { VorlAtWork } from './list/vorl-at-work.tsx';
 
 interface ChatScreenProps {
   state: VorlView;

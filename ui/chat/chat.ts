@@ -27,6 +27,11 @@ export interface Chat extends AnyChat {
   vorl: Vorl;
 }
 
+/** What a card, or whatever else shows one message, is given. */
+export interface MessageProps {
+  message: Message;
+}
+
 export const ChatContext = createContext<AnyChat | Chat | null>(null);
 
 export function useAnyChat(): AnyChat {

@@ -1,5 +1,7 @@
 import type { PollView } from '../../api/views.ts';
-import type { StreamListener } from './transport.ts';
+
+/** Events carry their data as JSON text. */
+export type StreamListener = (event: MessageEvent<string>) => void;
 
 /** How long the core may hold its answer while nothing happens. */
 const HOLD_MS = 20_000;

@@ -1,7 +1,6 @@
 import { beforeEach, expect, test, vi } from 'vitest';
 import type { PollView } from '../../api/views.ts';
-import { openEventStream } from './event-stream.ts';
-import type { EventStream } from './transport.ts';
+import { type EventStream, openEventStream } from './event-stream.ts';
 
 class FakeEventSource extends EventTarget {
   static readonly CLOSED = 2;

@@ -1,5 +1,10 @@
-import { pauseAfter, pollEvents } from './event-polling.ts';
-import type { EventStream, StreamListener } from './transport.ts';
+import { pauseAfter, pollEvents, type StreamListener } from './event-polling.ts';
+
+export interface EventStream {
+  addEventListener(type: string, listener: StreamListener): void;
+  onerror: ((error: Event) => void) | null;
+  close(): void;
+}
 
 /** The core greets at once; when nothing comes, something on the way holds its words back. */
 const GREETING_MS = 6000;

@@ -1,6 +1,7 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { FakeStream } from '../../tests/fixtures/fake-stream.ts';
-import { type EventStream, sharedEventSource } from './transport.ts';
+import type { EventStream } from './event-stream.ts';
+import { sharedEventSource } from './transport.ts';
 
 let opened: FakeStream[];
 

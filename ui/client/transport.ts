@@ -1,6 +1,7 @@
 // The page's way to the core: over HTTP, unless the phone sets its own way to the core inside it.
 
-import { openEventStream } from './event-stream.ts';
+import type { StreamListener } from './event-polling.ts';
+import { type EventStream, openEventStream } from './event-stream.ts';
 
 export interface Transport {
   fetch(url: string, init?: RequestInit): Promise<Response>;
@@ -10,15 +11,6 @@ export interface Transport {
   /** Whether pictures and audio can be loaded from the core's addresses. */
   pictures?: boolean;
 }
-
-export interface EventStream {
-  addEventListener(type: string, listener: StreamListener): void;
-  onerror: ((error: Event) => void) | null;
-  close(): void;
-}
-
-/** Events carry their data as JSON text. */
-export type StreamListener = (event: MessageEvent<string>) => void;
 
 let current = sharingStreams({
   fetch: (url, init) => fetch(url, init),

@@ -1,5 +1,5 @@
 import { Component, type ReactNode } from 'react';
-import { RestingVorl } from '../shell/resting-vorl.tsx';
+import { RestingVorl } from '../avatar/resting-vorl.tsx';
 import { EmptyState } from './controls.tsx';
 
 /** Keeps the rest of the page alive when a screen fails, or can't be loaded because the server has a newer one. */

@@ -1,5 +1,5 @@
 import type { ReactNode } from 'react';
-import { RestingVorl } from '../shell/resting-vorl.tsx';
+import { RestingVorl } from '../avatar/resting-vorl.tsx';
 import { EmptyState, Loading } from './controls.tsx';
 
 interface WhenLoadedProps {

@@ -1,9 +1,9 @@
 import { useEffect, useState } from 'react';
 import { Avatar } from '../avatar/avatar.tsx';
 import { GroupAvatar } from '../avatar/group-avatar.tsx';
-import { chatPreview } from '../chat/messages/previews.ts';
 import type { Arrival } from '../client/live/chat-feed.ts';
 import { groupName } from '../client/live/chat-rows.ts';
+import { chatPreview } from '../client/messages/previews.ts';
 import { groupHref, vorlHref } from '../kit/routes.ts';
 import './arrivals.css';
 

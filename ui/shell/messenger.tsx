@@ -1,6 +1,7 @@
 import { Suspense, useEffect, useLayoutEffect } from 'react';
 import type { Owner } from '../../core/foundation/vocabulary/records.ts';
 import { applyAccent, clearAccent } from '../avatar/accent-theme.ts';
+import { RestingVorl } from '../avatar/resting-vorl.tsx';
 import { useAlarms } from '../chat/voice/alarms.ts';
 import { type ChatRow, groupName, mergeChatRows, vorlsOf } from '../client/live/chat-rows.ts';
 import { useChats } from '../client/live/use-chats.ts';
@@ -14,7 +15,6 @@ import { ArrivalToast, useArrivals } from './arrivals.tsx';
 import { ChatList } from './chat-list.tsx';
 import { GroupScreen, OnboardingWizard } from './lazy-screens.ts';
 import { openChatOf, rowToShow, useRightAddress } from './open-chat.ts';
-import { RestingVorl } from './resting-vorl.tsx';
 import { VorlScreen } from './vorl-screen.tsx';
 import './messenger.css';
 

@@ -21,5 +21,5 @@ test('what the owner writes to a vorl that is being deleted keeps nobody else wa
   send('Wait, are you going?');
   thought.resolve();
   await removal;
-  expect(context.state.busy).toBe(false);
+  await expect(context.chat.quiet(AbortSignal.timeout(1000))).resolves.toBeUndefined();
 });

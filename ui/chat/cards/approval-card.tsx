@@ -1,6 +1,5 @@
-import { useChat } from '../chat.ts';
-import type { MessageProps } from '../list/message-kinds.ts';
-import { nonBlankText } from '../messages/values.ts';
+import { nonBlankText } from '../../client/messages/values.ts';
+import { type MessageProps, useChat } from '../chat.ts';
 import { ApprovalChoices } from './approval-choices.tsx';
 import { askedOnCard } from './asked.ts';
 import { AskedFor } from './asked-for.tsx';

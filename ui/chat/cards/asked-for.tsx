@@ -1,7 +1,7 @@
-import { EFFECT_LABELS, effectTone } from '../effect-words.ts';
-import { parseFileList } from '../messages/files.ts';
+import { parseFileList } from '../../client/messages/files.ts';
 import { MailPreview } from '../tasks/mail-preview.tsx';
 import { type Asked, commandOf } from './asked.ts';
+import { EFFECT_LABELS, effectTone } from './effect-words.ts';
 import { RemovalList } from './folder-files.tsx';
 import { Verbatim } from './verbatim.tsx';
 import './asked-for.css';

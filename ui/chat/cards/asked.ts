@@ -3,8 +3,8 @@
 import { isRecord } from '../../../core/foundation/text/json.ts';
 import { EFFECTS, type Effect } from '../../../core/foundation/vocabulary/effects.ts';
 import type { Approval, Message } from '../../../core/foundation/vocabulary/records.ts';
-import type { MailText } from '../messages/mail-and-relay.ts';
-import { nonBlankText, oneOf, textsIn } from '../messages/values.ts';
+import type { MailText } from '../../client/messages/mail-and-relay.ts';
+import { nonBlankText, oneOf, textsIn } from '../../client/messages/values.ts';
 import { parseMailPreview } from '../tasks/mail-preview-text.ts';
 
 export interface Asked {

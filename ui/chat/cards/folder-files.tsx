@@ -1,6 +1,6 @@
 import { useState } from 'react';
+import type { FileList } from '../../client/messages/files.ts';
 import { inOrder } from '../../markdown/in-order.tsx';
-import type { FileList } from '../messages/files.ts';
 import './folder-files.css';
 
 const SHOWN_WHOLE = 7;

@@ -1,5 +1,5 @@
-import type { MessageProps } from '../list/message-kinds.ts';
-import { isImageCards } from '../messages/picture-card.ts';
+import { isImageCards } from '../../client/messages/picture-card.ts';
+import type { MessageProps } from '../chat.ts';
 import { PictureCardsBlock } from './picture-cards.tsx';
 import { ProductCardsBlock } from './shopping-cards.tsx';
 

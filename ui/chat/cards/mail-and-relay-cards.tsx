@@ -1,10 +1,10 @@
 // Cards on what a vorl passed on, or heard, outside of its chat.
 
+import { type RelayCardView, relayCardView } from '../../client/messages/mail-and-relay.ts';
 import type { IconName } from '../../kit/icon.tsx';
 import { vorlHref } from '../../kit/routes.ts';
 import { LightMarkdown } from '../../markdown/light-markdown.tsx';
-import type { MessageProps } from '../list/message-kinds.ts';
-import { type RelayCardView, relayCardView } from '../messages/mail-and-relay.ts';
+import type { MessageProps } from '../chat.ts';
 import { Card } from './card.tsx';
 
 /** What two vorls said to each other, or how a project ended that one passed to the other. */

@@ -1,8 +1,8 @@
 import type { PictureItem } from '../../../core/foundation/vocabulary/cards.ts';
+import { imageCredit, imageLabel, parseImageCard } from '../../client/messages/picture-card.ts';
 import { Icon } from '../../kit/icon.tsx';
 import { inOrder } from '../../markdown/in-order.tsx';
-import type { MessageProps } from '../list/message-kinds.ts';
-import { imageCredit, imageLabel, parseImageCard } from '../messages/picture-card.ts';
+import type { MessageProps } from '../chat.ts';
 import { CardsHeading } from './cards-heading.tsx';
 import { WebPicture } from './web-picture.tsx';
 import './picture-cards.css';

@@ -1,8 +1,5 @@
 import type { CSSProperties } from 'react';
 import type { ProductItem } from '../../../core/foundation/vocabulary/cards.ts';
-import { Icon } from '../../kit/icon.tsx';
-import { inOrder } from '../../markdown/in-order.tsx';
-import type { MessageProps } from '../list/message-kinds.ts';
 import {
   AVAILABILITY_LABELS,
   CONDITION_LABELS,
@@ -12,7 +9,10 @@ import {
   priceText,
   ratingPercent,
   ratingText,
-} from '../messages/shopping.ts';
+} from '../../client/messages/shopping.ts';
+import { Icon } from '../../kit/icon.tsx';
+import { inOrder } from '../../markdown/in-order.tsx';
+import type { MessageProps } from '../chat.ts';
 import { CardsHeading } from './cards-heading.tsx';
 import { WebPicture } from './web-picture.tsx';
 import './shopping-cards.css';

@@ -15,7 +15,7 @@ import { Icon } from '../../kit/icon.tsx';
 import { isComposing } from '../../kit/keyboard.ts';
 import { hasFinePointer } from '../../kit/platform.ts';
 import { toast } from '../../kit/toast.tsx';
-import { useLetters } from '../chat-keys.ts';
+import { useLetters } from '../frame/chat-keys.ts';
 import { ReplyBar } from '../list/message-shell.tsx';
 import { forgetSent, joinDrafts, readDraft, saveDraft } from './composer-memory.ts';
 import './composer.css';

@@ -1,14 +1,11 @@
 import type { ComponentType } from 'react';
-import type { Message, MessageKind } from '../../../core/foundation/vocabulary/records.ts';
+import type { MessageKind } from '../../../core/foundation/vocabulary/records.ts';
 import { ApprovalCard } from '../cards/approval-card.tsx';
 import { FoundCards } from '../cards/found-cards.tsx';
 import { RelayCard } from '../cards/mail-and-relay-cards.tsx';
 import { QuestionCard, ReminderCard, ResultCard, SuggestionCard, TaskCard } from '../cards/work-cards.tsx';
+import type { MessageProps } from '../chat.ts';
 import { Notice, Words } from './message-words.tsx';
-
-export interface MessageProps {
-  message: Message;
-}
 
 /** What shows a message of each kind. Cards stand in `cards/`; a kind that has none yet is told in its words. */
 const SHOWN_BY: Partial<Record<MessageKind, ComponentType<MessageProps>>> = {

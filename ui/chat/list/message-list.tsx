@@ -1,7 +1,7 @@
 import { type ReactNode, type RefObject, startTransition, useEffect, useEffectEvent, useState } from 'react';
 import type { Message } from '../../../core/foundation/vocabulary/records.ts';
 import { Icon } from '../../kit/icon.tsx';
-import { moveBetweenMessages } from '../chat-keys.ts';
+import { moveBetweenMessages } from '../frame/chat-keys.ts';
 import { EarlierMessages } from './earlier-messages.tsx';
 import { glide, glideToEnd } from './glide.ts';
 import { MessageBlocks } from './message-blocks.tsx';

@@ -1,11 +1,11 @@
 import { type PointerEvent, type ReactNode, useContext, useRef, useState } from 'react';
 import { isRecord } from '../../../core/foundation/text/json.ts';
 import type { Message } from '../../../core/foundation/vocabulary/records.ts';
+import { chatPreview } from '../../client/messages/previews.ts';
+import { type ReactionEntry, reactionList } from '../../client/messages/reactions.ts';
+import { nonBlankText } from '../../client/messages/values.ts';
 import { Icon } from '../../kit/icon.tsx';
 import { IsNewest, useAnyChat } from '../chat.ts';
-import { chatPreview } from '../messages/previews.ts';
-import { type ReactionEntry, reactionList } from '../messages/reactions.ts';
-import { nonBlankText } from '../messages/values.ts';
 import { MessageMenu } from './message-menu.tsx';
 import './message-shell.css';
 

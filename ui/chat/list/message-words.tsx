@@ -1,10 +1,10 @@
 import type { ReactNode } from 'react';
 import { isRecord } from '../../../core/foundation/text/json.ts';
 import type { Message } from '../../../core/foundation/vocabulary/records.ts';
+import { chatPreview } from '../../client/messages/previews.ts';
 import { clockTime } from '../../kit/times.ts';
 import { LightMarkdown, withLinks } from '../../markdown/light-markdown.tsx';
 import { useAnyChat } from '../chat.ts';
-import { chatPreview } from '../messages/previews.ts';
 import { MessageShell, ThoughtToggle } from './message-shell.tsx';
 import './message-words.css';
 

@@ -1,7 +1,7 @@
 import type { Message } from '../../../core/foundation/vocabulary/records.ts';
 import { useJustChanged } from '../../client/live/use-just-changed.ts';
+import { chatPreview } from '../../client/messages/previews.ts';
 import { useAnyChat } from '../chat.ts';
-import { chatPreview } from '../messages/previews.ts';
 
 const SPOKEN_MS = 5000;
 

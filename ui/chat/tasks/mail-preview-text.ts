@@ -1,4 +1,4 @@
-import type { MailText } from '../messages/mail-and-relay.ts';
+import type { MailText } from '../../client/messages/mail-and-relay.ts';
 
 const LABELS = ['From', 'To', 'Cc', 'Subject', 'Replying to', 'Heads up'];
 const HEAD_LINE = new RegExp(`^(${LABELS.join('|')}): ?(.*)$`);

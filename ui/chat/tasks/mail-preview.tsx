@@ -1,6 +1,6 @@
+import type { MailText } from '../../client/messages/mail-and-relay.ts';
 import { Icon } from '../../kit/icon.tsx';
 import { inOrder } from '../../markdown/in-order.tsx';
-import type { MailText } from '../messages/mail-and-relay.ts';
 import './mail-preview.css';
 
 /** A mail as it will go out. */

@@ -1,9 +1,9 @@
 import { useState } from 'react';
 import type { Activity } from '../../../core/foundation/vocabulary/records.ts';
+import { nonBlankText } from '../../client/messages/values.ts';
 import { Icon, type IconName } from '../../kit/icon.tsx';
 import { clockTime } from '../../kit/times.ts';
 import { Verbatim } from '../cards/verbatim.tsx';
-import { nonBlankText } from '../messages/values.ts';
 import { toolActivity } from './tool-activity.ts';
 
 const ICONS: Record<string, IconName> = {

@@ -4,7 +4,7 @@ import type { ChatSummary, GroupSummary } from '../../../api/views.ts';
 import { groupLabels, groupTitle, lastLine } from '../../../core/foundation/vocabulary/group-names.ts';
 import { attachmentsOf, readFiles } from '../../../core/foundation/vocabulary/message-data.ts';
 import type { Message, Vorl } from '../../../core/foundation/vocabulary/records.ts';
-import { chatPreview } from '../../chat/messages/previews.ts';
+import { chatPreview } from '../messages/previews.ts';
 
 /** `at` orders the rows: the time of the last message, or of the beginning. */
 export type ChatRow =

@@ -1,7 +1,7 @@
 import type { Vorl } from '../../../core/foundation/vocabulary/records.ts';
-import { useDeliveryPhase } from '../../chat/messages/delivery.ts';
 import { setOwnerTimeZone } from '../../kit/times.ts';
 import { api } from '../api.ts';
+import { useDeliveryPhase } from './delivery.ts';
 import { useJustChanged } from './use-just-changed.ts';
 import { type ChatSource, useLiveChat } from './use-live-chat.ts';
 import { demeanour, foldVorlEvent, unknownVorl, type VorlState } from './vorl-state.ts';

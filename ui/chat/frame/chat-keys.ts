@@ -1,7 +1,7 @@
 // What the keyboard does in a chat.
 
 import { type KeyboardEvent, type RefObject, useEffect } from 'react';
-import { glide } from './list/glide.ts';
+import { glide } from '../list/glide.ts';
 
 /** The arrow keys go from the buttons of one message to those of the next, of which only the newest are a Tab stop. */
 export function moveBetweenMessages(event: KeyboardEvent<HTMLElement>): void {

@@ -1,5 +1,5 @@
-import { Avatar } from '../avatar/avatar.tsx';
-import { RESTING_LOOK } from '../avatar/looks.ts';
+import { Avatar } from './avatar.tsx';
+import { RESTING_LOOK } from './looks.ts';
 
 /** Sleeps where there is nothing to show. */
 export const RestingVorl = () => <Avatar look={RESTING_LOOK} mood="paused" size={120} title="" />;

@@ -1,7 +1,7 @@
 // What the effects of actions are called on approval cards and in the owner's rules.
 
-import type { Effect } from '../../core/foundation/vocabulary/effects.ts';
-import type { Rule } from '../../core/foundation/vocabulary/records.ts';
+import type { Effect } from '../../../core/foundation/vocabulary/effects.ts';
+import type { Rule } from '../../../core/foundation/vocabulary/records.ts';
 
 export const EFFECT_LABELS: Record<Effect, string> = {
   read: 'Reads',

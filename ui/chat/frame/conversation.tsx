@@ -1,14 +1,14 @@
 import { type ReactNode, useCallback, useMemo, useRef, useState } from 'react';
-import type { Message } from '../../core/foundation/vocabulary/records.ts';
-import { type AnyChat, type Chat, ChatContext } from './chat.ts';
+import type { Message } from '../../../core/foundation/vocabulary/records.ts';
+import { type AnyChat, type Chat, ChatContext } from '../chat.ts';
+import type { ComposerPlace } from '../composer/composer.tsx';
+import { glideToEnd } from '../list/glide.ts';
+import { MessageList } from '../list/message-list.tsx';
+import { NewestWords } from '../list/newest-words.tsx';
+import { shownMessages } from '../list/shown-messages.ts';
+import { useInSight } from '../list/use-in-sight.ts';
+import { useToday } from '../list/use-today.ts';
 import { turnPages } from './chat-keys.ts';
-import type { ComposerPlace } from './composer/composer.tsx';
-import { glideToEnd } from './list/glide.ts';
-import { MessageList } from './list/message-list.tsx';
-import { NewestWords } from './list/newest-words.tsx';
-import { shownMessages } from './list/shown-messages.ts';
-import { useInSight } from './list/use-in-sight.ts';
-import { useToday } from './list/use-today.ts';
 import './conversation.css';
 
 type Made = 'today' | 'reply' | 'show';

@@ -1,7 +1,7 @@
-import { Avatar } from '../avatar/avatar.tsx';
-import type { VorlView } from '../client/live/use-vorl.ts';
-import { useChat } from './chat.ts';
-import { Typing } from './list/typing.tsx';
+import { Avatar } from '../../avatar/avatar.tsx';
+import type { VorlView } from '../../client/live/use-vorl.ts';
+import { useChat } from '../chat.ts';
+import { Typing } from './typing.tsx';
 import './vorl-at-work.css';
 
 type VorlAtWorkProps = Pick<VorlView, 'mood' | 'phase' | 'pondering' | 'doing'>;

@@ -1,0 +1,27 @@
+import type { Context, Hono } from 'hono';
+import type { Message, Vorl } from '../core/foundation/vocabulary/records.ts';
+import type { VorlRuntime } from '../core/runtime/runtime.ts';
+import { eventStream } from './event-stream.ts';
+import { found } from './http.ts';
+
+/** What the routes of one kind are built with. */
+export interface RouteContext {
+  app: Hono;
+  runtime: VorlRuntime;
+  /** The vorl or message whose id the path holds, or a refusal. */
+  vorlOf(c: Context): Vorl;
+  messageOf(c: Context): Message;
+  /** Answers with live events: those of one vorl or group, or all. */
+  events(c: Context, only: string | null): Response;
+}
+
+export function routeContext(app: Hono, runtime: VorlRuntime): RouteContext {
+  const { store, bus } = runtime;
+  return {
+    app,
+    runtime,
+    vorlOf: (c) => found(store.getVorl(c.req.param('id') ?? ''), 'Vorl not found.'),
+    messageOf: (c) => found(store.getMessage(c.req.param('id') ?? ''), 'Message not found.'),
+    events: (c, only) => eventStream(c, bus, only),
+  };
+}
