@@ -7,6 +7,7 @@ const page = check('page', 'node', 'project/build.ts', 'page');
 const others = [
   check('types', 'tsc'),
   check('format and lint', 'biome', 'ci', '--colors=off'),
+  check('floors', 'node', 'project/floors.ts'),
   check('phone', 'node', 'project/build.ts', 'phone'),
 ];
 await page;
