@@ -3,11 +3,19 @@
 import { z } from 'zod';
 import type { Store } from '../foundation/storage/store.ts';
 import { collapseSpaces, fenced, truncateMiddle, wordsOf } from '../foundation/text/text.ts';
-import type { Document } from '../foundation/vocabulary/records.ts';
+import type { Document, Task } from '../foundation/vocabulary/records.ts';
 import type { ToolMaker, ToolServices } from '../tools/tool.ts';
 import { defineTool, type Tool, type ToolProvider } from '../tools/tool.ts';
-import type { HandedIn } from './documents.ts';
 import { DOCUMENT_LIMITS, documentRefOf, HAND_IN, producesDocument } from './documents.ts';
+import type { NamedSource } from './sources.ts';
+
+export interface HandedIn {
+  task: Task;
+  title: string;
+  summary: string;
+  body: string;
+  sources?: (NamedSource | string)[];
+}
 
 /** What handing in needs of the runtime. */
 export interface DocumentServices extends ToolServices {

@@ -5,15 +5,6 @@ import { hasStructure, openingWords, plainText } from '../foundation/text/markdo
 import { firstChars, truncate } from '../foundation/text/text.ts';
 import type { DocumentRef } from '../foundation/vocabulary/message-data.ts';
 import type { Document, Task } from '../foundation/vocabulary/records.ts';
-import type { NamedSource } from './sources.ts';
-
-export interface HandedIn {
-  task: Task;
-  title: string;
-  summary: string;
-  body: string;
-  sources?: (NamedSource | string)[];
-}
 
 export const HAND_IN = 'hand_in';
 

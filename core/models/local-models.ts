@@ -1,7 +1,14 @@
 // The brains offered for this computer, and the rules that tell which of them suits it.
 
 import type { ComputerInfo } from './computer-info.ts';
-import type { ProcessorShare } from './ollama.ts';
+
+/** Where a loaded model does its work. */
+export interface ProcessorShare {
+  where: 'gpu' | 'mixed' | 'cpu';
+  /** From 0 to 1. */
+  gpuShare: number;
+  contextLength: number | null;
+}
 
 export interface ModelChoice {
   /** Its name at Ollama. */

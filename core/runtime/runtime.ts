@@ -1,8 +1,8 @@
 import type { EngineServices, RuntimeContext } from '../brains/context.ts';
 import { MemoryService } from '../brains/memory/memory-service.ts';
 import type { Attachments } from '../files/attachments.ts';
+import type { HandedIn } from '../files/document-tools.ts';
 import { DocumentToolProvider } from '../files/document-tools.ts';
-import type { HandedIn } from '../files/documents.ts';
 import { type Clock, systemClock } from '../foundation/clock.ts';
 import { EventBus } from '../foundation/events.ts';
 import { type Logger, silentLogger } from '../foundation/logger.ts';

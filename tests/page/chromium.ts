@@ -1,18 +1,10 @@
-import { accessSync, constants } from 'node:fs';
-import { delimiter, join } from 'node:path';
 import { type Browser, chromium } from 'playwright-core';
+import { installed } from '../fixtures/installed.ts';
 
 const NAMES = ['chromium', 'chromium-browser', 'google-chrome', 'google-chrome-stable'];
 
 /** The browser that the page tests drive; where there is none, they are skipped: `describe.skipIf(!chromiumPath)`. */
-export const chromiumPath = process.env.KELVO_BROWSER_PATH || findOnPath();
-
-if (!chromiumPath) {
-  const what =
-    'No Chromium found, so the page cannot be tested. Install it, or name it in KELVO_BROWSER_PATH.';
-  if (process.env.CI === 'true') throw new Error(what);
-  console.warn(what);
-}
+export const chromiumPath = process.env.KELVO_BROWSER_PATH || installed(NAMES, 'the page');
 
 export function launchChromium(): Promise<Browser> {
   return chromium.launch({
@@ -25,18 +17,4 @@ export function launchChromium(): Promise<Browser> {
       '--disable-features=WebUIOmniboxPopup,WebUIOmniboxAimPopup',
     ],
   });
-}
-
-function findOnPath() {
-  const folders = (process.env.PATH ?? '').split(delimiter);
-  return folders.flatMap((folder) => NAMES.map((name) => join(folder, name))).find(isProgram);
-}
-
-function isProgram(path: string) {
-  try {
-    accessSync(path, constants.X_OK);
-    return true;
-  } catch {
-    return false;
-  }
 }

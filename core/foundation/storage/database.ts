@@ -1,26 +1,12 @@
 import { openConnection } from '#platform/sqlite';
 import { errorMessage } from '../text/text.ts';
+import type { BoundValue, Connection, Statement } from './connection.ts';
 import { SCHEMA_SCRIPTS, SCHEMA_VERSION } from './schema.ts';
 
 export type SqlValue = string | number | null;
 
 /** One result row, by column name. */
 export type Row = Record<string, SqlValue>;
-
-/** What a `Database` needs of SQLite, on a computer as on a phone. */
-export interface Connection {
-  exec(sql: string): void;
-  prepare(sql: string): Statement;
-  close(): void;
-}
-
-interface Statement {
-  run(...args: BoundValue[]): unknown;
-  get(...args: BoundValue[]): unknown;
-  all(...args: BoundValue[]): unknown[];
-}
-
-type BoundValue = string | number | bigint | null;
 
 /** Refuses asynchronous functions: their work would go on after the commit. */
 export type Synchronous<T> = T extends PromiseLike<unknown> ? never : T;
