@@ -29,7 +29,9 @@ beforeEach(async () => {
     asked.push({ params: JSON.parse(body || '{}'), betas: request.headers['anthropic-beta'] });
     if (answer.status) {
       response.writeHead(answer.status, { 'content-type': 'application/json', 'x-should-retry': 'false' });
-      return response.end('{"type":"error","error":{"type":"some_error","message":"No luck"}}');
+      return response.end(
+        '{"type":"error","error":{"type":"some_error","message":"No luck with hush-0123456789"}}',
+      );
     }
     response.writeHead(200, { 'content-type': 'text/event-stream' });
     for (const event of answer.events ?? messageEvents()) {
@@ -39,7 +41,9 @@ beforeEach(async () => {
   });
   await new Promise<void>((resolve) => server.listen(0, '127.0.0.1', resolve));
   const baseURL = `http://127.0.0.1:${(server.address() as AddressInfo).port}`;
-  claude = new AnthropicProvider({ client: new Anthropic({ baseURL, apiKey: 'key', logLevel: 'off' }) });
+  claude = new AnthropicProvider({
+    client: new Anthropic({ baseURL, apiKey: 'hush-0123456789', logLevel: 'off' }),
+  });
 });
 afterEach(() => void server.close());
 
@@ -159,6 +163,12 @@ describe('failures', () => {
     });
   });
 
+  test('never repeat the key', async () => {
+    answer = { status: 400 };
+    await expect(claude.runTurn(hello)).rejects.toThrow('No luck with [saved secret]');
+    expect((await claude.health()).detail).toContain('No luck with [saved secret]');
+  });
+
   test('an overload in the middle of the answer can be tried again', async () => {
     answer = { events: [{ type: 'error', error: { type: 'overloaded_error', message: 'Overloaded' } }] };
     await expect(claude.runTurn(hello)).rejects.toMatchObject({ retryable: true });
@@ -216,12 +226,12 @@ test('a transcript keeps its own replies as they were and writes out all others'
 test('a model without a price of its own costs what the default one does', () => {
   const usage = { inputTokens: 1e6, outputTokens: 1e6, cacheReadTokens: 1e6, cacheWriteTokens: 1e6 };
   expect(claude.estimateCost(usage)).toBeCloseTo(29.2);
-  expect(new AnthropicProvider({ apiKey: 'key', model: 'claude-next' }).estimateCost(usage)).toBeCloseTo(
-    29.2,
-  );
-  expect(new AnthropicProvider({ apiKey: 'key', model: 'claude-haiku-4-5' }).estimateCost(usage)).toBeCloseTo(
-    7.35,
-  );
+  expect(
+    new AnthropicProvider({ apiKey: 'hush-0123456789', model: 'claude-next' }).estimateCost(usage),
+  ).toBeCloseTo(29.2);
+  expect(
+    new AnthropicProvider({ apiKey: 'hush-0123456789', model: 'claude-haiku-4-5' }).estimateCost(usage),
+  ).toBeCloseTo(7.35);
 });
 
 test('health', async () => {

@@ -2,7 +2,6 @@
 
 import Anthropic, { APIConnectionError, APIError } from '@anthropic-ai/sdk';
 import type { BetaMessage, BetaMessageParam } from '@anthropic-ai/sdk/resources/beta/messages';
-import { errorMessage, truncate } from '../foundation/text/text.ts';
 import type { ModelToolCall, TranscriptEntry } from '../foundation/vocabulary/records.ts';
 import { toClaudeMessages } from './anthropic-messages.ts';
 import {
@@ -14,7 +13,9 @@ import {
   type TurnRequest,
   type TurnResult,
 } from './model.ts';
+import { tokenCount } from './plausible-reply.ts';
 import { claudePriceOf, DEFAULT_CLAUDE_MODEL } from './prices.ts';
+import { serverWords, withoutStatus } from './server-words.ts';
 import { untilAborted } from './until-aborted.ts';
 import { wellFormed } from './well-formed.ts';
 
@@ -54,7 +55,7 @@ export class AnthropicProvider implements ModelProvider {
       if (onText) stream.on('text', (delta) => onText(delta));
       return readMessage(await untilAborted(stream.finalMessage(), signal));
     } catch (error) {
-      throw claudeErrorFrom(error);
+      throw claudeErrorFrom(error, this.#client.apiKey);
     }
   }
 
@@ -75,7 +76,7 @@ export class AnthropicProvider implements ModelProvider {
       await this.#client.models.retrieve(this.model, {}, { timeout: HEALTH_TIMEOUT_MS, maxRetries: 0 });
       return { ok: true, detail: `${this.model} via the Claude API` };
     } catch (error) {
-      return { ok: false, detail: `Claude API unavailable: ${errorMessage(error)}` };
+      return { ok: false, detail: `Claude API unavailable: ${serverWords(error, this.#client.apiKey)}` };
     }
   }
 
@@ -127,10 +128,10 @@ function readMessage(answer: BetaMessage): TurnResult {
     toolCalls,
     message: { role: 'assistant', text, toolCalls, native: { provider: 'anthropic', model, data: content } },
     usage: {
-      inputTokens: usage.input_tokens ?? 0,
-      outputTokens: usage.output_tokens ?? 0,
-      cacheReadTokens: usage.cache_read_input_tokens ?? 0,
-      cacheWriteTokens: usage.cache_creation_input_tokens ?? 0,
+      inputTokens: tokenCount(usage.input_tokens),
+      outputTokens: tokenCount(usage.output_tokens),
+      cacheReadTokens: tokenCount(usage.cache_read_input_tokens),
+      cacheWriteTokens: tokenCount(usage.cache_creation_input_tokens),
     },
     model,
     ...(detail && { detail }),
@@ -164,18 +165,18 @@ const STATUS_BY_TYPE: Record<string, number> = {
   overloaded_error: 529,
 };
 
-function claudeErrorFrom(error: unknown): ModelError {
+function claudeErrorFrom(error: unknown, apiKey: string | null): ModelError {
   const failure = (message: string, retryable: boolean) => new ModelError(message, retryable, error);
   if (error instanceof ModelError) return error;
   if (error instanceof APIConnectionError) return failure("Can't reach the Claude API.", true);
 
   const status: number | undefined =
     error instanceof APIError ? (error.status ?? STATUS_BY_TYPE[error.type ?? '']) : undefined;
-  const message = truncate(errorMessage(error), 300);
+  const message = serverWords(error, apiKey);
   if (status === undefined) return failure(message, false);
   if (status === 429) return failure('Claude is rate limited.', true);
   if (status >= 500) return failure(`Claude server error: ${message}`, true);
   if (status === 401) return failure('Claude API key is invalid.', false);
   if (status === 400) return failure(`Claude rejected the request: ${message}`, false);
-  return failure(`Claude API error (${status}): ${message}`, false);
+  return failure(`Claude API error (${status}): ${withoutStatus(message)}`, false);
 }

@@ -1,10 +1,8 @@
 // What went wrong at a chat-completions server, in words for the owner.
 
 import { APIConnectionError, APIError, APIUserAbortError } from 'openai';
-import { errorMessage, truncate } from '../foundation/text/text.ts';
 import { ModelError } from './model.ts';
-
-const MAX_SERVER_MESSAGE = 300;
+import { serverWords, withoutStatus } from './server-words.ts';
 
 /** The hosted service's own codes; these pass by themselves. */
 const PASSING_CODES = ['vorls_busy', 'vorls_unavailable', 'vorls_upstream'];
@@ -12,13 +10,16 @@ const PASSING_CODES = ['vorls_busy', 'vorls_unavailable', 'vorls_upstream'];
 export interface AskedServer {
   baseURL: string;
   model: string;
+  apiKey?: string | null;
   isOllama: boolean;
+  /** Many servers speak its API; only its own failures may name it. */
+  isOpenAI: boolean;
   signal?: AbortSignal;
 }
 
 export function modelErrorFrom(
   error: unknown,
-  { baseURL, model, isOllama, signal }: AskedServer,
+  { baseURL, model, apiKey, isOllama, isOpenAI, signal }: AskedServer,
 ): ModelError {
   const failure = (message: string, retryable: boolean) => new ModelError(message, retryable, error);
 
@@ -30,25 +31,26 @@ export function modelErrorFrom(
       : `Can't reach the model server at ${baseURL}.`;
     return failure(message, true);
   }
-  if (!(error instanceof APIError)) return failure(errorMessage(error), true);
+  const message = serverWords(error, apiKey);
+  if (!(error instanceof APIError)) return failure(message, true);
 
   if (typeof error.code === 'string' && error.code.startsWith('vorls_')) {
-    return failure(bodyMessage(error) || "Vedid Iruze didn't answer.", PASSING_CODES.includes(error.code));
+    const words = serverWords(bodyMessage(error), apiKey);
+    return failure(words || "Vedid Iruze didn't answer.", PASSING_CODES.includes(error.code));
   }
   const status: number | undefined = error.status;
-  const message = truncate(error.message, MAX_SERVER_MESSAGE);
   if (status === undefined) return failure(message, true);
   if (status === 401 || status === 403) {
-    return failure(
-      "OpenAI doesn't accept the key (it may have been revoked, or it can't use this model). Add it again in Settings.",
-      false,
-    );
+    const refused = isOpenAI
+      ? "OpenAI doesn't accept the key (it may have been revoked, or it can't use this model). Add it again in Settings."
+      : `The model server at ${baseURL} doesn't accept the key (it may be missing or revoked, or it can't use this model).`;
+    return failure(refused, false);
   }
   if (status === 429 && /insufficient_quota|exceeded your current quota/i.test(error.message)) {
-    return failure(
-      'OpenAI says the account has no credit left. Add some on the Billing page at platform.openai.com.',
-      false,
-    );
+    const spent = isOpenAI
+      ? 'OpenAI says the account has no credit left. Add some on the Billing page at platform.openai.com.'
+      : `The model server at ${baseURL} says the account has no credit left.`;
+    return failure(spent, false);
   }
   if (status === 429 || status >= 500) return failure(`Model server busy: ${message}`, true);
   if (status === 404) {
@@ -57,7 +59,7 @@ export function modelErrorFrom(
       : `Model "${model}" not found at ${baseURL}.`;
     return failure(missing, false);
   }
-  return failure(`Model error (${status}): ${message}`, false);
+  return failure(`Model error (${status}): ${withoutStatus(message)}`, false);
 }
 
 /** A connection that breaks while an answer streams in fails as the platform's own error, in its own words. */

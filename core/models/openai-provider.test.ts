@@ -88,10 +88,14 @@ describe.each([
 
   test.each([
     [{ error: { status: 500, message: 'overloaded' } }, 'Model server busy: 500 overloaded', true],
-    [{ error: { status: 429, message: 'You exceeded your current quota' } }, 'no credit left', false],
-    [{ error: { status: 401 } }, "doesn't accept the key", false],
+    [
+      { error: { status: 429, message: 'You exceeded your current quota' } },
+      '/v1 says the account has no credit left',
+      false,
+    ],
+    [{ error: { status: 401 } }, "/v1 doesn't accept the key", false],
     [{ error: { status: 404 } }, 'Model "stand-in" not found at http', false],
-    [{ error: { status: 400, message: 'too long' } }, 'Model error (400): 400 too long', false],
+    [{ error: { status: 400, message: 'too long' } }, 'Model error (400): too long', false],
     [
       { error: { status: 503, code: 'vorls_busy', message: 'All vorls are chatting.' } },
       'All vorls are chatting.',
@@ -106,6 +110,15 @@ describe.each([
       message: expect.stringContaining(message),
       retryable,
     });
+  });
+
+  test.each([
+    [{ prompt_tokens: 'many', completion_tokens: {} }, 0, 0],
+    [{ prompt_tokens: -5, completion_tokens: 1e308, prompt_tokens_details: { cached_tokens: -9 } }, 0, 0],
+    [{ prompt_tokens: '12', completion_tokens: 2.6 }, 12, 3],
+  ])('that reports the usage %j is counted in whole tokens', async (usage, inputTokens, outputTokens) => {
+    const result = await turn({ text: 'Hi', usage: usage as Reply['usage'] }, streams);
+    expect(result.usage).toEqual({ inputTokens, outputTokens, cacheReadTokens: 0, cacheWriteTokens: 0 });
   });
 
   test('ends at once when it is aborted, and the server is told', async () => {
@@ -137,6 +150,21 @@ test('thinking that lost its opening tag is taken back at the end', async () => 
     thought: 'Plan.',
     heard: 'Plan.</think>Hi',
   });
+});
+
+test('OpenAI is named when it is OpenAI that refuses the key', async () => {
+  const answer = turn({ error: { status: 401 } }, false, { id: 'openai' });
+  await expect(answer).rejects.toThrow("OpenAI doesn't accept the key");
+});
+
+test.each([
+  { status: 400, message: 'Wrong key: hush-0123456789' },
+  { status: 500, message: `${'x'.repeat(285)} hush-0123456789` },
+  { status: 402, code: 'vorls_expired', message: 'hush-0123456789 has run out.' },
+])('no piece of a key that the server repeats with status $status is passed on', async (error) => {
+  const failure = await turn({ error }, false, { apiKey: 'hush-0123456789' }).catch(String);
+  expect(failure).toContain('[saved');
+  expect(failure).not.toContain('hush');
 });
 
 test('no server at all', async () => {

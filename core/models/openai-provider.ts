@@ -2,7 +2,6 @@
 
 import OpenAI, { BadRequestError, NotFoundError } from 'openai';
 import { patientFetch } from '#platform/patient-fetch';
-import { errorMessage } from '../foundation/text/text.ts';
 import type { TranscriptEntry } from '../foundation/vocabulary/records.ts';
 import type { ModelProvider, ProviderHealth, TokenUsage, TurnRequest, TurnResult } from './model.ts';
 import { NoThinkToken } from './no-think-token.ts';
@@ -12,6 +11,7 @@ import { buildParams, type ChatParams, learnFromError, type ModelQuirks } from '
 import { type ChatCompletion, readReply } from './openai-reply.ts';
 import { type ChatChunk, streamCompletion } from './openai-stream.ts';
 import { PreparedNames } from './prepared-names.ts';
+import { serverWords } from './server-words.ts';
 import { untilAborted } from './until-aborted.ts';
 import { wellFormed } from './well-formed.ts';
 
@@ -150,7 +150,7 @@ export class OpenAICompatibleProvider implements ModelProvider {
   }
 
   async health(): Promise<ProviderHealth> {
-    const { baseURL, label, hosted, onDevice } = this.#options;
+    const { baseURL, apiKey, label, hosted, onDevice } = this.#options;
     const name = label ?? baseURL;
     const model = this.#model;
     // The phone's own brain is always within reach, and lists no models.
@@ -166,7 +166,7 @@ export class OpenAICompatibleProvider implements ModelProvider {
       return { ok: false, detail: `Connected to ${name}, but model ${missing}` };
     } catch (error) {
       const hint = hosted ? '' : '. Is Ollama running? Open the Ollama app, or run: ollama serve';
-      return { ok: false, detail: `Can't reach ${name} (${errorMessage(error)})${hint}` };
+      return { ok: false, detail: `Can't reach ${name} (${serverWords(error, apiKey)})${hint}` };
     }
   }
 
@@ -179,10 +179,13 @@ export class OpenAICompatibleProvider implements ModelProvider {
       return readReply(completion, { provider: this.id, model, startedAt });
     } catch (error) {
       if (error instanceof NotFoundError) this.#preparedNames?.forget(model);
+      const { baseURL, apiKey } = this.#options;
       throw modelErrorFrom(error, {
-        baseURL: this.#options.baseURL,
+        baseURL,
         model,
+        apiKey,
         isOllama: this.id === 'ollama',
+        isOpenAI: this.id === 'openai' || URL.parse(baseURL)?.hostname === 'api.openai.com',
         signal: request.signal,
       });
     }

@@ -6,6 +6,7 @@ import { firstChars } from '../foundation/text/text.ts';
 import type { JsonObject, ModelToolCall } from '../foundation/vocabulary/records.ts';
 import { ModelError, type ReplyTiming, type StopReason, type TokenUsage, type TurnResult } from './model.ts';
 import type { ChatToolCall } from './openai-messages.ts';
+import { tokenCount } from './plausible-reply.ts';
 import { splitThinking } from './thinking.ts';
 
 const MAX_REASONING_CHARS = 20_000;
@@ -98,11 +99,11 @@ function stopReasonOf(finishReason: string | null | undefined, toolCalls: ModelT
 }
 
 function readUsage(usage: ChatUsage | null | undefined): TokenUsage {
-  const prompt = usage?.prompt_tokens ?? 0;
+  const prompt = tokenCount(usage?.prompt_tokens);
   const cached = cachedTokens(usage) ?? 0;
   return {
     inputTokens: prompt - cached,
-    outputTokens: usage?.completion_tokens ?? 0,
+    outputTokens: tokenCount(usage?.completion_tokens),
     cacheReadTokens: cached,
     cacheWriteTokens: 0,
   };
@@ -110,7 +111,7 @@ function readUsage(usage: ChatUsage | null | undefined): TokenUsage {
 
 function cachedTokens(usage: ChatUsage | null | undefined): number | null {
   const cached = usage?.prompt_tokens_details?.cached_tokens;
-  return typeof cached === 'number' ? Math.min(cached, usage?.prompt_tokens ?? 0) : null;
+  return typeof cached === 'number' ? Math.min(tokenCount(cached), tokenCount(usage?.prompt_tokens)) : null;
 }
 
 function timingOf({ usage, streamed }: ChatCompletion, tokens: TokenUsage, startedAt: number): ReplyTiming {

@@ -141,3 +141,12 @@ describe('ids of tool calls', () => {
     expect(uniqueCallIds(answer('anthropic', call('1')), earlier).message.native).toBeDefined();
   });
 });
+
+test('a call nested 20,000 deep is unreadable, and the calls beside it stay', async () => {
+  const deep = JSON.parse(`${'{"a":['.repeat(10_000)}${']}'.repeat(10_000)}`);
+  const plain = { name: 'remember', input: { about: { tea: ['green'] } } };
+  brain.push({ toolCalls: [{ name: 'remember', input: deep }, plain] });
+  const { toolCalls, message } = await routerWith(5).run('task', request, nobody);
+  expect(toolCalls).toMatchObject([{ parseError: expect.any(String) }, plain]);
+  expect(JSON.stringify(message).length).toBeLessThan(500);
+});

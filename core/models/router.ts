@@ -13,6 +13,7 @@ import {
   type TurnRequest,
   type TurnResult,
 } from './model.ts';
+import { withoutDeepInputs } from './plausible-reply.ts';
 
 const BOOST_JOBS: ModelJob[] = ['task', 'review'];
 
@@ -145,7 +146,7 @@ export class ModelRouter {
   async #ask(provider: ModelProvider, request: TurnRequest, meta: TurnMeta): Promise<TurnResult> {
     const result = await provider.runTurn({ ...request, meta });
     this.#recordUsage(provider, result, meta);
-    return uniqueCallIds(result, request.transcript);
+    return uniqueCallIds(withoutDeepInputs(result), request.transcript);
   }
 
   #recordUsage(provider: ModelProvider, { usage, model }: TurnResult, meta: TurnMeta): void {
