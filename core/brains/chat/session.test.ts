@@ -67,6 +67,22 @@ test('the newest part starts with their words, and reaches further back to find 
   expect(session.split(1000).kept).toEqual([]);
 });
 
+test('what is kept stays word for word, and is shortened only as far as it takes to keep anything', () => {
+  const letter = you(`Dear Ana, ${'x'.repeat(800)} Yours, Sam`);
+  const page = (size: number) => failedResultsOf([call], 'p'.repeat(size));
+  const keptOf = (...turn: TranscriptEntry[]) => {
+    session.restartChat(frame, 'o'.repeat(3000), turn);
+    return session.split(1000).kept;
+  };
+  const written = [them('Write to Ana'), you('', [call]), page(600), letter];
+  expect(keptOf(...written)).toEqual(written);
+  expect(keptOf(...written.with(2, page(9000))).at(-1)).toEqual(letter);
+  expect(keptOf(them('x'.repeat(9000)), you('Long!')).slice(-2)).toMatchObject([
+    { text: expect.stringContaining('characters omitted') },
+    { text: 'Long!' },
+  ]);
+});
+
 test('splitting a chat always cuts its memory brief and drops runtime notes', () => {
   const brief = them(memoryBrief('This goes on.', { longTerm: '', recent: 'A trip.' }));
   session.append(brief, them('one'), note('x'.repeat(500)), you('two'));

@@ -104,16 +104,18 @@ export class Session {
 
   /**
    * The newest entries of about `room` characters, from a user entry on, and what is older. A memory brief is always
-   * cut, runtime notes are not kept, and long texts in short.
+   * cut, and runtime notes are not kept. What is kept stays word for word, unless nothing would be kept then.
    */
   split(room: number): { cut: TranscriptEntry[]; kept: TranscriptEntry[] } {
-    const entries = this.#transcript.map((entry) => inShort(entry, room));
-    const sizeOf = (entry: TranscriptEntry) => (entry.role === 'note' ? 0 : entrySize(entry));
-    const start = startOfNewest(entries, room, sizeOf, this.memory() ? 1 : 0);
-    return {
-      cut: this.#transcript.slice(0, start),
-      kept: entries.slice(start).filter(({ role }) => role !== 'note'),
-    };
+    const whole = this.#transcript;
+    const shortResults = whole.map((entry) => (entry.role === 'tool_results' ? inShort(entry, room) : entry));
+    const allShort = whole.map((entry) => inShort(entry, room));
+    for (const entries of [whole, shortResults, allShort]) {
+      const start = startOfNewest(entries, room, this.memory() ? 1 : 0);
+      const kept = entries.slice(start).filter(({ role }) => role !== 'note');
+      if (kept.length > 0) return { cut: whole.slice(0, start), kept };
+    }
+    return { cut: whole, kept: [] };
   }
 
   reframe(frame: Frame): void {
@@ -202,16 +204,11 @@ export function calledLine(calls: ModelToolCall[], longest = Number.POSITIVE_INF
 }
 
 /** Where the newest part begins. It starts with a user entry, and may reach twice the room to find one. */
-function startOfNewest(
-  entries: TranscriptEntry[],
-  room: number,
-  sizeOf: (entry: TranscriptEntry) => number,
-  first: number,
-): number {
+function startOfNewest(entries: TranscriptEntry[], room: number, first: number): number {
   let start = entries.length;
   let size = 0;
   for (const [at, entry] of [...entries.entries()].slice(first).reverse()) {
-    size += sizeOf(entry);
+    if (entry.role !== 'note') size += entrySize(entry);
     if (size > room && (start < entries.length || size > 2 * room)) break;
     if (entry.role === 'user') start = at;
   }

@@ -50,9 +50,6 @@ export function openGroupSession(
   return store.transaction(() => {
     const session = sessionOf(context, seat, frame);
     const unread = unreadMessages(store, seat, session.record.seenTo);
-    const newest = unread.at(-1);
-    if (!newest) return session;
-
     const lines = groupLines(store, seat, unread, session.transcript);
     const { keep } = chatLimits(context, frame);
     const readable = newestOf(lines, keep, new Set(answering.map(({ id }) => id)));
@@ -62,7 +59,8 @@ export function openGroupSession(
     }
     makeRoom(context, groupChat(seat, session, frame), transcriptSize(entries));
     session.append(...entries);
-    session.markSeen(groupCursor.write(newest));
+    const newest = unread.at(-1);
+    if (newest) session.markSeen(groupCursor.write(newest));
     return session;
   });
 }

@@ -98,7 +98,6 @@ class GroupTurn {
   async #runTools({ message, text, toolCalls }: TurnResult): Promise<boolean> {
     const { seat, messages, signal } = this.#options;
     this.#session.append(message);
-    this.#lastText = text.trim() || this.#lastText;
     const handled = await runToolCalls(
       this.#context,
       {
@@ -118,10 +117,12 @@ class GroupTurn {
     this.#session.append({ role: 'tool_results', results });
     this.#soFar.results.push(...results);
 
-    if (!results.every(({ name, isError }) => !isError && QUIET_TOOLS.has(name))) return false;
     const names = results.map(({ name }) => name);
-    if (names.includes('pass')) this.#lastText = '';
-    return this.#lastText !== '' || names.includes('pass') || names.every((name) => name === 'react');
+    const isQuiet = results.every(({ name, isError }) => !isError && QUIET_TOOLS.has(name));
+    // Words beside a pass only explain it; what was written in an earlier step is still said.
+    if (isQuiet && names.includes('pass')) return true;
+    this.#lastText = text.trim() || this.#lastText;
+    return isQuiet && (this.#lastText !== '' || names.every((name) => name === 'react'));
   }
 
   #showThinking(): void {

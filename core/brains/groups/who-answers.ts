@@ -1,7 +1,7 @@
 // Whom an owner message in a group speaks to, and who will answer it.
 
 import type { Store } from '../../foundation/storage/store.ts';
-import { mentionsIn, nameList, turnsOf } from '../../foundation/vocabulary/group-names.ts';
+import { mentionsIn, nameList } from '../../foundation/vocabulary/group-names.ts';
 import type { Group, JsonObject } from '../../foundation/vocabulary/records.ts';
 import type { Member } from './roster.ts';
 import { planTurns } from './turn-plan.ts';
@@ -29,17 +29,10 @@ export function whoAnswers(
     addressed,
     everyone,
     replyMode: group.replyMode,
-    rotation: nextToBegin(store, group, roster),
+    rotation: store.countOwnerMessages(group.id),
     lastSpeaker: store.lastGroupSpeaker(group.id),
   });
   return { addressed, planned };
-}
-
-/** The place after the member that began last time. */
-function nextToBegin(store: Store, group: Group, roster: Member[]): number {
-  const latest = store.listMessages(group.id, { limit: 50 }).findLast(({ role }) => role === 'owner');
-  const [first] = Object.keys(latest ? turnsOf(latest.data) : {});
-  return roster.findIndex(({ vorlId }) => vorlId === first) + 1;
 }
 
 /** Says which of those that the owner speaks to can't answer now. */

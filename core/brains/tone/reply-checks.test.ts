@@ -21,6 +21,16 @@ describe('polishing', () => {
   ])('%j becomes %j', (reply, polished) => {
     expect(polishReply(reply, 1)).toBe(polished);
   });
+
+  test.each([
+    ['slashes', `Done. a${'/'.repeat(64_000)}a`],
+    ['closers', 'Hope this helps. '.repeat(8000)],
+    ['stops', `Done. Hope this helps${'.'.repeat(64_000)}\r.`],
+  ])('takes no time with thousands of %s', (_, reply) => {
+    const start = performance.now();
+    polishReply(reply, 1);
+    expect(performance.now() - start).toBeLessThan(500);
+  });
 });
 
 const longAgo: ReplyCheckInput = {

@@ -21,7 +21,7 @@ const OPENERS =
   /^(?:\s*(?:certainly|absolutely|definitely|(?:great|good|excellent) question|as an AI(?: language model| assistant)?|(?:I(?:'d| would) be (?:happy|glad|delighted) to(?: help)?|I(?:'m| am) (?:happy|glad|here) to help)(?: you)?(?: with (?:that|this))?(?=\s*[,.!:;—–-]))\b[ \t,.!:;—–-]*)+/i;
 
 const CLOSER =
-  /^(?:let me know if (?:you(?:'d| would)? (?:need|have|want|like)|there(?:'s| is)|anything)\b.*|is there anything (?:else|more)\b.*|(?:please )?(?:feel free|don'?t hesitate) to (?:ask|reach out|let me know)\b.*|how (?:else )?can I (?:help|assist)(?: you)?(?: today| further| more)?|what (?:else )?can I (?:do|help)(?: with)?(?: for you)?(?: today)?|I(?:'m| am) (?:always )?here to help\b.*|(?:I )?hope (?:that|this) helps\b.*)[.!?]*$/i;
+  /^(?:let me know if (?:you(?:'d| would)? (?:need|have|want|like)|there(?:'s| is)|anything)\b.*|is there anything (?:else|more)\b.*|(?:please )?(?:feel free|don'?t hesitate) to (?:ask|reach out|let me know)\b.*|how (?:else )?can I (?:help|assist)(?: you)?(?: today| further| more)?|what (?:else )?can I (?:do|help)(?: with)?(?: for you)?(?: today)?|I(?:'m| am) (?:always )?here to help\b.*|(?:I )?hope (?:that|this) helps\b.*)[.!?]*$/is;
 
 const SHARED_HISTORY =
   /\b(?:welcome back|(?:good|nice|great) to see you again|as (?:we|I) (?:discussed|mentioned|talked about)|like (?:last time|before)|(?:over|through) the years|as always|remember when|we(?:'ve| have) been (?:together|working|talking)|since we (?:first )?met|our (?:previous|last|earlier) (?:chat|conversation|session|talk)|(?:meeting|seeing) you again)\b/i;
@@ -102,12 +102,10 @@ function withoutOpeners(reply: string): string {
 function withoutClosers(reply: string): string {
   const lines = reply.split('\n');
   while (true) {
-    const line = lines.at(-1)?.trim() ?? '';
-    const sentences = sentencesOf(line);
-    const isOnlySentence = lines.length === 1 && sentences.length === 1;
-    if (isOnlySentence || (line && !isCloser(sentences.at(-1) ?? ''))) return lines.join('\n').trim();
-    const rest = sentences.slice(0, -1).join('').trim();
-    lines.splice(-1, 1, ...(rest ? [rest] : []));
+    const sentences = sentencesOf(lines.pop() ?? '');
+    const last = sentences.findLastIndex((sentence) => sentence.trim() !== '' && !isCloser(sentence));
+    if (last < 0 && lines.length > 0) continue;
+    return [...lines, sentences.slice(0, Math.max(last, 0) + 1).join('')].join('\n').trim();
   }
 }
 
@@ -116,8 +114,9 @@ function sentencesOf(line: string): string[] {
   return line.match(/[^.!?]*[.!?]+[^\p{L}\p{N}]*|[^.!?]+$/gu) ?? [line];
 }
 
+/** Judged from its first letter to its last letter or stop, whatever signs stand around that. */
 function isCloser(sentence: string): boolean {
-  const bare = sentence.replace(/^[^\p{L}\p{N}]+/u, '').replace(/[^\p{L}\p{N}.!?]+$/u, '');
+  const bare = sentence.match(/[\p{L}\p{N}](?:.*[\p{L}\p{N}.!?])?/su)?.[0] ?? '';
   return CLOSER.test(plainApostrophes(bare));
 }
 

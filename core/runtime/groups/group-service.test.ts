@@ -76,6 +76,12 @@ describe('a message is answered', () => {
     ]);
   });
 
+  test('first by the next in turn, whoever was asked by name in between', async () => {
+    const group = groupOf(['Mo', 'Vi']);
+    await group.ask('@Vi, where to?');
+    expect(namesIn(await group.ask('And when?'))).toBe('Mo Vi Pip');
+  });
+
   test('by those to whom it was said', async () => {
     const group = groupOf(['Mo', 'Vi']);
     expect(namesIn(await group.ask('@vi and @Pip, where to?'))).toBe('Vi Pip');
@@ -113,6 +119,34 @@ test.each<[string, ScriptedReply]>([
   const group = groupOf(['Mo'], (name) => (name === 'Pip' ? reply : 'Hello!'));
   expect(await group.ask('Hi all')).toEqual(['Mo: Hello!']);
   expect(group.brain.requests).toHaveLength(2);
+});
+
+test('what a member wrote in an earlier step is said, though it passes afterwards', async () => {
+  const steps: ScriptedReply[] = [
+    { text: 'Lisbon is lovely in May.', toolCalls: [{ name: 'no_such_tool', input: {} }] },
+    { text: 'Nothing to add.', toolCalls: [{ name: 'pass', input: {} }] },
+  ];
+  const group = groupOf(['Mo'], () => steps.shift() ?? '');
+  expect(await group.ask('@Pip, where to?')).toEqual(['Pip: Lisbon is lovely in May.']);
+});
+
+test('a call that a stop cut off is answered before the member goes on at the next start', async () => {
+  const group = groupOf(['Mo'], () => ({
+    toolCalls: [{ name: 'remember', input: { kind: 'preference', content: 'Tea' } }],
+  }));
+  const stopped = new Promise((resolve) => {
+    group.runtime.bus.subscribe((event) => {
+      if (event.type === 'vorl.typing' && event.tool) resolve(group.runtime.stop());
+    });
+  });
+  group.write('@Pip, I like tea');
+  await stopped;
+
+  const restarted = testRuntime({ store: group.store });
+  restarted.runtime.groups.recover();
+  await restarted.runtime.idle();
+  const roles = restarted.brain.requests[0]?.transcript.map(({ role }) => role);
+  expect(roles?.slice(-3)).toEqual(['assistant', 'tool_results', 'note']);
 });
 
 test('vorls that would answer each other for ever come to an end, and a stop ends them at once', async () => {
