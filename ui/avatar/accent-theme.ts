@@ -11,10 +11,12 @@ export interface AccentPalette {
 }
 
 const READABLE = 4.5;
+const GREY_BELOW = 0.15;
+const LIGHT_TEXT = '#E5E5EA';
 
 export function accentPalette(base: string): AccentPalette {
   const [hue, saturation, lightness] = hexToHsl(base);
-  const grey = saturation < 0.15;
+  const grey = saturation < GREY_BELOW;
   const accent = grey
     ? hslToHex([hue, saturation, clamp(lightness - 0.06, 0.62, 0.8)])
     : hslToHex([hue, Math.min(1, saturation + 0.06), clamp(lightness - 0.04, 0.6, 0.78)]);
@@ -23,7 +25,9 @@ export function accentPalette(base: string): AccentPalette {
     accent,
     onAccent: contrastRatio(accent, DARK_TEXT) >= READABLE ? DARK_TEXT : '#FFFFFF',
     textLight: readableOnWhite(hue, textSaturation),
-    textDark: grey ? '#E5E5EA' : hslToHex([hue, Math.min(1, textSaturation + 0.1), Math.max(lightness, 0.7)]),
+    textDark: grey
+      ? LIGHT_TEXT
+      : hslToHex([hue, Math.min(1, textSaturation + 0.1), Math.max(lightness, 0.7)]),
   };
 }
 
@@ -41,19 +45,31 @@ const ACCENT_VARIABLES = [
   '--accent-text-dark',
   '--accent-soft',
   '--accent-tint',
+  '--action',
+  '--on-action',
 ] as const;
 
-/** The style variables that give an element and all in it the accent of one vorl's colour. */
+/**
+ * The style variables that give an element and all in it the accent of one vorl's colour. Grey says "disabled" and red
+ * says "failed", so where the vorl's colour would say either, controls and text are in plain ink.
+ */
 export function accentStyle(base: string): Record<(typeof ACCENT_VARIABLES)[number], string> {
   const { accent, onAccent, textLight, textDark } = accentPalette(base);
+  const [hue, saturation] = hexToHsl(base);
+  const degreesFromRed = Math.min(hue, 360 - hue);
+  const fillMisleads = saturation < GREY_BELOW || degreesFromRed < 15;
+  // Pink and peach turn red only when they are deepened for text.
+  const textMisleads = fillMisleads || degreesFromRed < 35;
   return {
     '--accent': accent,
     '--on-accent': onAccent,
     '--accent-raw': base,
-    '--accent-text-light': textLight,
-    '--accent-text-dark': textDark,
-    '--accent-soft': `color-mix(in srgb, ${base} 18%, transparent)`,
+    '--accent-text-light': textMisleads ? DARK_TEXT : textLight,
+    '--accent-text-dark': textMisleads ? LIGHT_TEXT : textDark,
+    '--accent-soft': fillMisleads ? 'var(--fill-2)' : `color-mix(in srgb, ${base} 18%, transparent)`,
     '--accent-tint': lighten(base, 0.6),
+    '--action': fillMisleads ? 'var(--label)' : accent,
+    '--on-action': fillMisleads ? 'var(--bg-elevated)' : onAccent,
   };
 }
 

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { accentPalette } from './accent-theme.ts';
+import { accentPalette, accentStyle } from './accent-theme.ts';
 import { contrastRatio, flushColor, hexToRgb, mixColor, mixOklch, PALETTE, toOklch } from './colors.ts';
 
 test.each([
@@ -40,4 +40,17 @@ test('the accent of any colour can be read', () => {
     expect(contrastRatio(textDark, '#211F26'), color).toBeGreaterThanOrEqual(4.5);
   }
   expect(accentPalette('#0000FF')).toMatchObject({ accent: '#3333ff', onAccent: '#FFFFFF' });
+});
+
+test.each([
+  ['Cloud', '#C9CED6', { fill: 'ink', text: 'ink' }],
+  ['Coral', '#FF8A80', { fill: 'ink', text: 'ink' }],
+  ['Bubblegum', '#FF9FC6', { fill: 'own', text: 'ink' }],
+  ['Sage', '#A5C8A0', { fill: 'own', text: 'own' }],
+])('a %s vorl makes nothing look disabled or failed', (_name, color, expected) => {
+  const style = accentStyle(color);
+  expect({
+    fill: style['--action'] === style['--accent'] ? 'own' : 'ink',
+    text: style['--accent-text-light'] === accentPalette(color).textLight ? 'own' : 'ink',
+  }).toEqual(expected);
 });
