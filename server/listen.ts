@@ -5,6 +5,7 @@ import { type AddressInfo, isIPv6 } from 'node:net';
 import { networkInterfaces } from 'node:os';
 import { createAdaptorServer } from '@hono/node-server';
 import type { Hono } from 'hono';
+import { noteOwnPort } from '#platform/network';
 import { errorMessage } from '../core/foundation/text/text.ts';
 import type { ServerConfig } from '../core/runtime/config.ts';
 import { exceptOwnPrograms } from './own-programs.ts';
@@ -18,6 +19,7 @@ export async function listen(app: Hono, { host, port }: Listening): Promise<Serv
       server.once('error', reject);
       server.listen(port, host, resolve);
     });
+    noteOwnPort((server.address() as AddressInfo).port);
     return server;
   } catch (error) {
     throw new Error(whyNot(error, { host, port }), { cause: error });

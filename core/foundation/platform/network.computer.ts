@@ -1,5 +1,6 @@
 import { lookup } from 'node:dns';
-import type { LookupFunction } from 'node:net';
+import { BlockList, isIPv6, type LookupFunction } from 'node:net';
+import { networkInterfaces } from 'node:os';
 import { fetchThrough } from './fetch-through.computer.ts';
 
 /** Refuses an address by throwing. */
@@ -13,7 +14,8 @@ export function checkedFetch(check: AddressCheck): typeof fetch {
   return fetchThrough({ connect: { lookup: checkedLookup(check) } });
 }
 
-function checkedLookup(check: AddressCheck): LookupFunction {
+/** Looks a name up once, and lets the connection go on only when all that it leads to passes the check. */
+export function checkedLookup(check: AddressCheck): LookupFunction {
   return (hostname, options, callback) => {
     lookup(hostname, { ...options, all: true }, (error, found) => {
       try {
@@ -26,4 +28,32 @@ function checkedLookup(check: AddressCheck): LookupFunction {
       return options.all ? callback(null, found) : callback(null, first?.address ?? '', first?.family);
     });
   };
+}
+
+/** A port belongs to the process, whichever of its parts asks. */
+const ownPorts = new Set<number>();
+
+/** Tells `leadsToKelvo` where Kelvo's API listens. */
+export function noteOwnPort(port: number): void {
+  ownPorts.add(port);
+}
+
+/** Whether a connection to this numeric address would arrive at Kelvo's own API. */
+export function leadsToKelvo(address: string, port: number): boolean {
+  return ownPorts.has(port) && thisComputer().check(address, familyOf(address));
+}
+
+/** Made anew each time, since networks come and go. The list also knows IPv4 addresses that are written as IPv6. */
+function thisComputer(): BlockList {
+  const list = new BlockList();
+  list.addSubnet('0.0.0.0', 8);
+  list.addSubnet('127.0.0.0', 8);
+  list.addSubnet('::', 127, 'ipv6');
+  for (const { address } of Object.values(networkInterfaces()).flatMap((each = []) => each))
+    list.addAddress(address, familyOf(address));
+  return list;
+}
+
+function familyOf(address: string): 'ipv4' | 'ipv6' {
+  return isIPv6(address) ? 'ipv6' : 'ipv4';
 }

@@ -3,3 +3,5 @@ import type * as computer from './network.computer.ts';
 export const checkedFetch: typeof computer.checkedFetch = () => async () => {
   throw new Error("Fetching web pages isn't available on the phone.");
 };
+
+export const leadsToKelvo: typeof computer.leadsToKelvo = () => false;
