@@ -36,6 +36,7 @@ const vorlChange = z
     voice: z.enum(['', ...VORL_VOICES.map(({ id }) => id)]),
   })
   .partial();
+export type VorlChange = z.input<typeof vorlChange>;
 
 export function ownerAndVorlRoutes({ app, runtime, vorlOf }: RouteContext): void {
   const { store } = runtime;

@@ -21,6 +21,8 @@ interface LookProps {
 interface AvatarDesignerProps extends LookProps {
   name: string;
   onName(name: string): void;
+  /** For a sheet: one column however wide the window, with a smaller picture. */
+  compact?: boolean;
 }
 
 const TABS = [
@@ -29,11 +31,11 @@ const TABS = [
 ] as const;
 
 /** Shapes, names and dresses a vorl, which shows itself and likes every change. */
-export function AvatarDesigner({ look, onChange, name, onName }: AvatarDesignerProps) {
+export function AvatarDesigner({ look, onChange, name, onName, compact }: AvatarDesignerProps) {
   const [tab, setTab] = useState<'body' | 'items'>('body');
   const Rows = tab === 'body' ? BodyRows : ItemRows;
   return (
-    <div className="designer">
+    <div className={compact ? 'designer is-compact' : 'designer'}>
       <LiveVorl look={look} />
       <div className="designer-name">
         <input

@@ -1,20 +1,32 @@
+import { type ComponentType, lazy, Suspense } from 'react';
 import { ActivityPage } from '../chat/tasks/activity-page.tsx';
 import type { VorlView } from '../client/live/use-vorl.ts';
-import { vorlHref } from '../kit/routes.ts';
+import { Loading } from '../kit/controls.tsx';
+import { type VorlSection, vorlHref } from '../kit/routes.ts';
 import { SidePage } from '../kit/side-page.tsx';
 import { WhenLoaded } from '../kit/when-loaded.tsx';
 import { DocumentsPage } from '../settings/vorl/documents.tsx';
 
-const PAGES = { activity: ActivityPage, documents: DocumentsPage };
+const SettingsPage = lazy(() =>
+  import('../settings/settings-page.tsx').then(({ SettingsPage }) => ({ default: SettingsPage })),
+);
+
+const PAGES: Partial<Record<VorlSection, ComponentType<{ state: VorlView }>>> = {
+  activity: ActivityPage,
+  documents: DocumentsPage,
+  settings: SettingsPage,
+};
 
 /** What there is of a vorl beside its chat. */
-export function VorlPage({ page, state }: { page: keyof typeof PAGES; state: VorlView }) {
+export function VorlPage({ page, state }: { page: VorlSection; state: VorlView }) {
   const { vorl } = state;
-  const Page = PAGES[page];
+  const Page = PAGES[page] ?? SettingsPage;
   return (
-    <SidePage label={`${vorl.name}'s ${page}`} chat={{ href: vorlHref(vorl.id), name: vorl.name }}>
+    <SidePage key={page} label={`${vorl.name}'s ${page}`} chat={{ href: vorlHref(vorl.id), name: vorl.name }}>
       <WhenLoaded {...state} trouble="This page didn't load">
-        <Page state={state} />
+        <Suspense fallback={<Loading />}>
+          <Page state={state} />
+        </Suspense>
       </WhenLoaded>
     </SidePage>
   );

@@ -19,7 +19,7 @@ export function VorlScreen({ vorl, unreadElsewhere, onSeen }: VorlScreenProps) {
   return (
     <>
       <Suspense fallback={<Loading />}>
-        {page === 'activity' || page === 'documents' ? (
+        {page !== 'chat' && page !== 'call' ? (
           <VorlPage page={page} state={state} />
         ) : (
           <ChatScreen state={state} unreadElsewhere={unreadElsewhere} onSeen={onSeen} />

@@ -23,5 +23,5 @@ export function useAnswer<Answer>(ask: () => Promise<Answer>, reason: string) {
     };
   }, [reason, turn]);
 
-  return { answer, problem, refresh: () => setTurn((last) => last + 1) };
+  return { answer, setAnswer, problem, refresh: () => setTurn((last) => last + 1) };
 }

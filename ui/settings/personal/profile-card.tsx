@@ -1,0 +1,32 @@
+import { useState } from 'react';
+import { vorlHref } from '../../kit/routes.ts';
+import { LinkRow, Section } from '../../kit/rows.tsx';
+import type { SectionProps } from '../section-props.ts';
+import { VorlProfile } from '../vorl-profile.tsx';
+import { AppearanceDialog } from './appearance-dialog.tsx';
+import './personal.css';
+
+export function ProfileCard({ vorl, state, patch }: SectionProps) {
+  const [isEditing, setIsEditing] = useState(false);
+  return (
+    <div className="group">
+      <VorlProfile state={state} size={112} heading="h2">
+        <button type="button" className="button" onClick={() => setIsEditing(true)}>
+          Edit appearance
+        </button>
+      </VorlProfile>
+      {isEditing && <AppearanceDialog vorl={vorl} patch={patch} onClose={() => setIsEditing(false)} />}
+    </div>
+  );
+}
+
+/** In a narrow window, the pages that are most often wanted from here. */
+export function Shortcuts({ vorl }: SectionProps) {
+  return (
+    <div className="mobile-only">
+      <Section>
+        <LinkRow icon="memory" tint="teal" title="Memory" href={vorlHref(vorl.id, 'memory')} />
+      </Section>
+    </div>
+  );
+}

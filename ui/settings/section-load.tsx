@@ -1,0 +1,39 @@
+import { useAnswer } from '../client/live/use-answer.ts';
+import { ApiError } from '../client/request.ts';
+import { Spinner } from '../kit/controls.tsx';
+import { Row } from '../kit/rows.tsx';
+
+/**
+ * What a section shows, asked of the core when the section opens and whenever `reason` changes.
+ * With `isMissing` the core is an older one that doesn't know the thing, and the section draws nothing.
+ */
+export function useSectionLoad<View>(ask: () => Promise<View>, reason = '') {
+  const { answer, setAnswer, problem, refresh } = useAnswer(ask, reason);
+  const isMissing = problem instanceof SyntaxError || (problem instanceof ApiError && problem.status === 404);
+  return { view: answer, setView: setAnswer, isMissing, problem, refresh };
+}
+
+interface LoadRowProps {
+  /** "your folders" */
+  what: string;
+  problem: Error | null;
+  refresh(): void;
+}
+
+/** Stands in a section in place of the rows that aren't here yet, or couldn't be loaded. */
+export function LoadRow({ what, problem, refresh }: LoadRowProps) {
+  if (!problem) {
+    return (
+      <Row title={<span className="row-value">Loading…</span>}>
+        <Spinner label={`Loading ${what}`} />
+      </Row>
+    );
+  }
+  return (
+    <Row icon="warning" tint="orange" title={`Couldn't load ${what}`}>
+      <button type="button" className="button is-small" onClick={refresh}>
+        Try again
+      </button>
+    </Row>
+  );
+}

@@ -1,0 +1,48 @@
+import { type ComponentType, useEffect } from 'react';
+import type { VorlView } from '../client/live/use-vorl.ts';
+import { Page } from '../kit/controls.tsx';
+import { isPhone } from '../kit/platform.ts';
+import { useRoute } from '../kit/routes.ts';
+import { HelpSection } from './general/help-section.tsx';
+import { RegionSection } from './general/region-section.tsx';
+import { PauseAndDelete } from './personal/pause-and-delete.tsx';
+import { PersonalitySection } from './personal/personality-rows.tsx';
+import { ProfileCard, Shortcuts } from './personal/profile-card.tsx';
+import { ResearchSection } from './personal/research-rows.tsx';
+import type { SectionProps } from './section-props.ts';
+import { usePatch } from './use-patch.ts';
+
+/** From top to bottom. Each loads what it needs by itself, and draws nothing when it has nothing to offer. */
+const SECTIONS: Record<string, { Section: ComponentType<SectionProps>; notOnPhone?: true }> = {
+  profile: { Section: ProfileCard },
+  shortcuts: { Section: Shortcuts },
+  personality: { Section: PersonalitySection },
+  research: { Section: ResearchSection },
+  region: { Section: RegionSection },
+  pauseAndDelete: { Section: PauseAndDelete },
+  help: { Section: HelpSection },
+};
+
+/** All that the owner can set, for this vorl and for the whole of Kelvo. */
+export function SettingsPage({ state }: { state: VorlView }) {
+  const patch = usePatch(state);
+  useScrollToBrain();
+  return (
+    <Page title="Settings">
+      {Object.entries(SECTIONS)
+        .filter(([, { notOnPhone }]) => !(notOnPhone && isPhone()))
+        .map(([name, { Section }]) => (
+          <Section key={name} vorl={state.vorl} state={state} patch={patch} />
+        ))}
+    </Page>
+  );
+}
+
+/** An address that ends in "/brain" leads to the section whose `id` is "brain". */
+function useScrollToBrain(): void {
+  const route = useRoute();
+  useEffect(() => {
+    if (route.view === 'vorl' && route.extra === 'brain')
+      document.getElementById('brain')?.scrollIntoView({ block: 'start' });
+  }, [route]);
+}
