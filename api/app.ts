@@ -5,6 +5,7 @@ import { errorMessage } from '../core/foundation/text/text.ts';
 import type { VorlRuntime } from '../core/runtime/runtime.ts';
 import { answerOnlyTo, askForToken, changeOnlyFromOwnPages, securityHeaders } from './access.ts';
 import { routeContext } from './route-context.ts';
+import { attachmentRoutes } from './routes/attachments.ts';
 import { documentRoutes } from './routes/documents.ts';
 import { eventRoutes } from './routes/events.ts';
 import { groupRoutes } from './routes/groups.ts';
@@ -49,6 +50,7 @@ export function createApp(
   eventRoutes(routes);
   relationshipRoutes(routes);
   documentRoutes(routes);
+  attachmentRoutes(routes);
   groupRoutes(routes);
   imageRoutes(routes);
   return app;

@@ -1,5 +1,20 @@
 // Names and byte ranges of files, as HTTP writes them.
 
+/** For a file that only Kelvo's own pages get, as the type that it is said to be. */
+export function downloadHeaders(
+  { name, type, bytes }: { name: string; type: string; bytes: number },
+  inline: boolean,
+): Record<string, string> {
+  return {
+    'content-type': type.startsWith('text/') ? `${type}; charset=utf-8` : type,
+    'content-length': String(bytes),
+    'content-disposition': contentDisposition(inline ? 'inline' : 'attachment', name),
+    'x-content-type-options': 'nosniff',
+    'cache-control': 'private, no-store',
+    'cross-origin-resource-policy': 'same-origin',
+  };
+}
+
 /** Tells a browser to show the file or to save it, and under which name. */
 export function contentDisposition(type: 'inline' | 'attachment', name: string): string {
   const plain = name.replace(/[^ -~]|["\\%;]/g, '_').trim() || 'file';

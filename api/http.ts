@@ -40,8 +40,12 @@ async function readJson(request: Request): Promise<unknown> {
 
 /** The whole body, or a refusal as soon as it turns out to be longer than `limit`. */
 export async function readLimitedBody(request: Request, limit: number): Promise<Uint8Array> {
-  const { bytes, isWhole } = await readStart(request, limit);
-  if (isWhole) return bytes;
+  if (!(Number(request.headers.get('content-length')) > limit)) {
+    const { bytes, isWhole } = await readStart(request, limit).catch(() => {
+      throw new HttpError("That file didn't arrive whole. Try sending it again.");
+    });
+    if (isWhole) return bytes;
+  }
   const megabytes = Math.round(limit / 1_000_000);
   throw new HttpError(`That file is more than ${megabytes} MB, which is the most a message can take.`, 413);
 }

@@ -1,4 +1,4 @@
-import type { Attachments } from '../files/attachments.ts';
+import type { AttachmentStore } from '../files/attachments.ts';
 import type { HandedIn } from '../files/document-tools.ts';
 import type { Logger } from '../foundation/logger.ts';
 import type { CallEnder } from '../foundation/vocabulary/call-card.ts';
@@ -26,7 +26,7 @@ export interface RuntimeContext extends CallContext {
   readonly log: Logger;
   readonly services: EngineServices;
   readonly family: CallContext['family'] & { safetyNote(short: boolean): string | null };
-  readonly attachments: Attachments | null;
+  readonly attachments: AttachmentStore | null;
   /** `short` is true while a small local brain needs short prompts. */
   readonly brain: { readonly short: boolean };
   readonly chat: {

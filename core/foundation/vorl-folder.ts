@@ -3,5 +3,10 @@
  * from another device brings its id unchecked, and this folder is then removed with everything in it.
  */
 export function vorlFolder(dataDir: string, vorlId: string): string | null {
-  return /^[A-Za-z0-9_-]+$/.test(vorlId) ? `${dataDir}/vorls/${vorlId}` : null;
+  return isPlainId(vorlId) ? `${dataDir}/vorls/${vorlId}` : null;
+}
+
+/** Whether an id can be a folder's name as it is. */
+export function isPlainId(id: string): boolean {
+  return /^[A-Za-z0-9_-]+$/.test(id);
 }

@@ -2,6 +2,7 @@
 
 import { resolvePath } from '#platform/files';
 import { isAdministrator } from '#platform/system';
+import { AttachmentStore } from '../files/attachments.ts';
 import { systemClock } from '../foundation/clock.ts';
 import { type Logger, silentLogger } from '../foundation/logger.ts';
 import { Store } from '../foundation/storage/store.ts';
@@ -52,6 +53,7 @@ export async function createRuntime({
     router,
     vaultKey,
     config: config.runtime,
+    attachments: new AttachmentStore({ store, dataDir: config.dataDir }),
     computerFactory: computerFactory(config, log),
     log,
   });

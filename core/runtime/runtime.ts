@@ -1,6 +1,6 @@
 import type { EngineServices, RuntimeContext } from '../brains/context.ts';
 import { MemoryService } from '../brains/memory/memory-service.ts';
-import type { Attachments } from '../files/attachments.ts';
+import type { AttachmentStore } from '../files/attachments.ts';
 import type { HandedIn } from '../files/document-tools.ts';
 import { DocumentToolProvider } from '../files/document-tools.ts';
 import { type Clock, systemClock } from '../foundation/clock.ts';
@@ -52,6 +52,7 @@ import type { RuleInput } from './standing/rules.ts';
 import { addRule, deleteRule, updateRule } from './standing/rules.ts';
 import { type NewTrigger, Triggers } from './standing/triggers.ts';
 import { RuntimeState } from './state.ts';
+import { attachmentSweep } from './talk/attachment-sweep.ts';
 import { Calls } from './talk/calls.ts';
 import { ChatUpkeep } from './talk/chat-upkeep.ts';
 import { CheckIns } from './talk/check-ins.ts';
@@ -87,7 +88,7 @@ export interface VorlRuntimeOptions {
   computerFactory: (vorlId: string) => Computer;
   /** How this device fetches from the web, where it can't be left to Kelvo. */
   fetchImpl?: DeviceFetch;
-  attachments?: Attachments;
+  attachments?: AttachmentStore;
 }
 
 /**
@@ -104,7 +105,7 @@ export class VorlRuntime implements RuntimeServices, EngineServices {
   readonly registry: ToolRegistry;
   readonly memory: MemoryService;
   readonly vault: Vault;
-  readonly attachments: Attachments | null;
+  readonly attachments: AttachmentStore | null;
   readonly groups: GroupService;
   readonly family = noFamily;
   readonly account = noAccount;
@@ -253,6 +254,7 @@ export class VorlRuntime implements RuntimeServices, EngineServices {
       research,
       checkIns,
       projects,
+      sweepAttachments: attachmentSweep({ ...ground, attachments }),
       upkeep: this.#upkeep,
       calls: this.#calls,
     });

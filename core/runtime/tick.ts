@@ -19,6 +19,7 @@ export interface Ticking {
   research: Research;
   checkIns: CheckIns;
   projects: Projects;
+  sweepAttachments: TickStep;
   upkeep: ChatUpkeep;
   calls: Calls;
 }
@@ -32,6 +33,7 @@ export function everySecond(has: Ticking): TickStep[] {
     (now) => has.background && has.research.startDue(now),
     (now) => has.checkIns.run(now),
     () => has.projects.schedule(),
+    has.sweepAttachments,
     (now) => has.upkeep.compactChats(now),
     (now) => has.calls.watch(now),
   ];

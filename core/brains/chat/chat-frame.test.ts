@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import type { Attachment, Attachments } from '../../files/attachments.ts';
+import type { Attachment, AttachmentStore } from '../../files/attachments.ts';
 import type { TranscriptEntry } from '../../foundation/vocabulary/records.ts';
 import { ScriptedProvider } from '../../models/scripted-provider.ts';
 import type { RuntimeContext } from '../context.ts';
@@ -29,7 +29,7 @@ test('a small brain gets fewer words and fields, but every field that matters', 
 });
 
 test('a brain that can see is shown the newest three pictures that are still there', async () => {
-  const attachments: Partial<Attachments> = {
+  const attachments: Partial<AttachmentStore> = {
     ofVorl: (_, id) => (id === 'gone' ? null : ({ id } as Attachment)),
     picture: async ({ id }) => ({ mime: 'image/png', data: `data of ${id}` }),
   };

@@ -1,6 +1,6 @@
 // What a brain is given for a chat beside the transcript: who it is, its tools, and the owner's pictures.
 
-import type { Attachments } from '../../files/attachments.ts';
+import type { AttachmentStore } from '../../files/attachments.ts';
 import { ATTACHMENT_LIMITS } from '../../foundation/vocabulary/message-data.ts';
 import type {
   JsonObject,
@@ -112,7 +112,7 @@ export async function picturesForBrain(
 
 /** The last `most` pictures that can still be read, in their order. */
 async function readPictures(
-  attachments: Attachments,
+  attachments: AttachmentStore,
   vorlId: string,
   images: TranscriptImage[],
   most: number,

@@ -3,7 +3,7 @@ import { seedGreeting } from '../../brains/chat/first-words.ts';
 import type { RuntimeContext } from '../../brains/context.ts';
 import { firstNameOf } from '../../brains/prompts/prompt-texts.ts';
 import { greetingFor } from '../../brains/tone/greetings.ts';
-import type { Attachments } from '../../files/attachments.ts';
+import type { AttachmentStore } from '../../files/attachments.ts';
 import { RuntimeError } from '../../foundation/errors.ts';
 import type { Service } from '../../foundation/service.ts';
 import type { Store } from '../../foundation/storage/store.ts';
@@ -42,7 +42,7 @@ export interface ConversationsOptions {
   writing: Writing;
   vault: Vault;
   engines: RuntimeContext;
-  attachments: Attachments | null;
+  attachments: AttachmentStore | null;
   canSignIn: () => boolean;
   learned: { ownerSaid(message: Message): void };
   play: { onOwnerMessage(message: Message): void };

@@ -1,4 +1,4 @@
-import type { Attachment, Attachments } from '../../files/attachments.ts';
+import type { Attachment, AttachmentStore } from '../../files/attachments.ts';
 import { AttachmentError, refOf } from '../../files/attachments.ts';
 import { RuntimeError } from '../../foundation/errors.ts';
 import { truncate } from '../../foundation/text/text.ts';
@@ -19,7 +19,7 @@ export interface SentFiles {
 
 /** Checks the files that an owner message brings, and answers what its data says of them. */
 export function takeSentFiles(
-  store: Attachments | null,
+  store: AttachmentStore | null,
   vorlId: string,
   { text, channel, attachments, voiceNote }: SentFiles & { text: string; channel: string },
 ): JsonObject {
@@ -35,7 +35,7 @@ export function takeSentFiles(
   };
 }
 
-function claimFiles(store: Attachments, vorlId: string, ids: string[]): Attachment[] {
+function claimFiles(store: AttachmentStore, vorlId: string, ids: string[]): Attachment[] {
   try {
     return store.claim(vorlId, ids);
   } catch (error) {

@@ -1,6 +1,6 @@
 import { beforeEach, expect, test } from 'vitest';
 import { type TestRuntime, testRuntime } from '../../../tests/fixtures/test-runtime.ts';
-import type { Attachment, Attachments } from '../../files/attachments.ts';
+import type { Attachment, AttachmentStore } from '../../files/attachments.ts';
 import { AttachmentError } from '../../files/attachments.ts';
 import type { Message } from '../../foundation/vocabulary/records.ts';
 
@@ -19,14 +19,24 @@ beforeEach(() => {
     add: async (vorlId, { name, bytes, source }) => {
       if (bytes.length === 0) throw new AttachmentError('That file is empty.');
       const id = 'att_12345678';
-      const file = { id, vorlId, messageId: null, name, type, bytes: bytes.length, source, createdAt: '' };
+      const file = {
+        id,
+        vorlId,
+        messageId: null,
+        name,
+        type,
+        bytes: bytes.length,
+        source,
+        sha256: '',
+        createdAt: '',
+      };
       files.set(id, file);
       return file;
     },
     remove: async ({ id }) => void files.delete(id),
     link: () => undefined,
-  } satisfies Partial<Attachments>;
-  kelvo = testRuntime({ attachments: attachments as Partial<Attachments> as Attachments });
+  } satisfies Partial<AttachmentStore>;
+  kelvo = testRuntime({ attachments: attachments as Partial<AttachmentStore> as AttachmentStore });
   const data = { voiceReply: { status: 'pending', voice: 'heart' } };
   reply = kelvo.context.postMessage({ vorlId: kelvo.vorl.id, text: 'Good morning!', data });
 });

@@ -1,4 +1,4 @@
-import type { Attachment, Attachments } from '../../files/attachments.ts';
+import type { Attachment, AttachmentStore } from '../../files/attachments.ts';
 import { refOf } from '../../files/attachments.ts';
 import type { Clock } from '../../foundation/clock.ts';
 import { RuntimeError } from '../../foundation/errors.ts';
@@ -22,7 +22,7 @@ export interface VoiceRepliesOptions {
   store: Store;
   clock: Clock;
   writing: Writing;
-  attachments: Attachments | null;
+  attachments: AttachmentStore | null;
 }
 
 /** Replies that are to be heard: the interface speaks and records them, on one device at a time. */
@@ -84,7 +84,7 @@ export class VoiceReplies {
   }
 }
 
-async function keepRecording(store: Attachments, vorlId: string, bytes: Uint8Array): Promise<Attachment> {
+async function keepRecording(store: AttachmentStore, vorlId: string, bytes: Uint8Array): Promise<Attachment> {
   const limit = ATTACHMENT_LIMITS.madeBytes;
   const file = await store
     .add(vorlId, { name: 'voice-note.wav', bytes, source: 'vorl', limit })

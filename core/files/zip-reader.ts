@@ -1,0 +1,72 @@
+// Reads single entries of a zip file from anywhere, and never unpacks more than it is allowed to.
+
+import { readStart } from '../foundation/read-start.ts';
+
+const DIRECTORY_END = 0x06054b50;
+const DIRECTORY_ENTRY = 0x02014b50;
+
+export class ZipTooBig extends Error {}
+
+interface Entry {
+  isDeflated: boolean;
+  packedBytes: number;
+  headerAt: number;
+}
+
+export class ZipReader {
+  readonly #bytes: Uint8Array<ArrayBuffer>;
+  readonly #view: DataView;
+  readonly #entries = new Map<string, Entry>();
+  #room: number;
+
+  /** `room` is how many bytes all that is read may unpack to. What is no zip file has no entries. */
+  constructor(bytes: Uint8Array<ArrayBuffer>, room: number) {
+    this.#bytes = bytes;
+    this.#view = new DataView(bytes.buffer, bytes.byteOffset, bytes.length);
+    this.#room = room;
+    this.#readDirectory();
+  }
+
+  /** Null when there is no such entry. The sizes that the file states aren't believed. */
+  async text(name: string): Promise<string | null> {
+    const entry = this.#entries.get(name);
+    if (!entry) return null;
+    const { headerAt, packedBytes, isDeflated } = entry;
+    const start = headerAt + 30 + this.#short(headerAt + 26) + this.#short(headerAt + 28);
+    const packed = new Blob([this.#bytes.subarray(start, start + packedBytes)]).stream();
+    const body = isDeflated ? packed.pipeThrough(new DecompressionStream('deflate-raw')) : packed;
+    const { bytes, isWhole } = await readStart({ body }, this.#room);
+    if (!isWhole) throw new ZipTooBig();
+    this.#room -= bytes.length;
+    return new TextDecoder().decode(bytes);
+  }
+
+  #readDirectory(): void {
+    const { length } = this.#bytes;
+    // Only a comment of at most 64 kB can follow the directory's end.
+    const earliest = Math.max(0, length - 22 - 0xffff);
+    let end = length - 22;
+    while (end >= earliest && this.#long(end) !== DIRECTORY_END) end -= 1;
+    if (end < earliest) return;
+
+    const decoder = new TextDecoder();
+    let at = this.#long(end + 16);
+    while (at + 46 <= length && this.#long(at) === DIRECTORY_ENTRY) {
+      const nameEnd = at + 46 + this.#short(at + 28);
+      this.#entries.set(decoder.decode(this.#bytes.subarray(at + 46, nameEnd)), {
+        isDeflated: this.#short(at + 10) !== 0,
+        packedBytes: this.#long(at + 20),
+        headerAt: this.#long(at + 42),
+      });
+      at = nameEnd + this.#short(at + 30) + this.#short(at + 32);
+    }
+  }
+
+  #short(at: number): number {
+    return this.#view.getUint16(at, true);
+  }
+
+  #long(at: number): number {
+    return this.#view.getUint32(at, true);
+  }
+}

@@ -1,0 +1,23 @@
+import type { AttachmentStore } from '../../files/attachments.ts';
+import type { Logger } from '../../foundation/logger.ts';
+import { errorMessage } from '../../foundation/text/text.ts';
+import type { RuntimeState } from '../state.ts';
+
+const SWEEP_GAP_MS = 3_600_000;
+
+export interface AttachmentSweepOptions {
+  attachments: AttachmentStore | null;
+  state: RuntimeState;
+  log: Logger;
+}
+
+/** The tick's step that tidies the attachments up, once an hour. */
+export function attachmentSweep({ attachments, state, log }: AttachmentSweepOptions): (now: Date) => void {
+  let last = -Infinity;
+  return (now) => {
+    if (!attachments || Math.abs(now.getTime() - last) < SWEEP_GAP_MS) return;
+    last = now.getTime();
+    const tell = (error: unknown) => log.warn("couldn't tidy up attachments", { error: errorMessage(error) });
+    state.inBackground(attachments.sweep().catch(tell));
+  };
+}
