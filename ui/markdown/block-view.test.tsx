@@ -1,6 +1,6 @@
 import { renderToStaticMarkup } from 'react-dom/server';
 import { expect, test } from 'vitest';
-import { parseMarkdown } from './block-parser.ts';
+import { parseMarkdown } from '../../core/foundation/text/markdown/block-parser.ts';
 import { DocumentBody } from './block-view.tsx';
 
 const render = (text: string) => renderToStaticMarkup(<DocumentBody blocks={parseMarkdown(text)} />);

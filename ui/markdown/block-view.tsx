@@ -1,8 +1,8 @@
 import { memo, type ReactNode } from 'react';
+import type { Align, Block, CalloutKind, ListItem } from '../../core/foundation/text/markdown/blocks.ts';
+import type { Inline } from '../../core/foundation/text/markdown/inline-parser.ts';
 import { Icon, type IconName } from '../kit/icon.tsx';
-import type { Align, Block, CalloutKind, ListItem } from './blocks.ts';
 import { inOrder } from './in-order.tsx';
-import type { Inline } from './inline-parser.ts';
 import { DocImage, renderInline } from './inline-view.tsx';
 import './document.css';
 

@@ -1,6 +1,6 @@
 import { type ReactNode, useState } from 'react';
+import type { Inline } from '../../core/foundation/text/markdown/inline-parser.ts';
 import { inOrder } from './in-order.tsx';
-import type { Inline } from './inline-parser.ts';
 import { pictureSrc } from './pictures.ts';
 
 export const renderInline = (nodes: Inline[]): ReactNode[] => inOrder(nodes, renderNode);

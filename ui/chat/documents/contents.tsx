@@ -1,4 +1,4 @@
-import type { HeadingEntry } from '../../markdown/block-parser.ts';
+import type { HeadingEntry } from '../../../core/foundation/text/markdown/block-parser.ts';
 
 export interface ContentsProps {
   entries: HeadingEntry[];

@@ -1,13 +1,13 @@
 import type { DocumentView } from '../../../api/views.ts';
+import type { Block } from '../../../core/foundation/text/markdown/blocks.ts';
+import { inlineText } from '../../../core/foundation/text/markdown/inline-parser.ts';
 import { domainOf } from '../../../core/foundation/text/text.ts';
 import type { DocumentSource, Vorl } from '../../../core/foundation/vocabulary/records.ts';
 import { Avatar } from '../../avatar/avatar.tsx';
 import { Icon } from '../../kit/icon.tsx';
 import { fullDate } from '../../kit/times.ts';
 import { DocumentBody } from '../../markdown/block-view.tsx';
-import type { Block } from '../../markdown/blocks.ts';
 import { inOrder } from '../../markdown/in-order.tsx';
-import { inlineText } from '../../markdown/inline-parser.ts';
 import { Contents, type ContentsProps } from './contents.tsx';
 import { readTimeText, sameTitle, wordCount } from './document-text.ts';
 

@@ -1,5 +1,10 @@
 import { useId, useMemo, useRef, useState } from 'react';
 import type { DocumentView } from '../../../api/views.ts';
+import {
+  contentsHeadings,
+  dropTitleHeading,
+  parseMarkdown,
+} from '../../../core/foundation/text/markdown/block-parser.ts';
 import type { Vorl } from '../../../core/foundation/vocabulary/records.ts';
 import { documentsApi } from '../../client/documents.ts';
 import { useAnswer } from '../../client/live/use-answer.ts';
@@ -7,7 +12,6 @@ import { ApiError } from '../../client/request.ts';
 import { Spinner } from '../../kit/controls.tsx';
 import { Icon } from '../../kit/icon.tsx';
 import { Modal } from '../../kit/modal.tsx';
-import { contentsHeadings, dropTitleHeading, parseMarkdown } from '../../markdown/block-parser.ts';
 import { Contents } from './contents.tsx';
 import { DocumentPaper } from './document-paper.tsx';
 import { SaveActions } from './save-actions.tsx';

@@ -1,7 +1,7 @@
 // What a document's words tell about it, and the document as one Markdown text.
 
 import type { DocumentView } from '../../../api/views.ts';
-import { foldTitle } from '../../markdown/block-parser.ts';
+import { foldTitle } from '../../../core/foundation/text/markdown/block-parser.ts';
 
 const WORDS_PER_MINUTE = 220;
 

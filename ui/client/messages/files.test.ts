@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest';
+import { splitExtension } from '../../../core/foundation/text/file-names.ts';
 import {
   fileActions,
   fileExtension,
@@ -6,7 +7,6 @@ import {
   fileOpenError,
   formatBytes,
   parseFileList,
-  splitExtension,
 } from './files.ts';
 
 test.each([

@@ -82,12 +82,6 @@ export function fileExtension(path: string): string {
 /** No file system knows names longer than this. */
 const lastPart = (path: string) => path.slice(-255).split(/[/\\]/).at(-1) ?? '';
 
-/** "report.pdf" is "report" and ".pdf". */
-export function splitExtension(name: string): { stem: string; ext: string } {
-  const ext = /(?<=.)\.[a-z0-9]{1,8}$/is.exec(name)?.[0] ?? '';
-  return { stem: name.slice(0, name.length - ext.length), ext };
-}
-
 const SAFE_TO_OPEN = new Set(
   (
     'pdf docx xlsx pptx odt ods odp txt md log csv tsv json png jpg jpeg gif webp bmp heic heif tif tiff avif ' +
