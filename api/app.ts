@@ -6,19 +6,23 @@ import type { VorlRuntime } from '../core/runtime/runtime.ts';
 import { answerOnlyTo, askForToken, changeOnlyFromOwnPages, securityHeaders } from './access.ts';
 import { routeContext } from './route-context.ts';
 import { attachmentRoutes } from './routes/attachments.ts';
+import { claudeKeyRoutes, cloudRoutes, hostedVoiceRoutes } from './routes/cloud-and-voice.ts';
 import { documentRoutes } from './routes/documents.ts';
 import { eventRoutes } from './routes/events.ts';
 import { groupRoutes } from './routes/groups.ts';
+import { localBrainRoutes, type ModelSetup } from './routes/local-brain.ts';
 import { messageRoutes } from './routes/messages.ts';
 import { ownerAndVorlRoutes } from './routes/owner-and-vorls.ts';
 import { imageRoutes } from './routes/pictures.ts';
 import { relationshipRoutes } from './routes/play-and-shop.ts';
 import { projectRoutes } from './routes/projects.ts';
 import { noteRoutes, routineRoutes, ruleRoutes } from './routes/routines-rules-notes.ts';
+import { type StatusOptions, settingsRoutes, statusRoutes } from './routes/status-and-settings.ts';
 import { webhookRoutes } from './routes/webhooks.ts';
 import type { ErrorView, HealthView } from './views.ts';
 
-export interface CreateAppOptions {
+export interface CreateAppOptions extends StatusOptions {
+  modelSetup?: ModelSetup;
   version?: string;
   /** The names under which Kelvo answers; under any name when there are none. */
   allowedHosts?: string[] | null;
@@ -29,7 +33,7 @@ export interface CreateAppOptions {
 /** The whole HTTP API of one runtime. Its `fetch` answers requests; it opens no socket itself. */
 export function createApp(
   runtime: VorlRuntime,
-  { version = '0.1.0', allowedHosts, apiToken }: CreateAppOptions = {},
+  { version = '0.1.0', allowedHosts, apiToken, modelSetup, cloud, claude, modelInfo }: CreateAppOptions = {},
 ): Hono {
   const app = new Hono();
   app.onError((error, c) => answerFailure(runtime, error, c));
@@ -40,6 +44,12 @@ export function createApp(
 
   app.get('/api/health', (c) => c.json({ ok: true, version } satisfies HealthView));
   const routes = routeContext(app, runtime);
+  statusRoutes(routes, { cloud, claude, modelInfo });
+  settingsRoutes(routes);
+  localBrainRoutes(routes, modelSetup);
+  claudeKeyRoutes(routes, claude);
+  cloudRoutes(routes, cloud);
+  hostedVoiceRoutes(routes, cloud);
   ownerAndVorlRoutes(routes);
   messageRoutes(routes);
   projectRoutes(routes);

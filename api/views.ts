@@ -15,6 +15,7 @@ import type { LastWords } from '../core/runtime/groups/group-summary.ts';
 
 export type { GroupSummary, LastWords } from '../core/runtime/groups/group-summary.ts';
 export type { Decision } from '../core/runtime/work/approvals.ts';
+export type * from './brain-views.ts';
 
 /** Any failed request. */
 export interface ErrorView {

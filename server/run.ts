@@ -4,10 +4,13 @@ import { fileURLToPath } from 'node:url';
 import { createApp } from '../api/app.ts';
 import { sleep } from '../core/foundation/clock.ts';
 import { consoleLogger as log } from '../core/foundation/logger.ts';
+import { restoreCloud } from '../core/runtime/cloud/cloud-setup.ts';
 import { loadConfig } from '../core/runtime/config.ts';
 import { createRuntime } from '../core/runtime/create-runtime.ts';
+import { restoreClaudeKey } from './claude-key.ts';
 import { claimDataFolder } from './data-folder.ts';
 import { addressOf, listen, namesOf } from './listen.ts';
+import { restoreLocalBrain } from './local-brain.ts';
 import { servePage } from './page.ts';
 
 const PAGE = fileURLToPath(new URL('../build/page', import.meta.url));
@@ -31,7 +34,14 @@ async function start(): Promise<void> {
     KELVO_DATA_DIR: KELVO_DATA_DIR || undefined,
   });
   const runtime = await createRuntime({ config, log });
-  const app = createApp(runtime, { apiToken: config.apiToken, allowedHosts: namesOf(config) });
+  const app = createApp(runtime, {
+    apiToken: config.apiToken,
+    allowedHosts: namesOf(config),
+    // Before the start: what waited for an answer gets it from the brain that the owner chose.
+    modelSetup: restoreLocalBrain(config.model, runtime),
+    claude: await restoreClaudeKey(config, runtime),
+    cloud: await restoreCloud({ runtime, env: process.env, log }),
+  });
   servePage(app, PAGE);
 
   // Before anything is answered: a second start must leave the first one's messages alone.

@@ -88,6 +88,7 @@ export interface ModelProvider {
   estimateCost(usage: TokenUsage): number;
   health(): Promise<ProviderHealth>;
   contextTokens?(): number | null;
+  setModel?(name: string): void;
   listModels?(timeoutMs?: number): Promise<string[]>;
 }
 

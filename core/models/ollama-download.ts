@@ -9,6 +9,8 @@ export interface PullProgress {
   error: string | null;
 }
 
+export const DOWNLOAD_STOPPED = 'The download stopped before it finished.';
+
 interface PullLine {
   status?: string;
   digest?: string;

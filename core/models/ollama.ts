@@ -1,20 +1,13 @@
 // Manages a local Ollama server through its own API: what is installed, longer memories, downloads.
 
 import { errorMessage } from '../foundation/text/text.ts';
-import { followPull, type PullProgress } from './ollama-download.ts';
+import type { ProcessorShare } from './local-models.ts';
+import { DOWNLOAD_STOPPED, followPull, type PullProgress } from './ollama-download.ts';
 
 export interface OllamaStatus {
   running: boolean;
   version: string | null;
   installed: string[];
-}
-
-/** Where a loaded model does its work. */
-export interface ProcessorShare {
-  where: 'gpu' | 'mixed' | 'cpu';
-  /** From 0 to 1. */
-  gpuShare: number;
-  contextLength: number | null;
 }
 
 export class OllamaManager {
@@ -44,7 +37,8 @@ export class OllamaManager {
 
   /** Makes the model remember more than the server's default, under another name, which it returns. */
   async withContext(model: string, contextTokens: number): Promise<string> {
-    const { installed } = await this.status();
+    const { running, installed } = await this.status();
+    if (!running) throw new Error("Ollama isn't running.");
     if (!hasModel(installed, model)) throw new Error(`"${model}" isn't downloaded.`);
 
     const alias = aliasOf(model);
@@ -115,10 +109,12 @@ export class OllamaManager {
       const answer = await this.#post('pull', { model, name: model, stream: true }, signal);
       if (!answer.ok || !answer.body) throw new Error(`Ollama answered ${answer.status}.`);
       if (await followPull(answer.body, progress, signal)) onDone(model);
-      else fail('The download stopped before it finished.');
+      else fail(DOWNLOAD_STOPPED);
     } catch (error) {
       if (signal.aborted) return;
       const reason = errorMessage(error);
+      // All that the platform says of a connection that broke.
+      if (reason === 'terminated') return void fail(DOWNLOAD_STOPPED);
       const isUnknown = /file does not exist|not found/i.test(reason);
       fail(isUnknown ? "Couldn't find that brain to download." : `The download failed: ${reason}`);
     }

@@ -77,11 +77,11 @@ function computerFactory(
 
 export async function createProviders({ model, boost }: ServerConfig, log: Logger): Promise<Providers> {
   if (model.provider === 'anthropic') {
-    return { local: await claude(model.model, boost.apiKey), boost: null };
+    return { local: await claudeProvider(model.model, boost.apiKey), boost: null };
   }
   return {
     local: model.provider === 'demo' ? demoProvider() : await chatCompletions(model, log),
-    boost: boost.apiKey ? await claude(boost.model, boost.apiKey) : null,
+    boost: boost.apiKey ? await claudeProvider(boost.model, boost.apiKey) : null,
   };
 }
 
@@ -113,7 +113,7 @@ const DEMO_VERDICT = {
 
 // The libraries that speak to brains take longer to load than all else, so only the one in use is loaded.
 
-async function claude(model: string, apiKey: string | null): Promise<ModelProvider> {
+export async function claudeProvider(model: string, apiKey: string | null): Promise<ModelProvider> {
   const { AnthropicProvider } = await import('../models/anthropic-provider.ts');
   return new AnthropicProvider({ model, apiKey });
 }

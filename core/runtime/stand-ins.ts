@@ -4,6 +4,7 @@ import type { FamilyLimits, FamilySwitch, GuardianRule } from '../foundation/voc
 import type { SignInTarget } from '../web/sign-in-address.ts';
 
 export const noFamily = {
+  managed: () => false,
   allows: (_what: FamilySwitch) => true,
   rules: (): GuardianRule[] => [],
   safetyNote: () => null,

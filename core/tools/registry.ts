@@ -39,6 +39,11 @@ export class ToolRegistry {
     return this.#tools.get(name);
   }
 
+  /** The registered tools, without those that providers bring. */
+  all(): Tool[] {
+    return [...this.#tools.values()];
+  }
+
   addProvider(provider: ToolProvider): void {
     this.#providers.push(provider);
   }

@@ -77,6 +77,16 @@ export class Vault {
     return new TextDecoder('utf-8', { ignoreBOM: true }).decode(decrypt(this.#key, parts));
   }
 
+  /** A setting that was stored sealed; null when there is none, or it can't be opened with this key. */
+  openSetting(key: string): string | null {
+    const sealed = this.#store.getKv(key);
+    try {
+      return sealed && this.openText(sealed);
+    } catch {
+      return null;
+    }
+  }
+
   /** Saves a secret in place of the vorl's earlier one of that name. */
   put({
     vorlId,

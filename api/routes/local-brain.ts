@@ -1,0 +1,101 @@
+import { z } from 'zod';
+import { type ComputerInfo, computerInfo } from '../../core/models/computer-info.ts';
+import {
+  fitsMemory,
+  MODEL_CHOICES,
+  type ModelChoice,
+  type ProcessorShare,
+  recommendModel,
+  versionAtLeast,
+} from '../../core/models/local-models.ts';
+import { hasModel, type OllamaManager } from '../../core/models/ollama.ts';
+import type { SetupView } from '../brain-views.ts';
+import { HttpError, readJsonBody } from '../http.ts';
+import type { RouteContext } from '../route-context.ts';
+
+/** The brain on this device: Ollama's on a computer; a phone answers the same questions about its own. */
+export interface ModelSetup {
+  ollama: Pick<OllamaManager, 'status' | 'processor' | 'progress' | 'cancel'> & {
+    pull(model: string, onDone: (model: string) => void): void;
+  };
+  current(): string;
+  use(model: string): void;
+  choices?: ModelChoice[];
+  device?: () => ComputerInfo;
+  recommend?: (computer: ComputerInfo, processor: ProcessorShare | null) => ModelChoice;
+  /** Its brains always get the short instructions. */
+  alwaysShort?: boolean;
+}
+
+const NO_MODEL_NAME = "That isn't a model name.";
+const modelBody = z.object({ model: z.string(NO_MODEL_NAME).regex(/^[\w.:/-]{1,80}$/, NO_MODEL_NAME) });
+
+export function localBrainRoutes({ app, runtime }: RouteContext, setup?: ModelSetup): void {
+  if (setup?.alwaysShort) runtime.setShortMode(true);
+  const { choices = MODEL_CHOICES, device = computerInfo, recommend = recommendModel } = setup ?? {};
+  /** A brain tells where it works only while it is loaded. */
+  let lastProcessor: ProcessorShare | null = null;
+
+  async function setupState(): Promise<SetupView> {
+    if (!setup) return { managed: false };
+    // Read before the status: a download that ends in between would be done, and its brain still missing.
+    const [model, download] = [setup.current(), setup.ollama.progress()];
+    const { running, version, installed } = await setup.ollama.status();
+    const processor = running ? await setup.ollama.processor(model) : null;
+    if (processor) {
+      lastProcessor = processor;
+      runtime.setShortMode(setup.alwaysShort || isSlow(processor));
+    }
+    const computer = device();
+    const known = new Set([...choices.map((choice) => choice.model), model]);
+    return {
+      managed: true,
+      ollama: { running, version },
+      model,
+      ready: running && hasModel(installed, model),
+      installed: [...known].filter((name) => hasModel(installed, name)),
+      computer,
+      recommended: recommend(computer, lastProcessor).model,
+      choices: choices.map((choice) => ({
+        ...choice,
+        fits: fitsMemory(choice, computer),
+        needsNewerOllama: needsNewerThan(version, choice),
+      })),
+      download,
+      processor,
+      shortMode: runtime.brain.short,
+      speed: runtime.replySpeeds(),
+    };
+  }
+
+  app.get('/api/setup', async (c) => c.json(await setupState()));
+
+  app.post('/api/setup/model', async (c) => {
+    if (!setup) throw new HttpError("This server's model isn't managed from the app.", 409);
+    const { model } = await readJsonBody(c, modelBody);
+    const { running, version, installed } = await setup.ollama.status();
+    if (!running) throw new HttpError("Ollama isn't running. Open the Ollama app first.", 409);
+    const choice = choices.find((each) => each.model === model);
+    if (choice && needsNewerThan(version, choice)) {
+      const needed = choice.needsOllama?.replace(/\.0$/, '');
+      throw new HttpError(
+        `${choice.label} needs a newer Ollama (${needed} or later). Update it from ollama.com, then try again.`,
+        409,
+      );
+    }
+    if (hasModel(installed, model)) setup.use(model);
+    else setup.ollama.pull(model, () => setup.use(model));
+    return c.json(await setupState());
+  });
+
+  app.delete('/api/setup/download', async (c) => {
+    setup?.ollama.cancel();
+    return c.json(await setupState());
+  });
+}
+
+const isSlow = ({ where, gpuShare }: ProcessorShare) =>
+  where === 'cpu' || (where === 'mixed' && gpuShare < 0.5);
+
+const needsNewerThan = (version: string | null, { needsOllama }: ModelChoice) =>
+  needsOllama !== undefined && !versionAtLeast(version, needsOllama);

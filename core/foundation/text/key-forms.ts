@@ -1,0 +1,12 @@
+// What the keys of the brain services look like. Only the service can tell whether one is good.
+
+export const CLOUD_CODE_PREFIX = 'vi1.';
+export const OPENAI_KEY_PREFIX = 'sk-';
+export const CLAUDE_KEY_PREFIX = 'sk-ant-';
+
+/** An account code of the hosted service. */
+export const isCloudCode = (text: string): boolean => /^vi1\.[\w-]{8,}\.[\w-]{20,}$/.test(text);
+
+export const isOpenAIKey = (text: string): boolean => /^sk-(?!ant-)[\w-]{20,}$/.test(text);
+
+export const isClaudeKey = (text: string): boolean => /^sk-ant-[\w-]{16,}$/.test(text);

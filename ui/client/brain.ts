@@ -1,0 +1,28 @@
+import type { BudgetView, CloudView, SetupView, StatusView } from '../../api/views.ts';
+import type { CloudChange } from '../../core/runtime/cloud/cloud-setup.ts';
+import { request } from './request.ts';
+
+/** What the vorls think with, and what that may cost. */
+export const brainApi = {
+  status: () => request<StatusView>('GET', '/api/status'),
+  setBudget: (monthlyBudgetUsd: number) =>
+    request<BudgetView>('PATCH', '/api/settings/budget', { monthlyBudgetUsd }),
+
+  setup: () => request<SetupView>('GET', '/api/setup'),
+  chooseModel: (model: string) => request<SetupView>('POST', '/api/setup/model', { model }),
+  cancelDownload: () => request<SetupView>('DELETE', '/api/setup/download'),
+
+  saveClaudeKey: (key: string) => request('PUT', '/api/settings/claude', { key }),
+  removeClaudeKey: () => request('DELETE', '/api/settings/claude'),
+
+  cloud: ({ models = false } = {}) =>
+    request<CloudView>('GET', `/api/settings/cloud${models ? '?models=1' : ''}`),
+  setCloud: (change: CloudChange) => request('PATCH', '/api/settings/cloud', change),
+  saveCloudCode: (key: string) => request('PUT', '/api/settings/cloud/key', { key }),
+  removeCloudCode: () => request('DELETE', '/api/settings/cloud/key'),
+
+  /** The key that gets the owner back into the hosted account on another device. */
+  cloudKey: () => request<{ key: string }>('GET', '/api/cloud/key'),
+  cloudNewKey: () => request<{ key: string }>('POST', '/api/cloud/key/new'),
+  cloudRestore: (key: string) => request<CloudView>('POST', '/api/cloud/restore', { key }),
+};
