@@ -3,6 +3,7 @@
 import type { Store } from '../foundation/storage/store.ts';
 import { hasStructure, openingWords, plainText } from '../foundation/text/markdown-text.ts';
 import { firstChars, truncate } from '../foundation/text/text.ts';
+import { wordCount } from '../foundation/text/word-count.ts';
 import type { DocumentRef } from '../foundation/vocabulary/message-data.ts';
 import type { Document, Task } from '../foundation/vocabulary/records.ts';
 
@@ -23,7 +24,7 @@ const SHORTENED_NOTE_CHARS = 400;
 
 /** What a message carries of a document. */
 export function documentRefOf({ id, title, summary, body }: Document): Required<DocumentRef> {
-  return { id, title, summary, words: body.match(/\S+/g)?.length ?? 0 };
+  return { id, title, summary, words: wordCount(body) };
 }
 
 /** Whether the project's result is a document, rather than a message or nothing. */

@@ -65,4 +65,41 @@ describe.skipIf(!chromiumPath)('the first run', { timeout: 120_000 }, () => {
     expect(vorls[0]?.look.shape).toBe(shape.toLowerCase());
     expect(kelvo.errors).toEqual([]);
   });
+
+  test('the browser’s Back goes back one step, and makes no vorl twice', async () => {
+    await kelvo.server.json('POST', '/api/onboard', { ownerName: 'Sam' });
+    const page = await kelvo.open('#/chats', { viewport: { width: 1280, height: 680 } });
+    const title = (name: string) => page.getByRole('heading', { level: 1, name }).waitFor();
+    const press = (name: string) => page.getByRole('button', { name }).click();
+
+    await page.getByRole('link', { name: 'New vorl' }).click();
+    await page.getByLabel('Vorl name').fill('Mo');
+    await press('Continue');
+    await press('Coding');
+    const lastField = await page.getByLabel('Other things to help with').boundingBox();
+    const buttons = await page.locator('.step-actions').boundingBox();
+    expect(Number(lastField?.y) + Number(lastField?.height)).toBeLessThan(Number(buttons?.y));
+    await press('Continue');
+
+    await page.goBack();
+    await page.getByRole('button', { name: 'Coding', pressed: true }).waitFor();
+    await page.goBack();
+    expect(await page.getByLabel('Vorl name').inputValue()).toBe('Mo');
+    await page.goForward();
+    await title('What can Mo help with?');
+    await press('Continue');
+    await press('Continue');
+
+    await page.route('**/introduce', (route) => route.abort(), { times: 1 });
+    await press('Say hi to Mo');
+    await page.locator('.error:not(:empty)').waitFor();
+    await page.goBack();
+    await page.waitForFunction(() => window.history.state.step === 3);
+    await press('Say hi to Mo');
+    await page.getByRole('textbox', { name: 'Message Mo' }).waitFor();
+    expect((await state()).vorls).toHaveLength(2);
+
+    await page.goBack();
+    expect(new URL(page.url()).hash).not.toBe('#/new');
+  });
 });

@@ -56,7 +56,9 @@ export async function barriers(page: Page): Promise<string[]> {
   for (const colorScheme of ['light', 'dark'] as const) {
     await page.emulateMedia({ colorScheme });
     const { violations } = await page.evaluate(() =>
-      (globalThis as unknown as { axe: typeof axe }).axe.run(),
+      (globalThis as unknown as { axe: typeof axe }).axe.run({
+        rules: { 'label-content-name-mismatch': { enabled: true } },
+      }),
     );
     for (const { id, nodes } of violations)
       found.push(

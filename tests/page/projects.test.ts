@@ -55,7 +55,7 @@ describe.skipIf(!chromiumPath)('projects', { timeout: 120_000 }, () => {
       title: 'Bikes compared',
       summary: 'The blue one is cheaper.',
       body: ['Price', 'Colour', 'Weight', 'Verdict']
-        .map((word) => `## ${word}\n\n${'Blue. '.repeat(400)}`)
+        .map((word) => `## ${word}\n\n${'Ultramarine. '.repeat(400)}\n\n~~~\n${'wide '.repeat(80)}\n~~~`)
         .join('\n\n'),
     },
   ];
@@ -72,23 +72,30 @@ describe.skipIf(!chromiumPath)('projects', { timeout: 120_000 }, () => {
     await chat.getByRole('link', { name: 'Find a bike' }).getByText('Waiting for you').waitFor();
     await chat.getByText('What matters more?').waitFor();
     expect(await barriers(page)).toEqual([]);
-    await page.getByRole('button', { name: 'The price' }).click();
-    await page.getByText('You: The price').waitFor();
+    const focused = page.locator('.card:focus');
+    await page.getByRole('button', { name: 'The price' }).press('Enter');
+    await focused.getByText('You: The price').waitFor();
 
     await page.getByText('Run a command that reaches out over the network').waitFor();
+    await page.getByRole('checkbox', { name: 'Covers every command that', checked: false }).waitFor();
     expect(await page.locator('.asked-command').textContent()).toBe(fetchBikes()[1].command);
     expect(kelvo.errors).toEqual([]);
     await kelvo.server.kill();
     await kelvo.server.start();
     expect(site.asked).toEqual([]);
-    await page.getByRole('button', { name: 'Allow', exact: true }).click();
-    await page.getByText('Approved').waitFor();
+    await page.getByRole('button', { name: 'Allow', exact: true }).press('Enter');
+    await focused.getByText('Approved').waitFor();
+    expect(await page.locator('.asked-command').count()).toBe(0);
+    await page.getByRole('button', { name: 'Approved' }).click();
+    await page.locator('.asked-command').waitFor();
     kelvo.errors.length = 0;
 
     const finished = page.getByRole('link', { name: 'Open document: Bikes compared' });
+    const readTime = /\d+ min read/.exec(await finished.innerText())?.[0] ?? 'none';
     await finished.press('Enter');
     const reader = page.getByRole('dialog', { name: 'Bikes compared' });
     const paper = reader.getByRole('article');
+    await paper.getByText(readTime).waitFor();
     await paper.getByText('On this page').click();
     await paper.getByRole('button', { name: 'Verdict' }).click();
     await expect.poll(() => reader.getByRole('heading', { name: 'Verdict' }).evaluate(isInView)).toBe(true);
@@ -102,7 +109,11 @@ describe.skipIf(!chromiumPath)('projects', { timeout: 120_000 }, () => {
     await page.reload();
     await page.getByRole('link', { name: 'Pip' }).last().click();
     await page.getByRole('link', { name: 'Documents' }).click();
-    await page.getByRole('link', { name: 'Open document: Bikes compared' }).getByText('Yesterday').click();
+    await page
+      .getByRole('link', { name: 'Open document: Bikes compared' })
+      .filter({ hasText: readTime })
+      .getByText('Yesterday')
+      .click();
     await reader.getByRole('heading', { level: 1, name: 'Bikes compared' }).waitFor();
     await page.goBack();
     await page.getByRole('heading', { name: 'Documents' }).waitFor();
@@ -172,6 +183,7 @@ describe.skipIf(!chromiumPath)('projects', { timeout: 120_000 }, () => {
     const picture = { ...item, thumbnail: 'https://x.test/a.png', license: 'CC0', source: 'Openpics' };
     const ended = { taskId: 't', title: long, document: { id: 'd', title: long, summary: long, words: 900 } };
     remember(
+      { kind: 'text', text: `\`\`\`\n${long}\n\`\`\`` },
       { kind: 'task', data: { status: 'running', now: long } },
       { kind: 'question', data: { status: 'open', options: [long, 'No'], taskTitle: long } },
       { kind: 'question', data: { status: 'answered', answer: long } },

@@ -2,6 +2,7 @@ import { useState } from 'react';
 import { CATALOG } from '../../core/foundation/vocabulary/item-catalogue.ts';
 import { ITEM_SLOTS, type ItemSlot, type Look, VORL_SHAPES } from '../../core/foundation/vocabulary/look.ts';
 import { Avatar } from '../avatar/avatar.tsx';
+import { shapeOf } from '../avatar/body-shapes.tsx';
 import { PALETTE } from '../avatar/colors.ts';
 import { randomLook } from '../avatar/looks.ts';
 import { useJustChanged } from '../client/live/use-just-changed.ts';
@@ -75,6 +76,12 @@ function surprise(look: Look): Look {
 
 const SHAPE_CHOICES = VORL_SHAPES.map((shape) => [shape, SHAPE_NAMES[shape]] as const);
 
+/** Shades would hide the very eyes that are to be chosen. */
+const withoutGlasses = (choice: DesignerChoice): DesignerChoice => ({
+  ...choice,
+  picture: { ...choice.picture, glasses: 'none' },
+});
+
 function BodyRows({ look, onChange }: LookProps) {
   const bare = { ...look, items: undefined };
   const part = <Word extends string>(
@@ -99,11 +106,13 @@ function BodyRows({ look, onChange }: LookProps) {
       <ColorRow look={look} onChange={onChange} />
       <DesignerRow
         title="Eyes"
-        choices={part(EYE_CHOICES, look.eyes, (look, eyes) => ({ ...look, eyes }))}
+        closeUp
+        choices={part(EYE_CHOICES, look.eyes, (look, eyes) => ({ ...look, eyes })).map(withoutGlasses)}
         onChange={onChange}
       />
       <DesignerRow
         title="Glasses"
+        closeUp
         choices={part(GLASSES_CHOICES, look.glasses, (look, glasses) => ({ ...look, glasses }))}
         onChange={onChange}
       />
@@ -173,10 +182,12 @@ interface DesignerChoice {
 interface DesignerRowProps {
   title: string;
   choices: DesignerChoice[];
+  /** Shows only the faces, large enough to tell them apart. */
+  closeUp?: boolean;
   onChange(look: Look): void;
 }
 
-function DesignerRow({ title, choices, onChange }: DesignerRowProps) {
+function DesignerRow({ title, choices, closeUp, onChange }: DesignerRowProps) {
   return (
     <fieldset className="designer-row">
       <legend>{title}</legend>
@@ -191,12 +202,26 @@ function DesignerRow({ title, choices, onChange }: DesignerRowProps) {
             onPick={() => onChange(next)}
           >
             <span aria-hidden="true">
-              <Avatar look={picture} size={52} still />
+              {closeUp ? <CloseUp look={picture} /> : <Avatar look={picture} size={52} still />}
             </span>
             {label}
           </Choice>
         ))}
       </div>
     </fieldset>
+  );
+}
+
+function CloseUp({ look }: { look: Look }) {
+  const { faceX, faceY } = shapeOf(look.shape);
+  return (
+    <span className="designer-close-up">
+      <Avatar
+        look={{ ...look, accessory: 'none' }}
+        size={116}
+        style={{ translate: `${-faceX}% ${-faceY - 2}%` }}
+        still
+      />
+    </span>
   );
 }

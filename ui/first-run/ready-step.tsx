@@ -1,4 +1,4 @@
-import { useState } from 'react';
+import { useEffect, useState } from 'react';
 import type { Vorl } from '../../core/foundation/vocabulary/records.ts';
 import { api } from '../client/api.ts';
 import { errorText } from '../client/request.ts';
@@ -10,11 +10,15 @@ interface ReadyStepProps {
   draft: Draft;
   another: boolean;
   onBack?: () => void;
+  /** Tells whether there is no way back: the vorl is being made, or exists. */
+  onHold(held: boolean): void;
   onDone(vorl: Vorl): void;
 }
 
-export function ReadyStep({ draft, another, onBack, onDone }: ReadyStepProps) {
+export function ReadyStep({ draft, another, onBack, onHold, onDone }: ReadyStepProps) {
   const { busy, problem, isMade, finish } = useFinish(draft, another, onDone);
+  const isHeld = busy || isMade;
+  useEffect(() => onHold(isHeld), [onHold, isHeld]);
   const name = draft.vorlName.trim();
   return (
     <Step
@@ -25,7 +29,7 @@ export function ReadyStep({ draft, another, onBack, onDone }: ReadyStepProps) {
       canGoOn={!busy}
       onNext={finish}
       onBack={onBack}
-      canGoBack={!busy && !isMade}
+      canGoBack={!isHeld}
     >
       <p className="error" role="alert">
         {problem}

@@ -6,6 +6,7 @@ import { newDraft } from './draft.ts';
 import { ReadyStep } from './ready-step.tsx';
 import { DesignStep, HelpStep, StyleStep, WelcomeStep, YouStep } from './step-screens.tsx';
 import { onboardingSteps, stepProgress } from './steps.ts';
+import { useStepHistory } from './use-step-history.ts';
 import './wizard.css';
 
 interface OnboardingWizardProps {
@@ -22,13 +23,13 @@ const SCREENS = { welcome: WelcomeStep, you: YouStep, design: DesignStep, help: 
 /** Welcomes an owner and brings a vorl into being. */
 export function OnboardingWizard({ ownerName, another = false, onDone, onCancel }: OnboardingWizardProps) {
   const [steps] = useState(() => onboardingSteps(another || ownerName !== null));
-  const [at, setAt] = useState(0);
+  const { at, next, back, hold, leave } = useStepHistory();
   const [draft, setDraft] = useState(() => newDraft(ownerName));
   const { color } = draft.look;
   useLayoutEffect(() => applyAccent(color), [color]);
 
   const step = steps[at] ?? 'ready';
-  const ways = { onNext: () => setAt(at + 1), onBack: at > 0 ? () => setAt(at - 1) : undefined };
+  const ways = { onNext: next, onBack: at > 0 ? back : undefined };
   const Screen = step === 'ready' ? null : SCREENS[step];
 
   return (
@@ -41,7 +42,7 @@ export function OnboardingWizard({ ownerName, another = false, onDone, onCancel 
           ))}
         </div>
         {onCancel && (
-          <button type="button" className="icon-button" aria-label="Cancel" onClick={onCancel}>
+          <button type="button" className="icon-button" aria-label="Cancel" onClick={() => leave(onCancel)}>
             <Icon name="x" />
           </button>
         )}
@@ -54,7 +55,13 @@ export function OnboardingWizard({ ownerName, another = false, onDone, onCancel 
           {...ways}
         />
       ) : (
-        <ReadyStep draft={draft} another={another} onDone={onDone} {...ways} />
+        <ReadyStep
+          draft={draft}
+          another={another}
+          onHold={hold}
+          onDone={(vorl) => leave(() => onDone(vorl))}
+          {...ways}
+        />
       )}
     </main>
   );

@@ -26,7 +26,8 @@ function renderBlock(block: Block, tight: boolean): ReactNode {
       return <hr className="doc-rule" />;
     case 'code':
       return (
-        <pre className="doc-pre" data-lang={block.lang || undefined}>
+        // biome-ignore lint/a11y/noNoninteractiveTabindex: so that the keyboard can scroll it
+        <pre className="doc-pre" data-lang={block.lang || undefined} tabIndex={0}>
           <code>{block.text}</code>
         </pre>
       );

@@ -10,15 +10,27 @@ const render = (text: string) =>
 const p = (content: string) => `<p class="md-p">${content}</p>`;
 const link = (address: string, label: string) => `<a href="${address}">${label}</a>`;
 
+const BOOK_AND_TRAM =
+  '<ol class="md-list" start="1"><li>Book<ul class="md-list"><li>a</li><li>b</li></ul></li><li value="2">Tram</li></ol>';
+
 test.each([
-  ['Here:\n```js\na*b*\n```\nDone', `${p('Here:')}<pre class="md-pre"><code>a*b*</code></pre>${p('Done')}`],
-  ['```\nno end\n\n- a', '<pre class="md-pre"><code>no end\n\n- a</code></pre>'],
-  ['1. one\n- two\n3) three', '<ol class="md-list" start="1"><li>one</li><li>two</li><li>three</li></ol>'],
+  [
+    'Here:\n```js\na*b*\n```\nDone',
+    `${p('Here:')}<pre class="md-pre" tabindex="0"><code>a*b*</code></pre>${p('Done')}`,
+  ],
+  ['```\nno end\n\n- a', '<pre class="md-pre" tabindex="0"><code>no end\n\n- a</code></pre>'],
+  [
+    '1. one\n- two\n3) three',
+    '<ol class="md-list" start="1"><li>one</li><li>two</li><li value="3">three</li></ol>',
+  ],
   [
     '1. one\n\n2. two',
     '<ol class="md-list" start="1"><li>one</li></ol><ol class="md-list" start="2"><li>two</li></ol>',
   ],
-  ['• a\n  * b', '<ul class="md-list"><li>a</li><li>b</li></ul>'],
+  ['• a\n * b', '<ul class="md-list"><li>a</li><li>b</li></ul>'],
+  ['1. Book\n   - a\n   - b\n2. Tram', BOOK_AND_TRAM],
+  ['1. Book\n\n\t- a\n\t- b\n2. Tram', BOOK_AND_TRAM],
+  ['1. a\n1. b\n7. c', '<ol class="md-list" start="1"><li>a</li><li>b</li><li value="7">c</li></ol>'],
   ['1.5 million', p('1.5 million')],
   ['## Plan\r\nCall Sam\n\n ## Plan', p('Plan<br/>Call Sam') + p(' ## Plan')],
 ])('%j becomes blocks', (text, html) => {

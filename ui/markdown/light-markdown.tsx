@@ -32,6 +32,20 @@ function blocksOf(lines: string[], mark: Mark): ReactNode[] {
     while (at < lines.length && fits(lines[at] as string)) at += 1;
     return lines.slice(from, at);
   };
+  // A blank line ends a list, unless indented items follow it: they belong to the item above.
+  const takeList = () => {
+    const indent = indentOf(lines[at] as string);
+    const items = takeWhile(isItem);
+    while (
+      lines[at]?.trim() === '' &&
+      isItem(lines[at + 1] ?? '') &&
+      indentOf(lines[at + 1] ?? '') > indent
+    ) {
+      at += 1;
+      for (const item of takeWhile(isItem)) items.push(item);
+    }
+    return items;
+  };
 
   while (at < lines.length) {
     const line = lines[at] as string;
@@ -40,7 +54,7 @@ function blocksOf(lines: string[], mark: Mark): ReactNode[] {
       blocks.push(codeBlock(takeWhile((next) => !isFence(next))));
       at += 1;
     } else if (isItem(line)) {
-      blocks.push(list(takeWhile(isItem), mark));
+      blocks.push(list(takeList(), mark));
     } else if (isWords(line)) {
       blocks.push(paragraph(takeWhile(isWords), mark));
     } else {
@@ -51,19 +65,52 @@ function blocksOf(lines: string[], mark: Mark): ReactNode[] {
 }
 
 const codeBlock = (lines: string[]) => (
-  <pre className="md-pre">
+  // biome-ignore lint/a11y/noNoninteractiveTabindex: so that the keyboard can scroll it
+  <pre className="md-pre" tabIndex={0}>
     <code>{lines.join('\n')}</code>
   </pre>
 );
 
-function list(lines: string[], mark: Mark) {
-  const items = inOrder(lines, (line) => <li>{lightInline(line.replace(LIST_MARKER, ''), mark)}</li>);
-  const number = LIST_MARKER.exec(lines[0] ?? '')?.[1];
-  if (!number) return <ul className="md-list">{items}</ul>;
+const DEEPEST_LIST = 4;
+
+const indentOf = (line: string) => line.slice(0, line.search(/\S/)).replaceAll('\t', '    ').length;
+const numberOf = (line: string) => LIST_MARKER.exec(line)?.[1];
+
+/** An item with the lines that are indented below it. */
+type Item = { line: string; indent: number; below: string[] };
+
+function itemsOf(lines: string[], mayNest: boolean): Item[] {
+  const items: Item[] = [];
+  for (const line of lines) {
+    const above = items.at(-1);
+    // One blank more is only how numbers are lined up.
+    const indent = indentOf(line);
+    const isBelow = above && mayNest && indent > above.indent + 1;
+    if (isBelow) above.below.push(line);
+    else items.push({ line, indent, below: [] });
+  }
+  return items;
+}
+
+function list(lines: string[], mark: Mark, depth = 1): ReactNode {
+  const items = itemsOf(lines, depth < DEEPEST_LIST);
+  const first = numberOf(lines[0] ?? '');
+  const drawn = inOrder(items, ({ line, below }) => {
+    const number = numberOf(line);
+    // Some write "1." before every item and leave the counting to the reader.
+    const isOwnNumber = first && number && number !== first;
+    return (
+      <li value={isOwnNumber ? Number(number) : undefined}>
+        {lightInline(line.replace(LIST_MARKER, ''), mark)}
+        {below.length > 0 && list(below, mark, depth + 1)}
+      </li>
+    );
+  });
+  if (!first) return <ul className="md-list">{drawn}</ul>;
   // Items with blank lines between them are lists of one, which count on.
   return (
-    <ol className="md-list" start={Number(number)}>
-      {items}
+    <ol className="md-list" start={Number(first)}>
+      {drawn}
     </ol>
   );
 }

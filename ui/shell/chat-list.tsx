@@ -72,7 +72,7 @@ function NotificationPrompt() {
       className="notification-prompt"
       onClick={async () => setPermission(await Notification.requestPermission())}
     >
-      <Icon name="bell" size={18} /> Get notified when a vorl messages you
+      <Icon name="bell" size={16} /> Get notified when a vorl messages you
     </button>
   );
 }

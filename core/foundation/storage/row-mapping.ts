@@ -1,6 +1,7 @@
 // How the Store's rows become records. A damaged or missing value reads as its fallback; nothing here throws.
 
 import { isRecord } from '../text/json.ts';
+import { wordsInLength } from '../text/word-count.ts';
 import type {
   Activity,
   Approval,
@@ -206,8 +207,6 @@ function documentSources(stored: unknown): DocumentSource[] {
   });
 }
 
-const CHARACTERS_PER_WORD = 6;
-
 /** Reads a row that has the body's length as `characters` in place of the body. */
 export function documentItemFromRow(row: Row): DocumentItem {
   return {
@@ -216,7 +215,7 @@ export function documentItemFromRow(row: Row): DocumentItem {
     taskId: textOrNull(row.task_id),
     title: textOrEmpty(row.title),
     summary: textOrEmpty(row.summary),
-    words: Math.max(1, Math.round(Number(row.characters) / CHARACTERS_PER_WORD)),
+    words: wordsInLength(Number(row.characters)),
     createdAt: textOrEmpty(row.created_at),
     updatedAt: textOrEmpty(row.updated_at),
   };

@@ -1,7 +1,7 @@
 import { nonBlankText } from '../../client/messages/values.ts';
 import { type MessageProps, useChat } from '../chat.ts';
 import { ApprovalChoices } from './approval-choices.tsx';
-import { askedOnCard } from './asked.ts';
+import { type Asked, askedOnCard, commandOf } from './asked.ts';
 import { AskedFor } from './asked-for.tsx';
 import { Card, Outcome } from './card.tsx';
 
@@ -10,22 +10,27 @@ export function ApprovalCard({ message }: MessageProps) {
   const { vorl } = useChat();
   const asked = askedOnCard(message);
   const isOpen = asked.status === 'pending';
-  const project = nonBlankText(message.data.taskTitle);
   return (
     <Card
       icon={asked.isHandoff ? 'hand' : 'shield'}
       tone={isOpen ? 'orange' : 'muted'}
-      title={
-        <>
-          <strong>{asked.isHandoff ? `${vorl.name} needs you to do this` : `${vorl.name} wants to`}</strong>
-          {project && <small>{project}</small>}
-        </>
+      title={nonBlankText(message.data.taskTitle) ?? 'Needs your OK'}
+      settled={
+        isOpen ? undefined : { gist: gistOf(asked), outcome: <ApprovalOutcome status={asked.status} /> }
       }
     >
+      <p className="asked-lead">
+        {asked.isHandoff ? `${vorl.name} needs you to do this` : `${vorl.name} wants to`}
+      </p>
       <AskedFor asked={asked} />
-      {isOpen ? <ApprovalChoices asked={asked} vorl={vorl} /> : <ApprovalOutcome status={asked.status} />}
+      {isOpen && <ApprovalChoices asked={asked} vorl={vorl} />}
     </Card>
   );
+}
+
+function gistOf(asked: Asked): string {
+  const run = commandOf(asked);
+  return run ? `Run ${run.command}` : asked.summary;
 }
 
 const OUTCOMES: Record<string, string> = {

@@ -3,7 +3,7 @@ import type { Decision } from '../../../api/views.ts';
 import type { Vorl } from '../../../core/foundation/vocabulary/records.ts';
 import { api } from '../../client/api.ts';
 import { toast } from '../../kit/toast.tsx';
-import type { Asked } from './asked.ts';
+import { type Asked, standingCover } from './asked.ts';
 import { useCardRequest } from './use-card-request.ts';
 
 interface ApprovalChoicesProps {
@@ -37,9 +37,7 @@ export function ApprovalChoices({ asked, vorl, onDecided }: ApprovalChoicesProps
           />
           <span>
             {standing.label}
-            {isStanding && standing.people.length === 0 && (
-              <small>{vorl.name} then does things like this without asking.</small>
-            )}
+            {standing.people.length === 0 && <small>{standingCover(asked)}</small>}
           </span>
         </label>
       )}

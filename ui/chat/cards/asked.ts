@@ -83,6 +83,22 @@ function standingYes({ effect, canRemember, recipients, always }: Message['data'
   return label && people.length > 0 ? { label, people } : null;
 }
 
+const DOINGS: Partial<Record<Effect, string>> = {
+  read: 'only reads',
+  workspace: 'works in its own folder',
+  modify: 'changes things',
+  communicate: 'sends or shares something',
+  install: 'installs something',
+  purchase: 'spends money',
+};
+
+/** What a standing yes would allow, which is more than the one thing on the card. */
+export function standingCover({ tool, effect }: Pick<Asked, 'tool' | 'effect'>): string {
+  const what = tool === 'run_command' ? 'command' : `use of “${tool.replace(/_+/g, ' ') || 'this tool'}”`;
+  const doing = effect && DOINGS[effect];
+  return `Covers every ${what}${doing ? ` that ${doing}` : ''}, in later projects too.`;
+}
+
 const COMMAND = /^(?:([^$\n]+): )?\$ ([\s\S]+)$/;
 
 /** Reads "Reaches out over the network: $ curl x.test", which may also be the bare command. */

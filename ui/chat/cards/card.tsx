@@ -1,4 +1,4 @@
-import type { ReactNode } from 'react';
+import { type ReactNode, useState } from 'react';
 import { Icon, type IconName } from '../../kit/icon.tsx';
 import './card.css';
 
@@ -7,20 +7,48 @@ interface CardProps {
   tone: 'accent' | 'muted' | 'orange' | 'green' | 'red' | 'blue' | 'indigo';
   /** What the card is, in a few words. */
   title: ReactNode;
+  /** Once the owner has answered, the card shrinks to this, and opens on a press. */
+  settled?: Settled;
   children: ReactNode;
 }
 
+interface Settled {
+  /** What was asked, in one line. */
+  gist: string;
+  outcome: ReactNode;
+}
+
 /** What a vorl shows or asks in the chat beside its words. */
-export function Card({ icon, tone, title, children }: CardProps) {
+export function Card({ icon, tone, title, settled, children }: CardProps) {
+  const [isUnfolded, setIsUnfolded] = useState(false);
   return (
-    <div className="card" data-tone={tone}>
-      <p className="card-head">
-        <span className="sign">
-          <Icon name={icon} size={18} />
-        </span>
-        <span>{title}</span>
-      </p>
-      {children}
+    // It takes the focus when the button that had it goes.
+    <div className="card" data-tone={tone} data-settled={settled && ''} tabIndex={-1}>
+      {settled && (
+        <button
+          type="button"
+          className="card-fold"
+          aria-expanded={isUnfolded}
+          onClick={() => setIsUnfolded(!isUnfolded)}
+        >
+          <span>
+            {!isUnfolded && <span className="card-gist">{settled.gist}</span>}
+            {settled.outcome}
+          </span>
+          <Icon name="chevron" size={16} />
+        </button>
+      )}
+      {(!settled || isUnfolded) && (
+        <>
+          <p className="card-head">
+            <span className="sign">
+              <Icon name={icon} size={18} />
+            </span>
+            <span>{title}</span>
+          </p>
+          {children}
+        </>
+      )}
     </div>
   );
 }
@@ -28,9 +56,9 @@ export function Card({ icon, tone, title, children }: CardProps) {
 /** What became of something that the owner was asked. */
 export function Outcome({ isGood, children }: { isGood: boolean; children: ReactNode }) {
   return (
-    <p className="card-outcome" data-tone={isGood ? 'green' : 'muted'}>
+    <span className="card-outcome" data-tone={isGood ? 'green' : 'muted'}>
       <Icon name={isGood ? 'check' : 'x'} size={16} strokeWidth={2.4} />
-      {children}
-    </p>
+      <span>{children}</span>
+    </span>
   );
 }

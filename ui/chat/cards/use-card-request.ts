@@ -1,4 +1,5 @@
 import { useState } from 'react';
+import { flushSync } from 'react-dom';
 import { errorText } from '../../client/request.ts';
 import { toast } from '../../kit/toast.tsx';
 
@@ -11,13 +12,18 @@ export function useCardRequest() {
 
   /** Answers whether it worked. */
   async function send(request: Promise<unknown>): Promise<boolean> {
+    // The control is about to be disabled and then to go; the card or sheet around it stays, and keeps the focus.
+    const control = document.activeElement as HTMLElement | null;
+    const around = control?.closest<HTMLElement>('[tabindex="-1"]');
+    around?.focus({ preventScroll: true });
     setIsBusy(true);
     try {
       await request;
       return true;
     } catch (error) {
       toast(errorText(error));
-      setIsBusy(false);
+      flushSync(() => setIsBusy(false));
+      if (document.activeElement === around) control?.focus();
       return false;
     }
   }

@@ -1,6 +1,7 @@
 // The cards on which the owner follows a vorl's projects, and answers what it asks or offers.
 
 import { useEffect, useState } from 'react';
+import { plainText } from '../../../core/foundation/text/markdown-text.ts';
 import { documentRef } from '../../../core/foundation/vocabulary/message-data.ts';
 import { api } from '../../client/api.ts';
 import { familyApi } from '../../client/family.ts';
@@ -71,18 +72,20 @@ export function ResultCard({ message }: MessageProps) {
 export function QuestionCard({ message: { id, text, data } }: MessageProps) {
   const project = nonBlankText(data.taskTitle);
   const answer = nonBlankText(data.answer);
+  const outcome = (
+    <Outcome isGood={answer !== null}>{answer ? `You: ${answer}` : 'No longer needed'}</Outcome>
+  );
   return (
     <Card
       icon="question"
       tone={data.status === 'open' ? 'orange' : 'muted'}
       title={project ? `Question · ${project}` : 'Question'}
+      settled={data.status === 'open' ? undefined : { gist: plainText(text), outcome }}
     >
       <div className="card-words">
         <LightMarkdown text={text} />
       </div>
       {data.status === 'open' && <AnswerForm questionId={id} options={textsIn(data.options)} />}
-      {answer && <Outcome isGood>You: {answer}</Outcome>}
-      {data.status === 'closed' && <Outcome isGood={false}>No longer needed</Outcome>}
     </Card>
   );
 }
@@ -92,8 +95,21 @@ export function SuggestionCard({ message: { id, text, data } }: MessageProps) {
   const { isBusy, send } = useCardRequest();
   const { status = 'open' } = data;
   const title = nonBlankText(data.title);
+  const outcome =
+    status === 'accepted' ? (
+      <span className="card-outcome" data-tone="green">
+        {nonBlankText(data.doneLabel) ?? 'Started ✓'}
+      </span>
+    ) : (
+      <Outcome isGood={false}>Dismissed</Outcome>
+    );
   return (
-    <Card icon="sparkle" tone="accent" title="Idea">
+    <Card
+      icon="sparkle"
+      tone="accent"
+      title="Idea"
+      settled={status === 'open' ? undefined : { gist: title ?? plainText(text), outcome }}
+    >
       {title && <p className="card-words">{title}</p>}
       <LightMarkdown text={text} />
       {status === 'open' && (
@@ -111,12 +127,6 @@ export function SuggestionCard({ message: { id, text, data } }: MessageProps) {
           </button>
         </div>
       )}
-      {status === 'accepted' && (
-        <p className="card-outcome" data-tone="green">
-          {nonBlankText(data.doneLabel) ?? 'Started ✓'}
-        </p>
-      )}
-      {status !== 'open' && status !== 'accepted' && <Outcome isGood={false}>Dismissed</Outcome>}
     </Card>
   );
 }

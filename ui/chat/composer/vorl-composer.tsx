@@ -1,5 +1,6 @@
 import { memo, useRef, useState } from 'react';
 import { api } from '../../client/api.ts';
+import { useJustChanged } from '../../client/live/use-just-changed.ts';
 import { Icon } from '../../kit/icon.tsx';
 import { useChat } from '../chat.ts';
 import { useInSight } from '../list/use-in-sight.ts';
@@ -37,15 +38,36 @@ interface ThinkSwitchProps {
   onSwitch(): void;
 }
 
+const EXPLAINED_MS = 6000;
+
+/** Says what it does whenever it is pressed, since a finger gets no tooltip. */
 function ThinkSwitch({ name, isOn, onSwitch }: ThinkSwitchProps) {
   const meaning = isOn
     ? `${name} thinks it through before answering, and takes its time over a project. Slower, better for plans and tricky questions.`
     : `${name} answers right away, and projects go quickly.`;
+  const isExplained = useJustChanged(isOn, EXPLAINED_MS);
+  const word = isOn ? 'Think' : 'Fast';
   return (
-    <button type="button" className="think-switch" aria-pressed={isOn} title={meaning} onClick={onSwitch}>
-      <Icon name={isOn ? 'bulb' : 'bolt'} size={18} />
-      {isOn ? 'Think' : 'Fast'}
-    </button>
+    <>
+      <button
+        type="button"
+        className="think-switch"
+        aria-label={word}
+        aria-pressed={isOn}
+        title={meaning}
+        onClick={onSwitch}
+      >
+        <Icon name={isOn ? 'bulb' : 'bolt'} size={18} />
+        <span>{word}</span>
+      </button>
+      <p role="status" className="think-note">
+        {isExplained && (
+          <>
+            <strong>{word}</strong> {meaning}
+          </>
+        )}
+      </p>
+    </>
   );
 }
 

@@ -2,6 +2,7 @@ import type { DocumentView } from '../../../api/views.ts';
 import type { Block } from '../../../core/foundation/text/markdown/blocks.ts';
 import { inlineText } from '../../../core/foundation/text/markdown/inline-parser.ts';
 import { domainOf } from '../../../core/foundation/text/text.ts';
+import { wordCount } from '../../../core/foundation/text/word-count.ts';
 import type { DocumentSource, Vorl } from '../../../core/foundation/vocabulary/records.ts';
 import { Avatar } from '../../avatar/avatar.tsx';
 import { Icon } from '../../kit/icon.tsx';
@@ -9,7 +10,7 @@ import { fullDate } from '../../kit/times.ts';
 import { DocumentBody } from '../../markdown/block-view.tsx';
 import { inOrder } from '../../markdown/in-order.tsx';
 import { Contents, type ContentsProps } from './contents.tsx';
-import { readTimeText, sameTitle, wordCount } from './document-text.ts';
+import { readTimeText, sameTitle } from './document-text.ts';
 
 interface DocumentPaperProps {
   document: DocumentView;

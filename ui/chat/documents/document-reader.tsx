@@ -41,7 +41,7 @@ export function DocumentReader({ documentId, vorl, onClose }: DocumentReaderProp
       }}
     >
       <header className="reader-bar" data-past-cover={place.isPastCover || undefined}>
-        <button type="button" className="button is-quiet" aria-label="Close document" onClick={onClose}>
+        <button type="button" className="button is-quiet" aria-label="Back: close document" onClick={onClose}>
           <Icon name="back" /> <span className="is-wordy">Back</span>
         </button>
         <p id={titleId} className="reader-title" aria-hidden={!place.isPastCover}>

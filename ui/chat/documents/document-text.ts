@@ -10,8 +10,6 @@ export function readTimeText(words: number | undefined): string {
   return words && words > 0 ? `${Math.max(1, Math.round(words / WORDS_PER_MINUTE))} min read` : '';
 }
 
-export const wordCount = (text: string): number => text.match(/[\p{L}\p{N}][\p{L}\p{N}'’-]*/gu)?.length ?? 0;
-
 const TELLING_CHARS = 24;
 
 /** Whether two lines say the same, or the longer one begins with all that the other says. */

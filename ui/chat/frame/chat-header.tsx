@@ -17,9 +17,15 @@ interface ChatHeaderProps {
 export function ChatHeader({ picture, name, words, connected, unreadElsewhere, children }: ChatHeaderProps) {
   return (
     <header className="chat-header">
-      <BackLink className="icon-button chat-back" href="#/chats" aria-label="All vorls">
+      <BackLink className="icon-button chat-back" href="#/chats">
         <Icon name="back" size={24} />
-        {unreadElsewhere > 0 && <span className="badge">{unreadElsewhere}</span>}
+        <span className="for-screen-readers">All vorls</span>
+        {unreadElsewhere > 0 && (
+          <span className="badge">
+            {unreadElsewhere}
+            <span className="for-screen-readers"> unread</span>
+          </span>
+        )}
       </BackLink>
       {picture}
       <div className="chat-header-words">

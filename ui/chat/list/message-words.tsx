@@ -1,5 +1,6 @@
 import type { ReactNode } from 'react';
 import { isRecord } from '../../../core/foundation/text/json.ts';
+import { plainText } from '../../../core/foundation/text/markdown-text.ts';
 import type { Message } from '../../../core/foundation/vocabulary/records.ts';
 import { chatPreview } from '../../client/messages/previews.ts';
 import { clockTime } from '../../kit/times.ts';
@@ -65,7 +66,7 @@ function Quote({ of: quoted }: { of: unknown }) {
   return (
     <button type="button" className="quote" onClick={() => show(String(id))}>
       <strong>{role === 'owner' ? 'You' : nameOf(by)}</strong>
-      <span>{String(text)}</span>
+      <span>{role === 'owner' ? String(text) : plainText(String(text))}</span>
     </button>
   );
 }

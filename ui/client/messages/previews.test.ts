@@ -42,3 +42,11 @@ test.each<[MessageKind, object, string | null]>([
 ])('a %s message with %j is told as "%s"', (kind, data, gist) => {
   expect(messageGist({ kind, text: 'x', data: { ...data } })).toBe(gist);
 });
+
+test.each([
+  ['vorl', 'text', '**Tram 28** leaves at `9`', 'Tram 28 leaves at 9'],
+  ['owner', 'text', 'Is 2**8 a lot?', 'Is 2**8 a lot?'],
+  ['vorl', 'approval', '$ rm **/*.log', 'Needs your OK: $ rm **/*.log'],
+] as const)('marks in the %s’s %s', (role, kind, text, preview) => {
+  expect(chatPreview({ role, kind, text, data: {} })).toBe(preview);
+});

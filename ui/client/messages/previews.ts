@@ -1,5 +1,6 @@
 // Any message in one line.
 
+import { plainText } from '../../../core/foundation/text/markdown-text.ts';
 import { collapseSpaces } from '../../../core/foundation/text/text.ts';
 import {
   attachmentPreview,
@@ -13,11 +14,13 @@ import { mailCardView, relayCardView } from './mail-and-relay.ts';
 import { imageCardGist, isImageCards } from './picture-card.ts';
 import { nonBlankText } from './values.ts';
 
-type Previewed = Pick<Message, 'kind' | 'text' | 'data'>;
+type Previewed = Pick<Message, 'kind' | 'text' | 'data'> & Partial<Pick<Message, 'role'>>;
 
 /** For the chat list, notifications and a pet's bubble. */
 export function chatPreview(message: Previewed): string {
-  const text = collapseSpaces(message.text);
+  // Only a vorl writes Markdown, and what it asks leave for is meant letter for letter.
+  const isMarkdown = message.role === 'vorl' && message.kind !== 'approval';
+  const text = isMarkdown ? plainText(message.text) : collapseSpaces(message.text);
   if (message.kind === 'file') return filesLine(readFiles(message)) ?? (text || 'File');
   if (message.kind === 'flag') return flagsLine(message);
   return (text ? null : attachmentPreview(message.data)) ?? labelled(message, text);
