@@ -167,6 +167,6 @@ test('the card in the chat shows how it goes, and the result comes with the docu
     kind: 'result',
     taskId: task.id,
     text: 'Three good ones!',
-    data: { document: { title: 'Flats', summary: 'Three good ones in Porto.', words: 7 } },
+    data: { document: { title: 'Flats', summary: 'Three good ones in Porto.', words: 6 } },
   });
 });
