@@ -64,7 +64,7 @@ describe.skipIf(!chromiumPath)('a chat', { timeout: 120_000 }, () => {
     await desk.keyboard.press('Shift+Enter');
     await desk.keyboard.type('for Oslo?');
     await desk.keyboard.press('Enter');
-    await desk.getByRole('status').getByText('Pip: A **warm** coat.').waitFor();
+    await desk.getByRole('status').getByText('Pip: A warm coat.').waitFor();
 
     const words = ['You: What shall I pack\nfor Oslo?', 'Pip: A warm coat.'];
     await expect.poll(() => said(phone)).toEqual(words);
