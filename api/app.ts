@@ -1,6 +1,7 @@
 import { type Context, Hono } from 'hono';
 import type { ContentfulStatusCode } from 'hono/utils/http-status';
 import { RuntimeError } from '../core/foundation/errors.ts';
+import { DISK_FULL, isDiskFull } from '../core/foundation/storage/disk-full.ts';
 import { errorMessage } from '../core/foundation/text/text.ts';
 import type { VorlRuntime } from '../core/runtime/runtime.ts';
 import { answerOnlyTo, askForToken, changeOnlyFromOwnPages, securityHeaders } from './access.ts';
@@ -70,6 +71,7 @@ function answerFailure({ log }: VorlRuntime, error: Error, c: Context): Response
   const answer = (message: string, status: number) =>
     c.json({ error: message } satisfies ErrorView, status as ContentfulStatusCode);
   if (error instanceof RuntimeError) return answer(error.message, error.status);
+  if (isDiskFull(error)) return answer(DISK_FULL, 507);
   // The path alone: the rest of the address can hold the token.
   log.error('request failed', { path: c.req.path, error: errorMessage(error) });
   return answer('Something went wrong.', 500);

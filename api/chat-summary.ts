@@ -8,6 +8,7 @@ import {
 import type { Message, Vorl } from '../core/foundation/vocabulary/records.ts';
 import { pendingCallsOf } from '../core/foundation/vocabulary/waiting-on.ts';
 import type { VorlRuntime } from '../core/runtime/runtime.ts';
+import { readMark } from '../core/runtime/writing.ts';
 import type { ChatSummary, LastWords } from './views.ts';
 
 /** How far back the last words are looked for, past cards and marks that say nothing in a list. */
@@ -23,7 +24,7 @@ export function chatSummary(runtime: VorlRuntime, vorl: Vorl): ChatSummary {
   return {
     vorl,
     last: lastWords(store.listMessages(id, { limit: LATEST_MESSAGES })),
-    unread: store.countVorlMessagesSince(id, store.getKv(`read.${id}`)),
+    unread: store.countVorlMessagesSince(id, store.getKv(readMark(id))),
     needsYou: store.listApprovals(id, 'pending').length + questions.length,
     thinking: runtime.isThinking(id),
   };

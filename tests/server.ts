@@ -33,15 +33,19 @@ export interface LiveEvents extends AsyncDisposable {
   reply(): Promise<Message>;
 }
 
-/** Started with these variables and no others. Fails with what it printed when it doesn't come up. */
-export async function startServer(env: Record<string, string>): Promise<TestServer> {
+/**
+ * Started with these variables and no others, and `through` a command that ends by running its arguments. Fails with
+ * what it printed when it doesn't come up.
+ */
+export async function startServer(env: Record<string, string>, through: string[] = []): Promise<TestServer> {
   const dataDir = await mkdtemp(join(tmpdir(), 'kelvo-test-'));
   let server: ChildProcess;
   let url = '';
 
   async function start(): Promise<void> {
     const port = url ? new URL(url).port : '0';
-    server = spawn(process.execPath, [MAIN], {
+    const [program = '', ...args] = [...through, process.execPath, MAIN];
+    server = spawn(program, args, {
       cwd: dataDir,
       env: { PATH: process.env.PATH, KELVO_DATA_DIR: dataDir, KELVO_PORT: port, ...env },
     });

@@ -101,7 +101,7 @@ export function ownerAndVorlRoutes({ app, runtime, vorlOf }: RouteContext): void
 
   app.post('/api/vorls/:id/read', (c) => {
     const vorl = vorlOf(c);
-    store.setKv(`read.${vorl.id}`, runtime.clock.now().toISOString());
+    runtime.writing.markRead(vorl.id);
     return c.json(chatSummary(runtime, vorl));
   });
 

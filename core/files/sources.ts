@@ -65,9 +65,10 @@ function textsSeen(transcript: TranscriptEntry[]): string[] {
 function pageOf(address: string): string | null {
   const url = /^https?:/i.test(address) ? URL.parse(address) : null;
   if (!url) return null;
-  for (const name of [...url.searchParams.keys()]) if (TRACKING.test(name)) url.searchParams.delete(name);
-  url.searchParams.sort();
-  return `${url.host.replace(/^www\./, '')}${url.pathname.replace(/\/+$/, '')}${url.search}`;
+  const query = new URLSearchParams([...url.searchParams].filter(([name]) => !TRACKING.test(name)));
+  query.sort();
+  const path = url.pathname.replace(/(?<!\/)\/+$/, '');
+  return `${url.host.replace(/^www\./, '')}${path}${query.size > 0 ? `?${query}` : ''}`;
 }
 
 function withoutQuery(page: string): string {
@@ -76,8 +77,12 @@ function withoutQuery(page: string): string {
 
 /** An address in a sentence or a Markdown link, without the marks behind it; brackets of its own stay. */
 function withoutPunctuation(address: string): string {
-  const trimmed = address.replace(/[.,;:!?*_~\]}|]+$/, '');
-  const hasStrayBracket = trimmed.endsWith(')') && trimmed.split(')').length > trimmed.split('(').length;
-  const rest = hasStrayBracket ? trimmed.slice(0, -1) : trimmed;
-  return rest === address ? rest : withoutPunctuation(rest);
+  let strayBrackets = address.split(')').length - address.split('(').length;
+  let end = address.length;
+  for (; end > 0; end--) {
+    const mark = address.charAt(end - 1);
+    if (mark === ')' && strayBrackets > 0) strayBrackets--;
+    else if (!'.,;:!?*_~]}|'.includes(mark)) break;
+  }
+  return address.slice(0, end);
 }

@@ -2,7 +2,7 @@ import type { Task } from './vocabulary/records.ts';
 
 /** The moments in Kelvo's life that a service can take part in. It joins the runtime once, and is told of each. */
 export interface Service {
-  /** Takes up again what the last run of Kelvo left unfinished. Before every `start`. */
+  /** Takes up again what the last run of Kelvo left unfinished. Before every `start`, and after a full disk. */
   recover?(): void;
   /** Begins what runs by itself, without waiting for it. */
   start?(): void;

@@ -241,7 +241,7 @@ export class VorlRuntime implements RuntimeServices, EngineServices {
     this.#vorls = new Vorls({ ...ground, projects, family, play, shop });
     this.#owners = new Owners({ ...ground, vorls: this.#vorls });
     this.#owners.fillRegions();
-    this.#farewell = new Farewell({ ...ground, services });
+    this.#farewell = services.join(new Farewell({ ...ground, services }));
 
     registry.addProvider(vorlProvider(this.#relay));
     registry.addProvider(new DocumentToolProvider(store));

@@ -42,7 +42,7 @@ export class RuntimeState {
   /** Vorls that are being removed: nothing new may start for them. */
   readonly removing = new Map<string, Promise<void>>();
 
-  /** Aborted by `stop`; `start` brings a fresh one. */
+  /** Aborted by `stop` and by a full disk; `start`, or room on the disk, brings a fresh one. */
   stopping = new AbortController();
 
   readonly #log: Logger;
@@ -56,6 +56,13 @@ export class RuntimeState {
   /** A conversation runs, or an owner message waits for one. */
   get busy(): boolean {
     return this.conversations.size > 0 || this.pendingOwner.size > 0;
+  }
+
+  /** All work that can be cut off. */
+  running(): Running[] {
+    return [this.runningTasks, this.approvedActions, this.conversations, this.sideJobs].flatMap((work) => [
+      ...work.values(),
+    ]);
   }
 
   /** Keeps a promise in view until it settles, so that `stop` can wait for it. */

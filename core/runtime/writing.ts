@@ -32,22 +32,29 @@ export class Writing {
     return this.#clock.now().toISOString();
   }
 
+  /** The time of the next thing in a chat: never before the last one, even after the clock was set back. */
+  nowIn(chat: string): string {
+    const last = Date.parse(this.#store.lastMomentIn(chat) ?? '');
+    const now = this.#clock.now();
+    return (now.getTime() < last ? new Date(last + 1) : now).toISOString();
+  }
+
+  /** Notes that the owner has seen all that the chat holds; by the chat's own times, whatever the clock says. */
+  markRead(chat: string): void {
+    this.#store.setKv(readMark(chat), this.#store.lastMomentIn(chat) ?? '');
+  }
+
   postMessage(input: NewMessage): Message {
-    const message: Message = {
-      id: newId('msg'),
-      vorlId: input.vorlId,
-      role: input.role ?? 'vorl',
-      kind: input.kind ?? 'text',
-      text: input.text,
-      data: input.data ?? {},
-      channel: input.channel ?? 'web',
-      taskId: input.taskId ?? null,
-      createdAt: this.now(),
-      ...(input.authorId ? { authorId: input.authorId } : {}),
-    };
+    const message = this.#newMessage(input);
     this.#store.insertMessage(message);
     this.#bus.emit({ type: 'message.created', vorlId: message.vorlId, message });
     return message;
+  }
+
+  /** Shows a notice to whoever is looking, for when nothing can be stored. It is gone with the next reload. */
+  showPassingNotice(chat: string, text: string): void {
+    const message = this.#newMessage({ vorlId: chat, kind: 'notice', text });
+    this.#bus.emit({ type: 'message.created', vorlId: chat, message });
   }
 
   /** Lays the fields over what the message holds by now, not over what the caller read earlier. */
@@ -88,4 +95,24 @@ export class Writing {
     if (!vorl) throw new RuntimeError('Vorl not found.', 404);
     return vorl;
   }
+
+  #newMessage(input: NewMessage): Message {
+    return {
+      id: newId('msg'),
+      vorlId: input.vorlId,
+      role: input.role ?? 'vorl',
+      kind: input.kind ?? 'text',
+      text: input.text,
+      data: input.data ?? {},
+      channel: input.channel ?? 'web',
+      taskId: input.taskId ?? null,
+      createdAt: this.nowIn(input.vorlId),
+      ...(input.authorId ? { authorId: input.authorId } : {}),
+    };
+  }
+}
+
+/** The setting that says up to when the owner has read a chat. */
+export function readMark(chat: string): string {
+  return `read.${chat}`;
 }

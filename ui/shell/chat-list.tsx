@@ -168,7 +168,7 @@ function Row({ href, isOpen, color, picture, name, last, unread, preview, childr
         {children}
         {unread > 0 && (
           <span className="badge" role="img" aria-label={`${unread} unread`}>
-            {unread}
+            {unread > 99 ? '99+' : unread}
           </span>
         )}
       </span>

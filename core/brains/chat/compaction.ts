@@ -33,7 +33,7 @@ export interface KeptChat {
 /** What the vorl noted about its owner's tastes, and what it learned. */
 export function savedNotesBlock({ store, brain }: RuntimeContext, vorl: Vorl): string {
   const [count, room] = brain.short ? [6, 600] : [15, 1800];
-  const notes = store.listNotes(vorl.id, 'preference').slice(0, count);
+  const notes = store.listNotes(vorl.id, 'preference', count);
   const lines = notes.map(({ id, content }) => `- ${content} [${id}]`).join('\n');
   const lessons = chatLessons(store, vorl.id, brain.short);
   const left = lessons ? room - lessons.length - 2 : room;

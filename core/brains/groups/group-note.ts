@@ -47,8 +47,7 @@ function writerOf({ vorl, roster }: Seat, { authorId, data }: Message): string {
 function newPreferences({ store, brain }: RuntimeContext, session: Session, { vorl }: Seat): string {
   const inView = textInView(session.transcript);
   return store
-    .listNotes(vorl.id, 'preference')
-    .slice(0, brain.short ? 6 : 15)
+    .listNotes(vorl.id, 'preference', brain.short ? 6 : 15)
     .filter(({ id }) => !inView.includes(`[${id}]`))
     .map(({ id, content }) => `- ${content} [${id}]`)
     .join('\n');

@@ -68,7 +68,7 @@ export class MemoryService {
 
   /** The recent preferences, and a few other notes that match the text. */
   contextFor(vorlId: string, text: string): MemoryContext {
-    const preferences = this.list(vorlId, 'preference').slice(0, 25);
+    const preferences = this.#store.listNotes(vorlId, 'preference', 25);
     const shown = new Set(preferences.map(({ id }) => id));
     // Searching further by the number of lessons keeps them from crowding out the other notes.
     const matches = this.search(vorlId, text, 12 + this.list(vorlId, 'lesson').length);

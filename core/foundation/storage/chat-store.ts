@@ -10,6 +10,7 @@ import type {
 } from '../vocabulary/records.ts';
 import { gatherChats, nextMessageRow, searchChat } from './chat-search.ts';
 import { Database, type Synchronous } from './database.ts';
+import { CARD_STATUS, MAYBE_PENDING } from './indexes.ts';
 import {
   groupFromRow,
   groupMemberFromRow,
@@ -57,6 +58,31 @@ const TABLES_OF_A_VORL = [
   'notes_fts',
 ];
 
+/** The tables that grow with the years, and which of their rows go with a vorl or a group. */
+const HISTORY = [
+  ['transcripts', 'session_id IN (SELECT id FROM sessions WHERE vorl_id = ?)'],
+  ['transcripts', 'session_id IN (SELECT id FROM sessions WHERE group_id = ?)'],
+  ['sessions', 'vorl_id = ? AND NOT EXISTS (SELECT 1 FROM transcripts WHERE session_id = sessions.id)'],
+  ['messages', 'author_id = ?'],
+  ...['messages', 'tasks', 'documents', 'activity', 'approvals', 'notes', 'notes_fts', 'inbox_items'].map(
+    (table) => [table, 'vorl_id = ?'],
+  ),
+];
+
+const SLICE_ROWS = 250;
+
+/** Which messages of a chat are wanted. `status` is that of a card, and `limit` keeps the newest. */
+export interface MessageFilter {
+  kind?: MessageKind;
+  status?: string;
+  channel?: string;
+  taskId?: string;
+  limit?: number;
+}
+
+/** Unread messages are counted no further: the list shows "99+". */
+const MOST_UNREAD = 100;
+
 /** Later than every stored time. */
 const END_OF_TIME = '9999';
 
@@ -70,7 +96,7 @@ export class ChatStore {
 
   constructor(path: string) {
     this.db = new Database(path);
-    gatherChats(this.db);
+    if (!this.db.isNewer) gatherChats(this.db);
   }
 
   close(): void {
@@ -212,6 +238,21 @@ export class ChatStore {
     });
   }
 
+  /**
+   * Deletes what has piled up in a vorl's or a group's life, a slice at each step, so that little is left for its
+   * cascade. It takes no step for one that has little.
+   */
+  *deleteHistory(id: string): Generator<void> {
+    this.#deleteSettingsOf(id);
+    for (const [table, belongs] of HISTORY) {
+      const slice = `SELECT rowid FROM ${table} WHERE ${belongs} LIMIT ${SLICE_ROWS}`;
+      while (this.#count(`SELECT count(*) AS n FROM (${slice})`, id) === SLICE_ROWS) {
+        this.db.run(`DELETE FROM ${table} WHERE rowid IN (${slice})`, id);
+        yield;
+      }
+    }
+  }
+
   /** Which of the vorl's projects, calls and routines run here and not on another device, and what triggers brought. */
   #deleteSettingsOf(vorlId: string): void {
     this.db.run(
@@ -302,22 +343,49 @@ export class ChatStore {
   }
 
   /** Every message of the chat that matches each filter given, oldest first. */
-  findMessages(
-    chat: string,
-    { kind, channel, taskId }: { kind?: MessageKind; channel?: string; taskId?: string },
-  ): Message[] {
+  findMessages(chat: string, { kind, status, channel, taskId, limit = -1 }: MessageFilter): Message[] {
+    const filters = Object.entries({ kind, [CARD_STATUS]: status, channel, task_id: taskId }).filter(
+      (filter): filter is [string, string] => Boolean(filter[1]),
+    );
+    const conditions = filters.map(([column]) => `AND ${column} = ?`);
+    // Spelled out, so that SQLite sees that the indexes of the cards hold all that is asked for.
+    if (kind && kind !== 'text' && !taskId) conditions.push("AND kind <> 'text'");
     return this.db
       .all(
-        `SELECT * FROM messages
-         WHERE vorl_id = ? AND kind = coalesce(?, kind) AND channel = coalesce(?, channel)
-           AND task_id IS coalesce(?, task_id)
+        `SELECT * FROM messages WHERE vorl_id = ? ${conditions.join(' ')}
+         ORDER BY created_at DESC, id DESC LIMIT ?`,
+        chat,
+        ...filters.map(([, value]) => value),
+        limit,
+      )
+      .map(messageFromRow)
+      .reverse();
+  }
+
+  /** The owner's messages that wait for their answer, wherever they stand in the chat; oldest first. */
+  pendingMessages(chat: string): Message[] {
+    return this.db
+      .all(
+        `SELECT * FROM messages WHERE vorl_id = ? AND ${MAYBE_PENDING}
          ORDER BY created_at, id`,
         chat,
-        kind || null,
-        channel || null,
-        taskId || null,
       )
-      .map(messageFromRow);
+      .map(messageFromRow)
+      .filter(({ data }) => data.pending === true);
+  }
+
+  /** When the last thing happened in the chat: a message, or a member's joining. */
+  lastMomentIn(chat: string): string | null {
+    const last = this.db.get<{ at: string | null }>(
+      `SELECT max(at) AS at FROM (
+         SELECT max(created_at) AS at FROM messages WHERE vorl_id = ?
+         UNION ALL
+         SELECT max(joined_at) FROM chat_group_members WHERE group_id = ?
+       )`,
+      chat,
+      chat,
+    );
+    return last?.at ?? null;
   }
 
   /** The chat's messages that match a full-text query, best first. */
@@ -368,9 +436,11 @@ export class ChatStore {
   /** How much of the vorl's chat the owner hasn't seen, if they last looked at `since`: what has words or files. */
   countVorlMessagesSince(vorlId: string, since: string | null): number {
     return this.#count(
-      `SELECT count(*) AS n FROM messages
-       WHERE vorl_id = ? AND created_at > ? AND role = 'vorl'
-         AND (text <> '' OR kind = 'file' OR instr(data_json, '"attachments":[{') > 0)`,
+      `SELECT count(*) AS n FROM (
+         SELECT 1 FROM messages WHERE vorl_id = ? AND created_at > ? AND role = 'vorl'
+           AND (text <> '' OR kind = 'file' OR instr(data_json, '"attachments":[{') > 0)
+         LIMIT ${MOST_UNREAD}
+       )`,
       vorlId,
       since ?? '',
     );
@@ -506,8 +576,11 @@ export class ChatStore {
   /** How much of the group's chat the owner hasn't seen, if they last looked at `since`. */
   countGroupMessagesSince(groupId: string, since: string | null): number {
     return this.#count(
-      `SELECT count(*) AS n FROM messages
-       WHERE vorl_id = ? AND created_at > ? AND role = 'vorl' AND author_id <> '' AND text <> ''`,
+      `SELECT count(*) AS n FROM (
+         SELECT 1 FROM messages
+         WHERE vorl_id = ? AND created_at > ? AND role = 'vorl' AND author_id <> '' AND text <> ''
+         LIMIT ${MOST_UNREAD}
+       )`,
       groupId,
       since ?? '',
     );

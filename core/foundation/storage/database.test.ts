@@ -5,6 +5,7 @@ import { DatabaseSync } from 'node:sqlite';
 import { afterEach, beforeEach, describe, expect, test } from 'vitest';
 import { Database } from './database.ts';
 import { SCHEMA_SCRIPTS } from './schema.ts';
+import { Store } from './store.ts';
 
 describe('statements', () => {
   const db = new Database(':memory:');
@@ -61,6 +62,23 @@ describe('a transaction', () => {
   });
 });
 
+test('the database of a newer Kelvo is opened without any change', () => {
+  const folder = mkdtempSync(join(tmpdir(), 'kelvo-'));
+  const path = join(folder, 'kelvo.db');
+  const newer = new DatabaseSync(path);
+  newer.exec(`PRAGMA journal_mode = WAL; ${SCHEMA_SCRIPTS.join('')}
+    CREATE TABLE schema_version (version INTEGER NOT NULL); INSERT INTO schema_version VALUES (99);
+    INSERT INTO messages VALUES ('msg_1', 'vorl_1', 'owner', 'text', 'Hello', '{}', 'web', NULL, '2027', NULL)`);
+  newer.close();
+  const before = readFileSync(path);
+
+  const store = new Store(path);
+  expect(store.findMessages('vorl_1', {})).toMatchObject([{ text: 'Hello' }]);
+  store.close();
+  expect(readFileSync(path).equals(before)).toBe(true);
+  rmSync(folder, { recursive: true });
+});
+
 describe('a database that can’t be used is left as it was', () => {
   let folder: string;
   beforeEach(() => {
@@ -68,21 +86,15 @@ describe('a database that can’t be used is left as it was', () => {
   });
   afterEach(() => rmSync(folder, { recursive: true }));
 
-  test.each([
-    ['of a newer Kelvo', 'a newer version of Kelvo made it', 'UPDATE schema_version SET version = 99'],
-    [
-      'that one step of an update fails on',
-      'table outcomes already exists',
-      'CREATE TABLE outcomes (id TEXT)',
-    ],
-  ])('one %s', (_, reason, change) => {
+  test('one that a step of an update fails on', () => {
     const path = join(folder, 'kelvo.db');
     const old = new DatabaseSync(path);
     old.exec('PRAGMA journal_mode = WAL; CREATE TABLE schema_version (version INTEGER NOT NULL)');
-    old.exec(`INSERT INTO schema_version VALUES (10); ${SCHEMA_SCRIPTS.slice(0, 10).join('')}; ${change}`);
+    old.exec(`INSERT INTO schema_version VALUES (10); ${SCHEMA_SCRIPTS.slice(0, 10).join('')}`);
+    old.exec('CREATE TABLE outcomes (id TEXT)');
     old.close();
 
-    expectRefused(path, reason);
+    expectRefused(path, 'table outcomes already exists');
   });
 
   test('a file that is no database', () => {

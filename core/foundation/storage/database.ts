@@ -1,6 +1,8 @@
 import { openConnection } from '#platform/sqlite';
 import { errorMessage } from '../text/text.ts';
 import type { BoundValue, Connection, Statement } from './connection.ts';
+import { DiskFull, isDiskFull } from './disk-full.ts';
+import { INDEXES } from './indexes.ts';
 import { SCHEMA_SCRIPTS, SCHEMA_VERSION } from './schema.ts';
 
 export type SqlValue = string | number | null;
@@ -20,9 +22,17 @@ const CONNECTION_OPTIONS = `
   PRAGMA cache_size = -16000;
 `;
 
+/** More than any one step of work writes: with less, work would begin again only to be cut off again. */
+const ROOM_BYTES = 1_000_000;
+
 /** The one connection to Kelvo's database, with its tables up to date. */
 export class Database {
   readonly raw: Connection;
+  /** A newer version of Kelvo made it: it is used as it is, and nothing in it is rearranged. */
+  readonly isNewer: boolean;
+  /** Told, in the middle of the write that failed, that the disk has run full. */
+  onFull: () => void = () => undefined;
+  #isFull = false;
   readonly #statements = new Map<string, Statement>();
   /** What waits for the open transaction; null outside of one. */
   #afterCommit: (() => void)[] | null = null;
@@ -33,17 +43,16 @@ export class Database {
       connection = openConnection(path);
       this.raw = connection;
       this.raw.exec(CONNECTION_OPTIONS);
-      this.transaction(() => this.#migrate());
+      this.isNewer = this.transaction(() => this.#migrate()) > SCHEMA_VERSION;
     } catch (error) {
       connection?.close();
-      throw new Error(`Kelvo can't use its database ${path} and changed nothing: ${errorMessage(error)}.`, {
-        cause: error,
-      });
+      const why = isDiskFull(error) ? 'the disk is full' : errorMessage(error);
+      throw new Error(`Kelvo can't use its database ${path} and changed nothing: ${why}.`, { cause: error });
     }
   }
 
   run(sql: string, ...args: SqlValue[]): void {
-    this.#statement(sql).run(...args.map(bound));
+    this.#write(() => this.#statement(sql).run(...args.map(bound)));
   }
 
   get<T = Row>(sql: string, ...args: SqlValue[]): T | undefined {
@@ -70,6 +79,29 @@ export class Database {
     else work();
   }
 
+  /**
+   * After a write that found no room, every write throws `DiskFull` until `findRoom` has found some. So what is
+   * stored is what a kill at that moment would have left, never a later step without the one before it.
+   */
+  get isFull(): boolean {
+    return this.#isFull;
+  }
+
+  /** Takes writes again if the disk has room by now, and answers whether it has. */
+  findRoom(): boolean {
+    try {
+      this.raw.exec(`BEGIN IMMEDIATE;
+        INSERT OR REPLACE INTO kv (key, value) VALUES ('room', zeroblob(${ROOM_BYTES}));
+        DELETE FROM kv WHERE key = 'room';
+        COMMIT`);
+      this.#isFull = false;
+    } catch (error) {
+      this.#rollBack();
+      if (!isDiskFull(error)) throw error;
+    }
+    return !this.#isFull;
+  }
+
   close(): void {
     this.raw.close();
   }
@@ -83,13 +115,25 @@ export class Database {
     return statement;
   }
 
+  #write(write: () => void): void {
+    if (this.#isFull) throw new DiskFull();
+    try {
+      write();
+    } catch (error) {
+      if (!isDiskFull(error)) throw error;
+      this.#isFull = true;
+      this.onFull();
+      throw new DiskFull();
+    }
+  }
+
   #commit<T>(fn: () => T, waiting: (() => void)[]): T {
     // Immediate: one that began by reading would fail at once if another program wrote in between.
-    this.raw.exec('BEGIN IMMEDIATE');
+    this.#write(() => this.raw.exec('BEGIN IMMEDIATE'));
     this.#afterCommit = waiting;
     try {
       const result = fn();
-      this.raw.exec('COMMIT');
+      this.#write(() => this.raw.exec('COMMIT'));
       return result;
     } catch (error) {
       this.#rollBack();
@@ -107,15 +151,18 @@ export class Database {
     }
   }
 
-  #migrate(): void {
+  /** Answers the version that the database had. */
+  #migrate(): number {
     this.raw.exec('CREATE TABLE IF NOT EXISTS schema_version (version INTEGER NOT NULL)');
     const version = this.get<{ version: number }>('SELECT version FROM schema_version')?.version ?? 0;
-    if (version > SCHEMA_VERSION) throw new Error('a newer version of Kelvo made it');
+    if (version > SCHEMA_VERSION) return version;
 
     for (const script of SCHEMA_SCRIPTS.slice(version)) this.raw.exec(script);
+    this.raw.exec(INDEXES);
     // Written even when nothing is new: a database that can't be written shows now, not with the first message.
     this.run('DELETE FROM schema_version');
     this.run('INSERT INTO schema_version (version) VALUES (?)', SCHEMA_VERSION);
+    return version;
   }
 }
 

@@ -28,7 +28,6 @@ import {
   documentItemFromRow,
   feedbackFromRow,
   folderGrantFromRow,
-  messageFromRow,
   noteFromRow,
   pluginFromRow,
   recordOrNull,
@@ -101,17 +100,22 @@ export class Store extends ChatStore {
     vorlId: string,
     { statuses = [], limit = 200 }: { statuses?: TaskStatus[]; limit?: number } = {},
   ): Task[] {
-    return this.db
-      .all(
-        `SELECT * FROM tasks
-         WHERE vorl_id = ? AND (? = 0 OR status IN (SELECT value FROM json_each(?)))
-         ORDER BY created_at DESC, id DESC LIMIT ?`,
-        vorlId,
-        statuses.length,
-        toJsonText(statuses),
-        limit,
-      )
-      .map(taskFromRow);
+    const rows =
+      statuses.length > 0
+        ? this.db.all(
+            `SELECT tasks.* FROM (SELECT DISTINCT value FROM json_each(?)) AS wanted
+             CROSS JOIN tasks ON vorl_id = ? AND status = wanted.value
+             ORDER BY created_at DESC, tasks.id DESC LIMIT ?`,
+            toJsonText(statuses),
+            vorlId,
+            limit,
+          )
+        : this.db.all(
+            'SELECT * FROM tasks WHERE vorl_id = ? ORDER BY created_at DESC, id DESC LIMIT ?',
+            vorlId,
+            limit,
+          );
+    return rows.map(taskFromRow);
   }
 
   /** Every vorl's projects in one of the statuses, oldest first. */
@@ -133,18 +137,10 @@ export class Store extends ChatStore {
     return recordOrNull(newest, taskFromRow);
   }
 
-  /** The project's cards of a kind, oldest first: of its vorl's chat only what is newer than the project is read. */
+  /** The project's cards of a kind, oldest first. */
   cardsOfTask(taskId: string, kind: MessageKind): Message[] {
-    return this.db
-      .all(
-        `SELECT messages.* FROM tasks
-         JOIN messages ON messages.vorl_id = tasks.vorl_id AND messages.created_at >= tasks.created_at
-         WHERE tasks.id = ? AND messages.task_id = tasks.id AND messages.kind = ?
-         ORDER BY messages.created_at, messages.id`,
-        taskId,
-        kind,
-      )
-      .map(messageFromRow);
+    const task = this.db.get<{ vorl_id: string }>('SELECT vorl_id FROM tasks WHERE id = ?', taskId);
+    return task ? this.findMessages(task.vorl_id, { kind, taskId }) : [];
   }
 
   // Documents
@@ -317,11 +313,7 @@ export class Store extends ChatStore {
 
   approvalsForTask(taskId: string): Approval[] {
     return this.db
-      .all(
-        `SELECT approvals.* FROM tasks JOIN approvals ON approvals.vorl_id = tasks.vorl_id
-         WHERE tasks.id = ? AND approvals.task_id = tasks.id ORDER BY approvals.created_at`,
-        taskId,
-      )
+      .all('SELECT * FROM approvals WHERE task_id = ? ORDER BY created_at', taskId)
       .map(approvalFromRow);
   }
 
@@ -528,15 +520,23 @@ export class Store extends ChatStore {
   }
 
   /** The latest first. */
-  listNotes(vorlId: string, kind?: string): Note[] {
+  listNotes(vorlId: string, kind?: string, limit = -1): Note[] {
     const rows = kind
       ? this.db.all(
-          'SELECT * FROM notes WHERE vorl_id = ? AND kind = ? ORDER BY updated_at DESC',
+          'SELECT * FROM notes WHERE vorl_id = ? AND kind = ? ORDER BY updated_at DESC LIMIT ?',
           vorlId,
           kind,
+          limit,
         )
-      : this.db.all('SELECT * FROM notes WHERE vorl_id = ? ORDER BY updated_at DESC', vorlId);
+      : this.db.all('SELECT * FROM notes WHERE vorl_id = ? ORDER BY updated_at DESC LIMIT ?', vorlId, limit);
     return rows.map(noteFromRow);
+  }
+
+  /** Whether the vorl has noted anything about its owner; lessons are about its own work. */
+  hasNotes(vorlId: string): boolean {
+    return (
+      this.db.get("SELECT 1 FROM notes WHERE vorl_id = ? AND kind <> 'lesson' LIMIT 1", vorlId) !== undefined
+    );
   }
 
   /** The vorl's notes that match a full-text query, best first. */

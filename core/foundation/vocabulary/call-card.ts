@@ -15,11 +15,11 @@ export const callIdOf = (card: Message) => String(card.data.callId);
 
 export const isLive = (card: Message | null): card is Message => card?.data.status === 'live';
 
-/** The card of the voice call that a channel belongs to. While somebody talks it stands near the chat's end. */
+/** The card of the voice call that a channel belongs to. Nearly always it is the newest. */
 export function callCardOf(store: Store, vorlId: string, channel: string): Message | null {
   if (!channel.startsWith('call:')) return null;
-  const isCard = (card: Message) => card.kind === 'call' && callChannel(callIdOf(card)) === channel;
-  const newest = store.listMessages(vorlId, { limit: 200 });
+  const isCard = (card: Message) => callChannel(callIdOf(card)) === channel;
+  const newest = store.findMessages(vorlId, { kind: 'call', limit: 1 });
   return newest.find(isCard) ?? store.findMessages(vorlId, { kind: 'call' }).find(isCard) ?? null;
 }
 

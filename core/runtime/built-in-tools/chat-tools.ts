@@ -85,5 +85,5 @@ export const endCall = defineBuiltInTool({
 /** The call on which the vorl was spoken to; when it speaks unasked, the one that goes on. */
 function callOf({ services: { store }, vorl, ownerMessage }: ToolContext<RuntimeServices>): Message | null {
   if (ownerMessage) return callCardOf(store, vorl.id, ownerMessage.channel);
-  return store.findMessages(vorl.id, { kind: 'call' }).find(isLive) ?? null;
+  return store.findMessages(vorl.id, { kind: 'call', status: 'live' })[0] ?? null;
 }

@@ -115,8 +115,8 @@ async function connectEmail(context: ToolContext<RuntimeServices>, providerId?: 
 function openCards({ services: { store, clock }, vorl }: ToolContext<RuntimeServices>): Message[] {
   const oldest = new Date(clock.now().getTime() - CARD_OPEN_MS).toISOString();
   return store
-    .findMessages(vorl.id, { kind: 'connect' })
-    .filter(({ data, createdAt }) => data.status === 'open' && createdAt > oldest);
+    .findMessages(vorl.id, { kind: 'connect', status: 'open' })
+    .filter(({ createdAt }) => createdAt > oldest);
 }
 
 function postCard({ services, vorl }: ToolContext<RuntimeServices>, text: string, data: JsonObject): void {

@@ -6,7 +6,9 @@ import { truncate, truncateMiddle } from '../../foundation/text/text.ts';
 import { OPEN_STATUSES } from '../../foundation/vocabulary/project-statuses.ts';
 import type { Task } from '../../foundation/vocabulary/records.ts';
 import { failed } from '../../tools/tool.ts';
+import { timezoneOrUtc } from '../people/owners.ts';
 import { isGrounded, suggestionGrounds, suggestionPace, suggestionsOf } from '../people/suggestions.ts';
+import { momentOf } from '../standing/schedules.ts';
 import type { RuntimeServices } from './runtime-services.ts';
 import { defineBuiltInTool } from './runtime-services.ts';
 
@@ -229,10 +231,11 @@ export const waitUntil = defineBuiltInTool({
   app: 'kelvo',
   effect: 'owner',
   sessions: ['task'],
-  async run({ minutes = 60, until }, { services }) {
+  async run({ minutes = 60, until }, { services, vorl }) {
     const now = services.clock.now().getTime();
-    const target = until === undefined ? now + minutes * MINUTE_MS : Date.parse(until);
-    if (Number.isNaN(target)) return failed('Invalid time.');
+    const timezone = timezoneOrUtc(services.store.getOwner(vorl.ownerId)?.timezone);
+    const target = until === undefined ? now + minutes * MINUTE_MS : momentOf(until, timezone)?.getTime();
+    if (target === undefined) return failed('Invalid time.');
     const wakeAt = new Date(Math.max(target, now + MINUTE_MS)).toISOString();
     return { content: `Sleeping until ${wakeAt}.`, wait: { kind: 'timer', wakeAt } };
   },

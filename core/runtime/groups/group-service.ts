@@ -11,20 +11,20 @@ import type { Service } from '../../foundation/service.ts';
 import type { Store } from '../../foundation/storage/store.ts';
 import type { Vault } from '../../foundation/storage/vault.ts';
 import { looksLikePassword, PASSWORD_WARNING } from '../../foundation/text/sensitive-data.ts';
-import { collapseSpaces, truncate } from '../../foundation/text/text.ts';
+import { collapseSpaces, errorMessage, truncate } from '../../foundation/text/text.ts';
 import {
   GROUP_REPLY_MODES,
   MAX_GROUP_MEMBERS,
   MIN_GROUP_MEMBERS,
 } from '../../foundation/vocabulary/group-names.ts';
 import type { Group, JsonObject, Message, Vorl } from '../../foundation/vocabulary/records.ts';
+import { deleteForGood, isBeingDeleted } from '../deleting.ts';
 import type { RuntimeState } from '../state.ts';
 import { quoteFrom } from '../talk/quotes.ts';
-import { unansweredMessages } from '../talk/unanswered.ts';
 import type { Writing } from '../writing.ts';
 import { GroupRound } from './group-round.ts';
 import type { GroupSummary } from './group-summary.ts';
-import { groupSummary, readMark } from './group-summary.ts';
+import { groupSummary } from './group-summary.ts';
 
 const MAX_GROUPS = 30;
 
@@ -64,7 +64,7 @@ export class GroupService implements Service {
 
   markRead(groupId: string): GroupSummary {
     const group = this.#require(groupId);
-    this.#store.setKv(readMark(groupId), this.#writing.now());
+    this.#writing.markRead(groupId);
     return this.#summaryOf(group);
   }
 
@@ -117,7 +117,7 @@ export class GroupService implements Service {
     }
     const position = Math.max(-1, ...group.members.map((member) => member.position)) + 1;
     this.#store.transaction(() => {
-      this.#store.addGroupMember(groupId, { vorlId, position, joinedAt: this.#writing.now() });
+      this.#store.addGroupMember(groupId, { vorlId, position, joinedAt: this.#writing.nowIn(groupId) });
       this.#store.updateGroup({ ...group, updatedAt: this.#writing.now() });
       this.#notice(groupId, `${name} joined the group.`, { event: 'joined', vorlId });
     });
@@ -145,8 +145,10 @@ export class GroupService implements Service {
   /** Deletes the group with all that was said in it. */
   async delete(groupId: string): Promise<void> {
     this.#require(groupId);
-    await this.forget(groupId);
-    this.#store.deleteGroupCascade(groupId);
+    await deleteForGood(this.#store, groupId, {
+      endWork: () => this.forget(groupId),
+      deleteRest: () => this.#store.deleteGroupCascade(groupId),
+    });
     this.#needs.bus.emit({ type: 'group.deleted', vorlId: groupId });
   }
 
@@ -173,24 +175,26 @@ export class GroupService implements Service {
 
     const roster = rosterOf(this.#store, group);
     const { addressed, planned } = whoAnswers(this.#store, group, roster, words, quote);
-    const message = this.#writing.postMessage({
-      vorlId: groupId,
-      role: 'owner',
-      text: truncate(words, 20_000),
-      data: {
-        pending: true,
-        mentions: addressed,
-        turns: Object.fromEntries(planned.map((vorlId) => [vorlId, 'queued'])),
-        ...(quote && { replyTo: quote }),
-      },
-    });
-
     const { play, vault } = this.#needs;
-    play.onOwnerMessage(message);
     const saved = roster.flatMap(({ vorlId }) => vault.values(vorlId));
-    if (looksLikePassword(words, saved)) this.#notice(groupId, PASSWORD_WARNING);
     const paused = whoIsPaused(roster, addressed);
-    if (paused) this.#notice(groupId, paused);
+    const message = this.#store.transaction(() => {
+      const stored = this.#writing.postMessage({
+        vorlId: groupId,
+        role: 'owner',
+        text: truncate(words, 20_000),
+        data: {
+          pending: true,
+          mentions: addressed,
+          turns: Object.fromEntries(planned.map((vorlId) => [vorlId, 'queued'])),
+          ...(quote && { replyTo: quote }),
+        },
+      });
+      play.onOwnerMessage(stored);
+      if (looksLikePassword(words, saved)) this.#notice(groupId, PASSWORD_WARNING);
+      if (paused) this.#notice(groupId, paused);
+      return stored;
+    });
     this.#state.ownerWrote(message);
     this.#answer(groupId);
     return message;
@@ -198,7 +202,13 @@ export class GroupService implements Service {
 
   recover(): void {
     for (const { id } of this.#store.listGroups()) {
-      const unanswered = unansweredMessages(this.#store, id);
+      if (isBeingDeleted(this.#store, id)) {
+        this.delete(id).catch((error) =>
+          this.#needs.log.warn("couldn't delete a group", { groupId: id, error: errorMessage(error) }),
+        );
+        continue;
+      }
+      const unanswered = this.#store.pendingMessages(id);
       if (unanswered.length === 0) continue;
       this.#state.pendingOwner.set(id, unanswered);
       this.#answer(id);

@@ -2,6 +2,7 @@ import { rosterOf } from '../../brains/groups/roster.ts';
 import type { Store } from '../../foundation/storage/store.ts';
 import { truncate } from '../../foundation/text/text.ts';
 import type { Group, MessageKind, MessageRole, Vorl } from '../../foundation/vocabulary/records.ts';
+import { readMark } from '../writing.ts';
 
 /** The last thing said in a chat, in one line. */
 export interface LastWords {
@@ -23,11 +24,6 @@ export interface GroupSummary {
 
 /** The last words are looked for among so many messages; the others may be notices. */
 const LAST_MESSAGES = 12;
-
-/** The setting that says when the owner last read a group. */
-export function readMark(groupId: string): string {
-  return `read.${groupId}`;
-}
 
 /** A group's row in the list of chats. */
 export function groupSummary(store: Store, group: Group, thinking: boolean): GroupSummary {

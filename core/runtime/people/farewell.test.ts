@@ -1,6 +1,11 @@
+import { mkdtempSync, rmSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
 import { setImmediate as aMoment } from 'node:timers/promises';
 import { expect, test } from 'vitest';
-import { testRuntime } from '../../../tests/fixtures/test-runtime.ts';
+import { aMessage } from '../../../tests/fixtures/records.ts';
+import { type TestRuntime, testRuntime } from '../../../tests/fixtures/test-runtime.ts';
+import { Store } from '../../foundation/storage/store.ts';
 import { ScriptedProvider } from '../../models/scripted-provider.ts';
 
 test('what the owner writes to a vorl that is being deleted keeps nobody else waiting', async () => {
@@ -22,4 +27,28 @@ test('what the owner writes to a vorl that is being deleted keeps nobody else wa
   thought.resolve();
   await removal;
   await expect(context.chat.quiet(AbortSignal.timeout(1000))).resolves.toBeUndefined();
+});
+
+test('a long history goes in slices, and a deletion that was cut off is finished at the next start', async () => {
+  const folder = mkdtempSync(join(tmpdir(), 'kelvo-'));
+  const open = () => testRuntime({ store: new Store(join(folder, 'kelvo.db')) });
+  const first = open();
+  const { id } = first.vorl;
+  const left = ({ store }: TestRuntime) => store.findMessages(id, {}).length;
+  first.store.transaction(() => {
+    for (let i = 0; i < 2000; i++) first.store.insertMessage(aMessage({ vorlId: id }));
+  });
+
+  const removal = first.runtime.resetVorl(id);
+  while (left(first) === 2000) await aMoment();
+  expect(left(first)).toBeGreaterThan(0);
+  first.store.close();
+  await expect(removal).rejects.toThrow();
+
+  const second = open();
+  second.runtime.recover();
+  await expect.poll(() => second.events).toContainEqual({ type: 'vorl.deleted', vorlId: id });
+  expect([second.store.getVorl(id), left(second), second.store.listKv('deleting:')]).toEqual([null, 0, []]);
+  second.store.close();
+  rmSync(folder, { recursive: true });
 });

@@ -2,9 +2,11 @@ import { removeFolder } from '#platform/files';
 import type { EventBus } from '../../foundation/events.ts';
 import type { Logger } from '../../foundation/logger.ts';
 import type { RuntimeConfig } from '../../foundation/runtime-config.ts';
+import type { Service } from '../../foundation/service.ts';
 import type { Store } from '../../foundation/storage/store.ts';
 import { errorMessage } from '../../foundation/text/text.ts';
 import { vorlFolder } from '../../foundation/vorl-folder.ts';
+import { deleteForGood, isBeingDeleted } from '../deleting.ts';
 import type { Services } from '../services.ts';
 import type { RuntimeState } from '../state.ts';
 
@@ -18,7 +20,7 @@ export interface FarewellOptions {
 }
 
 /** Ends all of a vorl's work and clears out what it leaves behind. */
-export class Farewell {
+export class Farewell implements Service {
   readonly #needs: FarewellOptions;
 
   constructor(options: FarewellOptions) {
@@ -29,13 +31,27 @@ export class Farewell {
   remove(vorlId: string): Promise<void> {
     return this.#once(vorlId, async () => {
       const { store, bus } = this.#needs;
-      await this.#endWork(vorlId);
       const groups = store.groupsOfVorl(vorlId);
-      store.deleteVorlCascade(vorlId);
+      await deleteForGood(store, vorlId, {
+        alongWith: groups.filter((groupId) => store.listGroupMembers(groupId).length === 1),
+        endWork: () => this.#endWork(vorlId),
+        deleteRest: () => store.deleteVorlCascade(vorlId),
+      });
       await this.#clearOut(vorlId);
       bus.emit({ type: 'vorl.deleted', vorlId });
       for (const groupId of groups) this.#announceGroup(groupId);
     });
+  }
+
+  /** Finishes the deletions that were cut off. */
+  recover(): void {
+    const { store, log } = this.#needs;
+    for (const { id } of store.listVorls()) {
+      if (!isBeingDeleted(store, id)) continue;
+      this.remove(id).catch((error) =>
+        log.warn("couldn't delete a vorl", { vorlId: id, error: errorMessage(error) }),
+      );
+    }
   }
 
   /** Clears out a vorl whose rows are gone already, since another device deleted it. */

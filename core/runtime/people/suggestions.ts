@@ -83,9 +83,16 @@ export class Suggestions {
   }
 }
 
-/** The cards on which the vorl offered to do something, oldest first. */
+/** The cards that set the pace of the vorl's offers, oldest first: those that are open, or else the last few. */
 export function suggestionsOf(store: Store, vorlId: string): Message[] {
-  return store.findMessages(vorlId, { kind: 'suggestion' }).filter(({ data }) => !data.learn);
+  const isOffer = ({ data }: Message) => !data.learn;
+  const open = store.findMessages(vorlId, { kind: 'suggestion', status: 'open' }).filter(isOffer);
+  if (open.length > 0) return open;
+  for (let limit = 2; ; limit *= 4) {
+    const newest = store.findMessages(vorlId, { kind: 'suggestion', limit });
+    const offers = newest.filter(isOffer);
+    if (offers.length >= 2 || newest.length < limit) return offers;
+  }
 }
 
 /** Why the vorl may not suggest anything now; null when it may. */
@@ -118,12 +125,12 @@ export function suggestionGrounds(store: Store, vorl: Vorl): SuggestionGrounds {
   };
 }
 
-export function hasGrounds({ instructions, responsibilities, notes, said }: SuggestionGrounds): boolean {
+export function hasGrounds(store: Store, { id, instructions, responsibilities }: Vorl): boolean {
   return (
     instructions.trim() !== '' ||
     responsibilities.length > 0 ||
-    notes.length > 0 ||
-    said.length >= FEWEST_TEXTS
+    store.hasNotes(id) ||
+    store.recentOwnerTexts(id, FEWEST_TEXTS).length === FEWEST_TEXTS
   );
 }
 

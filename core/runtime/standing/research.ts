@@ -1,7 +1,7 @@
 import { inQuietHours } from '../../foundation/local-time.ts';
 import type { Store } from '../../foundation/storage/store.ts';
 import type { Task, Vorl } from '../../foundation/vocabulary/records.ts';
-import { hasGrounds, suggestionGrounds, suggestionPace, suggestionsOf } from '../people/suggestions.ts';
+import { hasGrounds, suggestionPace, suggestionsOf } from '../people/suggestions.ts';
 import type { RuntimeState } from '../state.ts';
 import type { NewTask } from '../work/projects.ts';
 
@@ -59,9 +59,6 @@ export class Research {
 
   #maySuggest(vorl: Vorl, now: Date): boolean {
     const { store } = this.#needs;
-    return (
-      suggestionPace(suggestionsOf(store, vorl.id), now) === null &&
-      hasGrounds(suggestionGrounds(store, vorl))
-    );
+    return suggestionPace(suggestionsOf(store, vorl.id), now) === null && hasGrounds(store, vorl);
   }
 }

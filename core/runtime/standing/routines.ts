@@ -121,6 +121,7 @@ export class Routines {
       try {
         this.#run(routine, now);
       } catch (error) {
+        if (store.db.isFull) return;
         this.#giveUpOn(routine, error);
       }
     }

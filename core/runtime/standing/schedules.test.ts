@@ -7,11 +7,23 @@ const once = (at: string): Schedule => ({ kind: 'once', at });
 
 test.each<[Schedule, string, string | null]>([
   [once('2026-10-01T09:00:00-05:00'), 'UTC', null],
-  [once('tomorrow'), 'UTC', 'Invalid date: tomorrow'],
   [cron('0 9 * * 1-5'), 'Africa/Johannesburg', null],
   [cron('0 0 31 2 *'), 'UTC', 'Cron expression never fires: 0 0 31 2 *'],
 ])('%o in %s: %s', (schedule, timeZone, problem) => {
   expect(validateSchedule(schedule, timeZone)).toBe(problem);
+});
+
+test.each([
+  'tomorrow',
+  'tomorrow 7',
+  '7',
+  'October 1, 2026 7:00',
+  '2027-02-31T07:00:00Z',
+  '2027-02-29T07:00',
+  '2026-10-01T25:00',
+  '2026-10-01T07:00+99:00',
+])('%s is no time', (at) => {
+  expect(validateSchedule(once(at), 'Asia/Tokyo')).toBe(`Invalid date: ${at}`);
 });
 
 test.each([
@@ -25,6 +37,10 @@ test.each([
 test.each([
   ['2026-10-01T07:00', '2026-09-30T22:00:00.000Z'],
   ['2026-10-01 07:00:00', '2026-09-30T22:00:00.000Z'],
+  ['2026-10-01T07:00:00.250', '2026-09-30T22:00:00.250Z'],
+  ['2026-10-01', '2026-09-30T15:00:00.000Z'],
+  ['2028-02-29T07:00Z', '2028-02-29T07:00:00.000Z'],
+  ['2026-10-01T07:00-0530', '2026-10-01T12:30:00.000Z'],
   ['2026-10-01T07:00:00+02:00', '2026-10-01T05:00:00.000Z'],
 ])('%s in Tokyo is %s', (at, moment) => {
   expect(nextRunAfter(once(at), 'Asia/Tokyo', new Date(), null)?.toISOString()).toBe(moment);

@@ -6,7 +6,7 @@ import type { Schedule } from '../../foundation/vocabulary/records.ts';
 export function validateSchedule(schedule: Schedule, timeZone: string): string | null {
   try {
     if (schedule.kind === 'once') {
-      return Number.isNaN(momentOf(schedule.at, timeZone).getTime()) ? `Invalid date: ${schedule.at}` : null;
+      return momentOf(schedule.at, timeZone) ? null : `Invalid date: ${schedule.at}`;
     }
     return nextCronRun(schedule.expr, timeZone) ? null : `Cron expression never fires: ${schedule.expr}`;
   } catch (error) {
@@ -25,12 +25,26 @@ export function nextRunAfter(
   return lastRunAt ? null : momentOf(schedule.at, timeZone);
 }
 
-/** A time without an offset, as brains like to write it, is one on the owner's clocks and not on this machine's. */
-function momentOf(at: string, timeZone: string): Date {
-  const [, day, time] = /^(\d{4}-\d\d-\d\d)[T ](\d\d:\d\d(?::\d\d)?)$/.exec(at) ?? [];
-  if (!day) return new Date(at);
-  const local = new Cron(`${day}T${time}`, { timezone: timeZone, paused: true });
-  return local.nextRun(new Date(0)) ?? new Date(Number.NaN);
+const ISO_TIME =
+  /^([12]\d{3}-\d\d-\d\d)(?:[T ](\d\d:\d\d)(?:(:\d\d)(?:[.,](\d+))?)? ?(?:(Z)|([+-]\d\d)(?::?(\d\d))?)?)?$/i;
+
+/**
+ * The moment that an ISO date or time names; null for anything else, and for a day that no calendar has. A time
+ * without an offset, as brains like to write it, is one on the owner's clocks and not on this machine's.
+ */
+export function momentOf(at: string, timeZone: string): Date | null {
+  const [, day, time = '00:00', seconds = ':00', fraction = '', utc, hours, minutes = '00'] =
+    ISO_TIME.exec(at.trim()) ?? [];
+  const written = `${day}T${time}${seconds}`;
+  // `Date` takes 31 February for a day in March.
+  if (!new Date(`${written}Z`).toJSON()?.startsWith(written)) return null;
+
+  const offset = utc ? 'Z' : hours && `${hours}:${minutes}`;
+  const moment = offset
+    ? Date.parse(written + offset)
+    : new Cron(written, { timezone: timeZone, paused: true }).nextRun(new Date(0))?.getTime();
+  if (moment === undefined || Number.isNaN(moment)) return null;
+  return new Date(moment + Number(fraction.padEnd(3, '0').slice(0, 3)));
 }
 
 /** Five fields: a sixth would count seconds, and start something every one of them. */

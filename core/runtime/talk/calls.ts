@@ -61,9 +61,7 @@ export class Calls implements Service {
   open(vorlId: string): { call: Message; greeting: Message } {
     const { store, router, writing } = this.#needs;
     const { ownerId } = writing.requireVorl(vorlId);
-    for (const card of store.findMessages(vorlId, { kind: 'call' })) {
-      if (isLive(card)) this.#end(card, 'owner');
-    }
+    for (const card of store.findMessages(vorlId, { kind: 'call', status: 'live' })) this.#end(card, 'owner');
 
     const callId = newId('call');
     const greeting = callGreeting(firstNameOf(store.getOwner(ownerId)), callId);

@@ -16,7 +16,6 @@ import type { RuntimeState } from '../state.ts';
 import type { Writing } from '../writing.ts';
 import { quoteFrom } from './quotes.ts';
 import { takeSentFiles, type VoiceNote } from './sent-files.ts';
-import { unansweredMessages } from './unanswered.ts';
 
 const SIGN_IN_INSTEAD =
   "That looks like a password. Anything typed in this chat stays in it, and I can't use it to sign in anywhere. " +
@@ -71,6 +70,7 @@ export class Conversations implements Service {
     this.#requireLiveCall(vorlId, channel);
     const quote = replyTo ? quoteFrom(store, vorlId, replyTo) : null;
 
+    // In one step: an owner who is told that it failed will send it again.
     const message = store.transaction(() => {
       const stored = writing.postMessage({
         vorlId,
@@ -85,11 +85,10 @@ export class Conversations implements Service {
         },
       });
       if (attachments.length) files?.link(attachments, stored.id);
+      if (!channel.startsWith('call:')) this.#afterTyping(stored);
+      learned.ownerSaid(stored);
       return stored;
     });
-
-    if (!channel.startsWith('call:')) this.#afterTyping(message);
-    learned.ownerSaid(message);
     this.#queue(message);
     return message;
   }
@@ -166,9 +165,8 @@ export class Conversations implements Service {
   recover(): void {
     const { store, state } = this.#needs;
     for (const { id } of store.listVorls()) {
-      const unanswered = unansweredMessages(store, id);
-      if (!unanswered.length) continue;
-      state.pendingOwner.set(id, unanswered);
+      const unanswered = store.pendingMessages(id);
+      if (unanswered.length) state.pendingOwner.set(id, unanswered);
       this.drain(id);
     }
   }

@@ -78,3 +78,14 @@ test('only pages that the project saw are sources', () => {
     { title: 'wiki.test', url: 'https://wiki.test/Porto_(city)' },
   ]);
 });
+
+test('a source with an endless address holds nothing up', () => {
+  const kelvo = testRuntime();
+  const sources = [
+    `https://a.test${'/'.repeat(300_000)}x`,
+    `https://a.test/?${'utm_a=1&b=2&'.repeat(30_000)}`,
+  ];
+  const before = process.threadCpuUsage();
+  expect(handIn(kelvo, kelvo.addTask(), 'Flats', sources).sources).toEqual([]);
+  expect(process.threadCpuUsage(before).user / 1000).toBeLessThan(1000);
+});

@@ -49,7 +49,7 @@ export class ProjectCards {
   /** Shows what the project is doing right now. */
   showProgress(taskId: string, line: string): void {
     const now = this.#needs.clock.now().getTime();
-    if (now - (this.#shownAt.get(taskId) ?? 0) < PROGRESS_GAP_MS) return;
+    if (Math.abs(now - (this.#shownAt.get(taskId) ?? 0)) < PROGRESS_GAP_MS) return;
     const task = this.#needs.store.getTask(taskId);
     if (task?.status !== 'running') return;
 

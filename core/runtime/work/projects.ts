@@ -196,16 +196,19 @@ export class Projects implements Service {
     const done = Promise.resolve()
       .then(() => runTask(this.#needs.engines, id, controller.signal))
       .catch((error) => this.#afterBreak(id, error))
-      .catch((error) => this.#logCrash(id, error))
-      .finally(() => {
-        runningTasks.delete(id);
-        this.#scheduleSoon();
-      });
+      .finally(() => runningTasks.delete(id))
+      // One whose end can't even be stored may still be queued: it waits for the next tick, or it would spin.
+      .then(
+        () => this.#scheduleSoon(),
+        (error) => this.#logCrash(id, error),
+      );
     runningTasks.set(id, { vorlId, controller, done });
   }
 
   #afterBreak(taskId: string, error: unknown): void {
-    const task = this.#needs.store.getTask(taskId);
+    const { store } = this.#needs;
+    if (store.db.isFull) return;
+    const task = store.getTask(taskId);
     if (error instanceof TaskAborted) {
       if (task?.status === 'running') this.save({ ...task, status: 'queued' });
       return;

@@ -1,0 +1,25 @@
+/** The status in a card's data. An index over it serves only queries that spell it the same way. */
+export const CARD_STATUS = "iif(json_valid(data_json), json_extract(data_json, '$.status'), NULL)";
+
+/** An owner's message that may still wait for its answer. */
+export const MAYBE_PENDING = `role = 'owner' AND instr(data_json, '"pending":true') > 0`;
+
+/**
+ * What keeps a database of years as quick as a new one. Indexes change no data, so they are made when the
+ * database is opened and don't count towards its version, which other devices compare with their own.
+ */
+export const INDEXES = `
+  CREATE INDEX IF NOT EXISTS messages_cards ON messages (vorl_id, kind, created_at) WHERE kind <> 'text';
+  CREATE INDEX IF NOT EXISTS messages_cards_by_status ON messages (vorl_id, kind, ${CARD_STATUS}, created_at)
+    WHERE kind <> 'text';
+  CREATE INDEX IF NOT EXISTS messages_by_task ON messages (vorl_id, task_id, created_at) WHERE task_id IS NOT NULL;
+  CREATE INDEX IF NOT EXISTS messages_by_author ON messages (author_id) WHERE author_id IS NOT NULL;
+  CREATE INDEX IF NOT EXISTS messages_of_owner ON messages (vorl_id, created_at, kind) WHERE role = 'owner';
+  CREATE INDEX IF NOT EXISTS messages_pending ON messages (vorl_id, created_at) WHERE ${MAYBE_PENDING};
+  CREATE INDEX IF NOT EXISTS tasks_by_vorl_and_status ON tasks (vorl_id, status, created_at);
+  CREATE INDEX IF NOT EXISTS tasks_by_origin ON tasks (vorl_id, origin, created_at);
+  CREATE INDEX IF NOT EXISTS approvals_by_time ON approvals (vorl_id, created_at);
+  CREATE INDEX IF NOT EXISTS approvals_by_status ON approvals (vorl_id, status, created_at);
+  CREATE INDEX IF NOT EXISTS approvals_by_task ON approvals (task_id, created_at);
+  CREATE INDEX IF NOT EXISTS notes_by_time ON notes (vorl_id, kind, updated_at);
+`;
