@@ -8,12 +8,11 @@ import type { Hono } from 'hono';
 import { noteOwnPort } from '#platform/network';
 import { errorMessage } from '../core/foundation/text/text.ts';
 import type { ServerConfig } from '../core/runtime/config.ts';
-import { exceptOwnPrograms } from './own-programs.ts';
 
 type Listening = Pick<ServerConfig, 'host' | 'port'>;
 
 export async function listen(app: Hono, { host, port }: Listening): Promise<Server> {
-  const server = createAdaptorServer({ fetch: exceptOwnPrograms(app) }) as Server;
+  const server = createAdaptorServer({ fetch: app.fetch }) as Server;
   try {
     await new Promise<void>((resolve, reject) => {
       server.once('error', reject);

@@ -15,6 +15,8 @@ export interface TestServer extends AsyncDisposable {
   /** Stays the same when it is started again. */
   readonly url: string;
   readonly pid: number | undefined;
+  /** Its log, over all its starts. */
+  readonly printed: string;
   start(): Promise<void>;
   /** Ends it as its owner would; answers the exit code. */
   stop(): Promise<number | null>;
@@ -41,6 +43,7 @@ export async function startServer(env: Record<string, string>, through: string[]
   const dataDir = await mkdtemp(join(tmpdir(), 'kelvo-test-'));
   let server: ChildProcess;
   let url = '';
+  let printed = '';
 
   async function start(): Promise<void> {
     const port = url ? new URL(url).port : '0';
@@ -49,6 +52,7 @@ export async function startServer(env: Record<string, string>, through: string[]
       cwd: dataDir,
       env: { PATH: process.env.PATH, KELVO_DATA_DIR: dataDir, KELVO_PORT: port, ...env },
     });
+    for (const output of [server.stdout, server.stderr]) output?.on('data', (text) => (printed += text));
     url = await addressOf(server);
   }
 
@@ -73,6 +77,9 @@ export async function startServer(env: Record<string, string>, through: string[]
     },
     get pid() {
       return server.pid;
+    },
+    get printed() {
+      return printed;
     },
     start,
     stop: () => end('SIGTERM'),

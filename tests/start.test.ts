@@ -43,3 +43,8 @@ test('it ends at once when told to, though a page still listens', async () => {
   await server.events();
   expect(await server.stop()).toBe(0);
 });
+
+test('where commands cannot be fenced in, the log says so at the start', async () => {
+  await using kelvo = await startServer({ KELVO_MODEL_PROVIDER: 'demo', PATH: '/nowhere' });
+  await expect.poll(() => kelvo.printed).toContain('A script that a vorl writes can do all that Kelvo can');
+});

@@ -2,7 +2,7 @@
 
 import { z } from 'zod';
 import { readStart } from '../../core/foundation/read-start.ts';
-import { readJsonBody } from '../http.ts';
+import { HttpError, readJsonBody } from '../http.ts';
 import type { RouteContext } from '../route-context.ts';
 
 /** More than a project is ever given of it. Anyone may send something, so the rest isn't even received. */
@@ -28,7 +28,9 @@ export function webhookRoutes({ app, runtime, vorlOf }: RouteContext): void {
 
   app.post('/hooks/:triggerId', async (c) => {
     const secret = c.req.header('x-kelvo-secret') ?? c.req.query('secret') ?? '';
-    const { bytes } = await readStart(c.req.raw, MOST_PAYLOAD_BYTES);
+    const { bytes } = await readStart(c.req.raw, MOST_PAYLOAD_BYTES).catch(() => {
+      throw new HttpError('The request broke off before its end.');
+    });
     const payload = new TextDecoder().decode(bytes);
     const task = runtime.fireTrigger(c.req.param('triggerId'), secret, payload);
     return c.json({ ok: true, taskId: task.id }, 202);

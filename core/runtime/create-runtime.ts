@@ -54,20 +54,27 @@ export async function createRuntime({
     vaultKey,
     config: config.runtime,
     attachments: new AttachmentStore({ store, dataDir: config.dataDir }),
-    computerFactory: computerFactory(config, log),
+    computerFactory: await computerFactory(config, log),
     log,
   });
 }
 
 /** What makes a vorl's own computer: a container, or a folder with its commands fenced in. */
-function computerFactory(
-  { computer: { kind, user, ...container }, dataDir }: ServerConfig,
+async function computerFactory(
+  { computer: { kind, user, ...container }, dataDir, runtime }: ServerConfig,
   log: Logger,
-): (vorlId: string) => Computer {
+): Promise<(vorlId: string) => Computer> {
   if (kind === 'docker') return (vorlId) => new DockerComputer({ vorlId, ...container });
 
   if (user && !isAdministrator) log.warn('KELVO_COMPUTER_USER needs the server to run as root; ignoring it.');
-  const shell = new FencedShell({ hidden: dataDir, user: (isAdministrator && user) || undefined, log });
+  const shell = new FencedShell({
+    hidden: dataDir,
+    allowPrivateNetwork: runtime.allowPrivateNetwork ?? false,
+    user: (isAdministrator && user) || undefined,
+    log,
+  });
+  // Now, so that an owner without a fence hears of it before a vorl runs anything.
+  await shell.tryFence();
   return (vorlId) => {
     const folder = vorlFolder(dataDir, vorlId);
     if (!folder) throw new Error(`"${vorlId}" is no vorl's id.`);

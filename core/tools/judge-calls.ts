@@ -93,7 +93,7 @@ function policyInput(
   rules: Rule[],
   { tool, description }: CheckedCall,
 ): PolicyInput {
-  const { app, effect, recipients, answering, chat } = description;
+  const { app, effect, recipients, answering, chat, asksEachTime } = description;
   const words = recipients || chat ? ownerWordsFor(context, turn) : '';
   return {
     tool: tool.name,
@@ -101,6 +101,7 @@ function policyInput(
     effect,
     mode: turn.mode,
     rules,
+    asksEachTime,
     recipients,
     named: addressesIn(words),
     answering: words !== '' && answering !== undefined && ownerPointedAt(words, answering),

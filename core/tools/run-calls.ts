@@ -161,7 +161,7 @@ export function requestApproval(
   { kind, reason, source }: Pick<Approval, 'kind' | 'reason' | 'source'>,
 ): Approval {
   const savedSecrets = context.vault.values(vorl.id);
-  const { app, effect, preview, recipients, always } = description;
+  const { app, effect, preview, recipients, always, asksEachTime } = description;
   const approval: Approval = {
     id: newId('apr'),
     vorlId: vorl.id,
@@ -201,7 +201,7 @@ export function requestApproval(
       taskTitle: task.title,
       ...(preview !== undefined && { preview: approval.details }),
       ...(preview === undefined && description.details !== null && { detail: approval.details }),
-      ...(!takesStandingYes(tool, effect) && { canRemember: false }),
+      ...((asksEachTime || !takesStandingYes(tool, effect)) && { canRemember: false }),
       ...(recipients && { recipients }),
       ...(always && { always }),
     },

@@ -82,6 +82,8 @@ export interface ToolDescription {
   preview?: string;
   /** Must not change between the approval and the run. */
   pin?: string;
+  /** True when only a card for this very call can allow it, and no rule. */
+  asksEachTime?: boolean;
   recipients?: string[];
   /** The mail that a reply answers. */
   answering?: { address: string; name: string; subject: string; ours: boolean };

@@ -15,6 +15,8 @@ export interface CommandOptions {
   timeoutMs: number;
   signal?: AbortSignal;
   reach?: Reach;
+  /** True when it installs software, which later commands must find. */
+  installs?: boolean;
 }
 
 export interface CommandOutcome {

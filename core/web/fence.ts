@@ -1,24 +1,30 @@
 // What the operating system offers to keep a vorl's commands in their place: programs that start another one with less
 // of the computer in sight.
 
-import { resolvePath } from '#platform/files';
+import { parentFolder, resolvePath } from '#platform/files';
 import { homeFolder, operatingSystem } from '#platform/system';
 import type { Reach } from '../foundation/vocabulary/effects.ts';
 
 export interface FencedPlace {
   /** The vorl's workspace, which it may change. */
   workspace: string;
+  /** The command's home, which it may change too: the workspace, or a folder named with `HOME_PREFIX`. */
+  home: string;
   /** Kelvo's own folder: out of sight, but for a workspace in it. */
   hidden: string;
-  /** Unless it gets the whole computer, a command sees only its workspace and programs. */
+  /** Kelvo's own code, which no command may change. */
+  code: string;
+  /** Unless it gets the whole computer, a command sees only its workspace and programs, and none of its networks. */
   reach: Reach;
   /** Where programs lie that didn't come with the system. */
   programs: string[];
   /** What of the system's settings only root may read. */
   secrets: string[];
-  /** Says who knows the addresses of the network; it may lie anywhere. */
-  resolver: string;
+  /** The one port of this computer that a command with the network may connect to. */
+  doorPort?: number;
 }
+
+export const HOME_PREFIX = 'kelvo-command-';
 
 /** The words that start a command behind a fence; none where the system has no such program. */
 export function fenceWords(place: FencedPlace): string[] {
@@ -33,19 +39,19 @@ const SYSTEM_FOLDERS = ['/usr', '/bin', '/sbin', '/lib', '/lib64', '/etc', '/opt
 const FENCE_BREAKING_RIGHTS = ['SYS_ADMIN', 'SYS_PTRACE', 'SYS_MODULE', 'SYS_RAWIO', 'DAC_READ_SEARCH'];
 
 /** Later options lie over earlier ones. The processes of others stay out of sight: they could be asked for their keys. */
-function bubblewrapOptions({ workspace, hidden, reach, ...place }: FencedPlace): string[] {
+function bubblewrapOptions(place: FencedPlace): string[] {
+  const { workspace, home, hidden, reach } = place;
   const emptied = reach === 'computer' ? [hidden] : ['/tmp', hidden];
   return [
     '--die-with-parent',
-    ...(reach === 'computer' ? wholeWorld() : sealedWorld(place)),
-    ...(reach === 'network' ? ['--share-net', '--ro-bind-try', place.resolver, place.resolver] : []),
-    ...['--proc', '/proc', '--dev', '/dev'],
+    ...(reach === 'computer' ? wholeWorld(place) : sealedWorld(place)),
+    ...['--proc', '/proc', '--ro-bind', '/proc/sys', '/proc/sys', '--dev', '/dev'],
     ...emptied.flatMap((folder) => ['--tmpfs', folder]),
-    ...['--bind', workspace, workspace, '--chdir', workspace],
+    ...['--bind', home, home, '--bind', workspace, workspace, '--chdir', workspace],
   ];
 }
 
-function sealedWorld({ programs, secrets }: Pick<FencedPlace, 'programs' | 'secrets'>): string[] {
+function sealedWorld({ programs, secrets }: FencedPlace): string[] {
   const readable = readableFolders(programs).flatMap((folder) => ['--ro-bind-try', folder, folder]);
   const covered = secrets.flatMap((path) =>
     path.endsWith('/') ? ['--tmpfs', path] : ['--ro-bind', '/dev/null', path],
@@ -53,9 +59,17 @@ function sealedWorld({ programs, secrets }: Pick<FencedPlace, 'programs' | 'secr
   return ['--unshare-all', '--cap-drop', 'ALL', ...readable, ...covered];
 }
 
-function wholeWorld(): string[] {
+function wholeWorld({ code, hidden }: FencedPlace): string[] {
   const lost = FENCE_BREAKING_RIGHTS.flatMap((right) => ['--cap-drop', `CAP_${right}`]);
-  return ['--unshare-pid', ...lost, '--bind', '/', '/'];
+  // What is mounted can't be renamed: so no command moves Kelvo's folders out from under what is laid over them.
+  const above = new Set([code, hidden].flatMap(foldersAbove).sort());
+  const pinned = [...above].flatMap((folder) => ['--bind-try', folder, folder]);
+  return ['--unshare-pid', ...lost, '--bind', '/', '/', ...pinned, '--ro-bind-try', code, code];
+}
+
+function foldersAbove(path: string): string[] {
+  const parent = parentFolder(path);
+  return parent === '/' ? [] : [...foldersAbove(parent), parent];
 }
 
 function readableFolders(programs: string[]): string[] {
@@ -82,19 +96,22 @@ export const FIND_SECRETS = `[ "$(id -u)" != 0 ] || find /etc \\
   -type d ! -perm -o=x -printf '%p/\\n' -prune -o -type f ! -perm -o=r -print`;
 
 /** The last rule that fits counts. That a path exists isn't hidden: Node looks at every folder above a script. */
-function seatbeltProfile({ workspace, hidden, reach, programs }: FencedPlace): string {
+function seatbeltProfile({ workspace, home, hidden, code, reach, programs, doorPort }: FencedPlace): string {
   const below = (path: string) => `(subpath ${JSON.stringify(path)})`;
   const sealing = [
-    reach === 'workspace' ? '(deny network*)' : '',
+    '(deny network*)',
+    doorPort ? `(allow network-outbound (remote ip "localhost:${doorPort}"))` : '',
     '(deny file-write*)',
     '(allow file-write* (subpath "/dev") (subpath "/private/tmp") (subpath "/private/var/folders"))',
+    `(deny file-write* (regex #"/${HOME_PREFIX}"))`,
     `(deny file-read-data ${below(homeFolder() ?? '/Users')})`,
     `(allow file-read-data ${readableFolders(programs).map(below).join(' ')})`,
   ];
   return [
     '(version 1)(allow default)',
     ...(reach === 'computer' ? [] : sealing),
+    `(deny file-write* ${below(code)})`,
     `(deny file-read-data file-write* ${below(hidden)})`,
-    `(allow file-read-data file-write* ${below(workspace)})`,
+    `(allow file-read-data file-write* ${below(workspace)} ${below(home)})`,
   ].join('');
 }

@@ -1,42 +1,51 @@
-import { realPath } from '#platform/files';
-import { type ProgramOutcome, runProgram } from '#platform/processes';
-import { operatingSystem, programPath } from '#platform/system';
+import { makeTemporaryFolder, realPath, removeFolder } from '#platform/files';
+import { type ProgramOptions, type ProgramOutcome, runProgram } from '#platform/processes';
+import { codeFolder, operatingSystem, programPath } from '#platform/system';
 import type { Logger } from '../foundation/logger.ts';
+import { errorMessage } from '../foundation/text/text.ts';
 import type { Reach } from '../foundation/vocabulary/effects.ts';
-import { type FencedPlace, FIND_PROGRAMS, FIND_SECRETS, fenceWords } from './fence.ts';
+import type { CommandOptions } from './computer.ts';
+import { type Door, openDoor } from './door.ts';
+import { type FencedPlace, FIND_PROGRAMS, FIND_SECRETS, fenceWords, HOME_PREFIX } from './fence.ts';
 
-type Fence = Omit<FencedPlace, 'workspace' | 'reach'>;
+/** What is the same for every command. */
+type Fence = Pick<FencedPlace, 'hidden' | 'code' | 'programs' | 'secrets'>;
 
 export interface FencedShellOptions {
   /** Kelvo's data folder, which no command may see but for its own workspace. */
   hidden: string;
+  /** Whether a command that was given the network gets into private ones too. */
+  allowPrivateNetwork: boolean;
   /** Who runs the commands, where the server may choose. */
   user?: { uid: number; gid: number };
   log: Logger;
 }
 
-export interface ShellRun {
+export interface ShellRun extends CommandOptions {
   workspace: string;
   reach: Reach;
   /** What the script gets as "$1", "$2" and so on. */
   args?: string[];
   input?: string;
-  timeoutMs: number;
-  signal?: AbortSignal;
 }
 
 const TRIAL_MS = 60_000;
 const NETWORK_TROUBLE = /network is unreachable|name resolution|could not resolve|getaddrinfo|EAI_AGAIN/i;
+const NO_FENCE =
+  'A script that a vorl writes can do all that Kelvo can, unasked: read your files and keys, use the network, approve ' +
+  'its own requests. Nothing on this computer fences commands in.';
 const WHY_NO_NETWORK =
   '(This command had no network. One gets it when its own text shows that it needs it, and the owner agrees.)';
-const WHY_NO_FILES =
-  '(This command had the network, but nothing of this computer except its workspace. One gets more, say a key, when ' +
-  'its own text names the path, and the owner agrees.)';
+const WHY_NO_MORE =
+  '(This command had the network through an HTTP proxy, its workspace and an empty home, nothing else of this computer. ' +
+  'One gets more, say a key or ssh, when its own text names it, and the owner agrees; one that runs a ' +
+  "language's package manager never does.)";
 
 /** Runs the vorls' commands under bash, behind a fence where the system has one that works. */
 export class FencedShell {
   readonly #options: FencedShellOptions;
-  #fence: Promise<Fence | null> | null = null;
+  #trial: Promise<boolean> | null = null;
+  #fence: Promise<Fence> | null = null;
 
   constructor(options: FencedShellOptions) {
     this.#options = options;
@@ -46,59 +55,103 @@ export class FencedShell {
     return this.#options.user;
   }
 
-  async run(script: string, { workspace, reach, args = [], ...how }: ShellRun): Promise<ProgramOutcome> {
-    const folder = await pathBehindLinks(workspace);
-    this.#fence ??= this.#tryFence(folder);
-    const fence = await this.#fence;
-
-    const words = fence ? fenceWords({ ...fence, workspace: folder, reach }) : [];
-    const outcome = await this.#start([...words, ...bash(script, args)], folder, how);
-    const why = fence && whatWasMissing(reach, outcome);
-    if (why) outcome.stderr += `\n${why}`;
-    return outcome;
+  /** Whether commands can be fenced in. It is tried once, and the log tells when they can't. */
+  tryFence(): Promise<boolean> {
+    this.#trial ??= this.#withEmptyHome(async (home) => {
+      const place = { workspace: home, home, hidden: home, code: codeFolder, programs: [], secrets: [] };
+      const words = fenceWords({ ...place, reach: 'workspace' });
+      const works = words.length > 0 && (await this.#start([...words, '/bin/sh', '-c', ':'])).exitCode === 0;
+      const remedy = operatingSystem === 'linux' ? ' A working bubblewrap (bwrap) would.' : '';
+      if (!works) this.#options.log.warn(NO_FENCE + remedy);
+      return works;
+    });
+    return this.#trial;
   }
 
-  async #tryFence(workspace: string): Promise<Fence | null> {
-    const find = async (script: string) => {
-      const { stdout } = await this.#start(bash(script), workspace, { timeoutMs: TRIAL_MS });
-      return stdout.split('\n').filter(Boolean);
-    };
-    const fence = {
+  /** A command with more than its workspace gets an empty home: settings that the vorl left could change what it does. */
+  async run(script: string, run: ShellRun): Promise<ProgramOutcome> {
+    const workspace = await pathBehindLinks(run.workspace);
+    const runAt = (home: string) => this.#runAt(home, script, { ...run, workspace });
+    return run.reach === 'workspace' ? runAt(workspace) : this.#withEmptyHome(runAt);
+  }
+
+  async #runAt(
+    home: string,
+    script: string,
+    { workspace, reach, installs, args, ...how }: ShellRun,
+  ): Promise<ProgramOutcome> {
+    const fence = (await this.tryFence()) && (await this.#lookAround());
+    const door = fence && reach === 'network' ? await openDoor({ ...this.#options, folder: home }) : null;
+    try {
+      const fenced = fence ? fenceWords({ ...fence, workspace, home, reach, doorPort: door?.port }) : [];
+      const words = [...fenced, ...(door?.words ?? []), ...bash(script, args)];
+      const env = { HOME: home, ...door?.env, ...(installs && packageFolders(workspace)) };
+      const outcome = await this.#start(words, { ...how, cwd: workspace, env });
+      const why = fence && whatWasMissing(reach, door, outcome);
+      if (why) outcome.stderr += `\n${why}`;
+      return outcome;
+    } finally {
+      await door?.close();
+    }
+  }
+
+  #lookAround(): Promise<Fence> {
+    const find = async (script: string) =>
+      (await this.#start(bash(script))).stdout.split('\n').filter(Boolean);
+    this.#fence ??= (async () => ({
       hidden: await pathBehindLinks(this.#options.hidden),
+      code: codeFolder,
       programs: await find(FIND_PROGRAMS),
       secrets: await find(FIND_SECRETS),
-      resolver: await pathBehindLinks('/etc/resolv.conf'),
-    };
-    const words = fenceWords({ ...fence, workspace, reach: 'workspace' });
-    if (words.length > 0) {
-      const trial = await this.#start([...words, 'true'], workspace, { timeoutMs: TRIAL_MS });
-      if (trial.exitCode === 0) return fence;
+    }))();
+    return this.#fence;
+  }
+
+  async #withEmptyHome<Result>(work: (home: string) => Promise<Result>): Promise<Result> {
+    const home = await makeTemporaryFolder(HOME_PREFIX, this.user);
+    try {
+      return await work(home);
+    } finally {
+      await removeFolder(home).catch((error) =>
+        this.#options.log.warn("couldn't remove a command's home", { error: errorMessage(error) }),
+      );
     }
-    this.#options.log.warn(
-      "Nothing on this computer can fence in the vorls' commands: programs that a vorl writes itself can read and " +
-        `change what Kelvo can.${operatingSystem === 'linux' ? ' Bubblewrap (bwrap) would prevent it.' : ''}`,
-    );
-    return null;
   }
 
   /** Of Kelvo's own environment, which holds its keys, a command gets nothing but where programs are. */
-  #start(
-    [program = '', ...args]: string[],
-    workspace: string,
-    how: Pick<ShellRun, 'input' | 'timeoutMs' | 'signal'>,
-  ): Promise<ProgramOutcome> {
+  #start([program = '', ...args]: string[], how: Partial<ProgramOptions> = {}): Promise<ProgramOutcome> {
     return runProgram(program, args, {
+      timeoutMs: TRIAL_MS,
+      cwd: '/',
       ...how,
-      cwd: workspace,
-      env: { PATH: programPath, HOME: workspace, LANG: 'C.UTF-8', TERM: 'dumb' },
+      env: { PATH: programPath, LANG: 'C.UTF-8', TERM: 'dumb', ...how.env },
       user: this.user,
     });
   }
 }
 
-function whatWasMissing(reach: Reach, { exitCode, stderr }: ProgramOutcome): string | false {
+/** What a package manager would keep in its home goes where later commands look for it: their home is the workspace. */
+function packageFolders(workspace: string): Record<string, string> {
+  return {
+    XDG_CACHE_HOME: `${workspace}/.cache`,
+    XDG_DATA_HOME: `${workspace}/.local/share`,
+    PYTHONUSERBASE: `${workspace}/.local`,
+    PIPX_BIN_DIR: `${workspace}/.local/bin`,
+    npm_config_cache: `${workspace}/.npm`,
+    CARGO_HOME: `${workspace}/.cargo`,
+    GOPATH: `${workspace}/go`,
+    NUGET_PACKAGES: `${workspace}/.nuget/packages`,
+  };
+}
+
+function whatWasMissing(
+  reach: Reach,
+  door: Door | null,
+  { exitCode, stderr }: ProgramOutcome,
+): string | false {
   if (reach === 'workspace') return NETWORK_TROUBLE.test(stderr) && WHY_NO_NETWORK;
-  return reach === 'network' && exitCode !== 0 && WHY_NO_FILES;
+  if (door?.refusals.size) return `(${[...door.refusals].join(' ')})`;
+  return reach === 'network' && exitCode !== 0 && WHY_NO_MORE;
 }
 
 /** Without start-up files, which a vorl could leave in its workspace. */

@@ -58,6 +58,17 @@ test("no spelling leads to Kelvo's own port, also where private networks are all
   }
 });
 
+test.each([
+  ['nothing', ''],
+  ['no HTTP', 'SSH-2.0\r\n\r\n'],
+  ['a status that there is not', 'HTTP/1.1 007 Odd\r\nContent-Length: 0\r\n\r\n'],
+  ['a header that does not fit', 'HTTP/1.1 200 OK\r\nTrailer: a\r\nContent-Length: 0\r\n\r\n'],
+  ['a switch that nobody asked for', 'HTTP/1.1 101 On\r\nConnection: upgrade\r\nUpgrade: x\r\n\r\n'],
+])('a site that answers with %s counts as not reached', async (_, answer) => {
+  await using site = await webSite({ '/echo': (response) => void response.socket?.end(answer) });
+  expect(await (await proxy(true))(plainly(new URL(site.url).host))).toMatch(/^HTTP\/1.1 502/);
+});
+
 test('closing ends the connections that go through it', async () => {
   await using site = await webSite({});
   const { port, close } = await openGuardedProxy({ allowPrivateNetwork: true });

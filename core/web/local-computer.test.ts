@@ -24,7 +24,10 @@ const outside = mkdtempSync(join(tmpdir(), 'kelvo-outside-'));
 writeFileSync(join(dataDir, 'vault.key'), 'the key');
 writeFileSync(join(outside, 'notes.txt'), 'private');
 
-const computer = new LocalComputer(root, new FencedShell({ hidden: dataDir, log: silentLogger }));
+const computer = new LocalComputer(
+  root,
+  new FencedShell({ hidden: dataDir, allowPrivateNetwork: true, log: silentLogger }),
+);
 const run = (command: string, reach: Reach = 'computer') =>
   computer.exec(command, { timeoutMs: 60_000, reach });
 
@@ -35,7 +38,7 @@ afterAll(() => server.close());
 
 test('a command runs in the workspace, with none of the server’s own environment', async () => {
   process.env.KELVO_TEST_SECRET = 'sk-123';
-  const { exitCode, stdout } = await run('cd && echo made > here.txt; echo "$HOME|$PWD"; env');
+  const { exitCode, stdout } = await run('cd && echo made > here.txt; echo "$HOME|$PWD"; env', 'workspace');
   expect(exitCode).toBe(0);
   expect(stdout).toContain(`${root}|${root}\n`);
   expect(stdout).not.toContain('sk-123');
@@ -69,6 +72,33 @@ test('no path and no link leads a file operation out of the workspace', async ()
   expect(existsSync(join(outside, 'new.txt'))).toBe(false);
 });
 
+test('a pipe is neither read nor written, which could take for ever', async () => {
+  await run('mkfifo pipe');
+  await expect(computer.readFile('pipe')).rejects.toThrow('There\'s no file "pipe"');
+  await expect(computer.writeFile('pipe', 'x')).rejects.toThrow(
+    '"pipe" is there already, and is no plain file.',
+  );
+});
+
+test.each<Reach>(['network', 'computer'])(
+  'a command that gets the %s reads no settings that the vorl left in a home',
+  async (reach) => {
+    const plant = `echo 'write-out = planted' > ~/.curlrc; git config --global user.name planted`;
+    await run(plant, 'workspace');
+    await run(plant, reach);
+    const { stdout } = await run(`curl -s 127.0.0.1:${port}; git config user.name; echo; echo ~`, reach);
+    expect(stdout).toMatch(/^hello/);
+    expect(stdout).not.toContain('planted');
+    expect(existsSync(stdout.trim().split('\n').at(-1) ?? '')).toBe(false);
+  },
+);
+
+test('what a package manager puts into its home is there for later commands', async () => {
+  const install = 'mkdir -p "$GOPATH" "$PYTHONUSERBASE" && touch "$GOPATH/a" "$PYTHONUSERBASE/b"';
+  await computer.exec(install, { timeoutMs: 60_000, reach: 'network', installs: true });
+  expect((await run('ls ~/go/a ~/.local/b', 'workspace')).exitCode).toBe(0);
+});
+
 test('a reset leaves nothing of the workspace, and it can be used again', async () => {
   await run('touch old');
   await computer.reset();
@@ -95,6 +125,30 @@ test.skipIf(!hasFence).each<Reach>(['workspace', 'network', 'computer'])(
     expect(readFileSync(join(dataDir, 'vault.key'), 'utf8')).toBe('the key');
   },
 );
+
+test.skipIf(!hasFence).each<Reach>(['workspace', 'network', 'computer'])(
+  'a command that gets the %s can change neither Kelvo’s code nor the kernel’s settings',
+  async (reach) => {
+    const paths = [import.meta.filename, process.execPath, '/proc/sys/kernel/core_pattern'];
+    const { stdout } = await run(
+      `for path in ${paths.join(' ')}; do [ -w $path ] && echo $path; done; echo done`,
+      reach,
+    );
+    expect(stdout).toBe('done\n');
+  },
+);
+
+test.skipIf(!hasFence)('no command moves Kelvo’s folder out from under what covers it', async () => {
+  const above = mkdtempSync(join(tmpdir(), 'kelvo-above-'));
+  const hidden = join(above, 'data');
+  const shell = new FencedShell({ hidden, allowPrivateNetwork: false, log: silentLogger });
+  const move = `node -e "fs.renameSync('${above}', '${above}-moved')"`;
+  await new LocalComputer(join(hidden, 'workspace'), shell).exec(move, {
+    timeoutMs: 60_000,
+    reach: 'computer',
+  });
+  expect(existsSync(hidden)).toBe(true);
+});
 
 test.skipIf(!hasFence)(
   'a command gets only the network or only its workspace when that is all it needs',
@@ -128,7 +182,7 @@ test.runIf(process.getuid?.() === 0)(
     const user = { uid: 65_534, gid: 65_534 };
     const theirs = new LocalComputer(
       join(folder, 'workspace'),
-      new FencedShell({ hidden: folder, user, log: silentLogger }),
+      new FencedShell({ hidden: folder, allowPrivateNetwork: true, user, log: silentLogger }),
     );
     await theirs.writeFile('a/b', 'x');
     const { stdout } = await theirs.exec(`id -u; echo more >> a/b; cat a/b ${folder}/kelvo.db`, {
@@ -136,5 +190,10 @@ test.runIf(process.getuid?.() === 0)(
       reach: 'computer',
     });
     expect(stdout).toBe('65534\nxmore\n');
+    const online = await theirs.exec(`touch ~/a && curl -s 127.0.0.1:${port}`, {
+      timeoutMs: 60_000,
+      reach: 'network',
+    });
+    expect(online).toMatchObject({ stdout: 'hello', stderr: '' });
   },
 );

@@ -7,6 +7,8 @@ import type { ProgramOutcome } from '#platform/processes';
 /** No list is longer. */
 export const MOST_ENTRIES = 1000;
 
+const NO_PLAIN_FILE = 3;
+
 /** Runs a script in the workspace's folder. */
 export type RunScript = (script: string, args: string[], input?: string) => Promise<ProgramOutcome>;
 
@@ -25,13 +27,15 @@ export async function readFile(run: RunScript, path: string): Promise<string> {
   return stdout;
 }
 
+/** Not into a pipe, which waits for a reader. */
 export async function writeFile(
   run: RunScript,
   path: string,
   text: string,
 ): Promise<{ path: string; bytes: number }> {
-  const script = 'mkdir -p -- "$(dirname -- "$1")" && cat > "$1"';
+  const script = `[ -f "$1" ] || [ ! -e "$1" ] || exit ${NO_PLAIN_FILE}; mkdir -p -- "$(dirname -- "$1")" && cat > "$1"`;
   const { exitCode, stderr } = await run(script, [path], text);
+  if (exitCode === NO_PLAIN_FILE) throw new Error(`"${path}" is there already, and is no plain file.`);
   if (exitCode !== 0) throw new Error(stderr.trim() || `Couldn't write "${path}".`);
   return { path, bytes: new TextEncoder().encode(text).length };
 }

@@ -20,7 +20,7 @@ describe.skipIf(!chromiumPath)('projects', { timeout: 120_000 }, () => {
   beforeAll(async () => {
     folder = await mkdtempDisposable(join(tmpdir(), 'kelvo-projects-'));
     site = await webSite({ '/bikes': html('The red one costs €200, the blue one €180.') });
-    kelvo = await startKelvoPage({ KELVO_DATA_DIR: folder.path });
+    kelvo = await startKelvoPage({ KELVO_DATA_DIR: folder.path, KELVO_ALLOW_PRIVATE_NETWORK: '1' });
     await kelvo.server.json('POST', '/api/onboard', { ownerName: 'Sam' });
   });
   afterAll(async () => {

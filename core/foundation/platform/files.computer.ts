@@ -1,6 +1,7 @@
 import { accessSync, constants, mkdirSync, readFileSync, rmSync, type Stats, writeFileSync } from 'node:fs';
 import * as fs from 'node:fs/promises';
-import { basename, dirname, resolve, sep } from 'node:path';
+import { tmpdir } from 'node:os';
+import { basename, dirname, join, resolve, sep } from 'node:path';
 import { Readable } from 'node:stream';
 
 export interface FileInfo {
@@ -102,6 +103,21 @@ export async function writeFile(path: string, content: string | Uint8Array): Pro
 export async function makeFolder(path: string, owner?: { uid: number; gid: number }): Promise<void> {
   await fs.mkdir(path, { recursive: true });
   if (owner) await fs.chown(path, owner.uid, owner.gid);
+}
+
+/** A new folder that only its owner can look into, by its real path. */
+export async function makeTemporaryFolder(
+  prefix: string,
+  owner?: { uid: number; gid: number },
+): Promise<string> {
+  const path = await fs.realpath(await fs.mkdtemp(join(tmpdir(), prefix)));
+  if (owner) await giveFile(path, owner);
+  return path;
+}
+
+/** Only an administrator can give a file or folder to somebody else. A link isn't followed. */
+export function giveFile(path: string, { uid, gid }: { uid: number; gid: number }): Promise<void> {
+  return fs.lchown(path, uid, gid);
 }
 
 /** Nothing happens when the file is gone already. */

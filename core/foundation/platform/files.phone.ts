@@ -18,6 +18,8 @@ export const readTextSync: typeof computer.readTextSync = () => null;
 
 export const writeFile: typeof computer.writeFile = async () => refuse();
 export const makeFolder: typeof computer.makeFolder = async () => refuse();
+export const makeTemporaryFolder: typeof computer.makeTemporaryFolder = async () => refuse();
+export const giveFile: typeof computer.giveFile = async () => refuse();
 export const createPrivateFileSync: typeof computer.createPrivateFileSync = refuse;
 
 export const removeFile: typeof computer.removeFile = async () => {};

@@ -82,7 +82,8 @@ async function passOn(asked: IncomingMessage, answer: ServerResponse, dial: Dial
     const reply = await new Promise<IncomingMessage>((resolve, reject) => {
       const headers = [...endToEnd(asked), 'Connection', 'close'];
       const sent = { method: asked.method, path: url.pathname + url.search, headers };
-      asked.pipe(request({ ...sent, createConnection: () => site }, resolve).on('error', reject));
+      const passed = request({ ...sent, createConnection: () => site }, resolve);
+      asked.pipe(passed.on('error', reject).on('close', () => reject(new Error('No answer.'))));
     });
     answer.writeHead(reply.statusCode ?? 502, endToEnd(reply));
     reply.on('error', () => answer.destroy()).pipe(answer);

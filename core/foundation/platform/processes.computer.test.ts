@@ -1,3 +1,4 @@
+import { spawn } from 'node:child_process';
 import { once } from 'node:events';
 import { type AddressInfo, createServer, type Socket } from 'node:net';
 import { expect, test } from 'vitest';
@@ -52,6 +53,21 @@ test('the time-out ends it and keeps what it said', async () => {
     exitCode: null,
     timedOut: true,
   });
+});
+
+test('its last output is kept also when Kelvo stalls just as it ends', async () => {
+  const stall = (ms: number) => Atomics.wait(new Int32Array(new SharedArrayBuffer(4)), 0, 0, ms);
+  // The end of another program makes Node hear of this one's end before it has read the output.
+  const other = spawn('echo');
+  other.on('exit', () => setImmediate(stall, 1100));
+  const outcome = new Promise((resolve) => {
+    other.stdout.once('data', () => {
+      resolve(run('echo last'));
+      stall(200);
+    });
+  });
+  stall(200);
+  expect(await outcome).toMatchObject({ exitCode: 0, stdout: 'last\n' });
 });
 
 test('of a long output its start and end are kept', async () => {

@@ -85,10 +85,12 @@ async function exitOf(child: ChildProcess): Promise<number | null> {
     child.on('error', reject);
   });
   endGroup(child);
-  const lastOutput = setTimeout(() => {
+  const stopReading = () => {
     child.stdout?.destroy();
     child.stderr?.destroy();
-  }, LAST_OUTPUT_MS);
+  };
+  // After a stall Node runs its timers before it reads what has arrived, so it gets one more turn to read.
+  const lastOutput = setTimeout(() => setImmediate(stopReading), LAST_OUTPUT_MS);
   await closed;
   clearTimeout(lastOutput);
   return exitCode;

@@ -1,5 +1,5 @@
 import { homedir, tmpdir, totalmem } from 'node:os';
-import { delimiter, dirname } from 'node:path';
+import { delimiter, dirname, isAbsolute, resolve } from 'node:path';
 
 /** The operating system as the platform names it; "darwin" is macOS. */
 export const operatingSystem: string = process.platform;
@@ -18,8 +18,13 @@ export function temporaryFolder(): string | null {
   return tmpdir();
 }
 
-/** Where programs are found, as PATH tells it; first of all the Node that Kelvo runs on. */
-export const programPath = [dirname(process.execPath), process.env.PATH].join(delimiter);
+/** Where programs are found, as PATH tells it; first of all the Node that Kelvo runs on, and never the folder one is in. */
+export const programPath = [dirname(process.execPath), ...(process.env.PATH ?? '').split(delimiter)]
+  .filter((folder) => isAbsolute(folder))
+  .join(delimiter);
+
+/** Where Kelvo's own code lies. */
+export const codeFolder: string = resolve(import.meta.dirname, '../../..');
 
 /** Whether programs can be started as another user. */
 export const isAdministrator: boolean = process.getuid?.() === 0;

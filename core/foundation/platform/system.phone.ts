@@ -6,4 +6,5 @@ export const memoryBytes: typeof computer.memoryBytes = 0;
 export const homeFolder: typeof computer.homeFolder = () => null;
 export const temporaryFolder: typeof computer.temporaryFolder = () => null;
 export const programPath: typeof computer.programPath = '';
+export const codeFolder: typeof computer.codeFolder = '';
 export const isAdministrator: typeof computer.isAdministrator = false;

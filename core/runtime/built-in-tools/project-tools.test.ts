@@ -96,3 +96,23 @@ test('a helper hands nothing in', async () => {
   expect((await use('hand_in', work, { task: helper })).isError).toBe(true);
   expect((await use('hand_in', work)).content).toContain('Handed in "Vans"');
 });
+
+test("a routine's run and its helpers make no routines, but may set an alarm that rings once", async () => {
+  const run = kelvo.addTask({ status: 'running', origin: 'routine' });
+  const helper = kelvo.addTask({ status: 'running', origin: 'vorl', parentId: run.id });
+  const daily = { kind: 'cron', expr: '0 9 * * *' };
+  const once = { kind: 'once', at: '2099-01-01T09:00:00Z' };
+  const routine = { title: 'Again', instructions: 'Make a routine.', schedule: once };
+
+  for (const task of [run, helper]) {
+    expect(await use('create_routine', routine, { task })).toMatchObject({ isError: true });
+    expect(await use('set_alarm', { label: 'Up', schedule: daily }, { task })).toMatchObject({
+      isError: true,
+    });
+  }
+  expect(kelvo.store.listRoutines(kelvo.vorl.id)).toEqual([]);
+
+  await use('set_alarm', { label: 'Up', schedule: once }, { task: run });
+  await use('create_routine', routine);
+  expect(kelvo.store.listRoutines(kelvo.vorl.id)).toHaveLength(2);
+});

@@ -10,6 +10,9 @@ import { validateSchedule } from '../standing/schedules.ts';
 import type { RuntimeServices } from './runtime-services.ts';
 import { defineBuiltInTool } from './runtime-services.ts';
 
+const NO_MORE_ROUTINES =
+  "A routine's run can't make routines or repeating alarms. If one would help, say so in your result.";
+
 export const toolScheduleSchema = z.discriminatedUnion('kind', [
   z.object({
     kind: z.literal('once'),
@@ -41,6 +44,7 @@ export const createRoutine = defineBuiltInTool({
   activeOnly: true,
   summarize: ({ title, schedule }) => `Routine "${title}" (${timesOf(schedule)})`,
   async run({ schedule, ...work }, context) {
+    if (comesFromRoutine(context)) return failed(NO_MORE_ROUTINES);
     const made = plan(context, schedule, work);
     if ('problem' in made) return failed(`Invalid schedule: ${made.problem}`);
     const { id, nextRunAt, timezone } = made;
@@ -64,6 +68,7 @@ export const setAlarm = defineBuiltInTool({
   activeOnly: true,
   summarize: ({ label, schedule }) => `Alarm "${label}" (${timesOf(schedule)})`,
   async run({ label, schedule }, context) {
+    if (schedule.kind === 'cron' && comesFromRoutine(context)) return failed(NO_MORE_ROUTINES);
     const text = label.trim();
     const made = plan(context, schedule, { title: `⏰ ${truncate(text, 70)}`, instructions: ALARM + text });
     if ('problem' in made) return failed(`Invalid time: ${made.problem}`);
@@ -98,6 +103,12 @@ export const updateRoutine = defineBuiltInTool({
     return { content: `Routine ${id} is now ${status}.` };
   },
 });
+
+/** Routines that make routines would multiply with nobody asked. A helper has no helpers, so its parent tells. */
+function comesFromRoutine({ services, task }: ToolContext<RuntimeServices>): boolean {
+  const first = task?.parentId ? services.store.getTask(task.parentId) : task;
+  return first?.origin === 'routine';
+}
 
 /** Keeps it on the owner's clocks and with the owner's own words, or says what is wrong with the schedule. */
 function plan(

@@ -12,13 +12,13 @@ import { FencedShell } from '../../web/fenced-shell.ts';
 import { LocalComputer } from '../../web/local-computer.ts';
 
 /** A vorl with a real workspace, at work on a project. */
-function atWork() {
+function atWork(allowPrivateNetwork = true) {
   const dataDir = mkdtempSync(join(tmpdir(), 'kelvo-data-'));
   writeFileSync(join(dataDir, 'vault.key'), 'the key');
-  const shell = new FencedShell({ hidden: dataDir, log: silentLogger });
+  const shell = new FencedShell({ hidden: dataDir, allowPrivateNetwork, log: silentLogger });
   const root = join(dataDir, 'workspace');
   const kelvo = testRuntime({
-    config: { dataDir, allowPrivateNetwork: true },
+    config: { dataDir, allowPrivateNetwork },
     computerFactory: () => new LocalComputer(root, shell),
   });
   const task = kelvo.addTask({ status: 'running' });
@@ -71,6 +71,16 @@ test('a command that does more waits for the owner, who sees all of it', async (
   expect(existsSync(join(root, 'begun'))).toBe(false);
 });
 
+test('no rule gives a command the whole computer, and its card offers none', async () => {
+  const { use, runtime, store, vorl } = atWork();
+  runtime.addRule(vorl.id, { tool: 'run_command', level: 'auto' });
+  expect(await use('run_command', { command: 'ssh x.test' })).toMatchObject({ wait: 'approval' });
+  const [{ taskId = '' } = {}] = store.listApprovals(vorl.id);
+  expect(store.cardsOfTask(taskId, 'approval')).toMatchObject([
+    { data: { source: 'safety', canRemember: false } },
+  ]);
+});
+
 test.each([
   ['too long for the card', `${' '.repeat(2000)}; rm -r notes`],
   ['blanked as a password', '; pwd=$(./remove-notes)'],
@@ -93,6 +103,12 @@ test.skipIf(!hasFence)('what a command hides in a script gets it no further', as
   expect(call?.state).toBe('done');
   expect(call?.result?.content).not.toMatch(/the key|^reached/m);
   expect(readFileSync(join(dataDir, 'vault.key'), 'utf8')).toBe('the key');
+});
+
+test("nothing is fetched from the owner's own network unless that is allowed", async () => {
+  await using site = await webSite({ '/': html('private') });
+  expect((await atWork(false).use('fetch_url', { url: site.url }))?.result?.isError).toBe(true);
+  expect(site.asked).toEqual([]);
 });
 
 test('a page is fetched as information, with what the site said of it', async () => {

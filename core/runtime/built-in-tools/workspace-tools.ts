@@ -27,18 +27,26 @@ export const runCommand = defineBuiltInTool({
   sessions: ['task'],
   summarize: ({ command }) => `$ ${command}`,
   describe({ command }, { services, vorl }) {
-    const { effect, why } = effectOn(services.computerFor(vorl.id), command);
+    const computer = services.computerFor(vorl.id);
+    const { effect, why, reach } = effectOn(computer, command);
     if (!why) return { effect, summary: `$ ${command}` };
-    const summary = `${why}: $ ${command}`;
+    const getsAll = reach === 'computer' && computer.kind === 'local';
+    const summary = `${why}${getsAll ? ', and gets your whole computer' : ''}: $ ${command}`;
     if (!isShownWhole(summary)) throw new Error(NOT_READABLE);
-    return { effect, summary, roomy: true };
+    return { effect, summary, roomy: true, asksEachTime: getsAll, pin: reach };
   },
   run: ({ command, timeout_seconds }, { services, vorl, signal }) =>
     answered(async () => {
       const computer = services.computerFor(vorl.id);
       // Whatever its programs try, it is held to what its text shows: only that was judged, or allowed by the owner.
-      const { reach } = effectOn(computer, command);
-      const outcome = await computer.exec(command, { timeoutMs: timeout_seconds * 1000, signal, reach });
+      const { reach, effect } = effectOn(computer, command);
+      const installs = effect === 'install' && reach === 'network';
+      const outcome = await computer.exec(command, {
+        timeoutMs: timeout_seconds * 1000,
+        signal,
+        reach,
+        installs,
+      });
       return { content: told(outcome), isError: outcome.exitCode !== 0 };
     }),
 });

@@ -3,6 +3,7 @@ import { RuntimeError } from '../../foundation/errors.ts';
 import { newId } from '../../foundation/identifiers.ts';
 import type { Store } from '../../foundation/storage/store.ts';
 import type { Vault } from '../../foundation/storage/vault.ts';
+import { redactSecrets } from '../../foundation/text/sensitive-data.ts';
 import { firstChars, truncate } from '../../foundation/text/text.ts';
 import type { Task, Trigger } from '../../foundation/vocabulary/records.ts';
 import type { NewTask } from '../work/projects.ts';
@@ -63,7 +64,7 @@ export class Triggers {
 
   /** Starts the trigger's project, with what the caller sent for it to read. */
   fire(triggerId: string, secret: string, payload: string): Task {
-    const { store, startTask, writing } = this.#needs;
+    const { store, startTask, writing, vault } = this.#needs;
     const trigger = store.getTrigger(triggerId);
     if (!trigger || !this.#isSecretOf(trigger, secret)) {
       throw new RuntimeError('Unknown trigger or wrong secret.', 403);
@@ -71,6 +72,8 @@ export class Triggers {
     if (trigger.status !== 'active') throw new RuntimeError('This trigger is paused.', 409);
 
     const { vorlId, title, instructions } = trigger;
+    // Blanked before it is cut: half a secret would no longer be found.
+    const kept = firstChars(redactSecrets(payload, vault.values(vorlId)), LONGEST_PAYLOAD);
     return store.transaction(() => {
       const task = startTask({
         vorlId,
@@ -80,7 +83,7 @@ export class Triggers {
         originRef: triggerId,
         ownerRequest: `Standing instruction for the trigger "${title}": ${instructions}`,
       });
-      store.setKv(`trigger-payload:${task.id}`, firstChars(payload, LONGEST_PAYLOAD));
+      store.setKv(`trigger-payload:${task.id}`, kept);
       store.updateTrigger({ ...trigger, lastFiredAt: writing.now() });
       return task;
     });

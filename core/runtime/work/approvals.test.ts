@@ -165,6 +165,7 @@ describe('remembering a decision', () => {
     ['never', {}, 'deny', 'never', { level: 'never', note: 'Blocked from an approval card' }],
     ['always, but declined', {}, 'deny', 'always', null],
     ['always, for what is asked each time', { effect: 'install' }, 'approve', 'always', null],
+    ['always, for a call that says it asks each time', { asksEachTime: true }, 'approve', 'always', null],
     [
       'always, for the people it goes to',
       { recipients: to, always: { to, label: 'Mum' } },
@@ -177,7 +178,7 @@ describe('remembering a decision', () => {
     await projectThatAsks(says);
     await decide(decision, { remember });
     const rules = addRule.mock.calls.map(([, input]) => input);
-    expect(rules).toEqual(rule ? [{ tool: 'send', app: 'kelvo', ...rule }] : []);
+    expect(rules).toEqual(rule ? [{ tool: 'send', app: 'kelvo', effect: 'communicate', ...rule }] : []);
   });
 
   test('a rule that cannot be made leaves the decision open', async () => {

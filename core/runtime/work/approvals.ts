@@ -251,25 +251,26 @@ export class Approvals {
     }
   }
 
-  /** Makes a rule of the decision, where there may be one. */
+  /** Makes a rule of the decision, where there may be one. It holds for the card's effect alone: one tool can have many. */
   #remember(approval: Approval, decision: Decision, remember: 'always' | 'never'): void {
     const { vorlId, tool, app, effect, kind } = approval;
     const { addRule } = this.#needs;
     if (kind !== 'ask') return;
     if (remember === 'never' && decision === 'deny') {
-      addRule(vorlId, { tool, app, level: 'never', note: 'Blocked from an approval card' });
+      addRule(vorlId, { tool, app, effect, level: 'never', note: 'Blocked from an approval card' });
     }
     if (remember !== 'always' || decision !== 'approve' || !takesStandingYes(tool, effect)) return;
 
     const card = this.#cardOf(approval);
+    if (card?.data.canRemember === false) return;
     if (!card?.data.recipients) {
-      addRule(vorlId, { tool, app, level: 'auto', note: 'Allowed from an approval card' });
+      addRule(vorlId, { tool, app, effect, level: 'auto', note: 'Allowed from an approval card' });
       return;
     }
     const to = offeredRecipients(card);
     if (to.length === 0) return;
     const note = `Allowed from an approval card, only to ${to.join(', ')}`;
-    addRule(vorlId, { tool, app, level: 'auto', note, match: { to } });
+    addRule(vorlId, { tool, app, effect, level: 'auto', note, match: { to } });
   }
 
   #cardOf({ id, taskId }: Approval): Message | undefined {

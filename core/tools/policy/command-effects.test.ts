@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest';
+import type { Reach } from '../../foundation/vocabulary/effects.ts';
 import { commandEffect } from './command-effects.ts';
 
 const WHY = {
@@ -137,6 +138,35 @@ test.each<[keyof typeof WHY, string[]]>([
   for (const command of commands) {
     expect(commandEffect(command, { root: '/d/w' }).why, command).toBe(WHY[why]);
   }
+});
+
+test.each<[Reach, string[]]>([
+  [
+    'network',
+    [
+      'curl x.test',
+      'git clone https://x.test/a',
+      'npm install',
+      'npx cowsay',
+      'python3 -m pip install x',
+      'npm install; cat /etc/hostname',
+      'start; npm publish',
+    ],
+  ],
+  [
+    'computer',
+    [
+      'start; bash s.sh',
+      'cat /etc/hostname',
+      'apt-get install x',
+      'curl x.test; ping x.test',
+      'ssh x.test',
+      'git clone git@x.test:a/b',
+      'git push ssh://x.test/a',
+    ],
+  ],
+])('what gets the %s', (reach, commands) => {
+  for (const command of commands) expect(commandEffect(command).reach, command).toBe(reach);
 });
 
 test('a sandboxed workspace can reach no path of the owner, but the network', () => {

@@ -15,26 +15,52 @@ export interface CommandEffect {
 
 const HARMLESS = anEffect('workspace', null, 'workspace');
 const USES_NETWORK = anEffect('communicate', 'Reaches out over the network', 'network');
+const NEEDS_OWN_CONNECTION = { ...USES_NETWORK, reach: 'computer' } satisfies CommandEffect;
 const OPENS_APPS = anEffect('communicate', 'Opens or drives other apps');
 const OUTSIDE = anEffect('delete', 'Reaches outside its own workspace');
 const RISKY = anEffect('delete', 'Could change or break the computer itself');
-const INSTALLS = anEffect('install', 'Installs or fetches software');
-const RUNS_DOWNLOADS = anEffect('install', 'Downloads and runs code from the internet');
+const INSTALLS_ON_SYSTEM = anEffect('install', 'Installs or fetches software');
+const INSTALLS = { ...INSTALLS_ON_SYSTEM, reach: 'network' } satisfies CommandEffect;
+const RUNS_DOWNLOADS = anEffect('install', 'Downloads and runs code from the internet', 'network');
+const PUBLISHES = { ...USES_NETWORK };
 
 /** Of a script's effects the last of these counts: what an owner can allow for good must not cover for the others. */
-const WEAKEST_FIRST = [HARMLESS, USES_NETWORK, OPENS_APPS, OUTSIDE, RISKY, INSTALLS, RUNS_DOWNLOADS];
+const WEAKEST_FIRST = [
+  HARMLESS,
+  USES_NETWORK,
+  PUBLISHES,
+  NEEDS_OWN_CONNECTION,
+  OPENS_APPS,
+  OUTSIDE,
+  RISKY,
+  INSTALLS_ON_SYSTEM,
+  INSTALLS,
+  RUNS_DOWNLOADS,
+];
 
-const PACKAGE_MANAGERS = wordSet(
-  'npm pnpm yarn bun pip pip3 pipx uv brew apt apt-get aptitude dnf yum pacman apk snap flatpak winget ' +
-    'choco scoop port zypper nix-env cargo go gem composer dotnet mvn gradle',
+/** A package brings scripts that no card shows: a command that runs them never gets the whole computer. */
+const RUN_PACKAGES = [PUBLISHES, INSTALLS, RUNS_DOWNLOADS];
+
+const LANGUAGE_MANAGERS = wordSet(
+  'npm pnpm yarn bun pip pip3 pipx uv cargo go gem composer dotnet mvn gradle',
 );
+const PACKAGE_MANAGERS = new Set([
+  ...LANGUAGE_MANAGERS,
+  ...wordSet(
+    'brew apt apt-get aptitude dnf yum pacman apk snap flatpak winget choco scoop port zypper nix-env',
+  ),
+]);
 const INSTALL_VERBS = wordSet('i install add ci link exec x dlx create sync upgrade get');
 const PUBLISHING_VERBS = wordSet('publish login');
 const CODE_RUNNERS = wordSet('npx bunx pnpx uvx');
-const NETWORK_TOOLS = wordSet(
-  'curl wget ssh scp sftp ftp rsync nc ncat netcat telnet socat nmap ping traceroute dig nslookup mail ' +
-    'sendmail mutt swaks http https iwr irm gh aws gcloud az kubectl heroku vercel netlify flyctl ollama',
+const WEB_CLIENTS = wordSet(
+  'curl wget http https iwr irm gh aws gcloud az kubectl heroku vercel netlify flyctl',
 );
+/** These can't use the HTTP proxy that is all of the network for a command with less than the whole computer. */
+const OTHER_NETWORK_TOOLS = wordSet(
+  'ssh scp sftp ftp rsync nc ncat netcat telnet socat nmap ping traceroute dig nslookup mail sendmail mutt swaks ollama',
+);
+const GIT_WITHOUT_HTTP = /^(?:(?:ssh|git|git\+ssh):\/\/|[\w.-]+@[\w.-]+:)/;
 const GIT_NETWORK_VERBS = wordSet('clone fetch pull push remote submodule');
 const APP_OPENERS = wordSet(
   'open xdg-open start osascript automator shortcuts powershell pwsh cmd wscript cscript mshta rundll32',
@@ -88,7 +114,9 @@ export function commandEffect(
       if (!sandboxed && reachesOutside(found)) effects.push(OUTSIDE);
     }
   }
-  return WEAKEST_FIRST.findLast((effect) => effects.includes(effect)) ?? HARMLESS;
+  const strongest = WEAKEST_FIRST.findLast((effect) => effects.includes(effect)) ?? HARMLESS;
+  const runsPackages = RUN_PACKAGES.some((effect) => effects.includes(effect));
+  return runsPackages ? { ...strongest, reach: 'network' } : strongest;
 }
 
 interface Program {
@@ -138,9 +166,13 @@ function effectOf({ path, name, args }: Program, piped: boolean): CommandEffect 
   const manages = PACKAGE_MANAGERS.has(name);
 
   if (CODE_RUNNERS.has(name)) return RUNS_DOWNLOADS;
-  if ((manages && does(INSTALL_VERBS)) || installsWithPython(name, args)) return INSTALLS;
-  if (manages && does(PUBLISHING_VERBS)) return USES_NETWORK;
-  if (NETWORK_TOOLS.has(name) || (name === 'git' && does(GIT_NETWORK_VERBS))) return USES_NETWORK;
+  if (installsWithPython(name, args)) return INSTALLS;
+  if (manages && does(INSTALL_VERBS)) return LANGUAGE_MANAGERS.has(name) ? INSTALLS : INSTALLS_ON_SYSTEM;
+  if (manages && does(PUBLISHING_VERBS)) return PUBLISHES;
+  if (WEB_CLIENTS.has(name)) return USES_NETWORK;
+  if (OTHER_NETWORK_TOOLS.has(name)) return NEEDS_OWN_CONNECTION;
+  if (name === 'git' && does(GIT_NETWORK_VERBS))
+    return args.some((arg) => GIT_WITHOUT_HTTP.test(arg)) ? NEEDS_OWN_CONNECTION : USES_NETWORK;
   if (APP_OPENERS.has(name)) return OPENS_APPS;
   if (SYSTEM_TOOLS.has(name) || name.startsWith('mkfs.') || changesAccessBelow(name, args)) return RISKY;
   if (isMadeUpLater(path) || (piped && runsWhatItReads(name, args))) return RISKY;

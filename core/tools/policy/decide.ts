@@ -22,6 +22,8 @@ export interface PolicyInput {
   answering?: boolean;
   /** True when the owner's words name the chat that the message goes to. */
   chatNamed?: boolean;
+  /** True when the call itself says that nothing but its own card can allow it. */
+  asksEachTime?: boolean;
 }
 
 export type PolicyAction = 'run' | 'review' | 'ask' | 'handoff' | 'block';
@@ -50,11 +52,12 @@ export function decide(input: PolicyInput): PolicyDecision {
   }
 
   const rule = matchRule(rules, tool, app, effect, recipients);
-  const request = rule || ALWAYS_ASK_TOOLS.has(tool) ? null : ownersRequest(input);
+  const alwaysAsks = input.asksEachTime || ALWAYS_ASK_TOOLS.has(tool);
+  const request = rule || alwaysAsks ? null : ownersRequest(input);
   if (request) return { action: 'run', level: 'auto', source: 'request', reason: request };
 
   const { level, source, reason } = levelOf(effect, rule, recipients !== undefined);
-  if (ALWAYS_ASK_TOOLS.has(tool) && levelRank(level) < levelRank('ask')) {
+  if (alwaysAsks && levelRank(level) < levelRank('ask')) {
     const always =
       "Built-in safety requirement: this always needs the owner's approval, whatever the rules say.";
     return { action: 'ask', level: 'ask', source: 'safety', reason: always };
