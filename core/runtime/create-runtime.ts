@@ -40,6 +40,8 @@ export async function createRuntime({
   // First, so that a damaged key is found before anything on the disk changes.
   const vaultKey = loadVaultKey(resolvePath(config.dataDir, 'vault.key'));
   const store = new Store(resolvePath(config.dataDir, 'kelvo.db'));
+  // The fence is tried while the brain's library loads.
+  const computers = computerFactory(config, log);
   const { parallel, reserved } = config.model;
   const router = new ModelRouter({
     ...(await createProviders(config, log)),
@@ -54,7 +56,7 @@ export async function createRuntime({
     vaultKey,
     config: config.runtime,
     attachments: new AttachmentStore({ store, dataDir: config.dataDir }),
-    computerFactory: await computerFactory(config, log),
+    computerFactory: await computers,
     log,
   });
 }

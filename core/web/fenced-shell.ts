@@ -30,6 +30,16 @@ export interface ShellRun extends CommandOptions {
 }
 
 const TRIAL_MS = 60_000;
+/** Folders that every system has: nothing is written there, and Kelvo must start on a full disk too. */
+const TRIAL_PLACE: FencedPlace = {
+  workspace: '/usr',
+  home: '/usr',
+  hidden: '/tmp',
+  code: codeFolder,
+  programs: [],
+  secrets: [],
+  reach: 'workspace',
+};
 const NETWORK_TROUBLE = /network is unreachable|name resolution|could not resolve|getaddrinfo|EAI_AGAIN/i;
 const NO_FENCE =
   'A script that a vorl writes can do all that Kelvo can, unasked: read your files and keys, use the network, approve ' +
@@ -57,14 +67,13 @@ export class FencedShell {
 
   /** Whether commands can be fenced in. It is tried once, and the log tells when they can't. */
   tryFence(): Promise<boolean> {
-    this.#trial ??= this.#withEmptyHome(async (home) => {
-      const place = { workspace: home, home, hidden: home, code: codeFolder, programs: [], secrets: [] };
-      const words = fenceWords({ ...place, reach: 'workspace' });
+    this.#trial ??= (async () => {
+      const words = fenceWords(TRIAL_PLACE);
       const works = words.length > 0 && (await this.#start([...words, '/bin/sh', '-c', ':'])).exitCode === 0;
       const remedy = operatingSystem === 'linux' ? ' A working bubblewrap (bwrap) would.' : '';
       if (!works) this.#options.log.warn(NO_FENCE + remedy);
       return works;
-    });
+    })();
     return this.#trial;
   }
 
