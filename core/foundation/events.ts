@@ -19,6 +19,8 @@ export type RuntimeEvent =
   | { type: 'task.updated'; vorlId: string; task: Task }
   | { type: 'routine.updated'; vorlId: string; routine: Routine }
   | { type: 'routine.deleted'; vorlId: string; routineId: string }
+  /** Whoever shows the vorl's rules, triggers or notes reads them again. */
+  | { type: 'lists.changed'; vorlId: string }
   | { type: 'activity.created'; vorlId: string; activity: Activity }
   | PlayEvent
   | { type: 'owner.updated'; ownerId: string; what: 'prefs' | 'family' | 'policy' | 'play' | 'shop' };

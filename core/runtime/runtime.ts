@@ -187,6 +187,7 @@ export class VorlRuntime implements RuntimeServices, EngineServices {
     registry.setGate(toolGate(family, background));
     this.registry = registry;
     this.memory = new MemoryService(store, clock);
+    this.memory.onChange = (vorlId) => writing.listsChanged(vorlId);
     this.#shortMode = new ShortMode({ store, router, log });
     this.#replySpeeds = new ReplySpeeds(ground);
     const engines = this.#engineContext();

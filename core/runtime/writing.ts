@@ -90,6 +90,11 @@ export class Writing {
     return activity;
   }
 
+  /** Says that a vorl's rules, triggers or notes are no longer what a page may show. */
+  listsChanged(vorlId: string): void {
+    this.#bus.emit({ type: 'lists.changed', vorlId });
+  }
+
   requireVorl(vorlId: string): Vorl {
     const vorl = this.#store.getVorl(vorlId);
     if (!vorl) throw new RuntimeError('Vorl not found.', 404);

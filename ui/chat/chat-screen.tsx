@@ -33,12 +33,12 @@ export function ChatScreen({ state, unreadElsewhere, onSeen }: ChatScreenProps) 
         <ChatHeader
           picture={<Avatar look={vorl.look} mood={mood} size={40} title="" still />}
           name={vorl.name}
+          href={vorlHref(vorl.id, 'info')}
           words={statusText === IDLE ? '' : statusText}
           connected={state.connected}
           unreadElsewhere={unreadElsewhere}
         >
-          <HeaderLink icon="activity" name="Activity" href={vorlHref(vorl.id, 'activity')} />
-          <HeaderLink icon="doc" name="Documents" href={vorlHref(vorl.id, 'documents')} />
+          <HeaderLink icon="info" name="Details" href={vorlHref(vorl.id, 'info')} />
         </ChatHeader>
       }
       greeting={

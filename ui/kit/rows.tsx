@@ -82,6 +82,11 @@ export function Row({ children, ...words }: RowWords & { children?: ReactNode })
   );
 }
 
+/** A quiet sentence where rows would be: what an empty section is for. */
+export function NoteRow({ children }: { children: ReactNode }) {
+  return <p className="row is-note">{children}</p>;
+}
+
 /** Leads to another page, or with `outside` to another site in a new tab. */
 export function LinkRow({ href, outside, ...words }: RowWords & { href: string; outside?: boolean }) {
   return (
@@ -132,12 +137,14 @@ interface SelectRowProps<Value extends string | number> extends ControlRowProps 
   value: Value;
   options: readonly { value: Value; label: string }[];
   onChange(value: Value): void;
+  /** While a choice is being saved no other is taken. Unlike `disabled`, it leaves the focus where it is. */
+  busy?: boolean;
   /** More controls, after the list. */
   children?: ReactNode;
 }
 
 export function SelectRow<Value extends string | number>(props: SelectRowProps<Value>) {
-  const { label, value, options, disabled, onChange, children, ...words } = props;
+  const { label, value, options, disabled, busy, onChange, children, ...words } = props;
   return (
     <Row {...words}>
       <select
@@ -145,9 +152,10 @@ export function SelectRow<Value extends string | number>(props: SelectRowProps<V
         aria-label={label ?? words.title}
         value={value}
         disabled={disabled}
+        aria-disabled={busy}
         onChange={({ target }) => {
           const picked = options[target.selectedIndex];
-          if (picked) onChange(picked.value);
+          if (picked && !busy) onChange(picked.value);
         }}
       >
         {options.map((option) => (

@@ -6,23 +6,35 @@ import { type VorlSection, vorlHref } from '../kit/routes.ts';
 import { SidePage } from '../kit/side-page.tsx';
 import { WhenLoaded } from '../kit/when-loaded.tsx';
 import { DocumentsPage } from '../settings/vorl/documents.tsx';
+import { VorlInfoPage } from '../settings/vorl/info.tsx';
+import { MemoryPage } from '../settings/vorl/memory.tsx';
+import { RoutinesPage } from '../settings/vorl/routines.tsx';
+import { RulesPage } from '../settings/vorl/rules.tsx';
 
 const SettingsPage = lazy(() =>
   import('../settings/settings-page.tsx').then(({ SettingsPage }) => ({ default: SettingsPage })),
 );
 
 const PAGES: Partial<Record<VorlSection, ComponentType<{ state: VorlView }>>> = {
+  info: VorlInfoPage,
   activity: ActivityPage,
   documents: DocumentsPage,
+  routines: RoutinesPage,
+  memory: MemoryPage,
+  rules: RulesPage,
   settings: SettingsPage,
 };
 
 /** What there is of a vorl beside its chat. */
 export function VorlPage({ page, state }: { page: VorlSection; state: VorlView }) {
   const { vorl } = state;
-  const Page = PAGES[page] ?? SettingsPage;
+  const Page = PAGES[page] ?? VorlInfoPage;
+  const back =
+    Page === VorlInfoPage
+      ? { href: vorlHref(vorl.id), name: 'Chat' }
+      : { href: vorlHref(vorl.id, 'info'), name: vorl.name };
   return (
-    <SidePage key={page} label={`${vorl.name}'s ${page}`} chat={{ href: vorlHref(vorl.id), name: vorl.name }}>
+    <SidePage key={page} label={`${vorl.name}'s ${page}`} back={back}>
       <WhenLoaded {...state} trouble="This page didn't load">
         <Suspense fallback={<Loading />}>
           <Page state={state} />

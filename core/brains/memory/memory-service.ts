@@ -17,6 +17,8 @@ export class MemoryService {
   readonly #clock: Clock;
   /** Told of every note just before it is deleted. */
   onForget: ((note: Note) => void) | null = null;
+  /** Told whose notes have just changed. */
+  onChange: ((vorlId: string) => void) | null = null;
 
   constructor(store: Store, clock: Clock) {
     this.#store = store;
@@ -33,10 +35,12 @@ export class MemoryService {
     if (same) {
       const note = { ...same, content: text, updatedAt: now };
       this.#store.updateNote(note);
+      this.onChange?.(vorlId);
       return { note, created: false };
     }
     const note = { id: newId('note'), vorlId, kind, content: text, source, createdAt: now, updatedAt: now };
     this.#store.insertNote(note);
+    this.onChange?.(vorlId);
     return { note, created: true };
   }
 
@@ -55,6 +59,7 @@ export class MemoryService {
     if (!old || old.kind === 'lesson') return null;
     const note = { ...old, content: content.trim(), updatedAt: this.#clock.now().toISOString() };
     this.#store.updateNote(note);
+    this.onChange?.(vorlId);
     return note;
   }
 
@@ -63,6 +68,7 @@ export class MemoryService {
     if (!note) return false;
     this.onForget?.(note);
     this.#store.deleteNote(noteId);
+    this.onChange?.(vorlId);
     return true;
   }
 

@@ -14,13 +14,11 @@ export type RuleInput = Partial<Pick<Rule, 'effect' | 'app' | 'tool' | 'note'>> 
   match?: { to: string[] } | null;
 };
 
+type Needs = { store: Store; writing: Writing };
+
 const MOST_PEOPLE = 50;
 
-export function addRule(
-  { store, writing }: { store: Store; writing: Writing },
-  vorlId: string,
-  input: RuleInput,
-): Rule {
+export function addRule({ store, writing }: Needs, vorlId: string, input: RuleInput): Rule {
   writing.requireVorl(vorlId);
   const rule: Rule = { id: newId('rule'), vorlId, ...termsOf(input), createdAt: writing.now() };
   store.insertRule(rule);
@@ -30,7 +28,7 @@ export function addRule(
 }
 
 export function updateRule(
-  { store }: { store: Store },
+  { store, writing }: Needs,
   vorlId: string,
   ruleId: string,
   change: Partial<RuleInput>,
@@ -38,11 +36,13 @@ export function updateRule(
   const rule = ruleOf(store, vorlId, ruleId);
   const changed: Rule = { ...rule, ...termsOf({ ...rule, ...change }) };
   store.updateRule(changed);
+  writing.listsChanged(vorlId);
   return changed;
 }
 
-export function deleteRule({ store }: { store: Store }, vorlId: string, ruleId: string): void {
+export function deleteRule({ store, writing }: Needs, vorlId: string, ruleId: string): void {
   store.deleteRule(ruleOf(store, vorlId, ruleId).id);
+  writing.listsChanged(vorlId);
 }
 
 function ruleOf(store: Store, vorlId: string, ruleId: string): Rule {

@@ -48,6 +48,7 @@ export class Triggers {
       createdAt: writing.now(),
     };
     store.insertTrigger({ ...trigger, secret: vault.sealText(trigger.secret) });
+    writing.listsChanged(vorlId);
     return trigger;
   }
 
@@ -57,9 +58,10 @@ export class Triggers {
   }
 
   delete(vorlId: string, triggerId: string): void {
-    const { store } = this.#needs;
+    const { store, writing } = this.#needs;
     if (store.getTrigger(triggerId)?.vorlId !== vorlId) throw new RuntimeError('Trigger not found.', 404);
     store.deleteTrigger(triggerId);
+    writing.listsChanged(vorlId);
   }
 
   /** Starts the trigger's project, with what the caller sent for it to read. */
@@ -85,6 +87,7 @@ export class Triggers {
       });
       store.setKv(`trigger-payload:${task.id}`, kept);
       store.updateTrigger({ ...trigger, lastFiredAt: writing.now() });
+      writing.listsChanged(vorlId);
       return task;
     });
   }

@@ -6,6 +6,8 @@ import './chat-header.css';
 interface ChatHeaderProps {
   picture: ReactNode;
   name: string;
+  /** Where its picture and name lead. */
+  href: string;
   /** What stands below the name, if anything. */
   words: string;
   connected: boolean;
@@ -14,7 +16,15 @@ interface ChatHeaderProps {
   children: ReactNode;
 }
 
-export function ChatHeader({ picture, name, words, connected, unreadElsewhere, children }: ChatHeaderProps) {
+export function ChatHeader({
+  picture,
+  name,
+  href,
+  words,
+  connected,
+  unreadElsewhere,
+  children,
+}: ChatHeaderProps) {
   return (
     <header className="chat-header">
       <BackLink className="icon-button chat-back" href="#/chats">
@@ -27,11 +37,16 @@ export function ChatHeader({ picture, name, words, connected, unreadElsewhere, c
           </span>
         )}
       </BackLink>
-      {picture}
-      <div className="chat-header-words">
-        <h1>{name}</h1>
-        <p>{connected ? words : <span className="reconnecting">Reconnecting…</span>}</p>
-      </div>
+      <a className="chat-header-who" href={href} title={`${name}: details`}>
+        {picture}
+        <div className="chat-header-words">
+          <h1>
+            <span>{name}</span>
+            <Icon name="chevron" size={14} />
+          </h1>
+          <p>{connected ? words : <span className="reconnecting">Reconnecting…</span>}</p>
+        </div>
+      </a>
       {children}
     </header>
   );

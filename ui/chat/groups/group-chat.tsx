@@ -43,6 +43,7 @@ export function GroupChat({ state, group, vorls, unreadElsewhere, onSeen }: Grou
         <ChatHeader
           picture={<GroupAvatar members={faces} size={40} />}
           name={title}
+          href={groupHref(group.id, 'info')}
           // Without a name of its own, the group is called after them already.
           words={group.name && nameList(members.map(({ label }) => label))}
           connected={state.connected}

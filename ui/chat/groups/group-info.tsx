@@ -33,7 +33,7 @@ export function GroupInfo({ group, vorls }: GroupInfoProps) {
   const members = membersOf(group, vorls);
   const title = groupTitle(group.name, members);
   return (
-    <SidePage label={`Details of ${title}`} chat={{ href: groupHref(group.id), name: 'Chat' }}>
+    <SidePage label={`Details of ${title}`} back={{ href: groupHref(group.id), name: 'Chat' }}>
       <Page
         title="Group details"
         actions={<GroupAvatar members={members.map(({ vorl }) => vorl)} size={56} />}

@@ -17,6 +17,7 @@ const VORL_CHAT: ChatSource<VorlState> = {
     'vorl.typing',
     'routine.updated',
     'routine.deleted',
+    'lists.changed',
     'activity.created',
   ],
   eventsUrl: api.eventsUrl,

@@ -14,7 +14,7 @@ export interface VorlState extends ChatState {
   approvals: Approval[];
   /** How many projects were completed since the vorl is on screen. */
   successes: number;
-  /** Grows when routines or rules change, so that whoever shows them reads them again. */
+  /** Grows when routines, triggers, rules or notes change, so that whoever shows them reads them again. */
   version: number;
 }
 
@@ -40,6 +40,7 @@ export function foldVorlEvent(state: VorlState, event: EventView): VorlState {
       return { ...state, vorl: event.vorl };
     case 'routine.updated':
     case 'routine.deleted':
+    case 'lists.changed':
       return { ...state, version: state.version + 1 };
     case 'activity.created':
       return /^rule|^feedback$/.test(event.activity.type) ? { ...state, version: state.version + 1 } : state;

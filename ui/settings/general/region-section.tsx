@@ -55,7 +55,8 @@ export function RegionSection({ vorl }: SectionProps) {
         }
         value={country}
         options={[NOT_SET, ...countries]}
-        disabled={!owner || busy}
+        disabled={!owner}
+        busy={busy}
         onChange={saveCountry}
       />
       <SelectRow
@@ -65,7 +66,8 @@ export function RegionSection({ vorl }: SectionProps) {
         detail={country ? 'Prices are shown in this.' : 'Set once you choose a country.'}
         value={currency}
         options={country ? currencies : [NOT_SET]}
-        disabled={!country || busy}
+        disabled={!country}
+        busy={busy}
         onChange={(code) => save({ currency: code }, 'Currency updated')}
       />
       {!owner && load.problem && <LoadRow what="your region" {...load} />}

@@ -4,13 +4,13 @@ import { Avatar } from '../../avatar/avatar.tsx';
 import { readTimeText } from '../../chat/documents/document-text.ts';
 import { useDocuments } from '../../chat/documents/use-documents.ts';
 import type { VorlView } from '../../client/live/use-vorl.ts';
-import { errorText } from '../../client/request.ts';
 import { EmptyState, Page } from '../../kit/controls.tsx';
 import { Icon } from '../../kit/icon.tsx';
 import { vorlHref } from '../../kit/routes.ts';
 import { timeAgo } from '../../kit/times.ts';
-import { toast } from '../../kit/toast.tsx';
 import { WhenLoaded } from '../../kit/when-loaded.tsx';
+import { RemoveInPlace } from '../forms.tsx';
+import { attempt } from '../use-action.ts';
 import './documents.css';
 
 /** More than can be looked through at a glance. */
@@ -54,12 +54,7 @@ function Documents({ items, remove }: DocumentsProps) {
   const found = items.filter((item) => speaksOf(item, wanted));
 
   async function removeForGood(documentId: string): Promise<void> {
-    try {
-      await remove(documentId);
-      toast('Deleted');
-    } catch (error) {
-      toast(errorText(error));
-    }
+    await attempt(() => remove(documentId), 'Deleted');
     setAskedId(null);
   }
 
@@ -80,11 +75,13 @@ function Documents({ items, remove }: DocumentsProps) {
           {found.map((item) => (
             <li key={item.id} className="document-row">
               <DocumentLink item={item} />
-              <DeleteButton
-                title={item.title}
+              <RemoveInPlace
+                label={`Delete ${item.title}`}
+                cancel="Keep"
+                confirm="Delete"
                 isAsked={askedId === item.id}
                 onAsk={(isAsked) => setAskedId(isAsked ? item.id : null)}
-                onDelete={() => removeForGood(item.id)}
+                onRemove={() => removeForGood(item.id)}
               />
             </li>
           ))}
@@ -113,40 +110,5 @@ function DocumentLink({ item }: { item: DocumentItem }) {
         <small>{[timeAgo(createdAt), readTimeText(words)].filter(Boolean).join(' · ')}</small>
       </span>
     </a>
-  );
-}
-
-interface DeleteButtonProps {
-  title: string;
-  /** Whether the owner was asked if they are sure. */
-  isAsked: boolean;
-  onAsk(isAsked: boolean): void;
-  onDelete(): void;
-}
-
-function DeleteButton({ title, isAsked, onAsk, onDelete }: DeleteButtonProps) {
-  if (!isAsked) {
-    return (
-      <button
-        type="button"
-        className="icon-button"
-        aria-label={`Delete ${title}`}
-        title="Delete"
-        onClick={() => onAsk(true)}
-      >
-        <Icon name="trash" />
-      </button>
-    );
-  }
-  return (
-    <fieldset className="actions" aria-label={`Delete ${title}?`}>
-      {/* biome-ignore lint/a11y/noAutofocus: it takes the place of the button that was pressed */}
-      <button type="button" className="button is-small" autoFocus onClick={() => onAsk(false)}>
-        Keep
-      </button>
-      <button type="button" className="button is-danger is-small" onClick={onDelete}>
-        Delete
-      </button>
-    </fieldset>
   );
 }

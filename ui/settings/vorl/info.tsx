@@ -1,0 +1,78 @@
+import type { Vorl } from '../../../core/foundation/vocabulary/records.ts';
+import { useAnswer } from '../../client/live/use-answer.ts';
+import type { VorlView } from '../../client/live/use-vorl.ts';
+import { path, request } from '../../client/request.ts';
+import { Icon, type IconName } from '../../kit/icon.tsx';
+import { type VorlSection, vorlHref } from '../../kit/routes.ts';
+import { LinkRow, Section, type Tint } from '../../kit/rows.tsx';
+import { timeAgo } from '../../kit/times.ts';
+import { pauseSwitch } from '../pause-switch.ts';
+import { VorlProfile } from '../vorl-profile.tsx';
+import './info.css';
+
+const VORL_PAGE_SECTIONS: { section: VorlSection; label: string; icon: IconName; tint: Tint }[] = [
+  { section: 'activity', label: 'Activity', icon: 'activity', tint: 'blue' },
+  { section: 'documents', label: 'Documents', icon: 'doc', tint: 'purple' },
+  { section: 'routines', label: 'Routines', icon: 'clock', tint: 'orange' },
+  { section: 'memory', label: 'Memory', icon: 'memory', tint: 'teal' },
+  { section: 'rules', label: 'Rules', icon: 'shield', tint: 'green' },
+  { section: 'settings', label: 'Settings', icon: 'gear', tint: 'gray' },
+];
+
+/** A vorl's home beside the chat: who it is, and the way to its other pages. */
+export function VorlInfoPage({ state }: { state: VorlView }) {
+  const { vorl } = state;
+  const { isPaused, toggle } = pauseSwitch(state);
+  return (
+    <div className="page vorl-info">
+      <VorlProfile state={state} size={128} heading="h1">
+        <div className="vorl-info-actions">
+          <a href={vorlHref(vorl.id)}>
+            <Icon name="chat" size={24} /> message
+          </a>
+          <button type="button" onClick={toggle}>
+            <Icon name={isPaused ? 'play' : 'pause'} size={24} /> {isPaused ? 'resume' : 'pause'}
+          </button>
+          <a href={vorlHref(vorl.id, 'settings')}>
+            <Icon name="gear" size={24} /> settings
+          </a>
+        </div>
+      </VorlProfile>
+      <TimeTogether vorl={vorl} />
+      <Section>
+        {VORL_PAGE_SECTIONS.map(({ section, label, icon, tint }) => (
+          <LinkRow key={section} icon={icon} tint={tint} title={label} href={vorlHref(vorl.id, section)} />
+        ))}
+      </Section>
+    </div>
+  );
+}
+
+interface Together {
+  daysTogether: number;
+  daysTalked: number;
+  lastTalkedAt: string | null;
+}
+
+/** Its place is kept while it loads, so that the rows below don't move from under a finger. */
+function TimeTogether({ vorl }: { vorl: Vorl }) {
+  const { answer, problem } = useAnswer(
+    () => request<Together>('GET', path`/api/vorls/${vorl.id}/relationship`),
+    vorl.id,
+  );
+  if (!answer) return problem ? null : <div className="group time-together" />;
+  const { daysTogether, daysTalked, lastTalkedAt } = answer;
+  return (
+    <ul className="group time-together" aria-label={`You and ${vorl.name}`}>
+      <li>
+        <strong>{daysTogether}</strong> {daysTogether === 1 ? 'day together' : 'days together'}
+      </li>
+      <li>
+        <strong>{daysTalked}</strong> {daysTalked === 1 ? 'day you talked' : 'days you talked'}
+      </li>
+      <li>
+        <strong>{lastTalkedAt ? timeAgo(lastTalkedAt) : '—'}</strong> last chat
+      </li>
+    </ul>
+  );
+}

@@ -1,0 +1,120 @@
+import { type SubmitEvent, useState } from 'react';
+import type { Note, Vorl } from '../../../core/foundation/vocabulary/records.ts';
+import { Avatar } from '../../avatar/avatar.tsx';
+import type { VorlView } from '../../client/live/use-vorl.ts';
+import { notesApi } from '../../client/vorl-lists.ts';
+import { EmptyState, Page } from '../../kit/controls.tsx';
+import { Row, RowButton, Section } from '../../kit/rows.tsx';
+import { timeAgo } from '../../kit/times.ts';
+import { WhenLoaded } from '../../kit/when-loaded.tsx';
+import { useVorlList, type VorlList } from './use-vorl-list.ts';
+import './memory.css';
+
+/** Lessons are notes too, but aren't listed with these. */
+const MEMORY_KINDS = [
+  { kind: 'preference', title: 'Preferences' },
+  { kind: 'person', title: 'People' },
+  { kind: 'fact', title: 'Things to know' },
+  { kind: 'decision', title: 'Decisions' },
+  { kind: 'todo', title: 'Open loops' },
+];
+
+const NOTE_SOURCES: Record<string, string> = {
+  owner: 'Added by you',
+  vorl: 'Learned',
+  feedback: 'From your feedback',
+};
+
+/** What a vorl has noted about its owner. */
+export function MemoryPage({ state }: { state: VorlView }) {
+  const { vorl } = state;
+  const notes = useVorlList(state, notesApi.list);
+  const [query, setQuery] = useState('');
+
+  return (
+    <Page title="Memory" subtitle={`What ${vorl.name} knows about you. Private to you, and yours to edit.`}>
+      <input
+        type="search"
+        aria-label="Search memories"
+        placeholder="Search memories"
+        value={query}
+        onChange={(event) => setQuery(event.target.value)}
+      />
+      <NewNote vorl={vorl} notes={notes} />
+      <WhenLoaded {...notes} trouble={`Couldn't load what ${vorl.name} remembers`}>
+        {notes.items.length > 0 ? (
+          <Notes notes={notes} wanted={query.trim().toLowerCase()} />
+        ) : (
+          <EmptyState
+            art={<Avatar look={vorl.look} mood="thinking" size={96} title="" />}
+            title="Nothing yet"
+          >
+            As you work together, {vorl.name} keeps notes on your preferences, people and decisions — and
+            learns from your 👍 and 👎.
+          </EmptyState>
+        )}
+      </WhenLoaded>
+    </Page>
+  );
+}
+
+function NewNote({ vorl, notes }: { vorl: Vorl; notes: VorlList<Note> }) {
+  const [kind, setKind] = useState('preference');
+  const [typed, setTyped] = useState('');
+  const content = typed.trim();
+
+  async function add(event: SubmitEvent): Promise<void> {
+    event.preventDefault();
+    const isAdded = await notes.change(() => notesApi.add(vorl.id, { kind, content }), 'Remembered');
+    if (isAdded) setTyped((now) => (now === typed ? '' : now));
+  }
+
+  return (
+    <form className="group new-note" onSubmit={add}>
+      <input
+        aria-label="New memory"
+        placeholder={`Tell ${vorl.name} something to remember…`}
+        autoComplete="off"
+        value={typed}
+        onChange={(event) => setTyped(event.target.value)}
+      />
+      <select aria-label="Kind" value={kind} onChange={(event) => setKind(event.target.value)}>
+        {MEMORY_KINDS.map(({ kind, title }) => (
+          <option key={kind} value={kind}>
+            {title}
+          </option>
+        ))}
+      </select>
+      <button type="submit" className="button is-main" disabled={!content || notes.busy}>
+        Add
+      </button>
+    </form>
+  );
+}
+
+function Notes({ notes: { items, change }, wanted }: { notes: VorlList<Note>; wanted: string }) {
+  const found = items.filter(({ content }) => content.toLowerCase().includes(wanted));
+  const groups = MEMORY_KINDS.map(({ kind, title }) => ({
+    title,
+    notes: found.filter((note) => note.kind === kind),
+  })).filter(({ notes }) => notes.length > 0);
+
+  if (wanted && groups.length === 0) return <Section note="No memory speaks of that." />;
+  return groups.map(({ title, notes }) => (
+    <Section key={title} title={title}>
+      {notes.map((note) => (
+        <Row
+          key={note.id}
+          title={note.content}
+          detail={[NOTE_SOURCES[note.source], timeAgo(note.updatedAt)].filter(Boolean).join(' · ')}
+        >
+          <RowButton
+            icon="trash"
+            label="Forget"
+            onClick={() => change(() => notesApi.forget(note), 'Forgotten')}
+          />
+        </Row>
+      ))}
+    </Section>
+  ));
+}

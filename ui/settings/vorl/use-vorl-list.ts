@@ -1,0 +1,28 @@
+import { useAnswer } from '../../client/live/use-answer.ts';
+import type { VorlView } from '../../client/live/use-vorl.ts';
+import { useAction } from '../use-action.ts';
+
+export type VorlList<Item> = ReturnType<typeof useVorlList<Item>>;
+
+/** One of a vorl's lists, such as its rules. It is read again whenever it may have changed, here or elsewhere. */
+export function useVorlList<Item>(
+  { vorl, version, connected }: VorlView,
+  list: (vorlId: string) => Promise<Item[]>,
+) {
+  const { answer, setAnswer, problem, refresh } = useAnswer(() => list(vorl.id), `${version} ${connected}`);
+  const { busy, run } = useAction();
+
+  return {
+    items: answer ?? [],
+    isLoaded: answer !== null,
+    problem,
+    refresh,
+    /** From a change until the list shows it, so that no second one builds on the old list. */
+    busy,
+    change: (work: () => Promise<unknown>, told?: string) =>
+      run(async () => {
+        await work();
+        setAnswer(await list(vorl.id));
+      }, told),
+  };
+}
