@@ -27,8 +27,10 @@ describe.skipIf(!chromiumPath)('the messenger', { timeout: 120_000 }, () => {
     await phone.waitForURL('**/#/chats');
     await phone.getByRole('link', { name: 'Pip' }).click();
     await phone.waitForURL(`**/#/m/${pip.id}`);
+    await phone.getByRole('link', { name: 'Details', exact: true }).click();
     await phone.getByRole('link', { name: 'Activity' }).click();
     await phone.getByRole('link', { name: 'Pip', exact: true }).click();
+    await phone.getByRole('link', { name: 'Chat', exact: true }).click();
     await phone.waitForURL(`**/#/m/${pip.id}`);
     await phone.goBack();
     await phone.waitForURL('**/#/chats');

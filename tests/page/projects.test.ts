@@ -108,6 +108,7 @@ describe.skipIf(!chromiumPath)('projects', { timeout: 120_000 }, () => {
     await page.goto(`${kelvo.server.url}/#/chats`);
     await page.reload();
     await page.getByRole('link', { name: 'Pip' }).last().click();
+    await page.getByRole('link', { name: 'Details', exact: true }).click();
     await page.getByRole('link', { name: 'Documents' }).click();
     await page
       .getByRole('link', { name: 'Open document: Bikes compared' })
@@ -167,6 +168,7 @@ describe.skipIf(!chromiumPath)('projects', { timeout: 120_000 }, () => {
     await sheet.getByRole('button', { name: 'Close', exact: true }).click();
     await page.getByRole('log').getByText('No longer needed').waitFor();
 
+    await page.getByRole('link', { name: 'Details', exact: true }).click();
     await page.getByRole('link', { name: 'Activity' }).click();
     await page.getByRole('heading', { name: 'Nothing in progress' }).waitFor();
     await page.getByRole('button', { name: 'History' }).click();

@@ -65,7 +65,7 @@ function Words({ icon, tint = 'gray', title, detail }: RowWords) {
         </span>
       )}
       <span className="row-text">
-        {title}
+        <span>{title}</span>
         {detail && <small>{detail}</small>}
       </span>
     </>

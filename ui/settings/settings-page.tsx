@@ -5,6 +5,7 @@ import { isPhone } from '../kit/platform.ts';
 import { useRoute } from '../kit/routes.ts';
 import { HelpSection } from './general/help-section.tsx';
 import { RegionSection } from './general/region-section.tsx';
+import { WebSearchSection } from './general/web-search-section.tsx';
 import { PauseAndDelete } from './personal/pause-and-delete.tsx';
 import { PersonalitySection } from './personal/personality-rows.tsx';
 import { ProfileCard, Shortcuts } from './personal/profile-card.tsx';
@@ -19,6 +20,7 @@ const SECTIONS: Record<string, { Section: ComponentType<SectionProps>; notOnPhon
   personality: { Section: PersonalitySection },
   research: { Section: ResearchSection },
   region: { Section: RegionSection },
+  webSearch: { Section: WebSearchSection },
   pauseAndDelete: { Section: PauseAndDelete },
   help: { Section: HelpSection },
 };

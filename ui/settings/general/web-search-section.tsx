@@ -1,0 +1,52 @@
+import type { WebSettingsView } from '../../../api/brain-views.ts';
+import { request } from '../../client/request.ts';
+import { Section, SwitchRow } from '../../kit/rows.tsx';
+import { toast } from '../../kit/toast.tsx';
+import { LoadRow, useSectionLoad } from '../section-load.tsx';
+import type { SectionProps } from '../section-props.ts';
+import { attempt } from '../use-action.ts';
+
+const USUAL_ENGINES = ['DuckDuckGo', 'Bing'];
+
+/** One switch for all vorls, and who is sent the owner's questions. */
+export function WebSearchSection({ vorl }: SectionProps) {
+  const { view, setView, ...load } = useSectionLoad(() =>
+    request<WebSettingsView>('GET', '/api/settings/web'),
+  );
+
+  async function turn(search: boolean): Promise<void> {
+    if (!view) return;
+    setView({ ...view, search });
+    const worked = await attempt(async () => {
+      const stored = await request<WebSettingsView>('PATCH', '/api/settings/web', { search });
+      setView(stored);
+      // A guardian's rule can keep it off.
+      toast(stored.search ? 'Web search is on' : 'Web search is off');
+    });
+    if (!worked) setView(view);
+  }
+
+  return (
+    <Section
+      title="Web"
+      note={`What you ask is sent to a search engine (${searchEnginesText(view?.engines ?? USUAL_ENGINES)}) to find results, and pages you open are fetched from their own sites.`}
+    >
+      <SwitchRow
+        icon="search"
+        tint="teal"
+        title="Web search"
+        detail={`Let ${vorl.name} look things up online, read pages and find products for you.`}
+        checked={view?.search ?? true}
+        disabled={!view}
+        onChange={turn}
+      />
+      {!view && load.problem && <LoadRow what="this setting" {...load} />}
+    </Section>
+  );
+}
+
+/** "Brave, DuckDuckGo or Bing" */
+function searchEnginesText(names: string[]): string {
+  const last = names.at(-1) ?? 'a search engine';
+  return names.length > 1 ? `${names.slice(0, -1).join(', ')} or ${last}` : last;
+}
