@@ -108,8 +108,8 @@ describe.skipIf(!chromiumPath)('projects', { timeout: 120_000 }, () => {
     await page.goto(`${kelvo.server.url}/#/chats`);
     await page.reload();
     await page.getByRole('link', { name: 'Pip' }).last().click();
-    await page.getByRole('link', { name: 'Details', exact: true }).click();
-    await page.getByRole('link', { name: 'Documents' }).click();
+    await page.waitForURL('**/#/m/*');
+    await page.goto(`${page.url()}/documents`);
     await page
       .getByRole('link', { name: 'Open document: Bikes compared' })
       .filter({ hasText: readTime })
@@ -168,8 +168,7 @@ describe.skipIf(!chromiumPath)('projects', { timeout: 120_000 }, () => {
     await sheet.getByRole('button', { name: 'Close', exact: true }).click();
     await page.getByRole('log').getByText('No longer needed').waitFor();
 
-    await page.getByRole('link', { name: 'Details', exact: true }).click();
-    await page.getByRole('link', { name: 'Activity' }).click();
+    await page.goto(`${page.url()}/activity`);
     await page.getByRole('heading', { name: 'Nothing in progress' }).waitFor();
     await page.getByRole('button', { name: 'History' }).click();
     await page.getByRole('link', { name: 'Find a bike' }).waitFor();
