@@ -15,6 +15,7 @@ export interface TestServer extends AsyncDisposable {
   /** Stays the same when it is started again. */
   readonly url: string;
   readonly pid: number | undefined;
+  readonly dataDir: string;
   /** Its log, over all its starts. */
   readonly printed: string;
   start(): Promise<void>;
@@ -78,6 +79,7 @@ export async function startServer(env: Record<string, string>, through: string[]
     get pid() {
       return server.pid;
     },
+    dataDir,
     get printed() {
       return printed;
     },

@@ -7,6 +7,7 @@ import { WhenLoaded } from '../kit/when-loaded.tsx';
 import { VorlComposer } from './composer/vorl-composer.tsx';
 import { ChatHeader, HeaderLink } from './frame/chat-header.tsx';
 import { Conversation } from './frame/conversation.tsx';
+import { MissingBrain, useWaitForBrain } from './frame/missing-brain.tsx';
 import { VorlAtWork } from './list/vorl-at-work.tsx';
 
 interface ChatScreenProps {
@@ -23,6 +24,7 @@ const IDLE = 'Here for you';
 export function ChatScreen({ state, unreadElsewhere, onSeen }: ChatScreenProps) {
   const { vorl, mood, statusText, thinking, phase } = state;
   const voices = useMemo(() => ({ vorl, nameOf: () => vorl.name }), [vorl]);
+  const waitsForBrain = useWaitForBrain(state);
   return (
     <Conversation
       {...state}
@@ -41,14 +43,17 @@ export function ChatScreen({ state, unreadElsewhere, onSeen }: ChatScreenProps) 
           <HeaderLink icon="info" name="Details" href={vorlHref(vorl.id, 'info')} />
         </ChatHeader>
       }
+      banner={<MissingBrain name={vorl.name} />}
       greeting={
         !thinking && (
           <WhenLoaded {...state} trouble="This chat didn't load">
             <EmptyState
-              art={<Avatar look={vorl.look} mood={mood} size={150} title="" />}
-              title={`Say hi to ${vorl.name}`}
+              art={<Avatar look={vorl.look} mood={waitsForBrain ? 'paused' : mood} size={150} title="" />}
+              title={waitsForBrain ? `${vorl.name} is getting ready` : `Say hi to ${vorl.name}`}
             >
-              Ask a question, hand over a project, or tell {vorl.name} what to keep an eye on.
+              {waitsForBrain
+                ? "It'll say hi as soon as it has a brain."
+                : `Ask a question, hand over a project, or tell ${vorl.name} what to keep an eye on.`}
             </EmptyState>
           </WhenLoaded>
         )

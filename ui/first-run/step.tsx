@@ -7,6 +7,8 @@ interface StepProps {
   wide?: boolean;
   /** What the main button says. */
   next: string;
+  /** Going on leaves the step undone, so it isn't the main thing to do. */
+  isSkip?: boolean;
   canGoOn?: boolean;
   onNext(): void;
   onBack?: () => void;
@@ -21,6 +23,7 @@ export function Step({
   picture,
   wide = false,
   next,
+  isSkip = false,
   canGoOn = true,
   onNext,
   onBack,
@@ -55,7 +58,7 @@ export function Step({
             Back
           </button>
         )}
-        <button type="submit" className="button is-main" disabled={!canGoOn}>
+        <button type="submit" className={isSkip ? 'button' : 'button is-main'} disabled={!canGoOn}>
           {next}
         </button>
       </div>

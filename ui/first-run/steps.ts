@@ -1,9 +1,9 @@
-export const ONBOARDING_STEPS = ['welcome', 'you', 'design', 'help', 'style', 'ready'] as const;
+export const ONBOARDING_STEPS = ['welcome', 'you', 'design', 'help', 'style', 'brain', 'ready'] as const;
 export type OnboardingStep = (typeof ONBOARDING_STEPS)[number];
 
 /** A further vorl needs no welcome, and its owner is known. */
-export const onboardingSteps = (another: boolean): readonly OnboardingStep[] =>
-  another ? ONBOARDING_STEPS.slice(2) : ONBOARDING_STEPS;
+export const onboardingSteps = (isOwnerKnown: boolean, needsBrain: boolean): readonly OnboardingStep[] =>
+  ONBOARDING_STEPS.slice(isOwnerKnown ? 2 : 0).filter((step) => needsBrain || step !== 'brain');
 
 /** One flag for each progress dot: on for the steps already reached. The welcome has none. */
 export function stepProgress(steps: readonly OnboardingStep[], current: OnboardingStep): boolean[] {

@@ -1,7 +1,11 @@
 import { useLayoutEffect, useState } from 'react';
 import type { Vorl } from '../../core/foundation/vocabulary/records.ts';
 import { applyAccent } from '../avatar/accent-theme.ts';
+import { useLocalBrain } from '../brain/setup-store.ts';
+import { activeDownload, brainStatus } from '../brain/setup-texts.ts';
+import { Spinner } from '../kit/controls.tsx';
 import { Icon } from '../kit/icon.tsx';
+import { GiveBrainStep } from './brain-step.tsx';
 import { newDraft } from './draft.ts';
 import { ReadyStep } from './ready-step.tsx';
 import { DesignStep, HelpStep, StyleStep, WelcomeStep, YouStep } from './step-screens.tsx';
@@ -18,17 +22,30 @@ interface OnboardingWizardProps {
   onCancel?: () => void;
 }
 
-const SCREENS = { welcome: WelcomeStep, you: YouStep, design: DesignStep, help: HelpStep, style: StyleStep };
+const SCREENS = {
+  welcome: WelcomeStep,
+  you: YouStep,
+  design: DesignStep,
+  help: HelpStep,
+  style: StyleStep,
+  brain: GiveBrainStep,
+};
 
 /** Welcomes an owner and brings a vorl into being. */
 export function OnboardingWizard({ ownerName, another = false, onDone, onCancel }: OnboardingWizardProps) {
-  const [steps] = useState(() => onboardingSteps(another || ownerName !== null));
+  const brain = useLocalBrain();
+  const [isOwnerKnown] = useState(another || ownerName !== null);
+  const [hasBrainStep, setHasBrainStep] = useState(false);
+  const steps = onboardingSteps(isOwnerKnown, hasBrainStep);
   const { at, next, back, hold, leave } = useStepHistory();
   const [draft, setDraft] = useState(() => newDraft(ownerName));
   const { color } = draft.look;
   useLayoutEffect(() => applyAccent(color), [color]);
 
   const step = steps[at] ?? 'ready';
+  // Once the owner is at that step or past it, the steps stay as they are, whatever becomes of the brain.
+  const needsBrain = !another && brain?.ready === false;
+  if (step !== 'brain' && step !== 'ready' && needsBrain !== hasBrainStep) setHasBrainStep(needsBrain);
   const ways = { onNext: next, onBack: at > 0 ? back : undefined };
   const Screen = step === 'ready' ? null : SCREENS[step];
 
@@ -41,6 +58,11 @@ export function OnboardingWizard({ ownerName, another = false, onDone, onCancel 
             <i key={i} data-on={isOn || undefined} />
           ))}
         </div>
+        {brain && activeDownload(brain) && step !== 'brain' && (
+          <p className="wizard-download" role="status">
+            <Spinner label="Downloading" /> {brainStatus(brain).text}
+          </p>
+        )}
         {onCancel && (
           <button type="button" className="icon-button" aria-label="Cancel" onClick={() => leave(onCancel)}>
             <Icon name="x" />
@@ -58,6 +80,7 @@ export function OnboardingWizard({ ownerName, another = false, onDone, onCancel 
         <ReadyStep
           draft={draft}
           another={another}
+          brain={brain}
           onHold={hold}
           onDone={(vorl) => leave(() => onDone(vorl))}
           {...ways}

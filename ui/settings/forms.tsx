@@ -12,6 +12,8 @@ interface FormSheetProps {
   lead?: ReactNode;
   /** What the button that sends it says. */
   submit: string;
+  /** What it says while the core is asked, where that takes a while. */
+  submitting?: string;
   /** Whether sending takes something away. */
   danger?: boolean;
   /** False keeps the button disabled. */
@@ -24,7 +26,17 @@ interface FormSheetProps {
 }
 
 export function FormSheet(props: FormSheetProps) {
-  const { title, lead, submit, danger, ready = true, onSubmit, onClose, children } = props;
+  const {
+    title,
+    lead,
+    submit,
+    submitting = submit,
+    danger,
+    ready = true,
+    onSubmit,
+    onClose,
+    children,
+  } = props;
   const [busy, setBusy] = useState(false);
   const [refusal, setRefusal] = useState<string | null>(null);
 
@@ -60,7 +72,7 @@ export function FormSheet(props: FormSheetProps) {
             className={`button ${danger ? 'is-danger' : 'is-main'}`}
             disabled={!ready || busy}
           >
-            {submit}
+            {busy ? submitting : submit}
           </button>
         </div>
       </form>

@@ -3,6 +3,7 @@ import type { VorlView } from '../client/live/use-vorl.ts';
 import { Page } from '../kit/controls.tsx';
 import { isPhone } from '../kit/platform.ts';
 import { useRoute } from '../kit/routes.ts';
+import { BrainSection } from './brain/brain-section.tsx';
 import { HelpSection } from './general/help-section.tsx';
 import { RegionSection } from './general/region-section.tsx';
 import { WebSearchSection } from './general/web-search-section.tsx';
@@ -19,6 +20,7 @@ const SECTIONS: Record<string, { Section: ComponentType<SectionProps>; notOnPhon
   shortcuts: { Section: Shortcuts },
   personality: { Section: PersonalitySection },
   research: { Section: ResearchSection },
+  brain: { Section: BrainSection },
   region: { Section: RegionSection },
   webSearch: { Section: WebSearchSection },
   pauseAndDelete: { Section: PauseAndDelete },

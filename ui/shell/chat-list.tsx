@@ -1,4 +1,4 @@
-import { type ReactNode, useState } from 'react';
+import { type ReactNode, Suspense, useState } from 'react';
 import type { ChatSummary, GroupSummary, LastWords } from '../../api/views.ts';
 import { plainText } from '../../core/foundation/text/markdown-text.ts';
 import { accentStyle } from '../avatar/accent-theme.ts';
@@ -10,6 +10,7 @@ import { Icon } from '../kit/icon.tsx';
 import { isPhone } from '../kit/platform.ts';
 import { groupHref, vorlHref } from '../kit/routes.ts';
 import { listTime } from '../kit/times.ts';
+import { BrainFooter } from './lazy-screens.ts';
 import { NewGroupButton } from './new-group-button.tsx';
 import './chat-list.css';
 
@@ -25,6 +26,7 @@ interface ChatListProps {
 
 export function ChatList({ rows, openId, connected, trouble }: ChatListProps) {
   const vorls = vorlsOf(rows ?? []);
+  const brainVorl = vorls.find(({ id }) => id === openId) ?? vorls[0];
   return (
     <section className="chat-list">
       <header className="chat-list-head">
@@ -56,6 +58,7 @@ export function ChatList({ rows, openId, connected, trouble }: ChatListProps) {
           !trouble && <Skeleton />
         )}
       </nav>
+      <Suspense>{brainVorl && <BrainFooter vorlId={brainVorl.id} />}</Suspense>
     </section>
   );
 }

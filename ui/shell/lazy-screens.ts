@@ -28,3 +28,7 @@ export const VorlPage = lazy(() => import('./vorl-page.tsx').then(({ VorlPage })
 export const OpenedWork = lazy(() =>
   import('./opened-work.tsx').then(({ OpenedWork }) => ({ default: OpenedWork })),
 );
+
+export const BrainFooter = lazy(() =>
+  import('./brain-footer.tsx').then(({ BrainFooter }) => ({ default: BrainFooter })),
+);

@@ -25,6 +25,8 @@ interface ConversationProps {
   /** What became of the last message that the owner sent. */
   receipt: string;
   header: ReactNode;
+  /** What stands between the header and the messages. */
+  banner?: ReactNode;
   /** What stands in place of the list while it is empty. */
   greeting: ReactNode;
   /** Those who talk, below the newest message. */
@@ -60,7 +62,10 @@ export function Conversation({ name, voices, onSeen, ...props }: ConversationPro
         aria-label={`Chat with ${name}`}
         onKeyDown={(event) => turnPages(event, { field: field.current, list: list.current })}
       >
-        {props.header}
+        <div className="chat-top">
+          {props.header}
+          {props.banner}
+        </div>
         {(messages.length === 0 && props.greeting) || (
           <MessageList
             list={list}

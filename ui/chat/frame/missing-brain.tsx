@@ -1,0 +1,32 @@
+import { useEffect, useState } from 'react';
+import { BrainBanner } from '../../brain/banner.tsx';
+import { BrainSheet } from '../../brain/setup-screens.tsx';
+import { useLocalBrain, useSetup } from '../../brain/setup-store.ts';
+import { api } from '../../client/api.ts';
+import type { VorlView } from '../../client/live/use-vorl.ts';
+import { errorText } from '../../client/request.ts';
+import { toast } from '../../kit/toast.tsx';
+
+/** Below a chat's header, for as long as the local brain isn't ready. */
+export function MissingBrain({ name }: { name: string }) {
+  const view = useLocalBrain();
+  const [isSheetOpen, setSheetOpen] = useState(false);
+  if (!view) return null;
+  return (
+    <>
+      {!view.ready && <BrainBanner view={view} name={name} onMore={() => setSheetOpen(true)} />}
+      {isSheetOpen && <BrainSheet view={view} name={name} onClose={() => setSheetOpen(false)} />}
+    </>
+  );
+}
+
+/** Whether the vorl waits for a brain. One that was made without it says hi when it has got one. */
+export function useWaitForBrain({ vorl, isLoaded, messages }: VorlView): boolean {
+  const isManaged = useSetup() !== null;
+  const isWaiting = useLocalBrain()?.ready === false;
+  const owesHello = isManaged && !isWaiting && isLoaded && messages.length === 0;
+  useEffect(() => {
+    if (owesHello) api.introduce(vorl.id).catch((error) => toast(errorText(error)));
+  }, [owesHello, vorl.id]);
+  return isWaiting;
+}
