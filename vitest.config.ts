@@ -4,8 +4,9 @@ export default defineConfig({
   test: {
     include: ['**/*.test.{ts,tsx}'],
     exclude: ['**/node_modules/**', 'build/**'],
-    testTimeout: 30_000,
-    hookTimeout: 60_000,
+    // Tests wait for conditions, which a busy machine reaches ten times later: these only end a test that hangs.
+    testTimeout: 120_000,
+    hookTimeout: 120_000,
     expect: { poll: { timeout: 30_000 } },
   },
 });

@@ -16,14 +16,15 @@ export const root = fileURLToPath(new URL('..', import.meta.url));
 export function handOver(program, args, options) {
   const tools = join(root, 'node_modules', '.bin');
   const env = { ...process.env, PATH: tools + delimiter + process.env.PATH };
-  const child = spawn(program, args, { cwd: root, env, stdio: 'inherit', ...options });
+  // Before the program begins: on a busy machine it may be told to stop before our next line runs.
+  const parent = process.ppid;
   /** @param {NodeJS.Signals} signal */
   const pass = (signal) => child.kill(signal);
   const signals = /** @type {const} */ (['SIGINT', 'SIGTERM', 'SIGHUP']);
   for (const signal of signals) process.on(signal, pass);
+  const child = spawn(program, args, { cwd: root, env, stdio: 'inherit', ...options });
 
   // npm calls us through a shell, which dies of npm's signals without passing them on.
-  const parent = process.ppid;
   const isOrphan = () => process.env.npm_lifecycle_event && process.ppid !== parent;
   const watch = setInterval(() => isOrphan() && child.kill('SIGTERM'), 500).unref();
 

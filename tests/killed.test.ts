@@ -1,8 +1,9 @@
 import { spawn } from 'node:child_process';
-import { existsSync, mkdtempSync, rmSync } from 'node:fs';
+import { once } from 'node:events';
+import { existsSync, mkdtempSync, rmSync, watch } from 'node:fs';
 import { tmpdir } from 'node:os';
-import { join } from 'node:path';
-import { setTimeout as pause } from 'node:timers/promises';
+import { dirname, join } from 'node:path';
+import { createInterface } from 'node:readline';
 import { expect, test } from 'vitest';
 import { Store } from '../core/foundation/storage/store.ts';
 
@@ -22,8 +23,8 @@ test('a process that is killed while it writes loses nothing that it had stored'
     stored.push(...(await writeUntilKilled(path, hasCome)));
 
     const store = new Store(path);
-    const found = store.listMessages('vorl_1', { limit: 10_000 }).map(({ id }) => id);
-    expect(found).toEqual(expect.arrayContaining(stored));
+    const found = store.findMessages('vorl_1', {}).map(({ id }) => id);
+    expect(new Set(stored).difference(new Set(found))).toEqual(new Set());
     // The last one may have been stored without a chance to say so; then it is there whole.
     expect(store.getKv('newest')).toBe(found.at(-1) ?? null);
     expect(store.db.get('PRAGMA integrity_check')).toEqual({ integrity_check: 'ok' });
@@ -36,15 +37,17 @@ test('a process that is killed while it writes loses nothing that it had stored'
 /** Lets a writer run until the moment has come, in the middle of whatever it does then; tells what it had stored. */
 async function writeUntilKilled(path: string, hasCome: (count: number) => boolean): Promise<string[]> {
   const writer = spawn(process.execPath, [WRITER, path], { stdio: ['ignore', 'pipe', 'inherit'] });
-  const ended = new Promise((resolve) => writer.on('close', resolve));
-  let output = '';
-  writer.stdout.on('data', (chunk) => {
-    output += chunk;
+  const stored: string[] = [];
+  const look = () => hasCome(stored.length) && writer.kill('SIGKILL');
+  createInterface(writer.stdout).on('line', (id) => {
+    stored.push(id);
+    look();
   });
-  const messages = () => output.split('\n').slice(0, -1);
+  const files = watch(dirname(path), look);
+  look();
 
-  while (!hasCome(messages().length)) await pause(1);
-  writer.kill('SIGKILL');
-  await ended;
-  return messages();
+  const [, signal] = await once(writer, 'close');
+  files.close();
+  expect(signal).toBe('SIGKILL');
+  return stored;
 }

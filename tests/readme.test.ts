@@ -1,5 +1,6 @@
-import { execFileSync } from 'node:child_process';
+import { execFile } from 'node:child_process';
 import { readFileSync } from 'node:fs';
+import { promisify } from 'node:util';
 import { expect, test } from 'vitest';
 import type { Message } from '../core/foundation/vocabulary/records.ts';
 import { startServer } from './server.ts';
@@ -14,22 +15,21 @@ const [welcome = '', talk = ''] = Array.from(
 test("the README's example leads from the first run to the tenth message", async () => {
   await using brain = await startStandInBrain();
   await using kelvo = await startServer(brain.env);
+  // Without blocking: the brain answers from this process.
   const run = (script: string) =>
-    execFileSync('sh', ['-c', script.replaceAll('localhost:4545', new URL(kelvo.url).host)], {
-      encoding: 'utf8',
-      stdio: ['ignore', 'pipe', 'ignore'],
-    });
+    promisify(execFile)('sh', ['-c', script.replaceAll('localhost:4545', new URL(kelvo.url).host)]);
 
-  run(welcome);
+  await run(welcome);
   const events = await kelvo.events();
   const numbers = Array.from({ length: 10 }, (_, i) => i + 1);
   for (const number of numbers) {
     brain.says(`Answer ${number}`);
-    run(talk.replace('Hello, Pip!', `Question ${number}`));
+    await run(talk.replace('Hello, Pip!', `Question ${number}`));
     await events.reply();
   }
 
-  const chat = JSON.parse(run(talk.replace(/^.* -d .*$/m, ''))) as Message[];
+  const { stdout } = await run(talk.replace(/^.* -d .*$/m, ''));
+  const chat = JSON.parse(stdout) as Message[];
   expect(chat.map(({ text }) => text)).toEqual(numbers.flatMap((n) => [`Question ${n}`, `Answer ${n}`]));
   const remembered = brain.requests
     .at(-1)

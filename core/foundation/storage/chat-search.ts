@@ -43,7 +43,7 @@ export function gatherChats(db: Database): void {
 /** The rows of the chat's messages that match a full-text query, those that match best first. */
 export function searchChat(db: Database, chat: string, query: string, n: number): Row[] {
   const scores = new Map<number, number>();
-  for (const word of wordsOf(query)) {
+  for (const word of wordsOfQuery(query)) {
     const matches = newestMatches(db, chat, word);
     const weight = 1 + Math.log(MOST_MATCHES / matches.length);
     for (const { rowid } of matches) scores.set(rowid, (scores.get(rowid) ?? 0) + weight);
@@ -70,7 +70,7 @@ function newestMatches(db: Database, chat: string, word: string): { rowid: numbe
 }
 
 /** The words of `"a" OR "b" OR c`, to be weighed one by one; any other query counts as one word. */
-function wordsOf(query: string): string[] {
+export function wordsOfQuery(query: string): string[] {
   const words = query.trim().split(' OR ');
   return words.every((word) => /^("[^"\s]+"|\w+)\*?$/.test(word)) ? words : [query];
 }

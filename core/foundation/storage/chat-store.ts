@@ -10,7 +10,7 @@ import type {
 } from '../vocabulary/records.ts';
 import { gatherChats, nextMessageRow, searchChat } from './chat-search.ts';
 import { Database, type Synchronous } from './database.ts';
-import { CARD_STATUS, MAYBE_PENDING } from './indexes.ts';
+import { CARD_STATUS, IS_CARD, MAYBE_PENDING } from './indexes.ts';
 import {
   groupFromRow,
   groupMemberFromRow,
@@ -262,7 +262,7 @@ export class ChatStore {
          SELECT 'trigger-payload:' || id FROM tasks WHERE vorl_id = ?
          UNION ALL
          SELECT 'here:' || json_extract(data_json, '$.callId') FROM messages
-         WHERE vorl_id = ? AND kind = 'call' AND json_valid(data_json)
+         WHERE vorl_id = ? AND kind = 'call' AND ${IS_CARD} AND json_valid(data_json)
          UNION ALL
          SELECT 'ran:' || id FROM routines WHERE vorl_id = ?
        )`,
@@ -348,8 +348,7 @@ export class ChatStore {
       (filter): filter is [string, string] => Boolean(filter[1]),
     );
     const conditions = filters.map(([column]) => `AND ${column} = ?`);
-    // Spelled out, so that SQLite sees that the indexes of the cards hold all that is asked for.
-    if (kind && kind !== 'text' && !taskId) conditions.push("AND kind <> 'text'");
+    if (kind && kind !== 'text' && !taskId) conditions.push(`AND ${IS_CARD}`);
     return this.db
       .all(
         `SELECT * FROM messages WHERE vorl_id = ? ${conditions.join(' ')}

@@ -1,4 +1,7 @@
-/** The status in a card's data. An index over it serves only queries that spell it the same way. */
+// SQLite uses an index over one of these only for a query that spells it out in the same way.
+
+export const IS_CARD = "kind <> 'text'";
+
 export const CARD_STATUS = "iif(json_valid(data_json), json_extract(data_json, '$.status'), NULL)";
 
 /** An owner's message that may still wait for its answer. */
@@ -9,9 +12,9 @@ export const MAYBE_PENDING = `role = 'owner' AND instr(data_json, '"pending":tru
  * database is opened and don't count towards its version, which other devices compare with their own.
  */
 export const INDEXES = `
-  CREATE INDEX IF NOT EXISTS messages_cards ON messages (vorl_id, kind, created_at) WHERE kind <> 'text';
+  CREATE INDEX IF NOT EXISTS messages_cards ON messages (vorl_id, kind, created_at) WHERE ${IS_CARD};
   CREATE INDEX IF NOT EXISTS messages_cards_by_status ON messages (vorl_id, kind, ${CARD_STATUS}, created_at)
-    WHERE kind <> 'text';
+    WHERE ${IS_CARD};
   CREATE INDEX IF NOT EXISTS messages_by_task ON messages (vorl_id, task_id, created_at) WHERE task_id IS NOT NULL;
   CREATE INDEX IF NOT EXISTS messages_by_author ON messages (author_id) WHERE author_id IS NOT NULL;
   CREATE INDEX IF NOT EXISTS messages_of_owner ON messages (vorl_id, created_at, kind) WHERE role = 'owner';

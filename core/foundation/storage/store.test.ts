@@ -266,6 +266,19 @@ test('notes are found by the words they have now, each vorl’s by itself', () =
   expect(search('  ')).toEqual([]);
 });
 
+test('among many notes a rare word counts most, and common ones are still found', () => {
+  const add = (content: string) => store.insertNote(aNote({ vorlId: 'vorl_pip', content }));
+  const search = (query: string, n: number) =>
+    store.searchNotes('vorl_pip', query, n).map(({ content }) => content);
+  for (let i = 0; i < 300; i++) add(i < 120 ? 'likes tea' : 'has cats');
+  add('grows quinces');
+  add('likes quinces');
+
+  expect(search('"likes" OR "quinces"', 2)).toEqual(['likes quinces', 'grows quinces']);
+  expect(search('"likes" OR "quinces"', 3)).toEqual(['likes quinces', 'grows quinces', 'likes tea']);
+  expect(search('"tea"', 1)).toEqual(['likes tea']);
+});
+
 test('feedback waits until learning has taken it in', () => {
   const feedback = {
     ...ofPip,

@@ -21,6 +21,7 @@ import type {
   UsageSummaryRow,
 } from '../vocabulary/records.ts';
 import { ChatStore } from './chat-store.ts';
+import { searchNoteRows } from './note-search.ts';
 import {
   activityFromRow,
   approvalFromRow,
@@ -542,16 +543,7 @@ export class Store extends ChatStore {
   /** The vorl's notes that match a full-text query, best first. */
   searchNotes(vorlId: string, query: string, n: number): Note[] {
     if (!query.trim()) return [];
-    return this.db
-      .all(
-        `SELECT notes.* FROM notes_fts JOIN notes ON notes.id = notes_fts.note_id
-         WHERE notes_fts MATCH ? AND notes_fts.vorl_id = ?
-         ORDER BY bm25(notes_fts) LIMIT ?`,
-        query,
-        vorlId,
-        n,
-      )
-      .map(noteFromRow);
+    return searchNoteRows(this.db, vorlId, query, n).map(noteFromRow);
   }
 
   // Feedback
