@@ -24,7 +24,8 @@ test('a process that is killed while it writes loses nothing that it had stored'
 
     const store = new Store(path);
     const found = store.findMessages('vorl_1', {}).map(({ id }) => id);
-    expect(new Set(stored).difference(new Set(found))).toEqual(new Set());
+    const kept = new Set(found);
+    expect(stored.filter((id) => !kept.has(id))).toEqual([]);
     // The last one may have been stored without a chance to say so; then it is there whole.
     expect(store.getKv('newest')).toBe(found.at(-1) ?? null);
     expect(store.db.get('PRAGMA integrity_check')).toEqual({ integrity_check: 'ok' });

@@ -1,6 +1,7 @@
 import { setImmediate as aMoment } from 'node:timers/promises';
 import { expect, test, vi } from 'vitest';
 import { testRuntime } from '../../tests/fixtures/test-runtime.ts';
+import { calling, testTool } from '../../tests/fixtures/test-tool.ts';
 import type { Store } from '../foundation/storage/store.ts';
 import { ScriptedProvider } from '../models/scripted-provider.ts';
 
@@ -66,6 +67,28 @@ test('whichever write finds the disk full, a message, a group, a project and an 
       alarm: ['⏰ Tea'],
       pending: [],
     });
+  }
+});
+
+test('a yes that the disk had no room for can be given again, and is carried out once', async () => {
+  for (let nth = 0, wasRefused = true; wasRefused; nth++) {
+    const send = testTool({ name: 'send', effect: 'communicate' });
+    const brain = new ScriptedProvider({ replies: [calling('send')] });
+    const { runtime, store, vorl } = testRuntime({ brain, tools: [send.tool] });
+    runtime.startTask({ vorlId: vorl.id, ...TIDY_UP });
+    await runtime.idle();
+    const approve = async () => runtime.decideApproval(store.listApprovals(vorl.id)[0]?.id ?? '', 'approve');
+
+    const end = fillDiskAt(store, nth);
+    const first = approve();
+    wasRefused = end();
+    if (wasRefused) {
+      await expect(first).rejects.toThrow('disk is full');
+      await runtime.idle();
+      await approve();
+    }
+    await runtime.idle();
+    expect(send.run, `write ${nth}`).toHaveBeenCalledOnce();
   }
 });
 

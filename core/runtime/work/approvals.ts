@@ -97,12 +97,15 @@ export class Approvals {
 
     const { status, kinds, told } = DECISIONS[decision];
     if (!kinds.includes(approval.kind)) throw new RuntimeError(whatFits(approval));
-    // First, since a rule that can't be made leaves the decision to be taken again.
-    if (remember) this.#remember(approval, decision, remember);
-    const decided = this.setStatus(approval, status, words);
-    writing.recordActivity(approval.vorlId, task.id, status, `${told}: ${approval.summary}`);
-    if (status === 'denied') saveTask({ ...task, denials: task.denials + 1 });
-    learned.approvalDecided(decided);
+    // In one step: a decision that can't be stored whole is left to be taken again.
+    const decided = store.transaction(() => {
+      if (remember) this.#remember(approval, decision, remember);
+      const stored = this.setStatus(approval, status, words);
+      writing.recordActivity(approval.vorlId, task.id, status, `${told}: ${approval.summary}`);
+      if (status === 'denied') saveTask({ ...task, denials: task.denials + 1 });
+      learned.approvalDecided(stored);
+      return stored;
+    });
     this.carryOut(decided);
     return decided;
   }
