@@ -24,7 +24,7 @@ export async function startStandInCloud() {
       string,
     ];
     const body = Buffer.concat(await request.toArray()).toString();
-    const secret = request.headers['x-api-key'] ?? request.headers.authorization?.replace('Bearer ', '');
+    const secret = request.headers.authorization?.replace('Bearer ', '');
     const answer = (value: object) => sendJson(response, 200, value);
     const refuse = (status: number, code: string, message: string) =>
       sendJson(response, status, { error: { code: service === 'hosted' ? `vorls_${code}` : code, message } });

@@ -16,11 +16,13 @@ import { CloudBrainSection } from './cloud-section.tsx';
 
 /** What the vorls think with, what that may cost, and what they browse with. */
 export function BrainSection({ vorl, patch }: SectionProps) {
-  const { view: status, setView: setStatus, ...load } = useSectionLoad(brainApi.status);
   const [isSheetOpen, setSheetOpen] = useState(false);
   const brain = useLocalBrain();
   // The status waits for the brains to answer; the switches follow the settings, which come at once.
   const cloud = useCloudSettings();
+  // Another window may have changed the brain.
+  const whoThinks = `${cloud?.enabled} ${cloud?.service}`;
+  const { view: status, setView: setStatus, ...load } = useSectionLoad(brainApi.status, whoThinks);
   useEffect(() => void refreshSetup(), []);
 
   const hasBudget = (status?.budget.monthlyBudgetUsd ?? 0) > 0;
