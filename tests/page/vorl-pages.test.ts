@@ -78,6 +78,13 @@ describe.skipIf(!chromiumPath)("a vorl's own pages", { timeout: 120_000 }, () =>
     expect(kelvo.errors).toEqual([]);
   });
 
+  test('an address that ends in /brain opens the settings at the brain', async () => {
+    const page = await kelvo.open(`#/m/${pip.id}/settings/brain`);
+    const title = page.getByRole('heading', { name: 'Brain', exact: true });
+    // Just below the bar with the way back.
+    await eventually(async () => (await title.boundingBox())?.y).toSatisfy((y) => y > 50 && y < 120);
+  });
+
   test('quick changes build on each other, and a refused one holds up none', async () => {
     const quietHours = { start: '21:00', end: '08:00' };
     await kelvo.server.json('PATCH', `/api/vorls/${pip.id}`, { proactive: { enabled: true, quietHours } });
