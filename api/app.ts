@@ -15,7 +15,7 @@ import { localBrainRoutes, type ModelSetup } from './routes/local-brain.ts';
 import { messageRoutes } from './routes/messages.ts';
 import { ownerAndVorlRoutes } from './routes/owner-and-vorls.ts';
 import { imageRoutes } from './routes/pictures.ts';
-import { relationshipRoutes } from './routes/play-and-shop.ts';
+import { playRoutes, relationshipRoutes, shopRoutes } from './routes/play-and-shop.ts';
 import { projectRoutes } from './routes/projects.ts';
 import { noteRoutes, routineRoutes, ruleRoutes } from './routes/routines-rules-notes.ts';
 import { type StatusOptions, settingsRoutes, statusRoutes } from './routes/status-and-settings.ts';
@@ -59,6 +59,8 @@ export function createApp(
   noteRoutes(routes);
   webhookRoutes(routes);
   eventRoutes(routes);
+  playRoutes(routes);
+  shopRoutes(routes);
   relationshipRoutes(routes);
   documentRoutes(routes);
   attachmentRoutes(routes);

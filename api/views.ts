@@ -13,6 +13,7 @@ import type {
 } from '../core/foundation/vocabulary/records.ts';
 import type { LastWords } from '../core/runtime/groups/group-summary.ts';
 
+export type { PlayView, RelationshipView, ShopView } from '../core/foundation/vocabulary/play.ts';
 export type { GroupSummary, LastWords } from '../core/runtime/groups/group-summary.ts';
 export type { Decision } from '../core/runtime/work/approvals.ts';
 export type * from './brain-views.ts';

@@ -47,6 +47,27 @@ export function monthDay(instant: Date, timeZone: string): string {
   }
 }
 
+const dayFormats = new Map<string, Intl.DateTimeFormat>();
+
+/** The date there, "2026-01-31". A zone that isn't known counts as UTC. */
+export function localDay(instant: Date, timeZone: string): string {
+  const format = dayFormats.get(timeZone) ?? dayFormat(timeZone);
+  dayFormats.set(timeZone, format);
+  const [month, day, year] = format.format(instant).split('/');
+  return `${year}-${month}-${day}`;
+}
+
+function dayFormat(timeZone: string): Intl.DateTimeFormat {
+  try {
+    return new Intl.DateTimeFormat('en-US', { year: 'numeric', month: '2-digit', day: '2-digit', timeZone });
+  } catch {
+    return dayFormat('UTC');
+  }
+}
+
+/** Whole days from 1970-01-01 to a date like "2026-01-31". */
+export const dayNumber = (day: string): number => Date.parse(day) / 86_400_000;
+
 /** Whether a clock there shows a time in the window, which may cross midnight. */
 export function inQuietHours(instant: Date, timeZone: string, window: QuietHours | null): boolean {
   if (!window) return false;

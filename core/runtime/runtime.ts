@@ -1,5 +1,8 @@
 import type { EngineServices, RuntimeContext } from '../brains/context.ts';
 import { MemoryService } from '../brains/memory/memory-service.ts';
+import { PlayService } from '../devices/play/play-service.ts';
+import { RelationshipService } from '../devices/play/relationship-service.ts';
+import { ShopService } from '../devices/play/shop-service.ts';
 import type { AttachmentStore } from '../files/attachments.ts';
 import type { HandedIn } from '../files/document-tools.ts';
 import { DocumentToolProvider } from '../files/document-tools.ts';
@@ -44,7 +47,7 @@ import { completeReminder } from './people/reminders.ts';
 import { Suggestions } from './people/suggestions.ts';
 import { type NewVorl, type VorlChange, Vorls } from './people/vorls.ts';
 import { Services } from './services.ts';
-import { noAccount, noFamily, noLearning, noPlay, noRelationship, noShop, noSignIn } from './stand-ins.ts';
+import { noAccount, noFamily, noLearning, noSignIn } from './stand-ins.ts';
 import { Research } from './standing/research.ts';
 import type { NewRoutine } from './standing/routines.ts';
 import { type RoutineChange, Routines } from './standing/routines.ts';
@@ -109,9 +112,9 @@ export class VorlRuntime implements RuntimeServices, EngineServices {
   readonly groups: GroupService;
   readonly family = noFamily;
   readonly account = noAccount;
-  readonly play = noPlay;
-  readonly shop = noShop;
-  readonly relationship = noRelationship;
+  readonly play: PlayService;
+  readonly shop: ShopService;
+  readonly relationship: RelationshipService;
   readonly learned = noLearning;
   readonly mailAddresses = (_vorlId: string): string[] => [];
   readonly webmail = (_vorlId: string): WebmailProvider[] => [];
@@ -172,7 +175,13 @@ export class VorlRuntime implements RuntimeServices, EngineServices {
     this.vault = vault;
     this.writing = writing;
 
-    const { family, account, play, shop, relationship, learned } = this;
+    const { family, account, learned } = this;
+
+    // Play and company
+    this.play = new PlayService({ ...ground, family });
+    this.shop = new ShopService({ ...ground, family, play: this.play });
+    this.relationship = new RelationshipService({ ...ground, family });
+    const { play, shop, relationship } = this;
 
     // What vorls can do in the world
     const attachments = options.attachments ? services.join(options.attachments) : null;

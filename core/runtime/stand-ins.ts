@@ -1,4 +1,4 @@
-// Services that Kelvo doesn't have yet, in their simplest honest form: no guardian, no game, no shop, nothing connected.
+// Services that Kelvo doesn't have yet, in their simplest honest form: no guardian, nothing connected.
 
 import type { FamilyLimits, FamilySwitch, GuardianRule } from '../foundation/vocabulary/family.ts';
 import type { SignInTarget } from '../web/sign-in-address.ts';
@@ -22,20 +22,6 @@ export const noFamily = {
 };
 
 export const noAccount = { signedIn: () => false };
-
-export const noPlay = {
-  onOwnerMessage: () => undefined,
-  onVorlCreated: () => undefined,
-  onTaskCompleted: () => undefined,
-};
-
-export const noShop = { canWear: () => ({ ok: true }) as const };
-
-export const noRelationship = {
-  due: () => null,
-  brief: () => '',
-  couldntCheckIn: () => undefined,
-};
 
 export const noLearning = {
   ownerSaid: () => undefined,

@@ -103,7 +103,7 @@ export class Writing {
 
   #newMessage(input: NewMessage): Message {
     return {
-      id: newId('msg'),
+      id: input.id ?? newId('msg'),
       vorlId: input.vorlId,
       role: input.role ?? 'vorl',
       kind: input.kind ?? 'text',

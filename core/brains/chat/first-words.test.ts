@@ -11,7 +11,10 @@ test('a check-in is short, and what the owner answers continues the same chat', 
   const kelvo = testRuntime({
     brain: new ScriptedProvider({ replies: [{ text: long }, { text: 'Great!' }] }),
   });
-  const message = await checkInAfterAway(kelvo.context, kelvo.vorl.id, never, 'Two days away.', 172_800_000);
+  const message = await checkInAfterAway(kelvo.context, kelvo.vorl.id, never, {
+    brief: 'Two days away.',
+    awayMs: 172_800_000,
+  });
   expect(message).toMatchObject({ kind: 'checkin', data: { reason: 'away', awayMs: 172_800_000 } });
   expect(message?.text).toHaveLength(600);
 
@@ -31,7 +34,7 @@ test.each<[string, ScriptedReply]>([
   ['a refusal', { text: 'No.', stopReason: 'refusal' }],
 ])('a check-in that is %s leaves no trace', async (_, reply) => {
   const { context, vorl, chat } = testRuntime({ brain: new ScriptedProvider({ replies: [reply] }) });
-  expect(await checkInAfterAway(context, vorl.id, never, 'Away.', 1)).toBeNull();
+  expect(await checkInAfterAway(context, vorl.id, never, { brief: 'Away.', awayMs: 1 })).toBeNull();
   expect(chat()).toEqual([]);
   expect((await openConversation(context, vorl)).transcript).toEqual([]);
 });

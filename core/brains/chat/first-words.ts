@@ -15,8 +15,7 @@ export async function checkInAfterAway(
   context: RuntimeContext,
   vorlId: string,
   signal: AbortSignal,
-  brief: string,
-  awayMs: number,
+  { brief, awayMs, messageId }: { brief: string; awayMs: number; messageId?: string },
 ): Promise<Message | null> {
   const vorl = context.store.getVorl(vorlId);
   if (!vorl) return null;
@@ -39,6 +38,7 @@ export async function checkInAfterAway(
   const polished = withText(reply, polishReply(reply.text, emojiCap(vorl.tone, style)));
   session.append(note, polished.message);
   return context.postMessage({
+    id: messageId,
     vorlId,
     kind: 'checkin',
     text: truncate(polished.text.trim(), 600),

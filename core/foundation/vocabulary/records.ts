@@ -409,6 +409,8 @@ export interface ToolCall {
 }
 
 export interface NewMessage {
+  /** For a message that two devices may both write. */
+  id?: string;
   vorlId: string;
   text: string;
   role?: MessageRole;

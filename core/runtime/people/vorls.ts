@@ -42,7 +42,7 @@ export interface VorlsOptions {
   projects: Projects;
   family: { allows(what: FamilySwitch): boolean; limits(vorlCount: number): FamilyLimits };
   play: { onVorlCreated(vorl: Vorl): void };
-  shop: { canWear(look: Look, worn?: Vorl): { ok: true } | { ok: false; names: string[] } };
+  shop: { canWear(look: Look, worn?: Vorl): { ok: boolean; blocked: string[] } };
 }
 
 /** Makes, changes and pauses the owner's vorls. */
@@ -163,7 +163,7 @@ export class Vorls {
 
   #requireUnlocked(look: Look, worn?: Vorl): void {
     const answer = this.#needs.shop.canWear(look, worn);
-    if (!answer.ok) throw new RuntimeError(`You haven't unlocked ${answer.names.join(', ')} yet.`, 403);
+    if (!answer.ok) throw new RuntimeError(`You haven't unlocked ${answer.blocked.join(', ')} yet.`, 403);
   }
 
   #handleFor(ownerId: string, name: string, except?: string): string {

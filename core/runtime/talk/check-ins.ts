@@ -1,8 +1,8 @@
 import { checkInAfterAway } from '../../brains/chat/first-words.ts';
 import type { RuntimeContext } from '../../brains/context.ts';
+import type { CheckInDue, RelationshipService } from '../../devices/play/relationship-service.ts';
 import type { Logger } from '../../foundation/logger.ts';
 import { errorMessage } from '../../foundation/text/text.ts';
-import type { Vorl } from '../../foundation/vocabulary/records.ts';
 import type { RuntimeState } from '../state.ts';
 import type { Conversations } from './conversations.ts';
 
@@ -14,11 +14,7 @@ export interface CheckInsOptions {
   conversations: Conversations;
   engines: RuntimeContext;
   brain: { readonly short: boolean };
-  relationship: {
-    due(): { vorl: Vorl; awayMs: number } | null;
-    brief(awayMs: number, short: boolean): string;
-    couldntCheckIn(): void;
-  };
+  relationship: RelationshipService;
 }
 
 /** Lets a vorl write first when its owner was away for long. */
@@ -40,20 +36,22 @@ export class CheckIns {
     if (!due) return;
     const { id } = due.vorl;
     // Whoever compacts a chat has it alone.
-    if (!state.removing.has(id) && !state.sideJobs.has(id)) this.#checkIn(id, due.awayMs);
+    if (!state.removing.has(id) && !state.sideJobs.has(id)) this.#checkIn(due);
   }
 
-  #checkIn(vorlId: string, awayMs: number): void {
+  #checkIn({ vorl: { id: vorlId }, awayMs, messageId }: CheckInDue): void {
     const { state, relationship, brain, log } = this.#needs;
     state.checkingIn.add(vorlId);
     const checkIn = async (signal: AbortSignal) => {
       const brief = relationship.brief(awayMs, brain.short);
-      const message = await checkInAfterAway(this.#needs.engines, vorlId, signal, brief, awayMs).catch(
-        (error) => {
-          log.warn('check-in failed', { vorlId, error: errorMessage(error) });
-          return null;
-        },
-      );
+      const message = await checkInAfterAway(this.#needs.engines, vorlId, signal, {
+        brief,
+        awayMs,
+        messageId,
+      }).catch((error) => {
+        log.warn('check-in failed', { vorlId, error: errorMessage(error) });
+        return null;
+      });
       if (!message) relationship.couldntCheckIn();
     };
     state.converse(vorlId, 'check-in failed', checkIn, () => {

@@ -113,7 +113,7 @@ export function Composer({ chatId, name, send, onBegin, whenEmpty, children, ...
 }
 
 /** Pressing it leaves the focus in the field, and so a phone's keyboard open. */
-function SendButton() {
+export function SendButton() {
   return (
     <button
       type="submit"

@@ -1,3 +1,5 @@
+import { prefersReducedMotion } from '../../kit/motion.ts';
+
 const GLIDE = { duration: 320, easing: 'cubic-bezier(0.32, 0.72, 0, 1)' };
 
 /**
@@ -12,7 +14,7 @@ export function glide(list: HTMLElement | null, scroll: () => void): void {
   if (Math.abs(way) > 3 * list.clientHeight) {
     // What was never in sight has only a guessed height until it is drawn.
     requestAnimationFrame(() => setTimeout(scroll));
-  } else if (!matchMedia('(prefers-reduced-motion: reduce)').matches) {
+  } else if (!prefersReducedMotion()) {
     list.firstElementChild?.animate({ transform: [`translateY(${way}px)`, 'none'] }, GLIDE);
   }
 }

@@ -49,3 +49,18 @@ export function whenOwnerReturns(refresh: () => void): () => void {
     document.removeEventListener('visibilitychange', ifVisible);
   };
 }
+
+/** However often it is asked for while a load runs, one more follows it; so an old answer never comes last. */
+export function oneAtATime(load: () => Promise<void>): () => Promise<void> {
+  let running: Promise<void> | null = null;
+  let again = false;
+
+  return function start() {
+    again = running !== null;
+    running ??= load().finally(() => {
+      running = null;
+      if (again) void start();
+    });
+    return running;
+  };
+}

@@ -1,3 +1,4 @@
+import type { RelationshipView } from '../../../core/foundation/vocabulary/play.ts';
 import type { Vorl } from '../../../core/foundation/vocabulary/records.ts';
 import { useAnswer } from '../../client/live/use-answer.ts';
 import type { VorlView } from '../../client/live/use-vorl.ts';
@@ -48,16 +49,10 @@ export function VorlInfoPage({ state }: { state: VorlView }) {
   );
 }
 
-interface Together {
-  daysTogether: number;
-  daysTalked: number;
-  lastTalkedAt: string | null;
-}
-
 /** Its place is kept while it loads, so that the rows below don't move from under a finger. */
 function TimeTogether({ vorl }: { vorl: Vorl }) {
   const { answer, problem } = useAnswer(
-    () => request<Together>('GET', path`/api/vorls/${vorl.id}/relationship`),
+    () => request<RelationshipView>('GET', path`/api/vorls/${vorl.id}/relationship`),
     vorl.id,
   );
   if (!answer) return problem ? null : <div className="group time-together" />;

@@ -1,0 +1,81 @@
+// The owner's streak, sparkles and village, for the whole page.
+
+import type { PlayEvent } from '../../../core/foundation/events.ts';
+import type { PlayView } from '../../../core/foundation/vocabulary/play.ts';
+import { formatCount } from '../../kit/counts.ts';
+import { toast } from '../../kit/toast.tsx';
+import { api } from '../api.ts';
+import { request } from '../request.ts';
+import { transport } from '../transport.ts';
+import { refreshLimits } from './limits-store.ts';
+import { createSharedStore, oneAtATime, whenOwnerReturns } from './shared-store.ts';
+
+/** Events that follow each other this closely are one piece of news. */
+const PLAY_TOAST_GATHER_MS = 250;
+
+export const playStore = createSharedStore<PlayView>(() => {
+  const closeEvents = openPlayEvents();
+  const stopWatching = whenOwnerReturns(loadPlay);
+  void loadPlay();
+  return () => {
+    closeEvents();
+    stopWatching();
+  };
+});
+
+/** Without an answer the last one stays. */
+export const loadPlay = oneAtATime(() =>
+  request<PlayView>('GET', '/api/play').then(playStore.set, () => undefined),
+);
+
+export async function setPlayEnabled(enabled: boolean): Promise<PlayView> {
+  const view = await request<PlayView>('POST', '/api/play', { enabled });
+  playStore.set(view);
+  return view;
+}
+
+/** Null until the first answer. */
+export const usePlay = playStore.use;
+
+function openPlayEvents(): () => void {
+  const stream = transport().events(api.allEventsUrl());
+  const burst: PlayEvent[] = [];
+  let gathering: ReturnType<typeof setTimeout> | undefined;
+
+  stream.addEventListener('ready', () => {
+    void loadPlay();
+    void refreshLimits();
+  });
+  stream.addEventListener('play.updated', ({ data }) => {
+    void loadPlay();
+    burst.push(JSON.parse(data));
+    clearTimeout(gathering);
+    gathering = setTimeout(() => {
+      const news = playToastText(burst.splice(0));
+      if (news) toast(news);
+    }, PLAY_TOAST_GATHER_MS);
+  });
+  stream.addEventListener('owner.updated', ({ data }) => {
+    const { what } = JSON.parse(data);
+    if (['play', 'shop', 'policy'].includes(what)) void loadPlay();
+    if (['policy', 'family'].includes(what)) void refreshLimits();
+  });
+
+  return () => {
+    clearTimeout(gathering);
+    stream.close();
+  };
+}
+
+/** Sparkles alone are no news. */
+export function playToastText(events: PlayEvent[]): string | null {
+  const grown = events.find((event) => event.what === 'level');
+  const streak = events.find((event) => event.what === 'streak');
+  const words = [
+    streak && `${streak.days} days in a row!`,
+    grown
+      ? `Level ${grown.level}: a ${grown.building} arrived`
+      : streak?.sparkles && `+${formatCount(streak.sparkles)} sparkles`,
+  ];
+  return words.filter(Boolean).join(' ') || null;
+}
