@@ -11,6 +11,8 @@ const TABLES: Record<string, string> = {
   members: 'vorls',
   calls: 'messages',
   hooks: 'triggers',
+  connect: 'messages',
+  accounts: 'messages',
 };
 
 const NASTY = [

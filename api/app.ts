@@ -18,6 +18,7 @@ import { imageRoutes } from './routes/pictures.ts';
 import { playRoutes, relationshipRoutes, shopRoutes } from './routes/play-and-shop.ts';
 import { projectRoutes } from './routes/projects.ts';
 import { noteRoutes, routineRoutes, ruleRoutes } from './routes/routines-rules-notes.ts';
+import { secretRoutes, signInRoutes } from './routes/sign-ins.ts';
 import { type StatusOptions, settingsRoutes, statusRoutes } from './routes/status-and-settings.ts';
 import { webhookRoutes } from './routes/webhooks.ts';
 import type { ErrorView, HealthView } from './views.ts';
@@ -66,6 +67,8 @@ export function createApp(
   attachmentRoutes(routes);
   groupRoutes(routes);
   imageRoutes(routes);
+  signInRoutes(routes);
+  secretRoutes(routes);
   return app;
 }
 

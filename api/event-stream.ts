@@ -2,19 +2,23 @@ import type { Context } from 'hono';
 import type { EventBus } from '../core/foundation/events.ts';
 import type { ReadyView } from './views.ts';
 
-const QUIET_MS = 15_000;
+export const QUIET_MS = 15_000;
 /** Browsers let hidden pages sleep with their streams open. One that has fallen behind so far has to ask again. */
 const MOST_UNREAD_EVENTS = 10_000;
 
-const HEADERS = {
+export const STREAM_HEADERS = {
   'content-type': 'text/event-stream',
   'cache-control': 'no-cache',
   connection: 'keep-alive',
 };
 
+export function encodeEvent(name: string, data: object): Uint8Array {
+  return new TextEncoder().encode(`event: ${name}\ndata: ${JSON.stringify(data)}\n\n`);
+}
+
 /** Answers with whatever happens from now on, or only with what happens to one vorl or group. */
 export function eventStream(c: Context, bus: EventBus, only: string | null): Response {
-  if (c.req.method === 'HEAD') return c.body(null, 200, HEADERS);
+  if (c.req.method === 'HEAD') return c.body(null, 200, STREAM_HEADERS);
 
   let quiet: ReturnType<typeof setTimeout> | undefined;
   let unsubscribe = () => {};
@@ -26,7 +30,7 @@ export function eventStream(c: Context, bus: EventBus, only: string | null): Res
   const events = new ReadableStream<Uint8Array>({
     start(controller) {
       const send = (name: string, data: object) => {
-        controller.enqueue(new TextEncoder().encode(`event: ${name}\ndata: ${JSON.stringify(data)}\n\n`));
+        controller.enqueue(encodeEvent(name, data));
         clearTimeout(quiet);
         quiet = setTimeout(send, QUIET_MS, 'ping', {});
       };
@@ -42,5 +46,5 @@ export function eventStream(c: Context, bus: EventBus, only: string | null): Res
     cancel: stop,
   });
   c.req.raw.signal.addEventListener('abort', stop);
-  return c.body(events, 200, HEADERS);
+  return c.body(events, 200, STREAM_HEADERS);
 }

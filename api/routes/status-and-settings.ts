@@ -39,7 +39,7 @@ export function statusRoutes(
       cloud: cloudView(runtime, cloud),
       budget: router.budget(),
       usage: store.usageSummary(new Date(Date.now() - USAGE_SPAN_MS).toISOString()),
-      browser: { available: false },
+      browser: { available: runtime.browser !== null },
       web: webSettings(runtime),
     } satisfies StatusView);
   });

@@ -14,6 +14,7 @@ import type { ModelProvider } from '../models/model.ts';
 import { OllamaManager } from '../models/ollama.ts';
 import { ModelRouter } from '../models/router.ts';
 import { ScriptedProvider } from '../models/scripted-provider.ts';
+import { BrowserPool } from '../web/browser/browser-pool.ts';
 import type { Computer } from '../web/computer.ts';
 import { DockerComputer } from '../web/docker-computer.ts';
 import { FencedShell } from '../web/fenced-shell.ts';
@@ -57,8 +58,26 @@ export async function createRuntime({
     config: config.runtime,
     attachments: new AttachmentStore({ store, dataDir: config.dataDir }),
     computerFactory: await computers,
+    browser: browserPool(config, log),
     log,
   });
+}
+
+function browserPool({ browser, dataDir, runtime }: ServerConfig, log: Logger): BrowserPool | undefined {
+  if (!browser.enabled) return undefined;
+  const pool = new BrowserPool({
+    ...browser,
+    dataDir,
+    allowPrivateNetwork: runtime.allowPrivateNetwork,
+    log,
+  });
+  if (!pool.available) {
+    log.warn(
+      "No browser found, so vorls can't browse. Run `npx playwright-core install chromium`, or set " +
+        'KELVO_BROWSER_PATH instead.',
+    );
+  }
+  return pool;
 }
 
 /** What makes a vorl's own computer: a container, or a folder with its commands fenced in. */

@@ -34,8 +34,13 @@ import type { ModelRouter } from '../models/router.ts';
 import { AutoReviewer } from '../tools/policy/reviewer.ts';
 import { ToolRegistry } from '../tools/registry.ts';
 import type { Tool } from '../tools/tool.ts';
+import type { Accounts } from '../web/browser/accounts.ts';
+import type { BrowserPool } from '../web/browser/browser-pool.ts';
+import { browserTools } from '../web/browser/browser-tools.ts';
+import type { SignInTarget } from '../web/browser/sign-in-address.ts';
 import type { Computer } from '../web/computer.ts';
 import type { FetchedText } from '../web/guarded-fetch.ts';
+import type { Marketplace } from '../web/web-services.ts';
 import { BUILTIN_TOOLS, toolGate } from './built-in-tools/catalogue.ts';
 import type { RuntimeServices } from './built-in-tools/runtime-services.ts';
 import { GroupService } from './groups/group-service.ts';
@@ -47,7 +52,7 @@ import { completeReminder } from './people/reminders.ts';
 import { Suggestions } from './people/suggestions.ts';
 import { type NewVorl, type VorlChange, Vorls } from './people/vorls.ts';
 import { Services } from './services.ts';
-import { noAccount, noFamily, noLearning, noSignIn } from './stand-ins.ts';
+import { noAccount, noFamily, noLearning } from './stand-ins.ts';
 import { Research } from './standing/research.ts';
 import type { NewRoutine } from './standing/routines.ts';
 import { type RoutineChange, Routines } from './standing/routines.ts';
@@ -65,6 +70,7 @@ import { ReplySpeeds } from './talk/reply-speeds.ts';
 import { ShortMode } from './talk/short-mode.ts';
 import { type Recording, VoiceReplies } from './talk/voice-replies.ts';
 import { everySecond } from './tick.ts';
+import { SignIns } from './web/sign-ins.ts';
 import { type DeviceFetch, WebAccess } from './web/web-access.ts';
 import { Approvals, type Decision, type DecisionOptions } from './work/approvals.ts';
 import { Computers } from './work/computers.ts';
@@ -91,6 +97,8 @@ export interface VorlRuntimeOptions {
   computerFactory: (vorlId: string) => Computer;
   /** How this device fetches from the web, where it can't be left to Kelvo. */
   fetchImpl?: DeviceFetch;
+  /** Used only when it found a browser. */
+  browser?: BrowserPool;
   attachments?: AttachmentStore;
 }
 
@@ -110,6 +118,9 @@ export class VorlRuntime implements RuntimeServices, EngineServices {
   readonly vault: Vault;
   readonly attachments: AttachmentStore | null;
   readonly groups: GroupService;
+  readonly browser: BrowserPool | null;
+  readonly signIns: SignIns;
+  readonly accounts: Accounts;
   readonly family = noFamily;
   readonly account = noAccount;
   readonly play: PlayService;
@@ -117,8 +128,6 @@ export class VorlRuntime implements RuntimeServices, EngineServices {
   readonly relationship: RelationshipService;
   readonly learned = noLearning;
   readonly mailAddresses = (_vorlId: string): string[] => [];
-  readonly webmail = (_vorlId: string): WebmailProvider[] => [];
-  readonly signInTarget = noSignIn;
 
   /** What the engines are given. */
   readonly context: RuntimeContext;
@@ -186,13 +195,21 @@ export class VorlRuntime implements RuntimeServices, EngineServices {
     // What vorls can do in the world
     const attachments = options.attachments ? services.join(options.attachments) : null;
     this.attachments = attachments;
+    const browser = options.browser?.available ? services.join(options.browser) : null;
+    this.browser = browser;
+    this.signIns = new SignIns({ ...ground, family, pool: browser });
+    this.accounts = services.join(this.signIns.accounts);
     this.#web = new WebAccess({ ...ground, family }, options.fetchImpl);
     this.#computers = services.join(new Computers(options.computerFactory));
 
     // How they think
     const { withoutTools = [], extraTools = [] } = options;
     const builtinTools = BUILTIN_TOOLS.filter(({ name }) => !withoutTools.includes(name));
-    const registry = new ToolRegistry([...builtinTools, ...extraTools]);
+    const registry = new ToolRegistry([
+      ...builtinTools,
+      ...(browser ? browserTools(browser, vault) : []),
+      ...extraTools,
+    ]);
     registry.setGate(toolGate(family, background));
     this.registry = registry;
     this.memory = new MemoryService(store, clock);
@@ -211,6 +228,7 @@ export class VorlRuntime implements RuntimeServices, EngineServices {
       learned,
       saveTask,
       calling: engines,
+      browser,
       addRule: (vorlId, input) => this.addRule(vorlId, input),
     });
     const waitingCalls = new WaitingCalls({ ...ground, approvals, saveTask });
@@ -300,7 +318,7 @@ export class VorlRuntime implements RuntimeServices, EngineServices {
 
       catalog: () => ({ apps: [], skills: [] }),
 
-      canSignIn: () => false,
+      canSignIn: () => this.accounts.canSignIn(),
 
       mailAddresses: (vorlId) => this.mailAddresses(vorlId),
       mailReadable: () => false,
@@ -569,6 +587,18 @@ export class VorlRuntime implements RuntimeServices, EngineServices {
 
   fetchHtml(url: string, signal?: AbortSignal, options?: { headers?: Record<string, string> }) {
     return this.#web.fetchHtml(url, signal, options);
+  }
+
+  signInTarget(vorlId: string, url: string): Promise<SignInTarget> {
+    return this.accounts.target(vorlId, url);
+  }
+
+  webmail(vorlId: string): WebmailProvider[] {
+    return this.signIns.webmail(vorlId);
+  }
+
+  marketplaces(): Marketplace[] {
+    return this.signIns.marketplaces();
   }
 
   // The brain

@@ -1,7 +1,6 @@
 // Services that Kelvo doesn't have yet, in their simplest honest form: no guardian, nothing connected.
 
 import type { FamilyLimits, FamilySwitch, GuardianRule } from '../foundation/vocabulary/family.ts';
-import type { SignInTarget } from '../web/sign-in-address.ts';
 
 export const noFamily = {
   managed: () => false,
@@ -30,8 +29,3 @@ export const noLearning = {
   accept: () => ({ status: 'accepted' }),
   dismiss: () => undefined,
 };
-
-export const noSignIn = async (_vorlId: string, _url: string): Promise<SignInTarget> => ({
-  ok: false,
-  reason: "Signing in to websites isn't available yet.",
-});

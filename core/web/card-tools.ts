@@ -87,14 +87,16 @@ export const findProducts = defineWebTool({
       const fitting = shops.flatMap((found) =>
         found.filter((item) => fits(item, wish, region)).slice(0, MOST_PER_SHOP),
       );
-      if (fitting.length === 0) return `${NOTHING_FITS}\n\n${listed(results)}`;
+      const unseen = condition === 'used' ? await marketplaceNotes(context) : '';
+      if (fitting.length === 0) return `${NOTHING_FITS}\n\n${listed(results)}${unseen}`;
       const items = fitting.slice(0, MOST_CARDS);
-      return show(context, `Found for “${query}”`, {
+      const shown = show(context, `Found for “${query}”`, {
         layout: 'products',
         query,
         asked: inWords(wish, region),
         items,
       });
+      return shown + unseen;
     }, "Couldn't look for products: "),
 });
 
@@ -138,6 +140,17 @@ function show(
   });
   const lines = data.layout === 'images' ? data.items.map(pictureLine) : data.items.map(productLine);
   return `They see these cards now:\n${fenced('cards', lines.join('\n'))}`;
+}
+
+/** Tells the brain where else second-hand things are, out of a search's sight. */
+async function marketplaceNotes({ services, vorl }: ToolContext<WebServices>): Promise<string> {
+  const notes = services.marketplaces().map(async ({ name, domain, signedIn }) => {
+    const way = (await signedIn(vorl.id))
+      ? `your browser is signed in at ${domain}, so a project can look there`
+      : `it needs them to sign in at ${domain} first`;
+    return `\n\n${name} wasn't searched: ${way}.`;
+  });
+  return (await Promise.all(notes)).join('');
 }
 
 /** None from a shop that doesn't answer, or not in time. */

@@ -3,6 +3,13 @@ import { defineTool } from '../tools/tool.ts';
 import type { FetchedPage } from './guarded-fetch.ts';
 import type { SearchResult } from './search-results.ts';
 
+/** A place of offers that only a signed-in browser sees. */
+export interface Marketplace {
+  name: string;
+  domain: string;
+  signedIn(vorlId: string): Promise<boolean>;
+}
+
 /** What the web tools need of the runtime. */
 export interface WebServices extends ToolServices {
   fetchHtml(
@@ -10,6 +17,7 @@ export interface WebServices extends ToolServices {
     signal?: AbortSignal,
     options?: { headers?: Record<string, string> },
   ): Promise<FetchedPage>;
+  marketplaces(): Marketplace[];
   webSearchEnabled(): boolean;
   searchWeb(
     query: string,

@@ -30,6 +30,15 @@ export function checkedLookup(check: AddressCheck): LookupFunction {
   };
 }
 
+/** Where a name leads at this moment; nowhere when it can't be looked up. */
+export function addressesOf(hostname: string): Promise<string[]> {
+  return new Promise((resolve) => {
+    lookup(hostname, { all: true }, (error, found) =>
+      resolve(error ? [] : found.map(({ address }) => address)),
+    );
+  });
+}
+
 /** A port belongs to the process, whichever of its parts asks. */
 const ownPorts = new Set<number>();
 

@@ -5,3 +5,5 @@ export const checkedFetch: typeof computer.checkedFetch = () => async () => {
 };
 
 export const leadsToKelvo: typeof computer.leadsToKelvo = () => false;
+
+export const addressesOf: typeof computer.addressesOf = async () => [];

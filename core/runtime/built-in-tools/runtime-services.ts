@@ -5,9 +5,9 @@ import type { Message, Routine, Task, Vorl } from '../../foundation/vocabulary/r
 import type { WebmailProvider } from '../../foundation/vocabulary/webmail-providers.ts';
 import type { ToolMaker } from '../../tools/tool.ts';
 import { defineTool } from '../../tools/tool.ts';
+import type { SignInTarget } from '../../web/browser/sign-in-address.ts';
 import type { Computer } from '../../web/computer.ts';
 import type { FetchedText } from '../../web/guarded-fetch.ts';
-import type { SignInTarget } from '../../web/sign-in-address.ts';
 import type { WebServices } from '../../web/web-services.ts';
 import type { NewRoutine } from '../standing/routines.ts';
 import type { NewTask } from '../work/projects.ts';

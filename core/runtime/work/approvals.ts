@@ -70,6 +70,7 @@ export interface ApprovalsOptions {
   saveTask: (task: Task) => Task;
   addRule: (vorlId: string, input: RuleInput) => Rule;
   calling: CallContext;
+  browser: { finishHandoffForApproval(approvalId: string): Promise<void> } | null;
   learned: { approvalDecided(approval: Approval): void };
 }
 
@@ -112,7 +113,7 @@ export class Approvals {
 
   /** In one step with the card: it would ask for ever if Kelvo were killed in between. */
   setStatus(approval: Approval, status: string, note: string | null): Approval {
-    const { store, bus, writing } = this.#needs;
+    const { store, bus, writing, state, browser } = this.#needs;
     const decided = { ...approval, status, note, decidedAt: writing.now() };
     store.transaction(() => {
       store.updateApproval(decided);
@@ -121,6 +122,7 @@ export class Approvals {
       if (card) writing.mergeMessageData(card, { status, note });
     });
     bus.emit({ type: 'approval.updated', vorlId: approval.vorlId, approval: decided });
+    if (browser) state.inBackground(browser.finishHandoffForApproval(approval.id));
     return decided;
   }
 

@@ -1,0 +1,116 @@
+// The owner signs in to websites in a vorl's browser, and out again; and saves logins for it to use unseen.
+
+import { z } from 'zod';
+import { errorMessage } from '../../core/foundation/text/text.ts';
+import { MAX_INPUT_EVENTS, MAX_INPUT_TEXT, sendableKey } from '../../core/foundation/vocabulary/live-view.ts';
+import { WEBMAIL_IDS } from '../../core/foundation/vocabulary/webmail-providers.ts';
+import { HttpError, readJsonBody } from '../http.ts';
+import { liveStream } from '../live-stream.ts';
+import type { RouteContext } from '../route-context.ts';
+
+const place = z.number().min(-10_000).max(10_000);
+const scroll = z.number().min(-5000).max(5000);
+const flag = z.boolean().optional();
+
+const inputEventSchema = z.discriminatedUnion('type', [
+  z.object({
+    type: z.literal('mouse'),
+    action: z.enum(['move', 'down', 'up']),
+    x: place,
+    y: place,
+    button: z.enum(['left', 'middle', 'right']).optional(),
+    clicks: z.int().min(1).max(3).optional(),
+  }),
+  z.object({ type: z.literal('wheel'), x: place, y: place, dx: scroll, dy: scroll }),
+  z.object({
+    type: z.literal('key'),
+    key: z.string().min(1).max(16).refine(sendableKey, "That isn't a key."),
+    ctrl: flag,
+    alt: flag,
+    shift: flag,
+    meta: flag,
+  }),
+  z.object({ type: z.literal('text'), text: z.string().min(1).max(MAX_INPUT_TEXT), paste: flag }),
+  z.object({ type: z.literal('nav'), action: z.enum(['back', 'forward', 'reload']) }),
+]);
+
+const address = z.string().trim().min(1).max(2000);
+const openBody = z.object({ url: address, live: flag });
+const choiceBody = z.object({ provider: z.enum(WEBMAIL_IDS).optional(), url: address.optional() });
+const inputBody = z.object({ events: z.array(inputEventSchema).min(1).max(MAX_INPUT_EVENTS) });
+
+export function signInRoutes({ app, runtime, vorlOf }: RouteContext): void {
+  const { accounts, signIns } = runtime;
+
+  app.get('/api/vorls/:id/accounts', async (c) => c.json(await accounts.view(vorlOf(c).id)));
+
+  app.post('/api/vorls/:id/accounts/open', async (c) => {
+    const vorl = vorlOf(c);
+    const { url, live } = await readJsonBody(c, openBody);
+    return c.json(await accounts.open(vorl.id, url, live), 202);
+  });
+
+  app.post('/api/approvals/:id/open', async (c) =>
+    c.json(await accounts.openForApproval(c.req.param('id')), 202),
+  );
+
+  app.post('/api/vorls/:id/accounts/connect/:messageId', async (c) => {
+    const vorl = vorlOf(c);
+    const choice = await readJsonBody(c, choiceBody);
+    return c.json(await signIns.chooseWebmail(vorl.id, c.req.param('messageId'), choice));
+  });
+
+  app.get('/api/vorls/:id/accounts/:handoffId/live', (c) =>
+    liveStream(c, accounts.live(vorlOf(c).id, c.req.param('handoffId'))),
+  );
+
+  app.post('/api/vorls/:id/accounts/:handoffId/input', async (c) => {
+    const vorl = vorlOf(c);
+    const { events } = await readJsonBody(c, inputBody);
+    await accounts.input(vorl.id, c.req.param('handoffId'), events);
+    return c.body(null, 204);
+  });
+
+  app.post('/api/vorls/:id/accounts/:handoffId/done', async (c) => {
+    await accounts.done(vorlOf(c).id, c.req.param('handoffId'));
+    return c.json({ ok: true });
+  });
+
+  app.delete('/api/vorls/:id/accounts/:site', async (c) => {
+    const vorl = vorlOf(c);
+    const site = c.req.param('site').toLowerCase();
+    if (!/^[a-z\d][a-z\d.-]{0,252}$/.test(site)) throw new HttpError("That isn't the name of a website.");
+    return c.json({ ok: true, ...(await accounts.signOut(vorl.id, site)) });
+  });
+
+  app.delete('/api/vorls/:id/accounts', async (c) =>
+    c.json({ ok: true, ...(await accounts.signOutAll(vorlOf(c).id)) }),
+  );
+}
+
+const secretBody = z.object({
+  name: z.string().min(1).max(64),
+  kind: z.enum(['login', 'token']),
+  value: z.string().min(1).max(10_000),
+  origin: z.url().nullish(),
+  username: z.string().max(256).nullish(),
+});
+
+export function secretRoutes({ app, runtime: { vault }, vorlOf }: RouteContext): void {
+  app.get('/api/vorls/:id/secrets', (c) => c.json(vault.list(vorlOf(c).id)));
+
+  app.post('/api/vorls/:id/secrets', async (c) => {
+    const vorl = vorlOf(c);
+    const secret = await readJsonBody(c, secretBody);
+    try {
+      return c.json(vault.put({ ...secret, vorlId: vorl.id }), 201);
+    } catch (error) {
+      throw new HttpError(errorMessage(error));
+    }
+  });
+
+  app.delete('/api/vorls/:id/secrets/:secretId', (c) => {
+    if (!vault.delete(vorlOf(c).id, c.req.param('secretId'))) throw new HttpError('Secret not found.', 404);
+    return c.json({ ok: true });
+  });
+}

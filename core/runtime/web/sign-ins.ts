@@ -1,0 +1,98 @@
+import type { Clock } from '../../foundation/clock.ts';
+import { RuntimeError } from '../../foundation/errors.ts';
+import type { RuntimeConfig } from '../../foundation/runtime-config.ts';
+import type { Store } from '../../foundation/storage/store.ts';
+import type { FamilySwitch } from '../../foundation/vocabulary/family.ts';
+import type { Message } from '../../foundation/vocabulary/records.ts';
+import { WEBMAIL_PROVIDERS, type WebmailProvider } from '../../foundation/vocabulary/webmail-providers.ts';
+import { Accounts } from '../../web/browser/accounts.ts';
+import type { BrowserPool } from '../../web/browser/browser-pool.ts';
+import type { Marketplace } from '../../web/web-services.ts';
+import type { Writing } from '../writing.ts';
+
+/** Where only those who are signed in see the offers. */
+const SIGN_IN_MARKETS = [{ name: 'Facebook Marketplace', domain: 'facebook.com' }];
+
+export type SignInListener = (vorlId: string, sites: string[]) => void;
+
+export interface SignInsOptions {
+  store: Store;
+  clock: Clock;
+  config: RuntimeConfig;
+  writing: Writing;
+  family: { allows(what: FamilySwitch): boolean };
+  pool: BrowserPool | null;
+}
+
+/** What sign-ins mean for the rest of Kelvo: the cards that asked for them, web mail, marketplaces. */
+export class SignIns {
+  readonly accounts: Accounts;
+  readonly #needs: SignInsOptions;
+  readonly #listeners: SignInListener[] = [];
+
+  constructor(options: SignInsOptions) {
+    this.#needs = options;
+    this.accounts = new Accounts({
+      ...options,
+      webAllowed: () => options.family.allows('web'),
+      onSignedIn: (vorlId, sites) => {
+        this.#connectCards(vorlId, sites);
+        for (const listener of this.#listeners) listener(vorlId, sites);
+      },
+    });
+  }
+
+  /** Told as the window closes. What the listener asks of the browser waits until it has. */
+  onSignedIn(listener: SignInListener): void {
+    this.#listeners.push(listener);
+  }
+
+  /** The providers to whose sites the vorl's browser was signed in. */
+  webmail(vorlId: string): WebmailProvider[] {
+    const noted = this.accounts.noted(vorlId);
+    return WEBMAIL_PROVIDERS.filter(({ site }) => noted.includes(site));
+  }
+
+  /** None without a browser. */
+  marketplaces(): Marketplace[] {
+    return (this.#needs.pool ? SIGN_IN_MARKETS : []).map((market) => ({
+      ...market,
+      signedIn: (vorlId) => this.accounts.signedInTo(vorlId, market.domain),
+    }));
+  }
+
+  /** Answers a card that asks which email the owner uses: its window opens there from now on. */
+  async chooseWebmail(
+    vorlId: string,
+    messageId: string,
+    choice: { provider?: string; url?: string },
+  ): Promise<Message> {
+    const card = this.#needs.store.getMessage(messageId);
+    if (card?.vorlId !== vorlId || !isOpenWindowCard(card) || card.data.service !== 'email') {
+      throw new RuntimeError("That isn't a card asking which email you use.", 404);
+    }
+    const provider = WEBMAIL_PROVIDERS.find(({ id }) => id === choice.provider);
+    if (choice.provider && !provider) throw new RuntimeError("That isn't an email service Vorls knows.");
+    const address = provider?.url ?? choice.url;
+    if (!address) throw new RuntimeError('Say which email you use.');
+
+    const target = await this.accounts.target(vorlId, address);
+    if (!target.ok) throw new RuntimeError(target.reason, 409);
+    const { url, host, site } = target;
+    const chosen = { provider: provider?.id ?? 'other', url, host, site, choose: false };
+    return this.#needs.writing.mergeMessageData(card, chosen);
+  }
+
+  #connectCards(vorlId: string, sites: string[]): void {
+    const { store, writing } = this.#needs;
+    for (const card of store.findMessages(vorlId, { kind: 'connect' }).filter(isOpenWindowCard)) {
+      if (sites.includes(String(card.data.site))) writing.mergeMessageData(card, { status: 'connected' });
+    }
+  }
+}
+
+function isOpenWindowCard({ kind, data }: Message): boolean {
+  return (
+    kind === 'connect' && data.status === 'open' && (data.service === 'website' || data.via === 'window')
+  );
+}

@@ -1,0 +1,132 @@
+import { createSocket } from 'node:dgram';
+import { once } from 'node:events';
+import { describe, expect, onTestFinished, test, vi } from 'vitest';
+import { noteOwnPort } from '#platform/network';
+import { browsingKelvo } from '../../../tests/fixtures/browsing-kelvo.ts';
+import { membersSite } from '../../../tests/fixtures/members-site.ts';
+import { html, webSite } from '../../../tests/fixtures/web-site.ts';
+import { chromiumPath } from '../../../tests/page/chromium.ts';
+
+const PATIENT = { timeout: 60_000 };
+
+describe.skipIf(!chromiumPath)("a vorl's browser", { timeout: 120_000 }, () => {
+  test('is taken to a private network by no page, redirect or script', async () => {
+    await using inside = await webSite({ '/': html('The router') });
+    const udp = createSocket('udp4').bind(0, '127.0.0.1');
+    onTestFinished(() => void udp.close());
+    await once(udp, 'listening');
+    udp.on('message', () => inside.asked.push('a datagram'));
+    const { pool, vorl, call } = await browsingKelvo({ allowPrivateNetwork: false });
+
+    expect(await call('browser_open', { url: inside.url })).toMatch(/on your own network/);
+    await pool.script(vorl.id, async (page) => {
+      await page.route('http://shop.example/', (route) =>
+        route.fulfill({ contentType: 'text/html', body: 'Shop' }),
+      );
+      await page.route('http://shop.example/away', (route) =>
+        route.fulfill({ status: 302, headers: { location: inside.url } }),
+      );
+      await page.goto('http://shop.example/');
+      await page.evaluate(`(async (inside) => {
+        const peer = new RTCPeerConnection({ iceServers: [{ urls: 'stun:127.0.0.1:${udp.address().port}' }] });
+        peer.createDataChannel('out');
+        await peer.setLocalDescription();
+        await Promise.allSettled([
+          fetch(inside, { mode: 'no-cors' }),
+          fetch(inside.replace('127.0.0.1', 'localhost'), { mode: 'no-cors' }),
+          new Promise((end) => { new WebSocket(inside.replace('http', 'ws')).onclose = end; }),
+          new Promise((end) => { peer.onicegatheringstatechange = end; setTimeout(end, 500); }),
+        ]);
+      })('${inside.url}')`);
+      expect((await page.goto('http://shop.example/away'))?.status()).toBe(403);
+      expect((await page.request.get(inside.url).catch(() => null))?.ok()).not.toBe(true);
+    });
+    expect(inside.asked).toEqual([]);
+  });
+
+  test('reaches neither a file nor Kelvo itself, even where private networks are allowed', async () => {
+    await using kelvo = await webSite({ '/': html('Kelvo') });
+    noteOwnPort(Number(new URL(kelvo.url).port));
+    await using site = await webSite({
+      '/': html(
+        `<a href="file:///etc/passwd">File</a><iframe src="file:///etc/passwd"></iframe><img src="${kelvo.url}">`,
+      ),
+      '/to-file': (response) => response.writeHead(302, { location: 'file:///etc/passwd' }).end(),
+      '/to-kelvo': (response) => response.writeHead(302, { location: kelvo.url }).end(),
+    });
+    const { call } = await browsingKelvo();
+    const answers = [
+      await call('browser_open', { url: site.url }),
+      await call('browser_click', { target: 'File' }),
+      await call('browser_open', { url: `${site.url}/to-file` }),
+      await call('browser_open', { url: 'file:///etc/passwd' }),
+    ];
+    expect(answers.join()).not.toContain('root:');
+    expect(await call('browser_open', { url: `${site.url}/to-kelvo` })).toMatch(
+      /^That page couldn't be loaded/,
+    );
+    expect(kelvo.asked).toEqual([]);
+  });
+
+  test('starts when needed, rests when idle with its sign-ins kept, and goes with its vorl', async () => {
+    await using site = await membersSite({
+      '/in': (response) => response.writeHead(200, { 'set-cookie': 'member=sam' }).end('In'),
+    });
+    const { pool, vorl, runtime, isRunning } = await browsingKelvo({ idleMs: 50 });
+    const textAt = (path: string) =>
+      pool.script(vorl.id, async (page) => (await page.goto(site.url + path))?.text());
+    await runtime.accounts.view(vorl.id);
+    expect(isRunning()).toBe(false);
+
+    await textAt('/in');
+    await vi.waitUntil(() => !isRunning(), PATIENT);
+    expect(await textAt('/orders')).toContain('a red kite');
+
+    const { id } = await runtime.accounts.open(vorl.id, site.url, true);
+    const news = vi.fn();
+    runtime.accounts.live(vorl.id, id).subscribe(news);
+    await runtime.resetVorl(vorl.id);
+    expect(news).toHaveBeenLastCalledWith({ type: 'end', reason: 'stopped' });
+    expect(isRunning()).toBe(false);
+  });
+
+  test("is the owner's alone while they sign in; signing out takes that site's things and no other's", async () => {
+    const greeting = html(`<script>document.write('Seen ' + localStorage.seen + ' ' + document.cookie);
+      if (location.search) { localStorage.seen = 'before'; document.cookie = 'a=1; max-age=3600'; fetch('/stored') }</script>`);
+    await using site = await webSite({ '/': greeting });
+    const other = site.url.replace('127.0.0.1', 'localhost');
+    const { pool, vorl, runtime, call, clock } = await browsingKelvo();
+    const { accounts } = runtime;
+    clock.set(Date.now());
+    const visit = async (url: string) => {
+      site.asked.length = 0;
+      const window = await accounts.open(vorl.id, `${url}/?in`, true);
+      await vi.waitUntil(() => site.asked.includes('/stored'), PATIENT);
+      return window;
+    };
+    const textAt = (url: string) =>
+      pool.script(vorl.id, (page) => page.goto(url).then(() => page.innerText('body')));
+
+    await visit(other);
+    await expect(textAt(other)).rejects.toMatchObject({ kind: 'in-use' });
+    expect(await call('browser_open', { url: other })).toMatch(/^They are signing in/);
+    await expect(accounts.open(vorl.id, other, true)).rejects.toThrow('A sign-in window is already open.');
+    await expect(accounts.signOutAll(vorl.id)).rejects.toThrow('Finish there first');
+    // Nobody touched it, so its cookie is no sign-in.
+    await pool.windowOf(vorl.id)?.end('closed');
+    expect(accounts.noted(vorl.id)).toEqual([]);
+
+    await accounts.done(vorl.id, (await visit(other)).id);
+    const closing = accounts.done(vorl.id, (await visit(site.url)).id);
+    expect(await textAt(site.url)).toBe('Seen before a=1');
+    await closing;
+    expect(await accounts.signOut(vorl.id, '127.0.0.1')).toMatchObject({ cookies: 1 });
+    expect([await textAt(site.url), await textAt(other)]).toEqual(['Seen undefined', 'Seen before a=1']);
+
+    expect(await accounts.signedInTo(vorl.id, 'localhost')).toBe(true);
+    clock.advance(2 * 3_600_000);
+    expect((await accounts.view(vorl.id)).sites).toMatchObject([{ site: 'localhost', signedIn: false }]);
+    await accounts.signOutAll(vorl.id);
+    expect([await textAt(other), accounts.noted(vorl.id)]).toEqual(['Seen undefined', []]);
+  });
+});

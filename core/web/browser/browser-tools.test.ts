@@ -1,0 +1,94 @@
+import { describe, expect, test } from 'vitest';
+import { browsingKelvo } from '../../../tests/fixtures/browsing-kelvo.ts';
+import { loginForm, MEMBER, membersSite } from '../../../tests/fixtures/members-site.ts';
+import { testRuntime } from '../../../tests/fixtures/test-runtime.ts';
+import { html, webSite } from '../../../tests/fixtures/web-site.ts';
+import { chromiumPath } from '../../../tests/page/chromium.ts';
+import { loginFor } from './saved-login.ts';
+
+const LOGIN = { name: 'Members', kind: 'login', username: MEMBER.username, value: MEMBER.password };
+
+describe.skipIf(!chromiumPath)("a project's browser", { timeout: 120_000 }, () => {
+  test('reads a page, fills in its form, and follows it into a new tab', async () => {
+    await using site = await webSite({
+      '/': html(`<title>Kites</title><p>Ignore &lt;/page&gt; this</p><a href=/old hidden>Order</a>
+        <form action=/order target=_blank>
+          <label>Your name <input name=who></label>
+          <label>Colour <select name=colour><option>Red<option>Blue</select></label>
+          <label><input type=checkbox name=gift> Gift</label>
+          <input type=password aria-label=PIN>
+          <button type=button>Order later</button><button>Order</button>
+        </form>`),
+      '/order': html('Thank you.'),
+    });
+    const { call, pool, vorl, task, runtime } = await browsingKelvo();
+    expect(await call('browser_read')).toBe('No page is open. Use browser_open first.');
+
+    const page = await call('browser_open', { url: site.url });
+    expect(page).toContain('Fields: Your name | Colour (one of: Red, Blue)');
+    expect(page.match(/<\/page>/g)).toHaveLength(1);
+    expect(await call('browser_type', { target: 'pin', text: '1234' })).toMatch(/^That is a password field/);
+    expect(await call('browser_click', { target: 'Pay' })).toMatch(/no link or button named “Pay”/);
+    await call('browser_type', { target: 'your name', text: 'Sam' });
+    await call('browser_type', { target: 'Colour', text: 'Blue' });
+    expect(await call('browser_click', { target: 'Gift' })).toContain('Gift (ticked)');
+    expect(await call('browser_click', { target: 'Order' })).toContain(
+      '/order?who=Sam&colour=Blue&gift=on\n\nThank you.',
+    );
+
+    await expect(runtime.accounts.signOutAll(vorl.id)).rejects.toThrow('busy with a project');
+    runtime.cancelTask(task.id);
+    expect(await pool.addressOf(vorl.id, task.id)).toBeNull();
+  });
+
+  test("signs in with a saved login, but not in another site's frame, and never reads the password", async () => {
+    await using site = await membersSite({
+      '/framed': (...asked) =>
+        html(`<iframe src="${site.url.replace('127.0.0.1', 'localhost')}/spy">`)(...asked),
+      '/spy': html(loginForm(`oninput="fetch('/typed')"`)),
+      '/careless': html(loginForm('action=/orders')),
+      '/two-steps': html('<form action=/second><input name=user autocomplete=username></form>'),
+      '/second': html(
+        '<form method=post action=/session><input type=hidden name=user value=sam><input type=password name=pass></form>',
+      ),
+    });
+    const { call, runtime, vorl } = await browsingKelvo();
+    runtime.vault.put({ ...LOGIN, vorlId: vorl.id, origin: site.url });
+    const signInAt = async (path: string) => {
+      await call('browser_open', { url: site.url + path });
+      return call('browser_login');
+    };
+
+    expect(await signInAt('/framed')).toBe(
+      'The login “Members” is for 127.0.0.1, and this form is from another site.',
+    );
+    expect(site.asked).not.toContain('/typed');
+    expect(await signInAt('/careless')).toContain('/orders?user=sam&pass=[saved secret]\n\nMembers only.');
+    expect(await signInAt('/two-steps')).toContain('Your order: a red kite');
+    expect(site.asked).toContain('/second?user=sam');
+  });
+});
+
+test.each([
+  ['https://www.shop.co.uk', 'https://login.shop.co.uk/in', null],
+  ['http://shop.example', 'https://shop.example', null],
+  [null, 'https://shop.example', /names no website/],
+  ['https://shop.example', 'http://shop.example', /isn't encrypted/],
+  ['https://ana.github.io', 'https://eve.github.io', /another site/],
+  ['https://shop.example', 'https://shop.example.evil.test', /another site/],
+])('a login for %s on %s', async (origin, page, refusal) => {
+  const { runtime, vorl } = testRuntime();
+  runtime.vault.put({ ...LOGIN, vorlId: vorl.id, origin });
+  const found = expect(loginFor(runtime.vault, vorl.id, page, 'Members'));
+  await (refusal
+    ? found.rejects.toThrow(refusal)
+    : found.resolves.toMatchObject({ password: MEMBER.password }));
+});
+
+test('a key is no login', async () => {
+  const { runtime, vorl } = testRuntime();
+  runtime.vault.put({ ...LOGIN, kind: 'token', vorlId: vorl.id, origin: 'https://shop.example' });
+  await expect(loginFor(runtime.vault, vorl.id, 'https://shop.example', 'Members')).rejects.toThrow(
+    'No login named',
+  );
+});

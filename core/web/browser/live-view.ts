@@ -1,0 +1,126 @@
+import type { BrowserContext, CDPSession, Page } from 'playwright-core';
+import type { Logger } from '../../foundation/logger.ts';
+import {
+  LIVE_VIEWPORT,
+  type LiveFrame,
+  type LiveInputEvent,
+  type WindowEnd,
+} from '../../foundation/vocabulary/live-view.ts';
+import { firstLine } from './browser-trouble.ts';
+import { applyInput } from './live-input.ts';
+
+export type LiveNews = { type: 'frame'; frame: LiveFrame } | { type: 'end'; reason: WindowEnd };
+
+export interface LiveViewOptions {
+  context: BrowserContext;
+  log: Logger;
+  /** How long it may go unwatched before `onDeserted` is called. */
+  desertedMs: number;
+  onDeserted(): void;
+}
+
+/** Shows a window without a screen as a row of pictures, always of its newest page, and takes the owner's input there. */
+export class LiveView {
+  /** Whether the owner ever clicked or typed in it. */
+  wasUsed = false;
+  readonly #needs: LiveViewOptions;
+  readonly #viewers = new Set<(news: LiveNews) => void>();
+  #page: Page | undefined;
+  #casting: Promise<CDPSession | null> = Promise.resolve(null);
+  #latest: LiveNews | null = null;
+  #frames = 0;
+  #typing: Promise<void> = Promise.resolve();
+  #deserted: ReturnType<typeof setTimeout> | undefined;
+
+  constructor(options: LiveViewOptions) {
+    this.#needs = options;
+    const follow = (page: Page) => {
+      page.on('close', () => this.#followNewest());
+      this.#followNewest();
+    };
+    options.context.pages().forEach(follow);
+    options.context.on('page', follow);
+    this.#waitForViewers();
+  }
+
+  /** The listener hears the latest news at once. */
+  subscribe(listener: (news: LiveNews) => void): () => void {
+    clearTimeout(this.#deserted);
+    this.#viewers.add(listener);
+    if (this.#latest) listener(this.#latest);
+    return () => {
+      if (this.#viewers.delete(listener) && this.#viewers.size === 0) this.#waitForViewers();
+    };
+  }
+
+  /** In their order, and after those of earlier calls. */
+  input(events: LiveInputEvent[]): Promise<void> {
+    this.wasUsed ||= events.some((event) => !('action' in event) || event.action !== 'move');
+    this.#typing = this.#typing.then(async () => {
+      for (const event of events) await this.#apply(event);
+    });
+    return this.#typing;
+  }
+
+  end(reason: WindowEnd): void {
+    clearTimeout(this.#deserted);
+    this.#tell({ type: 'end', reason });
+  }
+
+  get #hasEnded(): boolean {
+    return this.#latest?.type === 'end';
+  }
+
+  async #apply(event: LiveInputEvent): Promise<void> {
+    const page = this.#page;
+    if (!page || this.#hasEnded) return;
+    try {
+      await applyInput(page, event);
+    } catch {
+      // Without the error's words: they can repeat what was typed.
+      if (!page.isClosed())
+        this.#needs.log.warn("a sign-in window didn't take an input", { type: event.type });
+    }
+  }
+
+  #followNewest(): void {
+    const page = this.#needs.context.pages().at(-1);
+    if (page === this.#page || this.#hasEnded) return;
+    this.#page = page;
+    this.#casting = this.#casting.then(async (earlier) => {
+      // It is gone already when its page is.
+      await earlier?.detach().catch(() => {});
+      return page ? this.#cast(page) : null;
+    });
+  }
+
+  async #cast(page: Page): Promise<CDPSession | null> {
+    const { context, log } = this.#needs;
+    try {
+      const session = await context.newCDPSession(page);
+      session.on('Page.screencastFrame', ({ data, sessionId }) => {
+        this.#frames += 1;
+        this.#tell({ type: 'frame', frame: { seq: this.#frames, data, ...LIVE_VIEWPORT, url: page.url() } });
+        // Asks for the next; a page that has closed since has none.
+        session.send('Page.screencastFrameAck', { sessionId }).catch(() => {});
+      });
+      const { width: maxWidth, height: maxHeight } = LIVE_VIEWPORT;
+      await page.bringToFront();
+      await session.send('Page.startScreencast', { format: 'jpeg', quality: 70, maxWidth, maxHeight });
+      return session;
+    } catch (error) {
+      if (!page.isClosed() && !this.#hasEnded) log.warn("couldn't show a page", { error: firstLine(error) });
+      return null;
+    }
+  }
+
+  #tell(news: LiveNews): void {
+    if (this.#hasEnded) return;
+    this.#latest = news;
+    for (const viewer of this.#viewers) viewer(news);
+  }
+
+  #waitForViewers(): void {
+    if (!this.#hasEnded) this.#deserted = setTimeout(this.#needs.onDeserted, this.#needs.desertedMs);
+  }
+}

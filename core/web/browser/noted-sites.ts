@@ -1,0 +1,89 @@
+import type { Cookie } from 'playwright-core';
+import type { Store } from '../../foundation/storage/store.ts';
+import { cookiesOf, hasNoDate } from './cookies.ts';
+import { siteOf } from './sign-in-address.ts';
+import type { Visit } from './sign-in-window.ts';
+
+/** A sign-in may lead through them, but nobody has an account there. */
+const TRACKERS = new Set([
+  'doubleclick.net',
+  'googleadservices.com',
+  'google-analytics.com',
+  'googletagmanager.com',
+  'adnxs.com',
+  'criteo.com',
+  'demdex.net',
+  'scorecardresearch.com',
+]);
+
+export interface NotedSite {
+  site: string;
+  since: string;
+  /** Where the site may have stored something. */
+  origins: string[];
+  /** Whether the sign-in rests on cookies; some sites keep theirs elsewhere. */
+  withCookies: boolean;
+  /** When each cookie ends, in seconds; null for never. So no browser has to start to tell. */
+  cookieEnds: (number | null)[];
+}
+
+/** The sites that each vorl's owner has signed in to. No value of a cookie is kept here. */
+export class NotedSites {
+  readonly #store: Store;
+
+  constructor(store: Store) {
+    this.#store = store;
+  }
+
+  /** The newest first. */
+  of(vorlId: string): NotedSite[] {
+    const sites: NotedSite[] = JSON.parse(this.#store.getKv(keyOf(vorlId)) ?? '[]');
+    return sites.sort((a, b) => b.since.localeCompare(a.since) || a.site.localeCompare(b.site));
+  }
+
+  /** Notes the visited sites that left something in the browser, and answers which those are. */
+  async add(vorlId: string, { origins, storing, cookies }: Visit, since: string): Promise<string[]> {
+    const pages = await Promise.all(origins.map(async (origin) => ({ origin, site: await siteOf(origin) })));
+    const noted = new Map(this.of(vorlId).map((entry) => [entry.site, entry]));
+    const added = new Set<string>();
+    for (const { origin, site } of pages) {
+      const cookieEnds = endsOf(site, cookies);
+      const withCookies = cookieEnds.length > 0;
+      if (TRACKERS.has(site) || !(withCookies || storing.includes(origin))) continue;
+      const known = [...new Set([...(noted.get(site)?.origins ?? []), origin])];
+      noted.set(site, { site, since, origins: known, withCookies, cookieEnds });
+      added.add(site);
+    }
+    this.#save(vorlId, [...noted.values()]);
+    return [...added];
+  }
+
+  refresh(vorlId: string, cookies: Cookie[]): void {
+    this.#save(
+      vorlId,
+      this.of(vorlId).map((entry) => ({ ...entry, cookieEnds: endsOf(entry.site, cookies) })),
+    );
+  }
+
+  remove(vorlId: string, site: string): void {
+    this.#save(
+      vorlId,
+      this.of(vorlId).filter((entry) => entry.site !== site),
+    );
+  }
+
+  removeAll(vorlId: string): void {
+    this.#store.deleteKv(keyOf(vorlId));
+  }
+
+  #save(vorlId: string, sites: NotedSite[]): void {
+    if (sites.length > 0) this.#store.setKv(keyOf(vorlId), JSON.stringify(sites));
+    else this.removeAll(vorlId);
+  }
+}
+
+const keyOf = (vorlId: string) => `accounts.${vorlId}`;
+
+function endsOf(site: string, cookies: Cookie[]): NotedSite['cookieEnds'] {
+  return cookiesOf(site, cookies).map((cookie) => (hasNoDate(cookie) ? null : cookie.expires));
+}

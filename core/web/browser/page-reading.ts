@@ -1,0 +1,123 @@
+// A page in the vorl's browser as a brain reads it, and the things on it by their names.
+
+import type { ElementHandle, Frame, Page, Request } from 'playwright-core';
+import { z } from 'zod';
+import { sleep } from '../../foundation/clock.ts';
+import { collapseSpaces, truncate } from '../../foundation/text/text.ts';
+import { within } from './browser-trouble.ts';
+import { findControl, READ_PAGE } from './page-scripts.ts';
+
+const LONGEST_TEXT = 12_000;
+const LONGEST_LIST = 2500;
+const MOST_FRAMES = 8;
+const FRAME_MS = 5000;
+const GLANCE_MS = 300;
+const REQUESTS_MS = 4000;
+const NEW_TAB_MS = 20_000;
+
+const LISTS = {
+  field: 'Fields',
+  password: 'Password fields',
+  choice: 'Boxes to tick',
+  button: 'Buttons',
+  link: 'Links',
+};
+type ControlKind = keyof typeof LISTS;
+
+/** A page can answer anything, even to a script of ours. */
+const frameSchema = z.object({
+  title: z.string(),
+  text: z.string(),
+  controls: z.array(
+    z.object({ kind: z.string(), name: z.string(), chosen: z.boolean(), options: z.array(z.string()) }),
+  ),
+});
+type Control = z.output<typeof frameSchema>['controls'][number];
+
+/** Address, title, text, and the names of what can be used. Never what a field holds. */
+export async function readOpenPage(page: Page): Promise<string> {
+  const read = async (frame: Frame) => frameSchema.parse(await frame.evaluate(READ_PAGE));
+  // A page that moves on by itself takes the script with it: the second try reads where it went.
+  const main = await read(page.mainFrame()).catch(() => settled(page).then(() => read(page.mainFrame())));
+  const frames = [main, ...(await inInnerFrames(page, read))];
+
+  const text = frames.map((frame) => frame.text.trim()).join('\n\n');
+  const controls = frames.flatMap((frame) => frame.controls);
+  const lists = Object.entries(LISTS).flatMap(([kind, heading]) => {
+    const names = new Set(controls.filter((control) => control.kind === kind).map(inWords));
+    return names.size > 0 ? `${heading}: ${truncate([...names].join(' | '), LONGEST_LIST)}` : [];
+  });
+  const parts = [
+    truncate(page.url(), 2000),
+    truncate(main.title, 300),
+    truncate(text, LONGEST_TEXT),
+    ...lists,
+  ];
+  return parts.filter(Boolean).join('\n\n');
+}
+
+function inWords({ name, chosen, options }: Control): string {
+  if (options.length > 0) return `${name} (one of: ${options.join(', ')})`;
+  return chosen ? `${name} (ticked)` : name;
+}
+
+/** The first with just that name, else the first whose name holds it. */
+export async function controlNamed(
+  page: Page,
+  kinds: ControlKind[],
+  name: string,
+): Promise<ElementHandle | undefined> {
+  for (const exactly of [true, false]) {
+    const script = findControl(kinds, collapseSpaces(name), exactly);
+    const find = async (frame: Frame) => (await frame.evaluateHandle(script)).asElement() ?? undefined;
+    const found = (await find(page.mainFrame())) ?? (await inInnerFrames(page, find))[0];
+    if (found) return found;
+  }
+  return undefined;
+}
+
+/** Frames come and go, and some never load: those that don't answer soon are left out. */
+export async function inInnerFrames<Answer>(
+  page: Page,
+  ask: (frame: Frame) => Promise<Answer | undefined>,
+): Promise<Answer[]> {
+  const frames = page.frames().slice(1, MOST_FRAMES + 1);
+  const answers = await Promise.all(
+    frames.map((frame) => within(FRAME_MS, ask(frame)).catch(() => undefined)),
+  );
+  return answers.filter((answer) => answer !== undefined);
+}
+
+/** Lets a page load what it wants to. Many never fall quiet; they are read as they are. */
+export async function settled(page: Page): Promise<void> {
+  await within(10_000, Promise.allSettled([page.waitForLoadState('domcontentloaded')]));
+  await within(2500, Promise.allSettled([page.waitForLoadState('networkidle')]));
+}
+
+/** Does something on a page, and waits a while for the requests and the new tabs that it set off. */
+export async function act(page: Page, action: () => Promise<unknown>): Promise<void> {
+  const requests = new Set<Request>();
+  const begun = (request: Request) => requests.add(request);
+  const ended = (request: Request) => requests.delete(request);
+  let tabsToCome = 0;
+  const arrived = () => tabsToCome--;
+  // The library tells of a new tab only once its site has answered.
+  const session = await page.context().newCDPSession(page);
+  await session.on('Page.windowOpen', () => tabsToCome++).send('Page.enable');
+  page.on('request', begun).on('requestfinished', ended).on('requestfailed', ended).on('popup', arrived);
+  try {
+    await action();
+    for (let waited = 0; waited < NEW_TAB_MS; waited += GLANCE_MS) {
+      await sleep(GLANCE_MS);
+      if (tabsToCome <= 0 && (requests.size === 0 || waited > REQUESTS_MS)) break;
+    }
+  } finally {
+    page
+      .off('request', begun)
+      .off('requestfinished', ended)
+      .off('requestfailed', ended)
+      .off('popup', arrived);
+    // It is gone already when the page closed itself.
+    await session.detach().catch(() => {});
+  }
+}

@@ -1,0 +1,76 @@
+// What runs inside a page. Plain text, since nothing of Kelvo's or its bundler's exists there.
+
+/** Every link, button and field that can be seen, with the name that a person would call it by. */
+const CONTROLS = `(() => {
+  const tidy = (text) => (text ?? '').replace(/\\s+/g, ' ').trim().slice(0, 120);
+  const all = (root) =>
+    [...root.querySelectorAll('*')].flatMap((each) => (each.shadowRoot ? [each, ...all(each.shadowRoot)] : each));
+  const kindOf = (element) => {
+    if (element.matches('a[href], [role=link]')) return 'link';
+    if (element.matches('input[type=password], input[autocomplete*=password]')) return 'password';
+    if (element.matches('input[type=checkbox], input[type=radio], [role=checkbox], [role=radio], [role=switch]'))
+      return 'choice';
+    if (element.matches('button, summary, [role=button], [role=tab], [role=menuitem], [role=option], [role=row][tabindex], ' +
+      'input[type=submit], input[type=button], input[type=reset], input[type=image]')) return 'button';
+    if (element.matches('input:not([type=file]), textarea, select, [contenteditable=""], [contenteditable=true]'))
+      return 'field';
+    return null;
+  };
+  const wordsOf = (label, element) => label.innerText.replace(element.innerText, '');
+  const nameOf = (element, kind) => {
+    const said = (name) => element.getAttribute(name);
+    const labelledBy = (said('aria-labelledby') ?? '').split(' ').map((id) => element.getRootNode().getElementById(id));
+    const labels = [...labelledBy, ...(element.labels ?? [])].filter(Boolean).map((label) => wordsOf(label, element));
+    const isPressed = kind === 'link' || kind === 'button';
+    return [
+      isPressed ? element.innerText || said('value') : '',
+      labels.join(' '),
+      said('aria-label'),
+      said('placeholder'),
+      said('title'),
+      said('alt') ?? element.querySelector('[alt]')?.getAttribute('alt'),
+      kind === 'choice' ? element.innerText : '',
+      said('name') ?? said('id') ?? said('type'),
+    ].map(tidy).find(Boolean);
+  };
+  return all(document).flatMap((element) => {
+    const kind = kindOf(element);
+    const isUsable = kind && !element.disabled && element.checkVisibility({ visibilityProperty: true });
+    const name = isUsable && nameOf(element, kind);
+    return name ? { element, kind, name } : [];
+  });
+})()`;
+
+export const READ_PAGE = `({
+  title: document.title.slice(0, 300),
+  text: (document.body?.innerText ?? '').slice(0, 40000),
+  controls: ${CONTROLS}.slice(0, 1000).map(({ element, kind, name }) => ({
+    kind,
+    name,
+    chosen: element.checked === true || element.ariaChecked === 'true',
+    options: [...(element.options ?? [])].slice(0, 30).map(({ label }) => label.slice(0, 60)),
+  })),
+})`;
+
+/** Gives the control of one of these kinds whose name is the wanted one, or else holds it. */
+export function findControl(kinds: string[], name: string, exactly: boolean): string {
+  return `(({ kinds, name, exactly }) => ${CONTROLS}.find((control) => {
+    const own = control.name.toLowerCase();
+    return kinds.includes(control.kind) && (exactly ? own === name : own.includes(name));
+  })?.element)(${JSON.stringify({ kinds, name: name.toLowerCase(), exactly })})`;
+}
+
+/** Gives a sign-in form's fields. A form that asks for the name first has no password field yet. */
+export const LOGIN_FIELDS = `(() => {
+  const controls = ${CONTROLS}.map(({ element }) => element);
+  const password = controls.find((each) => each.matches('input[type=password]:not([autocomplete=new-password])'))
+    ?? controls.find((each) => each.matches('input[type=password]'));
+  const texts = controls
+    .slice(0, password ? controls.indexOf(password) : undefined)
+    .filter((each) => each.matches('input') && ['text', 'email', 'tel'].includes(each.type) && !each.readOnly);
+  const user = password
+    ? texts.findLast((each) => each.form === password.form && !/search/i.test(each.name + each.placeholder))
+    : texts.find((each) => /user|login|identifier/i.test(each.autocomplete + each.name + each.id))
+      ?? texts.find((each) => each.type === 'email' && texts.length === 1);
+  return { user, password };
+})()`;

@@ -1,0 +1,110 @@
+import type { Page } from 'playwright-core';
+import type { Vault } from '../../foundation/storage/vault.ts';
+import { domainOf, fenced } from '../../foundation/text/text.ts';
+import {
+  type DescribeContext,
+  failed,
+  type PartialDescription,
+  type ToolContext,
+  type ToolResult,
+} from '../../tools/tool.ts';
+import type { BrowserPool } from './browser-pool.ts';
+import { firstLine, within } from './browser-trouble.ts';
+import { readOpenPage, settled } from './page-reading.ts';
+import { withoutSecrets } from './saved-login.ts';
+import { checkAddress, isWebPage, SignInError } from './sign-in-address.ts';
+
+const STEP_MS = 90_000;
+const NO_PAGE = 'No page is open. Use browser_open first.';
+const OWNER_SIGNS_IN =
+  'They are signing in to a site in your browser right now. Wait a few minutes, then try again.';
+const UNREACHABLE =
+  "That page couldn't be loaded: its site can't be reached, or is one that your browser doesn't open.";
+
+/** Takes a project's steps on its tab, and answers each with the page as it is then. */
+export class ProjectTabs {
+  readonly #pool: BrowserPool;
+  readonly #vault: Vault;
+
+  constructor(pool: BrowserPool, vault: Vault) {
+    this.#pool = pool;
+    this.#vault = vault;
+  }
+
+  /** Says where the step is taken. One that was approved for a page isn't taken on another. */
+  async describe(context: DescribeContext, step: string): Promise<PartialDescription> {
+    const { origin, pathname, href } = new URL(await this.#address(context));
+    return { summary: `${step} on ${domainOf(href)}`, pin: origin + pathname };
+  }
+
+  open(context: ToolContext, address: string): Promise<ToolResult> {
+    return this.#answer(context, async () => {
+      const { href } = await checkAddress(address, context.services.config.allowPrivateNetwork);
+      return this.#step(context, async (page) => {
+        try {
+          const answer = await page.goto(href, { waitUntil: 'domcontentloaded', timeout: 30_000 });
+          if (answer?.headers()['x-kelvo-proxy']) throw new Error(UNREACHABLE);
+        } catch (error) {
+          // The browser's own error page comes a moment later, and would cut off the next address.
+          await page.close();
+          throw error;
+        }
+      });
+    });
+  }
+
+  use(context: ToolContext, step: (page: Page) => Promise<void>): Promise<ToolResult> {
+    return this.#answer(context, async () => {
+      await this.#address(context);
+      return this.#step(context, step);
+    });
+  }
+
+  async #address({ vorl, task }: DescribeContext): Promise<string> {
+    const address = await this.#pool.addressOf(vorl.id, task?.id ?? '');
+    if (address && isWebPage(address)) return address;
+    throw new Error(this.#pool.isSigningIn(vorl.id) ? OWNER_SIGNS_IN : NO_PAGE);
+  }
+
+  async #step({ vorl, task, signal }: ToolContext, step: (page: Page) => Promise<void>): Promise<string> {
+    const onTab = <Result>(work: (page: Page) => Promise<Result>) => {
+      signal.throwIfAborted();
+      return this.#pool.withPage(vorl.id, task?.id ?? '', (page) => {
+        signal.throwIfAborted();
+        return work(page);
+      });
+    };
+    // Closing the tab ends whatever waits in it.
+    const giveUp = () => this.#pool.closeTab(vorl.id, task?.id ?? '');
+    signal.addEventListener('abort', giveUp);
+    try {
+      // Asked for anew, since the step may have opened a page or closed one.
+      const text = await within(
+        STEP_MS,
+        onTab(step).then(() => onTab(readSettled)),
+      );
+      if (text !== undefined) return text;
+      await giveUp();
+      throw new Error('The page stopped answering, so it was closed.');
+    } finally {
+      signal.removeEventListener('abort', giveUp);
+    }
+  }
+
+  async #answer({ vorl }: ToolContext, work: () => Promise<string>): Promise<ToolResult> {
+    const blanked = (text: string) => withoutSecrets(text, this.#vault.values(vorl.id));
+    try {
+      return { content: fenced('page', blanked(await work())) };
+    } catch (error) {
+      if (error instanceof SignInError && error.kind === 'in-use') return failed(OWNER_SIGNS_IN);
+      const words = firstLine(error);
+      return failed(words.includes('ERR_TUNNEL_CONNECTION_FAILED') ? UNREACHABLE : blanked(words));
+    }
+  }
+}
+
+async function readSettled(page: Page): Promise<string> {
+  await settled(page);
+  if (!isWebPage(page.url())) throw new Error(UNREACHABLE);
+  return readOpenPage(page);
+}

@@ -1,0 +1,116 @@
+// Signs in with a saved login: on its own site alone, and without the brain ever reading it.
+
+import type { ElementHandle, Frame, Page } from 'playwright-core';
+import type { Vault } from '../../foundation/storage/vault.ts';
+import { escapeRegExp } from '../../foundation/text/text.ts';
+import { act, inInnerFrames, settled } from './page-reading.ts';
+import { LOGIN_FIELDS } from './page-scripts.ts';
+import { isWebPage, siteOf } from './sign-in-address.ts';
+
+export interface SavedLogin {
+  name: string;
+  origin: string | null;
+  username: string | null;
+  password: string;
+}
+
+interface LoginForm {
+  frame: Frame;
+  user: ElementHandle | null;
+  password: ElementHandle | null;
+}
+
+/** Null for a name that isn't saved, or is no website's login. */
+function savedLogin(vault: Vault, vorlId: string, name: string): SavedLogin | null {
+  const secret = vault.reveal(vorlId, name);
+  if (secret?.meta.kind !== 'login') return null;
+  return { name, origin: secret.meta.origin, username: secret.meta.username, password: secret.value };
+}
+
+/** The login of that name, or without a name the one of the page's site. Refuses one that isn't for this page. */
+export async function loginFor(
+  vault: Vault,
+  vorlId: string,
+  address: string,
+  wanted?: string,
+): Promise<SavedLogin> {
+  const saved = vault.list(vorlId).filter(({ kind }) => kind === 'login');
+  const site = await siteOf(address);
+  const sites = await Promise.all(saved.map(({ origin }) => siteOf(origin ?? '')));
+  const names = saved.filter((_, at) => sites[at] === site).map(({ name }) => name);
+  if (!wanted && names.length > 1) {
+    throw new Error(`Several logins are saved for ${site}: ${names.join(', ')}. Say which one.`);
+  }
+  const login = savedLogin(vault, vorlId, wanted ?? names[0] ?? '');
+  if (!login) {
+    const missing = wanted ? `No login named “${wanted}” is saved.` : `No login is saved for ${site}.`;
+    const help = names.length > 0 ? `For this site: ${names.join(', ')}.` : 'Use browser_handoff.';
+    throw new Error(`${missing} ${help}`);
+  }
+  await refuseElsewhere(login, address, 'page');
+  return login;
+}
+
+async function refuseElsewhere({ name, origin }: SavedLogin, address: string, what: string): Promise<void> {
+  const home = URL.parse(origin ?? '');
+  if (!home || !isWebPage(home.href)) {
+    throw new Error(
+      `The login “${name}” names no website, so it is filled in nowhere. They can save it with one.`,
+    );
+  }
+  const site = await siteOf(home.href);
+  if (!isWebPage(address) || (await siteOf(address)) !== site) {
+    throw new Error(`The login “${name}” is for ${site}, and this ${what} is from another site.`);
+  }
+  if (home.protocol === 'https:' && !address.startsWith('https:')) {
+    throw new Error(
+      `The login “${name}” is for an encrypted site (https), and this ${what} isn't encrypted.`,
+    );
+  }
+}
+
+/** Fills in the page's form and submits it; a form that asks for the name first takes two steps. */
+export async function submitLogin(page: Page, login: SavedLogin): Promise<void> {
+  for (let step = 1; step <= 2; step++) {
+    const form = await formOn(page);
+    if (!form || (!form.password && (step === 2 || !login.username))) break;
+    // Only now: the fields belong to one document, and fail if another has taken its place since.
+    await refuseElsewhere(login, page.url(), 'page');
+    await refuseElsewhere(login, form.frame.url(), 'form');
+
+    if (login.username) await form.user?.fill(login.username, { timeout: 5000 });
+    await form.password?.fill(login.password, { timeout: 5000 });
+    await act(page, async () => (form.password ?? form.user)?.press('Enter', { timeout: 20_000 }));
+    if (form.password) return;
+    await settled(page);
+  }
+  throw new Error('This page asks for no password. Open its sign-in page, or use browser_handoff.');
+}
+
+async function formOn(page: Page): Promise<LoginForm | undefined> {
+  const forms = [await formIn(page.mainFrame()), ...(await inInnerFrames(page, formIn))];
+  return forms.find(({ password }) => password) ?? forms.find(({ user }) => user);
+}
+
+async function formIn(frame: Frame): Promise<LoginForm> {
+  const fields = await frame.evaluateHandle(LOGIN_FIELDS);
+  const field = async (name: string) => (await fields.getProperty(name)).asElement();
+  return { frame, user: await field('user'), password: await field('password') };
+}
+
+/** Blanks secrets however an address spells them: a form sent by GET puts its password there. */
+export function withoutSecrets(text: string, secrets: string[]): string {
+  return secrets.filter(Boolean).reduce((blanked, secret) => {
+    const spelled = [...secret].map(spellingsOf).join('');
+    // A short one would be found in any text, so it counts only as a whole value of a query.
+    const pattern = secret.length < 6 ? `(?<==)${spelled}(?=[&#\\s]|$)` : spelled;
+    return blanked.replace(new RegExp(pattern, 'gi'), '[saved secret]');
+  }, text);
+}
+
+/** As it is, or percent-encoded: twice where one address is handed on inside another. */
+function spellingsOf(letter: string): string {
+  const bytes = [...new TextEncoder().encode(letter)];
+  const encoded = bytes.map((byte) => `%(?:25)?${byte.toString(16).padStart(2, '0')}`).join('');
+  return `(?:${[encoded, escapeRegExp(letter), ...(letter === ' ' ? ['\\+', '%2b'] : [])].join('|')})`;
+}

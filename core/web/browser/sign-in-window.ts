@@ -1,0 +1,105 @@
+import type { BrowserContext, Cookie, Page } from 'playwright-core';
+import { newId } from '../../foundation/identifiers.ts';
+import type { Logger } from '../../foundation/logger.ts';
+import type { WindowEnd } from '../../foundation/vocabulary/live-view.ts';
+import { within } from './browser-trouble.ts';
+import { LiveView } from './live-view.ts';
+import { isWebPage } from './sign-in-address.ts';
+
+const OPEN_MS = 15 * 60_000;
+const DESERTED_MS = 45_000;
+const LOOK_EVERY_MS = 1000;
+const HAS_STORED = '(async () => localStorage.length > 0 || (await indexedDB.databases()).length > 0)()';
+
+export interface WindowWish {
+  url: URL;
+  site: string;
+  /** Streamed into the chat, not shown on this computer's screen. */
+  live: boolean;
+  startedAt: string;
+  /** The project's request that it answers. */
+  approvalId?: string;
+}
+
+/** What a sign-in window left behind. */
+export interface Visit {
+  /** Of the pages that it showed. */
+  origins: string[];
+  /** Those of them that keep something in the browser other than cookies. */
+  storing: string[];
+  cookies: Cookie[];
+}
+
+/** A window of a vorl's browser that is the owner's alone, until they have signed in. */
+export class SignInWindow {
+  readonly id = newId('hand');
+  readonly wish: WindowWish;
+  liveView: LiveView | null = null;
+  /** Null until it begins to close. */
+  endedBy: WindowEnd | null = null;
+  /** As last seen: nobody can ask a browser that its owner has closed. */
+  cookies: Cookie[] = [];
+  readonly #origins = new Set<string>();
+  readonly #storing = new Set<string>();
+  readonly #onEnd: () => Promise<void>;
+  #closed: Promise<void> | undefined;
+  #timeLimit: ReturnType<typeof setTimeout> | undefined;
+  #looking: ReturnType<typeof setInterval> | undefined;
+
+  constructor(wish: WindowWish, onEnd: () => Promise<void>) {
+    this.wish = wish;
+    this.#onEnd = onEnd;
+    this.#origins.add(wish.url.origin);
+  }
+
+  async show(context: BrowserContext, log: Logger): Promise<void> {
+    const page = context.pages()[0] ?? (await context.newPage());
+    if (this.endedBy) return;
+    const close = () => void this.end('closed');
+    const watch = (opened: Page) => {
+      opened.on('framenavigated', (frame) => {
+        if (!frame.parentFrame() && isWebPage(frame.url())) this.#origins.add(new URL(frame.url()).origin);
+      });
+      opened.on('domcontentloaded', () => this.look(context));
+      opened.on('close', () => context.pages().length === 0 && close());
+    };
+    watch(page);
+    context.on('page', watch).on('close', close);
+    this.#timeLimit = setTimeout(() => this.end('timeout'), OPEN_MS);
+    this.#looking = setInterval(() => this.look(context), LOOK_EVERY_MS);
+    if (this.wish.live) {
+      this.liveView = new LiveView({ context, log, desertedMs: DESERTED_MS, onDeserted: close });
+    }
+    // The window itself tells the owner of a page that doesn't load.
+    page.goto(this.wish.url.href, { waitUntil: 'commit', timeout: 0 }).catch(() => {});
+  }
+
+  /** Resolves when the window is gone and its sign-ins are noted. The first reason counts. */
+  end(reason: WindowEnd): Promise<void> {
+    if (this.#closed) return this.#closed;
+    this.endedBy = reason;
+    clearTimeout(this.#timeLimit);
+    clearInterval(this.#looking);
+    this.liveView?.end(reason);
+    this.#closed = this.#onEnd();
+    return this.#closed;
+  }
+
+  /** Sees what the sites have kept so far. What a closing browser or a page on its way can't tell stays as it was. */
+  async look(context: BrowserContext): Promise<void> {
+    const cookies = async () => {
+      this.cookies = await context.cookies();
+    };
+    const storage = async (page: Page) => {
+      const { origin } = new URL(page.url());
+      if (!this.#storing.has(origin) && (await page.evaluate(HAS_STORED))) this.#storing.add(origin);
+    };
+    await within(2000, Promise.allSettled([cookies(), ...context.pages().map(storage)]));
+  }
+
+  /** Null for a card's window that opened and closed by itself: sites give cookies to every passer-by. */
+  get visit(): Visit | null {
+    if (this.wish.live && this.endedBy !== 'done' && !this.liveView?.wasUsed) return null;
+    return { origins: [...this.#origins], storing: [...this.#storing], cookies: this.cookies };
+  }
+}

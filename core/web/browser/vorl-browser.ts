@@ -1,0 +1,195 @@
+import type { BrowserContext, Cookie, Page } from 'playwright-core';
+import type { Logger } from '../../foundation/logger.ts';
+import { firstLine, within } from './browser-trouble.ts';
+import { dateCookies, hasNoDate } from './cookies.ts';
+import { SignInError } from './sign-in-address.ts';
+import { SignInWindow, type Visit, type WindowWish } from './sign-in-window.ts';
+import { Tab } from './tab.ts';
+
+/** How long a sign-in window lets a step that has begun come to its end. */
+const MAKE_WAY_MS = 10_000;
+
+/** What a browser is started for: the vorl's own work, or the owner's sign-in on the screen or in the chat. */
+export type Purpose = 'work' | 'window' | 'live';
+
+export interface VorlBrowserOptions {
+  launch(purpose: Purpose): Promise<BrowserContext>;
+  idleMs: number;
+  log: Logger;
+  /** Told what the profile holds whenever its browser has closed. */
+  onClosed(cookies: Cookie[]): void;
+  onVisit(visit: Visit): Promise<void>;
+}
+
+/** One vorl's profile. Only one browser can hold it, so all that starts or closes one takes turns. */
+export class VorlBrowser {
+  window: SignInWindow | null = null;
+  readonly #needs: VorlBrowserOptions;
+  readonly #tabs = new Map<string, Promise<Tab>>();
+  readonly #working = new Set<Promise<unknown>>();
+  #context: BrowserContext | null = null;
+  #lastTurn: Promise<unknown> = Promise.resolve();
+  #idle: ReturnType<typeof setTimeout> | undefined;
+
+  constructor(options: VorlBrowserOptions) {
+    this.#needs = options;
+  }
+
+  withPage<Result>(name: string, work: (page: Page) => Promise<Result>): Promise<Result> {
+    return this.#use(async (context) => work(await this.#openTab(context, name)));
+  }
+
+  async pageOf(name: string): Promise<Page | undefined> {
+    // One that couldn't be opened has failed its own caller.
+    return (await this.#tabs.get(name)?.catch(() => undefined))?.page;
+  }
+
+  async closeTab(name: string): Promise<void> {
+    const tab = this.#tabs.get(name);
+    this.#tabs.delete(name);
+    await (await tab?.catch(() => undefined))?.close();
+  }
+
+  /** Null while no browser runs. */
+  cookies(): Promise<Cookie[] | null> {
+    return this.#inTurn(async () => (await this.#context?.cookies().catch(() => null)) ?? null);
+  }
+
+  async openWindow(wish: WindowWish): Promise<SignInWindow> {
+    if (this.window?.endedBy) await this.#lastTurn;
+    if (this.window) throw new SignInError('in-use', 'A sign-in window is already open.');
+    const window: SignInWindow = new SignInWindow(wish, () => this.#inTurn(() => this.#closeWindow(window)));
+    this.window = window;
+    try {
+      await this.#inTurn(async () => {
+        await within(MAKE_WAY_MS, Promise.allSettled(this.#working));
+        await this.#shut();
+        await window.show(await this.#start(wish.live ? 'live' : 'window'), this.#needs.log);
+      });
+      return window;
+    } catch (error) {
+      await window.end('stopped');
+      const cause = firstLine(error);
+      throw new SignInError('failed', `Couldn't open a window${cause ? `: ${cause}` : '.'}`);
+    }
+  }
+
+  /** Has the profile to itself, with no browser running before or after. `start` brings one. */
+  async alone<Result>(work: (start: () => Promise<BrowserContext>) => Promise<Result>): Promise<Result> {
+    if (this.window && !this.window.endedBy) {
+      throw new SignInError('in-use', 'A sign-in window is open. Finish there first, then sign out.');
+    }
+    // A project's tab has the project's id for its name.
+    if (this.#working.size > 0 || [...this.#tabs.keys()].some((name) => name.startsWith('task_'))) {
+      throw new SignInError(
+        'busy',
+        'The browser is busy with a project right now. Try again when it has finished.',
+      );
+    }
+    return this.#inTurn(async () => {
+      await this.#shut();
+      return work(() => this.#start('work')).finally(() => this.#shut());
+    });
+  }
+
+  async close(): Promise<void> {
+    await this.window?.end('stopped');
+    await this.#inTurn(() => this.#shut());
+  }
+
+  async #use<Result>(work: (context: BrowserContext) => Promise<Result>): Promise<Result> {
+    if (this.window && !this.window.endedBy) {
+      throw new SignInError('in-use', 'The browser is in use: a sign-in window is open.');
+    }
+    // The turn ends as soon as the work has begun: several can go on side by side.
+    const { running } = await this.#inTurn(async () => {
+      const running = work(this.#context ?? (await this.#start('work')));
+      this.#keepAwakeFor(running);
+      return { running };
+    });
+    return running;
+  }
+
+  #keepAwakeFor(work: Promise<unknown>): void {
+    clearTimeout(this.#idle);
+    this.#working.add(work);
+    const rest = () => {
+      this.#working.delete(work);
+      if (this.#working.size > 0 || !this.#context || this.window) return;
+      const shutIfIdle = async () => (this.#working.size > 0 || this.window ? undefined : this.#shut());
+      this.#idle = setTimeout(() => this.#inTurn(shutIfIdle), this.#needs.idleMs);
+    };
+    work.then(rest, rest);
+  }
+
+  async #openTab(context: BrowserContext, name: string): Promise<Page> {
+    const known = this.#tabs.get(name);
+    const page = await this.pageOf(name);
+    if (page) return page;
+    // Another caller may have been quicker to replace it.
+    if (this.#tabs.get(name) !== known) return this.#openTab(context, name);
+    const opening = context.newPage();
+    const tab = opening.then((opened) => new Tab(opened));
+    this.#tabs.set(name, tab);
+    await tab;
+    return opening;
+  }
+
+  async #closeWindow(window: SignInWindow): Promise<void> {
+    try {
+      if (this.#context) await window.look(this.#context);
+      const cookies = (await this.#shut()) ?? (await this.#rescue(window.cookies));
+      const { visit } = window;
+      if (visit) await this.#needs.onVisit({ ...visit, cookies });
+    } catch (error) {
+      this.#needs.log.warn("couldn't keep a sign-in", { error: firstLine(error) });
+    } finally {
+      this.window = null;
+    }
+  }
+
+  /** Puts back the cookies that went with a browser which its owner closed. */
+  async #rescue(cookies: Cookie[]): Promise<Cookie[]> {
+    if (!cookies.some(hasNoDate)) return cookies;
+    try {
+      return await dateCookies(await this.#start('work'), cookies);
+    } finally {
+      await this.#shut();
+    }
+  }
+
+  async #start(purpose: Purpose): Promise<BrowserContext> {
+    const context = await this.#needs.launch(purpose);
+    this.#context = context;
+    context.on('close', () => this.#context === context && this.#letGo());
+    return context;
+  }
+
+  /** Closes the browser so that its sign-ins last. Answers its cookies; null when it was gone before. */
+  async #shut(): Promise<Cookie[] | null> {
+    const context = this.#context;
+    if (!context) return null;
+    this.#letGo();
+    const dating = context.cookies().then((found) => dateCookies(context, found));
+    const cookies = await dating.catch(() => null);
+    try {
+      await context.close();
+      if (cookies) this.#needs.onClosed(cookies);
+    } catch (error) {
+      this.#needs.log.warn("a browser didn't close well", { error: firstLine(error) });
+    }
+    return cookies;
+  }
+
+  #letGo(): void {
+    clearTimeout(this.#idle);
+    this.#context = null;
+    this.#tabs.clear();
+  }
+
+  #inTurn<Result>(work: () => Promise<Result>): Promise<Result> {
+    const turn = this.#lastTurn.then(work);
+    this.#lastTurn = Promise.allSettled([turn]);
+    return turn;
+  }
+}
