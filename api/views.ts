@@ -13,9 +13,11 @@ import type {
 } from '../core/foundation/vocabulary/records.ts';
 import type { LastWords } from '../core/runtime/groups/group-summary.ts';
 
+export type { SecretMeta } from '../core/foundation/storage/vault.ts';
 export type { PlayView, RelationshipView, ShopView } from '../core/foundation/vocabulary/play.ts';
 export type { GroupSummary, LastWords } from '../core/runtime/groups/group-summary.ts';
 export type { Decision } from '../core/runtime/work/approvals.ts';
+export type { AccountsView, OpenedWindow, SignedOut, SiteView } from '../core/web/browser/accounts.ts';
 export type * from './brain-views.ts';
 
 /** Any failed request. */

@@ -96,6 +96,8 @@ const secretBody = z.object({
   username: z.string().max(256).nullish(),
 });
 
+export type NewSecretBody = z.input<typeof secretBody>;
+
 export function secretRoutes({ app, runtime: { vault }, vorlOf }: RouteContext): void {
   app.get('/api/vorls/:id/secrets', (c) => c.json(vault.list(vorlOf(c).id)));
 

@@ -163,7 +163,10 @@ export const isSameDay = (one: Instant, other: Instant): boolean => daysBetween(
 
 const msBetween = (from: Instant, to: Instant) => new Date(to).getTime() - new Date(from).getTime();
 
-const daysBetween = (from: Instant, to: Instant) => dayNumber(to) - dayNumber(from);
+export const monthAndDay = (instant: Instant): string => inOwnerZone(instant, MONTH_DAY);
+
+/** By the owner's calendar. */
+export const daysBetween = (from: Instant, to: Instant): number => dayNumber(to) - dayNumber(from);
 
 const dayNumber = (instant: Instant) => Date.parse(toLocalInput(instant, ownerZone).slice(0, 10)) / DAY;
 

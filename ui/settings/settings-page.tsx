@@ -12,6 +12,8 @@ import { PersonalitySection } from './personal/personality-rows.tsx';
 import { ProfileCard, Shortcuts } from './personal/profile-card.tsx';
 import { ResearchSection } from './personal/research-rows.tsx';
 import type { SectionProps } from './section-props.ts';
+import { SavedLogins } from './sign-ins/saved-logins.tsx';
+import { SignInsSection } from './sign-ins/sign-ins-section.tsx';
 import { usePatch } from './use-patch.ts';
 
 /** From top to bottom. Each loads what it needs by itself, and draws nothing when it has nothing to offer. */
@@ -23,6 +25,8 @@ const SECTIONS: Record<string, { Section: ComponentType<SectionProps>; notOnPhon
   brain: { Section: BrainSection },
   region: { Section: RegionSection },
   webSearch: { Section: WebSearchSection },
+  signIns: { Section: SignInsSection, notOnPhone: true },
+  savedLogins: { Section: SavedLogins },
   pauseAndDelete: { Section: PauseAndDelete },
   help: { Section: HelpSection },
 };

@@ -2,8 +2,10 @@ import { useState } from 'react';
 import type { Decision } from '../../../api/views.ts';
 import type { Vorl } from '../../../core/foundation/vocabulary/records.ts';
 import { api } from '../../client/api.ts';
+import { isPhone } from '../../kit/platform.ts';
 import { toast } from '../../kit/toast.tsx';
 import { type Asked, standingCover } from './asked.ts';
+import { OpenWindowButton } from './open-window-button.tsx';
 import { useCardRequest } from './use-card-request.ts';
 
 interface ApprovalChoicesProps {
@@ -45,6 +47,9 @@ export function ApprovalChoices({ asked, vorl, onDecided }: ApprovalChoicesProps
         <button type="button" className="button" disabled={isBusy} onClick={() => decide(no.decision)}>
           {no.label}
         </button>
+        {isHandoff && asked.tool === 'browser_handoff' && !isPhone() && (
+          <OpenWindowButton approvalId={approvalId} vorlId={vorl.id} />
+        )}
         <button
           type="button"
           className="button is-main"

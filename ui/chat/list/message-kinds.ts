@@ -1,6 +1,7 @@
 import type { ComponentType } from 'react';
 import type { MessageKind } from '../../../core/foundation/vocabulary/records.ts';
 import { ApprovalCard } from '../cards/approval-card.tsx';
+import { ConnectCard } from '../cards/connect-card.tsx';
 import { FoundCards } from '../cards/found-cards.tsx';
 import { RelayCard } from '../cards/mail-and-relay-cards.tsx';
 import { QuestionCard, ReminderCard, ResultCard, SuggestionCard, TaskCard } from '../cards/work-cards.tsx';
@@ -18,6 +19,7 @@ const SHOWN_BY: Partial<Record<MessageKind, ComponentType<MessageProps>>> = {
   question: QuestionCard,
   suggestion: SuggestionCard,
   reminder: ReminderCard,
+  connect: ConnectCard,
   cards: FoundCards,
   relay: RelayCard,
 };

@@ -1,0 +1,73 @@
+import { type ChangeEvent, useState } from 'react';
+import { secretsApi } from '../../client/sign-ins.ts';
+import { Segmented } from '../../kit/controls.tsx';
+import { toast } from '../../kit/toast.tsx';
+import { FormSheet } from '../forms.tsx';
+import { EXAMPLE_SITE, originOf } from './site-address.ts';
+
+const KINDS = [
+  { value: 'login', label: 'Website login' },
+  { value: 'token', label: 'API key' },
+] as const;
+
+const AS_TYPED = { autoComplete: 'off', autoCapitalize: 'off', spellCheck: false };
+
+interface SaveLoginDialogProps {
+  vorlId: string;
+  onSaved(): void;
+  onClose(): void;
+}
+
+export function SaveLoginDialog({ vorlId, onSaved, onClose }: SaveLoginDialogProps) {
+  const [kind, setKind] = useState<'login' | 'token'>('login');
+  const [typed, setTyped] = useState({ name: '', website: '', username: '', value: '' });
+  const isLogin = kind === 'login';
+  const field = (key: keyof typeof typed) => ({
+    value: typed[key],
+    onChange: (event: ChangeEvent<HTMLInputElement>) => setTyped({ ...typed, [key]: event.target.value }),
+  });
+
+  async function save(): Promise<void> {
+    const { name, website, value } = typed;
+    const username = (isLogin && typed.username.trim()) || null;
+    await secretsApi.add(vorlId, { name, kind, value, username, origin: originOf(website) });
+    toast('Saved securely');
+    onSaved();
+  }
+
+  return (
+    <FormSheet
+      title="Save a login"
+      lead="Stored encrypted. Your vorl can use it on the right site without ever seeing it, and it's never shown again."
+      submit="Save"
+      ready={typed.name.trim() !== '' && typed.value !== ''}
+      onSubmit={save}
+      onClose={onClose}
+    >
+      <Segmented label="Type" options={KINDS} value={kind} onChange={(chosen) => setKind(chosen)} />
+      <label className="field">
+        Name
+        <input
+          {...field('name')}
+          required
+          maxLength={64}
+          placeholder={isLogin ? 'Airline account' : 'GitHub token'}
+        />
+      </label>
+      <label className="field">
+        Website
+        <input {...field('website')} {...AS_TYPED} inputMode="url" placeholder={EXAMPLE_SITE} />
+      </label>
+      {isLogin && (
+        <label className="field">
+          Username or email
+          <input {...field('username')} {...AS_TYPED} maxLength={256} />
+        </label>
+      )}
+      <label className="field">
+        {isLogin ? 'Password' : 'Key'}
+        <input {...field('value')} required type="password" autoComplete="new-password" />
+      </label>
+    </FormSheet>
+  );
+}

@@ -1,0 +1,206 @@
+import { type SubmitEvent, useId, useState } from 'react';
+import type { Vorl } from '../../../core/foundation/vocabulary/records.ts';
+import { accountsApi } from '../../client/sign-ins.ts';
+import { Spinner } from '../../kit/controls.tsx';
+import { ButtonRow, Row, Section, TallRow } from '../../kit/rows.tsx';
+import { toast } from '../../kit/toast.tsx';
+import { FormSheet } from '../forms.tsx';
+import { LoadRow } from '../section-load.tsx';
+import type { SectionProps } from '../section-props.ts';
+import { useAction } from '../use-action.ts';
+import { EXAMPLE_SITE, parseSiteAddress, QUICK_SITES, siteLabel, siteLine, siteUrl } from './site-address.ts';
+import { useSignIns } from './use-sign-ins.ts';
+import './sign-ins.css';
+
+/** The sites that the vorl's browser is signed in to. The owner signs in by hand, in a window on this computer. */
+export function SignInsSection({ vorl }: SectionProps) {
+  const { view, problem, refresh } = useSignIns(vorl.id);
+  const { busy, run } = useAction();
+  /** A site of null stands for all of them. */
+  const [leaving, setLeaving] = useState<{ site: string | null } | null>(null);
+  const { sites = [], browser, handoff } = view ?? {};
+  const canOpen = Boolean(browser?.canOpenWindow && !handoff);
+  const isHeld = busy || Boolean(handoff);
+  const open = (url: string) => run(() => accountsApi.open(vorl.id, url).finally(refresh));
+
+  return (
+    <Section
+      title="Accounts"
+      note={
+        canOpen
+          ? `A window opens on this computer. ${vorl.name} never sees what you type there, or anything the page shows.`
+          : 'Signing in happens in a window on the computer Kelvo runs on.'
+      }
+    >
+      <Row
+        icon="lock"
+        tint="green"
+        title="Sign in yourself"
+        detail={`Sign in to a website yourself, in a real window. ${vorl.name} can then use it for you. It never sees your password.`}
+      />
+      {!view &&
+        (problem ? (
+          <LoadRow what="the sign-ins" problem={problem} refresh={refresh} />
+        ) : (
+          <Row title="Checking…" />
+        ))}
+      {browser?.canOpenWindow === false && (
+        <Row
+          icon="info"
+          title={browser.available ? "Can't open a window here" : 'No browser found'}
+          detail={browser.reason}
+        />
+      )}
+      {handoff && (
+        <Row
+          title="Waiting for you to finish…"
+          detail={`Sign in to ${siteLabel(handoff.site)} in the window that opened on this computer. When the site shows you're in, close the window or press Done.`}
+        >
+          <Spinner label="Waiting" />
+          <button
+            type="button"
+            className="button is-main is-small"
+            disabled={busy}
+            // When it fails the window has mostly closed by itself; the list then tells.
+            onClick={() => run(() => accountsApi.done(vorl.id, handoff.id).then(refresh, refresh))}
+          >
+            Done
+          </button>
+        </Row>
+      )}
+      {sites.map((entry) => (
+        <Row
+          key={entry.site}
+          icon="globe"
+          tint={entry.signedIn ? 'blue' : 'gray'}
+          title={siteLabel(entry.site)}
+          detail={siteLine(entry)}
+        >
+          <div className="site-actions">
+            {!entry.signedIn && (
+              <button
+                type="button"
+                className="button is-small"
+                disabled={!canOpen || busy}
+                onClick={() => open(siteUrl(entry.site))}
+              >
+                Sign in again
+              </button>
+            )}
+            <button
+              type="button"
+              className="button is-small"
+              aria-label={`Sign out of ${entry.site}`}
+              disabled={isHeld}
+              onClick={() => setLeaving(entry)}
+            >
+              Sign out
+            </button>
+          </div>
+        </Row>
+      ))}
+      {canOpen && sites.length === 0 && (
+        <Row
+          title={
+            <span className="row-value">
+              Nothing yet. Sign in to a site and {vorl.name} can use it for you.
+            </span>
+          }
+        />
+      )}
+      {canOpen && <SiteForm busy={busy} onOpen={open} />}
+      {sites.length > 0 && (
+        <ButtonRow
+          kind="danger"
+          title="Sign out of everything…"
+          disabled={isHeld}
+          onClick={() => setLeaving({ site: null })}
+        />
+      )}
+      {leaving && (
+        <SignOutSheet vorl={vorl} site={leaving.site} onAnswered={refresh} onClose={() => setLeaving(null)} />
+      )}
+    </Section>
+  );
+}
+
+function SiteForm({ busy, onOpen }: { busy: boolean; onOpen(url: string): Promise<boolean> }) {
+  const id = useId();
+  const [typed, setTyped] = useState('');
+  const { url, problem } = parseSiteAddress(typed);
+
+  async function submit(event: SubmitEvent): Promise<void> {
+    event.preventDefault();
+    if (url && (await onOpen(url))) setTyped('');
+  }
+
+  return (
+    <TallRow title="Sign in to a site…" fieldId={id}>
+      <form className="site-form" onSubmit={submit}>
+        <input
+          id={id}
+          value={typed}
+          placeholder={EXAMPLE_SITE}
+          inputMode="url"
+          autoComplete="off"
+          autoCapitalize="off"
+          spellCheck={false}
+          aria-describedby={problem && `${id}-hint`}
+          onChange={(event) => setTyped(event.target.value)}
+        />
+        <button type="submit" className="button is-main" disabled={!url || busy}>
+          Open window
+        </button>
+      </form>
+      {problem && (
+        <small id={`${id}-hint`} className="row-value">
+          {problem}
+        </small>
+      )}
+      <div className="chips">
+        {QUICK_SITES.map((site) => (
+          <button
+            key={site.url}
+            type="button"
+            className="chip"
+            disabled={busy}
+            onClick={() => onOpen(site.url)}
+          >
+            {site.name}
+          </button>
+        ))}
+      </div>
+    </TallRow>
+  );
+}
+
+interface SignOutSheetProps {
+  vorl: Vorl;
+  site: string | null;
+  onAnswered(): void;
+  onClose(): void;
+}
+
+function SignOutSheet({ vorl: { id, name }, site, onAnswered, onClose }: SignOutSheetProps) {
+  async function signOut(): Promise<void> {
+    const { message } = await (site ? accountsApi.signOut(id, site) : accountsApi.signOutAll(id)).finally(
+      onAnswered,
+    );
+    toast(message);
+  }
+
+  return (
+    <FormSheet
+      title={`Sign out of ${site ?? 'everything'}?`}
+      lead={
+        site
+          ? `${name}'s browser will forget its sign-in to ${site}, and what the site saved in it. ${name} can't use it until you sign in again.`
+          : `${name}'s browser will forget every sign-in, and everything websites saved in it. ${name} can't use any of those accounts until you sign in again.`
+      }
+      submit="Sign out"
+      danger
+      onSubmit={signOut}
+      onClose={onClose}
+    />
+  );
+}
