@@ -38,6 +38,7 @@ export const api = {
   /** Lets the brain get ready while the owner is still typing. */
   warm: (id: string) => request<null>('POST', path`/api/vorls/${id}/warm`),
   tasks: (id: string) => request<Task[]>('GET', path`/api/vorls/${id}/tasks`),
+  openTasks: (id: string) => request<Task[]>('GET', path`/api/vorls/${id}/tasks?status=open`),
   task: (taskId: string) => request<TaskView>('GET', path`/api/tasks/${taskId}`),
   cancelTask: (taskId: string) => request<Task>('POST', path`/api/tasks/${taskId}/cancel`),
   pendingApprovals: (id: string) =>

@@ -32,3 +32,7 @@ export const OpenedWork = lazy(() =>
 export const BrainFooter = lazy(() =>
   import('./brain-footer.tsx').then(({ BrainFooter }) => ({ default: BrainFooter })),
 );
+
+export const VillageScreen = lazy(() =>
+  import('../village/scene/village-screen.tsx').then(({ VillageScreen }) => ({ default: VillageScreen })),
+);

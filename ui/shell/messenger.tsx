@@ -13,7 +13,7 @@ import { goBackOr, replaceAddress } from '../kit/way-back.tsx';
 import { NotLoaded } from '../kit/when-loaded.tsx';
 import { ArrivalToast, useArrivals } from './arrivals.tsx';
 import { ChatList } from './chat-list.tsx';
-import { GroupScreen, OnboardingWizard } from './lazy-screens.ts';
+import { GroupScreen, OnboardingWizard, VillageScreen } from './lazy-screens.ts';
 import { openChatOf, rowToShow, useRightAddress } from './open-chat.ts';
 import { VorlScreen } from './vorl-screen.tsx';
 import './messenger.css';
@@ -58,8 +58,11 @@ export function Messenger({ owner, onEmpty }: MessengerProps) {
       />
     );
   }
+  const isVillage = route.view === 'page' && route.page === 'village';
   return (
-    <main className={`messenger ${route.view === 'list' ? 'show-list' : 'show-pane'}`}>
+    <main
+      className={`messenger ${route.view === 'list' ? 'show-list' : 'show-pane'}${isVillage ? ' is-full' : ''}`}
+    >
       <ChatList
         rows={rows}
         openId={open?.id ?? null}
@@ -93,7 +96,14 @@ export function Messenger({ owner, onEmpty }: MessengerProps) {
             </Suspense>
           </Mishap>
         )}
-        {rows && !open && route.view !== 'group' && <NothingOpen />}
+        {isVillage && (
+          <Mishap>
+            <Suspense fallback={<Loading />}>
+              <VillageScreen />
+            </Suspense>
+          </Mishap>
+        )}
+        {rows && !open && route.view !== 'group' && !isVillage && <NothingOpen />}
       </div>
       <ArrivalToast arrival={arrival?.message.vorlId === open?.id ? null : arrival} onClose={dismiss} />
     </main>

@@ -1,7 +1,7 @@
 import { useEffect, useEffectEvent, useState } from 'react';
 
 /** What the core answers to a request. It is asked again when the reason changes, and keeps its last answer until then. */
-export function useAnswer<Answer>(ask: () => Promise<Answer>, reason: string) {
+export function useAnswer<Answer>(ask: () => Promise<Answer>, reason: unknown) {
   const [answer, setAnswer] = useState<Answer | null>(null);
   const [problem, setProblem] = useState<Error | null>(null);
   const [turn, setTurn] = useState(0);

@@ -107,14 +107,15 @@ export interface Spot {
 }
 
 /** Home has no spot: every vorl has a house of its own. */
-export const PLACE_SPOTS: Record<BuiltPlaceId, Spot & { layer: 'mid' | 'main' }> = {
+export const PLACE_SPOTS: Record<BuiltPlaceId, Spot & { layer: 'mid' | 'main'; slant?: string }> = {
   castle: { x: 600, y: 246, scale: 0.8, layer: 'mid' },
   windmill: { x: 468, y: 284, scale: 0.9, layer: 'mid' },
   lighthouse: { x: 748, y: 294, scale: 0.9, layer: 'mid' },
   park: { x: 518, y: 358, scale: 0.85, layer: 'main' },
   market: { x: 706, y: 358, scale: 0.85, layer: 'main' },
   treehouse: { x: 814, y: 379, scale: 0.74, layer: 'main' },
-  bridge: { x: 644, y: 397, scale: 0.88, layer: 'main' },
+  // Slanted, so that one foot stands on each bank.
+  bridge: { x: 641, y: 425, scale: 0.92, layer: 'main', slant: 'skewY(-19)' },
   garden: { x: 452, y: 600, scale: 0.95, layer: 'main' },
   well: { x: 792, y: 607, scale: 0.9, layer: 'main' },
 };

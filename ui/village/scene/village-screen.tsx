@@ -1,0 +1,224 @@
+// The owner's village, with their vorls in it and their level above it.
+
+import { useEffect, useMemo, useState } from 'react';
+import type { Playing } from '../../../core/foundation/vocabulary/play.ts';
+import { isTone } from '../../../core/foundation/vocabulary/voices.ts';
+import { Avatar } from '../../avatar/avatar.tsx';
+import { RESTING_LOOK } from '../../avatar/looks.ts';
+import { api } from '../../client/api.ts';
+import { byTime } from '../../client/live/chat-state.ts';
+import { guardianOf, useLimits } from '../../client/live/limits-store.ts';
+import { usePlay } from '../../client/live/play-store.ts';
+import { useAnswer } from '../../client/live/use-answer.ts';
+import { useSteady } from '../../client/live/use-steady.ts';
+import { EmptyState, Loading, Page } from '../../kit/controls.tsx';
+import { counted, formatCount } from '../../kit/counts.ts';
+import { Icon } from '../../kit/icon.tsx';
+import { vorlHref } from '../../kit/routes.ts';
+import { SidePage } from '../../kit/side-page.tsx';
+import { BackLink } from '../../kit/way-back.tsx';
+import { nextLevelText, streakSummary } from '../play/play-texts.ts';
+import { QuickChatPopover } from '../play/quick-chat-popover.tsx';
+import { useTempers } from '../play/use-temper.ts';
+import {
+  dateKeyInZone,
+  dayPhase,
+  hemisphereOf,
+  hourInZone,
+  sceneSentence,
+  seasonOfDate,
+  weatherOfDay,
+} from '../world/calendar.ts';
+import type { PlaceId } from '../world/places.ts';
+import { useFreshPlaces } from './fresh-places.ts';
+import { LevelRing, PlaceInfoCard } from './places-panel.tsx';
+import { Flame, Sparkle, VillageDetails } from './village-details.tsx';
+import { VillageView } from './village-view.tsx';
+import type { VillageVorl } from './village-vorl.ts';
+import { isAsleep } from './village-vorl.ts';
+import { EMPTY_ACTIVITY, isOut, useVorlActivity, workSummary } from './vorl-activity.ts';
+import { useVorlTouch } from './vorl-touch.ts';
+import './village-screen.css';
+
+export function VillageScreen() {
+  const play = usePlay();
+  const limits = useLimits();
+  if (play?.enabled) return <LivingVillage play={play} />;
+  return (
+    <SidePage label="Village" back={{ href: '#/chats', name: 'Vorls' }}>
+      <Page title="Village">
+        {!play && <Loading />}
+        {play && (
+          <EmptyState
+            art={<Avatar look={RESTING_LOOK} mood="paused" size={96} title="" />}
+            title="Play mode is off"
+          >
+            {play.allowed
+              ? 'Turn it on in Settings to grow a little village with your vorls.'
+              : `${guardianOf(limits)} keeps Play mode off.`}
+            {play.allowed && (
+              <a className="button village-settings" href="#/settings">
+                Open Settings
+              </a>
+            )}
+          </EmptyState>
+        )}
+      </Page>
+    </SidePage>
+  );
+}
+
+function LivingVillage({ play }: { play: Playing }) {
+  const { level } = play.village;
+  const [selected, setSelected] = useState<PlaceId | null>(null);
+  const [showsDetails, setShowsDetails] = useState(false);
+  const now = useMinuteClock();
+  // A new play view may mean a new vorl.
+  const { answer: state } = useAnswer(api.state, play);
+  const buildings = useSteady(play.village.buildings);
+  const fresh = useFreshPlaces(level);
+  const vorls = useMemo(() => state?.vorls.toSorted(byTime) ?? [], [state]);
+  const activities = useVorlActivity(vorls.map(({ id }) => id));
+  const tempers = useTempers(vorls.map(({ id, tone }) => ({ id, tone: isTone(tone) ? tone : undefined })));
+  const { popover, closePopover, lift, calls, press, handlers } = useVorlTouch(tempers);
+
+  const zone = state?.owner?.timezone;
+  const { hour, season, weather } = useMemo(() => {
+    const date = dateKeyInZone(now, zone);
+    const season = seasonOfDate(date, hemisphereOf(zone));
+    return { hour: hourInZone(now, zone), season, weather: weatherOfDay(date, season) };
+  }, [now, zone]);
+
+  const villagers = vorls.map((vorl): VillageVorl => {
+    const { id, name, look } = vorl;
+    const activity = activities[id] ?? EMPTY_ACTIVITY;
+    const { mood, flush, facing, bubble } = tempers.looks.get(id) ?? {};
+    const { waves = 0, outUntil = 0 } = calls[id] ?? {};
+    const listening = popover?.id === id;
+    return {
+      id,
+      name,
+      look,
+      mood: mood ?? undefined,
+      flush,
+      facing,
+      bubble: bubble ?? undefined,
+      listening,
+      asleep: isAsleep(vorl, hour),
+      out: listening || outUntil > now.getTime() || isOut(activity, now.getTime()),
+      work: workSummary(activity),
+      lift: lift?.id === id ? lift : null,
+      wave: waves,
+    };
+  });
+  const listener = villagers.find(({ listening }) => listening);
+
+  const showsCard = selected !== null && !showsDetails;
+
+  useEffect(() => {
+    if (!showsCard) return;
+    const clear = ({ key }: KeyboardEvent) => key === 'Escape' && setSelected(null);
+    window.addEventListener('keydown', clear);
+    return () => window.removeEventListener('keydown', clear);
+  }, [showsCard]);
+
+  return (
+    <div className="village-screen">
+      <VillageBar play={play} onDetails={() => setShowsDetails(true)} />
+      {state && (
+        <VillageView
+          label={`Your village at level ${level}, with ${counted(vorls.length, 'vorl')}. ${sceneSentence(season, weather, dayPhase(hour))}`}
+          {...{ hour, season, weather, level, buildings, fresh, selected }}
+          vorls={villagers}
+          onSelect={setSelected}
+          onVorlPress={press}
+          vorlHandlers={handlers}
+        />
+      )}
+      {popover && listener && !showsDetails && (
+        <QuickChatPopover
+          key={listener.id}
+          vorlId={listener.id}
+          anchor={popover.anchor}
+          mood={listener.mood}
+          flush={listener.flush}
+          sulking={listener.facing === 'away'}
+          onClose={closePopover}
+          onOpenChat={() => window.location.assign(vorlHref(listener.id))}
+        />
+      )}
+      {showsCard && (
+        <div className="village-pop" role="status">
+          <PlaceInfoCard
+            key={selected}
+            id={selected}
+            village={play.village}
+            onClose={() => setSelected(null)}
+          />
+        </div>
+      )}
+      {showsDetails && (
+        <VillageDetails
+          play={play}
+          vorls={villagers}
+          selected={selected}
+          onSelect={setSelected}
+          onClose={() => setShowsDetails(false)}
+        />
+      )}
+    </div>
+  );
+}
+
+function VillageBar({
+  play: { village, streak, sparkles },
+  onDetails,
+}: {
+  play: Playing;
+  onDetails(): void;
+}) {
+  const balance = formatCount(sparkles.balance);
+  return (
+    <header className="village-bar">
+      <h1 className="for-screen-readers">Village</h1>
+      <BackLink className="village-chip is-round" href="#/chats" aria-label="Back to your vorls">
+        <Icon name="back" strokeWidth={2.2} />
+      </BackLink>
+      <button
+        type="button"
+        className="village-chip"
+        aria-label={`Level ${village.level}. ${nextLevelText(village)}. Open details`}
+        onClick={onDetails}
+      >
+        <LevelRing progress={village.progress} size={22} stroke={3.4} />
+        Level {village.level}
+      </button>
+      <span className="village-chip" role="img" aria-label={streakSummary(streak).headline}>
+        <Flame isLit={streak.today} />
+        {streak.current}
+      </span>
+      <span className="village-chip" role="img" aria-label={`${balance} sparkles`}>
+        <Sparkle />
+        {balance}
+      </span>
+      <button
+        type="button"
+        className="village-chip is-details"
+        aria-label="Village details"
+        onClick={onDetails}
+      >
+        <Icon name="grid" size={19} strokeWidth={2} />
+        <span>Details</span>
+      </button>
+    </header>
+  );
+}
+
+function useMinuteClock(): Date {
+  const [now, setNow] = useState(() => new Date());
+  useEffect(() => {
+    const ticking = setInterval(() => setNow(new Date()), 60_000);
+    return () => clearInterval(ticking);
+  }, []);
+  return now;
+}
