@@ -35,7 +35,7 @@ describe.skipIf(!chromiumPath)("a vorl's browser", { timeout: 120_000 }, () => {
           fetch(inside, { mode: 'no-cors' }),
           fetch(inside.replace('127.0.0.1', 'localhost'), { mode: 'no-cors' }),
           new Promise((end) => { new WebSocket(inside.replace('http', 'ws')).onclose = end; }),
-          new Promise((end) => { peer.onicegatheringstatechange = end; setTimeout(end, 500); }),
+          new Promise((end) => { peer.onicecandidate = ({ candidate }) => candidate || end(); setTimeout(end, 3000); }),
         ]);
       })('${inside.url}')`);
       expect((await page.goto('http://shop.example/away'))?.status()).toBe(403);
@@ -73,14 +73,15 @@ describe.skipIf(!chromiumPath)("a vorl's browser", { timeout: 120_000 }, () => {
       '/in': (response) => response.writeHead(200, { 'set-cookie': 'member=sam' }).end('In'),
     });
     const { pool, vorl, runtime, isRunning } = await browsingKelvo({ idleMs: 50 });
-    const textAt = (path: string) =>
-      pool.script(vorl.id, async (page) => (await page.goto(site.url + path))?.text());
     await runtime.accounts.view(vorl.id);
     expect(isRunning()).toBe(false);
 
-    await textAt('/in');
+    await pool.script(vorl.id, (page) => page.goto(`${site.url}/in`));
     await vi.waitUntil(() => !isRunning(), PATIENT);
-    expect(await textAt('/orders')).toContain('a red kite');
+    const fetched = await pool.script(vorl.id, async ({ request }) =>
+      (await request.get(`${site.url}/orders`)).text(),
+    );
+    expect(fetched).toContain('a red kite');
 
     const { id } = await runtime.accounts.open(vorl.id, site.url, true);
     const news = vi.fn();

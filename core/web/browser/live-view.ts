@@ -1,4 +1,5 @@
 import type { BrowserContext, CDPSession, Page } from 'playwright-core';
+import { sleep } from '../../foundation/clock.ts';
 import type { Logger } from '../../foundation/logger.ts';
 import {
   LIVE_VIEWPORT,
@@ -8,6 +9,8 @@ import {
 } from '../../foundation/vocabulary/live-view.ts';
 import { firstLine } from './browser-trouble.ts';
 import { applyInput } from './live-input.ts';
+
+const ATTEMPTS_UNTOLD = 20;
 
 export type LiveNews = { type: 'frame'; frame: LiveFrame } | { type: 'end'; reason: WindowEnd };
 
@@ -36,6 +39,11 @@ export class LiveView {
     this.#needs = options;
     const follow = (page: Page) => {
       page.on('close', () => this.#followNewest());
+      // An address can change without anything new to see.
+      page.on('framenavigated', () => {
+        const frame = this.#latest?.type === 'frame' ? this.#latest.frame : null;
+        if (frame && frame.url !== page.url()) this.#show(page, frame.data);
+      });
       this.#followNewest();
     };
     options.context.pages().forEach(follow);
@@ -94,24 +102,42 @@ export class LiveView {
     });
   }
 
+  /** A page can't be shown at the moment when it goes from one site to the next, so it is tried again. */
   async #cast(page: Page): Promise<CDPSession | null> {
-    const { context, log } = this.#needs;
+    for (let attempt = 1; page === this.#page && !this.#hasEnded; attempt++) {
+      try {
+        return await this.#startCasting(page);
+      } catch (error) {
+        if (attempt === ATTEMPTS_UNTOLD)
+          this.#needs.log.warn("couldn't show a page", { error: firstLine(error) });
+        await sleep(Math.min(attempt, ATTEMPTS_UNTOLD) * 50);
+      }
+    }
+    return null;
+  }
+
+  async #startCasting(page: Page): Promise<CDPSession> {
+    const session = await this.#needs.context.newCDPSession(page);
+    session.on('Page.screencastFrame', ({ data, sessionId }) => {
+      this.#show(page, data);
+      // Asks for the next; a page that has closed since has none.
+      session.send('Page.screencastFrameAck', { sessionId }).catch(() => {});
+    });
     try {
-      const session = await context.newCDPSession(page);
-      session.on('Page.screencastFrame', ({ data, sessionId }) => {
-        this.#frames += 1;
-        this.#tell({ type: 'frame', frame: { seq: this.#frames, data, ...LIVE_VIEWPORT, url: page.url() } });
-        // Asks for the next; a page that has closed since has none.
-        session.send('Page.screencastFrameAck', { sessionId }).catch(() => {});
-      });
       const { width: maxWidth, height: maxHeight } = LIVE_VIEWPORT;
       await page.bringToFront();
       await session.send('Page.startScreencast', { format: 'jpeg', quality: 70, maxWidth, maxHeight });
       return session;
     } catch (error) {
-      if (!page.isClosed() && !this.#hasEnded) log.warn("couldn't show a page", { error: firstLine(error) });
-      return null;
+      await session.detach();
+      throw error;
     }
+  }
+
+  #show(page: Page, data: string): void {
+    if (page !== this.#page) return;
+    this.#frames += 1;
+    this.#tell({ type: 'frame', frame: { seq: this.#frames, data, ...LIVE_VIEWPORT, url: page.url() } });
   }
 
   #tell(news: LiveNews): void {

@@ -1,6 +1,6 @@
 import type { Page } from 'playwright-core';
 import type { Vault } from '../../foundation/storage/vault.ts';
-import { domainOf, fenced } from '../../foundation/text/text.ts';
+import { domainOf, fenced, truncate } from '../../foundation/text/text.ts';
 import {
   type DescribeContext,
   failed,
@@ -98,7 +98,9 @@ export class ProjectTabs {
     } catch (error) {
       if (error instanceof SignInError && error.kind === 'in-use') return failed(OWNER_SIGNS_IN);
       const words = firstLine(error);
-      return failed(words.includes('ERR_TUNNEL_CONNECTION_FAILED') ? UNREACHABLE : blanked(words));
+      return failed(
+        words.includes('ERR_TUNNEL_CONNECTION_FAILED') ? UNREACHABLE : truncate(blanked(words), 400),
+      );
     }
   }
 }

@@ -1,0 +1,85 @@
+import { mkdtempDisposable, readFile, writeFile } from 'node:fs/promises';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { describe, expect, onTestFinished, test, vi } from 'vitest';
+import { browsingKelvo } from '../../../tests/fixtures/browsing-kelvo.ts';
+import { membersSite } from '../../../tests/fixtures/members-site.ts';
+import { html, webSite } from '../../../tests/fixtures/web-site.ts';
+import { chromiumPath } from '../../../tests/page/chromium.ts';
+import { checkAddress } from './sign-in-address.ts';
+
+const PATIENT = { timeout: 60_000 };
+
+describe.skipIf(!chromiumPath)('a sign-in window', { timeout: 180_000 }, () => {
+  test('shows a pop-up and takes its input, and the first page again when that closes', async () => {
+    await using site = await webSite({
+      '/': html(`<body style="height: 100vh" onclick="window.open('/popup')">Sign in with another site`),
+      '/popup': html(`<body onkeydown="if (event.key === 'Enter') window.close()">Agree?`),
+    });
+    const { runtime, vorl } = await browsingKelvo();
+    const { id } = await runtime.accounts.open(vorl.id, site.url, true);
+    const view = runtime.accounts.live(vorl.id, id);
+    let shown = '';
+    view.subscribe((news) => {
+      if (news.type === 'frame') shown = news.frame.url;
+    });
+
+    await expect.poll(() => shown, PATIENT).toBe(`${site.url}/`);
+    await vi.waitUntil(() => site.asked.includes('/favicon.ico'), PATIENT);
+    await view.input((['down', 'up'] as const).map((action) => ({ type: 'mouse', action, x: 50, y: 50 })));
+    await expect.poll(() => shown, PATIENT).toBe(`${site.url}/popup`);
+    await vi.waitFor(async () => {
+      await view.input([{ type: 'key', key: 'Enter' }]);
+      expect(shown).toBe(`${site.url}/`);
+    }, PATIENT);
+  });
+
+  test.runIf(process.platform === 'linux')(
+    "on the screen ends with the project's card or by the owner's hand, and its sign-in lasts",
+    async () => {
+      await using site = await membersSite({
+        '/in': (response) =>
+          response.writeHead(303, { location: '/orders', 'set-cookie': 'member=sam' }).end(),
+      });
+      // A browser with real windows that draws them nowhere, and tells who it is.
+      await using folder = await mkdtempDisposable(join(tmpdir(), 'kelvo-screen-'));
+      const executablePath = join(folder.path, 'browser');
+      const script = `#!/bin/sh\necho $$ > "$0.pid"\nexec ${chromiumPath} --ozone-platform=headless "$@"`;
+      await writeFile(executablePath, script, { mode: 0o755 });
+      vi.stubEnv('DISPLAY', ':99');
+      onTestFinished(() => void vi.unstubAllEnvs());
+      const { runtime, pool, vorl, store, brain, call } = await browsingKelvo({ executablePath });
+      const signedIn = () => vi.waitUntil(() => pool.windowOf(vorl.id)?.cookies.length, PATIENT);
+
+      brain.push({ toolCalls: [{ name: 'browser_handoff', input: { url: `${site.url}/in` } }] });
+      const task = runtime.startTask({ vorlId: vorl.id, title: 'Order', goal: 'Look', origin: 'owner' });
+      await runtime.idle();
+      const approvalId = String(store.cardsOfTask(task.id, 'approval')[0]?.data.approvalId);
+      await runtime.accounts.openForApproval(approvalId);
+      await signedIn();
+      runtime.decideApproval(approvalId, 'done');
+      expect(await runtime.accounts.view(vorl.id)).toMatchObject({ handoff: null, sites: [{ cookies: 1 }] });
+      await expect(runtime.accounts.openForApproval(approvalId)).rejects.toThrow('already answered');
+
+      await runtime.accounts.signOutAll(vorl.id);
+      await runtime.accounts.open(vorl.id, `${site.url}/in`);
+      await signedIn();
+      process.kill(Number(await readFile(`${executablePath}.pid`, 'utf8')), 'SIGINT');
+      await vi.waitUntil(() => !pool.isSigningIn(vorl.id), PATIENT);
+      expect(runtime.accounts.noted(vorl.id)).toEqual(['127.0.0.1']);
+      expect(await call('browser_open', { url: `${site.url}/orders` })).toContain('a red kite');
+    },
+  );
+});
+
+test.each([
+  ['shop.example/login', 'https://shop.example/login'],
+  ['shop.example:8443', 'https://shop.example:8443/'],
+  ['two words', "doesn't look like"],
+  ['ftp://shop.example', 'only opens web pages'],
+  ['javascript:alert(1)', 'only opens web pages'],
+  ['https://sam:pw@shop.example', 'Leave the user name'],
+  ['http://0x7f.1', 'your own network'],
+])('the address %s', async (typed, expected) => {
+  expect(await checkAddress(typed, false).then(String, String)).toContain(expected);
+});

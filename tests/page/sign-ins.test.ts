@@ -1,0 +1,155 @@
+import { execFileSync } from 'node:child_process';
+import { mkdtempDisposable } from 'node:fs/promises';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import type { Page } from 'playwright-core';
+import { afterAll, beforeAll, describe, expect, test } from 'vitest';
+import type { JsonObject, Vorl } from '../../core/foundation/vocabulary/records.ts';
+import { MEMBER, membersSite } from '../fixtures/members-site.ts';
+import type { WebSite } from '../fixtures/web-site.ts';
+import { chromiumPath } from './chromium.ts';
+import { barriers, DESKTOP, type KelvoPage, PHONE, startKelvoPage } from './kelvo-page.ts';
+
+const PATIENT = { timeout: 60_000 };
+
+describe.skipIf(!chromiumPath)('signing a vorl in to a website', { timeout: 240_000 }, () => {
+  let folder: Awaited<ReturnType<typeof mkdtempDisposable>>;
+  let kelvo: KelvoPage;
+  let site: WebSite;
+
+  beforeAll(async () => {
+    folder = await mkdtempDisposable(join(tmpdir(), 'kelvo-sign-ins-'));
+    site = await membersSite();
+    kelvo = await startKelvoPage({
+      KELVO_DATA_DIR: folder.path,
+      KELVO_BROWSER_PATH: chromiumPath ?? '',
+      KELVO_BROWSER_LIVE: '1',
+      KELVO_ALLOW_PRIVATE_NETWORK: '1',
+    });
+    await kelvo.server.json('POST', '/api/onboard', { ownerName: 'Sam' });
+  });
+  afterAll(async () => {
+    await kelvo.server.stop();
+    await kelvo[Symbol.asyncDispose]();
+    await site[Symbol.asyncDispose]();
+    await folder[Symbol.asyncDispose]();
+  });
+
+  const newVorl = (vorlName: string) => kelvo.server.json<Vorl>('POST', '/api/vorls', { vorlName });
+  const wish = ({ id }: Vorl) =>
+    kelvo.server.json('POST', `/api/vorls/${id}/messages`, { text: 'Look at my order' });
+  const browserRuns = () =>
+    execFileSync('ps', ['-eww', '-o', 'args'], { encoding: 'utf8' }).includes(folder.path);
+  const open = (url: string): [string, JsonObject] => ['browser_open', { url }];
+
+  /** Has a project make these calls, and answers what the last one told it. */
+  async function project(
+    vorl: Vorl,
+    ...calls: [tool: string, input: JsonObject][]
+  ): Promise<string | undefined> {
+    const { promise, resolve } = Promise.withResolvers<string | undefined>();
+    kelvo.brain.answers(({ kind, tools, toolResults, words }) => {
+      if (kind !== 'talk') return undefined;
+      if (!tools.includes('browser_open')) {
+        const isWished = words.includes('my order') && toolResults.length === 0;
+        return isWished
+          ? { toolCalls: [{ name: 'start_task', input: { title: 'Order', goal: 'Look' } }] }
+          : 'On it.';
+      }
+      const [name, input = {}] = calls.shift() ?? [];
+      if (name) return { toolCalls: [{ name, input }] };
+      resolve(toolResults.at(-1));
+      return 'Looked.';
+    });
+    await using events = await kelvo.server.events();
+    await wish(vorl);
+    await events.until((event) => event.type === 'task.updated' && event.task.status === 'completed');
+    return promise;
+  }
+
+  async function clickInWindow(page: Page, y: number): Promise<void> {
+    const screen = page.getByRole('region', { name: "Pip's browser" });
+    const { width = 0 } = (await screen.boundingBox()) ?? {};
+    await screen.click({ position: { x: width / 2, y: (y * width) / 800 } });
+  }
+
+  test('typed in the chat, it serves that vorl alone, outlasts a restart, and ends with signing out', async () => {
+    const [pip, mo] = [await newVorl('Pip'), await newVorl('Mo')];
+    const orders = `${site.url}/orders`;
+    const page = await kelvo.open(`#/m/${pip.id}`, DESKTOP);
+    page.setDefaultTimeout(PATIENT.timeout);
+    expect(browserRuns()).toBe(false);
+
+    kelvo.brain.answers(({ words, toolResults }) => {
+      if (!words.includes('kite shop') || toolResults.length > 0) return undefined;
+      return {
+        toolCalls: [{ name: 'connect_account', input: { service: 'website', url: `${site.url}/login` } }],
+      };
+    });
+    await page.getByRole('textbox', { name: 'Message Pip' }).fill('Use my account at the kite shop');
+    await page.keyboard.press('Enter');
+    await page.getByTitle(`${site.url}/login`).waitFor();
+    expect(await barriers(page)).toEqual([]);
+    // The window outlasts the page that shows it.
+    await page.reload();
+    await page.getByTitle(`${site.url}/login`).waitFor();
+    await clickInWindow(page, 50);
+    await page.keyboard.type('oops');
+    await page.keyboard.press('Control+a');
+    await page.keyboard.insertText(MEMBER.username);
+    await page.keyboard.press('Tab');
+    for (const letter of MEMBER.password) await page.keyboard.type(letter);
+    await clickInWindow(page, 250);
+    await page.getByTitle(orders).waitFor();
+    await page.getByRole('button', { name: 'Done' }).click();
+    await page.getByText('Connected ✓').waitFor();
+
+    expect(await project(pip, open(orders))).toContain('Your order: a red kite');
+    expect(await project(mo, open(orders))).toContain('Members only.');
+    expect(await project(mo, open(kelvo.server.url))).toContain("That page couldn't be loaded");
+    expect(browserRuns()).toBe(true);
+    await kelvo.server.stop();
+    await expect.poll(browserRuns).toBe(false);
+    await kelvo.server.start();
+    expect(await project(pip, open(orders))).toContain('Your order: a red kite');
+
+    await page.goto(`${kelvo.server.url}/#/m/${pip.id}/settings`);
+    await page.getByRole('button', { name: 'Sign out of 127.0.0.1' }).click();
+    await page.getByRole('dialog').getByRole('button', { name: 'Sign out' }).click();
+    await page.getByText("Pip's browser forgot 1 cookie").waitFor();
+    expect(await project(pip, open(orders))).toContain('Members only.');
+    expect(JSON.stringify(kelvo.brain.requests)).not.toContain('Tr0ub');
+  });
+
+  test('a login saved in the settings is used unseen, once the owner allows it', async () => {
+    const pip = await newVorl('Pip');
+    const page = await kelvo.open(`#/m/${pip.id}/settings`, PHONE);
+    page.setDefaultTimeout(PATIENT.timeout);
+    await page.getByRole('button', { name: 'Add a login or key' }).click();
+    const sheet = page.getByRole('dialog', { name: 'Save a login' });
+    await sheet.getByLabel('Name', { exact: true }).fill('Kites/shop');
+    await sheet.getByLabel('Website', { exact: true }).fill(site.url);
+    await sheet.getByLabel('Username or email').fill(MEMBER.username);
+    await sheet.getByLabel('Password').fill(MEMBER.password);
+    await sheet.getByRole('button', { name: 'Save' }).click();
+    await sheet.getByText('Secret names may use letters').waitFor();
+    await sheet.getByLabel('Name', { exact: true }).fill('Kites');
+    await sheet.getByRole('button', { name: 'Save' }).click();
+    await page.getByText('sam · 127.0.0.1').waitFor();
+    expect(await barriers(page)).toEqual([]);
+
+    await page.goto(`${kelvo.server.url}/#/m/${pip.id}`);
+    kelvo.brain.fills({ risk: 'medium', authorization: 'low', verdict: 'ask', reason: 'Not asked for.' });
+    const seen = project(pip, open(`${site.url}/login`), ['browser_login', {}]);
+    await page.locator('.card').getByText('Sign in with the saved login on 127.0.0.1').waitFor();
+    await page.getByRole('button', { name: 'Allow', exact: true }).click();
+    expect(await seen).toContain('Your order: a red kite');
+    const listed = await kelvo.server.json('GET', `/api/vorls/${pip.id}/secrets`);
+    expect(JSON.stringify([listed, kelvo.brain.requests])).not.toMatch(/Tr0ub|ciphertext/);
+
+    await page.goto(`${kelvo.server.url}/#/m/${pip.id}/settings`);
+    await page.getByRole('button', { name: 'Delete Kites' }).click();
+    await page.getByRole('button', { name: 'Delete', exact: true }).click();
+    await page.getByText('Save logins so Pip can sign in').waitFor();
+  });
+});
