@@ -13,6 +13,8 @@ export const SLOT_TITLES: Record<ShopItem['slot'], string> = {
   aura: 'Around you',
 };
 
+export const TIER_NAMES: Record<ShopItem['tier'], string> = { free: 'Free', earned: 'Earned' };
+
 const shapeOf = ({ id }: ShopItem) => id.slice('shape.'.length) as VorlShape;
 
 export const isWorn = (look: Look, item: ShopItem): boolean =>
@@ -38,7 +40,21 @@ export function setAccessory(look: Look, accessory: VorlAccessory): Look {
   return { ...(slot ? takeOffSlot(look, slot) : look), accessory };
 }
 
-function accessorySlot(accessory: VorlAccessory): ItemSlot | null {
+export function accessorySlot(accessory: VorlAccessory): ItemSlot | null {
   if (accessory === 'none') return null;
   return accessory === 'scarf' ? 'neck' : 'head';
 }
+
+/** The look with this item and nothing else on. */
+export const previewLook = (look: Look, item: ShopItem): Look =>
+  wearItem({ ...look, items: undefined, accessory: 'none' }, item);
+
+/** Items that are shown on a vorl without being worn, one to a slot. */
+export type TryOn = readonly ShopItem[];
+
+export const tryOnItem = (tried: TryOn, item: ShopItem): TryOn => [...putBackSlot(tried, item.slot), item];
+
+export const putBackSlot = (tried: TryOn, slot: ShopItem['slot'] | null): TryOn =>
+  tried.filter((item) => item.slot !== slot);
+
+export const withTryOn = (look: Look, tried: TryOn): Look => tried.reduce(wearItem, look);

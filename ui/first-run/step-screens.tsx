@@ -14,6 +14,8 @@ import { HELP_TOPICS } from './steps.ts';
 
 export interface StepScreenProps {
   draft: Draft;
+  /** For an owner who has vorls already. */
+  another: boolean;
   change(answers: Partial<Draft>): void;
   onNext(): void;
   /** Missing on the first step. */
@@ -75,13 +77,15 @@ function placeLine(): string {
   return `${zone} · ${country}${region.currency ? ` (${region.currency})` : ''}`;
 }
 
-export function DesignStep({ draft, change, onNext, onBack }: StepScreenProps) {
+export function DesignStep({ draft, another, change, onNext, onBack }: StepScreenProps) {
+  const [isTrying, setTrying] = useState(false);
   return (
     <Step
       wide
       title="Design your vorl"
       lead="Give it a name and a look. You can change everything later."
       next="Continue"
+      canGoOn={!isTrying}
       onNext={onNext}
       onBack={onBack}
     >
@@ -90,6 +94,8 @@ export function DesignStep({ draft, change, onNext, onBack }: StepScreenProps) {
         onChange={(look) => change({ look })}
         name={draft.vorlName}
         onName={(vorlName) => change({ vorlName })}
+        onTrying={setTrying}
+        canOpenShop={another}
       />
     </Step>
   );

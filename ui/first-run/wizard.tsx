@@ -73,6 +73,7 @@ export function OnboardingWizard({ ownerName, another = false, onDone, onCancel 
         <Screen
           key={step}
           draft={draft}
+          another={another}
           change={(answers) => setDraft((known) => ({ ...known, ...answers }))}
           {...ways}
         />

@@ -4,6 +4,13 @@ import { Page } from '../kit/controls.tsx';
 import { isPhone } from '../kit/platform.ts';
 import { useRoute } from '../kit/routes.ts';
 import { BrainSection } from './brain/brain-section.tsx';
+import {
+  CheckInsSection,
+  PlayModeSection,
+  SoundsSection,
+  VorlsTalkSection,
+} from './company/company-sections.tsx';
+import { DesktopPetSection } from './company/desktop-pet-section.tsx';
 import { HelpSection } from './general/help-section.tsx';
 import { RegionSection } from './general/region-section.tsx';
 import { WebSearchSection } from './general/web-search-section.tsx';
@@ -21,6 +28,11 @@ const SECTIONS: Record<string, { Section: ComponentType<SectionProps>; notOnPhon
   profile: { Section: ProfileCard },
   shortcuts: { Section: Shortcuts },
   personality: { Section: PersonalitySection },
+  checkIns: { Section: CheckInsSection },
+  vorlsTalk: { Section: VorlsTalkSection },
+  playMode: { Section: PlayModeSection },
+  desktopPet: { Section: DesktopPetSection },
+  sounds: { Section: SoundsSection },
   research: { Section: ResearchSection },
   brain: { Section: BrainSection },
   region: { Section: RegionSection },

@@ -5,22 +5,30 @@ import { api } from '../client/api.ts';
 import { ApiError } from '../client/request.ts';
 import { Spinner } from '../kit/controls.tsx';
 import { Mishap } from '../kit/mishap.tsx';
-import { useRoute, vorlHref } from '../kit/routes.ts';
+import { type Route, useRoute, vorlHref } from '../kit/routes.ts';
 import { setOwnerTimeZone } from '../kit/times.ts';
 import { ToastHost } from '../kit/toast.tsx';
-import { Gallery, OnboardingWizard } from './lazy-screens.ts';
+import { Gallery, OnboardingWizard, PetWindow, QuickWindow } from './lazy-screens.ts';
 import { Messenger } from './messenger.tsx';
+import { useSeenPings } from './seen-pings.ts';
 import { SignIn } from './sign-in.tsx';
 import { Splash } from './splash.tsx';
 
 /** What fills the window: the messenger, or what stands before it. */
 export function AppRoot() {
-  const { view } = useRoute();
+  const route = useRoute();
+  useSeenPings();
   return (
     <Mishap>
-      <Suspense fallback={<Waiting />}>{view === 'gallery' ? <Gallery /> : <Home />}</Suspense>
+      <Suspense fallback={route.view !== 'pet' && <Waiting />}>{viewOf(route)}</Suspense>
     </Mishap>
   );
+}
+
+function viewOf(route: Route) {
+  if (route.view === 'pet') return <PetWindow key={route.vorlId} vorlId={route.vorlId} />;
+  if (route.view === 'quick') return <QuickWindow key={route.vorlId} vorlId={route.vorlId} />;
+  return route.view === 'gallery' ? <Gallery /> : <Home />;
 }
 
 function Home() {

@@ -10,7 +10,7 @@ import { Icon } from '../kit/icon.tsx';
 import { isPhone } from '../kit/platform.ts';
 import { groupHref, vorlHref } from '../kit/routes.ts';
 import { listTime } from '../kit/times.ts';
-import { BrainFooter } from './lazy-screens.ts';
+import { BrainFooter, PlayChip } from './lazy-screens.ts';
 import { NewGroupButton } from './new-group-button.tsx';
 import './chat-list.css';
 
@@ -34,11 +34,17 @@ export function ChatList({ rows, openId, connected, trouble }: ChatListProps) {
         <p role="status" className="chat-list-status">
           {!connected && <span className="reconnecting">Reconnecting…</span>}
         </p>
+        <a className="icon-button" href="#/shop" aria-label="Shop" title="Shop">
+          <Icon name="bag" />
+        </a>
         {vorls.length > 1 && !isPhone() && <NewGroupButton vorls={vorls} />}
         <a className="icon-button" href="#/new" aria-label="New vorl" title="New vorl">
           <Icon name="compose" />
         </a>
       </header>
+      <Suspense>
+        <PlayChip />
+      </Suspense>
       <NotificationPrompt />
       {trouble}
       <nav aria-label="Chats">

@@ -36,3 +36,15 @@ export const BrainFooter = lazy(() =>
 export const VillageScreen = lazy(() =>
   import('../village/scene/village-screen.tsx').then(({ VillageScreen }) => ({ default: VillageScreen })),
 );
+
+export const PlayChip = lazy(() =>
+  import('../village/play/play-chip.tsx').then(({ PlayChip }) => ({ default: PlayChip })),
+);
+
+export const PetWindow = lazy(() =>
+  import('./desktop/pet-window.tsx').then(({ PetWindow }) => ({ default: PetWindow })),
+);
+
+export const QuickWindow = lazy(() =>
+  import('./desktop/quick-window.tsx').then(({ QuickWindow }) => ({ default: QuickWindow })),
+);

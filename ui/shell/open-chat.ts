@@ -2,6 +2,7 @@
 
 import { useEffect } from 'react';
 import type { ChatRow } from '../client/live/chat-rows.ts';
+import { readLastVorl, saveLastVorl } from '../kit/last-vorl.ts';
 import { isNarrowLayout, isPhone } from '../kit/platform.ts';
 import { type Route, vorlHref } from '../kit/routes.ts';
 import { replaceAddress } from '../kit/way-back.tsx';
@@ -32,22 +33,4 @@ export function useRightAddress(route: Route, open: ChatRow | undefined): void {
     const isStart = /^#?\/?$/.test(window.location.hash);
     replaceAddress(isStart && isNarrowLayout() ? '#/chats' : vorlHref(vorlId, route.section, route.extra));
   }, [route, vorlId]);
-}
-
-const LAST_VORL_KEY = 'kelvo.lastVorl';
-
-function readLastVorl(): string | null {
-  try {
-    return localStorage.getItem(LAST_VORL_KEY);
-  } catch {
-    return null;
-  }
-}
-
-function saveLastVorl(vorlId: string): void {
-  try {
-    localStorage.setItem(LAST_VORL_KEY, vorlId);
-  } catch {
-    // A private window: the newest chat opens next time.
-  }
 }

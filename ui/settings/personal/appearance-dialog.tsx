@@ -14,6 +14,7 @@ interface AppearanceDialogProps {
 export function AppearanceDialog({ vorl, patch, onClose }: AppearanceDialogProps) {
   const [look, setLook] = useState(vorl.look);
   const [name, setName] = useState(vorl.name);
+  const [isTrying, setTrying] = useState(false);
 
   async function save(): Promise<void> {
     if (await patch({ look, name: name.trim() || vorl.name }, 'Looking good!')) onClose();
@@ -24,12 +25,19 @@ export function AppearanceDialog({ vorl, patch, onClose }: AppearanceDialogProps
       title="Appearance"
       onClose={onClose}
       action={
-        <button type="button" className="button is-main is-small" onClick={save}>
+        <button type="button" className="button is-main is-small" disabled={isTrying} onClick={save}>
           Save
         </button>
       }
     >
-      <AvatarDesigner compact look={look} onChange={setLook} name={name} onName={setName} />
+      <AvatarDesigner
+        compact
+        look={look}
+        onChange={setLook}
+        name={name}
+        onName={setName}
+        onTrying={setTrying}
+      />
     </Sheet>
   );
 }

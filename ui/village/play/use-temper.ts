@@ -4,11 +4,11 @@ import { LiveTemper } from './live-temper.ts';
 import type { TemperLook } from './temper.ts';
 
 /** One vorl's temper, and a new render whenever its look changes. Whoever uses it has the vorl's id as its key. */
-export function useTemper(vorlId: string, tone: Tone): LiveTemper {
+export function useTemper(vorlId: string, tone: string): LiveTemper {
   const [, setLook] = useState<TemperLook>();
   const [temper] = useState((): LiveTemper => new LiveTemper(vorlId, () => setLook(temper.look)));
   useEffect(() => {
-    temper.tone = tone;
+    temper.tone = isTone(tone) ? tone : undefined;
   }, [temper, tone]);
   useEffect(() => () => temper.stop(), [temper]);
   return temper;

@@ -1,0 +1,91 @@
+import { useEffect } from 'react';
+import { errorMessage } from '../../../core/foundation/text/text.ts';
+import { api } from '../../client/api.ts';
+import { useAnswer } from '../../client/live/use-answer.ts';
+import { Segmented } from '../../kit/controls.tsx';
+import type { DesktopPet, DesktopPetState } from '../../kit/platform.ts';
+import { Row, Section, SelectRow, SwitchRow } from '../../kit/rows.tsx';
+import { toast } from '../../kit/toast.tsx';
+import type { SectionProps } from '../section-props.ts';
+
+const PET_SIZE_CHOICES = [
+  { value: 'small', label: 'Small' },
+  { value: 'medium', label: 'Medium' },
+  { value: 'large', label: 'Large' },
+] as const;
+
+/** Only inside a desktop app that can show a pet. */
+export function DesktopPetSection({ vorl }: SectionProps) {
+  const bridge = window.kelvoDesktop?.pet;
+  return bridge ? <PetRows bridge={bridge} openVorlId={vorl.id} /> : null;
+}
+
+function PetRows({ bridge, openVorlId }: { bridge: DesktopPet; openVorlId: string }) {
+  const { answer: pet, setAnswer: setPet } = useAnswer(() => bridge.get(), '');
+  const { answer: chats } = useAnswer(api.chats, '');
+  useEffect(() => bridge.onChange(setPet), [bridge, setPet]);
+  if (!pet) return null;
+
+  const vorls = (chats ?? [])
+    .map(({ vorl }) => vorl)
+    .sort((one, other) => one.name.localeCompare(other.name));
+  const withId = (wanted: string | null) => vorls.find(({ id }) => id === wanted);
+  const chosen = withId(pet.vorlId) ?? withId(openVorlId) ?? vorls[0];
+  const name = chosen?.name ?? 'your vorl';
+
+  async function change(changes: Partial<DesktopPetState>): Promise<void> {
+    try {
+      const next = await bridge.set(changes);
+      if (!next) return;
+      setPet(next);
+      if (next.enabled === changes.enabled)
+        toast(next.enabled ? `${name} will be on your desktop when you leave Vorls` : `${name} went home`);
+    } catch (error) {
+      toast(errorMessage(error));
+    }
+  }
+
+  return (
+    <Section
+      title="Desktop pet"
+      note="Drag it anywhere. Click it to open the chat, or right-click it for a quiet hour. It stays still if your computer is set to reduce motion."
+    >
+      <SwitchRow
+        icon="paw"
+        tint="teal"
+        title={`Show ${name} on the desktop`}
+        detail={`A small ${name} that sits above your other windows and says hi when it writes. It steps aside while you're in Vorls.`}
+        label="Show on the desktop"
+        checked={pet.enabled}
+        onChange={(enabled) => change(enabled && chosen ? { enabled, vorlId: chosen.id } : { enabled })}
+      />
+      {pet.enabled && (
+        <>
+          {chosen && vorls.length > 1 && (
+            <SelectRow
+              title="Which vorl"
+              label="Which vorl lives on the desktop"
+              value={chosen.id}
+              options={vorls.map((vorl) => ({ value: vorl.id, label: vorl.name }))}
+              onChange={(vorlId) => change({ vorlId })}
+            />
+          )}
+          <Row title="Size">
+            <Segmented
+              label="Size"
+              value={pet.size}
+              options={PET_SIZE_CHOICES}
+              onChange={(size) => change({ size })}
+            />
+          </Row>
+          <SwitchRow
+            title="Wander around"
+            detail="Now and then it walks a little along the bottom of the screen, and naps in the corner when nothing is happening."
+            checked={pet.roam}
+            onChange={(roam) => change({ roam })}
+          />
+        </>
+      )}
+    </Section>
+  );
+}

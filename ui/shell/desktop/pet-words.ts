@@ -1,0 +1,26 @@
+// Which messages a pet says aloud, and in which words.
+
+import { collapseSpaces, firstChars } from '../../../core/foundation/text/text.ts';
+import type { Message } from '../../../core/foundation/vocabulary/records.ts';
+import { isArrival } from '../../client/live/chat-rows.ts';
+import { chatPreview } from '../../client/messages/previews.ts';
+
+/** Older ones come from another device, and are no news. */
+const PET_MESSAGE_MAX_AGE_MS = 90_000;
+const LONGEST_BUBBLE = 72;
+
+export const petShowsMessage = (message: Message, now: number): boolean =>
+  isArrival(message) &&
+  message.kind !== 'call' &&
+  !message.channel.startsWith('call:') &&
+  now - Date.parse(message.createdAt) <= PET_MESSAGE_MAX_AGE_MS;
+
+/** One short line without code or marks, cut between two words where it can be. */
+export function bubbleText(message: Message): string {
+  const text = message.kind === 'approval' ? message.text : message.text.replace(/```[\s\S]*?```/g, ' ');
+  const line = collapseSpaces(chatPreview({ ...message, text }));
+  if (line.length <= LONGEST_BUBBLE) return line;
+  const cut = firstChars(line, LONGEST_BUBBLE);
+  const lastBlank = cut.lastIndexOf(' ');
+  return `${(lastBlank >= LONGEST_BUBBLE / 2 ? cut.slice(0, lastBlank) : cut).replace(/[ .,;:!?-]+$/, '')}…`;
+}

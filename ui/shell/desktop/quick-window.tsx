@@ -1,0 +1,20 @@
+import { vorlHref } from '../../kit/routes.ts';
+import { QuickChat } from '../../village/play/quick-chat.tsx';
+import { useWindowMark } from './window-mark.ts';
+
+/** The quick chat as a window of its own; in a tab it does without the desktop. */
+export function QuickWindow({ vorlId }: { vorlId: string }) {
+  const bridge = window.kelvoQuick;
+  useWindowMark('data-quick');
+  return (
+    <main>
+      <h1 className="for-screen-readers">Quick chat</h1>
+      <QuickChat
+        vorlId={vorlId}
+        closeWhenLeft={bridge !== undefined}
+        onClose={() => (bridge ?? window).close()}
+        onOpenChat={() => (bridge ? bridge.openChat() : window.location.assign(vorlHref(vorlId)))}
+      />
+    </main>
+  );
+}

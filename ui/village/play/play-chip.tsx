@@ -1,0 +1,35 @@
+import { usePlay } from '../../client/live/play-store.ts';
+import { useJustChanged } from '../../client/live/use-just-changed.ts';
+import { counted, formatCount } from '../../kit/counts.ts';
+import { Icon } from '../../kit/icon.tsx';
+import './play-chip.css';
+
+const BUMP_MS = 500;
+const FILLED = { size: 17, strokeWidth: 1.7, fill: 'currentColor' };
+
+/** The streak and the sparkles above the chats, and the way into the village. */
+export function PlayChip() {
+  const play = usePlay();
+  const isBumped = useJustChanged(play?.enabled ? play.sparkles.balance : undefined, BUMP_MS);
+  if (!play?.enabled) return null;
+
+  const { streak, sparkles } = play;
+  const balance = formatCount(sparkles.balance);
+  return (
+    <a className="play-chip" href="#/village" title="Village">
+      <span className="for-screen-readers">
+        Village: {counted(streak.current, 'day')} in a row, {balance} sparkles
+      </span>
+      <span className="play-streak" data-today={streak.today || undefined} aria-hidden="true">
+        <Icon name="flame" {...FILLED} /> {streak.current}
+      </span>
+      <span className="play-sparkles" aria-hidden="true">
+        <Icon name="sparkle" {...FILLED} />
+        <span key={balance} data-bump={isBumped || undefined}>
+          {balance}
+        </span>
+      </span>
+      <Icon name="chevron" size={14} />
+    </a>
+  );
+}
