@@ -10,6 +10,7 @@ const TABLES: Record<string, string> = {
   groups: 'chat_groups',
   members: 'vorls',
   calls: 'messages',
+  shop: 'entitlements',
   hooks: 'triggers',
   connect: 'messages',
   accounts: 'messages',

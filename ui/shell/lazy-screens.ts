@@ -48,3 +48,7 @@ export const PetWindow = lazy(() =>
 export const QuickWindow = lazy(() =>
   import('./desktop/quick-window.tsx').then(({ QuickWindow }) => ({ default: QuickWindow })),
 );
+
+export const ShopPage = lazy(() =>
+  import('../village/shop/shop-page.tsx').then(({ ShopPage }) => ({ default: ShopPage })),
+);

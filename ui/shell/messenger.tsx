@@ -13,7 +13,7 @@ import { goBackOr, replaceAddress } from '../kit/way-back.tsx';
 import { NotLoaded } from '../kit/when-loaded.tsx';
 import { ArrivalToast, useArrivals } from './arrivals.tsx';
 import { ChatList } from './chat-list.tsx';
-import { GroupScreen, OnboardingWizard, VillageScreen } from './lazy-screens.ts';
+import { GroupScreen, OnboardingWizard, ShopPage, VillageScreen } from './lazy-screens.ts';
 import { openChatOf, rowToShow, useRightAddress } from './open-chat.ts';
 import { VorlScreen } from './vorl-screen.tsx';
 import './messenger.css';
@@ -58,7 +58,9 @@ export function Messenger({ owner, onEmpty }: MessengerProps) {
       />
     );
   }
-  const isVillage = route.view === 'page' && route.page === 'village';
+  const page = route.view === 'page' ? route.page : null;
+  const isVillage = page === 'village';
+  const isShop = page === 'shop';
   return (
     <main
       className={`messenger ${route.view === 'list' ? 'show-list' : 'show-pane'}${isVillage ? ' is-full' : ''}`}
@@ -96,14 +98,12 @@ export function Messenger({ owner, onEmpty }: MessengerProps) {
             </Suspense>
           </Mishap>
         )}
-        {isVillage && (
-          <Mishap>
-            <Suspense fallback={<Loading />}>
-              <VillageScreen />
-            </Suspense>
+        {(isVillage || isShop) && (
+          <Mishap key={page}>
+            <Suspense fallback={<Loading />}>{isVillage ? <VillageScreen /> : <ShopPage />}</Suspense>
           </Mishap>
         )}
-        {rows && !open && route.view !== 'group' && !isVillage && <NothingOpen />}
+        {rows && !open && route.view !== 'group' && !isVillage && !isShop && <NothingOpen />}
       </div>
       <ArrivalToast arrival={arrival?.message.vorlId === open?.id ? null : arrival} onClose={dismiss} />
     </main>

@@ -93,7 +93,7 @@ export class PlayService {
       const vorl = store.getVorl(chatId);
       const ledger = this.#ledgerOf(vorl ? store.getOwner(vorl.ownerId) : this.#owner());
       if (!ledger) return;
-      const gain = store.db.transaction(() => count(ledger));
+      const gain = store.db.savepoint(() => count(ledger));
       if (gain.sparkles > 0 || gain.isNewDay) this.#announce(gain, ledger.sparkles().earned);
     } catch (error) {
       log.warn("play mode couldn't count that", { error: errorMessage(error) });

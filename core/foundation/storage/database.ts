@@ -73,6 +73,20 @@ export class Database {
     return result;
   }
 
+  /** A transaction whose failure the caller may pass over: inside another, only its own writes are undone. */
+  savepoint<T>(fn: () => Synchronous<T>): T {
+    return this.transaction<T>(() => {
+      this.raw.exec('SAVEPOINT part');
+      try {
+        return fn();
+      } catch (error) {
+        // A full disk ends the whole transaction.
+        if (!this.#isFull) this.raw.exec('ROLLBACK TO part');
+        throw error;
+      }
+    });
+  }
+
   /** Does the work once the open transaction is committed, and at once when none is open. */
   afterCommit(work: () => void): void {
     if (this.#afterCommit) this.#afterCommit.push(work);

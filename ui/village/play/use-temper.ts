@@ -1,5 +1,6 @@
 import { useEffect, useState } from 'react';
 import type { Tone } from '../../../core/foundation/vocabulary/voices.ts';
+import { isTone } from '../../../core/foundation/vocabulary/voices.ts';
 import { LiveTemper } from './live-temper.ts';
 import type { TemperLook } from './temper.ts';
 

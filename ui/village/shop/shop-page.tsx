@@ -15,6 +15,7 @@ import { SLOT_TITLES, withTryOn } from '../../designer/look-edits.ts';
 import { EmptyState, Loading, Page } from '../../kit/controls.tsx';
 import { Icon } from '../../kit/icon.tsx';
 import { readLastVorl } from '../../kit/last-vorl.ts';
+import { SidePage } from '../../kit/side-page.tsx';
 import { NotLoaded } from '../../kit/when-loaded.tsx';
 import { ShopCard } from './shop-card.tsx';
 import { type Dressing, useDressing } from './use-dressing.ts';
@@ -25,9 +26,18 @@ const SHOP_SLOTS = ['shape', ...ITEM_SLOTS] as const;
 
 /** Where the owner dresses their vorls. */
 export function ShopPage() {
+  return (
+    <SidePage label="Shop" back={{ href: '#/chats', name: 'Vorls' }}>
+      <ShopOrWhyNot />
+    </SidePage>
+  );
+}
+
+function ShopOrWhyNot() {
   const limits = useLimits();
   const { view, ready } = useShop();
   const { answer, problem, refresh } = useAnswer(api.state, '');
+  const isOff = !limits.allows.shop || view?.allowed === false;
 
   function retry(): void {
     if (problem) refresh();
@@ -46,7 +56,6 @@ export function ShopPage() {
     );
   }
 
-  const isOff = !limits.allows.shop || view?.allowed === false;
   const vorl = answer?.vorls.find(({ id }) => id === readLastVorl()) ?? answer?.vorls[0];
   if (isOff || !view || !answer || !vorl) return <Page title="Shop">{notOpen()}</Page>;
   return <Shop view={view} all={answer.vorls} first={vorl} />;

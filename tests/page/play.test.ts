@@ -1,0 +1,197 @@
+import { join } from 'node:path';
+import type { Page } from 'playwright-core';
+import { afterAll, beforeAll, beforeEach, describe, expect, test } from 'vitest';
+import type { ShopView, VorlView } from '../../api/views.ts';
+import { Store } from '../../core/foundation/storage/store.ts';
+import type { Vorl } from '../../core/foundation/vocabulary/records.ts';
+import { chromiumPath } from './chromium.ts';
+import { barriers, DESKTOP, type KelvoPage, startKelvoPage } from './kelvo-page.ts';
+
+const PATIENTLY = { timeout: 20_000 };
+
+describe.skipIf(!chromiumPath)('play', { timeout: 120_000 }, () => {
+  let kelvo: KelvoPage;
+  let pip: Vorl;
+
+  beforeAll(async () => {
+    kelvo = await startKelvoPage();
+    const answers = { ownerName: 'Sam', vorlName: 'Pip' };
+    pip = (await kelvo.server.json<{ vorl: Vorl }>('POST', '/api/onboard', answers)).vorl;
+  });
+  afterAll(() => kelvo[Symbol.asyncDispose]());
+  beforeEach(() => {
+    kelvo.errors.length = 0;
+  });
+
+  const button = (page: Page, name: string) => page.getByRole('button', { name, exact: true });
+  const card = (page: Page, name: string) =>
+    page.getByRole('listitem').filter({ has: page.getByRole('heading', { name }) });
+  const worn = async () => (await kelvo.server.json<VorlView>('GET', `/api/vorls/${pip.id}`)).vorl.look.items;
+  const makeVorl = (vorlName: string) => kelvo.server.json<Vorl>('POST', '/api/vorls', { vorlName });
+
+  /** Stands in for the desktop app. Answers what reads all that the page has told it. */
+  async function withDesktop(page: Page, place: string): Promise<() => Promise<string[]>> {
+    await page.addInitScript(`{
+      const told = (window.told = []);
+      const notes = (...names) => Object.fromEntries(names.map((name) =>
+        [name, (what) => void told.push([name, what?.join ? what.length : what].join(' ').trim())]));
+      window.kelvoQuick = notes('close', 'openChat');
+      window.kelvoPet = {
+        ...notes('ready', 'activity', 'gone', 'open', 'chat', 'closeChat', 'menu', 'drag', 'hover', 'solid'),
+        state: async () => null,
+        onState: (listener) => ((window.tellPet = listener), () => {}),
+      };
+      let pet = { enabled: false, vorlId: 'deleted', size: 'medium', roam: false };
+      window.kelvoDesktop = { pet: {
+        get: async () => pet,
+        onChange: () => () => {},
+        set: async (changes) => (told.push(JSON.stringify(changes)), (pet = { ...pet, ...changes })),
+      } };
+    }`);
+    await page.goto('about:blank');
+    await page.goto(`${kelvo.server.url}/${place}`);
+    return () => page.evaluate<string[]>('told');
+  }
+
+  test('play mode is switched on, and chatting earns a level that is told once', async () => {
+    const page = await kelvo.open(`#/m/${pip.id}/settings`, DESKTOP);
+    await page.getByRole('switch', { name: 'Play mode' }).click();
+    await page.getByText('Level 1 · 0 days in a row · 0 sparkles').waitFor();
+    for (const name of ['Mo', 'Ada']) await makeVorl(name);
+    await page.getByText('Level 2: a garden arrived').waitFor();
+    // With the first message of today, one sparkle short of the next level.
+    const { db } = new Store(join(kelvo.server.dataDir, 'kelvo.db'));
+    db.run(
+      "INSERT INTO sparkles SELECT 'earlier', id, 'task', 14, NULL, '2020-01-01', created_at FROM owners",
+    );
+    db.close();
+
+    await page.goto(`${kelvo.server.url}/#/m/${pip.id}`);
+    await page.evaluate(`{
+      const host = document.querySelector('.toast-host');
+      window.toasts = [];
+      new MutationObserver(() => host.textContent && toasts.push(host.textContent))
+        .observe(host, { subtree: true, childList: true, characterData: true });
+    }`);
+    for (const nth of [1, 2, 3, 4, 5]) {
+      kelvo.brain.says(`Answer ${nth}.`);
+      await page.getByRole('textbox').fill(`Message ${nth}`);
+      await page.keyboard.press('Enter');
+      await page.locator('.messenger-pane').getByText(`Answer ${nth}.`).first().waitFor();
+    }
+    await page.getByRole('link', { name: 'Village: 1 day in a row, 60 sparkles' }).waitFor();
+    await expect.poll(() => page.evaluate('toasts'), PATIENTLY).toEqual(['Level 3: a well arrived']);
+    expect(kelvo.errors).toEqual([]);
+  });
+
+  test('the designer only previews a locked item, and keeps it on once it is unlocked', async () => {
+    const page = await kelvo.open(`#/m/${pip.id}/settings`, DESKTOP);
+    await page
+      .getByRole('button', { name: /appearance|look/i })
+      .first()
+      .click();
+    await button(page, 'Items').click();
+    await page.getByTitle('Wizard hat: Earned: Needs 250 sparkles').click();
+    await page.getByTitle('Whiskers: Earned').click();
+    await page.getByText('Trying on Wizard hat and Whiskers').waitFor();
+    expect(await button(page, 'Save').isDisabled()).toBe(true);
+
+    await kelvo.server.json('POST', '/api/shop/face.whiskers/unlock');
+    await page.getByText('Trying on Wizard hat', { exact: true }).waitFor();
+    await button(page, 'Put it back').click();
+    await button(page, 'Save').click();
+    await expect.poll(worn, PATIENTLY).toEqual({ face: 'face.whiskers' });
+  });
+
+  test('an item is tried on, paid once though pressed twice, and worn also after a restart', async () => {
+    const page = await kelvo.open(`#/m/${pip.id}`, DESKTOP);
+    await page.getByRole('link', { name: 'Shop' }).click();
+    await button(page, 'Try on Glitter').click();
+    await page.getByText('Trying on Glitter').waitFor();
+    expect(await worn()).toEqual({ face: 'face.whiskers' });
+    expect(await barriers(page)).toEqual([]);
+
+    await button(page, 'Unlock · 30 sparkles').dblclick();
+    await button(page, 'Take off Glitter').waitFor();
+    // Faster than any answer: neither may undo the other.
+    await page.evaluate(`for (const name of ['Ball cap', 'Bow tie'])
+      document.querySelector('[aria-label="Wear ' + name + '"]').click()`);
+    await button(page, 'Take off Bow tie').waitFor();
+    expect(kelvo.errors).toEqual([]);
+
+    await kelvo.server.stop();
+    await kelvo.server.start();
+    expect(await worn()).toEqual({ face: 'face.glitter', head: 'head.cap', neck: 'neck.bowtie' });
+    expect((await kelvo.server.json<ShopView>('GET', '/api/shop')).sparkles).toBe(30);
+    const again = await kelvo.open('#/shop');
+    await button(again, 'Pip').click();
+    await card(again, 'Glitter').getByText('Take off').waitFor();
+  });
+
+  test('the quick window chats, keeps what it could not send, and tells the desktop to close it', async () => {
+    const page = await kelvo.open('', { viewport: { width: 340, height: 430 } });
+    const told = await withDesktop(page, `#/quick/${pip.id}`);
+    const field = page.getByRole('textbox', { name: 'Message Pip' });
+    await page.route('**/messages', (route) => route.abort(), { times: 1 });
+    await field.fill('Still there?');
+    await field.press('Enter');
+    await page.getByText("Couldn't send that.").waitFor();
+
+    kelvo.brain.says('Always.');
+    await field.press('Enter');
+    await page.getByText('Always.').waitFor();
+    await page.getByRole('log').getByText('Still there?').waitFor();
+    expect(await page.locator('.bubble').count()).toBe(8);
+    expect(await barriers(page)).toEqual([]);
+
+    await button(page, 'Open the chat with Pip').click();
+    await page.keyboard.press('Escape');
+    expect(await told()).toEqual(['openChat', 'close']);
+  });
+
+  test('the pet says what is new, is clicked, dragged and poked, and goes with its vorl', async () => {
+    const bo = await makeVorl('Bo');
+    await kelvo.server.json('POST', `/api/vorls/${bo.id}/introduce`);
+    const page = await kelvo.open('', { viewport: { width: 260, height: 300 } });
+    const told = await withDesktop(page, `#/pet/${bo.id}`);
+    const toldSince = () =>
+      page.evaluate<string[]>('told.splice(0).filter((one) => !/^(hover|solid)/.test(one))');
+    await expect.poll(told, PATIENTLY).toEqual(expect.arrayContaining(['ready', 'solid 1']));
+    expect(await toldSince()).toEqual(['ready']);
+
+    kelvo.brain.says(`**Good** news: ${'the flat is yours and '.repeat(5)}so on.`);
+    await kelvo.server.json('POST', `/api/vorls/${bo.id}/messages`, { text: 'Any news?' });
+    await page.getByRole('button', { name: /^Good news: .* is…$/ }).click();
+    expect(await told()).toEqual(expect.arrayContaining(['solid 2', 'hover true']));
+    expect(await toldSince()).toEqual(['activity', 'chat']);
+
+    const body = button(page, 'Bo');
+    await body.click({ button: 'right' });
+    await body.dragTo(body, { targetPosition: { x: 100, y: 70 } });
+    await body.click();
+    expect((await toldSince()).join()).toMatch(
+      /^menu,drag start,(drag move,)+drag end,drag start,drag end,activity,chat$/,
+    );
+
+    await body.evaluate((pet: HTMLElement) => Array.from({ length: 10 }, () => pet.click()));
+    await page.locator('[data-facing="away"]').waitFor();
+    expect(await toldSince()).toContain('closeChat');
+    await body.click();
+    expect(await toldSince()).not.toContain('chat');
+
+    await page.evaluate('tellPet({ size: 96, quiet: true, napping: false, walking: 0 })');
+    await page.locator('.pet[data-mood="paused"]').waitFor();
+    await kelvo.server.json('DELETE', `/api/vorls/${bo.id}`);
+    await expect.poll(told, PATIENTLY).toContain('gone');
+    expect(kelvo.errors).toEqual([]);
+  });
+
+  test('inside a desktop app the settings send the open vorl to the desktop', async () => {
+    const page = await kelvo.open();
+    const told = await withDesktop(page, `#/m/${pip.id}/settings`);
+    await page.getByText('Show Pip on the desktop').waitFor();
+    await page.getByRole('switch', { name: 'Show on the desktop' }).click();
+    await page.getByText('Pip will be on your desktop when you leave Vorls').waitFor();
+    expect(await told()).toEqual([JSON.stringify({ enabled: true, vorlId: pip.id })]);
+  });
+});
