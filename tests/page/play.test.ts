@@ -86,10 +86,7 @@ describe.skipIf(!chromiumPath)('play', { timeout: 120_000 }, () => {
 
   test('the designer only previews a locked item, and keeps it on once it is unlocked', async () => {
     const page = await kelvo.open(`#/m/${pip.id}/settings`, DESKTOP);
-    await page
-      .getByRole('button', { name: /appearance|look/i })
-      .first()
-      .click();
+    await button(page, 'Edit appearance').click();
     await button(page, 'Items').click();
     await page.getByTitle('Wizard hat: Earned: Needs 250 sparkles').click();
     await page.getByTitle('Whiskers: Earned').click();
@@ -159,9 +156,11 @@ describe.skipIf(!chromiumPath)('play', { timeout: 120_000 }, () => {
     await expect.poll(told, PATIENTLY).toEqual(expect.arrayContaining(['ready', 'solid 1']));
     expect(await toldSince()).toEqual(['ready']);
 
-    kelvo.brain.says(`**Good** news: ${'the flat is yours and '.repeat(5)}so on.`);
+    kelvo.brain.says(
+      '**Good** news: the flat by the park is yours from March, and the landlord sends the keys.',
+    );
     await kelvo.server.json('POST', `/api/vorls/${bo.id}/messages`, { text: 'Any news?' });
-    await page.getByRole('button', { name: /^Good news: .* is…$/ }).click();
+    await page.getByRole('button', { name: /^Good news: .* landlord…$/ }).click();
     expect(await told()).toEqual(expect.arrayContaining(['solid 2', 'hover true']));
     expect(await toldSince()).toEqual(['activity', 'chat']);
 

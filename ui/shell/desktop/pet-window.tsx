@@ -39,12 +39,13 @@ function Pet({ known }: { known: Vorl }) {
 
   usePetHitRegions({ body, bubble, size, bubbleId });
   useEffect(() => {
+    if (!state.isLoaded) return;
     const timers = [
       setTimeout(() => window.kelvoPet?.ready(), PET_READY_DELAY_MS),
       setTimeout(() => setWaves((count) => count + 1), PET_HAND_DELAY_MS),
     ];
     return () => timers.forEach(clearTimeout);
-  }, []);
+  }, [state.isLoaded]);
   useEffect(() => {
     if (pet.hops > 0) playMotion(figure.current, petHop(size));
   }, [pet.hops, size]);
