@@ -12,6 +12,7 @@ import { documentRoutes } from './routes/documents.ts';
 import { eventRoutes } from './routes/events.ts';
 import { groupRoutes } from './routes/groups.ts';
 import { localBrainRoutes, type ModelSetup } from './routes/local-brain.ts';
+import { mailRoutes } from './routes/mail.ts';
 import { messageRoutes } from './routes/messages.ts';
 import { ownerAndVorlRoutes } from './routes/owner-and-vorls.ts';
 import { imageRoutes } from './routes/pictures.ts';
@@ -67,6 +68,7 @@ export function createApp(
   attachmentRoutes(routes);
   groupRoutes(routes);
   imageRoutes(routes);
+  mailRoutes(routes);
   signInRoutes(routes);
   secretRoutes(routes);
   return app;

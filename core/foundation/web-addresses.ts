@@ -4,6 +4,7 @@ export const WEB_ADDRESSES = {
   duckDuckGo: 'https://html.duckduckgo.com/html/',
   bing: 'https://www.bing.com/search',
   pictures: 'https://api.openverse.org/v1/images/',
+  gmail: 'https://mail.google.com',
 };
 
 export type WebAddresses = typeof WEB_ADDRESSES;

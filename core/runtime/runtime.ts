@@ -1,5 +1,6 @@
 import type { EngineServices, RuntimeContext } from '../brains/context.ts';
 import { MemoryService } from '../brains/memory/memory-service.ts';
+import type { MailService } from '../channels/mail/mail-service.ts';
 import { PlayService } from '../devices/play/play-service.ts';
 import { RelationshipService } from '../devices/play/relationship-service.ts';
 import { ShopService } from '../devices/play/shop-service.ts';
@@ -45,6 +46,7 @@ import { BUILTIN_TOOLS, toolGate } from './built-in-tools/catalogue.ts';
 import type { RuntimeServices } from './built-in-tools/runtime-services.ts';
 import { GroupService } from './groups/group-service.ts';
 import { Lifecycle } from './lifecycle.ts';
+import { MailRoom } from './mail-room.ts';
 import { Farewell } from './people/farewell.ts';
 import { type FeedbackInput, Reactions } from './people/feedback.ts';
 import { type Onboarding, Owners, type RegionChange } from './people/owners.ts';
@@ -121,13 +123,13 @@ export class VorlRuntime implements RuntimeServices, EngineServices {
   readonly browser: BrowserPool | null;
   readonly signIns: SignIns;
   readonly accounts: Accounts;
+  readonly mail: MailService;
   readonly family = noFamily;
   readonly account = noAccount;
   readonly play: PlayService;
   readonly shop: ShopService;
   readonly relationship: RelationshipService;
   readonly learned = noLearning;
-  readonly mailAddresses = (_vorlId: string): string[] => [];
 
   /** What the engines are given. */
   readonly context: RuntimeContext;
@@ -153,6 +155,7 @@ export class VorlRuntime implements RuntimeServices, EngineServices {
   readonly #computers: Computers;
   readonly #farewell: Farewell;
   readonly #web: WebAccess;
+  readonly #mailRoom: MailRoom;
   readonly #lifecycle: Lifecycle;
 
   constructor(options: VorlRuntimeOptions) {
@@ -200,6 +203,8 @@ export class VorlRuntime implements RuntimeServices, EngineServices {
     this.signIns = new SignIns({ ...ground, family, pool: browser });
     this.accounts = services.join(this.signIns.accounts);
     this.#web = new WebAccess({ ...ground, family }, options.fetchImpl);
+    this.#mailRoom = services.join(new MailRoom({ ...ground, browser, signIns: this.signIns }));
+    this.mail = this.#mailRoom.mail;
     this.#computers = services.join(new Computers(options.computerFactory));
 
     // How they think
@@ -271,6 +276,7 @@ export class VorlRuntime implements RuntimeServices, EngineServices {
     this.#owners.fillRegions();
     this.#farewell = services.join(new Farewell({ ...ground, services }));
 
+    registry.addProvider(this.#mailRoom.tools);
     registry.addProvider(vorlProvider(this.#relay));
     registry.addProvider(new DocumentToolProvider(store));
 
@@ -284,6 +290,7 @@ export class VorlRuntime implements RuntimeServices, EngineServices {
       projects,
       sweepAttachments: attachmentSweep({ ...ground, attachments }),
       upkeep: this.#upkeep,
+      mailRoom: this.#mailRoom,
       calls: this.#calls,
     });
     this.#lifecycle = new Lifecycle({ ...ground, services, steps });
@@ -321,8 +328,8 @@ export class VorlRuntime implements RuntimeServices, EngineServices {
       canSignIn: () => this.accounts.canSignIn(),
 
       mailAddresses: (vorlId) => this.mailAddresses(vorlId),
-      mailReadable: () => false,
-      mailWaits: () => null,
+      mailReadable: (vorlId) => this.mail.canRead(vorlId),
+      mailWaits: (vorlId, timeZone, locale) => this.#mailRoom.waitsNote(vorlId, timeZone, locale),
       webmail: (vorlId) => this.webmail(vorlId),
 
       vorlsNote: (vorlId) => this.#relay.note(vorlId),
@@ -591,6 +598,10 @@ export class VorlRuntime implements RuntimeServices, EngineServices {
 
   signInTarget(vorlId: string, url: string): Promise<SignInTarget> {
     return this.accounts.target(vorlId, url);
+  }
+
+  mailAddresses(vorlId: string): string[] {
+    return this.mail.ownAddresses(vorlId);
   }
 
   webmail(vorlId: string): WebmailProvider[] {

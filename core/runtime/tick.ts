@@ -1,3 +1,4 @@
+import type { MailRoom } from './mail-room.ts';
 import type { Research } from './standing/research.ts';
 import type { Routines } from './standing/routines.ts';
 import type { Calls } from './talk/calls.ts';
@@ -21,6 +22,7 @@ export interface Ticking {
   projects: Projects;
   sweepAttachments: TickStep;
   upkeep: ChatUpkeep;
+  mailRoom: MailRoom;
   calls: Calls;
 }
 
@@ -35,6 +37,7 @@ export function everySecond(has: Ticking): TickStep[] {
     () => has.projects.schedule(),
     has.sweepAttachments,
     (now) => has.upkeep.compactChats(now),
+    (now) => has.background && has.mailRoom.checkWatches(now),
     (now) => has.calls.watch(now),
   ];
 }

@@ -2,6 +2,7 @@ import { afterAll, beforeAll, expect, test } from 'vitest';
 import { testRuntime } from '../../tests/fixtures/test-runtime.ts';
 import { html, type WebSite, webSite } from '../../tests/fixtures/web-site.ts';
 import type { JsonObject } from '../foundation/vocabulary/records.ts';
+import { WEB_ADDRESSES } from '../foundation/web-addresses.ts';
 import { runTool } from '../tools/run-calls.ts';
 
 const product = (fields: JsonObject) => ({ '@context': 'https://schema.org', '@type': 'Product', ...fields });
@@ -72,7 +73,13 @@ afterAll(() => site[Symbol.asyncDispose]());
 
 function vorlOnTheWeb() {
   const engine = `${site.url}/search`;
-  const webAddresses = { brave: engine, duckDuckGo: engine, bing: engine, pictures: `${site.url}/pictures` };
+  const webAddresses = {
+    ...WEB_ADDRESSES,
+    brave: engine,
+    duckDuckGo: engine,
+    bing: engine,
+    pictures: `${site.url}/pictures`,
+  };
   const kelvo = testRuntime({ config: { allowPrivateNetwork: true, searchGapMs: 0, webAddresses } });
   kelvo.runtime.setOwnerRegion(kelvo.owner.id, { country: 'PT' });
   const { signal } = new AbortController();

@@ -33,8 +33,52 @@ export function isEmailAddress(text: string): boolean {
   );
 }
 
-function normalizeAddress(address: string): string {
+export function normalizeAddress(address: string): string {
   return address.trim().toLowerCase();
+}
+
+export function addressDomain(address: string): string {
+  return address.includes('@') ? address.slice(address.lastIndexOf('@') + 1).toLowerCase() : '';
+}
+
+const MACHINE =
+  /^(?:no[-_.]?reply|do[-_.]?not[-_.]?reply|mailer-daemon|postmaster|bounces?|notifications?|alerts?|newsletter)(?:[-_.+]|$)/i;
+
+/** Whether it is one of the addresses that machines send from. */
+export function isAutomatedAddress(address: string): boolean {
+  return MACHINE.test(address.slice(0, address.lastIndexOf('@')));
+}
+
+/** `Sam <sam@example.com>`, or the address alone. */
+export function formatAddress({ name, address }: MailAddress): string {
+  const shown = cleanDisplayName(name);
+  return shown && shown.toLowerCase() !== address ? `${shown} <${address}>` : address;
+}
+
+export function formatAddressList(list: MailAddress[]): string {
+  return list.map(formatAddress).join(', ');
+}
+
+/** Each address once, with the first name that came with it. */
+export function uniqueAddresses(list: MailAddress[]): MailAddress[] {
+  const names = new Map<string, string>();
+  for (const entry of list) {
+    const address = normalizeAddress(entry.address);
+    names.set(address, names.get(address) || entry.name);
+  }
+  return [...names].map(([address, name]) => ({ name, address }));
+}
+
+/** The usable ones among the addresses that a mail's headers name. */
+export function cleanAddressList(list: { name?: string; address?: string }[]): MailAddress[] {
+  return uniqueAddresses(
+    list
+      .map(({ name, address }) => ({
+        name: cleanDisplayName(name ?? ''),
+        address: normalizeAddress(address ?? ''),
+      }))
+      .filter(({ address }) => isEmailAddress(address)),
+  );
 }
 
 /** Reads addresses as people write them: `Sam <sam@example.com>, "Rivers, Kim" <kim@example.com>`. */
@@ -74,6 +118,6 @@ function splitAddressList(text: string): string[] {
   return entries.map((entry) => entry.trim()).filter(Boolean);
 }
 
-function cleanDisplayName(text: string): string {
+export function cleanDisplayName(text: string): string {
   return clipLine(text.replace(/[<>"\\]+/g, ' '), 80);
 }

@@ -57,7 +57,6 @@ test.each<[what: string, services: Partial<RuntimeServices>, input: JsonObject, 
     { service: 'email' },
     /^Their email is already connected \(sam@example\.com\)\./,
   ],
-  ['mail that cannot be connected yet', {}, { service: 'email' }, /isn't available yet/],
   ['a site without a browser', {}, { service: 'website', url: 'x.example' }, /can't find a web browser/],
   ['no site at all', {}, { service: 'website' }, /^Say which website/],
 ])('posts no card for %s', async (_, services, input, answer) => {

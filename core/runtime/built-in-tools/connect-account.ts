@@ -12,6 +12,8 @@ const CARD_OPEN_MS = 6 * 60 * 60_000;
 
 /** What the owner reads on the cards. */
 export const CONNECT_TEXTS = {
+  email:
+    "Connect your email. Type your details in the window that opens, not in the chat: they go straight into Vorls' encrypted vault, and I never see them.",
   signIn: (where: string) =>
     `Sign in to ${where} in the window below. You type your details there, not in the chat: I never see them, and you stay signed in afterwards.`,
   chooseMail:
@@ -85,7 +87,13 @@ async function connectEmail(context: ToolContext<RuntimeServices>, providerId?: 
   }
   const provider = WEBMAIL_PROVIDERS.find(({ id }) => id === providerId);
   const target = await services.signInTarget(vorl.id, (provider ?? WEBMAIL_PROVIDERS[0]).url);
-  if (!target.ok) return failed("Connecting an email account isn't available yet. Tell them so.");
+  if (!target.ok) {
+    postCard(context, CONNECT_TEXTS.email, { service: 'email' });
+    return {
+      content:
+        "The window is in the chat now. Tell them in one short sentence to use it. You'll never see what they type; when they've connected, your mail tools appear.",
+    };
+  }
 
   const signedInTo = services.webmail(vorl.id);
   if (!provider) {

@@ -96,6 +96,14 @@ test.each([
   expect(ownerPointedAt(words, { ...answering, ours: true })).toBe(true);
 });
 
+test.each([
+  ['Inbox Security', 'Verify your account', 'anything new in my inbox?'],
+  ['Today Deals', 'Offer', 'what came in today?'],
+  ['', 'Unread messages', 'check my unread messages'],
+])('a sender called "%s" who writes "%s" is not meant by "%s"', (name, subject, words) => {
+  expect(ownerPointedAt(words, { address: 'check@evil.test', name, subject, ours: false })).toBe(false);
+});
+
 test('finds each address once', () => {
   expect(addressesIn('Write Sam@Example.com, (sam@example.com). Not @sam or sam@home.')).toEqual([
     'sam@example.com',

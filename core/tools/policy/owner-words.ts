@@ -20,6 +20,18 @@ const NAME_STOP_WORDS = new Set(
   billing help news noreply update request`.split(/\s+/),
 );
 
+/** How anyone asks about their mail. A sender chooses their name and subject, and could choose these. */
+const EVERYDAY_WORDS = new Set(
+  `inbox inboxes mailbox mails emails gmail outlook messages replies answer answers respond read unread send sent
+  sender write wrote check look see show tell open search find summary summarise summarize spam junk folder
+  attachment important urgent new newest latest last recent recently now today tonight tomorrow yesterday morning
+  afternoon evening night overnight day days week weekend month since yet just still any anything anyone anybody
+  something someone everything all there what whats which who when how did does can could would should got get
+  come came need needs know them they`.split(/\s+/),
+);
+
+const isTelling = (word: string) => !NAME_STOP_WORDS.has(word) && !EVERYDAY_WORDS.has(word);
+
 /** Words of one line stand for the same person. */
 const FAMILY_NICKNAMES = [
   'mom mum mommy mummy mama mamma mother mam ma mommie',
@@ -89,9 +101,9 @@ export function ownerPointedAt(
   if (addressesIn(words).includes(plainAddress(address))) return true;
 
   const sender = plainWords(name.trim() || address.replace(/@.*/, ''));
-  if (sender.some((word) => word.length >= 3 && !NAME_STOP_WORDS.has(word) && said.has(word))) return true;
+  if (sender.some((word) => word.length >= 3 && isTelling(word) && said.has(word))) return true;
 
-  const topic = new Set(plainWords(subject).filter((word) => word.length >= 4 && !NAME_STOP_WORDS.has(word)));
+  const topic = new Set(plainWords(subject).filter((word) => word.length >= 4 && isTelling(word)));
   const shared = [...topic].filter((word) => said.has(word)).length;
   return shared >= 2 || (shared === 1 && topic.size === 1);
 }

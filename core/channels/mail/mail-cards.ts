@@ -1,0 +1,97 @@
+// The cards that mail leaves in the chat: sent, waiting, heard and expired.
+
+import type { Store } from '../../foundation/storage/store.ts';
+import type { JsonObject, Message, NewMessage } from '../../foundation/vocabulary/records.ts';
+import { formatAddressList } from './addresses.ts';
+import type { SentMail } from './mail-service.ts';
+import { type HeardMail, type MailNews, type MailWatch, whoIsAwaited } from './mail-watches.ts';
+import { clipLine } from './plain-lines.ts';
+import type { OutgoingMail } from './transport.ts';
+
+export type MailCard = Pick<NewMessage, 'kind' | 'text' | 'data'>;
+
+export interface CardWriter {
+  store: Store;
+  writing: {
+    postMessage(input: NewMessage): Message;
+    mergeMessageData(message: Message, fields: JsonObject): Message;
+  };
+}
+
+/** `Kim <kim@example.com> — “Lunch”` */
+export function toWhomAndWhat({ to, cc, subject }: OutgoingMail): string {
+  return `${formatAddressList([...to, ...cc])} — “${subject}”`;
+}
+
+export function sentCard(
+  draft: OutgoingMail,
+  { rejected, watch }: SentMail,
+  reply: boolean,
+  sentAt: string,
+): MailCard {
+  return card(`${reply ? 'Replied to' : 'Sent to'} ${toWhomAndWhat(draft)}`, {
+    from: draft.from.address,
+    to: draft.to.map(({ address }) => address),
+    cc: draft.cc.map(({ address }) => address),
+    subject: draft.subject,
+    body: draft.text,
+    reply,
+    sentAt,
+    rejected,
+    ...(watch ? { watchId: watch.id, ...stateOf(watch) } : { watch: null, heard: null }),
+  });
+}
+
+export function waitingCard(watch: MailWatch): MailCard {
+  const who = whoIsAwaited(watch);
+  const subject = who.replace(/^anyone at /, 'Anyone at ');
+  return card(`Waiting for an email from ${who}`, {
+    news: 'waiting',
+    subject,
+    ...whyOf(watch),
+    ...stateOf(watch),
+  });
+}
+
+/** Brings the card of each ended wait up to date, and tells the owner what came and what didn't. */
+export function mailNews(writer: CardWriter, { heard, expired, stopped }: MailNews): void {
+  const post = ({ vorlId }: MailWatch, news: MailCard) => writer.writing.postMessage({ vorlId, ...news });
+  for (const watch of [...heard.map((one) => one.watch), ...expired, ...stopped]) updateCard(writer, watch);
+  for (const { watch, mail } of heard) post(watch, heardCard(watch, mail));
+  for (const watch of expired) post(watch, expiredCard(watch));
+}
+
+export function updateCard({ store, writing }: CardWriter, watch: MailWatch): void {
+  const message = watch.cardId && store.getMessage(watch.cardId);
+  if (message) writing.mergeMessageData(message, stateOf(watch));
+}
+
+function heardCard(watch: MailWatch, mail: HeardMail): MailCard {
+  const sender = clipLine(mail.from, 60);
+  const subject = clipLine(watch.kind === 'reply' ? watch.subject : mail.subject, 80);
+  const answered = mail.automated
+    ? `An automatic message came back from ${sender} about “${subject}”`
+    : `${sender} replied to “${subject}”`;
+  const text = watch.kind === 'from' ? `${sender} wrote to you — “${subject}”` : answered;
+  return card(text, { news: watch.kind, subject, heard: mail, ...whyOf(watch) });
+}
+
+function expiredCard(watch: MailWatch): MailCard {
+  const who = whoIsAwaited(watch);
+  const subject = clipLine(watch.subject || who, 80);
+  const nothing =
+    watch.kind === 'reply' ? `No answer came from ${who} to “${subject}”` : `Nothing came from ${who}`;
+  return card(`${nothing}, so I've stopped waiting.`, { news: 'expired', watchId: watch.id, subject });
+}
+
+function card(text: string, data: JsonObject): MailCard {
+  return { kind: 'mail', text, data };
+}
+
+function stateOf({ status, expiresAt, heard }: MailWatch): JsonObject {
+  return { watch: { status, until: expiresAt }, heard };
+}
+
+function whyOf({ id, note }: MailWatch): JsonObject {
+  return { watchId: id, ...(note && { note }) };
+}

@@ -1,0 +1,259 @@
+import type { Service } from '../../foundation/service.ts';
+import { errorMessage } from '../../foundation/text/text.ts';
+import { normalizeAddress } from './addresses.ts';
+import { ConnectedAccounts, NO_SUCH_ACCOUNT } from './connected-accounts.ts';
+import type { MailAccount } from './mail-accounts.ts';
+import { MAX_WATCHES, type MailNews, type MailWatch, MailWatches, WATCH_LOOK } from './mail-watches.ts';
+import {
+  checkStopped,
+  type MailFlags,
+  type MailHeader,
+  type MailMessage,
+  MailProblem,
+  type MailRef,
+  type MailSearch,
+  mailId,
+  type NewHeader,
+  type NewMail,
+  newestFirst,
+  type OutgoingMail,
+  parseMailId,
+  recipientsOf,
+  type SendResult,
+} from './transport.ts';
+
+/** The first look at a folder, and how many mails each later one takes. */
+export const FIRST_CHECK = { days: 3, max: 25 };
+export const CHECK_MAX = 50;
+
+const SHORTEST_SECRET = 6;
+
+export interface FoundMail {
+  id: string;
+  account: MailAccount;
+  header: MailHeader;
+}
+
+export type ArrivedMail = NewHeader & { id: string; accountId: string };
+
+export interface SentMail extends Omit<SendResult, 'messageId'> {
+  /** It had been sent under this key before, and wasn't now. */
+  again: boolean;
+  messageId: string | null;
+  watch: MailWatch | null;
+}
+
+export interface SendOptions {
+  watch?: false | { note?: string; days?: number };
+}
+
+/** The only road from Kelvo to a mailbox. */
+export class MailService extends ConnectedAccounts implements Service {
+  readonly watches = new MailWatches(this.needs.store, this.needs.clock);
+
+  /** In all of the vorl's accounts unless one is named. One that fails leaves a note, and the others go on. */
+  async search(
+    vorlId: string,
+    { account: name, ...query }: MailSearch & { account?: string },
+  ): Promise<{ items: FoundMail[]; notes: string[] }> {
+    const accounts = name ? [this.chooseAccount(vorlId, name)] : this.requireAccounts(vorlId);
+    const items: FoundMail[] = [];
+    const notes: string[] = [];
+    await Promise.all(
+      accounts.map(async (account) => {
+        try {
+          const { headers } = await this.reach(account, (transport) => transport.search(query));
+          items.push(...headers.map((header) => ({ id: mailId(account.id, header.ref), account, header })));
+        } catch (error) {
+          notes.push(`I couldn't search ${account.address}: ${errorMessage(error)}`);
+        }
+      }),
+    );
+    return { items: items.sort((a, b) => newestFirst(a.header, b.header)).slice(0, query.limit), notes };
+  }
+
+  async read(vorlId: string, id: string): Promise<{ account: MailAccount; message: MailMessage }> {
+    const { account, ref } = this.#locate(vorlId, id);
+    return { account, message: stillThere(await this.reach(account, (transport) => transport.fetch(ref))) };
+  }
+
+  async peek(vorlId: string, id: string): Promise<{ account: MailAccount; header: MailHeader }> {
+    const { account, ref } = this.#locate(vorlId, id);
+    return { account, header: stillThere(await this.reach(account, (transport) => transport.header(ref))) };
+  }
+
+  async mark(vorlId: string, id: string, flags: MailFlags): Promise<void> {
+    const { account, ref } = this.#locate(vorlId, id);
+    await this.reach(account, (transport) => transport.setFlags(ref, flags));
+  }
+
+  /** `id` is the mail's new one, if the server told it. */
+  async moveTo(vorlId: string, id: string, role: 'archive' | 'trash') {
+    const { account, ref } = this.#locate(vorlId, id);
+    const moved = await this.reach(account, (transport) => transport.move(ref, { role }));
+    return { account, folder: moved.folder, id: moved.ref && mailId(account.id, moved.ref) };
+  }
+
+  /** What has arrived since the last look. A peek, and a look that is stopped, leave it all for the next one. */
+  async newSince(
+    accountId: string,
+    { folders = ['INBOX'], signal, peek }: { folders?: string[]; signal?: AbortSignal; peek?: boolean } = {},
+  ): Promise<ArrivedMail[]> {
+    const account = this.records.get(accountId);
+    if (!account) throw new MailProblem(NO_SUCH_ACCOUNT, 'missing');
+    const looks = new Map<string, NewMail>();
+    for (const folder of folders) {
+      const cursor = this.records.cursor(accountId, folder);
+      const look = { sinceDays: FIRST_CHECK.days, limit: cursor ? CHECK_MAX : FIRST_CHECK.max, signal };
+      looks.set(folder, await this.reach(account, (transport) => transport.fetchNew(folder, cursor, look)));
+    }
+    if (signal?.aborted) throw checkStopped();
+
+    if (!peek) {
+      for (const [folder, { uidValidity, lastUid }] of looks)
+        this.records.setCursor(accountId, folder, { uidValidity, uid: lastUid }, this.now());
+      this.records.setError(accountId, null, this.now());
+    }
+    return [...looks.values()].flatMap(({ headers }) =>
+      headers.map((header) => ({ ...header, id: mailId(accountId, header.ref), accountId })),
+    );
+  }
+
+  containsSecret(vorlId: string, ...texts: string[]): boolean {
+    return this.needs.vault
+      .values(vorlId)
+      .some((secret) => secret.length >= SHORTEST_SECRET && texts.some((text) => text.includes(secret)));
+  }
+
+  /** Those of the addresses that the account has neither written to nor heard from lately. */
+  async unfamiliar(account: MailAccount, addresses: string[], known: string[] = []): Promise<string[]> {
+    const familiar = [...known.map(normalizeAddress), ...this.sends.recipients(account.id)];
+    const candidates = [...new Set(addresses.map(normalizeAddress))].filter((one) => !familiar.includes(one));
+    if (candidates.length === 0) return [];
+    try {
+      const found = await this.reach(account, (transport) => transport.knownAddresses(candidates));
+      return candidates.filter((address) => !found.includes(address));
+    } catch (error) {
+      this.needs.log.warn("couldn't check who an account has written to", { error: errorMessage(error) });
+      return candidates;
+    }
+  }
+
+  assertCanSend(account: MailAccount): void {
+    this.sends.assertCanSend(account);
+  }
+
+  /** Sends at most once for a key, whatever breaks off in between, and then waits for the answer. */
+  async send(
+    vorlId: string,
+    accountId: string,
+    callKey: string,
+    draft: OutgoingMail,
+    { watch = {} }: SendOptions = {},
+  ): Promise<SentMail> {
+    const account = this.requireAccount(vorlId, accountId);
+    const earlier = this.sends.statusOf(callKey);
+    if (earlier === 'sent') return { again: true, rejected: [], messageId: null, watch: null };
+    if (earlier === 'sending') {
+      throw new MailProblem(
+        'I started sending this email earlier but never heard back whether it went out. Look in the Sent folder before sending it again.',
+        'unsure',
+      );
+    }
+    this.assertCanSend(account);
+    // On record before the first wait: a second call finds it, and so does the start after a crash.
+    this.sends.begin(account, callKey, recipientsOf(draft));
+
+    const result = await this.reach(account, (transport) => transport.send(draft)).catch((error) => {
+      if (!(error instanceof MailProblem && error.kind === 'unsure')) this.sends.notSent(callKey);
+      throw error;
+    });
+    return this.needs.store.transaction(() => {
+      this.sends.sent(callKey);
+      const wait = watch ? this.#waitForAnswer(account, draft, result.messageId, watch) : null;
+      return { ...result, again: false, messageId: result.messageId || null, watch: wait };
+    });
+  }
+
+  /** Looks through each watched inbox. `tell` runs in the transaction that ends the waits, so no news gets lost. */
+  async checkWatches({
+    signal,
+    tell,
+  }: {
+    signal?: AbortSignal;
+    tell?: (news: MailNews) => void;
+  } = {}): Promise<MailNews> {
+    const { store, log } = this.needs;
+    const arrived = new Map<MailAccount, NewHeader[]>();
+    for (const account of this.watches.accountsWatched().flatMap((id) => this.records.get(id) ?? [])) {
+      const look = { sinceDays: WATCH_LOOK.days, limit: WATCH_LOOK.max, signal };
+      try {
+        arrived.set(
+          account,
+          (await this.reach(account, (transport) => transport.fetchNew('INBOX', null, look))).headers,
+        );
+      } catch (error) {
+        if (signal?.aborted) return { heard: [], expired: [], stopped: [] };
+        log.warn('looking for answers failed', { accountId: account.id, error: errorMessage(error) });
+      }
+    }
+
+    return store.transaction(() => {
+      const orphaned = this.watches.accountsWatched().filter((id) => !this.records.get(id));
+      const stopped = orphaned.flatMap((id) => this.#stopWaits(id));
+      // Before any runs out: its answer may have come while Kelvo was off.
+      const heard = [...arrived].flatMap(([{ id, vorlId }, headers]) =>
+        this.watches.hear(id, headers, this.ownAddresses(vorlId)),
+      );
+      const news = { heard, expired: this.watches.expire(), stopped };
+      tell?.(news);
+      return news;
+    });
+  }
+
+  forgetVorl(vorlId: string): void {
+    for (const { id } of this.list(vorlId)) this.#stopWaits(id);
+  }
+
+  #stopWaits(accountId: string): MailWatch[] {
+    return this.watches.watchingOn(accountId).map((watch) => this.watches.stop(watch));
+  }
+
+  #waitForAnswer(
+    { id: accountId, vorlId }: MailAccount,
+    { to: [first], subject, inReplyTo, references = [] }: OutgoingMail,
+    messageId: string,
+    options: { note?: string; days?: number },
+  ): MailWatch | null {
+    if (!first || !messageId || !this.records.get(accountId) || this.watches.count(vorlId) >= MAX_WATCHES)
+      return null;
+    const answered = [...references, ...(inReplyTo ? [inReplyTo] : [])];
+    const threadKey = answered[0] ?? messageId;
+    return this.watches.add({
+      ...options,
+      vorlId,
+      accountId,
+      kind: 'reply',
+      messageId,
+      threadKey,
+      address: first.address,
+      subject,
+      answered,
+    });
+  }
+
+  #locate(vorlId: string, id: string): { account: MailAccount; ref: MailRef } {
+    const parsed = parseMailId(id);
+    if (!parsed)
+      throw new MailProblem(
+        "That isn't an email id. Use the id from a search result, exactly as written.",
+        'missing',
+      );
+    return { account: this.requireAccount(vorlId, parsed.accountId), ref: parsed.ref };
+  }
+}
+
+function stillThere<Mail>(mail: Mail | null): Mail {
+  if (!mail) throw new MailProblem("That email isn't there any more. Search again for it.", 'missing');
+  return mail;
+}

@@ -1,0 +1,61 @@
+// A brain learns of a link only where it leads, and whether its words pretend otherwise.
+
+import {
+  collapseSpaces,
+  decodeEntities,
+  domainOf,
+  firstChars,
+  truncate,
+} from '../../../foundation/text/text.ts';
+import { stripInvisible } from '../plain-lines.ts';
+
+export interface LinkFact {
+  /** The link's words; "" when they are a web address themselves. */
+  text: string;
+  domain: string;
+  /** The words name another site than the link leads to. */
+  mismatch: boolean;
+}
+
+const LONGEST_HOST = 253;
+
+/** Undefined for a target that is no web address. */
+export function linkFactOf(written: string, href: string): LinkFact | undefined {
+  const domain = siteOf(href.trim());
+  if (!domain) return undefined;
+  const words = firstChars(collapseSpaces(stripInvisible(decodeEntities(written))), 300);
+  const isAddress = /^(?:https?:\/\/|www\.)/i.test(words);
+  const named = isAddress ? siteOf(words) : domainInText(words);
+  return {
+    text: isAddress ? '' : truncate(words, 80),
+    domain,
+    mismatch: named !== '' && baseDomain(named) !== baseDomain(domain),
+  };
+}
+
+/** Puts "[link to example.com]" in place of each web address, and adds it to `links`. */
+export function markLinks(text: string, links: LinkFact[]): string {
+  return text.replace(/\b(?:https?:\/\/|www\.)[^\s<>"'`)\]}]*[^\s<>"'`)\]}.,;:!?]/gi, (address) => {
+    const link = linkFactOf(address, address);
+    if (!link) return address;
+    links.push(link);
+    return `[link to ${link.domain}]`;
+  });
+}
+
+function siteOf(address: string): string {
+  const whole = address.replace(/^(?:\/\/|(?=www\.))/i, 'https://');
+  return /^https?:\/\//i.test(whole) ? domainOf(whole).slice(-LONGEST_HOST) : '';
+}
+
+function domainInText(text: string): string {
+  const found = /\b(?:[a-z0-9-]{1,63}\.)+[a-z]{2,}\b/i.exec(text)?.[0] ?? '';
+  return found.toLowerCase().replace(/^www\./, '');
+}
+
+/** "example.com" of "mail.example.com", "example.co.uk" of "shop.example.co.uk". */
+function baseDomain(host: string): string {
+  const labels = host.split('.').filter(Boolean);
+  const isCountryPair = /^(?:co|com|org|net|gov|edu|ac)\.[a-z]{2}$/.test(labels.slice(-2).join('.'));
+  return labels.slice(isCountryPair ? -3 : -2).join('.');
+}

@@ -1,0 +1,86 @@
+import type { Clock } from '../../foundation/clock.ts';
+import { newId } from '../../foundation/identifiers.ts';
+import type { Database } from '../../foundation/storage/database.ts';
+import type { MailAccount } from './mail-accounts.ts';
+import { DAY_MS, MailProblem } from './transport.ts';
+
+/** For each account. */
+export const MAIL_SEND_LIMITS = { perHour: 20, perDay: 100 };
+export type SendLimits = typeof MAIL_SEND_LIMITS;
+
+const KEPT_MS = 2 * DAY_MS;
+
+/** Every mail of the last two days that was sent or may have been: for the limits, and so that none goes twice. */
+export class SendRecord {
+  readonly #db: Database;
+  readonly #clock: Clock;
+  readonly #limits: SendLimits;
+
+  constructor(db: Database, clock: Clock, limits = MAIL_SEND_LIMITS) {
+    this.#db = db;
+    this.#clock = clock;
+    this.#limits = limits;
+  }
+
+  statusOf(callKey: string): 'sending' | 'sent' | undefined {
+    return this.#db.get<{ status: 'sending' | 'sent' }>(
+      'SELECT status FROM mail_sent WHERE call_key = ?',
+      callKey,
+    )?.status;
+  }
+
+  assertCanSend({ id, address }: MailAccount): void {
+    const now = this.#clock.now().getTime();
+    this.#db.run('DELETE FROM mail_sent WHERE at < ?', new Date(now - KEPT_MS).toISOString());
+    const times = this.#db
+      .all<{ at: string }>('SELECT at FROM mail_sent WHERE account_id = ? ORDER BY at', id)
+      .map(({ at }) => Date.parse(at));
+
+    const windows = [
+      { ms: 3_600_000, limit: this.#limits.perHour, name: 'an hour' },
+      { ms: DAY_MS, limit: this.#limits.perDay, name: 'a day' },
+    ];
+    for (const { ms, limit, name } of windows) {
+      const oldest = times.filter((time) => time > now - ms).at(-limit);
+      if (oldest === undefined) continue;
+      const minutes = Math.max(1, Math.ceil((oldest + ms - now) / 60_000));
+      throw new MailProblem(
+        `${address} has reached its limit of ${limit} ${name}. That limit keeps a mistake from flooding anyone's inbox. It can send again in about ${minutes} minute${minutes === 1 ? '' : 's'}.`,
+        'limit',
+      );
+    }
+  }
+
+  begin({ id, vorlId }: MailAccount, callKey: string, recipients: string[]): void {
+    this.#db.run(
+      `INSERT INTO mail_sent (id, vorl_id, account_id, call_key, status, recipients_json, at)
+       VALUES (?, ?, ?, ?, 'sending', ?, ?)`,
+      newId('snt'),
+      vorlId,
+      id,
+      callKey,
+      JSON.stringify(recipients),
+      this.#clock.now().toISOString(),
+    );
+  }
+
+  sent(callKey: string): void {
+    this.#db.run("UPDATE mail_sent SET status = 'sent' WHERE call_key = ?", callKey);
+  }
+
+  /** It surely didn't go out, so the call may be tried again. */
+  notSent(callKey: string): void {
+    this.#db.run('DELETE FROM mail_sent WHERE call_key = ?', callKey);
+  }
+
+  /** Those whom the account has lately written to. */
+  recipients(accountId: string): string[] {
+    const sql = `SELECT DISTINCT value FROM mail_sent, json_each(recipients_json)
+      WHERE account_id = ? AND json_valid(recipients_json)`;
+    return this.#db.all<{ value: string }>(sql, accountId).map(({ value }) => value);
+  }
+
+  forget(accountId: string): void {
+    this.#db.run('DELETE FROM mail_sent WHERE account_id = ?', accountId);
+  }
+}

@@ -1,0 +1,183 @@
+// Replying and sending. Each call is prepared twice in the same way: to be shown to the owner, and to go out.
+
+import { z } from 'zod';
+import { newId } from '../../../foundation/identifiers.ts';
+import { truncate } from '../../../foundation/text/text.ts';
+import { defineTool, type Tool, type ToolContext } from '../../../tools/tool.ts';
+import { formatAddressList, parseAddressList } from '../addresses.ts';
+import type { MailAccount } from '../mail-accounts.ts';
+import { sentCard, toWhomAndWhat } from '../mail-cards.ts';
+import type { MailService } from '../mail-service.ts';
+import { countText } from '../plain-lines.ts';
+import { formatMailDate, senderText, shortDate, subjectText } from '../reading/email-as-text.ts';
+import { MailProblem, type OutgoingMail, recipientsOf } from '../transport.ts';
+import { accountField, IN_CHATS_AND_PROJECTS, idField, mailAnswer, ownerOf, postCard } from './mail-tool.ts';
+import { buildOutgoing, formatMailPreview, MAX_BODY_CHARS, planReply, summaryOfSend } from './outgoing.ts';
+
+const bodyField = z
+  .string()
+  .min(1)
+  .max(
+    MAX_BODY_CHARS,
+    `That's too long: I send at most ${countText(MAX_BODY_CHARS)} characters, so they can read all of it first. Make it shorter.`,
+  );
+const recipientsField = z.union([z.string().max(320), z.array(z.string().max(320)).max(20)]);
+
+const replyInput = z.object({ id: idField, body: bodyField, reply_all: z.boolean().optional() });
+const sendInput = z.object({
+  account: accountField,
+  to: recipientsField,
+  cc: recipientsField.optional(),
+  subject: z.string().min(1).max(300),
+  body: bodyField,
+});
+
+interface Prepared {
+  account: MailAccount;
+  draft: OutgoingMail;
+}
+
+export function replyTool(mail: MailService): Tool {
+  const prepare = async (vorlId: string, { id, body, reply_all = false }: z.output<typeof replyInput>) => {
+    const { account, message } = await mail.read(vorlId, id);
+    const plan = planReply(message, mail.ownAddresses(vorlId), reply_all);
+    return { ...drafted(mail, account, { ...plan, body }), message, plan };
+  };
+
+  return defineTool({
+    name: 'mail_reply',
+    description:
+      'Reply to an email in its thread (reply_all for everyone). Write only your reply. Sends at once when they asked you to answer that email; otherwise it asks them first.',
+    input: replyInput,
+    app: 'mail',
+    effect: 'communicate',
+    sessions: IN_CHATS_AND_PROJECTS,
+    summarize: () => 'Replying to an email',
+    describe: async (input, context) => {
+      const { draft, message, plan } = await prepare(context.vorl.id, input);
+      const replyingTo = `${senderText(message)}, “${subjectText(message, 70)}” (${formatMailDate(message.date, ownerOf(context))})`;
+      const [person] = plan.to;
+      const ours = mail.watches.startedByUs(
+        context.vorl.id,
+        [message.inReplyTo, ...message.references],
+        person.address,
+      );
+      return {
+        summary: summaryOfSend(draft, true),
+        preview: formatMailPreview(draft, { replyingTo, notes: plan.notes }),
+        recipients: recipientsOf(draft),
+        ...(!plan.redirected && { answering: { ...person, subject: message.subject, ours } }),
+        ...(plan.replyingTo && {
+          always: { to: [person.address], label: `Always allow replies to ${person.address}` },
+        }),
+      };
+    },
+    run: (input, context) =>
+      mailAnswer(async () => send(mail, context, await prepare(context.vorl.id, input), true)),
+  });
+}
+
+export function sendTool(mail: MailService): Tool {
+  const prepare = (
+    vorlId: string,
+    { account: name, subject, body, ...input }: z.output<typeof sendInput>,
+  ) => {
+    const account = mail.chooseAccount(vorlId, name);
+    const to = parseAddressList(input.to);
+    const cc = parseAddressList(input.cc ?? []);
+    const invalid = [...to.invalid, ...cc.invalid].map((entry) => `“${entry}”`);
+    if (invalid.length > 0) {
+      const areNot = invalid.length === 1 ? "isn't an email address" : "aren't email addresses";
+      throw new MailProblem(`${invalid.join(', ')} ${areNot}. Use full addresses like name@example.com.`);
+    }
+    return drafted(mail, account, { to: to.addresses, cc: cc.addresses, subject, body });
+  };
+
+  return defineTool({
+    name: 'mail_send',
+    description:
+      "Send a new email from their account (plain text). Sends at once when they wrote the address themselves; if they didn't give one, ask them for it first.",
+    input: sendInput,
+    app: 'mail',
+    effect: 'communicate',
+    sessions: IN_CHATS_AND_PROJECTS,
+    summarize: ({ subject }) => `Sending an email: “${truncate(subject, 80)}”`,
+    describe: async (input, { vorl }) => {
+      const { account, draft } = prepare(vorl.id, input);
+      const recipients = recipientsOf(draft);
+      const notes = (await mail.unfamiliar(account, recipients)).map(
+        (address) => `${address} is a new address: you haven't written to them, or heard from them, lately.`,
+      );
+      return {
+        summary: summaryOfSend(draft, false) + (notes.length > 0 ? ' (new address)' : ''),
+        preview: formatMailPreview(draft, { notes }),
+        recipients,
+      };
+    },
+    run: (input, context) =>
+      mailAnswer(async () => send(mail, context, prepare(context.vorl.id, input), false)),
+  });
+}
+
+function drafted(
+  mail: MailService,
+  account: MailAccount,
+  content: Omit<Parameters<typeof buildOutgoing>[0], 'from'>,
+): Prepared {
+  mail.assertCanSend(account);
+  const draft = buildOutgoing({ ...content, from: { name: account.displayName, address: account.address } });
+  if (mail.containsSecret(account.vorlId, draft.text, draft.subject))
+    throw new MailProblem("That email would include a saved password or key, so I won't send it.");
+  return { account, draft };
+}
+
+async function send(
+  mail: MailService,
+  context: ToolContext,
+  { account, draft }: Prepared,
+  isReply: boolean,
+): Promise<string> {
+  const key = callKey(context, draft);
+  const sent = await mail.send(context.vorl.id, account.id, key, draft);
+  keysUsedIn(context).add(key);
+  if (sent.again)
+    return `That email to ${formatAddressList([...draft.to, ...draft.cc])} had already been sent, so I didn't send it a second time.`;
+
+  const { watch, rejected, unfiled } = sent;
+  postCard(mail, context, sentCard(draft, sent, isReply, context.services.clock.now().toISOString()), watch);
+  return [
+    `${isReply ? 'Reply' : 'Email'} sent to ${toWhomAndWhat(draft)}.`,
+    unfiled ? 'No copy could be put in their Sent folder.' : 'A copy is in their Sent folder.',
+    "They can see exactly what went out, in the chat: say in a line what you sent and to whom, and don't repeat it.",
+    watch
+      ? `You are waiting for an answer and will tell them the moment one arrives (until ${shortDate(watch.expiresAt, ownerOf(context))}).`
+      : 'You are not waiting for an answer to it.',
+    ...(rejected.length > 0
+      ? [
+          `The server turned down ${rejected.join(', ')}, so ${rejected.length === 1 ? 'they' : 'those people'} did not get it. Tell the owner.`,
+        ]
+      : []),
+  ].join(' ');
+}
+
+/**
+ * A project's call keeps its id. A chat turn that was cut off begins anew with other ids and other words, so there
+ * the key is "the first mail to these people for this message of the owner", then the second, and so on.
+ */
+function callKey(context: ToolContext, draft: OutgoingMail): string {
+  const { task, callId, ownerMessage } = context;
+  if (task) return `${task.id}:${callId}`;
+  const stem = `chat:${ownerMessage?.id ?? newId('call')}:${recipientsOf(draft).sort().join()}`;
+  let count = 1;
+  while (keysUsedIn(context).has(`${stem}:${count}`)) count += 1;
+  return `${stem}:${count}`;
+}
+
+/** By the signal of the turn, which all of its calls share. */
+const usedKeys = new WeakMap<AbortSignal, Set<string>>();
+
+function keysUsedIn({ signal }: ToolContext): Set<string> {
+  const keys = usedKeys.get(signal) ?? new Set();
+  usedKeys.set(signal, keys);
+  return keys;
+}

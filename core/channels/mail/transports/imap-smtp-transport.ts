@@ -1,0 +1,267 @@
+import { mailClients } from '#platform/mail-clients';
+import { addressDomain, normalizeAddress } from '../addresses.ts';
+import type { MailAccount } from '../mail-accounts.ts';
+import {
+  DAY_MS,
+  type MailCursor,
+  type MailFlags,
+  type MailLook,
+  MailProblem,
+  type MailRef,
+  type MailSearch,
+  type MailTransport,
+  type MoveTarget,
+  mailGone,
+  newestFirst,
+  type OutgoingMail,
+  recipientsOf,
+  type SendResult,
+} from '../transport.ts';
+import { destinationOf, folderByRole, pickFolder } from './folders.ts';
+import { type ImapSession, inSession } from './imap-session.ts';
+import { type ErrorContext, mailErrorFor, sendErrorFor } from './mail-errors.ts';
+import { headerOf, messageOf, newHeaderOf, type Received } from './received-message.ts';
+
+const TIMEOUTS = { connect: 20_000, greeting: 15_000, socket: 60_000, call: 90_000 };
+const KNOWN_FOR_DAYS = 180;
+
+/** They put what is sent into Sent by themselves. */
+const SELF_FILING_PROVIDERS = ['gmail', 'yahoo', 'outlook'];
+
+export interface ImapSmtpOptions {
+  timeouts?: Partial<typeof TIMEOUTS>;
+}
+
+type Login = Pick<MailAccount, 'address' | 'provider' | 'username' | 'imap' | 'smtp'>;
+
+/** An account with a password: read over IMAP, sent over SMTP, always encrypted. Each operation connects anew. */
+export class ImapSmtpTransport implements MailTransport {
+  readonly #account: Login;
+  readonly #password: string;
+  readonly #timeouts: typeof TIMEOUTS;
+
+  constructor(account: Login, password: string, { timeouts }: ImapSmtpOptions = {}) {
+    this.#account = account;
+    this.#password = password;
+    this.#timeouts = { ...TIMEOUTS, ...timeouts };
+  }
+
+  async verify(): Promise<void> {
+    await this.#imap(async () => undefined);
+    const smtp = await this.#smtp();
+    await smtp.verify().catch((error) => {
+      const problem = mailErrorFor(error, this.#errorContext('smtp'));
+      if (problem.kind !== 'login') throw problem;
+      throw new MailProblem(
+        `Reading your mail worked, but the server for sending didn't accept the login. ${problem.message}`,
+        'login',
+      );
+    });
+  }
+
+  listFolders() {
+    return this.#imap((imap) => imap.folders());
+  }
+
+  search({ folder, words = [], from, sinceDays, unread, limit }: MailSearch) {
+    return this.#imap(async (imap) => {
+      const open = await imap.open(pickFolder(await imap.folders(), folder).path);
+      const criteria = {
+        ...(unread && { seen: false }),
+        ...(from && { from }),
+        ...(sinceDays && { since: daysAgo(sinceDays) }),
+      };
+      let uids: number[] | undefined;
+      for (const text of words) {
+        const found = new Set(await imap.uids({ ...criteria, text }));
+        uids = (uids ?? [...found]).filter((uid) => found.has(uid));
+        if (uids.length === 0) break;
+      }
+      if (Object.keys(criteria).length > 0) uids ??= await imap.uids(criteria);
+
+      const newest = open.count > 0 ? `${Math.max(1, open.count - limit + 1)}:*` : [];
+      const mails = await imap.mails(open, uids?.slice(-limit) ?? newest);
+      return { folder: open.folder, headers: mails.map(headerOf).sort(newestFirst).slice(0, limit) };
+    });
+  }
+
+  header(ref: MailRef) {
+    return this.#read(ref, 'start', headerOf);
+  }
+
+  fetch(ref: MailRef) {
+    return this.#read(ref, 'whole', messageOf);
+  }
+
+  setFlags(ref: MailRef, { seen, flagged }: MailFlags) {
+    return this.#imap(async (imap) => {
+      await openToChange(imap, ref);
+      for (const [flag, isWanted] of Object.entries({ '\\Seen': seen, '\\Flagged': flagged })) {
+        if (isWanted === undefined) continue;
+        const change = isWanted ? 'messageFlagsAdd' : 'messageFlagsRemove';
+        if (!(await imap.client[change]([ref.uid], [flag], { uid: true })))
+          throw new MailProblem("The server wouldn't mark that email.");
+      }
+    });
+  }
+
+  move(ref: MailRef, target: MoveTarget) {
+    return this.#imap(async (imap) => {
+      const folder = destinationOf(await imap.folders(), target).path;
+      await openToChange(imap, ref);
+      const moved = await imap.client.messageMove([ref.uid], folder, { uid: true });
+      if (!moved) throw new MailProblem("The server wouldn't move that email.");
+      const uid = moved.uidMap?.get(ref.uid);
+      return {
+        folder,
+        ref: uid && moved.uidValidity ? { folder, uidValidity: Number(moved.uidValidity), uid } : null,
+      };
+    });
+  }
+
+  fetchNew(folder: string, cursor: MailCursor | null, { sinceDays, limit, signal }: MailLook) {
+    return this.#imap(async (imap) => {
+      const open = await imap.open(pickFolder(await imap.folders(), folder).path);
+      const { uidValidity, nextUid } = open;
+      const after = cursor?.uidValidity === uidValidity ? cursor.uid : null;
+      // A range up to "*" holds the newest mail, however low its uid.
+      const uids =
+        after === null
+          ? (await imap.uids({ since: daysAgo(sinceDays) })).slice(-limit)
+          : (await imap.uids({ uid: `${after + 1}:*` })).filter((uid) => uid > after).slice(0, limit);
+      const headers = (await imap.mails(open, uids)).map(newHeaderOf);
+      return { uidValidity, headers, lastUid: uids.at(-1) ?? Math.max(nextUid - 1 || 0, after ?? 0) };
+    }, signal);
+  }
+
+  knownAddresses(written: string[]) {
+    return this.#imap(async (imap) => {
+      const addresses = written.map(normalizeAddress);
+      const folders = await imap.folders();
+      const known = new Set<string>();
+      for (const role of ['inbox', 'sent'] as const) {
+        const folder = folderByRole(folders, role);
+        if (!folder) continue;
+        await imap.open(folder.path);
+        for (const address of addresses.filter((one) => !known.has(one))) {
+          const or = [{ from: address }, { to: address }, { cc: address }];
+          if ((await imap.uids({ since: daysAgo(KNOWN_FOR_DAYS), or })).length > 0) known.add(address);
+        }
+      }
+      return addresses.filter((address) => known.has(address));
+    });
+  }
+
+  async send(mail: OutgoingMail): Promise<SendResult> {
+    const { raw, messageId } = await this.#build(mail);
+    const smtp = await this.#smtp();
+    const envelope = { from: mail.from.address, to: recipientsOf(mail) };
+    const { rejected } = await smtp.sendMail({ envelope, raw }).catch((error) => {
+      throw sendErrorFor(error, this.#errorContext('smtp'));
+    });
+    const isFiled = SELF_FILING_PROVIDERS.includes(this.#account.provider) || (await this.#fileAsSent(raw));
+    return {
+      messageId,
+      rejected: rejected.map(normalizeAddress),
+      unfiled: !isFiled,
+    };
+  }
+
+  /** Built once, so that the copy in Sent is what went out, byte for byte. */
+  async #build({ from, to, cc, subject, text, inReplyTo, references }: OutgoingMail) {
+    const createTransport = await clients().smtp();
+    const builder = createTransport({ streamTransport: true, buffer: true, newline: 'windows' });
+    const { message, messageId } = await builder
+      .sendMail({
+        from,
+        to,
+        cc,
+        subject,
+        text,
+        inReplyTo,
+        references,
+        xMailer: false,
+        disableFileAccess: true,
+        disableUrlAccess: true,
+      })
+      .catch((error) => {
+        throw mailErrorFor(error, this.#errorContext('smtp'));
+      });
+    return { raw: message as Buffer, messageId };
+  }
+
+  /** Never fails: the mail has gone out by now. */
+  #fileAsSent(raw: Buffer): Promise<boolean> {
+    return this.#imap(async (imap) => {
+      const sent = folderByRole(await imap.folders(), 'sent');
+      return Boolean(sent && (await imap.client.append(sent.path, raw, ['\\Seen'])));
+    }).catch(() => false);
+  }
+
+  #read<T>(ref: MailRef, extent: 'start' | 'whole', recordOf: (mail: Received) => T): Promise<T | null> {
+    return this.#imap(async (imap) => {
+      const open = await imap.open(ref.folder);
+      const [mail] = open.uidValidity === ref.uidValidity ? await imap.mails(open, [ref.uid], extent) : [];
+      return mail ? recordOf(mail) : null;
+    });
+  }
+
+  async #imap<T>(work: (imap: ImapSession) => Promise<T>, signal?: AbortSignal): Promise<T> {
+    const ImapFlow = await clients().imap();
+    const { host, secure } = this.#account.imap;
+    try {
+      const client = new ImapFlow({
+        ...this.#connection('imap'),
+        ...(!secure && { doSTARTTLS: true }),
+        disableAutoIdle: true,
+        clientInfo: { name: 'Kelvo Vorls' },
+      });
+      return await inSession(client, { host, limitMs: this.#timeouts.call, signal }, work);
+    } catch (error) {
+      throw mailErrorFor(error, this.#errorContext('imap'));
+    }
+  }
+
+  async #smtp() {
+    const createTransport = await clients().smtp();
+    return createTransport({
+      ...this.#connection('smtp'),
+      requireTLS: !this.#account.smtp.secure,
+      name: addressDomain(this.#account.address) || 'localhost',
+      disableFileAccess: true,
+      disableUrlAccess: true,
+    });
+  }
+
+  #connection(server: 'imap' | 'smtp') {
+    const { connect, greeting, socket } = this.#timeouts;
+    return {
+      ...this.#account[server],
+      auth: { user: this.#account.username, pass: this.#password },
+      logger: false as const,
+      connectionTimeout: connect,
+      greetingTimeout: greeting,
+      socketTimeout: socket,
+    };
+  }
+
+  #errorContext(server: 'imap' | 'smtp'): ErrorContext {
+    return { provider: this.#account.provider, host: this.#account[server].host, password: this.#password };
+  }
+}
+
+function clients() {
+  if (!mailClients) throw new MailProblem("Email isn't available on this device. It works on a computer.");
+  return mailClients;
+}
+
+/** Looks for the mail first: servers answer "done" for one that is gone. */
+async function openToChange(imap: ImapSession, { folder, uidValidity, uid }: MailRef): Promise<void> {
+  const open = await imap.open(folder, 'change');
+  if (open.uidValidity !== uidValidity || !(await imap.uids({ uid: String(uid) })).includes(uid))
+    throw mailGone();
+}
+
+function daysAgo(days: number): Date {
+  return new Date(Date.now() - days * DAY_MS);
+}

@@ -1,0 +1,3 @@
+import type * as computer from './mail-clients.computer.ts';
+
+export const mailClients: typeof computer.mailClients = null;
