@@ -6,6 +6,7 @@ import { errorMessage } from '../core/foundation/text/text.ts';
 import type { VorlRuntime } from '../core/runtime/runtime.ts';
 import { answerOnlyTo, askForToken, changeOnlyFromOwnPages, securityHeaders } from './access.ts';
 import { routeContext } from './route-context.ts';
+import { accountRoutes } from './routes/account.ts';
 import { attachmentRoutes } from './routes/attachments.ts';
 import { claudeKeyRoutes, cloudRoutes, hostedVoiceRoutes } from './routes/cloud-and-voice.ts';
 import { documentRoutes } from './routes/documents.ts';
@@ -15,6 +16,8 @@ import { localBrainRoutes, type ModelSetup } from './routes/local-brain.ts';
 import { mailRoutes } from './routes/mail.ts';
 import { messageRoutes } from './routes/messages.ts';
 import { ownerAndVorlRoutes } from './routes/owner-and-vorls.ts';
+import type { SyncRoles } from './routes/phone-sync.ts';
+import { syncRoutes } from './routes/phone-sync.ts';
 import { imageRoutes } from './routes/pictures.ts';
 import { playRoutes, relationshipRoutes, shopRoutes } from './routes/play-and-shop.ts';
 import { projectRoutes } from './routes/projects.ts';
@@ -24,7 +27,7 @@ import { type StatusOptions, settingsRoutes, statusRoutes } from './routes/statu
 import { webhookRoutes } from './routes/webhooks.ts';
 import type { ErrorView, HealthView } from './views.ts';
 
-export interface CreateAppOptions extends StatusOptions {
+export interface CreateAppOptions extends StatusOptions, SyncRoles {
   modelSetup?: ModelSetup;
   version?: string;
   /** The names under which Kelvo answers; under any name when there are none. */
@@ -36,7 +39,17 @@ export interface CreateAppOptions extends StatusOptions {
 /** The whole HTTP API of one runtime. Its `fetch` answers requests; it opens no socket itself. */
 export function createApp(
   runtime: VorlRuntime,
-  { version = '0.1.0', allowedHosts, apiToken, modelSetup, cloud, claude, modelInfo }: CreateAppOptions = {},
+  {
+    version = '0.1.0',
+    allowedHosts,
+    apiToken,
+    modelSetup,
+    cloud,
+    claude,
+    modelInfo,
+    sync,
+    phoneSync,
+  }: CreateAppOptions = {},
 ): Hono {
   const app = new Hono();
   app.onError((error, c) => answerFailure(runtime, error, c));
@@ -69,6 +82,8 @@ export function createApp(
   groupRoutes(routes);
   imageRoutes(routes);
   mailRoutes(routes);
+  syncRoutes(routes, { sync, phoneSync });
+  accountRoutes(routes);
   signInRoutes(routes);
   secretRoutes(routes);
   return app;

@@ -12,6 +12,7 @@ import { claimDataFolder } from './data-folder.ts';
 import { addressOf, listen, namesOf } from './listen.ts';
 import { restoreLocalBrain } from './local-brain.ts';
 import { servePage } from './page.ts';
+import { computerName, PhoneListener } from './phone-listener.ts';
 
 const PAGE = fileURLToPath(new URL('../build/page', import.meta.url));
 const PATIENCE_MS = 10_000;
@@ -33,10 +34,12 @@ async function start(): Promise<void> {
     KELVO_HOST: KELVO_HOST || undefined,
     KELVO_DATA_DIR: KELVO_DATA_DIR || undefined,
   });
-  const runtime = await createRuntime({ config, log });
+  const runtime = await createRuntime({ config, log, deviceName: computerName });
+  const phones = new PhoneListener(runtime);
   const app = createApp(runtime, {
     apiToken: config.apiToken,
     allowedHosts: namesOf(config),
+    sync: phones,
     // Before the start: what waited for an answer gets it from the brain that the owner chose.
     modelSetup: restoreLocalBrain(config.model, runtime),
     claude: await restoreClaudeKey(config, runtime),
@@ -48,6 +51,7 @@ async function start(): Promise<void> {
   const server = await listen(app, config);
   claimDataFolder(config.dataDir);
   runtime.start();
+  await phones.listenIfPaired();
   console.log(`Kelvo is ready. Open ${addressOf(server)}`);
   const isPrivate = config.apiToken || ['127.0.0.1', '::1', 'localhost'].includes(config.host);
   if (!isPrivate)
@@ -60,6 +64,7 @@ async function start(): Promise<void> {
     isStopping = true;
     server.close();
     server.closeAllConnections();
+    phones.close();
     await Promise.race([runtime.stop(), sleep(PATIENCE_MS)]);
     runtime.store.close();
     process.exit();

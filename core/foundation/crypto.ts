@@ -2,6 +2,7 @@
 
 import { gcm } from '@noble/ciphers/aes.js';
 import { equalBytes } from '@noble/ciphers/utils.js';
+import { hkdf } from '@noble/hashes/hkdf.js';
 import { sha256 as hashBytes } from '@noble/hashes/sha2.js';
 import { bytesToHex, concatBytes, randomBytes, utf8ToBytes } from '@noble/hashes/utils.js';
 
@@ -24,6 +25,11 @@ export function sha256(data: string | Uint8Array): Uint8Array<ArrayBuffer> {
 
 export function sha256Hex(data: string | Uint8Array): string {
   return bytesToHex(sha256(data));
+}
+
+/** HKDF-SHA256 without a salt. */
+export function expandKey(secret: Uint8Array, info: Uint8Array, length: number): Uint8Array {
+  return hkdf(hashBytes, secret, undefined, info, length);
 }
 
 export interface Encrypted {

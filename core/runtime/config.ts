@@ -36,6 +36,8 @@ export interface ServerConfig {
   /** Claude for the harder work, when there is a key. */
   boost: { model: string; apiKey: string | null };
   monthlyBudgetUsd: number;
+  /** The account service, where the owner has one. */
+  accountsUrl?: string;
   slack: { botToken: string; appToken: string; ownerUserId: string | null } | null;
   computer: ComputerConfig;
   browser: BrowserConfig;
@@ -101,6 +103,7 @@ export function loadConfig(environment: Environment = {}): ServerConfig {
       apiKey: environment.ANTHROPIC_API_KEY || null,
     },
     monthlyBudgetUsd: numberOr(environment.KELVO_MONTHLY_BUDGET_USD, 0),
+    accountsUrl: environment.KELVO_ACCOUNTS_URL?.trim().replace(/\/+$/, '') || undefined,
     slack:
       botToken && appToken
         ? { botToken, appToken, ownerUserId: environment.SLACK_OWNER_USER_ID || null }

@@ -31,12 +31,14 @@ export interface Providers {
 export interface CreateRuntimeOptions {
   config: ServerConfig;
   log?: Logger;
+  deviceName?: () => string;
 }
 
 /** Opens what the data folder holds and builds the runtime over it, not started yet. */
 export async function createRuntime({
   config,
   log = silentLogger,
+  deviceName,
 }: CreateRuntimeOptions): Promise<VorlRuntime> {
   // First, so that a damaged key is found before anything on the disk changes.
   const vaultKey = loadVaultKey(resolvePath(config.dataDir, 'vault.key'));
@@ -56,6 +58,8 @@ export async function createRuntime({
     router,
     vaultKey,
     config: config.runtime,
+    deviceName,
+    account: { url: config.accountsUrl },
     attachments: new AttachmentStore({ store, dataDir: config.dataDir }),
     computerFactory: await computers,
     browser: browserPool(config, log),

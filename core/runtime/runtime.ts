@@ -1,9 +1,11 @@
 import type { EngineServices, RuntimeContext } from '../brains/context.ts';
 import { MemoryService } from '../brains/memory/memory-service.ts';
 import type { MailService } from '../channels/mail/mail-service.ts';
+import type { AccountService } from '../devices/account/account-service.ts';
 import { PlayService } from '../devices/play/play-service.ts';
 import { RelationshipService } from '../devices/play/relationship-service.ts';
 import { ShopService } from '../devices/play/shop-service.ts';
+import type { Sync } from '../devices/sync/journal.ts';
 import type { AttachmentStore } from '../files/attachments.ts';
 import type { HandedIn } from '../files/document-tools.ts';
 import { DocumentToolProvider } from '../files/document-tools.ts';
@@ -45,6 +47,8 @@ import type { Marketplace } from '../web/web-services.ts';
 import { BUILTIN_TOOLS, toolGate } from './built-in-tools/catalogue.ts';
 import type { RuntimeServices } from './built-in-tools/runtime-services.ts';
 import { GroupService } from './groups/group-service.ts';
+import type { DeviceOptions } from './in-step.ts';
+import { keepInStep } from './in-step.ts';
 import { Lifecycle } from './lifecycle.ts';
 import { MailRoom } from './mail-room.ts';
 import { Farewell } from './people/farewell.ts';
@@ -54,7 +58,7 @@ import { completeReminder } from './people/reminders.ts';
 import { Suggestions } from './people/suggestions.ts';
 import { type NewVorl, type VorlChange, Vorls } from './people/vorls.ts';
 import { Services } from './services.ts';
-import { noAccount, noFamily, noLearning } from './stand-ins.ts';
+import { noFamily, noLearning } from './stand-ins.ts';
 import { Research } from './standing/research.ts';
 import type { NewRoutine } from './standing/routines.ts';
 import { type RoutineChange, Routines } from './standing/routines.ts';
@@ -82,7 +86,7 @@ import { Projects } from './work/projects.ts';
 import { WaitingCalls } from './work/waiting-calls.ts';
 import { Writing } from './writing.ts';
 
-export interface VorlRuntimeOptions {
+export interface VorlRuntimeOptions extends DeviceOptions {
   store: Store;
   router: ModelRouter;
   /** 32 bytes that seal the owner's secrets. */
@@ -125,7 +129,8 @@ export class VorlRuntime implements RuntimeServices, EngineServices {
   readonly accounts: Accounts;
   readonly mail: MailService;
   readonly family = noFamily;
-  readonly account = noAccount;
+  readonly sync: Sync;
+  readonly account: AccountService;
   readonly play: PlayService;
   readonly shop: ShopService;
   readonly relationship: RelationshipService;
@@ -187,7 +192,19 @@ export class VorlRuntime implements RuntimeServices, EngineServices {
     this.vault = vault;
     this.writing = writing;
 
-    const { family, account, learned } = this;
+    const { sync, account } = keepInStep(
+      {
+        ...ground,
+        forgetVorl: (vorlId) => this.#farewell.forget(vorlId),
+        forgetGroup: (groupId) => this.groups.forget(groupId),
+        projectChanged: (task) => this.#projects.letGoIfEnded(task),
+      },
+      options,
+    );
+    this.sync = sync;
+    this.account = services.join(account);
+
+    const { family, learned } = this;
 
     // Play and company
     this.play = new PlayService({ ...ground, family });
@@ -215,7 +232,7 @@ export class VorlRuntime implements RuntimeServices, EngineServices {
       ...(browser ? browserTools(browser, vault) : []),
       ...extraTools,
     ]);
-    registry.setGate(toolGate(family, background));
+    registry.setGate(toolGate(family, () => background || sync.enabled));
     this.registry = registry;
     this.memory = new MemoryService(store, clock);
     this.memory.onChange = (vorlId) => writing.listsChanged(vorlId);
@@ -266,7 +283,7 @@ export class VorlRuntime implements RuntimeServices, EngineServices {
     // Standing orders
     this.#routines = new Routines({ ...ground, account, startTask });
     this.#triggers = new Triggers({ ...ground, startTask });
-    const research = new Research({ ...ground, family, startTask });
+    const research = new Research({ ...ground, family, account, startTask });
 
     // People
     this.#suggestions = new Suggestions({ ...ground, learned, startTask });

@@ -20,8 +20,6 @@ export const noFamily = {
   reminderDone: (_reminderId: string) => undefined,
 };
 
-export const noAccount = { signedIn: () => false };
-
 export const noLearning = {
   ownerSaid: () => undefined,
   approvalDecided: () => undefined,

@@ -17,6 +17,10 @@ export function unmarkHere(store: Store, id: string): void {
   store.deleteKv(markOf(id));
 }
 
+export function projectsHere(store: Store): string[] {
+  return store.listKv(markOf('task_')).map(({ key }) => key.slice(markOf('').length));
+}
+
 export function callsHere(store: Store): { callId: string; vorlId: string }[] {
   const marks = store.listKv(markOf('call_'));
   return marks.map(({ key, value }) => ({ callId: key.slice(markOf('').length), vorlId: value }));

@@ -61,11 +61,14 @@ export const BUILTIN_TOOLS: Tool[] = [
   findImages,
 ];
 
-/** Hides what a guardian doesn't allow, and what would do nothing on a device without background work. */
-export function toolGate(family: { allows(what: FamilySwitch): boolean }, background: boolean): ToolGate {
+/** Hides what a guardian doesn't allow, and routines where neither this device nor a paired one runs them. */
+export function toolGate(
+  family: { allows(what: FamilySwitch): boolean },
+  routinesRun: () => boolean,
+): ToolGate {
   return ({ app }) => {
     if (app === 'web' || app === 'browser') return family.allows('web');
     // An alarm that nobody rings is worse than none.
-    return app !== 'routines' || background;
+    return app !== 'routines' || routinesRun();
   };
 }

@@ -2,16 +2,16 @@ import { inQuietHours } from '../../foundation/local-time.ts';
 import type { Store } from '../../foundation/storage/store.ts';
 import type { Task, Vorl } from '../../foundation/vocabulary/records.ts';
 import { hasGrounds, suggestionPace, suggestionsOf } from '../people/suggestions.ts';
-import type { RuntimeState } from '../state.ts';
 import type { NewTask } from '../work/projects.ts';
+import type { LookFirstOptions } from './look-first.ts';
+import { LookFirst } from './look-first.ts';
 
 const MINUTE_MS = 60_000;
 const LOOK_EVERY_MS = MINUTE_MS;
 const OWNER_AWAY_MS = 15 * MINUTE_MS;
 
-export interface ResearchOptions {
+export interface ResearchOptions extends LookFirstOptions {
   store: Store;
-  state: RuntimeState;
   startTask: (input: NewTask) => Task;
   family: { quietNow(): boolean };
 }
@@ -19,23 +19,32 @@ export interface ResearchOptions {
 /** Lets vorls look for something useful to suggest, while nobody needs them. */
 export class Research {
   readonly #needs: ResearchOptions;
+  readonly #lookFirst: LookFirst;
   #lookedAt = Number.NEGATIVE_INFINITY;
 
   constructor(options: ResearchOptions) {
     this.#needs = options;
+    this.#lookFirst = new LookFirst(options);
   }
 
   startDue(now: Date): void {
     if (now.getTime() - this.#lookedAt < LOOK_EVERY_MS) return;
     this.#lookedAt = now.getTime();
-    const { store, state, family, startTask } = this.#needs;
-    if (family.quietNow() || state.conversations.size > 0) return;
-    const lastHeard = store.lastOwnerMessageAt();
-    if (lastHeard && now.getTime() - Date.parse(lastHeard) < OWNER_AWAY_MS) return;
+    if (!this.#needs.account.signedIn) this.#start(now);
+    else if (this.#due(now).length > 0) this.#lookFirst.before(() => this.#start(now));
+  }
 
-    for (const vorl of store.listVorls()) {
-      if (!this.#isFree(vorl, now) || !this.#maySuggest(vorl, now)) continue;
-      startTask({
+  #due(now: Date): Vorl[] {
+    const { store, state, family } = this.#needs;
+    if (family.quietNow() || state.conversations.size > 0) return [];
+    const lastHeard = store.lastOwnerMessageAt();
+    if (lastHeard && now.getTime() - Date.parse(lastHeard) < OWNER_AWAY_MS) return [];
+    return store.listVorls().filter((vorl) => this.#isFree(vorl, now) && this.#maySuggest(vorl, now));
+  }
+
+  #start(now: Date): void {
+    for (const vorl of this.#due(now)) {
+      this.#needs.startTask({
         vorlId: vorl.id,
         title: 'Background research',
         goal:

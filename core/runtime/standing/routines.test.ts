@@ -11,7 +11,6 @@ import { Store } from '../../foundation/storage/store.ts';
 import type { Routine, Schedule } from '../../foundation/vocabulary/records.ts';
 import { ScriptedProvider } from '../../models/scripted-provider.ts';
 import type { NewRoutine } from './routines.ts';
-import { Routines } from './routines.ts';
 
 const MINUTE = 60_000;
 const DAY = 24 * 60 * MINUTE;
@@ -193,28 +192,6 @@ describe('killed in the middle', () => {
     kelvo.store.close();
     rmSync(folder, { recursive: true });
   });
-});
-
-test('of two devices the one that ran it last runs it again; the other steps in after a minute', () => {
-  const { store, clock } = kelvo.context;
-  const routines = new Routines({
-    ...kelvo.context,
-    writing: kelvo.runtime.writing,
-    startTask: (input) => kelvo.runtime.startTask(input),
-    account: { signedIn: () => true },
-  });
-  const mine = plan(daily('0 11 * * *'));
-  const theirs = plan(daily('0 11 * * *'));
-  store.updateRoutine({ ...theirs, lastRunAt: '2026-09-28T10:00:00.000Z' });
-  const runAfter = (ms: number) => {
-    kelvo.clock.advance(ms);
-    routines.runDue(clock.now());
-    return projects().map(({ originRef }) => originRef);
-  };
-  expect(runAfter(60 * MINUTE)).toEqual([mine.id]);
-  expect(runAfter(MINUTE - 1)).toEqual([mine.id]);
-  expect(runAfter(1)).toContain(theirs.id);
-  expect(runAfter(DAY - MINUTE)).toHaveLength(4);
 });
 
 describe('a vorl', () => {

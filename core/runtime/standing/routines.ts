@@ -3,13 +3,14 @@ import { RuntimeError } from '../../foundation/errors.ts';
 import type { EventBus } from '../../foundation/events.ts';
 import { newId } from '../../foundation/identifiers.ts';
 import { timeOfDay } from '../../foundation/local-time.ts';
-import type { Logger } from '../../foundation/logger.ts';
 import type { Store } from '../../foundation/storage/store.ts';
 import { errorMessage, firstChars, truncate } from '../../foundation/text/text.ts';
 import type { Routine, Schedule, Task } from '../../foundation/vocabulary/records.ts';
 import { timezoneOrUtc } from '../people/owners.ts';
 import type { NewTask } from '../work/projects.ts';
 import type { Writing } from '../writing.ts';
+import type { LookFirstOptions } from './look-first.ts';
+import { LookFirst } from './look-first.ts';
 import { nextRunAfter, validateSchedule } from './schedules.ts';
 
 export interface NewRoutine {
@@ -39,22 +40,22 @@ export interface RoutineChange {
   status?: 'active' | 'paused';
 }
 
-export interface RoutinesOptions {
+export interface RoutinesOptions extends LookFirstOptions {
   store: Store;
   bus: EventBus;
   clock: Clock;
-  log: Logger;
   writing: Writing;
   startTask: (input: NewTask) => Task;
-  account: { signedIn(): boolean };
 }
 
 /** Keeps the vorls' scheduled work and alarms, and starts each at its time. */
 export class Routines {
   readonly #needs: RoutinesOptions;
+  readonly #lookFirst: LookFirst;
 
   constructor(options: RoutinesOptions) {
     this.#needs = options;
+    this.#lookFirst = new LookFirst(options);
   }
 
   create({ vorlId, schedule, ownerRequest, notify = true, ...input }: NewRoutine): Routine {
@@ -115,9 +116,35 @@ export class Routines {
 
   /** Starts everything whose time has come. What was missed many times is made up for once. */
   runDue(now: Date): void {
+    const { account, clock } = this.#needs;
+    const due = this.#due(now);
+    if (due.length === 0) return;
+    if (!account.signedIn) {
+      this.#runEach(due, now);
+      return;
+    }
+
+    // All computers of an account see that a routine is due. The one that ran it last has a head start; after that,
+    // any of them may have run it.
+    const ours = due.filter((routine) => !isOverdue(routine, now) && this.#ranHereLast(routine));
+    this.#runEach(ours, now);
+    if (!due.some((routine) => isOverdue(routine, now))) return;
+    this.#lookFirst.before(() => {
+      const stillDue = this.#due(now).filter((routine) => isOverdue(routine, now));
+      this.#runEach(stillDue, clock.now());
+    });
+  }
+
+  #due(now: Date): Routine[] {
     const { store } = this.#needs;
-    for (const routine of store.dueRoutines(now.toISOString())) {
-      if (store.getVorl(routine.vorlId)?.status !== 'active' || !this.#isOurTurn(routine, now)) continue;
+    return store
+      .dueRoutines(now.toISOString())
+      .filter(({ vorlId }) => store.getVorl(vorlId)?.status === 'active');
+  }
+
+  #runEach(routines: Routine[], now: Date): void {
+    const { store } = this.#needs;
+    for (const routine of routines) {
       try {
         this.#run(routine, now);
       } catch (error) {
@@ -201,11 +228,8 @@ export class Routines {
     this.#needs.bus.emit({ type: 'routine.updated', vorlId: routine.vorlId, routine });
   }
 
-  /** Routines travel between the owner's devices, and all of them see that one is due. */
-  #isOurTurn({ id, lastRunAt, nextRunAt }: Routine, now: Date): boolean {
-    const { account, store } = this.#needs;
-    if (!account.signedIn() || store.getKv(markOf(id)) === (lastRunAt ?? '')) return true;
-    return now.getTime() - Date.parse(nextRunAt ?? '') >= HEAD_START_MS;
+  #ranHereLast({ id, lastRunAt }: Routine): boolean {
+    return this.#needs.store.getKv(markOf(id)) === (lastRunAt ?? '');
   }
 
   #markRunHere({ id, lastRunAt }: Routine): void {
@@ -228,5 +252,8 @@ function withChange(routine: Routine, change: RoutineChange): Routine {
     ...(schedule && { schedule, lastRunAt: null }),
   };
 }
+
+const isOverdue = ({ nextRunAt }: Routine, now: Date) =>
+  now.getTime() - Date.parse(nextRunAt ?? '') >= HEAD_START_MS;
 
 const markOf = (routineId: string) => `ran:${routineId}`;

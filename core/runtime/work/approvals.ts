@@ -87,7 +87,7 @@ export class Approvals {
   decide(approvalId: string, decision: Decision, { note, remember }: DecisionOptions = {}): Approval {
     const { store, saveTask, writing, learned } = this.#needs;
     const approval = store.getApproval(approvalId);
-    if (!approval) throw new RuntimeError('Approval not found.', 404);
+    if (!approval) throw this.#whyUnknown(approvalId);
     if (approval.status !== 'pending') throw new RuntimeError('This approval was already decided.', 409);
 
     const words = note?.trim() || null;
@@ -276,6 +276,17 @@ export class Approvals {
     if (to.length === 0) return;
     const note = `Allowed from an approval card, only to ${to.join(', ')}`;
     addRule(vorlId, { tool, app, effect, level: 'auto', note, match: { to } });
+  }
+
+  /** An approval's card travels to the owner's other devices, but the approval stays with its project. */
+  #whyUnknown(approvalId: string): RuntimeError {
+    const { store } = this.#needs;
+    const cards = store
+      .listVorls()
+      .flatMap(({ id }) => store.findMessages(id, { kind: 'approval', status: 'pending' }));
+    return cards.some(({ data }) => data.approvalId === approvalId)
+      ? new RuntimeError('This is decided on the device where the project runs.', 409)
+      : new RuntimeError('Approval not found.', 404);
   }
 
   #cardOf({ id, taskId }: Approval): Message | undefined {

@@ -13,7 +13,7 @@ import { FINISHED_STATUSES, OPEN_STATUSES } from '../../foundation/vocabulary/pr
 import type { SessionMode, Task, TaskOrigin, TaskStatus } from '../../foundation/vocabulary/records.ts';
 import { pendingCallsOf } from '../../foundation/vocabulary/waiting-on.ts';
 import type { RuntimeState } from '../state.ts';
-import { isHere, markHere, unmarkHere } from '../this-device.ts';
+import { isHere, markHere, projectsHere, unmarkHere } from '../this-device.ts';
 import type { Writing } from '../writing.ts';
 import type { Approvals } from './approvals.ts';
 import { ProjectCards } from './project-cards.ts';
@@ -158,6 +158,10 @@ export class Projects implements Service {
   /** Goes on with what the last run of Kelvo left unfinished on this device. */
   recover(): void {
     const { store, onTaskWaiting } = this.#needs;
+    for (const id of projectsHere(store)) {
+      const task = store.getTask(id);
+      if (task) this.letGoIfEnded(task);
+    }
     const leftHere = (status: TaskStatus) =>
       store.tasksWithStatus([status]).filter(({ id }) => isHere(store, id));
     for (const task of leftHere('running')) {
@@ -171,23 +175,37 @@ export class Projects implements Service {
     }
   }
 
+  /** Stops a project of this device that another has ended. The owner was told there. */
+  letGoIfEnded(task: Task): void {
+    const { store, state, approvals } = this.#needs;
+    if (!FINISHED_STATUSES.has(task.status) || !isHere(store, task.id)) return;
+    state.runningTasks.get(task.id)?.controller.abort();
+    approvals.stopActionsOf(task.id);
+    store.transaction(() => this.#letGo(task));
+  }
+
   /** All that follows from a project's end. */
   onFinished(task: Task): void {
-    const { store, writing, play, onTaskWaiting, onEnded } = this.#needs;
-    unmarkHere(store, task.id);
-    onEnded(task);
-    this.#withdrawRequests(task);
+    const { writing, play } = this.#needs;
+    this.#letGo(task);
     const { status, title } = task;
     const ended =
       status === 'completed' ? 'Finished' : status === 'cancelled' ? 'Cancelled' : "Couldn't finish";
     writing.recordActivity(task.vorlId, task.id, 'task_finished', `${ended}: ${title}`, { status });
-    for (const other of store.tasksWithStatus(['waiting'])) {
-      if (waitsFor(other, task.id)) onTaskWaiting(other);
-    }
 
     if (!this.#isAnnounced(task)) return;
     if (status === 'completed' && task.origin === 'owner') play.onTaskCompleted(task);
     this.cards.postResult(task, this.#resultText(task));
+  }
+
+  #letGo(task: Task): void {
+    const { store, onEnded, onTaskWaiting } = this.#needs;
+    unmarkHere(store, task.id);
+    onEnded(task);
+    this.#withdrawRequests(task);
+    for (const other of store.tasksWithStatus(['waiting'])) {
+      if (waitsFor(other, task.id)) onTaskWaiting(other);
+    }
   }
 
   #run({ id, vorlId }: Task): void {

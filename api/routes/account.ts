@@ -1,0 +1,92 @@
+// The account that keeps an owner's computers in step.
+
+import type { Context } from 'hono';
+import type { ContentfulStatusCode } from 'hono/utils/http-status';
+import { z } from 'zod';
+import type { AccountDevices } from '../../core/devices/account/client.ts';
+import { AccountProblem, type AccountProblemKind } from '../../core/devices/account/problem.ts';
+import { readJsonBody } from '../http.ts';
+import type { RouteContext } from '../route-context.ts';
+import type { ErrorView } from '../views.ts';
+
+export type DevicesView = Pick<AccountDevices, 'email' | 'devices'> & { thisDevice: string };
+
+const ACCOUNT_PROBLEM_STATUS: Record<AccountProblemKind, ContentfulStatusCode> = {
+  invalid: 400,
+  wrong: 401,
+  'signed-out': 401,
+  taken: 409,
+  'has-data': 409,
+  full: 413,
+  rest: 429,
+  failed: 502,
+  offline: 503,
+  closed: 503,
+};
+
+const anyPassword = z.string().min(1).max(256);
+const passwordBody = z.object({ password: anyPassword });
+const signUpBody = z.object({ email: z.string().trim().min(3).max(254), password: anyPassword });
+const signInBody = signUpBody.extend({ replace: z.boolean().optional() });
+const recoverBody = signInBody.extend({ recoveryKey: z.string().trim().min(10).max(80) });
+const newPasswordBody = passwordBody.extend({ newPassword: anyPassword });
+const deviceBody = z.object({ device: z.string().min(1).max(80) });
+
+export function accountRoutes({ app, runtime: { account } }: RouteContext): void {
+  /** Answers with the status after the work, and with whatever the work adds to it. */
+  function post(path: string, work: (c: Context) => Promise<unknown>): void {
+    app.post(`/api/account/${path}`, (c) =>
+      work(c).then(
+        (more) => c.json({ ...(more as object), ...account.status() }),
+        (error) => accountProblemAnswer(c, error),
+      ),
+    );
+  }
+
+  app.get('/api/account', (c) => c.json(account.status()));
+
+  app.get('/api/account/devices', (c) =>
+    account.devices().then(
+      ({ email, devices = [], device }) =>
+        c.json({ email, devices, thisDevice: device } satisfies DevicesView),
+      (error) => accountProblemAnswer(c, error),
+    ),
+  );
+
+  post('signup', async (c) => {
+    const { email, password } = await readJsonBody(c, signUpBody);
+    return account.signUp(email, password);
+  });
+
+  post('signin', async (c) => {
+    const { email, password, replace } = await readJsonBody(c, signInBody);
+    return account.signIn(email, password, { replace });
+  });
+
+  post('recover', async (c) => {
+    const { email, recoveryKey, password, replace } = await readJsonBody(c, recoverBody);
+    return account.recoverAccount(email, recoveryKey, password, { replace });
+  });
+
+  post('signout', () => account.signOut());
+
+  post('sync', () => account.syncNow());
+
+  post('devices/signout', async (c) => account.signOutDevice((await readJsonBody(c, deviceBody)).device));
+
+  post('password', async (c) => {
+    const { password, newPassword } = await readJsonBody(c, newPasswordBody);
+    return account.changePassword(password, newPassword);
+  });
+
+  post('delete', async (c) => account.deleteAccount((await readJsonBody(c, passwordBody)).password));
+}
+
+function accountProblemAnswer(c: Context, error: unknown): Response {
+  if (!(error instanceof AccountProblem)) throw error;
+  const { message, kind, retryAfterSeconds } = error;
+  return c.json(
+    { error: message, kind, retryAfterSeconds } satisfies ErrorView,
+    ACCOUNT_PROBLEM_STATUS[kind],
+  );
+}

@@ -1,0 +1,347 @@
+import type { Clock } from '../../foundation/clock.ts';
+import { fromBase64, randomBytes, toBase64 } from '../../foundation/crypto.ts';
+import type { Logger } from '../../foundation/logger.ts';
+import type { Service } from '../../foundation/service.ts';
+import type { Store } from '../../foundation/storage/store.ts';
+import type { Vault } from '../../foundation/storage/vault.ts';
+import { normalizeEmail, passwordProblem } from '../../foundation/text/passwords.ts';
+import { errorMessage } from '../../foundation/text/text.ts';
+import { KEY_BYTES, openJson, sealJson } from '../sealed-box.ts';
+import type { Moved } from '../sync/changes.ts';
+import type { Sync } from '../sync/journal.ts';
+import type { AccountClient, AccountDevices } from './client.ts';
+import {
+  accountVaultKey,
+  newRecoveryKey,
+  parseRecoveryKey,
+  passwordKeys,
+  recoveryKeys,
+  unwrapDataKey,
+  wrapDataKey,
+} from './keys.ts';
+import { Pace } from './pace.ts';
+import { ACCOUNT_ORIGIN, accountRound, PULLED, PUSHED } from './pass.ts';
+import { AccountProblem } from './problem.ts';
+
+export interface AccountOptions {
+  store: Store;
+  vault: Vault;
+  clock: Clock;
+  log: Logger;
+  sync: Sync;
+  client: AccountClient;
+  deviceName(): string;
+  kdfIterations?: number;
+  everyMs?: number;
+}
+
+export interface AccountStatus {
+  signedIn: boolean;
+  email: string | null;
+  /** The sign-in has ended without the owner's doing here. */
+  needsSignIn: boolean;
+  lastSyncAt: string | null;
+  syncing: boolean;
+  /** Why the last pass failed. */
+  problem: string | null;
+}
+
+interface SignIn {
+  email: string;
+  token: string;
+  dataKey: Uint8Array;
+}
+
+const EMAIL = 'account.email';
+const TOKEN = 'account.token';
+const DATA_KEY = 'account.dataKey';
+const LAST_SYNC = 'account.lastSync';
+const PROBLEM = 'account.problem';
+
+/** Keeps an owner's devices in step through a service that can read nothing of what it keeps for them. */
+export class AccountService implements Service {
+  readonly #needs: AccountOptions;
+  readonly #pace: Pace;
+  #life: 'new' | 'started' | 'stopped' = 'new';
+  /** The pass under way, and the stored token that it belongs to. */
+  #pass: { of: string | null; done: Promise<Moved> } | null = null;
+
+  constructor(options: AccountOptions) {
+    this.#needs = options;
+    this.#pace = new Pace(() => this.catchUp(), options.everyMs);
+  }
+
+  get signedIn(): boolean {
+    return this.#signIn() !== null;
+  }
+
+  status(): AccountStatus {
+    const { store } = this.#needs;
+    const { signedIn } = this;
+    const email = store.getKv(EMAIL);
+    return {
+      signedIn,
+      email,
+      needsSignIn: email !== null && !signedIn,
+      lastSyncAt: store.getKv(LAST_SYNC),
+      syncing: signedIn && this.#pass !== null,
+      problem: store.getKv(PROBLEM),
+    };
+  }
+
+  start(): void {
+    this.#life = 'started';
+    if (!this.signedIn) return;
+    this.#pace.start();
+    void this.catchUp();
+  }
+
+  stop(): void {
+    this.#life = 'stopped';
+    this.#pace.stop();
+  }
+
+  // Signing in and out
+
+  /** The recovery key is told this once, and kept nowhere. */
+  async signUp(typedEmail: string, password: string): Promise<{ recoveryKey: string }> {
+    const email = normalizeEmail(typedEmail);
+    const keys = await this.#newKeys(email, password);
+    const dataKey = randomBytes(KEY_BYTES);
+    const recoveryKey = newRecoveryKey();
+    const recovery = recoveryKeys(recoveryKey.bytes);
+    const { token } = await this.#needs.client.signUp({
+      ...this.#thisDevice(email),
+      auth: keys.auth,
+      rauth: recovery.auth,
+      wrapped: wrapDataKey(keys, dataKey),
+      rwrapped: wrapDataKey(recovery, dataKey),
+    });
+    await this.#join({ email, token, dataKey }, 0);
+    return { recoveryKey: recoveryKey.text };
+  }
+
+  /** Where both the account and this device have vorls, it takes `replace` to give up those that are here. */
+  async signIn(typedEmail: string, password: string, { replace = false } = {}): Promise<void> {
+    if (!password) throw new AccountProblem('invalid', 'Type your password.');
+    const email = normalizeEmail(typedEmail);
+    const keys = await this.#keys(email, password);
+    const { token, wrapped, rows } = await this.#needs.client.signIn({
+      ...this.#thisDevice(email),
+      auth: keys.auth,
+    });
+    const dataKey = unwrapDataKey(keys, wrapped);
+    if (!dataKey) {
+      await this.#giveBack(token);
+      const why = "This account's key couldn't be opened. Try recovering it with the recovery key.";
+      throw new AccountProblem('failed', why);
+    }
+    if (!replace && this.#wouldLoseVorls(email, rows)) {
+      await this.#giveBack(token);
+      const why = 'This account already has vorls, and so does this device. Choose which to keep.';
+      throw new AccountProblem('has-data', why);
+    }
+    await this.#join({ email, token, dataKey }, rows);
+  }
+
+  /** Sets a new password by the recovery key, and signs in with it. */
+  async recoverAccount(
+    typedEmail: string,
+    recoveryKey: string,
+    newPassword: string,
+    { replace = false } = {},
+  ) {
+    const { client } = this.#needs;
+    const email = normalizeEmail(typedEmail);
+    const keys = await this.#newKeys(email, newPassword);
+    const recovery = recoveryKeys(parseRecoveryKey(recoveryKey));
+    const { rwrapped } = await client.recoveryWrapped(email, recovery.auth);
+    const dataKey = unwrapDataKey(recovery, rwrapped);
+    if (!dataKey) throw new AccountProblem('wrong', "That recovery key doesn't open this account.");
+
+    const { token } = await client.recover({
+      ...this.#thisDevice(email),
+      rauth: recovery.auth,
+      newAuth: keys.auth,
+      newWrapped: wrapDataKey(keys, dataKey),
+    });
+    const { rows } = await client.me(token);
+    if (!replace && this.#wouldLoseVorls(email, rows)) {
+      await this.#giveBack(token);
+      throw new AccountProblem(
+        'has-data',
+        'The password is changed. This account already has vorls, and so does this device: sign in and choose which to keep.',
+      );
+    }
+    await this.#join({ email, token, dataKey }, rows);
+  }
+
+  /** Works without a connection too. The vorls stay. */
+  async signOut(): Promise<void> {
+    const token = this.#signIn()?.token;
+    this.#forgetAccount();
+    if (token) await this.#giveBack(token);
+  }
+
+  // The account
+
+  async changePassword(password: string, newPassword: string): Promise<void> {
+    const { email, token, dataKey } = this.#requireSignIn();
+    const keys = await this.#newKeys(email, newPassword);
+    await this.#needs.client.changePassword(token, {
+      auth: (await this.#keys(email, password)).auth,
+      newAuth: keys.auth,
+      newWrapped: wrapDataKey(keys, dataKey),
+    });
+  }
+
+  /** The vorls on this device stay. */
+  async deleteAccount(password: string): Promise<void> {
+    const { email, token } = this.#requireSignIn();
+    await this.#needs.client.deleteAccount(token, (await this.#keys(email, password)).auth);
+    this.#forgetAccount();
+  }
+
+  async devices(): Promise<AccountDevices> {
+    return this.#needs.client.me(this.#requireSignIn().token);
+  }
+
+  async signOutDevice(deviceId: string): Promise<void> {
+    await this.#needs.client.signOutDevice(this.#requireSignIn().token, deviceId);
+  }
+
+  /** The one small object that the account keeps sealed beside the rows. */
+  async getVault(): Promise<Record<string, unknown> | null> {
+    const signIn = this.#signIn();
+    if (!signIn) return null;
+    const { sealed = '' } = await this.#needs.client.getVault(signIn.token);
+    return openJson(accountVaultKey(signIn.dataKey), sealed, 'vault');
+  }
+
+  async setVault(content: Record<string, unknown>): Promise<void> {
+    const { token, dataKey } = this.#requireSignIn();
+    await this.#needs.client.setVault(token, sealJson(accountVaultKey(dataKey), content, 'vault'));
+  }
+
+  // Keeping in step
+
+  /** Runs a pass, or joins the one that is under way. */
+  async syncNow(): Promise<Moved> {
+    const signIn = this.#signIn();
+    if (!signIn) return { sent: 0, received: 0 };
+    const of = this.#needs.store.getKv(TOKEN);
+    if (this.#pass?.of !== of) {
+      const done = this.#runPass(signIn, of).finally(() => {
+        if (this.#pass?.of === of) this.#pass = null;
+      });
+      this.#pass = { of, done };
+    }
+    return this.#pass.done;
+  }
+
+  /** A pass that nobody asked for: why it failed is logged, and stands in the status. */
+  async catchUp(): Promise<void> {
+    try {
+      await this.syncNow();
+    } catch (error) {
+      this.#needs.log.warn("the account couldn't sync", { error: errorMessage(error) });
+    }
+  }
+
+  /** Something changed here: a pass follows in a few seconds. */
+  poke(): void {
+    this.#pace.poke();
+  }
+
+  async #runPass(signIn: SignIn, storedToken: string | null): Promise<Moved> {
+    const { store, clock } = this.#needs;
+    const isCurrent = () => this.#life !== 'stopped' && store.getKv(TOKEN) === storedToken;
+    try {
+      const moved = await accountRound({ ...this.#needs, ...signIn, isCurrent });
+      if (!isCurrent()) return moved;
+      store.deleteKv(PROBLEM);
+      store.setKv(LAST_SYNC, clock.now().toISOString());
+      this.#pace.passEnded(moved.sent + moved.received > 0);
+      return moved;
+    } catch (error) {
+      if (isCurrent()) this.#noteFailure(error);
+      throw error;
+    }
+  }
+
+  #noteFailure(error: unknown): void {
+    const { store } = this.#needs;
+    store.setKv(PROBLEM, errorMessage(error));
+    if (!(error instanceof AccountProblem && error.kind === 'signed-out')) return;
+    this.#pace.stop();
+    for (const key of [TOKEN, DATA_KEY, PULLED, PUSHED]) store.deleteKv(key);
+  }
+
+  /** An account with rows replaces what is on this device; an empty one takes it. */
+  async #join({ email, token, dataKey }: SignIn, rows: number): Promise<void> {
+    const { store, vault, sync } = this.#needs;
+    if (this.#isReplacedBy(email, rows)) await sync.startOver();
+    store.transaction(() => {
+      // What came from an earlier account is news to this one.
+      if (!(rows > 0)) sync.adopt(ACCOUNT_ORIGIN);
+      this.#forgetAccount();
+      store.setKv(EMAIL, email);
+      store.setKv(TOKEN, vault.sealText(token));
+      store.setKv(DATA_KEY, vault.sealText(toBase64(dataKey)));
+    });
+    if (this.#life === 'started') this.#pace.start();
+    await this.catchUp();
+  }
+
+  /** A device that only lost its sign-in goes on where it was: it holds things that no account has. */
+  #isReplacedBy(email: string, rows: number): boolean {
+    return rows > 0 && this.#needs.store.getKv(EMAIL) !== email;
+  }
+
+  #wouldLoseVorls(email: string, rows: number): boolean {
+    return this.#isReplacedBy(email, rows) && this.#needs.store.listOwners().length > 0;
+  }
+
+  #forgetAccount(): void {
+    const { store } = this.#needs;
+    this.#pace.stop();
+    store.transaction(() => {
+      for (const { key } of store.listKv('account.')) store.deleteKv(key);
+    });
+  }
+
+  /** Null too when the vault can't open it any more. */
+  #signIn(): SignIn | null {
+    const { store, vault } = this.#needs;
+    const email = store.getKv(EMAIL);
+    const token = email && vault.openSetting(TOKEN);
+    const dataKey = token && vault.openSetting(DATA_KEY);
+    return dataKey ? { email, token, dataKey: fromBase64(dataKey) } : null;
+  }
+
+  #requireSignIn(): SignIn {
+    const signIn = this.#signIn();
+    if (!signIn) throw new AccountProblem('signed-out', 'Sign in first.');
+    return signIn;
+  }
+
+  /** Tells the service that a token isn't used any more. Nobody keeps it, so it is harmless if that fails. */
+  async #giveBack(token: string): Promise<void> {
+    await this.#needs.client.signOut(token).catch(() => undefined);
+  }
+
+  #thisDevice(email: string) {
+    const { sync, deviceName } = this.#needs;
+    return { email, device: sync.deviceId(), deviceName: deviceName() };
+  }
+
+  #keys(email: string, password: string) {
+    return passwordKeys(password, email, this.#needs.kdfIterations);
+  }
+
+  #newKeys(email: string, password: string) {
+    const problem = passwordProblem(email, password);
+    if (problem) throw new AccountProblem('invalid', problem);
+    return this.#keys(email, password);
+  }
+}

@@ -1,0 +1,27 @@
+import { recordIn } from '../foundation/text/json.ts';
+
+export interface TextRequest {
+  method: string;
+  headers: Record<string, string>;
+  body?: string;
+  timeoutMs: number;
+}
+
+export interface TextAnswer {
+  status: number;
+  text: string;
+}
+
+/** How a device speaks to another, or to a service between them. Rejects when no whole answer comes in time. */
+export type HttpRequester = (url: string, request: TextRequest) => Promise<TextAnswer>;
+
+export const fetchHttp: HttpRequester = async (url, { timeoutMs, ...request }) => {
+  const answer = await fetch(url, { ...request, signal: AbortSignal.timeout(timeoutMs) });
+  return { status: answer.status, text: await answer.text() };
+};
+
+/** The sentence with which a request was refused, if the answer has one. */
+export function refusalIn({ text }: TextAnswer): string | null {
+  const { error } = recordIn(text);
+  return typeof error === 'string' && error ? error : null;
+}

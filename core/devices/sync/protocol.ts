@@ -1,0 +1,77 @@
+// What a phone and its computer say to each other on the local network. Every message is a sealed box.
+
+import type { ChangePage, SyncChange } from './changes.ts';
+
+export const PROTOCOL = 1;
+
+export const PAIR_PATH = '/sync/v1/pair';
+export const EXCHANGE_PATH = '/sync/v1/exchange';
+export const DEVICE_HEADER = 'x-vorls-device';
+export const TIME_HEADER = 'x-vorls-time';
+
+/** How many changes go each way in one exchange. */
+export const CHANGES_AT_ONCE = 200;
+
+export const CODE_RAN_OUT = 'That code has run out. Show a new one on your computer.';
+
+/** The contexts of a request and its answer: neither opens as the other, nor as part of another talk. */
+export const pairContexts = (pid: string) => ({ request: `pair|${pid}`, answer: `pair-res|${pid}` });
+
+export const exchangeContexts = (device: string, time: number) => ({
+  request: `exchange|${device}|${time}`,
+  answer: `exchange-res|${device}|${time}`,
+});
+
+export interface PairHello {
+  /** The phone's device id. */
+  did: string;
+  name: string;
+  /** The key that the two share from now on, in base64url. */
+  dk: string;
+}
+
+export interface PairAnswer {
+  ok: true;
+  id: string;
+  name: string;
+  addresses: string[];
+  protocol: number;
+  schema: number;
+}
+
+export interface ExchangeRequest {
+  protocol: number;
+  /** How far the phone has read the computer's journal. */
+  since: number;
+  push: SyncChange[];
+  limit: number;
+}
+
+export interface ExchangeAnswer extends ChangePage {
+  addresses: string[];
+  name: string;
+}
+
+/** Why a computer refuses a phone. */
+export class SyncError extends Error {
+  override readonly name = 'SyncError';
+  readonly status: number;
+
+  constructor(status: number, message: string) {
+    super(message);
+    this.status = status;
+  }
+}
+
+export type SyncProblemKind = 'failed' | 'mismatch' | 'unreachable' | 'expired' | 'removed';
+
+/** Why a phone isn't in step with its computer, in a sentence for its owner. */
+export class SyncProblem extends Error {
+  override readonly name = 'SyncProblem';
+  readonly kind: SyncProblemKind;
+
+  constructor(kind: SyncProblemKind, message: string) {
+    super(message);
+    this.kind = kind;
+  }
+}

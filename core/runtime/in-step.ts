@@ -1,0 +1,68 @@
+// What the rest of the runtime has to do with the owner's other devices.
+
+import { AccountService } from '../devices/account/account-service.ts';
+import { AccountClient } from '../devices/account/client.ts';
+import type { HttpRequester } from '../devices/http-text.ts';
+import { Sync } from '../devices/sync/journal.ts';
+import type { Clock } from '../foundation/clock.ts';
+import type { EventBus, RuntimeEvent } from '../foundation/events.ts';
+import type { Logger } from '../foundation/logger.ts';
+import type { Store } from '../foundation/storage/store.ts';
+import type { Vault } from '../foundation/storage/vault.ts';
+import { errorMessage } from '../foundation/text/text.ts';
+import type { Task } from '../foundation/vocabulary/records.ts';
+
+export interface DeviceOptions {
+  /** What the owner's other devices call this one. Asked only when it is needed. */
+  deviceName?: () => string;
+  account?: { url?: string; http?: HttpRequester; kdfIterations?: number; everyMs?: number };
+}
+
+export interface InStepOptions {
+  store: Store;
+  bus: EventBus;
+  clock: Clock;
+  log: Logger;
+  vault: Vault;
+  /** Each ends the work of one whose rows are gone, and removes what it left. */
+  forgetVorl(vorlId: string): Promise<void>;
+  forgetGroup(groupId: string): Promise<void>;
+  /** Told of every change of a project, wherever it was made. */
+  projectChanged(task: Task): void;
+}
+
+/** The events that tell of no row which travels. */
+const STAYS_HERE = /^(vorl\.typing|activity\.|approval\.)/;
+
+/** Builds the journal and the account, and has each side hear of the other's changes. */
+export function keepInStep(needs: InStepOptions, device: DeviceOptions) {
+  const { bus, log, forgetVorl, forgetGroup, projectChanged } = needs;
+  const { deviceName = () => 'A device', account: { url, http, ...pace } = {} } = device;
+
+  const sync: Sync = new Sync({
+    ...needs,
+    keepLog: () => account.status().email !== null,
+    async cleared(vorlIds, groupIds) {
+      await Promise.all([...vorlIds.map(forgetVorl), ...groupIds.map(forgetGroup)]);
+    },
+  });
+  const client = new AccountClient(url, http);
+  const account = new AccountService({ ...needs, ...pace, sync, client, deviceName });
+
+  function clearOut(what: string, vorlId: string, forget: (id: string) => Promise<void>): void {
+    forget(vorlId).catch((error) =>
+      log.warn(`couldn't clear out a ${what} another device deleted`, { vorlId, error: errorMessage(error) }),
+    );
+  }
+
+  bus.subscribe((event) => {
+    if (event.type === 'task.updated') projectChanged(event.task);
+    if (isFromHere(event)) account.poke();
+    else if (event.type === 'vorl.deleted') clearOut('vorl', event.vorlId, forgetVorl);
+    else if (event.type === 'group.deleted') clearOut('group', event.vorlId, forgetGroup);
+  });
+  return { sync, account };
+}
+
+const isFromHere = (event: RuntimeEvent) =>
+  !('synced' in event && event.synced) && !STAYS_HERE.test(event.type);
