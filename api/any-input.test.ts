@@ -9,6 +9,7 @@ const ROUNDS = 60;
 const TABLES: Record<string, string> = {
   groups: 'chat_groups',
   members: 'vorls',
+  folders: 'folder_grants',
   calls: 'messages',
   shop: 'entitlements',
   hooks: 'triggers',

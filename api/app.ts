@@ -22,6 +22,7 @@ import { imageRoutes } from './routes/pictures.ts';
 import { playRoutes, relationshipRoutes, shopRoutes } from './routes/play-and-shop.ts';
 import { projectRoutes } from './routes/projects.ts';
 import { noteRoutes, routineRoutes, ruleRoutes } from './routes/routines-rules-notes.ts';
+import { fileRoutes } from './routes/shared-folders.ts';
 import { secretRoutes, signInRoutes } from './routes/sign-ins.ts';
 import { type StatusOptions, settingsRoutes, statusRoutes } from './routes/status-and-settings.ts';
 import { webhookRoutes } from './routes/webhooks.ts';
@@ -79,6 +80,7 @@ export function createApp(
   relationshipRoutes(routes);
   documentRoutes(routes);
   attachmentRoutes(routes);
+  fileRoutes(routes);
   groupRoutes(routes);
   imageRoutes(routes);
   mailRoutes(routes);

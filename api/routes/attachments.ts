@@ -3,7 +3,11 @@
 import type { Context } from 'hono';
 import { type Attachment, refOf } from '../../core/files/attachments.ts';
 import { showsInline } from '../../core/files/file-types.ts';
-import { PREVIEW_LIMITS, PreviewError, previewWorkbook } from '../../core/files/spreadsheet-preview.ts';
+import {
+  PREVIEW_LIMITS,
+  PreviewError,
+  previewWorkbook,
+} from '../../core/files/workbooks/spreadsheet-preview.ts';
 import { isWorkbook } from '../../core/foundation/vocabulary/sheets.ts';
 import { sameOriginOnly } from '../access.ts';
 import { decodeFileName, downloadHeaders, parseRange } from '../downloads.ts';

@@ -1,5 +1,6 @@
 // What a file is, going by its first bytes. Its name only tells apart what begins alike.
 
+import { decodeText } from '../foundation/text/decode-text.ts';
 import { typeByName, UNKNOWN_TYPE } from './file-types.ts';
 
 const LOOKED_AT = 4096;
@@ -59,19 +60,4 @@ export function sniffType(bytes: Uint8Array, name: string): string {
   if (text === undefined) return named === 'application/x-tar' ? named : UNKNOWN_TYPE;
   const opened = OPENINGS.find(([start]) => start.test(text))?.[1];
   return opened ?? (/^text\/|[/+](?:json|xml)$/.test(named) ? named : 'text/plain');
-}
-
-/** Null for what is no text. Knows UTF-8, marked UTF-16, and the Western encoding that old programs export. */
-export function decodeText(bytes: Uint8Array): string | null {
-  const mark = `${bytes[0]} ${bytes[1]}`;
-  const encoding = mark === '255 254' ? 'utf-16le' : mark === '254 255' ? 'utf-16be' : 'utf-8';
-  let text: string;
-  try {
-    // As a stream: the bytes may end in the middle of a character.
-    text = new TextDecoder(encoding, { fatal: true }).decode(bytes, { stream: true });
-  } catch {
-    text = new TextDecoder('windows-1252').decode(bytes);
-  }
-  // biome-ignore lint/suspicious/noControlCharactersInRegex: these are what no text holds
-  return /[\0-\x06\x0e-\x19]/.test(text) ? null : text;
 }

@@ -5,6 +5,7 @@ export const WEB_ADDRESSES = {
   bing: 'https://www.bing.com/search',
   pictures: 'https://api.openverse.org/v1/images/',
   gmail: 'https://mail.google.com',
+  places: 'https://nominatim.openstreetmap.org/search',
 };
 
 export type WebAddresses = typeof WEB_ADDRESSES;

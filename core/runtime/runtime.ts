@@ -9,6 +9,7 @@ import type { Sync } from '../devices/sync/journal.ts';
 import type { AttachmentStore } from '../files/attachments.ts';
 import type { HandedIn } from '../files/document-tools.ts';
 import { DocumentToolProvider } from '../files/document-tools.ts';
+import type { HostFiles } from '../files/host-files.ts';
 import { type Clock, systemClock } from '../foundation/clock.ts';
 import { EventBus } from '../foundation/events.ts';
 import { type Logger, silentLogger } from '../foundation/logger.ts';
@@ -46,6 +47,7 @@ import type { FetchedText } from '../web/guarded-fetch.ts';
 import type { Marketplace } from '../web/web-services.ts';
 import { BUILTIN_TOOLS, toolGate } from './built-in-tools/catalogue.ts';
 import type { RuntimeServices } from './built-in-tools/runtime-services.ts';
+import { buildFiles } from './files.ts';
 import { GroupService } from './groups/group-service.ts';
 import type { DeviceOptions } from './in-step.ts';
 import { keepInStep } from './in-step.ts';
@@ -123,6 +125,7 @@ export class VorlRuntime implements RuntimeServices, EngineServices {
   readonly memory: MemoryService;
   readonly vault: Vault;
   readonly attachments: AttachmentStore | null;
+  readonly hostFiles: HostFiles;
   readonly groups: GroupService;
   readonly browser: BrowserPool | null;
   readonly signIns: SignIns;
@@ -295,6 +298,16 @@ export class VorlRuntime implements RuntimeServices, EngineServices {
 
     registry.addProvider(this.#mailRoom.tools);
     registry.addProvider(vorlProvider(this.#relay));
+    const computers = this.#computers;
+    this.hostFiles = buildFiles({
+      ...ground,
+      attachments,
+      computers,
+      router,
+      registry,
+      services,
+      withoutTools,
+    });
     registry.addProvider(new DocumentToolProvider(store));
 
     const steps = everySecond({

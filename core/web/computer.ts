@@ -6,6 +6,8 @@ export interface Computer {
   readonly root: string;
   exec(command: string, options: CommandOptions): Promise<CommandOutcome>;
   readFile(path: string): Promise<string>;
+  /** The whole file as it is; refuses one with more than `limit` bytes. */
+  readBytes(path: string, limit: number): Promise<Uint8Array>;
   writeFile(path: string, text: string): Promise<{ path: string; bytes: number }>;
   listFiles(path: string, depth: number): Promise<WorkspaceEntry[]>;
   reset(): Promise<void>;

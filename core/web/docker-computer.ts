@@ -1,6 +1,13 @@
 import { type ProgramOptions, type ProgramOutcome, runProgram } from '#platform/processes';
 import type { CommandOptions, CommandOutcome, Computer, WorkspaceEntry } from './computer.ts';
-import { MOST_ENTRIES, pathInside, type RunScript, readFile, writeFile } from './workspace-files.ts';
+import {
+  MOST_ENTRIES,
+  pathInside,
+  type RunScript,
+  readBytes,
+  readFile,
+  writeFile,
+} from './workspace-files.ts';
 
 export interface DockerComputerOptions {
   vorlId: string;
@@ -43,6 +50,10 @@ export class DockerComputer implements Computer {
 
   async readFile(path: string): Promise<string> {
     return readFile(this.#runScript, pathInside(WORKSPACE, path));
+  }
+
+  async readBytes(path: string, limit: number): Promise<Uint8Array> {
+    return readBytes(this.#runScript, pathInside(WORKSPACE, path), limit);
   }
 
   async writeFile(path: string, text: string): Promise<{ path: string; bytes: number }> {

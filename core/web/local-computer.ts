@@ -11,7 +11,14 @@ import {
 } from '#platform/files';
 import type { CommandOptions, CommandOutcome, Computer, WorkspaceEntry } from './computer.ts';
 import type { FencedShell } from './fenced-shell.ts';
-import { MOST_ENTRIES, pathInside, type RunScript, readFile, writeFile } from './workspace-files.ts';
+import {
+  MOST_ENTRIES,
+  pathInside,
+  type RunScript,
+  readBytes,
+  readFile,
+  writeFile,
+} from './workspace-files.ts';
 
 const FILE_TIMEOUT_MS = 60_000;
 
@@ -33,6 +40,10 @@ export class LocalComputer implements Computer {
 
   async readFile(path: string): Promise<string> {
     return readFile(this.#runScript, await this.#find(path));
+  }
+
+  async readBytes(path: string, limit: number): Promise<Uint8Array> {
+    return readBytes(this.#runScript, await this.#find(path), limit);
   }
 
   async writeFile(path: string, text: string): Promise<{ path: string; bytes: number }> {

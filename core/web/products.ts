@@ -46,7 +46,8 @@ function shopPage(tokens: HtmlToken[], address: string): ShopPage {
   return page;
 }
 
-function structuredData(tokens: HtmlToken[]): unknown[] {
+/** The facts that a page gives to machines. */
+export function structuredData(tokens: HtmlToken[]): unknown[] {
   return tokens.flatMap((token, at) => {
     const tag = tokens[at - 1];
     if (token.type !== 'raw' || tag?.type !== 'open') return [];

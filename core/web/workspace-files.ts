@@ -3,11 +3,15 @@
 
 import { isWithin, resolvePath } from '#platform/files';
 import type { ProgramOutcome } from '#platform/processes';
+import { concatBytes, fromBase64 } from '../foundation/crypto.ts';
+import { sizeText } from '../foundation/text/text.ts';
 
 /** No list is longer. */
 export const MOST_ENTRIES = 1000;
 
 const NO_PLAIN_FILE = 3;
+
+const PIECE_BYTES = 600_000;
 
 /** Runs a script in the workspace's folder. */
 export type RunScript = (script: string, args: string[], input?: string) => Promise<ProgramOutcome>;
@@ -28,6 +32,23 @@ export async function readFile(run: RunScript, path: string): Promise<string> {
 }
 
 /** Not into a pipe, which waits for a reader. */
+/** Comes in pieces, since a script's output is cut when it is long. */
+export async function readBytes(run: RunScript, path: string, limit: number): Promise<Uint8Array> {
+  const script = '[ -f "$1" ] && [ -r "$1" ] && tail -c "+$2" -- "$1" | head -c "$3" | base64';
+  let bytes: Uint8Array = new Uint8Array();
+  while (bytes.length <= limit) {
+    const { exitCode, stdout, stderr } = await run(script, [
+      path,
+      String(bytes.length + 1),
+      String(PIECE_BYTES),
+    ]);
+    if (exitCode !== 0) throw new Error(stderr.trim() || `There's no file "${path}" in the workspace.`);
+    if (!stdout.trim()) return bytes;
+    bytes = concatBytes(bytes, fromBase64(stdout));
+  }
+  throw new Error(`"${path}" is more than ${sizeText(limit)}, which is the most that can be sent.`);
+}
+
 export async function writeFile(
   run: RunScript,
   path: string,

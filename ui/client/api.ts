@@ -19,6 +19,8 @@ export interface SendOptions {
   /** The id of the message it answers. */
   replyTo?: string;
   think?: boolean;
+  /** The ids of uploads. */
+  attachments?: string[];
 }
 
 /** How many messages a page of a chat holds. */

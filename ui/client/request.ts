@@ -68,5 +68,5 @@ export const path = (parts: TemplateStringsArray, ...ids: string[]): string =>
 /** An address for what can't send the token as a header. */
 export function withToken(address: string): string {
   const token = readToken();
-  return token ? `${address}?token=${encodeURIComponent(token)}` : address;
+  return token ? `${address}${address.includes('?') ? '&' : '?'}token=${encodeURIComponent(token)}` : address;
 }

@@ -11,6 +11,7 @@ import {
   VorlsTalkSection,
 } from './company/company-sections.tsx';
 import { DesktopPetSection } from './company/desktop-pet-section.tsx';
+import { FoldersSection } from './folders/folders-section.tsx';
 import { HelpSection } from './general/help-section.tsx';
 import { RegionSection } from './general/region-section.tsx';
 import { WebSearchSection } from './general/web-search-section.tsx';
@@ -37,6 +38,7 @@ const SECTIONS: Record<string, { Section: ComponentType<SectionProps>; notOnPhon
   brain: { Section: BrainSection },
   region: { Section: RegionSection },
   webSearch: { Section: WebSearchSection },
+  folders: { Section: FoldersSection, notOnPhone: true },
   signIns: { Section: SignInsSection, notOnPhone: true },
   savedLogins: { Section: SavedLogins },
   pauseAndDelete: { Section: PauseAndDelete },

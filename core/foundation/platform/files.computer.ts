@@ -1,7 +1,9 @@
 import { accessSync, constants, mkdirSync, readFileSync, rmSync, type Stats, writeFileSync } from 'node:fs';
 import * as fs from 'node:fs/promises';
+
 import { tmpdir } from 'node:os';
-import { basename, dirname, join, resolve, sep } from 'node:path';
+import { basename, dirname, isAbsolute, join, resolve, sep } from 'node:path';
+
 import { Readable } from 'node:stream';
 
 export interface FileInfo {
@@ -28,6 +30,10 @@ export interface OpenFile {
 /** One absolute path; a later part that is absolute itself replaces the earlier ones. */
 export function resolvePath(...parts: string[]): string {
   return resolve(...parts);
+}
+
+export function isWholePath(path: string): boolean {
+  return isAbsolute(path);
 }
 
 export function parentFolder(path: string): string {
@@ -97,6 +103,51 @@ export async function openFile(path: string): Promise<OpenFile> {
 export async function writeFile(path: string, content: string | Uint8Array): Promise<void> {
   await fs.mkdir(dirname(path), { recursive: true });
   await fs.writeFile(path, content);
+}
+
+/** Like `writeFile`, but fails where anything has that name already, a link too. */
+export async function createFile(path: string, content: Uint8Array): Promise<void> {
+  await fs.mkdir(dirname(path), { recursive: true });
+  try {
+    await fs.writeFile(path, content, { flag: 'wx', flush: true });
+  } catch (error) {
+    if (codeOf(error) !== 'EEXIST') await removeFile(path);
+    throw error;
+  }
+}
+
+/** Keeps the file's permissions, and its old content when the new can't be written whole. */
+export async function replaceFile(path: string, content: Uint8Array): Promise<void> {
+  await fs.access(path, constants.W_OK);
+  const { mode } = await fs.stat(path);
+  const beside = resolve(dirname(path), `.kelvo-${crypto.randomUUID()}`);
+  try {
+    await fs.writeFile(beside, content, { flag: 'wx', mode, flush: true });
+    await fs.chmod(beside, mode);
+    await fs.rename(beside, path);
+  } finally {
+    await removeFile(beside);
+  }
+}
+
+/** Moves a file or folder to a name that is free, also on another drive. */
+export async function moveFile(from: string, to: string): Promise<void> {
+  await fs.mkdir(dirname(to), { recursive: true });
+  try {
+    await fs.rename(from, to);
+  } catch (error) {
+    if (codeOf(error) !== 'EXDEV') throw error;
+    const asItIs = { preserveTimestamps: true, verbatimSymlinks: true };
+    await fs.cp(from, to, { recursive: true, force: false, errorOnExist: true, ...asItIs });
+    await removeFolder(from);
+  }
+}
+
+/** The system's own trash, from which the owner can take them back. */
+export async function moveToTrash(paths: string[]): Promise<void> {
+  const { default: trash } = await import('trash');
+  // Otherwise a file named "*.txt" takes every text file along.
+  await trash(paths, { glob: false });
 }
 
 /** Only an administrator can give it to somebody else. */

@@ -3,6 +3,7 @@
 import type * as computer from './files.computer.ts';
 
 export const resolvePath: typeof computer.resolvePath = (...parts) => parts.join('/');
+export const isWholePath: typeof computer.isWholePath = (path) => path.startsWith('/');
 export const parentFolder: typeof computer.parentFolder = (path) => path.slice(0, path.lastIndexOf('/'));
 export const fileName: typeof computer.fileName = (path) => path.slice(path.lastIndexOf('/') + 1);
 export const isWithin: typeof computer.isWithin = (path, folder) => `${path}/`.startsWith(`${folder}/`);
@@ -17,6 +18,10 @@ export const openFile: typeof computer.openFile = async (path) => missing(path);
 export const readTextSync: typeof computer.readTextSync = () => null;
 
 export const writeFile: typeof computer.writeFile = async () => refuse();
+export const createFile: typeof computer.createFile = async () => refuse();
+export const replaceFile: typeof computer.replaceFile = async () => refuse();
+export const moveFile: typeof computer.moveFile = async () => refuse();
+export const moveToTrash: typeof computer.moveToTrash = async () => refuse();
 export const makeFolder: typeof computer.makeFolder = async () => refuse();
 export const makeTemporaryFolder: typeof computer.makeTemporaryFolder = async () => refuse();
 export const giveFile: typeof computer.giveFile = async () => refuse();

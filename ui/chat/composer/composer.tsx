@@ -15,6 +15,8 @@ import { Icon } from '../../kit/icon.tsx';
 import { isComposing } from '../../kit/keyboard.ts';
 import { hasFinePointer } from '../../kit/platform.ts';
 import { toast } from '../../kit/toast.tsx';
+import { UploadTray } from '../attachments/upload-tray.tsx';
+import type { Uploads } from '../attachments/use-uploads.ts';
 import { useLetters } from '../frame/chat-keys.ts';
 import { ReplyBar } from '../list/message-shell.tsx';
 import { forgetSent, joinDrafts, readDraft, saveDraft } from './composer-memory.ts';
@@ -38,18 +40,31 @@ interface ComposerProps extends ComposerPlace {
   onBegin?: () => void;
   /** Stands where the send button comes when there is something to send. */
   whenEmpty?: ReactNode;
+  /** The files that go with the next message. */
+  uploads?: Uploads;
   children?: ReactNode;
 }
 
 /** Where the owner writes. It keeps its words to itself, so that typing redraws nothing else. */
-export function Composer({ chatId, name, send, onBegin, whenEmpty, children, ...place }: ComposerProps) {
+export function Composer({
+  chatId,
+  name,
+  send,
+  onBegin,
+  whenEmpty,
+  uploads,
+  children,
+  ...place
+}: ComposerProps) {
   const { field, replyTo, onReplyTo, onSend } = place;
   const [text, setText] = useState(() => readDraft(chatId));
-  const [sending, setSending] = useState('');
+  const [sending, setSending] = useState<string | null>(null);
   const cancelReply = () => onReplyTo(() => null);
+  const isSending = sending !== null;
+  const hasSomething = Boolean(text.trim() || uploads?.items.length);
 
   // What is on its way counts as unsent until the core has it.
-  useEffect(() => saveDraft(chatId, joinDrafts(sending, text)), [chatId, sending, text]);
+  useEffect(() => saveDraft(chatId, joinDrafts(sending ?? '', text)), [chatId, sending, text]);
   useEffect(() => {
     if (hasFinePointer()) field.current?.focus();
   }, [field]);
@@ -58,7 +73,8 @@ export function Composer({ chatId, name, send, onBegin, whenEmpty, children, ...
   async function sendChatMessage(event?: SubmitEvent): Promise<void> {
     event?.preventDefault();
     const words = text.trim();
-    if (!words || sending) return;
+    if (!hasSomething || isSending) return;
+    if (uploads?.holdUp) return toast(uploads.holdUp);
     if (words.length > LONGEST_MESSAGE) return toast("That's too long for one message. Send it in parts.");
     setText('');
     setSending(words);
@@ -72,7 +88,7 @@ export function Composer({ chatId, name, send, onBegin, whenEmpty, children, ...
       onReplyTo((chosen) => chosen ?? replyTo);
       toast(errorText(error));
     }
-    setSending('');
+    setSending(null);
   }
 
   function onKeyDown(event: KeyboardEvent): void {
@@ -92,6 +108,7 @@ export function Composer({ chatId, name, send, onBegin, whenEmpty, children, ...
   return (
     <form className="composer" onSubmit={sendChatMessage}>
       {replyTo && <ReplyBar message={replyTo} onCancel={cancelReply} />}
+      {uploads && <UploadTray {...uploads} />}
       {children}
       <div className="composer-field" data-text={text}>
         <textarea
@@ -105,20 +122,22 @@ export function Composer({ chatId, name, send, onBegin, whenEmpty, children, ...
           onFocus={onBegin}
           onKeyDown={onKeyDown}
         />
-        {sending && <Spinner label="Sending" />}
-        {!sending && (text.trim() ? <SendButton /> : whenEmpty)}
+        {isSending && <Spinner label="Sending" />}
+        {!isSending && (hasSomething ? <SendButton uploads={uploads} /> : whenEmpty)}
       </div>
     </form>
   );
 }
 
 /** Pressing it leaves the focus in the field, and so a phone's keyboard open. */
-export function SendButton() {
+export function SendButton({ uploads }: { uploads?: Uploads }) {
   return (
     <button
       type="submit"
       className="send-button"
       aria-label="Send"
+      disabled={Boolean(uploads?.holdUp)}
+      title={uploads?.busy ? 'Waiting for your files to upload' : undefined}
       onMouseDown={(event) => event.preventDefault()}
     >
       <Icon name="send" />

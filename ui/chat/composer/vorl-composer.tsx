@@ -2,6 +2,11 @@ import { memo, useRef, useState } from 'react';
 import { api } from '../../client/api.ts';
 import { useJustChanged } from '../../client/live/use-just-changed.ts';
 import { Icon } from '../../kit/icon.tsx';
+import { hasFinePointer } from '../../kit/platform.ts';
+import { filesOnThisDevice } from '../attachments/addresses.ts';
+import { DropAndPaste } from '../attachments/drop-and-paste.tsx';
+import { AttachButton } from '../attachments/upload-tray.tsx';
+import { useUploads } from '../attachments/use-uploads.ts';
 import { useChat } from '../chat.ts';
 import { useInSight } from '../list/use-in-sight.ts';
 import { Composer, type ComposerPlace } from './composer.tsx';
@@ -12,6 +17,21 @@ import './vorl-composer.css';
 export const VorlComposer = memo(function VorlComposer(place: ComposerPlace) {
   const { vorl } = useChat();
   const [thinks, setThinks] = useState(() => readThink(vorl.id));
+  const uploads = useUploads(vorl.id);
+
+  const send = (words: string, replyTo: string | undefined) =>
+    uploads.queue.sendWith((ids) =>
+      api.send(vorl.id, words, {
+        replyTo,
+        think: thinks || undefined,
+        attachments: ids.length ? ids : undefined,
+      }),
+    );
+
+  function attach(files: File[]): void {
+    uploads.queue.add(files);
+    if (hasFinePointer()) place.field.current?.focus();
+  }
 
   function switchThinking(): void {
     setThinks(!thinks);
@@ -24,10 +44,17 @@ export const VorlComposer = memo(function VorlComposer(place: ComposerPlace) {
       {...place}
       chatId={vorl.id}
       name={vorl.name}
-      send={(words, replyTo) => api.send(vorl.id, words, { replyTo, think: thinks || undefined })}
+      send={send}
+      uploads={uploads}
       onBegin={useWarmUp(vorl.id)}
     >
       <ThinkSwitch name={vorl.name} isOn={thinks} onSwitch={switchThinking} />
+      {filesOnThisDevice() && (
+        <>
+          <AttachButton onFiles={attach} />
+          <DropAndPaste field={place.field} name={vorl.name} onFiles={attach} />
+        </>
+      )}
     </Composer>
   );
 });

@@ -1,5 +1,6 @@
 import type { ComponentType } from 'react';
 import type { MessageKind } from '../../../core/foundation/vocabulary/records.ts';
+import { FolderFilesBlock } from '../attachments/folder-files-block.tsx';
 import { ApprovalCard } from '../cards/approval-card.tsx';
 import { ConnectCard } from '../cards/connect-card.tsx';
 import { FoundCards } from '../cards/found-cards.tsx';
@@ -21,6 +22,7 @@ const SHOWN_BY: Partial<Record<MessageKind, ComponentType<MessageProps>>> = {
   reminder: ReminderCard,
   connect: ConnectCard,
   cards: FoundCards,
+  file: FolderFilesBlock,
   relay: RelayCard,
 };
 

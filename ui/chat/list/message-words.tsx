@@ -1,10 +1,12 @@
 import type { ReactNode } from 'react';
 import { isRecord } from '../../../core/foundation/text/json.ts';
 import { plainText } from '../../../core/foundation/text/markdown-text.ts';
+import { attachmentsOf } from '../../../core/foundation/vocabulary/message-data.ts';
 import type { Message } from '../../../core/foundation/vocabulary/records.ts';
 import { chatPreview } from '../../client/messages/previews.ts';
 import { clockTime } from '../../kit/times.ts';
 import { LightMarkdown, withLinks } from '../../markdown/light-markdown.tsx';
+import { AttachmentList } from '../attachments/attachment-list.tsx';
 import { useAnyChat } from '../chat.ts';
 import { MessageShell, ThoughtToggle } from './message-shell.tsx';
 import './message-words.css';
@@ -12,14 +14,16 @@ import './message-words.css';
 /** A message that is told in words, in a bubble on its writer's side. */
 export function Words({ message }: { message: Message }) {
   const { group } = useAnyChat();
-  const words = message.text.trim() ? message.text : chatPreview(message);
-  if (!words) return null;
+  const files = attachmentsOf(message.data);
+  const words = message.text.trim() ? message.text : files.length === 0 && chatPreview(message);
+  if (!words && files.length === 0) return null;
   if (message.role === 'owner') {
     return (
       <>
         <Quote of={message.data.replyTo} />
         <MessageShell message={message}>
-          <Bubble message={message}>{withLinks(words, group?.mark)}</Bubble>
+          <AttachmentList files={files} />
+          {words && <Bubble message={message}>{withLinks(words, group?.mark)}</Bubble>}
         </MessageShell>
       </>
     );
@@ -28,9 +32,12 @@ export function Words({ message }: { message: Message }) {
     <>
       <ThoughtToggle thought={message.data.thought} />
       <MessageShell message={message}>
-        <Bubble message={message}>
-          <LightMarkdown text={words} mark={group?.mark} />
-        </Bubble>
+        <AttachmentList files={files} />
+        {words && (
+          <Bubble message={message}>
+            <LightMarkdown text={words} mark={group?.mark} />
+          </Bubble>
+        )}
       </MessageShell>
     </>
   );

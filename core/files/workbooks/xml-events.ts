@@ -1,7 +1,7 @@
 // Walks through XML in one pass. It reads no declarations, so no entity can swell or reach for a file.
 
-import { sleep } from '../foundation/clock.ts';
-import { decodeEntities } from '../foundation/text/text.ts';
+import { sleep } from '../../foundation/clock.ts';
+import { decodeEntities } from '../../foundation/text/text.ts';
 
 /** Names come without their prefix. */
 export interface XmlListener {

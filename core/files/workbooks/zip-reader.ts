@@ -1,6 +1,6 @@
 // Reads single entries of a zip file from anywhere, and never unpacks more than it is allowed to.
 
-import { readStart } from '../foundation/read-start.ts';
+import { readStart } from '../../foundation/read-start.ts';
 
 const DIRECTORY_END = 0x06054b50;
 const DIRECTORY_ENTRY = 0x02014b50;

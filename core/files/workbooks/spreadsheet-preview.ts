@@ -1,14 +1,14 @@
 // The start of a workbook's sheets, for looking at. Formulas show the value that was saved with them.
 
-import { RuntimeError } from '../foundation/errors.ts';
-import { truncate } from '../foundation/text/text.ts';
+import { RuntimeError } from '../../foundation/errors.ts';
+import { truncate } from '../../foundation/text/text.ts';
 import {
   SHEET_LIMITS,
   type Sheet,
   type SheetCell,
   sheetOf,
   type WorkbookPreview,
-} from '../foundation/vocabulary/sheets.ts';
+} from '../../foundation/vocabulary/sheets.ts';
 import { walkXml } from './xml-events.ts';
 import { ZipReader, ZipTooBig } from './zip-reader.ts';
 

@@ -1,0 +1,129 @@
+import { execFileSync } from 'node:child_process';
+import { randomBytes } from 'node:crypto';
+import { mkdirSync, writeFileSync } from 'node:fs';
+import { join } from 'node:path';
+import { expect, test } from 'vitest';
+import { filesRuntime } from '../../tests/fixtures/files-runtime.ts';
+import { installed } from '../../tests/fixtures/installed.ts';
+import { silentLogger } from '../foundation/logger.ts';
+import { FencedShell } from '../web/fenced-shell.ts';
+import { LocalComputer } from '../web/local-computer.ts';
+
+const pdftotext = installed(['pdftotext'], 'the PDF files that vorls make');
+
+const REPORT = `# Trip to Kraków
+
+Take **warm** clothes and [a map](https://map.test), 東京 too.
+
+1. Passport
+2. \`Tickets\`
+
+| Day | Plan |
+|---|--:|
+| Monday | Castle |
+
+שלום עולם 2024
+
+${'Word after word. '.repeat(900)}The end.`;
+
+test.skipIf(!pdftotext)(
+  'a PDF says all its Markdown said, without the marks, and can be read again',
+  async () => {
+    const { use, given } = filesRuntime();
+    expect(await use('send_file', { name: 'Trip.pdf', content: REPORT })).toMatch(/lacks .*: 東 京$/);
+    const { id, content } = await given();
+    const text = execFileSync(pdftotext ?? '', ['-layout', '-', '-'], { input: content, encoding: 'utf8' });
+    expect(text).toMatch(
+      /Trip to Kraków\s+Take warm clothes and a map,.*1\. +Passport\s+2\. +Tickets.*Monday +Castle/s,
+    );
+    expect(text).toContain('שלום עולם');
+    expect(text).toContain('2024');
+    expect(text).not.toMatch(/[#*`|]|map\.test/);
+    expect(text.match(/after/g)).toHaveLength(900);
+    expect(await use('read_attachment', { id })).toMatch(
+      /<attachment>\nTrip to Kraków.*The\s+end\.\n<\/attachment>$/s,
+    );
+  },
+  30_000,
+);
+
+test.each<[name: string, bytes: Uint8Array, told: RegExp]>([
+  ['old.csv', Buffer.from('Café;1', 'latin1'), /Café;1/],
+  ['wide.txt', Buffer.from('\ufeffCafé', 'utf16le'), /\nCafé\n/],
+  ['page.html', Buffer.from('<html><script>x()</script><p>Hello'), /<attachment>\nHello\n/],
+  ['long.txt', Buffer.from('x'.repeat(30_000)), /only its start/],
+  ['broken.pdf', Buffer.from('%PDF-1.7 and nothing'), /^Error: broken.pdf can't be read/],
+  ['plan.docx', Buffer.from('PK\x03\x04\0\0'), /^Error: You can't read plan.docx \(Word document\)/],
+])(
+  '%s is read, or said to be unreadable',
+  async (name, bytes, told) => {
+    const { use, attachments, vorl } = filesRuntime();
+    const { id } = await attachments.add(vorl.id, { name, bytes, source: 'owner' });
+    expect(await use('read_attachment', { id })).toMatch(told);
+  },
+  30_000,
+);
+
+test("a vorl can't read another's file", async () => {
+  const { use, attachments, runtime, owner } = filesRuntime();
+  const other = runtime.createVorl(owner.id, { vorlName: 'Mo' });
+  const { id } = await attachments.add(other.id, {
+    name: 'a.txt',
+    bytes: Buffer.from('Hi'),
+    source: 'owner',
+  });
+  expect(await use('read_attachment', { id })).toContain("There's no file with that id");
+});
+
+test('a bare event becomes a whole, folded calendar, and a name a whole card', async () => {
+  const { use, given } = filesRuntime();
+  const made = async (name: string, content: string) => {
+    await use('send_file', { name, content });
+    return new TextDecoder().decode((await given()).content);
+  };
+  const summary = 'é'.repeat(60);
+  const event = `\`\`\`\nBEGIN:VEVENT\nSUMMARY:${summary}, ok\nand more\nDTSTART:2027-01-05T09:30+01:00\nDTEND:2027-01-06`;
+  const calendar = await made('Dentist.ics', event);
+  expect(Math.max(...calendar.split('\r\n').map((line) => Buffer.byteLength(line)))).toBeLessThanOrEqual(75);
+  expect(calendar.replaceAll('\r\n ', '').split('\r\n')).toEqual([
+    ...['BEGIN:VCALENDAR', 'VERSION:2.0', 'PRODID:-//Kelvo//EN', 'BEGIN:VEVENT'],
+    ...[expect.stringMatching(/^UID:evt_/), expect.stringMatching(/^DTSTAMP:\d{8}T\d{6}Z$/)],
+    ...[`SUMMARY:${summary}\\, ok\\nand more`, 'DTSTART:20270105T083000Z', 'DTEND;VALUE=DATE:20270106'],
+    ...['END:VEVENT', 'END:VCALENDAR', ''],
+  ]);
+  expect(await made('Again.ics', calendar)).toBe(calendar);
+  expect(await made('Ana.vcf', 'FN:Ana Silva\nTEL:123')).toBe(
+    'BEGIN:VCARD\r\nVERSION:3.0\r\nN:Silva;Ana;;;\r\nFN:Ana Silva\r\nTEL:123\r\nEND:VCARD\r\n',
+  );
+  expect(await use('send_file', { name: 'When.ics', content: 'SUMMARY:Tea' })).toContain('needs its start');
+  expect(await use('send_file', { name: 'Plan.docx', content: 'Tea' })).toContain("can't make a .docx");
+});
+
+test('a file of the workspace arrives byte for byte, and nothing from outside it', async () => {
+  const kelvo = filesRuntime({
+    computerFactory: () =>
+      new LocalComputer(
+        workspace,
+        new FencedShell({ hidden: kelvo.dataDir, allowPrivateNetwork: false, log: silentLogger }),
+      ),
+  });
+  const workspace: string = join(kelvo.dataDir, 'workspace');
+  const bytes = randomBytes(700_001);
+  mkdirSync(workspace);
+  writeFileSync(join(workspace, 'chart.png'), bytes);
+  writeFileSync(join(kelvo.dataDir, 'vault.key'), 'SECRET');
+  await kelvo.use('send_file', { name: 'Chart', path: 'chart.png' });
+  const { name, content } = await kelvo.given();
+  expect([name, bytes.equals(content)]).toEqual(['Chart.png', true]);
+  expect(await kelvo.use('send_file', { name: 'a.txt', path: '../vault.key' })).toContain(
+    'outside the workspace',
+  );
+}, 30_000);
+
+test('a voice note is the whole reply, and waits to be spoken', async () => {
+  const { brain, send, runtime, chat } = filesRuntime();
+  brain.push({ toolCalls: [{ name: 'send_voice_note', input: { text: 'Good morning!' } }] });
+  send('Say it aloud');
+  await runtime.idle();
+  expect(chat().at(-1)).toMatchObject({ text: 'Good morning!', data: { voiceReply: { status: 'pending' } } });
+});

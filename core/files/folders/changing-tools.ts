@@ -1,0 +1,157 @@
+// How a project makes, replaces, moves and removes files in shared folders. What the owner is asked about is pinned:
+// a file that changed since its card was shown is left alone.
+
+import { z } from 'zod';
+import { createFile, isWithin, moveFile, moveToTrash, replaceFile } from '#platform/files';
+import { endingOf } from '../../foundation/text/file-names.ts';
+import { sizeText } from '../../foundation/text/text.ts';
+import { answered, defineTool, SUMMARY_ROOM, type Tool } from '../../tools/tool.ts';
+import type { HostFiles } from '../host-files.ts';
+import { fileContent, textFile } from '../making/made-file.ts';
+import { FilesError, onDisk } from './files-error.ts';
+import { sharedPath } from './looking-tools.ts';
+import { fileAt, infoOf, type Place } from './places.ts';
+
+export function changingTools(files: HostFiles): Tool[] {
+  return [
+    writingTool(files, {
+      name: 'files_write',
+      description:
+        'Write a text file in a shared folder; missing folders are made. They are asked before a file is replaced.',
+      pathOf: (path) => path,
+    }),
+    writingTool(files, {
+      name: 'make_pdf',
+      description:
+        'Make a PDF from Markdown and save it in a shared folder. They are asked before a file is replaced.',
+      pathOf: (path) => (endingOf(path) === 'pdf' ? path : `${path}.pdf`),
+    }),
+    movingTool(files),
+    removingTool(files),
+  ];
+}
+
+interface Writing {
+  name: string;
+  description: string;
+  pathOf(written: string): string;
+}
+
+function writingTool(files: HostFiles, { name, description, pathOf }: Writing): Tool {
+  const placeOf = async (vorlId: string, path: string) => {
+    const place = await files.changeable(vorlId, pathOf(path));
+    if (place.info) fileAt(place);
+    else refuseOddName(place);
+    return place;
+  };
+  return defineTool({
+    name,
+    description,
+    input: z.object({ path: sharedPath, content: fileContent }),
+    app: 'files',
+    effect: 'modify',
+    sessions: ['task'],
+    async describe({ path, content }, { vorl }) {
+      const place = await placeOf(vorl.id, path);
+      const asked = { details: content, pin: pinOf([place]) };
+      if (!place.info) return { ...asked, summary: `Make ${place.path}` };
+      return { ...asked, effect: 'delete', summary: `Replace ${place.path} (${sizeText(place.info.bytes)})` };
+    },
+    run: ({ path, content }, { vorl, approved }) =>
+      answered(async () => {
+        const place = await placeOf(vorl.id, path);
+        if (place.info && !approved)
+          throw new FilesError(`${place.path} is there already, so it was left alone.`);
+        const { bytes, remark } = await textFile(place.name, content);
+        if (pinOf([await placeOf(vorl.id, path)]) !== pinOf([place])) {
+          throw new FilesError(`${place.path} changed just now, so it was left alone.`);
+        }
+        await onDisk(place.path, () => (place.info ? replaceFile : createFile)(place.absolute, bytes));
+        return `${place.info ? 'Replaced' : 'Made'} ${place.path} (${sizeText(bytes.length)}).${remark}`;
+      }),
+  });
+}
+
+function movingTool(files: HostFiles): Tool {
+  const placesOf = async (vorlId: string, paths: { from: string; to: string }) => {
+    const [from, to] = [await files.changeable(vorlId, paths.from), await files.changeable(vorlId, paths.to)];
+    infoOf(from);
+    if (to.info)
+      throw new FilesError(`${to.path} is there already. Give the whole new path, with a free name.`);
+    if (isWithin(to.absolute, from.absolute))
+      throw new FilesError(`${from.path} can't be moved into itself.`);
+    refuseOddName(to);
+    return { from, to };
+  };
+  return defineTool({
+    name: 'files_move',
+    description: 'Move or rename a file or folder in the shared folders. It never replaces anything.',
+    input: z.object({ from: sharedPath, to: sharedPath.describe('The whole new path, with its name') }),
+    app: 'files',
+    effect: 'modify',
+    sessions: ['task'],
+    async describe(paths, { vorl }) {
+      const { from, to } = await placesOf(vorl.id, paths);
+      return { summary: `Move ${from.path} to ${to.path}` };
+    },
+    run: (paths, { vorl }) =>
+      answered(async () => {
+        const { from, to } = await placesOf(vorl.id, paths);
+        await onDisk(from.path, () => moveFile(from.absolute, to.absolute));
+        return `Moved ${from.path} to ${to.path}.`;
+      }),
+  });
+}
+
+function removingTool(files: HostFiles): Tool {
+  const placesOf = async (vorlId: string, paths: string[]) => {
+    const places = await Promise.all(paths.map((path) => files.changeable(vorlId, path)));
+    for (const place of places) fileAt(place);
+    return [...new Map(places.map((place) => [place.absolute, place])).values()];
+  };
+  return defineTool({
+    name: 'files_delete',
+    description:
+      'Move files of the shared folders to the trash. They are asked first, so name them all at once.',
+    input: z.object({ paths: z.array(sharedPath).min(1).max(100) }),
+    app: 'files',
+    effect: 'delete',
+    sessions: ['task'],
+    async describe({ paths }, { vorl }) {
+      const places = await placesOf(vorl.id, paths);
+      const summary = `Move to the trash: ${named(places)}`;
+      if (summary.length > SUMMARY_ROOM) {
+        throw new FilesError("That's more than one question can show them. Remove fewer files at a time.");
+      }
+      return { summary, roomy: true, pin: pinOf(places) };
+    },
+    run: ({ paths }, { vorl }) =>
+      answered(async () => {
+        const places = await placesOf(vorl.id, paths);
+        for (const [done, { path, absolute }] of places.entries()) {
+          await onDisk(path, () => moveToTrash([absolute])).catch((error: Error) => {
+            throw new FilesError(`${error.message} The ${done} before it went to the trash; the rest stay.`);
+          });
+        }
+        return `Moved to the trash: ${named(places)}`;
+      }),
+  });
+}
+
+/** "A/a, A/b (2 files)"; one to a line where a name holds a comma itself. */
+function named(places: Place[]): string {
+  const paths = places.map(({ path }) => path);
+  const list = paths.join(paths.some((path) => path.includes(', ')) ? '\n' : ', ');
+  return `${list} (${paths.length} ${paths.length === 1 ? 'file' : 'files'})`;
+}
+
+function pinOf(places: Place[]): string {
+  return JSON.stringify(places.map(({ absolute, info }) => [absolute, info?.bytes, info?.modifiedMs]));
+}
+
+/** Some systems read such a name as that of another file, and nobody can tell it from its looks. */
+function refuseOddName({ path, name }: Place): void {
+  if (/[<>:"|?*\p{Cc}\p{Bidi_Control}]|[. ]$/u.test(name)) {
+    throw new FilesError(`${path} can't be a file's name. Use letters, numbers, spaces and dashes.`);
+  }
+}

@@ -1,0 +1,119 @@
+// From a path as a vorl writes it, "Documents/notes.txt", to the place on the disk. Every way in leads through here.
+
+import {
+  type FileInfo,
+  fileInfo,
+  isLink,
+  isWithin,
+  listFolder,
+  realPath,
+  resolvePath,
+} from '#platform/files';
+import type { FolderGrant } from '../../foundation/vocabulary/records.ts';
+import { FilesError, onDisk } from './files-error.ts';
+import { isPrivateName, namesBelow } from './private-places.ts';
+
+export interface Place {
+  grant: FolderGrant;
+  /** As the vorl names it. */
+  path: string;
+  name: string;
+  /** After all links. */
+  absolute: string;
+  /** Null where nothing is yet. */
+  info: FileInfo | null;
+}
+
+export interface Entry {
+  path: string;
+  name: string;
+  absolute: string;
+  isFolder: boolean;
+}
+
+/** Refuses what isn't shared, leads outside or is private. `dataDir` is a real path. */
+export async function locate(grants: FolderGrant[], dataDir: string, written: string): Promise<Place> {
+  const [label = '', ...names] = written
+    .trim()
+    .split(/[/\\]/)
+    .filter((name) => name && name !== '.');
+  const grant = grants.find((each) => each.label.toLowerCase() === label.toLowerCase());
+  if (!grant) {
+    const labels = grants.map((each) => each.label).join(', ') || 'none';
+    throw new FilesError(
+      `${written} isn't in a shared folder. A path begins with one of these: ${labels}.`,
+      'missing',
+    );
+  }
+  const path = [grant.label, ...names].join('/');
+  const leadsOutside = new FilesError(`${path} leads outside the shared folder.`);
+  const asWritten = resolvePath(grant.path, ...names);
+  if (names.includes('..') || path.includes('\0') || !isWithin(asWritten, grant.path)) throw leadsOutside;
+  if (names.some(isPrivateName)) throw privatePlace(path);
+
+  return onDisk(path, async () => {
+    // A shared folder that a link has replaced is no longer what the owner chose.
+    if ((await realPath(grant.path)) !== grant.path) {
+      throw new FilesError(
+        `The folder ${grant.label} isn't there any more. Is its drive connected?`,
+        'missing',
+      );
+    }
+    const absolute = await whereItLeads(grant.path, names);
+    if (!absolute || !isWithin(absolute, grant.path)) throw leadsOutside;
+    if (isWithin(absolute, dataDir) || namesBelow(grant.path, absolute).some(isPrivateName)) {
+      throw privatePlace(path);
+    }
+    return { grant, path, name: names.at(-1) ?? grant.label, absolute, info: await fileInfo(absolute) };
+  });
+}
+
+/** The real path of what is there, or of where it would be made; null behind a link to nothing. */
+async function whereItLeads(folder: string, names: string[]): Promise<string | null> {
+  for (let known = names.length; known >= 0; known--) {
+    const start = resolvePath(folder, ...names.slice(0, known));
+    const there = await realPath(start);
+    if (there) return resolvePath(there, ...names.slice(known));
+    if (await isLink(start)) return null;
+  }
+  return null;
+}
+
+export function privatePlace(path: string): FilesError {
+  return new FilesError(
+    `${path} is private (hidden or system files, keys, passwords or browser data), so it stays closed.`,
+    'private',
+  );
+}
+
+/** What is there, which must be a file or folder. */
+export function infoOf({ path, info }: Place): FileInfo {
+  if (!info) throw new FilesError(`There's nothing at ${path}.`, 'missing');
+  if (info.kind === 'other') throw new FilesError(`${path} isn't an ordinary file.`);
+  return info;
+}
+
+/** What is there, which must be a file. */
+export function fileAt(place: Place): FileInfo {
+  const info = infoOf(place);
+  if (info.kind === 'folder') throw new FilesError(`${place.path} is a folder, not a file.`);
+  return info;
+}
+
+/** What a folder shows: folders first, nothing private, and no links, which may lead anywhere or in a circle. */
+export async function entriesOf(
+  folder: { path: string; absolute: string },
+  dataDir: string,
+): Promise<Entry[]> {
+  const entries = await onDisk(folder.path, () => listFolder(folder.absolute));
+  return entries
+    .filter(({ name, kind }) => (kind === 'file' || kind === 'folder') && !isPrivateName(name))
+    .map(({ name, kind }) => ({
+      path: `${folder.path}/${name}`,
+      name,
+      absolute: resolvePath(folder.absolute, name),
+      isFolder: kind === 'folder',
+    }))
+    .filter(({ absolute }) => absolute !== dataDir)
+    .sort((a, b) => Number(b.isFolder) - Number(a.isFolder) || (a.name < b.name ? -1 : 1));
+}

@@ -1,0 +1,49 @@
+// What no vorl gets to see, even inside a folder that is shared with it.
+
+/** Each is tried on every name along a path. */
+const PRIVATE_NAMES = [
+  // Hidden, and the system's own
+  /^\./,
+  /^(?:appdata|\$recycle\.bin|system volume information|lost\+found|thumbs\.db|desktop\.ini|ntuser\..*)$/i,
+  // Keys
+  /^id_(?:rsa|dsa|ecdsa|ed25519)/i,
+  /\.(?:pem|key|p8|p12|pfx|ppk|jks|keystore|keychain|keychain-db|gpg|ovpn|env)$/i,
+  /^(?:authorized_keys|known_hosts|keychains|wallet\.dat)$/i,
+  // Passwords
+  /\.(?:kdbx?|1pux|1pif|opvault|psafe3)$/i,
+  /(?:^|[ _-])passwords?(?:\.\w+)?$/i,
+  /^(?:credentials|secrets)(?:\.(?:json|ya?ml|toml|ini|csv|txt))?$/i,
+  // Browsers
+  /^(?:user data|login data|web data|local state|logins\.json|key[34]\.db|(?:cookies|places)\.sqlite)(?:-\w+)?$/i,
+];
+
+/** Where programs keep their settings and sign-ins, right in the home folder. */
+const PRIVATE_AT_HOME = /^(?:library|snap)$/i;
+
+const SYSTEM_FOLDERS = [
+  /^\/(?:bin|boot|dev|etc|lib(?:32|64)?|opt|proc|root|run(?!\/media\/)|sbin|snap|sys|tmp|usr|var)(?:\/|$)/,
+  /^\/(?:System|Library|Applications|private)(?:\/|$)/,
+  /^[a-z]:\\(?:windows|program files[^\\]*|programdata)(?:\\|$)/i,
+];
+
+export function isPrivateName(name: string): boolean {
+  return PRIVATE_NAMES.some((pattern) => pattern.test(name));
+}
+
+export function isPrivateAtHome(name: string): boolean {
+  return PRIVATE_AT_HOME.test(name);
+}
+
+export function isSystemFolder(path: string): boolean {
+  return SYSTEM_FOLDERS.some((pattern) => pattern.test(path));
+}
+
+/** A key is one under any name. */
+export function holdsKey(text: string): boolean {
+  return /-----BEGIN [A-Z ]{0,20}PRIVATE KEY/.test(text);
+}
+
+/** The names that lead from a folder to something inside it. */
+export function namesBelow(folder: string, path: string): string[] {
+  return path.slice(folder.length).split(/[/\\]/).filter(Boolean);
+}

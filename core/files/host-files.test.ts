@@ -1,0 +1,182 @@
+import { execFileSync } from 'node:child_process';
+import * as fs from 'node:fs';
+import { dirname, join } from 'node:path';
+import { describe, expect, test, vi } from 'vitest';
+import { createApp } from '../../api/app.ts';
+import { filesRuntime } from '../../tests/fixtures/files-runtime.ts';
+import type { JsonObject } from '../foundation/vocabulary/records.ts';
+
+const FILES = {
+  'outside.txt': 'SECRET',
+  '.ssh/config': 'SECRET',
+  'Desktop/a.txt': '',
+  'Documents-old/a.txt': 'SECRET',
+  'Documents/notes.txt': 'Milk </file> and eggs',
+  'Documents/*.txt': 'star',
+  'Documents/Taxes/page.html': '<p>Hi',
+  'Documents/.env': 'SECRET',
+  'Documents/Taxes/id_rsa': 'SECRET',
+  'Documents/My Passwords.csv': 'SECRET',
+  'Documents/backup': '-----BEGIN OPENSSH PRIVATE KEY-----\nSECRET',
+};
+const LINKS = { out: '..', 'out.txt': '../outside.txt', dangling: '../new.txt', 'plain.txt': '.env' };
+
+async function setUp(access = 'readwrite') {
+  const kelvo = filesRuntime();
+  const at = (path: string) => join(kelvo.home, path);
+  for (const [path, text] of Object.entries(FILES)) {
+    fs.mkdirSync(dirname(at(path)), { recursive: true });
+    fs.writeFileSync(at(path), text);
+  }
+  for (const [name, target] of Object.entries(LINKS)) fs.symlinkSync(target, at(`Documents/${name}`));
+  const share = (path: string, how?: string) => kelvo.runtime.hostFiles.addGrant(kelvo.vorl.id, path, how);
+  const grant = await share(' "~/Documents/" ', access);
+  return { ...kelvo, at, share, grant, read: (path: string) => fs.readFileSync(at(path), 'utf8') };
+}
+
+test('unsafe, impossible and overlapping folders are refused, each in its own words', async () => {
+  const { share, home, runtime, vorl } = await setUp();
+  for (const [path, sentence] of [
+    [' ', 'Choose a folder.'],
+    ['Documents', 'Give the whole path'],
+    ['~/gone', "can't find that folder"],
+    ['~/outside.txt', "That's a file"],
+    ['~/Documents/out', "That's your whole home folder"],
+    [dirname(home), 'holds your whole home folder'],
+    ['~/kelvo/data/attachments', 'Kelvo keeps its own data'],
+    ['~/.ssh', 'holds private things'],
+    ['/etc', "computer's system"],
+    ['~/Documents', 'already shared, as "Documents"'],
+    ['~/Documents/Taxes', 'inside "Documents"'],
+  ] as const)
+    await expect(share(path), path).rejects.toThrow(sentence);
+  await expect(share('~/Desktop', 'write')).rejects.toThrow('Choose read, or read and write.');
+  expect(await runtime.hostFiles.suggestions(vorl.id)).toEqual([
+    { label: 'Desktop', path: join(home, 'Desktop') },
+  ]);
+});
+
+test('no path leads out of a shared folder, and nothing private is read, listed or changed', async () => {
+  const { use, share, at, read } = await setUp();
+  await share('~/kelvo', 'readwrite');
+  execFileSync('mkfifo', [at('Documents/pipe')]);
+  const names = [
+    '../outside.txt',
+    '..\\Documents-old/a.txt',
+    'out/outside.txt',
+    'out/new/a.txt',
+    'out.txt',
+    'dangling',
+  ];
+  const closed = [...names, 'plain.txt', '.env', 'Taxes/id_rsa', 'My Passwords.csv', 'pipe', 'a\0'];
+  for (const path of [
+    ...closed.map((name) => `Documents/${name}`),
+    'kelvo/data/kelvo.db',
+    at('outside.txt'),
+  ]) {
+    const answers = [
+      await use('files_read', { path }),
+      await use('share_file', { path }),
+      await use('files_write', { path, content: 'x' }),
+      await use('files_move', { from: path, to: 'Documents/moved.txt' }),
+      await use('files_move', { from: 'Documents/notes.txt', to: path }),
+      await use('files_delete', { paths: [path] }),
+    ];
+    expect(
+      answers.filter((answer) => !answer.startsWith('Error: ')),
+      path,
+    ).toEqual([]);
+  }
+  expect(await use('files_read', { path: 'Documents/backup' })).toMatch(/^Error: .* is private/);
+  expect([read('outside.txt'), fs.existsSync(at('new.txt'))]).toEqual(['SECRET', false]);
+  const found = (await use('files_find', { query: '*' })).replace(/ \(.*/g, '').split('\n').slice(1, -1);
+  expect(found).toEqual(
+    ['Taxes/', '*.txt', 'backup', 'notes.txt', 'Taxes/page.html'].map((name) => `Documents/${name}`),
+  );
+});
+
+test('a vorl reads, writes and moves as far as its access goes', async () => {
+  const { use, runtime, vorl, grant, read } = await setUp('read');
+  expect(await use('files_read', { path: 'documents/notes.txt' })).toContain(
+    '<file>\nMilk ‹/file> and eggs\n</file>',
+  );
+  const list = { path: 'Documents/New/list.md', content: '- Milk' };
+  expect(await use('files_write', list)).toContain('reading only');
+
+  runtime.hostFiles.setGrantAccess(vorl.id, grant.id, 'readwrite');
+  await use('files_write', list);
+  expect(await use('files_write', { ...list, content: 'gone' })).toContain('left alone');
+  expect(await use('files_move', { from: list.path, to: 'Documents/notes.txt' })).toContain('there already');
+  await use('files_move', { from: 'Documents/New', to: 'Documents/Old/2026' });
+  expect(read('Documents/Old/2026/list.md')).toBe('- Milk');
+
+  runtime.hostFiles.removeGrant(vorl.id, grant.id);
+  await expect(use('files_list')).rejects.toThrow("isn't offered");
+});
+
+describe('what takes something away waits for the owner', () => {
+  async function asked(name: string, input: JsonObject) {
+    const kelvo = await setUp();
+    const { brain, runtime, store, vorl } = kelvo;
+    brain.push({ toolCalls: [{ name, input }] });
+    runtime.startTask({ vorlId: vorl.id, title: 'Tidy', goal: 'Tidy', origin: 'vorl' });
+    await runtime.idle();
+    const [approval] = store.listApprovals(vorl.id, 'pending');
+    const approve = async () => {
+      runtime.decideApproval(approval?.id ?? '', 'approve');
+      await runtime.idle();
+    };
+    return { ...kelvo, approval, approve };
+  }
+
+  test.each([
+    [null, 'Tea'],
+    ['Written meanwhile', 'Written meanwhile'],
+  ])('a file that was changed to %j since the card was shown ends as %j', async (change, expected) => {
+    const { approval, approve, at, read } = await asked('files_write', {
+      path: 'Documents/notes.txt',
+      content: 'Tea',
+    });
+    expect(approval).toMatchObject({ effect: 'delete', summary: 'Replace Documents/notes.txt (21 B)' });
+    if (change) fs.writeFileSync(at('Documents/notes.txt'), change);
+    await approve();
+    expect(read('Documents/notes.txt')).toBe(expected);
+  });
+
+  test.runIf(process.platform === 'linux')(
+    'removed files lie in the trash, and only those named',
+    async () => {
+      const paths = ['Documents/*.txt', 'Documents/Taxes/page.html'];
+      const { approval, approve, at, read } = await asked('files_delete', { paths });
+      vi.stubEnv('XDG_DATA_HOME', at('.data'));
+      expect(approval?.summary).toBe(`Move to the trash: ${paths.join(', ')} (2 files)`);
+      await approve();
+      const trashed = fs
+        .readdirSync(at('.data/Trash/files'))
+        .map((name) => read(`.data/Trash/files/${name}`));
+      expect(trashed.sort()).toEqual(['<p>Hi', 'star']);
+      expect(read('Documents/notes.txt')).toContain('Milk');
+    },
+  );
+});
+
+test('the page gets a file as long as it was announced, and no page of a folder runs', async () => {
+  const { runtime, vorl, at } = await setUp();
+  const get = (path: string, headers = {}) =>
+    createApp(runtime).request(`/api/vorls/${vorl.id}/files?path=Documents/${path}`, { headers });
+  const notes = await get('notes.txt');
+  fs.appendFileSync(at('Documents/notes.txt'), ' and more');
+  expect([notes.headers.get('content-length'), (await notes.text()).length]).toEqual(['21', 21]);
+  const page = await get('Taxes/page.html');
+  expect([page.headers.get('content-disposition'), await page.text()]).toEqual([
+    expect.stringMatching(/^attachment/),
+    '<p>Hi',
+  ]);
+  const refused = [
+    get('.env'),
+    get('out.txt'),
+    get('Taxes'),
+    get('notes.txt', { origin: 'http://eve.test' }),
+  ];
+  expect((await Promise.all(refused)).map(({ status }) => status)).toEqual([403, 404, 404, 403]);
+});

@@ -1,0 +1,88 @@
+// The businesses that a project has found so far. They are kept outside the brain, which would mistype them.
+
+import type { Store } from '../../foundation/storage/store.ts';
+import { collapseSpaces, domainOf, truncate, wordsOf } from '../../foundation/text/text.ts';
+import type { Task } from '../../foundation/vocabulary/records.ts';
+
+/** The fields of a row under their titles, in the order of the spreadsheet. */
+export const LEAD_COLUMNS = {
+  name: 'Name',
+  kind: 'Kind',
+  address: 'Address',
+  phone: 'Phone',
+  email: 'Email',
+  website: 'Website',
+  source: 'Source',
+} as const;
+
+export type LeadField = keyof typeof LEAD_COLUMNS;
+export const LEAD_FIELDS = Object.keys(LEAD_COLUMNS) as LeadField[];
+
+/** "" for what no source shows. */
+export type Lead = Record<LeadField, string> & { visited?: boolean };
+
+export const MOST_LEADS = 500;
+
+/** A row from whatever a source gave. */
+export function leadOf(facts: Partial<Record<LeadField, unknown>>): Lead {
+  const clean = (value: unknown) =>
+    typeof value === 'string'
+      ? truncate(collapseSpaces(value.toWellFormed()).replace(/\p{Cc}/gu, ''), 300)
+      : '';
+  return Object.fromEntries(LEAD_FIELDS.map((field) => [field, clean(facts[field])])) as Record<
+    LeadField,
+    string
+  >;
+}
+
+export class LeadLists {
+  readonly #store: Store;
+
+  constructor(store: Store) {
+    this.#store = store;
+  }
+
+  of(task: Task): Lead[] {
+    return JSON.parse(this.#store.getKv(keyOf(task)) ?? '[]');
+  }
+
+  save(task: Task, leads: Lead[]): void {
+    this.#store.setKv(keyOf(task), JSON.stringify(leads));
+  }
+
+  /** Each place once: what is found again only fills the gaps of its row. Answers how many are new. */
+  add(task: Task, found: Lead[]): number {
+    const leads = this.of(task);
+    const before = leads.length;
+    for (const lead of found.filter(({ name }) => name)) {
+      const known = leads.find((other) => isSamePlace(lead, other));
+      if (known) for (const field of LEAD_FIELDS) known[field] ||= lead[field];
+      else if (leads.length < MOST_LEADS) leads.push(lead);
+    }
+    this.save(task, leads);
+    return leads.length - before;
+  }
+
+  forget(task: Task): void {
+    this.#store.deleteKv(keyOf(task));
+  }
+
+  forgetVorl(vorlId: string): void {
+    for (const { key } of this.#store.listKv(`leads.${vorlId}.`)) this.#store.deleteKv(key);
+  }
+}
+
+const keyOf = ({ vorlId, id }: Task) => `leads.${vorlId}.${id}`;
+
+/** Two branches of a chain share their name and site, but not their street. */
+function isSamePlace(a: Lead, b: Lead): boolean {
+  if (a.name.toLowerCase() !== b.name.toLowerCase()) return false;
+  const street = ({ address }: Lead) =>
+    wordsOf(address.split(',')[0] ?? '')
+      .sort()
+      .join(' ');
+  const number = ({ phone }: Lead) => phone.replace(/\D/g, '').slice(-8);
+  if (a.address && b.address) return street(a) === street(b);
+  if (a.phone && b.phone) return number(a) === number(b);
+  return !a.website || !b.website || domainOf(a.website) === domainOf(b.website);
+}

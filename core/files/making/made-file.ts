@@ -1,0 +1,39 @@
+// Turns what a brain wrote into the file that its name promises.
+
+import { z } from 'zod';
+import { utf8ToBytes } from '../../foundation/crypto.ts';
+import { endingOf, splitExtension } from '../../foundation/text/file-names.ts';
+import { typeByName, UNKNOWN_TYPE } from '../file-types.ts';
+import { repairCalendar, repairContacts } from './calendars-and-contacts.ts';
+
+export const fileContent = z.string().max(200_000).describe('All that goes in the file; Markdown for a PDF');
+
+export interface MadeFile {
+  bytes: Uint8Array;
+  /** What the brain should know of it, with a blank in front; or "". */
+  remark: string;
+}
+
+const REPAIRS = new Map([
+  ['ics', repairCalendar],
+  ['vcf', repairContacts],
+]);
+
+/** Refuses a name like "plan.docx": no program would open words saved under it. */
+export async function textFile(name: string, content: string): Promise<MadeFile> {
+  const ending = endingOf(name);
+  if (ending === 'pdf') return pdfFile(name, content);
+  const type = typeByName(name);
+  if (type !== UNKNOWN_TYPE && !/^text\/|[/+](?:json|xml|rtf)$/.test(type)) {
+    throw new Error(`You can't make a .${ending} file. Make a .pdf, .csv, .md or .txt instead.`);
+  }
+  return { bytes: utf8ToBytes(REPAIRS.get(ending)?.(content) ?? content), remark: '' };
+}
+
+async function pdfFile(name: string, markdown: string): Promise<MadeFile> {
+  if (!markdown.trim()) throw new Error('A PDF needs something to say.');
+  const { writePdf } = await import('./pdf-writer.ts');
+  const { bytes, lacking } = await writePdf(splitExtension(name).stem, markdown);
+  const shown = lacking.slice(0, 30).join(' ');
+  return { bytes, remark: shown && ` The PDF's font lacks these characters, which show as boxes: ${shown}` };
+}

@@ -1,0 +1,14 @@
+import { withToken } from '../../client/request.ts';
+import { transport } from '../../client/transport.ts';
+import { isPhone } from '../../kit/platform.ts';
+
+/** Ask it at use: the phone marks the page and sets its transport while it starts. */
+export const filesOnThisDevice = (): boolean => !isPhone() && transport().pictures === true;
+
+/** Where an attachment's bytes are, for pictures, players and links. */
+export function attachmentUrl(id: string, { download = false } = {}): string {
+  return withToken(`/api/attachments/${id}${download ? '?download=1' : ''}`);
+}
+
+/** The pictures that every browser shows, and that can't run anything. */
+export const isPicture = (type: string): boolean => /^image\/(?:png|jpeg|gif|webp|avif)$/.test(type);

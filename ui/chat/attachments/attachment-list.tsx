@@ -1,0 +1,118 @@
+import { lazy, Suspense, useState } from 'react';
+import type { AttachmentRef } from '../../../core/foundation/vocabulary/message-data.ts';
+import { Icon } from '../../kit/icon.tsx';
+import { desktopBridge } from '../../kit/platform.ts';
+import { attachmentUrl, filesOnThisDevice, isPicture } from './addresses.ts';
+import { DownloadLink, FileFace, fileFacts, OnYourComputer } from './file-face.tsx';
+import { previewKind } from './preview-kind.ts';
+import './attachment-list.css';
+
+const Lightbox = lazy(async () => ({ default: (await import('./viewer.tsx')).Lightbox }));
+const FilePreview = lazy(async () => ({ default: (await import('./file-preview.tsx')).FilePreview }));
+
+const OPENS_IN_BROWSER = /^(?:audio\/.*|application\/pdf|text\/(?:plain|markdown|csv))$/;
+
+/** The files of one message: pictures as tiles, the rest as rows. */
+export function AttachmentList({ files }: { files: AttachmentRef[] }) {
+  const [viewed, setViewed] = useState<number | null>(null);
+  if (files.length === 0) return null;
+  const here = filesOnThisDevice();
+  const pictures = files.filter(({ type }) => here && isPicture(type));
+  const others = files.filter((file) => !pictures.includes(file));
+  return (
+    <div className="attachments">
+      {pictures.length > 0 && (
+        <div className="picture-tiles" data-single={pictures.length === 1 || undefined}>
+          {pictures.map((file, at) => (
+            <PictureTile key={file.id} file={file} onOpen={() => setViewed(at)} />
+          ))}
+        </div>
+      )}
+      {others.length > 0 && (
+        <ul className="file-rows" aria-label={others.length === 1 ? 'File' : 'Files'}>
+          {others.map((file) => (
+            <AttachmentFileRow key={file.id} file={file} here={here} />
+          ))}
+        </ul>
+      )}
+      {viewed !== null && (
+        <Suspense>
+          <Lightbox pictures={pictures} start={viewed} onClose={() => setViewed(null)} />
+        </Suspense>
+      )}
+    </div>
+  );
+}
+
+function PictureTile({ file: { id, name }, onOpen }: { file: AttachmentRef; onOpen(): void }) {
+  const [hasFailed, setHasFailed] = useState(false);
+  if (hasFailed) {
+    return (
+      <div title={name}>
+        <Icon name="file-image" />
+        Couldn’t load this picture
+      </div>
+    );
+  }
+  return (
+    <button type="button" aria-label={`Open picture ${name}`} title={name} onClick={onOpen}>
+      <img
+        src={attachmentUrl(id)}
+        alt={name}
+        loading="lazy"
+        decoding="async"
+        onError={() => setHasFailed(true)}
+      />
+    </button>
+  );
+}
+
+function AttachmentFileRow({ file, here }: { file: AttachmentRef; here: boolean }) {
+  const { id, name, type } = file;
+  return (
+    <li aria-label={[name, ...fileFacts(file).reverse()].join(', ')}>
+      <FileFace file={file} />
+      {here && type.startsWith('audio/') && (
+        // biome-ignore lint/a11y/useMediaCaption: nobody has written down what a sent sound says
+        <audio controls preload="none" src={attachmentUrl(id)} aria-label={`Play ${name}`} />
+      )}
+      {here ? <FileActions file={file} /> : <OnYourComputer />}
+    </li>
+  );
+}
+
+function FileActions({ file }: { file: AttachmentRef }) {
+  const { id, name, type } = file;
+  const [isPreviewed, setIsPreviewed] = useState(false);
+  return (
+    <div className="file-actions">
+      {!desktopBridge() && OPENS_IN_BROWSER.test(type) && (
+        <a
+          className="button is-small"
+          href={attachmentUrl(id)}
+          target="_blank"
+          rel="noreferrer"
+          aria-label={`Open ${name}`}
+        >
+          Open
+        </a>
+      )}
+      {previewKind(file) && (
+        <button
+          type="button"
+          className="button is-small"
+          aria-label={`Preview ${name}`}
+          onClick={() => setIsPreviewed(true)}
+        >
+          Preview
+        </button>
+      )}
+      <DownloadLink name={name} href={attachmentUrl(id, { download: true })} />
+      {isPreviewed && (
+        <Suspense>
+          <FilePreview file={file} onClose={() => setIsPreviewed(false)} />
+        </Suspense>
+      )}
+    </div>
+  );
+}

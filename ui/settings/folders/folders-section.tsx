@@ -1,0 +1,119 @@
+import { useState } from 'react';
+import type { FolderAccess, FolderGrant } from '../../../core/foundation/vocabulary/records.ts';
+import { foldersApi } from '../../client/folders.ts';
+import { Segmented } from '../../kit/controls.tsx';
+import type { RowWords } from '../../kit/rows.tsx';
+import { NoteRow, Row, Section } from '../../kit/rows.tsx';
+import { toast } from '../../kit/toast.tsx';
+import { RemoveInPlace } from '../forms.tsx';
+import { LoadRow, useSectionLoad } from '../section-load.tsx';
+import type { SectionProps } from '../section-props.ts';
+import { attempt, useAction } from '../use-action.ts';
+import { AddFolder } from './add-folder.tsx';
+import { shortenPath } from './folder-paths.ts';
+import './folders-section.css';
+
+const FOLDER_ACCESS_CHOICES = [
+  { value: 'read', label: 'Read' },
+  { value: 'readwrite', label: 'Read and write' },
+] as const;
+
+/** The folders of the computer that a vorl may look in, and what it may do there. */
+export function FoldersSection({ vorl: { id: vorlId, name } }: SectionProps) {
+  const { view, setView, isMissing, ...load } = useSectionLoad(() => foldersApi.list(vorlId));
+  const [asked, setAsked] = useState<string | null>(null);
+  const removing = useAction();
+  if (isMissing) return null;
+
+  const change = (changed: (folders: FolderGrant[]) => FolderGrant[]) =>
+    setView((shown) => shown && { ...shown, folders: changed(shown.folders) });
+  const show = (grant: FolderGrant) =>
+    change((folders) => folders.map((one) => (one.id === grant.id ? grant : one)));
+
+  async function add(path: string): Promise<void> {
+    const grant = await foldersApi.add(vorlId, { path, access: 'read' });
+    change((folders) => [...folders.filter(({ id }) => id !== grant.id), grant]);
+    toast(`${grant.label} added`);
+  }
+
+  async function setAccess(grant: FolderGrant, access: FolderAccess): Promise<void> {
+    if (access === grant.access) return;
+    show({ ...grant, access });
+    const told =
+      access === 'readwrite'
+        ? `${name} can now read and write in ${grant.label}`
+        : `${name} can only read in ${grant.label} now`;
+    const worked = await attempt(
+      async () => show(await foldersApi.setAccess(vorlId, grant.id, access)),
+      told,
+    );
+    if (!worked) show(grant);
+  }
+
+  async function remove({ id, label }: FolderGrant): Promise<void> {
+    const told = `${label} removed. Your files weren't touched.`;
+    if (!(await removing.run(() => foldersApi.remove(vorlId, id), told))) return;
+    change((folders) => folders.filter((one) => one.id !== id));
+    load.refresh();
+  }
+
+  const folders = view?.folders ?? [];
+  return (
+    <Section
+      title="Folders"
+      note={
+        folders.length > 0 &&
+        `Read lets ${name} look at your files and send them to you. Read and write also lets it make and change files in that folder.`
+      }
+    >
+      <NoteRow>
+        Choose the folders {name} can look in. It can't see anything else on your computer, and it always asks
+        before it removes or replaces a file.
+      </NoteRow>
+      {!view && <LoadRow what="your folders" {...load} />}
+      {view && folders.length === 0 && (
+        <Row
+          icon="lock"
+          title="No folders yet"
+          detail={`${name} can't see any files on your computer until you add a folder.`}
+        />
+      )}
+      {folders.map((grant) => (
+        <div key={grant.id} className="shared-folder">
+          <Row {...(asked === grant.id ? askingWords(name, grant) : folderWords(grant))}>
+            {asked !== grant.id && (
+              <Segmented
+                label={`What ${name} can do in ${grant.label}`}
+                value={grant.access}
+                options={FOLDER_ACCESS_CHOICES}
+                onChange={(access) => setAccess(grant, access)}
+              />
+            )}
+            <RemoveInPlace
+              label={`Remove ${grant.label}`}
+              isAsked={asked === grant.id}
+              onAsk={(isAsked) => setAsked(isAsked ? grant.id : null)}
+              busy={removing.busy}
+              onRemove={() => remove(grant)}
+            />
+          </Row>
+        </div>
+      ))}
+      {view && <AddFolder {...view} add={add} />}
+    </Section>
+  );
+}
+
+function folderWords({ label, path }: FolderGrant): RowWords {
+  return {
+    icon: 'folder',
+    tint: 'blue',
+    title: label,
+    detail: <span title={path}>{shortenPath(path)}</span>,
+  };
+}
+
+function askingWords(name: string, { label }: FolderGrant): RowWords {
+  const detail = `${name} won't be able to look in it any more. Your files stay where they are.`;
+  return { icon: 'trash', tint: 'red', title: `Remove ${label}?`, detail };
+}
