@@ -1,3 +1,5 @@
+import { readFile } from 'node:fs/promises';
+import { stripTypeScriptTypes } from 'node:module';
 import { join } from 'node:path';
 import type { Page } from 'playwright-core';
 import { afterAll, beforeAll, beforeEach, describe, expect, test } from 'vitest';
@@ -144,6 +146,8 @@ describe.skipIf(!chromiumPath)('play', { timeout: 120_000 }, () => {
     await button(page, 'Open the chat with Pip').click();
     await page.keyboard.press('Escape');
     expect(await told()).toEqual(['openChat', 'close']);
+    await page.evaluate("document.hasFocus = () => false; dispatchEvent(new Event('blur'))");
+    await expect.poll(told, PATIENTLY).toEqual(['openChat', 'close', 'close']);
   });
 
   test('the pet says what is new, is clicked, dragged and poked, and goes with its vorl', async () => {
@@ -159,7 +163,7 @@ describe.skipIf(!chromiumPath)('play', { timeout: 120_000 }, () => {
     kelvo.brain.says(
       '**Good** news: the flat by the park is yours from March, and the landlord sends the keys.',
     );
-    await kelvo.server.json('POST', `/api/vorls/${bo.id}/messages`, { text: 'Any news?' });
+    await kelvo.server.json('POST', `/api/vorls/${bo.id}/messages`, { text: 'Hello!' });
     await page.getByRole('button', { name: /^Good news: .* landlord…$/ }).click();
     expect(await told()).toEqual(expect.arrayContaining(['solid 2', 'hover true']));
     expect(await toldSince()).toEqual(['activity', 'chat']);
@@ -183,6 +187,26 @@ describe.skipIf(!chromiumPath)('play', { timeout: 120_000 }, () => {
     await kelvo.server.json('DELETE', `/api/vorls/${bo.id}`);
     await expect.poll(told, PATIENTLY).toContain('gone');
     expect(kelvo.errors).toEqual([]);
+  });
+
+  test('every sound can be heard, and ends by itself', async () => {
+    const page = await kelvo.open();
+    await page.route('**/*.ts', async (route) => {
+      const source = await readFile(
+        new URL(`../..${new URL(route.request().url()).pathname}`, import.meta.url),
+        'utf8',
+      );
+      await route.fulfill({ contentType: 'text/javascript', body: stripTypeScriptTypes(source) });
+    });
+    for (const name of 'boop squeak grumble growl shout hmph sorry dizzy love pop'.split(' ')) {
+      const [peak = 0, after] = await page.evaluate<number[]>(`(async () => {
+        const context = new OfflineAudioContext(1, 33_000, 22_000);
+        (await import('/ui/kit/sounds.ts')).playSoundAt(context, context.destination, 0, '${name}', 1.1);
+        const samples = (await context.startRendering()).getChannelData(0);
+        return [Math.max(...samples), Math.max(...samples.slice(-2000))];
+      })()`);
+      expect({ name, isHeard: peak > 0.1, after }).toEqual({ name, isHeard: true, after: 0 });
+    }
   });
 
   test('inside a desktop app the settings send the open vorl to the desktop', async () => {

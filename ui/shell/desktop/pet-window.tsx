@@ -91,7 +91,7 @@ function Pet({ known }: { known: Vorl }) {
       </div>
       <button ref={body} type="button" className="pet-body" data-solid {...touch}>
         <span ref={figure}>
-          {waves > 0 && facing === 'front' && (
+          {waves > 0 && !cross && (
             <i
               key={waves}
               className="pet-hand"

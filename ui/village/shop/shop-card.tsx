@@ -1,3 +1,4 @@
+import type { MouseEvent } from 'react';
 import type { ShopItem } from '../../../core/foundation/vocabulary/item-catalogue.ts';
 import type { Look } from '../../../core/foundation/vocabulary/look.ts';
 import type { ShopEntry } from '../../../core/foundation/vocabulary/play.ts';
@@ -27,6 +28,8 @@ export function ShopCard({ entry: { item, owned, canUnlock, note }, look, level,
     : { words: trying ? 'Put back' : 'Try on', act: dressing.toggleTry };
   // Not `disabled`, which would lose the keyboard its place.
   const waits = dressing.isBusy(item);
+  // The second click of a double one would land on the button that undoes the first.
+  const press = ({ detail }: MouseEvent) => detail < 2 && act(item);
 
   return (
     <li className="shop-card" data-worn={worn || undefined} data-trying={trying || undefined}>
@@ -37,7 +40,7 @@ export function ShopCard({ entry: { item, owned, canUnlock, note }, look, level,
         aria-label={`${isFixed ? 'Wearing' : words} ${item.name}`}
         tabIndex={-1}
         disabled={isFixed}
-        onClick={() => act(item)}
+        onClick={press}
       >
         <Avatar look={previewLook(look, item)} size={96} title="" still />
         {(worn || !owned) && (
@@ -69,13 +72,13 @@ export function ShopCard({ entry: { item, owned, canUnlock, note }, look, level,
           aria-describedby={item.id}
           aria-disabled={owned && waits}
           disabled={isFixed}
-          onClick={() => act(item)}
+          onClick={press}
         >
           {isFixed && <Icon name="check" size={14} strokeWidth={2.4} />}
           {isFixed ? 'Wearing' : words}
         </button>
+        {note && <small>{note}</small>}
       </div>
-      {note && <small>{note}</small>}
     </li>
   );
 }
