@@ -13,7 +13,7 @@ import { createSharedStore, oneAtATime, whenOwnerReturns } from './shared-store.
 /** Events that follow each other this closely are one piece of news. */
 const PLAY_TOAST_GATHER_MS = 250;
 
-export const playStore = createSharedStore<PlayView>(() => {
+const playStore = createSharedStore<PlayView>(() => {
   const closeEvents = openPlayEvents();
   const stopWatching = whenOwnerReturns(loadPlay);
   void loadPlay();
@@ -68,7 +68,7 @@ function openPlayEvents(): () => void {
 }
 
 /** Sparkles alone are no news. */
-export function playToastText(events: PlayEvent[]): string | null {
+function playToastText(events: PlayEvent[]): string | null {
   const grown = events.find((event) => event.what === 'level');
   const streak = events.find((event) => event.what === 'streak');
   const words = [
