@@ -1,4 +1,4 @@
-import type { Page } from 'playwright-core';
+import type { Locator, Page } from 'playwright-core';
 import { afterAll, afterEach, beforeAll, describe, expect, test } from 'vitest';
 import type { Playing } from '../../core/foundation/vocabulary/play.ts';
 import type { Vorl } from '../../core/foundation/vocabulary/records.ts';
@@ -128,6 +128,27 @@ describe.skipIf(!chromiumPath)('the village', { timeout: 120_000 }, () => {
     const resting = await sway();
     await frames();
     expect(await sway()).toBe(resting);
+  });
+
+  test('a finger lifts a vorl without moving the village, and the chat leaves it in sight', async () => {
+    await setPlay(true);
+    const page = await kelvo.open('#/village', { ...PHONE, hasTouch: true });
+    await house(page).tap();
+    const chat = page.getByRole('dialog', { name: 'Chat with Pip' });
+    const top = async (part: Locator) => (await part.boundingBox())?.y ?? Number.NaN;
+    await expect.poll(async () => (await top(chat)) - (await top(figure(page))), SOON).toBeGreaterThan(55);
+
+    const { x = 0, y = 0 } = (await figure(page).boundingBox()) ?? {};
+    const looksAt = await camera(page);
+    const screen = await page.context().newCDPSession(page);
+    const touch = (type: 'touchStart' | 'touchMove', by: number) =>
+      screen.send('Input.dispatchTouchEvent', { type, touchPoints: [{ x: x + 25 - by, y: y + 25 - by }] });
+    await touch('touchStart', 0);
+    for (const by of [30, 60, 90]) await touch('touchMove', by);
+    await expect.poll(() => top(figure(page)), SOON).toBeCloseTo(y - 90, 0);
+    await screen.send('Input.dispatchTouchEvent', { type: 'touchEnd', touchPoints: [] });
+    await expect.poll(() => top(figure(page)), SOON).toBeCloseTo(y, 0);
+    expect(await camera(page)).toBe(looksAt);
   });
 
   test('is looked around by keyboard, and the focus brings a house back into view', async () => {

@@ -48,7 +48,7 @@ export const MidLayer = memo(function MidLayer({ p, places }: Lit & { places: Pl
 });
 
 /** Something that stands on the meadow, and how far forward. */
-export interface Standing {
+interface Standing {
   y: number;
   node: ReactElement;
 }

@@ -113,7 +113,7 @@ export function LevelRing({ progress, size, stroke, children }: LevelRingProps) 
   return (
     <span className="level-ring" aria-hidden="true">
       <svg width={size} height={size} aria-hidden="true">
-        <circle {...ring} stroke="currentColor" opacity={0.16} />
+        <circle {...ring} stroke="currentColor" strokeOpacity={0.16} />
         <circle {...ring} stroke="#ffb52e" strokeDasharray={`${clamp(progress, 0.03, 1) * 100} 100`} />
       </svg>
       {children && <b>{children}</b>}

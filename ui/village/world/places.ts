@@ -115,7 +115,7 @@ export const PLACE_SPOTS: Record<BuiltPlaceId, Spot & { layer: 'mid' | 'main'; s
   market: { x: 706, y: 358, scale: 0.85, layer: 'main' },
   treehouse: { x: 814, y: 379, scale: 0.74, layer: 'main' },
   // Slanted, so that one foot stands on each bank.
-  bridge: { x: 641, y: 425, scale: 0.92, layer: 'main', slant: 'skewY(-19)' },
+  bridge: { x: 641, y: 420, scale: 0.92, layer: 'main', slant: 'skewY(-21)' },
   garden: { x: 452, y: 600, scale: 0.95, layer: 'main' },
   well: { x: 792, y: 607, scale: 0.9, layer: 'main' },
 };

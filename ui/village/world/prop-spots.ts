@@ -30,7 +30,7 @@ export const BUSH_SPOTS = placeProps<[scale: number, flowers?: true]>([
 ]);
 
 export const ROCK_SPOTS = placeProps<[scale: number]>([
-  [222, 446, 1.2], [566, 356, 0.7], [920, 420, 1], [1180, 430, 1.3], [418, 556, 0.9], [808, 560, 0.8],
+  [222, 446, 1.2], [584, 360, 0.7], [920, 420, 1], [1180, 430, 1.3], [418, 556, 0.9], [808, 560, 0.8],
 ]);
 
 export const LAMP_SPOTS = placeProps<[scale: number]>([

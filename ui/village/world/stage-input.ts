@@ -100,7 +100,7 @@ function followDrags(stage: Stage, element: HTMLElement, signal: AbortSignal): v
     if (press?.id !== event.pointerId) return;
     const dx = event.clientX - press.x;
     if (!press.isDrag) {
-      // A steep move is left to the page's own scrolling.
+      // A steep move is no looking around.
       if (Math.abs(dx) < Math.max(DRAG_START_PX, 1.2 * Math.abs(event.clientY - press.y))) return;
       press.isDrag = true;
       element.setPointerCapture(press.id);

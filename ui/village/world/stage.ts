@@ -116,8 +116,7 @@ export class VillageStage {
   }
 
   setRig(id: string, input: RigInput): void {
-    const figure = this.#figures.get(id);
-    figure?.setInput(input);
+    this.#figures.get(id)?.setInput(input);
     this.#wake();
   }
 

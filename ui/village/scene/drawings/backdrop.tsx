@@ -56,7 +56,7 @@ export const BackdropLayer = memo(function BackdropLayer({
         >
           <circle r={93.6} fill={url('orb')} />
           <MotionGroup motion={{ kind: 'spin', period: 240 }}>
-            <path d={RAYS} fill={lighten(p.orbGlow, 0.6)} opacity={0.2} />
+            <path d={RAYS} fill={lighten(p.orbGlow, 0.6)} fillOpacity={0.2} />
           </MotionGroup>
           <circle r={26} />
         </g>
@@ -76,7 +76,7 @@ export const BackdropLayer = memo(function BackdropLayer({
               [6, -9, 1.8],
             ])}
             fill="#e1d8ac"
-            opacity={0.7}
+            fillOpacity={0.7}
           />
         </g>
       )}

@@ -79,7 +79,7 @@ function LanternString({ p, line, seed }: Lit & { line: Hanging; seed: number })
     ([x, y]): Pair => [x, y + 2.5],
   );
   return (
-    <g opacity={Math.min(1, 1.25 * p.bloom)}>
+    <g opacity={Math.min(1, 2 * p.bloom)}>
       <Line d={droopPath(line)} color={shading(p).detail(p.woodDark, 0.4)} width={0.9} />
       {lanterns.map((at) => (
         <GlowDisc key={at[0]} p={p} r={9} at={at} />
@@ -93,7 +93,8 @@ function LanternString({ p, line, seed }: Lit & { line: Hanging; seed: number })
           phase: goldenPhase(seed + 5),
         }}
       >
-        <Dots at={lanterns} color="#fff0b0" width={3.4} />
+        <Dots at={lanterns} color="#ffc65c" width={4.2} />
+        <Dots at={lanterns} color="#fff6d0" width={2.4} />
       </MotionGroup>
     </g>
   );
@@ -121,7 +122,7 @@ function FlyingLanterns({ at, seed }: { at: Pair; seed: number }) {
     >
       {LANTERN_FEET.map(([x, y]) => (
         <g key={x} transform={placeAt(x, y)}>
-          <circle cy={-5} r={14} fill={url('glow')} opacity={0.8} />
+          <circle cy={-5} r={14} fill={url('glow')} fillOpacity={0.8} />
           <Shape d="M-3 0Q-5.6-6-3.4-9Q0-11.4 3.4-9Q5.6-6 3 0Z" fill="#ffbe74" edge={0.6} stroke="#e98a3a" />
           <ellipse cy={-2} rx={1.8} ry={2.2} fill="#fff3c4" />
         </g>

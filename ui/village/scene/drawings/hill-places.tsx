@@ -92,7 +92,7 @@ export function LighthouseArt({ p }: Lit) {
       <GlowDisc p={p} r={30} at={[0, -90]} />
       {p.lit && (
         <MotionGroup className="v-glow" motion={{ kind: 'beam', period: 10, base: placeAt(0, -90) }}>
-          <path d="M2 0L190-30V30Z" fill={url('beam')} opacity={0.5 * (p.bloom + 0.2)} />
+          <path d="M2 0L190-30V30Z" fill={url('beam')} fillOpacity={0.5 * (p.bloom + 0.2)} />
         </MotionGroup>
       )}
     </>
@@ -125,7 +125,7 @@ export function CastleArt({ p }: Lit) {
             width={0.9}
             opacity={0.6}
           />
-          <path d="M-13-84H13V-79H-13Z" fill={p.shadow} opacity={0.14} />
+          <path d="M-13-84H13V-79H-13Z" fill={p.shadow} fillOpacity={0.14} />
           <Shape
             d={archPath(-3.2, 3.2, -62, -74.2) + archPath(-3.2, 3.2, -38, -50.2)}
             fill={windowColor(p)}

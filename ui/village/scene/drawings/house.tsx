@@ -87,7 +87,7 @@ export function House({ p, roof, sleeping, banner, seed }: HouseProps) {
       <Line d={plankLinesH(-33.5, -46, 33.5, -9, 7)} color={detail(p.wall, 0.18)} width={0.8} opacity={0.5} />
       <path d="M-34-9H34V-4q0 5-5 5H-29q-5 0-5-5Z" fill={front(p.stone)} />
       <Line d={bricksPath(-33, -9, 33, 0.5, 5, 11)} color={p.stoneDark} width={0.7} opacity={0.7} />
-      <path d="M-34-39H34V-34H-34Z" fill={p.shadow} opacity={0.14} />
+      <path d="M-34-39H34V-34H-34Z" fill={p.shadow} fillOpacity={0.14} />
       {banner && <Flag p={p} foot={-88} color={p.accent} seed={seed} />}
       <Roof p={p} color={tiles} apex={-86} eave={-42} half={47} rows={4} thick={7} />
       {p.snow === 0 && (

@@ -95,7 +95,9 @@ export function PathBand({ p, cobbles }: Lit & { cobbles: boolean }) {
     <g clipPath={useSceneIds().url('land')}>
       <path d={PATH_EDGE} fill={p.pathEdge} />
       <path d={PATH_BAND} fill={p.path} />
-      {cobbles && <path d={COBBLES} fill={shading(p).detail(p.pathEdge, 0.06)} opacity={0.6} />}
+      {cobbles && (
+        <path d={COBBLES} fill={shading(p).detail(p.pathEdge, 0.06)} fillOpacity={0.6 - 0.25 * p.dark} />
+      )}
     </g>
   );
 }
@@ -150,7 +152,7 @@ export function Creek({ p, rain }: Lit & { rain: boolean }) {
     <>
       <Line d={FAR_LINE} color={p.grassDark} width={5} opacity={0.7} />
       <path d={WATER} fill={waterColor(p)} />
-      <path d={IN_BANKS_SHADE} fill={p.blueDark} opacity={0.16} />
+      <path d={IN_BANKS_SHADE} fill={p.blueDark} fillOpacity={0.16} />
       <Line d={NEAR_LINE} color={p.waterLight} width={2} opacity={0.75} />
       <Line d={WAVES} color={p.waterLight} width={1.6} opacity={0.6} />
       {GLINTS.map(({ d, ...drift }) => (
@@ -160,12 +162,12 @@ export function Creek({ p, rain }: Lit & { rain: boolean }) {
       ))}
       {p.snow === 0 && (
         <>
-          <path d={LILY_PADS} fill={p.leafDark} opacity={0.85} />
-          <Dots at={LILIES} color={p.flowers[0]} width={4} />
+          <path d={LILY_PADS} fill={p.pine} fillOpacity={0.85} />
+          <Dots at={LILIES} color={p.blossomA} width={4} />
           <MotionGroup
             motion={{ kind: 'sway', deg: 2.2, period: 4.6, base: placeAt(...creekPoint(532, 0.14)) }}
           >
-            <Line d="M0 0V-18M4 0Q5-8 8-14M-4 0Q-5-9-8-15M8 2Q10-4 14-8" color={p.leafDark} width={1.6} />
+            <Line d="M0 0V-18M4 0Q5-8 8-14M-4 0Q-5-9-8-15M8 2Q10-4 14-8" color={p.pineDark} width={1.6} />
             <Line d="M0-15v-5M7.4-12.6l2-4" color={p.soil} width={3} />
           </MotionGroup>
         </>

@@ -1,6 +1,6 @@
 // The places on the meadow: garden, well, market, bridge, park and treehouse.
 
-import { lighten, mixColor } from '../../../avatar/colors.ts';
+import { darken, lighten, mixColor } from '../../../avatar/colors.ts';
 import { shading, windowColor } from '../../world/palette.ts';
 import type { Pair } from '../../world/path-text.ts';
 import {
@@ -149,7 +149,7 @@ export function MarketArt({ p }: Lit) {
   return (
     <>
       <GroundShadow p={p} rx={52} />
-      <path d="M-33-50H33V-20H-33Z" fill={detail(p.woodDark, 0.35)} opacity={0.85} />
+      <path d="M-33-50H33V-20H-33Z" fill={darken(p.woodDark, 0.25)} />
       <Line d="M-34.5 0V-52M34.5 0V-52" color={front(p.woodDark)} width={4.4} />
       <path d="M-33 1V-18H33V1Z" fill={front(p.wood)} />
       <Line d={plankLinesV(-34, -18, 34, 0, 8.5)} color={detail(p.wood, 0.3)} width={0.9} opacity={0.6} />
@@ -217,14 +217,14 @@ export function BridgeArt({ p }: Lit) {
   const top = (d: string) => <Line d={d} color={p.snow > 0 ? p.snowColor : right(p.stoneDark)} width={4.2} />;
   const lamp = ([x, y]: Pair) => (
     // Upright, whatever the slant.
-    <g transform={`${placeAt(x, y)} skewY(19)`}>
+    <g transform={`${placeAt(x, y)} skewY(21)`}>
       <PropUse name="lamp" x={0} y={-9} scale={0.4} />
       <Shape d="M-3 2V-9H3V2Z" fill={front(p.stoneDark)} edge={1.6} />
     </g>
   );
   return (
     <>
-      <path d="M-26 14Q-24-10 4-10Q32-10 34 12Z" fill={p.shadow} opacity={0.3} />
+      <path d="M-26 14Q-24-10 4-10Q32-10 34 12Z" fill={p.shadow} fillOpacity={0.3} />
       <path d="M-62-1V-11Q-8-52 46-19V-10Q-8-30-62-1Z" fill={detail(p.stone, 0.12)} />
       {top('M-61-11Q-8-52 45-19')}
       {lamp([-61, -2])}
@@ -252,7 +252,7 @@ const PARK_CROWN: CrownShape = {
 export function ParkArt({ p }: Lit) {
   return (
     <>
-      <ellipse cy={1} rx={58} ry={8} fill={p.snow > 0 ? p.snowColor : p.path} opacity={0.7} />
+      <ellipse cy={1} rx={58} ry={8} fill={p.snow > 0 ? p.snowColor : p.path} fillOpacity={0.7} />
       <g transform={placeAt(28.5, 0)}>
         <GroundShadow p={p} rx={20} />
         <path d="M-4.6 1Q-2.4-4-2.4-34H2.4Q2.4-4 4.8 1Z" fill={shading(p).right(p.trunk)} />

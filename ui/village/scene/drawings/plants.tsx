@@ -5,6 +5,7 @@ import { fnv1a, seededRandom } from '../../../kit/seeds.ts';
 import { wrap } from '../../world/daylight.ts';
 import { goldenPhase } from '../../world/motion.ts';
 import { shading } from '../../world/palette.ts';
+import type { Palette } from '../../world/palette-tables.ts';
 import type { Circle, Pair } from '../../world/path-text.ts';
 import { circlesPath, placeAt, scallopPath, svg, times } from '../../world/path-text.ts';
 import type { TreeKind } from '../../world/prop-spots.ts';
@@ -44,7 +45,7 @@ export function Crown({ p, shape, seed, other }: Lit & { shape: CrownShape; seed
         cy={shineY}
         r={shine}
         fill={lighten(leaf, 0.32 - 0.25 * p.dark)}
-        opacity={0.5}
+        fillOpacity={0.5}
       />
       {p.blossom > 0 ? (
         <>
@@ -137,21 +138,36 @@ export function Pine({ p }: Lit) {
   );
 }
 
-export function Bush({ p, flowers }: Lit & { flowers?: boolean }) {
+/** Shrubs keep much of their green in autumn, which sets the trees off. */
+function shrubColors(p: Palette) {
   const { front, detail } = shading(p);
+  return {
+    light: front(mixColor(p.leaf, p.pine, 0.62 * p.fall)),
+    dark: detail(mixColor(p.leafDark, p.pineDark, 0.62 * p.fall), 0.04),
+  };
+}
+
+export function Bush({ p, flowers }: Lit & { flowers?: boolean }) {
+  const { light, dark } = shrubColors(p);
   return (
     <>
       <GroundShadow p={p} rx={20} />
-      <path d="M-17 1A11 11 0 0 1-8-20H8A11 11 0 0 1 17 1Q0 4-17 1Z" fill={detail(p.leafDark, 0.04)} />
+      <path d="M-17 1A11 11 0 0 1-8-20H8A11 11 0 0 1 17 1Q0 4-17 1Z" fill={dark} />
       <path
         d={circlesPath([
           [0, -15, 12],
           [-10, -11, 8.6],
           [10, -12, 7.6],
         ])}
-        fill={front(p.leaf)}
+        fill={light}
       />
-      <circle cx={5 * p.lightX} cy={-19} r={4.5} fill={lighten(p.leaf, 0.3 - 0.25 * p.dark)} opacity={0.5} />
+      <circle
+        cx={5 * p.lightX}
+        cy={-19}
+        r={4.5}
+        fill={lighten(light, 0.3 - 0.25 * p.dark)}
+        fillOpacity={0.5}
+      />
       {flowers && p.snow === 0 && (
         <Flowers
           p={p}
@@ -178,13 +194,20 @@ export function Hedge({ p, length }: Lit & { length: number }) {
   const count = Math.max(2, Math.round(length / 15));
   const lobes = (along: number, y: number, r: number) =>
     circlesPath(times(count, (at) => [((at + along) * length) / count, y, r]));
-  const { front, detail } = shading(p);
+  const { light, dark } = shrubColors(p);
   return (
     <>
-      <ellipse cx={length / 2} cy={1.5} rx={length * 0.58} ry={4} fill={p.shadow} opacity={p.shadowOpacity} />
-      <path d={lobes(0.5, -7, 9.5)} fill={detail(p.leafDark, 0.04)} />
+      <ellipse
+        cx={length / 2}
+        cy={1.5}
+        rx={length * 0.58}
+        ry={4}
+        fill={p.shadow}
+        fillOpacity={p.shadowOpacity}
+      />
+      <path d={lobes(0.5, -7, 9.5)} fill={dark} />
       <SnowCap p={p} d={lobes(0.55, -12.5, 7)} />
-      <path d={lobes(0.55, p.snow > 0 ? -7 : -9.5, 8)} fill={front(p.leaf)} />
+      <path d={lobes(0.55, p.snow > 0 ? -7 : -9.5, 8)} fill={light} />
     </>
   );
 }

@@ -1,6 +1,7 @@
 // What every drawing of the village is made of: strokes, dots, light and movement.
+// Shapes are made faint by `fillOpacity` and `strokeOpacity`: `opacity` on each would triple the cost of a frame.
 
-import { type ComponentProps, createContext, type ReactNode, use, useCallback } from 'react';
+import { type ComponentProps, createContext, type ReactNode, use, useCallback, useId } from 'react';
 import { fnv1a, seededRandom } from '../../../kit/seeds.ts';
 import { goldenPhase, type Motion } from '../../world/motion.ts';
 import { shading } from '../../world/palette.ts';
@@ -33,7 +34,7 @@ export function useMotion(motion: Motion) {
 }
 
 export function MotionGroup({ motion, ...group }: { motion: Motion } & ComponentProps<'g'>) {
-  return <g ref={useMotion(motion)} {...group} />;
+  return <g ref={useMotion(motion)} transform={motion.base} {...group} />;
 }
 
 export function treeSway(seed: string, pivot: Pair = [0, -34]): Motion {
@@ -64,7 +65,7 @@ interface StrokeProps {
 
 /** An open stroke. The view makes all caps and joins round. */
 export function Line({ d, color, width, opacity }: StrokeProps & { d: string }) {
-  return <path d={d} fill="none" stroke={color} strokeWidth={width} opacity={opacity} />;
+  return <path d={d} fill="none" stroke={color} strokeWidth={width} strokeOpacity={opacity} />;
 }
 
 export function Dots({ at, ...stroke }: StrokeProps & { at: readonly Pair[] }) {
@@ -77,22 +78,23 @@ interface ShapeProps {
   /** The width of its outline, which has its own colour unless `stroke` names another. */
   edge?: number;
   stroke?: string;
-  opacity?: number;
 }
 
-export function Shape({ d, fill, edge, stroke = fill, opacity }: ShapeProps) {
-  return <path d={d} fill={fill} stroke={edge ? stroke : undefined} strokeWidth={edge} opacity={opacity} />;
+export function Shape({ d, fill, edge, stroke = fill }: ShapeProps) {
+  return <path d={d} fill={fill} stroke={edge ? stroke : undefined} strokeWidth={edge} />;
 }
 
 /** A shape that stands on x 0, with one half turned to the light and one away. */
 export function Sided({ p, d, color, edge }: Lit & { d: string; color: string; edge?: number }) {
   const { left, right } = shading(p);
+  const id = useId();
   return (
     <>
-      <Shape d={d} fill={left(color)} edge={edge} />
-      <svg role="none" y={-150} width={100} height={200} viewBox="0 -150 100 200">
-        <Shape d={d} fill={right(color)} edge={edge} />
-      </svg>
+      <linearGradient id={id} gradientUnits="userSpaceOnUse" x1={-0.4} x2={0.4}>
+        <stop stopColor={left(color)} />
+        <stop offset={1} stopColor={right(color)} />
+      </linearGradient>
+      <Shape d={d} fill={`url(#${id})`} edge={edge} />
     </>
   );
 }
@@ -110,7 +112,7 @@ export function GroundShadow({ p, rx, ry = Math.max(3, rx * 0.15) }: Lit & { rx:
       rx={round(rx * (1 + p.shadowLen * 0.5))}
       ry={ry}
       fill={p.shadow}
-      opacity={p.shadowOpacity}
+      fillOpacity={p.shadowOpacity}
       pointerEvents="none"
     />
   );
@@ -118,14 +120,22 @@ export function GroundShadow({ p, rx, ry = Math.max(3, rx * 0.15) }: Lit & { rx:
 
 export function GlowDisc({ p, r, at: [x, y] }: Lit & { r: number; at: Pair }) {
   const fill = useSceneIds().url('glow');
-  return p.lit && <circle className="v-glow" cx={x} cy={y} r={r} fill={fill} opacity={p.bloom * 1.15} />;
+  return p.lit && <circle className="v-glow" cx={x} cy={y} r={r} fill={fill} fillOpacity={p.bloom * 1.15} />;
 }
 
 export function GlowPool({ p, rx, at: [x, y] }: Lit & { rx: number; at: Pair }) {
   const fill = useSceneIds().url('glow');
   return (
     p.lit && (
-      <ellipse className="v-glow" cx={x} cy={y} rx={rx} ry={rx * 0.28} fill={fill} opacity={p.bloom * 0.9} />
+      <ellipse
+        className="v-glow"
+        cx={x}
+        cy={y}
+        rx={rx}
+        ry={rx * 0.28}
+        fill={fill}
+        fillOpacity={p.bloom * 0.9}
+      />
     )
   );
 }

@@ -91,9 +91,9 @@ const MIST = [
 
 function MistBands({ p }: Lit) {
   const { url } = useSceneIds();
-  return MIST.map(({ drift, ...band }) => (
+  return MIST.map(({ drift, opacity, ...band }) => (
     <MotionGroup key={band.y} motion={{ kind: 'swing', ...drift }}>
-      <rect {...band} fill={url('mist')} fillOpacity={p.haze} />
+      <rect {...band} fill={url('mist')} fillOpacity={p.haze * opacity} />
     </MotionGroup>
   ));
 }
