@@ -1,7 +1,6 @@
 // A place at its spot: standing, rising from its building site, or outlined as the next to come.
 
 import { useEffect, useState } from 'react';
-import { mixColor } from '../../avatar/colors.ts';
 import { placeAt, svg, times } from '../world/path-text.ts';
 import type { Box, BuiltPlaceId, PlaceId } from '../world/places.ts';
 import { PLACE_SPOTS, villagePlaces } from '../world/places.ts';
@@ -137,7 +136,7 @@ function NextPlaceGhost({ p, id, level, unit }: Lit & { id: BuiltPlaceId; level?
     outline,
   } = villagePlaces[id];
   const { scale, slant } = PLACE_SPOTS[id];
-  const color = mixColor('#4d6be0', '#cdd7ff', Math.min(1, p.dark * 1.2));
+  const color = p.dark > 0.65 ? '#dfe5ff' : '#4d6be0';
   return (
     <g className="v-ghost">
       <MotionGroup

@@ -46,7 +46,7 @@ import { VorlHome } from './vorl-home.tsx';
 import { WorkSign } from './work-sign.tsx';
 import './village.css';
 
-export interface VillageViewProps extends Pick<Places, 'buildings' | 'fresh' | 'selected' | 'onSelect'> {
+interface VillageViewProps extends Pick<Places, 'buildings' | 'fresh' | 'selected' | 'onSelect'> {
   label: string;
   /** With its minutes as a fraction. */
   hour: number;

@@ -31,10 +31,7 @@ export function lineAt(points: Pair[], x: number): number {
   return before[1] + ((after[1] - before[1]) * (x - before[0])) / (after[0] - before[0]);
 }
 
-export const creekEdges = (x: number): [far: number, near: number] => [
-  lineAt(FAR_BANK, x),
-  lineAt(NEAR_BANK, x),
-];
+const creekEdges = (x: number): [far: number, near: number] => [lineAt(FAR_BANK, x), lineAt(NEAR_BANK, x)];
 
 /** On the water, a fraction of the way from the far bank to the near one. */
 export function creekPoint(x: number, across: number): Pair {

@@ -68,7 +68,7 @@ export function wanderRegion(spot: HomeSpot): Region {
 }
 
 /** From the left end of so many homes to their right end. */
-export function homesSpan(count: number): [left: number, right: number] | null {
+function homesSpan(count: number): [left: number, right: number] | null {
   if (count <= 0) return null;
   const xs = HOME_SPOTS.slice(0, count).flatMap((spot) => [
     spot.x - 47 * spot.scale,

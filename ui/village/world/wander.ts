@@ -114,7 +114,7 @@ function walking(from: Point, to: Point, u: number, fewestSteps: number): PoseSa
 export const walkSeconds = (from: Point, to: Point): number => clamp(distance(from, to) / 24 + 0.6, 1.6, 4);
 
 /** A walk through the door, in whose frame the vorl is small and faint. */
-export type DoorStep = PoseSample & { scale: number; alpha: number };
+type DoorStep = PoseSample & { scale: number; alpha: number };
 
 export function emergeStep(door: Point, rest: Point, fraction: number): DoorStep {
   const u = clamp(fraction, 0, 1);

@@ -1,5 +1,6 @@
+import { GardenArt } from './garden.tsx';
 import { CastleArt, LighthouseArt, WindmillArt } from './hill-places.tsx';
-import { BridgeArt, GardenArt, MarketArt, ParkArt, TreehouseArt, WellArt } from './meadow-places.tsx';
+import { BridgeArt, MarketArt, ParkArt, TreehouseArt, WellArt } from './meadow-places.tsx';
 
 export const PLACE_ART = {
   garden: GardenArt,

@@ -142,8 +142,8 @@ export function Pine({ p }: Lit) {
 function shrubColors(p: Palette) {
   const { front, detail } = shading(p);
   return {
-    light: front(mixColor(p.leaf, p.pine, 0.62 * p.fall)),
-    dark: detail(mixColor(p.leafDark, p.pineDark, 0.62 * p.fall), 0.04),
+    light: front(mixColor(p.leaf, p.pine, 0.88 * p.fall)),
+    dark: detail(mixColor(p.leafDark, p.pineDark, 0.88 * p.fall), 0.04),
   };
 }
 
