@@ -71,9 +71,12 @@ test('no input makes the API fail', async () => {
   const oneOf = (things: unknown[]) => things[Math.floor(random() * things.length)];
   const text = (value: unknown) => encodeURIComponent(String(value).toWellFormed().slice(0, 1000));
 
-  /** Things are stored in tables that are called as in the path. */
-  const idIn = (table: string) =>
-    store.db.get<{ id: string }>(`SELECT id FROM ${TABLES[table] ?? table} ORDER BY created_at DESC`)?.id;
+  /** Most things are stored in tables that are called as in the path. */
+  const idIn = (kind: string) => {
+    const table = TABLES[kind] ?? kind;
+    if (!store.db.get("SELECT 1 FROM pragma_table_info(?) WHERE name = 'id'", table)) return undefined;
+    return store.db.get<{ id: string }>(`SELECT id FROM ${table} ORDER BY created_at DESC`)?.id;
+  };
   const addressOf = (route: string) => {
     const path = route.replace(
       /(\w+)\/:\w+/g,
