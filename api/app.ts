@@ -12,6 +12,7 @@ import { claudeKeyRoutes, cloudRoutes, hostedVoiceRoutes } from './routes/cloud-
 import { documentRoutes } from './routes/documents.ts';
 import { eventRoutes } from './routes/events.ts';
 import { groupRoutes } from './routes/groups.ts';
+import { inboxRoutes } from './routes/inbox.ts';
 import { localBrainRoutes, type ModelSetup } from './routes/local-brain.ts';
 import { mailRoutes } from './routes/mail.ts';
 import { messageRoutes } from './routes/messages.ts';
@@ -88,6 +89,7 @@ export function createApp(
   accountRoutes(routes);
   signInRoutes(routes);
   secretRoutes(routes);
+  inboxRoutes(routes);
   return app;
 }
 

@@ -38,6 +38,10 @@ export function zoneClock(instant: Date, timeZone: string): string {
   }
 }
 
+/** The hour there, from 0 to 23. */
+export const hourIn = (instant: Date, timeZone: string): number =>
+  Number(zoneClock(instant, timeZone).slice(0, 2));
+
 /** "Mar 5" */
 export function monthDay(instant: Date, timeZone: string): string {
   try {

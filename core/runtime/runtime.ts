@@ -1,5 +1,7 @@
 import type { EngineServices, RuntimeContext } from '../brains/context.ts';
 import { MemoryService } from '../brains/memory/memory-service.ts';
+import { InboxService } from '../channels/inbox/inbox-service.ts';
+import { mailInbox } from '../channels/inbox/mail-inbox.ts';
 import type { MailService } from '../channels/mail/mail-service.ts';
 import type { AccountService } from '../devices/account/account-service.ts';
 import { PlayService } from '../devices/play/play-service.ts';
@@ -61,6 +63,7 @@ import { Suggestions } from './people/suggestions.ts';
 import { type NewVorl, type VorlChange, Vorls } from './people/vorls.ts';
 import { Services } from './services.ts';
 import { noFamily, noLearning } from './stand-ins.ts';
+import { InboxWatch } from './standing/inbox-watch.ts';
 import { Research } from './standing/research.ts';
 import type { NewRoutine } from './standing/routines.ts';
 import { type RoutineChange, Routines } from './standing/routines.ts';
@@ -134,6 +137,7 @@ export class VorlRuntime implements RuntimeServices, EngineServices {
   readonly family = noFamily;
   readonly sync: Sync;
   readonly account: AccountService;
+  readonly inbox: InboxService;
   readonly play: PlayService;
   readonly shop: ShopService;
   readonly relationship: RelationshipService;
@@ -287,6 +291,9 @@ export class VorlRuntime implements RuntimeServices, EngineServices {
     this.#routines = new Routines({ ...ground, account, startTask });
     this.#triggers = new Triggers({ ...ground, startTask });
     const research = new Research({ ...ground, family, account, startTask });
+    this.inbox = new InboxService({ ...ground, router, family, startTask, learning: learned });
+    this.inbox.addProvider(mailInbox(this.mail));
+    const inboxWatch = services.join(new InboxWatch({ ...ground, inbox: this.inbox }));
 
     // People
     this.#suggestions = new Suggestions({ ...ground, learned, startTask });
@@ -320,6 +327,7 @@ export class VorlRuntime implements RuntimeServices, EngineServices {
       projects,
       sweepAttachments: attachmentSweep({ ...ground, attachments }),
       upkeep: this.#upkeep,
+      inboxWatch,
       mailRoom: this.#mailRoom,
       calls: this.#calls,
     });

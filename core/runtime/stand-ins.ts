@@ -24,6 +24,7 @@ export const noLearning = {
   ownerSaid: () => undefined,
   approvalDecided: () => undefined,
   feedbackGiven: () => undefined,
+  recordSignal: () => undefined,
   accept: () => ({ status: 'accepted' }),
   dismiss: () => undefined,
 };

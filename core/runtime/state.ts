@@ -42,6 +42,8 @@ export class RuntimeState {
   /** Vorls that are being removed: nothing new may start for them. */
   readonly removing = new Map<string, Promise<void>>();
 
+  inboxPass: Running | null = null;
+
   /** Aborted by `stop` and by a full disk; `start`, or room on the disk, brings a fresh one. */
   stopping = new AbortController();
 

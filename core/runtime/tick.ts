@@ -1,4 +1,5 @@
 import type { MailRoom } from './mail-room.ts';
+import type { InboxWatch } from './standing/inbox-watch.ts';
 import type { Research } from './standing/research.ts';
 import type { Routines } from './standing/routines.ts';
 import type { Calls } from './talk/calls.ts';
@@ -22,6 +23,7 @@ export interface Ticking {
   projects: Projects;
   sweepAttachments: TickStep;
   upkeep: ChatUpkeep;
+  inboxWatch: InboxWatch;
   mailRoom: MailRoom;
   calls: Calls;
 }
@@ -37,6 +39,7 @@ export function everySecond(has: Ticking): TickStep[] {
     () => has.projects.schedule(),
     has.sweepAttachments,
     (now) => has.upkeep.compactChats(now),
+    (now) => has.background && has.inboxWatch.run(now),
     (now) => has.background && has.mailRoom.checkWatches(now),
     (now) => has.calls.watch(now),
   ];

@@ -5,7 +5,6 @@ import { ConnectedAccounts, NO_SUCH_ACCOUNT } from './connected-accounts.ts';
 import type { MailAccount } from './mail-accounts.ts';
 import { MAX_WATCHES, type MailNews, type MailWatch, MailWatches, WATCH_LOOK } from './mail-watches.ts';
 import {
-  checkStopped,
   type MailFlags,
   type MailHeader,
   type MailMessage,
@@ -14,7 +13,6 @@ import {
   type MailSearch,
   mailId,
   type NewHeader,
-  type NewMail,
   newestFirst,
   type OutgoingMail,
   parseMailId,
@@ -33,8 +31,6 @@ export interface FoundMail {
   account: MailAccount;
   header: MailHeader;
 }
-
-export type ArrivedMail = NewHeader & { id: string; accountId: string };
 
 export interface SentMail extends Omit<SendResult, 'messageId'> {
   /** It had been sent under this key before, and wasn't now. */
@@ -94,29 +90,24 @@ export class MailService extends ConnectedAccounts implements Service {
     return { account, folder: moved.folder, id: moved.ref && mailId(account.id, moved.ref) };
   }
 
-  /** What has arrived since the last look. A peek, and a look that is stopped, leave it all for the next one. */
+  /** What has arrived in the inbox since the last look. Until `keepPlace` is called, it is all there for the next one. */
   async newSince(
     accountId: string,
-    { folders = ['INBOX'], signal, peek }: { folders?: string[]; signal?: AbortSignal; peek?: boolean } = {},
-  ): Promise<ArrivedMail[]> {
+    signal?: AbortSignal,
+  ): Promise<{ mails: NewHeader[]; keepPlace(): void }> {
     const account = this.records.get(accountId);
     if (!account) throw new MailProblem(NO_SUCH_ACCOUNT, 'missing');
-    const looks = new Map<string, NewMail>();
-    for (const folder of folders) {
-      const cursor = this.records.cursor(accountId, folder);
-      const look = { sinceDays: FIRST_CHECK.days, limit: cursor ? CHECK_MAX : FIRST_CHECK.max, signal };
-      looks.set(folder, await this.reach(account, (transport) => transport.fetchNew(folder, cursor, look)));
-    }
-    if (signal?.aborted) throw checkStopped();
-
-    if (!peek) {
-      for (const [folder, { uidValidity, lastUid }] of looks)
-        this.records.setCursor(accountId, folder, { uidValidity, uid: lastUid }, this.now());
-      this.records.setError(accountId, null, this.now());
-    }
-    return [...looks.values()].flatMap(({ headers }) =>
-      headers.map((header) => ({ ...header, id: mailId(accountId, header.ref), accountId })),
+    const cursor = this.records.cursor(accountId, 'INBOX');
+    const look = { sinceDays: FIRST_CHECK.days, limit: cursor ? CHECK_MAX : FIRST_CHECK.max, signal };
+    const { headers, uidValidity, lastUid } = await this.reach(account, (transport) =>
+      transport.fetchNew('INBOX', cursor, look),
     );
+    const keepPlace = () => {
+      if (!this.records.get(accountId)) return;
+      this.records.setCursor(accountId, 'INBOX', { uidValidity, uid: lastUid }, this.now());
+      this.records.setError(accountId, null, this.now());
+    };
+    return { mails: headers, keepPlace };
   }
 
   containsSecret(vorlId: string, ...texts: string[]): boolean {

@@ -24,5 +24,7 @@ export const INDEXES = `
   CREATE INDEX IF NOT EXISTS approvals_by_time ON approvals (vorl_id, created_at);
   CREATE INDEX IF NOT EXISTS approvals_by_status ON approvals (vorl_id, status, created_at);
   CREATE INDEX IF NOT EXISTS approvals_by_task ON approvals (task_id, created_at);
+  CREATE INDEX IF NOT EXISTS inbox_items_by_arrival ON inbox_items (vorl_id, received_at, id);
+  CREATE INDEX IF NOT EXISTS inbox_items_waiting ON inbox_items (vorl_id, status, importance, received_at, id);
   CREATE INDEX IF NOT EXISTS notes_by_time ON notes (vorl_id, kind, updated_at);
 `;

@@ -51,7 +51,7 @@ export function textOrNull<T extends string = string>(value: Column): T | null {
   return value == null ? null : textOrEmpty<T>(value);
 }
 
-function flag(value: Column): boolean {
+export function flag(value: Column): boolean {
   return Number(value) === 1;
 }
 

@@ -9,6 +9,10 @@ import type { ToolDescription } from '../tool.ts';
 /** Begins the request of a project that came from a suggestion. The rest of its line is what the vorl wrote. */
 export const TAKEN_SUGGESTION = 'Yes, go ahead with your suggestion';
 
+/** The request of a project that drafts a reply to a flagged message. The owner only pressed a button. */
+export const TAPPED_REPLY =
+  "I tapped Reply on a message you flagged for me. Write a reply for me to look at. Don't send anything until I say so.";
+
 const RECENT_MS = 6 * 60 * 60_000;
 const CHAT_MESSAGES_READ = 40;
 const OWNER_MESSAGES_KEPT = 6;
@@ -65,11 +69,13 @@ export function ownerWordsFor(
   return words.filter(Boolean).join('\n');
 }
 
-/** Neither a file's name nor what a vorl suggested is what the owner said. */
+/** Neither a file's name, nor what a vorl suggested, nor what a button stands for is what the owner said. */
 function ownLines(request: string): string {
   return request
     .split('\n')
-    .filter((line) => !line.startsWith('[Attached: ') && !line.startsWith(TAKEN_SUGGESTION))
+    .filter(
+      (line) => !['[Attached: ', TAKEN_SUGGESTION, TAPPED_REPLY].some((start) => line.startsWith(start)),
+    )
     .join('\n');
 }
 

@@ -2,6 +2,7 @@
 
 import { plainText } from '../../../core/foundation/text/markdown-text.ts';
 import { collapseSpaces } from '../../../core/foundation/text/text.ts';
+import { digestText } from '../../../core/foundation/vocabulary/inbox-words.ts';
 import {
   attachmentPreview,
   documentRef,
@@ -47,19 +48,14 @@ function labelled(message: Previewed, text: string): string {
 
 function flagsLine(message: Previewed): string {
   const { digest, entries, text } = readFlags(message);
-  if (digest) {
-    const { looked, flagged, skipped } = digest;
-    if (text) return text;
-    if (looked === 1) return `I looked at 1 message and ${flagged > 0 ? 'flagged' : 'skipped'} it.`;
-    return `I looked at ${looked} messages: ${flagged} flagged, ${skipped} skipped`;
-  }
+  if (digest) return text || digestText(digest);
   const [entry] = entries;
   if (!entry) return 'Flagged a message';
   if (entries.length > 1) return `Flagged: ${entries.length} messages`;
   return `Flagged: ${FLAGGED_THINGS[entry.kind]}${senderOf(entry)}`;
 }
 
-const FLAGGED_THINGS = { email: 'an email', whatsapp: 'a WhatsApp message', other: 'a message' };
+export const FLAGGED_THINGS = { email: 'an email', whatsapp: 'a WhatsApp message', other: 'a message' };
 
 const senderOf = ({ from }: FlagEntry) => (from ? ` from ${cleanSnippet(from, 40)}` : '');
 

@@ -1,0 +1,150 @@
+import { hourIn, localDay } from '../../foundation/local-time.ts';
+import { isRecord } from '../../foundation/text/json.ts';
+import { truncate } from '../../foundation/text/text.ts';
+import { digestText } from '../../foundation/vocabulary/inbox-words.ts';
+import type { JsonObject, Message, NewMessage } from '../../foundation/vocabulary/records.ts';
+import type { InboxGround } from './inbox-ground.ts';
+import { URGENT_ONLY_NOTE } from './inbox-settings.ts';
+import type { FlagCardData, FlagEntry, InboxRecord } from './inbox-types.ts';
+import { DAY_MS, HOUR_MS, isWithin, MINUTE_MS, timeAfter } from './spans.ts';
+
+/** What is urgent passes these two. */
+const MAX_FLAGS_PER_HOUR = 4;
+const MIN_FLAG_GAP_MS = 10 * MINUTE_MS;
+/** Nothing passes this one. */
+const MAX_FLAGS_PER_DAY = 12;
+
+const MAX_ITEMS_PER_FLAG = 5;
+const MAX_LISTED_AS_SKIPPED = 40;
+/** A little longer than a message is kept. */
+const CARDS_CHANGE_FOR_MS = 31 * DAY_MS;
+
+export interface CardWriter {
+  postMessage(input: NewMessage): Message;
+  mergeMessageData(message: Message, fields: JsonObject): Message;
+}
+
+/** What the inbox says in the chat: the cards, never too many of them, and the daily summary. */
+export class FlagCards {
+  readonly #ground: InboxGround;
+  readonly #writing: CardWriter;
+
+  constructor(ground: InboxGround, writing: CardWriter) {
+    this.#ground = ground;
+    this.#writing = writing;
+  }
+
+  /** Posts the next card, if something waits for one and the limits allow it. */
+  sendFlags(vorlId: string, now: Date): void {
+    const { records, settings } = this.#ground;
+    const threshold = settings.threshold(vorlId);
+    const pending = records.pendingFlags(vorlId);
+    // They were let in before the owner asked for less.
+    for (const item of pending.filter(({ importance }) => importance < threshold))
+      records.updateItem(item, { status: 'skipped', reason: URGENT_ONLY_NOTE });
+
+    const items = pending.filter(({ importance }) => importance >= threshold);
+    if (items.length === 0) return;
+    const least = leastImportanceAfter(records.recentFlags(vorlId, timeAfter(now, -DAY_MS)), now);
+    const [first, ...more] = items
+      .filter(({ importance }) => importance >= least)
+      .slice(0, MAX_ITEMS_PER_FLAG);
+    const waiting = items.length - 1 - more.length;
+    if (first) this.postFlag([first, ...more], waiting > 0 ? { waiting } : {});
+  }
+
+  postFlag(
+    items: [InboxRecord, ...InboxRecord[]],
+    also: Pick<FlagCardData, 'waiting' | 'requested'>,
+  ): Message {
+    const { store, records } = this.#ground;
+    const { line, ...first } = toFlagEntry(items[0]);
+    const text = flagText(line, items.length, also.waiting);
+    return store.transaction(() => {
+      const card = this.#post(items[0].vorlId, text, { ...first, items: items.map(toFlagEntry), ...also });
+      for (const item of items) records.updateItem(item, { status: 'flagged', flagMessageId: card.id });
+      return card;
+    });
+  }
+
+  /** Once a day, from the hour that the owner chose. A day with nothing to tell is spent all the same. */
+  sendDigest(vorlId: string, now: Date): void {
+    const { store, records, settings } = this.#ground;
+    const { digestHour } = settings.of(vorlId);
+    if (digestHour === null) return;
+    const zone = settings.timeZone(vorlId);
+    const day = localDay(now, zone);
+    if (hourIn(now, zone) < digestHour || day === records.digestDay(vorlId)) return;
+
+    store.transaction(() => {
+      records.setDigestDay(vorlId, day);
+      const items = records.uncounted(vorlId);
+      if (items.length === 0) return;
+      const others = items.filter(({ status }) => status !== 'flagged');
+      const digest = {
+        day,
+        looked: items.length,
+        flagged: items.length - others.length,
+        skipped: others.length,
+      };
+      const skipped = others
+        .slice(0, MAX_LISTED_AS_SKIPPED)
+        .map(({ id, fromName, subject }) => ({ itemId: id, from: fromName, subject }));
+      this.#post(vorlId, digestText(digest), { items: [], digest, skipped });
+      for (const item of items) records.updateItem(item, { digested: day });
+    });
+  }
+
+  /** Shows what the owner chose wherever a card has the message in that list. */
+  updateEntries(
+    { id, vorlId }: InboxRecord,
+    change: Partial<FlagEntry>,
+    list: 'items' | 'skipped' = 'items',
+  ): void {
+    const { records, clock } = this.#ground;
+    const isIt = (entry: unknown) => isRecord(entry) && entry.itemId === id;
+    for (const card of records.recentFlags(vorlId, timeAfter(clock.now(), -CARDS_CHANGE_FOR_MS))) {
+      const entries = card.data[list];
+      if (!Array.isArray(entries) || !entries.some(isIt)) continue;
+      this.#writing.mergeMessageData(card, {
+        [list]: entries.map((entry) => (isIt(entry) ? { ...entry, ...change } : entry)),
+      });
+    }
+  }
+
+  #post(vorlId: string, text: string, data: FlagCardData): Message {
+    return this.#writing.postMessage({ vorlId, role: 'vorl', kind: 'flag', text, data });
+  }
+}
+
+/** How important a message must be to get a card after these. Summaries, and cards that were asked for, don't count. */
+function leastImportanceAfter(cards: Message[], now: Date): number {
+  const counted = cards.filter(({ data }) => !data.digest && data.requested !== true);
+  const within = (spanMs: number) =>
+    counted.filter(({ createdAt }) => isWithin(spanMs, createdAt, now)).length;
+  if (within(DAY_MS) >= MAX_FLAGS_PER_DAY) return Number.POSITIVE_INFINITY;
+  return within(HOUR_MS) >= MAX_FLAGS_PER_HOUR || within(MIN_FLAG_GAP_MS) > 0 ? 3 : 2;
+}
+
+function toFlagEntry(item: InboxRecord): FlagEntry {
+  const { sourceKind, subject, snippet, reason, action } = item;
+  return {
+    itemId: item.id,
+    source: item.sourceId,
+    sourceKind,
+    from: item.fromName,
+    subject,
+    snippet,
+    importance: Math.max(2, item.importance),
+    reason,
+    action,
+    line: item.oneLine,
+  };
+}
+
+function flagText(firstLine: string, count: number, waiting = 0): string {
+  const text = firstLine + (waiting > 0 ? ` (and ${waiting} more that can wait)` : '');
+  return count === 1
+    ? truncate(text, 220)
+    : truncate(`${count} messages need a look, starting with: ${text}`, 260);
+}

@@ -1,0 +1,95 @@
+// Strangers' words as the inbox may keep and show them, and who is who. What isn't text reads as empty.
+
+import { redact } from '../../foundation/text/sensitive-data.ts';
+import { collapseSpaces, firstChars, truncate } from '../../foundation/text/text.ts';
+import type { SourceKind } from './inbox-types.ts';
+
+/** No pattern runs over more than this. */
+const LONGEST_READ = 2000;
+
+const INVISIBLE = /[\u00ad\u061c\u200b\u200e\u200f\u202a-\u202e\u2060\u2066-\u2069\ufeff]/g;
+const WEB_ADDRESS = /\b(?:https?:\/\/|www\.)[^\s<>"')\]]*/gi;
+const CODE_AFTER_ITS_NAME = /\b(?:code|otp|pin|passcode|token)\b\D{0,24}?\b\d{4,10}\b/gi;
+const CODE_BEFORE_ITS_NAME = /\b\d{4,10}(?=\s+(?:is|as)\s+your\b[^.]{0,30}?\b(?:code|pin|otp|passcode)\b)/gi;
+const EMAIL_ADDRESS = /(?<![\p{L}\d._%+'-])[\p{L}\d._%+'-]+@[\p{L}\d-]+(?:\.[\p{L}\d-]+)+/u;
+
+export const UNKNOWN_SENDER = 'unknown';
+
+function startOf(value: unknown): string {
+  return typeof value === 'string' ? firstChars(value, LONGEST_READ) : '';
+}
+
+/** In lower case and without accents. */
+export function foldText(text: string): string {
+  return text
+    .normalize('NFKD')
+    .replace(/[\u0300-\u036f]/g, '')
+    .toLowerCase();
+}
+
+/** One line without what is invisible, and without secrets, links and one-time codes. */
+export function cleanInboxText(value: unknown): string {
+  const visible = startOf(value)
+    .replace(/\p{Cc}/gu, ' ')
+    .replace(INVISIBLE, '');
+  return collapseSpaces(
+    redact(visible)
+      .replace(WEB_ADDRESS, '[link]')
+      .replace(CODE_AFTER_ITS_NAME, '[code]')
+      .replace(CODE_BEFORE_ITS_NAME, '[code]'),
+  );
+}
+
+export function clipInboxText(value: unknown, length: number): string {
+  return truncate(cleanInboxText(value), length);
+}
+
+/** The same for what the brain wrote about a message, which also loses its tags and Markdown. */
+export function clipBrainText(value: unknown, length: number): string {
+  const words = startOf(value)
+    .replace(/<[^>]*>/g, ' ')
+    .replace(/!?\[([^\]]*)\]\([^)]*\)/g, '$1');
+  const plain = cleanInboxText(words)
+    .replace(/\*\*|__|~~|`/g, '')
+    .replace(/^[\s#>*•-]+/, '');
+  return truncate(collapseSpaces(plain), length);
+}
+
+/** The first email address in a text, or the phone number that it is; else "". */
+export function addressOf(value: unknown): string {
+  const text = startOf(value).trim();
+  const [email] = text.match(EMAIL_ADDRESS) ?? [];
+  if (email) return firstChars(email.toLowerCase(), 120);
+  const number = /^[\d ()+.-]{6,24}$/.test(text) ? text.replace(/[^\d+]/g, '') : '';
+  return /^\+?\d{6,15}$/.test(number) ? number : '';
+}
+
+/** What a sender is known by: an address or number wins over a name, however that is spelt. */
+export function inboxSenderKey(from: unknown, address?: unknown): string {
+  return addressOf(address) || addressOf(from) || nameKey(startOf(from)) || UNKNOWN_SENDER;
+}
+
+function nameKey(name: string): string {
+  return firstChars(
+    foldText(name)
+      .replace(/[^\p{L}\p{N}]+/gu, ' ')
+      .trim(),
+    100,
+  );
+}
+
+export function senderName(from: unknown, address?: unknown): string {
+  const name = clipInboxText(from, 80);
+  if (name && !EMAIL_ADDRESS.test(name)) return name;
+  const [beforeTheAt] = (addressOf(address) || addressOf(from)).split('@');
+  return truncate(beforeTheAt || name || 'Someone', 80);
+}
+
+/** One sentence about a message, until the brain writes a better one. */
+export function defaultLine(kind: SourceKind, from: string, subject: string, snippet: string): string {
+  const line =
+    kind === 'whatsapp'
+      ? `${from} messaged you${snippet && `: “${truncate(snippet, 90)}”`}`
+      : `${from} wrote to you${subject && ` about “${truncate(subject, 80)}”`}`;
+  return truncate(line, 140);
+}

@@ -1,0 +1,187 @@
+import { untilAborted } from '../../models/until-aborted.ts';
+import { admitItems, FIRST_LOOK_MS } from './admission.ts';
+import { failureText, type InboxGround } from './inbox-ground.ts';
+import { InboxError } from './inbox-settings.ts';
+import { clipInboxText } from './inbox-text.ts';
+import type {
+  InboxItem,
+  InboxSource,
+  InboxSourceProvider,
+  InboxSourceState,
+  SourceKind,
+} from './inbox-types.ts';
+import { HOUR_MS, isWithin, MINUTE_MS, timeAfter } from './spans.ts';
+
+const INBOX_POLL_EVERY_MS: Record<SourceKind, number> = { email: 5 * MINUTE_MS, whatsapp: 10 * MINUTE_MS };
+const LONGEST_BACKOFF_MS = HOUR_MS;
+/** Between any two polls that the owner didn't ask for. */
+const POLL_GAP_MS = 15_000;
+const JUST_CHECKED_MS = 30_000;
+const POLL_TIMEOUT_MS = { usual: 20_000, longest: 120_000 };
+const MAX_SOURCES = 20;
+
+export type SourceView = Pick<InboxSource, 'id' | 'kind' | 'label'> &
+  Pick<InboxSourceState, 'enabled' | 'lastCheckedAt' | 'error'>;
+
+/** The places that each vorl looks through: which there are, which is due, and the look itself. */
+export class Sources {
+  readonly #ground: InboxGround;
+  readonly #onNewSource: () => void;
+  readonly #providers: InboxSourceProvider[] = [];
+  readonly #listed = new Map<string, InboxSource[]>();
+  /** By vorl, the ids of those that the owner wants looked at now. */
+  readonly #forced = new Map<string, Set<string>>();
+  #lastPollAt: Date | null = null;
+
+  constructor(ground: InboxGround, onNewSource: () => void) {
+    this.#ground = ground;
+    this.#onNewSource = onNewSource;
+  }
+
+  addProvider(provider: InboxSourceProvider): void {
+    this.#providers.push(provider);
+  }
+
+  /** When a provider fails, the vorl keeps the sources that it had. */
+  async refresh(vorlId: string): Promise<void> {
+    const { store, log } = this.#ground;
+    const sources: InboxSource[] = [];
+    try {
+      for (const provider of this.#providers) sources.push(...(await provider.sourcesFor(vorlId)));
+    } catch (error) {
+      log.warn("inbox: couldn't list the vorl's accounts", {
+        vorlId,
+        error: failureText(this.#ground, vorlId, error),
+      });
+      return;
+    }
+    if (store.getVorl(vorlId)) this.#keep(vorlId, sources);
+  }
+
+  views(vorlId: string): SourceView[] {
+    return this.#withStates(vorlId).map(({ source: { id, kind }, label, enabled, lastCheckedAt, error }) => ({
+      id,
+      kind,
+      label,
+      enabled,
+      lastCheckedAt,
+      error,
+    }));
+  }
+
+  setEnabled(vorlId: string, sourceId: string, enabled: boolean): SourceView {
+    const view = this.views(vorlId).find(({ id }) => id === sourceId);
+    if (!view) throw new InboxError("That isn't one of this vorl's accounts.", 404);
+    this.#ground.records.setSourceEnabled(vorlId, sourceId, enabled);
+    return { ...view, enabled };
+  }
+
+  /** Has all that are on polled ahead of everything, unless they just were. Answers how many. */
+  force(vorlId: string): number {
+    const switchedOn = this.views(vorlId).filter(({ enabled }) => enabled);
+    if (switchedOn.length === 0)
+      throw new InboxError("There's nothing to look through yet. Connect an email account or WhatsApp.", 409);
+    const now = this.#ground.clock.now();
+    const rested = switchedOn.filter(({ lastCheckedAt }) => !isWithin(JUST_CHECKED_MS, lastCheckedAt, now));
+    this.#forced.set(vorlId, new Set([...(this.#forced.get(vorlId) ?? []), ...rested.map(({ id }) => id)]));
+    return rested.length;
+  }
+
+  /** The one to poll now: a forced one, even in quiet hours, or else the one that is due the longest. */
+  next(vorlId: string): InboxSource | undefined {
+    const { clock, settings } = this.#ground;
+    const now = clock.now();
+    const switchedOn = this.#withStates(vorlId).filter(({ enabled }) => enabled);
+    const forced = switchedOn.find(({ source }) => this.#forced.get(vorlId)?.has(source.id));
+    if (forced) return forced.source;
+    if (isWithin(POLL_GAP_MS, this.#lastPollAt, now) || settings.isQuiet(vorlId, now)) return undefined;
+
+    return (
+      switchedOn
+        .map(({ source, nextPollAt }) => ({
+          source,
+          wait: (nextPollAt ? Date.parse(nextPollAt) : 0) - now.getTime(),
+        }))
+        // Further ahead than any poll is ever planned: the clock was set back.
+        .filter(({ wait }) => wait <= 0 || wait > LONGEST_BACKOFF_MS)
+        .sort((a, b) => a.wait - b.wait)[0]?.source
+    );
+  }
+
+  /** Stores what the source brings, or why it brought nothing. One that is stopped stores neither. */
+  async poll(vorlId: string, source: InboxSource, signal: AbortSignal): Promise<void> {
+    const { store, records, clock, log } = this.#ground;
+    const now = clock.now();
+    this.#lastPollAt = now;
+    this.#forced.get(vorlId)?.delete(source.id);
+    const before = records.getSource(vorlId, source.id);
+    const saveCheck = (failures: number, error: string | null) => {
+      const wait = Math.min(INBOX_POLL_EVERY_MS[source.kind] * 2 ** failures, LONGEST_BACKOFF_MS);
+      records.saveCheck(vorlId, source.id, {
+        at: now.toISOString(),
+        error,
+        failures,
+        nextPollAt: timeAfter(now, wait),
+      });
+    };
+
+    try {
+      const entries = await answerOf(source, signal);
+      const firstLook = (before?.lastOkAt ?? '') < timeAfter(now, -FIRST_LOOK_MS);
+      const admitted = store.transaction(() => {
+        source.keepPlace?.();
+        saveCheck(0, null);
+        return admitItems(this.#ground, { vorlId, source, firstLook, now }, entries);
+      });
+      log.info('inbox: looked at a source', { vorlId, source: source.id, new: admitted });
+    } catch (error) {
+      if (signal.aborted) return;
+      const failures = (before?.failures ?? 0) + 1;
+      saveCheck(failures, failureText(this.#ground, vorlId, error, 160));
+      log.warn("inbox: a source couldn't be checked", { vorlId, source: source.id, failures });
+    }
+  }
+
+  forget(vorlId: string): void {
+    this.#listed.delete(vorlId);
+    this.#forced.delete(vorlId);
+  }
+
+  #keep(vorlId: string, offered: InboxSource[]): void {
+    const { records, clock } = this.#ground;
+    const sources = offered
+      .filter(({ id }, place) => offered.findIndex((other) => other.id === id) === place)
+      .slice(0, MAX_SOURCES);
+    for (const { id, kind, label: written } of sources) {
+      const label = clipInboxText(written, 60) || id;
+      if (records.getSource(vorlId, id)?.label === label) continue;
+      records.ensureSource(vorlId, { id, kind, label }, clock.now().toISOString());
+      this.#onNewSource();
+    }
+    this.#listed.set(vorlId, sources);
+  }
+
+  #withStates(vorlId: string): (InboxSourceState & { source: InboxSource })[] {
+    return (this.#listed.get(vorlId) ?? []).flatMap((source) => {
+      const state = this.#ground.records.getSource(vorlId, source.id);
+      return state ? { ...state, source } : [];
+    });
+  }
+}
+
+/** A source that overruns its time may go on; nobody waits for it. */
+async function answerOf(source: InboxSource, stop: AbortSignal): Promise<InboxItem[]> {
+  const overrun = new AbortController();
+  const limit = Math.min(source.timeoutMs || POLL_TIMEOUT_MS.usual, POLL_TIMEOUT_MS.longest);
+  const timer = setTimeout(() => overrun.abort(new Error('It took too long to answer.')), limit);
+  const signal = AbortSignal.any([stop, overrun.signal]);
+  try {
+    const answer = await untilAborted(Promise.resolve(source.poll(signal)), signal);
+    if (!Array.isArray(answer)) throw new Error("It gave an answer I couldn't read.");
+    return answer;
+  } catch (error) {
+    throw signal.aborted ? signal.reason : error;
+  } finally {
+    clearTimeout(timer);
+  }
+}

@@ -1,0 +1,54 @@
+import type { InboxService } from '../../channels/inbox/inbox-service.ts';
+import { isWithin } from '../../channels/inbox/spans.ts';
+import type { Clock } from '../../foundation/clock.ts';
+import type { Logger } from '../../foundation/logger.ts';
+import type { Service } from '../../foundation/service.ts';
+import type { Store } from '../../foundation/storage/store.ts';
+import { errorMessage } from '../../foundation/text/text.ts';
+import { isQuiet } from '../quiet.ts';
+import type { RuntimeState } from '../state.ts';
+
+const PASS_GAP_MS = 5000;
+
+export interface InboxWatchOptions {
+  store: Store;
+  clock: Clock;
+  log: Logger;
+  state: RuntimeState;
+  inbox: InboxService;
+}
+
+/** Lets the inbox work while the owner is away, one pass at a time, and stops it as soon as they write. */
+export class InboxWatch implements Service {
+  readonly #needs: InboxWatchOptions;
+  #startedAt: Date | null = null;
+
+  constructor(options: InboxWatchOptions) {
+    this.#needs = options;
+  }
+
+  run(now: Date): void {
+    const { inbox, state, clock, log } = this.#needs;
+    if (state.inboxPass || !inbox.active()) return;
+    if ((isWithin(PASS_GAP_MS, this.#startedAt, now) && !inbox.wanted()) || !isQuiet(this.#needs, now))
+      return;
+
+    this.#startedAt = now;
+    const controller = new AbortController();
+    const signal = AbortSignal.any([controller.signal, state.interruptions(), state.stopping.signal]);
+    const done = inbox
+      .work(signal, () => isQuiet(this.#needs, clock.now()))
+      .catch((error) => log.warn('inbox failed', { error: errorMessage(error) }))
+      .then(() => {
+        state.inboxPass = null;
+      });
+    state.inboxPass = { controller, done: state.inBackground(done) };
+  }
+
+  async forgetVorl(vorlId: string): Promise<void> {
+    const { state, inbox } = this.#needs;
+    state.inboxPass?.controller.abort();
+    await state.inboxPass?.done;
+    inbox.forget(vorlId);
+  }
+}
