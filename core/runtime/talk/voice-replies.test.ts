@@ -2,6 +2,7 @@ import { beforeEach, expect, test } from 'vitest';
 import { type TestRuntime, testRuntime } from '../../../tests/fixtures/test-runtime.ts';
 import type { Attachment, AttachmentStore } from '../../files/attachments.ts';
 import { AttachmentError } from '../../files/attachments.ts';
+import { ATTACHMENT_LIMITS } from '../../foundation/vocabulary/message-data.ts';
 import type { Message } from '../../foundation/vocabulary/records.ts';
 
 const recording = { bytes: new Uint8Array(4), seconds: 3.14, peaks: [10, 200] };
@@ -16,6 +17,7 @@ beforeEach(() => {
   files.clear();
   type = 'audio/wav';
   const attachments = {
+    limits: ATTACHMENT_LIMITS,
     add: async (vorlId, { name, bytes, source }) => {
       if (bytes.length === 0) throw new AttachmentError('That file is empty.');
       const id = 'att_12345678';
