@@ -75,7 +75,7 @@ async function sendStream(
 
   if (reply.reasoning) await sendDelta({ reasoning_content: reply.reasoning });
   for (const content of reply.pieces ?? reply.text?.split(/(?<= )/) ?? []) {
-    await sendDelta({ content });
+    await sendDelta({ content: await content });
     if (reply.drops) return void response.destroy();
     if (pieceMs > 0) await pause(pieceMs);
   }

@@ -16,8 +16,8 @@ export interface Reply {
   text?: string;
   toolCalls?: { name: string; input: JsonObject | string; id?: string }[];
   reasoning?: string;
-  /** How a streamed text is cut; word by word when left out. */
-  pieces?: string[];
+  /** How a streamed text is cut; word by word when left out. A promise keeps the rest waiting. */
+  pieces?: (string | Promise<string>)[];
   finish?: 'stop' | 'length' | 'content_filter';
   usage?: { prompt_tokens: number; completion_tokens: number; prompt_tokens_details?: JsonObject };
   /** Answers with an error in place of all this. */

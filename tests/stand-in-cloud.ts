@@ -23,7 +23,8 @@ export async function startStandInCloud() {
       keyof typeof SECRETS,
       string,
     ];
-    const body = Buffer.concat(await request.toArray()).toString();
+    const bytes = Buffer.concat(await request.toArray());
+    const body = bytes.toString();
     const secret = request.headers.authorization?.replace('Bearer ', '');
     const answer = (value: object) => sendJson(response, 200, value);
     const refuse = (status: number, code: string, message: string) =>
@@ -42,8 +43,9 @@ export async function startStandInCloud() {
     if (path === '/key') return refuse(404, 'no_key', 'This account has no key yet.');
     if (path === '/key/rotate') return answer({ key: ACCOUNT_KEY });
     if (cloud.isUsedUp) return refuse(402, 'used_up', `${secret} has used up this month.`);
-    if (path === '/audio/transcriptions') return answer({ text: ' Hello there ' });
-    if (path === '/audio/speech') return response.end('sound');
+    if (path === '/audio/transcriptions')
+      return answer({ text: cloud.hear(bytes.subarray(bytes.indexOf('RIFF'))) });
+    if (path === '/audio/speech') return response.end(cloud.say(JSON.parse(body).input));
 
     const params = JSON.parse(body);
     const usage = { prompt_tokens: 1_000_000, completion_tokens: 0 };
@@ -62,6 +64,9 @@ export async function startStandInCloud() {
     },
     /** Oldest first. */
     asked: [] as { path: string; body: string }[],
+    /** The words in a WAV, and a text as bare samples. */
+    hear: (_wav: Buffer) => ' Hello there ',
+    say: (_text: string): Buffer | string => 'sound',
     /** Makes it refuse all work. */
     isUsedUp: false,
     async [Symbol.asyncDispose]() {

@@ -6,7 +6,7 @@ const NAMES = ['chromium', 'chromium-browser', 'google-chrome', 'google-chrome-s
 /** The browser that the page tests drive; where there is none, they are skipped: `describe.skipIf(!chromiumPath)`. */
 export const chromiumPath = process.env.KELVO_BROWSER_PATH || installed(NAMES, 'the page');
 
-export function launchChromium(): Promise<Browser> {
+export function launchChromium(moreArgs: string[] = []): Promise<Browser> {
   return chromium.launch({
     executablePath: chromiumPath,
     args: [
@@ -15,6 +15,7 @@ export function launchChromium(): Promise<Browser> {
       '--host-resolver-rules=MAP * ~NOTFOUND, EXCLUDE localhost',
       // Each window would load two pages for its address bar, which cost more than ours.
       '--disable-features=WebUIOmniboxPopup,WebUIOmniboxAimPopup',
+      ...moreArgs,
     ],
   });
 }

@@ -20,9 +20,12 @@ export interface KelvoPage extends AsyncDisposable {
   errors: string[];
 }
 
-export async function startKelvoPage(env: Record<string, string> = {}): Promise<KelvoPage> {
+export async function startKelvoPage(
+  env: Record<string, string> = {},
+  browserArgs: string[] = [],
+): Promise<KelvoPage> {
   await bundle('page', { quiet: true });
-  const [browser, brain] = await Promise.all([launchChromium(), startStandInBrain()]);
+  const [browser, brain] = await Promise.all([launchChromium(browserArgs), startStandInBrain()]);
   const server = await startServer({ ...brain.env, ...env });
   const errors: string[] = [];
 
@@ -33,6 +36,10 @@ export async function startKelvoPage(env: Record<string, string> = {}): Promise<
     async open(place = '', window = PHONE) {
       const context = await browser.newContext({ reducedMotion: 'reduce', ...window });
       onTestFinished(() => context.close());
+      // Or each window would begin to fetch the speech models.
+      await context.addInitScript(
+        'navigator.connection && Object.defineProperty(navigator.connection, "saveData", { value: true, configurable: true })',
+      );
       const page = await context.newPage();
       page.on('pageerror', ({ message }) => errors.push(message));
       page.on('console', (message) => {

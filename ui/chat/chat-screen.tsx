@@ -2,6 +2,7 @@ import { useMemo } from 'react';
 import { Avatar } from '../avatar/avatar.tsx';
 import type { VorlView } from '../client/live/use-vorl.ts';
 import { EmptyState } from '../kit/controls.tsx';
+import { isPhone } from '../kit/platform.ts';
 import { vorlHref } from '../kit/routes.ts';
 import { WhenLoaded } from '../kit/when-loaded.tsx';
 import { VorlComposer } from './composer/vorl-composer.tsx';
@@ -9,6 +10,8 @@ import { ChatHeader, HeaderLink } from './frame/chat-header.tsx';
 import { Conversation } from './frame/conversation.tsx';
 import { MissingBrain, useWaitForBrain } from './frame/missing-brain.tsx';
 import { VorlAtWork } from './list/vorl-at-work.tsx';
+import { unlockAudio } from './voice/audio/playback.ts';
+import { ChatVoice } from './voice/chat-voice.tsx';
 
 interface ChatScreenProps {
   state: VorlView;
@@ -26,41 +29,51 @@ export function ChatScreen({ state, unreadElsewhere, onSeen }: ChatScreenProps) 
   const voices = useMemo(() => ({ vorl, nameOf: () => vorl.name }), [vorl]);
   const waitsForBrain = useWaitForBrain(state);
   return (
-    <Conversation
-      {...state}
-      name={vorl.name}
-      voices={voices}
-      receipt={phase === 'delivered' ? 'Delivered' : 'Read'}
-      header={
-        <ChatHeader
-          picture={<Avatar look={vorl.look} mood={mood} size={40} title="" still />}
-          name={vorl.name}
-          href={vorlHref(vorl.id, 'info')}
-          words={statusText === IDLE ? '' : statusText}
-          connected={state.connected}
-          unreadElsewhere={unreadElsewhere}
-        >
-          <HeaderLink icon="info" name="Details" href={vorlHref(vorl.id, 'info')} />
-        </ChatHeader>
-      }
-      banner={<MissingBrain name={vorl.name} />}
-      greeting={
-        !thinking && (
-          <WhenLoaded {...state} trouble="This chat didn't load">
-            <EmptyState
-              art={<Avatar look={vorl.look} mood={waitsForBrain ? 'paused' : mood} size={150} title="" />}
-              title={waitsForBrain ? `${vorl.name} is getting ready` : `Say hi to ${vorl.name}`}
-            >
-              {waitsForBrain
-                ? "It'll say hi as soon as it has a brain."
-                : `Ask a question, hand over a project, or tell ${vorl.name} what to keep an eye on.`}
-            </EmptyState>
-          </WhenLoaded>
-        )
-      }
-      atWork={<VorlAtWork {...state} />}
-      composer={(place) => <VorlComposer {...place} />}
-      onSeen={onSeen}
-    />
+    <ChatVoice messages={state.messages}>
+      <Conversation
+        {...state}
+        name={vorl.name}
+        voices={voices}
+        receipt={phase === 'delivered' ? 'Delivered' : 'Read'}
+        header={
+          <ChatHeader
+            picture={<Avatar look={vorl.look} mood={mood} size={40} title="" still />}
+            name={vorl.name}
+            href={vorlHref(vorl.id, 'info')}
+            words={statusText === IDLE ? '' : statusText}
+            connected={state.connected}
+            unreadElsewhere={unreadElsewhere}
+          >
+            {!isPhone() && (
+              <HeaderLink
+                icon="phone"
+                name={`Call ${vorl.name}`}
+                href={vorlHref(vorl.id, 'call')}
+                onClick={unlockAudio}
+              />
+            )}
+            <HeaderLink icon="info" name="Details" href={vorlHref(vorl.id, 'info')} />
+          </ChatHeader>
+        }
+        banner={<MissingBrain name={vorl.name} />}
+        greeting={
+          !thinking && (
+            <WhenLoaded {...state} trouble="This chat didn't load">
+              <EmptyState
+                art={<Avatar look={vorl.look} mood={waitsForBrain ? 'paused' : mood} size={150} title="" />}
+                title={waitsForBrain ? `${vorl.name} is getting ready` : `Say hi to ${vorl.name}`}
+              >
+                {waitsForBrain
+                  ? "It'll say hi as soon as it has a brain."
+                  : `Ask a question, hand over a project, or tell ${vorl.name} what to keep an eye on.`}
+              </EmptyState>
+            </WhenLoaded>
+          )
+        }
+        atWork={<VorlAtWork {...state} />}
+        composer={(place) => <VorlComposer {...place} />}
+        onSeen={onSeen}
+      />
+    </ChatVoice>
   );
 }

@@ -1,7 +1,7 @@
 import type { z } from 'zod';
 import type { newVorlSchema, onboardingSchema } from '../../api/schemas.ts';
 import type { ChatSummary, Decision, StateView, TaskView, VorlView } from '../../api/views.ts';
-import type { Reaction } from '../../core/foundation/vocabulary/message-data.ts';
+import type { Reaction, VoiceNote } from '../../core/foundation/vocabulary/message-data.ts';
 import type {
   Approval,
   Feedback,
@@ -21,6 +21,9 @@ export interface SendOptions {
   think?: boolean;
   /** The ids of uploads. */
   attachments?: string[];
+  /** The id of the call that it was said on. */
+  call?: string;
+  voiceNote?: Omit<VoiceNote, 'transcript'>;
 }
 
 /** How many messages a page of a chat holds. */

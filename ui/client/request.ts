@@ -33,18 +33,31 @@ export const errorText = (error: unknown): string =>
 
 /** Sends JSON and answers JSON, or null where the answer is empty. Without a connection it fails as `fetch` does. */
 export async function request<Answer>(method: string, path: string, body?: unknown): Promise<Answer> {
+  const json = { body: JSON.stringify(body), headers: { 'content-type': 'application/json' } };
+  const text = await (await rawRequest(method, path, body === undefined ? {} : json)).text();
+  return (text ? JSON.parse(text) : null) as Answer;
+}
+
+interface RawBody {
+  body?: BodyInit;
+  headers?: Record<string, string>;
+  signal?: AbortSignal;
+}
+
+/** For what isn't JSON, like sound: sends the body as it is, and answers the response unread. */
+export async function rawRequest(
+  method: string,
+  path: string,
+  { headers, ...rest }: RawBody,
+): Promise<Response> {
   const token = readToken();
   const response = await transport().fetch(path, {
     method,
-    headers: {
-      ...(body !== undefined && { 'content-type': 'application/json' }),
-      ...(token && { authorization: `Bearer ${token}` }),
-    },
-    body: body === undefined ? undefined : JSON.stringify(body),
+    headers: { ...headers, ...(token && { authorization: `Bearer ${token}` }) },
+    ...rest,
   });
-  const text = await response.text();
-  if (!response.ok) throw refusal(response, text);
-  return (text ? JSON.parse(text) : null) as Answer;
+  if (!response.ok) throw refusal(response, await response.text());
+  return response;
 }
 
 function refusal({ status, statusText }: Response, text: string): ApiError {

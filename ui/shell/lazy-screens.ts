@@ -7,6 +7,10 @@ const chat = import('../chat/chat-screen.tsx');
 
 export const ChatScreen = lazy(() => chat.then(({ ChatScreen }) => ({ default: ChatScreen })));
 
+export const CallScreen = lazy(() =>
+  import('../chat/voice/call/call-screen.tsx').then(({ CallScreen }) => ({ default: CallScreen })),
+);
+
 export const GroupScreen = lazy(() =>
   import('../chat/groups/group-screen.tsx').then(({ GroupScreen }) => ({ default: GroupScreen })),
 );

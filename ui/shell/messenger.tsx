@@ -3,6 +3,7 @@ import type { Owner } from '../../core/foundation/vocabulary/records.ts';
 import { applyAccent, clearAccent } from '../avatar/accent-theme.ts';
 import { RestingVorl } from '../avatar/resting-vorl.tsx';
 import { useAlarms } from '../chat/voice/alarms.ts';
+import { usePreloadVoice } from '../chat/voice/use-preload-voice.ts';
 import { type ChatRow, groupName, mergeChatRows, vorlsOf } from '../client/live/chat-rows.ts';
 import { useChats } from '../client/live/use-chats.ts';
 import { EmptyState, Loading } from '../kit/controls.tsx';
@@ -41,6 +42,7 @@ export function Messenger({ owner, onEmpty }: MessengerProps) {
     if (chats?.length === 0) onEmpty();
   }, [chats, onEmpty]);
   useAlarms();
+  usePreloadVoice();
   useRightAddress(route, open);
   useTitle(open ? nameOf(open) : 'Vorls', unread);
   useAccent(route.view === 'new' ? undefined : (open ?? (rows && rowToShow(ANY_VORL, rows))));

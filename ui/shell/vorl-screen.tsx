@@ -2,7 +2,8 @@ import { Suspense } from 'react';
 import type { Vorl } from '../../core/foundation/vocabulary/records.ts';
 import { useVorl } from '../client/live/use-vorl.ts';
 import { Loading } from '../kit/controls.tsx';
-import { ChatScreen, OpenedWork, VorlPage } from './lazy-screens.ts';
+import { isPhone } from '../kit/platform.ts';
+import { CallScreen, ChatScreen, OpenedWork, VorlPage } from './lazy-screens.ts';
 import { usePlace } from './use-place.ts';
 
 interface VorlScreenProps {
@@ -21,6 +22,8 @@ export function VorlScreen({ vorl, unreadElsewhere, onSeen }: VorlScreenProps) {
       <Suspense fallback={<Loading />}>
         {page !== 'chat' && page !== 'call' ? (
           <VorlPage page={page} state={state} />
+        ) : page === 'call' && !isPhone() ? (
+          <CallScreen state={state} />
         ) : (
           <ChatScreen state={state} unreadElsewhere={unreadElsewhere} onSeen={onSeen} />
         )}

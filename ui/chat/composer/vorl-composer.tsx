@@ -1,4 +1,4 @@
-import { memo, useRef, useState } from 'react';
+import { memo, useEffect, useRef, useState } from 'react';
 import { api } from '../../client/api.ts';
 import { useJustChanged } from '../../client/live/use-just-changed.ts';
 import { Icon } from '../../kit/icon.tsx';
@@ -9,6 +9,8 @@ import { AttachButton } from '../attachments/upload-tray.tsx';
 import { useUploads } from '../attachments/use-uploads.ts';
 import { useChat } from '../chat.ts';
 import { useInSight } from '../list/use-in-sight.ts';
+import { RecordButton, RecordingBar } from '../voice/notes/recording-bar.tsx';
+import { useVoiceNote } from '../voice/notes/use-voice-note.ts';
 import { Composer, type ComposerPlace } from './composer.tsx';
 import { readThink, saveThink } from './composer-memory.ts';
 import './vorl-composer.css';
@@ -18,6 +20,12 @@ export const VorlComposer = memo(function VorlComposer(place: ComposerPlace) {
   const { vorl } = useChat();
   const [thinks, setThinks] = useState(() => readThink(vorl.id));
   const uploads = useUploads(vorl.id);
+  const note = useVoiceNote(vorl.id);
+
+  // The bar has gone, and with it the button that had the focus.
+  useEffect(() => {
+    if (note.isIdle && hasFinePointer()) place.field.current?.focus();
+  }, [note.isIdle, place.field]);
 
   const send = (words: string, replyTo: string | undefined) =>
     uploads.queue.sendWith((ids) =>
@@ -40,22 +48,26 @@ export const VorlComposer = memo(function VorlComposer(place: ComposerPlace) {
   }
 
   return (
-    <Composer
-      {...place}
-      chatId={vorl.id}
-      name={vorl.name}
-      send={send}
-      uploads={uploads}
-      onBegin={useWarmUp(vorl.id)}
-    >
-      <ThinkSwitch name={vorl.name} isOn={thinks} onSwitch={switchThinking} />
-      {filesOnThisDevice() && (
-        <>
-          <AttachButton onFiles={attach} />
-          <DropAndPaste field={place.field} name={vorl.name} onFiles={attach} />
-        </>
-      )}
-    </Composer>
+    <>
+      {!note.isIdle && <RecordingBar note={note} name={vorl.name} onSend={place.onSend} />}
+      <Composer
+        {...place}
+        chatId={vorl.id}
+        name={vorl.name}
+        send={send}
+        uploads={uploads}
+        whenEmpty={filesOnThisDevice() && <RecordButton onClick={note.start} />}
+        onBegin={useWarmUp(vorl.id)}
+      >
+        <ThinkSwitch name={vorl.name} isOn={thinks} onSwitch={switchThinking} />
+        {filesOnThisDevice() && note.isIdle && (
+          <>
+            <AttachButton onFiles={attach} />
+            <DropAndPaste field={place.field} name={vorl.name} onFiles={attach} />
+          </>
+        )}
+      </Composer>
+    </>
   );
 });
 

@@ -56,11 +56,12 @@ interface HeaderLinkProps {
   icon: IconName;
   name: string;
   href: string;
+  onClick?(): void;
 }
 
-export function HeaderLink({ icon, name, href }: HeaderLinkProps) {
+export function HeaderLink({ icon, name, href, onClick }: HeaderLinkProps) {
   return (
-    <a className="icon-button" href={href} aria-label={name} title={name}>
+    <a className="icon-button" href={href} aria-label={name} title={name} onClick={onClick}>
       <Icon name={icon} />
     </a>
   );

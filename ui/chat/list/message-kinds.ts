@@ -7,6 +7,7 @@ import { FoundCards } from '../cards/found-cards.tsx';
 import { RelayCard } from '../cards/mail-and-relay-cards.tsx';
 import { QuestionCard, ReminderCard, ResultCard, SuggestionCard, TaskCard } from '../cards/work-cards.tsx';
 import type { MessageProps } from '../chat.ts';
+import { CallCard } from '../voice/call/call-card.tsx';
 import { Notice, Words } from './message-words.tsx';
 
 /** What shows a message of each kind. Cards stand in `cards/`; a kind that has none yet is told in its words. */
@@ -24,6 +25,7 @@ const SHOWN_BY: Partial<Record<MessageKind, ComponentType<MessageProps>>> = {
   cards: FoundCards,
   file: FolderFilesBlock,
   relay: RelayCard,
+  call: CallCard,
 };
 
 export const componentOf = (kind: MessageKind): ComponentType<MessageProps> => SHOWN_BY[kind] ?? Words;

@@ -47,7 +47,7 @@ export const MessageRow = memo(function MessageRow(props: MessageRowProps) {
       <IsNewest value={!next}>
         <Content message={message} />
       </IsNewest>
-      {receipt && (
+      {receipt && message.kind !== 'call' && (
         <p className="receipt">
           {receipt}
           {message.channel.startsWith('slack:') && ' · via Slack'}

@@ -1,20 +1,29 @@
 import type { ReactNode } from 'react';
 import { isRecord } from '../../../core/foundation/text/json.ts';
 import { plainText } from '../../../core/foundation/text/markdown-text.ts';
-import { attachmentsOf } from '../../../core/foundation/vocabulary/message-data.ts';
+import { attachmentsOf, voiceNoteOf } from '../../../core/foundation/vocabulary/message-data.ts';
 import type { Message } from '../../../core/foundation/vocabulary/records.ts';
 import { chatPreview } from '../../client/messages/previews.ts';
 import { clockTime } from '../../kit/times.ts';
 import { LightMarkdown, withLinks } from '../../markdown/light-markdown.tsx';
+import { attachmentUrl, filesOnThisDevice } from '../attachments/addresses.ts';
 import { AttachmentList } from '../attachments/attachment-list.tsx';
 import { useAnyChat } from '../chat.ts';
+import { VoiceOfReply } from '../voice/chat-voice.tsx';
+import { VoiceNoteContent } from '../voice/notes/voice-note-bubble.tsx';
 import { MessageShell, ThoughtToggle } from './message-shell.tsx';
 import './message-words.css';
 
 /** A message that is told in words, in a bubble on its writer's side. */
 export function Words({ message }: { message: Message }) {
   const { group } = useAnyChat();
-  const files = attachmentsOf(message.data);
+  const note = voiceNoteOf(message.data);
+  const attached = attachmentsOf(message.data);
+  const files = attached.filter(({ id }) => id !== note?.audio);
+  const recording = filesOnThisDevice() && attached.find(({ id }) => id === note?.audio);
+  const spoken = note && (
+    <VoiceNoteContent note={note} source={recording ? attachmentUrl(recording.id) : null} />
+  );
   const words = message.text.trim() ? message.text : files.length === 0 && chatPreview(message);
   if (!words && files.length === 0) return null;
   if (message.role === 'owner') {
@@ -23,7 +32,7 @@ export function Words({ message }: { message: Message }) {
         <Quote of={message.data.replyTo} />
         <MessageShell message={message}>
           <AttachmentList files={files} />
-          {words && <Bubble message={message}>{withLinks(words, group?.mark)}</Bubble>}
+          {words && <Bubble message={message}>{spoken ?? withLinks(words, group?.mark)}</Bubble>}
         </MessageShell>
       </>
     );
@@ -34,11 +43,10 @@ export function Words({ message }: { message: Message }) {
       <MessageShell message={message}>
         <AttachmentList files={files} />
         {words && (
-          <Bubble message={message}>
-            <LightMarkdown text={words} mark={group?.mark} />
-          </Bubble>
+          <Bubble message={message}>{spoken ?? <LightMarkdown text={words} mark={group?.mark} />}</Bubble>
         )}
       </MessageShell>
+      <VoiceOfReply message={message} />
     </>
   );
 }
@@ -54,7 +62,7 @@ export function Bubble({ message, children }: { message: Message; children: Reac
       className="bubble"
       title={clockTime(message.createdAt)}
       dir="auto"
-      data-emoji={ONLY_EMOJI.test(message.text.trim()) || undefined}
+      data-emoji={(!message.data.voiceNote && ONLY_EMOJI.test(message.text.trim())) || undefined}
     >
       {/* With a direction of its own it has no say in that of the words. */}
       <span className="for-screen-readers" dir="ltr">

@@ -11,10 +11,10 @@ export interface SharedStore<Value> {
 }
 
 /** `keepFresh` runs when the first user comes; what it answers runs when the last one has gone. */
-export function createSharedStore<Value>(keepFresh: () => () => void): SharedStore<Value> {
+export function createSharedStore<Value>(keepFresh?: () => () => void): SharedStore<Value> {
   const listeners = new Set<() => void>();
   let value: Value | null = null;
-  let close: (() => void) | null = null;
+  let close: (() => void) | undefined;
 
   const get = () => value;
 
@@ -25,12 +25,12 @@ export function createSharedStore<Value>(keepFresh: () => () => void): SharedSto
 
   function subscribe(listener: () => void): () => void {
     listeners.add(listener);
-    close ??= keepFresh();
+    close ??= keepFresh?.();
     return () => {
       listeners.delete(listener);
       if (listeners.size > 0) return;
       close?.();
-      close = null;
+      close = undefined;
     };
   }
 

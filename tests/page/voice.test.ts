@@ -1,0 +1,279 @@
+import { execFileSync } from 'node:child_process';
+import { mkdtempDisposable, writeFile } from 'node:fs/promises';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import type { Page } from 'playwright-core';
+import { afterAll, beforeAll, beforeEach, describe, expect, test } from 'vitest';
+import type { Message, Vorl } from '../../core/foundation/vocabulary/records.ts';
+import { decodeWav, encodeWav, joinSamples, resample, rms } from '../../ui/chat/voice/audio/samples.ts';
+import { installed } from '../fixtures/installed.ts';
+import { ACCOUNT_KEY, type StandInCloud, startStandInCloud } from '../stand-in-cloud.ts';
+import { chromiumPath } from './chromium.ts';
+import { barriers, DESKTOP, type KelvoPage, startKelvoPage } from './kelvo-page.ts';
+import { HEARD, serveTinyModels } from './stand-in-hub.ts';
+
+const espeak = installed(['espeak-ng'], 'voice');
+
+function soundOf(wav: Buffer) {
+  const sound = decodeWav(new Uint8Array(wav).buffer);
+  if (!sound) throw new Error('That is no WAV.');
+  return sound;
+}
+const spoken = (text: string) => soundOf(execFileSync(espeak ?? '', ['--stdout', text]));
+const bytesOf = async (file: Blob) => Buffer.from(await file.arrayBuffer());
+
+/** Watches the page's microphones and speakers from the inside, and lets a vorl pick up at the first ring. */
+const WATCH_DEVICES = `{
+  const random = Math.random;
+  Math.random = () => random() / 10;
+
+  window.tracks = [];
+  const ask = navigator.mediaDevices.getUserMedia.bind(navigator.mediaDevices);
+  navigator.mediaDevices.getUserMedia = async (wish) => {
+    await window.beforeMicrophone?.();
+    const stream = await ask(wish);
+    tracks.push(...stream.getTracks());
+    return stream;
+  };
+
+  const meters = [];
+  const connect = AudioNode.prototype.connect;
+  AudioNode.prototype.connect = function (to) {
+    if (to instanceof AudioDestinationNode) meters.push(connect.call(this, new AnalyserNode(this.context, { fftSize: 32768 })));
+    return connect.call(this, to);
+  };
+  window.isHeard = () => meters.some((meter) => {
+    const samples = new Float32Array(meter.fftSize);
+    meter.getFloatTimeDomainData(samples);
+    return samples.some((sample) => sample > 0.1);
+  });
+}`;
+
+describe.skipIf(!chromiumPath || !espeak)('voice', { timeout: 120_000 }, () => {
+  let folder: Awaited<ReturnType<typeof mkdtempDisposable>>;
+  let cloud: StandInCloud;
+  let kelvo: KelvoPage;
+  let vorl: Vorl;
+  /** What the hosted voice makes of the next recordings in which somebody speaks, and what it was asked to say. */
+  let toHear: string[];
+  let said: string[];
+
+  beforeAll(async () => {
+    folder = await mkdtempDisposable(join(tmpdir(), 'kelvo-voice-'));
+    // The owner says this over and over.
+    const { samples, rate } = spoken('How are you today?');
+    const microphone = join(folder.path, 'owner.wav');
+    await writeFile(
+      microphone,
+      await bytesOf(encodeWav(joinSamples([samples, new Float32Array(rate * 1.5)]), rate)),
+    );
+
+    cloud = await startStandInCloud();
+    cloud.hear = (wav) => (rms(soundOf(wav).samples) > 0.01 && toHear.shift()) || '';
+    cloud.say = (text) => {
+      said.push(text);
+      const { samples, rate } = spoken(text);
+      return Buffer.from(Int16Array.from(resample(samples, rate, 24_000), (sample) => sample * 32767).buffer);
+    };
+    kelvo = await startKelvoPage(cloud.env, [
+      '--use-fake-device-for-media-stream',
+      `--use-file-for-fake-audio-capture=${microphone}`,
+    ]);
+    await kelvo.server.json('POST', '/api/onboard', { ownerName: 'Sam' });
+    await kelvo.server.json('POST', '/api/cloud/restore', { key: ACCOUNT_KEY });
+  });
+  afterAll(async () => {
+    await kelvo[Symbol.asyncDispose]();
+    await cloud[Symbol.asyncDispose]();
+    await folder[Symbol.asyncDispose]();
+  });
+  beforeEach(async () => {
+    vorl = await kelvo.server.json('POST', '/api/vorls', { vorlName: 'Pip' });
+    [toHear, said] = [[], []];
+    cloud.isUsedUp = false;
+    kelvo.errors.length = 0;
+  });
+
+  async function openChat(voice: 'hosted' | 'local' | 'scripted') {
+    await kelvo.server.json('PATCH', '/api/settings/cloud', { enabled: false, voice: voice === 'hosted' });
+    const page = await kelvo.open(`#/m/${vorl.id}`, { ...DESKTOP, permissions: ['microphone'] });
+    await page.evaluate(WATCH_DEVICES);
+    if (voice === 'scripted') await page.evaluate(() => localStorage.setItem('kelvo.testVoice', '1'));
+    return page;
+  }
+  const press = (page: Page, name: string) => page.getByRole('button', { name, exact: true }).click();
+  const ring = (page: Page) => page.getByRole('link', { name: 'Call Pip' }).click();
+  const shows = (page: Page, text: string | RegExp) => page.getByText(text).first().waitFor();
+  const until = <Value>(read: () => Value) => expect.poll(read, { timeout: 30_000 });
+  const microphonesOn = (page: Page) =>
+    page.evaluate('tracks.filter((track) => track.readyState === "live").length');
+  const messages = () => kelvo.server.json<Message[]>('GET', `/api/vorls/${vorl.id}/messages`);
+  const calls = async () =>
+    (await messages()).filter(({ kind }) => kind === 'call').map(({ data }) => data.status);
+
+  async function record(page: Page): Promise<void> {
+    await press(page, 'Record a voice note');
+    await page
+      .getByRole('timer')
+      .getByText(/^0:0[1-9]/)
+      .waitFor();
+    await press(page, 'Send voice note');
+  }
+
+  test('a call is heard, answered from its first sentence on, interrupted and ended', async () => {
+    const page = await openChat('hosted');
+    await ring(page);
+    await shows(page, 'Calling…');
+    await page.waitForFunction('isHeard()');
+    await until(() => said[0]).toMatch(/^(Hey|Hi) Sam/);
+
+    const story =
+      'Once there was a very small vorl who lived in a very large teapot at the end of the longest garden in the whole wide world.';
+    const never = new Promise<string>(() => {});
+    kelvo.brain.replies({ pieces: [`I am well. ${story} And`, never] });
+    toHear.push('How are you today?');
+    await until(() => said.join(' ')).toContain(story);
+    await shows(page, story);
+    await page.waitForFunction('isHeard()');
+    const talking = kelvo.brain.requests.findLast(({ kind }) => kind === 'talk');
+    expect(talking?.words).toContain('How are you today?');
+
+    kelvo.brain.says('Sorry. It is noon.');
+    toHear.push('Stop, what time is it?');
+    await talking?.abandoned;
+    await shows(page, /^(Sorry|It is noon)/);
+    expect(said.join(' ').split(story)[1]).toBe(' Sorry. It is noon.');
+    expect(await barriers(page)).toEqual([]);
+
+    expect(await microphonesOn(page)).toBe(1);
+    await press(page, 'End call');
+    await press(page, 'Transcript');
+    expect((await page.getByRole('log').getByRole('listitem').allTextContents()).slice(1)).toEqual([
+      'You How are you today?',
+      'You Stop, what time is it?',
+      'Pip Sorry. It is noon.',
+    ]);
+    await page.getByRole('link', { name: 'Call back' }).waitFor();
+    expect(await microphonesOn(page)).toBe(0);
+    await page.waitForFunction('!isHeard()');
+    expect(kelvo.errors).toEqual([]);
+  });
+
+  test("models that can't be fetched are told; once they can, the page's own workers hear and speak", async () => {
+    const page = await openChat('local');
+    await page.evaluate('delete window.SpeechRecognition; delete window.webkitSpeechRecognition');
+    await ring(page);
+    await shows(page, /^Couldn't get hearing ready \(.+\)\. Check your internet connection/);
+
+    const asked = await serveTinyModels(page.context());
+    kelvo.brain.says('And a fine morning to you.');
+    await press(page, 'Try again');
+    await shows(page, 'And a fine morning to you.');
+    await page.waitForFunction('isHeard()');
+    expect(await page.getByText('built-in voice').count()).toBe(0);
+    expect((await messages()).map(({ text }) => text)).toContain(HEARD);
+    expect(asked.filter((url) => !/\.(json|onnx)$/.test(url))).toEqual([]);
+
+    await page.goto('about:blank');
+    await until(calls).toEqual(['ended']);
+  });
+
+  test('a microphone that is refused, missing or granted too late starts no call and stays off', async () => {
+    const page = await openChat('hosted');
+    const failWith = (name: string) =>
+      page.evaluate(`void (window.beforeMicrophone = () => { throw new DOMException('', '${name}') })`);
+    await failWith('NotAllowedError');
+    await press(page, 'Record a voice note');
+    await shows(page, "Vorls can't use your microphone.");
+    await ring(page);
+    await shows(page, 'Pip needs your microphone for calls.');
+    await failWith('NotFoundError');
+    await press(page, 'Try again');
+    await shows(page, 'No microphone found.');
+
+    await page.evaluate(
+      'void (window.beforeMicrophone = () => new Promise((resolve) => (window.grant = resolve)))',
+    );
+    await press(page, 'Try again');
+    await shows(page, 'Calling…');
+    await press(page, 'End call');
+    await shows(page, 'Say hi to Pip');
+    await page.evaluate('grant()');
+    await page.waitForFunction('tracks[0]?.readyState === "ended"');
+    expect(await calls()).toEqual([]);
+  });
+
+  test('a call outlives lost words and a slow brain, and closes when the vorl has said goodbye', async () => {
+    const page = await openChat('scripted');
+    const say = (text: string) => page.waitForFunction((text) => window.kelvoCall?.say(text), text);
+    await ring(page);
+    await shows(page, /^Listening$/);
+    await page.route('**/messages', (route) => route.abort(), { times: 1 });
+    await say('Can you hear me?');
+    await shows(page, "Couldn't reach Kelvo.");
+
+    const held = kelvo.brain.holds();
+    await say('Okay, goodbye!');
+    await shows(page, /^(Hmm|Let me think|Right|Okay)\.$/);
+    held.release('Goodbye, Sam!');
+    await shows(page, 'Hanging up…');
+    await shows(page, /sec · Pip hung up/);
+    expect(await page.evaluate(() => window.kelvoCall?.spoken.at(-1))).toBe('Goodbye, Sam!');
+  });
+
+  test('a voice note is kept through a failure, understood, played, and its reply read aloud', async () => {
+    const page = await openChat('hosted');
+    cloud.isUsedUp = true;
+    await record(page);
+    await shows(page, /^Couldn't turn that into words\..* Your recording is still here\.$/);
+    expect(await microphonesOn(page)).toBe(0);
+
+    cloud.isUsedUp = false;
+    toHear.push('How are you today?');
+    await page.route('**/messages', (route) => route.abort(), { times: 1 });
+    await press(page, 'Try again');
+    await shows(page, "Couldn't send it. Couldn't reach Kelvo.");
+    kelvo.brain.says('I am **well**. And you?');
+    await press(page, 'Try again');
+
+    await press(page, 'Listen to this reply');
+    await page.waitForFunction('isHeard()');
+    expect(said.toSorted()).toEqual(['And you?', 'I am well.']);
+    expect(kelvo.brain.requests.findLast(({ kind }) => kind === 'talk')?.words).toContain(
+      'How are you today?',
+    );
+    await press(page, 'Stop reading this out loud');
+
+    await press(page, 'Play voice note');
+    await page.getByRole('slider').and(page.locator('[aria-valuenow="1"]')).waitFor();
+    await press(page, 'Transcript');
+    await page.getByRole('log').getByText('How are you today?').waitFor();
+    expect(await barriers(page)).toEqual([]);
+
+    await page.goto(`${page.url()}/settings`);
+    await press(page, "Hear Pip's voice");
+    await until(() => said.at(-1)).toBe("Hi! I'm Pip. This is how I sound when you call me.");
+  });
+
+  test('a spoken reply is recorded once, also with two windows open', async () => {
+    const pages = [await openChat('local'), await openChat('local')];
+    let recordings = 0;
+    for (const page of pages) {
+      await serveTinyModels(page.context());
+      page.on('request', (request) => (recordings += Number(request.url().endsWith('/voice'))));
+    }
+    kelvo.brain.calls('send_voice_note', { text: 'Good morning to you. Slept well?' });
+    await record(pages[0] as Page);
+
+    for (const page of pages) await page.getByRole('button', { name: 'Play voice note' }).nth(1).waitFor();
+    const [note, reply] = await messages();
+    expect(note?.text).toBe(HEARD);
+    const { audio, seconds } = (reply as Message).data.voiceNote as { audio: string; seconds: number };
+    const { samples } = soundOf(
+      await bytesOf(await (await fetch(`${kelvo.server.url}/api/attachments/${audio}`)).blob()),
+    );
+    expect(rms(samples)).toBeGreaterThan(0.05);
+    expect(samples.length / 16_000).toBeCloseTo(seconds, 0);
+    expect(recordings).toBe(1);
+  });
+});

@@ -1,0 +1,179 @@
+import { useEffect, useEffectEvent, useRef, useState } from 'react';
+import { Avatar } from '../../../avatar/avatar.tsx';
+import { ProgressBar } from '../../../brain/pieces.tsx';
+import type { VorlView } from '../../../client/live/use-vorl.ts';
+import { Icon, type IconName } from '../../../kit/icon.tsx';
+import { vorlHref } from '../../../kit/routes.ts';
+import { goBackOr } from '../../../kit/way-back.tsx';
+import { speakable } from '../speaking/speakable.ts';
+import { percentOf, runningClock } from '../voice-words.ts';
+import { type CallView, newCallView, VoiceCall } from './voice-call.ts';
+import './call-screen.css';
+
+/** A live call with one vorl. It rings when it opens, and hangs up when it goes. */
+export function CallScreen({ state }: { state: VorlView }) {
+  const [attempt, setAttempt] = useState(0);
+  return <Call key={attempt} state={state} onRetry={() => setAttempt(attempt + 1)} />;
+}
+
+function Call({ state, onRetry }: { state: VorlView; onRetry(): void }) {
+  const { vorl, thinking, connected } = state;
+  const { name } = vorl;
+  const leave = () => goBackOr(vorlHref(vorl.id));
+  const { view, call } = useCall(state, leave);
+  const { phase, speaking, muted, soundOn, interruptible } = view;
+  const isOff = phase === 'setup' || phase === 'failed';
+  const trouble = connected
+    ? view.trouble
+    : 'The connection is lost. The call goes on as soon as it is back.';
+
+  return (
+    <section className="call" aria-label={`Call with ${name}`}>
+      <p className="call-top">
+        <Icon name="phone" size={16} />
+        Voice call
+        {phase === 'live' && view.startedAt !== null && <CallClock startedAt={view.startedAt} />}
+      </p>
+      <div className="call-middle">
+        <button
+          type="button"
+          className="call-vorl"
+          aria-label={speaking ? `Interrupt ${name}` : name}
+          data-doing={phase === 'connecting' ? 'ringing' : speaking ? 'speaking' : view.hearing && 'hearing'}
+          style={{ '--level': muted || speaking ? 0 : view.level }}
+          onClick={() => call.current?.hush()}
+        >
+          <Avatar
+            look={vorl.look}
+            mood={speaking ? 'happy' : thinking ? 'thinking' : 'idle'}
+            size={176}
+            title=""
+          />
+        </button>
+        <h1>{name}</h1>
+        <p className="call-status" role="status">
+          {statusOf(view, name, thinking)}
+        </p>
+        <div className="call-words">
+          {phase === 'setup' && view.progress < 1 && (
+            <>
+              <ProgressBar percent={Math.max(4, percentOf(view.progress))} />
+              <p className="call-aside">
+                A one-time download, so {name} can hear and speak right here on your computer. Your voice
+                never leaves it.
+              </p>
+            </>
+          )}
+          {phase === 'failed' && (
+            <>
+              <p role="alert">{view.error}</p>
+              <button type="button" className="button is-main" onClick={onRetry}>
+                Try again
+              </button>
+            </>
+          )}
+          {phase === 'live' && (
+            <>
+              <p className="call-caption is-owner">{view.ownerSaid}</p>
+              <p className="call-caption">{speakable(view.vorlSaid)}</p>
+              <p className="error" role="alert">
+                {trouble}
+              </p>
+            </>
+          )}
+        </div>
+      </div>
+      <div className="call-controls">
+        <Control
+          icon={muted ? 'mic-off' : 'mic'}
+          label={`${muted ? 'Unmute' : 'Mute'} your microphone`}
+          caption={muted ? 'unmute' : 'mute'}
+          pressed={muted}
+          disabled={isOff}
+          onClick={() => call.current?.mute(!muted)}
+        />
+        <Control
+          icon={soundOn ? 'volume' : 'volume-off'}
+          label={`Turn ${name}'s sound ${soundOn ? 'off' : 'on'}`}
+          caption={soundOn ? 'sound' : 'sound off'}
+          pressed={!soundOn}
+          disabled={isOff}
+          onClick={() => call.current?.setSound(!soundOn)}
+        />
+        <Control
+          icon="bolt"
+          label={
+            interruptible ? `Stop letting you talk over ${name}` : `Let you talk over ${name} to interrupt`
+          }
+          caption={`interrupt: ${interruptible ? 'on' : 'off'}`}
+          pressed={interruptible}
+          disabled={isOff}
+          onClick={() => call.current?.setInterruptible(!interruptible)}
+        />
+        <Control icon="phone" label="End call" caption="end" onClick={leave} />
+      </div>
+      <p className="call-aside call-notes">
+        {!isOff && [view.notes.join(' '), view.isCloud && view.speed].filter(Boolean).join('\n')}
+      </p>
+    </section>
+  );
+}
+
+function useCall({ vorl, messages, typing, thinking, pondering }: VorlView, onEnded: () => void) {
+  const [view, setView] = useState(newCallView);
+  const call = useRef<VoiceCall>(null);
+  const dial = useEffectEvent(() => new VoiceCall({ vorl, onChange: setView, onEnded }));
+
+  useEffect(() => {
+    call.current = dial();
+    return () => call.current?.hangUp();
+  }, []);
+  useEffect(() => {
+    if (view.phase === 'live') call.current?.follow({ messages, typing, thinking, pondering });
+  }, [view.phase, messages, typing, thinking, pondering]);
+
+  return { view, call };
+}
+
+function statusOf(view: CallView, name: string, thinking: boolean): string {
+  const { phase, progress, speaking } = view;
+  if (phase === 'setup')
+    return progress < 1 ? `Getting ${name}'s voice ready · ${percentOf(progress)}%` : 'Getting ready…';
+  if (phase === 'connecting') return 'Calling…';
+  if (phase === 'failed') return 'Call failed';
+  if (view.isEnding && !speaking && !thinking) return 'Hanging up…';
+  if (view.muted) return 'Muted';
+  if (speaking) return 'Speaking';
+  if (thinking) return 'Thinking…';
+  return view.hearing ? 'Listening…' : 'Listening';
+}
+
+function CallClock({ startedAt }: { startedAt: number }) {
+  const [seconds, setSeconds] = useState(0);
+  useEffect(() => {
+    const timer = setInterval(() => setSeconds(Math.round((performance.now() - startedAt) / 1000)), 1000);
+    return () => clearInterval(timer);
+  }, [startedAt]);
+  return <span role="timer">{runningClock(seconds)}</span>;
+}
+
+interface ControlProps {
+  icon: IconName;
+  label: string;
+  caption: string;
+  /** Left out for the one that is no switch: it hangs up. */
+  pressed?: boolean;
+  disabled?: boolean;
+  onClick(): void;
+}
+
+function Control({ icon, label, caption, pressed, ...button }: ControlProps) {
+  return (
+    <div className="call-control">
+      <button type="button" aria-label={label} title={label} aria-pressed={pressed} {...button}>
+        <Icon name={icon} size={26} />
+      </button>
+      <span aria-hidden="true">{caption}</span>
+    </div>
+  );
+}

@@ -1,0 +1,184 @@
+// Who speaks when, once a vorl has picked up.
+
+import { callChannel } from '../../../../core/foundation/vocabulary/call-card.ts';
+import type { Message } from '../../../../core/foundation/vocabulary/records.ts';
+import { api } from '../../../client/api.ts';
+import { errorText } from '../../../client/request.ts';
+import { voiceApi } from '../../../client/voice.ts';
+import { isSoundOn, outputLatencyMs } from '../audio/playback.ts';
+import type { Engine } from '../engine/engine.ts';
+import type { HeardTiming } from '../hearing/listening.ts';
+import { splitSpeech } from '../speaking/speakable.ts';
+import { callSpeedNote, detectEcho, pickFiller, type SpokenText, type Turn } from './call-turns.ts';
+import { ReplyPieces } from './reply-pieces.ts';
+
+const FILLER_DELAY_MS = 3500;
+const PONDERING_FILLER_DELAY_MS = 500;
+/** The room takes a moment to fall silent. */
+const RELEASE_MS = 250;
+const SPOKEN_KEPT_MS = 60_000;
+
+/** What a call follows of its chat. */
+export interface LiveChat {
+  messages: Message[];
+  typing: string | null;
+  thinking: boolean;
+  pondering: boolean;
+}
+
+export interface TalkView {
+  speaking: boolean;
+  ownerSaid: string;
+  vorlSaid: string;
+  speed: string;
+  /** Why the owner's last words didn't arrive. */
+  trouble: string;
+}
+
+interface CallTalkOptions {
+  engine: Engine;
+  vorlId: string;
+  callId: string;
+  voice: string;
+  isOwnerTalking(): boolean;
+  show(change: Partial<TalkView>): void;
+}
+
+export class CallTalk {
+  readonly #needs: CallTalkOptions;
+  readonly #reply = new ReplyPieces();
+  readonly #spokenIds = new Set<string>();
+  #chat: LiveChat = { messages: [], typing: null, thinking: false, pondering: false };
+  #spoken: SpokenText[] = [];
+  #turn: Turn & { heard: string; isFilled?: boolean };
+  #lastFiller = '';
+  #fillerTimer: ReturnType<typeof setTimeout> | undefined;
+  #releaseTimer: ReturnType<typeof setTimeout> | undefined;
+  /** While the core is being asked to stop a reply, nothing more of it is said. */
+  #interruptions = 0;
+  #isOver = false;
+
+  /** Begins with the greeting. */
+  constructor(options: CallTalkOptions, greeting: Message) {
+    this.#needs = options;
+    const now = performance.now();
+    this.#turn = { hello: true, stoppedAt: now, heardAt: now, heard: '' };
+    this.#spokenIds.add(greeting.id);
+    for (const piece of splitSpeech(greeting.text)) this.#answer(piece);
+    this.#releaseWhenSilent();
+  }
+
+  get isBusy(): boolean {
+    return this.#isSpeaking || this.#chat.thinking;
+  }
+
+  get #isSpeaking(): boolean {
+    return this.#spoken.some(({ end }) => end === undefined);
+  }
+
+  /** Says what is new in the chat. */
+  follow(chat: LiveChat): void {
+    const beginsToPonder = chat.pondering && !this.#chat.pondering;
+    this.#chat = chat;
+    // First the messages: the event that brings a finished reply also empties the live text.
+    const channel = callChannel(this.#needs.callId);
+    for (const { id, role, text } of chat.messages.filter((message) => message.channel === channel)) {
+      if (role !== 'vorl' || this.#spokenIds.has(id)) continue;
+      this.#spokenIds.add(id);
+      const rest = this.#reply.finish(text);
+      if (this.#interruptions === 0) for (const piece of rest) this.#answer(piece);
+    }
+    if (chat.thinking && this.#interruptions === 0) {
+      for (const piece of this.#reply.next(chat.typing ?? '')) this.#answer(piece);
+    }
+    if (beginsToPonder && !this.#turn.hello) this.#fillIn(PONDERING_FILLER_DELAY_MS);
+  }
+
+  /** Hands the owner's words to the vorl, which stops whatever it was saying. */
+  async hear(text: string, timing?: HeardTiming): Promise<void> {
+    const { vorlId, callId, show } = this.#needs;
+    const now = performance.now();
+    const { stoppedAt, heardAt } = timing ?? { stoppedAt: now, heardAt: now };
+    if (detectEcho(text, this.#spoken, stoppedAt, timing ? 1500 : 3000)) {
+      console.info("[call] ignored the vorl's own voice:", text);
+      return;
+    }
+    this.#turn = { hello: false, stoppedAt, heardAt, heard: text };
+    show({ ownerSaid: text, vorlSaid: '', trouble: '' });
+    this.#fillIn(FILLER_DELAY_MS);
+    if (this.isBusy) await this.#interrupt();
+    await api.send(vorlId, text, { call: callId }).catch((error) => {
+      clearTimeout(this.#fillerTimer);
+      show({ trouble: errorText(error) });
+    });
+  }
+
+  end(): void {
+    this.#isOver = true;
+    clearTimeout(this.#fillerTimer);
+    clearTimeout(this.#releaseTimer);
+  }
+
+  async #interrupt(): Promise<void> {
+    this.#interruptions++;
+    this.#needs.engine.hush();
+    // If the core can't be reached, sending the words will say so.
+    await voiceApi.interrupt(this.#needs.vorlId).catch(() => undefined);
+    this.#reply.skip(this.#chat.typing ?? '');
+    this.#interruptions--;
+  }
+
+  #answer(text: string): void {
+    clearTimeout(this.#fillerTimer);
+    const turn = this.#turn;
+    const isFirst = turn.saidAt === undefined;
+    turn.saidAt ??= performance.now();
+    void this.#say(text, () => {
+      if (!isFirst) return;
+      const speed = callSpeedNote(turn, performance.now());
+      console.info('[call speed]', speed);
+      this.#needs.show({ speed });
+    });
+  }
+
+  /** Covers a slow answer with a few words, once in a turn. */
+  #fillIn(afterMs: number): void {
+    clearTimeout(this.#fillerTimer);
+    this.#fillerTimer = setTimeout(() => {
+      const { isFilled, saidAt, heard } = this.#turn;
+      const isSilence = saidAt === undefined && !this.#isSpeaking && !this.#needs.isOwnerTalking();
+      if (isFilled || !isSilence || !isSoundOn()) return;
+      this.#turn.isFilled = true;
+      const filler = pickFiller(this.#lastFiller, heard);
+      this.#lastFiller = filler;
+      void this.#say(filler);
+    }, afterMs);
+  }
+
+  async #say(text: string, onSound?: () => void): Promise<void> {
+    if (this.#isOver) return;
+    const { engine, voice, show } = this.#needs;
+    const start = performance.now();
+    const spoken: SpokenText = { text, start };
+    this.#spoken = [...this.#spoken.filter(({ end = start }) => start - end < SPOKEN_KEPT_MS), spoken];
+    clearTimeout(this.#releaseTimer);
+    engine.hold(true);
+    show({ speaking: true });
+    try {
+      await engine.speak(text, voice, () => {
+        // Several pieces wait at once: the caption is that of the one being heard.
+        show({ vorlSaid: text });
+        onSound?.();
+      });
+    } finally {
+      spoken.end = performance.now();
+      this.#releaseWhenSilent();
+    }
+  }
+
+  #releaseWhenSilent(): void {
+    if (this.#isSpeaking || this.#isOver) return;
+    this.#needs.show({ speaking: false });
+    this.#releaseTimer = setTimeout(() => this.#needs.engine.hold(false), RELEASE_MS + outputLatencyMs());
+  }
+}

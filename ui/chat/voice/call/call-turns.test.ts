@@ -1,0 +1,19 @@
+import { expect, test } from 'vitest';
+import { detectEcho, pickFiller } from './call-turns.ts';
+
+test.each([
+  ['the cafe opens at nine', 3000, true],
+  ['um the café opens nine', 1500, true],
+  ['the cafe opens at nine', 3600, false],
+  ['the cafe opens at nine', 900, false],
+  ['at nine', 1500, false],
+  ['is the cafe far from here', 1500, false],
+])('"%s", heard at %i, is an echo: %s', (heard, moment, isEcho) => {
+  const spoken = [{ text: 'The café opens at nine.', start: 1000, end: 2000 }];
+  expect(detectEcho(heard, spoken, moment, 1500)).toBe(isEcho);
+});
+
+test('a filler fits what was asked, and is never the last one again', () => {
+  const fillers = Array.from({ length: 200 }, () => pickFiller('On it.', 'Schedule a haircut'));
+  expect(new Set(fillers)).toEqual(new Set(['Sure, one moment.', 'Let me check.', 'Okay, one second.']));
+});

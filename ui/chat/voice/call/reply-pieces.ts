@@ -1,0 +1,63 @@
+import { completeSentences, firstSpeechPiece, splitSpeech } from '../speaking/speakable.ts';
+
+const ANCHOR_WORDS = 3;
+
+/** Hands out the pieces of a reply while it is being written, and the rest when it is finished: each once. */
+export class ReplyPieces {
+  /** The live text as it was last seen, and how much of it is dealt with. */
+  #seen = '';
+  #consumed = 0;
+  #said: string[] = [];
+
+  /** What has become ready to say of the live text. */
+  next(typing: string): string[] {
+    if (!typing.startsWith(this.#seen)) this.skip('');
+    this.#seen = typing;
+    const fresh = typing.slice(this.#consumed);
+    const piece = this.#said.length > 0 ? completeSentences(fresh) : firstSpeechPiece(fresh);
+    if (!piece) return [];
+    this.#consumed += piece.length;
+    if (!piece.trim()) return this.next(typing);
+    this.#said.push(piece);
+    return [piece, ...this.next(typing)];
+  }
+
+  /** What is left to say of the finished text. */
+  finish(text: string): string[] {
+    const rest = splitSpeech(after(this.#said, text), this.#said.length === 0);
+    this.skip('');
+    return rest;
+  }
+
+  /** Begins anew behind this live text: a reply that was cut off stays in it, and the next is added to it. */
+  skip(typing: string): void {
+    this.#seen = typing;
+    this.#consumed = typing.length;
+    this.#said = [];
+  }
+}
+
+const wordsIn = (text: string) =>
+  Array.from(text.matchAll(/[\p{L}\p{N}]+/gu), ({ 0: word, index }) => ({
+    word: word.toLowerCase(),
+    end: index + word.length,
+  }));
+
+/**
+ * The finished text isn't the streamed one: openers, closing phrases and emoji are dropped from it. So the place to go
+ * on is found by the last words said, nearest to where they should be.
+ */
+function after(pieces: string[], text: string): string {
+  const said = wordsIn(pieces.join(' ')).map(({ word }) => word);
+  if (said.length === 0) return text;
+  const words = wordsIn(text);
+  const endsWhatWasSaid = (at: number) =>
+    said
+      .slice(-Math.min(ANCHOR_WORDS, at + 1))
+      .reverse()
+      .every((word, back) => words[at - back]?.word === word);
+  const distance = (at: number) => Math.abs(at + 1 - said.length);
+  const [nearest] = [...words.keys()].filter(endsWhatWasSaid).sort((a, b) => distance(a) - distance(b));
+  if (nearest === undefined) return after(pieces.slice(0, -1), text);
+  return text.slice(words[nearest]?.end).replace(/^[^\p{L}\p{N}\s]*[\s—–]*/u, '');
+}

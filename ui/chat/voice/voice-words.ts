@@ -1,0 +1,18 @@
+// How voice writes its numbers.
+
+/** "1:05", for a time that runs. */
+export const runningClock = (seconds: number): string =>
+  `${Math.floor(seconds / 60)}:${String(Math.floor(seconds % 60)).padStart(2, '0')}`;
+
+export function callDuration(seconds: number): string {
+  if (seconds < 60) return `${Math.max(1, Math.round(seconds))} sec`;
+  const minutes = Math.round(seconds / 60);
+  if (minutes < 60) return `${minutes} min`;
+  return `${Math.floor(minutes / 60)} hr${minutes % 60 ? ` ${minutes % 60} min` : ''}`;
+}
+
+export const percentOf = (progress: number): number => Math.round(progress * 100);
+
+/** "Getting the voice ready · 40%", or with three dots while there is no figure to tell. */
+export const withProgress = (words: string, progress: number): string =>
+  progress > 0 && progress < 1 ? `${words} · ${percentOf(progress)}%` : `${words}…`;

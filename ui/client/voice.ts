@@ -1,0 +1,58 @@
+import type { CallView, CloudView } from '../../api/views.ts';
+import type { Message } from '../../core/foundation/vocabulary/records.ts';
+import type { OpenAIVoice } from '../../core/foundation/vocabulary/voices.ts';
+import { brainApi } from './brain.ts';
+import { path, rawRequest, request, withToken } from './request.ts';
+
+interface Speech {
+  text: string;
+  voice: OpenAIVoice;
+  accent: 'American' | 'British';
+}
+
+const endPath = (id: string, callId: string) => path`/api/vorls/${id}/calls/${callId}/end`;
+
+/** The core's routes for calls, the hosted voice and spoken replies. */
+export const voiceApi = {
+  /** Lets the brain get ready while it rings. */
+  warmForCall: (id: string) => request<null>('POST', path`/api/vorls/${id}/warm?call=1`),
+  startCall: (id: string) => request<CallView>('POST', path`/api/vorls/${id}/calls`),
+  /** Stops the answer that the vorl is writing. */
+  interrupt: (id: string) => request('POST', path`/api/vorls/${id}/interrupt`),
+  endCall: (id: string, callId: string) => request<Message>('POST', endPath(id, callId)),
+  /** For a beacon, which sends no headers. */
+  endCallUrl: (id: string, callId: string) => withToken(endPath(id, callId)),
+
+  warmVoice: () => request<null>('POST', '/api/voice/warm'),
+  async transcribe(wav: Blob): Promise<string> {
+    const headers = { 'content-type': 'audio/wav' };
+    const answer = await rawRequest('POST', '/api/voice/transcribe', { body: wav, headers });
+    return (await answer.json()).text;
+  },
+  /** Asks for bare samples, which can be played while they arrive. */
+  speak: (speech: Speech, signal: AbortSignal) =>
+    rawRequest('POST', '/api/voice/speak', {
+      body: JSON.stringify({ ...speech, format: 'pcm' }),
+      headers: { 'content-type': 'application/json' },
+      signal,
+    }),
+
+  /** Of several open windows, only the one that is granted the claim records a reply. */
+  claimReply: (messageId: string) =>
+    request<{ claimed: boolean }>('POST', path`/api/messages/${messageId}/voice/claim`),
+  sendReply: (messageId: string, wav: Blob, seconds: number, peaks: number[]) =>
+    rawRequest('POST', path`/api/messages/${messageId}/voice`, {
+      body: wav,
+      headers: {
+        'content-type': 'audio/wav',
+        'x-voice-seconds': seconds.toFixed(1),
+        'x-voice-peaks': peaks.join(','),
+      },
+    }),
+  failReply: (messageId: string) => request('POST', path`/api/messages/${messageId}/voice/failed`),
+};
+
+export const isCloudVoice = (cloud: CloudView | null): boolean => Boolean(cloud?.available && cloud.voice);
+
+/** Whether the owner chose the hosted voice. In doubt, nothing leaves the computer. */
+export const cloudVoiceOn = (): Promise<boolean> => brainApi.cloud().then(isCloudVoice, () => false);
