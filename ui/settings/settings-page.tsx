@@ -15,6 +15,7 @@ import { FoldersSection } from './folders/folders-section.tsx';
 import { HelpSection } from './general/help-section.tsx';
 import { RegionSection } from './general/region-section.tsx';
 import { WebSearchSection } from './general/web-search-section.tsx';
+import { EmailAccountsSection } from './mail/email-accounts-section.tsx';
 import { PauseAndDelete } from './personal/pause-and-delete.tsx';
 import { PersonalitySection } from './personal/personality-rows.tsx';
 import { ProfileCard, Shortcuts } from './personal/profile-card.tsx';
@@ -39,6 +40,7 @@ const SECTIONS: Record<string, { Section: ComponentType<SectionProps>; notOnPhon
   region: { Section: RegionSection },
   webSearch: { Section: WebSearchSection },
   folders: { Section: FoldersSection, notOnPhone: true },
+  email: { Section: EmailAccountsSection, notOnPhone: true },
   signIns: { Section: SignInsSection, notOnPhone: true },
   savedLogins: { Section: SavedLogins },
   pauseAndDelete: { Section: PauseAndDelete },

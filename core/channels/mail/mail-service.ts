@@ -130,6 +130,10 @@ export class MailService extends ConnectedAccounts implements Service {
     }
   }
 
+  unsureKey(keyStart: string, draft: OutgoingMail): string | undefined {
+    return this.sends.unsureKey(keyStart, recipientsOf(draft));
+  }
+
   assertCanSend(account: MailAccount): void {
     this.sends.assertCanSend(account);
   }

@@ -29,6 +29,13 @@ export class SendRecord {
     )?.status;
   }
 
+  /** The key, among those that begin so, of a send to these people that may or may not have gone out. */
+  unsureKey(keyStart: string, recipients: string[]): string | undefined {
+    const sql = `SELECT call_key AS key FROM mail_sent
+      WHERE status = 'sending' AND instr(call_key, ?) = 1 AND recipients_json = ?`;
+    return this.#db.get<{ key: string }>(sql, keyStart, JSON.stringify(recipients.toSorted()))?.key;
+  }
+
   assertCanSend({ id, address }: MailAccount): void {
     const now = this.#clock.now().getTime();
     this.#db.run('DELETE FROM mail_sent WHERE at < ?', new Date(now - KEPT_MS).toISOString());
@@ -59,7 +66,7 @@ export class SendRecord {
       vorlId,
       id,
       callKey,
-      JSON.stringify(recipients),
+      JSON.stringify(recipients.toSorted()),
       this.#clock.now().toISOString(),
     );
   }

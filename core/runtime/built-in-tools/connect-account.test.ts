@@ -41,6 +41,12 @@ test('a website gets one card, and a new one when the first is out of sight', as
   expect(cards()).toHaveLength(2);
 });
 
+test('without a browser, mail gets the card for an app password', async () => {
+  const { connects, cards } = vorlThat({});
+  await connects({ service: 'email', provider: 'gmail' });
+  expect(cards().map(({ data }) => data)).toEqual([{ service: 'email', status: 'open' }]);
+});
+
 test.each<[what: string, input: JsonObject, card: JsonObject]>([
   ['which mail they use', {}, { via: 'window', choose: true }],
   ['them to sign in to the mail they named', { provider: 'gmail' }, { via: 'window', provider: 'gmail' }],

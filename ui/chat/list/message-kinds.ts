@@ -4,7 +4,8 @@ import { FolderFilesBlock } from '../attachments/folder-files-block.tsx';
 import { ApprovalCard } from '../cards/approval-card.tsx';
 import { ConnectCard } from '../cards/connect-card.tsx';
 import { FoundCards } from '../cards/found-cards.tsx';
-import { RelayCard } from '../cards/mail-and-relay-cards.tsx';
+import { MailCard } from '../cards/mail/mail-card.tsx';
+import { RelayCard } from '../cards/relay-card.tsx';
 import { QuestionCard, ReminderCard, ResultCard, SuggestionCard, TaskCard } from '../cards/work-cards.tsx';
 import type { MessageProps } from '../chat.ts';
 import { CallCard } from '../voice/call/call-card.tsx';
@@ -24,6 +25,7 @@ const SHOWN_BY: Partial<Record<MessageKind, ComponentType<MessageProps>>> = {
   connect: ConnectCard,
   cards: FoundCards,
   file: FolderFilesBlock,
+  mail: MailCard,
   relay: RelayCard,
   call: CallCard,
 };

@@ -23,9 +23,9 @@ export function MailPreview({ mail: { headers, notes, body, more, hidden } }: { 
         </p>
       ))}
       {/* biome-ignore lint/a11y/noNoninteractiveTabindex: the keyboard scrolls a long mail here */}
-      <section className="mail-preview-body" aria-label="What the email says" tabIndex={0}>
+      <article className="mail-preview-body" aria-label="What the email says" tabIndex={0}>
         {body.trim() ? body : <i>(There's nothing in the body.)</i>}
-      </section>
+      </article>
       {more && <small>{more}</small>}
       {hidden && <small>{hidden}</small>}
     </div>

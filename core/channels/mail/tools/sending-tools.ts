@@ -137,7 +137,7 @@ async function send(
   { account, draft }: Prepared,
   isReply: boolean,
 ): Promise<string> {
-  const key = callKey(context, draft);
+  const key = callKey(mail, context, draft);
   const sent = await mail.send(context.vorl.id, account.id, key, draft);
   keysUsedIn(context).add(key);
   if (sent.again)
@@ -161,12 +161,13 @@ async function send(
 }
 
 /**
- * A project's call keeps its id. A chat turn that was cut off begins anew with other ids and other words, so there
- * the key is "the first mail to these people for this message of the owner", then the second, and so on.
+ * A brain that was cut off tries again with another call id and other words, and has to meet the key of its first try.
+ * In a project that is its unsure send to the same people. A chat turn begins anew, so there the key is "the first
+ * mail to these people for this message of the owner", then the second, and so on.
  */
-function callKey(context: ToolContext, draft: OutgoingMail): string {
+function callKey(mail: MailService, context: ToolContext, draft: OutgoingMail): string {
   const { task, callId, ownerMessage } = context;
-  if (task) return `${task.id}:${callId}`;
+  if (task) return mail.unsureKey(`${task.id}:`, draft) ?? `${task.id}:${callId}`;
   const stem = `chat:${ownerMessage?.id ?? newId('call')}:${recipientsOf(draft).sort().join()}`;
   let count = 1;
   while (keysUsedIn(context).has(`${stem}:${count}`)) count += 1;

@@ -1,3 +1,6 @@
+import type { NewMailAccount } from '../../../../core/channels/mail/mail-accounts.ts';
+import type { MailServer } from '../../../../core/channels/mail/presets.ts';
+
 /** What the owner typed to connect a mail account. */
 export interface MailForm {
   /** A preset's id, or "custom". */
@@ -21,11 +24,20 @@ export function mailFormProblem(form: MailForm): string | null {
   return null;
 }
 
-export interface MailServer {
-  host: string;
-  port: number;
-  /** Encrypted from the first byte; otherwise the connection turns encrypted after its greeting. */
-  secure: boolean;
+/** The form as the core takes it; the password exactly as it was typed. */
+export function newMailAccount(form: MailForm): NewMailAccount {
+  const { provider, address, password, label } = form;
+  const servers = {
+    imap: mailServer(form.imapHost, form.imapPort, 'imap') ?? undefined,
+    smtp: mailServer(form.smtpHost, form.smtpPort, 'smtp') ?? undefined,
+  };
+  return {
+    provider,
+    address: address.trim(),
+    password,
+    label: label.trim() || undefined,
+    ...(provider === 'custom' && servers),
+  };
 }
 
 export function mailServer(host: string, port: string, protocol: 'imap' | 'smtp'): MailServer | null {

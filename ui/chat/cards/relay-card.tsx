@@ -1,5 +1,3 @@
-// Cards on what a vorl passed on, or heard, outside of its chat.
-
 import { type RelayCardView, relayCardView } from '../../client/messages/mail-and-relay.ts';
 import type { IconName } from '../../kit/icon.tsx';
 import { vorlHref } from '../../kit/routes.ts';

@@ -1,0 +1,57 @@
+import { aMessage } from '../../../tests/fixtures/records.ts';
+import { testRuntime } from '../../../tests/fixtures/test-runtime.ts';
+import { newId } from '../../foundation/identifiers.ts';
+import type { JsonObject, Task } from '../../foundation/vocabulary/records.ts';
+import { runToolCalls } from '../../tools/run-calls.ts';
+import { type MailRef, mailId } from './transport.ts';
+import { FakeMail } from './transports/fake-mail.ts';
+
+export const SAM = 'sam@fastmail.com';
+
+/** A small Kelvo whose vorl has the owner's mailbox, kept in memory. */
+export async function mailingKelvo() {
+  const kelvo = testRuntime();
+  const { runtime, context, clock, vorl } = kelvo;
+  const { mail } = runtime;
+  const fake = new FakeMail(() => clock.now());
+  mail.setTransport(fake.factory);
+  const account = await mail.add(vorl.id, { address: SAM, password: 'secret-1' });
+
+  /** A turn of the brain, in the chat after these words of the owner or in a project. Its calls pass the policy. */
+  function turn(after: string | Task) {
+    const { signal } = new AbortController();
+    const where =
+      typeof after === 'string'
+        ? ({
+            session: 'conversation',
+            task: null,
+            ownerMessage: aMessage({ id: after, text: after }),
+          } as const)
+        : ({ session: 'task', task: after, ownerMessage: null } as const);
+    return async (name: string, input: JsonObject) => {
+      const calls = [{ id: newId('call'), name, input }];
+      const [handled] = await runToolCalls(
+        context,
+        { vorl, signal, mode: 'active', vorlReason: '', ...where },
+        calls,
+      );
+      return handled?.call.wait ?? handled?.call.result?.content ?? '';
+    };
+  }
+
+  return {
+    ...kelvo,
+    mail,
+    fake,
+    account,
+    turn,
+    box: fake.box(SAM),
+    idOf: (ref: MailRef) => mailId(account.id, ref),
+    cards: () => kelvo.chat().filter(({ kind }) => kind === 'mail'),
+    /** Lets time pass, and the runtime look for answers. */
+    async wait(ms = 120_000) {
+      clock.advance(ms);
+      await runtime.idle();
+    },
+  };
+}

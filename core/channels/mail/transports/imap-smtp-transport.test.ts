@@ -1,0 +1,199 @@
+import { readFileSync } from 'node:fs';
+import { getCACertificates, setDefaultCACertificates } from 'node:tls';
+import { afterAll, beforeAll, beforeEach, describe, expect, test } from 'vitest';
+import {
+  dovecotPath,
+  MAIL_PASSWORD,
+  type MailServers,
+  rawMail,
+  startMailServers,
+} from '../../../../tests/fixtures/mail-servers.ts';
+import { formatEmail } from '../reading/email-as-text.ts';
+import { DAY_MS, type MailHeader, type MailMessage } from '../transport.ts';
+import { ImapSmtpTransport } from './imap-smtp-transport.ts';
+
+describe.skipIf(!dovecotPath)('against real mail servers', () => {
+  const trusted = getCACertificates();
+  let servers: MailServers;
+  let address: string;
+  let boxes = 0;
+
+  beforeAll(async () => {
+    servers = await startMailServers();
+  });
+  afterAll(() => servers[Symbol.asyncDispose]());
+  beforeEach(() => {
+    setDefaultCACertificates([readFileSync(servers.certificate, 'utf8')]);
+    boxes += 1;
+    address = `sam${boxes}@home.test`;
+    servers.taken.length = 0;
+    servers.beforeConfirming = async () => undefined;
+    return () => setDefaultCACertificates(trusted);
+  });
+
+  function transport(changes = {}, password = MAIL_PASSWORD) {
+    const { imap, smtp } = servers;
+    return new ImapSmtpTransport(
+      { address, username: address, provider: 'fastmail', imap, smtp, ...changes },
+      password,
+    );
+  }
+  const deliver = (headers: Record<string, string>, body?: string) =>
+    servers.deliver(address, rawMail(headers, body));
+  const subjects = ({ headers }: { headers: MailHeader[] }) => headers.map(({ subject }) => subject);
+  const look = { sinceDays: 3, limit: 2 };
+  const draft = (...to: string[]) => ({
+    from: { name: 'Sam Rivers', address },
+    to: to.map((one) => ({ name: '', address: one })),
+    cc: [],
+    subject: 'Grüße',
+    text: 'One\n.\nTwo',
+  });
+
+  test('logs in over TLS and STARTTLS, and tells what is wrong otherwise', async () => {
+    await transport().verify();
+    await transport({ imap: servers.imapStartTls }).verify();
+    const problemOf = (failing: ImapSmtpTransport) =>
+      failing.verify().catch(({ kind, message }) => `${kind}: ${message}`);
+
+    expect(await problemOf(transport({}, 'wrong'))).toMatch(/^login: Fastmail needs an app password/);
+    expect(await problemOf(transport({ imap: { ...servers.imap, port: 1 } }))).toMatch(
+      /^connect: .* refused/,
+    );
+    for (const wrongPort of [
+      { imap: { ...servers.imapStartTls, secure: true } },
+      { smtp: { ...servers.smtp, secure: true } },
+    ])
+      expect(await problemOf(transport(wrongPort))).toMatch(
+        /^secure: .* doesn't offer an encrypted connection/,
+      );
+    setDefaultCACertificates(trusted);
+    expect(await problemOf(transport())).toMatch(/^secure: I couldn't trust/);
+    await expect(transport().send(draft('kim@friends.test'))).rejects.toMatchObject({ kind: 'secure' });
+  });
+
+  test('searches, reads without marking, marks and moves', async () => {
+    deliver({ Subject: 'Lunch', Date: new Date(Date.now() - 5000).toUTCString() }, 'Soup on Friday?');
+    deliver(
+      { Subject: 'Bill', From: 'shop@store.test', 'List-Unsubscribe': '<mailto:x@store.test>' },
+      'Due Friday',
+    );
+    const mail = transport();
+    expect(subjects(await mail.search({ limit: 5 }))).toEqual(['Bill', 'Lunch']);
+    expect(subjects(await mail.search({ limit: 5, from: 'store' }))).toEqual(['Bill']);
+    expect(
+      subjects(await mail.search({ limit: 5, words: ['x"\r\nA1', 'DELETE'] }).catch(() => ({ headers: [] }))),
+    ).toEqual([]);
+    const [{ ref }] = (await mail.search({ limit: 5, words: ['friday', 'soup'] })).headers as [MailHeader];
+    expect(await mail.fetch(ref)).toMatchObject({ subject: 'Lunch', text: 'Soup on Friday?\n' });
+    expect(subjects(await mail.search({ limit: 5, unread: true }))).toHaveLength(2);
+    expect((await mail.fetchNew('INBOX', null, look)).headers.map(({ automated }) => automated)).toEqual([
+      false,
+      true,
+    ]);
+    expect(await mail.knownAddresses(['new@else.test', 'Kim@friends.test'])).toEqual(['kim@friends.test']);
+
+    await mail.setFlags(ref, { seen: true, flagged: true });
+    await mail.setFlags(ref, { seen: false });
+    expect(await mail.header(ref)).toMatchObject({ seen: false, flagged: true });
+    expect(await mail.header({ ...ref, uidValidity: 1 })).toBeNull();
+    expect(await mail.move(ref, { role: 'trash' })).toMatchObject({ folder: 'Trash', ref: { uid: 1 } });
+    expect(subjects(await mail.search({ limit: 5, folder: 'bin' }))).toEqual(['Lunch']);
+    await expect(mail.move(ref, { role: 'archive' })).rejects.toMatchObject({ kind: 'missing' });
+    expect(await mail.fetch(ref)).toBeNull();
+  });
+
+  test('gives each new mail once, in portions', async () => {
+    servers.deliver(address, rawMail({ Subject: 'Old' }), new Date(Date.now() - 9 * DAY_MS));
+    const first = await transport().fetchNew('INBOX', null, look);
+    const after = (uid: number) =>
+      transport().fetchNew('INBOX', { uidValidity: first.uidValidity, uid }, look);
+    expect(first).toMatchObject({ headers: [], lastUid: 1 });
+
+    for (const Subject of ['A', 'B', 'C']) deliver({ Subject });
+    const second = await after(first.lastUid);
+    const third = await after(second.lastUid);
+    expect([second, third, await after(third.lastUid)].map(subjects)).toEqual([['A', 'B'], ['C'], []]);
+    expect(subjects(await transport().fetchNew('INBOX', { uidValidity: 1, uid: 99 }, look))).toEqual([
+      'B',
+      'C',
+    ]);
+  });
+
+  const nested = (depth: number): string =>
+    depth === 0
+      ? '\r\nAt the bottom'
+      : `Content-Type: multipart/mixed; boundary=b${depth}x\r\n\r\n--b${depth}x\r\n${nested(depth - 1)}\r\n--b${depth}x--`;
+  const parts = (...each: string[]) =>
+    rawMail(
+      { 'Content-Type': 'multipart/mixed; boundary=b' },
+      each.map((part) => `--b\r\n${part}\r\n`).join(''),
+    );
+
+  test.each<[what: string, raw: string | Buffer, told: RegExp]>([
+    ['no headers', '\r\nJust words', /\(unknown sender\).*Just words/s],
+    ['noise', Buffer.from(Array.from({ length: 5000 }, (_, at) => (at * 37) % 256)), /unknown sender/],
+    [
+      'Latin-1',
+      Buffer.from(
+        rawMail(
+          { Subject: '=?koi8-r?B?8NLJ18XU?=', 'Content-Type': 'text/plain; charset=iso-8859-1' },
+          'Grüße',
+        ),
+        'latin1',
+      ),
+      /Привет.*Grüße/s,
+    ],
+    ['an unknown character set', rawMail({ 'Content-Type': 'text/plain; charset=x-moon' }), /Hello/],
+    ['a group of recipients', rawMail({ To: 'Team: a@x.test, b@x.test;' }), /To: a@x.test, b@x.test/],
+    ['parts within parts', `Subject: Deep\r\n${nested(30)}`, /At the bottom/],
+    ['too many parts', `Subject: Deep\r\n${nested(1500)}`, /Subject: Deep/],
+    [
+      'empty parts, files, and no end',
+      parts(
+        '',
+        '\r\nWords',
+        'Content-Type: image/png; name=logo.png\r\nContent-ID: <1>\r\n\r\nx',
+        'Content-Type: application/pdf; name=bill.pdf\r\n\r\nx',
+      ),
+      /yet\): bill.pdf \(\d+ bytes\)\n<email>\nWords/,
+    ],
+    [
+      '700,000 characters',
+      rawMail({}, 'Many words here.\r\n'.repeat(44_000)),
+      /and 59[12],\d{3} more characters/,
+    ],
+  ])('reads a mail with %s', async (_, raw, told) => {
+    servers.deliver(address, raw);
+    const [{ ref }] = (await transport().fetchNew('INBOX', null, look)).headers as unknown as [MailHeader];
+    expect(formatEmail('id', (await transport().fetch(ref)) as MailMessage, null)).toMatch(told);
+  });
+
+  test('dates a mail whose own date is unreadable by its arrival', async () => {
+    const at = new Date('2020-02-02T02:02:02Z');
+    servers.deliver(address, rawMail({ Date: 'sometime' }), at);
+    expect((await transport().search({ limit: 1 })).headers).toMatchObject([{ date: at.toISOString() }]);
+  });
+
+  test('sends, names who was turned down, and files the very same mail in Sent', async () => {
+    const result = await transport().send(draft('kim@friends.test', 'nobody@friends.test'));
+    expect(result).toMatchObject({ rejected: ['nobody@friends.test'], unfiled: false });
+    expect(servers.taken).toEqual([
+      { to: ['kim@friends.test'], raw: expect.stringContaining(result.messageId) },
+    ]);
+    expect(servers.filedAsSent(address)).toEqual([servers.taken[0]?.raw.replaceAll('\r', '')]);
+    await expect(transport().send(draft('nobody@friends.test'))).rejects.toThrow(
+      "The server wouldn't take that email",
+    );
+    expect(
+      await transport({ imap: { ...servers.imap, port: 1 } }).send(draft('kim@friends.test')),
+    ).toMatchObject({ unfiled: true });
+  });
+
+  test('a send that breaks off is unsure, one that never began is not', async () => {
+    servers.beforeConfirming = async () => servers.cutOff();
+    await expect(transport().send(draft('kim@friends.test'))).rejects.toMatchObject({ kind: 'unsure' });
+    const closed = transport({ smtp: { ...servers.smtp, port: 1 } });
+    await expect(closed.send(draft('kim@friends.test'))).rejects.toMatchObject({ kind: 'connect' });
+  });
+});

@@ -1,0 +1,34 @@
+import type { MailAccountView } from '../../../../core/channels/mail/mail-accounts.ts';
+import { useAnswer } from '../../../client/live/use-answer.ts';
+import { mailApi } from '../../../client/mail.ts';
+import { errorText } from '../../../client/request.ts';
+import { Loading, Sheet } from '../../../kit/controls.tsx';
+import { EmailAccountForm } from './email-account-form.tsx';
+
+interface ConnectEmailSheetProps {
+  vorlId: string;
+  onAdded(account: MailAccountView): void;
+  onClose(): void;
+}
+
+/** Where the chat and the settings have the owner add a mail account. It closes when that has worked. */
+export function ConnectEmailSheet({ vorlId, onAdded, onClose }: ConnectEmailSheetProps) {
+  const { answer: presets, problem } = useAnswer(mailApi.presets, null);
+
+  function added(account: MailAccountView): void {
+    onAdded(account);
+    onClose();
+  }
+
+  return (
+    <Sheet title="Connect your email" onClose={onClose}>
+      {problem && (
+        <p className="error" role="alert">
+          {errorText(problem)}
+        </p>
+      )}
+      {presets && <EmailAccountForm vorlId={vorlId} presets={presets} onAdded={added} onCancel={onClose} />}
+      {!presets && !problem && <Loading />}
+    </Sheet>
+  );
+}
