@@ -7,10 +7,12 @@ import { TONE_CHOICES } from '../designer/tone-choices.ts';
 import { Choice } from '../kit/choice.tsx';
 import { deviceLanguage, deviceRegion } from '../kit/device-region.ts';
 import { Icon } from '../kit/icon.tsx';
+import { isPhone } from '../kit/platform.ts';
 import { deviceTimeZone } from '../kit/times.ts';
 import { type Draft, MOST_RESPONSIBILITIES, responsibilitiesOf } from './draft.ts';
 import { Step } from './step.tsx';
 import { HELP_TOPICS } from './steps.ts';
+import { WelcomeBackCard } from './welcome-back.tsx';
 
 export interface StepScreenProps {
   draft: Draft;
@@ -23,12 +25,25 @@ export interface StepScreenProps {
 }
 
 export function WelcomeStep({ draft, onNext }: StepScreenProps) {
+  const [isSigningIn, setIsSigningIn] = useState(false);
+  if (isSigningIn) return <WelcomeBackCard onBack={() => setIsSigningIn(false)} />;
   return (
     <Step
       picture={<GlowingVorl look={draft.look} mood="happy" size={184} />}
       title="Meet your vorl"
       lead="A little agent that stays by your side. It works on your goals around the clock, learns how you like things done, and asks you whenever a decision is yours to make."
       next="Get started"
+      otherWay={
+        isPhone() ? (
+          <a className="button is-quiet" href="#/connect">
+            Bring my vorls from my computer
+          </a>
+        ) : (
+          <button type="button" className="button is-quiet" onClick={() => setIsSigningIn(true)}>
+            I already have an account
+          </button>
+        )
+      }
       onNext={onNext}
     />
   );

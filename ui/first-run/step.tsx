@@ -13,6 +13,8 @@ interface StepProps {
   onNext(): void;
   onBack?: () => void;
   canGoBack?: boolean;
+  /** Stands below the main button. */
+  otherWay?: ReactNode;
   children?: ReactNode;
 }
 
@@ -28,6 +30,7 @@ export function Step({
   onNext,
   onBack,
   canGoBack = true,
+  otherWay,
   children,
 }: StepProps) {
   const heading = useRef<HTMLHeadingElement>(null);
@@ -62,6 +65,7 @@ export function Step({
           {next}
         </button>
       </div>
+      {otherWay && <div className="step-other-way">{otherWay}</div>}
     </form>
   );
 }

@@ -20,6 +20,8 @@ interface FormSheetProps {
   ready?: boolean;
   /** When it works the sheet closes; when the core refuses, its sentence is shown and the fields stay. */
   onSubmit(): Promise<unknown>;
+  /** Puts a refusal into words, where the core's own sentence isn't the whole of it. */
+  explain?(error: unknown): string;
   onClose(): void;
   /** Fields, each a `<label className="field">`. Without any the sheet is a plain confirmation. */
   children?: ReactNode;
@@ -34,6 +36,7 @@ export function FormSheet(props: FormSheetProps) {
     danger,
     ready = true,
     onSubmit,
+    explain = errorText,
     onClose,
     children,
   } = props;
@@ -48,7 +51,7 @@ export function FormSheet(props: FormSheetProps) {
       await onSubmit();
       onClose();
     } catch (error) {
-      setRefusal(errorText(error));
+      setRefusal(explain(error));
     }
     setBusy(false);
   }

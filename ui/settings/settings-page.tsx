@@ -3,6 +3,7 @@ import type { VorlView } from '../client/live/use-vorl.ts';
 import { Page } from '../kit/controls.tsx';
 import { isPhone } from '../kit/platform.ts';
 import { useRoute } from '../kit/routes.ts';
+import { AccountSection } from './account/account-section.tsx';
 import { BrainSection } from './brain/brain-section.tsx';
 import {
   CheckInsSection,
@@ -20,6 +21,7 @@ import { PauseAndDelete } from './personal/pause-and-delete.tsx';
 import { PersonalitySection } from './personal/personality-rows.tsx';
 import { ProfileCard, Shortcuts } from './personal/profile-card.tsx';
 import { ResearchSection } from './personal/research-rows.tsx';
+import { ComputerSection, PhonesSection } from './phones/phones-section.tsx';
 import type { SectionProps } from './section-props.ts';
 import { SavedLogins } from './sign-ins/saved-logins.tsx';
 import { SignInsSection } from './sign-ins/sign-ins-section.tsx';
@@ -29,6 +31,8 @@ import { usePatch } from './use-patch.ts';
 const SECTIONS: Record<string, { Section: ComponentType<SectionProps>; notOnPhone?: true }> = {
   profile: { Section: ProfileCard },
   shortcuts: { Section: Shortcuts },
+  account: { Section: AccountSection, notOnPhone: true },
+  computer: { Section: ComputerSection },
   personality: { Section: PersonalitySection },
   checkIns: { Section: CheckInsSection },
   vorlsTalk: { Section: VorlsTalkSection },
@@ -41,6 +45,7 @@ const SECTIONS: Record<string, { Section: ComponentType<SectionProps>; notOnPhon
   webSearch: { Section: WebSearchSection },
   folders: { Section: FoldersSection, notOnPhone: true },
   email: { Section: EmailAccountsSection, notOnPhone: true },
+  phones: { Section: PhonesSection },
   signIns: { Section: SignInsSection, notOnPhone: true },
   savedLogins: { Section: SavedLogins },
   pauseAndDelete: { Section: PauseAndDelete },

@@ -5,6 +5,7 @@ import { RestingVorl } from '../avatar/resting-vorl.tsx';
 import { useAlarms } from '../chat/voice/alarms.ts';
 import { usePreloadVoice } from '../chat/voice/use-preload-voice.ts';
 import { type ChatRow, groupName, mergeChatRows, vorlsOf } from '../client/live/chat-rows.ts';
+import { useAccountSync } from '../client/live/use-account-sync.ts';
 import { useChats } from '../client/live/use-chats.ts';
 import { EmptyState, Loading } from '../kit/controls.tsx';
 import { Mishap } from '../kit/mishap.tsx';
@@ -43,6 +44,7 @@ export function Messenger({ owner, onEmpty }: MessengerProps) {
   }, [chats, onEmpty]);
   useAlarms();
   usePreloadVoice();
+  useAccountSync();
   useRightAddress(route, open);
   useTitle(open ? nameOf(open) : 'Vorls', unread);
   useAccent(route.view === 'new' ? undefined : (open ?? (rows && rowToShow(ANY_VORL, rows))));

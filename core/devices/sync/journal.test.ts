@@ -1,0 +1,134 @@
+import { beforeEach, expect, test } from 'vitest';
+import { aDevice, aMomentLater, syncedRows } from '../../../tests/fixtures/devices.ts';
+import { aMessage, aNote, anOwner, aVorl } from '../../../tests/fixtures/records.ts';
+import type { TestRuntime } from '../../../tests/fixtures/test-runtime.ts';
+import type { SyncChange } from './changes.ts';
+
+let here: TestRuntime;
+let there: TestRuntime;
+
+const changesOf = ({ runtime }: TestRuntime) => runtime.sync.changesSince(0).changes;
+
+function trade(): void {
+  there.runtime.sync.apply(changesOf(here), 'here');
+  here.runtime.sync.apply(changesOf(there), 'there');
+  aMomentLater();
+}
+
+/** The vorl under another name, as some device sends it. */
+function renamed(name: string, stamp: Partial<SyncChange>): SyncChange {
+  const { id } = here.vorl;
+  return {
+    t: 'vorls',
+    id,
+    op: 'put',
+    at: here.clock.now().toISOString(),
+    by: 'dev_a',
+    n: 1,
+    row: { id, name },
+    ...stamp,
+  };
+}
+
+beforeEach(async () => {
+  [here, there] = [aDevice(), aDevice()];
+  here.runtime.sync.enable();
+  await there.runtime.sync.startOver();
+  trade();
+});
+
+test('what arrives can be searched and is shown, and the device that heard the owner is the one to answer', () => {
+  const vorlId = here.vorl.id;
+  here.store.insertMessage(aMessage({ vorlId, text: 'The ferry leaves at six', data: { pending: true } }));
+  here.store.insertNote(aNote({ vorlId, content: 'Gets seasick' }));
+  trade();
+  expect(there.store.searchMessages(vorlId, 'ferry', 5)).toMatchObject([{ data: { pending: false } }]);
+  expect(there.store.searchNotes(vorlId, 'seasick', 5)).toHaveLength(1);
+  expect(there.events.at(-1)).toMatchObject({ type: 'message.created', synced: true });
+  expect(here.store.pendingMessages(vorlId)).toHaveLength(1);
+});
+
+test('of two edits at one moment the same one wins, whichever comes first, and none counts twice', () => {
+  const edits = [renamed('Ada', { by: 'dev_a' }), renamed('Bea', { by: 'dev_b' })];
+  expect(here.runtime.sync.apply(edits, 'x')).toEqual({ applied: 2, ignored: 0 });
+  expect(there.runtime.sync.apply([...edits.toReversed(), ...edits], 'x')).toEqual({
+    applied: 1,
+    ignored: 3,
+  });
+  expect([here, there].map(({ store }) => store.getVorl(here.vorl.id)?.name)).toEqual(['Bea', 'Bea']);
+});
+
+test("an edit from the far future doesn't win for ever", () => {
+  here.runtime.sync.apply([renamed('Ada', { at: '2099-01-01T00:00:00.000Z' })], 'x');
+  here.clock.advance(61_000);
+  here.runtime.sync.apply([renamed('Bea', {})], 'x');
+  expect(here.store.getVorl(here.vorl.id)?.name).toBe('Bea');
+});
+
+test('nothing but rows of the tables that travel is written, and only their own columns', () => {
+  const sly = renamed('Ada', {});
+  const arrived = [
+    null,
+    { ...sly, t: 'kv', row: { id: 'x', key: 'account.token', value: 'mine' } },
+    { ...sly, op: 'drop' },
+    { ...sly, row: { ...sly.row, "bio = 'x' --": 'y', from_a_newer_kelvo: 1 } },
+  ];
+  expect(here.runtime.sync.apply(arrived, 'x')).toEqual({ applied: 1, ignored: 0 });
+  expect(here.store.getVorl(here.vorl.id)).toEqual({ ...here.vorl, name: 'Ada' });
+});
+
+test('changes that fail are taken back whole, and the journal goes on', () => {
+  const before = syncedRows(there.store.db);
+  const stranger = anOwner();
+  here.store.insertOwner(stranger);
+  here.store.insertVorl(aVorl({ ownerId: stranger.id }));
+  here.store.insertMessage(aMessage({ vorlId: here.vorl.id }));
+  const withoutOwner = changesOf(here).filter(({ t }) => t !== 'owners');
+  expect(() => there.runtime.sync.apply(withoutOwner, 'here')).toThrow('FOREIGN KEY');
+  expect(syncedRows(there.store.db)).toEqual(before);
+
+  there.runtime.updateVorl(here.vorl.id, { name: 'Pop' });
+  trade();
+  expect(here.store.getVorl(here.vorl.id)?.name).toBe('Pop');
+});
+
+test('a vorl whose handle is taken arrives with a number', () => {
+  const twin = aVorl({ ownerId: here.owner.id, handle: 'twin' });
+  here.store.insertVorl(twin);
+  there.store.insertVorl(aVorl({ ownerId: here.owner.id, handle: 'twin' }));
+  trade();
+  expect(there.store.getVorl(twin.id)?.handle).toBe('twin-2');
+});
+
+test('what was written to a vorl while another device deleted it is left on neither', async () => {
+  await here.runtime.resetVorl(here.vorl.id);
+  there.store.insertMessage(aMessage({ vorlId: here.vorl.id }));
+  here.runtime.sync.apply(changesOf(there), 'there');
+  aMomentLater();
+  trade();
+  expect(syncedRows(here.store.db)).toEqual(syncedRows(there.store.db));
+  expect(syncedRows(here.store.db).messages).toEqual([]);
+});
+
+test('pages are bounded, the first has the owner, and old messages come in the order of their writing', () => {
+  const { store, runtime, vorl, owner } = aDevice();
+  const long = [1, 2, 3].map((day) =>
+    aMessage({
+      vorlId: vorl.id,
+      text: 'a '.repeat(day * 300_000),
+      createdAt: `2026-01-0${day}T00:00:00.000Z`,
+    }),
+  );
+  for (const message of long) store.insertMessage(message);
+  runtime.sync.enable();
+  store.updateOwner({ ...owner, displayName: 'Samira' });
+
+  const pages: string[][] = [];
+  for (let page = { next: 0, more: true }; page.more; ) {
+    const { changes, ...rest } = runtime.sync.changesSince(page.next);
+    pages.push(changes.map(({ id }) => id));
+    page = rest;
+  }
+  const [first, second, third] = long.map(({ id }) => id);
+  expect(pages).toEqual([[owner.id, vorl.id, first], [second], [third], [owner.id]]);
+});

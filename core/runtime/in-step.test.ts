@@ -1,0 +1,153 @@
+// Two computers of one account: what each does when the other has acted.
+
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { aDevice, aMomentLater } from '../../tests/fixtures/devices.ts';
+import type { TestRuntime } from '../../tests/fixtures/test-runtime.ts';
+import { calling, testTool } from '../../tests/fixtures/test-tool.ts';
+import { StandInAccounts } from '../../tests/stand-in-accounts.ts';
+import { ALARM } from './standing/routines.ts';
+import { isHere } from './this-device.ts';
+
+const MINUTE = 60_000;
+
+let service: StandInAccounts;
+let desk: TestRuntime;
+let laptop: TestRuntime;
+let vorlId: string;
+const send = testTool({ name: 'send', effect: 'communicate' });
+
+beforeEach(async () => {
+  service = new StandInAccounts();
+  const options = { account: { http: service.http, kdfIterations: 1 }, tools: [send.tool] };
+  [desk, laptop] = [aDevice(options), aDevice(options)];
+  vorlId = desk.vorl.id;
+  await desk.runtime.account.signUp('sam@example.com', 'a long password');
+  await laptop.runtime.account.signIn('sam@example.com', 'a long password', { replace: true });
+});
+
+afterEach(() => vi.useRealTimers());
+
+async function inStep(): Promise<void> {
+  for (const { runtime } of [desk, laptop, desk]) await runtime.account.syncNow();
+  aMomentLater();
+}
+
+/** Both clocks go on, but only these computers are awake; each tells the account nothing unless it has to. */
+async function later(ms: number, ...awake: TestRuntime[]): Promise<void> {
+  aMomentLater();
+  for (const { clock } of [desk, laptop]) clock.advance(ms);
+  for (const { runtime } of awake) {
+    runtime.tick();
+    await vi.waitFor(() => expect(runtime.account.status().syncing).toBe(false), { interval: 1 });
+    await runtime.idle();
+  }
+}
+
+const alarmsOn = ({ store }: TestRuntime) =>
+  store.listMessages(vorlId).filter(({ data }) => data.alarm).length;
+
+async function anAlarmInAnHour(): Promise<void> {
+  const at = new Date(desk.clock.now().getTime() + 60 * MINUTE).toISOString();
+  const alarm = { title: 'Tea', instructions: `${ALARM}Tea`, ownerRequest: null };
+  desk.runtime.createRoutine({ vorlId, ...alarm, schedule: { kind: 'once', at } });
+  await inStep();
+}
+
+test('an alarm rings on the computer that set it, and the other asks before it steps in', async () => {
+  await anAlarmInAnHour();
+  await later(60 * MINUTE, laptop, desk);
+  expect([desk, laptop].map(alarmsOn)).toEqual([1, 0]);
+  await desk.runtime.account.syncNow();
+  await later(MINUTE, laptop);
+  await inStep();
+  expect([desk, laptop].map(alarmsOn)).toEqual([1, 1]);
+});
+
+test("while that computer sleeps the other rings, and the first doesn't ring again on waking", async () => {
+  await anAlarmInAnHour();
+  await later(61 * MINUTE, laptop);
+  expect(alarmsOn(laptop)).toBe(1);
+  await later(30 * MINUTE, desk);
+  await inStep();
+  expect([desk, laptop].map(alarmsOn)).toEqual([1, 1]);
+});
+
+test("an alarm rings even when the account can't be asked", async () => {
+  await anAlarmInAnHour();
+  service.cuts = () => 'before';
+  await later(61 * MINUTE, laptop);
+  expect(alarmsOn(laptop)).toBe(1);
+});
+
+test('only one of them does the background research', async () => {
+  const proactive = { enabled: true, intervalMinutes: 180, quietHours: null };
+  desk.runtime.updateVorl(vorlId, { proactive, instructions: 'Watch the ferry.' });
+  await inStep();
+  await later(181 * MINUTE, desk, laptop);
+  await inStep();
+  expect(laptop.store.listTasks(vorlId)).toMatchObject([{ origin: 'proactive' }]);
+});
+
+test('an approval is decided where its project runs, and is withdrawn when another device ends that', async () => {
+  desk.brain.push(calling('send'));
+  const task = desk.runtime.startTask({ vorlId, title: 'Letter', goal: 'Send it', origin: 'vorl' });
+  await desk.runtime.idle();
+  await inStep();
+  const approvalId = desk.store.listApprovals(vorlId, 'pending')[0]?.id ?? '';
+  expect(() => laptop.runtime.decideApproval(approvalId, 'approve')).toThrow('where the project runs');
+
+  laptop.runtime.cancelTask(task.id);
+  await inStep();
+  await inStep();
+  expect(desk.store.getApproval(approvalId)?.status).toBe('cancelled');
+  expect(isHere(desk.store, task.id)).toBe(false);
+  expect(laptop.store.cardsOfTask(task.id, 'approval')).toMatchObject([{ data: { status: 'cancelled' } }]);
+  expect(laptop.store.cardsOfTask(task.id, 'result')).toEqual([]);
+});
+
+test('a project that another device ends stops in the middle of its step', async () => {
+  const began = Promise.withResolvers<AbortSignal>();
+  const wait = testTool({
+    name: 'wait',
+    run: (_input, { signal }) => {
+      began.resolve(signal);
+      return new Promise((resolve) =>
+        signal.addEventListener('abort', () => resolve({ content: 'Stopped.' })),
+      );
+    },
+  });
+  desk.runtime.registry.register(wait.tool);
+  desk.brain.push(calling('wait'));
+  const task = desk.runtime.startTask({ vorlId, title: 'Wait', goal: 'Wait', origin: 'vorl' });
+  const signal = await began.promise;
+  await inStep();
+  laptop.runtime.cancelTask(task.id);
+  await inStep();
+  expect(signal.aborted).toBe(true);
+  await desk.runtime.idle();
+  expect(desk.store.getTask(task.id)?.status).toBe('cancelled');
+});
+
+test('an idle computer asks ever more rarely, and a change goes up within seconds', async () => {
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
+  const passes = vi.spyOn(desk.runtime.account, 'catchUp');
+  const passesIn = async (seconds: number) => {
+    passes.mockClear();
+    for (let second = 0; second < seconds; second++) {
+      await vi.advanceTimersByTimeAsync(1000);
+      await passes.mock.results.at(-1)?.value;
+    }
+    return passes.mock.calls.length;
+  };
+  desk.runtime.account.start();
+  await passesIn(600);
+  expect(await passesIn(600)).toBe(2);
+
+  await desk.runtime.resetVorl(vorlId);
+  expect(await passesIn(3)).toBe(1);
+  await laptop.runtime.account.syncNow();
+  expect(laptop.store.listVorls()).toEqual([]);
+  expect(await passesIn(30)).toBe(1);
+  desk.runtime.account.stop();
+  expect(await passesIn(600)).toBe(0);
+});

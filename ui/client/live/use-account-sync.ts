@@ -1,0 +1,38 @@
+import { useEffect } from 'react';
+import { isPhone } from '../../kit/platform.ts';
+import { accountApi } from '../account.ts';
+
+const EVERY_MS = 30_000;
+const WITHOUT_ACCOUNT_MS = 300_000;
+const LEAST_GAP_MS = 10_000;
+
+/** By itself the core asks the account ever more rarely; while somebody looks, it is asked to do so often. */
+export function useAccountSync(): void {
+  useEffect(() => {
+    if (isPhone()) return;
+    const mounted = new AbortController();
+    const { signal } = mounted;
+    let timer: number | undefined;
+    let syncedAt = Number.NEGATIVE_INFINITY;
+
+    async function tick(): Promise<void> {
+      let delay = EVERY_MS;
+      if (!document.hidden && Date.now() - syncedAt >= LEAST_GAP_MS) {
+        syncedAt = Date.now();
+        const status = await accountApi.sync().catch(() => null);
+        if (!status?.signedIn) delay = WITHOUT_ACCOUNT_MS;
+      }
+      clearTimeout(timer);
+      if (!signal.aborted) timer = window.setTimeout(tick, delay);
+    }
+
+    const back = () => document.hidden || tick();
+    document.addEventListener('visibilitychange', back, { signal });
+    window.addEventListener('focus', back, { signal });
+    void tick();
+    return () => {
+      mounted.abort();
+      clearTimeout(timer);
+    };
+  }, []);
+}

@@ -1,0 +1,154 @@
+import { useState } from 'react';
+import type { AccountStatus } from '../../../core/devices/account/account-service.ts';
+import { passwordProblem } from '../../../core/foundation/text/passwords.ts';
+import { accountApi } from '../../client/account.ts';
+import { useAnswer } from '../../client/live/use-answer.ts';
+import { ButtonRow, Row } from '../../kit/rows.tsx';
+import { toast } from '../../kit/toast.tsx';
+import { FormSheet } from '../forms.tsx';
+import { accountErrorText, syncedText } from './account-texts.ts';
+import './account.css';
+
+type Busy = 'sync' | 'out' | 'device';
+
+/** The rows of an account that this device is signed in to. `refresh` asks for its status again. */
+export function SignedInPanel({ status, refresh }: { status: AccountStatus; refresh(): void }) {
+  const { answer: known } = useAnswer(accountApi.devices, status);
+  const [busy, setBusy] = useState<Busy | null>(null);
+  const [problem, setProblem] = useState<string | null>(null);
+  const [sheet, setSheet] = useState<'password' | 'delete' | null>(null);
+  const email = status.email ?? '';
+
+  async function run(kind: Busy, work: () => Promise<unknown>, told?: string): Promise<void> {
+    setBusy(kind);
+    setProblem(null);
+    try {
+      await work();
+      if (told) toast(told);
+    } catch (error) {
+      setProblem(accountErrorText(error));
+    }
+    setBusy(null);
+    refresh();
+  }
+
+  function closeSheet(): void {
+    setSheet(null);
+    refresh();
+  }
+
+  return (
+    <>
+      <Row icon="person" tint="blue" title={email} detail={<SyncState status={status} />}>
+        <button
+          type="button"
+          className="button is-small"
+          disabled={busy !== null || status.syncing}
+          onClick={() => run('sync', accountApi.sync)}
+        >
+          {busy === 'sync' ? 'Syncing…' : 'Sync now'}
+        </button>
+      </Row>
+      {known && known.devices.length > 0 && (
+        <div className="account-devices">
+          <h3>Devices signed in</h3>
+          {known.devices.map(({ device, name }) => (
+            <Row key={device} icon="laptop" title={device === known.thisDevice ? `${name} (this one)` : name}>
+              {device !== known.thisDevice && (
+                <button
+                  type="button"
+                  className="button is-small"
+                  aria-label={`Sign out ${name}`}
+                  disabled={busy !== null}
+                  onClick={() =>
+                    run('device', () => accountApi.signOutDevice(device), 'Signed that device out')
+                  }
+                >
+                  Sign out
+                </button>
+              )}
+            </Row>
+          ))}
+        </div>
+      )}
+      {problem && problem !== status.problem && (
+        <p className="row error" role="alert">
+          {problem}
+        </p>
+      )}
+      <ButtonRow title="Change password" onClick={() => setSheet('password')} />
+      <ButtonRow
+        title={busy === 'out' ? 'Signing out…' : 'Sign out of this device'}
+        disabled={busy !== null}
+        onClick={() => run('out', accountApi.signOut, 'Signed out of this device')}
+      />
+      <ButtonRow kind="danger" title="Delete account" onClick={() => setSheet('delete')} />
+      {sheet === 'password' && <PasswordSheet email={email} onClose={closeSheet} />}
+      {sheet === 'delete' && <DeleteSheet onClose={closeSheet} />}
+    </>
+  );
+}
+
+function SyncState({ status: { syncing, problem, lastSyncAt } }: { status: AccountStatus }) {
+  return (
+    <span className={problem && !syncing ? 'account-problem' : undefined} aria-live="polite">
+      {syncing ? 'Syncing…' : (problem ?? syncedText(lastSyncAt))}
+    </span>
+  );
+}
+
+function PasswordSheet({ email, onClose }: { email: string; onClose(): void }) {
+  const [current, setCurrent] = useState('');
+  const [wanted, setWanted] = useState('');
+  return (
+    <FormSheet
+      title="Change your password"
+      submit="Change password"
+      submitting="Working…"
+      ready={current !== '' && !passwordProblem(email, wanted)}
+      explain={accountErrorText}
+      onSubmit={() => accountApi.changePassword(current, wanted).then(() => toast('Password changed'))}
+      onClose={onClose}
+    >
+      <PasswordField label="Current password" fill="current-password" onChange={setCurrent} />
+      <PasswordField label="New password" fill="new-password" onChange={setWanted} />
+      {wanted && <p className="account-note">{passwordProblem(email, wanted)}</p>}
+    </FormSheet>
+  );
+}
+
+function DeleteSheet({ onClose }: { onClose(): void }) {
+  const [password, setPassword] = useState('');
+  return (
+    <FormSheet
+      title="Delete your account"
+      lead="This deletes your account and everything it keeps for your other devices. The vorls on this computer stay on it. It can't be undone."
+      submit="Delete my account"
+      submitting="Working…"
+      danger
+      ready={password !== ''}
+      explain={accountErrorText}
+      onSubmit={() => accountApi.remove(password).then(() => toast('Account deleted'))}
+      onClose={onClose}
+    >
+      <PasswordField label="Your password" fill="current-password" onChange={setPassword} />
+    </FormSheet>
+  );
+}
+
+function PasswordField({
+  label,
+  fill,
+  onChange,
+}: {
+  label: string;
+  fill: string;
+  onChange(typed: string): void;
+}) {
+  return (
+    <label className="field">
+      {label}
+      <input type="password" autoComplete={fill} onChange={({ target }) => onChange(target.value)} />
+    </label>
+  );
+}

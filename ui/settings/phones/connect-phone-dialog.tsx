@@ -1,0 +1,111 @@
+import { useEffect, useEffectEvent, useState } from 'react';
+import type { PairedPhone } from '../../../core/devices/sync/host.ts';
+import { useAnswer } from '../../client/live/use-answer.ts';
+import { errorText } from '../../client/request.ts';
+import { syncApi } from '../../client/sync.ts';
+import { copyToClipboard } from '../../kit/clipboard.ts';
+import { Sheet, Spinner } from '../../kit/controls.tsx';
+import { Icon } from '../../kit/icon.tsx';
+import { toast } from '../../kit/toast.tsx';
+import { QrCode } from '../qr/qr-code.tsx';
+import './connect-phone-dialog.css';
+
+const LOOK_EVERY_MS = 1500;
+
+/** Shows a code that pairs one phone, and closes by itself when one has used it. */
+export function ConnectPhoneDialog({ onClose, onConnected }: { onClose(): void; onConnected(): void }) {
+  const { answer: pairing, setAnswer, problem, refresh } = useAnswer(newPairing, null);
+  const secondsLeft = useSecondsUntil(pairing?.expiresAt);
+  const hasExpired = pairing !== null && secondsLeft === 0;
+
+  const greet = useEffectEvent(({ name }: PairedPhone) => {
+    toast(`${name} is connected`);
+    onConnected();
+    onClose();
+  });
+  useEffect(() => {
+    if (!pairing) return;
+    const timer = setInterval(async () => {
+      const phones = await pairedPhones().catch(() => []);
+      const newcomer = phones.find(({ id }) => !pairing.before.has(id));
+      if (newcomer) greet(newcomer);
+    }, LOOK_EVERY_MS);
+    return () => clearInterval(timer);
+  }, [pairing]);
+
+  function renew(): void {
+    setAnswer(null);
+    refresh();
+  }
+
+  return (
+    <Sheet title="Connect your phone" onClose={onClose}>
+      <div className="connect-phone">
+        <p>
+          Open Vorls on your phone, tap <strong>Bring my vorls from my computer</strong>, and scan this code.
+          Your phone and this computer need to be on the same Wi-Fi.
+        </p>
+        {problem ? (
+          <p className="error" role="alert">
+            {errorText(problem)}
+          </p>
+        ) : (
+          <div className="connect-phone-frame" data-expired={hasExpired || undefined}>
+            {pairing ? (
+              <QrCode value={pairing.code} label="Code to scan with Vorls on your phone" />
+            ) : (
+              <Spinner />
+            )}
+            {hasExpired && (
+              <button type="button" className="button is-main" onClick={renew}>
+                Show a new code
+              </button>
+            )}
+          </div>
+        )}
+        {secondsLeft > 0 && (
+          <p role="timer">
+            The code works once, for another {Math.floor(secondsLeft / 60)}:
+            {String(secondsLeft % 60).padStart(2, '0')}.
+          </p>
+        )}
+        {pairing && (
+          <>
+            <button type="button" className="button" onClick={() => copyCode(pairing.code)}>
+              <Icon name="copy" size={18} /> Copy code
+            </button>
+            <small>Can't scan? Paste the code into the phone instead.</small>
+          </>
+        )}
+        <small>
+          If your computer asks whether Kelvo Vorls may accept connections, choose Allow. Everything between
+          your phone and computer is encrypted.
+        </small>
+      </div>
+    </Sheet>
+  );
+}
+
+/** A code, and the phones that were paired before it. */
+async function newPairing() {
+  const before = new Set((await pairedPhones()).map(({ id }) => id));
+  return { ...(await syncApi.pairing()), before };
+}
+
+async function pairedPhones(): Promise<PairedPhone[]> {
+  const view = await syncApi.status();
+  return view.role === 'computer' ? view.phones : [];
+}
+
+async function copyCode(code: string): Promise<void> {
+  toast((await copyToClipboard(code)) ? 'Code copied' : "Couldn't copy that");
+}
+
+function useSecondsUntil(end: string | undefined): number {
+  const [now, setNow] = useState(Date.now);
+  useEffect(() => {
+    const timer = setInterval(() => setNow(Date.now()), 1000);
+    return () => clearInterval(timer);
+  }, []);
+  return end ? Math.max(0, Math.round((Date.parse(end) - now) / 1000)) : 0;
+}
