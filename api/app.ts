@@ -7,6 +7,7 @@ import type { VorlRuntime } from '../core/runtime/runtime.ts';
 import { answerOnlyTo, askForToken, changeOnlyFromOwnPages, securityHeaders } from './access.ts';
 import { routeContext } from './route-context.ts';
 import { accountRoutes } from './routes/account.ts';
+import { appRoutes } from './routes/apps.ts';
 import { attachmentRoutes } from './routes/attachments.ts';
 import { claudeKeyRoutes, cloudRoutes, hostedVoiceRoutes } from './routes/cloud-and-voice.ts';
 import { documentRoutes } from './routes/documents.ts';
@@ -74,6 +75,7 @@ export function createApp(
   ruleRoutes(routes);
   routineRoutes(routes);
   noteRoutes(routes);
+  appRoutes(routes);
   webhookRoutes(routes);
   eventRoutes(routes);
   playRoutes(routes);

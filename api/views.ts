@@ -97,3 +97,5 @@ export interface PollView {
   /** Events were missed: read everything again. */
   reset: boolean;
 }
+
+export type { AppChange, AppToolView, AppView } from '../core/runtime/apps/plugin-manager.ts';

@@ -47,6 +47,8 @@ import type { SignInTarget } from '../web/browser/sign-in-address.ts';
 import type { Computer } from '../web/computer.ts';
 import type { FetchedText } from '../web/guarded-fetch.ts';
 import type { Marketplace } from '../web/web-services.ts';
+import { installTool } from './apps/install-tool.ts';
+import { PluginManager } from './apps/plugin-manager.ts';
 import { BUILTIN_TOOLS, toolGate } from './built-in-tools/catalogue.ts';
 import type { RuntimeServices } from './built-in-tools/runtime-services.ts';
 import { buildFiles } from './files.ts';
@@ -130,6 +132,7 @@ export class VorlRuntime implements RuntimeServices, EngineServices {
   readonly attachments: AttachmentStore | null;
   readonly hostFiles: HostFiles;
   readonly groups: GroupService;
+  readonly plugins: PluginManager;
   readonly browser: BrowserPool | null;
   readonly signIns: SignIns;
   readonly accounts: Accounts;
@@ -230,6 +233,7 @@ export class VorlRuntime implements RuntimeServices, EngineServices {
     this.#mailRoom = services.join(new MailRoom({ ...ground, browser, signIns: this.signIns }));
     this.mail = this.#mailRoom.mail;
     this.#computers = services.join(new Computers(options.computerFactory));
+    this.plugins = services.join(new PluginManager(ground));
 
     // How they think
     const { withoutTools = [], extraTools = [] } = options;
@@ -304,6 +308,8 @@ export class VorlRuntime implements RuntimeServices, EngineServices {
     this.#farewell = services.join(new Farewell({ ...ground, services }));
 
     registry.addProvider(this.#mailRoom.tools);
+    registry.register(installTool(this.plugins, (vorlId) => vault.values(vorlId)));
+    registry.addProvider(this.plugins);
     registry.addProvider(vorlProvider(this.#relay));
     const computers = this.#computers;
     this.hostFiles = buildFiles({
@@ -361,7 +367,7 @@ export class VorlRuntime implements RuntimeServices, EngineServices {
       onTaskFinished: (task) => this.#projects.onFinished(task),
       recordReply: (vorlId, timing) => this.#replySpeeds.record(vorlId, timing),
 
-      catalog: () => ({ apps: [], skills: [] }),
+      catalog: (vorlId) => this.plugins.catalog(vorlId),
 
       canSignIn: () => this.accounts.canSignIn(),
 

@@ -15,11 +15,16 @@ const SettingsPage = lazy(() =>
   import('../settings/settings-page.tsx').then(({ SettingsPage }) => ({ default: SettingsPage })),
 );
 
+const AppsPage = lazy(() =>
+  import('../settings/vorl/apps/apps-page.tsx').then(({ AppsPage }) => ({ default: AppsPage })),
+);
+
 const PAGES: Partial<Record<VorlSection, ComponentType<{ state: VorlView }>>> = {
   info: VorlInfoPage,
   activity: ActivityPage,
   documents: DocumentsPage,
   routines: RoutinesPage,
+  apps: AppsPage,
   memory: MemoryPage,
   rules: RulesPage,
   settings: SettingsPage,

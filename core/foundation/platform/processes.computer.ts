@@ -78,7 +78,7 @@ export async function runProgram(
 }
 
 /** Waits for the program and its last output, not for others that hold the output open. */
-async function exitOf(child: ChildProcess): Promise<number | null> {
+export async function exitOf(child: ChildProcess): Promise<number | null> {
   const closed = new Promise((resolve) => child.on('close', resolve));
   const exitCode = await new Promise<number | null>((resolve, reject) => {
     child.on('exit', resolve);
@@ -97,12 +97,12 @@ async function exitOf(child: ChildProcess): Promise<number | null> {
 }
 
 /** A detached program leads a process group of its own, which is ended as a whole. */
-function endGroup(child: ChildProcess): void {
+export function endGroup(child: ChildProcess, signal: NodeJS.Signals = 'SIGKILL'): void {
   if (child.pid === undefined) return;
   try {
-    process.kill(-child.pid, 'SIGKILL');
+    process.kill(-child.pid, signal);
   } catch {
-    child.kill('SIGKILL');
+    child.kill(signal);
   }
 }
 

@@ -1,4 +1,5 @@
 import { useState } from 'react';
+import { isPhone } from '../../kit/platform.ts';
 import { vorlHref } from '../../kit/routes.ts';
 import { LinkRow, Section } from '../../kit/rows.tsx';
 import type { SectionProps } from '../section-props.ts';
@@ -25,6 +26,7 @@ export function Shortcuts({ vorl }: SectionProps) {
   return (
     <div className="mobile-only">
       <Section>
+        {!isPhone() && <LinkRow icon="grid" tint="indigo" title="Apps" href={vorlHref(vorl.id, 'apps')} />}
         <LinkRow icon="memory" tint="teal" title="Memory" href={vorlHref(vorl.id, 'memory')} />
       </Section>
     </div>

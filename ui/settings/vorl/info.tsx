@@ -4,6 +4,7 @@ import { useAnswer } from '../../client/live/use-answer.ts';
 import type { VorlView } from '../../client/live/use-vorl.ts';
 import { path, request } from '../../client/request.ts';
 import { Icon, type IconName } from '../../kit/icon.tsx';
+import { isPhone } from '../../kit/platform.ts';
 import { type VorlSection, vorlHref } from '../../kit/routes.ts';
 import { LinkRow, Section, type Tint } from '../../kit/rows.tsx';
 import { timeAgo } from '../../kit/times.ts';
@@ -15,6 +16,7 @@ const VORL_PAGE_SECTIONS: { section: VorlSection; label: string; icon: IconName;
   { section: 'activity', label: 'Activity', icon: 'activity', tint: 'blue' },
   { section: 'documents', label: 'Documents', icon: 'doc', tint: 'purple' },
   { section: 'routines', label: 'Routines', icon: 'clock', tint: 'orange' },
+  { section: 'apps', label: 'Apps', icon: 'grid', tint: 'indigo' },
   { section: 'memory', label: 'Memory', icon: 'memory', tint: 'teal' },
   { section: 'rules', label: 'Rules', icon: 'shield', tint: 'green' },
   { section: 'settings', label: 'Settings', icon: 'gear', tint: 'gray' },
@@ -41,9 +43,11 @@ export function VorlInfoPage({ state }: { state: VorlView }) {
       </VorlProfile>
       <TimeTogether vorl={vorl} />
       <Section>
-        {VORL_PAGE_SECTIONS.map(({ section, label, icon, tint }) => (
-          <LinkRow key={section} icon={icon} tint={tint} title={label} href={vorlHref(vorl.id, section)} />
-        ))}
+        {VORL_PAGE_SECTIONS.filter(({ section }) => section !== 'apps' || !isPhone()).map(
+          ({ section, label, icon, tint }) => (
+            <LinkRow key={section} icon={icon} tint={tint} title={label} href={vorlHref(vorl.id, section)} />
+          ),
+        )}
       </Section>
     </div>
   );

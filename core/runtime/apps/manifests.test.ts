@@ -1,0 +1,31 @@
+import { expect, test } from 'vitest';
+import { draftsFromConfig } from './manifests.ts';
+
+test('each server of a map becomes an app', () => {
+  const mcpServers = {
+    '@acme/mcp-server-weather': { command: ' npx ', args: ['-y', 7], effects: { a: 'read', b: 'toString' } },
+    'web-search': { type: 'sse', url: 'https://x.test', headers: { A: 1 } },
+  };
+  const [weather, search] = draftsFromConfig({ mcpServers });
+  expect(weather?.servers).toEqual({
+    weather: { type: 'stdio', command: 'npx', args: ['-y', '7'], env: {}, cwd: null },
+  });
+  expect(weather?.effects).toEqual({ a: 'read' });
+  expect(search).toMatchObject({
+    title: 'Web Search',
+    servers: { web_search: { type: 'http', headers: { A: '1' } } },
+  });
+});
+
+test.each([
+  [{ servers: {} }, 'mcpServers must list at least one server.'],
+  [{ mcp_servers: { a: 'npx' } }, 'mcpServers.a must be an object.'],
+  [{ command: 'npx' }, 'Give the app a name.'],
+  [{ name: 'A', url: 'ftp://x.test' }, 'A: only http(s) servers are supported.'],
+  [{ name: 'A', type: 'http' }, 'A needs a valid url.'],
+  [{ name: 'A', command: ' ' }, 'A needs a command or a url.'],
+  [{ name: 'A', command: 'x', args: '-y' }, 'A.args must be a list.'],
+  [{ name: 'A', command: 'x', env: [] }, 'A.env must be an object of strings.'],
+])('%j is refused', (config, message) => {
+  expect(() => draftsFromConfig(config)).toThrow(expect.objectContaining({ message, status: 400 }));
+});

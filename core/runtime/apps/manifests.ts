@@ -1,0 +1,180 @@
+// From a pasted configuration or a plugin folder to the apps that it describes.
+
+import { fileInfo, fileName, readText, resolvePath } from '#platform/files';
+import { ManifestError } from '../../foundation/errors.ts';
+import { isRecord } from '../../foundation/text/json.ts';
+import { errorMessage } from '../../foundation/text/text.ts';
+import { EFFECTS, type Effect } from '../../foundation/vocabulary/effects.ts';
+import type { JsonObject, Plugin, ServerSpec, Skill } from '../../foundation/vocabulary/records.ts';
+import { findSkills, SKILL_FILE } from './skills.ts';
+
+export type AppDraft = Omit<Plugin, 'id' | 'vorlId' | 'enabled' | 'createdAt'>;
+
+const MANIFEST_PATHS = ['.codex-plugin/plugin.json', '.claude-plugin/plugin.json', 'plugin.json'];
+const HTTP_KINDS = ['http', 'streamable-http', 'streamablehttp', 'sse'];
+const PLUGIN_ROOT = /\$\{(?:CLAUDE_|CODEX_)?PLUGIN_ROOT\}/g;
+
+/** One app for each server of a map, or for the one server that the configuration is itself. */
+export function draftsFromConfig(config: unknown, fallbackName?: string): AppDraft[] {
+  if (!isRecord(config)) throw new ManifestError('Expected a JSON object.');
+  const servers = config.mcpServers ?? config.servers ?? config.mcp_servers;
+  if (servers === undefined) {
+    const name = textOf(config.name)?.trim() || fallbackName?.trim();
+    if (!name) throw new ManifestError('Give the app a name.');
+    return [draftOfServer(name, config, name)];
+  }
+  const entries = isRecord(servers) ? Object.entries(servers) : [];
+  if (entries.length === 0) throw new ManifestError('mcpServers must list at least one server.');
+  return entries.map(([key, entry]) => draftOfServer(key, entry, `mcpServers.${key}`));
+}
+
+function draftOfServer(name: string, entry: unknown, label: string): AppDraft {
+  const { title, description, effects } = isRecord(entry) ? entry : {};
+  return {
+    name: pluginSlug(name),
+    title: textOf(title) ?? titleFromName(name),
+    description: textOf(description) ?? '',
+    source: 'config',
+    root: null,
+    servers: { [pluginSlug(name)]: normalizeServer(entry, label, null) },
+    skills: [],
+    effects: effectOverrides(effects),
+  };
+}
+
+/** The one app of a plugin folder, or of a folder of skills. */
+export async function draftFromFolder(path: string): Promise<AppDraft> {
+  const root = resolvePath(path);
+  if ((await kindAt(root)) !== 'folder') throw new ManifestError(`There's no folder at ${root}.`);
+  const found = await manifestIn(root);
+  const manifest = found ?? {};
+  const servers = await serversIn(root, manifest);
+  const skills = await skillsIn(root, manifest);
+  const hasServers = Object.keys(servers).length > 0;
+  if (!hasServers && skills.length === 0)
+    throw new ManifestError('That folder has no MCP servers or skills.');
+
+  const loneSkill = !found && !hasServers && skills.length === 1 ? skills[0] : undefined;
+  const name = String(manifest.name ?? loneSkill?.name ?? fileName(root));
+  const author = textOf(isRecord(manifest.author) ? manifest.author.name : manifest.author);
+  return {
+    name: pluginSlug(name),
+    title: textOf(manifest.displayName) ?? titleFromName(name),
+    description: textOf(manifest.description) ?? loneSkill?.description ?? (author ? `By ${author}` : ''),
+    source: root,
+    root,
+    servers,
+    skills,
+    effects: effectOverrides(manifest.effects),
+  };
+}
+
+async function manifestIn(root: string): Promise<JsonObject | null> {
+  for (const path of MANIFEST_PATHS.map((place) => resolvePath(root, place))) {
+    if (!(await kindAt(path))) continue;
+    const manifest = await readJsonFile(path);
+    if (!isRecord(manifest)) throw new ManifestError(`${path} must be a JSON object.`);
+    return manifest;
+  }
+  return null;
+}
+
+async function serversIn(root: string, { mcpServers }: JsonObject): Promise<Plugin['servers']> {
+  const usual = resolvePath(root, '.mcp.json');
+  const named = mcpServers ?? ((await kindAt(usual)) ? usual : null);
+  const loaded = typeof named === 'string' ? await readJsonFile(resolvePath(root, named)) : named;
+  const servers = isRecord(loaded) && isRecord(loaded.mcpServers) ? loaded.mcpServers : loaded;
+  return Object.fromEntries(
+    Object.entries(isRecord(servers) ? servers : {}).map(([key, entry]) => [
+      pluginSlug(key),
+      normalizeServer(entry, `mcpServers.${key}`, root),
+    ]),
+  );
+}
+
+async function skillsIn(root: string, { skills }: JsonObject): Promise<Skill[]> {
+  const paths = Array.isArray(skills) ? skills.map(String) : [textOf(skills) ?? 'skills'];
+  const found = (await Promise.all(paths.map((path) => findSkills(resolvePath(root, path))))).flat();
+  return found.length > 0 ? found : findSkills(resolvePath(root, SKILL_FILE));
+}
+
+async function kindAt(path: string): Promise<string | undefined> {
+  return (await fileInfo(path).catch((error) => unreadable(path, error)))?.kind;
+}
+
+async function readJsonFile(path: string): Promise<unknown> {
+  try {
+    return JSON.parse(await readText(path));
+  } catch (error) {
+    return unreadable(path, error);
+  }
+}
+
+function unreadable(path: string, error: unknown): never {
+  throw new ManifestError(`Couldn't read ${path}: ${errorMessage(error)}`);
+}
+
+function normalizeServer(entry: unknown, label: string, root: string | null): ServerSpec {
+  if (!isRecord(entry)) throw new ManifestError(`${label} must be an object.`);
+  const kind = String(entry.type ?? entry.transport ?? '').toLowerCase();
+  if (typeof entry.url === 'string' || HTTP_KINDS.includes(kind)) {
+    const url = URL.parse(textOf(entry.url) ?? '');
+    if (!url) throw new ManifestError(`${label} needs a valid url.`);
+    if (!/^https?:$/.test(url.protocol))
+      throw new ManifestError(`${label}: only http(s) servers are supported.`);
+    return { type: 'http', url: url.href, headers: stringMap(entry.headers, `${label}.headers`) };
+  }
+
+  const command = textOf(entry.command)?.trim();
+  if (!command) throw new ManifestError(`${label} needs a command or a url.`);
+  const args = entry.args ?? [];
+  if (!Array.isArray(args)) throw new ManifestError(`${label}.args must be a list.`);
+  const expand = (value: unknown) => expandPluginRoot(String(value), root);
+  return {
+    type: 'stdio',
+    command: expand(command),
+    args: args.map(expand),
+    env: stringMap(entry.env, `${label}.env`, expand),
+    cwd: typeof entry.cwd === 'string' ? expand(entry.cwd) : root,
+  };
+}
+
+function stringMap(
+  value: unknown,
+  label: string,
+  toText: (value: unknown) => string = String,
+): Record<string, string> {
+  const map = value ?? {};
+  if (!isRecord(map)) throw new ManifestError(`${label} must be an object of strings.`);
+  return Object.fromEntries(Object.entries(map).map(([name, text]) => [name, toText(text)]));
+}
+
+function expandPluginRoot(text: string, root: string | null): string {
+  return root === null ? text : text.replace(PLUGIN_ROOT, () => root);
+}
+
+function effectOverrides(value: unknown): Record<string, Effect> {
+  const isEffect = (entry: [string, unknown]): entry is [string, Effect] =>
+    typeof entry[1] === 'string' && Object.hasOwn(EFFECTS, entry[1]);
+  return Object.fromEntries(Object.entries(isRecord(value) ? value : {}).filter(isEffect));
+}
+
+/** The short name that an app's tools begin with: "@acme/mcp-server-weather" gives "weather". */
+export function pluginSlug(name: string): string {
+  const words =
+    name
+      .toLowerCase()
+      .replace(/^@[^/]*\//, '')
+      .match(/[a-z0-9]+/g) ?? [];
+  const telling = words.filter((word) => word !== 'mcp' && word !== 'server');
+  return (telling.length > 0 ? telling : words).join('_').slice(0, 24).replace(/_$/, '') || 'app';
+}
+
+function titleFromName(name: string): string {
+  return name
+    .replace(/[-_]+/g, ' ')
+    .replace(/(?<![\p{L}\p{N}'’])\p{L}/gu, (letter) => letter.toUpperCase())
+    .trim();
+}
+
+const textOf = (value: unknown): string | undefined => (typeof value === 'string' ? value : undefined);

@@ -1,0 +1,42 @@
+import { expect, test } from 'vitest';
+import { effectOfMcpTool, renderToolResult, toolNameFor } from './mcp-tools.ts';
+
+test.each([
+  ['search_orders', {}, 'read'],
+  ['issue_comment_create', {}, 'communicate'],
+  ['createInvoice', {}, 'purchase'],
+  ['update_role', {}, 'security'],
+  ['constructor', {}, 'modify'],
+  ['echo', { readOnlyHint: true }, 'read'],
+  ['deleteRepo', { readOnlyHint: true }, 'delete'],
+  ['get_thing', { readOnlyHint: false }, 'modify'],
+  ['list_items', { destructiveHint: true }, 'delete'],
+  ['pay_now', { destructiveHint: true }, 'purchase'],
+  ['wipe_all', { destructiveHint: true }, 'read'],
+])('%s with %o counts as %s', (name, annotations, effect) => {
+  expect(effectOfMcpTool({ name, annotations }, { wipe_all: 'read' })).toBe(effect);
+});
+
+test('every tool gets a name that a brain may call, and long ones stay apart', () => {
+  expect(toolNameFor('files', 'read file')).toBe('files__read_file');
+  const [one, two] = ['1', '2'].map((end) => toolNameFor('files', 'x'.repeat(70) + end));
+  expect(one).toHaveLength(64);
+  expect(one).not.toBe(two);
+});
+
+test.each([
+  [
+    {
+      content: [
+        { type: 'text', text: 'Hi' },
+        { type: 'image', mimeType: 'image/png' },
+      ],
+    },
+    'Hi\n\n[image: image/png]',
+  ],
+  [{ content: [{ type: 'resource', resource: { uri: 'a://b', blob: 'AA' } }] }, '[resource a://b]'],
+  [{ content: [], structuredContent: { a: 1 } }, '{\n  "a": 1\n}'],
+  [{}, '(no output)'],
+])('the answer %j reads as text', (answer, text) => {
+  expect(renderToolResult(answer)).toBe(text);
+});

@@ -1,0 +1,229 @@
+import { z } from 'zod';
+import type { McpTool } from '#platform/mcp-client';
+import type { AppCatalog } from '../../brains/prompts/project-prompt.ts';
+import { RuntimeError } from '../../foundation/errors.ts';
+import { newId } from '../../foundation/identifiers.ts';
+import type { Service } from '../../foundation/service.ts';
+import type { Store } from '../../foundation/storage/store.ts';
+import { collapseSpaces, stableStringify, truncate } from '../../foundation/text/text.ts';
+import type { Effect } from '../../foundation/vocabulary/effects.ts';
+import type { JsonObject, Plugin, SessionKind } from '../../foundation/vocabulary/records.ts';
+import { defineTool, failed, type Tool, type ToolProvider, type ToolResult } from '../../tools/tool.ts';
+import type { AppConnection } from './connection.ts';
+import { Connections, type ConnectionsOptions } from './connections.ts';
+import type { AppDraft } from './manifests.ts';
+import {
+  effectOfMcpTool,
+  mcpInputSchema,
+  renderToolResult,
+  titleOfMcpTool,
+  toolNameFor,
+} from './mcp-tools.ts';
+import { skillTool } from './skill-tool.ts';
+
+export interface AppToolView {
+  /** The server's own name for it. */
+  name: string;
+  title: string;
+  description: string;
+  effect: Effect;
+}
+
+export interface AppView extends Plugin {
+  status: AppConnection['status'] | 'off';
+  error: string | null;
+  tools: AppToolView[];
+}
+
+export interface AppChange {
+  enabled?: boolean;
+  /** By the tool's own name; null leaves the effect to Kelvo again. */
+  effects?: Record<string, Effect | null>;
+}
+
+export interface PluginManagerOptions extends ConnectionsOptions {
+  store: Store;
+  config: { toolTimeoutMs: number };
+}
+
+/** The server checks the arguments itself. */
+const ANY_INPUT = z.record(z.string(), z.unknown());
+
+/** An app's status is the first of these that one of its servers has. */
+const TELLING_STATUSES = ['error', 'connecting', 'ready'] as const;
+
+/** Keeps each vorl's apps, and offers their tools and skills to its projects. */
+export class PluginManager implements Service, ToolProvider {
+  readonly sessions: SessionKind[] = ['task'];
+  readonly #needs: PluginManagerOptions;
+  readonly #connections: Connections;
+
+  constructor(options: PluginManagerOptions) {
+    this.#needs = options;
+    this.#connections = new Connections(options);
+  }
+
+  /** Stores the apps, each under a name of its own; connects nothing. */
+  install(vorlId: string, drafts: AppDraft[]): Plugin[] {
+    const { store, clock, writing } = this.#needs;
+    return store.transaction(() => {
+      const apps = drafts.map((draft) => {
+        const taken = new Set(store.listPlugins(vorlId).map(({ name }) => name));
+        let { name } = draft;
+        for (let n = 2; taken.has(name); n++) name = `${draft.name}${n}`;
+        const app = {
+          ...draft,
+          id: newId('app'),
+          vorlId,
+          name,
+          enabled: true,
+          createdAt: clock.now().toISOString(),
+        };
+        store.insertPlugin(app);
+        return app;
+      });
+      writing.listsChanged(vorlId);
+      return apps;
+    });
+  }
+
+  update(vorlId: string, appId: string, change: AppChange): Plugin {
+    const old = this.#appOf(vorlId, appId);
+    const chosen = Object.entries({ ...old.effects, ...change.effects });
+    const effects = Object.fromEntries(
+      chosen.filter((entry): entry is [string, Effect] => entry[1] !== null),
+    );
+    const app = { ...old, effects, enabled: change.enabled ?? old.enabled };
+    this.#needs.store.updatePlugin(app);
+    if (!app.enabled) void this.#connections.close(({ id }) => id === appId);
+    this.#needs.writing.listsChanged(vorlId);
+    return app;
+  }
+
+  async remove(vorlId: string, appId: string): Promise<void> {
+    this.#needs.store.deletePlugin(this.#appOf(vorlId, appId).id);
+    this.#needs.writing.listsChanged(vorlId);
+    await this.#connections.close(({ id }) => id === appId);
+  }
+
+  /** Tries every server of the app now, also one that has just failed. */
+  async connect(vorlId: string, appId: string): Promise<AppView> {
+    await this.#reach(this.#appOf(vorlId, appId), true);
+    return this.view(this.#appOf(vorlId, appId));
+  }
+
+  list(vorlId: string): AppView[] {
+    return this.#needs.store.listPlugins(vorlId).map((app) => this.view(app));
+  }
+
+  view(app: Plugin): AppView {
+    if (!app.enabled) return { ...app, status: 'off', error: null, tools: [] };
+    const connections = this.#connections.of(app);
+    const told = TELLING_STATUSES.find((wanted) => connections.some(({ status }) => status === wanted));
+    return {
+      ...app,
+      status: told ?? (hasServers(app) ? 'idle' : 'ready'),
+      error: connections.findLast(({ error }) => error)?.error ?? null,
+      tools: connections
+        .flatMap(({ tools }) => tools)
+        .map((tool) => ({
+          name: tool.name,
+          title: titleOfMcpTool(tool),
+          description: truncate(tool.description ?? '', 300),
+          effect: effectOfMcpTool(tool, app.effects),
+        })),
+    };
+  }
+
+  /** What a brain is told that the vorl's projects can use. */
+  catalog(vorlId: string): AppCatalog {
+    const apps = this.#needs.store.listPlugins(vorlId).filter(({ enabled }) => enabled);
+    return {
+      apps: apps.filter(hasServers).map(({ title, description }) => ({ title, description })),
+      skills: apps.flatMap(({ skills }) => skills),
+    };
+  }
+
+  async toolsFor(vorlId: string): Promise<Tool[]> {
+    const reached = await Promise.all(this.#needs.store.listPlugins(vorlId).map((app) => this.#reach(app)));
+    const offered = new Map<string, Tool>();
+    for (const { app, server, connection } of reached.flat()) {
+      if (connection.status !== 'ready') continue;
+      for (const tool of connection.tools) {
+        const plain = toolNameFor(app.name, tool.name);
+        const name = offered.has(plain) ? toolNameFor(`${app.name}_${server}`, tool.name) : plain;
+        offered.set(name, this.#toolOf(name, app, server, tool));
+      }
+    }
+    const { skills } = this.catalog(vorlId);
+    return [...offered.values(), ...(skills.length > 0 ? [skillTool(skills, this.#needs.log)] : [])];
+  }
+
+  forgetVorl(vorlId: string): Promise<void> {
+    return this.#connections.close((app) => app.vorlId === vorlId);
+  }
+
+  /** Until its rows went, an app could still be asked to connect. */
+  clearOutVorl(vorlId: string): Promise<void> {
+    return this.forgetVorl(vorlId);
+  }
+
+  stop(): Promise<void> {
+    return this.#connections.close(() => true);
+  }
+
+  /** All servers at once: none is started after the app went, and two that hang cost the time of one. */
+  #reach(app: Plugin, force = false) {
+    return Promise.all(
+      Object.entries(app.enabled ? app.servers : {}).map(async ([server, spec]) => ({
+        app,
+        server,
+        connection: await this.#connections.ensure(app, server, spec, force),
+      })),
+    );
+  }
+
+  #toolOf(name: string, app: Plugin, server: string, tool: McpTool): Tool {
+    const title = titleOfMcpTool(tool);
+    return defineTool({
+      name,
+      description: truncate(collapseSpaces(`${app.title} app: ${tool.description?.trim() || title}`), 1000),
+      input: ANY_INPUT,
+      inputJsonSchema: mcpInputSchema(tool.inputSchema),
+      app: app.title,
+      effect: effectOfMcpTool(tool, app.effects),
+      sessions: this.sessions,
+      summarize(input) {
+        const written = stableStringify(input);
+        return `${app.title}: ${title}${written === '{}' ? '' : ` ${truncate(written, 160)}`}`;
+      },
+      run: (input, { signal }) => this.#call(app, server, tool.name, input, signal),
+    });
+  }
+
+  async #call(
+    { id, title }: Plugin,
+    server: string,
+    tool: string,
+    input: JsonObject,
+    signal: AbortSignal,
+  ): Promise<ToolResult> {
+    const { store, config } = this.#needs;
+    const app = store.getPlugin(id);
+    const spec = app?.enabled && app.servers[server];
+    if (!spec) return failed(`The ${title} app was turned off or removed.`);
+
+    const connection = await this.#connections.ensure(app, server, spec);
+    const answer = await connection.call(tool, input, { signal, timeoutMs: config.toolTimeoutMs });
+    if (!answer) return failed(`${title} isn't connected: ${connection.error ?? 'unknown error'}`);
+    return { content: renderToolResult(answer), isError: answer.isError === true };
+  }
+
+  #appOf(vorlId: string, appId: string): Plugin {
+    const app = this.#needs.store.getPlugin(appId);
+    if (app?.vorlId !== vorlId) throw new RuntimeError('App not found.', 404);
+    return app;
+  }
+}
+
+const hasServers = ({ servers }: Plugin): boolean => Object.keys(servers).length > 0;

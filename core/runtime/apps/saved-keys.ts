@@ -1,0 +1,50 @@
+// An app's record holds the names of saved keys; their values are filled in only when it connects.
+
+import { INTERNAL_PREFIX, type Vault } from '../../foundation/storage/vault.ts';
+import type { ServerSpec } from '../../foundation/vocabulary/records.ts';
+
+/** `${Name}` or `${secret:Name}`, with a fallback after ":-". */
+const SECRET_PLACEHOLDER = /\$\{(?:secret:)?([^}:]{1,256})(?::-([^}]{0,4096}))?\}/g;
+
+/** The saved keys that the texts refer to, each once. */
+export function secretNames(texts: string[]): string[] {
+  const found = texts.flatMap((text) => [...text.matchAll(SECRET_PLACEHOLDER)]);
+  return [...new Set(found.map(([, name = '']) => name.trim()))];
+}
+
+export const keyList = (names: string[]): string => names.map((name) => `“${name}”`).join(', ');
+
+/** The server with the vorl's keys filled in, and the names of those that it lacks. */
+export function withSavedKeys(
+  vault: Vault,
+  vorlId: string,
+  server: ServerSpec,
+): { spec: ServerSpec; missing: string[] } {
+  const missing = new Set<string>();
+  const fill = (text: string) =>
+    text.replace(SECRET_PLACEHOLDER, (_, written: string, fallback: string | undefined) => {
+      const name = written.trim();
+      const value = savedValue(vault, vorlId, name) ?? fallback;
+      if (value === undefined) missing.add(name);
+      return value ?? '';
+    });
+  const fillAll = (texts: Record<string, string>) =>
+    Object.fromEntries(Object.entries(texts).map(([name, text]) => [name, fill(text)]));
+
+  const spec =
+    server.type === 'http'
+      ? { ...server, headers: fillAll(server.headers) }
+      : { ...server, args: server.args.map(fill), env: fillAll(server.env) };
+  return { spec, missing: [...missing] };
+}
+
+/** Kelvo's own secrets, such as mail passwords, are no keys for an app. */
+function savedValue(vault: Vault, vorlId: string, name: string): string | undefined {
+  if (name.startsWith(INTERNAL_PREFIX)) return undefined;
+  try {
+    return vault.reveal(vorlId, name)?.value;
+  } catch {
+    // One that can't be opened any more has to be saved again, like a missing one.
+    return undefined;
+  }
+}

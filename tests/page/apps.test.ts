@@ -1,0 +1,101 @@
+import type { Page } from 'playwright-core';
+import { afterAll, beforeAll, beforeEach, describe, expect, test } from 'vitest';
+import type { Vorl } from '../../core/foundation/vocabulary/records.ts';
+import { EXAMPLE_APP, hostExampleApp } from '../fixtures/example-app.ts';
+import { chromiumPath } from './chromium.ts';
+import { barriers, DESKTOP, type KelvoPage, PHONE, startKelvoPage } from './kelvo-page.ts';
+
+describe.skipIf(!chromiumPath)('apps, and what a vorl learned', { timeout: 120_000 }, () => {
+  let kelvo: KelvoPage;
+  let vorl: Vorl;
+
+  beforeAll(async () => {
+    kelvo = await startKelvoPage();
+    await kelvo.server.json('POST', '/api/onboard', { ownerName: 'Sam' });
+  });
+  afterAll(() => kelvo[Symbol.asyncDispose]());
+  beforeEach(async () => {
+    vorl = await kelvo.server.json('POST', '/api/vorls', { vorlName: 'Pip' });
+    kelvo.errors.length = 0;
+  });
+
+  const button = (page: Page, name: string) => page.getByRole('button', { name, exact: true });
+  const submit = (page: Page) => page.getByRole('dialog').getByRole('button', { name: 'Add app' }).click();
+
+  test.each(['stdio', 'streamableHttp', 'sse'] as const)(
+    'an app over %s is added, used after approval, switched off and removed',
+    async (transport) => {
+      await using hosted = transport === 'stdio' ? null : await hostExampleApp(transport);
+      const page = await kelvo.open(`#/m/${vorl.id}/info`, hosted ? PHONE : DESKTOP);
+      await page.getByRole('link', { name: 'Apps', exact: true }).click();
+      await button(page, 'Add app').click();
+      await page.getByLabel('Name', { exact: true }).fill('Demo');
+      if (hosted) await page.getByLabel('Server address').fill(hosted.url);
+      else {
+        await button(page, 'Command').click();
+        await page.getByLabel('Command').fill(`"${process.execPath}" "${EXAMPLE_APP}" stdio`);
+      }
+      await submit(page);
+      await page.getByText(/Connected · \d+ tools/).click();
+
+      const echo = page.getByLabel('What Echo Tool counts as');
+      expect(await echo.locator(':checked').textContent()).toBe('Reads');
+      await echo.selectOption('Spends money');
+      await echo.locator('option', { hasText: 'Automatic' }).waitFor({ state: 'attached' });
+      if (!hosted) expect(await barriers(page)).toEqual([]);
+      await button(page, 'Close').click();
+
+      kelvo.brain.calls('start_task', { title: 'Echo', goal: 'Echo' });
+      const heard: string[] = [];
+      const calls = [{ name: 'demo__echo', input: { message: 'hello' } }];
+      kelvo.brain.answers(({ tools, toolResults }) => {
+        if (!tools.includes('demo__echo')) return undefined;
+        heard.push(...toolResults);
+        return calls.length > 0 ? { toolCalls: calls.splice(0) } : 'It said hello.';
+      });
+      const chat = await kelvo.open(`#/m/${vorl.id}`);
+      await chat.getByRole('textbox', { name: 'Message Pip' }).fill('Have Demo say hello');
+      await chat.keyboard.press('Enter');
+      await chat.getByRole('log').getByText('Demo: Echo Tool {"message":"hello"}').waitFor();
+      expect(heard).toEqual([]);
+      await button(chat, 'Allow').click();
+      await expect
+        .poll(() => heard, { timeout: 20_000 })
+        .toEqual(['The owner approved this action.\n\nEcho: hello']);
+      await chat.getByRole('log').getByText('It said hello.').first().waitFor();
+
+      await page.getByRole('switch', { name: 'Demo on' }).click();
+      await page.getByText('Off', { exact: true }).waitFor();
+      await button(page, 'Demo details').click();
+      await button(page, 'Remove Demo').click();
+      await page.getByText('No apps yet').waitFor();
+      expect(kelvo.errors).toEqual([]);
+    },
+  );
+
+  test("an app that can't connect says why at once, and connects when its key is there", async () => {
+    const page = await kelvo.open(`#/m/${vorl.id}/apps`);
+    await button(page, 'Add app').click();
+    await button(page, 'JSON').click();
+    await page.getByRole('textbox').fill('{ "mcpServers":');
+    await submit(page);
+    await page.getByText("That isn't valid JSON.").waitFor();
+    expect(await barriers(page)).toEqual([]);
+    const demo = { command: process.execPath, args: [EXAMPLE_APP], env: { KEY: `\${secret:Demo key}` } };
+    await page.getByRole('textbox').fill(JSON.stringify({ mcpServers: { demo } }));
+    await submit(page);
+    await page.getByText('Add a saved key named “Demo key” in Settings, then reconnect.').waitFor();
+    expect(await barriers(page)).toEqual([]);
+
+    await kelvo.server.json('POST', `/api/vorls/${vorl.id}/secrets`, {
+      name: 'Demo key',
+      kind: 'token',
+      value: 'abc',
+    });
+    await button(page, 'Try again').click();
+    await page
+      .getByRole('dialog')
+      .getByText(/Connected · \d+ tools/)
+      .waitFor();
+  });
+});
