@@ -14,6 +14,7 @@ import { documentRoutes } from './routes/documents.ts';
 import { eventRoutes } from './routes/events.ts';
 import { groupRoutes } from './routes/groups.ts';
 import { inboxRoutes } from './routes/inbox.ts';
+import { learnedRoutes } from './routes/learned.ts';
 import { localBrainRoutes, type ModelSetup } from './routes/local-brain.ts';
 import { mailRoutes } from './routes/mail.ts';
 import { messageRoutes } from './routes/messages.ts';
@@ -76,6 +77,7 @@ export function createApp(
   routineRoutes(routes);
   noteRoutes(routes);
   appRoutes(routes);
+  learnedRoutes(routes);
   webhookRoutes(routes);
   eventRoutes(routes);
   playRoutes(routes);

@@ -99,3 +99,4 @@ export interface PollView {
 }
 
 export type { AppChange, AppToolView, AppView } from '../core/runtime/apps/plugin-manager.ts';
+export type { Forgotten, LearnedView } from '../core/runtime/learning/hub.ts';

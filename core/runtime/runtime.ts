@@ -55,6 +55,7 @@ import { buildFiles } from './files.ts';
 import { GroupService } from './groups/group-service.ts';
 import type { DeviceOptions } from './in-step.ts';
 import { keepInStep } from './in-step.ts';
+import { LearningHub } from './learning/hub.ts';
 import { Lifecycle } from './lifecycle.ts';
 import { MailRoom } from './mail-room.ts';
 import { Farewell } from './people/farewell.ts';
@@ -64,7 +65,7 @@ import { completeReminder } from './people/reminders.ts';
 import { Suggestions } from './people/suggestions.ts';
 import { type NewVorl, type VorlChange, Vorls } from './people/vorls.ts';
 import { Services } from './services.ts';
-import { noFamily, noLearning } from './stand-ins.ts';
+import { noFamily } from './stand-ins.ts';
 import { InboxWatch } from './standing/inbox-watch.ts';
 import { Research } from './standing/research.ts';
 import type { NewRoutine } from './standing/routines.ts';
@@ -144,7 +145,7 @@ export class VorlRuntime implements RuntimeServices, EngineServices {
   readonly play: PlayService;
   readonly shop: ShopService;
   readonly relationship: RelationshipService;
-  readonly learned = noLearning;
+  readonly learned: LearningHub;
 
   /** What the engines are given. */
   readonly context: RuntimeContext;
@@ -214,7 +215,7 @@ export class VorlRuntime implements RuntimeServices, EngineServices {
     this.sync = sync;
     this.account = services.join(account);
 
-    const { family, learned } = this;
+    const { family } = this;
 
     // Play and company
     this.play = new PlayService({ ...ground, family });
@@ -247,6 +248,12 @@ export class VorlRuntime implements RuntimeServices, EngineServices {
     this.registry = registry;
     this.memory = new MemoryService(store, clock);
     this.memory.onChange = (vorlId) => writing.listsChanged(vorlId);
+    const { memory, plugins } = this;
+    const addRule = (vorlId: string, input: RuleInput) => this.addRule(vorlId, input);
+    const learned = services.join(
+      new LearningHub({ ...ground, router, memory, plugins, addRule, noting: background }),
+    );
+    this.learned = learned;
     this.#shortMode = new ShortMode({ store, router, log });
     this.#replySpeeds = new ReplySpeeds(ground);
     const engines = this.#engineContext();
@@ -262,7 +269,7 @@ export class VorlRuntime implements RuntimeServices, EngineServices {
       saveTask,
       calling: engines,
       browser,
-      addRule: (vorlId, input) => this.addRule(vorlId, input),
+      addRule,
     });
     const waitingCalls = new WaitingCalls({ ...ground, approvals, saveTask });
     const onEnded = (task: Task) => services.projectEnded(task);
@@ -336,6 +343,7 @@ export class VorlRuntime implements RuntimeServices, EngineServices {
       inboxWatch,
       mailRoom: this.#mailRoom,
       calls: this.#calls,
+      learned,
     });
     this.#lifecycle = new Lifecycle({ ...ground, services, steps });
   }

@@ -19,12 +19,3 @@ export const noFamily = {
   }),
   reminderDone: (_reminderId: string) => undefined,
 };
-
-export const noLearning = {
-  ownerSaid: () => undefined,
-  approvalDecided: () => undefined,
-  feedbackGiven: () => undefined,
-  recordSignal: () => undefined,
-  accept: () => ({ status: 'accepted' }),
-  dismiss: () => undefined,
-};

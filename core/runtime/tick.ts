@@ -1,3 +1,4 @@
+import type { LearningHub } from './learning/hub.ts';
 import type { MailRoom } from './mail-room.ts';
 import type { InboxWatch } from './standing/inbox-watch.ts';
 import type { Research } from './standing/research.ts';
@@ -26,6 +27,7 @@ export interface Ticking {
   inboxWatch: InboxWatch;
   mailRoom: MailRoom;
   calls: Calls;
+  learned: LearningHub;
 }
 
 /** What happens every second, in this order. */
@@ -42,5 +44,6 @@ export function everySecond(has: Ticking): TickStep[] {
     (now) => has.background && has.inboxWatch.run(now),
     (now) => has.background && has.mailRoom.checkWatches(now),
     (now) => has.calls.watch(now),
+    (now) => has.background && has.learned.tick(now),
   ];
 }

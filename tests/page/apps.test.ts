@@ -1,7 +1,10 @@
+import { join } from 'node:path';
 import type { Page } from 'playwright-core';
 import { afterAll, beforeAll, beforeEach, describe, expect, test } from 'vitest';
+import { Store } from '../../core/foundation/storage/store.ts';
 import type { Vorl } from '../../core/foundation/vocabulary/records.ts';
 import { EXAMPLE_APP, hostExampleApp } from '../fixtures/example-app.ts';
+import { testRuntime } from '../fixtures/test-runtime.ts';
 import { chromiumPath } from './chromium.ts';
 import { barriers, DESKTOP, type KelvoPage, PHONE, startKelvoPage } from './kelvo-page.ts';
 
@@ -97,5 +100,61 @@ describe.skipIf(!chromiumPath)('apps, and what a vorl learned', { timeout: 120_0
       .getByRole('dialog')
       .getByText(/Connected · \d+ tools/)
       .waitFor();
+  });
+
+  test('what a vorl learned is shown, reworded, pinned and taken back', async () => {
+    const store = new Store(join(kelvo.server.dataDir, 'kelvo.db'));
+    const { runtime } = testRuntime({ store });
+    for (const text of ['They want prices in euros.', 'Study guides end with practice questions.'])
+      runtime.learned.lessons.add(vorl.id, text);
+    runtime.learned.recordSignal(vorl.id, {
+      kind: 'importance',
+      subject: 'Ana <ana@x.test>',
+      important: true,
+    });
+    const skills = [
+      { name: 'Trips / stays', description: 'For trips', path: '', content: '1. Ask for dates' },
+    ];
+    const app = {
+      name: 'my-playbooks',
+      title: 'My playbooks',
+      description: '',
+      source: 'playbooks',
+      root: null,
+    };
+    runtime.plugins.install(vorl.id, [{ ...app, servers: {}, effects: {}, skills }]);
+    store.close();
+
+    const [page, there] = await Promise.all([
+      kelvo.open(`#/m/${vorl.id}/memory`),
+      kelvo.open(`#/m/${vorl.id}/memory`, DESKTOP),
+    ]);
+    const press = (row: string, name: string) =>
+      page.locator('.row', { hasText: row }).getByRole('button', { name }).click();
+    await press('euros', 'Edit');
+    await page.getByRole('textbox', { name: 'What it learned' }).fill('They pay with 4242 4242 4242 4242.');
+    await button(page, 'Save').click();
+    await page.getByRole('alert').getByText('That looks like a password').waitFor();
+    await page.getByRole('textbox', { name: 'What it learned' }).fill('They want prices in pounds.');
+    await button(page, 'Save').click();
+    await press('edited by you', 'Pin');
+    await there.locator('.row', { hasText: 'pounds' }).getByRole('img', { name: 'Pinned' }).waitFor();
+    await press('For trips', 'Edit');
+    await page.getByLabel('The playbook').fill('1. Ask for the budget');
+    await button(page, 'Save').click();
+    await button(there, 'See the steps').click();
+    await there.getByText('1. Ask for the budget').waitFor();
+    expect(await barriers(there)).toEqual([]);
+
+    await press('Study guides', 'Delete');
+    await press('ana@x.test', 'Remove');
+    await there.getByText('Who matters to you').waitFor({ state: 'detached' });
+    expect(await there.getByText('Study guides').count()).toBe(0);
+    await page.getByRole('switch', { name: 'Learn from how things go' }).click();
+    await there.getByText("Off. Pip isn't noticing anything new.").waitFor();
+    await button(page, 'Forget what it learned').click();
+    await button(page, 'Forget it all').click();
+    await there.getByText('Nothing learned yet.').waitFor();
+    expect(await there.getByText('For trips').count()).toBe(0);
   });
 });

@@ -4,6 +4,7 @@ import { OPEN_STATUSES } from '../../foundation/vocabulary/project-statuses.ts';
 import type { FolderGrant, Message, Task, Vorl } from '../../foundation/vocabulary/records.ts';
 import { pendingCallsOf } from '../../foundation/vocabulary/waiting-on.ts';
 import type { RuntimeContext } from '../context.ts';
+import { CHAT_LESSONS_HEADING, chatLessons } from '../memory/lessons.ts';
 import { isMemoryBrief } from '../memory/memory-brief.ts';
 import { MemoryService } from '../memory/memory-service.ts';
 import { connectNote } from '../prompts/connect-notes.ts';
@@ -75,7 +76,9 @@ export function chatFacts(
     pendingApprovals: store.listApprovals(vorl.id, 'pending').length,
     apps: context.catalog(vorl.id).apps.map(({ title }) => title),
     style: styleOnce(session, styleLine(style, vorl.tone, firstNameOf(owner))),
-    memory: memoryNote(context, session, vorl.id, about),
+    memory: [memoryNote(context, session, vorl.id, about), lessonsOnce(context, session, vorl.id)]
+      .filter(Boolean)
+      .join('\n'),
   };
 }
 
@@ -84,11 +87,7 @@ export function memoryNote(context: RuntimeContext, session: Session, vorlId: st
   const { preferences, relevant } = context.memory.contextFor(vorlId, text);
   if (preferences.length + relevant.length === 0) return '';
 
-  const shown = session.transcript
-    .flatMap((entry) =>
-      entry.role === 'note' || (entry.role === 'user' && isMemoryBrief(entry)) ? [entry.text] : [],
-    )
-    .join('\n');
+  const shown = notesShown(session);
   const isNew = ({ id }: { id: string }) => !shown.includes(`[${id}]`);
   const { short } = context.brain;
   const left = {
@@ -97,6 +96,24 @@ export function memoryNote(context: RuntimeContext, session: Session, vorlId: st
   };
   if (left.preferences.length + left.relevant.length === 0) return '(nothing new since earlier in this chat)';
   return MemoryService.format(left);
+}
+
+/** What the vorl has learned, when that is not what the chat last heard of it. */
+function lessonsOnce({ store, brain }: RuntimeContext, session: Session, vorlId: string): string {
+  const lessons = chatLessons(store, vorlId, brain.short);
+  const [, ...lists] = notesShown(session).split(CHAT_LESSONS_HEADING);
+  const last = lists.at(-1);
+  if (last === undefined) return lessons;
+  if (CHAT_LESSONS_HEADING + /^(?:\n- .*)*/.exec(last)?.[0] === (lessons || CHAT_LESSONS_HEADING)) return '';
+  return `${lessons || `${CHAT_LESSONS_HEADING} nothing now`}\n(This replaces what you had learned before.)`;
+}
+
+function notesShown({ transcript }: Session): string {
+  return transcript
+    .flatMap((entry) =>
+      entry.role === 'note' || (entry.role === 'user' && isMemoryBrief(entry)) ? [entry.text] : [],
+    )
+    .join('\n');
 }
 
 /** The newest first. Read by status: there are few open projects, and more and more finished ones. */

@@ -45,6 +45,7 @@ interface KeptLesson {
 }
 
 export const LESSON_CAP = 30;
+export const CHAT_LESSONS_HEADING = "What you've learned about how they like things done:";
 const MAX_REFS = 12;
 const DEFAULT_FROM = 'from how things went';
 const EDITED_BY_YOU = ' · edited by you';
@@ -265,14 +266,13 @@ export function chatLessons(store: Store, vorlId: string, small: boolean): strin
   const { count, lineLength, room } = small
     ? { count: 3, lineLength: 120, room: 360 }
     : { count: 5, lineLength: 160, room: 760 };
-  const heading = "What you've learned about how they like things done:";
-  let block = heading;
+  let block = CHAT_LESSONS_HEADING;
   for (const { text } of lessonsOf(store, vorlId).slice(0, count)) {
     const longer = `${block}\n- ${oneLineCut(text, lineLength)}`;
     if (longer.length > room) break;
     block = longer;
   }
-  return block === heading ? '' : block;
+  return block === CHAT_LESSONS_HEADING ? '' : block;
 }
 
 /** Remembers that a lesson was removed, by the hashes of its words: the text itself is gone. */

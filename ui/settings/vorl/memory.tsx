@@ -7,6 +7,7 @@ import { EmptyState, Page } from '../../kit/controls.tsx';
 import { Row, RowButton, Section } from '../../kit/rows.tsx';
 import { timeAgo } from '../../kit/times.ts';
 import { WhenLoaded } from '../../kit/when-loaded.tsx';
+import { LearnedSection } from './learned/learned-section.tsx';
 import { useVorlList, type VorlList } from './use-vorl-list.ts';
 import './memory.css';
 
@@ -54,6 +55,7 @@ export function MemoryPage({ state }: { state: VorlView }) {
           </EmptyState>
         )}
       </WhenLoaded>
+      <LearnedSection state={state} />
     </Page>
   );
 }

@@ -1,0 +1,68 @@
+// What a vorl has learned, for its owner to keep, reword or take back.
+
+import type { Context } from 'hono';
+import { z } from 'zod';
+import { HttpError, readJsonBody } from '../http.ts';
+import type { RouteContext } from '../route-context.ts';
+
+const words = (most: number) => z.string().trim().min(1).max(most).optional();
+const changesSomething = (change: object) => Object.keys(change).length > 0;
+
+const lessonChange = z
+  .object({ content: words(600), pinned: z.boolean().optional() })
+  .refine(changesSomething, 'Say what to change: content or pinned.');
+const playbookChange = z
+  .object({ content: words(4000), description: words(200) })
+  .refine(changesSomething, 'Say what to change: content or description.');
+const learning = z.object({ enabled: z.boolean() });
+
+export function learnedRoutes({ app, runtime: { learned, writing }, vorlOf }: RouteContext): void {
+  /** Answers a change, and has the owner's other windows follow. */
+  function changed(c: Context, answer: object = { ok: true }): Response {
+    writing.listsChanged(vorlOf(c).id);
+    return c.json(answer);
+  }
+
+  app.get('/api/vorls/:id/learned', (c) => c.json(learned.view(vorlOf(c).id)));
+
+  app.put('/api/vorls/:id/learning', async (c) => {
+    const { id } = vorlOf(c);
+    learned.setEnabled(id, (await readJsonBody(c, learning)).enabled);
+    return changed(c, { enabled: learned.enabled(id) });
+  });
+
+  app.post('/api/vorls/:id/learned/reset', (c) => {
+    const { id } = vorlOf(c);
+    const forgot = learned.forget(id);
+    return changed(c, { ...learned.view(id), forgot });
+  });
+
+  app.patch('/api/vorls/:id/learned/:noteId', async (c) => {
+    const { id } = vorlOf(c);
+    const { content, pinned } = await readJsonBody(c, lessonChange);
+    return changed(c, learned.lessons.edit(id, c.req.param('noteId'), { text: content, pinned }));
+  });
+
+  app.delete('/api/vorls/:id/learned/:noteId', (c) => {
+    const isRemoved = learned.lessons.remove(vorlOf(c).id, c.req.param('noteId'));
+    if (!isRemoved) throw new HttpError("That isn't something it learned.", 404);
+    return changed(c);
+  });
+
+  app.patch('/api/vorls/:id/learned/playbooks/:name', async (c) => {
+    const { id } = vorlOf(c);
+    const change = await readJsonBody(c, playbookChange);
+    return changed(c, learned.playbooks.edit(id, c.req.param('name'), change));
+  });
+
+  app.delete('/api/vorls/:id/learned/playbooks/:name', (c) => {
+    learned.playbooks.remove(vorlOf(c).id, c.req.param('name'));
+    return changed(c);
+  });
+
+  app.delete('/api/vorls/:id/learned/senders/:address', (c) => {
+    const isForgotten = learned.senders.forget(vorlOf(c).id, c.req.param('address'));
+    if (!isForgotten) throw new HttpError("It hasn't learned anything about that sender.", 404);
+    return changed(c);
+  });
+}

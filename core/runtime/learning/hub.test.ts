@@ -1,0 +1,281 @@
+import { expect, onTestFinished, test, vi } from 'vitest';
+import { z } from 'zod';
+import { testRuntime } from '../../../tests/fixtures/test-runtime.ts';
+import type { TurnRequest } from '../../models/model.ts';
+import { ScriptedProvider } from '../../models/scripted-provider.ts';
+import { defineTool } from '../../tools/tool.ts';
+import { DAY_MS, HOUR_MS, MINUTE_MS } from './ground.ts';
+import { saveLearningSwitch } from './switch.ts';
+
+const LESSON = 'They want prices in euros, never in dollars.';
+const KEY = 'hunter2-very-secret';
+const PLAYBOOK = {
+  name: '“Compare flats by rent.”',
+  when: 'When they look for a home',
+  steps: ['1. Open the listings at https://flats.test', '- Check', 'Compare the rents', 'Name the cheapest'],
+};
+
+const tool = (name: string, effect: 'read' | 'modify') =>
+  defineTool({
+    name,
+    effect,
+    description: name,
+    app: 'Tracker',
+    input: z.object({}),
+    sessions: ['task'],
+    run: async () => ({ content: 'Private result' }),
+  });
+
+/** A Kelvo whose brain fills in learning's forms with `answers`, one after the other. */
+function learning(...answers: unknown[]) {
+  const forms: string[] = [];
+  const isLearning = ({ system }: TurnRequest) =>
+    /^You (help a personal|write a short playbook)/.test(system);
+  const brain = new ScriptedProvider({
+    handler(request) {
+      if (!isLearning(request)) return null;
+      forms.push(request.transcript.map((entry) => ('text' in entry ? entry.text : '')).join(''));
+      return { text: JSON.stringify(answers.shift() ?? 'junk') };
+    },
+  });
+  const kelvo = testRuntime({
+    brain,
+    tools: [tool('look', 'read'), tool('tracker__create_issue', 'modify')],
+  });
+  const { runtime, vorl, clock, send, chat } = kelvo;
+  onTestFinished(() => runtime.stop());
+  runtime.vault.put({ vorlId: vorl.id, name: 'Key', kind: 'token', value: KEY });
+
+  async function say(...texts: string[]) {
+    for (const text of texts) {
+      clock.advance(1000);
+      brain.push({ text: `Here is answer ${chat().length} for you.` });
+      send(text);
+      await runtime.idle();
+    }
+  }
+  return {
+    ...kelvo,
+    forms,
+    say,
+    learned: runtime.learned,
+    correctTwice: () => say('What does it cost', 'I said euros', `No, in euros. Use ${KEY}`),
+    async away(ms = 3 * MINUTE_MS) {
+      clock.advance(ms);
+      await runtime.idle();
+    },
+    async project(title: string, ...calls: string[]) {
+      brain.push(...calls.map((name) => ({ toolCalls: [{ name, input: {} }] })));
+      const task = runtime.startTask({
+        vorlId: vorl.id,
+        title,
+        goal: title,
+        origin: 'owner',
+        ownerRequest: title,
+      });
+      await runtime.idle();
+      return task;
+    },
+    /** The next learning request waits until it is released or given up. */
+    hold() {
+      const held = Promise.withResolvers<{ signal?: AbortSignal; release(): void }>();
+      const runTurn = brain.runTurn.bind(brain);
+      const spy = vi.spyOn(brain, 'runTurn').mockImplementation(async (request) => {
+        if (!isLearning(request)) return runTurn(request);
+        spy.mockRestore();
+        await new Promise<void>((release, giveUp) => {
+          request.signal?.addEventListener('abort', giveUp);
+          held.resolve({ signal: request.signal, release });
+        });
+        return runTurn(request);
+      });
+      clock.advance(3 * MINUTE_MS);
+      const ticking = setInterval(() => runtime.tick(), 5);
+      return held.promise.finally(() => clearInterval(ticking));
+    },
+    lessons: () => runtime.learned.view(vorl.id).lessons,
+    notes: () => runtime.memory.list(vorl.id).map(({ content }) => content),
+    cards: () => chat().filter(({ data }) => data.learn),
+  };
+}
+
+test('corrections become a lesson in the next prompt, without any secret', async () => {
+  const lessons = [{ text: LESSON, from: ['s1'] }, `They always sign in with ${KEY}.`];
+  const kelvo = learning({ lessons });
+  await kelvo.correctTwice();
+  expect(kelvo.forms).toEqual([]);
+  await kelvo.away();
+  expect(kelvo.forms).toEqual([expect.stringContaining('they corrected it: “No, in euros. Use [removed]”')]);
+  expect(kelvo.lessons()).toMatchObject([{ text: LESSON, from: 'from you correcting it in chat' }]);
+
+  async function nextNote(): Promise<string> {
+    await kelvo.say('And the next one');
+    return JSON.stringify(kelvo.brain.requests.at(-1)?.transcript.findLast(({ role }) => role === 'note'));
+  }
+  expect(await nextNote()).toContain(LESSON);
+  expect(await nextNote()).not.toContain('learned');
+  kelvo.learned.forget(kelvo.vorl.id);
+  expect(await nextNote()).toContain('how they like things done: nothing now');
+  expect(await nextNote()).not.toContain('learned');
+});
+
+test('known lessons grow surer or go, and one that the owner removed stays away', async () => {
+  const others = ['Study guides end with practice questions.', 'Mail is shown before it is sent.'];
+  const kelvo = learning({ lessons: [LESSON], agree: [2, '2'], contradict: [1, 9] });
+  const { learned, runtime, vorl } = kelvo;
+  for (const text of [...others, LESSON]) learned.lessons.add(vorl.id, text);
+  runtime.memory.forget(vorl.id, kelvo.lessons()[0]?.id ?? '');
+  await kelvo.correctTwice();
+  await kelvo.away();
+  expect(kelvo.lessons()).toMatchObject([{ text: others[0], confidence: 2 }]);
+});
+
+test('with learning off nothing is learned, not even afterwards', async () => {
+  const { learned, runtime, vorl, correctTwice, project, away, forms, notes } = learning({
+    lessons: [LESSON],
+  });
+  learned.setEnabled(vorl.id, false);
+  await correctTwice();
+  for (const title of ['One', 'Two', 'Three']) await project(title);
+  runtime.giveFeedback(vorl.id, { rating: -1, comment: 'Far too long for me' });
+  learned.recordSignal(vorl.id, { kind: 'importance', subject: 'ana@x.test', important: true });
+  learned.setEnabled(vorl.id, true);
+  await away();
+  expect([forms, notes(), learned.view(vorl.id).senders]).toEqual([[], [], []]);
+});
+
+test.each(['a look back', 'feedback'])('%s gives way to the owner, and is taken up later', async (work) => {
+  const kelvo = learning({ lessons: [LESSON], notes: [{ content: LESSON }] });
+  if (work === 'feedback')
+    kelvo.runtime.giveFeedback(kelvo.vorl.id, { rating: -1, comment: 'In euros, please' });
+  else await kelvo.correctTwice();
+  const { signal } = await kelvo.hold();
+  kelvo.send('Hello again');
+  expect(signal?.aborted).toBe(true);
+  await kelvo.runtime.idle();
+  expect(kelvo.notes()).toEqual([]);
+  await kelvo.away(11 * MINUTE_MS);
+  expect(kelvo.notes()).toEqual([LESSON]);
+});
+
+test.each(['forget', 'switch off'])('an answer that comes after “%s” is not kept', async (wish) => {
+  const { learned, vorl, runtime, correctTwice, hold, lessons } = learning({ lessons: [LESSON] });
+  await correctTwice();
+  const { release } = await hold();
+  if (wish === 'forget') learned.forget(vorl.id);
+  else learned.setEnabled(vorl.id, false);
+  release();
+  await runtime.idle();
+  expect(lessons()).toEqual([]);
+});
+
+test('projects are looked back on every six hours at most, and given up after two unreadable answers', async () => {
+  const { project, say, away, forms } = learning();
+  await project('Find a cheap flat', 'nope');
+  await say('find a cheap flat please');
+  await project('Two');
+  await away();
+  expect(forms).toEqual([]);
+  await project('Three');
+  await away(5 * HOUR_MS);
+  expect(forms).toHaveLength(1);
+  expect(forms[0]).toMatch(
+    /P3\. They asked: “Find a cheap flat”\. It finished after .*\n {3}- within a few hours/,
+  );
+  await away(2 * HOUR_MS);
+  await away(7 * HOUR_MS);
+  expect(forms).toHaveLength(2);
+});
+
+test('a comment is kept in plain words when the brain makes nothing of it, without secrets', async () => {
+  const { runtime, vorl, away, notes, forms } = learning();
+  runtime.giveFeedback(vorl.id, { rating: 1 });
+  runtime.giveFeedback(vorl.id, { rating: -1, comment: `too long, and it shows ${KEY}` });
+  for (let tick = 0; tick < 3; tick++) await away();
+  expect(notes()).toEqual(['Disliked: too long, and it shows [removed]']);
+  expect(forms).toEqual([expect.not.stringContaining(KEY)]);
+});
+
+test('a wish to forget from another device is carried out once', async () => {
+  const { learned, store, clock, vorl, away, lessons } = learning();
+  learned.lessons.add(vorl.id, LESSON);
+  const now = clock.now().toISOString();
+  saveLearningSwitch(store, vorl.id, { forgotAt: now }, now);
+  await away();
+  expect(lessons()).toEqual([]);
+  learned.lessons.add(vorl.id, LESSON);
+  await away();
+  expect(lessons()).toHaveLength(1);
+});
+
+test('a rule is offered after three yeses, and again only after a month and three more', async () => {
+  const { runtime, store, vorl, project, cards, clock, chat } = learning();
+  async function approve(times: number) {
+    for (let time = 0; time < times; time++) {
+      clock.advance(1000);
+      await project('File it', 'tracker__create_issue');
+      runtime.decideApproval(
+        String(chat().findLast(({ kind }) => kind === 'approval')?.data.approvalId),
+        'approve',
+      );
+      await runtime.idle();
+    }
+  }
+  await approve(2);
+  expect(cards()).toEqual([]);
+  await approve(2);
+  expect(cards()).toMatchObject([{ data: { title: 'Always allow “create issue” in Tracker?' } }]);
+
+  runtime.dismissSuggestion(cards()[0]?.id ?? '');
+  await approve(3);
+  expect(cards()).toHaveLength(1);
+  clock.advance(30 * DAY_MS);
+  await approve(1);
+  expect(cards()[1]?.text).toContain('8 times and never no');
+  runtime.acceptSuggestion(cards()[1]?.id ?? '');
+  expect(store.listRules(vorl.id)).toMatchObject([
+    { tool: 'tracker__create_issue', effect: 'modify', level: 'auto' },
+  ]);
+});
+
+test.each([
+  [[PLAYBOOK], 'Saved to My playbooks as “Compare flats by rent” ✓'],
+  [['junk', { ...PLAYBOOK, when: `Use ${KEY}` }], "I couldn't write that one up this time."],
+])('a project that went well is offered as a playbook: %#', async (answers, doneLabel) => {
+  const { runtime, vorl, project, say, away, cards, forms, context } = learning(...answers);
+  const looks = Array(5).fill('look');
+  await project('Find a bike', ...looks);
+  await say('No, a red one');
+  await project('Find a flat', ...looks);
+  await away();
+  expect(cards()).toEqual([]);
+  await say('Thanks!');
+  await away();
+  expect(cards()).toMatchObject([{ text: expect.stringContaining('“Find a flat”') }]);
+
+  runtime.acceptSuggestion(cards()[0]?.id ?? '');
+  for (const wait of [HOUR_MS, HOUR_MS, DAY_MS]) await away(wait);
+  expect(cards()).toMatchObject([{ data: { doneLabel } }]);
+  expect(forms[0]).toMatch(/^They asked: “Find a flat”\n.*\n(\d\. look\n){5}It went well\.$/);
+  const steps = 'Steps:\n1. Open the listings at\n2. Compare the rents\n3. Name the cheapest';
+  const saved = answers.length === 1 ? [expect.stringContaining(steps)] : [];
+  expect(context.catalog(vorl.id).skills.map(({ content }) => content)).toEqual(saved);
+});
+
+test('what is known of a sender fades without news', () => {
+  const { learned, vorl, clock } = learning();
+  learned.recordSignal(vorl.id, {
+    kind: 'importance',
+    subject: 'Ana <Ana@X.test>',
+    important: true,
+    note: 'Replied',
+  });
+  for (const subject of ['ads@x.test', '"Ads", ADS@x.test'])
+    learned.recordSignal(vorl.id, { kind: 'importance', subject, important: false });
+  expect(learned.view(vorl.id).senders).toMatchObject([
+    { address: 'ads@x.test', important: false, seen: 2 },
+    { address: 'ana@x.test', important: true, note: 'Replied' },
+  ]);
+  clock.advance(120 * DAY_MS);
+  expect(learned.view(vorl.id).senders).toMatchObject([{ address: 'ads@x.test' }]);
+});
