@@ -71,5 +71,5 @@ export function callSpeedNote(
 }
 
 /** After a call was ended elsewhere the vorl may finish its goodbye, but not for ever. */
-export const shouldCloseCall = (endedForMs: number, isBusy: boolean): boolean =>
-  endedForMs >= (isBusy ? 25_000 : 1200);
+export const shouldCloseCall = (endedForMs: number, quietForMs: number): boolean =>
+  endedForMs >= 25_000 || quietForMs >= 1200;

@@ -181,11 +181,14 @@ export class VoiceCall {
 
   /** Lets the vorl finish its goodbye. */
   #windDown(talk: CallTalk): void {
-    const since = performance.now();
+    const endedAt = performance.now();
+    let busyAt = endedAt;
     this.#show({ isEnding: true });
     this.#engine?.mute(true);
     this.#endingTimer = setInterval(() => {
-      if (!shouldCloseCall(performance.now() - since, talk.isBusy)) return;
+      const now = performance.now();
+      if (talk.isBusy) busyAt = now;
+      if (!shouldCloseCall(now - endedAt, now - busyAt)) return;
       this.hangUp();
       this.#needs.onEnded();
     }, 250);
