@@ -21,7 +21,7 @@ const accountBody = z.object({
   username: z.string().max(254).optional(),
 });
 
-export function mailRoutes({ app, runtime: { mail }, vorlOf }: RouteContext): void {
+export function mailRoutes({ app, runtime: { mail, writing }, vorlOf }: RouteContext): void {
   app.get('/api/mail/presets', (c) => c.json(MAIL_PRESETS));
 
   app.get('/api/vorls/:id/mail/accounts', (c) => c.json(mail.list(vorlOf(c).id).map(accountView)));
@@ -39,6 +39,8 @@ export function mailRoutes({ app, runtime: { mail }, vorlOf }: RouteContext): vo
 
   app.delete('/api/vorls/:id/mail/accounts/:aid', (c) => {
     const { vorlId, id } = found(mail.get(vorlOf(c).id, c.req.param('aid')), NO_SUCH_ACCOUNT);
-    return c.json({ ok: mail.remove(vorlId, id) });
+    const ok = mail.remove(vorlId, id);
+    writing.listsChanged(vorlId);
+    return c.json({ ok });
   });
 }

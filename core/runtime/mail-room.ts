@@ -54,7 +54,10 @@ export class MailRoom implements Service {
     this.mail = new MailService({
       ...options,
       web: web ? (account) => new WebMailTransport(account, web) : undefined,
-      onAdded: (_vorlId, account) => this.#connectCards(account),
+      onAdded: (vorlId, account) => {
+        this.#connectCards(account);
+        options.writing.listsChanged(vorlId);
+      },
     });
     this.tools = mailProvider(this.mail, options);
     signIns.onSignedIn((vorlId) => this.#discoverWebmail(vorlId));

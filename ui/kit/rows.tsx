@@ -7,6 +7,8 @@ import './rows.css';
 
 interface SectionProps {
   title?: string;
+  /** What a screen reader calls it, where another section has the same title. */
+  label?: string;
   /** Names the title, for an address that leads here. */
   id?: string;
   /** A small button beside the title. */
@@ -17,11 +19,11 @@ interface SectionProps {
   children?: ReactNode;
 }
 
-export function Section({ title, id, action, note, children }: SectionProps) {
+export function Section({ title, label, id, action, note, children }: SectionProps) {
   const ownId = useId();
   const titleId = id ?? ownId;
   return (
-    <section className="section" aria-labelledby={title && titleId}>
+    <section className="section" aria-label={label} aria-labelledby={title && !label ? titleId : undefined}>
       {title && (
         <div className="section-head">
           <h2 id={titleId} className="group-title">

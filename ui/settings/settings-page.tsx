@@ -16,6 +16,7 @@ import { FoldersSection } from './folders/folders-section.tsx';
 import { HelpSection } from './general/help-section.tsx';
 import { RegionSection } from './general/region-section.tsx';
 import { WebSearchSection } from './general/web-search-section.tsx';
+import { InboxSettings } from './inbox/inbox-settings.tsx';
 import { EmailAccountsSection } from './mail/email-accounts-section.tsx';
 import { PauseAndDelete } from './personal/pause-and-delete.tsx';
 import { PersonalitySection } from './personal/personality-rows.tsx';
@@ -35,6 +36,7 @@ const SECTIONS: Record<string, { Section: ComponentType<SectionProps>; notOnPhon
   computer: { Section: ComputerSection },
   personality: { Section: PersonalitySection },
   checkIns: { Section: CheckInsSection },
+  inbox: { Section: InboxSettings, notOnPhone: true },
   vorlsTalk: { Section: VorlsTalkSection },
   playMode: { Section: PlayModeSection },
   desktopPet: { Section: DesktopPetSection },

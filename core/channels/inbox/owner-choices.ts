@@ -125,6 +125,7 @@ export class OwnerChoices {
   setSender(vorlId: string, { key: written, name, muted, vip }: SenderChange): SenderView {
     const { store, records, log } = this.#ground;
     const key = inboxSenderKey(written);
+    // One whose name is all emoji is stored under this very word, and can be allowed again.
     if (key === UNKNOWN_SENDER && !records.getSender(vorlId, written))
       throw new InboxError('Who is that? Give an address, a number or a name.');
     if (!records.getSender(vorlId, key) && records.countSpecial(vorlId) >= MAX_SPECIAL_SENDERS)
@@ -143,6 +144,7 @@ export class OwnerChoices {
   /** A message that is on no card yet gets one at once, whatever the hour and the limits. */
   #raise(item: InboxRecord): Message | null {
     const importance = Math.max(2, item.importance);
+    this.#cards.updateEntries(item, { decision: 'important' }, 'skipped');
     if (item.flagMessageId) {
       this.#settle(item, { status: 'flagged', importance });
       this.#cards.updateEntries(item, { decision: 'important', importance });
@@ -150,7 +152,6 @@ export class OwnerChoices {
     }
     const change = { importance, reason: item.reason || 'you said it matters' };
     this.#settle(item, change);
-    this.#cards.updateEntries(item, { decision: 'important' }, 'skipped');
     return this.#cards.postFlag([{ ...item, ...change }], { requested: true });
   }
 

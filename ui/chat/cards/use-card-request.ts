@@ -5,7 +5,7 @@ import { toast } from '../../kit/toast.tsx';
 
 /**
  * Sends what the owner chose on a card. When that worked, the card stays busy until the core has changed it, so that
- * nothing is chosen twice.
+ * nothing is chosen twice. A card that has more to choose then calls `release`.
  */
 export function useCardRequest() {
   const [isBusy, setIsBusy] = useState(false);
@@ -28,5 +28,5 @@ export function useCardRequest() {
     }
   }
 
-  return { isBusy, send };
+  return { isBusy, send, release: () => setIsBusy(false) };
 }

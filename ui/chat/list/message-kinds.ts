@@ -3,6 +3,7 @@ import type { MessageKind } from '../../../core/foundation/vocabulary/records.ts
 import { FolderFilesBlock } from '../attachments/folder-files-block.tsx';
 import { ApprovalCard } from '../cards/approval-card.tsx';
 import { ConnectCard } from '../cards/connect-card.tsx';
+import { FlagCard } from '../cards/flags/flag-card.tsx';
 import { FoundCards } from '../cards/found-cards.tsx';
 import { MailCard } from '../cards/mail/mail-card.tsx';
 import { RelayCard } from '../cards/relay-card.tsx';
@@ -28,6 +29,7 @@ const SHOWN_BY: Partial<Record<MessageKind, ComponentType<MessageProps>>> = {
   mail: MailCard,
   relay: RelayCard,
   call: CallCard,
+  flag: FlagCard,
 };
 
 export const componentOf = (kind: MessageKind): ComponentType<MessageProps> => SHOWN_BY[kind] ?? Words;

@@ -8,6 +8,13 @@ import { clipText, listOf, numberOrNull, oneOf } from './values.ts';
 const ACTIONS = ['reply', 'read', 'decide', 'ignore'] as const;
 const CHOICES = ['not_important', 'important', 'mute_sender', 'replied'] as const;
 
+/** How each kind of source is drawn. */
+export const INBOX_SOURCE_SIGNS = {
+  email: { icon: 'mail', tone: 'blue' },
+  whatsapp: { icon: 'chat', tone: 'green' },
+  other: { icon: 'chat', tone: 'muted' },
+} as const;
+
 export interface FlagEntry {
   itemId: string;
   kind: 'email' | 'whatsapp' | 'other';
@@ -135,7 +142,7 @@ export function flagChoiceText({ choice, from }: Pick<FlagEntry, 'choice' | 'fro
   return '';
 }
 
-function shortSender(from: string): string {
+export function shortSender(from: string): string {
   if (!from) return 'them';
   const isAddress = /[@\p{Nd}]/u.test(from);
   return isAddress ? from.slice(0, 40) : (from.split(' ')[0] ?? '').slice(0, 24);
@@ -159,10 +166,4 @@ export function inboxCheckText(
   if (!enabled) return { text: 'Not looking at this one.', problem: false };
   if (!lastCheckedAt) return { text: "Hasn't looked yet.", problem: false };
   return { text: `Last looked ${ago(lastCheckedAt).replace('Yesterday', 'yesterday')}.`, problem: false };
-}
-
-export function inboxErrorText(error: unknown): string {
-  const { status, message } = Object(error) as { status?: unknown; message?: unknown };
-  const told = typeof status === 'number' && typeof message === 'string' ? message.trim() : '';
-  return told || "Couldn't reach Vorls. Try again in a moment.";
 }

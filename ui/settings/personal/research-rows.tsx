@@ -1,8 +1,7 @@
-import { useState } from 'react';
 import type { QuietHours } from '../../../core/foundation/vocabulary/records.ts';
-import { Row, Section, SelectRow, SwitchRow } from '../../kit/rows.tsx';
+import { Section, SelectRow, SwitchRow } from '../../kit/rows.tsx';
+import { NIGHT, QuietHoursRows } from '../quiet-hours-rows.tsx';
 import type { SectionProps } from '../section-props.ts';
-import './personal.css';
 
 const RESEARCH_INTERVALS = [
   { value: 60, label: 'Every hour' },
@@ -11,8 +10,6 @@ const RESEARCH_INTERVALS = [
   { value: 720, label: 'Twice a day' },
   { value: 1440, label: 'Once a day' },
 ];
-
-const NIGHT: QuietHours = { start: '21:00', end: '08:00' };
 
 export function ResearchSection({ vorl, patch }: SectionProps) {
   const { enabled, intervalMinutes, quietHours } = vorl.proactive;
@@ -42,25 +39,12 @@ export function ResearchSection({ vorl, patch }: SectionProps) {
             options={intervalsWith(intervalMinutes)}
             onChange={(minutes) => patch({ proactive: { intervalMinutes: minutes } })}
           />
-          <SwitchRow
-            icon="moon"
-            tint="indigo"
-            title="Quiet hours"
+          <QuietHoursRows
             detail="No background work or nudges during this time."
-            checked={quietHours !== null}
-            onChange={(on) => patch({ proactive: { quietHours: on ? NIGHT : null } })}
+            hours={quietHours}
+            onSwitch={(hours) => patch({ proactive: { quietHours: hours } })}
+            onTime={saveTime}
           />
-          {quietHours && (
-            <Row title="From">
-              <TimeField
-                label="Quiet from"
-                time={quietHours.start}
-                onChange={(start) => saveTime({ start })}
-              />
-              to
-              <TimeField label="Quiet until" time={quietHours.end} onChange={(end) => saveTime({ end })} />
-            </Row>
-          )}
         </>
       )}
     </Section>
@@ -71,28 +55,4 @@ export function ResearchSection({ vorl, patch }: SectionProps) {
 function intervalsWith(minutes: number) {
   if (RESEARCH_INTERVALS.some(({ value }) => value === minutes)) return RESEARCH_INTERVALS;
   return [{ value: minutes, label: `Every ${minutes} minutes` }, ...RESEARCH_INTERVALS];
-}
-
-interface TimeFieldProps {
-  label: string;
-  time: string;
-  onChange(time: string): void;
-}
-
-/** Shows what is typed until the owner leaves it, so that no answer of the core gets between two digits. */
-function TimeField({ label, time, onChange }: TimeFieldProps) {
-  const [typed, setTyped] = useState<string | null>(null);
-  return (
-    <input
-      type="time"
-      className="quiet-time"
-      aria-label={label}
-      value={typed ?? time}
-      onChange={({ target: { value } }) => {
-        setTyped(value);
-        if (value) onChange(value);
-      }}
-      onBlur={() => setTyped(null)}
-    />
-  );
 }

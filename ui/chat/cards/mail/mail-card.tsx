@@ -29,7 +29,7 @@ export function MailCard({ message }: MessageProps) {
         </details>
       )}
       {status?.tone === 'done' && <Outcome isGood>{status.text}</Outcome>}
-      {status && status.tone !== 'done' && <p className="mail-card-footnote">{status.text}</p>}
+      {status && status.tone !== 'done' && <p className="card-footnote">{status.text}</p>}
     </Card>
   );
 }
@@ -53,10 +53,11 @@ function TurnedDown({ addresses }: { addresses: string[] }) {
 function Heard({ mail: { subject, date, automated, snippet } }: { mail: MailItem }) {
   return (
     <>
-      <p className="mail-card-footnote">
-        {[subject, mailDate(date)].filter(Boolean).join(' · ')} {automated && <strong>Automatic</strong>}
+      <p className="card-footnote">
+        {[subject, mailDate(date)].filter(Boolean).join(' · ')}{' '}
+        {automated && <strong className="mail-card-automatic">Automatic</strong>}
       </p>
-      {snippet && <blockquote className="mail-card-snippet">{snippet}</blockquote>}
+      {snippet && <blockquote className="card-quote">{snippet}</blockquote>}
     </>
   );
 }
