@@ -304,7 +304,7 @@ export class VorlRuntime implements RuntimeServices, EngineServices {
     const research = new Research({ ...ground, family, account, startTask });
     this.inbox = new InboxService({ ...ground, router, family, startTask, learning: learned });
     this.inbox.addProvider(mailInbox(this.mail));
-    const inboxWatch = services.join(new InboxWatch({ ...ground, inbox: this.inbox }));
+    const inboxWatch = services.join(new InboxWatch({ ...ground, inbox: this.inbox, learned }));
 
     // People
     this.#suggestions = new Suggestions({ ...ground, learned, startTask });

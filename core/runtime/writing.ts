@@ -90,7 +90,7 @@ export class Writing {
     return activity;
   }
 
-  /** Says that a vorl's rules, triggers, notes or apps are no longer what a page may show. */
+  /** Says that a vorl's rules, triggers, notes, apps or mail accounts are no longer what a page may show. */
   listsChanged(vorlId: string): void {
     this.#bus.emit({ type: 'lists.changed', vorlId });
   }

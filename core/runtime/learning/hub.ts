@@ -140,6 +140,10 @@ export class LearningHub implements Service {
 
   // While the owner is away
 
+  get isWorking(): boolean {
+    return this.#isWorking;
+  }
+
   /** Starts one piece of work at most: feedback first, then a playbook, then a look back. */
   tick(now: Date): void {
     const { state } = this.#needs;

@@ -239,7 +239,6 @@ test('the summary counts each message once, and a skipped one can still get its 
 
 test('muting a sender also silences what waits from them, until they are allowed again', async () => {
   const { runtime, inbox, vorl, arrive, after, cards, idOf } = watching();
-  const learned = vi.spyOn(runtime.learned, 'recordSignal');
   const ana = { from: 'Ana', fromAddress: 'ana@post.test' };
   arrive(URGENT, ana);
   await after(0);
@@ -249,10 +248,9 @@ test('muting a sender also silences what waits from them, until they are allowed
   arrive(URGENT, ana);
   await after(HOUR_MS);
   expect(cards()).toMatchObject([{ data: { items: [{ decision: 'mute_sender' }] } }]);
-  expect(learned).toHaveBeenCalledWith(
-    vorl.id,
-    expect.objectContaining({ subject: 'ana@post.test', important: false }),
-  );
+  expect(runtime.learned.view(vorl.id).senders).toMatchObject([
+    { address: 'ana@post.test', important: false },
+  ]);
 
   expect(inbox.choices.setSender(vorl.id, { key: 'Ana <ANA@post.test>', muted: false })).toMatchObject({
     score: 0.5,
@@ -260,7 +258,6 @@ test('muting a sender also silences what waits from them, until they are allowed
   arrive(MATTERS, ana);
   await after(HOUR_MS);
   expect(cards()).toHaveLength(2);
-  learned.mockRestore();
 });
 
 test("a reply's project gets the message fenced, and no word of it counts as the owner's", async () => {

@@ -16,6 +16,8 @@ export interface InboxWatchOptions {
   log: Logger;
   state: RuntimeState;
   inbox: InboxService;
+  /** The two take turns at the brain. */
+  learned: { readonly isWorking: boolean };
 }
 
 /** Lets the inbox work while the owner is away, one pass at a time, and stops it as soon as they write. */
@@ -28,8 +30,8 @@ export class InboxWatch implements Service {
   }
 
   run(now: Date): void {
-    const { inbox, state, clock, log } = this.#needs;
-    if (state.inboxPass || !inbox.active()) return;
+    const { inbox, learned, state, clock, log } = this.#needs;
+    if (state.inboxPass || learned.isWorking || !inbox.active()) return;
     if ((isWithin(PASS_GAP_MS, this.#startedAt, now) && !inbox.wanted()) || !isQuiet(this.#needs, now))
       return;
 
