@@ -1,5 +1,6 @@
 import { fileInfo } from '#platform/files';
 import { type McpClient, type McpTool, openMcpClient } from '#platform/mcp-client';
+import { sleep } from '../../foundation/clock.ts';
 import { RuntimeError } from '../../foundation/errors.ts';
 import { redactSecrets } from '../../foundation/text/sensitive-data.ts';
 import { lastChars, truncate } from '../../foundation/text/text.ts';
@@ -8,6 +9,7 @@ import { connectionProblem } from './connection-problem.ts';
 import { keyList } from './saved-keys.ts';
 
 const RETRY_AFTER_MS = 60_000;
+const LISTING_GAP_MS = 1000;
 const MOST_TOOLS = 500;
 const MOST_PAGES = 100;
 const KEPT_ERROR_OUTPUT = 2000;
@@ -137,6 +139,7 @@ export class AppConnection {
       const before = JSON.stringify(this.tools);
       this.tools = await listTools(this.#client, this.#closed.signal).catch(() => this.tools);
       if (JSON.stringify(this.tools) !== before) this.#needs.onChange();
+      if (this.#toolsChanged) await sleep(LISTING_GAP_MS, this.#closed.signal);
     }
     this.#isListing = false;
   }

@@ -1,6 +1,5 @@
 import type { AppView } from '../../../../api/views.ts';
-
-const counted = (count: number, thing: string): string => `${count} ${thing}${count === 1 ? '' : 's'}`;
+import { counted } from '../../../kit/counts.ts';
 
 export function appStatus({ status, servers, tools, skills }: AppView): {
   text: string;
