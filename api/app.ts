@@ -12,6 +12,7 @@ import { attachmentRoutes } from './routes/attachments.ts';
 import { claudeKeyRoutes, cloudRoutes, hostedVoiceRoutes } from './routes/cloud-and-voice.ts';
 import { documentRoutes } from './routes/documents.ts';
 import { eventRoutes } from './routes/events.ts';
+import { familyRoutes } from './routes/family.ts';
 import { groupRoutes } from './routes/groups.ts';
 import { inboxRoutes } from './routes/inbox.ts';
 import { learnedRoutes } from './routes/learned.ts';
@@ -82,6 +83,7 @@ export function createApp(
   eventRoutes(routes);
   playRoutes(routes);
   shopRoutes(routes);
+  familyRoutes(routes);
   relationshipRoutes(routes);
   documentRoutes(routes);
   attachmentRoutes(routes);

@@ -45,7 +45,7 @@ test('an account key brings the hosted brain and its voice to a device', async (
 test('a guardian ends the cloud brain at once, and it stays off', async () => {
   const { runtime, cloud, env, owner } = kelvo();
   await cloud.useKey(ACCOUNT_KEY);
-  Object.assign(runtime, { family: { ...runtime.family, managed: () => true } });
+  runtime.family.managed = () => true;
   runtime.bus.emit({ type: 'owner.updated', ownerId: owner.id, what: 'policy' });
 
   await expect(cloud.update({ enabled: true })).rejects.toThrow('A guardian manages this device');

@@ -10,8 +10,6 @@ export function playRoutes({ app, runtime }: RouteContext): void {
     const { enabled } = await readJsonBody(c, playBody);
     return c.json(runtime.play.setEnabled(enabled));
   });
-  /** What a guardian allows here, play and the shop among it. */
-  app.get('/api/limits', (c) => c.json(runtime.limits()));
 }
 
 export function shopRoutes({ app, runtime: { shop } }: RouteContext): void {

@@ -38,6 +38,8 @@ export interface ServerConfig {
   monthlyBudgetUsd: number;
   /** The account service, where the owner has one. */
   accountsUrl?: string;
+  /** Where a guardian's invitations wait for the child. */
+  familyRelay?: string;
   slack: { botToken: string; appToken: string; ownerUserId: string | null } | null;
   computer: ComputerConfig;
   browser: BrowserConfig;
@@ -103,7 +105,8 @@ export function loadConfig(environment: Environment = {}): ServerConfig {
       apiKey: environment.ANTHROPIC_API_KEY || null,
     },
     monthlyBudgetUsd: numberOr(environment.KELVO_MONTHLY_BUDGET_USD, 0),
-    accountsUrl: environment.KELVO_ACCOUNTS_URL?.trim().replace(/\/+$/, '') || undefined,
+    accountsUrl: baseAddress(environment.KELVO_ACCOUNTS_URL),
+    familyRelay: baseAddress(environment.KELVO_FAMILY_RELAY),
     slack:
       botToken && appToken
         ? { botToken, appToken, ownerUserId: environment.SLACK_OWNER_USER_ID || null }
@@ -226,3 +229,5 @@ export function contextSizedLimits(
   if (!isLocal || contextTokens <= 0 || contextTokens >= ROOMY_CONTEXT) return null;
   return { compactAtChars: Math.round(contextTokens * 1.4), maxOutputTokens: Math.round(contextTokens / 4) };
 }
+
+const baseAddress = (text?: string) => text?.trim().replace(/\/+$/, '') || undefined;

@@ -60,6 +60,7 @@ export async function createRuntime({
     config: config.runtime,
     deviceName,
     account: { url: config.accountsUrl },
+    familyRelay: config.familyRelay,
     attachments: new AttachmentStore({ store, dataDir: config.dataDir }),
     computerFactory: await computers,
     browser: browserPool(config, log),

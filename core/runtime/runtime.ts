@@ -4,6 +4,8 @@ import { InboxService } from '../channels/inbox/inbox-service.ts';
 import { mailInbox } from '../channels/inbox/mail-inbox.ts';
 import type { MailService } from '../channels/mail/mail-service.ts';
 import type { AccountService } from '../devices/account/account-service.ts';
+import type { FamilyDeviceOptions } from '../devices/family/ground.ts';
+import { FamilyService } from '../devices/family/service.ts';
 import { PlayService } from '../devices/play/play-service.ts';
 import { RelationshipService } from '../devices/play/relationship-service.ts';
 import { ShopService } from '../devices/play/shop-service.ts';
@@ -65,7 +67,6 @@ import { completeReminder } from './people/reminders.ts';
 import { Suggestions } from './people/suggestions.ts';
 import { type NewVorl, type VorlChange, Vorls } from './people/vorls.ts';
 import { Services } from './services.ts';
-import { noFamily } from './stand-ins.ts';
 import { InboxWatch } from './standing/inbox-watch.ts';
 import { Research } from './standing/research.ts';
 import type { NewRoutine } from './standing/routines.ts';
@@ -94,7 +95,7 @@ import { Projects } from './work/projects.ts';
 import { WaitingCalls } from './work/waiting-calls.ts';
 import { Writing } from './writing.ts';
 
-export interface VorlRuntimeOptions extends DeviceOptions {
+export interface VorlRuntimeOptions extends DeviceOptions, FamilyDeviceOptions {
   store: Store;
   router: ModelRouter;
   /** 32 bytes that seal the owner's secrets. */
@@ -138,7 +139,7 @@ export class VorlRuntime implements RuntimeServices, EngineServices {
   readonly signIns: SignIns;
   readonly accounts: Accounts;
   readonly mail: MailService;
-  readonly family = noFamily;
+  readonly family: FamilyService;
   readonly sync: Sync;
   readonly account: AccountService;
   readonly inbox: InboxService;
@@ -214,8 +215,9 @@ export class VorlRuntime implements RuntimeServices, EngineServices {
     );
     this.sync = sync;
     this.account = services.join(account);
-
-    const { family } = this;
+    const lastActiveAt = () => this.relationship.lastActiveAt();
+    const family = services.join(new FamilyService({ ...ground, lastActiveAt }, options));
+    this.family = family;
 
     // Play and company
     this.play = new PlayService({ ...ground, family });
@@ -335,6 +337,7 @@ export class VorlRuntime implements RuntimeServices, EngineServices {
       routines: this.#routines,
       waitingCalls,
       approvals,
+      family,
       research,
       checkIns,
       projects,

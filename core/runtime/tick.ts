@@ -1,3 +1,4 @@
+import type { FamilyService } from '../devices/family/service.ts';
 import type { LearningHub } from './learning/hub.ts';
 import type { MailRoom } from './mail-room.ts';
 import type { InboxWatch } from './standing/inbox-watch.ts';
@@ -19,6 +20,7 @@ export interface Ticking {
   routines: Routines;
   waitingCalls: WaitingCalls;
   approvals: Approvals;
+  family: FamilyService;
   research: Research;
   checkIns: CheckIns;
   projects: Projects;
@@ -36,6 +38,7 @@ export function everySecond(has: Ticking): TickStep[] {
     (now) => has.background && has.routines.runDue(now),
     (now) => has.waitingCalls.wakeTimers(now),
     (now) => has.approvals.expire(now),
+    () => has.family.startTick(),
     (now) => has.background && has.research.startDue(now),
     (now) => has.checkIns.run(now),
     () => has.projects.schedule(),

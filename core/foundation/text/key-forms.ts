@@ -3,6 +3,7 @@
 export const CLOUD_CODE_PREFIX = 'vi1.';
 export const OPENAI_KEY_PREFIX = 'sk-';
 export const CLAUDE_KEY_PREFIX = 'sk-ant-';
+export const FAMILY_CODE_PREFIX = 'vorlsfam1.';
 
 /** An account code of the hosted service. */
 export const isCloudCode = (text: string): boolean => /^vi1\.[\w-]{8,}\.[\w-]{20,}$/.test(text);

@@ -5,9 +5,12 @@ import type { QuietHours } from './records.ts';
 
 export type FamilySwitch = 'web' | 'play' | 'shop' | 'checkIns';
 
-export interface GuardianRule {
+export interface PolicyRule {
   effect: Effect;
   level: Level;
+}
+
+export interface GuardianRule extends PolicyRule {
   by: string;
 }
 
@@ -18,6 +21,6 @@ export interface FamilyLimits {
   vorlsLeft: number | null;
   maxVorls: number | null;
   allows: Record<FamilySwitch, boolean>;
-  rules: GuardianRule[];
+  rules: PolicyRule[];
   quietHours: QuietHours | null;
 }

@@ -15,7 +15,8 @@ export function completeReminder({ store, writing, family }: Needs, messageId: s
   if (message?.kind !== 'reminder') throw new RuntimeError("That reminder isn't here.", 404);
   const { doneAt, reminderId } = message.data;
   if (doneAt) return message;
-  const done = writing.mergeMessageData(message, { doneAt: writing.now() });
-  if (typeof reminderId === 'string') family.reminderDone(reminderId);
-  return done;
+  return store.db.transaction(() => {
+    if (typeof reminderId === 'string') family.reminderDone(reminderId);
+    return writing.mergeMessageData(message, { doneAt: writing.now() });
+  });
 }

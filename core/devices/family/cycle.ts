@@ -1,0 +1,72 @@
+import type { Logger } from '../../foundation/logger.ts';
+import { errorMessage } from '../../foundation/text/text.ts';
+import { runDueReminders } from './child-reminders.ts';
+import { childRoad, isStatusDue } from './child-road.ts';
+import type { FamilyGround } from './ground.ts';
+import { guardianRoad, isPushDue } from './guardian-road.ts';
+import { isInvitationOpen, isWaitingForHello } from './links.ts';
+import { isRelayTrouble } from './relay.ts';
+
+export interface CycleResult {
+  /** The last trouble with the relay, as a sentence for the owner. */
+  problem: string | null;
+}
+
+/** A cycle says the reminders that are due and takes each link to the relay if it is time. One runs at a time. */
+export class Cycles {
+  readonly #ground: FamilyGround;
+  readonly #log: Logger;
+  #running: Promise<CycleResult> | null = null;
+  #queued: Promise<CycleResult> | null = null;
+
+  constructor(ground: FamilyGround, log: Logger) {
+    this.#ground = ground;
+    this.#log = log;
+  }
+
+  /** Forced, it asks the relay whatever the time, in a cycle that begins after this call. */
+  async run(force: boolean): Promise<CycleResult> {
+    if (!this.#running) {
+      this.#running = this.#cycle(force).finally(() => (this.#running = null));
+      return this.#running;
+    }
+    if (!force) return { problem: null };
+    this.#queued ??= Promise.allSettled([this.#running]).then(() => {
+      this.#queued = null;
+      return this.run(true);
+    });
+    return this.#queued;
+  }
+
+  async #cycle(force: boolean): Promise<CycleResult> {
+    const ground = this.#ground;
+    const linkIds = ground.isStopped ? [] : ground.links.ids();
+    if (linkIds.length > 0) runDueReminders(ground);
+    let problem: string | null = null;
+    for (const linkId of linkIds) {
+      if (ground.isStopped) break;
+      try {
+        await pollLink(ground, linkId, force);
+      } catch (error) {
+        if (isRelayTrouble(error)) problem = error.message;
+        else this.#log.error('family link problem', { linkId, error: errorMessage(error) });
+      }
+    }
+    return { problem };
+  }
+}
+
+async function pollLink(ground: FamilyGround, linkId: string, force: boolean): Promise<void> {
+  const { links, pace, clock } = ground;
+  const link = links.get(linkId);
+  if (!link || (!force && pace.waitsAfterFailure(linkId))) return;
+  const isInvitation = isWaitingForHello(link);
+  if (isInvitation && !isInvitationOpen(link, clock.now())) return;
+
+  const isChild = link.role === 'child';
+  const hasNews = () => (isChild ? isStatusDue(ground, link, force) : isPushDue(ground, link));
+  if (force || pace.isPollDue(linkId, isInvitation) || hasNews())
+    await pace.poll(linkId, () =>
+      isChild ? childRoad(ground, linkId, force) : guardianRoad(ground, linkId),
+    );
+}

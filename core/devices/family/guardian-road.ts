@@ -1,0 +1,84 @@
+// What a guardian's device does at the relay. Its owner may change or remove a link during any wait, so after each
+// the link is read again.
+
+import { fromBase64url } from '../sealed-box.ts';
+import type { FamilyGround } from './ground.ts';
+import { applyReminderEvents } from './guardian-reminders.ts';
+import { isWaitingForHello, type StoredLink } from './links.ts';
+import { type FamilyStatus, helloWay, linkSecret } from './messages.ts';
+import { DAY_MS } from './pace.ts';
+
+/** Unchanged it is sent too: a child who hears nothing for three weeks may leave. */
+const PUSH_AGAIN_MS = 7 * DAY_MS;
+
+export async function guardianRoad(ground: FamilyGround, linkId: string): Promise<void> {
+  await pickUpHello(ground, linkId);
+  await pushState(ground, linkId);
+  await hearFromChild(ground, linkId);
+}
+
+export function isPushDue({ links, pace }: FamilyGround, link: StoredLink): boolean {
+  if (isWaitingForHello(link) || !link.policy) return false;
+  const { pushedV = 0, pushedAt } = links.notes(link.id);
+  return pushedV < link.policy.v || pace.hasPassed(PUSH_AGAIN_MS, pushedAt);
+}
+
+/** The first hello makes the link; whoever else has the code is never heard. */
+async function pickUpHello(ground: FamilyGround, linkId: string): Promise<void> {
+  const { links, store, clock, pace } = ground;
+  const link = links.get(linkId);
+  if (!link?.invite) return;
+  const secret = links.open(link.invite);
+  const { messages, place } = await ground.receive(link, helloWay(linkId, secret));
+  // The code was renewed or withdrawn meanwhile.
+  if (links.get(linkId)?.invite !== link.invite) return;
+
+  const hello = messages.find((message) => message.t === 'hello');
+  store.db.transaction(() => {
+    if (!hello) return links.readUpTo(link, place);
+    links.setSecret(link, linkSecret(secret, fromBase64url(hello.part)));
+    links.heardFrom(linkId, clock.now());
+    links.note(linkId, { device: hello.name });
+    pace.openChangeWindow();
+    ground.announce('family');
+  });
+}
+
+async function pushState(ground: FamilyGround, linkId: string): Promise<void> {
+  const { links, reminders, clock } = ground;
+  const link = links.get(linkId);
+  if (!link?.policy || !isPushDue(ground, link)) return;
+  await ground.send(links.ways(link).writes, {
+    t: 'state',
+    policy: link.policy,
+    reminders: reminders.of(linkId),
+  });
+  links.note(linkId, { pushedV: link.policy.v, pushedAt: clock.now().getTime() });
+  ground.announce('family');
+}
+
+async function hearFromChild(ground: FamilyGround, linkId: string): Promise<void> {
+  const { links, store, clock } = ground;
+  const asked = links.get(linkId);
+  if (!asked?.key) return;
+  const { messages, place } = await ground.receive(asked, links.ways(asked).reads);
+  const link = links.get(linkId);
+  if (!link) return;
+  if (messages.some(({ t }) => t === 'bye')) return ground.deleteLink(linkId);
+
+  const status = messages
+    .flatMap((message) => (message.t === 'status' ? message.status : []))
+    .reduce(later, link.status);
+  store.db.transaction(() => {
+    links.readUpTo(link, place);
+    if (!status || status === link.status) return;
+    applyReminderEvents(ground, linkId, status.reminders);
+    links.setState({ ...link, status });
+    links.heardFrom(linkId, clock.now());
+    ground.announce('family');
+  });
+}
+
+/** A status that the relay hands out again is no news. */
+const later = (known: FamilyStatus | null, heard: FamilyStatus) =>
+  known && known.at >= heard.at ? known : heard;

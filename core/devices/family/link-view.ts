@@ -1,0 +1,58 @@
+import { toBase64url } from '../sealed-box.ts';
+import { encodeFamilyCode } from './family-code.ts';
+import type { FamilyGround } from './ground.ts';
+import { canLeave } from './linking.ts';
+import { isInvitationOpen, type StoredLink } from './links.ts';
+import type { FamilyReminder } from './messages.ts';
+
+/** A link as the screens show it. */
+export interface FamilyLink
+  extends Pick<StoredLink, 'id' | 'role' | 'peerName' | 'lastSeenAt' | 'policy' | 'status'> {
+  /** What the child's device is called. */
+  deviceName: string | null;
+  state: 'waiting' | 'active';
+  /** Null once it is used or has run out. */
+  invite: { code: string; expiresAt: string } | null;
+  /** Whether the child's device is under the newest policy. */
+  policyApplied: boolean;
+  canLeave: boolean;
+  reminders: FamilyReminder[];
+}
+
+export interface FamilyView {
+  links: FamilyLink[];
+  relay: { url: string };
+}
+
+export function linkView(ground: FamilyGround, link: StoredLink): FamilyLink {
+  const { id, role, peerName, lastSeenAt, policy, status } = link;
+  const isChild = role === 'child';
+  return {
+    id,
+    role,
+    peerName,
+    deviceName: ground.links.notes(id).device ?? null,
+    state: (isChild ? policy : link.key) ? 'active' : 'waiting',
+    invite: openInvitation(ground, link),
+    lastSeenAt,
+    status,
+    policy,
+    policyApplied: policy !== null && (isChild || (status !== null && status.policyV >= policy.v)),
+    canLeave: canLeave(link, ground.clock.now()),
+    reminders: ground.reminders.of(id),
+  };
+}
+
+function openInvitation({ links, clock }: FamilyGround, link: StoredLink): FamilyLink['invite'] {
+  const { id, invite, inviteExpiresAt: expiresAt, peerName, policy } = link;
+  if (!invite || !expiresAt || !isInvitationOpen(link, clock.now())) return null;
+  const code = encodeFamilyCode({
+    relay: links.notes(id).relay,
+    linkId: id,
+    secret: toBase64url(links.open(invite)),
+    guardianName: policy?.guardianName ?? '',
+    childName: peerName,
+    expiresAt,
+  });
+  return { code, expiresAt };
+}

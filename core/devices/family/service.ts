@@ -1,0 +1,188 @@
+import { inQuietHours } from '../../foundation/local-time.ts';
+import type { Logger } from '../../foundation/logger.ts';
+import type { Service } from '../../foundation/service.ts';
+import { errorMessage } from '../../foundation/text/text.ts';
+import type { FamilyLimits, FamilySwitch, GuardianRule } from '../../foundation/vocabulary/family.ts';
+import { noteReminderEvent } from './child-reminders.ts';
+import { type CycleResult, Cycles } from './cycle.ts';
+import { type FamilyDeviceOptions, FamilyGround, type FamilyOptions } from './ground.ts';
+import { addReminder, type NewReminder, type ReminderChange, updateReminder } from './guardian-reminders.ts';
+import { type FamilyLink, type FamilyView, linkView } from './link-view.ts';
+import { type Invitation, invite, join, remove, renewInvite } from './linking.ts';
+import type { StoredLink } from './links.ts';
+import { changePolicy, FamilyError, type FamilyPolicy, type PolicyChange } from './policy.ts';
+import { safetyBrief } from './safety-brief.ts';
+
+/**
+ * A guardian looks after a child's vorls on the child's own device: limits and reminders go there, a short status
+ * comes back, and what the child says stays where it is. What the rest of Kelvo asks here never waits for the relay.
+ */
+export class FamilyService implements Service {
+  readonly #ground: FamilyGround;
+  readonly #cycles: Cycles;
+  readonly #log: Logger;
+  /** Of two hellos the guardian takes the first, and this device must keep the same. */
+  #joining: Promise<unknown> = Promise.resolve();
+
+  constructor(options: FamilyOptions, device: FamilyDeviceOptions = {}) {
+    this.#ground = new FamilyGround(options, device);
+    this.#cycles = new Cycles(this.#ground, options.log);
+    this.#log = options.log;
+  }
+
+  recover(): void {
+    this.#ground.isStopped = false;
+  }
+
+  stop(): void {
+    this.#ground.isStopped = true;
+  }
+
+  // What holds on this device
+
+  policy(): FamilyPolicy | null {
+    return this.#ground.links.policyInForce();
+  }
+
+  managed(): boolean {
+    return this.policy() !== null;
+  }
+
+  allows(what: FamilySwitch): boolean {
+    return allowedBy(this.policy())[what];
+  }
+
+  rules(): GuardianRule[] {
+    const policy = this.policy();
+    return policy?.rules.map((rule) => ({ ...rule, by: policy.guardianName || 'a parent' })) ?? [];
+  }
+
+  safetyNote(short: boolean): string | null {
+    return safetyBrief(this.policy(), short);
+  }
+
+  quietNow(): boolean {
+    const hours = this.policy()?.quietHours;
+    return !!hours && inQuietHours(this.#ground.clock.now(), this.#ground.timeZone, hours);
+  }
+
+  limits(vorlCount: number): FamilyLimits {
+    const policy = this.policy();
+    const maxVorls = policy?.maxVorls ?? null;
+    return {
+      managed: policy !== null,
+      guardianName: policy?.guardianName || null,
+      vorlsLeft: maxVorls === null ? null : Math.max(0, maxVorls - vorlCount),
+      maxVorls,
+      allows: allowedBy(policy),
+      rules: policy?.rules ?? [],
+      quietHours: policy?.quietHours ?? null,
+    };
+  }
+
+  // Links
+
+  view(): FamilyView {
+    const { links } = this.#ground;
+    return { links: links.all().map((link) => linkView(this.#ground, link)), relay: { url: links.relay } };
+  }
+
+  link(linkId: string): FamilyLink {
+    return linkView(this.#ground, this.#ground.links.require(linkId));
+  }
+
+  invite(invitation: Invitation): FamilyLink {
+    return this.#changed(invite(this.#ground, invitation));
+  }
+
+  /** The old code is dead from now on. */
+  renewInvite(linkId: string): FamilyLink {
+    renewInvite(this.#ground, linkId);
+    return this.#changed(linkId);
+  }
+
+  async join(code: string): Promise<FamilyLink> {
+    const joined = this.#joining.then(() => join(this.#ground, code));
+    this.#joining = Promise.allSettled([joined]);
+    return this.#changed(await joined);
+  }
+
+  remove(linkId: string, { force = false } = {}): Promise<void> {
+    return remove(this.#ground, linkId, force);
+  }
+
+  // What a guardian sets
+
+  updatePolicy(linkId: string, change: PolicyChange): FamilyLink {
+    return this.#nextVersion(linkId, { change });
+  }
+
+  addReminder(linkId: string, reminder: NewReminder): FamilyLink {
+    return this.#nextVersion(linkId, { edit: (link) => addReminder(this.#ground, link, reminder) });
+  }
+
+  updateReminder(linkId: string, reminderId: string, change: ReminderChange): FamilyLink {
+    return this.#nextVersion(linkId, {
+      edit: (link) => updateReminder(this.#ground, link, reminderId, change),
+    });
+  }
+
+  removeReminder(linkId: string, reminderId: string): FamilyLink {
+    return this.#nextVersion(linkId, { edit: () => this.#ground.reminders.delete(linkId, reminderId) });
+  }
+
+  /** The child has ticked it off, and the guardian hears of that at once. */
+  reminderDone(reminderId: string): void {
+    const linkId = this.#ground.reminders.linkOf(reminderId);
+    if (!linkId) return;
+    noteReminderEvent(this.#ground, linkId, reminderId, 'done');
+    this.#hurry();
+  }
+
+  // The relay
+
+  /** Does what is due; forced, it asks the relay now. */
+  tick({ force = false } = {}): Promise<CycleResult> {
+    return this.#cycles.run(force);
+  }
+
+  /** A tick that nobody waits for. */
+  startTick({ force = false } = {}): void {
+    this.tick({ force }).catch((error) =>
+      this.#log.warn('family link failed', { error: errorMessage(error) }),
+    );
+  }
+
+  /** Policy and reminders travel together under one version, so a change of either raises it. */
+  #nextVersion(
+    linkId: string,
+    { change = {}, edit }: { change?: PolicyChange; edit?(link: StoredLink): void },
+  ): FamilyLink {
+    const { links, store, clock } = this.#ground;
+    const link = links.require(linkId);
+    if (link.role !== 'guardian' || !link.policy)
+      throw new FamilyError(`Only ${this.policy()?.guardianName || 'your parent'} can change that.`, 403);
+    const policy = changePolicy(link.policy, change, clock.now());
+    store.db.transaction(() => {
+      edit?.(link);
+      links.setState({ ...link, policy, peerName: policy.childName });
+    });
+    return this.#changed(linkId);
+  }
+
+  #changed(linkId: string): FamilyLink {
+    this.#ground.announce('family');
+    this.#hurry();
+    return this.link(linkId);
+  }
+
+  #hurry(): void {
+    this.#ground.pace.openChangeWindow();
+    this.#ground.store.db.afterCommit(() => this.startTick({ force: true }));
+  }
+}
+
+function allowedBy(policy: FamilyPolicy | null): FamilyLimits['allows'] {
+  const { allowWeb = true, allowPlay = true, allowShop = true, allowCheckIns = true } = policy ?? {};
+  return { web: allowWeb, play: allowPlay, shop: allowShop, checkIns: allowCheckIns };
+}
