@@ -98,7 +98,7 @@ test('under edits, deletions, cut connections and kills two computers end equal,
         content: `Mended ${step}`,
       }),
     async (kelvo) => toOneOf(kelvo, await notes(kelvo), 'DELETE', (id) => `${pip}/notes/${id}`),
-    (kelvo, _, step) => kelvo.json('POST', '/api/vorls', { name: `Guest${step}x` }),
+    (kelvo, _, step) => kelvo.json('POST', '/api/vorls', { vorlName: `Guest${step}x` }),
     async (kelvo, _, step) =>
       toOneOf(kelvo, await guests(kelvo), 'POST', (id) => `/api/vorls/${id}/notes`, {
         kind: 'fact',

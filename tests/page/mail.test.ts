@@ -40,7 +40,7 @@ describe.skipIf(!chromiumPath || !dovecotPath)('mail', () => {
     await page.getByLabel('Incoming port').fill(String(servers.imap.port));
     await page.getByLabel('Outgoing server').fill(servers.smtp.host);
     await page.getByLabel('Outgoing port').fill(String(servers.smtp.port));
-    await page.getByLabel('Password', { exact: true }).fill(password);
+    await page.getByRole('dialog').getByLabel('Password', { exact: true }).fill(password);
     await page.keyboard.press('Enter');
   }
 
