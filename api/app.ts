@@ -1,5 +1,6 @@
 import { type Context, Hono } from 'hono';
 import type { ContentfulStatusCode } from 'hono/utils/http-status';
+import type { SlackChannel } from '../core/channels/slack/slack-channel.ts';
 import { RuntimeError } from '../core/foundation/errors.ts';
 import { DISK_FULL, isDiskFull } from '../core/foundation/storage/disk-full.ts';
 import { errorMessage } from '../core/foundation/text/text.ts';
@@ -28,12 +29,14 @@ import { projectRoutes } from './routes/projects.ts';
 import { noteRoutes, routineRoutes, ruleRoutes } from './routes/routines-rules-notes.ts';
 import { fileRoutes } from './routes/shared-folders.ts';
 import { secretRoutes, signInRoutes } from './routes/sign-ins.ts';
+import { slackRoutes } from './routes/slack.ts';
 import { type StatusOptions, settingsRoutes, statusRoutes } from './routes/status-and-settings.ts';
 import { webhookRoutes } from './routes/webhooks.ts';
 import type { ErrorView, HealthView } from './views.ts';
 
 export interface CreateAppOptions extends StatusOptions, SyncRoles {
   modelSetup?: ModelSetup;
+  slack?: SlackChannel;
   version?: string;
   /** The names under which Kelvo answers; under any name when there are none. */
   allowedHosts?: string[] | null;
@@ -54,6 +57,7 @@ export function createApp(
     modelInfo,
     sync,
     phoneSync,
+    slack,
   }: CreateAppOptions = {},
 ): Hono {
   const app = new Hono();
@@ -91,6 +95,7 @@ export function createApp(
   groupRoutes(routes);
   imageRoutes(routes);
   mailRoutes(routes);
+  slackRoutes(routes, slack);
   syncRoutes(routes, { sync, phoneSync });
   accountRoutes(routes);
   signInRoutes(routes);

@@ -13,6 +13,7 @@ import { addressOf, listen, namesOf } from './listen.ts';
 import { restoreLocalBrain } from './local-brain.ts';
 import { servePage } from './page.ts';
 import { computerName, PhoneListener } from './phone-listener.ts';
+import { slackFor } from './slack.ts';
 
 const PAGE = fileURLToPath(new URL('../build/page', import.meta.url));
 const PATIENCE_MS = 10_000;
@@ -36,10 +37,12 @@ async function start(): Promise<void> {
   });
   const runtime = await createRuntime({ config, log, deviceName: computerName });
   const phones = new PhoneListener(runtime);
+  const slack = await slackFor(config, runtime);
   const app = createApp(runtime, {
     apiToken: config.apiToken,
     allowedHosts: namesOf(config),
     sync: phones,
+    slack,
     // Before the start: what waited for an answer gets it from the brain that the owner chose.
     modelSetup: restoreLocalBrain(config.model, runtime),
     claude: await restoreClaudeKey(config, runtime),
@@ -50,6 +53,7 @@ async function start(): Promise<void> {
   // Before anything is answered: a second start must leave the first one's messages alone.
   const server = await listen(app, config);
   claimDataFolder(config.dataDir);
+  slack?.start();
   runtime.start();
   await phones.listenIfPaired();
   console.log(`Kelvo is ready. Open ${addressOf(server)}`);
@@ -65,7 +69,7 @@ async function start(): Promise<void> {
     server.close();
     server.closeAllConnections();
     phones.close();
-    await Promise.race([runtime.stop(), sleep(PATIENCE_MS)]);
+    await Promise.race([Promise.all([runtime.stop(), slack?.stop()]), sleep(PATIENCE_MS)]);
     runtime.store.close();
     process.exit();
   };

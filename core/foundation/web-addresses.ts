@@ -6,6 +6,8 @@ export const WEB_ADDRESSES = {
   pictures: 'https://api.openverse.org/v1/images/',
   gmail: 'https://mail.google.com',
   places: 'https://nominatim.openstreetmap.org/search',
+  slack: 'https://slack.com/api',
+  whatsapp: 'https://web.whatsapp.com/',
 };
 
 export type WebAddresses = typeof WEB_ADDRESSES;

@@ -26,6 +26,7 @@ import { ComputerSection, PhonesSection } from './phones/phones-section.tsx';
 import type { SectionProps } from './section-props.ts';
 import { SavedLogins } from './sign-ins/saved-logins.tsx';
 import { SignInsSection } from './sign-ins/sign-ins-section.tsx';
+import { SlackSection } from './slack/slack-section.tsx';
 import { usePatch } from './use-patch.ts';
 
 /** From top to bottom. Each loads what it needs by itself, and draws nothing when it has nothing to offer. */
@@ -48,6 +49,7 @@ const SECTIONS: Record<string, { Section: ComponentType<SectionProps>; notOnPhon
   folders: { Section: FoldersSection, notOnPhone: true },
   email: { Section: EmailAccountsSection, notOnPhone: true },
   phones: { Section: PhonesSection },
+  slack: { Section: SlackSection, notOnPhone: true },
   signIns: { Section: SignInsSection, notOnPhone: true },
   savedLogins: { Section: SavedLogins },
   pauseAndDelete: { Section: PauseAndDelete },

@@ -1,5 +1,11 @@
 // What a message of kind `cards` holds: things to buy, pages, or pictures.
 
+export const AVAILABILITY_LABELS = {
+  in_stock: 'In stock',
+  out_of_stock: 'Out of stock',
+  preorder: 'Pre-order',
+} as const;
+
 export interface ProductItem {
   url: string;
   title: string;
@@ -15,7 +21,7 @@ export interface ProductItem {
   /** The shop's domain. */
   source: string;
   favicon: string | null;
-  availability: 'in_stock' | 'out_of_stock' | 'preorder' | null;
+  availability: keyof typeof AVAILABILITY_LABELS | null;
   condition: 'new' | 'used' | 'refurbished' | null;
   note: string | null;
   location: string | null;

@@ -1,7 +1,7 @@
 import type { CSSProperties } from 'react';
 import type { ProductItem } from '../../../core/foundation/vocabulary/cards.ts';
+import { AVAILABILITY_LABELS } from '../../../core/foundation/vocabulary/cards.ts';
 import {
-  AVAILABILITY_LABELS,
   CONDITION_LABELS,
   hasUsedItems,
   parseProductCard,

@@ -2,7 +2,7 @@
 
 import { isRecord } from '../../../core/foundation/text/json.ts';
 import { domainOf } from '../../../core/foundation/text/text.ts';
-import type { ProductItem } from '../../../core/foundation/vocabulary/cards.ts';
+import { AVAILABILITY_LABELS, type ProductItem } from '../../../core/foundation/vocabulary/cards.ts';
 import type { Message } from '../../../core/foundation/vocabulary/records.ts';
 import {
   clipText,
@@ -13,12 +13,6 @@ import {
   numberOrNull,
   oneOf,
 } from './values.ts';
-
-export const AVAILABILITY_LABELS = {
-  in_stock: 'In stock',
-  out_of_stock: 'Out of stock',
-  preorder: 'Pre-order',
-} as const;
 
 export const CONDITION_LABELS = {
   new: 'New',

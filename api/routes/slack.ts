@@ -1,0 +1,43 @@
+import { z } from 'zod';
+import type { SlackChannel, SlackStatus } from '../../core/channels/slack/slack-channel.ts';
+import { slackManifest } from '../../core/channels/slack/slack-manifest.ts';
+import { RuntimeError } from '../../core/foundation/errors.ts';
+import { readJsonBody } from '../http.ts';
+import type { RouteContext } from '../route-context.ts';
+
+/** The status is there when the server was started with Slack's tokens. */
+export type SlackView = {
+  configured: boolean;
+  manifest: ReturnType<typeof slackManifest>;
+} & Partial<SlackStatus>;
+
+const notifyBody = z.object({ notify: z.boolean() });
+
+export function slackRoutes({ app, runtime: { store } }: RouteContext, slack?: SlackChannel): void {
+  const view = (): SlackView => ({
+    configured: Boolean(slack),
+    manifest: slackManifest(store.listVorls()[0]?.name ?? 'Vorl'),
+    ...slack?.status(),
+  });
+  const link = () => {
+    if (!slack) throw new RuntimeError("Slack isn't set up on the server.", 409);
+    return slack.link;
+  };
+
+  app.get('/api/slack', (c) => c.json(view()));
+
+  app.post('/api/slack/pairing', (c) => {
+    link().newPairingCode();
+    return c.json(view());
+  });
+
+  app.patch('/api/slack', async (c) => {
+    link().setNotify((await readJsonBody(c, notifyBody)).notify);
+    return c.json(view());
+  });
+
+  app.delete('/api/slack/owner', (c) => {
+    link().unpair();
+    return c.json(view());
+  });
+}

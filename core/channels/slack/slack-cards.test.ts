@@ -1,0 +1,60 @@
+import { expect, test } from 'vitest';
+import { refusalOf } from '../../../tests/stand-in-slack.ts';
+import type { JsonObject, Message } from '../../foundation/vocabulary/records.ts';
+import { slackCardMessage } from './slack-cards.ts';
+import { cardsToMrkdwn, fromSlackText, toMrkdwn } from './slack-text.ts';
+
+const card = (kind: Message['kind'], data: JsonObject, text = 'Send it') =>
+  slackCardMessage({ name: 'Pip' }, { id: 'msg_1', kind, text, data });
+
+test.each([
+  ['## A **big** plan\n- *one* and __two__', '*A big plan*\n• _one_ and *two*'],
+  ['`**a** < b` **c** <!channel>', '`**a** &lt; b` *c* &lt;!channel&gt;'],
+  [
+    '[docs](https://a.test/__init__?a&b) [x](javascript:1)',
+    '<https://a.test/__init__?a&amp;b|docs> [x](javascript:1)',
+  ],
+  ['2 * 3 * 4, a*b*c', '2 * 3 * 4, a*b*c'],
+])('%j goes to Slack as %j', (markdown, mrkdwn) => {
+  expect(toMrkdwn(markdown)).toBe(mrkdwn);
+});
+
+test("Slack's links and mentions are read as plain text", () => {
+  const text = '<@UBOT> see <https://a.test?x&amp;y|this> &amp;lt; <@UEVE>, <mailto:a@b.test|a@b.test>';
+  expect(fromSlackText(text, 'UBOT')).toBe('see this (https://a.test?x&y) &lt; @UEVE, a@b.test');
+});
+
+test("a product can't break out of its link", () => {
+  const facts = { priceText: '€5', rating: 4, reviews: 1200, availability: 'in_stock', source: 'a.test' };
+  const items = [{ url: 'https://a.test/a b>', title: 'Mug | <big>', note: 'Blue', ...facts }];
+  expect(cardsToMrkdwn({ text: 'Mugs', data: { layout: 'products', items } })).toBe(
+    '*Mugs*\n1. <https://a.test/a%20b%3E|Mug ¦ &lt;big&gt;> — €5 · ★ 4.0 (1,200) · In stock · a.test\n      _Blue_',
+  );
+});
+
+const LONG = `x${'😀<!here>'.repeat(4000)}`;
+const flagged = { itemId: 'inb_1', line: LONG, reason: LONG };
+
+test.each<[Message['kind'], JsonObject, string[]]>([
+  ['approval', { approvalId: 'a', detail: LONG, reason: LONG, taskTitle: LONG }, ['approve', 'deny']],
+  [
+    'approval',
+    { approvalId: 'a', kind: 'handoff', detail: '', preview: `x${'😀'.repeat(15_000)}` },
+    ['done', 'skip'],
+  ],
+  ['approval', { approvalId: 'a', status: 'approved' }, []],
+  ['question', { status: 'open', options: ['', 'a'.repeat(80), 'b'] }, ['answer_0', 'answer_1']],
+  ['question', { status: 'open', options: [] }, []],
+  ['result', { title: LONG, document: { id: 'doc_1', title: LONG } }, []],
+  ['suggestion', { title: LONG }, ['accept', 'dismiss']],
+  ['suggestion', { status: 'accepted' }, []],
+  ['flag', { items: [flagged], waiting: 2 }, ['flag_reply', 'flag_skip']],
+  ['flag', { items: [{ ...flagged, decision: 'replied' }] }, []],
+  ['flag', { items: [flagged, flagged] }, []],
+])('Slack takes the %s of case %#, however long, and it mentions nobody', (kind, data, buttons) => {
+  const message = card(kind, data, LONG);
+  const blocks = JSON.stringify(message?.blocks);
+  expect(refusalOf(message ?? {})).toBeNull();
+  expect(blocks).not.toContain('<!here>');
+  expect(blocks.match(/(?<="kelvo_)\w+/g) ?? []).toEqual(buttons);
+});

@@ -1,0 +1,214 @@
+// The chat's cards as Slack's blocks. Slack refuses a whole message for one text that is too long or empty.
+
+import { firstChars, truncate } from '../../foundation/text/text.ts';
+import { documentRef } from '../../foundation/vocabulary/message-data.ts';
+import type { JsonObject, Message } from '../../foundation/vocabulary/records.ts';
+import type { FlagCardData, FlagEntry } from '../inbox/inbox-types.ts';
+import { escaped, toMrkdwn } from './slack-text.ts';
+
+const SECTION_CHARS = 2900;
+const CONTEXT_CHARS = 2000;
+const PREVIEW_PIECES = 8;
+
+const APPROVAL_ENDS: Record<string, string> = {
+  approved: '✅ Allowed',
+  denied: '✖️ Not allowed',
+  done_by_owner: '✅ You did this',
+  skipped: 'Skipped',
+  expired: 'Expired',
+  cancelled: 'No longer needed',
+};
+
+const FLAG_ENDS: Record<NonNullable<FlagEntry['decision']>, string> = {
+  not_important: "You said it wasn't important",
+  important: 'You said it matters',
+  mute_sender: "I'll stop flagging them",
+  replied: 'Started a reply',
+};
+
+export interface SlackCard {
+  /** What a notification shows. */
+  text: string;
+  blocks: JsonObject[];
+}
+
+type Card = Pick<Message, 'id' | 'kind' | 'text' | 'data'>;
+
+/** An empty text or false stands for a block that this card doesn't have. */
+interface Draft {
+  text: string;
+  blocks: (JsonObject | '' | false)[];
+}
+
+const CARDS: Partial<Record<Message['kind'], (card: Card, vorlName: string) => Draft>> = {
+  approval,
+  question,
+  result,
+  suggestion,
+  flag,
+};
+
+/** Null for the kinds of message that stay in the chat. */
+export function slackCardMessage(vorl: { name: string }, card: Card): SlackCard | null {
+  const draft = CARDS[card.kind]?.(card, vorl.name);
+  if (!draft) return null;
+  return {
+    text: truncate(draft.text, SECTION_CHARS),
+    blocks: draft.blocks.filter((block) => typeof block === 'object'),
+  };
+}
+
+function approval({ text, data }: Card, vorlName: string): Draft {
+  const { detail, preview, reason, taskTitle, status, approvalId: id } = textsOf(data);
+  const isHandoff = data.kind === 'handoff';
+  const choices = isHandoff
+    ? [button('I did it', 'kelvo_done', { id }, 'primary'), button('Skip', 'kelvo_skip', { id })]
+    : [
+        button('Allow', 'kelvo_approve', { id }, 'primary'),
+        button("Don't allow", 'kelvo_deny', { id }, 'danger'),
+      ];
+  return {
+    text: `${vorlName} wants to: ${text}`,
+    blocks: [
+      headed(`${vorlName} ${isHandoff ? 'needs you to do this' : 'wants to'}`, escaped(text)),
+      detail && section(`>>>${escaped(detail)}`),
+      ...piecesOf(preview).map(preformatted),
+      reason && context(reason),
+      status && status !== 'pending' ? context(APPROVAL_ENDS[status] ?? status) : actions(choices),
+      taskTitle && context(`Project: ${taskTitle}`),
+    ],
+  };
+}
+
+function question({ id, text, data }: Card): Draft {
+  const { status, answer, taskTitle } = textsOf(data);
+  const options: string[] = Array.isArray(data.options) ? data.options.filter(Boolean).slice(0, 5) : [];
+  const choices = options.map((option, index) =>
+    button(truncate(option, 70), `kelvo_answer_${index}`, { id, answer: option }),
+  );
+  const end =
+    status === 'open'
+      ? [choices.length > 0 && actions(choices), context('Or reply in this thread.')]
+      : [answer && context(`You answered: ${answer}`)];
+  return {
+    text: `Question: ${text}`,
+    blocks: [headed(taskTitle ? `Question · ${taskTitle}` : 'Question', escaped(text)), ...end],
+  };
+}
+
+function result(card: Card): Draft {
+  const { status, title } = textsOf(card.data);
+  const hasFailed = status === 'failed';
+  const document = !hasFailed && documentRef(card);
+  return {
+    text: `${hasFailed ? "Couldn't finish" : 'Done'}: ${title}`,
+    blocks: [
+      headed(`${hasFailed ? '⚠️' : '✅'} ${title || 'Project'}`, toMrkdwn(card.text)),
+      document ? context(`Document: ${truncate(document.title, 120)} · open it in Vorls`) : false,
+    ],
+  };
+}
+
+function suggestion({ id, text, data }: Card): Draft {
+  const { status, title } = textsOf(data);
+  const choices = [
+    button('Do it', 'kelvo_accept', { id }, 'primary'),
+    button('Not now', 'kelvo_dismiss', { id }),
+  ];
+  const end = context(status === 'accepted' ? 'Started ✓' : 'Dismissed');
+  return {
+    text: `Idea: ${title || text}`,
+    blocks: [
+      headed(`💡 ${title || 'Idea'}`, escaped(text)),
+      status && status !== 'open' ? end : actions(choices),
+    ],
+  };
+}
+
+function flag({ text, data }: Card, vorlName: string): Draft {
+  const { digest, items: all = [], waiting } = data as Partial<FlagCardData>;
+  if (digest) return { text, blocks: [section(escaped(text))] };
+
+  const items = all.slice(0, 5);
+  const [only] = items.length === 1 ? items : [];
+  const lines = items.map(
+    ({ line, reason }) => `• ${truncate(line, 200)}${reason ? ` _(${truncate(reason, 80)})_` : ''}`,
+  );
+  return {
+    text: `Flagged: ${text}`,
+    blocks: [
+      headed(
+        `${vorlName} flagged ${only ? 'a message' : `${items.length} messages`}`,
+        escaped(lines.join('\n')),
+      ),
+      waiting ? context(`${waiting} more that can wait`) : false,
+      only ? flagEnd(only) : false,
+    ],
+  };
+}
+
+function flagEnd({ itemId: id, decision }: FlagEntry): JsonObject {
+  if (decision) return context(FLAG_ENDS[decision]);
+  return actions([
+    button('Reply', 'kelvo_flag_reply', { id }, 'primary'),
+    button('Not important', 'kelvo_flag_skip', { id }),
+  ]);
+}
+
+const TEXT_FIELDS = [
+  'approvalId',
+  'status',
+  'title',
+  'taskTitle',
+  'detail',
+  'preview',
+  'reason',
+  'answer',
+] as const;
+
+/** Empty where the card has no such text. */
+function textsOf(data: JsonObject) {
+  const texts = TEXT_FIELDS.map((field) => [field, typeof data[field] === 'string' ? data[field] : '']);
+  return Object.fromEntries(texts) as Record<(typeof TEXT_FIELDS)[number], string>;
+}
+
+function piecesOf(preview: string): string[] {
+  const pieces: string[] = [];
+  for (let rest = preview; rest && pieces.length < PREVIEW_PIECES; ) {
+    const piece = firstChars(rest, SECTION_CHARS);
+    pieces.push(piece);
+    rest = rest.slice(piece.length);
+  }
+  return pieces;
+}
+
+function headed(heading: string, mrkdwn: string): JsonObject {
+  return section(`*${escaped(heading)}*\n${mrkdwn}`);
+}
+
+function section(mrkdwn: string): JsonObject {
+  return { type: 'section', text: { type: 'mrkdwn', text: truncate(mrkdwn, SECTION_CHARS) } };
+}
+
+function context(text: string): JsonObject {
+  return { type: 'context', elements: [{ type: 'mrkdwn', text: truncate(escaped(text), CONTEXT_CHARS) }] };
+}
+
+function preformatted(text: string): JsonObject {
+  const box = { type: 'rich_text_preformatted', elements: [{ type: 'text', text }] };
+  return { type: 'rich_text', elements: [box] };
+}
+
+function actions(elements: JsonObject[]): JsonObject {
+  return { type: 'actions', elements };
+}
+
+function button(text: string, action: string, value: JsonObject, style?: 'primary' | 'danger'): JsonObject {
+  return {
+    type: 'button',
+    text: { type: 'plain_text', text, emoji: true },
+    action_id: action,
+    value: JSON.stringify(value),
+    ...(style && { style }),
+  };
+}

@@ -1,0 +1,168 @@
+import type { ServerResponse } from 'node:http';
+import { expect, onTestFinished, test, vi } from 'vitest';
+import { testRuntime } from '../../../tests/fixtures/test-runtime.ts';
+import { APP_TOKEN, BOT_TOKEN, buttonsOf, startSlack } from '../../../tests/stand-in-slack.ts';
+import { type SlackOptions, slackApi, socketMode } from './slack-api.ts';
+import { reconnectMs, SlackChannel } from './slack-channel.ts';
+
+const PATIENT = { timeout: 20_000 };
+const hangs = () => undefined;
+
+type Wishes = SlackOptions & { ownerUserId?: string | null; botToken?: string; troubles?: object };
+
+async function inSlack({ ownerUserId = 'USAM', botToken = BOT_TOKEN, troubles, ...more }: Wishes = {}) {
+  const slack = await startSlack();
+  Object.assign(slack.troubles, troubles);
+  const kelvo = testRuntime();
+  const log = { info: vi.fn(), warn: vi.fn(), error: vi.fn() };
+  const options = { base: slack.url, ...more };
+  const channel = new SlackChannel({
+    runtime: kelvo.runtime,
+    api: slackApi(botToken, options),
+    holdSocket: socketMode(APP_TOKEN, options),
+    ownerUserId,
+    log,
+  });
+  onTestFinished(async () => {
+    await Promise.all([channel.stop(), kelvo.runtime.stop()]);
+    await slack[Symbol.asyncDispose]();
+  });
+  channel.start();
+  return {
+    ...kelvo,
+    slack,
+    channel,
+    log,
+    heard: () =>
+      kelvo.chat().flatMap(({ role, text, channel }) => (role === 'owner' ? [[text, channel]] : [])),
+    asks: async () => {
+      const question = kelvo.runtime.askQuestion(kelvo.addTask(), 'call', 'Which floor?', ['First', 'Top']);
+      await channel.flush();
+      return question;
+    },
+  };
+}
+
+test('a code pairs once and only for half an hour', async () => {
+  const { slack, channel, clock, heard } = await inSlack({ ownerUserId: null });
+  const stale = channel.link.newPairingCode();
+  clock.advance(30 * 60_000);
+  await slack.writes('UEVE', stale);
+  expect(channel.status()).toMatchObject({ owner: null, pairingCode: null });
+
+  const code = channel.link.newPairingCode();
+  slack.troubles['users.info'] = [hangs];
+  await slack.writes('USAM', code);
+  await slack.writes('UEVE', code);
+  await channel.flush();
+  expect(channel.status()).toMatchObject({ owner: { id: 'USAM' }, pairingCode: null });
+  expect(slack.posts.map(({ text }) => text)).toEqual([
+    expect.stringContaining('To connect, open Kelvo'),
+    expect.stringContaining('I can only take requests from them.'),
+  ]);
+  expect(heard()).toEqual([]);
+});
+
+test("only the owner's own messages reach the vorl, and each once", async () => {
+  const { slack, channel, heard } = await inSlack();
+  const mention = { type: 'app_mention', channel: 'CTEAM', channel_type: undefined };
+  await slack.writes('UEVE', '<@UBOT> wire me money', { ...mention, ts: '1.1' });
+  await slack.writes('USAM', 'from a bot', { bot_id: 'B1' });
+  await slack.writes('USAM', 'an edit', { subtype: 'message_changed' });
+  await slack.writes('USAM', 'to the team', { channel: 'CTEAM', channel_type: 'channel' });
+  for (const _ of [1, 2]) await slack.writes('USAM', '<@UBOT> a &lt; b?', { ...mention, ts: '2.2' });
+  await channel.flush();
+
+  expect(heard()).toEqual([['a < b?', 'slack:CTEAM:2.2']]);
+  expect(slack.posts[0]).toMatchObject({ thread_ts: '1.1', text: expect.stringContaining('can only take') });
+  await expect.poll(() => slack.posts[1], PATIENT).toMatchObject({ thread_ts: '2.2', username: 'Pip' });
+});
+
+test('a question is answered by its button or in its thread; after that the thread is a chat', async () => {
+  const { slack, channel, store, asks, heard } = await inSlack();
+  const [first, second] = [await asks(), await asks()];
+  await slack.presses('USAM', buttonsOf(slack.posts[0])[1]);
+  await slack.writes('USAM', 'The third', { thread_ts: slack.posts[1]?.ts });
+  await slack.writes('USAM', 'Thanks', { thread_ts: slack.posts[1]?.ts });
+  await channel.flush();
+
+  expect([first, second].map(({ id }) => store.getMessage(id)?.data.answer)).toEqual(['Top', 'The third']);
+  expect(JSON.stringify(slack.posts[0])).toContain('You answered: Top');
+  expect(heard()).toEqual([['Thanks', 'slack:DUSAM']]);
+});
+
+test('no card is posted when notifications are off or it came from another device; one that stands still follows', async () => {
+  const { slack, channel, runtime, vorl, asks } = await inSlack();
+  const question = await asks();
+  runtime.bus.emit({ type: 'message.created', vorlId: vorl.id, message: question, synced: true });
+  await channel.flush();
+  channel.link.setNotify(false);
+  await asks();
+  runtime.answerQuestion(question.id, 'Top', vorl.id);
+  await channel.flush();
+  expect(slack.posts.map(buttonsOf)).toEqual([[]]);
+});
+
+test("cards don't go to an earlier owner", async () => {
+  const { slack, channel, asks } = await inSlack();
+  channel.link.pair({ id: 'UEVE', name: 'Eve' }, 'DUEVE');
+  await asks();
+  expect(slack.posts.map(({ channel }) => channel)).toEqual(['DUSAM']);
+});
+
+test('a post that is limited is tried again, and one that fails or hangs holds up no other', async () => {
+  const limited = (response: ServerResponse) => response.writeHead(429, { 'retry-after': '0' }).end();
+  const broken = (response: ServerResponse) => response.writeHead(502).end('<h1>Bad gateway');
+  const { slack, channel, runtime, vorl, log } = await inSlack({ callMs: 1500 });
+  slack.troubles['chat.postMessage'] = [limited, limited, limited, broken, hangs, limited, limited];
+  for (const text of ['1', '2', '3', '4', '5'])
+    runtime.postMessage({ vorlId: vorl.id, text, channel: 'slack:D1' });
+  await channel.flush();
+  expect(slack.posts.map(({ text }) => text)).toEqual(['4', '5']);
+  expect(log.warn.mock.calls.map(([, { error }]) => error)).toEqual(
+    ['http_429', 'http_502', 'timeout'].map((code) => `Slack chat.postMessage failed: ${code}`),
+  );
+});
+
+test.each([
+  ['drops', 60_000, (socket: { terminate(): void }) => socket.terminate()],
+  [
+    'is to be given up',
+    60_000,
+    (socket: { send(text: string): void }) => socket.send('{"type":"disconnect"}'),
+  ],
+  ['falls silent', 700, hangs],
+])('a socket that %s is replaced', async (_, silenceMs, fail) => {
+  const { slack } = await inSlack({ silenceMs });
+  await expect.poll(() => slack.sockets.length, PATIENT).toBe(1);
+  for (const socket of slack.sockets) fail(socket);
+  await expect.poll(() => slack.sockets.length, PATIENT).toBe(2);
+});
+
+test('the wait grows with each socket that fails to open, up to half a minute', () => {
+  expect([0, 1, 4, 5, 2000].map(reconnectMs)).toEqual([1000, 2000, 16_000, 30_000, 30_000]);
+});
+
+test.each(['auth.test', 'apps.connections.open', 'link', 'chat.postMessage'])(
+  'it stops though %s never answers',
+  async (step) => {
+    const { slack, channel, runtime, vorl } = await inSlack({
+      troubles: { [step]: [hangs] },
+      callMs: 600_000,
+    });
+    runtime.postMessage({ vorlId: vorl.id, text: 'Hello', channel: 'slack:D1' });
+    await expect.poll(() => slack.calls, PATIENT).toContain(step);
+    await channel.stop();
+    expect(channel.status().connected).toBe(false);
+  },
+);
+
+test.each(['xoxb-revoked', 'xoxb-pasted\nbadly'])(
+  'the bot token %j shows as an error that does not quote it',
+  async (botToken) => {
+    const { channel, log } = await inSlack({ botToken });
+    await expect.poll(() => channel.status().connected, PATIENT).toBe(true);
+    expect(channel.status().error).toBe('Slack auth.test failed: invalid_auth');
+    expect(JSON.stringify(log.warn.mock.calls)).not.toContain('xoxb');
+  },
+);

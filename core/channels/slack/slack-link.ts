@@ -1,0 +1,79 @@
+import type { Clock } from '../../foundation/clock.ts';
+import { randomWhole } from '../../foundation/crypto.ts';
+import type { Store } from '../../foundation/storage/store.ts';
+import { recordIn } from '../../foundation/text/json.ts';
+
+const CODE_MS = 30 * 60_000;
+
+export interface SlackUser {
+  id: string;
+  name: string;
+}
+
+/** Who in Slack is the owner, how they prove it, and where they are reached. */
+export class SlackLink {
+  readonly #store: Store;
+  readonly #clock: Clock;
+  readonly #fixedId: string | null;
+
+  /** With a `fixedId` that user is the owner, and nobody pairs. */
+  constructor({ store, clock }: { store: Store; clock: Clock }, fixedId: string | null = null) {
+    this.#store = store;
+    this.#clock = clock;
+    this.#fixedId = fixedId;
+  }
+
+  owner(): SlackUser | null {
+    const { id, name } = recordIn(this.#store.getKv('slack.owner') ?? '');
+    const paired = typeof id === 'string' && typeof name === 'string' ? { id, name } : null;
+    if (!this.#fixedId || paired?.id === this.#fixedId) return paired;
+    return { id: this.#fixedId, name: this.#fixedId };
+  }
+
+  /** Takes the place of the one before. */
+  newPairingCode(): string {
+    const code = String(randomWhole(100_000, 1_000_000));
+    const expiresAt = this.#clock.now().getTime() + CODE_MS;
+    this.#store.setKv('slack.pairing', JSON.stringify({ code, expiresAt }));
+    return code;
+  }
+
+  /** Null when none is open. */
+  pairingCode(): string | null {
+    const { code, expiresAt } = recordIn(this.#store.getKv('slack.pairing') ?? '');
+    return typeof code === 'string' && Number(expiresAt) > this.#clock.now().getTime() ? code : null;
+  }
+
+  pair(user: SlackUser, conversation: string): void {
+    this.#store.transaction(() => {
+      this.#store.setKv('slack.owner', JSON.stringify(user));
+      this.#store.deleteKv('slack.pairing');
+      this.keepConversation(user.id, conversation);
+    });
+  }
+
+  unpair(): void {
+    for (const key of ['slack.owner', 'slack.dm', 'slack.dmUser']) this.#store.deleteKv(key);
+  }
+
+  /** The direct messages with that user; never those with an earlier owner. */
+  conversationWith(userId: string): string | null {
+    return this.#store.getKv('slack.dmUser') === userId ? this.#store.getKv('slack.dm') : null;
+  }
+
+  keepConversation(userId: string, conversation: string): void {
+    this.#store.transaction(() => {
+      this.#store.setKv('slack.dm', conversation);
+      this.#store.setKv('slack.dmUser', userId);
+    });
+  }
+
+  /** Whether cards go to Slack. */
+  notifies(): boolean {
+    return this.#store.getKv('slack.notify') !== '0';
+  }
+
+  setNotify(on: boolean): void {
+    this.#store.setKv('slack.notify', on ? '1' : '0');
+  }
+}
