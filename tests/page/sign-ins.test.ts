@@ -6,7 +6,7 @@ import type { Page } from 'playwright-core';
 import { afterAll, beforeAll, describe, expect, test } from 'vitest';
 import type { JsonObject, Vorl } from '../../core/foundation/vocabulary/records.ts';
 import { MEMBER, membersSite } from '../fixtures/members-site.ts';
-import type { WebSite } from '../fixtures/web-site.ts';
+import { html, type WebSite } from '../fixtures/web-site.ts';
 import { chromiumPath } from './chromium.ts';
 import { barriers, DESKTOP, type KelvoPage, PHONE, startKelvoPage } from './kelvo-page.ts';
 
@@ -19,7 +19,10 @@ describe.skipIf(!chromiumPath)('signing a vorl in to a website', { timeout: 240_
 
   beforeAll(async () => {
     folder = await mkdtempDisposable(join(tmpdir(), 'kelvo-sign-ins-'));
-    site = await membersSite();
+    site = await membersSite({
+      '/terms': html(`<body style="height: 3000px" onscroll="history.replaceState(null, '', '/scrolled')">
+        <input style="width: 100%; height: 100px" oninput="history.replaceState(null, '', '/' + value)">`),
+    });
     kelvo = await startKelvoPage({
       KELVO_DATA_DIR: folder.path,
       KELVO_BROWSER_PATH: chromiumPath ?? '',
@@ -119,6 +122,31 @@ describe.skipIf(!chromiumPath)('signing a vorl in to a website', { timeout: 240_
     await page.getByText("Pip's browser forgot 1 cookie").waitFor();
     expect(await project(pip, open(orders))).toContain('Members only.');
     expect(JSON.stringify(kelvo.brain.requests)).not.toContain('Tr0ub');
+  });
+
+  test('the window takes a paste and the wheel, also after its stream has dropped', async () => {
+    const pip = await newVorl('Pip');
+    const page = await kelvo.open(`#/m/${pip.id}`, { ...DESKTOP, permissions: ['clipboard-write'] });
+    page.setDefaultTimeout(PATIENT.timeout);
+    await page.route('**/live', (route) => route.fulfill({ body: 'event: ready\ndata: {}\n\n' }), {
+      times: 1,
+    });
+    kelvo.brain.answers(({ words, toolResults }) => {
+      if (!words.includes('my order') || toolResults.length > 0) return undefined;
+      return {
+        toolCalls: [{ name: 'connect_account', input: { service: 'website', url: `${site.url}/terms` } }],
+      };
+    });
+    await wish(pip);
+    await page.getByTitle(`${site.url}/terms`).waitFor();
+
+    await clickInWindow(page, 50);
+    await page.evaluate(() => navigator.clipboard.writeText('pasted'));
+    await page.keyboard.press('ControlOrMeta+v');
+    await page.getByTitle(`${site.url}/pasted`, { exact: true }).waitFor();
+    await page.mouse.wheel(0, 300);
+    await page.getByTitle(`${site.url}/scrolled`).waitFor();
+    await page.getByRole('button', { name: 'Done' }).click();
   });
 
   test('a login saved in the settings is used unseen, once the owner allows it', async () => {

@@ -35,24 +35,21 @@ const frameSchema = z.object({
 type Control = z.output<typeof frameSchema>['controls'][number];
 
 /** Address, title, text, and the names of what can be used. Never what a field holds. */
-export async function readOpenPage(page: Page): Promise<string> {
+export async function readOpenPage(page: Page, blanked: (text: string) => string): Promise<string> {
   const read = async (frame: Frame) => frameSchema.parse(await frame.evaluate(READ_PAGE));
   // A page that moves on by itself takes the script with it: the second try reads where it went.
   const main = await read(page.mainFrame()).catch(() => settled(page).then(() => read(page.mainFrame())));
   const frames = [main, ...(await inInnerFrames(page, read))];
 
+  // Blanked first: half a secret is found no more.
+  const cut = (text: string, longest: number) => truncate(blanked(text), longest);
   const text = frames.map((frame) => frame.text.trim()).join('\n\n');
   const controls = frames.flatMap((frame) => frame.controls);
   const lists = Object.entries(LISTS).flatMap(([kind, heading]) => {
     const names = new Set(controls.filter((control) => control.kind === kind).map(inWords));
-    return names.size > 0 ? `${heading}: ${truncate([...names].join(' | '), LONGEST_LIST)}` : [];
+    return names.size > 0 ? `${heading}: ${cut([...names].join(' | '), LONGEST_LIST)}` : [];
   });
-  const parts = [
-    truncate(page.url(), 2000),
-    truncate(main.title, 300),
-    truncate(text, LONGEST_TEXT),
-    ...lists,
-  ];
+  const parts = [cut(page.url(), 2000), cut(main.title, 300), cut(text, LONGEST_TEXT), ...lists];
   return parts.filter(Boolean).join('\n\n');
 }
 

@@ -60,7 +60,10 @@ export function findControl(kinds: string[], name: string, exactly: boolean): st
   })?.element)(${JSON.stringify({ kinds, name: name.toLowerCase(), exactly })})`;
 }
 
-/** Gives a sign-in form's fields. A form that asks for the name first has no password field yet. */
+/**
+ * Gives a sign-in form's fields; one that asks for the name first has no password field yet. `fillIn` writes straight
+ * into them: what is typed goes wherever the focus is, and another site's frame can snatch that.
+ */
 export const LOGIN_FIELDS = `(() => {
   const controls = ${CONTROLS}.map(({ element }) => element);
   const password = controls.find((each) => each.matches('input[type=password]:not([autocomplete=new-password])'))
@@ -72,5 +75,16 @@ export const LOGIN_FIELDS = `(() => {
     ? texts.findLast((each) => each.form === password.form && !/search/i.test(each.name + each.placeholder))
     : texts.find((each) => /user|login|identifier/i.test(each.autocomplete + each.name + each.id))
       ?? texts.find((each) => each.type === 'email' && texts.length === 1);
-  return { user, password };
+  const fill = (field, text) => {
+    field.focus();
+    // Past the setter that a page's framework lays over it, which would take the change for its own.
+    Object.getOwnPropertyDescriptor(HTMLInputElement.prototype, 'value').set.call(field, text);
+    field.dispatchEvent(new InputEvent('input', { bubbles: true, composed: true, inputType: 'insertText' }));
+    field.dispatchEvent(new Event('change', { bubbles: true }));
+  };
+  const fillIn = (login) => {
+    if (user && login.username) fill(user, login.username);
+    if (password) fill(password, login.password);
+  };
+  return { user, password, fillIn };
 })()`;

@@ -81,7 +81,7 @@ export class ProjectTabs {
       // Asked for anew, since the step may have opened a page or closed one.
       const text = await within(
         STEP_MS,
-        onTab(step).then(() => onTab(readSettled)),
+        onTab(step).then(() => onTab((page) => readSettled(page, this.#blanking(vorl.id)))),
       );
       if (text !== undefined) return text;
       await giveUp();
@@ -92,9 +92,9 @@ export class ProjectTabs {
   }
 
   async #answer({ vorl }: ToolContext, work: () => Promise<string>): Promise<ToolResult> {
-    const blanked = (text: string) => withoutSecrets(text, this.#vault.values(vorl.id));
+    const blanked = this.#blanking(vorl.id);
     try {
-      return { content: fenced('page', blanked(await work())) };
+      return { content: fenced('page', await work()) };
     } catch (error) {
       if (error instanceof SignInError && error.kind === 'in-use') return failed(OWNER_SIGNS_IN);
       const words = firstLine(error);
@@ -103,10 +103,14 @@ export class ProjectTabs {
       );
     }
   }
+
+  #blanking(vorlId: string): (text: string) => string {
+    return (text) => withoutSecrets(text, this.#vault.values(vorlId));
+  }
 }
 
-async function readSettled(page: Page): Promise<string> {
+async function readSettled(page: Page, blanked: (text: string) => string): Promise<string> {
   await settled(page);
   if (!isWebPage(page.url())) throw new Error(UNREACHABLE);
-  return readOpenPage(page);
+  return readOpenPage(page, blanked);
 }

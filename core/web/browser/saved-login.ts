@@ -1,6 +1,6 @@
 // Signs in with a saved login: on its own site alone, and without the brain ever reading it.
 
-import type { ElementHandle, Frame, Page } from 'playwright-core';
+import type { ElementHandle, Frame, JSHandle, Page } from 'playwright-core';
 import type { Vault } from '../../foundation/storage/vault.ts';
 import { escapeRegExp } from '../../foundation/text/text.ts';
 import { act, inInnerFrames, settled } from './page-reading.ts';
@@ -16,6 +16,7 @@ export interface SavedLogin {
 
 interface LoginForm {
   frame: Frame;
+  fields: JSHandle<{ fillIn(login: { username: string | null; password: string | null }): void }>;
   user: ElementHandle | null;
   password: ElementHandle | null;
 }
@@ -78,8 +79,9 @@ export async function submitLogin(page: Page, login: SavedLogin): Promise<void> 
     await refuseElsewhere(login, page.url(), 'page');
     await refuseElsewhere(login, form.frame.url(), 'form');
 
-    if (login.username) await form.user?.fill(login.username, { timeout: 5000 });
-    await form.password?.fill(login.password, { timeout: 5000 });
+    const { username } = login;
+    const password = form.password && login.password;
+    await form.fields.evaluate((fields, entry) => fields.fillIn(entry), { username, password });
     await act(page, async () => (form.password ?? form.user)?.press('Enter', { timeout: 20_000 }));
     if (form.password) return;
     await settled(page);
@@ -93,9 +95,9 @@ async function formOn(page: Page): Promise<LoginForm | undefined> {
 }
 
 async function formIn(frame: Frame): Promise<LoginForm> {
-  const fields = await frame.evaluateHandle(LOGIN_FIELDS);
+  const fields: LoginForm['fields'] = await frame.evaluateHandle(LOGIN_FIELDS);
   const field = async (name: string) => (await fields.getProperty(name)).asElement();
-  return { frame, user: await field('user'), password: await field('password') };
+  return { frame, fields, user: await field('user'), password: await field('password') };
 }
 
 /** Blanks secrets however an address spells them: a form sent by GET puts its password there. */
