@@ -151,6 +151,8 @@ test.each<[Reach, string[]]>([
       'python3 -m pip install x',
       'npm install; cat /etc/hostname',
       'start; npm publish',
+      'npm run build; cat /etc/hostname',
+      'yarn && ping x.test',
     ],
   ],
   [

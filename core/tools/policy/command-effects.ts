@@ -38,7 +38,7 @@ const WEAKEST_FIRST = [
   RUNS_DOWNLOADS,
 ];
 
-/** A package brings scripts that no card shows: a command that runs them never gets the whole computer. */
+/** A package brings scripts that no card shows: with these, or any language's manager, no command gets the whole computer. */
 const RUN_PACKAGES = [PUBLISHES, INSTALLS, RUNS_DOWNLOADS];
 
 const LANGUAGE_MANAGERS = wordSet(
@@ -100,6 +100,7 @@ export function commandEffect(
   { root = '', sandboxed = false }: CommandOptions = {},
 ): CommandEffect {
   const effects = [HARMLESS];
+  let hasManager = false;
   const scripts = new Set([withRelativePaths(command, root)]);
   // Scripts that are found inside join the set, and so have their turn.
   for (const script of scripts) {
@@ -109,14 +110,15 @@ export function commandEffect(
     for (const found of readShellScript(script)) {
       for (const program of programsOf(found)) {
         effects.push(effectOf(program, found.piped));
+        hasManager ||= LANGUAGE_MANAGERS.has(program.name);
         for (const inner of scriptsFor(program, found.input)) scripts.add(inner);
       }
       if (!sandboxed && reachesOutside(found)) effects.push(OUTSIDE);
     }
   }
   const strongest = WEAKEST_FIRST.findLast((effect) => effects.includes(effect)) ?? HARMLESS;
-  const runsPackages = RUN_PACKAGES.some((effect) => effects.includes(effect));
-  return runsPackages ? { ...strongest, reach: 'network' } : strongest;
+  const runsPackages = hasManager || RUN_PACKAGES.some((effect) => effects.includes(effect));
+  return runsPackages && strongest.reach === 'computer' ? { ...strongest, reach: 'network' } : strongest;
 }
 
 interface Program {
