@@ -177,13 +177,9 @@ export class AttachmentStore implements Service {
     await removeFile(this.#pathOf(file));
   }
 
-  async removeForVorl(vorlId: string): Promise<void> {
+  async clearOutVorl(vorlId: string): Promise<void> {
     this.#store.db.run('DELETE FROM attachments WHERE vorl_id = ?', vorlId);
     if (isPlainId(vorlId)) await removeFolder(resolvePath(this.#folder, vorlId));
-  }
-
-  clearOutVorl(vorlId: string): Promise<void> {
-    return this.removeForVorl(vorlId);
   }
 
   /** Removes uploads that were never sent, and files that a crash left without a row. */

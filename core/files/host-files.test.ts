@@ -2,6 +2,7 @@ import { execFileSync } from 'node:child_process';
 import * as fs from 'node:fs';
 import { dirname, join } from 'node:path';
 import { describe, expect, test, vi } from 'vitest';
+import { codeFolder } from '#platform/system';
 import { createApp } from '../../api/app.ts';
 import { filesRuntime } from '../../tests/fixtures/files-runtime.ts';
 import type { JsonObject } from '../foundation/vocabulary/records.ts';
@@ -16,6 +17,8 @@ const FILES = {
   'Documents/Taxes/page.html': '<p>Hi',
   'Documents/.env': 'SECRET',
   'Documents/Taxes/id_rsa': 'SECRET',
+  'Documents/server.key': 'SECRET',
+  'Documents/talk.key': 'PK\x03\x04 slides',
   'Documents/My Passwords.csv': 'SECRET',
   'Documents/backup': '-----BEGIN OPENSSH PRIVATE KEY-----\nSECRET',
 };
@@ -68,7 +71,16 @@ test('no path leads out of a shared folder, and nothing private is read, listed 
     'out.txt',
     'dangling',
   ];
-  const closed = [...names, 'plain.txt', '.env', 'Taxes/id_rsa', 'My Passwords.csv', 'pipe', 'a\0'];
+  const closed = [
+    ...names,
+    'plain.txt',
+    '.env',
+    'Taxes/id_rsa',
+    'server.key',
+    'My Passwords.csv',
+    'pipe',
+    'a\0',
+  ];
   for (const path of [
     ...closed.map((name) => `Documents/${name}`),
     'kelvo/data/kelvo.db',
@@ -91,7 +103,9 @@ test('no path leads out of a shared folder, and nothing private is read, listed 
   expect([read('outside.txt'), fs.existsSync(at('new.txt'))]).toEqual(['SECRET', false]);
   const found = (await use('files_find', { query: '*' })).replace(/ \(.*/g, '').split('\n').slice(1, -1);
   expect(found).toEqual(
-    ['Taxes/', '*.txt', 'backup', 'notes.txt', 'Taxes/page.html'].map((name) => `Documents/${name}`),
+    ['Taxes/', '*.txt', 'backup', 'notes.txt', 'talk.key', 'Taxes/page.html'].map(
+      (name) => `Documents/${name}`,
+    ),
   );
 });
 
@@ -109,9 +123,21 @@ test('a vorl reads, writes and moves as far as its access goes', async () => {
   expect(await use('files_move', { from: list.path, to: 'Documents/notes.txt' })).toContain('there already');
   await use('files_move', { from: 'Documents/New', to: 'Documents/Old/2026' });
   expect(read('Documents/Old/2026/list.md')).toBe('- Milk');
+  await use('files_move', { from: 'Documents/talk.key', to: 'Documents/Old/talk.key' });
+  expect(await use('share_file', { path: 'Documents/Old/talk.key' })).toContain('is in the chat');
+  await use('make_pdf', { path: 'Documents/Old/list', content: '# Milk' });
+  expect(await use('files_read', { path: 'Documents/Old/list.pdf' })).toContain('<file>\nMilk\n</file>');
 
   runtime.hostFiles.removeGrant(vorl.id, grant.id);
   await expect(use('files_list')).rejects.toThrow("isn't offered");
+});
+
+test("Kelvo's own code can't be added to, even where it lies in a shared folder", async () => {
+  const { runtime, store, vorl, grant } = await setUp();
+  store.insertFolderGrant({ ...grant, id: 'fld_code', label: 'Code', path: fs.realpathSync(codeFolder) });
+  await expect(runtime.hostFiles.changeable(vorl.id, 'Code/core/node_modules/zod.js')).rejects.toThrow(
+    'part of Kelvo itself',
+  );
 });
 
 describe('what takes something away waits for the owner', () => {

@@ -1,5 +1,5 @@
 import { fileName, isLink, isWithin, openFile, realPath, resolvePath } from '#platform/files';
-import { homeFolder } from '#platform/system';
+import { codeFolder, homeFolder } from '#platform/system';
 import type { Clock } from '../foundation/clock.ts';
 import { newId } from '../foundation/identifiers.ts';
 import type { Store } from '../foundation/storage/store.ts';
@@ -165,6 +165,10 @@ export class HostFiles {
     }
     if (absolute === grant.path || isWithin(await this.#dataDir(), absolute)) {
       throw new FilesError(`The folder ${place.path} itself can't be changed.`);
+    }
+    // A new file is written unasked, and there Kelvo might run it.
+    if (isWithin(absolute, codeFolder) || isWithin(codeFolder, absolute)) {
+      throw new FilesError(`${place.path} is or holds a part of Kelvo itself, so it's left alone.`);
     }
     // The owner would be asked about the link, and lose what it points at.
     if (await isLink(resolvePath(grant.path, ...place.path.split('/').slice(1)))) {

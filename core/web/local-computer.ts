@@ -1,14 +1,13 @@
 import {
   fileInfo,
-  isLink,
   isWithin,
   listFolder,
   makeFolder,
-  parentFolder,
   realPath,
   removeFolder,
   resolvePath,
 } from '#platform/files';
+import { whereItLeads } from '../foundation/where-it-leads.ts';
 import type { CommandOptions, CommandOutcome, Computer, WorkspaceEntry } from './computer.ts';
 import type { FencedShell } from './fenced-shell.ts';
 import {
@@ -102,11 +101,4 @@ export class LocalComputer implements Computer {
       }
     }
   }
-}
-
-/** The real path of what is there, or of the folder where it would be made; null behind a link to nothing. */
-async function whereItLeads(path: string): Promise<string | null> {
-  const there = await realPath(path);
-  if (there) return there;
-  return (await isLink(path)) ? null : whereItLeads(parentFolder(path));
 }

@@ -31,7 +31,6 @@ export async function readFile(run: RunScript, path: string): Promise<string> {
   return stdout;
 }
 
-/** Not into a pipe, which waits for a reader. */
 /** Comes in pieces, since a script's output is cut when it is long. */
 export async function readBytes(run: RunScript, path: string, limit: number): Promise<Uint8Array> {
   const script = '[ -f "$1" ] && [ -r "$1" ] && tail -c "+$2" -- "$1" | head -c "$3" | base64';
@@ -49,6 +48,7 @@ export async function readBytes(run: RunScript, path: string, limit: number): Pr
   throw new Error(`"${path}" is more than ${sizeText(limit)}, which is the most that can be sent.`);
 }
 
+/** Not into a pipe, which waits for a reader. */
 export async function writeFile(
   run: RunScript,
   path: string,

@@ -166,5 +166,13 @@ describe.skipIf(!chromiumPath)('files', { timeout: 120_000 }, () => {
     const saved = page.waitForEvent('download');
     await page.getByRole('link', { name: 'Download notes.txt' }).click();
     expect(readFileSync(await (await saved).path(), 'utf8')).toBe('Milk.');
+
+    await page.goto(`${kelvo.server.url}/#/m/${vorl.id}/settings`);
+    await button(page, 'Remove Documents').click();
+    await section.getByRole('button', { name: 'Remove', exact: true }).click();
+    await section.getByText('No folders yet').waitFor();
+    await section.getByRole('button', { name: 'Documents', exact: true }).waitFor();
+    expect((await fetch(`${kelvo.server.url}/api/vorls/${vorl.id}/files?path=${path}`)).status).toBe(404);
+    expect(readFileSync(notes, 'utf8')).toBe('Milk.');
   });
 });

@@ -130,7 +130,11 @@ function removingTool(files: HostFiles): Tool {
         const places = await placesOf(vorl.id, paths);
         for (const [done, { path, absolute }] of places.entries()) {
           await onDisk(path, () => moveToTrash([absolute])).catch((error: Error) => {
-            throw new FilesError(`${error.message} The ${done} before it went to the trash; the rest stay.`);
+            const gone =
+              done > 0
+                ? `Only these went to the trash: ${named(places.slice(0, done))}`
+                : 'Nothing was removed.';
+            throw new FilesError(`${error.message} ${gone}`);
           });
         }
         return `Moved to the trash: ${named(places)}`;

@@ -1,17 +1,10 @@
 // From a path as a vorl writes it, "Documents/notes.txt", to the place on the disk. Every way in leads through here.
 
-import {
-  type FileInfo,
-  fileInfo,
-  isLink,
-  isWithin,
-  listFolder,
-  realPath,
-  resolvePath,
-} from '#platform/files';
+import { type FileInfo, fileInfo, isWithin, listFolder, realPath, resolvePath } from '#platform/files';
 import type { FolderGrant } from '../../foundation/vocabulary/records.ts';
+import { whereItLeads } from '../../foundation/where-it-leads.ts';
 import { FilesError, onDisk } from './files-error.ts';
-import { isPrivateName, namesBelow } from './private-places.ts';
+import { isKeyFile, isPrivateName, namesBelow } from './private-places.ts';
 
 export interface Place {
   grant: FolderGrant;
@@ -59,24 +52,12 @@ export async function locate(grants: FolderGrant[], dataDir: string, written: st
         'missing',
       );
     }
-    const absolute = await whereItLeads(grant.path, names);
+    const absolute = await whereItLeads(asWritten);
     if (!absolute || !isWithin(absolute, grant.path)) throw leadsOutside;
-    if (isWithin(absolute, dataDir) || namesBelow(grant.path, absolute).some(isPrivateName)) {
-      throw privatePlace(path);
-    }
+    const isPrivate = isWithin(absolute, dataDir) || namesBelow(grant.path, absolute).some(isPrivateName);
+    if (isPrivate || (await isKeyFile(absolute))) throw privatePlace(path);
     return { grant, path, name: names.at(-1) ?? grant.label, absolute, info: await fileInfo(absolute) };
   });
-}
-
-/** The real path of what is there, or of where it would be made; null behind a link to nothing. */
-async function whereItLeads(folder: string, names: string[]): Promise<string | null> {
-  for (let known = names.length; known >= 0; known--) {
-    const start = resolvePath(folder, ...names.slice(0, known));
-    const there = await realPath(start);
-    if (there) return resolvePath(there, ...names.slice(known));
-    if (await isLink(start)) return null;
-  }
-  return null;
 }
 
 export function privatePlace(path: string): FilesError {
@@ -106,7 +87,7 @@ export async function entriesOf(
   dataDir: string,
 ): Promise<Entry[]> {
   const entries = await onDisk(folder.path, () => listFolder(folder.absolute));
-  return entries
+  const named = entries
     .filter(({ name, kind }) => (kind === 'file' || kind === 'folder') && !isPrivateName(name))
     .map(({ name, kind }) => ({
       path: `${folder.path}/${name}`,
@@ -114,6 +95,8 @@ export async function entriesOf(
       absolute: resolvePath(folder.absolute, name),
       isFolder: kind === 'folder',
     }))
-    .filter(({ absolute }) => absolute !== dataDir)
-    .sort((a, b) => Number(b.isFolder) - Number(a.isFolder) || (a.name < b.name ? -1 : 1));
+    .filter(({ absolute }) => absolute !== dataDir);
+  const shown: Entry[] = [];
+  for (const entry of named) if (!(await isKeyFile(entry.absolute))) shown.push(entry);
+  return shown.sort((a, b) => Number(b.isFolder) - Number(a.isFolder) || (a.name < b.name ? -1 : 1));
 }

@@ -1,5 +1,8 @@
 // What no vorl gets to see, even inside a folder that is shared with it.
 
+import { fileInfo, openFile } from '#platform/files';
+import { sniffType } from '../type-sniffing.ts';
+
 /** Each is tried on every name along a path. */
 const PRIVATE_NAMES = [
   // Hidden, and the system's own
@@ -7,7 +10,7 @@ const PRIVATE_NAMES = [
   /^(?:appdata|\$recycle\.bin|system volume information|lost\+found|thumbs\.db|desktop\.ini|ntuser\..*)$/i,
   // Keys
   /^id_(?:rsa|dsa|ecdsa|ed25519)/i,
-  /\.(?:pem|key|p8|p12|pfx|ppk|jks|keystore|keychain|keychain-db|gpg|ovpn|env)$/i,
+  /\.(?:pem|p8|p12|pfx|ppk|jks|keystore|keychain|keychain-db|gpg|ovpn|env)$/i,
   /^(?:authorized_keys|known_hosts|keychains|wallet\.dat)$/i,
   // Passwords
   /\.(?:kdbx?|1pux|1pif|opvault|psafe3)$/i,
@@ -36,6 +39,18 @@ export function isPrivateAtHome(name: string): boolean {
 
 export function isSystemFolder(path: string): boolean {
   return SYSTEM_FOLDERS.some((pattern) => pattern.test(path));
+}
+
+/** Presentations share the ending ".key" with keys, and are zip archives. What can't be opened counts as a key. */
+export async function isKeyFile(path: string): Promise<boolean> {
+  if (!/\.key$/i.test(path)) return false;
+  try {
+    if ((await fileInfo(path))?.kind !== 'file') return false;
+    const start = await new Response((await openFile(path)).stream(0, 4)).bytes();
+    return sniffType(start, '') !== 'application/zip';
+  } catch {
+    return true;
+  }
 }
 
 /** A key is one under any name. */
