@@ -1,6 +1,7 @@
 import { once } from 'node:events';
 import { createGzip } from 'node:zlib';
 import { afterAll, beforeAll, expect, test } from 'vitest';
+import { noteOwnPort } from '#platform/network';
 import { html, type WebSite, webSite } from '../../tests/fixtures/web-site.ts';
 import { fetchForVorl, fetchHtmlForVorl } from './guarded-fetch.ts';
 
@@ -91,6 +92,19 @@ test('whoever asked can stop it', async () => {
   const reading = read('/silent', { signal: abort.signal });
   abort.abort(new Error('Stopped.'));
   await expect(reading).rejects.toThrow('Stopped.');
+});
+
+test('Kelvo itself is out of reach, also where private networks are allowed', async () => {
+  await using kelvo = await webSite({ '/api/owner': html('Sam') });
+  const { port } = new URL(kelvo.url);
+  noteOwnPort(Number(port));
+  await using lure = await webSite({
+    '/': (response) => response.writeHead(302, { location: `${kelvo.url}/api/owner` }).end(),
+  });
+  const spelled = ['localhost', '0x7f.1', '[::ffff:127.0.0.1]'].map((host) => `http://${host}:${port}/`);
+  for (const address of [lure.url, ...spelled])
+    await expect(fetchForVorl(address, here), address).rejects.toThrow('Kelvo itself');
+  expect(kelvo.asked).toEqual([]);
 });
 
 test('the owner’s own network is out of reach', async () => {

@@ -1,8 +1,7 @@
 // The one way onto the network for the programs that work for a vorl: its commands and its browser.
 
 import { type ForwardProxy, openForwardProxy } from '#platform/forward-proxy';
-import { leadsToKelvo } from '#platform/network';
-import { isPrivateHostname, PrivateAddressError } from './private-addresses.ts';
+import { refusalOf } from './address-guard.ts';
 
 export interface GuardedProxyOptions {
   allowPrivateNetwork: boolean;
@@ -11,8 +10,6 @@ export interface GuardedProxyOptions {
   /** Hears why a connection was refused: of a tunnel's refusal, most programs tell only the number. */
   onRefusal?(sentence: string): void;
 }
-
-const NOT_TO_KELVO = "A vorl's own programs can't speak to Kelvo itself.";
 
 /**
  * A forward proxy that never leads to Kelvo's own API, and into private networks only where that is allowed. It answers
@@ -26,14 +23,9 @@ export function openGuardedProxy({
   return openForwardProxy({
     socketPath,
     refusalFor(address, port) {
-      const refusal = refusalFor(address, port, allowPrivateNetwork);
+      const refusal = refusalOf(address, port, allowPrivateNetwork)?.message ?? null;
       if (refusal) onRefusal?.(refusal);
       return refusal;
     },
   });
-}
-
-function refusalFor(address: string, port: number, allowPrivateNetwork: boolean): string | null {
-  if (!allowPrivateNetwork && isPrivateHostname(address)) return new PrivateAddressError().message;
-  return leadsToKelvo(address, port) ? NOT_TO_KELVO : null;
 }

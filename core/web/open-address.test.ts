@@ -3,6 +3,7 @@ import { openAddress } from './open-address.ts';
 
 // Nothing here is on a public network, so one is acted.
 vi.mock('#platform/network', () => ({
+  leadsToKelvo: () => false,
   checkedFetch: (check: (address: string) => void) => async (address: string) => {
     const { hostname, pathname } = new URL(address);
     check(hostname === 'rebound.example.com' ? '10.0.0.7' : '93.184.216.34');

@@ -1,6 +1,7 @@
 // Asks web servers, which may answer anything: only for so long, and in the owner's own network only if that is allowed.
 
 import { checkedFetch } from '#platform/network';
+import { refusalOf } from './address-guard.ts';
 import { refusePrivateHost } from './private-addresses.ts';
 
 export interface OpenOptions {
@@ -16,8 +17,13 @@ export interface OpenOptions {
 
 const MOST_REDIRECTS = 10;
 
-const publicFetch = checkedFetch(refusePrivateHost);
-const anyFetch = checkedFetch(() => undefined);
+const guardedFetch = (allowPrivateNetwork: boolean) =>
+  checkedFetch((address, port) => {
+    const refusal = refusalOf(address, port, allowPrivateNetwork);
+    if (refusal) throw refusal;
+  });
+const publicFetch = guardedFetch(false);
+const anyFetch = guardedFetch(true);
 
 /** Hands the answer to `read`, with the address that it came from in the end. */
 export async function openAddress<Result>(

@@ -2,7 +2,7 @@
 
 import { once } from 'node:events';
 import { createServer, type IncomingMessage, request, type ServerResponse } from 'node:http';
-import { type AddressInfo, connect, isIP, type Socket } from 'node:net';
+import { type AddressInfo, connect, type Socket } from 'node:net';
 import type { Duplex } from 'node:stream';
 import { checkedLookup } from './network.computer.ts';
 
@@ -63,12 +63,11 @@ export async function openForwardProxy({
 function checkedConnection(url: URL, refusalFor: ForwardProxyOptions['refusalFor']): Socket {
   const host = url.hostname.replace(/^\[|\]$/g, '');
   const port = Number(url.port || 80);
-  const check = (address: string) => {
+  const lookup = checkedLookup(host, port, (address) => {
     const refusal = refusalFor(address, port);
     if (refusal) throw new Refusal(refusal);
-  };
-  if (isIP(host)) check(host);
-  return connect({ host, port, lookup: checkedLookup(check), allowHalfOpen: true });
+  });
+  return connect({ host, port, lookup, allowHalfOpen: true });
 }
 
 async function passOn(asked: IncomingMessage, answer: ServerResponse, dial: Dial): Promise<void> {

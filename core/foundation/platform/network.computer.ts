@@ -1,26 +1,40 @@
 import { lookup } from 'node:dns';
-import { BlockList, isIPv6, type LookupFunction } from 'node:net';
+import { BlockList, isIP, isIPv6, type LookupFunction } from 'node:net';
 import { networkInterfaces } from 'node:os';
 import { fetchThrough } from './fetch-through.computer.ts';
 
-/** Refuses an address by throwing. */
-export type AddressCheck = (address: string) => void;
+/** Refuses a connection to a numeric address by throwing. */
+export type AddressCheck = (address: string, port: number) => void;
 
 /**
  * A fetch whose connections go only to addresses that pass the check. It is made where the connection is: a name looked
- * up before could lead elsewhere a moment later. An address written as a number isn't looked up, and so not checked.
+ * up before could lead elsewhere a moment later.
  */
 export function checkedFetch(check: AddressCheck): typeof fetch {
-  return fetchThrough({ connect: { lookup: checkedLookup(check) } });
+  return fetchThrough({
+    async connect(target, done) {
+      try {
+        const { buildConnector } = await import('undici');
+        const port = Number(target.port) || (target.protocol === 'https:' ? 443 : 80);
+        buildConnector({ lookup: checkedLookup(target.hostname, port, check) })(target, done);
+      } catch (error) {
+        done(error as Error, null);
+      }
+    },
+  });
 }
 
-/** Looks a name up once, and lets the connection go on only when all that it leads to passes the check. */
-export function checkedLookup(check: AddressCheck): LookupFunction {
+/**
+ * Looks a name up once, and lets the connection go on only when all that it leads to passes the check. A host that is a
+ * number is never looked up, so it is checked at once.
+ */
+export function checkedLookup(host: string, port: number, check: AddressCheck): LookupFunction {
+  if (isIP(host)) check(host, port);
   return (hostname, options, callback) => {
     lookup(hostname, { ...options, all: true }, (error, found) => {
       try {
         if (error) throw error;
-        for (const { address } of found) check(address);
+        for (const { address } of found) check(address, port);
       } catch (refusal) {
         return callback(refusal as Error, '');
       }
