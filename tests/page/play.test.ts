@@ -2,7 +2,7 @@ import { readFile } from 'node:fs/promises';
 import { stripTypeScriptTypes } from 'node:module';
 import { join } from 'node:path';
 import type { Page } from 'playwright-core';
-import { afterAll, beforeAll, beforeEach, describe, expect, test } from 'vitest';
+import { afterAll, beforeAll, beforeEach, describe, expect, onTestFinished, test } from 'vitest';
 import type { ShopView, VorlView } from '../../api/views.ts';
 import { Store } from '../../core/foundation/storage/store.ts';
 import type { Vorl } from '../../core/foundation/vocabulary/records.ts';
@@ -112,6 +112,7 @@ describe.skipIf(!chromiumPath)('play', { timeout: 120_000 }, () => {
 
     await button(page, 'Unlock · 30 sparkles').dblclick();
     await button(page, 'Take off Glitter').waitFor();
+    expect(await page.locator(':focus').textContent()).toBe('Take off');
     // Faster than any answer: neither may undo the other.
     await page.evaluate(`for (const name of ['Ball cap', 'Bow tie'])
       document.querySelector('[aria-label="Wear ' + name + '"]').click()`);
@@ -187,6 +188,41 @@ describe.skipIf(!chromiumPath)('play', { timeout: 120_000 }, () => {
     await kelvo.server.json('DELETE', `/api/vorls/${bo.id}`);
     await expect.poll(told, PATIENTLY).toContain('gone');
     expect(kelvo.errors).toEqual([]);
+  });
+
+  test('a vorl checks in after a day away, and a page that is looked at says that the owner is back', async () => {
+    const proactive = { checkIns: true, quietHours: null };
+    await kelvo.server.json('PATCH', `/api/vorls/${pip.id}`, { proactive });
+    await kelvo.server.stop();
+    const store = new Store(join(kelvo.server.dataDir, 'kelvo.db'));
+    onTestFinished(() => store.db.close());
+    const yesterday = new Date(Date.now() - 25 * 3_600_000).toISOString();
+    store.db.run('UPDATE messages SET created_at = ?', yesterday);
+    store.setKv('presence.seenAt', yesterday);
+    kelvo.brain.says('How did the move go?');
+    await kelvo.server.start();
+    const checkIns = () => store.db.all("SELECT text FROM messages WHERE kind = 'checkin'");
+    await expect.poll(checkIns, PATIENTLY).toEqual([{ text: 'How did the move go?' }]);
+
+    const page = await kelvo.open(`#/m/${pip.id}`);
+    await page.locator('.messenger-pane').getByText('How did the move go?').first().waitFor();
+    await expect.poll(() => store.getKv('presence.seenAt'), PATIENTLY).not.toBe(yesterday);
+
+    await page.evaluate(`{
+      const ask = fetch;
+      window.pings = 0;
+      window.fetch = (url, init) => ((pings += url === '/api/seen'), ask(url, init));
+    }`);
+    const pingsOnReturn = async (minutes: number, { hidden = false } = {}) => {
+      await page.clock.setFixedTime(Date.now() + minutes * 60_000);
+      return page.evaluate(`Object.defineProperty(document, 'hidden', { value: ${hidden}, configurable: true });
+        dispatchEvent(new Event('focus'));
+        pings`);
+    };
+    expect(await pingsOnReturn(1)).toBe(0);
+    expect(await pingsOnReturn(6, { hidden: true })).toBe(0);
+    expect(await pingsOnReturn(6)).toBe(1);
+    expect(await pingsOnReturn(7)).toBe(1);
   });
 
   test('every sound can be heard, and ends by itself', async () => {

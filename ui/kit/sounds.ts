@@ -1,5 +1,6 @@
 // The noises that vorls make when they are played with. There are no sound files: each is made on the spot.
 
+import { recall, remember } from './remembered.ts';
 import { fnv1a } from './seeds.ts';
 import { type Cue, noisePuff, type Puff, playTone, type Tone, type Voice, voiceSynth } from './synth.ts';
 
@@ -49,22 +50,8 @@ const SOUNDS = {
 
 export type SoundName = keyof typeof SOUNDS;
 
-export function soundsOn(): boolean {
-  try {
-    return localStorage.getItem(SOUNDS_KEY) !== 'off';
-  } catch {
-    return true;
-  }
-}
-
-export function setSoundsOn(on: boolean): void {
-  try {
-    if (on) localStorage.removeItem(SOUNDS_KEY);
-    else localStorage.setItem(SOUNDS_KEY, 'off');
-  } catch {
-    // A private window remembers nothing.
-  }
-}
+export const soundsOn = (): boolean => recall(SOUNDS_KEY) !== 'off';
+export const setSoundsOn = (on: boolean): void => remember(SOUNDS_KEY, on ? '' : 'off');
 
 /** How high a vorl's voice is, around 1: the same on every device. */
 export const voicePitch = (vorlId: string): number => 0.86 + ((fnv1a(vorlId) % 1000) / 1000) * 0.34;

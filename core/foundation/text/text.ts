@@ -22,6 +22,13 @@ export function truncate(text: string, max: number): string {
   return text.length <= max ? text : `${firstChars(text, max - 1)}…`;
 }
 
+/** At most `kept` characters and "…". It ends with a whole word if one ends at `earliest` or later. */
+export function cutAtWord(text: string, kept: number, earliest = kept / 2): string {
+  const start = firstChars(text, kept);
+  const blank = start.lastIndexOf(' ');
+  return `${(blank >= earliest ? start.slice(0, blank) : start).replace(/[\s.,;:!?–—-]+$/, '')}…`;
+}
+
 /** Keeps the start and the end of a long text and says how much is missing between them. */
 export function truncateMiddle(text: string, max: number): string {
   if (text.length <= max) return text;

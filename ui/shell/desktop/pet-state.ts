@@ -5,6 +5,7 @@ import type { AvatarMood } from '../../avatar/moods.ts';
 import type { VorlView } from '../../client/live/use-vorl.ts';
 import type { PetBridgeState } from '../../kit/platform.ts';
 import { deviceTimeZone } from '../../kit/times.ts';
+import { useMinuteClock } from '../../kit/use-minute-clock.ts';
 import { bubbleText, petShowsMessage } from './pet-words.ts';
 
 /** Of messages that come this close together, only the last is said. */
@@ -51,7 +52,11 @@ export function usePetState(state: VorlView, { quiet, napping }: PetBridgeState)
     return () => timers.forEach(clearTimeout);
   }, [saidId]);
 
-  const isNight = inQuietHours(useMinute(), owner?.timezone ?? deviceTimeZone(), vorl.proactive.quietHours);
+  const isNight = inQuietHours(
+    useMinuteClock(),
+    owner?.timezone ?? deviceTimeZone(),
+    vorl.proactive.quietHours,
+  );
   const dozes = isNight && !saying && mood !== 'thinking' && mood !== 'happy';
   const petMood: AvatarMood = quiet || napping || dozes ? 'paused' : mood === 'waiting' ? 'idle' : mood;
   return {
@@ -85,13 +90,4 @@ function useNewMessages({ messages, isLoaded }: VorlView, arrived: (message: Mes
     const timer = setTimeout(tell, PET_SHOW_DELAY_MS);
     return () => clearTimeout(timer);
   }, [isWaiting]);
-}
-
-function useMinute(): Date {
-  const [now, setNow] = useState(() => new Date());
-  useEffect(() => {
-    const clock = setInterval(() => setNow(new Date()), 60_000);
-    return () => clearInterval(clock);
-  }, []);
-  return now;
 }

@@ -1,6 +1,6 @@
 // Which messages a pet says aloud, and in which words.
 
-import { collapseSpaces, firstChars } from '../../../core/foundation/text/text.ts';
+import { collapseSpaces, cutAtWord } from '../../../core/foundation/text/text.ts';
 import type { Message } from '../../../core/foundation/vocabulary/records.ts';
 import { isArrival } from '../../client/live/chat-rows.ts';
 import { chatPreview } from '../../client/messages/previews.ts';
@@ -19,8 +19,5 @@ export const petShowsMessage = (message: Message, now: number): boolean =>
 export function bubbleText(message: Message): string {
   const text = message.kind === 'approval' ? message.text : message.text.replace(/```[\s\S]*?```/g, ' ');
   const line = collapseSpaces(chatPreview({ ...message, text }));
-  if (line.length <= LONGEST_BUBBLE) return line;
-  const cut = firstChars(line, LONGEST_BUBBLE);
-  const lastBlank = cut.lastIndexOf(' ');
-  return `${(lastBlank >= LONGEST_BUBBLE / 2 ? cut.slice(0, lastBlank) : cut).replace(/[ .,;:!?-]+$/, '')}…`;
+  return line.length <= LONGEST_BUBBLE ? line : cutAtWord(line, LONGEST_BUBBLE);
 }

@@ -1,5 +1,4 @@
 import { useEffect, useState } from 'react';
-import type { Tone } from '../../../core/foundation/vocabulary/voices.ts';
 import { isTone } from '../../../core/foundation/vocabulary/voices.ts';
 import { LiveTemper } from './live-temper.ts';
 import type { TemperLook } from './temper.ts';
@@ -23,7 +22,7 @@ export interface Tempers {
 }
 
 /** The tempers of several vorls. One that leaves the list is calm when it comes back. */
-export function useTempers(vorls: readonly { id: string; tone?: Tone }[]): Tempers {
+export function useTempers(vorls: readonly { id: string; tone: string }[]): Tempers {
   const [looks, setLooks] = useState<Tempers['looks']>(new Map());
   const [{ tempers, handle }] = useState(() => {
     const tempers = new Map<string, LiveTemper>();
@@ -34,7 +33,7 @@ export function useTempers(vorls: readonly { id: string; tone?: Tone }[]): Tempe
     const showAll = () => setLooks(new Map([...tempers].map(([id, { look }]) => [id, look])));
     for (const { id, tone } of vorls) {
       const temper = tempers.get(id) ?? new LiveTemper(id, showAll);
-      temper.tone = tone;
+      temper.tone = isTone(tone) ? tone : undefined;
       tempers.set(id, temper);
     }
     for (const [id, temper] of tempers) {

@@ -2,8 +2,8 @@
 
 import { useEffect, useState } from 'react';
 import { Icon } from '../../kit/icon.tsx';
+import { recall, remember } from '../../kit/remembered.ts';
 import type { Edges } from '../world/stage.ts';
-import { storedNumber, storeNumber } from './stored-number.ts';
 
 const HINT_KEY = 'kelvo.village.hint';
 const HINT_TIMES = 3;
@@ -18,9 +18,9 @@ interface LookAroundProps {
 export function LookAround({ hintId, hasLooked, edges, onLook }: LookAroundProps) {
   const [isHintDue, setIsHintDue] = useState(false);
   useEffect(() => {
-    const given = storedNumber(HINT_KEY) ?? 0;
+    const given = Number(recall(HINT_KEY)) || 0;
     if (given >= HINT_TIMES) return;
-    storeNumber(HINT_KEY, given + 1);
+    remember(HINT_KEY, String(given + 1));
     const timers = [setTimeout(() => setIsHintDue(true), 1400), setTimeout(() => setIsHintDue(false), 7800)];
     return () => timers.forEach(clearTimeout);
   }, []);

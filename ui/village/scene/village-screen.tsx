@@ -2,7 +2,6 @@
 
 import { useEffect, useMemo, useState } from 'react';
 import type { Playing } from '../../../core/foundation/vocabulary/play.ts';
-import { isTone } from '../../../core/foundation/vocabulary/voices.ts';
 import { Avatar } from '../../avatar/avatar.tsx';
 import { RESTING_LOOK } from '../../avatar/looks.ts';
 import { api } from '../../client/api.ts';
@@ -16,6 +15,7 @@ import { counted, formatCount } from '../../kit/counts.ts';
 import { Icon } from '../../kit/icon.tsx';
 import { vorlHref } from '../../kit/routes.ts';
 import { SidePage } from '../../kit/side-page.tsx';
+import { useMinuteClock } from '../../kit/use-minute-clock.ts';
 import { BackLink } from '../../kit/way-back.tsx';
 import { nextLevelText, streakSummary } from '../play/play-texts.ts';
 import { QuickChatPopover } from '../play/quick-chat-popover.tsx';
@@ -79,7 +79,7 @@ function LivingVillage({ play }: { play: Playing }) {
   const fresh = useFreshPlaces(level);
   const vorls = useMemo(() => state?.vorls.toSorted(byTime) ?? [], [state]);
   const activities = useVorlActivity(vorls.map(({ id }) => id));
-  const tempers = useTempers(vorls.map(({ id, tone }) => ({ id, tone: isTone(tone) ? tone : undefined })));
+  const tempers = useTempers(vorls);
   const { popover, closePopover, lift, calls, press, handlers } = useVorlTouch(tempers);
 
   const zone = state?.owner?.timezone;
@@ -212,13 +212,4 @@ function VillageBar({
       </button>
     </header>
   );
-}
-
-function useMinuteClock(): Date {
-  const [now, setNow] = useState(() => new Date());
-  useEffect(() => {
-    const ticking = setInterval(() => setNow(new Date()), 60_000);
-    return () => clearInterval(ticking);
-  }, []);
-  return now;
 }

@@ -1,6 +1,6 @@
 // A vorl as the village draws it, and the words on its sign and in its bubble.
 
-import { collapseSpaces, firstChars } from '../../../core/foundation/text/text.ts';
+import { collapseSpaces, cutAtWord } from '../../../core/foundation/text/text.ts';
 import type { Look } from '../../../core/foundation/vocabulary/look.ts';
 import type { Vorl } from '../../../core/foundation/vocabulary/records.ts';
 import type { AvatarMood } from '../../avatar/moods.ts';
@@ -63,10 +63,7 @@ export function homeLabel(vorl: VillageVorl): string {
 function ellipsizeAtWord(text: string, max: number, more = false): string {
   const words = collapseSpaces(text);
   if (words.length <= max && !more) return words;
-  if (words.length < max) return `${words}…`;
-  const kept = firstChars(words, max - 1);
-  const blank = kept.lastIndexOf(' ');
-  return `${(blank >= (max - 1) / 2 ? kept.slice(0, blank) : kept).replace(/[\s.,;:!?-]+$/, '')}…`;
+  return words.length < max ? `${words}…` : cutAtWord(words, max - 1);
 }
 
 const BUBBLE_LINE = 18;

@@ -2,7 +2,7 @@
 
 import { useEffect, useState } from 'react';
 import type { EventView } from '../../../api/views.ts';
-import { collapseSpaces, firstChars } from '../../../core/foundation/text/text.ts';
+import { collapseSpaces, cutAtWord } from '../../../core/foundation/text/text.ts';
 import type { Task } from '../../../core/foundation/vocabulary/records.ts';
 import { toolActivity } from '../../chat/tasks/tool-activity.ts';
 import { api } from '../../client/api.ts';
@@ -46,10 +46,7 @@ export function workSummary({ tasks, tool }: Pick<Activity, 'tasks' | 'tool'>): 
 
 function shortTitle(text: string, max = 44): string {
   const words = collapseSpaces(text);
-  if (words.length <= max) return words;
-  const kept = firstChars(words, max - 1);
-  const blank = kept.lastIndexOf(' ');
-  return `${(blank > max * 0.6 ? kept.slice(0, blank) : kept).replace(/[\s,.;:–—-]+$/, '')}…`;
+  return words.length <= max ? words : cutAtWord(words, max - 1, max * 0.6);
 }
 
 export function isOut(activity: Activity, now: number): boolean {

@@ -29,7 +29,7 @@ export function ShopCard({ entry: { item, owned, canUnlock, note }, look, level,
   // Not `disabled`, which would lose the keyboard its place.
   const waits = dressing.isBusy(item);
   // The second click of a double one would land on the button that undoes the first.
-  const press = ({ detail }: MouseEvent) => detail < 2 && act(item);
+  const once = (action: typeof act) => (click: MouseEvent) => click.detail < 2 && action(item);
 
   return (
     <li className="shop-card" data-worn={worn || undefined} data-trying={trying || undefined}>
@@ -40,7 +40,7 @@ export function ShopCard({ entry: { item, owned, canUnlock, note }, look, level,
         aria-label={`${isFixed ? 'Wearing' : words} ${item.name}`}
         tabIndex={-1}
         disabled={isFixed}
-        onClick={press}
+        onClick={once(act)}
       >
         <Avatar look={previewLook(look, item)} size={96} title="" still />
         {(worn || !owned) && (
@@ -55,28 +55,28 @@ export function ShopCard({ entry: { item, owned, canUnlock, note }, look, level,
       </span>
       <p>{item.description}</p>
       <div className="shop-buttons">
+        {/* One button from "Unlock" to "Wear", so that the keyboard keeps its place. */}
+        <button
+          type="button"
+          className={`button is-small ${canUnlock || (owned && !worn) ? 'is-main' : ''}`}
+          aria-describedby={item.id}
+          aria-disabled={(owned || canUnlock) && waits}
+          disabled={isFixed}
+          onClick={once(canUnlock ? dressing.unlock : act)}
+        >
+          {isFixed && <Icon name="check" size={14} strokeWidth={2.4} />}
+          {canUnlock ? unlockLabel(item, level) : isFixed ? 'Wearing' : words}
+        </button>
         {canUnlock && (
           <button
             type="button"
-            className="button is-small is-main"
+            className="button is-small is-quiet"
             aria-describedby={item.id}
-            aria-disabled={waits}
-            onClick={() => dressing.unlock(item)}
+            onClick={once(act)}
           >
-            {unlockLabel(item, level)}
+            {words}
           </button>
         )}
-        <button
-          type="button"
-          className={`button is-small ${owned && !worn ? 'is-main' : ''} ${canUnlock ? 'is-quiet' : ''}`}
-          aria-describedby={item.id}
-          aria-disabled={owned && waits}
-          disabled={isFixed}
-          onClick={press}
-        >
-          {isFixed && <Icon name="check" size={14} strokeWidth={2.4} />}
-          {isFixed ? 'Wearing' : words}
-        </button>
         {note && <small>{note}</small>}
       </div>
     </li>
