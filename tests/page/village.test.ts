@@ -162,6 +162,20 @@ describe.skipIf(!chromiumPath)('the village', { timeout: 120_000 }, () => {
     expect(await camera(page)).toBe(130);
   });
 
+  test("left open over midnight, it asks for the new day's streak", async () => {
+    await setPlay(true);
+    const page = await kelvo.open();
+    await page.clock.install();
+    await page.goto(`${kelvo.server.url}/?again#/village`);
+    await house(page).waitFor();
+    const today = await kelvo.server.json<Playing>('GET', '/api/play');
+    await page.route('**/api/play', (route) =>
+      route.fulfill({ json: { ...today, streak: { ...today.streak, current: 41 } } }),
+    );
+    await page.clock.fastForward('25:00:00');
+    await page.getByRole('img', { name: '41 days in a row' }).waitFor();
+  });
+
   test('a new place rises once, and the details tell of it', async () => {
     await setPlay(true);
     const page = await kelvo.open('#/village', MOVING);

@@ -4,14 +4,12 @@ import type { Playing, StreakInfo, VillageInfo } from '../../../core/foundation/
 import { counted } from '../../kit/counts.ts';
 import { PLACES } from '../world/places.ts';
 
-export const nextPlaceAfter = (level: number) => PLACES.find((place) => place.level === level + 1) ?? null;
-
 export const nextLevelText = ({ toNext }: VillageInfo): string =>
   toNext === null ? 'The village is fully grown.' : `Next level in ${counted(toNext, 'sparkle')}`;
 
 export function levelBringsText({ level }: VillageInfo): string | null {
-  const place = nextPlaceAfter(level);
-  return place && `Brings ${place.label}.`;
+  const place = PLACES.find((one) => one.level === level + 1);
+  return place ? `Brings ${place.label}.` : null;
 }
 
 export function streakSummary({ current, today }: StreakInfo): { headline: string; detail: string } {

@@ -7,7 +7,7 @@ import { RESTING_LOOK } from '../../avatar/looks.ts';
 import { api } from '../../client/api.ts';
 import { byTime } from '../../client/live/chat-state.ts';
 import { guardianOf, useLimits } from '../../client/live/limits-store.ts';
-import { usePlay } from '../../client/live/play-store.ts';
+import { loadPlay, usePlay } from '../../client/live/play-store.ts';
 import { useAnswer } from '../../client/live/use-answer.ts';
 import { useSteady } from '../../client/live/use-steady.ts';
 import { EmptyState, Loading, Page } from '../../kit/controls.tsx';
@@ -83,11 +83,15 @@ function LivingVillage({ play }: { play: Playing }) {
   const { popover, closePopover, lift, calls, press, handlers } = useVorlTouch(tempers);
 
   const zone = state?.owner?.timezone;
-  const { hour, season, weather } = useMemo(() => {
+  const { date, hour, season, weather } = useMemo(() => {
     const date = dateKeyInZone(now, zone);
     const season = seasonOfDate(date, hemisphereOf(zone));
-    return { hour: hourInZone(now, zone), season, weather: weatherOfDay(date, season) };
+    return { date, hour: hourInZone(now, zone), season, weather: weatherOfDay(date, season) };
   }, [now, zone]);
+  useEffect(() => {
+    // No event tells of midnight, after which the owner hasn't been here "today".
+    if (date !== play.day) void loadPlay();
+  }, [date, play.day]);
 
   const villagers = vorls.map((vorl): VillageVorl => {
     const { id, name, look } = vorl;
