@@ -6,6 +6,8 @@ import type { Plugin } from 'vite';
 export function noNodeImports(): Plugin {
   return {
     name: 'no-node-imports',
+    // The developers' server also reads files that a build only copies, and that never take their way for Node.
+    apply: 'build',
     enforce: 'pre',
     resolveId(source, importer = '') {
       if (!isBuiltin(source)) return;

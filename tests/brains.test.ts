@@ -2,8 +2,9 @@ import { readdirSync, readFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { expect, test } from 'vitest';
 import type { ManagedSetup, StatusView } from '../api/views.ts';
-import type { Message, Vorl } from '../core/foundation/vocabulary/records.ts';
+import type { Message, Task, Vorl } from '../core/foundation/vocabulary/records.ts';
 import { startServer, type TestServer } from './server.ts';
+import { startStandInBrain } from './stand-in-brain.ts';
 import { SECRETS, startStandInCloud } from './stand-in-cloud.ts';
 import { standInOllama } from './stand-in-ollama.ts';
 
@@ -112,4 +113,24 @@ test('keys hold over a restart, wrong ones change nothing, and none is ever in t
   expect(stored).toContain('has used up this month');
   for (const text of [stored, kelvo.printed, shown.join(), JSON.stringify(await status())])
     expect(text.match(/(right|wrong)-(key|code)/)?.[0]).toBeUndefined();
+});
+
+test('after a restart a saved Claude key does the projects, at a price, and the chat stays at home', async () => {
+  await using cloud = await startStandInCloud();
+  await using brain = await startStandInBrain();
+  await using kelvo = await startServer({ ...brain.env, ...cloud.env });
+  const { vorl } = await kelvo.json<{ vorl: Vorl }>('POST', '/api/onboard', { ownerName: 'Sam' });
+  await kelvo.json('PUT', '/api/settings/claude', { key: SECRETS.claude });
+  await kelvo.json('PATCH', '/api/settings/budget', { monthlyBudgetUsd: 5 });
+  await kelvo.json('PATCH', `/api/vorls/${vorl.id}`, { boost: true });
+  await kelvo.stop();
+  await kelvo.start();
+
+  brain.calls('start_task', { title: 'Bikes', goal: 'Think about bikes' });
+  await kelvo.json('POST', `/api/vorls/${vorl.id}/messages`, { text: 'Please think about bikes for me' });
+  await expect
+    .poll(() => kelvo.json<Task[]>('GET', `/api/vorls/${vorl.id}/tasks`))
+    .toMatchObject([{ status: 'completed', result: 'Claude has done it.' }]);
+  expect((await kelvo.json<StatusView>('GET', '/api/status')).budget.spentThisMonthUsd).toBeGreaterThan(0);
+  expect(brain.requests[0]?.words).toContain('Please think about bikes');
 });

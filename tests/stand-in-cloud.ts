@@ -4,6 +4,7 @@ import { once } from 'node:events';
 import { createServer } from 'node:http';
 import type { AddressInfo } from 'node:net';
 import { sendJson, sendReply } from './brain-wire.ts';
+import { sendClaudeAnswer } from './fixtures/claude-wire.ts';
 
 export const SECRETS = {
   hosted: 'vi1.account1.right-code-0123456789abc',
@@ -48,6 +49,8 @@ export async function startStandInCloud() {
     if (path === '/audio/speech') return response.end(cloud.say(JSON.parse(body).input));
 
     const params = JSON.parse(body);
+    if (service === 'claude')
+      return sendClaudeAnswer(response, { blocks: [{ type: 'text', text: 'Claude has done it.' }] });
     const usage = { prompt_tokens: 1_000_000, completion_tokens: 0 };
     return sendReply(response, params, { text: `This is ${params.model} in the cloud.`, usage }, 0);
   });

@@ -7,5 +7,7 @@ const core = `http://127.0.0.1:${process.env.KELVO_PORT || 4545}`;
 export default defineConfig({
   plugins: [react(), noNodeImports()],
   worker: { format: 'es' },
+  // Only workers import them. Found late, they would reload the page under the developer's hands.
+  optimizeDeps: { include: ['@huggingface/transformers', 'kokoro-js'] },
   server: { proxy: { '/api': core, '/hooks': core } },
 });

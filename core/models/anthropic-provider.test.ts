@@ -2,21 +2,13 @@ import { createServer, type Server } from 'node:http';
 import type { AddressInfo } from 'node:net';
 import Anthropic from '@anthropic-ai/sdk';
 import { afterEach, beforeEach, describe, expect, test } from 'vitest';
+import { type ClaudeAnswer, sendClaudeAnswer } from '../../tests/fixtures/claude-wire.ts';
 import type { JsonObject, TranscriptEntry } from '../foundation/vocabulary/records.ts';
 import { AnthropicProvider } from './anthropic-provider.ts';
 import type { TurnRequest } from './model.ts';
 
-type Block = {
-  type: string;
-  text?: string;
-  thinking?: string;
-  id?: string;
-  name?: string;
-  input?: JsonObject;
-};
-
-/** What the server answers: a message in blocks, events as they are, or an error. */
-let answer: { blocks?: Block[]; stop?: string; details?: JsonObject; events?: JsonObject[]; status?: number };
+/** With a status, the server answers an error. */
+let answer: ClaudeAnswer & { status?: number };
 let asked: { params: JsonObject; betas: unknown }[];
 let server: Server;
 let claude: AnthropicProvider;
@@ -33,11 +25,7 @@ beforeEach(async () => {
         '{"type":"error","error":{"type":"some_error","message":"No luck with hush-0123456789"}}',
       );
     }
-    response.writeHead(200, { 'content-type': 'text/event-stream' });
-    for (const event of answer.events ?? messageEvents()) {
-      response.write(`event: ${event.type}\ndata: ${JSON.stringify(event)}\n\n`);
-    }
-    response.end();
+    sendClaudeAnswer(response, answer);
   });
   await new Promise<void>((resolve) => server.listen(0, '127.0.0.1', resolve));
   const baseURL = `http://127.0.0.1:${(server.address() as AddressInfo).port}`;
@@ -46,41 +34,6 @@ beforeEach(async () => {
   });
 });
 afterEach(() => void server.close());
-
-function messageEvents(): JsonObject[] {
-  const message = { id: 'm', type: 'message', role: 'assistant', model: 'claude-answering', content: [] };
-  const usage = {
-    input_tokens: 5,
-    cache_read_input_tokens: 40,
-    cache_creation_input_tokens: 7,
-    output_tokens: 1,
-  };
-  const blocks = (answer.blocks ?? []).flatMap((block, index) => [
-    { type: 'content_block_start', index, content_block: emptied(block) },
-    { type: 'content_block_delta', index, delta: deltaOf(block) },
-    { type: 'content_block_stop', index },
-  ]);
-  const delta = { stop_reason: answer.stop ?? 'end_turn', stop_details: answer.details ?? null };
-  return [
-    { type: 'message_start', message: { ...message, usage } },
-    ...blocks,
-    { type: 'message_delta', delta, usage: { output_tokens: 9 } },
-    { type: 'message_stop' },
-  ];
-}
-
-const emptied = (block: Block) => ({
-  ...block,
-  ...(block.text && { text: '' }),
-  ...(block.thinking && { thinking: '', signature: '' }),
-  ...(block.input && { input: {} }),
-});
-
-function deltaOf({ type, text, thinking, input }: Block) {
-  if (type === 'text') return { type: 'text_delta', text };
-  if (type === 'thinking') return { type: 'thinking_delta', thinking };
-  return { type: 'input_json_delta', partial_json: JSON.stringify(input) };
-}
 
 const hello: TurnRequest = { system: 'You are Pip.', tools: [], transcript: [{ role: 'user', text: 'Hi' }] };
 

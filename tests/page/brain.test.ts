@@ -90,6 +90,14 @@ describe.skipIf(!chromiumPath)('getting a brain', { timeout: 120_000 }, () => {
     expect(await page.locator('#boost-budget').inputValue()).toBe('5');
     expect(await barriers(page)).toEqual([]);
 
+    const turn = (name: string, on: boolean) => page.getByRole('switch', { name, checked: !on }).click();
+    await turn("OpenAI's voice on calls", true);
+    await turn('Cloud brain', false);
+    await sees(page, 'Think with OpenAI instead');
+    await turn("OpenAI's voice on calls", false);
+    await turn('Cloud brain', true);
+    await sees(page, 'Thinking with OpenAI.');
+
     await ollama.start();
     await page.goto(kelvo.server.url);
     await sees(page, 'Cloud brain · OpenAI');

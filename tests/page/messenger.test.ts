@@ -27,11 +27,7 @@ describe.skipIf(!chromiumPath)('the messenger', { timeout: 120_000 }, () => {
     await phone.waitForURL('**/#/chats');
     await phone.getByRole('link', { name: 'Pip' }).click();
     await phone.waitForURL(`**/#/m/${pip.id}`);
-    const together = { daysTogether: 3, daysTalked: 1, lastTalkedAt: null };
-    await phone.route('**/relationship', (route) => route.fulfill({ json: together }));
     await phone.getByRole('link', { name: 'Details', exact: true }).click();
-    await phone.getByText('3 days together').waitFor();
-    await phone.getByText('1 day you talked').waitFor();
     await phone.getByRole('link', { name: 'Activity' }).click();
     await phone.getByRole('link', { name: 'Pip', exact: true }).click();
     await phone.getByRole('link', { name: 'Chat', exact: true }).click();

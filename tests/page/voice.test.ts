@@ -22,7 +22,7 @@ function soundOf(wav: Buffer) {
 const spoken = (text: string) => soundOf(execFileSync(espeak ?? '', ['--stdout', text]));
 const bytesOf = async (file: Blob) => Buffer.from(await file.arrayBuffer());
 
-/** Watches the page's microphones and speakers from the inside, and lets a vorl pick up at the first ring. */
+/** Watches the page's microphones and speakers from the inside, hums into them in no time, and lets a vorl pick up at the first ring. */
 const WATCH_DEVICES = `{
   const random = Math.random;
   Math.random = () => random() / 10;
@@ -40,7 +40,12 @@ const WATCH_DEVICES = `{
   const connect = AudioNode.prototype.connect;
   AudioNode.prototype.connect = function (to) {
     if (to instanceof AudioDestinationNode) meters.push(connect.call(this, new AnalyserNode(this.context, { fftSize: 32768 })));
+    if (to instanceof AudioWorkletNode) window.tap = to;
     return connect.call(this, to);
+  };
+  window.humFor = (seconds) => {
+    const data = Float32Array.from({ length: 2048 }, (_, at) => 0.2 * Math.sin(at / 10));
+    for (let at = 0; at < seconds * tap.context.sampleRate; at += data.length) tap.port.onmessage?.({ data });
   };
   window.isHeard = () => meters.some((meter) => {
     const samples = new Float32Array(meter.fftSize);
@@ -111,13 +116,12 @@ describe.skipIf(!chromiumPath || !espeak)('voice', { timeout: 120_000 }, () => {
   const calls = async () =>
     (await messages()).filter(({ kind }) => kind === 'call').map(({ data }) => data.status);
 
-  async function record(page: Page): Promise<void> {
+  /** Without `hummed`, it is a second of what the microphone really hears. */
+  async function record(page: Page, hummed?: number): Promise<void> {
     await press(page, 'Record a voice note');
-    await page
-      .getByRole('timer')
-      .getByText(/^0:0[1-9]/)
-      .waitFor();
-    await press(page, 'Send voice note');
+    const timer = page.getByRole('timer');
+    await (hummed ? timer : timer.getByText(/^0:0[1-9]/)).waitFor();
+    if (hummed) await page.evaluate(`humFor(${hummed})`);
   }
 
   test('a call is heard, answered from its first sentence on, interrupted and ended', async () => {
@@ -160,6 +164,8 @@ describe.skipIf(!chromiumPath || !espeak)('voice', { timeout: 120_000 }, () => {
 
   test("models that can't be fetched are told; once they can, the page's own workers hear and speak", async () => {
     const page = await openChat('local');
+    // Three workers each start a runtime of many megabytes.
+    page.setDefaultTimeout(90_000);
     await page.evaluate('delete window.SpeechRecognition; delete window.webkitSpeechRecognition');
     await ring(page);
     await shows(page, /^Couldn't get hearing ready \(.+\)\. Check your internet connection/);
@@ -174,10 +180,21 @@ describe.skipIf(!chromiumPath || !espeak)('voice', { timeout: 120_000 }, () => {
     await page.waitForFunction('isHeard() || document.body.innerText.includes("slow on this computer")');
     expect(await page.getByText('built-in voice').count()).toBe(0);
     expect((await messages()).map(({ text }) => text)).toContain(HEARD);
-    expect(asked.filter((url) => !/\.(json|onnx)$/.test(url))).toEqual([]);
+    await press(page, 'End call');
 
-    await page.goto('about:blank');
-    await until(calls).toEqual(['ended']);
+    await record(page, 1);
+    kelvo.brain.calls('send_voice_note', { text: 'Good morning to you.' });
+    await press(page, 'Send voice note');
+    await page.getByRole('button', { name: 'Play voice note' }).nth(1).waitFor();
+    const [note, reply] = (await messages()).filter(({ data }) => data.voiceNote);
+    expect(note?.text).toBe(HEARD);
+    const { audio, seconds } = (reply as Message).data.voiceNote as { audio: string; seconds: number };
+    const { samples } = soundOf(
+      await bytesOf(await (await fetch(`${kelvo.server.url}/api/attachments/${audio}`)).blob()),
+    );
+    expect(rms(samples)).toBeGreaterThan(0.05);
+    expect(samples.length / 16_000).toBeCloseTo(seconds, 0);
+    expect(asked.filter((url) => !/\.(json|onnx)$/.test(url))).toEqual([]);
   });
 
   test('a microphone that is refused, missing or granted too late starts no call and stays off', async () => {
@@ -205,7 +222,7 @@ describe.skipIf(!chromiumPath || !espeak)('voice', { timeout: 120_000 }, () => {
     expect(await calls()).toEqual([]);
   });
 
-  test('a call outlives lost words and a slow brain, and closes when the vorl has said goodbye', async () => {
+  test('a call outlives lost words and a slow brain, and ends with a goodbye or with the page', async () => {
     const page = await openChat('scripted');
     const say = (text: string) => page.waitForFunction((text) => window.kelvoCall?.say(text), text);
     await ring(page);
@@ -221,12 +238,18 @@ describe.skipIf(!chromiumPath || !espeak)('voice', { timeout: 120_000 }, () => {
     await shows(page, 'Hanging up…');
     await shows(page, /sec · Pip hung up/);
     expect(await page.evaluate(() => window.kelvoCall?.spoken.at(-1))).toBe('Goodbye, Sam!');
+
+    await ring(page);
+    await page.getByRole('timer').waitFor();
+    await page.goto('about:blank');
+    await until(calls).toEqual(['ended', 'ended']);
   });
 
   test('a voice note is kept through a failure, understood, played, and its reply read aloud', async () => {
     const page = await openChat('hosted');
     cloud.isUsedUp = true;
     await record(page);
+    await press(page, 'Send voice note');
     await shows(page, /^Couldn't turn that into words\..* Your recording is still here\.$/);
     expect(await microphonesOn(page)).toBe(0);
 
@@ -254,30 +277,31 @@ describe.skipIf(!chromiumPath || !espeak)('voice', { timeout: 120_000 }, () => {
     await page.getByRole('log').getByText('How are you today?').waitFor();
     expect(await barriers(page)).toEqual([]);
 
+    await record(page, 130);
+    await shows(page, "That's the two minutes a voice note can be.");
+    expect(await microphonesOn(page)).toBe(0);
+    toHear.push('A long hum.');
+    await press(page, 'Send voice note');
+    await until(async () => (await messages())[2]).toMatchObject({
+      text: 'A long hum.',
+      data: { voiceNote: { seconds: 120 } },
+    });
+
     await page.goto(`${page.url()}/settings`);
     await press(page, "Hear Pip's voice");
     await until(() => said.at(-1)).toBe("Hi! I'm Pip. This is how I sound when you call me.");
   });
 
   test('a spoken reply is recorded once, also with two windows open', async () => {
-    const pages = [await openChat('local'), await openChat('local')];
+    const pages = await Promise.all([openChat('scripted'), openChat('scripted')]);
     let recordings = 0;
     for (const page of pages) {
-      await serveTinyModels(page.context());
       page.on('request', (request) => (recordings += Number(request.url().endsWith('/voice'))));
+      await shows(page, 'Say hi to Pip');
     }
-    kelvo.brain.calls('send_voice_note', { text: 'Good morning to you. Slept well?' });
-    await record(pages[0] as Page);
-
-    for (const page of pages) await page.getByRole('button', { name: 'Play voice note' }).nth(1).waitFor();
-    const [note, reply] = await messages();
-    expect(note?.text).toBe(HEARD);
-    const { audio, seconds } = (reply as Message).data.voiceNote as { audio: string; seconds: number };
-    const { samples } = soundOf(
-      await bytesOf(await (await fetch(`${kelvo.server.url}/api/attachments/${audio}`)).blob()),
-    );
-    expect(rms(samples)).toBeGreaterThan(0.05);
-    expect(samples.length / 16_000).toBeCloseTo(seconds, 0);
+    kelvo.brain.calls('send_voice_note', { text: 'Good morning to you.' });
+    await kelvo.server.json('POST', `/api/vorls/${vorl.id}/messages`, { text: 'Let me hear you' });
+    for (const page of pages) await page.getByRole('button', { name: 'Play voice note' }).waitFor();
     expect(recordings).toBe(1);
   });
 });

@@ -57,6 +57,20 @@ describe.skipIf(!chromiumPath)("a vorl's own pages", { timeout: 120_000 }, () =>
     expect(vorls.map(({ name }) => name)).toEqual(['Mo']);
   });
 
+  test('the info page counts the days together and those with a talk', async () => {
+    const page = await kelvo.open(`#/m/${pip.id}/info`);
+    const counts = () =>
+      page.getByRole('list', { name: 'You and Pip' }).getByRole('listitem').allTextContents();
+    await eventually(counts).toEqual(['1 day together', '0 days you talked', '— last chat']);
+    await kelvo.server.json('POST', `/api/vorls/${pip.id}/messages`, { text: 'Hello' });
+    await page.reload();
+    await eventually(counts).toEqual([
+      '1 day together',
+      '1 day you talked',
+      expect.stringMatching(/^\w.* last chat/),
+    ]);
+  });
+
   test('the settings are saved, and hold after a reload', async () => {
     const [here, there] = await twoWindows('settings');
     await list(here, 'Tone').selectOption('Cheeky');

@@ -38,23 +38,9 @@ export function isVoice(value: unknown): value is VoiceId {
 
 const DEFAULT_VOICES: VoiceId[] = ['af_heart', 'af_bella', 'am_michael', 'bf_emma', 'am_puck', 'af_nicole'];
 
-/** The hosted speech voices and how they sound. */
-export const OPENAI_VOICE_SOUNDS = {
-  alloy: 'female',
-  ash: 'male',
-  ballad: 'male',
-  cedar: 'male',
-  coral: 'female',
-  echo: 'male',
-  fable: 'male',
-  marin: 'female',
-  nova: 'female',
-  onyx: 'male',
-  sage: 'female',
-  shimmer: 'female',
-  verse: 'male',
-} as const;
-export type OpenAIVoice = keyof typeof OPENAI_VOICE_SOUNDS;
+// biome-ignore format: a list of names
+export const OPENAI_VOICES = ['alloy', 'ash', 'ballad', 'coral', 'echo', 'fable', 'nova', 'onyx', 'sage', 'shimmer', 'verse', 'marin', 'cedar'] as const;
+export type OpenAIVoice = (typeof OPENAI_VOICES)[number];
 
 const HOSTED_VOICES = new Map<string, OpenAIVoice>([
   ['af_heart', 'coral'],

@@ -4,16 +4,13 @@ import type { Clock } from '../../foundation/clock.ts';
 import { RuntimeError } from '../../foundation/errors.ts';
 import { newId } from '../../foundation/identifiers.ts';
 import type { Store } from '../../foundation/storage/store.ts';
+import type { OpenAIVoice } from '../../foundation/vocabulary/voices.ts';
 import { SPEECH_PRICES } from '../../models/prices.ts';
 import type { ModelRouter } from '../../models/router.ts';
 import { serverWords } from '../../models/server-words.ts';
 import type { CloudAccess, CloudChoice } from './cloud-choice.ts';
 import type { CloudServices } from './cloud-service.ts';
 import { hostedReason, SERVICE_NAMES } from './cloud-trouble.ts';
-
-// biome-ignore format: a list of names
-export const OPENAI_VOICES = ['alloy', 'ash', 'ballad', 'coral', 'echo', 'fable', 'nova', 'onyx', 'sage', 'shimmer', 'verse', 'marin', 'cedar'] as const;
-export type OpenAIVoice = (typeof OPENAI_VOICES)[number];
 
 const TRANSCRIBE_MODEL = 'gpt-4o-mini-transcribe';
 const SPEECH_MODEL = 'gpt-4o-mini-tts';

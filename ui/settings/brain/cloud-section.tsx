@@ -61,7 +61,8 @@ export function CloudBrainSection({ cloud, status, hasBudget, onChanged }: Cloud
           onPick={(model) => change(() => brainApi.setCloud({ model }), 'Model changed')}
         />
       )}
-      {enabled && (
+      {/* The voice outlasts the cloud brain, and must not go on sending sound without a switch. */}
+      {(enabled || cloud.voice) && (
         <SwitchRow
           icon="phone"
           tint="green"

@@ -80,3 +80,64 @@ test('a long recording is heard in pieces that end where it is quiet, and the mo
   await vi.advanceTimersByTimeAsync(1000);
   expect(workers[0]?.terminate).toHaveBeenCalled();
 });
+
+test('after its model has failed, a recording is heard by a new one', async () => {
+  const models = [
+    { hear: () => Promise.reject(new Error('Out of memory.')) },
+    { hear: async () => 'Hello.' },
+  ];
+  const client = new HearingClient(() => workerWith(models.shift() ?? {})(), { isLocal: true });
+  await expect(client.hear(new Float32Array(1))).rejects.toThrow('Out of memory.');
+  expect(await client.hear(new Float32Array(1))).toBe('Hello.');
+});
+
+test("without a model the browser's recognition listens: not while muted, and not after it has failed", async () => {
+  let running: Recognition | undefined;
+  class Recognition {
+    onstart?: () => void;
+    onend?: () => void;
+    onerror?: (event: object) => void;
+    onresult?: (event: object) => void;
+    start() {
+      running = this;
+      queueMicrotask(() => this.onstart?.());
+    }
+    abort() {
+      running = undefined;
+      this.onend?.();
+    }
+  }
+  vi.stubGlobal('SpeechRecognition', Recognition);
+  const say = (transcript: string) =>
+    running?.onresult?.({ resultIndex: 0, results: [Object.assign([{ transcript }], { isFinal: true })] });
+  const heard: string[] = [];
+  const onLost = vi.fn();
+  const engine = new VoiceEngine({
+    workers: workerWith({ load: () => Promise.reject(new Error('Offline')) }),
+  });
+  await engine.prepare(() => {});
+  await engine.listen({
+    onHeard: (text) => heard.push(text),
+    onLost,
+    onTalking() {},
+    onLevel() {},
+    onBarge() {},
+  });
+  expect(engine.notes[0]).toContain('may send audio online');
+
+  say('One.');
+  engine.hold(true);
+  say('The vorl itself.');
+  engine.hold(false);
+  running?.abort();
+  say('Two, after it ended by itself.');
+  engine.mute(true);
+  expect(running).toBeUndefined();
+  engine.mute(false);
+  say('Three.');
+  expect(heard).toEqual(['One.', 'Two, after it ended by itself.', 'Three.']);
+
+  running?.onerror?.({ error: 'network' });
+  expect(running).toBeUndefined();
+  expect(String(onLost.mock.lastCall)).toContain("Couldn't get hearing ready (Offline)");
+});

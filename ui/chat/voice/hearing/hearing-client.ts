@@ -45,6 +45,8 @@ export class HearingClient implements Hearing {
       for (const piece of this.#isLocal ? cutAtQuietMoments(samples) : [samples]) {
         // The worker keeps what it is given, and the recording is still needed.
         const { text, error } = await this.#helper.hear(piece.slice());
+        // A model that failed once fails from then on: another try needs a new worker.
+        if (error && this.#isLocal) this.#helper.release(error);
         if (error) throw new Error(error);
         texts.push(text.trim());
       }
