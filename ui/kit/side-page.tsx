@@ -5,19 +5,21 @@ import './side-page.css';
 
 interface SidePageProps {
   label: string;
-  /** What lies above it. */
-  back: { href: string; name: string };
+  /** What lies above it: at an address, or within the same one. */
+  back: { name: string } & ({ href: string } | { onClick(): void });
   children: ReactNode;
 }
 
 /** What there is beside a chat, with the way back always in sight. */
 export function SidePage({ label, back, children }: SidePageProps) {
+  const { name, ...way } = back;
+  const Back = 'href' in way ? BackLink : 'button';
   return (
     <section ref={takeLostFocus} className="side-page" aria-label={label} tabIndex={-1}>
       <div className="side-page-bar">
-        <BackLink className="button is-quiet side-page-back" href={back.href}>
-          <Icon name="back" /> {back.name}
-        </BackLink>
+        <Back className="button is-quiet side-page-back" {...way}>
+          <Icon name="back" /> {name}
+        </Back>
       </div>
       {children}
     </section>

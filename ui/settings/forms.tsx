@@ -14,6 +14,8 @@ interface FormSheetProps {
   submit: string;
   /** What it says while the core is asked, where that takes a while. */
   submitting?: string;
+  /** What the button that closes it says. */
+  cancel?: string;
   /** Whether sending takes something away. */
   danger?: boolean;
   /** False keeps the button disabled. */
@@ -22,6 +24,8 @@ interface FormSheetProps {
   onSubmit(): Promise<unknown>;
   /** Puts a refusal into words, where the core's own sentence isn't the whole of it. */
   explain?(error: unknown): string;
+  /** Another way on, offered below a refusal. */
+  whenRefused?: ReactNode;
   onClose(): void;
   /** Fields, each a `<label className="field">`. Without any the sheet is a plain confirmation. */
   children?: ReactNode;
@@ -33,10 +37,12 @@ export function FormSheet(props: FormSheetProps) {
     lead,
     submit,
     submitting = submit,
+    cancel = 'Cancel',
     danger,
     ready = true,
     onSubmit,
     explain = errorText,
+    whenRefused,
     onClose,
     children,
   } = props;
@@ -66,9 +72,10 @@ export function FormSheet(props: FormSheetProps) {
             {refusal}
           </p>
         )}
+        {refusal && whenRefused}
         <div className="actions">
           <button type="button" className="button" onClick={onClose}>
-            Cancel
+            {cancel}
           </button>
           <button
             type="submit"

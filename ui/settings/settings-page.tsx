@@ -12,6 +12,7 @@ import {
   VorlsTalkSection,
 } from './company/company-sections.tsx';
 import { DesktopPetSection } from './company/desktop-pet-section.tsx';
+import { FamilyRow } from './family/family-row.tsx';
 import { FoldersSection } from './folders/folders-section.tsx';
 import { HelpSection } from './general/help-section.tsx';
 import { RegionSection } from './general/region-section.tsx';
@@ -42,6 +43,7 @@ const SECTIONS: Record<string, { Section: ComponentType<SectionProps>; notOnPhon
   playMode: { Section: PlayModeSection },
   desktopPet: { Section: DesktopPetSection },
   sounds: { Section: SoundsSection },
+  family: { Section: FamilyRow },
   research: { Section: ResearchSection },
   brain: { Section: BrainSection },
   region: { Section: RegionSection },

@@ -56,3 +56,7 @@ export const QuickWindow = lazy(() =>
 export const ShopPage = lazy(() =>
   import('../village/shop/shop-page.tsx').then(({ ShopPage }) => ({ default: ShopPage })),
 );
+
+export const FamilyPage = lazy(() =>
+  import('../settings/family/page.tsx').then(({ FamilyPage }) => ({ default: FamilyPage })),
+);

@@ -15,13 +15,15 @@ import { goBackOr, replaceAddress } from '../kit/way-back.tsx';
 import { NotLoaded } from '../kit/when-loaded.tsx';
 import { ArrivalToast, useArrivals } from './arrivals.tsx';
 import { ChatList } from './chat-list.tsx';
-import { GroupScreen, OnboardingWizard, ShopPage, VillageScreen } from './lazy-screens.ts';
+import { FamilyPage, GroupScreen, OnboardingWizard, ShopPage, VillageScreen } from './lazy-screens.ts';
 import { openChatOf, rowToShow, useRightAddress } from './open-chat.ts';
 import { VorlScreen } from './vorl-screen.tsx';
 import './messenger.css';
 
 /** The address without a name in it. */
 const ANY_VORL = parseRoute('');
+
+const PLAY_PAGES = { village: VillageScreen, shop: ShopPage, family: FamilyPage };
 
 interface MessengerProps {
   /** Null for a moment after the first run. */
@@ -63,11 +65,10 @@ export function Messenger({ owner, onEmpty }: MessengerProps) {
     );
   }
   const page = route.view === 'page' ? route.page : null;
-  const isVillage = page === 'village';
-  const isShop = page === 'shop';
+  const PlayPage = page && PLAY_PAGES[page];
   return (
     <main
-      className={`messenger ${route.view === 'list' ? 'show-list' : 'show-pane'}${isVillage ? ' is-full' : ''}`}
+      className={`messenger ${route.view === 'list' ? 'show-list' : 'show-pane'}${page === 'village' ? ' is-full' : ''}`}
     >
       <ChatList
         rows={rows}
@@ -102,12 +103,14 @@ export function Messenger({ owner, onEmpty }: MessengerProps) {
             </Suspense>
           </Mishap>
         )}
-        {(isVillage || isShop) && (
+        {PlayPage && (
           <Mishap key={page}>
-            <Suspense fallback={<Loading />}>{isVillage ? <VillageScreen /> : <ShopPage />}</Suspense>
+            <Suspense fallback={<Loading />}>
+              <PlayPage />
+            </Suspense>
           </Mishap>
         )}
-        {rows && !open && route.view !== 'group' && !isVillage && !isShop && <NothingOpen />}
+        {rows && !open && route.view !== 'group' && !page && <NothingOpen />}
       </div>
       <ArrivalToast arrival={arrival?.message.vorlId === open?.id ? null : arrival} onClose={dismiss} />
     </main>

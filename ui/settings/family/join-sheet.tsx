@@ -1,0 +1,94 @@
+import { type SubmitEvent, useState } from 'react';
+import type { FamilyLink } from '../../../core/devices/family/link-view.ts';
+import { FAMILY_CODE_PREFIX } from '../../../core/foundation/text/key-forms.ts';
+import { familyApi } from '../../client/family.ts';
+import { errorText } from '../../client/request.ts';
+import { Sheet } from '../../kit/controls.tsx';
+import { QrScanner } from '../qr/qr-scanner.tsx';
+
+const SHORTEST_CODE = 20;
+
+/** Reads a guardian's code with the camera, or takes it pasted. */
+export function JoinFamilySheet({
+  onClose,
+  onJoined,
+}: {
+  onClose(): void;
+  onJoined(link: FamilyLink): void;
+}) {
+  const [isScanning, setScanning] = useState(true);
+  const [text, setText] = useState('');
+  const [busy, setBusy] = useState(false);
+  const [refusal, setRefusal] = useState<string | null>(null);
+
+  async function join(code: string): Promise<void> {
+    if (busy) return;
+    setBusy(true);
+    setRefusal(null);
+    try {
+      onJoined(await familyApi.join(code));
+      onClose();
+    } catch (error) {
+      setRefusal(errorText(error));
+      // Or the camera would read the same code again at once.
+      setScanning(false);
+    }
+    setBusy(false);
+  }
+
+  function submit(event: SubmitEvent): void {
+    event.preventDefault();
+    void join(text);
+  }
+
+  return (
+    <Sheet title="Join a family" onClose={onClose}>
+      <form className="form" onSubmit={submit}>
+        <p className="form-lead">
+          Ask your parent to open <strong>Settings → Family</strong> on their Vorls and add you. They'll show
+          a code.
+        </p>
+        {isScanning ? (
+          <>
+            <QrScanner prefix={FAMILY_CODE_PREFIX} label="Scan the code" onCode={join} />
+            {busy && <p role="status">Joining…</p>}
+            <button type="button" className="button" onClick={() => setScanning(false)}>
+              Paste the code instead
+            </button>
+          </>
+        ) : (
+          <>
+            <textarea
+              // biome-ignore lint/a11y/noAutofocus: the owner has chosen to paste
+autoFocus
+              rows={4}
+              spellCheck={false}
+              autoCapitalize="off"
+              aria-label="The code your parent showed you"
+              placeholder="Paste the code your parent showed you"
+              value={text}
+              onChange={({ target }) => setText(target.value)}
+            />
+            {refusal && (
+              <p className="error" role="alert">
+                {refusal}
+              </p>
+            )}
+            <div className="actions">
+              <button type="button" className="button" onClick={() => setScanning(true)}>
+                Scan it
+              </button>
+              <button
+                type="submit"
+                className="button is-main"
+                disabled={busy || text.trim().length < SHORTEST_CODE}
+              >
+                Join
+              </button>
+            </div>
+          </>
+        )}
+      </form>
+    </Sheet>
+  );
+}

@@ -1,0 +1,68 @@
+import { useState } from 'react';
+import type { FamilyLink } from '../../../core/devices/family/link-view.ts';
+import type { FamilyReminder } from '../../../core/devices/family/messages.ts';
+import { familyApi } from '../../client/family.ts';
+import { Switch } from '../../kit/controls.tsx';
+import { AddButton, RowButton, Section } from '../../kit/rows.tsx';
+import { ReminderSheet } from './reminder-sheet.tsx';
+import { linkTimeZone, reminderNote, reminderWhen } from './texts.ts';
+import type { LinkChanges } from './use-link-changes.ts';
+
+interface RemindersProps {
+  link: FamilyLink;
+  changes: LinkChanges;
+  onSaved(link: FamilyLink): void;
+}
+
+/** A guardian's reminders for one child. */
+export function Reminders({ link, changes: { busy, change }, onSaved }: RemindersProps) {
+  const [editing, setEditing] = useState<{ reminder?: FamilyReminder } | null>(null);
+  const { id: linkId, peerName: child, policy, reminders } = link;
+  const whatTheyAre = `A reminder shows up in ${child}'s chat from one of their vorls, as “Reminder from ${policy?.guardianName}”, with a button to tick it off.`;
+
+  return (
+    <>
+      <Section
+        title="Reminders"
+        action={<AddButton onClick={() => setEditing({})} />}
+        note={reminders.length === 0 && whatTheyAre}
+      >
+        {reminders.map((reminder) => {
+          const { id, text, status } = reminder;
+          return (
+            <div key={id} className="row">
+              <button
+                type="button"
+                className="row-text family-reminder"
+                onClick={() => setEditing({ reminder })}
+              >
+                <span>{text}</span>
+                <small>{reminderWhen(reminder, linkTimeZone(link))}</small>
+                <small>{reminderNote(link, reminder)}</small>
+              </button>
+              {status !== 'done' && (
+                <Switch
+                  label={`${text}: on`}
+                  checked={status === 'active'}
+                  disabled={busy}
+                  onChange={(on) =>
+                    change(() => familyApi.updateReminder(linkId, id, { status: on ? 'active' : 'paused' }))
+                  }
+                />
+              )}
+              <RowButton
+                icon="trash"
+                label={`Delete “${text}”`}
+                disabled={busy}
+                onClick={() => change(() => familyApi.removeReminder(linkId, id))}
+              />
+            </div>
+          );
+        })}
+      </Section>
+      {editing && (
+        <ReminderSheet link={link} {...editing} onSaved={onSaved} onClose={() => setEditing(null)} />
+      )}
+    </>
+  );
+}

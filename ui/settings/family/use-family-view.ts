@@ -1,0 +1,68 @@
+import { useEffect, useEffectEvent, useRef, useState } from 'react';
+import type { RefreshedFamilyView } from '../../../api/routes/family.ts';
+import type { FamilyLink, FamilyView } from '../../../core/devices/family/link-view.ts';
+import { familyApi } from '../../client/family.ts';
+import { refreshLimits } from '../../client/live/limits-store.ts';
+import { errorText } from '../../client/request.ts';
+
+const REFRESH_EVERY_MS = { waiting: 6000, linked: 30_000 };
+
+/** This device's links, null until they are known. While the page is open the relay is asked again and again. */
+export function useFamilyView() {
+  const [links, setLinks] = useState<FamilyLink[] | null>(null);
+  /** With the relay. */
+  const [problem, setProblem] = useState<string | null>(null);
+  /** With Kelvo itself. */
+  const [error, setError] = useState<string | null>(null);
+  const edits = useRef(0);
+  const isWaiting = links?.some(({ state }) => state === 'waiting') ?? false;
+
+  async function reload(refresh: boolean): Promise<void> {
+    const editsBefore = edits.current;
+    try {
+      const view: FamilyView & Partial<RefreshedFamilyView> = await (refresh
+        ? familyApi.refresh()
+        : familyApi.view());
+      if (refresh) setProblem(view.problem ?? null);
+      // Else it may be older than what is shown.
+      if (edits.current === editsBefore) setLinks(view.links);
+      setError(null);
+      void refreshLimits();
+    } catch (failure) {
+      setError(errorText(failure));
+    }
+  }
+
+  const load = useEffectEvent(reload);
+  // What is stored shows at once, however long the relay takes.
+  useEffect(() => void load(false), []);
+  useEffect(() => {
+    void load(true);
+    const timer = setInterval(() => load(true), REFRESH_EVERY_MS[isWaiting ? 'waiting' : 'linked']);
+    return () => clearInterval(timer);
+  }, [isWaiting]);
+
+  function edit(change: (links: FamilyLink[]) => FamilyLink[]): void {
+    edits.current++;
+    setLinks((known) => change(known ?? []));
+  }
+
+  return {
+    links,
+    problem,
+    error,
+    /** Shows a new or changed link. */
+    put: (link: FamilyLink) =>
+      edit((known) =>
+        known.some(({ id }) => id === link.id)
+          ? known.map((one) => (one.id === link.id ? link : one))
+          : [...known, link],
+      ),
+    /** Shows that a link is gone. */
+    drop(linkId: string): void {
+      edit((known) => known.filter(({ id }) => id !== linkId));
+      setProblem(null);
+      void reload(false);
+    },
+  };
+}
