@@ -46,7 +46,10 @@ export class StandInRelay {
     const detour = `const { fetch } = globalThis;
       globalThis.fetch = (url, ...rest) => fetch(typeof url === "string" ? url.replace("${RELAY_URL}", "${here}") : url, ...rest);`;
     return {
-      env: { KELVO_FAMILY_RELAY: RELAY_URL, NODE_OPTIONS: `--import=data:text/javascript,${encodeURIComponent(detour)}` },
+      env: {
+        KELVO_FAMILY_RELAY: RELAY_URL,
+        NODE_OPTIONS: `--import=data:text/javascript,${encodeURIComponent(detour)}`,
+      },
       [Symbol.asyncDispose]: () => server[Symbol.asyncDispose](),
     };
   }

@@ -22,6 +22,19 @@ declare global {
     kelvoPet?: PetBridge;
     kelvoQuick?: { close(): void; openChat(): void };
   }
+
+  interface Window {
+    /** Only inside the phone's app. */
+    kelvoPhone?: { notifications: PhoneNotifications };
+  }
+}
+
+export type NotificationPermissionState = 'granted' | 'denied' | 'prompt';
+
+export interface PhoneNotifications {
+  state(): Promise<NotificationPermissionState>;
+  /** Asks the owner. */
+  allow(): Promise<NotificationPermissionState>;
 }
 
 export interface DesktopFiles {

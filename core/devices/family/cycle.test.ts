@@ -23,7 +23,9 @@ describe('the relay', () => {
     const decoded = [...relay.mailboxes.values()].flatMap(({ bodies }) =>
       bodies.map((body) => Buffer.from(body, 'base64url').toString('latin1')),
     );
-    expect([...relay.seen, ...decoded].join()).not.toMatch(/Robin|violin|Blue tablet|Lisbon|allowWeb|fam_\w{12}"/);
+    expect([...relay.seen, ...decoded].join()).not.toMatch(
+      /Robin|violin|Blue tablet|Lisbon|allowWeb|fam_\w{12}"/,
+    );
   });
 
   test('changes nothing with a box that is forged, tampered, oversized or meant for another way', async () => {
@@ -31,7 +33,11 @@ describe('the relay', () => {
     const { child, id, pass } = family;
     const { down, toChild } = waysOf(family);
     const before = child.family.link(id);
-    const free = { t: 'state', policy: { ...before.policy, v: 9, allowWeb: true }, reminders: [] } as FamilyMessage;
+    const free = {
+      t: 'state',
+      policy: { ...before.policy, v: 9, allowWeb: true },
+      reminders: [],
+    } as FamilyMessage;
     const genuine = sealFamilyMessage(down, free);
     toChild.push(
       sealFamilyMessage({ ...down, key: new Uint8Array(32) }, free),

@@ -12,7 +12,11 @@ describe('joining', () => {
     const { mum, child, id, code, exchange } = await invitedFamily();
     mum.family.updatePolicy(id, { maxVorls: 4 });
     const broken = code.replace(/.{40}/g, '$&\n ');
-    expect(await child.family.join(broken)).toMatchObject({ state: 'waiting', peerName: 'Mum', canLeave: true });
+    expect(await child.family.join(broken)).toMatchObject({
+      state: 'waiting',
+      peerName: 'Mum',
+      canLeave: true,
+    });
     expect(child.family.managed()).toBe(false);
 
     await exchange();
@@ -29,7 +33,15 @@ describe('joining', () => {
 
   const changed = (change: Partial<FamilyCode>) => (code: string) =>
     encodeFamilyCode({ ...parseFamilyCode(code), ...change });
-  const elsewhere = ['http://a.test', 'https://10.0.0.1', 'https://[::1]', 'https://nas', 'https://nas.', 'https://nas.local', 'https://me:x@a.test'];
+  const elsewhere = [
+    'http://a.test',
+    'https://10.0.0.1',
+    'https://[::1]',
+    'https://nas',
+    'https://nas.',
+    'https://nas.local',
+    'https://me:x@a.test',
+  ];
 
   test.each<[string, (code: string) => string]>([
     ["isn't a family code", () => 'vorls1.abc'],

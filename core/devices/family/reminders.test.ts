@@ -5,8 +5,8 @@ import { DAY_MS, HOUR_MS } from './pace.ts';
 import { nextReminderRun, parseReminderSchedule } from './reminder-times.ts';
 
 /** A Friday, 13:00 in Lisbon. */
-const NOW = new Date('2026-07-03T12:00:00Z');
-const AT_FOUR = '2026-07-03T15:00:00.000Z';
+const NOW = new Date('2027-07-02T12:00:00Z');
+const AT_FOUR = '2027-07-02T15:00:00.000Z';
 const DAILY = { kind: 'daily', time: '16:00' } as const;
 const ONCE = { kind: 'once', at: AT_FOUR } as const;
 
@@ -22,15 +22,15 @@ async function reminded(schedule: ReminderSchedule) {
 
 test.each<[ReminderSchedule, string, string]>([
   [DAILY, 'Europe/Lisbon', AT_FOUR],
-  [DAILY, 'Nowhere/Land', '2026-07-03T16:00:00.000Z'],
-  [{ kind: 'weekly', days: [7, 1, 1], time: '07:05' }, 'Asia/Tokyo', '2026-07-04T22:05:00.000Z'],
-  [{ kind: 'once', at: '2026-07-03T12:59:30+01:00' }, 'UTC', '2026-07-03T11:59:30.000Z'],
+  [DAILY, 'Nowhere/Land', '2027-07-02T16:00:00.000Z'],
+  [{ kind: 'weekly', days: [7, 1, 1], time: '07:05' }, 'Asia/Tokyo', '2027-07-03T22:05:00.000Z'],
+  [{ kind: 'once', at: '2027-07-02T12:59:30+01:00' }, 'UTC', '2027-07-02T11:59:30.000Z'],
 ])('%j in %s comes at %s', (schedule, zone, at) => {
   expect(nextReminderRun(parseReminderSchedule(schedule, NOW), zone, NOW)).toBe(at);
 });
 
 test.each<[ReminderSchedule, string]>([
-  [{ kind: 'once', at: '2026-07-03T11:58:00Z' }, 'already passed'],
+  [{ kind: 'once', at: '2027-07-02T11:58:00Z' }, 'already passed'],
   [{ kind: 'once', at: 'soon' }, "don't look right"],
   [{ kind: 'weekly', days: [], time: '07:05' }, 'at least one day'],
 ])('%j is refused', (schedule, why) => {
@@ -38,8 +38,8 @@ test.each<[ReminderSchedule, string]>([
 });
 
 test.each<[ReminderSchedule, number, number, string | null]>([
-  [DAILY, 1, 1, '2026-07-04T15:00:00.000Z'],
-  [DAILY, 4, 0, '2026-07-04T15:00:00.000Z'],
+  [DAILY, 1, 1, '2027-07-03T15:00:00.000Z'],
+  [DAILY, 4, 0, '2027-07-03T15:00:00.000Z'],
   [ONCE, 11, 1, null],
   [ONCE, 13, 0, null],
 ])('%j, %i hours late, is said %i times without the relay', async (schedule, late, times, nextRunAt) => {
@@ -49,7 +49,9 @@ test.each<[ReminderSchedule, number, number, string | null]>([
   await child.poll();
   await child.poll();
   expect(said().map(({ text }) => text)).toEqual(Array(times).fill('Reminder from Mum: Feed the cat'));
-  expect(child.family.link(id).reminders).toMatchObject([{ nextRunAt, status: nextRunAt ? 'active' : 'done' }]);
+  expect(child.family.link(id).reminders).toMatchObject([
+    { nextRunAt, status: nextRunAt ? 'active' : 'done' },
+  ]);
 });
 
 test('one that was said is not said again for new limits, but for a new time', async () => {
@@ -65,7 +67,7 @@ test('one that was said is not said again for new limits, but for a new time', a
     status: { reminders: ['delivered', 'done'].map((what) => [reminderId, what, AT_FOUR]) },
   });
 
-  mum.family.updateReminder(id, reminderId, { schedule: { kind: 'once', at: '2026-07-04T15:00:00Z' } });
+  mum.family.updateReminder(id, reminderId, { schedule: { kind: 'once', at: '2027-07-03T15:00:00Z' } });
   await exchange();
   // The status still tells of yesterday's.
   expect(mum.family.link(id).reminders).toMatchObject([{ status: 'active' }]);

@@ -43,7 +43,7 @@ export function AddChildSheet({ onClose, onLinked }: { onClose(): void; onLinked
         Your child's name
         <input
           // biome-ignore lint/a11y/noAutofocus: the sheet begins with it
-autoFocus
+          autoFocus
           required
           maxLength={NAME_LENGTH}
           value={childName}

@@ -60,7 +60,7 @@ export function JoinFamilySheet({
           <>
             <textarea
               // biome-ignore lint/a11y/noAutofocus: the owner has chosen to paste
-autoFocus
+              autoFocus
               rows={4}
               spellCheck={false}
               autoCapitalize="off"

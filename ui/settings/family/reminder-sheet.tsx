@@ -59,7 +59,7 @@ export function ReminderSheet({ link, reminder, onClose, onSaved }: ReminderShee
         What should {child}'s vorl say?
         <input
           // biome-ignore lint/a11y/noAutofocus: the sheet begins with it
-autoFocus
+          autoFocus
           required
           maxLength={200}
           placeholder="Time for homework"
