@@ -1,3 +1,7 @@
+export const MINUTE_MS = 60_000;
+export const HOUR_MS = 60 * MINUTE_MS;
+export const DAY_MS = 24 * HOUR_MS;
+
 /** Services read the time from the clock they are given, so that it can be driven by hand. */
 export interface Clock {
   now(): Date;

@@ -111,6 +111,14 @@ describe.skipIf(!chromiumPath || !dovecotPath)('mail', () => {
     expect(await accounts()).toEqual([]);
   });
 
+  test('a page that is not encrypted takes no password', async () => {
+    const page = await kelvo.open(`#/m/${vorl.id}/settings`, DESKTOP);
+    await page.evaluate("Object.defineProperty(globalThis, 'isSecureContext', { value: false }) && null");
+    await page.getByRole('button', { name: 'Add an email account…' }).click();
+    await page.getByRole('alert').getByText("won't take a password here").waitFor();
+    expect(await page.getByRole('dialog').locator('input').count()).toBe(0);
+  });
+
   test.each(['a chat', 'a project'])(
     'killed while a mail of %s goes out, Kelvo neither sends it again nor says it went',
     async (where) => {

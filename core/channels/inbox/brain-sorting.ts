@@ -1,8 +1,9 @@
+import { HOUR_MS, MINUTE_MS } from '../../foundation/clock.ts';
 import type { ModelRouter } from '../../models/router.ts';
 import { placeFor } from './admission.ts';
 import { failureText, type InboxGround } from './inbox-ground.ts';
 import type { InboxRecord, Judgement } from './inbox-types.ts';
-import { HOUR_MS, isWithin, MINUTE_MS } from './spans.ts';
+import { isWithin } from './spans.ts';
 import { type BrainVerdict, INBOX_BATCH_SIZE, triageBatch } from './triage/triage-brain.ts';
 
 const CALLS_PER_HOUR = 6;

@@ -1,3 +1,4 @@
+import { DAY_MS, HOUR_MS, MINUTE_MS } from '../../foundation/clock.ts';
 import { hourIn, localDay } from '../../foundation/local-time.ts';
 import { isRecord } from '../../foundation/text/json.ts';
 import { truncate } from '../../foundation/text/text.ts';
@@ -6,7 +7,7 @@ import type { JsonObject, Message, NewMessage } from '../../foundation/vocabular
 import type { InboxGround } from './inbox-ground.ts';
 import { URGENT_ONLY_NOTE } from './inbox-settings.ts';
 import type { FlagCardData, FlagEntry, InboxRecord } from './inbox-types.ts';
-import { DAY_MS, HOUR_MS, isWithin, MINUTE_MS, timeAfter } from './spans.ts';
+import { isWithin, timeAfter } from './spans.ts';
 
 /** What is urgent passes these two. */
 const MAX_FLAGS_PER_HOUR = 4;

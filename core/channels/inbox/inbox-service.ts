@@ -1,3 +1,4 @@
+import { DAY_MS, HOUR_MS } from '../../foundation/clock.ts';
 import type { ModelRouter } from '../../models/router.ts';
 import { BrainSorting } from './brain-sorting.ts';
 import { type CardWriter, FlagCards } from './flag-cards.ts';
@@ -8,7 +9,7 @@ import type { InboxSettingsRecord, InboxSourceProvider } from './inbox-types.ts'
 import { type InboxView, itemView, senderView } from './inbox-views.ts';
 import { type ChoiceEffects, OwnerChoices } from './owner-choices.ts';
 import { Sources, type SourceView } from './source-polling.ts';
-import { DAY_MS, HOUR_MS, isWithin, timeAfter } from './spans.ts';
+import { isWithin, timeAfter } from './spans.ts';
 
 /** For all vorls together. */
 const STEPS_PER_PASS = 12;

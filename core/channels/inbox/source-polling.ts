@@ -1,3 +1,4 @@
+import { HOUR_MS, MINUTE_MS } from '../../foundation/clock.ts';
 import { untilAborted } from '../../models/until-aborted.ts';
 import { admitItems, FIRST_LOOK_MS } from './admission.ts';
 import { failureText, type InboxGround } from './inbox-ground.ts';
@@ -10,7 +11,7 @@ import type {
   InboxSourceState,
   SourceKind,
 } from './inbox-types.ts';
-import { HOUR_MS, isWithin, MINUTE_MS, timeAfter } from './spans.ts';
+import { isWithin, timeAfter } from './spans.ts';
 
 const INBOX_POLL_EVERY_MS: Record<SourceKind, number> = { email: 5 * MINUTE_MS, whatsapp: 10 * MINUTE_MS };
 const LONGEST_BACKOFF_MS = HOUR_MS;

@@ -1,7 +1,3 @@
-export const MINUTE_MS = 60_000;
-export const HOUR_MS = 60 * MINUTE_MS;
-export const DAY_MS = 24 * HOUR_MS;
-
 /** Counts both ways, so that a clock that was set back holds nothing up for longer than the span. */
 export function isWithin(spanMs: number, moment: Date | string | null | undefined, now: Date): boolean {
   return moment != null && Math.abs(now.getTime() - new Date(moment).getTime()) < spanMs;

@@ -57,10 +57,6 @@ export class ConnectedAccounts {
     this.#transport = factory;
   }
 
-  any(): boolean {
-    return this.records.any();
-  }
-
   has(vorlId: string): boolean {
     return this.list(vorlId).length > 0;
   }

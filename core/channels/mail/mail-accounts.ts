@@ -104,10 +104,6 @@ export class AccountRecords {
     this.#db = db;
   }
 
-  any(): boolean {
-    return this.#db.get('SELECT 1 FROM mail_accounts') !== undefined;
-  }
-
   list(vorlId: string): MailAccount[] {
     return this.#db
       .all<AccountRow>(`${SELECT} WHERE vorl_id = ? ORDER BY created_at, rowid`, vorlId)

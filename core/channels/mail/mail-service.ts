@@ -1,9 +1,11 @@
 import type { Service } from '../../foundation/service.ts';
+import { redactSecrets } from '../../foundation/text/sensitive-data.ts';
 import { errorMessage } from '../../foundation/text/text.ts';
 import { normalizeAddress } from './addresses.ts';
 import { ConnectedAccounts, NO_SUCH_ACCOUNT } from './connected-accounts.ts';
 import type { MailAccount } from './mail-accounts.ts';
 import { MAX_WATCHES, type MailNews, type MailWatch, MailWatches, WATCH_LOOK } from './mail-watches.ts';
+import type { SendStatus } from './send-record.ts';
 import {
   type MailFlags,
   type MailHeader,
@@ -24,8 +26,6 @@ import {
 export const FIRST_CHECK = { days: 3, max: 25 };
 export const CHECK_MAX = 50;
 
-const SHORTEST_SECRET = 6;
-
 export interface FoundMail {
   id: string;
   account: MailAccount;
@@ -37,10 +37,6 @@ export interface SentMail extends Omit<SendResult, 'messageId'> {
   again: boolean;
   messageId: string | null;
   watch: MailWatch | null;
-}
-
-export interface SendOptions {
-  watch?: false | { note?: string; days?: number };
 }
 
 /** The only road from Kelvo to a mailbox. */
@@ -111,14 +107,13 @@ export class MailService extends ConnectedAccounts implements Service {
   }
 
   containsSecret(vorlId: string, ...texts: string[]): boolean {
-    return this.needs.vault
-      .values(vorlId)
-      .some((secret) => secret.length >= SHORTEST_SECRET && texts.some((text) => text.includes(secret)));
+    const secrets = this.needs.vault.values(vorlId);
+    return texts.some((text) => redactSecrets(text, secrets) !== text);
   }
 
   /** Those of the addresses that the account has neither written to nor heard from lately. */
-  async unfamiliar(account: MailAccount, addresses: string[], known: string[] = []): Promise<string[]> {
-    const familiar = [...known.map(normalizeAddress), ...this.sends.recipients(account.id)];
+  async unfamiliar(account: MailAccount, addresses: string[]): Promise<string[]> {
+    const familiar = this.sends.recipients(account.id);
     const candidates = [...new Set(addresses.map(normalizeAddress))].filter((one) => !familiar.includes(one));
     if (candidates.length === 0) return [];
     try {
@@ -130,8 +125,8 @@ export class MailService extends ConnectedAccounts implements Service {
     }
   }
 
-  unsureKey(keyStart: string, draft: OutgoingMail): string | undefined {
-    return this.sends.unsureKey(keyStart, recipientsOf(draft));
+  keysOfSends(keyStart: string, draft: OutgoingMail, status: SendStatus): string[] {
+    return this.sends.keysOf(keyStart, recipientsOf(draft), status);
   }
 
   assertCanSend(account: MailAccount): void {
@@ -139,13 +134,7 @@ export class MailService extends ConnectedAccounts implements Service {
   }
 
   /** Sends at most once for a key, whatever breaks off in between, and then waits for the answer. */
-  async send(
-    vorlId: string,
-    accountId: string,
-    callKey: string,
-    draft: OutgoingMail,
-    { watch = {} }: SendOptions = {},
-  ): Promise<SentMail> {
+  async send(vorlId: string, accountId: string, callKey: string, draft: OutgoingMail): Promise<SentMail> {
     const account = this.requireAccount(vorlId, accountId);
     const earlier = this.sends.statusOf(callKey);
     if (earlier === 'sent') return { again: true, rejected: [], messageId: null, watch: null };
@@ -165,8 +154,8 @@ export class MailService extends ConnectedAccounts implements Service {
     });
     return this.needs.store.transaction(() => {
       this.sends.sent(callKey);
-      const wait = watch ? this.#waitForAnswer(account, draft, result.messageId, watch) : null;
-      return { ...result, again: false, messageId: result.messageId || null, watch: wait };
+      const watch = this.#waitForAnswer(account, draft, result.messageId);
+      return { ...result, again: false, messageId: result.messageId || null, watch };
     });
   }
 
@@ -178,14 +167,16 @@ export class MailService extends ConnectedAccounts implements Service {
     signal?: AbortSignal;
     tell?: (news: MailNews) => void;
   } = {}): Promise<MailNews> {
-    const { store, log } = this.needs;
+    const { store, vault, log } = this.needs;
     const arrived = new Map<MailAccount, NewHeader[]>();
     for (const account of this.watches.accountsWatched().flatMap((id) => this.records.get(id) ?? [])) {
       const look = { sinceDays: WATCH_LOOK.days, limit: WATCH_LOOK.max, signal };
       try {
+        const { headers } = await this.reach(account, (transport) => transport.fetchNew('INBOX', null, look));
+        const secrets = vault.values(account.vorlId);
         arrived.set(
           account,
-          (await this.reach(account, (transport) => transport.fetchNew('INBOX', null, look))).headers,
+          headers.map((header) => withoutSecrets(header, secrets)),
         );
       } catch (error) {
         if (signal?.aborted) return { heard: [], expired: [], stopped: [] };
@@ -218,14 +209,12 @@ export class MailService extends ConnectedAccounts implements Service {
     { id: accountId, vorlId }: MailAccount,
     { to: [first], subject, inReplyTo, references = [] }: OutgoingMail,
     messageId: string,
-    options: { note?: string; days?: number },
   ): MailWatch | null {
     if (!first || !messageId || !this.records.get(accountId) || this.watches.count(vorlId) >= MAX_WATCHES)
       return null;
     const answered = [...references, ...(inReplyTo ? [inReplyTo] : [])];
     const threadKey = answered[0] ?? messageId;
     return this.watches.add({
-      ...options,
       vorlId,
       accountId,
       kind: 'reply',
@@ -246,6 +235,18 @@ export class MailService extends ConnectedAccounts implements Service {
       );
     return { account: this.requireAccount(vorlId, parsed.accountId), ref: parsed.ref };
   }
+}
+
+/** What an awaited mail says goes onto a card and to the brain, past no tool that would clean it. */
+function withoutSecrets(header: NewHeader, secrets: string[]): NewHeader {
+  const clean = (text: string) => redactSecrets(text, secrets);
+  const { from, subject, snippet } = header;
+  return {
+    ...header,
+    from: from && { ...from, name: clean(from.name) },
+    subject: clean(subject),
+    snippet: clean(snippet),
+  };
 }
 
 function stillThere<Mail>(mail: Mail | null): Mail {

@@ -1,13 +1,14 @@
 // What a vorl waits for: the answer to a mail that it sent, or any mail from someone.
 
 import type { Clock } from '../../foundation/clock.ts';
+import { DAY_MS } from '../../foundation/clock.ts';
 import { newId } from '../../foundation/identifiers.ts';
 import type { SqlValue } from '../../foundation/storage/database.ts';
 import type { Store } from '../../foundation/storage/store.ts';
 import { collapseSpaces, firstChars } from '../../foundation/text/text.ts';
 import { normalizeAddress } from './addresses.ts';
 import { clipLine, stripEmailTags, stripInvisible } from './plain-lines.ts';
-import { DAY_MS, mailId, type NewHeader } from './transport.ts';
+import { mailId, type NewHeader } from './transport.ts';
 
 export const WATCH_DAYS = { default: 14, max: 60 };
 export const MAX_WATCHES = 30;

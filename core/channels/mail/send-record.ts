@@ -1,12 +1,16 @@
 import type { Clock } from '../../foundation/clock.ts';
+import { DAY_MS } from '../../foundation/clock.ts';
 import { newId } from '../../foundation/identifiers.ts';
 import type { Database } from '../../foundation/storage/database.ts';
 import type { MailAccount } from './mail-accounts.ts';
-import { DAY_MS, MailProblem } from './transport.ts';
+import { MailProblem } from './transport.ts';
 
 /** For each account. */
 export const MAIL_SEND_LIMITS = { perHour: 20, perDay: 100 };
 export type SendLimits = typeof MAIL_SEND_LIMITS;
+
+/** One that stays "sending" may or may not have gone out. */
+export type SendStatus = 'sending' | 'sent';
 
 const KEPT_MS = 2 * DAY_MS;
 
@@ -22,18 +26,18 @@ export class SendRecord {
     this.#limits = limits;
   }
 
-  statusOf(callKey: string): 'sending' | 'sent' | undefined {
-    return this.#db.get<{ status: 'sending' | 'sent' }>(
-      'SELECT status FROM mail_sent WHERE call_key = ?',
-      callKey,
-    )?.status;
+  statusOf(callKey: string): SendStatus | undefined {
+    return this.#db.get<{ status: SendStatus }>('SELECT status FROM mail_sent WHERE call_key = ?', callKey)
+      ?.status;
   }
 
-  /** The key, among those that begin so, of a send to these people that may or may not have gone out. */
-  unsureKey(keyStart: string, recipients: string[]): string | undefined {
+  /** The keys, among those that begin so, of the sends to just these people. */
+  keysOf(keyStart: string, recipients: string[], status: SendStatus): string[] {
     const sql = `SELECT call_key AS key FROM mail_sent
-      WHERE status = 'sending' AND instr(call_key, ?) = 1 AND recipients_json = ?`;
-    return this.#db.get<{ key: string }>(sql, keyStart, JSON.stringify(recipients.toSorted()))?.key;
+      WHERE status = ? AND instr(call_key, ?) = 1 AND recipients_json = ?`;
+    return this.#db
+      .all<{ key: string }>(sql, status, keyStart, JSON.stringify(recipients.toSorted()))
+      .map(({ key }) => key);
   }
 
   assertCanSend({ id, address }: MailAccount): void {

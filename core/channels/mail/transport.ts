@@ -3,8 +3,6 @@
 import { RuntimeError } from '../../foundation/errors.ts';
 import type { MailAddress } from './addresses.ts';
 
-export const DAY_MS = 86_400_000;
-
 /** Where one mail lies. It holds only while the folder keeps its `uidValidity`. */
 export interface MailRef {
   folder: string;
@@ -132,7 +130,6 @@ export interface MoveResult {
 /** Every failure is a `MailProblem`. Reading never marks a mail as read. */
 export interface MailTransport {
   verify(): Promise<void>;
-  listFolders(): Promise<MailFolder[]>;
   /** Newest first. */
   search(query: MailSearch): Promise<{ folder: string; headers: MailHeader[] }>;
   header(ref: MailRef): Promise<MailHeader | null>;

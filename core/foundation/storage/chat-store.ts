@@ -684,6 +684,15 @@ export class ChatStore {
     });
   }
 
+  /** All that a project's brain saw and did, also what was summed up since. */
+  getTaskTranscript(taskId: string): TranscriptEntry[] {
+    const session = this.getSessionForTask(taskId);
+    if (!session) return [];
+    return Array.from({ length: session.epoch + 1 }, (_, epoch) =>
+      this.getTranscript(session.id, epoch),
+    ).flat();
+  }
+
   getTranscript(sessionId: string, epoch: number): TranscriptEntry[] {
     return this.db
       .all<{ message_json: string }>(

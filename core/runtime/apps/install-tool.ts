@@ -17,6 +17,9 @@ const NEW_APP = z.object({
 });
 type NewApp = z.output<typeof NEW_APP>;
 
+/** They show nothing or turn a line around, so that a card would read otherwise than the command runs. */
+const UNSEEN = /[^\P{Cc}\n]|\p{Default_Ignorable_Code_Point}/u;
+
 const KEY_ADVICE = `Refer to the owner's saved keys as \${secret:Name}; never write a key itself.`;
 
 /** Lets a project add an app. The owner approves all that will run, so what no card can show whole is refused. */
@@ -35,6 +38,8 @@ export function installTool(plugins: PluginManager, secretsOf: (vorlId: string) 
       const shown = `${summary}\n${details}`;
       if (shown.length > SUMMARY_ROOM)
         throw new Error('That is too long for the owner to check. Give a shorter command.');
+      if (UNSEEN.test(shown))
+        throw new Error("That holds characters that the owner couldn't see. Write it in plain letters.");
       if (redact(shown, secretsOf(vorl.id)) !== shown)
         throw new Error(`That seems to hold a key, which belongs in env or headers. ${KEY_ADVICE}`);
       return { summary, roomy: true, details: details || null };

@@ -20,9 +20,11 @@ import { startServer } from '../../../tests/server.ts';
 import type { JsonObject, Vorl } from '../../foundation/vocabulary/records.ts';
 import { ToolRegistry } from '../../tools/registry.ts';
 import { runTool } from '../../tools/run-calls.ts';
+import type { ToolContext } from '../../tools/tool.ts';
 import type { Computer } from '../../web/computer.ts';
 import { draftFromFolder, draftsFromConfig } from './manifests.ts';
 import { PluginManager } from './plugin-manager.ts';
+import { withSavedKeys } from './saved-keys.ts';
 
 const UNRULY_APP = fileURLToPath(new URL('../../../tests/fixtures/unruly-app.ts', import.meta.url));
 const KEY = 'hunter2-very-secret';
@@ -110,6 +112,87 @@ describe('apps', { timeout: 60_000 }, () => {
     saveKey('Short', 'two');
     expect(JSON.parse((await use('demo__get-env')).content).B).toBe('two!');
     expect(await runtime.registry.lookup(vorl.id, 'demo__echo', 'conversation')).toBeUndefined();
+  });
+
+  test('a key pasted into a configuration becomes a saved key, and the app still gets it', async () => {
+    const { add, use, saveKey, runtime, vorl, store } = withApps();
+    saveKey('demo API_TOKEN', 'another key');
+    const env = { API_TOKEN: 'pasted-token', MAX_TOKENS: '4096' };
+    const app = await add({ command: process.execPath, args: [EXAMPLE_APP], env });
+    expect(JSON.stringify([app, store.listPlugins(vorl.id)])).not.toContain('pasted-token');
+    expect(JSON.parse((await use('demo__get-env')).content)).toMatchObject({
+      API_TOKEN: '[saved secret]',
+      MAX_TOKENS: '4096',
+    });
+    expect(runtime.vault.reveal(vorl.id, 'demo API_TOKEN')?.value).toBe('another key');
+  });
+
+  test.each<[pasted: JsonObject, stored: JsonObject]>([
+    [
+      { headers: { Authorization: 'Bearer abc', Accept: 'a/b' } },
+      { headers: { Authorization: `Bearer ${saved('demo Authorization')}`, Accept: 'a/b' } },
+    ],
+    [
+      { env: { DB: 'pg://pg:pg@pg/pg', TOKEN_FILE: '/t' } },
+      { env: { DB: `pg://pg:${saved('demo DB')}@pg/pg`, TOKEN_FILE: '/t' } },
+    ],
+    [
+      { env: { AI: `sk-${'a'.repeat(20)}`, TOKEN: saved('Key') } },
+      { env: { AI: saved('demo AI'), TOKEN: saved('Key') } },
+    ],
+    [
+      { args: ['--token', 'a', '--no-token', '-v', '--api-key=b'] },
+      { args: ['--token', saved('demo token'), '--no-token', '-v', `--api-key=${saved('demo api-key')}`] },
+    ],
+    [
+      { args: ['--header', 'Authorization: Bearer a', 'pg://me:b@db'] },
+      {
+        args: [
+          '--header',
+          `Authorization: Bearer ${saved('demo Authorization')}`,
+          `pg://me:${saved('demo key')}@db`,
+        ],
+      },
+    ],
+  ])('of %j only the keys are taken out', (pasted, stored) => {
+    const { install, store, runtime, vorl } = withApps();
+    const id = install({ ...pasted, ...(pasted.headers ? { url: 'http://x.test' } : { command: 'x' }) });
+    const server = store.getPlugin(id)?.servers.demo ?? expect.fail('no server');
+    expect(server).toMatchObject(stored);
+    expect(withSavedKeys(runtime.vault, vorl.id, server).spec).toMatchObject(
+      JSON.parse(JSON.stringify(pasted).replace(saved('Key'), KEY)),
+    );
+  });
+
+  test('an app that goes unused for half an hour is ended, and started anew when it is needed', async () => {
+    vi.useFakeTimers({ toFake: ['setInterval', 'clearInterval'] });
+    onTestFinished(() => void vi.useRealTimers());
+    const { add, use, clock, plugins, vorl } = withApps();
+    const app = unrulyApp();
+    const statusAfter = (minutes: number) => {
+      clock.advance(minutes * 60_000);
+      vi.advanceTimersByTime(60_000);
+      return plugins.list(vorl.id)[0]?.status;
+    };
+    await add(app.config);
+    expect(statusAfter(29)).toBe('ready');
+    await use('demo__fine');
+    expect([statusAfter(29), statusAfter(2)]).toEqual(['ready', 'idle']);
+    await eventually(app.running).toEqual([]);
+    expect((await use('demo__fine')).content).toBe('Fine.');
+  });
+
+  test('a call that reports progress outlasts the time that a silent one gets', async () => {
+    const { add, find, runtime } = withApps();
+    await add({ command: process.execPath, args: [EXAMPLE_APP] });
+    const tool = await find('demo__trigger-long-running-operation');
+    const run = (steps: number) =>
+      tool.run({ duration: 4, steps }, { signal: new AbortController().signal } as ToolContext);
+    runtime.config.toolTimeoutMs = 3000;
+    expect(await Promise.allSettled([run(20), run(1)])).toMatchObject([
+      { value: { content: expect.stringContaining('completed') } },
+      { reason: { message: expect.stringContaining('timed out') } },
+    ]);
   });
 
   test.each(['streamableHttp', 'sse'] as const)(
@@ -268,6 +351,7 @@ describe('apps', { timeout: 60_000 }, () => {
       summary: `Install the app “demo”: sh ${long} "rm -rf ~" — with your saved key “Key”`,
       details: `DB_PASSWORD → ${saved('Key')}`,
     });
+    expect((await describe({ command: 'sh', args: ['\u202eevil'] })).problem).toContain("couldn't see");
     expect((await describe({ command: long.repeat(5) })).problem).toContain('too long');
     expect((await describe({ command: 'sh', args: ['-c', 'pwd=$(evil)'] })).problem).toContain('hold a key');
 

@@ -19,6 +19,7 @@ import {
   titleOfMcpTool,
   toolNameFor,
 } from './mcp-tools.ts';
+import { withoutPastedKeys } from './pasted-keys.ts';
 import { skillTool } from './skill-tool.ts';
 
 export interface AppToolView {
@@ -63,16 +64,20 @@ export class PluginManager implements Service, ToolProvider {
     this.#connections = new Connections(options);
   }
 
-  /** Stores the apps, each under a name of its own; connects nothing. */
+  /** Stores the apps, each under a name of its own and without a key in it; connects nothing. */
   install(vorlId: string, drafts: AppDraft[]): Plugin[] {
-    const { store, clock, writing } = this.#needs;
+    const { store, vault, clock, writing } = this.#needs;
     return store.transaction(() => {
       const apps = drafts.map((draft) => {
         const taken = new Set(store.listPlugins(vorlId).map(({ name }) => name));
         let { name } = draft;
         for (let n = 2; taken.has(name); n++) name = `${draft.name}${n}`;
+        const servers = Object.entries(draft.servers).map(
+          ([server, spec]) => [server, withoutPastedKeys(vault, vorlId, name, spec)] as const,
+        );
         const app = {
           ...draft,
+          servers: Object.fromEntries(servers),
           id: newId('app'),
           vorlId,
           name,

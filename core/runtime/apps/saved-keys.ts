@@ -39,7 +39,7 @@ export function withSavedKeys(
 }
 
 /** Kelvo's own secrets, such as mail passwords, are no keys for an app. */
-function savedValue(vault: Vault, vorlId: string, name: string): string | undefined {
+export function savedValue(vault: Vault, vorlId: string, name: string): string | undefined {
   if (name.startsWith(INTERNAL_PREFIX)) return undefined;
   try {
     return vault.reveal(vorlId, name)?.value;

@@ -7,10 +7,6 @@ import type { JsonObject } from '../../foundation/vocabulary/records.ts';
 import type { TurnRequest } from '../../models/model.ts';
 import type { ModelRouter } from '../../models/router.ts';
 
-export const MINUTE_MS = 60_000;
-export const HOUR_MS = 60 * MINUTE_MS;
-export const DAY_MS = 24 * HOUR_MS;
-
 /** What every learning service stands on. */
 export interface LearningGround {
   store: Store;

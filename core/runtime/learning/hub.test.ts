@@ -1,10 +1,10 @@
 import { expect, onTestFinished, test, vi } from 'vitest';
 import { z } from 'zod';
 import { testRuntime } from '../../../tests/fixtures/test-runtime.ts';
+import { DAY_MS, HOUR_MS, MINUTE_MS } from '../../foundation/clock.ts';
 import type { TurnRequest } from '../../models/model.ts';
 import { ScriptedProvider } from '../../models/scripted-provider.ts';
 import { defineTool } from '../../tools/tool.ts';
-import { DAY_MS, HOUR_MS, MINUTE_MS } from './ground.ts';
 import { saveLearningSwitch } from './switch.ts';
 
 const LESSON = 'They want prices in euros, never in dollars.';

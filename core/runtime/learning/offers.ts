@@ -1,10 +1,11 @@
 import { oneLineCut } from '../../brains/memory/lessons.ts';
 import { stemSimilarity } from '../../brains/memory/text-search.ts';
+import { DAY_MS } from '../../foundation/clock.ts';
 import type { Approval, Message } from '../../foundation/vocabulary/records.ts';
 import { matchRule } from '../../tools/policy/decide.ts';
 import { takesStandingYes } from '../../tools/policy/tables.ts';
 import type { RuleInput } from '../standing/rules.ts';
-import { DAY_MS, type LearningGround, msSince } from './ground.ts';
+import { type LearningGround, msSince } from './ground.ts';
 import { type Offer, OfferCards, type OfferCardsOptions } from './offer-cards.ts';
 import { isDecided, isThumbs, type LearningSignal, type Outcome, type OutcomeService } from './outcomes.ts';
 import { MAX_PLAYBOOKS, PLAYBOOKS_TITLE, type PlaybookService } from './playbooks.ts';

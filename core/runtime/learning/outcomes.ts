@@ -1,11 +1,12 @@
 // The raw material of learning: how projects ended, and what the owner did about things.
 
+import { DAY_MS, HOUR_MS } from '../../foundation/clock.ts';
 import { newId } from '../../foundation/identifiers.ts';
 import { parseJsonOr } from '../../foundation/storage/row-mapping.ts';
 import { isRecord } from '../../foundation/text/json.ts';
 import { FINISHED_STATUSES } from '../../foundation/vocabulary/project-statuses.ts';
 import type { Approval, Feedback, Message, Task } from '../../foundation/vocabulary/records.ts';
-import { cleanerFor, DAY_MS, HOUR_MS, type LearningGround, momentBefore } from './ground.ts';
+import { cleanerFor, type LearningGround, momentBefore } from './ground.ts';
 import { asksAgain, looksLikeCorrection, looksLikeThanks } from './owner-signals.ts';
 import { learningEnabled } from './switch.ts';
 

@@ -78,14 +78,11 @@ export class PlaybookService {
 
   /** What a playbook can be written from; null when too little is known of the project. */
   digest({ id, vorlId, origin, ownerRequest, goal }: Task): string | null {
-    const { store } = this.#needs;
-    const session = store.getSessionForTask(id);
-    if (!session) return null;
-    const epochs = Array.from({ length: session.epoch + 1 }, (_, epoch) =>
-      store.getTranscript(session.id, epoch),
-    );
     const request = ownerRequest || (origin === 'routine' ? goal : '');
-    return playbookDigest(cleanerFor(this.#needs, vorlId)(request, 300), epochs.flat());
+    return playbookDigest(
+      cleanerFor(this.#needs, vorlId)(request, 300),
+      this.#needs.store.getTaskTranscript(id),
+    );
   }
 
   async write(vorlId: string, digest: string, signal: AbortSignal): Promise<Written> {

@@ -1,8 +1,8 @@
 // The notes that a brain looks back over, and the way from a lesson back to the notes that it rests on.
 
 import { type Lesson, oneLineCut } from '../../brains/memory/lessons.ts';
+import { MINUTE_MS } from '../../foundation/clock.ts';
 import { truncate } from '../../foundation/text/text.ts';
-import { MINUTE_MS } from './ground.ts';
 import { isDecided, isThumbs, type LearningSignal, type Outcome } from './outcomes.ts';
 
 const DIGEST_CHARS = 3500;

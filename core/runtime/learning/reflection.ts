@@ -1,7 +1,8 @@
 import type { LessonService } from '../../brains/memory/lessons.ts';
+import { HOUR_MS, MINUTE_MS } from '../../foundation/clock.ts';
 import { errorMessage } from '../../foundation/text/text.ts';
 import type { Vorl } from '../../foundation/vocabulary/records.ts';
-import { cleanerFor, formRequest, HOUR_MS, type LearningGround, MINUTE_MS, msSince } from './ground.ts';
+import { cleanerFor, formRequest, type LearningGround, msSince } from './ground.ts';
 import type { OutcomeService } from './outcomes.ts';
 import { parseReflection, type Reflection, reflectionForm } from './reflection-form.ts';
 import { provenanceOf, type ReflectionDigest, reflectionDigest } from './reflection-notes.ts';

@@ -1,5 +1,6 @@
+import { DAY_MS } from '../../foundation/clock.ts';
 import { collapseSpaces, firstChars } from '../../foundation/text/text.ts';
-import { cleanerFor, DAY_MS, type LearningGround, msSince } from './ground.ts';
+import { cleanerFor, type LearningGround, msSince } from './ground.ts';
 import { learningEnabled } from './switch.ts';
 
 const NEUTRAL_IMPORTANCE = 0.5;

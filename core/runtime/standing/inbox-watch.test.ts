@@ -2,8 +2,8 @@ import { expect, test, vi } from 'vitest';
 import { testRuntime } from '../../../tests/fixtures/test-runtime.ts';
 import { InboxStore } from '../../channels/inbox/inbox-store.ts';
 import type { InboxItem, InboxSource } from '../../channels/inbox/inbox-types.ts';
-import { DAY_MS, HOUR_MS, MINUTE_MS } from '../../channels/inbox/spans.ts';
 import { FakeMail } from '../../channels/mail/transports/fake-mail.ts';
+import { DAY_MS, HOUR_MS, MINUTE_MS } from '../../foundation/clock.ts';
 import { ownerWordsFor } from '../../tools/policy/owner-words.ts';
 
 const MATTERS = 'The deadline is near';

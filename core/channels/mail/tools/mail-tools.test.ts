@@ -1,6 +1,10 @@
 import { describe, expect, test, vi } from 'vitest';
+import { toolResultsOf } from '../../../brains/chat/session.ts';
+import { openTaskSession, resumeTask } from '../../../brains/projects/project-session.ts';
+import { DAY_MS } from '../../../foundation/clock.ts';
+import type { TranscriptEntry } from '../../../foundation/vocabulary/records.ts';
+import { runToolCalls } from '../../../tools/run-calls.ts';
 import { mailingKelvo, SAM } from '../mail.fixture.ts';
-import { DAY_MS } from '../transport.ts';
 import type { FakeDelivery } from '../transports/fake-mail.ts';
 
 const KIM = 'kim@friends.test';
@@ -73,6 +77,49 @@ test('one turn may write twice to someone, but a turn that begins anew repeats n
     expect(await call('mail_send', { ...lunch, subject: 'Dinner' })).toMatch(answer);
   }
   expect(box.sent).toHaveLength(2);
+});
+
+test('a project that never heard that its mail went out is told so once, instead of sending it again', async () => {
+  const { box, addTask, context, vorl } = await mailingKelvo();
+  vi.spyOn(context.reviewer, 'review').mockResolvedValue({ verdict: 'proceed', reason: '' } as never);
+  const task = addTask({ title: `Invite ${KIM}` });
+  const session = await openTaskSession(context, task, vorl);
+  const { signal } = new AbortController();
+  const turn = {
+    vorl,
+    task,
+    signal,
+    session: 'task',
+    mode: 'active',
+    ownerMessage: null,
+    vorlReason: '',
+  } as const;
+  async function step(body: string, isKilled = false) {
+    const toolCalls = [{ id: body, name: 'mail_send', input: { ...lunch, body } }];
+    session.append({ role: 'assistant', text: '', toolCalls } as TranscriptEntry);
+    const calls = (await runToolCalls(context, turn, toolCalls)).map(({ call }) => call);
+    if (isKilled) resumeTask(context, session, task);
+    else session.append({ role: 'tool_results', results: toolResultsOf(calls) });
+    return calls[0]?.result?.content;
+  }
+  await step('Soup?', true);
+  expect(await step('Some soup?')).toMatch(/^Your interrupted email to kim@friends.test did go out/);
+  await step('Bring bread.');
+  expect(box.sent).toMatchObject([{ text: 'Soup?' }, { text: 'Bring bread.' }]);
+});
+
+test('the password reaches no event and no brain, even when an awaited mail repeats it', async () => {
+  const { box, turn, wait, cards, context, vorl, events } = await mailingKelvo();
+  await turn(`Invite ${KIM}`)('mail_send', lunch);
+  box.deliver({
+    from: `secret-1 <${KIM}>`,
+    subject: 'secret-1',
+    text: 'It is secret-1',
+    references: ['<sent-1@example.com>'],
+  });
+  await wait();
+  expect(cards()[1]).toMatchObject({ data: { heard: { snippet: 'It is [saved secret]' } } });
+  expect(JSON.stringify([events, context.mailWaits(vorl.id, 'UTC')])).not.toContain('secret-1');
 });
 
 test('a project marks and archives', async () => {

@@ -1,7 +1,6 @@
 // Replying and sending. Each call is prepared twice in the same way: to be shown to the owner, and to go out.
 
 import { z } from 'zod';
-import { newId } from '../../../foundation/identifiers.ts';
 import { truncate } from '../../../foundation/text/text.ts';
 import { defineTool, type Tool, type ToolContext } from '../../../tools/tool.ts';
 import { formatAddressList, parseAddressList } from '../addresses.ts';
@@ -12,6 +11,7 @@ import { countText } from '../plain-lines.ts';
 import { formatMailDate, senderText, shortDate, subjectText } from '../reading/email-as-text.ts';
 import { MailProblem, type OutgoingMail, recipientsOf } from '../transport.ts';
 import { accountField, IN_CHATS_AND_PROJECTS, idField, mailAnswer, ownerOf, postCard } from './mail-tool.ts';
+import { callKey, keysUsedIn, unheardSend } from './once-only.ts';
 import { buildOutgoing, formatMailPreview, MAX_BODY_CHARS, planReply, summaryOfSend } from './outgoing.ts';
 
 const bodyField = z
@@ -137,6 +137,9 @@ async function send(
   { account, draft }: Prepared,
   isReply: boolean,
 ): Promise<string> {
+  const unheard = unheardSend(mail, context, draft);
+  if (unheard) return unheard;
+
   const key = callKey(mail, context, draft);
   const sent = await mail.send(context.vorl.id, account.id, key, draft);
   keysUsedIn(context).add(key);
@@ -158,27 +161,4 @@ async function send(
         ]
       : []),
   ].join(' ');
-}
-
-/**
- * A brain that was cut off tries again with another call id and other words, and has to meet the key of its first try.
- * In a project that is its unsure send to the same people. A chat turn begins anew, so there the key is "the first
- * mail to these people for this message of the owner", then the second, and so on.
- */
-function callKey(mail: MailService, context: ToolContext, draft: OutgoingMail): string {
-  const { task, callId, ownerMessage } = context;
-  if (task) return mail.unsureKey(`${task.id}:`, draft) ?? `${task.id}:${callId}`;
-  const stem = `chat:${ownerMessage?.id ?? newId('call')}:${recipientsOf(draft).sort().join()}`;
-  let count = 1;
-  while (keysUsedIn(context).has(`${stem}:${count}`)) count += 1;
-  return `${stem}:${count}`;
-}
-
-/** By the signal of the turn, which all of its calls share. */
-const usedKeys = new WeakMap<AbortSignal, Set<string>>();
-
-function keysUsedIn({ signal }: ToolContext): Set<string> {
-  const keys = usedKeys.get(signal) ?? new Set();
-  usedKeys.set(signal, keys);
-  return keys;
 }

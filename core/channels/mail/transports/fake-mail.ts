@@ -1,5 +1,6 @@
 // Mailboxes in memory. Handed to the mail service, they let everything about mail run without a server.
 
+import { DAY_MS } from '../../../foundation/clock.ts';
 import {
   cleanAddressList,
   isAutomatedAddress,
@@ -11,7 +12,6 @@ import {
 import { readableBody, snippetOf } from '../reading/readable-body.ts';
 import {
   checkStopped,
-  DAY_MS,
   type MailCursor,
   type MailFacts,
   type MailFlags,
@@ -189,10 +189,6 @@ class FakeMailTransport implements MailTransport {
 
   async verify() {
     this.#logIn('verify');
-  }
-
-  async listFolders() {
-    return this.#logIn('listFolders').list();
   }
 
   async search({ folder, words = [], from = '', sinceDays, unread, limit }: MailSearch) {

@@ -8,8 +8,9 @@ import {
   rawMail,
   startMailServers,
 } from '../../../../tests/fixtures/mail-servers.ts';
+import { DAY_MS } from '../../../foundation/clock.ts';
 import { formatEmail } from '../reading/email-as-text.ts';
-import { DAY_MS, type MailHeader, type MailMessage } from '../transport.ts';
+import type { MailHeader, MailMessage } from '../transport.ts';
 import { ImapSmtpTransport } from './imap-smtp-transport.ts';
 
 describe.skipIf(!dovecotPath)('against real mail servers', () => {

@@ -1,8 +1,8 @@
 import { mailClients } from '#platform/mail-clients';
+import { DAY_MS } from '../../../foundation/clock.ts';
 import { addressDomain, normalizeAddress } from '../addresses.ts';
 import type { MailAccount } from '../mail-accounts.ts';
 import {
-  DAY_MS,
   type MailCursor,
   type MailFlags,
   type MailLook,
@@ -57,10 +57,6 @@ export class ImapSmtpTransport implements MailTransport {
         'login',
       );
     });
-  }
-
-  listFolders() {
-    return this.#imap((imap) => imap.folders());
   }
 
   search({ folder, words = [], from, sinceDays, unread, limit }: MailSearch) {

@@ -99,11 +99,12 @@ export function sendErrorFor(error: unknown, context: ErrorContext): MailProblem
   if (problem.kind !== 'other' && problem.kind !== 'connect') return problem;
   const { code, syscall, message } = isRecord(error) ? error : ({} as Record<string, unknown>);
   const broke = /^(?:ETIMEDOUT|ESOCKET|ECONNECTION|EPROTOCOL|ECONNRESET|EPIPE)$/.test(textOf(code));
-  const whileConnecting =
-    syscall === 'connect' ||
-    /connection timeout|greeting never received|ECONNREFUSED|ENOTFOUND|EHOSTUNREACH|ENETUNREACH/i.test(
-      textOf(message),
-    );
+  // A network that goes away under a standing connection is "unreachable" too, but in a read or a write.
+  const whileConnecting = syscall
+    ? syscall === 'connect' || syscall === 'getaddrinfo'
+    : /connection timeout|greeting never received|ECONNREFUSED|ENOTFOUND|EHOSTUNREACH|ENETUNREACH/i.test(
+        textOf(message),
+      );
   if (!broke || whileConnecting) return problem;
   return new MailProblem(
     `The connection to ${context.host} broke while the email was going out, so I can't tell whether it was sent. Look in the Sent folder before sending it again.`,

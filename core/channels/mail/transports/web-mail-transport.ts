@@ -2,6 +2,7 @@
 // the feed, but can't search or read.
 
 import type { Page } from 'playwright-core';
+import { DAY_MS } from '../../../foundation/clock.ts';
 import type { Logger } from '../../../foundation/logger.ts';
 import { errorMessage } from '../../../foundation/text/text.ts';
 import type { BrowserPool } from '../../../web/browser/browser-pool.ts';
@@ -10,9 +11,7 @@ import type { MailAddress } from '../addresses.ts';
 import type { MailAccount } from '../mail-accounts.ts';
 import {
   checkStopped,
-  DAY_MS,
   type MailCursor,
-  type MailFolder,
   type MailLook,
   MailProblem,
   type MailTransport,
@@ -53,10 +52,6 @@ export class WebMailTransport implements MailTransport {
 
   async verify(): Promise<void> {
     await this.#feed();
-  }
-
-  async listFolders(): Promise<MailFolder[]> {
-    return [{ path: 'INBOX', name: 'Inbox', role: 'inbox' }];
   }
 
   async knownAddresses(): Promise<string[]> {

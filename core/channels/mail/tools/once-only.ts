@@ -1,0 +1,50 @@
+// A brain that was cut off tries again with another call id and other words. Here it meets its first try.
+
+import { newId } from '../../../foundation/identifiers.ts';
+import { OUTCOME_UNKNOWN } from '../../../tools/call-records.ts';
+import type { ToolContext } from '../../../tools/tool.ts';
+import type { MailService } from '../mail-service.ts';
+import { type OutgoingMail, recipientsOf } from '../transport.ts';
+
+/**
+ * In a project, the key of its unsure send to the same people, if there is one. A chat turn begins anew, so there the
+ * key is "the first mail to these people for this message of the owner", then the second, and so on.
+ */
+export function callKey(mail: MailService, context: ToolContext, draft: OutgoingMail): string {
+  const { task, callId, ownerMessage } = context;
+  // With the step: some brains number their calls from the start again once the transcript was summed up.
+  if (task)
+    return mail.keysOfSends(`${task.id}:`, draft, 'sending')[0] ?? `${task.id}:${task.steps}:${callId}`;
+  const stem = `chat:${ownerMessage?.id ?? newId('call')}:${recipientsOf(draft).sort().join()}`;
+  let count = 1;
+  while (keysUsedIn(context).has(`${stem}:${count}`)) count += 1;
+  return `${stem}:${count}`;
+}
+
+/** By the signal of the turn, which all of its calls share. */
+const usedKeys = new WeakMap<AbortSignal, Set<string>>();
+
+export function keysUsedIn({ signal }: ToolContext): Set<string> {
+  const keys = usedKeys.get(signal) ?? new Set();
+  usedKeys.set(signal, keys);
+  return keys;
+}
+
+/**
+ * What a project is told instead of sending, when a mail to these people went out and Kelvo stopped before the project
+ * heard so. Once for each such mail: the project may well have another one for them.
+ */
+export function unheardSend(mail: MailService, { task, services }: ToolContext, draft: OutgoingMail) {
+  const sent = task ? mail.keysOfSends(`${task.id}:`, draft, 'sent') : [];
+  if (!task || sent.length === 0) return null;
+
+  const news = `Your interrupted email to ${recipientsOf(draft).sort().join(', ')} did go out, so I didn't send this one. Don't repeat it; write to them again only if you have a different email to send.`;
+  const results = services.store
+    .getTaskTranscript(task.id)
+    .flatMap((entry) => (entry.role === 'tool_results' ? entry.results : []));
+  const saying = (words: string) => results.filter(({ content }) => content.includes(words));
+  const unheard = saying(OUTCOME_UNKNOWN).filter(({ callId }) =>
+    sent.some((key) => key.endsWith(`:${callId}`)),
+  );
+  return unheard.length > saying(news).length ? news : null;
+}
