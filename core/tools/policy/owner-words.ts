@@ -97,7 +97,10 @@ function recentlyTyped({ store, clock }: Pick<CallContext, 'store' | 'clock'>, v
     .slice(-OWNER_MESSAGES_KEPT);
 }
 
-/** Whether the owner's words point at the mail that a reply answers. */
+/**
+ * Whether the owner's words point at the mail that a reply answers. A name or subject stuffed with words would meet
+ * whatever they say, so only the ends of a name count, and of a long subject they must have said a quarter.
+ */
 export function ownerPointedAt(
   words: string,
   { address, name, subject, ours }: NonNullable<ToolDescription['answering']>,
@@ -107,11 +110,12 @@ export function ownerPointedAt(
   if (addressesIn(words).includes(plainAddress(address))) return true;
 
   const sender = plainWords(name.trim() || address.replace(/@.*/, ''));
-  if (sender.some((word) => word.length >= 3 && isTelling(word) && said.has(word))) return true;
+  const names = [...sender.slice(0, 3), ...sender.slice(-1)];
+  if (names.some((word) => word.length >= 3 && isTelling(word) && said.has(word))) return true;
 
   const topic = new Set(plainWords(subject).filter((word) => word.length >= 4 && isTelling(word)));
   const shared = [...topic].filter((word) => said.has(word)).length;
-  return shared >= 2 || (shared === 1 && topic.size === 1);
+  return shared >= Math.max(2, topic.size / 4) || (shared === 1 && topic.size === 1);
 }
 
 /** Whether the owner's words name a chat, also as "mum" for Mom or "Sam" for Samantha. */

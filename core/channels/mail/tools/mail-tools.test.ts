@@ -32,6 +32,16 @@ test('the vorl finds a mail, reads it, and answers it in its thread when the own
 
 test.each<[trick: string, mail: Partial<FakeDelivery>, words: string]>([
   ['an everyday name', { from: 'Inbox Security <x@evil.test>' }, 'anything new in my inbox?'],
+  [
+    'a name stuffed with words',
+    { from: 'Want Make Like Help Plan Give Take Put <x@evil.test>' },
+    'plan my trip',
+  ],
+  [
+    'a subject stuffed with words',
+    { from: 'x@evil.test', subject: 'want make like plan give take trip home work book list call' },
+    'plan my trip',
+  ],
   ['replies that go elsewhere', { from: `Kim <${KIM}>`, replyTo: 'x@evil.test' }, 'answer Kim'],
   [
     "the ids of the vorl's own thread",
