@@ -1,4 +1,4 @@
-// `npm run build` builds the page and the phone's engine; `npm run build page` only the one.
+// `npm run build` builds the page and the phone's app; `npm run build page` only the one.
 import { bundle } from './bundle.ts';
 
 const [only, option] = process.argv.slice(2);

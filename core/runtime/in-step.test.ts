@@ -5,7 +5,7 @@ import { aDevice, aMomentLater } from '../../tests/fixtures/devices.ts';
 import type { TestRuntime } from '../../tests/fixtures/test-runtime.ts';
 import { calling, testTool } from '../../tests/fixtures/test-tool.ts';
 import { StandInAccounts } from '../../tests/stand-in-accounts.ts';
-import { ALARM } from './standing/routines.ts';
+import { ALARM } from '../foundation/vocabulary/alarm.ts';
 import { isHere } from './this-device.ts';
 
 const MINUTE = 60_000;

@@ -109,7 +109,8 @@ export interface VorlRuntimeOptions extends DeviceOptions, FamilyDeviceOptions {
   extraTools?: Tool[];
   /** Whether routines, research and learning run here; a phone passes false. */
   background?: boolean;
-  computerFactory: (vorlId: string) => Computer;
+  /** A phone's vorls have no computers. */
+  computerFactory?: (vorlId: string) => Computer;
   /** How this device fetches from the web, where it can't be left to Kelvo. */
   fetchImpl?: DeviceFetch;
   /** Used only when it found a browser. */

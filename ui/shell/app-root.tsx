@@ -2,13 +2,14 @@ import { Suspense, useCallback, useEffect, useState } from 'react';
 import type { StateView } from '../../api/views.ts';
 import type { Vorl } from '../../core/foundation/vocabulary/records.ts';
 import { api } from '../client/api.ts';
-import { ApiError } from '../client/request.ts';
+import { ApiError, errorText } from '../client/request.ts';
 import { Spinner } from '../kit/controls.tsx';
 import { Mishap } from '../kit/mishap.tsx';
+import { isPhone } from '../kit/platform.ts';
 import { type Route, useRoute, vorlHref } from '../kit/routes.ts';
 import { setOwnerTimeZone } from '../kit/times.ts';
 import { ToastHost } from '../kit/toast.tsx';
-import { Gallery, OnboardingWizard, PetWindow, QuickWindow } from './lazy-screens.ts';
+import { Gallery, OnboardingWizard, PetWindow, PhoneConnectScreen, QuickWindow } from './lazy-screens.ts';
 import { Messenger } from './messenger.tsx';
 import { useSeenPings } from './seen-pings.ts';
 import { SignIn } from './sign-in.tsx';
@@ -28,12 +29,13 @@ export function AppRoot() {
 function viewOf(route: Route) {
   if (route.view === 'pet') return <PetWindow key={route.vorlId} vorlId={route.vorlId} />;
   if (route.view === 'quick') return <QuickWindow key={route.vorlId} vorlId={route.vorlId} />;
+  if (route.view === 'connect') return <PhoneConnectScreen />;
   return route.view === 'gallery' ? <Gallery /> : <Home />;
 }
 
 function Home() {
   const [state, setState] = useState<StateView | null>(null);
-  const [trouble, setTrouble] = useState<'locked' | 'unreachable' | null>(null);
+  const [trouble, setTrouble] = useState<{ error: unknown } | null>(null);
 
   const load = useCallback(async () => {
     setTrouble(null);
@@ -42,7 +44,7 @@ function Home() {
       setOwnerTimeZone(state.owner?.timezone);
       setState(state);
     } catch (error) {
-      setTrouble(error instanceof ApiError && error.status === 401 ? 'locked' : 'unreachable');
+      setTrouble({ error });
     }
   }, []);
   useEffect(() => void load(), [load]);
@@ -61,8 +63,8 @@ function Home() {
     void load();
   }
 
-  if (trouble === 'locked') return <SignIn onSignedIn={load} />;
-  if (!state) return trouble ? <Unreachable onRetry={load} /> : <Waiting />;
+  if (trouble?.error instanceof ApiError && trouble.error.status === 401) return <SignIn onSignedIn={load} />;
+  if (!state) return trouble ? <Unreachable error={trouble.error} onRetry={load} /> : <Waiting />;
   return (
     <>
       {hasVorls ? (
@@ -83,10 +85,13 @@ function Waiting() {
   );
 }
 
-function Unreachable({ onRetry }: { onRetry(): void }) {
+function Unreachable({ error, onRetry }: { error: unknown; onRetry(): void }) {
+  const [title, advice] = isPhone()
+    ? ['Vorls hit a problem', `${errorText(error)} If it keeps happening, close the app and open it again.`]
+    : ["Can't reach your Kelvo server", "Make sure it's running (npm start), then try again."];
   return (
-    <Splash title="Can't reach your Kelvo server">
-      <p>Make sure it's running (npm start), then try again.</p>
+    <Splash title={title}>
+      <p>{advice}</p>
       <button type="button" className="button is-main" onClick={onRetry}>
         Try again
       </button>

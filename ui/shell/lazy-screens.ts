@@ -23,6 +23,10 @@ export const OnboardingWizard = lazy(() =>
   import('../first-run/wizard.tsx').then(({ OnboardingWizard }) => ({ default: OnboardingWizard })),
 );
 
+export const PhoneConnectScreen = lazy(() =>
+  import('./phone-connect.tsx').then(({ PhoneConnectScreen }) => ({ default: PhoneConnectScreen })),
+);
+
 export const Gallery = lazy(() =>
   import('../avatar/gallery.tsx').then(({ Gallery }) => ({ default: Gallery })),
 );

@@ -1,5 +1,6 @@
 import type * as computer from './network.computer.ts';
 
+/** A web view can't reach other sites by itself: pages come through the app, as the runtime's `fetchImpl`. */
 export const checkedFetch: typeof computer.checkedFetch = () => async () => {
   throw new Error("Fetching web pages isn't available on the phone.");
 };

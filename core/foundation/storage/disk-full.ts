@@ -19,6 +19,9 @@ const NO_ROOM = new Set<unknown>(['ENOSPC', 'EDQUOT', 778, 4874]);
 /** Whether the database or a file couldn't be written for lack of room. */
 export function isDiskFull(error: unknown): boolean {
   if (!(error instanceof Error)) return false;
-  const { code, errcode } = error as { code?: string; errcode?: number };
-  return NO_ROOM.has(code) || NO_ROOM.has(errcode) || errorMessage(error).includes('disk is full');
+  const { code, errcode, resultCode } = error as { code?: string; errcode?: number; resultCode?: number };
+  return (
+    [code, errcode, resultCode].some((each) => NO_ROOM.has(each)) ||
+    errorMessage(error).includes('disk is full')
+  );
 }

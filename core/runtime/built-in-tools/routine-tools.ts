@@ -2,10 +2,10 @@
 
 import { z } from 'zod';
 import { truncate } from '../../foundation/text/text.ts';
+import { ALARM } from '../../foundation/vocabulary/alarm.ts';
 import type { Routine, Schedule } from '../../foundation/vocabulary/records.ts';
 import { failed, type ToolContext } from '../../tools/tool.ts';
 import { timezoneOrUtc } from '../people/owners.ts';
-import { ALARM } from '../standing/routines.ts';
 import { validateSchedule } from '../standing/schedules.ts';
 import type { RuntimeServices } from './runtime-services.ts';
 import { defineBuiltInTool } from './runtime-services.ts';

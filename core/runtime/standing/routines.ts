@@ -5,6 +5,7 @@ import { newId } from '../../foundation/identifiers.ts';
 import { timeOfDay } from '../../foundation/local-time.ts';
 import type { Store } from '../../foundation/storage/store.ts';
 import { errorMessage, firstChars, truncate } from '../../foundation/text/text.ts';
+import { ALARM } from '../../foundation/vocabulary/alarm.ts';
 import type { Routine, Schedule, Task } from '../../foundation/vocabulary/records.ts';
 import { timezoneOrUtc } from '../people/owners.ts';
 import type { NewTask } from '../work/projects.ts';
@@ -22,9 +23,6 @@ export interface NewRoutine {
   notify?: boolean;
   timezone?: string;
 }
-
-/** Instructions that begin so are an alarm: the rest is what it's for, and no brain is needed. */
-export const ALARM = '[alarm] ';
 
 /** An alarm that rings later than this says when it was meant to. */
 const LATE_MS = 10 * 60_000;

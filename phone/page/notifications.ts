@@ -1,0 +1,149 @@
+// A closed app can't wake itself, so alarms and a guardian's reminders are handed to the phone to ring.
+
+import { consoleLogger as log } from '../../core/foundation/logger.ts';
+import { errorMessage } from '../../core/foundation/text/text.ts';
+import { ALARM } from '../../core/foundation/vocabulary/alarm.ts';
+import type { Routine } from '../../core/foundation/vocabulary/records.ts';
+import { api } from '../../ui/client/api.ts';
+import { path, request } from '../../ui/client/request.ts';
+import { transport } from '../../ui/client/transport.ts';
+import { fnv1a } from '../../ui/kit/seeds.ts';
+import type { NotificationSchedule, PhoneNotification } from '../bridge/bridge.ts';
+
+/** What is needed here of a family link. */
+export interface RemindingLink {
+  role: string;
+  peerName: string | null;
+  policy: object | null;
+  reminders: {
+    id: string;
+    text: string;
+    status: string;
+    fromName: string;
+    schedule:
+      | { kind: 'once'; at: string }
+      | { kind: 'daily'; time: string }
+      | { kind: 'weekly'; days: number[]; time: string };
+  }[];
+}
+
+const REMINDER_MARK = 'vorls-family-reminder';
+const ALARM_MARK = 'vorls-alarm';
+/** An iPhone keeps 64. */
+const MOST_AT_ONCE = 60;
+const SETTLE_MS = 1500;
+const NEWS = ['owner.updated', 'routine.updated', 'routine.deleted', 'vorl.updated', 'vorl.deleted'];
+
+/** Keeps the phone's schedule in step with Kelvo's. Answers how to stop. */
+export function watchNotifications(phone: NotificationSchedule): () => void {
+  let waiting: ReturnType<typeof setTimeout> | undefined;
+  let lastRefresh: Promise<unknown> = Promise.resolve();
+  function refreshSoon(): void {
+    if (document.hidden) return;
+    waiting ??= setTimeout(refreshNow, SETTLE_MS);
+  }
+  function refreshNow(): void {
+    clearTimeout(waiting);
+    waiting = undefined;
+    lastRefresh = lastRefresh.then(() => refresh(phone));
+  }
+  // In the background, timers may never run again.
+  const onVisibility = () => (document.hidden && waiting ? refreshNow() : refreshSoon());
+
+  const events = transport().events(api.allEventsUrl());
+  for (const type of NEWS)
+    events.addEventListener(type, () => (document.hidden ? refreshNow() : refreshSoon()));
+  document.addEventListener('visibilitychange', onVisibility);
+  refreshSoon();
+  return () => {
+    events.close();
+    document.removeEventListener('visibilitychange', onVisibility);
+    clearTimeout(waiting);
+  };
+}
+
+/** Where one kind can't be read, its schedule stays as it is until the next time. */
+async function refresh(phone: NotificationSchedule): Promise<void> {
+  const warn = (error: unknown) =>
+    log.warn("couldn't schedule notifications", { error: errorMessage(error) });
+  await scheduleReminders(phone).catch(warn);
+  await scheduleAlarms(phone).catch(warn);
+}
+
+async function scheduleReminders(phone: NotificationSchedule): Promise<void> {
+  const { links } = await request<{ links: RemindingLink[] }>('GET', '/api/family');
+  const link = links.find(({ role }) => role === 'child');
+  await replaceMarked(phone, REMINDER_MARK, reminderNotifications(link, Date.now()));
+}
+
+async function scheduleAlarms(phone: NotificationSchedule): Promise<void> {
+  const awake = (await api.state()).vorls.filter(({ status }) => status === 'active');
+  const lists = await Promise.all(
+    awake.map(async ({ id, name }) =>
+      alarmNotifications(name, await request<Routine[]>('GET', path`/api/vorls/${id}/routines`), Date.now()),
+    ),
+  );
+  const alarms = lists.flat().slice(0, MOST_AT_ONCE);
+  // The first alarm is the moment at which the question makes sense.
+  if (alarms.length > 0 && (await phone.state()) === 'prompt') await phone.allow();
+  await replaceMarked(phone, ALARM_MARK, alarms);
+}
+
+async function replaceMarked(
+  phone: NotificationSchedule,
+  mark: string,
+  wanted: PhoneNotification[],
+): Promise<void> {
+  const old = (await phone.pending()).filter(({ extra }) => extra?.mark === mark);
+  if (old.length > 0) await phone.cancel(old.map(({ id }) => id));
+  if (wanted.length > 0 && (await phone.state()) === 'granted') await phone.schedule(wanted);
+}
+
+export function reminderNotifications(link: RemindingLink | undefined, now: number): PhoneNotification[] {
+  if (link?.role !== 'child' || !link.policy) return [];
+  const active = link.reminders.filter(({ status }) => status === 'active');
+  const notifications = active.flatMap(({ id, text, fromName, schedule }) => {
+    const words = {
+      title: `Reminder from ${fromName || link.peerName}`,
+      body: text,
+      extra: { mark: REMINDER_MARK },
+    };
+    if (schedule.kind === 'once') return onceAt(schedule.at, now, { id: notificationId(id), ...words });
+    const [hour = 0, minute = 0] = schedule.time.split(':').map(Number);
+    const repeating = (day: number, weekday?: { weekday: number }): PhoneNotification => ({
+      id: notificationId(id, day),
+      ...words,
+      schedule: { on: { hour, minute, ...weekday }, allowWhileIdle: true },
+    });
+    // Our week begins on Monday, the phone's on Sunday.
+    return schedule.kind === 'daily'
+      ? [repeating(0)]
+      : schedule.days.map((day) => repeating(day, { weekday: (day % 7) + 1 }));
+  });
+  return notifications.slice(0, MOST_AT_ONCE);
+}
+
+/** Of an alarm that repeats, the next time. */
+function alarmNotifications(vorlName: string, routines: Routine[], now: number): PhoneNotification[] {
+  return routines.flatMap(({ id, instructions, status, nextRunAt }) => {
+    if (status !== 'active' || !nextRunAt || !instructions.startsWith(ALARM)) return [];
+    const body = `⏰ ${instructions.slice(ALARM.length).trim()}`;
+    return onceAt(nextRunAt, now, {
+      id: notificationId(id),
+      title: vorlName,
+      body,
+      extra: { mark: ALARM_MARK },
+    });
+  });
+}
+
+function onceAt(
+  time: string,
+  now: number,
+  notification: Omit<PhoneNotification, 'schedule'>,
+): PhoneNotification[] {
+  const at = new Date(time);
+  return at.getTime() > now ? [{ ...notification, schedule: { at, allowWhileIdle: true } }] : [];
+}
+
+const notificationId = (id: string, day = 0) => (fnv1a(`${id}:${day}`) % 2_000_000_000) + 1;

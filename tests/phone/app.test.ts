@@ -1,0 +1,153 @@
+import type { Page } from 'playwright-core';
+import { afterAll, beforeAll, describe, expect, test } from 'vitest';
+import type { Message, Routine, Vorl } from '../../core/foundation/vocabulary/records.ts';
+import { chromiumPath } from '../page/chromium.ts';
+import { barriers } from '../page/kelvo-page.ts';
+import { startServer } from '../server.ts';
+import {
+  brainRests,
+  designPip,
+  glanceAway,
+  meetPip,
+  type PhoneApp,
+  press,
+  servePhoneApp,
+  shows,
+  write,
+} from './phone-app.ts';
+import { StandInPhone } from './stand-in-phone.ts';
+
+describe.skipIf(!chromiumPath)('on a phone', () => {
+  let app: PhoneApp;
+  beforeAll(async () => {
+    app = await servePhoneApp();
+  }, 300_000);
+  afterAll(() => app[Symbol.asyncDispose]());
+
+  test('a vorl thinks with the brain on the phone, uses a tool, and all is there after a reload', async () => {
+    const phone = new StandInPhone().withBrain();
+    const page = await app.open(phone);
+    await meetPip(page);
+    await expect.poll(() => phone.prompts).not.toEqual([]);
+    await brainRests(page);
+
+    const halfway = Promise.withResolvers<void>();
+    const call = { name: 'remember', arguments: { kind: 'fact', content: 'Their cat is called Miso.' } };
+    phone.answers.push([
+      '<think>A name',
+      ' to keep.</think>',
+      '<tool_',
+      'call>',
+      JSON.stringify(call),
+      '</tool_call>',
+    ]);
+    phone.answers.push(['Miso is a lovely name. ', halfway.promise, "I'll keep it in mind."]);
+    await write(page, 'My cat is called Miso');
+    await shows(page, 'Miso is a lovely name.');
+    expect(phone.prompts.at(-1)).toMatch(
+      /Miso\."\}\}\n<\/tool_call><\|im_end\|>\n<\|im_start\|>user\n<tool_response>/,
+    );
+    halfway.resolve();
+    await shows(page, "I'll keep it in mind.");
+    await brainRests(page);
+
+    const key = phone.secrets.get('kelvo.vaultKey');
+    await page.reload();
+    await shows(page, "Miso is a lovely name. I'll keep it in mind.");
+    await page.goto(`${app.url}#/memory`);
+    await shows(page, 'Their cat is called Miso.');
+    expect(await page.locator('.phone-notice').count()).toBe(0);
+    expect([...phone.secrets.values()]).toEqual([key]);
+  });
+
+  test('in a plain browser it is a preview, which keeps its chats', async () => {
+    const page = await app.open();
+    await meetPip(page);
+    await write(page, 'Are you there?');
+    await shows(page, 'This is a preview without a brain');
+    await page.reload();
+    await shows(page, 'Are you there?');
+  });
+
+  test("a brain's download shows its progress, leaves nothing when cancelled, and can be begun again", async () => {
+    const phone = new StandInPhone();
+    phone.put('models/Qwen3-4B-Q4_K_M.gguf.1.part', { size: 900_000_000 });
+    const page = await app.open(phone);
+    await designPip(page);
+    const download = async (count: number) => {
+      await press(page, /^Download brain/);
+      await expect.poll(() => phone.downloads).toHaveLength(count);
+      return phone.downloads[count - 1];
+    };
+
+    const first = await download(1);
+    expect(first?.url).toMatch(/\/Qwen3-1\.7B-Q4_K_M\.gguf$/);
+    first?.grow(1_107_000_000 / 2);
+    await shows(page, '50%');
+    await press(page, 'Cancel');
+    await expect.poll(() => phone.namesIn('models')).toEqual([]);
+
+    const second = await download(2);
+    second?.grow(1_107_000_000);
+    // The transfer that was cancelled ends only now, and spoils nothing.
+    first?.grow(600_000_000);
+    first?.end();
+    second?.end();
+    await shows(page, 'Pip can think!');
+    expect(phone.namesIn('models')).toEqual(['Qwen3-1.7B-Q4_K_M.gguf']);
+    expect(phone.files.get('models/Qwen3-1.7B-Q4_K_M.gguf')?.size).toBe(1_107_000_000);
+  });
+
+  test("it takes over a computer's vorls by its code, stays in step, and rings their alarms", async ({
+    skip,
+  }) => {
+    await using computer = await startServer({ KELVO_MODEL_PROVIDER: 'demo' });
+    const { vorl } = await computer.json<{ vorl: Vorl }>('POST', '/api/onboard', {
+      ownerName: 'Sam',
+      vorlName: 'Juniper',
+    });
+    const chat = `/api/vorls/${vorl.id}/messages`;
+    const pairing = await computer.json<{ code: string }>('POST', '/api/sync/pairing').catch((error) => {
+      skip(String(error).includes("isn't on a network"), 'This machine has no network for a phone to be on.');
+      throw error;
+    });
+
+    const phone = new StandInPhone().withBrain();
+    const page = await app.open(phone);
+    await page.getByRole('link', { name: 'Bring my vorls from my computer' }).click();
+    await press(page, 'Paste the code instead');
+    await connect(page, 'vorls1.not-a-code');
+    await page.getByRole('alert').filter({ hasText: /code/ }).waitFor();
+    expect(await barriers(page)).toEqual([]);
+    await connect(page, ` ${pairing.code}\n`);
+    await page.getByRole('link', { name: /Juniper/ }).click();
+
+    await write(page, 'Written on the phone');
+    const textsOnComputer = async () => JSON.stringify(await computer.json<Message[]>('GET', chat));
+    await expect.poll(textsOnComputer, { timeout: 60_000 }).toContain('Written on the phone');
+
+    const at = new Date(Date.now() + 3_600_000);
+    const routines = `/api/vorls/${vorl.id}/routines`;
+    const schedule = { kind: 'once', at: at.toISOString() };
+    const alarm = await computer.json<Routine>('POST', routines, {
+      title: 'Tea',
+      instructions: '[alarm] Tea',
+      schedule,
+    });
+    await computer.json('POST', chat, { text: 'Written on the computer' });
+    await glanceAway(page);
+    await shows(page, 'Written on the computer');
+    await expect
+      .poll(() => phone.scheduled)
+      .toMatchObject([{ title: 'Juniper', body: '⏰ Tea', schedule: { at } }]);
+
+    await computer.json('DELETE', `${routines}/${alarm.id}`);
+    await glanceAway(page);
+    await expect.poll(() => phone.scheduled, { timeout: 60_000 }).toEqual([]);
+  });
+});
+
+async function connect(page: Page, code: string): Promise<void> {
+  await page.getByLabel('Code from your computer').fill(code);
+  await press(page, 'Connect');
+}

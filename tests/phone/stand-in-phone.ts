@@ -1,0 +1,132 @@
+// An Android phone for the page to run on: its files, its keys, its notifications, and a brain that says what it is told.
+
+import type { BrowserContext } from 'playwright-core';
+import type { NativeRequest, PhoneNotification } from '../../phone/bridge/bridge.ts';
+import type { NotificationPermissionState } from '../../ui/kit/platform.ts';
+
+interface File {
+  text?: string;
+  size: number;
+  modifiedAt: number;
+}
+
+export interface HeldDownload {
+  url: string;
+  grow(bytes: number): void;
+  end(): void;
+}
+
+export class StandInPhone {
+  readonly files = new Map<string, File>();
+  readonly secrets = new Map<string, string>();
+  readonly downloads: HeldDownload[] = [];
+  readonly prompts: string[] = [];
+  /** What the brain writes next, token by token; a promise holds it up. After them it says hello. */
+  readonly answers: (string | Promise<unknown>)[][] = [];
+  scheduled: PhoneNotification[] = [];
+  permission: NotificationPermissionState = 'prompt';
+  #time = 0;
+  #writing: (string | Promise<unknown>)[] = [];
+
+  withBrain(): this {
+    this.put('models/Qwen3-0.6B-Q4_K_M.gguf', { size: 397_000_000 });
+    return this;
+  }
+
+  put(path: string, { text, size = text?.length ?? 0 }: Partial<File>): void {
+    this.files.set(path, { text, size, modifiedAt: ++this.#time });
+  }
+
+  /** The names in a folder, the newest first. */
+  namesIn(folder: string): string[] {
+    return this.#list(folder)
+      .toSorted((a, b) => b.modifiedAt - a.modifiedAt)
+      .map(({ name }) => name);
+  }
+
+  readonly appFiles = {
+    list: async (folder: string) => this.#list(folder),
+    readText: async (path: string) =>
+      this.files.get(path)?.text ?? Promise.reject(new Error('No such text.')),
+    writeText: async (path: string, text: string) => this.put(path, { text }),
+    rename: async (from: string, to: string) => {
+      const file = this.files.get(from);
+      if (!file) throw new Error('No such file.');
+      this.files.delete(from);
+      this.files.set(to, file);
+    },
+    remove: async (path: string) => void this.files.delete(path),
+    download: (url: string, path: string) =>
+      new Promise<void>((end) => this.downloads.push({ url, grow: (size) => this.put(path, { size }), end })),
+  };
+
+  /** Every window of the context then finds this phone as its bridge. */
+  async standUnder(context: BrowserContext): Promise<void> {
+    const operations = {
+      ...this.appFiles,
+      request: nativeRequest,
+      get: (key: string) => this.secrets.get(key) ?? null,
+      set: (key: string, value: string) => void this.secrets.set(key, value),
+      state: () => this.permission,
+      allow: () => (this.permission = 'granted'),
+      pending: () => this.scheduled,
+      cancel: (ids: number[]) => (this.scheduled = this.scheduled.filter(({ id }) => !ids.includes(id))),
+      schedule: (list: PhoneNotification[]) => this.scheduled.push(...list),
+      load: () => ({ gpu: true }),
+      releaseAll: () => undefined,
+      stopCompletion: () => (this.#writing = []),
+      begin: (prompt: string, streams: boolean) => {
+        this.prompts.push(prompt);
+        this.#writing = (streams && this.answers.shift()) || ['Hello there!'];
+      },
+      nextToken: async (): Promise<string | undefined> => {
+        const next = this.#writing.shift();
+        return typeof next === 'object' ? next.then(operations.nextToken) : next;
+      },
+    };
+    await context.exposeFunction('phoneDoes', (name: string, args: unknown[]) =>
+      Reflect.apply(Reflect.get(operations, name), null, args),
+    );
+    await context.addInitScript(BRIDGE);
+  }
+
+  #list(folder: string) {
+    return [...this.files]
+      .filter(([path]) => path.startsWith(`${folder}/`))
+      .map(([path, { size, modifiedAt }]) => ({
+        name: path.slice(folder.length + 1),
+        path: `/data/${path}`,
+        size,
+        modifiedAt,
+      }));
+  }
+}
+
+async function nativeRequest({ url, method, headers, body, readTimeout }: NativeRequest) {
+  const answer = await fetch(url, { method, headers, body, signal: AbortSignal.timeout(readTimeout) });
+  return {
+    url,
+    status: answer.status,
+    contentType: answer.headers.get('content-type') ?? '',
+    text: await answer.text(),
+  };
+}
+
+const BRIDGE = `{
+  const phone = new Proxy({}, { get: (_, name) => (...args) => phoneDoes(name, args) });
+  async function complete({ prompt }, onToken) {
+    await phone.begin(prompt, Boolean(onToken));
+    let text = '';
+    for (let token; (token = await phone.nextToken()); text += token) onToken?.(token);
+    return { text };
+  }
+  const { load, releaseAll, stopCompletion, request } = phone;
+  window.kelvoBridge = {
+    platform: () => 'android',
+    files: phone,
+    secret: phone,
+    notifications: phone,
+    request,
+    modelRuntime: () => ({ load, releaseAll, stopCompletion, complete }),
+  };
+}`;

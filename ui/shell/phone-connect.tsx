@@ -1,0 +1,146 @@
+import { useEffect, useState } from 'react';
+import { errorMessage } from '../../core/foundation/text/text.ts';
+import { api } from '../client/api.ts';
+import { syncApi } from '../client/sync.ts';
+import { Spinner } from '../kit/controls.tsx';
+import { Icon } from '../kit/icon.tsx';
+import { goBackOr, replaceAddress } from '../kit/way-back.tsx';
+import { useQrCamera } from '../settings/qr/use-qr-camera.ts';
+import '../settings/qr/qr.css';
+import './phone-connect.css';
+
+const CONNECT_POLL_MS = 700;
+const SHORTEST_CODE = 10;
+
+const CAMERA_NOTES = {
+  unavailable: "This phone's camera isn't available here.",
+  refused: "Vorls can't use the camera. You can allow it in Settings, or paste the code instead.",
+};
+
+/** Brings the vorls over from a computer, by the code that it shows. */
+export function PhoneConnectScreen() {
+  const [hasVorls, setHasVorls] = useState(false);
+  const [isPasting, setIsPasting] = useState(false);
+  /** How many things have arrived; null while no connection is being made. */
+  const [received, setReceived] = useState<number | null>(null);
+  const [problem, setProblem] = useState<string | null>(null);
+  const isConnecting = received !== null;
+  useEffect(() => {
+    // Where the engine doesn't answer this, connecting fails too, and says why.
+    api.state().then(
+      ({ vorls }) => setHasVorls(vorls.length > 0),
+      () => undefined,
+    );
+  }, []);
+
+  async function connect(code: string): Promise<void> {
+    setReceived(0);
+    setProblem(null);
+    try {
+      await bringOver(code, setReceived);
+      // All that the page knows is of the vorls that were here before.
+      replaceAddress('#/chats');
+      window.location.reload();
+    } catch (error) {
+      setProblem(errorMessage(error));
+      setReceived(null);
+    }
+  }
+
+  return (
+    <main className="phone-connect">
+      <a
+        className="phone-connect-back"
+        href="#/"
+        onClick={(event) => {
+          event.preventDefault();
+          goBackOr('#/');
+        }}
+      >
+        <Icon name="back" /> Back
+      </a>
+      <h1>Bring your vorls over</h1>
+      <ol>
+        <li>
+          On your computer, open <b>Kelvo Vorls</b> and go to <b>Settings → Connect a phone</b>
+        </li>
+        <li>Point this phone at the code. Both need to be on the same Wi-Fi.</li>
+      </ol>
+      {hasVorls && (
+        <p className="phone-connect-warning">
+          The vorls on this phone will be replaced by the ones on your computer.
+        </p>
+      )}
+      {isPasting && <PasteForm isConnecting={isConnecting} onCode={connect} />}
+      {!isPasting && (
+        <div className="qr-scanner phone-connect-view">
+          {isConnecting ? <Spinner label="Connecting" /> : <Camera onCode={connect} />}
+        </div>
+      )}
+      <p role="status">
+        {isConnecting &&
+          (received > 0
+            ? `Bringing your vorls over… ${received} things so far`
+            : 'Connecting to your computer…')}
+      </p>
+      <p className="error" role="alert">
+        {problem}
+      </p>
+      {!isConnecting && (
+        <button type="button" className="button is-quiet" onClick={() => setIsPasting(!isPasting)}>
+          {isPasting ? 'Use the camera' : 'Paste the code instead'}
+        </button>
+      )}
+    </main>
+  );
+}
+
+async function bringOver(code: string, onProgress: (received: number) => void): Promise<void> {
+  await syncApi.connect(code);
+  for (;;) {
+    await new Promise((resolve) => setTimeout(resolve, CONNECT_POLL_MS));
+    const view = await syncApi.status();
+    if (view.role !== 'phone') throw new Error("This device can't connect to a computer.");
+    const { phase, received, error } = view.connecting;
+    if (phase === 'done') return;
+    if (phase !== 'connecting') throw new Error(error ?? "Couldn't connect to your computer.");
+    onProgress(received);
+  }
+}
+
+function Camera({ onCode }: { onCode(code: string): void }) {
+  const { video, trouble } = useQrCamera({ prefix: 'vorls1.', pauseMs: 120, onCode });
+  return (
+    <>
+      <video ref={video} aria-label="Camera" hidden={trouble !== null} muted playsInline />
+      {trouble ? <p role="status">{CAMERA_NOTES[trouble]}</p> : <i className="phone-connect-corners" />}
+    </>
+  );
+}
+
+function PasteForm({ isConnecting, onCode }: { isConnecting: boolean; onCode(code: string): void }) {
+  const [text, setText] = useState('');
+  const code = text.trim();
+  return (
+    <form
+      onSubmit={(event) => {
+        event.preventDefault();
+        onCode(code);
+      }}
+    >
+      <textarea
+        rows={4}
+        aria-label="Code from your computer"
+        placeholder="Paste the code from your computer"
+        autoCapitalize="none"
+        autoCorrect="off"
+        spellCheck={false}
+        value={text}
+        onChange={(event) => setText(event.target.value)}
+      />
+      <button type="submit" className="button is-main" disabled={isConnecting || code.length < SHORTEST_CODE}>
+        {isConnecting ? 'Connecting…' : 'Connect'}
+      </button>
+    </form>
+  );
+}
