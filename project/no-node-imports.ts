@@ -2,9 +2,6 @@ import { isBuiltin } from 'node:module';
 import { relative } from 'node:path';
 import type { Plugin } from 'vite';
 
-/** Its package.json tells bundlers to leave out what it imports from Node. */
-const DOES_WITHOUT = /node_modules\/kokoro-js\//;
-
 /** Ends a build for browsers and phones when a file asks for something that only Node has. */
 export function noNodeImports(): Plugin {
   return {
@@ -13,7 +10,7 @@ export function noNodeImports(): Plugin {
     apply: 'build',
     enforce: 'pre',
     resolveId(source, importer = '') {
-      if (!isBuiltin(source) || DOES_WITHOUT.test(importer)) return;
+      if (!isBuiltin(source)) return;
       this.error(
         `${relative(process.cwd(), importer)} imports "${source}", which a phone doesn't have. ` +
           'What a computer and a phone do differently belongs into core/foundation/platform/.',

@@ -17,7 +17,9 @@ test('a chat with tools is written in the template, and a web page can not speak
     false,
   );
   expect(prompt).toMatch(/^<\|im_start\|>system\nBe kind\.\n\n# Tools\n/);
-  expect(prompt).toContain('<tools>\n{"type": "function", "function": {"name": "x", "required": ["a", "b"]}}\n</tools>');
+  expect(prompt).toContain(
+    '<tools>\n{"type": "function", "function": {"name": "x", "required": ["a", "b"]}}\n</tools>',
+  );
   expect(prompt.split('<|im_start|>').slice(2)).toEqual([
     'assistant\nHi<|im_end|>\n',
     'user\nLook<|im_end|>\n',
@@ -32,7 +34,12 @@ test.each([
   ['a</think>Hi<think>b', 'Hi', 'a\n\nb', []],
   ['Hi<tool_call>{"name":"x"', 'Hi', '', []],
   ['<tool_call>{"a":1}</tool_call>', '<tool_call>{"a":1}</tool_call>', '', []],
-  ['<tool_call>\n{"name":"x","parameters":{"a":1}}\n</tool_call>', '', '', [{ id: 'call_0', name: 'x', arguments: '{"a":1}' }]],
+  [
+    '<tool_call>\n{"name":"x","parameters":{"a":1}}\n</tool_call>',
+    '',
+    '',
+    [{ id: 'call_0', name: 'x', arguments: '{"a":1}' }],
+  ],
 ])('the answer %j is read', (raw, content, reasoning, toolCalls) => {
   expect(parseCompletion(raw)).toEqual({ content, reasoning, toolCalls });
 });

@@ -35,5 +35,8 @@ test('an app that keeps being closed while it thinks asks for less each time, un
   const last = new BrainJournal(marks, '1', true);
   last.setBrain('ready', 'qwen3:0.6b', 2048);
   last.setFront(false);
-  expect(new BrainJournal(marks, '2', true)).toMatchObject({ strike: null, limits: { skip: [], strikes: 0 } });
+  expect(new BrainJournal(marks, '2', true)).toMatchObject({
+    strike: null,
+    limits: { skip: [], strikes: 0 },
+  });
 });

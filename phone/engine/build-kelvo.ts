@@ -12,6 +12,7 @@ import { ModelRouter } from '../../core/models/router.ts';
 import { restoreCloud } from '../../core/runtime/cloud/cloud-setup.ts';
 import { numberOr } from '../../core/runtime/config.ts';
 import { VorlRuntime } from '../../core/runtime/runtime.ts';
+import { APP_VERSION } from '../app-settings.ts';
 import type { EngineStart } from '../messages.ts';
 import type { AskPhone, HostLink } from './asks.ts';
 import { setUpBrain } from './choose-brain.ts';
@@ -50,7 +51,9 @@ export async function buildKelvo(start: EngineStart, host: HostLink): Promise<Ph
     withoutTools: ['run_command', 'read_file', 'write_file', 'list_files'],
     background: false,
     fetchImpl: (url, _signal, headers) => askPhone('net.fetch', { url, headers }),
+    familyHttp: http,
     deviceName,
+    appVersion: APP_VERSION,
     log,
   });
   // Before the start: what waited for an answer gets it from the brain that the owner chose.

@@ -20,7 +20,8 @@ function anIPhone() {
     complete: () => new Promise<Completion>((end) => answering.push(end)),
     stopCompletion: async () => answering.shift()?.({ text: 'Half' }),
     releaseAll: vi.fn(async () => {}),
-    listModels: async () => PHONE_MODELS.map(({ file, bytes }) => ({ name: file, path: `/${file}`, size: bytes })),
+    listModels: async () =>
+      PHONE_MODELS.map(({ file, bytes }) => ({ name: file, path: `/${file}`, size: bytes })),
     downloadModel: () => new Promise(() => {}),
     downloadProgress: async () => ({ downloadedBytes: 0, totalBytes: 0, completed: false, failed: false }),
     cancelDownload: async () => {},

@@ -1,5 +1,6 @@
 // A closed app can't wake itself, so alarms and a guardian's reminders are handed to the phone to ring.
 
+import type { FamilyLink, FamilyView } from '../../core/devices/family/link-view.ts';
 import { consoleLogger as log } from '../../core/foundation/logger.ts';
 import { errorMessage } from '../../core/foundation/text/text.ts';
 import { ALARM } from '../../core/foundation/vocabulary/alarm.ts';
@@ -10,22 +11,7 @@ import { transport } from '../../ui/client/transport.ts';
 import { fnv1a } from '../../ui/kit/seeds.ts';
 import type { NotificationSchedule, PhoneNotification } from '../bridge/bridge.ts';
 
-/** What is needed here of a family link. */
-export interface RemindingLink {
-  role: string;
-  peerName: string | null;
-  policy: object | null;
-  reminders: {
-    id: string;
-    text: string;
-    status: string;
-    fromName: string;
-    schedule:
-      | { kind: 'once'; at: string }
-      | { kind: 'daily'; time: string }
-      | { kind: 'weekly'; days: number[]; time: string };
-  }[];
-}
+export type RemindingLink = Pick<FamilyLink, 'role' | 'peerName' | 'policy' | 'reminders'>;
 
 const REMINDER_MARK = 'vorls-family-reminder';
 const ALARM_MARK = 'vorls-alarm';
@@ -71,7 +57,7 @@ async function refresh(phone: NotificationSchedule): Promise<void> {
 }
 
 async function scheduleReminders(phone: NotificationSchedule): Promise<void> {
-  const { links } = await request<{ links: RemindingLink[] }>('GET', '/api/family');
+  const { links } = await request<FamilyView>('GET', '/api/family');
   const link = links.find(({ role }) => role === 'child');
   await replaceMarked(phone, REMINDER_MARK, reminderNotifications(link, Date.now()));
 }

@@ -7,6 +7,7 @@ import { withProgress } from '../../chat/voice/voice-words.ts';
 import { useCloudSettings } from '../../client/live/cloud-settings.ts';
 import { isCloudVoice } from '../../client/voice.ts';
 import { Icon } from '../../kit/icon.tsx';
+import { isPhone } from '../../kit/platform.ts';
 import { SelectRow } from '../../kit/rows.tsx';
 import { toast } from '../../kit/toast.tsx';
 
@@ -33,16 +34,18 @@ export function VoicePicker({ vorl, onChange }: { vorl: Vorl; onChange(voice: Vo
       options={VOICES}
       onChange={onChange}
     >
-      <button
-        type="button"
-        className="icon-button"
-        aria-label={`Hear ${vorl.name}'s voice`}
-        aria-disabled={status !== null}
-        title="Hear it"
-        onClick={hearIt}
-      >
-        {status ? <span className="spinner" /> : <Icon name="play" size={18} />}
-      </button>
+      {!isPhone() && (
+        <button
+          type="button"
+          className="icon-button"
+          aria-label={`Hear ${vorl.name}'s voice`}
+          aria-disabled={status !== null}
+          title="Hear it"
+          onClick={hearIt}
+        >
+          {status ? <span className="spinner" /> : <Icon name="play" size={18} />}
+        </button>
+      )}
     </SelectRow>
   );
 }
