@@ -31,24 +31,30 @@ describe.skipIf(!chromiumPath)('on a phone', () => {
     await expect.poll(() => phone.prompts).not.toEqual([]);
     await brainRests(page);
 
-    const halfway = Promise.withResolvers<void>();
-    const call = { name: 'remember', arguments: { kind: 'fact', content: 'Their cat is called Miso.' } };
-    phone.answers.push([
-      '<think>A name',
-      ' to keep.</think>',
+    const call = (name: string, input: object) => [
       '<tool_',
       'call>',
-      JSON.stringify(call),
+      JSON.stringify({ name, arguments: input }),
       '</tool_call>',
-    ]);
-    phone.answers.push(['Miso is a lovely name. ', halfway.promise, "I'll keep it in mind."]);
+    ];
+    phone.answers.push(
+      call('start_task', { title: 'Cat notes', goal: 'Note the name of the cat.' }).join(''),
+      "I'm on it.",
+    );
+    // A project's answers are the ones that stream.
+    phone.streams.push(
+      [
+        '<think>A name',
+        ' to keep.</think>',
+        ...call('remember', { kind: 'fact', content: 'Their cat is called Miso.' }),
+      ],
+      ['Miso is a lovely name. ', "I'll keep it in mind."],
+    );
     await write(page, 'My cat is called Miso');
-    await shows(page, 'Miso is a lovely name.');
-    expect(phone.prompts.at(-1)).toMatch(
+    await shows(page, "Miso is a lovely name. I'll keep it in mind.");
+    expect(phone.prompts.join()).toMatch(
       /Miso\."\}\}\n<\/tool_call><\|im_end\|>\n<\|im_start\|>user\n<tool_response>/,
     );
-    halfway.resolve();
-    await shows(page, "I'll keep it in mind.");
     await brainRests(page);
 
     const key = phone.secrets.get('kelvo.vaultKey');

@@ -37,7 +37,7 @@ describe.skipIf(!chromiumPath)('what a phone has saved outlasts', () => {
     /** Writes, and waits until the answer is in a copy. */
     async function say(text: string): Promise<void> {
       const answer = `You said ${text.toUpperCase()}`;
-      phone.answers.push([answer]);
+      phone.answers.push(answer);
       await write(page, text);
       await shows(page, answer);
       await brainRests(page);

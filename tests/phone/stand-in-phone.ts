@@ -21,12 +21,14 @@ export class StandInPhone {
   readonly secrets = new Map<string, string>();
   readonly downloads: HeldDownload[] = [];
   readonly prompts: string[] = [];
-  /** What the brain writes next, token by token; a promise holds it up. After them it says hello. */
-  readonly answers: (string | Promise<unknown>)[][] = [];
+  /** What the brain writes next in a chat. After them it says hello. */
+  readonly answers: string[] = [];
+  /** The same, token by token, where a stream is asked for. */
+  readonly streams: string[][] = [];
   scheduled: PhoneNotification[] = [];
   permission: NotificationPermissionState = 'prompt';
   #time = 0;
-  #writing: (string | Promise<unknown>)[] = [];
+  #writing: string[] = [];
 
   withBrain(): this {
     this.put('models/Qwen3-0.6B-Q4_K_M.gguf', { size: 397_000_000 });
@@ -75,14 +77,13 @@ export class StandInPhone {
       load: () => ({ gpu: true }),
       releaseAll: () => undefined,
       stopCompletion: () => (this.#writing = []),
-      begin: (prompt: string, streams: boolean) => {
+      begin: (prompt: string, isStream: boolean, isWarmUp: boolean) => {
+        if (isWarmUp) return;
         this.prompts.push(prompt);
-        this.#writing = (streams && this.answers.shift()) || ['Hello there!'];
+        this.#writing = (isStream ? this.streams.shift() : this.answers.splice(0, 1)) ?? [];
+        if (this.#writing.length === 0) this.#writing = ['Hello there!'];
       },
-      nextToken: async (): Promise<string | undefined> => {
-        const next = this.#writing.shift();
-        return typeof next === 'object' ? next.then(operations.nextToken) : next;
-      },
+      nextToken: () => this.#writing.shift(),
     };
     await context.exposeFunction('phoneDoes', (name: string, args: unknown[]) =>
       Reflect.apply(Reflect.get(operations, name), null, args),
@@ -114,8 +115,8 @@ async function nativeRequest({ url, method, headers, body, readTimeout }: Native
 
 const BRIDGE = `{
   const phone = new Proxy({}, { get: (_, name) => (...args) => phoneDoes(name, args) });
-  async function complete({ prompt }, onToken) {
-    await phone.begin(prompt, Boolean(onToken));
+  async function complete({ prompt, n_predict }, onToken) {
+    await phone.begin(prompt, Boolean(onToken), n_predict === 1);
     let text = '';
     for (let token; (token = await phone.nextToken()); text += token) onToken?.(token);
     return { text };

@@ -21,7 +21,7 @@ export function speedAdvice(view: ManagedSetup): SpeedAdvice {
   const line = told(startWords(start), placeWords(view), cache.words).join(' · ');
   return {
     line: line ? line.charAt(0).toUpperCase() + line.slice(1) : null,
-    notes: told(thinkingNote, view.shortMode && SHORT_MODE),
+    notes: told(thinkingNote, view.shortMode && !isPhoneDevice(view) && SHORT_MODE),
     warnings: told(contextWarning(view), processor.warning, cache.warning),
     action: processor.action ?? null,
   };
