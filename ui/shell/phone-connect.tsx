@@ -49,16 +49,9 @@ export function PhoneConnectScreen() {
 
   return (
     <main className="phone-connect">
-      <a
-        className="phone-connect-back"
-        href="#/"
-        onClick={(event) => {
-          event.preventDefault();
-          goBackOr('#/');
-        }}
-      >
+      <button type="button" className="phone-connect-back" onClick={() => goBackOr('#/')}>
         <Icon name="back" /> Back
-      </a>
+      </button>
       <h1>Bring your vorls over</h1>
       <ol>
         <li>
