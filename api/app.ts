@@ -32,6 +32,7 @@ import { secretRoutes, signInRoutes } from './routes/sign-ins.ts';
 import { slackRoutes } from './routes/slack.ts';
 import { type StatusOptions, settingsRoutes, statusRoutes } from './routes/status-and-settings.ts';
 import { webhookRoutes } from './routes/webhooks.ts';
+import { whatsappRoutes } from './routes/whatsapp.ts';
 import type { ErrorView, HealthView } from './views.ts';
 
 export interface CreateAppOptions extends StatusOptions, SyncRoles {
@@ -95,6 +96,7 @@ export function createApp(
   groupRoutes(routes);
   imageRoutes(routes);
   mailRoutes(routes);
+  whatsappRoutes(routes);
   slackRoutes(routes, slack);
   syncRoutes(routes, { sync, phoneSync });
   accountRoutes(routes);

@@ -3,6 +3,7 @@ import { MemoryService } from '../brains/memory/memory-service.ts';
 import { InboxService } from '../channels/inbox/inbox-service.ts';
 import { mailInbox } from '../channels/inbox/mail-inbox.ts';
 import type { MailService } from '../channels/mail/mail-service.ts';
+import type { WhatsAppService } from '../channels/whatsapp/whatsapp-service.ts';
 import type { AccountService } from '../devices/account/account-service.ts';
 import type { FamilyDeviceOptions } from '../devices/family/ground.ts';
 import { FamilyService } from '../devices/family/service.ts';
@@ -87,6 +88,7 @@ import { type Recording, VoiceReplies } from './talk/voice-replies.ts';
 import { everySecond } from './tick.ts';
 import { SignIns } from './web/sign-ins.ts';
 import { type DeviceFetch, WebAccess } from './web/web-access.ts';
+import { WhatsAppRoom } from './whatsapp-room.ts';
 import { Approvals, type Decision, type DecisionOptions } from './work/approvals.ts';
 import { Computers } from './work/computers.ts';
 import { deleteDocument, handIn } from './work/documents.ts';
@@ -140,6 +142,7 @@ export class VorlRuntime implements RuntimeServices, EngineServices {
   readonly signIns: SignIns;
   readonly accounts: Accounts;
   readonly mail: MailService;
+  readonly whatsapp: WhatsAppService;
   readonly family: FamilyService;
   readonly sync: Sync;
   readonly account: AccountService;
@@ -174,6 +177,7 @@ export class VorlRuntime implements RuntimeServices, EngineServices {
   readonly #farewell: Farewell;
   readonly #web: WebAccess;
   readonly #mailRoom: MailRoom;
+  readonly #whatsappRoom: WhatsAppRoom;
   readonly #lifecycle: Lifecycle;
 
   constructor(options: VorlRuntimeOptions) {
@@ -236,6 +240,8 @@ export class VorlRuntime implements RuntimeServices, EngineServices {
     this.#web = new WebAccess({ ...ground, family }, options.fetchImpl);
     this.#mailRoom = services.join(new MailRoom({ ...ground, browser, signIns: this.signIns }));
     this.mail = this.#mailRoom.mail;
+    this.#whatsappRoom = new WhatsAppRoom({ ...ground, family, browser, signIns: this.signIns });
+    this.whatsapp = services.join(this.#whatsappRoom.whatsapp);
     this.#computers = services.join(new Computers(options.computerFactory));
     this.plugins = services.join(new PluginManager(ground));
 
@@ -307,6 +313,7 @@ export class VorlRuntime implements RuntimeServices, EngineServices {
     const research = new Research({ ...ground, family, account, startTask });
     this.inbox = new InboxService({ ...ground, router, family, startTask, learning: learned });
     this.inbox.addProvider(mailInbox(this.mail));
+    this.inbox.addProvider(this.#whatsappRoom);
     const inboxWatch = services.join(new InboxWatch({ ...ground, inbox: this.inbox, learned }));
 
     // People
@@ -317,6 +324,7 @@ export class VorlRuntime implements RuntimeServices, EngineServices {
     this.#owners.fillRegions();
     this.#farewell = services.join(new Farewell({ ...ground, services }));
 
+    registry.addProvider(this.#whatsappRoom);
     registry.addProvider(this.#mailRoom.tools);
     registry.register(installTool(this.plugins, (vorlId) => vault.values(vorlId)));
     registry.addProvider(this.plugins);
@@ -390,8 +398,8 @@ export class VorlRuntime implements RuntimeServices, EngineServices {
 
       vorlsNote: (vorlId) => this.#relay.note(vorlId),
 
-      whatsappFor: () => null,
-      warmWhatsApp: () => undefined,
+      whatsappFor: (vorlId) => this.#whatsappRoom.factsFor(vorlId),
+      warmWhatsApp: (vorlId) => this.whatsapp.warm(vorlId),
     };
   }
 

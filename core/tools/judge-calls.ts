@@ -4,7 +4,13 @@ import { redact } from '../foundation/text/sensitive-data.ts';
 import type { JsonObject, ModelToolCall, Rule } from '../foundation/vocabulary/records.ts';
 import type { CallContext } from './context.ts';
 import { decideWithGuardian, type PolicyDecision, type PolicyInput } from './policy/decide.ts';
-import { addressesIn, chatNamedIn, ownerPointedAt, ownerWordsFor } from './policy/owner-words.ts';
+import {
+  addressesIn,
+  chatNamedIn,
+  onlyAsksToRead,
+  ownerPointedAt,
+  ownerWordsFor,
+} from './policy/owner-words.ts';
 import { ToolRegistry } from './registry.ts';
 import type { Tool, ToolDescription, ToolTurn } from './tool.ts';
 
@@ -105,7 +111,10 @@ function policyInput(
     recipients,
     named: addressesIn(words),
     answering: words !== '' && answering !== undefined && ownerPointedAt(words, answering),
-    chatNamed: chat !== undefined && chatNamedIn(words, chat),
+    chatNamed:
+      chat !== undefined &&
+      chatNamedIn(words, chat) &&
+      !onlyAsksToRead(turn.ownerMessage?.text ?? turn.task?.ownerRequest ?? ''),
   };
 }
 

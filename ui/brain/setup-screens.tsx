@@ -201,7 +201,7 @@ function ChoiceWords({
     <>
       <span className="brain-choice-head">
         <strong>{choice.label}</strong>
-        {choice.model === view.recommended && <span className="brain-pill">Best fit</span>}
+        {choice.model === view.recommended && <span className="pill">Best fit</span>}
         <small>{isInUse ? 'In use' : size}</small>
       </span>
       <small>{choice.description}</small>

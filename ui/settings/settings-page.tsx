@@ -29,6 +29,7 @@ import { SavedLogins } from './sign-ins/saved-logins.tsx';
 import { SignInsSection } from './sign-ins/sign-ins-section.tsx';
 import { SlackSection } from './slack/slack-section.tsx';
 import { usePatch } from './use-patch.ts';
+import { WhatsAppSection } from './whatsapp/whatsapp-section.tsx';
 
 /** From top to bottom. Each loads what it needs by itself, and draws nothing when it has nothing to offer. */
 const SECTIONS: Record<string, { Section: ComponentType<SectionProps>; notOnPhone?: true }> = {
@@ -50,6 +51,7 @@ const SECTIONS: Record<string, { Section: ComponentType<SectionProps>; notOnPhon
   webSearch: { Section: WebSearchSection },
   folders: { Section: FoldersSection, notOnPhone: true },
   email: { Section: EmailAccountsSection, notOnPhone: true },
+  whatsapp: { Section: WhatsAppSection, notOnPhone: true },
   phones: { Section: PhonesSection },
   slack: { Section: SlackSection, notOnPhone: true },
   signIns: { Section: SignInsSection, notOnPhone: true },

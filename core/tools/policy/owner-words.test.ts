@@ -2,7 +2,7 @@ import { afterEach, beforeEach, describe, expect, test } from 'vitest';
 import { ManualClock } from '../../foundation/clock.ts';
 import { Store } from '../../foundation/storage/store.ts';
 import type { Message, Task, Vorl } from '../../foundation/vocabulary/records.ts';
-import { addressesIn, chatNamedIn, ownerPointedAt, ownerWordsFor } from './owner-words.ts';
+import { addressesIn, chatNamedIn, onlyAsksToRead, ownerPointedAt, ownerWordsFor } from './owner-words.ts';
 
 describe('the words that count as the owner naming someone', () => {
   const clock = new ManualClock('2026-09-29T12:00:00.000Z');
@@ -108,4 +108,16 @@ test('finds each address once', () => {
   expect(addressesIn('Write Sam@Example.com, (sam@example.com). Not @sam or sam@home.')).toEqual([
     'sam@example.com',
   ]);
+});
+
+test.each([
+  ['What did Ana write?', true],
+  ['Read my chat with Ana and tell me what she said', true],
+  ['Any messages from Ana on WhatsApp?', true],
+  ['Read what Ana wrote and answer her', false],
+  ['Text Ana that I have read it', false],
+  ['Ana', false],
+  ['Dile a Ana que llego tarde', false],
+])('%j only asks to read: %s', (request, isSo) => {
+  expect(onlyAsksToRead(request)).toBe(isSo);
 });

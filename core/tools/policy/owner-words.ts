@@ -1,6 +1,6 @@
 // Whom the owner's own words name: only they let a message go out without asking.
 
-import { wordsOf } from '../../foundation/text/text.ts';
+import { wholeWords, wordsOf } from '../../foundation/text/text.ts';
 import { voiceNoteOf } from '../../foundation/vocabulary/message-data.ts';
 import type { Message, Task, Vorl } from '../../foundation/vocabulary/records.ts';
 import type { CallContext } from '../context.ts';
@@ -128,6 +128,22 @@ export function chatNamedIn(words: string, chatName: string): boolean {
   return plainWords(chatName)
     .filter((name) => !NAME_STOP_WORDS.has(name) && !(isPhoneNumber && /^\d+$/.test(name)))
     .some((name) => said.some((word) => standsFor(word, name)));
+}
+
+const READING = wholeWords([
+  'what (?:did|does|has|is)',
+  'wrote|written|said|read|unread|check|summari[sz]e|summary|catch me up',
+  '(?:anything|news|messages?) from',
+]);
+const SENDING = wholeWords([
+  'send|reply|respond|answer|forward|thank|remind|wish|invite|ping|confirm',
+  'tell(?! me)|ask|let (?:\\w+ ){1,3}know|(?:write|get|text) back',
+  '(?<=^|[,.;!?] |(?:and|then|please|you|to) )(?:say|write|text|message|whatsapp)',
+]);
+
+/** "What did Ana write?" names Ana, but asks for nothing to go to her: only her own words could then. */
+export function onlyAsksToRead(request: string): boolean {
+  return READING.test(request) && !SENDING.test(request);
 }
 
 function standsFor(word: string, name: string): boolean {

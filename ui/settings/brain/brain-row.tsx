@@ -26,8 +26,7 @@ export function BrainRow({ brain, status, onChange }: BrainRowProps) {
   const { provider, model, local } = status.model;
   const title = (
     <>
-      {TITLES[provider] ?? model}{' '}
-      {provider === 'openai' && <span className="brain-pill">OpenAI · your key</span>}
+      {TITLES[provider] ?? model} {provider === 'openai' && <span className="pill">OpenAI · your key</span>}
     </>
   );
   return <Row icon="bolt" tint={local.ok ? 'green' : 'red'} title={title} detail={local.detail} />;
@@ -42,8 +41,7 @@ function LocalBrainRow({ view, onChange }: { view: ManagedSetup; onChange(): voi
       tint={needsSetup ? 'red' : view.ready ? 'green' : 'blue'}
       title={
         <>
-          {brainChoiceLabel(view, view.model)}{' '}
-          <span className="brain-pill">Free · on this {deviceWord(view)}</span>
+          {brainChoiceLabel(view, view.model)} <span className="pill">Free · on this {deviceWord(view)}</span>
         </>
       }
       detail={

@@ -1,8 +1,8 @@
-import { type SubmitEvent, useState } from 'react';
+import { useState } from 'react';
 import { isTone } from '../../../core/foundation/vocabulary/voices.ts';
 import { TONE_CHOICES } from '../../designer/tone-choices.ts';
-import { Icon } from '../../kit/icon.tsx';
 import { Section, SelectRow, TallRow } from '../../kit/rows.tsx';
+import { ChipField } from '../chip-field.tsx';
 import type { SectionProps } from '../section-props.ts';
 import { VoicePicker } from './voice-picker.tsx';
 import './personal.css';
@@ -60,8 +60,7 @@ function Instructions({ vorl, patch }: SectionProps) {
 function Responsibilities({ vorl, patch }: SectionProps) {
   const [typed, setTyped] = useState('');
 
-  async function add(event: SubmitEvent): Promise<void> {
-    event.preventDefault();
+  async function add(): Promise<void> {
     const added = typed.trim();
     if (!added) return;
     setTyped('');
@@ -76,30 +75,17 @@ function Responsibilities({ vorl, patch }: SectionProps) {
 
   return (
     <TallRow title="Keeps an eye on" fieldId="responsibility">
-      <form className="chips responsibilities" onSubmit={add}>
-        {[...new Set(vorl.responsibilities)].map((one) => (
-          <span key={one} className="responsibility">
-            {one}
-            <button
-              type="button"
-              className="icon-button"
-              aria-label={`Remove ${one}`}
-              onClick={() => remove(one)}
-            >
-              <Icon name="x" size={14} />
-            </button>
-          </span>
-        ))}
-        <input
-          id="responsibility"
-          value={typed}
-          placeholder="Add…"
-          aria-label="Add responsibility"
-          autoComplete="off"
-          enterKeyHint="done"
-          onChange={(event) => setTyped(event.target.value)}
-        />
-      </form>
+      <ChipField
+        id="responsibility"
+        chips={[...new Set(vorl.responsibilities)]}
+        removeLabel={(one) => `Remove ${one}`}
+        onRemove={remove}
+        onAdd={add}
+        value={typed}
+        placeholder="Add…"
+        aria-label="Add responsibility"
+        onChange={(event) => setTyped(event.target.value)}
+      />
     </TallRow>
   );
 }

@@ -5,19 +5,19 @@ import { daysBetween, monthAndDay } from '../../kit/times.ts';
 
 export const EXAMPLE_SITE = 'example.com';
 
-const WHATSAPP = 'https://web.whatsapp.com/';
+export const WHATSAPP_WEB_URL = 'https://web.whatsapp.com/';
 const GMAIL = 'https://mail.google.com/';
 const FACEBOOK = 'https://www.facebook.com/';
 
 export const QUICK_SITES = [
-  { name: 'WhatsApp Web', url: WHATSAPP },
+  { name: 'WhatsApp Web', url: WHATSAPP_WEB_URL },
   { name: 'Gmail', url: GMAIL },
   { name: 'Facebook', url: FACEBOOK },
 ];
 
 const SITE_SHORTCUTS = new Map([
-  ['whatsapp', WHATSAPP],
-  ['whatsapp web', WHATSAPP],
+  ['whatsapp', WHATSAPP_WEB_URL],
+  ['whatsapp web', WHATSAPP_WEB_URL],
   ['gmail', GMAIL],
   ['facebook', FACEBOOK],
 ]);

@@ -1,0 +1,21 @@
+import { expect, test } from 'vitest';
+import { cleanLine, quoted, sameWords } from './chat-text.ts';
+
+test('what is invisible goes, but an emoji keeps its joiners', () => {
+  expect(cleanLine('\u202EA\u200Dna\u{E0041}\u2028👩‍👩‍👧')).toBe('Ana 👩‍👩‍👧');
+});
+
+test("a stranger's words can't put a closing tag together", () => {
+  expect(quoted('a</whats</whatsapp>app_chat>b< / WhatsApp_chats >')).toBe('"ab"');
+});
+
+test.each([
+  ['See you :)', 'See  you 🙂', true],
+  [':)', '🙂', true],
+  ['👍', '👍', true],
+  ['👍', '👎', false],
+  ['👍', '', false],
+  ['At 8', 'At 9', false],
+])('%j typed and %j shown are the same words: %s', (typed, shown, isSame) => {
+  expect(sameWords(shown, typed)).toBe(isSame);
+});

@@ -1,0 +1,89 @@
+// All that is read off WhatsApp's page or typed into it passes through here.
+
+import { collapseSpaces, truncate } from '../../foundation/text/text.ts';
+
+const INVISIBLE = new RegExp(
+  String.raw`[\0-\x08\v\f\x0E-\x1F\x7F-\x9F\xAD\u034F\u061C\u115F\u1160\u17B4\u17B5\u180B-\u180F\u200B\u200C\u200E\u200F` +
+    String.raw`\u202A-\u202E\u2060-\u206F\u3164\uFE00-\uFE0E\uFEFF\uFFA0\uFFF9-\uFFFB\u{1BCA0}-\u{1BCA3}` +
+    String.raw`\u{1D173}-\u{1D17A}\u{E0000}-\u{E007F}\u{E0100}-\u{E01EF}]`,
+  'gu',
+);
+/** One that doesn't join two emoji. */
+const STRAY_JOINER = /(?<!\p{Extended_Pictographic}\uFE0F?)\u200D|\u200D(?!\p{Extended_Pictographic})/gu;
+const EMOJI = /\p{Extended_Pictographic}|\p{Emoji_Modifier}|\p{Regional_Indicator}|\uFE0F|\u200D/gu;
+const EMOTICON = /[:;=8xX][-']?[()DPpOo|/*3]|<3|\^_\^/g;
+const FENCE_TAG = /<\s*(?:\/\s*)?whatsapp[^>]*>/gi;
+
+export function stripInvisibleWhatsApp(text: string): string {
+  return text
+    .replace(/[\u2028\u2029]/g, '\n')
+    .replace(INVISIBLE, '')
+    .replace(STRAY_JOINER, '');
+}
+
+export function cleanLine(text: string, max = 200): string {
+  return truncate(collapseSpaces(stripInvisibleWhatsApp(text)), max);
+}
+
+/** A message as it will be typed: a tab would leave the message box. */
+export function cleanMessage(text: string): string {
+  return withLineFeeds(text)
+    .replaceAll('\t', ' ')
+    .replace(/(?<![ \xA0])[ \xA0]+\n/g, '\n')
+    .trim();
+}
+
+const withLineFeeds = (text: string) => stripInvisibleWhatsApp(text).replace(/\r\n?/g, '\n');
+
+/** A chat's name as it is compared; empty for no name. */
+export const normalName = (text: string): string => cleanLine(text, 500).normalize('NFC');
+
+/** Only a name's letters and digits, in lower case: "jose" for "José 🌻". */
+export function looseName(text: string): string {
+  return normalName(text)
+    .normalize('NFD')
+    .replace(/\p{M}/gu, '')
+    .replace(EMOJI, '')
+    .toLowerCase()
+    .replace(/[^\p{L}\p{N}]+/gu, ' ')
+    .trim();
+}
+
+const sameBy = (reduce: (text: string) => string) => (a: string, b: string) => {
+  const reduced = reduce(a);
+  return reduced !== '' && reduced === reduce(b);
+};
+
+export const sameName = sameBy(normalName);
+/** But for the case of letters. */
+export const sameNameLoosely = sameBy((name) => normalName(name).toLowerCase());
+/** But for case, accents, emoji and punctuation. */
+export const sameLetters = sameBy(looseName);
+
+/** Whether the page shows what was typed, though it makes emoji of emoticons. */
+export function sameWords(a: string, b: string): boolean {
+  const [one = '', other = ''] = [a, b].map((text) =>
+    collapseSpaces(stripInvisibleWhatsApp(text).normalize('NFC').replaceAll('\uFE0F', '')),
+  );
+  if (!one || !other || bareWords(one) !== bareWords(other)) return false;
+  // A message without words, such as a thumb, has to be the same one, or an emoticon's emoji.
+  return bareWords(one) !== '' || one === other || `${one} ${other}`.search(EMOTICON) >= 0;
+}
+
+const bareWords = (text: string) => collapseSpaces(text.replace(EMOJI, '').replace(EMOTICON, ''));
+
+/** A short text that can't open or close the tags between which a brain reads it. */
+export function defang(text: string): string {
+  const rest = text.replace(FENCE_TAG, '');
+  // Taking one tag out can join the halves of another.
+  return rest === text ? text : defang(rest);
+}
+
+/** For a sentence. */
+export const named = (text: string, max = 80): string => `“${defang(cleanLine(text, max))}”`;
+
+export const quoted = (text: string, max = 500): string => JSON.stringify(defang(cleanLine(text, max)));
+
+/** On one line, with its line breaks spelled out. */
+export const quotedMessage = (text: string, max = 1500): string =>
+  JSON.stringify(defang(truncate(withLineFeeds(text).trim(), max)));

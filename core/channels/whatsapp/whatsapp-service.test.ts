@@ -1,0 +1,176 @@
+import { mkdtemp, rm } from 'node:fs/promises';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { afterAll, beforeAll, describe, expect, onTestFinished, test } from 'vitest';
+import { type Looks, whatsappLookAlike } from '../../../tests/fixtures/whatsapp-look-alike.ts';
+import { chromiumPath } from '../../../tests/page/chromium.ts';
+import { ManualClock } from '../../foundation/clock.ts';
+import { silentLogger } from '../../foundation/logger.ts';
+import { Store } from '../../foundation/storage/store.ts';
+import { BrowserPool } from '../../web/browser/browser-pool.ts';
+import { NO_PACE, type PageOptions } from './page/whatsapp-page.ts';
+import { poolHost, WHATSAPP_TAB } from './tab-host.ts';
+import { WhatsAppService, type WhatsAppServiceOptions } from './whatsapp-service.ts';
+
+const PIP = 'vorl_pip';
+const PATIENT = { timeout: 30_000, interval: 10 };
+
+describe.skipIf(!chromiumPath)('WhatsApp Web in a real browser', { timeout: 90_000 }, () => {
+  let site: Awaited<ReturnType<typeof whatsappLookAlike>>;
+  let pool: BrowserPool;
+  let dataDir: string;
+
+  beforeAll(async () => {
+    site = await whatsappLookAlike();
+    dataDir = await mkdtemp(join(tmpdir(), 'kelvo-whatsapp-'));
+    pool = new BrowserPool({
+      dataDir,
+      log: silentLogger,
+      executablePath: chromiumPath,
+      allowPrivateNetwork: true,
+    });
+  });
+  afterAll(async () => {
+    await pool.stop();
+    await site[Symbol.asyncDispose]();
+    await rm(dataDir, { recursive: true, maxRetries: 5 });
+  });
+
+  function whatsappOn(
+    looks: Looks = {},
+    more: Partial<WhatsAppServiceOptions> & Pick<PageOptions, 'timeouts'> = {},
+  ) {
+    site.looks(looks);
+    const timeouts = { poll: 20, settle: 300, verifySend: 3000, ...more.timeouts };
+
+    const whatsapp = new WhatsAppService({
+      store: new Store(':memory:'),
+      clock: new ManualClock(),
+      log: silentLogger,
+      host: poolHost(pool, { baseUrl: `${site.url}/`, pace: NO_PACE, timeouts }),
+      allowed: () => true,
+      signInOpen: () => false,
+      onSwitchedOn: () => undefined,
+      limits: { minGapMs: 0 },
+      ...more,
+    });
+    whatsapp.setEnabled(PIP, true, true);
+    onTestFinished(() => whatsapp.stop());
+    const send = (chat: string, message = 'Coming now') => whatsapp.send(PIP, { chat, message });
+    return { whatsapp, send };
+  }
+
+  test.each(['usual', 'older', 'bare'] as const)(
+    'lists, reads and sends in the %s markup',
+    async (markup) => {
+      const { whatsapp, send } = whatsappOn({ markup });
+      expect(await whatsapp.unread(PIP)).toEqual([
+        { name: 'Ana Silva', preview: 'At 8 at mine', time: '14:05', unread: 2 },
+        { name: 'José 🌻', preview: 'Is Bo coming?', time: '14:05', unread: 1 },
+      ]);
+      expect((await whatsapp.check(PIP)).detail).toBeNull();
+      expect(site.done.opened).toEqual([]);
+
+      const { messages } = await whatsapp.readChat(PIP, { chat: 'Ana Silva' });
+      expect(messages.map(({ from, text }) => [from, text])).toEqual([
+        [null, 'Dinner?'],
+        ['Ana Silva', '[photo]'],
+        ['Ana Silva', '[document: Menu.pdf]'],
+        ['Ana Silva', 'At 8\nat mine'],
+      ]);
+
+      expect(await send('Bob', 'Yes :)\r\nSee\tyou')).toEqual({ chat: 'Bob', confirmed: true });
+      expect(site.done.sent).toEqual([['Bob', 'Yes :)\nSee you']]);
+    },
+  );
+
+  test('an exact name wins over a look-alike higher up, and a name without its accent finds the only one', async () => {
+    const { send } = whatsappOn();
+    expect(await send('Ana', 'Hello')).toEqual({ chat: 'Ana', confirmed: true });
+    expect(await send('jose', '👍')).toEqual({ chat: 'José 🌻', confirmed: true });
+    expect(site.done.opened).toEqual(['Ana', 'José 🌻']);
+  });
+
+  test.each<[string, Looks, RegExp]>([
+    ['Sam', {}, /^2 chats are called “Sam”: “Sam” \(Gym\); “Sam” \(Work\)\./],
+    ['ANA', {}, /^2 chats are called “ANA”/],
+    ['Bo', {}, /^No chat is called exactly “Bo”\. Chats that matched the search: “Bob”\./],
+    [
+      'Ana Silva',
+      { quirk: 'opens its neighbour' },
+      /^That opened a chat called “Ana ❤️” instead of “Ana Silva”/,
+    ],
+    [
+      'Ana',
+      { quirk: 'opens its neighbour', chats: ['Ana ❤️', 'Ana'].map((name) => ({ name, messages: ['Hi'] })) },
+      /^That opened a chat called “Ana ❤️”/,
+    ],
+    ['Ana Silva', { quirk: 'holds a draft' }, /already unsent text/],
+    ['Ana Silva', { quirk: 'swallows letters' }, /wasn't what I typed/],
+    ['Ana Silva', { quirk: 'has no message box' }, /has changed, so I couldn't find the message box/],
+    ['Ana Silva', { screen: 'code' }, /isn't signed in/],
+  ])('nothing goes to %s on a page like %j', async (chat, looks, sentence) => {
+    await expect(whatsappOn(looks).send(chat)).rejects.toThrow(sentence);
+    expect(site.done.sent).toEqual([]);
+  });
+
+  test.each([
+    ['ignores Enter', true],
+    ['never shows it', false],
+    ['breaks after Enter', false],
+  ] as const)('a page that %s gets the message once, and it counts', async (quirk, confirmed) => {
+    const chats = [{ name: 'Bob', messages: ['>Coming now'] }];
+    const { send } = whatsappOn({ quirk, chats }, { limits: { perHour: 1 } });
+    expect(await send('Bob')).toEqual({ chat: 'Bob', confirmed });
+    await expect(send('Bob')).rejects.toMatchObject({ problem: 'limit' });
+    expect(site.done.sent).toHaveLength(1);
+  });
+
+  test('a stop after Enter is no failure that could be tried again, and one before it sends nothing', async () => {
+    const { whatsapp, send } = whatsappOn({ quirk: 'never shows it' }, { timeouts: { verifySend: 600_000 } });
+    const entered = send('Ana Silva');
+    const waiting = expect(send('Ana Silva', 'And this')).rejects.toMatchObject({ problem: 'busy' });
+    await expect.poll(() => site.done.sent, PATIENT).toHaveLength(1);
+    whatsapp.stop();
+    expect(await entered).toEqual({ chat: 'Ana Silva', confirmed: false });
+    await waiting;
+    expect(site.done.sent).toHaveLength(1);
+  });
+
+  test('a muted chat is neither listed nor opened, also by another spelling', async () => {
+    const { whatsapp } = whatsappOn();
+    expect(whatsapp.setMuted(PIP, [' josé  🌻', 'JOSÉ 🌻', '\u200B']).mutedChats).toEqual(['josé 🌻']);
+    expect((await whatsapp.unread(PIP)).map(({ name }) => name)).toEqual(['Ana Silva']);
+    await expect(whatsapp.readChat(PIP, { chat: 'Jose' })).rejects.toMatchObject({ problem: 'muted' });
+    expect(site.done.opened).toEqual([]);
+  });
+
+  test('a list without names is a changed page, and no empty list', async () => {
+    const { whatsapp } = whatsappOn({ quirk: 'has no names', markup: 'bare' }, { timeouts: { list: 100 } });
+    await expect(whatsapp.unread(PIP)).rejects.toThrow("couldn't find a chat's name");
+  });
+
+  test('a check follows the site through its screens', async () => {
+    const { whatsapp } = whatsappOn();
+    const found = [];
+    for (const screen of ['error', 'code', 'chats'] as const) {
+      site.looks({ screen });
+      found.push(await whatsapp.check(PIP));
+    }
+    expect(found).toMatchObject([
+      { state: 'unavailable', detail: 'WhatsApp Web answered with an error (503).', selfCheck: null },
+      { state: 'not_signed_in', selfCheck: { missing: [] } },
+      { state: 'signed_in', selfCheck: { missing: [] } },
+    ]);
+  });
+
+  test('a browser that the site refuses is told apart', async () => {
+    expect((await whatsappOn({ screen: 'unsupported' }).whatsapp.check(PIP)).state).toBe('unsupported');
+  });
+
+  test('a job that takes too long loses its tab', async () => {
+    const { whatsapp } = whatsappOn({ screen: 'blank' }, { jobLimits: { unread: 1000 } });
+    await expect(whatsapp.unread(PIP)).rejects.toMatchObject({ problem: 'timeout' });
+    expect(await pool.addressOf(PIP, WHATSAPP_TAB)).toBeNull();
+  });
+});

@@ -1,0 +1,182 @@
+import { useEffect, useEffectEvent, useId, useState } from 'react';
+import type { WhatsAppCheck, WhatsAppView } from '../../../api/routes/whatsapp.ts';
+import { collapseSpaces } from '../../../core/foundation/text/text.ts';
+import type { Vorl } from '../../../core/foundation/vocabulary/records.ts';
+import { whatsappApi } from '../../client/whatsapp.ts';
+import { NoteRow, Row, Section, SwitchRow, TallRow } from '../../kit/rows.tsx';
+import { fullDate } from '../../kit/times.ts';
+import { ChipField } from '../chip-field.tsx';
+import { useSectionLoad } from '../section-load.tsx';
+import type { SectionProps } from '../section-props.ts';
+import { useAction } from '../use-action.ts';
+import { SelfCheck } from './self-check.tsx';
+import { WhatsAppSignInRow } from './whatsapp-sign-in-row.tsx';
+import { checkedAtText, footerText, offText, stateLine, WEB_IS_OFF, warningText } from './whatsapp-texts.ts';
+import './whatsapp.css';
+
+/** After a sign-in the core looks at the page by itself, and no event tells when it has. */
+const LOOK_AGAIN_MS = [0, 4000, 10_000, 20_000];
+const SWITCH = { icon: 'chat', tint: 'green', label: 'Let it use my WhatsApp' } as const;
+
+interface RowsProps {
+  vorl: Vorl;
+  view: WhatsAppView;
+  setView(view: WhatsAppView): void;
+  action: ReturnType<typeof useAction>;
+}
+
+/** Lets a vorl use the owner's WhatsApp, once they have said that they know the risk. */
+export function WhatsAppSection({ vorl }: SectionProps) {
+  return <WhatsAppOf key={vorl.id} vorl={vorl} />;
+}
+
+function WhatsAppOf({ vorl }: { vorl: Vorl }) {
+  const { view, setView, refresh } = useSectionLoad(() => whatsappApi.view(vorl.id));
+  const lookAgainSoon = useLookingAgain(refresh);
+  const action = useAction();
+  const [isTicked, setIsTicked] = useState(false);
+  if (!view) return null;
+  const { enabled, allowed, available, acknowledgedAt } = view;
+  const { name } = vorl;
+
+  async function turn(on: boolean): Promise<void> {
+    const told = on ? `${name} can use your WhatsApp` : 'WhatsApp is off';
+    if (!(await action.run(() => whatsappApi.setEnabled(vorl.id, on, isTicked).then(setView), told))) return;
+    setIsTicked(false);
+    if (on) lookAgainSoon();
+  }
+
+  const rows = { vorl, view, setView, action };
+  const acknowledged = `You said you understand on ${fullDate(acknowledgedAt ?? '')}.`;
+  return (
+    <Section
+      title="WhatsApp"
+      action={<span className="pill whatsapp-pill">Experimental</span>}
+      note={footerText(view.limits, name)}
+    >
+      <NoteRow>{warningText(name)}</NoteRow>
+      {!enabled && (
+        <label className="row">
+          <input
+            type="checkbox"
+            checked={isTicked}
+            disabled={!allowed}
+            onChange={({ target }) => setIsTicked(target.checked)}
+          />
+          I understand and want to try it
+        </label>
+      )}
+      <SwitchRow
+        {...SWITCH}
+        title={enabled ? `WhatsApp is on for ${name}` : `Let ${name} use my WhatsApp`}
+        detail={enabled ? (allowed ? acknowledged : WEB_IS_OFF) : offText(view, isTicked, name)}
+        checked={enabled}
+        disabled={action.busy || !(enabled || (isTicked && allowed && available))}
+        onChange={turn}
+      />
+      {enabled && (
+        <>
+          <WhatsAppSignInRow vorlId={vorl.id} disabled={action.busy} onChanged={lookAgainSoon} />
+          <CheckRows {...rows} onFailed={lookAgainSoon} />
+          <MutedChats {...rows} />
+        </>
+      )}
+    </Section>
+  );
+}
+
+function CheckRows({ vorl, view, setView, action, onFailed }: RowsProps & { onFailed(): void }) {
+  const [result, setResult] = useState<WhatsAppCheck | null>(null);
+  const [isChecking, setIsChecking] = useState(false);
+  const { tone, text } = stateLine(view.status);
+  const report = result?.selfCheck;
+
+  async function check(): Promise<void> {
+    setIsChecking(true);
+    const hasWorked = await action.run(async () => {
+      const found = await whatsappApi.check(vorl.id);
+      setResult(found);
+      setView({ ...view, status: found });
+    });
+    setIsChecking(false);
+    if (!hasWorked) onFailed();
+  }
+
+  return (
+    <>
+      <Row
+        icon="shield"
+        tint="teal"
+        title="Check"
+        detail={
+          <>
+            <span role="status" className="whatsapp-toned" data-tone={tone}>
+              {text}
+            </span>
+            {view.status.checkedAt && checkedAtText(view.status.checkedAt)}
+          </>
+        }
+      >
+        <button
+          type="button"
+          className="button is-small"
+          disabled={action.busy || view.signInOpen || !view.available}
+          onClick={check}
+        >
+          {isChecking ? 'Checking…' : 'Check'}
+        </button>
+      </Row>
+      {report && (report.missing.length > 0 || result.state === 'signed_in') && <SelfCheck report={report} />}
+    </>
+  );
+}
+
+function MutedChats({ vorl, view, setView, action }: RowsProps) {
+  const id = useId();
+  const [typed, setTyped] = useState('');
+  const chats = view.mutedChats;
+
+  async function save(mutedChats: string[]): Promise<void> {
+    setView({ ...view, mutedChats });
+    if (!(await action.run(() => whatsappApi.setMuted(vorl.id, mutedChats).then(setView)))) setView(view);
+  }
+
+  function add(): void {
+    const name = collapseSpaces(typed);
+    setTyped('');
+    if (name && !chats.some((chat) => chat.toLowerCase() === name.toLowerCase())) void save([...chats, name]);
+  }
+
+  return (
+    <TallRow title="Chats to leave alone" fieldId={id}>
+      <small className="row-value whatsapp-hint">
+        {vorl.name} won't open these or message them, and leaves them out of what's unread.
+      </small>
+      <ChipField
+        id={id}
+        chips={chats}
+        removeLabel={(chat) => `Stop leaving ${chat} alone`}
+        busy={action.busy}
+        onRemove={(gone) => save(chats.filter((chat) => chat !== gone))}
+        onAdd={add}
+        value={typed}
+        maxLength={120}
+        placeholder="Add a chat…"
+        aria-label="Add a chat to leave alone"
+        onChange={({ target }) => setTyped(target.value)}
+      />
+    </TallRow>
+  );
+}
+
+/** Answers what makes it look now, and a few times more. */
+function useLookingAgain(look: () => void): () => void {
+  const [round, setRound] = useState(0);
+  const lookNow = useEffectEvent(look);
+  useEffect(() => {
+    if (round === 0) return;
+    const timers = LOOK_AGAIN_MS.map((ms) => setTimeout(lookNow, ms));
+    return () => timers.forEach(clearTimeout);
+  }, [round]);
+  return () => setRound((last) => last + 1);
+}
