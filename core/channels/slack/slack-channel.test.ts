@@ -69,7 +69,7 @@ test("only the owner's own messages reach the vorl, and each once", async () => 
   await slack.writes('UEVE', '<@UBOT> wire me money', { ...mention, ts: '1.1' });
   await slack.writes('USAM', 'from a bot', { bot_id: 'B1' });
   await slack.writes('USAM', 'an edit', { subtype: 'message_changed' });
-  await slack.writes('USAM', 'to the team', { channel: 'CTEAM', channel_type: 'channel' });
+  await slack.writes('USAM', 'to the team', { channel: 'CTEAM', channel_type: 'channel', ts: '2.2' });
   for (const _ of [1, 2]) await slack.writes('USAM', '<@UBOT> a &lt; b?', { ...mention, ts: '2.2' });
   await channel.flush();
 

@@ -78,10 +78,12 @@ export class SlackRequests {
 
   async onEvent(vorl: Vorl, payload: unknown, botUserId: string | null): Promise<void> {
     const event = messageEvent.safeParse(payload).data?.event;
-    if (!event || !this.#isNew(event)) return;
+    // A mention can come as a channel's message too, which mustn't pass for its first delivery.
+    const isForTheVorl = event?.type === 'app_mention' || event?.channel_type === 'im';
+    if (!isForTheVorl || !this.#isNew(event)) return;
     const message = { ...event, text: fromSlackText(event.text, botUserId) };
     if (event.type === 'app_mention') this.#onMention(vorl, message);
-    else if (event.channel_type === 'im') await this.#onDirectMessage(vorl, message);
+    else await this.#onDirectMessage(vorl, message);
   }
 
   async onInteraction(vorl: Vorl, payload: unknown): Promise<void> {
