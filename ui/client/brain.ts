@@ -20,9 +20,4 @@ export const brainApi = {
   setCloud: (change: CloudChange) => request('PATCH', '/api/settings/cloud', change),
   saveCloudCode: (key: string) => request('PUT', '/api/settings/cloud/key', { key }),
   removeCloudCode: () => request('DELETE', '/api/settings/cloud/key'),
-
-  /** The key that gets the owner back into the hosted account on another device. */
-  cloudKey: () => request<{ key: string }>('GET', '/api/cloud/key'),
-  cloudNewKey: () => request<{ key: string }>('POST', '/api/cloud/key/new'),
-  cloudRestore: (key: string) => request<CloudView>('POST', '/api/cloud/restore', { key }),
 };
