@@ -15,8 +15,9 @@ export interface TextAnswer {
 /** How a device speaks to another, or to a service between them. Rejects when no whole answer comes in time. */
 export type HttpRequester = (url: string, request: TextRequest) => Promise<TextAnswer>;
 
+/** Follows no redirect: one could lead a request into the owner's network, or to Kelvo's own API. */
 export const fetchHttp: HttpRequester = async (url, { timeoutMs, ...request }) => {
-  const answer = await fetch(url, { ...request, signal: AbortSignal.timeout(timeoutMs) });
+  const answer = await fetch(url, { ...request, redirect: 'manual', signal: AbortSignal.timeout(timeoutMs) });
   return { status: answer.status, text: await answer.text() };
 };
 
