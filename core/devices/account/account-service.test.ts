@@ -84,7 +84,7 @@ test('a vorl that the service hands out a page before its owner still arrives', 
   expect(rowsOf(laptop)).toEqual(rowsOf(desk));
 });
 
-test('rows that the service replays, redates, moves or makes up change nothing', async () => {
+test('rows that the service replays, redates, moves, deletes or makes up change nothing', async () => {
   const [, old] = stored();
   if (!old) throw new Error('The vorl was not pushed.');
   aMomentLater();
@@ -93,9 +93,12 @@ test('rows that the service replays, redates, moves or makes up change nothing',
   const before = [rowsOf(desk), desk.runtime.sync.latestSeq()];
 
   const at = '2099-01-01T00:00:00.000Z';
-  const forgeries = [
+  const forgeries: object[] = [
     {},
     { at },
+    { at: [old.change.at] },
+    { at, op: 'del' },
+    { at, op: 'del', body: undefined },
     { id: 'vorl_other' },
     { at, body: undefined },
     { at, body: 'A'.repeat(200) },
@@ -103,6 +106,14 @@ test('rows that the service replays, redates, moves or makes up change nothing',
   stored().push(...forgeries.map((forged) => ({ change: { ...old.change, ...forged }, token: '' })));
   await desk.runtime.account.syncNow();
   expect([rowsOf(desk), desk.runtime.sync.latestSeq()]).toEqual(before);
+});
+
+test('what is deleted on one computer goes on the other too', async () => {
+  await laptop.runtime.account.signIn(EMAIL, PASSWORD, REPLACE);
+  aMomentLater();
+  await desk.runtime.resetVorl(desk.vorl.id);
+  for (const { runtime } of [desk, laptop]) await runtime.account.syncNow();
+  expect(rowsOf(laptop)).toMatchObject({ vorls: [], messages: [] });
 });
 
 test('a pass that outlives its sign-in leaves the next one alone', async () => {

@@ -1,7 +1,7 @@
 import { recordIn } from '../../foundation/text/json.ts';
 import { fetchHttp, type HttpRequester, refusalIn, type TextAnswer } from '../http-text.ts';
-import type { SealedChange } from './keys.ts';
 import { AccountProblem, type AccountProblemKind } from './problem.ts';
+import type { SealedChange } from './sealed-change.ts';
 
 /** No such place exists: until `KELVO_ACCOUNTS_URL` names a service, nothing reaches anybody. */
 export const DEFAULT_ACCOUNTS_URL = 'https://accounts.vorls.invalid/acct/v1';

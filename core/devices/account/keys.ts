@@ -2,11 +2,9 @@
 // the data key, which seals all that the account holds. The recovery key does both a second time.
 
 import { randomBytes, utf8ToBytes } from '../../foundation/crypto.ts';
-import type { Row } from '../../foundation/storage/database.ts';
 import { normalizeEmail } from '../../foundation/text/passwords.ts';
 import { KEY_LABELS } from '../key-labels.ts';
-import { deriveKey, KEY_BYTES, openBox, openJson, sealBox, sealJson, toBase64url } from '../sealed-box.ts';
-import type { SyncChange } from '../sync/changes.ts';
+import { deriveKey, KEY_BYTES, openBox, sealBox, toBase64url } from '../sealed-box.ts';
 import { AccountProblem } from './problem.ts';
 
 export const KDF_ITERATIONS = 600_000;
@@ -21,11 +19,6 @@ export interface AccountKeys {
   auth: string;
   /** Wraps the data key, and stays on the device. */
   enc: Uint8Array;
-}
-
-/** A change as the service sees it: which row and when, but not what is in it. */
-export interface SealedChange extends Omit<SyncChange, 'row'> {
-  body?: string;
 }
 
 export async function passwordKeys(
@@ -94,16 +87,3 @@ export function unwrapDataKey({ enc }: AccountKeys, wrapped: string): Uint8Array
 export const rowsKey = (dataKey: Uint8Array) => deriveKey(dataKey, KEY_LABELS.rows);
 
 export const accountVaultKey = (dataKey: Uint8Array) => deriveKey(dataKey, KEY_LABELS.accountVault);
-
-export function sealChange(key: Uint8Array, { row, ...change }: SyncChange): SealedChange {
-  return change.op === 'del' ? change : { ...change, body: sealJson(key, row ?? null, rowContext(change)) };
-}
-
-/** Null for a row that was not sealed by a device of the account as this very change. */
-export function openChange(key: Uint8Array, { body = '', ...change }: SealedChange): SyncChange | null {
-  if (change.op === 'del') return change;
-  const row = openJson<Row>(key, body, rowContext(change));
-  return row && { ...change, row };
-}
-
-const rowContext = ({ t, id, op, at, by, n }: SealedChange) => `row|${t}|${id}|${op}|${at}|${by}|${n}`;

@@ -6,7 +6,8 @@ import { errorMessage } from '../../foundation/text/text.ts';
 import type { Moved, SyncChange } from '../sync/changes.ts';
 import type { Sync } from '../sync/journal.ts';
 import type { AccountClient } from './client.ts';
-import { openChange, rowsKey, type SealedChange, sealChange } from './keys.ts';
+import { rowsKey } from './keys.ts';
+import { openChange, type SealedChange, sealChange } from './sealed-change.ts';
 
 /** Where the journal says that pulled changes came from. */
 export const ACCOUNT_ORIGIN = 'cloud';
@@ -55,7 +56,7 @@ function* inRequests(changes: SealedChange[]): Generator<SealedChange[]> {
   let request: SealedChange[] = [];
   let characters = 0;
   for (const change of changes) {
-    const length = change.body?.length ?? 0;
+    const { length } = change.body;
     const isFull =
       request.length >= MOST_CHANGES_IN_A_PUSH || characters + length >= MOST_CHARACTERS_IN_A_PUSH;
     if (isFull && request.length > 0) {
@@ -99,8 +100,8 @@ async function pull(pass: Pass, key: Uint8Array): Promise<number> {
   }
 }
 
-function opened({ log }: Pass, key: Uint8Array, sealed: SealedChange): SyncChange[] {
+function opened({ log }: Pass, key: Uint8Array, sealed: SealedChange | null): SyncChange[] {
   const change = openChange(key, sealed);
-  if (!change) log.warn("a change from the account couldn't be opened", { table: sealed.t });
+  if (!change) log.warn("a change from the account couldn't be opened", { table: sealed?.t });
   return change ? [change] : [];
 }
