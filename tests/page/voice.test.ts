@@ -9,7 +9,7 @@ import { decodeWav, encodeWav, joinSamples, resample, rms } from '../../ui/chat/
 import { installed } from '../fixtures/installed.ts';
 import { ACCOUNT_KEY, type StandInCloud, startStandInCloud } from '../stand-in-cloud.ts';
 import { chromiumPath } from './chromium.ts';
-import { barriers, DESKTOP, type KelvoPage, startKelvoPage } from './kelvo-page.ts';
+import { barriers, type KelvoPage, PHONE, startKelvoPage } from './kelvo-page.ts';
 import { HEARD, serveTinyModels } from './stand-in-hub.ts';
 
 const espeak = installed(['espeak-ng'], 'voice');
@@ -101,14 +101,15 @@ describe.skipIf(!chromiumPath || !espeak)('voice', { timeout: 120_000 }, () => {
 
   async function openChat(voice: 'hosted' | 'local' | 'scripted') {
     await kelvo.server.json('PATCH', '/api/settings/cloud', { enabled: false, voice: voice === 'hosted' });
-    const page = await kelvo.open(`#/m/${vorl.id}`, { ...DESKTOP, permissions: ['microphone'] });
+    const page = await kelvo.open(`#/m/${vorl.id}`, { ...PHONE, permissions: ['microphone'] });
     await page.evaluate(WATCH_DEVICES);
     if (voice === 'scripted') await page.evaluate(() => localStorage.setItem('kelvo.testVoice', '1'));
     return page;
   }
   const press = (page: Page, name: string) => page.getByRole('button', { name, exact: true }).click();
   const ring = (page: Page) => page.getByRole('link', { name: 'Call Pip' }).click();
-  const shows = (page: Page, text: string | RegExp) => page.getByText(text).first().waitFor();
+  const shows = (page: Page, text: string | RegExp) =>
+    page.getByText(text).filter({ visible: true }).first().waitFor();
   const until = <Value>(read: () => Value) => expect.poll(read, { timeout: 30_000 });
   const microphonesOn = (page: Page) =>
     page.evaluate('tracks.filter((track) => track.readyState === "live").length');
