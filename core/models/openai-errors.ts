@@ -1,6 +1,6 @@
 // What went wrong at a chat-completions server, in words for the owner.
 
-import { APIConnectionError, APIError, APIUserAbortError } from 'openai';
+import { APIConnectionError, APIError, APIUserAbortError } from 'openai/core/error';
 import { ModelError } from './model.ts';
 import { serverWords, withoutStatus } from './server-words.ts';
 

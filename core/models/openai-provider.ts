@@ -1,6 +1,6 @@
 // The brain behind any server that speaks the chat-completions API: a local one, a hosted service, or the phone's own.
 
-import OpenAI, { BadRequestError, NotFoundError } from 'openai';
+import { BadRequestError, NotFoundError } from 'openai/core/error';
 import { patientFetch } from '#platform/patient-fetch';
 import type { TranscriptEntry } from '../foundation/vocabulary/records.ts';
 import type { ModelProvider, ProviderHealth, TokenUsage, TurnRequest, TurnResult } from './model.ts';
@@ -75,7 +75,7 @@ export class OpenAICompatibleProvider implements ModelProvider {
   readonly vision: boolean;
   readonly onThisDevice: boolean;
   readonly #options: OpenAICompatibleOptions;
-  readonly #client: ChatClient;
+  #apiClient: Promise<ChatClient> | undefined;
   readonly #timeoutMs: number;
   readonly #preparedNames: PreparedNames | null;
   readonly #noThinkToken: NoThinkToken | null;
@@ -94,7 +94,6 @@ export class OpenAICompatibleProvider implements ModelProvider {
     this.#model = options.model;
     this.#contextLength = options.contextLength ?? null;
     this.#timeoutMs = options.timeoutMs ?? REQUEST_TIMEOUT_MS;
-    this.#client = options.client ?? apiClient(baseURL, apiKey, this.#timeoutMs);
     this.#preparedNames = prepareModel ? new PreparedNames(prepareModel) : null;
     this.#noThinkToken =
       noThinkPiece && !hosted
@@ -145,7 +144,8 @@ export class OpenAICompatibleProvider implements ModelProvider {
   }
 
   async listModels(timeoutMs = 10_000): Promise<string[]> {
-    const { data } = await this.#client.models.list({ timeout: timeoutMs, maxRetries: 0 });
+    const client = await this.#client();
+    const { data } = await client.models.list({ timeout: timeoutMs, maxRetries: 0 });
     return data.map(({ id }) => id);
   }
 
@@ -224,10 +224,19 @@ export class OpenAICompatibleProvider implements ModelProvider {
     }
   }
 
+  /** The library takes longer to load than a start may, so it comes with the first request. */
+  async #client(): Promise<ChatClient> {
+    const { client, baseURL, apiKey } = this.#options;
+    if (client) return client;
+    this.#apiClient ??= apiClient(baseURL, apiKey || undefined, this.#timeoutMs);
+    return this.#apiClient;
+  }
+
   async #send(params: ChatParams, request: TurnRequest, startedAt: number): Promise<ChatCompletion> {
     const { signal } = request;
     const options = { signal, timeout: this.#timeoutMs };
-    const answer = await untilAborted(this.#client.chat.completions.create(params, options), signal);
+    const client = await this.#client();
+    const answer = await untilAborted(client.chat.completions.create(params, options), signal);
     const completion = isStream(answer) ? await streamCompletion(answer, startedAt, request) : answer;
     // A client may end an aborted answer as if it were complete.
     signal?.throwIfAborted();
@@ -243,7 +252,8 @@ export class OpenAICompatibleProvider implements ModelProvider {
   }
 }
 
-function apiClient(baseURL: string, apiKey: string | undefined, timeout: number): ChatClient {
+async function apiClient(baseURL: string, apiKey: string | undefined, timeout: number): Promise<ChatClient> {
+  const { default: OpenAI } = await import('openai');
   const client = new OpenAI({
     baseURL,
     apiKey: apiKey ?? 'not-needed',
