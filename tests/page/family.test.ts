@@ -74,17 +74,18 @@ describe.skipIf(!chromiumPath)('a family', () => {
     await press(robin, 'Join');
 
     // Both pages find out by themselves.
-    await mum.getByText('Most they can have').waitFor({ timeout: 20_000 });
-    await robin.getByText('Mum looks after your Vorls').waitFor({ timeout: 20_000 });
+    await mum.getByText('Most they can have').waitFor();
+    await robin.getByText('Mum looks after your Vorls').waitFor();
     await robin.getByText('Up to 2 (1 more)').waitFor();
     expect([...(await barriers(mum)), ...(await barriers(robin))]).toEqual([]);
-  }, 90_000);
+  });
 
   test('limits hold on the child’s device, in the page, over the API and after a power cut', async () => {
     const [mum, robin] = await Promise.all([mumOpensRobin(), robinOpens('#/shop')]);
     await robin.getByRole('heading', { name: 'Shop' }).waitFor();
     await press(mum, 'Fewer');
     await mum.getByRole('switch', { name: 'The shop' }).click();
+    await mum.getByRole('switch', { name: 'The web' }).click();
 
     // The second choice is made before the first is answered.
     const held = Promise.withResolvers<void>();
@@ -97,6 +98,8 @@ describe.skipIf(!chromiumPath)('a family', () => {
     await choice('Buying things', 'Ask first').and(mum.locator('[aria-pressed=true]')).waitFor();
     await exchange();
     await robin.getByText('Mum turned the shop off').waitFor();
+    await robin.goto(`${robins.url}/#/m/${pip.id}/settings`);
+    await robin.getByRole('switch', { name: 'Web search', checked: false, disabled: true }).waitFor();
 
     relay.broken = () => ({ status: 503, text: '' });
     await robins.kill();
@@ -121,13 +124,12 @@ describe.skipIf(!chromiumPath)('a family', () => {
     await press(mum, 'Once');
     expect(await barriers(mum)).toEqual([]);
     // This minute on the child's clock, or the next when this one is nearly over.
-    await mum.getByLabel('When').fill(toLocalInput(Date.now() + 5000, CHILDS_ZONE));
+    await mum.getByLabel('When').fill(toLocalInput(Date.now() + 15_000, CHILDS_ZONE));
     await press(mum, 'Save');
     await mum.getByRole('switch', { name: 'Feed the cat: on' }).waitFor();
     await exchange();
 
-    const card = robin.getByRole('log');
-    await card.getByText('Feed the cat').waitFor();
+    await robin.getByRole('log').getByText('Feed the cat').waitFor();
     await Promise.all([robin.waitForResponse(/\/done$/), press(robin, 'Done')]);
     await exchange();
     await (await mumOpensRobin()).getByText('Said just now · ticked off just now').waitFor();

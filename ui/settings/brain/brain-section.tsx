@@ -5,6 +5,7 @@ import { refreshSetup, useLocalBrain } from '../../brain/setup-store.ts';
 import { SpeedNote } from '../../brain/speed-note.tsx';
 import { brainApi } from '../../client/brain.ts';
 import { loadCloudSettings, useCloudSettings } from '../../client/live/cloud-settings.ts';
+import { guardianOf, useLimits } from '../../client/live/limits-store.ts';
 import { isPhone } from '../../kit/platform.ts';
 import { Row, Section } from '../../kit/rows.tsx';
 import { LoadRow, useSectionLoad } from '../section-load.tsx';
@@ -61,6 +62,9 @@ export function BrainSection({ vorl, patch }: SectionProps) {
 }
 
 function BrowserRow({ name, status }: { name: string; status: StatusView | null }) {
+  const limits = useLimits();
+  if (!limits.allows.web)
+    return <Row icon="globe" title="Browser" detail={`${guardianOf(limits)} turned this off.`} />;
   if (!status) return <Row icon="globe" title="Browser" detail="Checking…" />;
   const { available } = status.browser;
   const detail = available

@@ -1,4 +1,5 @@
 import type { WebSettingsView } from '../../../api/brain-views.ts';
+import { guardianOf, useLimits } from '../../client/live/limits-store.ts';
 import { request } from '../../client/request.ts';
 import { Section, SwitchRow } from '../../kit/rows.tsx';
 import { toast } from '../../kit/toast.tsx';
@@ -10,8 +11,11 @@ const USUAL_ENGINES = ['DuckDuckGo', 'Bing'];
 
 /** One switch for all vorls, and who is sent the owner's questions. */
 export function WebSearchSection({ vorl }: SectionProps) {
-  const { view, setView, ...load } = useSectionLoad(() =>
-    request<WebSettingsView>('GET', '/api/settings/web'),
+  const limits = useLimits();
+  const allowed = limits.allows.web;
+  const { view, setView, ...load } = useSectionLoad(
+    () => request<WebSettingsView>('GET', '/api/settings/web'),
+    String(allowed),
   );
 
   async function turn(search: boolean): Promise<void> {
@@ -35,9 +39,13 @@ export function WebSearchSection({ vorl }: SectionProps) {
         icon="search"
         tint="teal"
         title="Web search"
-        detail={`Let ${vorl.name} look things up online, read pages and find products for you.`}
-        checked={view?.search ?? true}
-        disabled={!view}
+        detail={
+          allowed
+            ? `Let ${vorl.name} look things up online, read pages and find products for you.`
+            : `${guardianOf(limits)} turned this off.`
+        }
+        checked={allowed && (view?.search ?? true)}
+        disabled={!allowed || !view}
         onChange={turn}
       />
       {!view && load.problem && <LoadRow what="this setting" {...load} />}
