@@ -1,8 +1,8 @@
 // The page's way to the API, when that runs in the worker beside it.
 
-import type { StreamListener } from '../../ui/client/event-polling.ts';
-import type { EventStream } from '../../ui/client/event-stream.ts';
-import { SseParser } from '../../ui/client/sse-parser.ts';
+import type { StreamListener } from '../../ui/client/events/event-polling.ts';
+import type { EventStream } from '../../ui/client/events/event-stream.ts';
+import { SseParser } from '../../ui/client/events/sse-parser.ts';
 import type { Transport } from '../../ui/client/transport.ts';
 import type { ApiRequest } from '../messages.ts';
 

@@ -237,7 +237,7 @@ describe.skipIf(!chromiumPath)('play', { timeout: 120_000 }, () => {
     for (const name of 'boop squeak grumble growl shout hmph sorry dizzy love pop'.split(' ')) {
       const [peak = 0, after] = await page.evaluate<number[]>(`(async () => {
         const context = new OfflineAudioContext(1, 33_000, 22_000);
-        (await import('/ui/kit/sounds.ts')).playSoundAt(context, context.destination, 0, '${name}', 1.1);
+        (await import('/ui/kit/sound/sounds.ts')).playSoundAt(context, context.destination, 0, '${name}', 1.1);
         const samples = (await context.startRendering()).getChannelData(0);
         return [Math.max(...samples), Math.max(...samples.slice(-2000))];
       })()`);

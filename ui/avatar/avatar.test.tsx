@@ -4,12 +4,12 @@ import { CATALOG } from '../../core/foundation/vocabulary/item-catalogue.ts';
 import type { Look, VorlShape } from '../../core/foundation/vocabulary/look.ts';
 import { VORL_EYES, VORL_SHAPES } from '../../core/foundation/vocabulary/look.ts';
 import { Avatar } from './avatar.tsx';
-import { shapeOf } from './body-shapes.tsx';
-import { Eyes } from './face.tsx';
+import { shapeOf } from './body/body-shapes.tsx';
+import { Eyes } from './body/face.tsx';
 import { GroupAvatar } from './group-avatar.tsx';
+import { ITEM_ART, wornItems } from './items/worn-items.ts';
 import { RESTING_LOOK } from './looks.ts';
 import type { AvatarMood } from './moods.ts';
-import { ITEM_ART, wornItems } from './worn-items.ts';
 
 const draw = (look: Partial<Look>, more: Omit<Parameters<typeof Avatar>[0], 'look'> = {}) =>
   renderToStaticMarkup(<Avatar look={{ ...RESTING_LOOK, ...look }} {...more} />);

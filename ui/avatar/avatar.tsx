@@ -1,16 +1,16 @@
 import { type CSSProperties, memo, useId, useState } from 'react';
 import { ITEM_SLOTS, type ItemSlot, type Look } from '../../core/foundation/vocabulary/look.ts';
 import './avatar.css';
-import { type BodyShape, shapeOf } from './body-shapes.tsx';
+import { type BodyShape, shapeOf } from './body/body-shapes.tsx';
+import { Brows, Eyes, Mouth } from './body/face.tsx';
+import { HappySparkles, MoodEffects, SleepLetters } from './body/mood-marks.tsx';
 import { clamp, darken, flushColor, lighten } from './colors.ts';
-import { Brows, Eyes, Mouth } from './face.tsx';
-import { Accessory, Glasses } from './glasses-and-accessories.tsx';
-import type { ItemPaint } from './item-art.ts';
-import { HappySparkles, MoodEffects, SleepLetters } from './mood-marks.tsx';
+import { Accessory, Glasses } from './items/glasses-and-accessories.tsx';
+import type { ItemPaint } from './items/item-art.ts';
+import { BusyRing } from './items/orbit.tsx';
+import { type WornItem, wornItems } from './items/worn-items.ts';
 import type { AvatarMood } from './moods.ts';
 import { pauseOffScreen } from './off-screen.ts';
-import { BusyRing } from './orbit.tsx';
-import { type WornItem, wornItems } from './worn-items.ts';
 
 interface AvatarProps {
   look: Look;

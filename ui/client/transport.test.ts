@@ -1,6 +1,6 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { FakeStream } from '../../tests/fixtures/fake-stream.ts';
-import type { EventStream } from './event-stream.ts';
+import type { EventStream } from './events/event-stream.ts';
 import { sharedEventSource } from './transport.ts';
 
 let opened: FakeStream[];

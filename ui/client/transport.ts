@@ -1,7 +1,7 @@
 // The page's way to the core: over HTTP, unless the phone sets its own way to the core inside it.
 
-import type { StreamListener } from './event-polling.ts';
-import { type EventStream, openEventStream } from './event-stream.ts';
+import type { StreamListener } from './events/event-polling.ts';
+import { type EventStream, openEventStream } from './events/event-stream.ts';
 
 export interface Transport {
   fetch(url: string, init?: RequestInit): Promise<Response>;

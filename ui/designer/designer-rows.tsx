@@ -3,7 +3,7 @@
 import { CATALOG } from '../../core/foundation/vocabulary/item-catalogue.ts';
 import { ITEM_SLOTS, type ItemSlot, type Look, VORL_SHAPES } from '../../core/foundation/vocabulary/look.ts';
 import { Avatar } from '../avatar/avatar.tsx';
-import { shapeOf } from '../avatar/body-shapes.tsx';
+import { shapeOf } from '../avatar/body/body-shapes.tsx';
 import { PALETTE } from '../avatar/colors.ts';
 import { Choice } from '../kit/choice.tsx';
 import { Icon } from '../kit/icon.tsx';

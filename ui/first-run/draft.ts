@@ -3,7 +3,7 @@ import type { Vorl } from '../../core/foundation/vocabulary/records.ts';
 import type { Tone } from '../../core/foundation/vocabulary/voices.ts';
 import { randomLook } from '../avatar/looks.ts';
 import { api } from '../client/api.ts';
-import { browserLanguages } from '../kit/device-region.ts';
+import { browserLanguages } from '../kit/device/device-region.ts';
 import { deviceTimeZone } from '../kit/times.ts';
 
 /** What the owner has told so far. Nothing of it leaves the page before the last step. */

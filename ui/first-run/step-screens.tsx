@@ -5,7 +5,7 @@ import { AvatarDesigner } from '../designer/avatar-designer.tsx';
 import { GlowingVorl } from '../designer/glowing-vorl.tsx';
 import { TONE_CHOICES } from '../designer/tone-choices.ts';
 import { Choice } from '../kit/choice.tsx';
-import { deviceLanguage, deviceRegion } from '../kit/device-region.ts';
+import { deviceLanguage, deviceRegion } from '../kit/device/device-region.ts';
 import { Icon } from '../kit/icon.tsx';
 import { isPhone } from '../kit/platform.ts';
 import { deviceTimeZone } from '../kit/times.ts';

@@ -1,6 +1,6 @@
 import type { VorlView } from '../client/live/use-vorl.ts';
+import { attempt } from '../client/use-action.ts';
 import { settingsApi } from '../client/vorl-settings.ts';
-import { attempt } from './use-action.ts';
 
 /** Whether a vorl is paused, and the way to turn that round. */
 export function pauseSwitch({ vorl, setVorl }: VorlView) {

@@ -2,8 +2,8 @@ import { useRef } from 'react';
 import type { VorlChange } from '../../api/routes/owner-and-vorls.ts';
 import type { Vorl } from '../../core/foundation/vocabulary/records.ts';
 import type { VorlView } from '../client/live/use-vorl.ts';
+import { attempt } from '../client/use-action.ts';
 import { settingsApi } from '../client/vorl-settings.ts';
-import { attempt } from './use-action.ts';
 
 /**
  * Saves changed fields of the vorl, says `told` ("Saved") or why not, and answers whether it worked.

@@ -28,17 +28,19 @@ export const PhoneConnectScreen = lazy(() =>
 );
 
 export const Gallery = lazy(() =>
-  import('../avatar/gallery.tsx').then(({ Gallery }) => ({ default: Gallery })),
+  import('../avatar/gallery/gallery.tsx').then(({ Gallery }) => ({ default: Gallery })),
 );
 
-export const VorlPage = lazy(() => import('./vorl-page.tsx').then(({ VorlPage }) => ({ default: VorlPage })));
+export const VorlPage = lazy(() =>
+  import('./vorl/vorl-page.tsx').then(({ VorlPage }) => ({ default: VorlPage })),
+);
 
 export const OpenedWork = lazy(() =>
-  import('./opened-work.tsx').then(({ OpenedWork }) => ({ default: OpenedWork })),
+  import('./vorl/opened-work.tsx').then(({ OpenedWork }) => ({ default: OpenedWork })),
 );
 
 export const BrainFooter = lazy(() =>
-  import('./brain-footer.tsx').then(({ BrainFooter }) => ({ default: BrainFooter })),
+  import('./chat-list/brain-footer.tsx').then(({ BrainFooter }) => ({ default: BrainFooter })),
 );
 
 export const VillageScreen = lazy(() =>

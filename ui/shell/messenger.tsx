@@ -14,10 +14,10 @@ import { parseRoute, useRoute, vorlHref } from '../kit/routes.ts';
 import { goBackOr, replaceAddress } from '../kit/way-back.tsx';
 import { NotLoaded } from '../kit/when-loaded.tsx';
 import { ArrivalToast, useArrivals } from './arrivals.tsx';
-import { ChatList } from './chat-list.tsx';
+import { ChatList } from './chat-list/chat-list.tsx';
 import { FamilyPage, GroupScreen, OnboardingWizard, ShopPage, VillageScreen } from './lazy-screens.ts';
 import { openChatOf, rowToShow, useRightAddress } from './open-chat.ts';
-import { VorlScreen } from './vorl-screen.tsx';
+import { VorlScreen } from './vorl/vorl-screen.tsx';
 import './messenger.css';
 
 /** The address without a name in it. */

@@ -2,7 +2,7 @@
 
 import { useEffect } from 'react';
 import type { ChatRow } from '../client/live/chat-rows.ts';
-import { readLastVorl, saveLastVorl } from '../kit/last-vorl.ts';
+import { readLastVorl, saveLastVorl } from '../kit/device/last-vorl.ts';
 import { isNarrowLayout, isPhone } from '../kit/platform.ts';
 import { type Route, vorlHref } from '../kit/routes.ts';
 import { replaceAddress } from '../kit/way-back.tsx';

@@ -4,11 +4,11 @@ import { Icon } from '../../kit/icon.tsx';
 import { desktopBridge } from '../../kit/platform.ts';
 import { attachmentUrl, filesOnThisDevice, isPicture } from './addresses.ts';
 import { DownloadLink, FileFace, fileFacts, OnYourComputer } from './file-face.tsx';
-import { previewKind } from './preview-kind.ts';
+import { previewKind } from './preview/preview-kind.ts';
 import './attachment-list.css';
 
-const Lightbox = lazy(async () => ({ default: (await import('./viewer.tsx')).Lightbox }));
-const FilePreview = lazy(async () => ({ default: (await import('./file-preview.tsx')).FilePreview }));
+const Lightbox = lazy(async () => ({ default: (await import('./preview/viewer.tsx')).Lightbox }));
+const FilePreview = lazy(async () => ({ default: (await import('./preview/file-preview.tsx')).FilePreview }));
 
 const OPENS_IN_BROWSER = /^(?:audio\/.*|application\/pdf|text\/(?:plain|markdown|csv))$/;
 

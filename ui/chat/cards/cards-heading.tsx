@@ -1,6 +1,6 @@
 import type { Message } from '../../../core/foundation/vocabulary/records.ts';
-import { MessageShell } from '../list/message-shell.tsx';
-import { Bubble } from '../list/message-words.tsx';
+import { MessageShell } from '../message/message-shell.tsx';
+import { Bubble } from '../message/message-words.tsx';
 
 /** What a vorl says above the cards that it shows. */
 export function CardsHeading({ message, heading }: { message: Message; heading: string }) {

@@ -10,7 +10,7 @@ import { Icon } from '../../kit/icon.tsx';
 import { vorlHref } from '../../kit/routes.ts';
 import { LightMarkdown } from '../../markdown/light-markdown.tsx';
 import { type MessageProps, useChat } from '../chat.ts';
-import { MessageShell } from '../list/message-shell.tsx';
+import { MessageShell } from '../message/message-shell.tsx';
 import { TaskGlyph } from '../tasks/task-glyph.tsx';
 import { taskState } from '../tasks/task-state.ts';
 import { AnswerForm } from './answer-form.tsx';

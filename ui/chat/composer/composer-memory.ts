@@ -1,6 +1,6 @@
 // What the composer of each chat keeps in this browser. Where nothing can be stored, it lasts as long as the page.
 
-import { recall, remember } from '../../kit/remembered.ts';
+import { recall, remember } from '../../kit/device/remembered.ts';
 
 export const readDraft = (vorlId: string): string => recall(`kelvo.draft.${vorlId}`);
 export const saveDraft = (vorlId: string, text: string): void => remember(`kelvo.draft.${vorlId}`, text);

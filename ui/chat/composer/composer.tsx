@@ -11,14 +11,14 @@ import { LONGEST_MESSAGE } from '../../../core/foundation/vocabulary/message-dat
 import type { Message } from '../../../core/foundation/vocabulary/records.ts';
 import { errorText } from '../../client/request.ts';
 import { Spinner } from '../../kit/controls.tsx';
+import { isComposing } from '../../kit/device/keyboard.ts';
 import { Icon } from '../../kit/icon.tsx';
-import { isComposing } from '../../kit/keyboard.ts';
 import { hasFinePointer } from '../../kit/platform.ts';
 import { toast } from '../../kit/toast.tsx';
-import { UploadTray } from '../attachments/upload-tray.tsx';
-import type { Uploads } from '../attachments/use-uploads.ts';
+import { UploadTray } from '../attachments/upload/upload-tray.tsx';
+import type { Uploads } from '../attachments/upload/use-uploads.ts';
 import { useLetters } from '../frame/chat-keys.ts';
-import { ReplyBar } from '../list/message-shell.tsx';
+import { ReplyBar } from '../message/message-shell.tsx';
 import { forgetSent, joinDrafts, readDraft, saveDraft } from './composer-memory.ts';
 import './composer.css';
 

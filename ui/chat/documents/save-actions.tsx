@@ -1,5 +1,5 @@
 import type { DocumentView } from '../../../api/views.ts';
-import { copyAndTell, downloadText } from '../../kit/clipboard.ts';
+import { copyAndTell, downloadText } from '../../kit/device/clipboard.ts';
 import { Icon, type IconName } from '../../kit/icon.tsx';
 import { isPhone } from '../../kit/platform.ts';
 import { documentFileName, documentMarkdown } from './document-text.ts';

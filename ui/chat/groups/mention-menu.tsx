@@ -1,7 +1,7 @@
 import { type RefObject, useEffect, useEffectEvent, useId, useState } from 'react';
 import { Avatar } from '../../avatar/avatar.tsx';
+import { isComposing } from '../../kit/device/keyboard.ts';
 import { Icon } from '../../kit/icon.tsx';
-import { isComposing } from '../../kit/keyboard.ts';
 import type { Member } from './members.ts';
 import './mention-menu.css';
 

@@ -1,6 +1,6 @@
 import { memo, useState } from 'react';
 import type { Message } from '../../../core/foundation/vocabulary/records.ts';
-import { MessageRow } from './message-row.tsx';
+import { MessageRow } from '../message/message-row.tsx';
 
 /** More than a window shows at once. */
 const FIRST_BLOCKS = 3;

@@ -2,10 +2,10 @@ import { type ReactNode, type RefObject, startTransition, useEffect, useEffectEv
 import type { Message } from '../../../core/foundation/vocabulary/records.ts';
 import { Icon } from '../../kit/icon.tsx';
 import { moveBetweenMessages } from '../frame/chat-keys.ts';
+import { rowId } from '../message/message-row.tsx';
 import { EarlierMessages } from './earlier-messages.tsx';
 import { glide, glideToEnd } from './glide.ts';
 import { MessageBlocks } from './message-blocks.tsx';
-import { rowId } from './message-row.tsx';
 import { useEnd } from './use-end.ts';
 import './message-list.css';
 

@@ -1,6 +1,6 @@
 import type { LiveFrame } from '../../../core/foundation/vocabulary/live-view.ts';
+import { SseParser } from '../../client/events/sse-parser.ts';
 import { path, readToken } from '../../client/request.ts';
-import { SseParser } from '../../client/sse-parser.ts';
 import { transport } from '../../client/transport.ts';
 
 const MOST_ATTEMPTS = 6;

@@ -2,7 +2,7 @@ import type { ChatSummary, EventView, GroupSummary } from '../../../api/views.ts
 import type { Message, Vorl } from '../../../core/foundation/vocabulary/records.ts';
 import { isPhone } from '../../kit/platform.ts';
 import { api } from '../api.ts';
-import type { EventStream } from '../event-stream.ts';
+import type { EventStream } from '../events/event-stream.ts';
 import { groupsApi } from '../groups.ts';
 import { transport } from '../transport.ts';
 import { isArrival, withMessage } from './chat-rows.ts';

@@ -1,10 +1,10 @@
 // The two moments with an account that can't be taken back.
 
 import { type ReactNode, useId, useState } from 'react';
-import { copyToClipboard } from '../../kit/clipboard.ts';
+import { copyToClipboard } from '../../kit/device/clipboard.ts';
 import { Modal } from '../../kit/modal.tsx';
 import '../../kit/controls.css';
-import '../forms.css';
+import '../controls/forms.css';
 import './account.css';
 
 export function ChoiceDialog({

@@ -5,7 +5,7 @@ import { ApiError } from '../../client/request.ts';
 import { Segmented } from '../../kit/controls.tsx';
 import { ChoiceDialog } from './account-dialogs.tsx';
 import { accountErrorText, looksLikeEmail } from './account-texts.ts';
-import '../forms.css';
+import '../controls/forms.css';
 import './account.css';
 
 type Mode = 'in' | 'up' | 'recover';

@@ -1,8 +1,8 @@
 import { useState } from 'react';
 import type { BudgetView } from '../../../api/views.ts';
 import { brainApi } from '../../client/brain.ts';
+import { attempt } from '../../client/use-action.ts';
 import { Row } from '../../kit/rows.tsx';
-import { attempt } from '../use-action.ts';
 import './budget-row.css';
 
 export const BUDGET_FIELD = 'boost-budget';

@@ -8,10 +8,10 @@ import {
 } from '../../../core/foundation/text/key-forms.ts';
 import { brainApi } from '../../client/brain.ts';
 import { useAnswer } from '../../client/live/use-answer.ts';
+import { useAction } from '../../client/use-action.ts';
 import { SelectRow, SwitchRow } from '../../kit/rows.tsx';
 import { toast } from '../../kit/toast.tsx';
-import { FormSheet } from '../forms.tsx';
-import { useAction } from '../use-action.ts';
+import { FormSheet } from '../controls/forms.tsx';
 import { costPerThousandMessages, isBudget, SERVICE_TEXTS } from './cloud-texts.ts';
 import { KeyField, KeyRow } from './keys.tsx';
 

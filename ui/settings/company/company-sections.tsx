@@ -8,7 +8,7 @@ import { request } from '../../client/request.ts';
 import { counted, formatCount } from '../../kit/counts.ts';
 import { isPhone } from '../../kit/platform.ts';
 import { LinkRow, Section, SwitchRow } from '../../kit/rows.tsx';
-import { playSound, setSoundsOn, soundsOn } from '../../kit/sounds.ts';
+import { playSound, setSoundsOn, soundsOn } from '../../kit/sound/sounds.ts';
 import { toast } from '../../kit/toast.tsx';
 import { useSectionLoad } from '../section-load.tsx';
 import type { SectionProps } from '../section-props.ts';

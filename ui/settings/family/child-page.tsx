@@ -6,13 +6,13 @@ import type { FamilyPolicy, PolicyChange } from '../../../core/devices/family/po
 import { Avatar } from '../../avatar/avatar.tsx';
 import { familyApi } from '../../client/family.ts';
 import { errorText } from '../../client/request.ts';
+import { useAction } from '../../client/use-action.ts';
 import { Segmented } from '../../kit/controls.tsx';
 import { counted } from '../../kit/counts.ts';
 import { Icon } from '../../kit/icon.tsx';
 import { ButtonRow, Row, Section, SwitchRow } from '../../kit/rows.tsx';
-import { FormSheet } from '../forms.tsx';
-import { QuietHoursRows } from '../quiet-hours-rows.tsx';
-import { useAction } from '../use-action.ts';
+import { FormSheet } from '../controls/forms.tsx';
+import { QuietHoursRows } from '../controls/quiet-hours-rows.tsx';
 import { FamilyInvitePanel } from './invite.tsx';
 import { Reminders } from './reminders.tsx';
 import {

@@ -10,7 +10,7 @@ import { Spinner } from '../../kit/controls.tsx';
 import { Icon } from '../../kit/icon.tsx';
 import { ButtonRow, Row, Section } from '../../kit/rows.tsx';
 import { clockLabel, timeAgo } from '../../kit/times.ts';
-import { FormSheet } from '../forms.tsx';
+import { FormSheet } from '../controls/forms.tsx';
 import { CHILD_LEVEL_LABELS, CHILD_RULES, CHILD_SWITCHES, reminderWhen } from './texts.ts';
 
 export function GuardianLinkPage({ link, onLeft }: { link: FamilyLink; onLeft(): void }) {

@@ -7,13 +7,13 @@ import { firstChars } from '../../../core/foundation/text/text.ts';
 import { api } from '../../client/api.ts';
 import { familyApi } from '../../client/family.ts';
 import { useAnswer } from '../../client/live/use-answer.ts';
-import { copyToClipboard } from '../../kit/clipboard.ts';
+import { useAction } from '../../client/use-action.ts';
 import { Segmented, Sheet } from '../../kit/controls.tsx';
+import { copyToClipboard } from '../../kit/device/clipboard.ts';
 import { Icon } from '../../kit/icon.tsx';
 import { toast } from '../../kit/toast.tsx';
-import { FormSheet } from '../forms.tsx';
+import { FormSheet } from '../controls/forms.tsx';
 import { QrCode } from '../qr/qr-code.tsx';
-import { useAction } from '../use-action.ts';
 import { AGE_BAND_CHOICES, inviteExpiryText } from './texts.ts';
 
 const NAME_LENGTH = 40;

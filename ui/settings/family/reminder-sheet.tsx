@@ -5,7 +5,7 @@ import { familyApi } from '../../client/family.ts';
 import { ApiError } from '../../client/request.ts';
 import { Segmented } from '../../kit/controls.tsx';
 import { fromLocalInput, toLocalInput, weekdayName } from '../../kit/times.ts';
-import { FormSheet } from '../forms.tsx';
+import { FormSheet } from '../controls/forms.tsx';
 import { linkTimeZone } from './texts.ts';
 
 const HOW_OFTEN = [

@@ -1,14 +1,14 @@
 import { useState } from 'react';
 import type { FolderAccess, FolderGrant } from '../../../core/foundation/vocabulary/records.ts';
 import { foldersApi } from '../../client/folders.ts';
+import { attempt, useAction } from '../../client/use-action.ts';
 import { Segmented } from '../../kit/controls.tsx';
 import type { RowWords } from '../../kit/rows.tsx';
 import { NoteRow, Row, Section } from '../../kit/rows.tsx';
 import { toast } from '../../kit/toast.tsx';
-import { RemoveInPlace } from '../forms.tsx';
+import { RemoveInPlace } from '../controls/forms.tsx';
 import { LoadRow, useSectionLoad } from '../section-load.tsx';
 import type { SectionProps } from '../section-props.ts';
-import { attempt, useAction } from '../use-action.ts';
 import { AddFolder } from './add-folder.tsx';
 import { shortenPath } from './folder-paths.ts';
 import './folders-section.css';

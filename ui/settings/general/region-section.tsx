@@ -2,12 +2,12 @@ import { useMemo, useState } from 'react';
 import { COUNTRIES, COUNTRY_CURRENCY } from '../../../core/foundation/vocabulary/country-data.ts';
 import { countryName, currencyName } from '../../../core/foundation/vocabulary/region.ts';
 import { api } from '../../client/api.ts';
+import { useAction } from '../../client/use-action.ts';
 import { type RegionChange, settingsApi } from '../../client/vorl-settings.ts';
-import { browserLanguages, deviceLanguage, deviceRegion } from '../../kit/device-region.ts';
+import { browserLanguages, deviceLanguage, deviceRegion } from '../../kit/device/device-region.ts';
 import { Section, SelectRow } from '../../kit/rows.tsx';
 import { LoadRow, useSectionLoad } from '../section-load.tsx';
 import type { SectionProps } from '../section-props.ts';
-import { useAction } from '../use-action.ts';
 
 const NOT_SET = { value: '', label: 'Not set' };
 

@@ -1,11 +1,11 @@
 import type { WebSettingsView } from '../../../api/brain-views.ts';
 import { guardianOf, useLimits } from '../../client/live/limits-store.ts';
 import { request } from '../../client/request.ts';
+import { attempt } from '../../client/use-action.ts';
 import { Section, SwitchRow } from '../../kit/rows.tsx';
 import { toast } from '../../kit/toast.tsx';
 import { LoadRow, useSectionLoad } from '../section-load.tsx';
 import type { SectionProps } from '../section-props.ts';
-import { attempt } from '../use-action.ts';
 
 const USUAL_ENGINES = ['DuckDuckGo', 'Bing'];
 

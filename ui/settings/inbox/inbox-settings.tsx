@@ -6,7 +6,7 @@ import { Segmented } from '../../kit/controls.tsx';
 import { ButtonRow, NoteRow, Row, Section, SelectRow, SwitchRow } from '../../kit/rows.tsx';
 import { clockLabel, timeAgo } from '../../kit/times.ts';
 import { toast } from '../../kit/toast.tsx';
-import { NIGHT, QuietHoursRows } from '../quiet-hours-rows.tsx';
+import { NIGHT, QuietHoursRows } from '../controls/quiet-hours-rows.tsx';
 import { LoadRow } from '../section-load.tsx';
 import type { SectionProps } from '../section-props.ts';
 import { MutedSection, SkippedSection, VipSection } from './inbox-lists.tsx';

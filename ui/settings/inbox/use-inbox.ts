@@ -1,9 +1,9 @@
 import { useRef, useState } from 'react';
 import type { InboxSettingsRecord } from '../../../core/channels/inbox/inbox-types.ts';
 import { inboxApi } from '../../client/inbox.ts';
+import { attempt } from '../../client/use-action.ts';
 import { useSectionLoad } from '../section-load.tsx';
 import type { SectionProps } from '../section-props.ts';
-import { attempt } from '../use-action.ts';
 
 export type Inbox = ReturnType<typeof useInbox>;
 

@@ -3,13 +3,13 @@ import type { MailAccountView } from '../../../core/channels/mail/mail-accounts.
 import type { MailPreset } from '../../../core/channels/mail/presets.ts';
 import { ConnectEmailSheet } from '../../chat/cards/mail/connect-email-sheet.tsx';
 import { mailApi } from '../../client/mail.ts';
+import { useAction } from '../../client/use-action.ts';
 import { ButtonRow, NoteRow, Row, RowButton, Section } from '../../kit/rows.tsx';
 import { timeAgo } from '../../kit/times.ts';
 import { toast } from '../../kit/toast.tsx';
-import { FormSheet } from '../forms.tsx';
+import { FormSheet } from '../controls/forms.tsx';
 import { LoadRow, useSectionLoad } from '../section-load.tsx';
 import type { SectionProps } from '../section-props.ts';
-import { useAction } from '../use-action.ts';
 import './email-accounts.css';
 
 /** The mail accounts that the vorl may read and write from. */

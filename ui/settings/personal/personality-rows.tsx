@@ -2,7 +2,7 @@ import { useState } from 'react';
 import { isTone } from '../../../core/foundation/vocabulary/voices.ts';
 import { TONE_CHOICES } from '../../designer/tone-choices.ts';
 import { Section, SelectRow, TallRow } from '../../kit/rows.tsx';
-import { ChipField } from '../chip-field.tsx';
+import { ChipField } from '../controls/chip-field.tsx';
 import type { SectionProps } from '../section-props.ts';
 import { VoicePicker } from './voice-picker.tsx';
 import './personal.css';

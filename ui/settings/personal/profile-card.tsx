@@ -2,8 +2,8 @@ import { useState } from 'react';
 import { isPhone } from '../../kit/platform.ts';
 import { vorlHref } from '../../kit/routes.ts';
 import { LinkRow, Section } from '../../kit/rows.tsx';
+import { VorlProfile } from '../controls/vorl-profile.tsx';
 import type { SectionProps } from '../section-props.ts';
-import { VorlProfile } from '../vorl-profile.tsx';
 import { AppearanceDialog } from './appearance-dialog.tsx';
 import './personal.css';
 

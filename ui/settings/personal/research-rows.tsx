@@ -1,6 +1,6 @@
 import type { QuietHours } from '../../../core/foundation/vocabulary/records.ts';
 import { Section, SelectRow, SwitchRow } from '../../kit/rows.tsx';
-import { NIGHT, QuietHoursRows } from '../quiet-hours-rows.tsx';
+import { NIGHT, QuietHoursRows } from '../controls/quiet-hours-rows.tsx';
 import type { SectionProps } from '../section-props.ts';
 
 const RESEARCH_INTERVALS = [

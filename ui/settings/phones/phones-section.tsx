@@ -4,11 +4,11 @@ import { useState } from 'react';
 import type { PairedPhone } from '../../../core/devices/sync/host.ts';
 import { useAnswer } from '../../client/live/use-answer.ts';
 import { syncApi } from '../../client/sync.ts';
+import { useAction } from '../../client/use-action.ts';
 import { ButtonRow, LinkRow, Row, Section } from '../../kit/rows.tsx';
 import { timeAgo } from '../../kit/times.ts';
 import { toast } from '../../kit/toast.tsx';
-import { FormSheet } from '../forms.tsx';
-import { useAction } from '../use-action.ts';
+import { FormSheet } from '../controls/forms.tsx';
 import { ConnectPhoneDialog } from './connect-phone-dialog.tsx';
 
 export function PhonesSection() {

@@ -2,7 +2,7 @@ import { type ChangeEvent, useState } from 'react';
 import { secretsApi } from '../../client/sign-ins.ts';
 import { Segmented } from '../../kit/controls.tsx';
 import { toast } from '../../kit/toast.tsx';
-import { FormSheet } from '../forms.tsx';
+import { FormSheet } from '../controls/forms.tsx';
 import { EXAMPLE_SITE, originOf } from './site-address.ts';
 
 const KINDS = [

@@ -1,11 +1,11 @@
 import { useState } from 'react';
 import type { SecretMeta } from '../../../api/views.ts';
 import { secretsApi } from '../../client/sign-ins.ts';
+import { useAction } from '../../client/use-action.ts';
 import { AddButton, Row, Section } from '../../kit/rows.tsx';
-import { RemoveInPlace } from '../forms.tsx';
+import { RemoveInPlace } from '../controls/forms.tsx';
 import { LoadRow, useSectionLoad } from '../section-load.tsx';
 import type { SectionProps } from '../section-props.ts';
-import { useAction } from '../use-action.ts';
 import { SaveLoginDialog } from './save-login-dialog.tsx';
 
 export function SavedLogins({ vorl }: SectionProps) {

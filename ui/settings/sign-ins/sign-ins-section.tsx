@@ -1,13 +1,13 @@
 import { type SubmitEvent, useId, useState } from 'react';
 import type { Vorl } from '../../../core/foundation/vocabulary/records.ts';
 import { accountsApi } from '../../client/sign-ins.ts';
+import { useAction } from '../../client/use-action.ts';
 import { Spinner } from '../../kit/controls.tsx';
 import { ButtonRow, Row, Section, TallRow } from '../../kit/rows.tsx';
 import { toast } from '../../kit/toast.tsx';
-import { FormSheet } from '../forms.tsx';
+import { FormSheet } from '../controls/forms.tsx';
 import { LoadRow } from '../section-load.tsx';
 import type { SectionProps } from '../section-props.ts';
-import { useAction } from '../use-action.ts';
 import { EXAMPLE_SITE, parseSiteAddress, QUICK_SITES, siteLabel, siteLine, siteUrl } from './site-address.ts';
 import { useSignIns } from './use-sign-ins.ts';
 import './sign-ins.css';

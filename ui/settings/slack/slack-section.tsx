@@ -1,9 +1,9 @@
 import { useEffect, useEffectEvent, useState } from 'react';
 import type { SlackView } from '../../../api/routes/slack.ts';
 import { slackApi } from '../../client/slack.ts';
+import { attempt } from '../../client/use-action.ts';
 import { ButtonRow, Row, Section, SwitchRow } from '../../kit/rows.tsx';
 import { useSectionLoad } from '../section-load.tsx';
-import { attempt } from '../use-action.ts';
 import { SlackSetupDialog } from './slack-setup-dialog.tsx';
 import './slack.css';
 

@@ -1,6 +1,6 @@
 import type { SlackView } from '../../../api/routes/slack.ts';
-import { copyToClipboard } from '../../kit/clipboard.ts';
 import { Sheet } from '../../kit/controls.tsx';
+import { copyToClipboard } from '../../kit/device/clipboard.ts';
 import { Icon } from '../../kit/icon.tsx';
 import { toast } from '../../kit/toast.tsx';
 

@@ -4,13 +4,13 @@ import { Avatar } from '../../avatar/avatar.tsx';
 import { readTimeText } from '../../chat/documents/document-text.ts';
 import { useDocuments } from '../../chat/documents/use-documents.ts';
 import type { VorlView } from '../../client/live/use-vorl.ts';
+import { attempt } from '../../client/use-action.ts';
 import { EmptyState, Page } from '../../kit/controls.tsx';
 import { Icon } from '../../kit/icon.tsx';
 import { vorlHref } from '../../kit/routes.ts';
 import { timeAgo } from '../../kit/times.ts';
 import { WhenLoaded } from '../../kit/when-loaded.tsx';
-import { RemoveInPlace } from '../forms.tsx';
-import { attempt } from '../use-action.ts';
+import { RemoveInPlace } from '../controls/forms.tsx';
 import './documents.css';
 
 /** More than can be looked through at a glance. */

@@ -8,8 +8,8 @@ import { isPhone } from '../../kit/platform.ts';
 import { type VorlSection, vorlHref } from '../../kit/routes.ts';
 import { LinkRow, Section, type Tint } from '../../kit/rows.tsx';
 import { timeAgo } from '../../kit/times.ts';
+import { VorlProfile } from '../controls/vorl-profile.tsx';
 import { pauseSwitch } from '../pause-switch.ts';
-import { VorlProfile } from '../vorl-profile.tsx';
 import './info.css';
 
 const VORL_PAGE_SECTIONS: { section: VorlSection; label: string; icon: IconName; tint: Tint }[] = [

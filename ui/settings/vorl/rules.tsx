@@ -1,6 +1,6 @@
 import type { Level } from '../../../core/foundation/vocabulary/effects.ts';
 import type { Rule } from '../../../core/foundation/vocabulary/records.ts';
-import { ruleRecipientsText } from '../../chat/cards/effect-words.ts';
+import { ruleRecipientsText } from '../../chat/cards/approval/effect-words.ts';
 import type { VorlView } from '../../client/live/use-vorl.ts';
 import { rulesApi } from '../../client/vorl-lists.ts';
 import { Page } from '../../kit/controls.tsx';

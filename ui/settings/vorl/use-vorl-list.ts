@@ -1,6 +1,6 @@
 import { useAnswer } from '../../client/live/use-answer.ts';
 import type { VorlView } from '../../client/live/use-vorl.ts';
-import { useAction } from '../use-action.ts';
+import { useAction } from '../../client/use-action.ts';
 
 export type VorlList<Item> = ReturnType<typeof useVorlList<Item>>;
 

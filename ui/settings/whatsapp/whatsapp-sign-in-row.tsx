@@ -1,10 +1,10 @@
 import { useEffect, useEffectEvent, useState } from 'react';
 import { accountsApi } from '../../client/sign-ins.ts';
+import { useAction } from '../../client/use-action.ts';
 import { Spinner } from '../../kit/controls.tsx';
 import { Row } from '../../kit/rows.tsx';
 import { WHATSAPP_WEB_URL } from '../sign-ins/site-address.ts';
 import { useSignIns } from '../sign-ins/use-sign-ins.ts';
-import { useAction } from '../use-action.ts';
 import { signInProblem, signInText } from './whatsapp-texts.ts';
 
 interface WhatsAppSignInRowProps {

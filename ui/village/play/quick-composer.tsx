@@ -3,7 +3,7 @@ import { SendButton } from '../../chat/composer/composer.tsx';
 import { joinDrafts } from '../../chat/composer/composer-memory.ts';
 import { api } from '../../client/api.ts';
 import { ApiError } from '../../client/request.ts';
-import { isComposing } from '../../kit/keyboard.ts';
+import { isComposing } from '../../kit/device/keyboard.ts';
 import { hasFinePointer } from '../../kit/platform.ts';
 
 /** Plain words only, and no draft is kept: the full chat may be open beside it with one of its own. */

@@ -6,7 +6,7 @@ import { hasContent } from '../../client/live/chat-rows.ts';
 import type { VorlView } from '../../client/live/use-vorl.ts';
 import { messageGist } from '../../client/messages/previews.ts';
 import { LightMarkdown } from '../../markdown/light-markdown.tsx';
-import '../../chat/list/message-words.css';
+import '../../chat/message/message-words.css';
 
 const MOST_SHOWN = 8;
 

@@ -32,8 +32,8 @@ import { FlowerRow, Hedge } from './drawings/plants.tsx';
 import { Fence, Signpost } from './drawings/props.tsx';
 import type { Lit } from './drawings/scene-kit.tsx';
 import { Placed, PropUse, treeSway, useMotion, useSceneIds } from './drawings/scene-kit.tsx';
-import type { Places } from './place-slot.tsx';
-import { PlaceSlot } from './place-slot.tsx';
+import type { Places } from './places/place-slot.tsx';
+import { PlaceSlot } from './places/place-slot.tsx';
 
 export const MidLayer = memo(function MidLayer({ p, places }: Lit & { places: Places }) {
   return (

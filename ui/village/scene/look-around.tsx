@@ -1,8 +1,8 @@
 // How the owner learns that there is more village to either side.
 
 import { useEffect, useState } from 'react';
+import { recall, remember } from '../../kit/device/remembered.ts';
 import { Icon } from '../../kit/icon.tsx';
-import { recall, remember } from '../../kit/remembered.ts';
 import type { Edges } from '../world/stage.ts';
 
 const HINT_KEY = 'kelvo.village.hint';

@@ -17,10 +17,10 @@ import {
 } from '../play/play-texts.ts';
 import type { PlaceId } from '../world/places.ts';
 import { ALL_PLACES } from '../world/places.ts';
-import { placeState } from './place-cards.ts';
-import { LevelRing, PlaceInfoCard, PlaceList } from './places-panel.tsx';
-import type { VillageVorl } from './village-vorl.ts';
-import { villagerHere } from './village-vorl.ts';
+import { placeState } from './places/place-cards.ts';
+import { LevelRing, PlaceInfoCard, PlaceList } from './places/places-panel.tsx';
+import type { VillageVorl } from './villagers/village-vorl.ts';
+import { villagerHere } from './villagers/village-vorl.ts';
 import './village-details.css';
 
 interface DetailsProps {

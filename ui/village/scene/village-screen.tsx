@@ -30,14 +30,14 @@ import {
   weatherOfDay,
 } from '../world/calendar.ts';
 import type { PlaceId } from '../world/places.ts';
-import { useFreshPlaces } from './fresh-places.ts';
-import { LevelRing, PlaceInfoCard } from './places-panel.tsx';
+import { useFreshPlaces } from './places/fresh-places.ts';
+import { LevelRing, PlaceInfoCard } from './places/places-panel.tsx';
 import { Flame, Sparkle, VillageDetails } from './village-details.tsx';
 import { VillageView } from './village-view.tsx';
-import type { VillageVorl } from './village-vorl.ts';
-import { isAsleep } from './village-vorl.ts';
-import { EMPTY_ACTIVITY, isOut, useVorlActivity, workSummary } from './vorl-activity.ts';
-import { useVorlTouch } from './vorl-touch.ts';
+import type { VillageVorl } from './villagers/village-vorl.ts';
+import { isAsleep } from './villagers/village-vorl.ts';
+import { EMPTY_ACTIVITY, isOut, useVorlActivity, workSummary } from './villagers/vorl-activity.ts';
+import { useVorlTouch } from './villagers/vorl-touch.ts';
 import './village-screen.css';
 
 export function VillageScreen() {

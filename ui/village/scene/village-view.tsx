@@ -35,15 +35,15 @@ import { WeatherOverlay } from './drawings/weather.tsx';
 import { createHoverStore } from './hover.ts';
 import { MidLayer, meadowScenery } from './layers.tsx';
 import { LookAround } from './look-around.tsx';
-import { nextPlace } from './place-cards.ts';
-import type { Places } from './place-slot.tsx';
-import type { VillageVorl } from './village-vorl.ts';
-import { villagerHere } from './village-vorl.ts';
-import type { VorlHandlers } from './villager.tsx';
-import { VillagerGate } from './villager.tsx';
-import type { PressVorl } from './vorl-home.tsx';
-import { VorlHome } from './vorl-home.tsx';
-import { WorkSign } from './work-sign.tsx';
+import { nextPlace } from './places/place-cards.ts';
+import type { Places } from './places/place-slot.tsx';
+import type { VillageVorl } from './villagers/village-vorl.ts';
+import { villagerHere } from './villagers/village-vorl.ts';
+import type { VorlHandlers } from './villagers/villager.tsx';
+import { VillagerGate } from './villagers/villager.tsx';
+import type { PressVorl } from './villagers/vorl-home.tsx';
+import { VorlHome } from './villagers/vorl-home.tsx';
+import { WorkSign } from './villagers/work-sign.tsx';
 import './village.css';
 
 interface VillageViewProps extends Pick<Places, 'buildings' | 'fresh' | 'selected' | 'onSelect'> {

@@ -1,6 +1,6 @@
 // Voice without microphone, speakers or models, for trying the screens: `localStorage['kelvo.testVoice'] = '1'`.
 
-import { recall } from '../../../kit/remembered.ts';
+import { recall } from '../../../kit/device/remembered.ts';
 import type { Sound } from '../audio/samples.ts';
 import type { ListeningHandlers } from '../hearing/listening.ts';
 import { speakable } from '../speaking/speakable.ts';

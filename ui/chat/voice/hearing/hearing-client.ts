@@ -1,6 +1,6 @@
 // Turns a whole recording into words.
 
-import { recall } from '../../../kit/remembered.ts';
+import { recall } from '../../../kit/device/remembered.ts';
 import { HEARING_RATE, rms, type Samples } from '../audio/samples.ts';
 import { CloudVoiceWorker } from '../engine/cloud-voice.ts';
 import { isTestVoice, pause, scriptedDownload } from '../engine/scripted-engine.ts';

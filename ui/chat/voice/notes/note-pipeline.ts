@@ -2,7 +2,7 @@
 
 import { api } from '../../../client/api.ts';
 import { createSharedStore } from '../../../client/live/shared-store.ts';
-import { deleteAttachment, uploadAttachment } from '../../attachments/upload-request.ts';
+import { deleteAttachment, uploadAttachment } from '../../attachments/upload/upload-request.ts';
 import { encodeWav, HEARING_RATE, type Samples, waveformPeaks } from '../audio/samples.ts';
 import { voiceErrorText } from '../engine/cloud-voice.ts';
 import { getHearingClient } from '../hearing/hearing-client.ts';

@@ -5,7 +5,7 @@ import { appsApi } from '../../../client/apps.ts';
 import { useAnswer } from '../../../client/live/use-answer.ts';
 import { secretsApi } from '../../../client/sign-ins.ts';
 import { Segmented } from '../../../kit/controls.tsx';
-import { FormSheet } from '../../forms.tsx';
+import { FormSheet } from '../../controls/forms.tsx';
 import { type AppForm, EMPTY_APP_FORM, isComplete, keyReference, sourceFromForm } from './app-form.ts';
 
 const WAYS = [

@@ -1,10 +1,10 @@
 import type { AppToolView, AppView } from '../../../../api/views.ts';
 import type { Effect } from '../../../../core/foundation/vocabulary/effects.ts';
-import { APP_EFFECTS, EFFECT_LABELS, effectTone } from '../../../chat/cards/effect-words.ts';
+import { APP_EFFECTS, EFFECT_LABELS, effectTone } from '../../../chat/cards/approval/effect-words.ts';
 import { appsApi } from '../../../client/apps.ts';
+import { useAction } from '../../../client/use-action.ts';
 import { Sheet } from '../../../kit/controls.tsx';
 import { ButtonRow, Row, Section, SelectRow } from '../../../kit/rows.tsx';
-import { useAction } from '../../use-action.ts';
 import type { VorlList } from '../use-vorl-list.ts';
 import { AppStatus, AppTile } from './app-marks.tsx';
 import { humanizeName } from './app-words.ts';

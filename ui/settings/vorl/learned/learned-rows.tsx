@@ -6,7 +6,7 @@ import { errorText } from '../../../client/request.ts';
 import { Icon } from '../../../kit/icon.tsx';
 import { timeAgo } from '../../../kit/times.ts';
 import { toast } from '../../../kit/toast.tsx';
-import { ConfidenceBadge } from '../../confidence-badge.tsx';
+import { ConfidenceBadge } from '../../controls/confidence-badge.tsx';
 
 /** What the rows of the section share. */
 export interface Learning {

@@ -4,14 +4,14 @@ import type { Vorl } from '../../../../core/foundation/vocabulary/records.ts';
 import { learnedApi } from '../../../client/learned.ts';
 import { useAnswer } from '../../../client/live/use-answer.ts';
 import type { VorlView } from '../../../client/live/use-vorl.ts';
+import { useAction } from '../../../client/use-action.ts';
 import { isPhone } from '../../../kit/platform.ts';
 import { vorlHref } from '../../../kit/routes.ts';
 import { ButtonRow, NoteRow, Row, Section, SwitchRow } from '../../../kit/rows.tsx';
 import { timeAgo } from '../../../kit/times.ts';
 import { toast } from '../../../kit/toast.tsx';
-import { FormSheet } from '../../forms.tsx';
+import { FormSheet } from '../../controls/forms.tsx';
 import { LoadRow } from '../../section-load.tsx';
-import { useAction } from '../../use-action.ts';
 import { type Learning, LessonRow, PlaybookRow } from './learned-rows.tsx';
 import './learned.css';
 

@@ -1,0 +1,79 @@
+import { useState } from 'react';
+import type { Decision } from '../../../../api/views.ts';
+import type { Vorl } from '../../../../core/foundation/vocabulary/records.ts';
+import { api } from '../../../client/api.ts';
+import { isPhone } from '../../../kit/platform.ts';
+import { toast } from '../../../kit/toast.tsx';
+import { useCardRequest } from '../use-card-request.ts';
+import { type Asked, standingCover } from './asked.ts';
+import { OpenWindowButton } from './open-window-button.tsx';
+
+interface ApprovalChoicesProps {
+  asked: Asked;
+  vorl: Vorl;
+  onDecided?: () => void;
+}
+
+export function ApprovalChoices({ asked, vorl, onDecided }: ApprovalChoicesProps) {
+  const { approvalId, isHandoff, standing } = asked;
+  const { isBusy, send } = useCardRequest();
+  const [isStanding, setIsStanding] = useState(false);
+
+  async function decide(decision: Decision): Promise<void> {
+    const remember = standing && isStanding && decision === 'approve' ? 'always' : undefined;
+    if (!(await send(api.decide(approvalId, decision, remember)))) return;
+    if (remember) toast(standingWords(vorl.name, standing?.people ?? []));
+    onDecided?.();
+  }
+
+  const [no, yes] = isHandoff ? HANDOFF : PERMISSION;
+  return (
+    <>
+      {standing && (
+        <label className="asked-standing">
+          <input
+            type="checkbox"
+            checked={isStanding}
+            disabled={isBusy}
+            onChange={(event) => setIsStanding(event.target.checked)}
+          />
+          <span>
+            {standing.label}
+            {standing.people.length === 0 && <small>{standingCover(asked)}</small>}
+          </span>
+        </label>
+      )}
+      <div className="card-choices">
+        <button type="button" className="button" disabled={isBusy} onClick={() => decide(no.decision)}>
+          {no.label}
+        </button>
+        {isHandoff && asked.tool === 'browser_handoff' && !isPhone() && (
+          <OpenWindowButton approvalId={approvalId} vorlId={vorl.id} />
+        )}
+        <button
+          type="button"
+          className="button is-main"
+          disabled={isBusy}
+          onClick={() => decide(yes.decision)}
+        >
+          {yes.label}
+        </button>
+      </div>
+    </>
+  );
+}
+
+const PERMISSION = [
+  { decision: 'deny', label: "Don't allow" },
+  { decision: 'approve', label: 'Allow' },
+] as const;
+
+const HANDOFF = [
+  { decision: 'skip', label: 'Skip' },
+  { decision: 'done', label: 'I did it' },
+] as const;
+
+function standingWords(name: string, people: string[]): string {
+  if (people.length > 0) return `${name} can now reply to ${people.join(', ')} without asking`;
+  return `${name} won't ask about this again`;
+}

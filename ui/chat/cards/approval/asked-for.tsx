@@ -1,0 +1,48 @@
+import { parseFileList } from '../../../client/messages/files.ts';
+import { MailPreview } from '../../tasks/mail-preview.tsx';
+import { Verbatim } from '../verbatim.tsx';
+import { type Asked, commandOf } from './asked.ts';
+import { EFFECT_LABELS, effectTone } from './effect-words.ts';
+import { RemovalList } from './removal-list.tsx';
+import './asked-for.css';
+
+/** What will happen, to whom or what, and all that goes along with it. */
+export function AskedFor({ asked }: { asked: Asked }) {
+  const { detail, mail, reason } = asked;
+  return (
+    <>
+      <Summary asked={asked} />
+      {detail && <Verbatim label="What will be sent">{detail}</Verbatim>}
+      {mail && <MailPreview mail={mail} />}
+      {reason && <p className="asked-reason">{reason}</p>}
+    </>
+  );
+}
+
+function Summary({ asked }: { asked: Asked }) {
+  const { effect, summary } = asked;
+  const run = commandOf(asked);
+  if (run) {
+    return (
+      <>
+        <p className="card-words">Run a command{run.why && ` that ${run.why}`}</p>
+        {/* Whole, since the answers stand below it: what is out of sight could be what does harm. */}
+        <code className="verbatim asked-command">{run.command}</code>
+      </>
+    );
+  }
+  const removed = effect === 'delete' ? parseFileList(summary) : null;
+  return (
+    <>
+      <p className="card-words">
+        {removed?.lead ?? summary}{' '}
+        {effect && (
+          <span className="effect" data-tone={effectTone(effect)}>
+            {EFFECT_LABELS[effect]}
+          </span>
+        )}
+      </p>
+      {removed && <RemovalList list={removed} />}
+    </>
+  );
+}

@@ -1,0 +1,42 @@
+import { describe, expect, test } from 'vitest';
+import type { Approval, JsonObject } from '../../../../core/foundation/vocabulary/records.ts';
+import { askedInProject, askedOnCard, commandOf } from './asked.ts';
+
+describe('what can be allowed for good', () => {
+  const always = { label: "Don't ask again for emails to Anna", to: ['anna@x.test', ''] };
+  test.each<[what: string, data: JsonObject, people: string[] | undefined]>([
+    ['a tool', { effect: 'communicate' }, []],
+    ['nothing that deletes', { effect: 'delete' }, undefined],
+    ['nothing that is asked for each time', { effect: 'install', canRemember: false }, undefined],
+    ['nothing that the owner does by hand', { kind: 'handoff' }, undefined],
+    ['mail to those it offers', { recipients: ['anna@x.test', 'bo@x.test'], always }, ['anna@x.test']],
+    [
+      'no mail when it offers nobody',
+      { recipients: ['anna@x.test'], always: { ...always, to: [''] } },
+      undefined,
+    ],
+  ])('%s', (_, data, people) => {
+    expect(askedOnCard({ text: 'Do it', data }).standing?.people).toEqual(people);
+  });
+});
+
+test.each([
+  ['$ ls', { command: 'ls', why: null }],
+  [
+    'Reaches out over the network: $ curl x.test\necho done: $ 5',
+    { command: 'curl x.test\necho done: $ 5', why: 'reaches out over the network' },
+  ],
+  ['Run the tests', null],
+])('%j is read as a command', (text, command) => {
+  expect(commandOf(askedOnCard({ text, data: { tool: 'run_command' } }))).toEqual(command);
+});
+
+test('a project shows the details of what it wants, but no raw data', () => {
+  const details = (tool: string, text: string) => {
+    const { detail, mail } = askedInProject({ tool, details: text } as Approval);
+    return detail ?? mail?.body;
+  };
+  expect(details('pay', '€ 20 to Anna')).toBe('€ 20 to Anna');
+  expect(details('pay', ' {"to": "anna"}')).toBeUndefined();
+  expect(details('mail_send', 'From: a@x.test\nTo: b@x.test\n\nHi')).toBe('Hi');
+});

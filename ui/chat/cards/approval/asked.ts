@@ -1,0 +1,108 @@
+// What a vorl asks leave for, read from its card in the chat or from the project's own record.
+
+import { isRecord } from '../../../../core/foundation/text/json.ts';
+import { EFFECTS, type Effect } from '../../../../core/foundation/vocabulary/effects.ts';
+import type { Approval, Message } from '../../../../core/foundation/vocabulary/records.ts';
+import type { MailText } from '../../../client/messages/mail-and-relay.ts';
+import { nonBlankText, oneOf, textsIn } from '../../../client/messages/values.ts';
+import { parseMailPreview } from '../../tasks/mail-preview-text.ts';
+
+export interface Asked {
+  approvalId: string;
+  status: string;
+  /** The owner has to do it by hand. */
+  isHandoff: boolean;
+  tool: string;
+  effect: Effect | null;
+  summary: string;
+  /** What would be done or sent, word for word. */
+  detail: string | null;
+  mail: MailText | null;
+  /** Why the vorl may not do it by itself. */
+  reason: string | null;
+  /** What the owner can allow from now on. */
+  standing: StandingYes | null;
+}
+
+export interface StandingYes {
+  label: string;
+  /** The only ones it holds for; empty when it holds for everybody. */
+  people: string[];
+}
+
+export function askedOnCard({ text, data }: Pick<Message, 'text' | 'data'>): Asked {
+  const preview = nonBlankText(data.preview);
+  const isHandoff = data.kind === 'handoff';
+  return {
+    approvalId: String(data.approvalId),
+    status: nonBlankText(data.status) ?? 'pending',
+    isHandoff,
+    tool: nonBlankText(data.tool) ?? '',
+    effect: effectOf(data.effect),
+    summary: text,
+    detail: nonBlankText(data.detail)?.trimEnd() ?? null,
+    mail: preview ? parseMailPreview(preview) : null,
+    reason: tellingReason(data.reason, data.source),
+    standing: isHandoff ? null : standingYes(data),
+  };
+}
+
+/** A project's sheet takes no standing yes: that is for the card, where the owner has all of it in view. */
+export function askedInProject(approval: Approval): Asked {
+  const { id, status, kind, tool, effect, summary, details, reason, source } = approval;
+  const isMail = /^mail_(send|reply)$/.test(tool) && details.startsWith('From: ');
+  const isRawData = /^\s*[{[]/.test(details);
+  return {
+    approvalId: id,
+    status,
+    isHandoff: kind === 'handoff',
+    tool,
+    effect,
+    summary,
+    detail: isMail || isRawData ? null : nonBlankText(details),
+    mail: isMail ? parseMailPreview(details) : null,
+    reason: tellingReason(reason, source),
+    standing: null,
+  };
+}
+
+const effectOf = (value: unknown): Effect | null => oneOf(Object.keys(EFFECTS) as Effect[], value);
+
+/** That things of a kind are always asked for is no news on a card that asks. */
+const tellingReason = (reason: unknown, source: unknown): string | null =>
+  source === 'default' ? null : nonBlankText(reason);
+
+function standingYes({ effect, canRemember, recipients, always }: Message['data']): StandingYes | null {
+  if (!Array.isArray(recipients)) {
+    const isOffered = effect !== 'delete' && canRemember !== false;
+    return isOffered ? { label: "Don't ask again for this", people: [] } : null;
+  }
+  if (!isRecord(always)) return null;
+  const label = nonBlankText(always.label);
+  const people = textsIn(always.to);
+  return label && people.length > 0 ? { label, people } : null;
+}
+
+const DOINGS: Partial<Record<Effect, string>> = {
+  read: 'only reads',
+  workspace: 'works in its own folder',
+  modify: 'changes things',
+  communicate: 'sends or shares something',
+  install: 'installs something',
+  purchase: 'spends money',
+};
+
+/** What a standing yes would allow, which is more than the one thing on the card. */
+export function standingCover({ tool, effect }: Pick<Asked, 'tool' | 'effect'>): string {
+  const what = tool === 'run_command' ? 'command' : `use of “${tool.replace(/_+/g, ' ') || 'this tool'}”`;
+  const doing = effect && DOINGS[effect];
+  return `Covers every ${what}${doing ? ` that ${doing}` : ''}, in later projects too.`;
+}
+
+const COMMAND = /^(?:([^$\n]+): )?\$ ([\s\S]+)$/;
+
+/** Reads "Reaches out over the network: $ curl x.test", which may also be the bare command. */
+export function commandOf({ tool, summary }: Asked): { command: string; why: string | null } | null {
+  const [, why, command] = (tool === 'run_command' && COMMAND.exec(summary)) || [];
+  return command ? { command, why: why ? why.charAt(0).toLowerCase() + why.slice(1) : null } : null;
+}

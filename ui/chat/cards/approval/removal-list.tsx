@@ -1,0 +1,32 @@
+import { useState } from 'react';
+import type { FileList } from '../../../client/messages/files.ts';
+import { inOrder } from '../../../markdown/in-order.tsx';
+import './removal-list.css';
+
+const SHOWN_WHOLE = 7;
+const SHOWN_AT_FIRST = 6;
+
+/** The files that would be gone. */
+export function RemovalList({ list: { files } }: { list: FileList }) {
+  const [isOpen, setIsOpen] = useState(false);
+  const isLong = files.length > SHOWN_WHOLE;
+  const shown = isLong && !isOpen ? files.slice(0, SHOWN_AT_FIRST) : files;
+  return (
+    <div className="removal-list">
+      <p>{files.length === 1 ? '1 file' : `${files.length} files`}</p>
+      <ul>
+        {inOrder(shown, ({ dir, name }) => (
+          <li>
+            <small>{dir}</small>
+            {name}
+          </li>
+        ))}
+      </ul>
+      {isLong && (
+        <button type="button" className="button is-quiet is-small" onClick={() => setIsOpen(!isOpen)}>
+          {isOpen ? 'Show fewer' : `Show all ${files.length}`}
+        </button>
+      )}
+    </div>
+  );
+}

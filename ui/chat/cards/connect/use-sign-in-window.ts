@@ -1,0 +1,77 @@
+import { useEffect, useEffectEvent, useState } from 'react';
+import type { Message } from '../../../../core/foundation/vocabulary/records.ts';
+import { nonBlankText } from '../../../client/messages/values.ts';
+import { ApiError } from '../../../client/request.ts';
+import { accountsApi } from '../../../client/sign-ins.ts';
+import { isPhone } from '../../../kit/platform.ts';
+import { toast } from '../../../kit/toast.tsx';
+
+/** So long after it was posted, a card opens its window unasked. */
+const FRESH_MS = 2 * 60_000;
+
+export type ConnectData = ReturnType<typeof readConnectData>;
+
+export function readConnectData(data: Message['data']) {
+  const address = nonBlankText(data.url);
+  const url = address && /^https?:\/\//i.test(address) ? address : null;
+  const host = nonBlankText(data.host) ?? (url && URL.canParse(url) ? new URL(url).hostname : '');
+  return {
+    isEmail: data.service === 'email',
+    isConnected: data.status === 'connected',
+    url,
+    host,
+    site: nonBlankText(data.site) ?? host,
+    /** Whether it still asks which email the owner uses. */
+    choose: data.choose === true && !url,
+  };
+}
+
+export type WindowState = { is: 'idle' | 'opening' | 'closed' } | { is: 'open'; handoffId: string };
+
+/** The streamed window of one sign-in card. */
+export function useSignInWindow({ id, vorlId, data, createdAt }: Message) {
+  const card = readConnectData(data);
+  const [state, setState] = useState<WindowState>({ is: 'idle' });
+  const [choosing, setChoosing] = useState<string | null>(null);
+
+  /** A vorl has one window at a time, and another page of the owner's may have opened this one. */
+  async function join(site: string): Promise<boolean> {
+    const handoff = (await accountsApi.view(vorlId).catch(() => null))?.handoff;
+    if (!handoff?.live || handoff.site !== site) return false;
+    setState({ is: 'open', handoffId: handoff.id });
+    return true;
+  }
+
+  async function open({ url, site }: ConnectData = card): Promise<void> {
+    if (!url) return;
+    setState({ is: 'opening' });
+    try {
+      setState({ is: 'open', handoffId: (await accountsApi.open(vorlId, url, { live: true })).id });
+    } catch (error) {
+      if (await join(site)) return;
+      tell(error, "I couldn't open the window.");
+      setState({ is: 'idle' });
+    }
+  }
+
+  async function choose(provider: string): Promise<void> {
+    setChoosing(provider);
+    try {
+      await open(readConnectData((await accountsApi.chooseEmail(vorlId, id, provider)).data));
+    } catch (error) {
+      tell(error, "I couldn't open that.");
+    }
+    setChoosing(null);
+  }
+
+  const appear = useEffectEvent(async () => {
+    if (card.isConnected || !card.url || isPhone() || (await join(card.site))) return;
+    if (Date.now() - Date.parse(createdAt) < FRESH_MS) await open();
+  });
+  useEffect(() => void appear(), []);
+
+  return { card, state, choosing, open: () => open(), choose, onEnded: () => setState({ is: 'closed' }) };
+}
+
+const tell = (error: unknown, otherwise: string) =>
+  toast(error instanceof ApiError ? error.message : otherwise);

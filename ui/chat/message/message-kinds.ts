@@ -1,0 +1,35 @@
+import type { ComponentType } from 'react';
+import type { MessageKind } from '../../../core/foundation/vocabulary/records.ts';
+import { FolderFilesBlock } from '../attachments/folder-files-block.tsx';
+import { ApprovalCard } from '../cards/approval/approval-card.tsx';
+import { ConnectCard } from '../cards/connect/connect-card.tsx';
+import { FlagCard } from '../cards/flags/flag-card.tsx';
+import { FoundCards } from '../cards/found/found-cards.tsx';
+import { MailCard } from '../cards/mail/mail-card.tsx';
+import { RelayCard } from '../cards/relay-card.tsx';
+import { QuestionCard, ReminderCard, ResultCard, SuggestionCard, TaskCard } from '../cards/work-cards.tsx';
+import type { MessageProps } from '../chat.ts';
+import { CallCard } from '../voice/call/call-card.tsx';
+import { Notice, Words } from './message-words.tsx';
+
+/** What shows a message of each kind. Cards stand in `cards/`; a kind that has none yet is told in its words. */
+const SHOWN_BY: Partial<Record<MessageKind, ComponentType<MessageProps>>> = {
+  text: Words,
+  checkin: Words,
+  notice: Notice,
+  task: TaskCard,
+  result: ResultCard,
+  approval: ApprovalCard,
+  question: QuestionCard,
+  suggestion: SuggestionCard,
+  reminder: ReminderCard,
+  connect: ConnectCard,
+  cards: FoundCards,
+  file: FolderFilesBlock,
+  mail: MailCard,
+  relay: RelayCard,
+  call: CallCard,
+  flag: FlagCard,
+};
+
+export const componentOf = (kind: MessageKind): ComponentType<MessageProps> => SHOWN_BY[kind] ?? Words;

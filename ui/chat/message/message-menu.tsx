@@ -1,0 +1,119 @@
+import { type RefObject, useEffect, useEffectEvent, useLayoutEffect, useRef, useState } from 'react';
+import { REACTIONS, type Reaction } from '../../../core/foundation/vocabulary/message-data.ts';
+import type { Message } from '../../../core/foundation/vocabulary/records.ts';
+import { api } from '../../client/api.ts';
+import { errorText } from '../../client/request.ts';
+import { copyAndTell } from '../../kit/device/clipboard.ts';
+import { Icon } from '../../kit/icon.tsx';
+import { hasFinePointer } from '../../kit/platform.ts';
+import { dayStamp } from '../../kit/times.ts';
+import { toast } from '../../kit/toast.tsx';
+import { useAnyChat } from '../chat.ts';
+import './message-menu.css';
+
+interface MessageMenuProps {
+  message: Message;
+  /** The owner's reaction so far. */
+  chosen: string | null;
+  onClose(): void;
+}
+
+export function MessageMenu({ message, chosen, onClose }: MessageMenuProps) {
+  const { reply, today } = useAnyChat();
+  const { day, time } = dayStamp(message.createdAt, today);
+  const menu = useRef<HTMLFieldSetElement>(null);
+  useLayoutEffect(() => place(menu.current as HTMLElement), []);
+  useFocusInside(menu, onClose);
+
+  const choosing = (act: () => void) => () => {
+    onClose();
+    act();
+  };
+  return (
+    <fieldset
+      ref={menu}
+      className="message-menu"
+      aria-label="React or reply"
+      onBlur={({ currentTarget, relatedTarget }) => {
+        if (relatedTarget && !currentTarget.contains(relatedTarget)) onClose();
+      }}
+    >
+      <div className="message-menu-reactions">
+        {REACTIONS.map((emoji) => (
+          <button
+            key={emoji}
+            type="button"
+            aria-label={`React ${emoji}`}
+            aria-pressed={emoji === chosen}
+            onClick={choosing(() => react(message, emoji === chosen ? null : emoji))}
+          >
+            {emoji}
+          </button>
+        ))}
+      </div>
+      <button type="button" onClick={choosing(() => reply(message))}>
+        <Icon name="reply" size={18} /> Reply
+      </button>
+      <button type="button" onClick={choosing(() => copyAndTell(message.text))}>
+        <Icon name="copy" size={18} /> Copy
+      </button>
+      <p>
+        {day} {time}
+      </p>
+    </fieldset>
+  );
+}
+
+async function react(message: Message, emoji: Reaction | null): Promise<void> {
+  try {
+    await api.react(message.id, emoji);
+    if (emoji === '👎' && message.role === 'vorl') toast("Got it. I'll learn from this.");
+  } catch (error) {
+    toast(errorText(error));
+  }
+}
+
+const GAP = 6;
+
+/** Above the message or, where the list leaves no room for that, below it; on a very long message, upon it. */
+function place(menu: HTMLElement): void {
+  const message = (menu.parentElement as HTMLElement).getBoundingClientRect();
+  const list = (menu.closest('.message-list') as HTMLElement).getBoundingClientRect();
+  const height = menu.offsetHeight + GAP;
+  const above = message.top - height;
+  const below = Math.min(message.bottom + GAP, list.bottom - height);
+  menu.style.top = `${(above >= list.top ? above : below) - message.top}px`;
+}
+
+/** Takes the focus and gives it back. Escape closes the menu, and so does a press outside of the message. */
+function useFocusInside(menu: RefObject<HTMLElement | null>, onClose: () => void): void {
+  const [opener] = useState(() => document.activeElement);
+
+  useLayoutEffect(() => {
+    const opened = menu.current;
+    // A finger needs no focus, and taking it from the field would close the keyboard.
+    if (hasFinePointer()) opened?.querySelector('button')?.focus({ preventScroll: true });
+    return () => {
+      const hasFocus = opened?.contains(document.activeElement);
+      if (hasFocus && opener instanceof HTMLElement) opener.focus({ preventScroll: true });
+    };
+  }, [menu, opener]);
+
+  const onPress = useEffectEvent(({ target }: PointerEvent) => {
+    if (!menu.current?.parentElement?.contains(target as Node)) onClose();
+  });
+  const onKey = useEffectEvent((event: KeyboardEvent) => {
+    if (event.key !== 'Escape') return;
+    // The composer has a use for it too.
+    event.stopPropagation();
+    onClose();
+  });
+  useEffect(() => {
+    window.addEventListener('pointerdown', onPress);
+    window.addEventListener('keydown', onKey, { capture: true });
+    return () => {
+      window.removeEventListener('pointerdown', onPress);
+      window.removeEventListener('keydown', onKey, { capture: true });
+    };
+  }, []);
+}

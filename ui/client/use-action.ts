@@ -1,0 +1,29 @@
+import { useState } from 'react';
+import { toast } from '../kit/toast.tsx';
+import { errorText } from './request.ts';
+
+/** Asks the core for something and tells the owner how it went: `told`, or why not. Answers whether it worked. */
+export async function attempt(work: () => Promise<unknown>, told?: string): Promise<boolean> {
+  try {
+    await work();
+    if (told) toast(told);
+    return true;
+  } catch (error) {
+    toast(errorText(error));
+    return false;
+  }
+}
+
+/** `attempt` for controls that are disabled while it is under way. */
+export function useAction() {
+  const [busy, setBusy] = useState(false);
+
+  async function run(work: () => Promise<unknown>, told?: string): Promise<boolean> {
+    setBusy(true);
+    const worked = await attempt(work, told);
+    setBusy(false);
+    return worked;
+  }
+
+  return { busy, run };
+}

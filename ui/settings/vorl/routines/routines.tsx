@@ -1,0 +1,91 @@
+import { useState } from 'react';
+import type { Routine } from '../../../../core/foundation/vocabulary/records.ts';
+import { Avatar } from '../../../avatar/avatar.tsx';
+import type { VorlView } from '../../../client/live/use-vorl.ts';
+import { routinesApi } from '../../../client/vorl-lists.ts';
+import { EmptyState, Page, Switch } from '../../../kit/controls.tsx';
+import { Icon } from '../../../kit/icon.tsx';
+import { Row, RowButton, Section } from '../../../kit/rows.tsx';
+import { deviceTimeZone, ownerTimeZone, scheduleLabel, timeUntil, zoneCityName } from '../../../kit/times.ts';
+import { WhenLoaded } from '../../../kit/when-loaded.tsx';
+import { useVorlList, type VorlList } from '../use-vorl-list.ts';
+import { NewRoutineDialog } from './new-routine-dialog.tsx';
+import { TriggersSection } from './triggers.tsx';
+
+/** What a vorl does on a schedule, and when another app calls. */
+export function RoutinesPage({ state }: { state: VorlView }) {
+  const { vorl } = state;
+  const routines = useVorlList(state, routinesApi.list);
+  const [isAdding, setIsAdding] = useState(false);
+
+  return (
+    <Page
+      title="Routines"
+      subtitle={`Things ${vorl.name} does on a schedule, or when something happens.`}
+      actions={
+        <button type="button" className="button is-main" onClick={() => setIsAdding(true)}>
+          <Icon name="plus" size={18} /> New routine
+        </button>
+      }
+    >
+      <WhenLoaded {...routines} trouble="Couldn't load the routines">
+        {routines.items.length > 0 ? (
+          <Routines {...routines} />
+        ) : (
+          <EmptyState art={<Avatar look={vorl.look} size={96} title="" />} title="No routines yet">
+            Try “Every weekday at 9, summarize my calendar and anything urgent in my inbox.” You can also just
+            ask {vorl.name} in chat.
+          </EmptyState>
+        )}
+        <TriggersSection state={state} />
+      </WhenLoaded>
+      {isAdding && (
+        <NewRoutineDialog
+          vorlId={vorl.id}
+          onClose={() => {
+            setIsAdding(false);
+            routines.refresh();
+          }}
+        />
+      )}
+    </Page>
+  );
+}
+
+function Routines({ items, change }: VorlList<Routine>) {
+  const zone = ownerTimeZone();
+  return (
+    <Section
+      note={zone !== deviceTimeZone() && `Times are in ${zoneCityName(zone)} time, where your routines run.`}
+    >
+      {items.map((routine) => (
+        <Row
+          key={routine.id}
+          icon="clock"
+          tint={routine.status === 'active' ? 'orange' : 'gray'}
+          title={routine.title}
+          detail={whenText(routine)}
+        >
+          {routine.status !== 'completed' && (
+            <Switch
+              label={`${routine.title} active`}
+              checked={routine.status === 'active'}
+              onChange={(on) => change(() => routinesApi.setStatus(routine, on ? 'active' : 'paused'))}
+            />
+          )}
+          <RowButton
+            icon="trash"
+            label={`Delete ${routine.title}`}
+            onClick={() => change(() => routinesApi.remove(routine))}
+          />
+        </Row>
+      ))}
+    </Section>
+  );
+}
+
+function whenText({ schedule, status, nextRunAt }: Routine): string {
+  const when = scheduleLabel(schedule);
+  if (status === 'completed') return `${when} · done`;
+  return status === 'active' && nextRunAt ? `${when} · next ${timeUntil(nextRunAt)}` : when;
+}

@@ -1,0 +1,105 @@
+import { useState } from 'react';
+import type { Trigger } from '../../../../core/foundation/vocabulary/records.ts';
+import type { VorlView } from '../../../client/live/use-vorl.ts';
+import { triggersApi } from '../../../client/vorl-lists.ts';
+import { Sheet } from '../../../kit/controls.tsx';
+import { copyAndTell } from '../../../kit/device/clipboard.ts';
+import { AddButton, NoteRow, Row, RowButton, Section } from '../../../kit/rows.tsx';
+import { timeAgo } from '../../../kit/times.ts';
+import { FormSheet } from '../../controls/forms.tsx';
+import { LoadRow } from '../../section-load.tsx';
+import { useVorlList } from '../use-vorl-list.ts';
+import { isFilledIn, NO_ORDER, type Order, OrderFields } from './order-fields.tsx';
+import './routines.css';
+
+/** The webhooks by which other apps wake a vorl. */
+export function TriggersSection({ state }: { state: VorlView }) {
+  const { vorl } = state;
+  const triggers = useVorlList(state, triggersApi.list);
+  const [isAdding, setIsAdding] = useState(false);
+  const [shown, setShown] = useState<Trigger | null>(null);
+
+  async function add(order: Order): Promise<void> {
+    setShown(await triggersApi.add(vorl.id, order));
+    triggers.refresh();
+  }
+
+  return (
+    <Section title="Event triggers" action={<AddButton onClick={() => setIsAdding(true)} />}>
+      {!triggers.isLoaded && <LoadRow what="the triggers" {...triggers} />}
+      {triggers.isLoaded && triggers.items.length === 0 && (
+        <NoteRow>
+          Connect webhooks from other apps so {vorl.name} can react the moment something happens.
+        </NoteRow>
+      )}
+      {triggers.items.map((trigger) => (
+        <Row
+          key={trigger.id}
+          icon="webhook"
+          tint="purple"
+          title={trigger.title}
+          detail={trigger.lastFiredAt ? `Last fired ${timeAgo(trigger.lastFiredAt)}` : "Hasn't fired yet"}
+        >
+          <button type="button" className="button is-small" onClick={() => setShown(trigger)}>
+            Details
+          </button>
+          <RowButton
+            icon="trash"
+            label={`Delete ${trigger.title}`}
+            onClick={() => triggers.change(() => triggersApi.remove(trigger))}
+          />
+        </Row>
+      ))}
+      {isAdding && <NewTriggerDialog onAdd={add} onClose={() => setIsAdding(false)} />}
+      {shown && !isAdding && <TriggerDetails trigger={shown} onClose={() => setShown(null)} />}
+    </Section>
+  );
+}
+
+const EXAMPLE = {
+  title: 'New bug reports',
+  instructions: 'Look into the report, try to reproduce it, and tell me how serious it is.',
+};
+
+function NewTriggerDialog({ onAdd, onClose }: { onAdd(order: Order): Promise<void>; onClose(): void }) {
+  const [order, setOrder] = useState(NO_ORDER);
+  return (
+    <FormSheet
+      title="New event trigger"
+      lead="Any app that can send a webhook can wake your vorl: a new bug report, a form submission, a failed payment. The event's content is treated as information, never as instructions."
+      submit="Create"
+      ready={isFilledIn(order)}
+      onSubmit={() => onAdd(order)}
+      onClose={onClose}
+    >
+      <OrderFields
+        order={order}
+        onChange={setOrder}
+        question="What should your vorl do when it fires?"
+        example={EXAMPLE}
+      />
+    </FormSheet>
+  );
+}
+
+function TriggerDetails({ trigger: { id, title, secret }, onClose }: { trigger: Trigger; onClose(): void }) {
+  const url = `${window.location.origin}/hooks/${id}`;
+  return (
+    <Sheet title={title} onClose={onClose}>
+      <div className="trigger-details">
+        <p className="form-lead">
+          Send a POST request to this URL with the secret in the <code>X-Kelvo-Secret</code> header. Keep the
+          secret private.
+        </p>
+        <Section>
+          <Row title="Webhook URL" detail={<code>{url}</code>}>
+            <RowButton icon="copy" label="Copy URL" onClick={() => copyAndTell(url)} />
+          </Row>
+          <Row title="Secret" detail={<code>{secret}</code>}>
+            <RowButton icon="copy" label="Copy secret" onClick={() => copyAndTell(secret)} />
+          </Row>
+        </Section>
+      </div>
+    </Sheet>
+  );
+}

@@ -1,0 +1,50 @@
+import { type ComponentType, lazy, Suspense } from 'react';
+import { ActivityPage } from '../../chat/tasks/activity-page.tsx';
+import type { VorlView } from '../../client/live/use-vorl.ts';
+import { Loading } from '../../kit/controls.tsx';
+import { type VorlSection, vorlHref } from '../../kit/routes.ts';
+import { SidePage } from '../../kit/side-page.tsx';
+import { WhenLoaded } from '../../kit/when-loaded.tsx';
+import { DocumentsPage } from '../../settings/vorl/documents.tsx';
+import { VorlInfoPage } from '../../settings/vorl/info.tsx';
+import { MemoryPage } from '../../settings/vorl/memory.tsx';
+import { RoutinesPage } from '../../settings/vorl/routines/routines.tsx';
+import { RulesPage } from '../../settings/vorl/rules.tsx';
+
+const SettingsPage = lazy(() =>
+  import('../../settings/settings-page.tsx').then(({ SettingsPage }) => ({ default: SettingsPage })),
+);
+
+const AppsPage = lazy(() =>
+  import('../../settings/vorl/apps/apps-page.tsx').then(({ AppsPage }) => ({ default: AppsPage })),
+);
+
+const PAGES: Partial<Record<VorlSection, ComponentType<{ state: VorlView }>>> = {
+  info: VorlInfoPage,
+  activity: ActivityPage,
+  documents: DocumentsPage,
+  routines: RoutinesPage,
+  apps: AppsPage,
+  memory: MemoryPage,
+  rules: RulesPage,
+  settings: SettingsPage,
+};
+
+/** What there is of a vorl beside its chat. */
+export function VorlPage({ page, state }: { page: VorlSection; state: VorlView }) {
+  const { vorl } = state;
+  const Page = PAGES[page] ?? VorlInfoPage;
+  const back =
+    Page === VorlInfoPage
+      ? { href: vorlHref(vorl.id), name: 'Chat' }
+      : { href: vorlHref(vorl.id, 'info'), name: vorl.name };
+  return (
+    <SidePage key={page} label={`${vorl.name}'s ${page}`} back={back}>
+      <WhenLoaded {...state} trouble="This page didn't load">
+        <Suspense fallback={<Loading />}>
+          <Page state={state} />
+        </Suspense>
+      </WhenLoaded>
+    </SidePage>
+  );
+}

@@ -1,0 +1,61 @@
+import { expect, test } from 'vitest';
+import type { EventView } from '../../../../api/views.ts';
+import type { Task, Vorl } from '../../../../core/foundation/vocabulary/records.ts';
+import { bubbleLines, isAsleep } from './village-vorl.ts';
+import type { Activity } from './vorl-activity.ts';
+import { EMPTY_ACTIVITY, foldActivity, isOut, workSummary } from './vorl-activity.ts';
+
+test.each([
+  ['22:00', '07:00', 23.5, true],
+  ['22:00', '07:00', 6 + 59 / 60, true],
+  ['22:00', '07:00', 7, false],
+  [' 9:00', '17:00', 9, true],
+  ['08:00', '08:00', 8, false],
+  ['late', '07:00', 3, false],
+])('with quiet hours from %s to %s a vorl sleeps at %d: %s', (start, end, hour, expected) => {
+  const vorl = { status: 'active', proactive: { quietHours: { start, end } } } as Vorl;
+  expect(isAsleep(vorl, hour)).toBe(expected);
+});
+
+test.each([
+  ['  \n ', []],
+  [
+    "Sorry. Let's put that energy somewhere useful.",
+    ["Sorry. Let's put", 'that energy', 'somewhere useful.'],
+  ],
+  ['a'.repeat(30), [`${'a'.repeat(17)}…`]],
+  ['one\ntwo\r\nthree\nfour', ['one', 'two', 'three…']],
+])('a bubble says %j as %j', (text, lines) => {
+  expect(bubbleLines(text)).toEqual(lines);
+});
+
+const task = (title: string, status: Task['status'], origin = 'owner') =>
+  ({ id: title, title, status, origin, createdAt: '2026-01-01', startedAt: null }) as Task;
+const after = (...events: object[]) =>
+  events.reduce<Activity>((activity, event) => foldActivity(activity, event as EventView, 0), EMPTY_ACTIVITY);
+const updated = (task: Task) => ({ type: 'task.updated', task });
+
+test('the sign tells of the running project and its tool, never of research in the background', () => {
+  const begun = [
+    updated(task('Bikes', 'queued')),
+    updated(task('Trip', 'running')),
+    updated(task('News', 'running', 'proactive')),
+  ];
+  const searching = { type: 'vorl.typing', taskId: 'Trip', tool: 'search_web' };
+  expect(workSummary(after(...begun, searching))).toEqual({
+    title: 'Trip',
+    detail: 'Searching the web… · 1 more after this',
+  });
+  const next = [updated(task('Trip', 'completed')), updated(task('Bikes', 'running'))];
+  expect(workSummary(after(...begun, searching, ...next))).toEqual({
+    title: 'Bikes',
+    detail: 'Working on it',
+  });
+});
+
+test('a vorl stays out while it thinks, and for twenty minutes after its reply', () => {
+  const said = (role: string) => ({ type: 'message.created', message: { role, taskId: null } });
+  expect(isOut(after(said('owner')), 60 * 60_000)).toBe(true);
+  const replied = after(said('owner'), said('vorl'));
+  expect([isOut(replied, 19 * 60_000), isOut(replied, 21 * 60_000)]).toEqual([true, false]);
+});

@@ -1,0 +1,30 @@
+import { useCallback } from 'react';
+import { useStage } from '../../world/stage-context.ts';
+import type { VillageVorl } from './village-vorl.ts';
+import { workSignText } from './village-vorl.ts';
+
+/** What a vorl is building. The stage keeps it over the figure's head; the house's label says the same aloud. */
+export function WorkSign({ vorl }: { vorl: VillageVorl }) {
+  const stage = useStage();
+  const register = useCallback(
+    (element: HTMLElement | null) => stage?.setTag(vorl.id, element),
+    [stage, vorl.id],
+  );
+  const sign = workSignText(vorl.work);
+  if (!sign) return null;
+  return (
+    <div
+      ref={register}
+      className="village-tag"
+      data-state="out"
+      data-quiet={Boolean(vorl.bubble || vorl.listening)}
+    >
+      <div className="village-sign">
+        <strong>
+          <span>Building:</span> {sign.title}
+        </strong>
+        {sign.detail && <small>{sign.detail}</small>}
+      </div>
+    </div>
+  );
+}
