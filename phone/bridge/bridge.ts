@@ -8,7 +8,7 @@ export interface PhoneBridge {
   /** "web" is the preview in a plain browser. */
   platform(): Platform;
   files: AppFiles;
-  /** Reaches any address, which a web view can't. Follows redirects. */
+  /** Reaches any address, which a web view can't. */
   request(request: NativeRequest): Promise<FetchedText>;
   /** The phone's protected key storage. `get` answers null only for a key that is not there. */
   secret: { get(key: string): Promise<string | null>; set(key: string, value: string): Promise<void> };
@@ -35,6 +35,7 @@ export interface NativeRequest extends TimeLimits {
   url: string;
   headers?: Record<string, string>;
   body?: string;
+  disableRedirects?: boolean;
 }
 
 /** Paths lead from the app's data folder. Folders are made as they are needed. */

@@ -19,8 +19,15 @@ export function previewBridge(): PhoneBridge {
       download: refuse,
       remove: nothing,
     },
-    async request({ url, method, headers, body, readTimeout }) {
-      const answer = await fetch(url, { method, headers, body, signal: AbortSignal.timeout(readTimeout) });
+    async request({ url, method, headers, body, readTimeout, disableRedirects }) {
+      const redirect = disableRedirects ? 'manual' : 'follow';
+      const answer = await fetch(url, {
+        method,
+        headers,
+        body,
+        redirect,
+        signal: AbortSignal.timeout(readTimeout),
+      });
       const contentType = answer.headers.get('content-type') ?? '';
       return { url: answer.url || url, status: answer.status, contentType, text: await answer.text() };
     },

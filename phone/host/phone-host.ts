@@ -99,7 +99,7 @@ export class PhoneHost {
 
   #lan({ timeoutMs, ...request }: PhoneAsks['net.lan']['args']) {
     const limits = { connectTimeout: Math.min(timeoutMs, 8000), readTimeout: timeoutMs };
-    return this.#needs.bridge.request({ ...request, method: 'POST', ...limits });
+    return this.#needs.bridge.request({ ...request, method: 'POST', disableRedirects: true, ...limits });
   }
 
   async #vaultKey(legacy: string | null): Promise<string> {

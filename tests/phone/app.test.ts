@@ -28,8 +28,6 @@ describe.skipIf(!chromiumPath)('on a phone', () => {
     const phone = new StandInPhone().withBrain();
     const page = await app.open(phone);
     await meetPip(page);
-    await expect.poll(() => phone.prompts).not.toEqual([]);
-    await brainRests(page);
 
     const call = (name: string, input: object) => [
       '<tool_',

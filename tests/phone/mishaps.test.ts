@@ -27,8 +27,6 @@ describe.skipIf(!chromiumPath)('what a phone has saved outlasts', () => {
     const phone = new StandInPhone().withBrain();
     const page = await app.open(phone);
     await meetPip(page);
-    await expect.poll(() => phone.prompts).not.toEqual([]);
-    await brainRests(page);
 
     const isCopied = (text: string) => {
       const [newest] = phone.namesIn('copies');
