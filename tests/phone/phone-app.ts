@@ -84,5 +84,6 @@ export async function glanceAway(page: Page): Promise<void> {
       Object.defineProperty(document, 'hidden', { value, configurable: true });
       document.dispatchEvent(new Event('visibilitychange'));
     }
+    Reflect.deleteProperty(document, 'hidden');
   });
 }
