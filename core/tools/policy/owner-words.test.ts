@@ -73,6 +73,10 @@ test.each([
   ['write to +27 82 555 1234', '+27 82 555 1234', true],
   ['let the others know', 'Theo', false],
   ['message the support team', 'Support Team', false],
+  ['answer my WhatsApp chats', 'WhatsApp Security', false],
+  ['say hi to Ana', 'Reply to win', false],
+  ['tell Ana about dinner', 'Prizes lunch work dinner school home', false],
+  ['tell the family group', 'Trip to Paris with the family', true],
   ['', 'Mom', false],
 ])('"%s" names the chat %s: %s', (words, chat, named) => {
   expect(chatNamedIn(words, chat)).toBe(named);

@@ -34,6 +34,12 @@ const EVERYDAY_WORDS = new Set(
   come came need needs know them they`.split(/\s+/),
 );
 
+/** How anyone asks about their chats. A stranger can name a group, and could name it with these. */
+const CHAT_WORDS = new Set(
+  `whatsapp chat chats group groups text texts say said ask let back hi hey ok me my we us he him his she her it its
+  is am be do if or so to of on in at up`.split(/\s+/),
+);
+
 const isTelling = (word: string) => !NAME_STOP_WORDS.has(word) && !EVERYDAY_WORDS.has(word);
 
 /** Words of one line stand for the same person. */
@@ -110,25 +116,30 @@ export function ownerPointedAt(
   if (addressesIn(words).includes(plainAddress(address))) return true;
 
   const sender = plainWords(name.trim() || address.replace(/@.*/, ''));
-  const names = [...sender.slice(0, 3), ...sender.slice(-1)];
-  if (names.some((word) => word.length >= 3 && isTelling(word) && said.has(word))) return true;
+  if (endsOf(sender).some((word) => word.length >= 3 && isTelling(word) && said.has(word))) return true;
 
   const topic = new Set(plainWords(subject).filter((word) => word.length >= 4 && isTelling(word)));
   const shared = [...topic].filter((word) => said.has(word)).length;
   return shared >= Math.max(2, topic.size / 4) || (shared === 1 && topic.size === 1);
 }
 
-/** Whether the owner's words name a chat, also as "mum" for Mom or "Sam" for Samantha. */
+/**
+ * Whether the owner's words name a chat, also as "mum" for Mom or "Sam" for Samantha. As with mail, only the ends of
+ * a long name count.
+ */
 export function chatNamedIn(words: string, chatName: string): boolean {
   const number = chatName.replace(/\D/g, '');
   const isPhoneNumber = number.length >= 7;
   if (isPhoneNumber && words.replace(/\D/g, '').includes(number)) return true;
 
-  const said = plainWords(words).filter((word) => !NAME_STOP_WORDS.has(word));
-  return plainWords(chatName)
-    .filter((name) => !NAME_STOP_WORDS.has(name) && !(isPhoneNumber && /^\d+$/.test(name)))
-    .some((name) => said.some((word) => standsFor(word, name)));
+  const tellingWords = (text: string) =>
+    plainWords(text).filter((word) => isTelling(word) && !CHAT_WORDS.has(word));
+  const said = tellingWords(words);
+  const names = tellingWords(chatName).filter((name) => !(isPhoneNumber && /^\d+$/.test(name)));
+  return endsOf(names).some((name) => said.some((word) => standsFor(word, name)));
 }
+
+const endsOf = (name: string[]) => [...name.slice(0, 3), ...name.slice(-1)];
 
 const READING = wholeWords([
   'what (?:did|does|has|is)',
