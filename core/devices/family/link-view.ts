@@ -2,7 +2,7 @@ import { toBase64url } from '../sealed-box.ts';
 import { encodeFamilyCode } from './family-code.ts';
 import type { FamilyGround } from './ground.ts';
 import { canLeave } from './linking.ts';
-import { isInvitationOpen, type StoredLink } from './links.ts';
+import { isInvitationOpen, type Links, type StoredLink } from './links.ts';
 import type { FamilyReminder } from './messages.ts';
 
 /** A link as the screens show it. */
@@ -46,13 +46,24 @@ export function linkView(ground: FamilyGround, link: StoredLink): FamilyLink {
 function openInvitation({ links, clock }: FamilyGround, link: StoredLink): FamilyLink['invite'] {
   const { id, invite, inviteExpiresAt: expiresAt, peerName, policy } = link;
   if (!invite || !expiresAt || !isInvitationOpen(link, clock.now())) return null;
+  const secret = secretIn(links, invite);
+  if (!secret) return null;
   const code = encodeFamilyCode({
     relay: links.notes(id).relay,
     linkId: id,
-    secret: toBase64url(links.open(invite)),
+    secret,
     guardianName: policy?.guardianName ?? '',
     childName: peerName,
     expiresAt,
   });
   return { code, expiresAt };
+}
+
+/** Null when the vault's key was lost: the guardian is then offered a new code, as for one that has run out. */
+function secretIn(links: Links, invite: string): string | null {
+  try {
+    return toBase64url(links.open(invite));
+  } catch {
+    return null;
+  }
 }

@@ -31,6 +31,13 @@ describe('joining', () => {
     expect(mum.family.managed()).toBe(false);
   });
 
+  test("a code that the vault can't open any more can be renewed", async () => {
+    const { mum, id } = await invitedFamily();
+    mum.store.db.run("UPDATE family_links SET invite = 'sealed with a lost key'");
+    expect(mum.family.view().links).toMatchObject([{ state: 'waiting', invite: null }]);
+    expect(mum.family.renewInvite(id).invite).not.toBeNull();
+  });
+
   const changed = (change: Partial<FamilyCode>) => (code: string) =>
     encodeFamilyCode({ ...parseFamilyCode(code), ...change });
   const elsewhere = [
