@@ -55,6 +55,6 @@ test.each<[Message['kind'], JsonObject, string[]]>([
   const message = card(kind, data, LONG);
   const blocks = JSON.stringify(message?.blocks);
   expect(refusalOf(message ?? {})).toBeNull();
-  expect(blocks).not.toContain('<!here>');
+  expect(message?.text + blocks).not.toContain('<!here>');
   expect(blocks.match(/(?<="kelvo_)\w+/g) ?? []).toEqual(buttons);
 });

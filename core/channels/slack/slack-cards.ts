@@ -53,7 +53,7 @@ export function slackCardMessage(vorl: { name: string }, card: Card): SlackCard 
   const draft = CARDS[card.kind]?.(card, vorl.name);
   if (!draft) return null;
   return {
-    text: truncate(draft.text, SECTION_CHARS),
+    text: truncate(escaped(draft.text), SECTION_CHARS),
     blocks: draft.blocks.filter((block) => typeof block === 'object'),
   };
 }
