@@ -12,9 +12,9 @@ export class Services {
     this.#log = log;
   }
 
-  join<Joining extends Service>(service: Joining): Joining {
-    this.#joined.push(service);
-    return service;
+  /** Each after those that it stands on. Null is one that this device does without. */
+  join(...services: (Service | null)[]): void {
+    this.#joined.push(...services.filter((service) => service !== null));
   }
 
   recover(): void {

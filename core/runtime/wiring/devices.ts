@@ -1,0 +1,34 @@
+// The owner's other devices, their family, and what they earn by playing.
+
+import type { FamilyDeviceOptions } from '../../devices/family/ground.ts';
+import { FamilyService } from '../../devices/family/service.ts';
+import { PlayService } from '../../devices/play/play-service.ts';
+import { RelationshipService } from '../../devices/play/relationship-service.ts';
+import { ShopService } from '../../devices/play/shop-service.ts';
+import { type DeviceOptions, keepInStep } from '../in-step.ts';
+import type { Ground } from './ground.ts';
+
+export type DevicesOptions = DeviceOptions & FamilyDeviceOptions;
+
+export type Devices = ReturnType<typeof buildDevices>;
+
+export function buildDevices(ground: Ground, options: DevicesOptions) {
+  const { later } = ground;
+  const { sync, account } = keepInStep(
+    {
+      ...ground,
+      forgetVorl: (vorlId) => later().farewell.forget(vorlId),
+      forgetGroup: (groupId) => later().groups.forget(groupId),
+      projectChanged: (task) => later().projects.letGoIfEnded(task),
+    },
+    options,
+  );
+  const lastActiveAt = (): string | null => relationship.lastActiveAt();
+  const family = new FamilyService({ ...ground, lastActiveAt }, options);
+  const play = new PlayService({ ...ground, family });
+  const shop = new ShopService({ ...ground, family, play });
+  const relationship = new RelationshipService({ ...ground, family });
+
+  ground.services.join(account, family);
+  return { sync, account, family, play, shop, relationship };
+}

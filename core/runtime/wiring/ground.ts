@@ -1,0 +1,60 @@
+// What nearly every service stands on. Each is handed all of it, and takes what its options name.
+
+import { type Clock, systemClock } from '../../foundation/clock.ts';
+import { EventBus } from '../../foundation/events.ts';
+import { type Logger, silentLogger } from '../../foundation/logger.ts';
+import { DEFAULT_RUNTIME_CONFIG, type RuntimeConfig } from '../../foundation/runtime-config.ts';
+import type { Store } from '../../foundation/storage/store.ts';
+import { Vault } from '../../foundation/storage/vault.ts';
+import type { ModelRouter } from '../../models/router.ts';
+import type { GroupService } from '../groups/group-service.ts';
+import type { Farewell } from '../people/farewell.ts';
+import { Services } from '../services.ts';
+import { RuntimeState } from '../state.ts';
+import type { VorlRelay } from '../talk/relay.ts';
+import type { Projects } from '../work/projects.ts';
+import type { WaitingCalls } from '../work/waiting-calls.ts';
+import { Writing } from '../writing.ts';
+
+export interface GroundOptions {
+  store: Store;
+  router: ModelRouter;
+  /** 32 bytes that seal the owner's secrets. */
+  vaultKey: Uint8Array;
+  clock?: Clock;
+  config?: Partial<RuntimeConfig>;
+  bus?: EventBus;
+  log?: Logger;
+  /** Whether routines, research and learning run here; a phone passes false. */
+  background?: boolean;
+}
+
+/** What is called by services that are built before it. They ask for it when they call, never while they are built. */
+export interface Later {
+  projects: Projects;
+  waitingCalls: WaitingCalls;
+  groups: GroupService;
+  relay: VorlRelay;
+  farewell: Farewell;
+}
+
+export type Ground = ReturnType<typeof buildGround>;
+
+export function buildGround(options: GroundOptions, later: () => Later) {
+  const { store, router, clock = systemClock, log = silentLogger, background = true } = options;
+  const config = { ...DEFAULT_RUNTIME_CONFIG, ...options.config };
+  const bus =
+    options.bus ?? new EventBus((error) => log.error('a listener failed', { error: String(error) }));
+  bus.waitForCommitsOf(store);
+
+  const services = new Services(log);
+  const state = new RuntimeState(log);
+  const vault = new Vault(store, options.vaultKey, clock);
+  const writing = new Writing({
+    store,
+    bus,
+    clock,
+    onProjectActivity: (taskId, line) => later().projects.cards.showProgress(taskId, line),
+  });
+  return { store, router, clock, config, log, background, bus, services, state, vault, writing, later };
+}

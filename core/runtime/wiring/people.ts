@@ -1,0 +1,30 @@
+// The owner and their vorls, from the first hello to the farewell.
+
+import { Farewell } from '../people/farewell.ts';
+import { Reactions } from '../people/feedback.ts';
+import { Owners } from '../people/owners.ts';
+import { Suggestions } from '../people/suggestions.ts';
+import { Vorls } from '../people/vorls.ts';
+import type { Devices } from './devices.ts';
+import type { Ground } from './ground.ts';
+import type { Thinking } from './thinking.ts';
+import type { Work } from './work.ts';
+
+export type People = ReturnType<typeof buildPeople>;
+
+export function buildPeople(
+  ground: Ground,
+  { family, play, shop }: Devices,
+  { learned }: Thinking,
+  { projects, startTask }: Work,
+) {
+  const vorls = new Vorls({ ...ground, projects, family, play, shop });
+  const owners = new Owners({ ...ground, vorls });
+  owners.fillRegions();
+  const suggestions = new Suggestions({ ...ground, learned, startTask });
+  const reactions = new Reactions({ ...ground, learned });
+  const farewell = new Farewell(ground);
+
+  ground.services.join(farewell);
+  return { vorls, owners, suggestions, reactions, farewell };
+}

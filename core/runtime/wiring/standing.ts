@@ -1,0 +1,34 @@
+// Standing orders: what vorls do without being asked again.
+
+import { InboxService } from '../../channels/inbox/inbox-service.ts';
+import { mailInbox } from '../../channels/inbox/mail-inbox.ts';
+import { InboxWatch } from '../standing/inbox-watch.ts';
+import { Research } from '../standing/research.ts';
+import { Routines } from '../standing/routines.ts';
+import { Triggers } from '../standing/triggers.ts';
+import type { Devices } from './devices.ts';
+import type { Ground } from './ground.ts';
+import type { Thinking } from './thinking.ts';
+import type { Work } from './work.ts';
+import type { World } from './world.ts';
+
+export type Standing = ReturnType<typeof buildStanding>;
+
+export function buildStanding(
+  ground: Ground,
+  { account, family }: Devices,
+  { mail, whatsappRoom }: World,
+  { learned }: Thinking,
+  { startTask }: Work,
+) {
+  const routines = new Routines({ ...ground, account, startTask });
+  const triggers = new Triggers({ ...ground, startTask });
+  const research = new Research({ ...ground, family, account, startTask });
+  const inbox = new InboxService({ ...ground, family, startTask, learning: learned });
+  inbox.addProvider(mailInbox(mail));
+  inbox.addProvider(whatsappRoom);
+  const inboxWatch = new InboxWatch({ ...ground, inbox, learned });
+
+  ground.services.join(inboxWatch);
+  return { routines, triggers, research, inbox, inboxWatch };
+}

@@ -1,0 +1,70 @@
+// How vorls think: what they remember and learn, and all that the engines are given.
+
+import type { EngineServices, RuntimeContext } from '../../brains/context.ts';
+import { MemoryService } from '../../brains/memory/memory-service.ts';
+import type { Rule } from '../../foundation/vocabulary/records.ts';
+import { AutoReviewer } from '../../tools/policy/reviewer.ts';
+import { ToolRegistry } from '../../tools/registry.ts';
+import { LearningHub } from '../learning/hub.ts';
+import type { RuleInput } from '../standing/rules.ts';
+import { ReplySpeeds } from '../talk/reply-speeds.ts';
+import { ShortMode } from '../talk/short-mode.ts';
+import type { Devices } from './devices.ts';
+import type { Ground } from './ground.ts';
+import type { World } from './world.ts';
+
+export type Thinking = ReturnType<typeof buildThinking>;
+
+export function buildThinking(
+  ground: Ground,
+  { family }: Devices,
+  { attachments, signIns, accounts, mailRoom, mail, whatsappRoom, whatsapp, plugins }: World,
+  runtime: EngineServices & { addRule(vorlId: string, input: RuleInput): Rule },
+) {
+  const { store, bus, clock, config, log, router, vault, state, writing, background, later } = ground;
+  const registry = new ToolRegistry();
+  const memory = new MemoryService(store, clock);
+  memory.onChange = (vorlId) => writing.listsChanged(vorlId);
+  const addRule = (vorlId: string, input: RuleInput) => runtime.addRule(vorlId, input);
+  const learned = new LearningHub({ ...ground, memory, plugins, addRule, noting: background });
+  const shortMode = new ShortMode(ground);
+  const replySpeeds = new ReplySpeeds(ground);
+
+  const engines: RuntimeContext = {
+    store,
+    bus,
+    clock,
+    config,
+    log,
+    router,
+    vault,
+    registry,
+    memory,
+    family,
+    attachments,
+    services: runtime,
+    reviewer: new AutoReviewer(router),
+    brain: shortMode,
+    chat: state,
+
+    postMessage: (input) => writing.postMessage(input),
+    activity: (...activity) => writing.recordActivity(...activity),
+    recordReply: (vorlId, timing) => replySpeeds.record(vorlId, timing),
+    saveTask: (task) => later().projects.save(task),
+    onTaskWaiting: ({ id }) => later().waitingCalls.lookAgain(id),
+    onTaskFinished: (task) => later().projects.onFinished(task),
+
+    catalog: (vorlId) => plugins.catalog(vorlId),
+    canSignIn: () => accounts.canSignIn(),
+    webmail: (vorlId) => signIns.webmail(vorlId),
+    mailAddresses: (vorlId) => mail.ownAddresses(vorlId),
+    mailReadable: (vorlId) => mail.canRead(vorlId),
+    mailWaits: (vorlId, timeZone, locale) => mailRoom.waitsNote(vorlId, timeZone, locale),
+    whatsappFor: (vorlId) => whatsappRoom.factsFor(vorlId),
+    warmWhatsApp: (vorlId) => whatsapp.warm(vorlId),
+    vorlsNote: (vorlId) => later().relay.note(vorlId),
+  };
+
+  ground.services.join(learned);
+  return { registry, memory, addRule, learned, shortMode, replySpeeds, engines };
+}

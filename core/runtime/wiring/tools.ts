@@ -1,0 +1,57 @@
+// Every tool that a vorl can be offered: first those it always has, then those that come and go.
+
+import { AttachmentToolProvider } from '../../files/attachment-tools.ts';
+import { DocumentToolProvider } from '../../files/document-tools.ts';
+import { FileToolProvider } from '../../files/folders/file-tools.ts';
+import { LeadToolProvider } from '../../files/leads/lead-tools.ts';
+import type { Tool } from '../../tools/tool.ts';
+import { browserTools } from '../../web/browser/browser-tools.ts';
+import { installTool } from '../apps/install-tool.ts';
+import { BUILTIN_TOOLS, toolGate } from '../built-in-tools/catalogue.ts';
+import { vorlProvider } from '../talk/relay.ts';
+import type { Devices } from './devices.ts';
+import type { Ground } from './ground.ts';
+import type { Talk } from './talk.ts';
+import type { Thinking } from './thinking.ts';
+import type { World } from './world.ts';
+
+export interface ToolsOptions {
+  /** Names of built-in tools to leave out. */
+  withoutTools?: string[];
+  extraTools?: Tool[];
+}
+
+export function offerTools(
+  { store, router, vault, background, services }: Ground,
+  { sync, family }: Devices,
+  { attachments, hostFiles, browser, mailRoom, whatsappRoom, computers, plugins }: World,
+  { registry }: Thinking,
+  { relay }: Talk,
+  { withoutTools = [], extraTools = [] }: ToolsOptions,
+): void {
+  const sees = () => router.brain.vision === true;
+  const computerFor = (vorlId: string) => computers.for(vorlId);
+  const leads = attachments && new LeadToolProvider({ store, attachments });
+
+  const tools = [
+    ...BUILTIN_TOOLS.filter(({ name }) => !withoutTools.includes(name)),
+    ...(browser ? browserTools(browser, vault) : []),
+    installTool(plugins, (vorlId) => vault.values(vorlId)),
+    ...extraTools,
+  ];
+  const providers = [
+    whatsappRoom,
+    mailRoom.tools,
+    plugins,
+    vorlProvider(relay),
+    new FileToolProvider(hostFiles, withoutTools),
+    leads,
+    attachments && new AttachmentToolProvider({ attachments, sees, computerFor }),
+    new DocumentToolProvider(store),
+  ];
+
+  for (const tool of tools) registry.register(tool);
+  for (const provider of providers) if (provider) registry.addProvider(provider);
+  registry.setGate(toolGate(family, () => background || sync.enabled));
+  services.join(leads);
+}

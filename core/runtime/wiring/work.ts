@@ -1,0 +1,37 @@
+// Projects, and what they wait for.
+
+import type { Task } from '../../foundation/vocabulary/records.ts';
+import { Approvals } from '../work/approvals.ts';
+import { type NewTask, Projects } from '../work/projects.ts';
+import { WaitingCalls } from '../work/waiting-calls.ts';
+import type { Devices } from './devices.ts';
+import type { Ground } from './ground.ts';
+import type { Thinking } from './thinking.ts';
+import type { World } from './world.ts';
+
+export type Work = ReturnType<typeof buildWork>;
+
+export function buildWork(
+  ground: Ground,
+  { play }: Devices,
+  { browser }: World,
+  { registry, addRule, learned, engines }: Thinking,
+) {
+  const { saveTask, onTaskWaiting } = engines;
+  const approvals = new Approvals({
+    ...ground,
+    registry,
+    learned,
+    browser,
+    addRule,
+    saveTask,
+    calling: engines,
+  });
+  const waitingCalls = new WaitingCalls({ ...ground, approvals, saveTask });
+  const onEnded = (task: Task) => ground.services.projectEnded(task);
+  const projects = new Projects({ ...ground, engines, approvals, play, onTaskWaiting, onEnded });
+  const startTask = (input: NewTask) => projects.begin(input);
+
+  ground.services.join(projects);
+  return { approvals, waitingCalls, projects, startTask };
+}

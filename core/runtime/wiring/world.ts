@@ -1,0 +1,57 @@
+// What vorls can reach: files, the web, mail, WhatsApp, a computer of their own, and apps.
+
+import type { AttachmentStore } from '../../files/attachments.ts';
+import { HostFiles } from '../../files/host-files.ts';
+import type { BrowserPool } from '../../web/browser/browser-pool.ts';
+import type { Computer } from '../../web/computer.ts';
+import { PluginManager } from '../apps/plugin-manager.ts';
+import { MailRoom } from '../mail-room.ts';
+import { SignIns } from '../web/sign-ins.ts';
+import { type DeviceFetch, WebAccess } from '../web/web-access.ts';
+import { WhatsAppRoom } from '../whatsapp-room.ts';
+import { Computers } from '../work/computers.ts';
+import type { Devices } from './devices.ts';
+import type { Ground } from './ground.ts';
+
+export interface WorldOptions {
+  attachments?: AttachmentStore;
+  /** Used only when it found a browser. */
+  browser?: BrowserPool;
+  /** How this device fetches from the web, where it can't be left to Kelvo. */
+  fetchImpl?: DeviceFetch;
+  /** A phone's vorls have no computers. */
+  computerFactory?: (vorlId: string) => Computer;
+}
+
+export type World = ReturnType<typeof buildWorld>;
+
+export function buildWorld(ground: Ground, { family }: Devices, options: WorldOptions) {
+  const attachments = options.attachments ?? null;
+  const hostFiles = new HostFiles(ground);
+  const web = new WebAccess({ ...ground, family }, options.fetchImpl);
+  const browser = options.browser?.available ? options.browser : null;
+  const signIns = new SignIns({ ...ground, family, pool: browser });
+  const mailRoom = new MailRoom({ ...ground, browser, signIns });
+  const whatsappRoom = new WhatsAppRoom({ ...ground, family, browser, signIns });
+  const computers = new Computers(options.computerFactory);
+  const plugins = new PluginManager(ground);
+
+  const { accounts } = signIns;
+  const { mail } = mailRoom;
+  const { whatsapp } = whatsappRoom;
+  ground.services.join(attachments, browser, accounts, mailRoom, whatsapp, computers, plugins);
+  return {
+    attachments,
+    hostFiles,
+    web,
+    browser,
+    signIns,
+    accounts,
+    mailRoom,
+    mail,
+    whatsappRoom,
+    whatsapp,
+    computers,
+    plugins,
+  };
+}
