@@ -54,31 +54,21 @@ import { completeReminder } from './people/reminders.ts';
 import type { NewVorl, VorlChange } from './people/vorls.ts';
 import type { Services } from './services.ts';
 import type { NewRoutine, RoutineChange } from './standing/routines.ts';
-import type { RuleInput } from './standing/rules.ts';
-import { addRule, deleteRule, updateRule } from './standing/rules.ts';
+import { addRule, deleteRule, type RuleInput, updateRule } from './standing/rules.ts';
 import type { NewTrigger } from './standing/triggers.ts';
 import type { OwnerMessageOptions } from './talk/conversations.ts';
 import type { Recording } from './talk/voice-replies.ts';
 import { everySecond } from './tick.ts';
 import type { SignIns } from './web/sign-ins.ts';
-import type { DevicesOptions } from './wiring/devices.ts';
-import { buildDevices } from './wiring/devices.ts';
-import type { GroundOptions, Later } from './wiring/ground.ts';
-import { buildGround } from './wiring/ground.ts';
-import type { People } from './wiring/people.ts';
-import { buildPeople } from './wiring/people.ts';
-import type { Standing } from './wiring/standing.ts';
-import { buildStanding } from './wiring/standing.ts';
-import type { Talk } from './wiring/talk.ts';
-import { buildTalk } from './wiring/talk.ts';
-import type { Thinking } from './wiring/thinking.ts';
-import { buildThinking } from './wiring/thinking.ts';
-import type { ToolsOptions } from './wiring/tools.ts';
-import { offerTools } from './wiring/tools.ts';
-import type { Work } from './wiring/work.ts';
-import { buildWork } from './wiring/work.ts';
-import type { World, WorldOptions } from './wiring/world.ts';
-import { buildWorld } from './wiring/world.ts';
+import { buildDevices, type DevicesOptions } from './wiring/devices.ts';
+import { buildGround, type GroundOptions, type Later } from './wiring/ground.ts';
+import { buildPeople, type People } from './wiring/people.ts';
+import { buildStanding, type Standing } from './wiring/standing.ts';
+import { buildTalk, type Talk } from './wiring/talk.ts';
+import { buildThinking, type Thinking } from './wiring/thinking.ts';
+import { offerTools, type ToolsOptions } from './wiring/tools.ts';
+import { buildWork, type Work } from './wiring/work.ts';
+import { buildWorld, type World, type WorldOptions } from './wiring/world.ts';
 import type { Decision, DecisionOptions } from './work/approvals.ts';
 import { deleteDocument, handIn } from './work/documents.ts';
 import type { NewTask } from './work/projects.ts';
@@ -141,15 +131,7 @@ export class VorlRuntime implements RuntimeServices, EngineServices {
     const people = buildPeople(ground, devices, thinking, work);
     const later: Later = { ...work, ...talk, ...people };
     offerTools(ground, devices, world, thinking, talk, options);
-    const steps = everySecond({
-      ...ground,
-      ...devices,
-      ...world,
-      ...thinking,
-      ...work,
-      ...talk,
-      ...standing,
-    });
+    const steps = everySecond(ground, devices, world, thinking, work, talk, standing);
 
     this.store = ground.store;
     this.router = ground.router;

@@ -119,10 +119,9 @@ class GroupTurn {
 
     const names = results.map(({ name }) => name);
     const isQuiet = results.every(({ name, isError }) => !isError && QUIET_TOOLS.has(name));
-    // Words beside a pass only explain it; what was written in an earlier step is still said.
-    if (isQuiet && names.includes('pass')) return true;
     this.#lastText = text.trim() || this.#lastText;
-    return isQuiet && (this.#lastText !== '' || names.every((name) => name === 'react'));
+    const needsNoWords = names.includes('pass') || names.every((name) => name === 'react');
+    return isQuiet && (this.#lastText !== '' || needsNoWords);
   }
 
   #showThinking(): void {

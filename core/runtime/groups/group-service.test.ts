@@ -112,7 +112,7 @@ describe('a message is answered', () => {
 });
 
 test.each<[string, ScriptedReply]>([
-  ['passes', { toolCalls: [{ name: 'pass', input: {} }], text: 'This one is for Mo.' }],
+  ['passes', { toolCalls: [{ name: 'pass', input: {} }] }],
   ['only reacts', { toolCalls: [{ name: 'react', input: { emoji: '❤️' } }] }],
   ['refuses', { text: 'No.', stopReason: 'refusal' }],
 ])('a member that %s says nothing, and the others go on', async (_, reply) => {
@@ -121,11 +121,16 @@ test.each<[string, ScriptedReply]>([
   expect(group.brain.requests).toHaveLength(2);
 });
 
-test('what a member wrote in an earlier step is said, though it passes afterwards', async () => {
-  const steps: ScriptedReply[] = [
-    { text: 'Lisbon is lovely in May.', toolCalls: [{ name: 'no_such_tool', input: {} }] },
-    { text: 'Nothing to add.', toolCalls: [{ name: 'pass', input: {} }] },
-  ];
+test.each<[string, ScriptedReply[]]>([
+  ['as it passes', [{ text: 'Lisbon is lovely in May.', toolCalls: [{ name: 'pass', input: {} }] }]],
+  [
+    'in a step before it passes',
+    [
+      { text: 'Lisbon is lovely in May.', toolCalls: [{ name: 'no_such_tool', input: {} }] },
+      { toolCalls: [{ name: 'pass', input: {} }] },
+    ],
+  ],
+])('what a member writes %s is said', async (_, steps) => {
   const group = groupOf(['Mo'], () => steps.shift() ?? '');
   expect(await group.ask('@Pip, where to?')).toEqual(['Pip: Lisbon is lovely in May.']);
 });

@@ -144,16 +144,17 @@ export class LearningHub implements Service {
     return this.#isWorking;
   }
 
-  /** Starts one piece of work at most: feedback first, then a playbook, then a look back. */
-  tick(now: Date): void {
-    const { state } = this.#needs;
-    if (this.#isWorking || !isQuiet(this.#needs, now)) return;
-    if (this.#feedback.hasPending()) {
-      this.#work('learning failed', (signal) => this.#feedback.processNext(signal));
-      return;
-    }
-    const brainIsTaken = state.inboxPass !== null || state.runningTasks.size > 0 || state.sideJobs.size > 0;
+  learnFromFeedback(now: Date): void {
+    if (this.#isWorking || !this.#feedback.hasPending() || !isQuiet(this.#needs, now)) return;
+    this.#work('learning failed', (signal) => this.#feedback.processNext(signal));
+  }
+
+  /** Writes a playbook or else looks back, when nothing else has the brain. */
+  reflect(now: Date): void {
+    const { inboxPass, runningTasks, sideJobs } = this.#needs.state;
+    const brainIsTaken = this.#isWorking || inboxPass !== null || runningTasks.size > 0 || sideJobs.size > 0;
     if (brainIsTaken || Math.abs(now.getTime() - this.#lookedAt) < LOOK_EVERY_MS) return;
+    if (!isQuiet(this.#needs, now)) return;
     this.#lookedAt = now.getTime();
     this.#lookForWork(now);
   }

@@ -46,17 +46,24 @@ export class ChatUpkeep {
     );
   }
 
-  /** Starts one compaction at most, and only while nobody needs the brain. */
   compactChats(now: Date): void {
-    const { store, state } = this.#needs;
-    const isCompacting = [...state.sideJobs.values()].some(({ kind }) => kind === 'compact');
-    if (isCompacting || !isQuiet(this.#needs, now)) return;
+    if (!this.#mayCompact(now)) return;
+    this.#needs.store.listVorls().some(({ id }) => this.#compactVorl(id, now.getTime()));
+  }
 
-    const time = now.getTime();
-    if (store.listVorls().some(({ id }) => this.#compactVorl(id, time))) return;
-    store
+  compactGroupChats(now: Date): void {
+    if (!this.#mayCompact(now)) return;
+    this.#needs.store
       .listGroups()
-      .some((group) => group.members.some(({ vorlId }) => this.#compactMember(group.id, vorlId, time)));
+      .some(({ id, members }) =>
+        members.some(({ vorlId }) => this.#compactMember(id, vorlId, now.getTime())),
+      );
+  }
+
+  /** One chat at a time, and only while nobody needs the brain. */
+  #mayCompact(now: Date): boolean {
+    const isCompacting = [...this.#needs.state.sideJobs.values()].some(({ kind }) => kind === 'compact');
+    return !isCompacting && isQuiet(this.#needs, now);
   }
 
   /** Answers, like the next, whether it started one. */
