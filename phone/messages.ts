@@ -8,6 +8,8 @@ import type { FetchedText } from '../core/web/guarded-fetch.ts';
 
 export type Platform = 'ios' | 'android' | 'web';
 
+/** Held by the one engine that runs. */
+export const ENGINE_LOCK = 'kelvo-engine';
 export const NOT_RUNNING = "The engine isn't running.";
 export const OPEN_ELSEWHERE = 'Vorls is already open in another window. Close that one, then try again.';
 

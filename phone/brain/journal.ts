@@ -50,12 +50,13 @@ export class BrainJournal {
   readonly #marks: Marks;
   #run: Run;
 
-  constructor(marks: Marks, version: string, front: boolean) {
+  /** `lastRunLives`: in another window, so its loaded brain has closed nothing. */
+  constructor(marks: Marks, version: string, front: boolean, lastRunLives = false) {
     const known = recordIn(marks.get(LIMITS) ?? '');
     this.#marks = marks;
     // An update may need less memory, so it starts without limits.
     this.limits = { version, contexts: {}, skip: [], strikes: 0, ...(known.version === version && known) };
-    this.strike = this.#settle(recordIn(marks.get(RUN) ?? ''));
+    this.strike = lastRunLives ? null : this.#settle(recordIn(marks.get(RUN) ?? ''));
     marks.set(LIMITS, JSON.stringify(this.limits));
     this.#run = { version, front, brain: 'off' };
     this.#note({});

@@ -3,6 +3,7 @@
 import { consoleLogger as log } from '../../core/foundation/logger.ts';
 import { initSqlite } from '../../core/foundation/platform/sqlite.phone.ts';
 import {
+  ENGINE_LOCK,
   type EngineMessage,
   type EngineStart,
   type HostMessage,
@@ -87,7 +88,7 @@ function becomeTheOnlyEngine(): Promise<void> {
     const signal = AbortSignal.timeout(LOCK_WAIT_MS);
     const holdForGood = () => new Promise(() => resolve());
     navigator.locks
-      .request('kelvo-engine', { signal }, holdForGood)
+      .request(ENGINE_LOCK, { signal }, holdForGood)
       // A web view that refuses locks altogether has only one window.
       .catch(() => (signal.aborted ? reject(OPEN_ELSEWHERE) : resolve()));
   });

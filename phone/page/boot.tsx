@@ -9,13 +9,14 @@ import { previewBridge } from '../bridge/preview.ts';
 import { EngineHost } from '../host/engine-host.ts';
 import { localMarks } from '../host/marks.ts';
 import { PhoneHost } from '../host/phone-host.ts';
+import { ENGINE_LOCK } from '../messages.ts';
 import { deviceMemory } from './details.ts';
 import { PhoneRoot } from './phone-root.tsx';
 import '../../ui/kit/style.css';
 
 const ASSUMED_GB = 4;
 
-void findBridge().then(boot);
+void Promise.all([findBridge(), isEngineRunning()]).then((found) => boot(...found));
 
 async function findBridge(): Promise<PhoneBridge> {
   if (window.kelvoBridge) return window.kelvoBridge;
@@ -24,13 +25,18 @@ async function findBridge(): Promise<PhoneBridge> {
     : previewBridge();
 }
 
-function boot(bridge: PhoneBridge): void {
+async function isEngineRunning(): Promise<boolean> {
+  const locks = await navigator.locks?.query().catch(() => null);
+  return locks?.held?.some(({ name }) => name === ENGINE_LOCK) ?? false;
+}
+
+function boot(bridge: PhoneBridge, isOpenElsewhere: boolean): void {
   const platform = bridge.platform();
   const demo = platform === 'web';
   const memoryGB = platform === 'ios' ? ASSUMED_GB : (deviceMemory() ?? ASSUMED_GB);
   document.documentElement.dataset.phone = platform;
 
-  const journal = new BrainJournal(localMarks, APP_VERSION, !document.hidden);
+  const journal = new BrainJournal(localMarks, APP_VERSION, !document.hidden, isOpenElsewhere);
   const host = new PhoneHost({ bridge, memoryGB, journal, marks: localMarks });
   const engine = new EngineHost({
     start: () => ({ demo, platform, memoryGB, copiesAhead: host.copies.areAhead }),
