@@ -1,4 +1,5 @@
-import { clamp, contrastRatio, DARK_TEXT, hexToHsl, hslToHex, lighten } from './colors.ts';
+import { clamp } from '../../core/foundation/vocabulary/clamp.ts';
+import { contrastRatio, DARK_TEXT, hexToHsl, hslToHex, lighten } from './colors.ts';
 
 export interface AccentPalette {
   accent: string;

@@ -1,10 +1,11 @@
 import { type CSSProperties, memo, useId, useState } from 'react';
+import { clamp } from '../../core/foundation/vocabulary/clamp.ts';
 import { ITEM_SLOTS, type ItemSlot, type Look } from '../../core/foundation/vocabulary/look.ts';
 import './avatar.css';
 import { type BodyShape, shapeOf } from './body/body-shapes.tsx';
 import { Brows, Eyes, Mouth } from './body/face.tsx';
 import { HappySparkles, MoodEffects, SleepLetters } from './body/mood-marks.tsx';
-import { clamp, darken, flushColor, lighten } from './colors.ts';
+import { darken, flushColor, lighten } from './colors.ts';
 import { Accessory, Glasses } from './items/glasses-and-accessories.tsx';
 import type { ItemPaint } from './items/item-art.ts';
 import { BusyRing } from './items/orbit.tsx';

@@ -1,3 +1,5 @@
+import { clamp } from '../../core/foundation/vocabulary/clamp.ts';
+
 /** Colours are texts: "#" and six hexadecimal digits. Channels run from 0 to 255. */
 type Channels = [red: number, green: number, blue: number];
 /** Lightness 0..1, chroma from 0, hue in radians -π..π. */
@@ -31,7 +33,7 @@ export function hexToRgb(color: string): Channels {
   return [0, 2, 4].map((start) => Number.parseInt(six.slice(start, start + 2), 16)) as Channels;
 }
 
-export function rgbToHex(channels: Channels): string {
+function rgbToHex(channels: Channels): string {
   const digits = channels.map((channel) =>
     Math.round(clamp(channel, 0, 255))
       .toString(16)
@@ -141,5 +143,3 @@ export function contrastRatio(a: string, b: string): number {
   const [darker = 0, lighter = 0] = [luminance(a), luminance(b)].sort((x, y) => x - y);
   return (lighter + 0.05) / (darker + 0.05);
 }
-
-export const clamp = (value: number, low: number, high: number) => Math.min(Math.max(value, low), high);

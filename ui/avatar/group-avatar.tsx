@@ -51,7 +51,7 @@ export function GroupAvatar({ members, size = 46, className = '' }: GroupAvatarP
 }
 
 /** Where the faces of a group stand in its badge, for the given number of members. */
-export function groupTiles(members: number): Tile[] {
+function groupTiles(members: number): Tile[] {
   if (members <= 1) return [{ x: 0.1, y: 0.1, side: 0.8 }];
   if (members === 2) {
     return [

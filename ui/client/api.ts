@@ -2,14 +2,8 @@ import type { z } from 'zod';
 import type { newVorlSchema, onboardingSchema } from '../../api/schemas.ts';
 import type { ChatSummary, Decision, StateView, TaskView, VorlView } from '../../api/views.ts';
 import type { Reaction, VoiceNote } from '../../core/foundation/vocabulary/message-data.ts';
-import type {
-  Approval,
-  Feedback,
-  Message,
-  Owner,
-  Task,
-  Vorl,
-} from '../../core/foundation/vocabulary/records.ts';
+import type { RelationshipView } from '../../core/foundation/vocabulary/play.ts';
+import type { Approval, Message, Owner, Task, Vorl } from '../../core/foundation/vocabulary/records.ts';
 import { path, request, withToken } from './request.ts';
 
 export type NewVorl = z.input<typeof newVorlSchema>;
@@ -42,6 +36,7 @@ export const api = {
   markRead: (id: string) => request<ChatSummary>('POST', path`/api/vorls/${id}/read`),
   /** Lets the brain get ready while the owner is still typing. */
   warm: (id: string) => request<null>('POST', path`/api/vorls/${id}/warm`),
+  relationship: (id: string) => request<RelationshipView>('GET', path`/api/vorls/${id}/relationship`),
   tasks: (id: string) => request<Task[]>('GET', path`/api/vorls/${id}/tasks`),
   openTasks: (id: string) => request<Task[]>('GET', path`/api/vorls/${id}/tasks?status=open`),
   task: (taskId: string) => request<TaskView>('GET', path`/api/tasks/${taskId}`),
@@ -63,8 +58,6 @@ export const api = {
     request<Approval>('POST', path`/api/approvals/${approvalId}`, { decision, remember }),
   react: (messageId: string, emoji: Reaction | null) =>
     request<Message>('POST', path`/api/messages/${messageId}/react`, { emoji }),
-  feedback: (messageId: string, rating: 1 | -1, comment?: string) =>
-    request<Feedback>('POST', path`/api/messages/${messageId}/feedback`, { rating, comment }),
 
   eventsUrl: (id: string) => withToken(path`/api/vorls/${id}/events`),
   allEventsUrl: () => withToken('/api/events'),

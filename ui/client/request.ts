@@ -1,16 +1,11 @@
 import type { ErrorView } from '../../api/views.ts';
+import { recall } from '../kit/device/remembered.ts';
 import { transport } from './transport.ts';
 
 /** Where the browser keeps the access token, for servers that ask for one. */
 export const TOKEN_KEY = 'kelvo.token';
 
-export function readToken(): string | null {
-  try {
-    return localStorage.getItem(TOKEN_KEY);
-  } catch {
-    return null;
-  }
-}
+export const readToken = (): string | null => recall(TOKEN_KEY) || null;
 
 /** The core refused; the message is its sentence for the owner. */
 export class ApiError extends Error {

@@ -27,3 +27,26 @@ export function useAction() {
 
   return { busy, run };
 }
+
+/** For forms, which show a refusal in their own place. `explain` puts it into words. */
+export function useSubmit(explain: (error: unknown) => string = errorText) {
+  const [busy, setBusy] = useState(false);
+  const [refusal, setRefusal] = useState<string | null>(null);
+
+  /** Answers whether it worked. */
+  async function run(work: () => Promise<unknown>): Promise<boolean> {
+    setBusy(true);
+    setRefusal(null);
+    try {
+      await work();
+      return true;
+    } catch (error) {
+      setRefusal(explain(error));
+      return false;
+    } finally {
+      setBusy(false);
+    }
+  }
+
+  return { busy, refusal, clearRefusal: () => setRefusal(null), run };
+}

@@ -1,4 +1,4 @@
-export const ONBOARDING_STEPS = ['welcome', 'you', 'design', 'help', 'style', 'brain', 'ready'] as const;
+const ONBOARDING_STEPS = ['welcome', 'you', 'design', 'help', 'style', 'brain', 'ready'] as const;
 export type OnboardingStep = (typeof ONBOARDING_STEPS)[number];
 
 /** A further vorl needs no welcome, and its owner is known. */

@@ -1,7 +1,7 @@
 import type { ComponentProps } from 'react';
 
 /** The drawings of the icons: each is one path of strokes in a box of 24 by 24. */
-export const ICON_PATHS = {
+const ICON_PATHS = {
   chat: 'M12.5 4h-1A7.5 7.5 0 0 0 4 11.5c0 1.7.5 3.2 1.4 4.5l-1 3.6 3.8-1c1 .6 2.1.9 3.3.9h1a7.75 7.75 0 0 0 0-15.5Z',
   activity: 'M3 12.5h3.5l3-7.5L14 19l2.8-6.5H21',
   clock: 'M12 3.5a8.5 8.5 0 1 0 0 17 8.5 8.5 0 0 0 0-17ZM12 7.5V12l3 2',

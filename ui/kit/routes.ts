@@ -1,6 +1,6 @@
 import { useMemo, useSyncExternalStore } from 'react';
 
-export const VORL_SECTIONS = [
+const VORL_SECTIONS = [
   'chat',
   'call',
   'info',
@@ -14,7 +14,7 @@ export const VORL_SECTIONS = [
 ] as const;
 export type VorlSection = (typeof VORL_SECTIONS)[number];
 
-export const PLAY_PAGES = ['shop', 'village', 'family'] as const;
+const PLAY_PAGES = ['shop', 'village', 'family'] as const;
 export type PlayPage = (typeof PLAY_PAGES)[number];
 
 /** Where the page is: its whole navigation stands in the address's hash. Ids are taken from there as they stand. */

@@ -1,17 +1,6 @@
 import { afterAll, beforeAll, expect, test } from 'vitest';
-import {
-  clockLabel,
-  dayStamp,
-  daysLabel,
-  fromLocalInput,
-  listTime,
-  routineTime,
-  scheduleLabel,
-  setOwnerTimeZone,
-  timeAgo,
-  toLocalInput,
-  weekdayName,
-} from './times.ts';
+import { clockLabel, daysLabel, routineTime, scheduleLabel, weekdayName } from './schedule-words.ts';
+import { dayStamp, fromLocalInput, listTime, setOwnerTimeZone, timeAgo, toLocalInput } from './times.ts';
 
 // A Wednesday, 9:30 in Tokyo, where the owner lives; still Tuesday in London.
 const now = '2026-09-30T00:30:00Z';

@@ -1,6 +1,4 @@
-// Times and schedules as the interface words them: by the owner's time zone and the browser's clock format.
-
-import type { Schedule } from '../../core/foundation/vocabulary/records.ts';
+// Times as the interface words them: by the owner's time zone and the browser's clock format.
 
 type Instant = string | number | Date;
 
@@ -8,8 +6,8 @@ const MINUTE = 60_000;
 const HOUR = 60 * MINUTE;
 const DAY = 24 * HOUR;
 
-const CLOCK = { hour: 'numeric', minute: '2-digit' } as const;
-const MONTH_DAY = { month: 'short', day: 'numeric' } as const;
+export const CLOCK = { hour: 'numeric', minute: '2-digit' } as const;
+export const MONTH_DAY = { month: 'short', day: 'numeric' } as const;
 
 let ownerZone: string | undefined;
 
@@ -28,6 +26,10 @@ export const zoneCityName = (zone: string): string =>
 
 /** "9:05 AM" */
 export const clockTime = (instant: Instant): string => inOwnerZone(instant, CLOCK);
+
+/** "1:05", for a time that runs. */
+export const runningClock = (seconds: number): string =>
+  `${Math.floor(seconds / 60)}:${String(Math.floor(seconds % 60)).padStart(2, '0')}`;
 
 /** The day and the time that stand between two messages. */
 export function dayStamp(instant: Instant, now: Instant = Date.now()): { day: string; time: string } {
@@ -66,78 +68,11 @@ export function listTime(instant: Instant, now: Instant = Date.now()): string {
   );
 }
 
-/** "14:30" as a clock here shows it. */
-export function clockLabel(hoursAndMinutes: string, locale?: string): string {
-  const [hours = 0, minutes = 0] = hoursAndMinutes.split(':').map(Number);
-  return word(Date.UTC(2024, 0, 1, hours, minutes), CLOCK, 'UTC', locale);
-}
-
-/** Day 1 is Monday. */
-export function weekdayName(day: number, style: 'short' | 'long' = 'short', locale?: string): string {
-  return word(Date.UTC(2024, 0, day), { weekday: style }, 'UTC', locale);
-}
-
-const DAY_SETS: Record<string, string> = { 1234567: 'Every day', 12345: 'Weekdays', 67: 'Weekends' };
-
-export function daysLabel(days: readonly number[], locale?: string): string {
-  const sorted = [...new Set(days)].sort();
-  return DAY_SETS[sorted.join('')] ?? sorted.map((day) => weekdayName(day, 'short', locale)).join(', ');
-}
-
-/** When a routine runs, in words; the bare pattern where there are none. */
-export function scheduleLabel(schedule: Schedule): string {
-  if (schedule.kind === 'once')
-    return `Once, ${inOwnerZone(schedule.at, MONTH_DAY)} at ${clockTime(schedule.at)}`;
-  return cronWords(schedule.expr.trim().replace(/\s+/g, ' ')) ?? `Custom: ${schedule.expr}`;
-}
-
-const CRON_DAYS: Record<string, string> = {
-  '*': 'Every day',
-  '1-5': 'Weekdays',
-  '0,6': 'Weekends',
-  '6,0': 'Weekends',
-  0: 'Every Sunday',
-  1: 'Every Monday',
-  2: 'Every Tuesday',
-  3: 'Every Wednesday',
-  4: 'Every Thursday',
-  5: 'Every Friday',
-  6: 'Every Saturday',
-  7: 'Every Sunday',
-};
-
-function cronWords(expression: string): string | null {
-  const everyMinutes = /^\*\/(\d+) \* \* \* \*$/.exec(expression);
-  if (everyMinutes) return `Every ${everyMinutes[1]} minutes`;
-  if (/^\d+ \* \* \* \*$/.test(expression)) return 'Every hour';
-  const [, minute, hour, weekdays = ''] = /^(\d+) (\d+) \* \* (\S+)$/.exec(expression) ?? [];
-  const days = CRON_DAYS[weekdays];
-  return days ? `${days} at ${clockLabel(`${hour}:${minute}`)}` : null;
-}
-
-export type ReminderTime =
-  | { kind: 'once'; at: string }
-  | { kind: 'daily'; time: string }
-  | { kind: 'weekly'; days: number[]; time: string };
-
-/** When a family reminder comes; one that comes once is told by the device's clock unless a zone is given. */
-export function routineTime(
-  reminder: ReminderTime,
-  { zone, locale }: { zone?: string; locale?: string } = {},
-): string {
-  if (reminder.kind === 'once') {
-    const day = word(reminder.at, { weekday: 'short', ...MONTH_DAY }, zone, locale);
-    return `${day}, ${word(reminder.at, CLOCK, zone, locale)}`;
-  }
-  const days = reminder.kind === 'daily' ? 'Every day' : daysLabel(reminder.days, locale);
-  return `${days} at ${clockLabel(reminder.time, locale)}`;
-}
-
 /** "2026-09-29T14:30": the instant on a zone's clock, as a date-and-time field holds it. */
 export function toLocalInput(instant: Instant, zone?: string): string {
   const format = { dateStyle: 'short', timeStyle: 'short', hourCycle: 'h23' } as const;
   // Sweden writes dates as the field does.
-  return word(instant, format, zone, 'sv').replace(' ', 'T');
+  return formatTime(instant, format, zone, 'sv').replace(' ', 'T');
 }
 
 /** The instant that a date-and-time field means in a zone, on the device's clock without one. */
@@ -171,10 +106,15 @@ export const daysBetween = (from: Instant, to: Instant): number => dayNumber(to)
 const dayNumber = (instant: Instant) => Date.parse(toLocalInput(instant, ownerZone).slice(0, 10)) / DAY;
 
 const inOwnerZone = (instant: Instant, format: Intl.DateTimeFormatOptions) =>
-  word(instant, format, ownerZone);
+  formatTime(instant, format, ownerZone);
 
 /** "" for what is no time. */
-function word(instant: Instant, format: Intl.DateTimeFormatOptions, zone?: string, locale?: string): string {
+export function formatTime(
+  instant: Instant,
+  format: Intl.DateTimeFormatOptions,
+  zone?: string,
+  locale?: string,
+): string {
   const date = new Date(instant);
   return Number.isNaN(date.getTime()) ? '' : formatter(format, zone, locale).format(date);
 }

@@ -11,7 +11,7 @@ export const DocumentBody = memo(function DocumentBody({ blocks }: { blocks: Blo
 });
 
 /** The paragraphs of a tight list stand close together. */
-export const renderBlocks = (blocks: Block[], tight = false): ReactNode[] =>
+const renderBlocks = (blocks: Block[], tight = false): ReactNode[] =>
   inOrder(blocks, (block) => renderBlock(block, tight));
 
 function renderBlock(block: Block, tight: boolean): ReactNode {

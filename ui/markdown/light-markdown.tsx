@@ -135,7 +135,7 @@ const MARKED = /`([^`]+)`|\*\*([^*]+)\*\*|__([^_]+)__|\*([^*\s][^*]*)\*|(\[)/;
 const INLINE_FORM = `${MARKED.source}|${ADDRESS.source}`;
 
 /** The pieces of one line. Whatever it holds, only text and links to web pages come out. */
-export function lightInline(line: string, mark: Mark = asTheyAre): ReactNode[] {
+function lightInline(line: string, mark: Mark = asTheyAre): ReactNode[] {
   const pieces: ReactNode[] = [];
   const linkAt = linkFinder(line);
   const forms = new RegExp(INLINE_FORM, 'g');

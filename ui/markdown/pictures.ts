@@ -7,7 +7,7 @@ export function pictureSrc(address: string): string {
   return isProxied ? pictureProxyUrl(address, readToken()) : address;
 }
 
-export function pictureProxyUrl(address: string, token?: string | null): string {
+function pictureProxyUrl(address: string, token?: string | null): string {
   const picture = `/api/img?u=${encodeURIComponent(address)}`;
   return token ? `${picture}&token=${encodeURIComponent(token)}` : picture;
 }

@@ -5,7 +5,7 @@ import { api } from '../client/api.ts';
 import { ApiError, errorText } from '../client/request.ts';
 import { Spinner } from '../kit/controls.tsx';
 import { Mishap } from '../kit/mishap.tsx';
-import { isPhone } from '../kit/platform.ts';
+import { isDesktopApp, isPhone } from '../kit/platform.ts';
 import { type Route, useRoute, vorlHref } from '../kit/routes.ts';
 import { setOwnerTimeZone } from '../kit/times.ts';
 import { ToastHost } from '../kit/toast.tsx';
@@ -86,15 +86,18 @@ function Waiting() {
 }
 
 function Unreachable({ error, onRetry }: { error: unknown; onRetry(): void }) {
-  const [title, advice] = isPhone()
-    ? ['Vorls hit a problem', `${errorText(error)} If it keeps happening, close the app and open it again.`]
-    : ["Can't reach your Kelvo server", "Make sure it's running (npm start), then try again."];
   return (
-    <Splash title={title}>
-      <p>{advice}</p>
+    <Splash title={isPhone() ? 'Vorls hit a problem' : "Can't reach your Kelvo server"}>
+      <p>{adviceOn(error)}</p>
       <button type="button" className="button is-main" onClick={onRetry}>
         Try again
       </button>
     </Splash>
   );
+}
+
+function adviceOn(error: unknown): string {
+  if (isDesktopApp()) return 'Quit Kelvo Vorls and open it again.';
+  if (isPhone()) return `${errorText(error)} If it keeps happening, close the app and open it again.`;
+  return "Make sure it's running (npm start), then try again.";
 }

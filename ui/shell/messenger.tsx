@@ -23,7 +23,7 @@ import './messenger.css';
 /** The address without a name in it. */
 const ANY_VORL = parseRoute('');
 
-const PLAY_PAGES = { village: VillageScreen, shop: ShopPage, family: FamilyPage };
+const PLAY_SCREENS = { village: VillageScreen, shop: ShopPage, family: FamilyPage };
 
 interface MessengerProps {
   /** Null for a moment after the first run. */
@@ -65,7 +65,7 @@ export function Messenger({ owner, onEmpty }: MessengerProps) {
     );
   }
   const page = route.view === 'page' ? route.page : null;
-  const PlayPage = page && PLAY_PAGES[page];
+  const PlayPage = page && PLAY_SCREENS[page];
   return (
     <main
       className={`messenger ${route.view === 'list' ? 'show-list' : 'show-pane'}${page === 'village' ? ' is-full' : ''}`}

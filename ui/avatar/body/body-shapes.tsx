@@ -24,7 +24,7 @@ export interface BodyShape {
   face?: details.BodyDetail;
 }
 
-export const SHAPES: Record<VorlShape, BodyShape> = {
+const SHAPES: Record<VorlShape, BodyShape> = {
   orb: shape({
     path: 'M17 57A33 33 0 0 1 83 57A33 33 0 0 1 17 57Z',
     box: { x: 17, y: 24, w: 66, h: 66 },

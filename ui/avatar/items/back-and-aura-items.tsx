@@ -1,6 +1,6 @@
 import type { ReactNode } from 'react';
+import { clamp } from '../../../core/foundation/vocabulary/clamp.ts';
 import { auraPoint, round2, starPath, swirlPath } from '../body/shape-paths.ts';
-import { clamp } from '../colors.ts';
 import { mirrorPair } from '../mirror-pair.tsx';
 import type { ItemArt, ItemPaint } from './item-art.ts';
 import { delayStyle, pivotStyle, Shine, Twinkle } from './item-pieces.tsx';

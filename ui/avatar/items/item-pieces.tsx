@@ -1,6 +1,6 @@
 import type { CSSProperties, ReactNode } from 'react';
+import { clamp } from '../../../core/foundation/vocabulary/clamp.ts';
 import { round2, twinklePath } from '../body/shape-paths.ts';
-import { clamp } from '../colors.ts';
 import type { ItemPaint } from './item-art.ts';
 
 /** Places a hat drawn with the middle of its brim at (0, 0) and its crown above. */

@@ -1,7 +1,7 @@
 import { lazy, Suspense, useState } from 'react';
 import type { AttachmentRef } from '../../../core/foundation/vocabulary/message-data.ts';
+import { desktopBridge } from '../../kit/device/desktop-app.ts';
 import { Icon } from '../../kit/icon.tsx';
-import { desktopBridge } from '../../kit/platform.ts';
 import { attachmentUrl, filesOnThisDevice, isPicture } from './addresses.ts';
 import { DownloadLink, FileFace, fileFacts, OnYourComputer } from './file-face.tsx';
 import { previewKind } from './preview/preview-kind.ts';

@@ -3,7 +3,8 @@ import { collapseSpaces, firstChars } from '../../../core/foundation/text/text.t
 import { readFiles, type SharedFile } from '../../../core/foundation/vocabulary/message-data.ts';
 import { folderFileUrl, foldersApi } from '../../client/folders.ts';
 import { fileActions, fileOpenError } from '../../client/messages/files.ts';
-import { desktopBridge, isPhone } from '../../kit/platform.ts';
+import { desktopBridge } from '../../kit/device/desktop-app.ts';
+import { isPhone } from '../../kit/platform.ts';
 import { toast } from '../../kit/toast.tsx';
 import { inOrder } from '../../markdown/in-order.tsx';
 import { CardsHeading } from '../cards/cards-heading.tsx';

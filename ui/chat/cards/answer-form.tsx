@@ -12,7 +12,7 @@ interface AnswerFormProps {
 
 /** Answers a project's question with one of its options or in the owner's own words. */
 export function AnswerForm({ questionId, options, onAnswered }: AnswerFormProps) {
-  const { isBusy, send } = useCardRequest();
+  const { busy, send } = useCardRequest();
   const [draft, setDraft] = useState('');
 
   async function answer(words: string): Promise<void> {
@@ -21,7 +21,7 @@ export function AnswerForm({ questionId, options, onAnswered }: AnswerFormProps)
 
   function submit(event: FormEvent): void {
     event.preventDefault();
-    if (draft.trim() && !isBusy) void answer(draft);
+    if (draft.trim() && !busy) void answer(draft);
   }
 
   return (
@@ -33,7 +33,7 @@ export function AnswerForm({ questionId, options, onAnswered }: AnswerFormProps)
               key={option}
               type="button"
               className="chip"
-              disabled={isBusy}
+              disabled={busy}
               onClick={() => answer(option)}
             >
               {option}
@@ -47,14 +47,14 @@ export function AnswerForm({ questionId, options, onAnswered }: AnswerFormProps)
           placeholder="Reply…"
           aria-label="Your answer"
           maxLength={8000}
-          readOnly={isBusy}
+          readOnly={busy}
           onChange={(event) => setDraft(event.target.value)}
         />
         <button
           type="submit"
           className="icon-button"
           aria-label="Send answer"
-          disabled={isBusy || !draft.trim()}
+          disabled={busy || !draft.trim()}
         >
           <Icon name="send" size={18} />
         </button>

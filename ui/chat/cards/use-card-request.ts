@@ -8,7 +8,7 @@ import { toast } from '../../kit/toast.tsx';
  * nothing is chosen twice. A card that has more to choose then calls `release`.
  */
 export function useCardRequest() {
-  const [isBusy, setIsBusy] = useState(false);
+  const [busy, setBusy] = useState(false);
 
   /** Answers whether it worked. */
   async function send(request: Promise<unknown>): Promise<boolean> {
@@ -16,17 +16,17 @@ export function useCardRequest() {
     const control = document.activeElement as HTMLElement | null;
     const around = control?.closest<HTMLElement>('[tabindex="-1"]');
     around?.focus({ preventScroll: true });
-    setIsBusy(true);
+    setBusy(true);
     try {
       await request;
       return true;
     } catch (error) {
       toast(errorText(error));
-      flushSync(() => setIsBusy(false));
+      flushSync(() => setBusy(false));
       if (document.activeElement === around) control?.focus();
       return false;
     }
   }
 
-  return { isBusy, send, release: () => setIsBusy(false) };
+  return { busy, send, release: () => setBusy(false) };
 }

@@ -1,6 +1,5 @@
 // The cards on which the owner follows a vorl's projects, and answers what it asks or offers.
 
-import { useEffect, useState } from 'react';
 import { plainText } from '../../../core/foundation/text/markdown-text.ts';
 import { documentRef } from '../../../core/foundation/vocabulary/message-data.ts';
 import { api } from '../../client/api.ts';
@@ -8,6 +7,7 @@ import { familyApi } from '../../client/family.ts';
 import { nonBlankText, textsIn } from '../../client/messages/values.ts';
 import { Icon } from '../../kit/icon.tsx';
 import { vorlHref } from '../../kit/routes.ts';
+import { useNow } from '../../kit/timers.ts';
 import { LightMarkdown } from '../../markdown/light-markdown.tsx';
 import { type MessageProps, useChat } from '../chat.ts';
 import { MessageShell } from '../message/message-shell.tsx';
@@ -22,7 +22,8 @@ import './work-cards.css';
 /** A project on its way. */
 export function TaskCard({ message: { text, data } }: MessageProps) {
   const { vorl } = useChat();
-  const state = taskState(data, useSeconds(data.status === 'running'));
+  const now = useNow(data.status === 'running' ? 1000 : null);
+  const state = taskState(data, now.getTime());
   return (
     <a className="card task-card" href={vorlHref(vorl.id, 'activity', String(data.taskId))}>
       <TaskGlyph state={state} />
@@ -34,17 +35,6 @@ export function TaskCard({ message: { text, data } }: MessageProps) {
       <Icon name="chevron" size={18} />
     </a>
   );
-}
-
-/** The time, every second while something runs. */
-function useSeconds(isRunning: boolean): number {
-  const [now, setNow] = useState(Date.now);
-  useEffect(() => {
-    if (!isRunning) return;
-    const timer = setInterval(() => setNow(Date.now()), 1000);
-    return () => clearInterval(timer);
-  }, [isRunning]);
-  return now;
 }
 
 /** How a project ended, with the work that it handed in. */
@@ -92,7 +82,7 @@ export function QuestionCard({ message: { id, text, data } }: MessageProps) {
 
 /** Something that the vorl could do, which starts only when the owner says so. */
 export function SuggestionCard({ message: { id, text, data } }: MessageProps) {
-  const { isBusy, send } = useCardRequest();
+  const { busy, send } = useCardRequest();
   const { status = 'open' } = data;
   const title = nonBlankText(data.title);
   const outcome =
@@ -114,13 +104,13 @@ export function SuggestionCard({ message: { id, text, data } }: MessageProps) {
       <LightMarkdown text={text} />
       {status === 'open' && (
         <div className="card-choices">
-          <button type="button" className="button" disabled={isBusy} onClick={() => send(api.dismiss(id))}>
+          <button type="button" className="button" disabled={busy} onClick={() => send(api.dismiss(id))}>
             {nonBlankText(data.dismissLabel) ?? 'Not now'}
           </button>
           <button
             type="button"
             className="button is-main"
-            disabled={isBusy}
+            disabled={busy}
             onClick={() => send(api.accept(id))}
           >
             {nonBlankText(data.acceptLabel) ?? 'Do it'}
@@ -134,7 +124,7 @@ export function SuggestionCard({ message: { id, text, data } }: MessageProps) {
 /** What a parent asked the vorl to remind of. */
 export function ReminderCard({ message: { id, text, data } }: MessageProps) {
   const { vorl } = useChat();
-  const { isBusy, send } = useCardRequest();
+  const { busy, send } = useCardRequest();
   const isDone = typeof data.doneAt === 'string';
   return (
     <Card
@@ -145,7 +135,7 @@ export function ReminderCard({ message: { id, text, data } }: MessageProps) {
       <p className="card-words">{text.replace(/^Reminder from [^:]*:\s*/, '')}</p>
       {!isDone && (
         <div className="card-choices">
-          <button type="button" className="button" disabled={isBusy} onClick={() => send(familyApi.done(id))}>
+          <button type="button" className="button" disabled={busy} onClick={() => send(familyApi.done(id))}>
             Done
           </button>
         </div>

@@ -4,8 +4,7 @@ import { BrainSheet } from '../../brain/setup-screens.tsx';
 import { useLocalBrain, useSetup } from '../../brain/setup-store.ts';
 import { api } from '../../client/api.ts';
 import type { VorlView } from '../../client/live/use-vorl.ts';
-import { errorText } from '../../client/request.ts';
-import { toast } from '../../kit/toast.tsx';
+import { attempt } from '../../client/use-action.ts';
 
 /** Below a chat's header, for as long as the local brain isn't ready. */
 export function MissingBrain({ name }: { name: string }) {
@@ -26,7 +25,7 @@ export function useWaitForBrain({ vorl, isLoaded, messages }: VorlView): boolean
   const isWaiting = useLocalBrain()?.ready === false;
   const owesHello = isManaged && !isWaiting && isLoaded && messages.length === 0;
   useEffect(() => {
-    if (owesHello) api.introduce(vorl.id).catch((error) => toast(errorText(error)));
+    if (owesHello) void attempt(() => api.introduce(vorl.id));
   }, [owesHello, vorl.id]);
   return isWaiting;
 }

@@ -1,7 +1,6 @@
 import { groupsApi } from '../../client/groups.ts';
-import { errorText } from '../../client/request.ts';
+import { attempt } from '../../client/use-action.ts';
 import { Icon } from '../../kit/icon.tsx';
-import { toast } from '../../kit/toast.tsx';
 import { Composer, type ComposerPlace } from '../composer/composer.tsx';
 import type { Member } from './members.ts';
 import { MentionMenu } from './mention-menu.tsx';
@@ -37,7 +36,7 @@ function StopButton({ groupId }: { groupId: string }) {
       className="send-button stop-button"
       aria-label="Stop answering"
       title="Stop answering"
-      onClick={() => groupsApi.interrupt(groupId).catch((error) => toast(errorText(error)))}
+      onClick={() => attempt(() => groupsApi.interrupt(groupId))}
     >
       <Icon name="stop" />
     </button>

@@ -8,11 +8,10 @@ import {
 import type { Group, Vorl } from '../../../core/foundation/vocabulary/records.ts';
 import { GroupAvatar } from '../../avatar/group-avatar.tsx';
 import { groupsApi } from '../../client/groups.ts';
-import { errorText } from '../../client/request.ts';
+import { attempt } from '../../client/use-action.ts';
 import { Page, Segmented, Sheet } from '../../kit/controls.tsx';
 import { groupHref } from '../../kit/routes.ts';
 import { SidePage } from '../../kit/side-page.tsx';
-import { toast } from '../../kit/toast.tsx';
 import { FaceAndName } from './face-and-name.tsx';
 import { type Member, membersOf } from './members.ts';
 import './group-info.css';
@@ -54,13 +53,7 @@ export function GroupInfo({ group, vorls }: GroupInfoProps) {
   );
 }
 
-async function change(request: Promise<unknown>): Promise<void> {
-  try {
-    await request;
-  } catch (error) {
-    toast(errorText(error));
-  }
-}
+const change = (request: Promise<unknown>) => attempt(() => request);
 
 /** Saves the name when the owner leaves it. */
 function NameField({ group, placeholder }: { group: Group; placeholder: string }) {

@@ -9,9 +9,8 @@ import {
 import type { Vorl } from '../../../core/foundation/vocabulary/records.ts';
 import { groupsApi } from '../../client/groups.ts';
 import { useSteady } from '../../client/live/use-steady.ts';
-import { errorText } from '../../client/request.ts';
+import { useAction } from '../../client/use-action.ts';
 import { Sheet } from '../../kit/controls.tsx';
-import { toast } from '../../kit/toast.tsx';
 import { FaceAndName } from './face-and-name.tsx';
 
 interface NewGroupSheetProps {
@@ -26,7 +25,7 @@ export function NewGroupSheet({ onClose, onCreated, ...props }: NewGroupSheetPro
   const form = useId();
   const [name, setName] = useState('');
   const [pickedIds, setPickedIds] = useState<string[]>([]);
-  const [isBusy, setIsBusy] = useState(false);
+  const { busy, run } = useAction();
   const picked = pickedIds.flatMap((id) => vorls.find((vorl) => vorl.id === id) ?? []);
   const isEnough = picked.length >= MIN_GROUP_MEMBERS;
 
@@ -36,15 +35,9 @@ export function NewGroupSheet({ onClose, onCreated, ...props }: NewGroupSheetPro
 
   async function create(event: FormEvent): Promise<void> {
     event.preventDefault();
-    if (!isEnough || isBusy) return;
-    setIsBusy(true);
-    try {
-      const vorlIds = picked.map(({ id }) => id);
-      onCreated(await groupsApi.create(name.trim(), vorlIds));
-    } catch (error) {
-      toast(errorText(error));
-      setIsBusy(false);
-    }
+    if (!isEnough || busy) return;
+    const vorlIds = picked.map(({ id }) => id);
+    await run(() => groupsApi.create(name.trim(), vorlIds).then(onCreated));
   }
 
   return (
@@ -52,7 +45,7 @@ export function NewGroupSheet({ onClose, onCreated, ...props }: NewGroupSheetPro
       title="New group"
       onClose={onClose}
       action={
-        <button type="submit" form={form} className="button is-main is-small" disabled={!isEnough || isBusy}>
+        <button type="submit" form={form} className="button is-main is-small" disabled={!isEnough || busy}>
           Create
         </button>
       }

@@ -1,4 +1,5 @@
-import { useEffect, useState } from 'react';
+import { useState } from 'react';
+import { useEvery } from '../../kit/timers.ts';
 import { isSameDay } from '../../kit/times.ts';
 
 const MINUTE_MS = 60_000;
@@ -6,10 +7,6 @@ const MINUTE_MS = 60_000;
 /** A moment of the current day that changes only when the day does, so that "Today" doesn't stay on yesterday. */
 export function useToday(): number {
   const [today, setToday] = useState(Date.now);
-  useEffect(() => {
-    const look = () => setToday((known) => (isSameDay(known, Date.now()) ? known : Date.now()));
-    const timer = setInterval(look, MINUTE_MS);
-    return () => clearInterval(timer);
-  }, []);
+  useEvery(MINUTE_MS, () => setToday((known) => (isSameDay(known, Date.now()) ? known : Date.now())));
   return today;
 }

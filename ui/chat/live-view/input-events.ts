@@ -1,6 +1,7 @@
 // What the owner does over a window's picture, as that window would have felt it.
 
 import { firstChars } from '../../../core/foundation/text/text.ts';
+import { clamp } from '../../../core/foundation/vocabulary/clamp.ts';
 import {
   LIVE_VIEWPORT,
   type LiveInputEvent,
@@ -8,7 +9,6 @@ import {
   type MouseButton,
   NAMED_KEYS,
 } from '../../../core/foundation/vocabulary/live-view.ts';
-import { clamp } from '../../avatar/colors.ts';
 
 type Key = Pick<KeyboardEvent, 'key' | 'ctrlKey' | 'altKey' | 'shiftKey' | 'metaKey' | 'isComposing'>;
 type Pointer = Pick<MouseEvent, 'clientX' | 'clientY'>;

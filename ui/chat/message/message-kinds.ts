@@ -12,8 +12,8 @@ import type { MessageProps } from '../chat.ts';
 import { CallCard } from '../voice/call/call-card.tsx';
 import { Notice, Words } from './message-words.tsx';
 
-/** What shows a message of each kind. Cards stand in `cards/`; a kind that has none yet is told in its words. */
-const SHOWN_BY: Partial<Record<MessageKind, ComponentType<MessageProps>>> = {
+/** What shows a message of each kind. Cards stand in `../cards/`. */
+const SHOWN_BY: Record<MessageKind, ComponentType<MessageProps>> = {
   text: Words,
   checkin: Words,
   notice: Notice,
@@ -32,4 +32,5 @@ const SHOWN_BY: Partial<Record<MessageKind, ComponentType<MessageProps>>> = {
   flag: FlagCard,
 };
 
+/** A kind that only a newer Kelvo on another device knows is told in its words. */
 export const componentOf = (kind: MessageKind): ComponentType<MessageProps> => SHOWN_BY[kind] ?? Words;

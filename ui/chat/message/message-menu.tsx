@@ -2,12 +2,11 @@ import { type RefObject, useEffect, useEffectEvent, useLayoutEffect, useRef, use
 import { REACTIONS, type Reaction } from '../../../core/foundation/vocabulary/message-data.ts';
 import type { Message } from '../../../core/foundation/vocabulary/records.ts';
 import { api } from '../../client/api.ts';
-import { errorText } from '../../client/request.ts';
+import { attempt } from '../../client/use-action.ts';
 import { copyAndTell } from '../../kit/device/clipboard.ts';
 import { Icon } from '../../kit/icon.tsx';
 import { hasFinePointer } from '../../kit/platform.ts';
 import { dayStamp } from '../../kit/times.ts';
-import { toast } from '../../kit/toast.tsx';
 import { useAnyChat } from '../chat.ts';
 import './message-menu.css';
 
@@ -65,12 +64,11 @@ export function MessageMenu({ message, chosen, onClose }: MessageMenuProps) {
 }
 
 async function react(message: Message, emoji: Reaction | null): Promise<void> {
-  try {
-    await api.react(message.id, emoji);
-    if (emoji === '👎' && message.role === 'vorl') toast("Got it. I'll learn from this.");
-  } catch (error) {
-    toast(errorText(error));
-  }
+  const isCorrection = emoji === '👎' && message.role === 'vorl';
+  await attempt(
+    () => api.react(message.id, emoji),
+    isCorrection ? "Got it. I'll learn from this." : undefined,
+  );
 }
 
 const GAP = 6;

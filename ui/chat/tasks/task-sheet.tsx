@@ -66,14 +66,14 @@ function NoProject({ problem }: { problem: Error | null }) {
 const isGone = (problem: Error | null) => problem instanceof ApiError && problem.status === 404;
 
 function StopButton({ taskId, onStopped }: { taskId: string; onStopped(): void }) {
-  const { isBusy, send } = useCardRequest();
+  const { busy, send } = useCardRequest();
   async function stop(): Promise<void> {
     if (!(await send(api.cancelTask(taskId)))) return;
     toast('Stopped');
     onStopped();
   }
   return (
-    <button type="button" className="button is-danger is-small" disabled={isBusy} onClick={stop}>
+    <button type="button" className="button is-danger is-small" disabled={busy} onClick={stop}>
       Stop
     </button>
   );

@@ -72,7 +72,7 @@ function wakeTime(until: unknown, now: number): string {
 }
 
 /** For whom or what a project waits, as its card carries it. */
-export function taskWaitState(task: Task): Pick<TaskFields, 'waitingOn' | 'until'> | null {
+function taskWaitState(task: Task): Pick<TaskFields, 'waitingOn' | 'until'> | null {
   const wait = waitingOn(task);
   return wait && { waitingOn: wait.on, until: wait.on === 'timer' ? wait.until : null };
 }

@@ -1,9 +1,5 @@
 // How voice writes its numbers.
 
-/** "1:05", for a time that runs. */
-export const runningClock = (seconds: number): string =>
-  `${Math.floor(seconds / 60)}:${String(Math.floor(seconds % 60)).padStart(2, '0')}`;
-
 export function callDuration(seconds: number): string {
   if (seconds < 60) return `${Math.max(1, Math.round(seconds))} sec`;
   const minutes = Math.round(seconds / 60);

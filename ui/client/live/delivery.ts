@@ -35,7 +35,7 @@ function deliveryDelays(createdAt: string) {
 }
 
 /** Tells of each change, and of coming back to the page, whose timers may have slept. Returns its end. */
-export function watchDeliveryPhase(message: SentMessage | null, changed: () => void): () => void {
+function watchDeliveryPhase(message: SentMessage | null, changed: () => void): () => void {
   let timer: ReturnType<typeof setTimeout> | undefined;
   const waitForChange = () => {
     clearTimeout(timer);

@@ -1,6 +1,7 @@
 import { useEffect } from 'react';
 import { isPhone } from '../../kit/platform.ts';
 import { accountApi } from '../account.ts';
+import { whenOwnerReturns } from './shared-store.ts';
 
 const EVERY_MS = 30_000;
 const WITHOUT_ACCOUNT_MS = 300_000;
@@ -10,8 +11,7 @@ const LEAST_GAP_MS = 10_000;
 export function useAccountSync(): void {
   useEffect(() => {
     if (isPhone()) return;
-    const mounted = new AbortController();
-    const { signal } = mounted;
+    let isOver = false;
     let timer: number | undefined;
     let syncedAt = Number.NEGATIVE_INFINITY;
 
@@ -23,15 +23,14 @@ export function useAccountSync(): void {
         if (!status?.signedIn) delay = WITHOUT_ACCOUNT_MS;
       }
       clearTimeout(timer);
-      if (!signal.aborted) timer = window.setTimeout(tick, delay);
+      if (!isOver) timer = window.setTimeout(tick, delay);
     }
 
-    const back = () => document.hidden || tick();
-    document.addEventListener('visibilitychange', back, { signal });
-    window.addEventListener('focus', back, { signal });
+    const stopWatching = whenOwnerReturns(tick);
     void tick();
     return () => {
-      mounted.abort();
+      isOver = true;
+      stopWatching();
       clearTimeout(timer);
     };
   }, []);

@@ -37,7 +37,7 @@ const KIND_BY_TYPE: [RegExp, FileKind][] = [
   [/zip|compressed|tar/, 'archive'],
 ];
 
-export function fileKind(name: string, type = ''): FileKind {
+function fileKind(name: string, type = ''): FileKind {
   const mime = type.toLowerCase();
   const byType = () => KIND_BY_TYPE.find(([pattern]) => pattern.test(mime))?.[1];
   return KIND_BY_EXTENSION.get(fileExtension(name)) ?? byType() ?? 'other';
@@ -90,7 +90,7 @@ const SAFE_TO_OPEN = new Set(
 );
 
 /** Whether the computer may open the file with its own program: only what cannot run anything. */
-export const isSafeToOpen = (name: string): boolean => SAFE_TO_OPEN.has(fileExtension(name));
+const isSafeToOpen = (name: string): boolean => SAFE_TO_OPEN.has(fileExtension(name));
 
 export type FileAction = 'open' | 'show' | 'download';
 

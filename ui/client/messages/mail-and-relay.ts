@@ -84,7 +84,7 @@ export function mailCardView({ text, data }: Pick<Message, 'text' | 'data'>, loc
 }
 
 /** How the wait for an answer stands. */
-export function mailWatchStatus(watch: unknown, awaited: string, locale?: string): WatchStatus | null {
+function mailWatchStatus(watch: unknown, awaited: string, locale?: string): WatchStatus | null {
   if (!isRecord(watch)) return null;
   switch (watch.status) {
     case 'watching': {
@@ -103,7 +103,7 @@ export function mailWatchStatus(watch: unknown, awaited: string, locale?: string
   }
 }
 
-export function mailPreview(data: JsonObject): MailText | null {
+function mailPreview(data: JsonObject): MailText | null {
   const to = textsOf(data.to);
   const body = textOf(data.body);
   if (to.length === 0 && !body) return null;
@@ -116,7 +116,7 @@ export function mailPreview(data: JsonObject): MailText | null {
   return { headers: headers.filter(({ value }) => value), notes: [], body, more: null, hidden: null };
 }
 
-export function readMailItem(value: unknown): MailItem | null {
+function readMailItem(value: unknown): MailItem | null {
   if (!isRecord(value)) return null;
   const from = nonBlankText(value.from) ?? nonBlankText(value.fromAddress);
   const snippet = textOf(value.snippet);
@@ -142,7 +142,7 @@ const textOf = (value: unknown): string => (typeof value === 'string' ? value : 
 const textsOf = (value: unknown): string[] =>
   Array.isArray(value) ? value.filter((entry) => typeof entry === 'string') : [];
 
-export const RELAY_KINDS = ['message', 'pass_on', 'done'] as const;
+const RELAY_KINDS = ['message', 'pass_on', 'done'] as const;
 
 export interface RelayCardView {
   kind: (typeof RELAY_KINDS)[number];

@@ -116,7 +116,7 @@ function mailGist(message: Previewed): string {
   return message.data.reply === true ? 'Sent a reply' : 'Sent an email';
 }
 
-export function relayGist(message: Previewed): string {
+function relayGist(message: Previewed): string {
   const view = relayCardView(message);
   if (!view) return 'Passed something between vorls';
   const { kind, direction, other } = view;

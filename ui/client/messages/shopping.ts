@@ -3,7 +3,9 @@
 import { isRecord } from '../../../core/foundation/text/json.ts';
 import { domainOf } from '../../../core/foundation/text/text.ts';
 import { AVAILABILITY_LABELS, type ProductItem } from '../../../core/foundation/vocabulary/cards.ts';
+import { clamp } from '../../../core/foundation/vocabulary/clamp.ts';
 import type { Message } from '../../../core/foundation/vocabulary/records.ts';
+import { formatCount } from '../../kit/counts.ts';
 import {
   clipText,
   httpsUrlOrNull,
@@ -77,7 +79,7 @@ export function parseProductItem(value: unknown): ProductItem | null {
 
 const keysOf = <Key extends string>(labels: Record<Key, string>) => Object.keys(labels) as Key[];
 
-const withinFive = (rating: number) => Math.min(5, Math.max(0, rating));
+const withinFive = (rating: number) => clamp(rating, 0, 5);
 
 export function priceText({ priceText, price, currency }: ProductItem): string | null {
   if (priceText || price === null) return priceText;
@@ -89,7 +91,7 @@ export const ratingPercent = (rating: number): number => Math.round((withinFive(
 
 export function ratingText({ rating, reviews }: ProductItem): string {
   if (rating === null) return '';
-  const count = reviews ? `, from ${reviews.toLocaleString()} reviews` : '';
+  const count = reviews ? `, from ${formatCount(reviews)} reviews` : '';
   return `Rated ${rating.toFixed(1)} out of 5${count}`;
 }
 

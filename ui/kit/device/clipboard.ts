@@ -1,8 +1,8 @@
 import { toast } from '../toast.tsx';
 
 /** Copies a text and tells the owner how that went. */
-export async function copyAndTell(text: string): Promise<void> {
-  toast((await copyToClipboard(text)) ? 'Copied' : "Couldn't copy that");
+export async function copyAndTell(text: string, told = 'Copied'): Promise<void> {
+  toast((await copyToClipboard(text)) ? told : "Couldn't copy that");
 }
 
 /** Answers whether it worked. */

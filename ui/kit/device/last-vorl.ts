@@ -1,19 +1,9 @@
 // The vorl whose chat was open last in this browser.
 
+import { recall, remember } from './remembered.ts';
+
 const LAST_VORL_KEY = 'kelvo.lastVorl';
 
-export function readLastVorl(): string | null {
-  try {
-    return localStorage.getItem(LAST_VORL_KEY);
-  } catch {
-    return null;
-  }
-}
+export const readLastVorl = (): string | null => recall(LAST_VORL_KEY) || null;
 
-export function saveLastVorl(vorlId: string): void {
-  try {
-    localStorage.setItem(LAST_VORL_KEY, vorlId);
-  } catch {
-    // A private window: the newest chat opens next time.
-  }
-}
+export const saveLastVorl = (vorlId: string): void => remember(LAST_VORL_KEY, vorlId);

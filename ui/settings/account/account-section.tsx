@@ -1,7 +1,8 @@
-import { useEffect, useEffectEvent, useState } from 'react';
+import { useState } from 'react';
 import { type AccountAnswer, accountApi } from '../../client/account.ts';
 import { useAnswer } from '../../client/live/use-answer.ts';
 import { Row, Section } from '../../kit/rows.tsx';
+import { useEvery } from '../../kit/timers.ts';
 import { toast } from '../../kit/toast.tsx';
 import { RecoveryKeySheet } from './account-dialogs.tsx';
 import { AccountForm } from './account-form.tsx';
@@ -12,11 +13,7 @@ const ACCOUNT_POLL_MS = 15_000;
 export function AccountSection() {
   const { answer: status, setAnswer, refresh } = useAnswer(accountApi.status, null);
   const [recoveryKey, setRecoveryKey] = useState<string>();
-  const poll = useEffectEvent(refresh);
-  useEffect(() => {
-    const timer = setInterval(() => poll(), ACCOUNT_POLL_MS);
-    return () => clearInterval(timer);
-  }, []);
+  useEvery(ACCOUNT_POLL_MS, refresh);
 
   function onSignedIn(answer: AccountAnswer): void {
     setAnswer(answer);

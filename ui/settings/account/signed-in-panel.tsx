@@ -5,7 +5,7 @@ import { accountApi } from '../../client/account.ts';
 import { useAnswer } from '../../client/live/use-answer.ts';
 import { ButtonRow, Row } from '../../kit/rows.tsx';
 import { toast } from '../../kit/toast.tsx';
-import { FormSheet } from '../controls/forms.tsx';
+import { FormSheet } from '../controls/form-sheet.tsx';
 import { accountErrorText, syncedText } from './account-texts.ts';
 import './account.css';
 

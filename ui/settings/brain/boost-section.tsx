@@ -4,7 +4,7 @@ import { CLAUDE_KEY_PREFIX, isClaudeKey } from '../../../core/foundation/text/ke
 import { brainApi } from '../../client/brain.ts';
 import { attempt } from '../../client/use-action.ts';
 import { SwitchRow } from '../../kit/rows.tsx';
-import { FormSheet } from '../controls/forms.tsx';
+import { FormSheet } from '../controls/form-sheet.tsx';
 import type { SectionProps } from '../section-props.ts';
 import { BUDGET_FIELD } from './budget-row.tsx';
 import { whereChatsGo } from './cloud-texts.ts';

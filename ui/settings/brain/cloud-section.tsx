@@ -11,7 +11,7 @@ import { useAnswer } from '../../client/live/use-answer.ts';
 import { useAction } from '../../client/use-action.ts';
 import { SelectRow, SwitchRow } from '../../kit/rows.tsx';
 import { toast } from '../../kit/toast.tsx';
-import { FormSheet } from '../controls/forms.tsx';
+import { FormSheet } from '../controls/form-sheet.tsx';
 import { costPerThousandMessages, isBudget, SERVICE_TEXTS } from './cloud-texts.ts';
 import { KeyField, KeyRow } from './keys.tsx';
 

@@ -1,10 +1,9 @@
 // How the vorls keep the owner company.
 
 import { useState } from 'react';
-import type { VorlsSettingsView } from '../../../api/views.ts';
 import { guardianOf, useLimits } from '../../client/live/limits-store.ts';
 import { setPlayEnabled, usePlay } from '../../client/live/play-store.ts';
-import { request } from '../../client/request.ts';
+import { settingsApi } from '../../client/vorl-settings.ts';
 import { counted, formatCount } from '../../kit/counts.ts';
 import { isPhone } from '../../kit/platform.ts';
 import { LinkRow, Section, SwitchRow } from '../../kit/rows.tsx';
@@ -47,7 +46,7 @@ export function CheckInsSection({ vorl: { name, proactive }, patch }: SectionPro
 }
 
 export function VorlsTalkSection() {
-  const { view, setView } = useSectionLoad(() => request<VorlsSettingsView>('GET', '/api/settings/vorls'));
+  const { view, setView } = useSectionLoad(settingsApi.vorlsTalk);
   if (!view || view.others === 0) return null;
   return (
     <Section title="Vorls">
@@ -59,7 +58,8 @@ export function VorlsTalkSection() {
         checked={view.talk}
         onChange={(talk) =>
           tellHowItWent(
-            request<VorlsSettingsView>('PATCH', '/api/settings/vorls', { talk })
+            settingsApi
+              .setVorlsTalk(talk)
               .then(setView)
               .then(() =>
                 talk ? 'Your vorls can contact each other' : "Your vorls won't contact each other",

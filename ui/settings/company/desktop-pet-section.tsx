@@ -3,7 +3,7 @@ import { errorMessage } from '../../../core/foundation/text/text.ts';
 import { api } from '../../client/api.ts';
 import { useAnswer } from '../../client/live/use-answer.ts';
 import { Segmented } from '../../kit/controls.tsx';
-import type { DesktopPet, DesktopPetState } from '../../kit/platform.ts';
+import type { DesktopPet, DesktopPetState } from '../../kit/device/desktop-app.ts';
 import { Row, Section, SelectRow, SwitchRow } from '../../kit/rows.tsx';
 import { toast } from '../../kit/toast.tsx';
 import type { SectionProps } from '../section-props.ts';

@@ -3,6 +3,7 @@
 import { useState } from 'react';
 import type { FamilyLink } from '../../../core/devices/family/link-view.ts';
 import type { FamilyPolicy, PolicyChange } from '../../../core/devices/family/policy.ts';
+import { clamp } from '../../../core/foundation/vocabulary/clamp.ts';
 import { Avatar } from '../../avatar/avatar.tsx';
 import { familyApi } from '../../client/family.ts';
 import { errorText } from '../../client/request.ts';
@@ -11,7 +12,7 @@ import { Segmented } from '../../kit/controls.tsx';
 import { counted } from '../../kit/counts.ts';
 import { Icon } from '../../kit/icon.tsx';
 import { ButtonRow, Row, Section, SwitchRow } from '../../kit/rows.tsx';
-import { FormSheet } from '../controls/forms.tsx';
+import { FormSheet } from '../controls/form-sheet.tsx';
 import { QuietHoursRows } from '../controls/quiet-hours-rows.tsx';
 import { FamilyInvitePanel } from './invite.tsx';
 import { Reminders } from './reminders.tsx';
@@ -204,7 +205,7 @@ function VorlLimit({ link, most, busy, onChange }: VorlLimitProps) {
         label="No limit on vorls"
         checked={most === null}
         disabled={busy}
-        onChange={(on) => onChange(on ? null : Math.min(Math.max(count, 1), MOST_VORLS))}
+        onChange={(on) => onChange(on ? null : clamp(count, 1, MOST_VORLS))}
       />
     </Section>
   );

@@ -9,8 +9,9 @@ import { useAnswer } from '../../client/live/use-answer.ts';
 import { Spinner } from '../../kit/controls.tsx';
 import { Icon } from '../../kit/icon.tsx';
 import { ButtonRow, Row, Section } from '../../kit/rows.tsx';
-import { clockLabel, timeAgo } from '../../kit/times.ts';
-import { FormSheet } from '../controls/forms.tsx';
+import { clockLabel } from '../../kit/schedule-words.ts';
+import { timeAgo } from '../../kit/times.ts';
+import { FormSheet } from '../controls/form-sheet.tsx';
 import { CHILD_LEVEL_LABELS, CHILD_RULES, CHILD_SWITCHES, reminderWhen } from './texts.ts';
 
 export function GuardianLinkPage({ link, onLeft }: { link: FamilyLink; onLeft(): void }) {

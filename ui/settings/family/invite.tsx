@@ -12,7 +12,7 @@ import { Segmented, Sheet } from '../../kit/controls.tsx';
 import { copyToClipboard } from '../../kit/device/clipboard.ts';
 import { Icon } from '../../kit/icon.tsx';
 import { toast } from '../../kit/toast.tsx';
-import { FormSheet } from '../controls/forms.tsx';
+import { FormSheet } from '../controls/form-sheet.tsx';
 import { QrCode } from '../qr/qr-code.tsx';
 import { AGE_BAND_CHOICES, inviteExpiryText } from './texts.ts';
 

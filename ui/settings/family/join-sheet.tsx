@@ -2,7 +2,7 @@ import { type SubmitEvent, useState } from 'react';
 import type { FamilyLink } from '../../../core/devices/family/link-view.ts';
 import { FAMILY_CODE_PREFIX } from '../../../core/foundation/text/key-forms.ts';
 import { familyApi } from '../../client/family.ts';
-import { errorText } from '../../client/request.ts';
+import { useSubmit } from '../../client/use-action.ts';
 import { Sheet } from '../../kit/controls.tsx';
 import { QrScanner } from '../qr/qr-scanner.tsx';
 
@@ -18,22 +18,14 @@ export function JoinFamilySheet({
 }) {
   const [isScanning, setScanning] = useState(true);
   const [text, setText] = useState('');
-  const [busy, setBusy] = useState(false);
-  const [refusal, setRefusal] = useState<string | null>(null);
+  const { busy, refusal, run } = useSubmit();
 
   async function join(code: string): Promise<void> {
     if (busy) return;
-    setBusy(true);
-    setRefusal(null);
-    try {
-      onJoined(await familyApi.join(code));
-      onClose();
-    } catch (error) {
-      setRefusal(errorText(error));
-      // Or the camera would read the same code again at once.
-      setScanning(false);
-    }
-    setBusy(false);
+    const hasJoined = await run(() => familyApi.join(code).then(onJoined));
+    if (hasJoined) return onClose();
+    // Or the camera would read the same code again at once.
+    setScanning(false);
   }
 
   function submit(event: SubmitEvent): void {

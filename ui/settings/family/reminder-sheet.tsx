@@ -4,8 +4,9 @@ import type { FamilyReminder, ReminderSchedule } from '../../../core/devices/fam
 import { familyApi } from '../../client/family.ts';
 import { ApiError } from '../../client/request.ts';
 import { Segmented } from '../../kit/controls.tsx';
-import { fromLocalInput, toLocalInput, weekdayName } from '../../kit/times.ts';
-import { FormSheet } from '../controls/forms.tsx';
+import { weekdayName } from '../../kit/schedule-words.ts';
+import { fromLocalInput, toLocalInput } from '../../kit/times.ts';
+import { FormSheet } from '../controls/form-sheet.tsx';
 import { linkTimeZone } from './texts.ts';
 
 const HOW_OFTEN = [

@@ -6,7 +6,8 @@ import type { AgeBand } from '../../../core/devices/family/policy.ts';
 import type { Effect, Level } from '../../../core/foundation/vocabulary/effects.ts';
 import type { PolicyRule } from '../../../core/foundation/vocabulary/family.ts';
 import { counted } from '../../kit/counts.ts';
-import { routineTime, timeAgo } from '../../kit/times.ts';
+import { routineTime } from '../../kit/schedule-words.ts';
+import { timeAgo } from '../../kit/times.ts';
 
 export const AGE_BAND_CHOICES: { value: AgeBand; label: string }[] = [
   { value: '6-9', label: '6–9' },

@@ -1,8 +1,8 @@
 import { type SubmitEvent, useId, useState } from 'react';
 import type { FoldersView } from '../../../api/routes/shared-folders.ts';
 import { errorText } from '../../client/request.ts';
+import { type DesktopFiles, desktopBridge } from '../../kit/device/desktop-app.ts';
 import { Icon } from '../../kit/icon.tsx';
-import { type DesktopFiles, desktopBridge } from '../../kit/platform.ts';
 import { ButtonRow, TallRow } from '../../kit/rows.tsx';
 import { examplePath } from './folder-paths.ts';
 

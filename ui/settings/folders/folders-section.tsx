@@ -6,7 +6,7 @@ import { Segmented } from '../../kit/controls.tsx';
 import type { RowWords } from '../../kit/rows.tsx';
 import { NoteRow, Row, Section } from '../../kit/rows.tsx';
 import { toast } from '../../kit/toast.tsx';
-import { RemoveInPlace } from '../controls/forms.tsx';
+import { RemoveInPlace } from '../controls/remove-in-place.tsx';
 import { LoadRow, useSectionLoad } from '../section-load.tsx';
 import type { SectionProps } from '../section-props.ts';
 import { AddFolder } from './add-folder.tsx';

@@ -1,7 +1,6 @@
-import type { WebSettingsView } from '../../../api/brain-views.ts';
 import { guardianOf, useLimits } from '../../client/live/limits-store.ts';
-import { request } from '../../client/request.ts';
 import { attempt } from '../../client/use-action.ts';
+import { settingsApi } from '../../client/vorl-settings.ts';
 import { Section, SwitchRow } from '../../kit/rows.tsx';
 import { toast } from '../../kit/toast.tsx';
 import { LoadRow, useSectionLoad } from '../section-load.tsx';
@@ -13,16 +12,13 @@ const USUAL_ENGINES = ['DuckDuckGo', 'Bing'];
 export function WebSearchSection({ vorl }: SectionProps) {
   const limits = useLimits();
   const allowed = limits.allows.web;
-  const { view, setView, ...load } = useSectionLoad(
-    () => request<WebSettingsView>('GET', '/api/settings/web'),
-    String(allowed),
-  );
+  const { view, setView, ...load } = useSectionLoad(settingsApi.web, String(allowed));
 
   async function turn(search: boolean): Promise<void> {
     if (!view) return;
     setView({ ...view, search });
     const worked = await attempt(async () => {
-      const stored = await request<WebSettingsView>('PATCH', '/api/settings/web', { search });
+      const stored = await settingsApi.setWebSearch(search);
       setView(stored);
       // A guardian's rule can keep it off.
       toast(stored.search ? 'Web search is on' : 'Web search is off');

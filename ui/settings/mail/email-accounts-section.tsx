@@ -7,7 +7,7 @@ import { useAction } from '../../client/use-action.ts';
 import { ButtonRow, NoteRow, Row, RowButton, Section } from '../../kit/rows.tsx';
 import { timeAgo } from '../../kit/times.ts';
 import { toast } from '../../kit/toast.tsx';
-import { FormSheet } from '../controls/forms.tsx';
+import { FormSheet } from '../controls/form-sheet.tsx';
 import { LoadRow, useSectionLoad } from '../section-load.tsx';
 import type { SectionProps } from '../section-props.ts';
 import './email-accounts.css';

@@ -3,7 +3,7 @@ import type { Vorl } from '../../../core/foundation/vocabulary/records.ts';
 import { settingsApi } from '../../client/vorl-settings.ts';
 import { ButtonRow, Section } from '../../kit/rows.tsx';
 import { replaceAddress } from '../../kit/way-back.tsx';
-import { FormSheet } from '../controls/forms.tsx';
+import { FormSheet } from '../controls/form-sheet.tsx';
 import { pauseSwitch } from '../pause-switch.ts';
 import type { SectionProps } from '../section-props.ts';
 

@@ -1,11 +1,12 @@
-import { useEffect, useEffectEvent, useState } from 'react';
 import type { PairedPhone } from '../../../core/devices/sync/host.ts';
 import { useAnswer } from '../../client/live/use-answer.ts';
 import { errorText } from '../../client/request.ts';
 import { syncApi } from '../../client/sync.ts';
 import { Sheet, Spinner } from '../../kit/controls.tsx';
-import { copyToClipboard } from '../../kit/device/clipboard.ts';
+import { copyAndTell } from '../../kit/device/clipboard.ts';
 import { Icon } from '../../kit/icon.tsx';
+import { useEvery, useNow } from '../../kit/timers.ts';
+import { runningClock } from '../../kit/times.ts';
 import { toast } from '../../kit/toast.tsx';
 import { QrCode } from '../qr/qr-code.tsx';
 import './connect-phone-dialog.css';
@@ -18,20 +19,14 @@ export function ConnectPhoneDialog({ onClose, onConnected }: { onClose(): void; 
   const secondsLeft = useSecondsUntil(pairing?.expiresAt);
   const hasExpired = pairing !== null && secondsLeft === 0;
 
-  const greet = useEffectEvent(({ name }: PairedPhone) => {
-    toast(`${name} is connected`);
+  useEvery(pairing && LOOK_EVERY_MS, async () => {
+    const phones = await pairedPhones().catch(() => []);
+    const newcomer = phones.find(({ id }) => pairing && !pairing.before.has(id));
+    if (!newcomer) return;
+    toast(`${newcomer.name} is connected`);
     onConnected();
     onClose();
   });
-  useEffect(() => {
-    if (!pairing) return;
-    const timer = setInterval(async () => {
-      const phones = await pairedPhones().catch(() => []);
-      const newcomer = phones.find(({ id }) => !pairing.before.has(id));
-      if (newcomer) greet(newcomer);
-    }, LOOK_EVERY_MS);
-    return () => clearInterval(timer);
-  }, [pairing]);
 
   function renew(): void {
     setAnswer(null);
@@ -63,15 +58,10 @@ export function ConnectPhoneDialog({ onClose, onConnected }: { onClose(): void; 
             )}
           </div>
         )}
-        {secondsLeft > 0 && (
-          <p role="timer">
-            The code works once, for another {Math.floor(secondsLeft / 60)}:
-            {String(secondsLeft % 60).padStart(2, '0')}.
-          </p>
-        )}
+        {secondsLeft > 0 && <p role="timer">The code works once, for another {runningClock(secondsLeft)}.</p>}
         {pairing && (
           <>
-            <button type="button" className="button" onClick={() => copyCode(pairing.code)}>
+            <button type="button" className="button" onClick={() => copyAndTell(pairing.code, 'Code copied')}>
               <Icon name="copy" size={18} /> Copy code
             </button>
             <small>Can't scan? Paste the code into the phone instead.</small>
@@ -97,15 +87,7 @@ async function pairedPhones(): Promise<PairedPhone[]> {
   return view.role === 'computer' ? view.phones : [];
 }
 
-async function copyCode(code: string): Promise<void> {
-  toast((await copyToClipboard(code)) ? 'Code copied' : "Couldn't copy that");
-}
-
 function useSecondsUntil(end: string | undefined): number {
-  const [now, setNow] = useState(Date.now);
-  useEffect(() => {
-    const timer = setInterval(() => setNow(Date.now()), 1000);
-    return () => clearInterval(timer);
-  }, []);
+  const now = useNow(1000).getTime();
   return end ? Math.max(0, Math.round((Date.parse(end) - now) / 1000)) : 0;
 }

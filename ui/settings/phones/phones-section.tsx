@@ -8,7 +8,7 @@ import { useAction } from '../../client/use-action.ts';
 import { ButtonRow, LinkRow, Row, Section } from '../../kit/rows.tsx';
 import { timeAgo } from '../../kit/times.ts';
 import { toast } from '../../kit/toast.tsx';
-import { FormSheet } from '../controls/forms.tsx';
+import { FormSheet } from '../controls/form-sheet.tsx';
 import { ConnectPhoneDialog } from './connect-phone-dialog.tsx';
 
 export function PhonesSection() {

@@ -1,16 +1,15 @@
 import { type ChangeEvent, useState } from 'react';
 import { secretsApi } from '../../client/sign-ins.ts';
 import { Segmented } from '../../kit/controls.tsx';
+import { AS_TYPED } from '../../kit/device/keyboard.ts';
 import { toast } from '../../kit/toast.tsx';
-import { FormSheet } from '../controls/forms.tsx';
+import { FormSheet } from '../controls/form-sheet.tsx';
 import { EXAMPLE_SITE, originOf } from './site-address.ts';
 
 const KINDS = [
   { value: 'login', label: 'Website login' },
   { value: 'token', label: 'API key' },
 ] as const;
-
-const AS_TYPED = { autoComplete: 'off', autoCapitalize: 'off', spellCheck: false };
 
 interface SaveLoginDialogProps {
   vorlId: string;

@@ -3,7 +3,7 @@ import type { SecretMeta } from '../../../api/views.ts';
 import { secretsApi } from '../../client/sign-ins.ts';
 import { useAction } from '../../client/use-action.ts';
 import { AddButton, Row, Section } from '../../kit/rows.tsx';
-import { RemoveInPlace } from '../controls/forms.tsx';
+import { RemoveInPlace } from '../controls/remove-in-place.tsx';
 import { LoadRow, useSectionLoad } from '../section-load.tsx';
 import type { SectionProps } from '../section-props.ts';
 import { SaveLoginDialog } from './save-login-dialog.tsx';

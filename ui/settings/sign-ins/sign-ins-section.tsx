@@ -5,7 +5,7 @@ import { useAction } from '../../client/use-action.ts';
 import { Spinner } from '../../kit/controls.tsx';
 import { ButtonRow, Row, Section, TallRow } from '../../kit/rows.tsx';
 import { toast } from '../../kit/toast.tsx';
-import { FormSheet } from '../controls/forms.tsx';
+import { FormSheet } from '../controls/form-sheet.tsx';
 import { LoadRow } from '../section-load.tsx';
 import type { SectionProps } from '../section-props.ts';
 import { EXAMPLE_SITE, parseSiteAddress, QUICK_SITES, siteLabel, siteLine, siteUrl } from './site-address.ts';

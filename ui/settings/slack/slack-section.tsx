@@ -1,8 +1,9 @@
-import { useEffect, useEffectEvent, useState } from 'react';
+import { useState } from 'react';
 import type { SlackView } from '../../../api/routes/slack.ts';
 import { slackApi } from '../../client/slack.ts';
 import { attempt } from '../../client/use-action.ts';
 import { ButtonRow, Row, Section, SwitchRow } from '../../kit/rows.tsx';
+import { useEvery } from '../../kit/timers.ts';
 import { useSectionLoad } from '../section-load.tsx';
 import { SlackSetupDialog } from './slack-setup-dialog.tsx';
 import './slack.css';
@@ -15,13 +16,7 @@ export function SlackSection() {
   const [isSettingUp, setIsSettingUp] = useState(false);
   const code = view?.owner ? null : view?.pairingCode;
   const isWaiting = Boolean(code || (view?.configured && !view.connected));
-  const poll = useEffectEvent(refresh);
-
-  useEffect(() => {
-    if (!isWaiting) return;
-    const timer = setInterval(poll, POLL_MS);
-    return () => clearInterval(timer);
-  }, [isWaiting]);
+  useEvery(isWaiting ? POLL_MS : null, refresh);
 
   if (!view) return null;
   const { configured, owner, error } = view;

@@ -1,8 +1,7 @@
 import type { SlackView } from '../../../api/routes/slack.ts';
 import { Sheet } from '../../kit/controls.tsx';
-import { copyToClipboard } from '../../kit/device/clipboard.ts';
+import { copyAndTell } from '../../kit/device/clipboard.ts';
 import { Icon } from '../../kit/icon.tsx';
-import { toast } from '../../kit/toast.tsx';
 
 const NEW_APP_PAGE = 'https://api.slack.com/apps?new_app=1';
 
@@ -13,10 +12,7 @@ interface SlackSetupDialogProps {
 }
 
 export function SlackSetupDialog({ view, vorlName, onClose }: SlackSetupDialogProps) {
-  async function copyManifest(): Promise<void> {
-    const isCopied = await copyToClipboard(JSON.stringify(view.manifest, null, 2));
-    toast(isCopied ? 'Manifest copied' : "Couldn't copy that");
-  }
+  const copyManifest = () => copyAndTell(JSON.stringify(view.manifest, null, 2), 'Manifest copied');
 
   return (
     <Sheet title="Set up Slack" onClose={onClose}>

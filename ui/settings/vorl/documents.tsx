@@ -10,7 +10,7 @@ import { Icon } from '../../kit/icon.tsx';
 import { vorlHref } from '../../kit/routes.ts';
 import { timeAgo } from '../../kit/times.ts';
 import { WhenLoaded } from '../../kit/when-loaded.tsx';
-import { RemoveInPlace } from '../controls/forms.tsx';
+import { RemoveInPlace } from '../controls/remove-in-place.tsx';
 import './documents.css';
 
 /** More than can be looked through at a glance. */

@@ -1,8 +1,7 @@
-import type { RelationshipView } from '../../../core/foundation/vocabulary/play.ts';
 import type { Vorl } from '../../../core/foundation/vocabulary/records.ts';
+import { api } from '../../client/api.ts';
 import { useAnswer } from '../../client/live/use-answer.ts';
 import type { VorlView } from '../../client/live/use-vorl.ts';
-import { path, request } from '../../client/request.ts';
 import { Icon, type IconName } from '../../kit/icon.tsx';
 import { isPhone } from '../../kit/platform.ts';
 import { type VorlSection, vorlHref } from '../../kit/routes.ts';
@@ -55,10 +54,7 @@ export function VorlInfoPage({ state }: { state: VorlView }) {
 
 /** Its place is kept while it loads, so that the rows below don't move from under a finger. */
 function TimeTogether({ vorl }: { vorl: Vorl }) {
-  const { answer, problem } = useAnswer(
-    () => request<RelationshipView>('GET', path`/api/vorls/${vorl.id}/relationship`),
-    vorl.id,
-  );
+  const { answer, problem } = useAnswer(() => api.relationship(vorl.id), vorl.id);
   if (!answer) return problem ? null : <div className="group time-together" />;
   const { daysTogether, daysTalked, lastTalkedAt } = answer;
   return (

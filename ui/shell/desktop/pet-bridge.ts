@@ -5,7 +5,7 @@ import { api } from '../../client/api.ts';
 import { useAnswer } from '../../client/live/use-answer.ts';
 import { ApiError } from '../../client/request.ts';
 import { transport } from '../../client/transport.ts';
-import type { HitRect, PetBridgeState } from '../../kit/platform.ts';
+import type { HitRect, PetBridgeState } from '../../kit/device/desktop-app.ts';
 
 const PET_SIZES = [96, 140, 200];
 

@@ -3,9 +3,9 @@ import { inQuietHours } from '../../../core/foundation/local-time.ts';
 import type { Message } from '../../../core/foundation/vocabulary/records.ts';
 import type { AvatarMood } from '../../avatar/moods.ts';
 import type { VorlView } from '../../client/live/use-vorl.ts';
-import type { PetBridgeState } from '../../kit/platform.ts';
+import type { PetBridgeState } from '../../kit/device/desktop-app.ts';
+import { useNow } from '../../kit/timers.ts';
 import { deviceTimeZone } from '../../kit/times.ts';
-import { useMinuteClock } from '../../kit/use-minute-clock.ts';
 import { bubbleText, petShowsMessage } from './pet-words.ts';
 
 /** Of messages that come this close together, only the last is said. */
@@ -53,7 +53,7 @@ export function usePetState(state: VorlView, { quiet, napping }: PetBridgeState)
   }, [saidId]);
 
   const isNight = inQuietHours(
-    useMinuteClock(),
+    useNow(60_000),
     owner?.timezone ?? deviceTimeZone(),
     vorl.proactive.quietHours,
   );

@@ -1,4 +1,4 @@
-import { clamp } from '../../avatar/colors.ts';
+import { clamp } from '../../../core/foundation/vocabulary/clamp.ts';
 
 export interface Size {
   width: number;

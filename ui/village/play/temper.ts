@@ -1,7 +1,7 @@
 // How a vorl takes being poked. It stays in the page: a reload finds every vorl calm.
 
+import { clamp } from '../../../core/foundation/vocabulary/clamp.ts';
 import type { Tone } from '../../../core/foundation/vocabulary/voices.ts';
-import { clamp } from '../../avatar/colors.ts';
 import type { AvatarMood } from '../../avatar/moods.ts';
 
 type HeatStage = 'calm' | 'annoyed' | 'angry' | 'furious';

@@ -15,7 +15,7 @@ import { counted, formatCount } from '../../kit/counts.ts';
 import { Icon } from '../../kit/icon.tsx';
 import { vorlHref } from '../../kit/routes.ts';
 import { SidePage } from '../../kit/side-page.tsx';
-import { useMinuteClock } from '../../kit/use-minute-clock.ts';
+import { useNow } from '../../kit/timers.ts';
 import { BackLink } from '../../kit/way-back.tsx';
 import { nextLevelText, streakSummary } from '../play/play-texts.ts';
 import { QuickChatPopover } from '../play/quick-chat-popover.tsx';
@@ -72,7 +72,7 @@ function LivingVillage({ play }: { play: Playing }) {
   const { level } = play.village;
   const [selected, setSelected] = useState<PlaceId | null>(null);
   const [showsDetails, setShowsDetails] = useState(false);
-  const now = useMinuteClock();
+  const now = useNow(60_000);
   // A new play view may mean a new vorl.
   const { answer: state } = useAnswer(api.state, play);
   const buildings = useSteady(play.village.buildings);

@@ -1,6 +1,6 @@
 // How much of the world fits an element, and how the camera moves across it.
 
-import { clamp } from '../../avatar/colors.ts';
+import { clamp } from '../../../core/foundation/vocabulary/clamp.ts';
 import { VILLAGE_GROUND, VILLAGE_WORLD, WORLD_CENTRE } from './village-map.ts';
 
 export interface VillageFit {

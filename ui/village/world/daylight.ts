@@ -1,6 +1,6 @@
 // Where sun and moon stand, and the light that they give.
 
-import { clamp } from '../../avatar/colors.ts';
+import { clamp } from '../../../core/foundation/vocabulary/clamp.ts';
 
 /** The remainder that is never negative. */
 export const wrap = (value: number, length: number): number => ((value % length) + length) % length;

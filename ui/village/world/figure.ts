@@ -1,6 +1,6 @@
 // One vorl on the stage: it walks out and in, wanders, waves, and settles after it was lifted.
 
-import { clamp } from '../../avatar/colors.ts';
+import { clamp } from '../../../core/foundation/vocabulary/clamp.ts';
 import { offsetFromCentre, type VillageFit } from './camera.ts';
 import { round, svg } from './path-text.ts';
 import type { Point } from './village-map.ts';

@@ -1,6 +1,6 @@
 // How much stands and flies in a village of each level.
 
-import { clamp } from '../../avatar/colors.ts';
+import { clamp } from '../../../core/foundation/vocabulary/clamp.ts';
 
 const FIRST_LEVEL = {
   lamps: 1,

@@ -1,6 +1,6 @@
 // How scenery moves: by formula, from the stage's clock alone. World units, degrees and seconds.
 
-import { clamp } from '../../avatar/colors.ts';
+import { clamp } from '../../../core/foundation/vocabulary/clamp.ts';
 import { wrap } from './daylight.ts';
 import { type Pair, round, svg } from './path-text.ts';
 

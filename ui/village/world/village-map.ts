@@ -1,6 +1,6 @@
 // The world that the camera pans across, in units of its own, and where the vorls live in it.
 
-import { clamp } from '../../avatar/colors.ts';
+import { clamp } from '../../../core/foundation/vocabulary/clamp.ts';
 import type { Spot } from './places.ts';
 
 export const VILLAGE_WORLD = { width: 1200, height: 900 };

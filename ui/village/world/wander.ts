@@ -1,6 +1,6 @@
 // What a vorl does outside its house: its little routine, its walks, and how its body goes along.
 
-import { clamp } from '../../avatar/colors.ts';
+import { clamp } from '../../../core/foundation/vocabulary/clamp.ts';
 import { seededRandom } from '../../kit/seeds.ts';
 import { wrap } from './daylight.ts';
 import type { Point, Region } from './village-map.ts';

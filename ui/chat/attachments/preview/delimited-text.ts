@@ -10,7 +10,7 @@ import {
 const DELIMITERS = [',', ';', '\t', '|'];
 
 /** The mark that the first line has most of; the earlier one in a tie. */
-export function guessDelimiter(text: string, name: string): string {
+function guessDelimiter(text: string, name: string): string {
   if (/\.tsv$/i.test(name)) return '\t';
   const [firstLine = ''] = text.split(/[\r\n]/, 1);
   const count = (mark: string) => firstLine.split(mark).length;

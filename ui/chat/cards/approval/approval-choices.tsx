@@ -16,7 +16,7 @@ interface ApprovalChoicesProps {
 
 export function ApprovalChoices({ asked, vorl, onDecided }: ApprovalChoicesProps) {
   const { approvalId, isHandoff, standing } = asked;
-  const { isBusy, send } = useCardRequest();
+  const { busy, send } = useCardRequest();
   const [isStanding, setIsStanding] = useState(false);
 
   async function decide(decision: Decision): Promise<void> {
@@ -34,7 +34,7 @@ export function ApprovalChoices({ asked, vorl, onDecided }: ApprovalChoicesProps
           <input
             type="checkbox"
             checked={isStanding}
-            disabled={isBusy}
+            disabled={busy}
             onChange={(event) => setIsStanding(event.target.checked)}
           />
           <span>
@@ -44,18 +44,13 @@ export function ApprovalChoices({ asked, vorl, onDecided }: ApprovalChoicesProps
         </label>
       )}
       <div className="card-choices">
-        <button type="button" className="button" disabled={isBusy} onClick={() => decide(no.decision)}>
+        <button type="button" className="button" disabled={busy} onClick={() => decide(no.decision)}>
           {no.label}
         </button>
         {isHandoff && asked.tool === 'browser_handoff' && !isPhone() && (
           <OpenWindowButton approvalId={approvalId} vorlId={vorl.id} />
         )}
-        <button
-          type="button"
-          className="button is-main"
-          disabled={isBusy}
-          onClick={() => decide(yes.decision)}
-        >
+        <button type="button" className="button is-main" disabled={busy} onClick={() => decide(yes.decision)}>
           {yes.label}
         </button>
       </div>

@@ -1,7 +1,7 @@
-import { useEffect, useState } from 'react';
-import { errorText } from '../../../client/request.ts';
+import { useState } from 'react';
 import { accountsApi } from '../../../client/sign-ins.ts';
-import { toast } from '../../../kit/toast.tsx';
+import { attempt } from '../../../client/use-action.ts';
+import { useEvery } from '../../../kit/timers.ts';
 
 const POLL_MS = 2000;
 
@@ -9,24 +9,15 @@ const POLL_MS = 2000;
 export function OpenWindowButton({ approvalId, vorlId }: { approvalId: string; vorlId: string }) {
   const [state, setState] = useState<'idle' | 'opening' | 'open'>('idle');
 
-  useEffect(() => {
-    if (state !== 'open') return;
-    const timer = setInterval(async () => {
-      const view = await accountsApi.view(vorlId).catch(() => null);
-      if (view && !view.handoff) setState('idle');
-    }, POLL_MS);
-    return () => clearInterval(timer);
-  }, [state, vorlId]);
+  useEvery(state === 'open' ? POLL_MS : null, async () => {
+    const view = await accountsApi.view(vorlId).catch(() => null);
+    if (view && !view.handoff) setState('idle');
+  });
 
   async function open(): Promise<void> {
     setState('opening');
-    try {
-      await accountsApi.openForApproval(approvalId);
-      setState('open');
-    } catch (error) {
-      toast(errorText(error));
-      setState('idle');
-    }
+    const hasOpened = await attempt(() => accountsApi.openForApproval(approvalId));
+    setState(hasOpened ? 'open' : 'idle');
   }
 
   return (

@@ -1,5 +1,6 @@
 import { useState } from 'react';
 import type { FileList } from '../../../client/messages/files.ts';
+import { counted } from '../../../kit/counts.ts';
 import { inOrder } from '../../../markdown/in-order.tsx';
 import './removal-list.css';
 
@@ -13,7 +14,7 @@ export function RemovalList({ list: { files } }: { list: FileList }) {
   const shown = isLong && !isOpen ? files.slice(0, SHOWN_AT_FIRST) : files;
   return (
     <div className="removal-list">
-      <p>{files.length === 1 ? '1 file' : `${files.length} files`}</p>
+      <p>{counted(files.length, 'file')}</p>
       <ul>
         {inOrder(shown, ({ dir, name }) => (
           <li>

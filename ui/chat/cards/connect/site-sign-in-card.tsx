@@ -117,7 +117,7 @@ function Invitation({ vorl, text, card, state, choosing, open, choose }: Invitat
 }
 
 function OpenWindow({ vorl, handoffId, onEnded }: { vorl: Vorl; handoffId: string; onEnded(): void }) {
-  const { isBusy, send } = useCardRequest();
+  const { busy, send } = useCardRequest();
   return (
     <>
       <p>Sign in on the page below. {vorl.name} never sees what you type. Press Done when you're finished.</p>
@@ -129,7 +129,7 @@ function OpenWindow({ vorl, handoffId, onEnded }: { vorl: Vorl; handoffId: strin
       <button
         type="button"
         className="button is-main"
-        disabled={isBusy}
+        disabled={busy}
         onClick={() => send(accountsApi.done(vorl.id, handoffId))}
       >
         Done

@@ -11,7 +11,7 @@ const FRESH_MS = 2 * 60_000;
 
 export type ConnectData = ReturnType<typeof readConnectData>;
 
-export function readConnectData(data: Message['data']) {
+function readConnectData(data: Message['data']) {
   const address = nonBlankText(data.url);
   const url = address && /^https?:\/\//i.test(address) ? address : null;
   const host = nonBlankText(data.host) ?? (url && URL.canParse(url) ? new URL(url).hostname : '');

@@ -13,7 +13,7 @@ export type FlagChoices = ReturnType<typeof useFlagChoices>;
 
 /** What the buttons of one card do. They all rest from a press until the card shows it. */
 export function useFlagChoices(vorlId: string, { entries, skipped }: Flags) {
-  const { isBusy, send, release } = useCardRequest();
+  const { busy, send, release } = useCardRequest();
   const shown = JSON.stringify([entries.map(({ choice }) => choice), skipped.map(({ flagged }) => flagged)]);
   const [shownAtPress, setShownAtPress] = useState<string | null>(null);
 
@@ -38,7 +38,7 @@ export function useFlagChoices(vorlId: string, { entries, skipped }: Flags) {
     vorlId,
     /** The inbox lives on the computer. */
     readOnly: isPhone(),
-    busy: isBusy || shown === shownAtPress,
+    busy: busy || shown === shownAtPress,
     decide: (itemId: string, decision: InboxDecision) => choose(decide(itemId, decision)),
     reply: (itemId: string) => choose(inboxApi.reply(vorlId, itemId)),
   };

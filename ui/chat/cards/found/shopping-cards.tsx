@@ -10,6 +10,7 @@ import {
   ratingPercent,
   ratingText,
 } from '../../../client/messages/shopping.ts';
+import { formatCount } from '../../../kit/counts.ts';
 import { Icon } from '../../../kit/icon.tsx';
 import { inOrder } from '../../../markdown/in-order.tsx';
 import type { MessageProps } from '../../chat.ts';
@@ -97,7 +98,7 @@ function Rating({ item }: { item: ProductItem }) {
         ★★★★★
       </span>
       {rating.toFixed(1)}
-      {reviews ? ` (${reviews.toLocaleString()})` : ''}
+      {reviews ? ` (${formatCount(reviews)})` : ''}
     </p>
   );
 }

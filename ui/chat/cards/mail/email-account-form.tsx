@@ -3,6 +3,8 @@ import type { MailAccountView } from '../../../../core/channels/mail/mail-accoun
 import type { MailPreset } from '../../../../core/channels/mail/presets.ts';
 import { mailApi } from '../../../client/mail.ts';
 import { ApiError } from '../../../client/request.ts';
+import { useSubmit } from '../../../client/use-action.ts';
+import { AS_TYPED } from '../../../kit/device/keyboard.ts';
 import { Icon } from '../../../kit/icon.tsx';
 import { type MailForm, mailFormProblem, newMailAccount } from './mail-form.ts';
 import './email-account-form.css';
@@ -23,7 +25,10 @@ const PASSWORD_HINTS: Record<string, string> = {
   icloud: 'It looks like abcd-efgh-ijkl-mnop.',
 };
 
-const AS_TYPED = { autoCapitalize: 'off', spellCheck: false } as const;
+const refusalText = (error: unknown): string =>
+  error instanceof ApiError
+    ? error.message
+    : "I couldn't reach Vorls. Check that it's running, then try again.";
 
 interface EmailAccountFormProps {
   vorlId: string;
@@ -35,8 +40,7 @@ interface EmailAccountFormProps {
 /** Takes an address and its app password, which the core tries before it keeps them. */
 export function EmailAccountForm({ vorlId, presets, onAdded, onCancel }: EmailAccountFormProps) {
   const [form, setForm] = useState(EMPTY_FORM);
-  const [busy, setBusy] = useState(false);
-  const [refusal, setRefusal] = useState<string | null>(null);
+  const { busy, refusal, clearRefusal, run } = useSubmit(refusalText);
   if (globalThis.isSecureContext === false) return <NotEncrypted onClose={onCancel} />;
 
   const problem = mailFormProblem(form);
@@ -47,7 +51,7 @@ export function EmailAccountForm({ vorlId, presets, onAdded, onCancel }: EmailAc
 
   function change(fields: Partial<MailForm>): void {
     setForm({ ...form, ...fields });
-    setRefusal(null);
+    clearRefusal();
   }
   const field = (name: keyof MailForm) => ({
     value: form[name],
@@ -57,18 +61,7 @@ export function EmailAccountForm({ vorlId, presets, onAdded, onCancel }: EmailAc
   async function submit(event: SubmitEvent): Promise<void> {
     event.preventDefault();
     if (busy || problem) return;
-    setBusy(true);
-    setRefusal(null);
-    try {
-      onAdded(await mailApi.add(vorlId, newMailAccount(form)));
-    } catch (error) {
-      setRefusal(
-        error instanceof ApiError
-          ? error.message
-          : "I couldn't reach Vorls. Check that it's running, then try again.",
-      );
-    }
-    setBusy(false);
+    await run(() => mailApi.add(vorlId, newMailAccount(form)).then(onAdded));
   }
 
   return (
@@ -94,9 +87,9 @@ export function EmailAccountForm({ vorlId, presets, onAdded, onCancel }: EmailAc
         Email address
         <input
           type="email"
-          autoComplete="email"
           placeholder="you@example.com"
           {...AS_TYPED}
+          autoComplete="email"
           {...field('address')}
         />
       </label>
@@ -114,7 +107,7 @@ export function EmailAccountForm({ vorlId, presets, onAdded, onCancel }: EmailAc
       )}
       <label className="field">
         {isCustom ? 'Password' : 'App password'}
-        <input type="password" autoComplete="off" {...AS_TYPED} {...field('password')} />
+        <input type="password" {...AS_TYPED} {...field('password')} />
         {PASSWORD_HINTS[form.provider] && <small>{PASSWORD_HINTS[form.provider]}</small>}
       </label>
       {isCustom && (

@@ -4,9 +4,10 @@ import { ProgressBar } from '../../../brain/pieces.tsx';
 import type { VorlView } from '../../../client/live/use-vorl.ts';
 import { Icon, type IconName } from '../../../kit/icon.tsx';
 import { vorlHref } from '../../../kit/routes.ts';
+import { runningClock } from '../../../kit/times.ts';
 import { goBackOr } from '../../../kit/way-back.tsx';
 import { speakable } from '../speaking/speakable.ts';
-import { percentOf, runningClock } from '../voice-words.ts';
+import { percentOf } from '../voice-words.ts';
 import { type CallView, newCallView, VoiceCall } from './voice-call.ts';
 import './call-screen.css';
 

@@ -1,6 +1,7 @@
 import { useEffect, useEffectEvent, useRef } from 'react';
 import { Icon } from '../../../kit/icon.tsx';
-import { runningClock, withProgress } from '../voice-words.ts';
+import { runningClock } from '../../../kit/times.ts';
+import { withProgress } from '../voice-words.ts';
 import { discardVoiceNote, type HeldNote, runVoiceNote } from './note-pipeline.ts';
 import { LONGEST_NOTE_SECONDS } from './note-recorder.ts';
 import type { Recording, VoiceNoteView } from './use-voice-note.ts';

@@ -3,8 +3,8 @@ import { textHash } from '../../../../core/foundation/text/text.ts';
 import { type VoiceNote, voiceClock } from '../../../../core/foundation/vocabulary/message-data.ts';
 import { Icon } from '../../../kit/icon.tsx';
 import { seededRandom } from '../../../kit/seeds.ts';
+import { runningClock } from '../../../kit/times.ts';
 import { TranscriptToggle } from '../transcript-toggle.tsx';
-import { runningClock } from '../voice-words.ts';
 import { usePlayer } from './use-player.ts';
 import './voice-note-bubble.css';
 

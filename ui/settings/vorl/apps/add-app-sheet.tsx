@@ -5,7 +5,8 @@ import { appsApi } from '../../../client/apps.ts';
 import { useAnswer } from '../../../client/live/use-answer.ts';
 import { secretsApi } from '../../../client/sign-ins.ts';
 import { Segmented } from '../../../kit/controls.tsx';
-import { FormSheet } from '../../controls/forms.tsx';
+import { AS_TYPED } from '../../../kit/device/keyboard.ts';
+import { FormSheet } from '../../controls/form-sheet.tsx';
 import { type AppForm, EMPTY_APP_FORM, isComplete, keyReference, sourceFromForm } from './app-form.ts';
 
 const WAYS = [
@@ -22,7 +23,6 @@ const EXAMPLE_JSON = `{
 }`;
 
 /** For what a keyboard must leave as it is typed. */
-const AS_TYPED = { autoComplete: 'off', autoCapitalize: 'off', autoCorrect: 'off', spellCheck: false };
 
 interface AddAppSheetProps {
   vorl: Vorl;

@@ -2,7 +2,7 @@ import { type ReactNode, type SubmitEvent, useEffect, useRef, useState } from 'r
 import type { LearnedView } from '../../../../api/views.ts';
 import type { Vorl } from '../../../../core/foundation/vocabulary/records.ts';
 import { learnedApi } from '../../../client/learned.ts';
-import { errorText } from '../../../client/request.ts';
+import { useSubmit } from '../../../client/use-action.ts';
 import { Icon } from '../../../kit/icon.tsx';
 import { timeAgo } from '../../../kit/times.ts';
 import { toast } from '../../../kit/toast.tsx';
@@ -161,24 +161,17 @@ const takeFocus = (field: HTMLElement | null): void => field?.focus();
 
 function Editor({ label, rows, text, save, onClose }: EditorProps & { onClose(): void }) {
   const [typed, setTyped] = useState(text);
-  const [busy, setBusy] = useState(false);
-  const [refusal, setRefusal] = useState<string | null>(null);
+  const { busy, refusal, clearRefusal, run } = useSubmit();
 
   async function send(event: SubmitEvent): Promise<void> {
     event.preventDefault();
-    setBusy(true);
-    try {
-      await save(typed);
-      toast('Saved');
-      onClose();
-    } catch (error) {
-      setRefusal(errorText(error));
-    }
-    setBusy(false);
+    if (!(await run(() => save(typed)))) return;
+    toast('Saved');
+    onClose();
   }
 
   return (
-    <form className="row is-tall" onSubmit={send} onChange={() => setRefusal(null)}>
+    <form className="row is-tall" onSubmit={send} onChange={clearRefusal}>
       <textarea
         ref={takeFocus}
         aria-label={label}

@@ -10,7 +10,7 @@ import { vorlHref } from '../../../kit/routes.ts';
 import { ButtonRow, NoteRow, Row, Section, SwitchRow } from '../../../kit/rows.tsx';
 import { timeAgo } from '../../../kit/times.ts';
 import { toast } from '../../../kit/toast.tsx';
-import { FormSheet } from '../../controls/forms.tsx';
+import { FormSheet } from '../../controls/form-sheet.tsx';
 import { LoadRow } from '../../section-load.tsx';
 import { type Learning, LessonRow, PlaybookRow } from './learned-rows.tsx';
 import './learned.css';

@@ -1,9 +1,10 @@
 import { useState } from 'react';
 import { routinesApi } from '../../../client/vorl-lists.ts';
 import { Segmented } from '../../../kit/controls.tsx';
-import { deviceTimeZone, toLocalInput, weekdayName } from '../../../kit/times.ts';
+import { weekdayName } from '../../../kit/schedule-words.ts';
+import { deviceTimeZone, toLocalInput } from '../../../kit/times.ts';
 import { toast } from '../../../kit/toast.tsx';
-import { FormSheet } from '../../controls/forms.tsx';
+import { FormSheet } from '../../controls/form-sheet.tsx';
 import { isFilledIn, NO_ORDER, OrderFields } from './order-fields.tsx';
 import { type ScheduleForm, scheduleFromForm } from './schedule-form.ts';
 import './routines.css';

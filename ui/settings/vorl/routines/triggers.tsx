@@ -6,7 +6,7 @@ import { Sheet } from '../../../kit/controls.tsx';
 import { copyAndTell } from '../../../kit/device/clipboard.ts';
 import { AddButton, NoteRow, Row, RowButton, Section } from '../../../kit/rows.tsx';
 import { timeAgo } from '../../../kit/times.ts';
-import { FormSheet } from '../../controls/forms.tsx';
+import { FormSheet } from '../../controls/form-sheet.tsx';
 import { LoadRow } from '../../section-load.tsx';
 import { useVorlList } from '../use-vorl-list.ts';
 import { isFilledIn, NO_ORDER, type Order, OrderFields } from './order-fields.tsx';

@@ -1,8 +1,8 @@
 // The village's places as a list and as a card, and the ring of its level.
 
 import { memo, type ReactNode, useId } from 'react';
+import { clamp } from '../../../../core/foundation/vocabulary/clamp.ts';
 import type { VillageInfo } from '../../../../core/foundation/vocabulary/play.ts';
-import { clamp } from '../../../avatar/colors.ts';
 import { Icon } from '../../../kit/icon.tsx';
 import { BASE_PALETTE } from '../../world/palette-tables.ts';
 import type { PlaceId, VillagePlace } from '../../world/places.ts';
