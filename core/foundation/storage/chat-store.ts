@@ -58,6 +58,23 @@ const TABLES_OF_A_VORL = [
   'notes_fts',
 ];
 
+/** What the key-value table holds about a vorl and its rows. */
+const KEYS_OF_A_VORL = [
+  "SELECT 'read.' || ?",
+  "SELECT 'relay:' || ?",
+  "SELECT 'here:' || id FROM tasks WHERE vorl_id = ?",
+  "SELECT 'taskclock:' || id FROM tasks WHERE vorl_id = ?",
+  "SELECT 'trigger-payload:' || id FROM tasks WHERE vorl_id = ?",
+  "SELECT 'approval-print.' || id FROM approvals WHERE vorl_id = ?",
+  "SELECT 'ran:' || id FROM routines WHERE vorl_id = ?",
+  "SELECT 'mail.answered.' || id FROM mail_watches WHERE vorl_id = ?",
+  `SELECT 'here:' || json_extract(data_json, '$.callId') FROM messages
+   WHERE vorl_id = ? AND kind = 'call' AND ${IS_CARD} AND json_valid(data_json)`,
+  `SELECT key FROM kv CROSS JOIN messages ON id = replace(key, 'slack.post.', '')
+   WHERE key GLOB 'slack.post.*' AND vorl_id = ?`,
+  "SELECT key FROM kv CROSS JOIN messages ON id = value WHERE key GLOB 'slack.thread.*' AND vorl_id = ?",
+];
+
 /** The tables that grow with the years, and which of their rows go with a vorl or a group. */
 const HISTORY = [
   ['transcripts', 'session_id IN (SELECT id FROM sessions WHERE vorl_id = ?)'],
@@ -253,24 +270,9 @@ export class ChatStore {
     }
   }
 
-  /** Which of the vorl's projects, calls and routines run here and not on another device, and what triggers brought. */
+  /** Before the rows by which their keys are found. */
   #deleteSettingsOf(vorlId: string): void {
-    this.db.run(
-      `DELETE FROM kv WHERE key IN (
-         SELECT 'here:' || id FROM tasks WHERE vorl_id = ?
-         UNION ALL
-         SELECT 'trigger-payload:' || id FROM tasks WHERE vorl_id = ?
-         UNION ALL
-         SELECT 'here:' || json_extract(data_json, '$.callId') FROM messages
-         WHERE vorl_id = ? AND kind = 'call' AND ${IS_CARD} AND json_valid(data_json)
-         UNION ALL
-         SELECT 'ran:' || id FROM routines WHERE vorl_id = ?
-       )`,
-      vorlId,
-      vorlId,
-      vorlId,
-      vorlId,
-    );
+    for (const keys of KEYS_OF_A_VORL) this.db.run(`DELETE FROM kv WHERE key IN (${keys})`, vorlId);
   }
 
   // Messages
