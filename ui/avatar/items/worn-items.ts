@@ -1,6 +1,7 @@
 import { itemById } from '../../../core/foundation/vocabulary/item-catalogue.ts';
 import { ITEM_SLOTS, type ItemSlot, type Look } from '../../../core/foundation/vocabulary/look.ts';
-import { AURA_ITEMS, BACK_ITEMS } from './back-and-aura-items.tsx';
+import { AURA_ITEMS } from './aura-items.tsx';
+import { BACK_ITEMS } from './back-items.tsx';
 import { FACE_ITEMS } from './face-items.tsx';
 import { HAND_ITEMS } from './hand-items.tsx';
 import { HEAD_ITEMS } from './head-items.tsx';

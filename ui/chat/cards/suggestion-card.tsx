@@ -1,0 +1,48 @@
+import { plainText } from '../../../core/foundation/text/markdown-text.ts';
+import { api } from '../../client/api.ts';
+import { nonBlankText } from '../../client/messages/values.ts';
+import { LightMarkdown } from '../../markdown/light-markdown.tsx';
+import type { MessageProps } from '../chat.ts';
+import { Card, Outcome } from './card.tsx';
+import { useCardRequest } from './use-card-request.ts';
+
+/** Something that the vorl could do, which starts only when the owner says so. */
+export function SuggestionCard({ message: { id, text, data } }: MessageProps) {
+  const { busy, send } = useCardRequest();
+  const { status = 'open' } = data;
+  const title = nonBlankText(data.title);
+  const outcome =
+    status === 'accepted' ? (
+      <span className="card-outcome" data-tone="green">
+        {nonBlankText(data.doneLabel) ?? 'Started ✓'}
+      </span>
+    ) : (
+      <Outcome isGood={false}>Dismissed</Outcome>
+    );
+  return (
+    <Card
+      icon="sparkle"
+      tone="accent"
+      title="Idea"
+      settled={status === 'open' ? undefined : { gist: title ?? plainText(text), outcome }}
+    >
+      {title && <p className="card-words">{title}</p>}
+      <LightMarkdown text={text} />
+      {status === 'open' && (
+        <div className="card-choices">
+          <button type="button" className="button" disabled={busy} onClick={() => send(api.dismiss(id))}>
+            {nonBlankText(data.dismissLabel) ?? 'Not now'}
+          </button>
+          <button
+            type="button"
+            className="button is-main"
+            disabled={busy}
+            onClick={() => send(api.accept(id))}
+          >
+            {nonBlankText(data.acceptLabel) ?? 'Do it'}
+          </button>
+        </div>
+      )}
+    </Card>
+  );
+}
