@@ -78,6 +78,23 @@ describe.skipIf(!chromiumPath)('the messenger', { timeout: 120_000 }, () => {
     await page.getByText('Reconnecting…').waitFor({ state: 'detached' });
   });
 
+  test.each([
+    ['a browser', '', "Make sure it's running (npm start), then try again."],
+    ['a desktop app', 'data-desktop', 'Quit Kelvo Vorls and open it again.'],
+  ])('%s without its server says what to do, and goes on once that is back', async (_where, mark, advice) => {
+    const page = await kelvo.open('#/chats');
+    await page.route('**/api/state', async (route) => {
+      if (mark) await page.evaluate(`document.documentElement.setAttribute('${mark}', '')`);
+      await route.abort();
+    });
+    await page.reload();
+    await page.getByText(advice).waitFor();
+
+    await page.unroute('**/api/state');
+    await page.getByRole('button', { name: 'Try again' }).click();
+    await page.getByRole('link', { name: 'Pip' }).waitFor();
+  });
+
   test('a further vorl can be made, or left for later', async () => {
     const page = await kelvo.open('#/chats', PHONE);
     await page.getByRole('link', { name: 'New vorl' }).click();
