@@ -45,7 +45,7 @@ export function sameOriginOnly(c: Context): void {
 }
 
 /** The host with its port; "" for a text that is no address. */
-export function originHost(text: string): string {
+function originHost(text: string): string {
   return URL.parse(text)?.host ?? '';
 }
 
@@ -61,6 +61,6 @@ export function askForToken(token: string): MiddlewareHandler {
 }
 
 /** Takes equally long for every wrong token. */
-export function tokenMatches(given: unknown, expected: string): boolean {
+function tokenMatches(given: unknown, expected: string): boolean {
   return typeof given === 'string' && equalBytes(sha256(given), sha256(expected));
 }

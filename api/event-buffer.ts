@@ -2,7 +2,7 @@ import { sleep } from '../core/foundation/clock.ts';
 import type { EventBus, RuntimeEvent, TypingEvent } from '../core/foundation/events.ts';
 import type { EventView, PollView } from './views.ts';
 
-export const EVENT_BUFFER_LIMITS = {
+const EVENT_BUFFER_LIMITS = {
   /** Events kept. */
   max: 400,
   /** Characters of one event; a larger one only reaches the streams. */

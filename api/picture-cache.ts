@@ -1,3 +1,4 @@
+import { HOUR_MS } from '../core/foundation/clock.ts';
 import type { FetchedPicture } from '../core/web/picture-fetch.ts';
 
 type Entry = FetchedPicture & { at: number };
@@ -18,7 +19,7 @@ export class ImageCache {
   readonly #entries = new Map<string, Entry>();
   #bytes = 0;
 
-  constructor({ maxBytes = 32_000_000, ttlMs = 3_600_000, now = Date.now }: ImageCacheOptions = {}) {
+  constructor({ maxBytes = 32_000_000, ttlMs = HOUR_MS, now = Date.now }: ImageCacheOptions = {}) {
     this.#maxBytes = maxBytes;
     this.#ttlMs = ttlMs;
     this.#now = now;

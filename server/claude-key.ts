@@ -2,7 +2,8 @@
 
 import type { ClaudeKeySetting } from '../api/routes/cloud-and-voice.ts';
 import { RuntimeError } from '../core/foundation/errors.ts';
-import { CHECK_TIMEOUT_MS, CLAUDE_UNREACHABLE, withTimeout } from '../core/runtime/cloud/cloud-service.ts';
+import { within } from '../core/foundation/time-limits.ts';
+import { CHECK_TIMEOUT_MS, CLAUDE_UNREACHABLE } from '../core/runtime/cloud/cloud-service.ts';
 import { keyErrorText } from '../core/runtime/cloud/cloud-trouble.ts';
 import type { ServerConfig } from '../core/runtime/config.ts';
 import { claudeProvider } from '../core/runtime/create-runtime.ts';
@@ -26,7 +27,7 @@ export async function restoreClaudeKey(
     source: () => (boost.apiKey ? 'environment' : router.boost && 'saved'),
     async save(key) {
       const claude = await claudeProvider(boost.model, key);
-      const { ok, detail } = await withTimeout(CHECK_TIMEOUT_MS, claude.health(), CLAUDE_UNREACHABLE);
+      const { ok, detail } = await within(CHECK_TIMEOUT_MS, claude.health(), CLAUDE_UNREACHABLE);
       if (!ok) throw new RuntimeError(keyErrorText('Claude', detail));
       store.setKv(KEY, vault.sealText(key));
       router.setBoost(claude);

@@ -1,14 +1,14 @@
 // A brain for tests and for trying Kelvo out: a real server of the chat-completions API that says what it is told to.
 // By hand: `node tests/stand-in-brain.ts`, then start Kelvo with the variables it prints.
 
-import { createServer, type IncomingMessage, type ServerResponse } from 'node:http';
-import type { AddressInfo } from 'node:net';
+import type { IncomingMessage, ServerResponse } from 'node:http';
 import type { JsonObject } from '../core/foundation/vocabulary/records.ts';
 import { RUNTIME_NOTE_PREFIX } from '../core/models/model.ts';
 import type { ChatMessage } from '../core/models/openai-messages.ts';
 import type { ChatParams } from '../core/models/openai-parameters.ts';
 import { readJson, sendJson, sendReply } from './brain-wire.ts';
 import { emptyForm } from './empty-form.ts';
+import { localServer } from './fixtures/local-server.ts';
 
 const MODEL = 'stand-in';
 
@@ -92,7 +92,7 @@ export async function startStandInBrain({ pieceMs = 0 } = {}): Promise<StandInBr
     return typeof answer === 'string' ? { text: answer } : answer;
   }
 
-  const server = createServer(async (incoming, response) => {
+  const { port, close } = await localServer(async (incoming, response) => {
     if (incoming.url === '/v1/models')
       return sendJson(response, 200, { data: [{ id: MODEL, object: 'model' }] });
     if (incoming.url !== '/v1/chat/completions')
@@ -101,13 +101,7 @@ export async function startStandInBrain({ pieceMs = 0 } = {}): Promise<StandInBr
     requests.push(request);
     await sendReply(response, request.params, await answerTo(request), pieceMs);
   });
-  await new Promise<void>((resolve) => server.listen(0, '127.0.0.1', resolve));
-  const url = `http://127.0.0.1:${(server.address() as AddressInfo).port}/v1`;
-
-  const close = async () => {
-    server.closeAllConnections();
-    await new Promise((resolve) => server.close(resolve));
-  };
+  const url = `http://127.0.0.1:${port}/v1`;
 
   return {
     url,

@@ -1,10 +1,8 @@
 // The hosted service, OpenAI and Claude for tests. Each knows one secret, and repeats any other in its refusal.
 
-import { once } from 'node:events';
-import { createServer } from 'node:http';
-import type { AddressInfo } from 'node:net';
 import { sendJson, sendReply } from './brain-wire.ts';
 import { sendClaudeAnswer } from './fixtures/claude-wire.ts';
+import { localServer } from './fixtures/local-server.ts';
 
 export const SECRETS = {
   hosted: 'vi1.account1.right-code-0123456789abc',
@@ -18,7 +16,7 @@ const MODELS = { hosted: ['vorls'], openai: ['whisper-1', 'gpt-5.6-terra', 'gpt-
 export type StandInCloud = Awaited<ReturnType<typeof startStandInCloud>>;
 
 export async function startStandInCloud() {
-  const server = createServer(async (request, response) => {
+  const { url, close } = await localServer(async (request, response) => {
     const [, service, path] = /^\/(\w+)\/v1(.*)$/.exec(request.url ?? '') as unknown as [
       string,
       keyof typeof SECRETS,
@@ -54,8 +52,6 @@ export async function startStandInCloud() {
     const usage = { prompt_tokens: 1_000_000, completion_tokens: 0 };
     return sendReply(response, params, { text: `This is ${params.model} in the cloud.`, usage }, 0);
   });
-  await once(server.listen(0, '127.0.0.1'), 'listening');
-  const url = `http://127.0.0.1:${(server.address() as AddressInfo).port}`;
 
   const cloud = {
     /** The variables that start a server with all three. */
@@ -72,10 +68,7 @@ export async function startStandInCloud() {
     say: (_text: string): Buffer | string => 'sound',
     /** Makes it refuse all work. */
     isUsedUp: false,
-    async [Symbol.asyncDispose]() {
-      server.closeAllConnections();
-      await new Promise((resolve) => server.close(resolve));
-    },
+    [Symbol.asyncDispose]: close,
   };
   return cloud;
 }

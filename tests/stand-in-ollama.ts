@@ -2,12 +2,10 @@
 
 import { once } from 'node:events';
 import { createServer, type ServerResponse } from 'node:http';
-import type { AddressInfo } from 'node:net';
 import { readJson, sendJson, sendReply } from './brain-wire.ts';
+import { closeNow, listenOnFreePort } from './fixtures/local-server.ts';
 
 const SIZE = 4e9;
-
-export type StandInOllama = Awaited<ReturnType<typeof standInOllama>>;
 
 /** Not running yet. */
 export async function standInOllama({ version = '0.30.0', installed = [] as string[] } = {}) {
@@ -55,13 +53,8 @@ export async function standInOllama({ version = '0.30.0', installed = [] as stri
     response.end();
   });
 
-  async function stop(): Promise<void> {
-    server.closeAllConnections();
-    await new Promise((resolve) => server.close(resolve));
-  }
-
-  await once(server.listen(0, '127.0.0.1'), 'listening');
-  const { port } = server.address() as AddressInfo;
+  const stop = () => closeNow(server);
+  const port = await listenOnFreePort(server);
   await stop();
 
   const ollama = {

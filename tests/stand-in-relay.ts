@@ -1,10 +1,8 @@
 // A family relay for tests: mailboxes that keep what is put into them.
 
-import { once } from 'node:events';
-import { createServer } from 'node:http';
-import type { AddressInfo } from 'node:net';
 import { text } from 'node:stream/consumers';
 import type { HttpRequester, TextAnswer } from '../core/devices/http-text.ts';
+import { localServer } from './fixtures/local-server.ts';
 
 /** A child's device takes only a public name over HTTPS. */
 export const RELAY_URL = 'https://relay.kelvo.test/relay';
@@ -36,13 +34,11 @@ export class StandInRelay {
 
   /** `env` has a real server find it under `RELAY_URL`. */
   async listen(): Promise<AsyncDisposable & { env: Record<string, string> }> {
-    const server = createServer(async (request, response) => {
+    const { url: here, close } = await localServer(async (request, response) => {
       const body = await text(request);
       const answer = await this.http(request.url ?? '', { method: 'POST', headers: {}, body, timeoutMs: 0 });
       response.writeHead(answer.status).end(answer.text);
     });
-    await once(server.listen(0, '127.0.0.1'), 'listening');
-    const here = `http://127.0.0.1:${(server.address() as AddressInfo).port}`;
     const detour = `const { fetch } = globalThis;
       globalThis.fetch = (url, ...rest) => fetch(typeof url === "string" ? url.replace("${RELAY_URL}", "${here}") : url, ...rest);`;
     return {
@@ -50,7 +46,7 @@ export class StandInRelay {
         KELVO_FAMILY_RELAY: RELAY_URL,
         NODE_OPTIONS: `--import=data:text/javascript,${encodeURIComponent(detour)}`,
       },
-      [Symbol.asyncDispose]: () => server[Symbol.asyncDispose](),
+      [Symbol.asyncDispose]: close,
     };
   }
 

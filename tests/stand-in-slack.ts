@@ -1,12 +1,11 @@
 // A Slack on this computer: the Web API and Socket Mode, as strict about tokens, blocks and lengths as the real one.
 
-import { once } from 'node:events';
 import { createServer, type ServerResponse } from 'node:http';
-import type { AddressInfo } from 'node:net';
 import { json } from 'node:stream/consumers';
 import { expect } from 'vitest';
 import { type WebSocket, WebSocketServer } from 'ws';
 import { z } from 'zod';
+import { listenOnFreePort } from './fixtures/local-server.ts';
 
 export const BOT_TOKEN = 'xoxb-1-only-for-the-bot';
 export const APP_TOKEN = 'xapp-1-only-for-the-app';
@@ -124,8 +123,7 @@ export async function startSlack() {
   });
   const connections = new Set<{ destroy(): void }>();
   server.on('connection', (connection) => connections.add(connection));
-  await once(server.listen(0, '127.0.0.1'), 'listening');
-  const url: string = `http://127.0.0.1:${(server.address() as AddressInfo).port}`;
+  const url: string = `http://127.0.0.1:${await listenOnFreePort(server)}`;
 
   /** Resolves with its receipt. */
   async function send(type: string, payload: object): Promise<void> {

@@ -3,8 +3,8 @@ import { z } from 'zod';
 import { readStart } from '../../core/foundation/read-start.ts';
 import { CLAUDE_KEY_PREFIX, isClaudeKey } from '../../core/foundation/text/key-forms.ts';
 import { errorMessage } from '../../core/foundation/text/text.ts';
+import { within } from '../../core/foundation/time-limits.ts';
 import { OPENAI_VOICES } from '../../core/foundation/vocabulary/voices.ts';
-import { withTimeout } from '../../core/runtime/cloud/cloud-service.ts';
 import type { AccountKey, CloudSetup } from '../../core/runtime/cloud/cloud-setup.ts';
 import { MANAGED_DEVICE } from '../../core/runtime/cloud/cloud-trouble.ts';
 import type { CloudView } from '../brain-views.ts';
@@ -61,7 +61,7 @@ export function cloudRoutes({ app, runtime }: RouteContext, setup?: CloudSetup):
   app.get('/api/settings/cloud', async (c) => {
     const view = cloudView(runtime, setup);
     if (!setup || !view.source || c.req.query('models') !== '1') return c.json(view);
-    const models = await withTimeout(10_000, setup.models(), []).catch(() => []);
+    const models = await within(10_000, setup.models(), []).catch(() => []);
     return c.json({ ...view, models });
   });
 

@@ -77,7 +77,7 @@ function fetchPicture(address: string): Promise<FetchedPicture> {
 }
 
 /** The address of a public picture, without a fragment. */
-export function checkImageAddress(text = ''): URL {
+function checkImageAddress(text = ''): URL {
   if (!text.trim()) throw new ImageRefusal(400, "Give the picture's address, like /api/img?u=https://… .");
   if (text.length > LONGEST_ADDRESS) throw new ImageRefusal(400, 'That address is too long.');
   const url = URL.parse(text);

@@ -1,5 +1,6 @@
 import { z } from 'zod';
-import { CLAUDE_UNREACHABLE, withTimeout } from '../../core/runtime/cloud/cloud-service.ts';
+import { within } from '../../core/foundation/time-limits.ts';
+import { CLAUDE_UNREACHABLE } from '../../core/runtime/cloud/cloud-service.ts';
 import type { CloudSetup } from '../../core/runtime/cloud/cloud-setup.ts';
 import type { ModelInfo, StatusView, ToolView, VorlsSettingsView, WebSettingsView } from '../brain-views.ts';
 import { readJsonBody } from '../http.ts';
@@ -25,7 +26,7 @@ export function statusRoutes(
     const { brain, boost } = router;
     const [local, boostHealth] = await Promise.all([
       brain.health(),
-      boost && withTimeout(5_000, boost.health(), CLAUDE_UNREACHABLE),
+      boost && within(5_000, boost.health(), CLAUDE_UNREACHABLE),
     ]);
     const info = modelInfo?.() ?? {
       provider: brain.id,

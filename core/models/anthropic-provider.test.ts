@@ -1,8 +1,7 @@
-import { createServer, type Server } from 'node:http';
-import type { AddressInfo } from 'node:net';
 import Anthropic from '@anthropic-ai/sdk';
 import { afterEach, beforeEach, describe, expect, test } from 'vitest';
 import { type ClaudeAnswer, sendClaudeAnswer } from '../../tests/fixtures/claude-wire.ts';
+import { type LocalServer, localServer } from '../../tests/fixtures/local-server.ts';
 import type { JsonObject, TranscriptEntry } from '../foundation/vocabulary/records.ts';
 import { AnthropicProvider } from './anthropic-provider.ts';
 import type { TurnRequest } from './model.ts';
@@ -10,13 +9,13 @@ import type { TurnRequest } from './model.ts';
 /** With a status, the server answers an error. */
 let answer: ClaudeAnswer & { status?: number };
 let asked: { params: JsonObject; betas: unknown }[];
-let server: Server;
+let server: LocalServer;
 let claude: AnthropicProvider;
 
 beforeEach(async () => {
   answer = { blocks: [{ type: 'text', text: 'Hi' }] };
   asked = [];
-  server = createServer(async (request, response) => {
+  server = await localServer(async (request, response) => {
     const body = Buffer.concat(await request.toArray()).toString();
     asked.push({ params: JSON.parse(body || '{}'), betas: request.headers['anthropic-beta'] });
     if (answer.status) {
@@ -27,13 +26,11 @@ beforeEach(async () => {
     }
     sendClaudeAnswer(response, answer);
   });
-  await new Promise<void>((resolve) => server.listen(0, '127.0.0.1', resolve));
-  const baseURL = `http://127.0.0.1:${(server.address() as AddressInfo).port}`;
   claude = new AnthropicProvider({
-    client: new Anthropic({ baseURL, apiKey: 'hush-0123456789', logLevel: 'off' }),
+    client: new Anthropic({ baseURL: server.url, apiKey: 'hush-0123456789', logLevel: 'off' }),
   });
 });
-afterEach(() => void server.close());
+afterEach(() => server.close());
 
 const hello: TurnRequest = { system: 'You are Pip.', tools: [], transcript: [{ role: 'user', text: 'Hi' }] };
 

@@ -19,7 +19,7 @@ import { serverWords, withoutStatus } from './server-words.ts';
 import { untilAborted } from './until-aborted.ts';
 import { wellFormed } from './well-formed.ts';
 
-export const CLAUDE_BETAS = ['server-side-fallback-2026-07-01', 'thinking-display-updates-2026-08-18'];
+const CLAUDE_BETAS = ['server-side-fallback-2026-07-01', 'thinking-display-updates-2026-08-18'];
 
 const DEFAULT_OUTPUT_TOKENS = 32_000;
 const HEALTH_TIMEOUT_MS = 5_000;

@@ -208,20 +208,20 @@ export function numberOr(text: string | undefined, fallback: number): number {
   return Number.isFinite(number) ? number : fallback;
 }
 
-export function parseKeepAlive(text = ''): string | number | null {
+function parseKeepAlive(text = ''): string | number | null {
   const time = text.trim();
   if (time.toLowerCase() === 'ollama') return null;
   return /^-?\d+$/.test(time) ? Number(time) : time || '1h';
 }
 
 /** "1000" or "1000:100"; the group is the user's own when none is named. */
-export function parseComputerUser(text: string): ComputerUser | null {
+function parseComputerUser(text: string): ComputerUser | null {
   const [, uid, gid = uid] = /^(\d+)(?::(\d+))?$/.exec(text.trim()) ?? [];
   return uid ? { uid: Number(uid), gid: Number(gid) } : null;
 }
 
 /** A local brain with a short context gets less to read and less to write. */
-export function contextSizedLimits(
+function contextSizedLimits(
   provider: ProviderName,
   contextTokens: number,
 ): Pick<RuntimeConfig, 'compactAtChars' | 'maxOutputTokens'> | null {

@@ -39,21 +39,3 @@ export function callFromResult(
   const { kind, ...awaited } = wait;
   return { ...pendingCall(call), wait: kind, ...awaited };
 }
-
-/** Waits for a tool only so long. The tool itself goes on; its answer is then dropped. */
-export async function withToolTimeout<Result>(
-  run: Promise<Result>,
-  ms: number,
-  name: string,
-): Promise<Result> {
-  let timer: ReturnType<typeof setTimeout> | undefined;
-  const timeout = new Promise<never>((_, reject) => {
-    const late = new Error(`${name} timed out after ${Math.round(ms / 1000)}s`);
-    timer = setTimeout(() => reject(late), ms);
-  });
-  try {
-    return await Promise.race([run, timeout]);
-  } finally {
-    clearTimeout(timer);
-  }
-}

@@ -4,6 +4,7 @@
 import { newId } from '../foundation/identifiers.ts';
 import { redact, redactSecrets } from '../foundation/text/sensitive-data.ts';
 import { errorMessage, stableStringify, truncate, truncateMiddle } from '../foundation/text/text.ts';
+import { failAfter } from '../foundation/time-limits.ts';
 import type {
   Approval,
   JsonObject,
@@ -12,7 +13,7 @@ import type {
   ToolCall,
 } from '../foundation/vocabulary/records.ts';
 import { keepApprovalPrint } from './approval-print.ts';
-import { callFromResult, failedCall, OUTCOME_UNKNOWN, pendingCall, withToolTimeout } from './call-records.ts';
+import { callFromResult, failedCall, OUTCOME_UNKNOWN, pendingCall } from './call-records.ts';
 import type { CallContext } from './context.ts';
 import {
   type BrainTurn,
@@ -152,7 +153,7 @@ function askOwner(
 }
 
 /** Puts a call before the owner, on a card in the vorl's chat. */
-export function requestApproval(
+function requestApproval(
   context: CallContext,
   { vorl, task }: ProjectTurn,
   call: ModelToolCall,
@@ -235,7 +236,8 @@ export async function runTool(
   };
   try {
     const run = tool.run(input, { approved: false, ...turn, services, callId });
-    const result = await withToolTimeout(run, config.toolTimeoutMs, tool.name);
+    const late = `${tool.name} timed out after ${Math.round(config.toolTimeoutMs / 1000)}s`;
+    const result = await failAfter(config.toolTimeoutMs, run, late);
     if (result.isError && turn.signal.aborted) return CUT_OFF;
     return { ...result, content: clean(result.content || '(no output)', result.isError) };
   } catch (error) {

@@ -8,11 +8,10 @@ import {
   symlinkSync,
   writeFileSync,
 } from 'node:fs';
-import { createServer } from 'node:http';
-import type { AddressInfo } from 'node:net';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterAll, expect, test } from 'vitest';
+import { localServer } from '../../tests/fixtures/local-server.ts';
 import { silentLogger } from '../foundation/logger.ts';
 import type { Reach } from '../foundation/vocabulary/effects.ts';
 import { FencedShell } from './fenced-shell.ts';
@@ -31,10 +30,8 @@ const computer = new LocalComputer(
 const run = (command: string, reach: Reach = 'computer') =>
   computer.exec(command, { timeoutMs: 60_000, reach });
 
-const server = createServer((_, response) => response.end('hello'));
-await new Promise<void>((resolve) => server.listen(0, '127.0.0.1', resolve));
-const { port } = server.address() as AddressInfo;
-afterAll(() => server.close());
+const { port, close } = await localServer((_, response) => response.end('hello'));
+afterAll(close);
 
 test('a command runs in the workspace, with none of the server’s own environment', async () => {
   process.env.KELVO_TEST_SECRET = 'sk-123';

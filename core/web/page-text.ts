@@ -1,7 +1,7 @@
 // A web page as plain text, for a reader who can't see it.
 
 import { attributesOf, type HtmlToken, type OpenTag, tokenizeHtml } from '../foundation/text/html-tokens.ts';
-import { collapseSpaces, decodeEntities } from '../foundation/text/text.ts';
+import { collapseSpaces, decodeEntities, wordSet } from '../foundation/text/text.ts';
 
 export interface PageText {
   title: string;
@@ -108,8 +108,4 @@ function linksIn(tokens: HtmlToken[], address?: string): PageLink[] {
     }
   }
   return [...links].map(([url, text]) => ({ url, text }));
-}
-
-function wordSet(list: string): Set<string> {
-  return new Set(list.split(' '));
 }

@@ -1,6 +1,6 @@
-import { withTimeLimit } from '../../core/foundation/clock.ts';
 import { consoleLogger as log } from '../../core/foundation/logger.ts';
 import { errorMessage } from '../../core/foundation/text/text.ts';
+import { withTimeLimit } from '../../core/foundation/time-limits.ts';
 import type { PhoneBridge } from '../bridge/bridge.ts';
 import type { BrainFit } from './catalogue.ts';
 import {

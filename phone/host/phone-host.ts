@@ -1,5 +1,5 @@
-import { withTimeLimit } from '../../core/foundation/clock.ts';
 import { toBase64 } from '../../core/foundation/crypto.ts';
+import { withTimeLimit } from '../../core/foundation/time-limits.ts';
 import { BrainFiles } from '../brain/brain-files.ts';
 import { SMALLEST_BRAIN } from '../brain/catalogue.ts';
 import type { BrainJournal } from '../brain/journal.ts';

@@ -1,7 +1,7 @@
 // The two newest copies of the database, in the app's own folder: a web view's storage can be cleared, or fail.
 
-import { withTimeLimit } from '../../core/foundation/clock.ts';
 import { fromBase64, toBase64 } from '../../core/foundation/crypto.ts';
+import { withTimeLimit } from '../../core/foundation/time-limits.ts';
 import type { AppFiles } from '../bridge/bridge.ts';
 import type { Marks } from './marks.ts';
 

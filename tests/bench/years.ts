@@ -6,7 +6,7 @@ import { join } from 'node:path';
 import { monitorEventLoopDelay } from 'node:perf_hooks';
 import { createApp } from '../../api/app.ts';
 import { Session } from '../../core/brains/chat/session.ts';
-import { sleep } from '../../core/foundation/clock.ts';
+import { HOUR_MS, sleep } from '../../core/foundation/clock.ts';
 import { newId } from '../../core/foundation/identifiers.ts';
 import { Store } from '../../core/foundation/storage/store.ts';
 import type { NewMessage } from '../../core/foundation/vocabulary/records.ts';
@@ -23,7 +23,6 @@ const LONGEST_HOLD_MS = 250;
 
 const WARM_UP = 50;
 const ROUNDS = 200;
-const HOUR_MS = 3_600_000;
 
 interface Install extends TestRuntime {
   get(path: string): Promise<unknown>;

@@ -16,7 +16,7 @@ import { conversationPrompt } from '../prompts/chat-prompt.ts';
 import type { Frame } from './session.ts';
 
 /** The tools that a small brain is offered, in fewer words. */
-export const CHAT_TOOL_TEXTS: Record<string, string> = {
+const CHAT_TOOL_TEXTS: Record<string, string> = {
   start_task:
     'Start a background project for bigger things: research on the web, work with files, anything that will take a while. Give a short title and a self-contained goal.',
   remember: 'Save a note about them: a preference, fact, decision, person or to-do.',

@@ -165,7 +165,7 @@ async function writeUp(
 }
 
 /** What was said, for the memory keeper. */
-export function chatLines(entries: TranscriptEntry[]): string {
+function chatLines(entries: TranscriptEntry[]): string {
   return entries.map(linesOf).filter(Boolean).join('\n\n');
 }
 

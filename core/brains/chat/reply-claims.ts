@@ -15,7 +15,7 @@ export const STARTED_WORK_TOOLS: ReadonlySet<string> = new Set([
   'mail_watch',
 ]);
 
-export const SENDING_TOOLS: ReadonlySet<string> = new Set([
+const SENDING_TOOLS: ReadonlySet<string> = new Set([
   'mail_send',
   'mail_reply',
   'whatsapp_send',
@@ -151,7 +151,7 @@ export function claimsSent(reply: string): boolean {
   );
 }
 
-export function sentSince(activity: Activity[], since = ''): boolean {
+function sentSince(activity: Activity[], since = ''): boolean {
   return activity.some(
     ({ type, data, createdAt }) =>
       type === 'tool' &&

@@ -1,5 +1,6 @@
 // Holds a finished reply against what the vorl really did and read before it answered.
 
+import { DAY_MS } from '../../foundation/clock.ts';
 import type { Message, Task, ToolCallResult, Vorl } from '../../foundation/vocabulary/records.ts';
 import type { TurnResult } from '../../models/model.ts';
 import type { RuntimeContext } from '../context.ts';
@@ -31,8 +32,6 @@ export interface TurnSoFar {
 
 /** After such a wait, the tone isn't worth another. */
 const SLOW_REPLY_MS = 20_000;
-
-const DAY_MS = 86_400_000;
 
 const NOTHING_RUNS =
   "You told them you'd do something, or get back to them, but nothing is running for it: you haven't started a project, a routine or an alarm. If it takes more than a few seconds (browsing, researching, making or changing something in one of their accounts), call start_task now with a self-contained goal that says what done looks like. If you can't do it, say so plainly. Never say you're on it, that it'll be ready soon, or that you'll ping them, unless you've really started it.";

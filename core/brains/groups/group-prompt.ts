@@ -59,7 +59,7 @@ function groupTools(tools: ToolSpec[], short: boolean): ToolSpec[] {
   return offered.map((tool) => ({ ...tool, description: texts[tool.name] ?? tool.description }));
 }
 
-export function groupPrompt(
+function groupPrompt(
   seat: Seat,
   owner: Owner | null,
   { short, careful }: { short: boolean; careful: string | null },

@@ -87,12 +87,7 @@ function unreadMessages(store: Store, { group, joinedAt }: Seat, seenTo: string 
 }
 
 /** What a member reads of these messages. What it said itself stands in its transcript already. */
-export function groupLines(
-  store: Store,
-  seat: Seat,
-  messages: Message[],
-  transcript: TranscriptEntry[],
-): Line[] {
+function groupLines(store: Store, seat: Seat, messages: Message[], transcript: TranscriptEntry[]): Line[] {
   const known = transcript.flatMap((entry) => (entry.role === 'assistant' ? [entry.text.trim()] : []));
   return messages.flatMap((message) => {
     const entry = entryOf(store, seat, message);

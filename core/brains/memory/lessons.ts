@@ -56,7 +56,7 @@ const PROBLEM_TEXTS: Record<Problem, string> = {
   invalid: 'Say it in a sentence or two, about how you like things done.',
 };
 
-export class LessonError extends RuntimeError {
+class LessonError extends RuntimeError {
   override readonly name = 'LessonError';
 }
 
@@ -225,7 +225,7 @@ export class LessonService {
 }
 
 /** Pinned ones first, then the surest, then the latest. */
-export function lessonsOf(store: Store, vorlId: string): Lesson[] {
+function lessonsOf(store: Store, vorlId: string): Lesson[] {
   return store.db
     .all(
       "SELECT * FROM notes WHERE vorl_id = ? AND kind = 'lesson' ORDER BY updated_at DESC, id DESC",
@@ -313,7 +313,7 @@ function lessonText(text: string): string {
 const ADDRESS = /(?:https?:\/\/|www\.)\S+|(?<![\w.+-])[\w.+-]+@[\w-]+(?:\.[\w-]+)+/gi;
 
 /** Whether the text holds a web or email address. */
-export function hasAddress(text: string): boolean {
+function hasAddress(text: string): boolean {
   return text.search(ADDRESS) >= 0;
 }
 

@@ -102,7 +102,7 @@ export class ProjectBrain {
 }
 
 /** Whether the project's brain is the one that the owner chats with. */
-export function sharesChatBrain({ router }: RuntimeContext, job: ModelJob, { boost }: Vorl): boolean {
+function sharesChatBrain({ router }: RuntimeContext, job: ModelJob, { boost }: Vorl): boolean {
   if (router.cloud) return false;
   try {
     return router.pick(job, { boost }) === router.brain;

@@ -30,7 +30,7 @@ export function ownerLine(message: Message): string {
   return `(Replying to ${whose}: "${quote.text}")\n${ownerText(message)}`;
 }
 
-export function attachmentLine({ id, name, type, bytes }: AttachmentRef): string {
+function attachmentLine({ id, name, type, bytes }: AttachmentRef): string {
   return `[Attached: ${cleanName(name) || 'file'}, ${kindWords(type, name)}, ${sizeText(bytes)}, id ${id}]`;
 }
 

@@ -1,7 +1,7 @@
 // The note that comes with the owner's messages: the time, what is under way, and what is worth remembering.
 
 import { durationText, formatLocalTime, zoneClock } from '../../foundation/local-time.ts';
-import { collapseSpaces, truncate } from '../../foundation/text/text.ts';
+import { collapseSpaces, counted, truncate } from '../../foundation/text/text.ts';
 import type { Task } from '../../foundation/vocabulary/records.ts';
 import { waitingOn } from '../../foundation/vocabulary/waiting-on.ts';
 
@@ -97,8 +97,7 @@ export function taskStatusLine(
   const wait = waitingOn(task);
   if (!wait) {
     const worked = task.startedAt ? now.getTime() - Date.parse(task.startedAt) : 0;
-    const steps = task.steps === 1 ? '1 step' : `${task.steps} steps`;
-    return `working for ${durationText(worked)}, ${steps} so far${last ? `; last: ${last}` : ''}`;
+    return `working for ${durationText(worked)}, ${counted(task.steps, 'step')} so far${last ? `; last: ${last}` : ''}`;
   }
   if (wait.on === 'timer') {
     const wake = zoneClock(new Date(wait.until), timeZone);

@@ -113,7 +113,7 @@ export function greetingFor(
     .trim();
 }
 
-export function responsibilityList(responsibilities: string[]): string {
+function responsibilityList(responsibilities: string[]): string {
   return responsibilities
     .map((item) => item.trim())
     .filter(Boolean)

@@ -16,7 +16,7 @@ export interface ToneStyle {
 
 const EXAMPLE_TEXTS = ['hey', 'ugh long day', 'remind me to call mum tomorrow'];
 
-export const TONE_STYLES: Record<Tone, ToneStyle> = {
+const TONE_STYLES: Record<Tone, ToneStyle> = {
   warm: {
     sound:
       "Warm and kind, like a close friend who really listens. You're glad they're here and you show it in small ways.",

@@ -28,7 +28,7 @@ export function foldText(text: string): string {
 }
 
 /** One line without what is invisible, and without secrets, links and one-time codes. */
-export function cleanInboxText(value: unknown): string {
+function cleanInboxText(value: unknown): string {
   const visible = startOf(value)
     .replace(/\p{Cc}/gu, ' ')
     .replace(INVISIBLE, '');

@@ -23,8 +23,8 @@ import {
 } from './transport.ts';
 
 /** The first look at a folder, and how many mails each later one takes. */
-export const FIRST_CHECK = { days: 3, max: 25 };
-export const CHECK_MAX = 50;
+const FIRST_CHECK = { days: 3, max: 25 };
+const CHECK_MAX = 50;
 
 export interface FoundMail {
   id: string;

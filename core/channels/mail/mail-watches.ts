@@ -110,8 +110,7 @@ export class MailWatches {
         ...[watch.id, watch.vorlId, watch.accountId, watch.kind, watch.messageId, watch.threadKey],
         ...[watch.address, watch.subject, watch.note, watch.createdAt, watch.expiresAt],
       );
-      if (answered.length > 0)
-        this.#store.setKv(answeredKey(watch.id), JSON.stringify(answered.map(plainId)));
+      if (answered.length > 0) this.#store.setKvJson(answeredKey(watch.id), answered.map(plainId));
     });
     return watch;
   }
@@ -169,7 +168,7 @@ export class MailWatches {
       accountId,
     );
     return this.watchingOn(accountId).flatMap((watch) => {
-      const answered: string[] = JSON.parse(this.#store.getKv(answeredKey(watch.id)) ?? '[]');
+      const answered = this.#store.getKvList<string>(answeredKey(watch.id));
       const header = headers.find(
         (one) => !answered.includes(plainId(one.messageId ?? '')) && hears(watch, one, own),
       );
@@ -254,7 +253,7 @@ export function hears(watch: MailWatch, header: NewHeader, own: string[]): boole
   return sender === address && topic !== '' && topic === bareSubject(header.subject);
 }
 
-export function plainId(id: string): string {
+function plainId(id: string): string {
   return id
     .trim()
     .replace(/^<+|(?<!>)>+$/g, '')

@@ -1,12 +1,13 @@
 import type { Clock } from '../../foundation/clock.ts';
-import { DAY_MS } from '../../foundation/clock.ts';
+import { DAY_MS, HOUR_MS } from '../../foundation/clock.ts';
 import { newId } from '../../foundation/identifiers.ts';
 import type { Database } from '../../foundation/storage/database.ts';
+import { counted } from '../../foundation/text/text.ts';
 import type { MailAccount } from './mail-accounts.ts';
 import { MailProblem } from './transport.ts';
 
 /** For each account. */
-export const MAIL_SEND_LIMITS = { perHour: 20, perDay: 100 };
+const MAIL_SEND_LIMITS = { perHour: 20, perDay: 100 };
 export type SendLimits = typeof MAIL_SEND_LIMITS;
 
 /** One that stays "sending" may or may not have gone out. */
@@ -48,7 +49,7 @@ export class SendRecord {
       .map(({ at }) => Date.parse(at));
 
     const windows = [
-      { ms: 3_600_000, limit: this.#limits.perHour, name: 'an hour' },
+      { ms: HOUR_MS, limit: this.#limits.perHour, name: 'an hour' },
       { ms: DAY_MS, limit: this.#limits.perDay, name: 'a day' },
     ];
     for (const { ms, limit, name } of windows) {
@@ -56,7 +57,7 @@ export class SendRecord {
       if (oldest === undefined) continue;
       const minutes = Math.max(1, Math.ceil((oldest + ms - now) / 60_000));
       throw new MailProblem(
-        `${address} has reached its limit of ${limit} ${name}. That limit keeps a mistake from flooding anyone's inbox. It can send again in about ${minutes} minute${minutes === 1 ? '' : 's'}.`,
+        `${address} has reached its limit of ${limit} ${name}. That limit keeps a mistake from flooding anyone's inbox. It can send again in about ${counted(minutes, 'minute')}.`,
         'limit',
       );
     }

@@ -1,6 +1,7 @@
 import type { Clock } from '../../foundation/clock.ts';
 import type { Logger } from '../../foundation/logger.ts';
-import { firstLine, within } from '../../web/browser/browser-trouble.ts';
+import { within } from '../../foundation/time-limits.ts';
+import { firstLine } from '../../web/browser/browser-trouble.ts';
 import { SignInError } from '../../web/browser/sign-in-address.ts';
 import {
   type PageState,

@@ -4,7 +4,7 @@
 import { z } from 'zod';
 import { createFile, isWithin, moveFile, moveToTrash, replaceFile } from '#platform/files';
 import { endingOf } from '../../foundation/text/file-names.ts';
-import { sizeText } from '../../foundation/text/text.ts';
+import { counted, sizeText } from '../../foundation/text/text.ts';
 import { answered, defineTool, SUMMARY_ROOM, type Tool } from '../../tools/tool.ts';
 import type { HostFiles } from '../host-files.ts';
 import { fileContent, textFile } from '../making/made-file.ts';
@@ -146,7 +146,7 @@ function removingTool(files: HostFiles): Tool {
 function named(places: Place[]): string {
   const paths = places.map(({ path }) => path);
   const list = paths.join(paths.some((path) => path.includes(', ')) ? '\n' : ', ');
-  return `${list} (${paths.length} ${paths.length === 1 ? 'file' : 'files'})`;
+  return `${list} (${counted(paths.length, 'file')})`;
 }
 
 function pinOf(places: Place[]): string {

@@ -43,11 +43,11 @@ export class LeadLists {
   }
 
   of(task: Task): Lead[] {
-    return JSON.parse(this.#store.getKv(keyOf(task)) ?? '[]');
+    return this.#store.getKvList(keyOf(task));
   }
 
   save(task: Task, leads: Lead[]): void {
-    this.#store.setKv(keyOf(task), JSON.stringify(leads));
+    this.#store.setKvJson(keyOf(task), leads);
   }
 
   /** Each place once: what is found again only fills the gaps of its row. Answers how many are new. */

@@ -1,10 +1,11 @@
 // SQLite in the phone's worker: on a file in the web view's private storage, or in memory.
 
 import type { Database, PreparedStatement, SAHPoolUtil, Sqlite3Static } from '@sqlite.org/sqlite-wasm';
-import { sleep, withTimeLimit } from '../clock.ts';
+import { sleep } from '../clock.ts';
 import { consoleLogger } from '../logger.ts';
 import type { BoundValue, Connection, Statement } from '../storage/connection.ts';
 import { errorMessage } from '../text/text.ts';
+import { withTimeLimit } from '../time-limits.ts';
 
 export const IN_MEMORY = ':memory:';
 

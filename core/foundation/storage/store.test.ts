@@ -230,7 +230,7 @@ describe('projects', () => {
 
     store.saveDocument({ ...document, ...changes, taskId: 'task_2', createdAt: at(9) });
     expect(store.getDocument('x')).toEqual({ ...document, ...changes });
-    expect(ids(store.listDocuments('vorl_pip'))).toEqual(['x', 'older']);
+    expect(ids(store.listDocumentItems('vorl_pip'))).toEqual(['x', 'older']);
   });
 });
 

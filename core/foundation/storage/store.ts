@@ -1,3 +1,4 @@
+import { listIn, recordIn } from '../text/json.ts';
 import type {
   Activity,
   Approval,
@@ -178,16 +179,6 @@ export class Store extends ChatStore {
   }
 
   /** The latest first. */
-  listDocuments(vorlId: string, limit = 200): Document[] {
-    return this.db
-      .all(
-        'SELECT * FROM documents WHERE vorl_id = ? ORDER BY updated_at DESC, id DESC LIMIT ?',
-        vorlId,
-        limit,
-      )
-      .map(documentFromRow);
-  }
-
   /** The same without the bodies. */
   listDocumentItems(vorlId: string, limit = 200): DocumentItem[] {
     return this.db
@@ -763,6 +754,20 @@ export class Store extends ChatStore {
       key,
       value,
     );
+  }
+
+  /** The object that `setKvJson` kept; an empty one when there is none. */
+  getKvRecord(key: string): Record<string, unknown> {
+    return recordIn(this.getKv(key) ?? '{}');
+  }
+
+  /** The list that `setKvJson` kept; an empty one when there is none. */
+  getKvList<Item>(key: string): Item[] {
+    return listIn(this.getKv(key) ?? '[]') as Item[];
+  }
+
+  setKvJson(key: string, value: object): void {
+    this.setKv(key, JSON.stringify(value));
   }
 
   deleteKv(key: string): void {

@@ -5,10 +5,20 @@ export function isRecord(value: unknown): value is Record<string, unknown> {
 
 /** The object that a JSON text holds; an empty one for any other text. */
 export function recordIn(text: string): Record<string, unknown> {
+  const value = valueIn(text);
+  return isRecord(value) ? value : {};
+}
+
+/** The list that a JSON text holds; an empty one for any other text. */
+export function listIn(text: string): unknown[] {
+  const value = valueIn(text);
+  return Array.isArray(value) ? value : [];
+}
+
+function valueIn(text: string): unknown {
   try {
-    const value = JSON.parse(text);
-    return isRecord(value) ? value : {};
+    return JSON.parse(text);
   } catch {
-    return {};
+    return undefined;
   }
 }

@@ -107,7 +107,7 @@ export function looksLikePassword(text: string, savedSecrets: string[] = []): bo
   return findSensitive(text, savedSecrets).length > 0 || TOLD_PASSWORD.test(text);
 }
 
-export function luhnValid(digits: string): boolean {
+function luhnValid(digits: string): boolean {
   const sum = [...digits].reverse().reduce((total, digit, place) => {
     const value = Number(digit) * (place % 2 === 0 ? 1 : 2);
     return total + (value > 9 ? value - 9 : value);

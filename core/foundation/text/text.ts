@@ -59,6 +59,16 @@ export function wordsOf(text: string): string[] {
   return text.toLowerCase().match(/[\p{L}\p{N}]+/gu) ?? [];
 }
 
+/** The words of a list that is written with blanks or line breaks between them. */
+export function wordSet(list: string): Set<string> {
+  return new Set(list.split(/\s+/));
+}
+
+/** "1 step", "3 steps" */
+export function counted(count: number, thing: string): string {
+  return `${count} ${thing}${count === 1 ? '' : 's'}`;
+}
+
 /** A pattern for any of these expressions where it stands as whole words. */
 export function wholeWords(expressions: string[], flags = 'i'): RegExp {
   return new RegExp(`\\b(?:${expressions.join('|')})\\b`, flags);

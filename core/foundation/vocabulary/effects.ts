@@ -16,10 +16,6 @@ export type Effect = keyof typeof EFFECTS;
 export const RULE_LEVELS = ['auto', 'on_request', 'ask', 'handoff', 'never'] as const;
 export type Level = (typeof RULE_LEVELS)[number];
 
-export function effectSeverity(effect: Effect): number {
-  return EFFECTS[effect];
-}
-
 /** Among equally severe effects the first wins; nothing is milder than `read`. */
 export function strictestEffect(...effects: Effect[]): Effect {
   return effects.reduce<Effect>(

@@ -11,7 +11,7 @@ export const GROUP_REPLY_MODES = ['all', 'mentions'] as const;
 export type GroupReplyMode = (typeof GROUP_REPLY_MODES)[number];
 
 /** Where one member stands with one owner message. */
-export const TURN_STATES = ['queued', 'typing', 'done', 'passed'] as const;
+const TURN_STATES = ['queued', 'typing', 'done', 'passed'] as const;
 export type TurnState = (typeof TURN_STATES)[number];
 
 const EVERYONE_WORDS = ['everyone', 'everybody', 'all', 'group', 'team'];
@@ -133,7 +133,7 @@ export function lastLine(label: string | null, text: string): string {
   return label ? `${label}: ${line}` : line;
 }
 
-export function turnStateOf(value: unknown): TurnState | null {
+function turnStateOf(value: unknown): TurnState | null {
   return TURN_STATES.find((state) => state === value) ?? null;
 }
 

@@ -90,7 +90,7 @@ export function sanitizeLook(input: unknown, fallback: Look): Look {
 }
 
 /** The well-formed item ids by slot, or null when nothing is worn. Whether the owner may wear them is the shop's say. */
-export function sanitizeItems(input: unknown): Look['items'] | null {
+function sanitizeItems(input: unknown): Look['items'] | null {
   if (!isRecord(input)) return null;
   const worn = ITEM_SLOTS.flatMap((slot) => (isItemId(input[slot]) ? [[slot, input[slot]]] : []));
   return worn.length > 0 ? Object.fromEntries(worn) : null;

@@ -13,8 +13,6 @@ export type Reaction = (typeof REACTIONS)[number];
 
 /** The kinds of note that a vorl may write itself. */
 export const WRITTEN_NOTE_KINDS = ['preference', 'fact', 'decision', 'person', 'todo'] as const;
-export const NOTE_KINDS = [...WRITTEN_NOTE_KINDS, 'lesson'] as const;
-export type NoteKind = (typeof NOTE_KINDS)[number];
 
 export const ATTACHMENT_LIMITS = {
   /** The largest file the owner can attach. */

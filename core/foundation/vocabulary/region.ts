@@ -30,7 +30,7 @@ export function validCurrency(value: unknown): string | null {
 }
 
 /** The locale's canonical tag, such as "en-ZA". */
-export function validLocale(value: unknown): string | null {
+function validLocale(value: unknown): string | null {
   if (typeof value !== 'string' || !value.trim()) return null;
   try {
     return Intl.getCanonicalLocales(value.trim())[0] ?? null;

@@ -160,7 +160,7 @@ function effectOverrides(value: unknown): Record<string, Effect> {
 }
 
 /** The short name that an app's tools begin with: "@acme/mcp-server-weather" gives "weather". */
-export function pluginSlug(name: string): string {
+function pluginSlug(name: string): string {
   const words =
     name
       .toLowerCase()

@@ -3,10 +3,9 @@
 import type { McpTool } from '#platform/mcp-client';
 import { sha256Hex } from '../../foundation/crypto.ts';
 import { isRecord } from '../../foundation/text/json.ts';
+import { wordSet } from '../../foundation/text/text.ts';
 import { type Effect, strictestEffect } from '../../foundation/vocabulary/effects.ts';
 import type { JsonObject } from '../../foundation/vocabulary/records.ts';
-
-const wordSet = (words: string) => new Set(words.split(/\s+/));
 
 const EFFECT_VERBS: [Effect, Set<string>][] = [
   [

@@ -1,4 +1,3 @@
-import { once } from 'node:events';
 import {
   existsSync,
   mkdirSync,
@@ -8,13 +7,13 @@ import {
   symlinkSync,
   writeFileSync,
 } from 'node:fs';
-import { createServer, type RequestListener } from 'node:http';
-import type { AddressInfo } from 'node:net';
+import type { RequestListener } from 'node:http';
 import { tmpdir } from 'node:os';
 import { dirname, join } from 'node:path';
 import { fileURLToPath } from 'node:url';
 import { describe, expect, onTestFinished, test, vi } from 'vitest';
 import { EXAMPLE_APP, hostExampleApp } from '../../../tests/fixtures/example-app.ts';
+import { localServer } from '../../../tests/fixtures/local-server.ts';
 import { type TestRuntimeOptions, testRuntime } from '../../../tests/fixtures/test-runtime.ts';
 import { startServer } from '../../../tests/server.ts';
 import type { JsonObject, Vorl } from '../../foundation/vocabulary/records.ts';
@@ -87,10 +86,9 @@ function unrulyApp(mood = '') {
 }
 
 async function siteThat(answers: RequestListener): Promise<string> {
-  const site = createServer(answers).listen(0, '127.0.0.1');
-  onTestFinished(() => void site.close().closeAllConnections());
-  await once(site, 'listening');
-  return `http://127.0.0.1:${(site.address() as AddressInfo).port}/mcp`;
+  const site = await localServer(answers);
+  onTestFinished(site.close);
+  return `${site.url}/mcp`;
 }
 
 describe('apps', { timeout: 60_000 }, () => {

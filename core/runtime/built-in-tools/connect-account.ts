@@ -11,7 +11,7 @@ import { defineBuiltInTool } from './runtime-services.ts';
 const CARD_OPEN_MS = 6 * 60 * 60_000;
 
 /** What the owner reads on the cards. */
-export const CONNECT_TEXTS = {
+const CONNECT_TEXTS = {
   email:
     "Connect your email. Type your details in the window that opens, not in the chat: they go straight into Vorls' encrypted vault, and I never see them.",
   signIn: (where: string) =>

@@ -2,6 +2,7 @@
 
 import { z } from 'zod';
 import { ownerText } from '../../brains/prompts/owner-message.ts';
+import { MINUTE_MS } from '../../foundation/clock.ts';
 import { truncate, truncateMiddle } from '../../foundation/text/text.ts';
 import { OPEN_STATUSES } from '../../foundation/vocabulary/project-statuses.ts';
 import type { Task } from '../../foundation/vocabulary/records.ts';
@@ -13,7 +14,6 @@ import type { RuntimeServices } from './runtime-services.ts';
 import { defineBuiltInTool } from './runtime-services.ts';
 
 const MOST_HELPERS = 3;
-const MINUTE_MS = 60_000;
 
 const title = z.string().min(1).max(80);
 
@@ -300,7 +300,7 @@ const WHY_NOT_NOW = {
 };
 
 /** A project in one line, for a brain. */
-export function taskLine({ id, status, title, result, error }: Task): string {
+function taskLine({ id, status, title, result, error }: Task): string {
   const parts = [
     `${id} · ${status} · "${title}"`,
     status === 'completed' && result && `result: ${truncate(result, 400)}`,

@@ -13,7 +13,7 @@ import { defineBuiltInTool } from './runtime-services.ts';
 const NO_MORE_ROUTINES =
   "A routine's run can't make routines or repeating alarms. If one would help, say so in your result.";
 
-export const toolScheduleSchema = z.discriminatedUnion('kind', [
+const toolScheduleSchema = z.discriminatedUnion('kind', [
   z.object({
     kind: z.literal('once'),
     at: z.string().describe('ISO 8601 date-time with timezone offset, e.g. 2026-10-01T09:00:00-05:00'),

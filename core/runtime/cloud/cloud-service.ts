@@ -2,6 +2,7 @@
 
 import { RuntimeError } from '../../foundation/errors.ts';
 import { redactSecrets } from '../../foundation/text/sensitive-data.ts';
+import { within } from '../../foundation/time-limits.ts';
 import type { ModelProvider, ProviderHealth } from '../../models/model.ts';
 import { priceOf } from '../../models/prices.ts';
 import type { CloudAccess, CloudEnvironment, CloudService } from './cloud-choice.ts';
@@ -64,7 +65,7 @@ export class CloudServices {
   async listModels(access: CloudAccess, timeoutMs = 12_000): Promise<string[]> {
     const provider = await this.provider(access, access.service === 'own' ? 'none' : HOSTED_MODEL);
     const listing = async () => (await provider.listModels?.(timeoutMs)) ?? [];
-    const models = await withTimeout(CHECK_TIMEOUT_MS, listing(), null).catch((error) => {
+    const models = await within(CHECK_TIMEOUT_MS, listing(), null).catch((error) => {
       throw new RuntimeError(serviceErrorText(error, access));
     });
     if (!models) throw new RuntimeError(unreachable(SERVICE_NAMES[access.service]));
@@ -82,7 +83,7 @@ export class CloudServices {
   async testedOwn(access: CloudAccess, model: string): Promise<ModelProvider> {
     const provider = await this.provider(access, model);
     const late = { ok: false, detail: "can't reach OpenAI" };
-    const { ok, detail } = await withTimeout(CHECK_TIMEOUT_MS, provider.health(), late);
+    const { ok, detail } = await within(CHECK_TIMEOUT_MS, provider.health(), late);
     if (ok) return provider;
     // Digits in an address could be taken for a status.
     const words = detail.replaceAll(cloudBaseUrl('own', this.#env), SERVICE_NAMES.own);
@@ -117,14 +118,14 @@ export class CloudServices {
   }
 }
 
-export function cloudBaseUrl(service: CloudService, env: CloudEnvironment): string {
+function cloudBaseUrl(service: CloudService, env: CloudEnvironment): string {
   const [given = '', usual] =
     service === 'vorls' ? [env.KELVO_CLOUD_URL, HOSTED_URL] : [env.KELVO_OPENAI_URL, OPENAI_URL];
   return /^https?:\/\/\S/i.test(given.trim()) ? given.trim().replace(/\/+$/, '') : usual;
 }
 
 /** The client library is only loaded for those who use a cloud brain. */
-export function cloudProviderFactory(env: CloudEnvironment): CloudProviderFactory {
+function cloudProviderFactory(env: CloudEnvironment): CloudProviderFactory {
   return async (service, apiKey, model) => {
     const { OpenAICompatibleProvider } = await import('../../models/openai-provider.ts');
     const { inUsd, outUsd } = priceOf(model);
@@ -137,19 +138,4 @@ export function cloudProviderFactory(env: CloudEnvironment): CloudProviderFactor
         : { id: 'openai', model, paid: true, pricePerMTokIn: inUsd, pricePerMTokOut: outUsd }),
     });
   };
-}
-
-/** What the operation gives, or the fallback once it has taken too long. */
-export async function withTimeout<Value, Fallback>(
-  ms: number,
-  operation: Promise<Value>,
-  fallback: Fallback,
-): Promise<Value | Fallback> {
-  const late = Promise.withResolvers<Fallback>();
-  const timer = setTimeout(late.resolve, ms, fallback);
-  try {
-    return await Promise.race([operation, late.promise]);
-  } finally {
-    clearTimeout(timer);
-  }
 }

@@ -2,7 +2,7 @@
 
 import { type Lesson, oneLineCut } from '../../brains/memory/lessons.ts';
 import { MINUTE_MS } from '../../foundation/clock.ts';
-import { truncate } from '../../foundation/text/text.ts';
+import { counted, truncate } from '../../foundation/text/text.ts';
 import { isDecided, isThumbs, type LearningSignal, type Outcome } from './outcomes.ts';
 
 const DIGEST_CHARS = 3500;
@@ -69,7 +69,6 @@ function withLastThumbs(signals: LearningSignal[]): LearningSignal[] {
   );
 }
 
-const counted = (count: number, thing: string): string => `${count} ${thing}${count === 1 ? '' : 's'}`;
 const quoted = (lead: string, words: string): string => (words ? `${lead}“${words}”` : '');
 const thumbOf = (signal: LearningSignal): string => (isThumbs(signal, 1) ? 'thumbs-up' : 'thumbs-down');
 

@@ -116,7 +116,7 @@ export class Owners {
   }
 }
 
-export function regionFrom({ country, timezone, locale, currency }: RegionHints): Region | null {
+function regionFrom({ country, timezone, locale, currency }: RegionHints): Region | null {
   const given = country?.trim().toUpperCase();
   const found = isCountry(given) ? given : detectRegion({ timeZone: timezone, locales: locale })?.country;
   if (!found) return null;

@@ -1,5 +1,6 @@
 // What a vorl offers to do: rarely, and only what follows from the owner's own words.
 
+import { DAY_MS } from '../../foundation/clock.ts';
 import { RuntimeError } from '../../foundation/errors.ts';
 import type { Store } from '../../foundation/storage/store.ts';
 import { collapseSpaces, truncate, wordsOf } from '../../foundation/text/text.ts';
@@ -7,8 +8,6 @@ import type { JsonObject, Message, Task, Vorl } from '../../foundation/vocabular
 import { TAKEN_SUGGESTION } from '../../tools/policy/owner-words.ts';
 import type { NewTask } from '../work/projects.ts';
 import type { Writing } from '../writing.ts';
-
-const DAY_MS = 24 * 60 * 60_000;
 
 /** An owner who wrote less is too little known to suggest anything to. */
 const FEWEST_TEXTS = 6;

@@ -3,7 +3,7 @@ import { RuntimeError } from '../../foundation/errors.ts';
 import type { EventBus } from '../../foundation/events.ts';
 import { newId } from '../../foundation/identifiers.ts';
 import type { Store } from '../../foundation/storage/store.ts';
-import { slugify, truncate } from '../../foundation/text/text.ts';
+import { counted, slugify, truncate } from '../../foundation/text/text.ts';
 import type { FamilyLimits, FamilySwitch } from '../../foundation/vocabulary/family.ts';
 import { DEFAULT_LOOK, type Look, sanitizeLook } from '../../foundation/vocabulary/look.ts';
 import type { ProactiveSettings, Vorl } from '../../foundation/vocabulary/records.ts';
@@ -153,10 +153,9 @@ export class Vorls {
 
   #requireRoomForOneMore(): void {
     const { vorlsLeft, maxVorls, guardianName } = this.limits();
-    if (vorlsLeft === null || vorlsLeft > 0) return;
-    const noun = maxVorls === 1 ? 'vorl' : 'vorls';
+    if (maxVorls === null || vorlsLeft === null || vorlsLeft > 0) return;
     throw new RuntimeError(
-      `${guardianName ?? 'A parent'} set a limit of ${maxVorls} ${noun} for you. Ask them if you'd like another.`,
+      `${guardianName ?? 'A parent'} set a limit of ${counted(maxVorls, 'vorl')} for you. Ask them if you'd like another.`,
       403,
     );
   }

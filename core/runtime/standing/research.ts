@@ -1,3 +1,4 @@
+import { MINUTE_MS } from '../../foundation/clock.ts';
 import { inQuietHours } from '../../foundation/local-time.ts';
 import type { Store } from '../../foundation/storage/store.ts';
 import type { Task, Vorl } from '../../foundation/vocabulary/records.ts';
@@ -6,7 +7,6 @@ import type { NewTask } from '../work/projects.ts';
 import type { LookFirstOptions } from './look-first.ts';
 import { LookFirst } from './look-first.ts';
 
-const MINUTE_MS = 60_000;
 const LOOK_EVERY_MS = MINUTE_MS;
 const OWNER_AWAY_MS = 15 * MINUTE_MS;
 

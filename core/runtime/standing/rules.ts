@@ -74,7 +74,7 @@ function termsOf({
 }
 
 /** The people whom a rule is for; null when it holds whoever is written to. */
-export function ruleMatchFrom(match: RuleInput['match']): RuleMatch | null {
+function ruleMatchFrom(match: RuleInput['match']): RuleMatch | null {
   if (!match?.to) return null;
   const { addresses, invalid } = parseAddressList(match.to);
   if (invalid.length > 0 || addresses.length === 0 || addresses.length > MOST_PEOPLE) {

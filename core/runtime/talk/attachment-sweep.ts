@@ -1,9 +1,10 @@
 import type { AttachmentStore } from '../../files/attachments.ts';
+import { HOUR_MS } from '../../foundation/clock.ts';
 import type { Logger } from '../../foundation/logger.ts';
 import { errorMessage } from '../../foundation/text/text.ts';
 import type { RuntimeState } from '../state.ts';
 
-const SWEEP_GAP_MS = 3_600_000;
+const SWEEP_GAP_MS = HOUR_MS;
 
 export interface AttachmentSweepOptions {
   attachments: AttachmentStore | null;

@@ -4,7 +4,7 @@ import { RuntimeError } from '../../foundation/errors.ts';
 import { newId } from '../../foundation/identifiers.ts';
 import type { Service } from '../../foundation/service.ts';
 import type { Store } from '../../foundation/storage/store.ts';
-import { textHash, truncate } from '../../foundation/text/text.ts';
+import { counted, textHash, truncate } from '../../foundation/text/text.ts';
 import type { CallEnder } from '../../foundation/vocabulary/call-card.ts';
 import {
   callCardOf,
@@ -185,8 +185,7 @@ export function callGreeting(firstName: string | null, callId: string): string {
 }
 
 export function callLength(seconds: number): string {
-  const [count, unit] = seconds < 60 ? [seconds, 'second'] : [Math.round(seconds / 60), 'minute'];
-  return `${count} ${unit}${count === 1 ? '' : 's'}`;
+  return seconds < 60 ? counted(seconds, 'second') : counted(Math.round(seconds / 60), 'minute');
 }
 
 function callEndedNote(endedBy: CallEnder, seconds: number): string {

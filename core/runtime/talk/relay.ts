@@ -1,8 +1,9 @@
 import { z } from 'zod';
 import type { Clock } from '../../foundation/clock.ts';
+import { HOUR_MS } from '../../foundation/clock.ts';
 import type { Service } from '../../foundation/service.ts';
 import type { Store } from '../../foundation/storage/store.ts';
-import { collapseSpaces, firstChars, truncate } from '../../foundation/text/text.ts';
+import { collapseSpaces, counted, firstChars, truncate } from '../../foundation/text/text.ts';
 import { OPEN_STATUSES } from '../../foundation/vocabulary/project-statuses.ts';
 import type { Owner, Task, TaskStatus, Vorl } from '../../foundation/vocabulary/records.ts';
 import { defineTool, failed, type Tool, type ToolProvider, type ToolResult } from '../../tools/tool.ts';
@@ -11,7 +12,7 @@ import type { Writing } from '../writing.ts';
 import type { Conversations } from './conversations.ts';
 
 /** So much may one vorl say to the others: brains that love to answer each other come to an end. */
-export const RELAY_LIMITS = { pairWindowMs: 600_000, perPair: 4, hourMs: 3_600_000, perHour: 12 };
+const RELAY_LIMITS = { pairWindowMs: 600_000, perPair: 4, hourMs: HOUR_MS, perHour: 12 };
 
 const RELAY_CHARS = 2000;
 const TITLE_CHARS = 80;
@@ -152,11 +153,11 @@ export class VorlRelay implements Service {
     const { store, clock } = this.#needs;
     const key = `relay:${vorl.id}`;
     const now = clock.now().getTime();
-    const lastHour = readContacts(store.getKv(key)).filter(({ at }) => now - at < RELAY_LIMITS.hourMs);
+    const lastHour = store.getKvList<Contact>(key).filter(({ at }) => now - at < RELAY_LIMITS.hourMs);
     const lately = lastHour.filter(({ at, to }) => to === sibling.id && now - at < RELAY_LIMITS.pairWindowMs);
     if (lately.length >= RELAY_LIMITS.perPair) return sibling.name;
     if (lastHour.length >= RELAY_LIMITS.perHour) return 'the others';
-    store.setKv(key, JSON.stringify([...lastHour, { at: now, to: sibling.id }]));
+    store.setKvJson(key, [...lastHour, { at: now, to: sibling.id }]);
     return null;
   }
 
@@ -197,7 +198,7 @@ function nobodyCalled(name: string, siblings: Vorl[]): string {
 }
 
 function siblingLine({ name, status, tone, bio }: Vorl, projects: number): string {
-  const busy = projects > 0 ? ` (busy: ${projects} ${projects === 1 ? 'project' : 'projects'})` : '';
+  const busy = projects > 0 ? ` (busy: ${counted(projects, 'project')})` : '';
   const about = [tone, bio]
     .map((text) => text.trim())
     .filter(Boolean)
@@ -227,15 +228,6 @@ function firstWords(text: string): string {
   return text.split(/[.\n]/)[0]?.trim() ?? '';
 }
 
-function readContacts(stored: string | null): Contact[] {
-  try {
-    const contacts = JSON.parse(stored ?? '[]');
-    return Array.isArray(contacts) ? contacts : [];
-  } catch {
-    return [];
-  }
-}
-
 const CONTACT_INPUT = z.object({
   to: z.string().min(1).max(60).describe("The other vorl's name"),
   message: z
@@ -250,7 +242,7 @@ const CONTACT_INPUT = z.object({
   title: z.string().max(TITLE_CHARS).optional().describe('A short name for the project, when passing one on'),
 });
 
-export function vorlTools(relay: VorlRelay): Tool[] {
+function vorlTools(relay: VorlRelay): Tool[] {
   const contactVorl = defineTool({
     name: 'contact_vorl',
     description:

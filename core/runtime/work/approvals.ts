@@ -1,3 +1,4 @@
+import { HOUR_MS } from '../../foundation/clock.ts';
 import { RuntimeError } from '../../foundation/errors.ts';
 import type { EventBus } from '../../foundation/events.ts';
 import type { Logger } from '../../foundation/logger.ts';
@@ -36,8 +37,6 @@ export interface DecisionOptions {
   /** Whether the same shall hold for such actions from now on. */
   remember?: 'always' | 'never';
 }
-
-const HOUR_MS = 3_600_000;
 
 /** What each decision makes of an approval, and how the activity page tells it. */
 const DECISIONS: Record<Decision, { status: string; kinds: Approval['kind'][]; told: string }> = {

@@ -1,6 +1,7 @@
 // What a shell command would do, read from its text: it decides whether a vorl may run it unasked. Whatever can't
 // be read is for the owner to judge. What a script or program then does itself is not seen here.
 
+import { wordSet } from '../../foundation/text/text.ts';
 import type { Reach } from '../../foundation/vocabulary/effects.ts';
 import { hasWindowsPath, reachesOutside, withRelativePaths } from './outside-paths.ts';
 import { readShellScript, type ShellCommand } from './shell-script.ts';
@@ -226,8 +227,4 @@ function anEffect(
   reach: Reach = 'computer',
 ): CommandEffect {
   return { effect, why, reach };
-}
-
-function wordSet(list: string): Set<string> {
-  return new Set(list.split(/\s+/));
 }

@@ -166,7 +166,7 @@ function standsFor(word: string, name: string): boolean {
 }
 
 /** The words for comparing names: lower case, without accents. */
-export function plainWords(text: string): string[] {
+function plainWords(text: string): string[] {
   return wordsOf(text.normalize('NFD').replace(/\p{M}/gu, ''));
 }
 

@@ -171,7 +171,7 @@ function reviewText(request: ReviewRequest): string {
   return sections.filter(Boolean).join('\n\n');
 }
 
-export function rulesForReview(rules: Rule[]): string {
+function rulesForReview(rules: Rule[]): string {
   const lines = rules.map(({ tool, app, effect, match, level, note }) => {
     const covers = [
       tool && `tool=${tool}`,

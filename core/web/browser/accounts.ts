@@ -2,6 +2,7 @@ import type { Clock } from '../../foundation/clock.ts';
 import type { RuntimeConfig } from '../../foundation/runtime-config.ts';
 import type { Service } from '../../foundation/service.ts';
 import type { Store } from '../../foundation/storage/store.ts';
+import { counted } from '../../foundation/text/text.ts';
 import type { LiveInputEvent } from '../../foundation/vocabulary/live-view.ts';
 import { pendingCallsOf } from '../../foundation/vocabulary/waiting-on.ts';
 import type { BrowserPool } from './browser-pool.ts';
@@ -170,7 +171,7 @@ export class Accounts implements Service {
     if (!noted) throw new SignInError('not-found', `${name} isn't signed in to ${site}.`);
     const cookies = await this.#pool().clearSite(vorlId, site, noted.origins);
     this.#sites.remove(vorlId, site);
-    const count = cookies === 1 ? '1 cookie' : `${cookies} cookies`;
+    const count = counted(cookies, 'cookie');
     const message = `Signed out of ${site}. ${name}'s browser forgot ${count} and what the site had saved.`;
     return { site, cookies, message };
   }

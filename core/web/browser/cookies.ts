@@ -6,7 +6,7 @@ import { escapeRegExp } from '../../foundation/text/text.ts';
 const KEPT_SECONDS = 90 * 86_400;
 
 /** The site's own name and all below it. */
-export function hostsOf(site: string): RegExp {
+function hostsOf(site: string): RegExp {
   return new RegExp(`(?:^|\\.)${escapeRegExp(site)}$`);
 }
 

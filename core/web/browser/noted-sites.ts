@@ -37,7 +37,7 @@ export class NotedSites {
 
   /** The newest first. */
   of(vorlId: string): NotedSite[] {
-    const sites: NotedSite[] = JSON.parse(this.#store.getKv(keyOf(vorlId)) ?? '[]');
+    const sites = this.#store.getKvList<NotedSite>(keyOf(vorlId));
     return sites.sort((a, b) => b.since.localeCompare(a.since) || a.site.localeCompare(b.site));
   }
 
@@ -77,7 +77,7 @@ export class NotedSites {
   }
 
   #save(vorlId: string, sites: NotedSite[]): void {
-    if (sites.length > 0) this.#store.setKv(keyOf(vorlId), JSON.stringify(sites));
+    if (sites.length > 0) this.#store.setKvJson(keyOf(vorlId), sites);
     else this.removeAll(vorlId);
   }
 }

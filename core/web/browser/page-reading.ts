@@ -4,7 +4,7 @@ import type { ElementHandle, Frame, Page, Request } from 'playwright-core';
 import { z } from 'zod';
 import { sleep } from '../../foundation/clock.ts';
 import { collapseSpaces, truncate } from '../../foundation/text/text.ts';
-import { within } from './browser-trouble.ts';
+import { within } from '../../foundation/time-limits.ts';
 import { findControl, READ_PAGE } from './page-scripts.ts';
 
 const LONGEST_TEXT = 12_000;

@@ -1,6 +1,7 @@
 import type { Page } from 'playwright-core';
 import type { Vault } from '../../foundation/storage/vault.ts';
 import { domainOf, fenced, truncate } from '../../foundation/text/text.ts';
+import { within } from '../../foundation/time-limits.ts';
 import {
   type DescribeContext,
   failed,
@@ -9,7 +10,7 @@ import {
   type ToolResult,
 } from '../../tools/tool.ts';
 import type { BrowserPool } from './browser-pool.ts';
-import { firstLine, within } from './browser-trouble.ts';
+import { firstLine } from './browser-trouble.ts';
 import { readOpenPage, settled } from './page-reading.ts';
 import { withoutSecrets } from './saved-login.ts';
 import { checkAddress, isWebPage, SignInError } from './sign-in-address.ts';

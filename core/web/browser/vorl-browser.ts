@@ -1,6 +1,7 @@
 import type { BrowserContext, Cookie, Page } from 'playwright-core';
 import type { Logger } from '../../foundation/logger.ts';
-import { firstLine, within } from './browser-trouble.ts';
+import { within } from '../../foundation/time-limits.ts';
+import { firstLine } from './browser-trouble.ts';
 import { dateCookies, hasNoDate } from './cookies.ts';
 import { SignInError } from './sign-in-address.ts';
 import { SignInWindow, type Visit, type WindowWish } from './sign-in-window.ts';

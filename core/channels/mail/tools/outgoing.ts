@@ -11,7 +11,7 @@ import {
 import { clipLine, countText, stripInvisible, trimLineEnds } from '../plain-lines.ts';
 import { type MailMessage, MailProblem, type OutgoingMail } from '../transport.ts';
 
-export const MAX_RECIPIENTS = 10;
+const MAX_RECIPIENTS = 10;
 export const MAX_BODY_CHARS = 12_000;
 
 const MOST_REFERENCES = 15;

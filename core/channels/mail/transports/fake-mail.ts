@@ -93,7 +93,7 @@ export class FakeMail {
   };
 }
 
-export class FakeMailbox {
+class FakeMailbox {
   readonly address: string;
   readonly now: () => Date;
   readonly folders = new Map<string, FolderEntry>(

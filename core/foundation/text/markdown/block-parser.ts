@@ -214,7 +214,7 @@ export interface HeadingEntry {
 }
 
 /** The headings that stand in the document itself, not in its quotes and lists. */
-export const headingList = (blocks: Block[]): HeadingEntry[] =>
+const headingList = (blocks: Block[]): HeadingEntry[] =>
   blocks.flatMap((block) =>
     block.kind === 'heading' ? [{ id: block.id, level: block.level, text: block.text }] : [],
   );

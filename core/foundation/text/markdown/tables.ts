@@ -14,7 +14,7 @@ export function isTableStart(lines: string[], at: number): boolean {
 }
 
 /** The cells of a row; "\|" is a bar inside a cell. */
-export function splitTableRow(line: string): string[] {
+function splitTableRow(line: string): string[] {
   const row = line
     .trim()
     .replace(/^\|/, '')
