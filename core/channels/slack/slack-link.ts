@@ -1,7 +1,6 @@
 import type { Clock } from '../../foundation/clock.ts';
 import { randomWhole } from '../../foundation/crypto.ts';
 import type { Store } from '../../foundation/storage/store.ts';
-import { recordIn } from '../../foundation/text/json.ts';
 
 const CODE_MS = 30 * 60_000;
 
@@ -24,7 +23,7 @@ export class SlackLink {
   }
 
   owner(): SlackUser | null {
-    const { id, name } = recordIn(this.#store.getKv('slack.owner') ?? '');
+    const { id, name } = this.#store.getKvRecord('slack.owner');
     const paired = typeof id === 'string' && typeof name === 'string' ? { id, name } : null;
     if (!this.#fixedId || paired?.id === this.#fixedId) return paired;
     return { id: this.#fixedId, name: this.#fixedId };
@@ -34,19 +33,19 @@ export class SlackLink {
   newPairingCode(): string {
     const code = String(randomWhole(100_000, 1_000_000));
     const expiresAt = this.#clock.now().getTime() + CODE_MS;
-    this.#store.setKv('slack.pairing', JSON.stringify({ code, expiresAt }));
+    this.#store.setKvJson('slack.pairing', { code, expiresAt });
     return code;
   }
 
   /** Null when none is open. */
   pairingCode(): string | null {
-    const { code, expiresAt } = recordIn(this.#store.getKv('slack.pairing') ?? '');
+    const { code, expiresAt } = this.#store.getKvRecord('slack.pairing');
     return typeof code === 'string' && Number(expiresAt) > this.#clock.now().getTime() ? code : null;
   }
 
   pair(user: SlackUser, conversation: string): void {
     this.#store.transaction(() => {
-      this.#store.setKv('slack.owner', JSON.stringify(user));
+      this.#store.setKvJson('slack.owner', user);
       this.#store.deleteKv('slack.pairing');
       this.keepConversation(user.id, conversation);
     });

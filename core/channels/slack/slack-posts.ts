@@ -1,6 +1,5 @@
 import type { Logger } from '../../foundation/logger.ts';
 import type { Store } from '../../foundation/storage/store.ts';
-import { recordIn } from '../../foundation/text/json.ts';
 import { errorMessage } from '../../foundation/text/text.ts';
 import type { Message, Vorl } from '../../foundation/vocabulary/records.ts';
 import type { SlackApi } from './slack-api.ts';
@@ -61,7 +60,7 @@ export class SlackPosts {
   update(vorl: Vorl, message: Message): void {
     const { api, store } = this.#needs;
     this.#inTurn(async () => {
-      const { channel, ts } = recordIn(store.getKv(`slack.post.${message.id}`) ?? '');
+      const { channel, ts } = store.getKvRecord(`slack.post.${message.id}`);
       const card = ts && slackCardMessage(vorl, message);
       if (card) await api.call('chat.update', { channel, ts, ...card });
     });
@@ -83,7 +82,7 @@ export class SlackPosts {
     const conversation = card && (await this.#ownersConversation());
     if (!card || !conversation) return;
     const { channel = conversation, ts } = await this.#post(vorl, { channel: conversation }, card);
-    store.setKv(`slack.post.${message.id}`, JSON.stringify({ channel, ts }));
+    store.setKvJson(`slack.post.${message.id}`, { channel, ts });
     if (message.kind === 'question') store.setKv(`slack.thread.${channel}.${ts}`, message.id);
   }
 

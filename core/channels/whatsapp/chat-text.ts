@@ -39,7 +39,7 @@ const withLineFeeds = (text: string) => stripInvisibleWhatsApp(text).replace(/\r
 export const normalName = (text: string): string => cleanLine(text, 500).normalize('NFC');
 
 /** Only a name's letters and digits, in lower case: "jose" for "José 🌻". */
-export function looseName(text: string): string {
+function looseName(text: string): string {
   return normalName(text)
     .normalize('NFD')
     .replace(/\p{M}/gu, '')

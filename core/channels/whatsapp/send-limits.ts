@@ -1,9 +1,7 @@
 // WhatsApp restricts numbers that write like machines, so a vorl sends little and never in a burst.
 
+import { DAY_MS, HOUR_MS } from '../../foundation/clock.ts';
 import { WhatsAppError } from './whatsapp-types.ts';
-
-const HOUR_MS = 3_600_000;
-const DAY_MS = 24 * HOUR_MS;
 
 export const WHATSAPP_LIMITS = { perHour: 10, perDay: 40, minGapMs: 20_000 };
 export type SendLimits = typeof WHATSAPP_LIMITS;

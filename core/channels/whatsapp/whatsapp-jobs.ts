@@ -1,6 +1,6 @@
 import type { Clock } from '../../foundation/clock.ts';
 import type { Logger } from '../../foundation/logger.ts';
-import { within } from '../../foundation/time-limits.ts';
+import { unlessAborted, within } from '../../foundation/time-limits.ts';
 import { firstLine } from '../../web/browser/browser-trouble.ts';
 import { SignInError } from '../../web/browser/sign-in-address.ts';
 import {
@@ -13,7 +13,7 @@ import {
 } from './whatsapp-types.ts';
 
 /** How long each kind of job may take; `busy` is the longest wait for another. */
-export const JOB_LIMITS_MS = {
+const JOB_LIMITS_MS = {
   unread: 75_000,
   readChat: 100_000,
   send: 200_000,
@@ -53,8 +53,8 @@ export class WhatsAppJobs {
   /** Waits a little for the job that runs. `work` gets a signal that also fires when all is called off. */
   async alone<Result>(work: (signal: AbortSignal) => Promise<Result>, caller?: AbortSignal): Promise<Result> {
     const signal = AbortSignal.any([this.#calledOff.signal, caller ?? []].flat());
-    if (this.#warming) await unlessAborted(signal, this.#warming);
-    if (this.#running) await within(this.#limits.busy, unlessAborted(signal, this.#running));
+    if (this.#warming) await unlessAborted(signal, this.#warming, stopped);
+    if (this.#running) await within(this.#limits.busy, unlessAborted(signal, this.#running, stopped));
     if (this.#running) {
       throw new WhatsAppError(
         'busy',
@@ -82,6 +82,7 @@ export class WhatsAppJobs {
       const result = await unlessAborted(
         over,
         this.#needs.host.use(this.#vorlId, (web) => job(web, over)),
+        stopped,
       );
       if (kind !== 'check') this.found({ state: 'signed_in', detail: null });
       return result;
@@ -159,12 +160,3 @@ export class WhatsAppJobs {
 }
 
 const stopped = () => new WhatsAppError('busy', 'I stopped looking at WhatsApp when asked to.');
-
-function unlessAborted<Result>(signal: AbortSignal, work: Promise<Result>): Promise<Result> {
-  return new Promise((resolve, reject) => {
-    const stop = () => reject(stopped());
-    if (signal.aborted) stop();
-    signal.addEventListener('abort', stop);
-    work.then(resolve, reject).finally(() => signal.removeEventListener('abort', stop));
-  });
-}

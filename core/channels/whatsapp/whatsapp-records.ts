@@ -1,10 +1,10 @@
 import type { Clock } from '../../foundation/clock.ts';
+import { DAY_MS } from '../../foundation/clock.ts';
 import type { Store } from '../../foundation/storage/store.ts';
-import { recordIn } from '../../foundation/text/json.ts';
 import { normalName } from './chat-text.ts';
 import { recentSends } from './send-limits.ts';
 
-const SEEN_MS = 30 * 24 * 3_600_000;
+const SEEN_MS = 30 * DAY_MS;
 const MOST_SEEN = 300;
 
 export interface WhatsAppSettings {
@@ -27,7 +27,7 @@ export class WhatsAppRecords {
   }
 
   settings(vorlId: string): WhatsAppSettings {
-    const { enabled, acknowledgedAt, muted } = recordIn(this.#read(vorlId, 'settings'));
+    const { enabled, acknowledgedAt, muted } = this.#store.getKvRecord(keyOf(vorlId, 'settings'));
     const acknowledged = typeof acknowledgedAt === 'string' ? acknowledgedAt : null;
     return {
       enabled: enabled === true && acknowledged !== null,
@@ -53,8 +53,7 @@ export class WhatsAppRecords {
   }
 
   sends(vorlId: string): number[] {
-    const { times } = recordIn(`{"times":${this.#read(vorlId, 'sends')}}`);
-    return Array.isArray(times) ? times.filter((time) => typeof time === 'number') : [];
+    return this.#store.getKvList(keyOf(vorlId, 'sends')).filter((time) => typeof time === 'number');
   }
 
   recordSend(vorlId: string): void {
@@ -68,18 +67,14 @@ export class WhatsAppRecords {
 
   #seen(vorlId: string): Map<string, string> {
     const since = this.#clock.now().getTime() - SEEN_MS;
-    const entries = Object.entries(recordIn(this.#read(vorlId, 'seen')));
+    const entries = Object.entries(this.#store.getKvRecord(keyOf(vorlId, 'seen')));
     return new Map(
       entries.flatMap(([name, at]) => (Date.parse(String(at)) > since ? [[name, String(at)]] : [])),
     );
   }
 
-  #read(vorlId: string, what: Kept): string {
-    return this.#store.getKv(keyOf(vorlId, what)) ?? 'null';
-  }
-
-  #write(vorlId: string, what: Kept, value: unknown): void {
-    this.#store.setKv(keyOf(vorlId, what), JSON.stringify(value));
+  #write(vorlId: string, what: Kept, value: object): void {
+    this.#store.setKvJson(keyOf(vorlId, what), value);
   }
 }
 

@@ -4,7 +4,7 @@ import { AccountProblem, type AccountProblemKind } from './problem.ts';
 import type { SealedChange } from './sealed-change.ts';
 
 /** No such place exists: until `KELVO_ACCOUNTS_URL` names a service, nothing reaches anybody. */
-export const DEFAULT_ACCOUNTS_URL = 'https://accounts.vorls.invalid/acct/v1';
+const DEFAULT_ACCOUNTS_URL = 'https://accounts.vorls.invalid/acct/v1';
 
 /** How a device names itself when it signs in. */
 interface Device {

@@ -7,7 +7,7 @@ import { KEY_LABELS } from '../key-labels.ts';
 import { deriveKey, KEY_BYTES, openBox, sealBox, toBase64url } from '../sealed-box.ts';
 import { AccountProblem } from './problem.ts';
 
-export const KDF_ITERATIONS = 600_000;
+const KDF_ITERATIONS = 600_000;
 
 const RECOVERY_BYTES = 16;
 const RECOVERY_LETTERS = 26;

@@ -1,11 +1,11 @@
 // What a child's device does at the relay: it hears the guardian's limits, and says how things are.
 
+import { MINUTE_MS } from '../../foundation/clock.ts';
 import { firstChars } from '../../foundation/text/text.ts';
 import { replaceChildReminders } from './child-reminders.ts';
 import type { FamilyGround } from './ground.ts';
 import type { StoredLink } from './links.ts';
 import { type FamilyMessage, type FamilyStatus, LONGEST, MOST_COUNTED_VORLS } from './messages.ts';
-import { MINUTE_MS } from './pace.ts';
 import { type FamilyPolicy, MOST_VORLS, NAME_LENGTH } from './policy.ts';
 
 const STATUS_AGAIN_MS = 30 * MINUTE_MS;

@@ -1,8 +1,8 @@
 import { describe, expect, test } from 'vitest';
 import { linkedFamily } from '../../../tests/fixtures/family.ts';
+import { DAY_MS, HOUR_MS, MINUTE_MS } from '../../foundation/clock.ts';
 import { Links } from './links.ts';
 import { type FamilyMessage, sealFamilyMessage, type Way } from './messages.ts';
-import { DAY_MS, HOUR_MS, MINUTE_MS } from './pace.ts';
 
 type Family = Awaited<ReturnType<typeof linkedFamily>>;
 

@@ -1,12 +1,12 @@
 // What a guardian's device does at the relay. Its owner may change or remove a link during any wait, so after each
 // the link is read again.
 
+import { DAY_MS } from '../../foundation/clock.ts';
 import { fromBase64url } from '../sealed-box.ts';
 import type { FamilyGround } from './ground.ts';
 import { applyReminderEvents } from './guardian-reminders.ts';
 import { isWaitingForHello, type StoredLink } from './links.ts';
 import { type FamilyStatus, helloWay, linkSecret } from './messages.ts';
-import { DAY_MS } from './pace.ts';
 
 /** Unchanged it is sent too: a child who hears nothing for three weeks may leave. */
 const PUSH_AGAIN_MS = 7 * DAY_MS;

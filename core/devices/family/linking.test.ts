@@ -1,7 +1,7 @@
 import { describe, expect, test } from 'vitest';
 import { aFamilyDevice, invitedFamily, linkedFamily } from '../../../tests/fixtures/family.ts';
+import { DAY_MS, MINUTE_MS } from '../../foundation/clock.ts';
 import { encodeFamilyCode, type FamilyCode, parseFamilyCode } from './family-code.ts';
-import { DAY_MS, MINUTE_MS } from './pace.ts';
 
 const unreachable = () => {
   throw new Error('ECONNREFUSED');

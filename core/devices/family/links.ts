@@ -97,7 +97,7 @@ export class Links {
       "INSERT INTO family_links (id, role, peer_name, key, created_at) VALUES (?, ?, ?, '', ?)",
       ...[id, role, peerName, createdAt],
     );
-    this.#store.setKv(notesKey(id), JSON.stringify(notes));
+    this.#store.setKvJson(notesKey(id), notes);
   }
 
   /** From now on only this invitation's mailbox is read. */
@@ -147,12 +147,12 @@ export class Links {
   }
 
   notes(id: string): LinkNotes {
-    return { relay: this.relay, ...recordIn(this.#store.getKv(notesKey(id)) ?? '') };
+    return { relay: this.relay, ...this.#store.getKvRecord(notesKey(id)) };
   }
 
   /** A link that has gone meanwhile gets none. */
   note(id: string, change: Partial<LinkNotes>): void {
-    if (this.get(id)) this.#store.setKv(notesKey(id), JSON.stringify({ ...this.notes(id), ...change }));
+    if (this.get(id)) this.#store.setKvJson(notesKey(id), { ...this.notes(id), ...change });
   }
 
   /** The secret in a link's `key` or `invite`. */

@@ -1,8 +1,5 @@
 import type { Clock } from '../../foundation/clock.ts';
-
-export const MINUTE_MS = 60_000;
-export const HOUR_MS = 60 * MINUTE_MS;
-export const DAY_MS = 24 * HOUR_MS;
+import { MINUTE_MS } from '../../foundation/clock.ts';
 
 const POLL_EVERY_MS = {
   afterChange: 15_000,

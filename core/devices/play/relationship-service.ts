@@ -1,11 +1,11 @@
 import type { Clock } from '../../foundation/clock.ts';
+import { DAY_MS } from '../../foundation/clock.ts';
 import { sha256Hex } from '../../foundation/crypto.ts';
 import { dayNumber, inQuietHours, localDay } from '../../foundation/local-time.ts';
 import type { Store } from '../../foundation/storage/store.ts';
 import type { RelationshipView } from '../../foundation/vocabulary/play.ts';
 import type { Vorl } from '../../foundation/vocabulary/records.ts';
 
-const DAY_MS = 86_400_000;
 const MOST_CHECKINS_A_WEEK = 3;
 const RETRY_AFTER_MS = 30 * 60_000;
 /** The wait before a vorl's next check-in, by how many of its own went unanswered. After three it gives up. */
