@@ -8,7 +8,7 @@ import { describe, expect, onTestFinished, test, vi } from 'vitest';
 import { conversationFrame } from '../core/brains/chat/chat-frame.ts';
 import { taskFrame } from '../core/brains/projects/project-session.ts';
 import { connectNote } from '../core/brains/prompts/connect-notes.ts';
-import { FakeMail } from '../core/channels/mail/transports/fake-mail.ts';
+import { FakeMail } from '../core/channels/mail/transports/fake-mail.fixture.ts';
 import { slackApi, socketMode } from '../core/channels/slack/slack-api.ts';
 import { SlackChannel } from '../core/channels/slack/slack-channel.ts';
 import { AttachmentStore } from '../core/files/attachments.ts';

@@ -4,7 +4,7 @@ import { newId } from '../../foundation/identifiers.ts';
 import type { JsonObject, Task } from '../../foundation/vocabulary/records.ts';
 import { runToolCalls } from '../../tools/run-calls.ts';
 import { type MailRef, mailId } from './transport.ts';
-import { FakeMail } from './transports/fake-mail.ts';
+import { FakeMail } from './transports/fake-mail.fixture.ts';
 
 export const SAM = 'sam@fastmail.com';
 

@@ -2,7 +2,7 @@ import { expect, test, vi } from 'vitest';
 import { testRuntime } from '../../../tests/fixtures/test-runtime.ts';
 import { InboxStore } from '../../channels/inbox/inbox-store.ts';
 import type { InboxItem, InboxSource } from '../../channels/inbox/inbox-types.ts';
-import { FakeMail } from '../../channels/mail/transports/fake-mail.ts';
+import { FakeMail } from '../../channels/mail/transports/fake-mail.fixture.ts';
 import { DAY_MS, HOUR_MS, MINUTE_MS } from '../../foundation/clock.ts';
 import { ownerWordsFor } from '../../tools/policy/owner-words.ts';
 

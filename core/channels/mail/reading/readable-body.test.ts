@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import type { MailMessage } from '../transport.ts';
-import { FakeMail } from '../transports/fake-mail.ts';
+import { FakeMail } from '../transports/fake-mail.fixture.ts';
 import { formatEmail } from './email-as-text.ts';
 import { readableBody, snippetOf } from './readable-body.ts';
 

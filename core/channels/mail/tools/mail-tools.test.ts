@@ -5,7 +5,7 @@ import { DAY_MS } from '../../../foundation/clock.ts';
 import type { TranscriptEntry } from '../../../foundation/vocabulary/records.ts';
 import { runToolCalls } from '../../../tools/run-calls.ts';
 import { mailingKelvo, SAM } from '../mail.fixture.ts';
-import type { FakeDelivery } from '../transports/fake-mail.ts';
+import type { FakeDelivery } from '../transports/fake-mail.fixture.ts';
 
 const KIM = 'kim@friends.test';
 const lunch = { to: KIM, subject: 'Lunch', body: 'Soup?' };
