@@ -55,7 +55,6 @@ export function createApp(
     modelSetup,
     cloud,
     claude,
-    modelInfo,
     sync,
     phoneSync,
     slack,
@@ -70,7 +69,7 @@ export function createApp(
 
   app.get('/api/health', (c) => c.json({ ok: true, version } satisfies HealthView));
   const routes = routeContext(app, runtime);
-  statusRoutes(routes, { cloud, claude, modelInfo });
+  statusRoutes(routes, { cloud, claude });
   settingsRoutes(routes);
   localBrainRoutes(routes, modelSetup);
   claudeKeyRoutes(routes, claude);

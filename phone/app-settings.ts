@@ -4,3 +4,6 @@ export const APP_VERSION = '0.5.0';
 
 /** Where the brains are downloaded from. */
 export const MODEL_HUB = 'https://huggingface.co';
+
+/** Where the invitations of a guardian's phone wait. Until one is named, they reach nobody. */
+export const FAMILY_RELAY: string | undefined = undefined;

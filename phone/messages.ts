@@ -1,7 +1,6 @@
 // All that passes between the page and the engine in its worker. They share no memory.
 
 import type { TextAnswer, TextRequest } from '../core/devices/http-text.ts';
-import type { NewMessage } from '../core/foundation/vocabulary/records.ts';
 import type { ChatMessage } from '../core/models/openai-messages.ts';
 import type { ChatParams } from '../core/models/openai-parameters.ts';
 import type { FetchedText } from '../core/web/guarded-fetch.ts';
@@ -18,7 +17,6 @@ export interface EngineStart {
   demo: boolean;
   platform: Platform;
   memoryGB: number;
-  memoryOnly?: boolean;
   /** The saved copies hold what the database's file doesn't. */
   copiesAhead?: boolean;
 }
@@ -38,7 +36,6 @@ export type EngineMessage =
   | { t: 'api.abort'; id: number }
   | { t: 'flush' }
   | { t: 'visible' }
-  | { t: 'dev.post'; input: NewMessage }
   | { t: 'reply'; id: number; value?: unknown; error?: string }
   | { t: 'brain.delta'; id: number; delta: BrainDelta };
 
@@ -67,7 +64,7 @@ export interface PhoneAsks {
   'net.lan': { args: { url: string } & Omit<TextRequest, 'method'>; answer: TextAnswer };
   /** `memory`: the database has no file, so this copy is all there is of it. */
   'db.save': { args: { bytes: Uint8Array; memory: boolean }; answer: null };
-  /** The newest first. */
+  /** The newest first. One that can't be read is empty. */
   'db.load': { args: null; answer: Uint8Array[] };
   /** Keys in base64. `legacy` is one that was found in the database. */
   'keys.vault': { args: { legacy: string | null }; answer: string };

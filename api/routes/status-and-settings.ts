@@ -2,7 +2,7 @@ import { z } from 'zod';
 import { within } from '../../core/foundation/time-limits.ts';
 import { CLAUDE_UNREACHABLE } from '../../core/runtime/cloud/cloud-service.ts';
 import type { CloudSetup } from '../../core/runtime/cloud/cloud-setup.ts';
-import type { ModelInfo, StatusView, ToolView, VorlsSettingsView, WebSettingsView } from '../brain-views.ts';
+import type { StatusView, ToolView, VorlsSettingsView, WebSettingsView } from '../brain-views.ts';
 import { readJsonBody } from '../http.ts';
 import type { RouteContext } from '../route-context.ts';
 import { type ClaudeKeySetting, cloudView } from './cloud-and-voice.ts';
@@ -12,14 +12,9 @@ const USAGE_SPAN_MS = 30 * 24 * 60 * 60_000;
 export interface StatusOptions {
   cloud?: CloudSetup;
   claude?: ClaudeKeySetting;
-  /** Describes the brain in place of its provider. */
-  modelInfo?: () => ModelInfo;
 }
 
-export function statusRoutes(
-  { app, runtime }: RouteContext,
-  { cloud, claude, modelInfo }: StatusOptions,
-): void {
+export function statusRoutes({ app, runtime }: RouteContext, { cloud, claude }: StatusOptions): void {
   const { router, store, registry } = runtime;
 
   app.get('/api/status', async (c) => {
@@ -28,14 +23,15 @@ export function statusRoutes(
       brain.health(),
       boost && within(5_000, boost.health(), CLAUDE_UNREACHABLE),
     ]);
-    const info = modelInfo?.() ?? {
-      provider: brain.id,
-      model: brain.model,
-      boostModel: boost?.model ?? null,
-    };
     const source = claude ? claude.source() : boost && 'environment';
     return c.json({
-      model: { ...info, local, boost: boostHealth },
+      model: {
+        provider: brain.id,
+        model: brain.model,
+        boostModel: boost?.model ?? null,
+        local,
+        boost: boostHealth,
+      },
       claude: { source, canAdd: claude !== undefined && source !== 'environment' },
       cloud: cloudView(runtime, cloud),
       budget: router.budget(),

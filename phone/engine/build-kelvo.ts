@@ -12,7 +12,7 @@ import { ModelRouter } from '../../core/models/router.ts';
 import { restoreCloud } from '../../core/runtime/cloud/cloud-setup.ts';
 import { numberOr } from '../../core/runtime/config.ts';
 import { VorlRuntime } from '../../core/runtime/runtime.ts';
-import { APP_VERSION } from '../app-settings.ts';
+import { APP_VERSION, FAMILY_RELAY } from '../app-settings.ts';
 import type { EngineStart } from '../messages.ts';
 import type { AskPhone, HostLink } from './asks.ts';
 import { setUpBrain } from './choose-brain.ts';
@@ -22,7 +22,6 @@ import { phoneSyncScheduler } from './sync-scheduler.ts';
 
 /** The preview has no copies and no computer. */
 export interface PhoneKelvo {
-  runtime: VorlRuntime;
   app: Hono;
   saver?: SnapshotSaver;
   syncNow?: () => Promise<void>;
@@ -30,9 +29,13 @@ export interface PhoneKelvo {
 
 const LEGACY_KEY = 'phone.vaultKey';
 
-export async function buildKelvo(start: EngineStart, host: HostLink): Promise<PhoneKelvo> {
+export async function buildKelvo(
+  start: EngineStart,
+  hasStorage: boolean,
+  host: HostLink,
+): Promise<PhoneKelvo> {
   const { askPhone } = host;
-  const { store, saver } = await openStore(start, host);
+  const { store, saver } = await openStore(start, hasStorage, host);
   const vaultKey = await takeVaultKey(store, askPhone);
   host.stage('asking the phone about its brain');
   const { provider, modelSetup } = await setUpBrain(start, store, host);
@@ -51,6 +54,7 @@ export async function buildKelvo(start: EngineStart, host: HostLink): Promise<Ph
     withoutTools: ['run_command', 'read_file', 'write_file', 'list_files'],
     background: false,
     fetchImpl: (url, _signal, headers) => askPhone('net.fetch', { url, headers }),
+    familyRelay: FAMILY_RELAY,
     familyHttp: http,
     deviceName,
     appVersion: APP_VERSION,
@@ -63,7 +67,7 @@ export async function buildKelvo(start: EngineStart, host: HostLink): Promise<Ph
   const syncNow = phoneSync && phoneSyncScheduler(phoneSync);
   runtime.start();
   void syncNow?.();
-  return { runtime, app, saver, syncNow };
+  return { app, saver, syncNow };
 }
 
 /** A key that the database carries sealed its secrets: it moves to the phone's keeping, and so out of the copies. */

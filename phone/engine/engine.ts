@@ -64,9 +64,6 @@ function receive(message: EngineMessage): void {
       break;
     case 'visible':
       onceStarted(({ syncNow }) => syncNow?.());
-      break;
-    case 'dev.post':
-      onceStarted(({ runtime }) => runtime.postMessage(message.input));
   }
 }
 
@@ -76,7 +73,7 @@ async function startEngine(start: EngineStart): Promise<PhoneKelvo> {
   const hasStorage = await initSqlite(host.stage);
   host.stage('loading the engine');
   const { buildKelvo } = await import('./build-kelvo.ts');
-  const kelvo = await buildKelvo({ ...start, memoryOnly: start.memoryOnly || !hasStorage }, host);
+  const kelvo = await buildKelvo(start, hasStorage, host);
   host.stage('ready');
   return kelvo;
 }

@@ -26,11 +26,13 @@ const NOTICES = {
     "Vorls couldn't read what it had stored on this phone, so your vorls came back from a saved copy. The newest messages may be missing.",
   unreadable:
     "Vorls couldn't read the saved copies of your vorls. They are still on this phone: close the app and open it again to try once more.",
+  behind:
+    "Vorls couldn't read the latest saved copy of your vorls, so it goes on from an earlier state. The newest messages may be missing.",
   lost: 'What Vorls had stored on this phone is damaged, and there is no sound copy of it. If your vorls are on your computer too, you can bring them over again.',
 };
 
 /** `caught up`: from the copy that was known to be the newest state. */
-type Restore = 'not tried' | 'no copies' | 'caught up' | keyof typeof NOTICES;
+type Restore = 'not tried' | 'no copies' | 'caught up' | 'restored' | 'unreadable' | 'lost';
 
 interface Opened {
   store: Store;
@@ -40,12 +42,14 @@ interface Opened {
 
 export async function openStore(
   start: EngineStart,
+  hasStorage: boolean,
   host: HostLink,
 ): Promise<{ store: Store; saver?: SnapshotSaver }> {
-  const { store, inMemory, restore } = await openWherePossible(start, host);
+  const { store, inMemory, restore } = await (hasStorage ? openWherePossible : openInMemory)(start, host);
   const hasOwner = () => store.listOwners().length > 0;
-  if (restore === 'restored' || (!hasOwner() && (restore === 'unreadable' || restore === 'lost')))
-    host.notice(NOTICES[restore]);
+  if (restore === 'restored') host.notice(NOTICES.restored);
+  // With an owner, the file has opened; the copies were asked for because they are newer.
+  if (restore === 'unreadable' || restore === 'lost') host.notice(NOTICES[hasOwner() ? 'behind' : restore]);
   if (start.demo) return { store };
 
   async function save(): Promise<void> {
@@ -62,7 +66,6 @@ export async function openStore(
 }
 
 async function openWherePossible(start: EngineStart, host: HostLink): Promise<Opened> {
-  if (start.memoryOnly) return openInMemory(start, host);
   try {
     return await openFile(start, host);
   } catch (error) {

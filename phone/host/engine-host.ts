@@ -1,5 +1,4 @@
 import { errorMessage } from '../../core/foundation/text/text.ts';
-import type { NewMessage } from '../../core/foundation/vocabulary/records.ts';
 import type { BrainDelta, EngineMessage, EngineStart, HostMessage, PhoneAsk } from '../messages.ts';
 import { NOT_RUNNING } from '../messages.ts';
 import { type AnswerHandlers, type SendRequest, workerTransport } from './worker-transport.ts';
@@ -49,7 +48,7 @@ export class EngineHost {
     return [...this.#log];
   }
 
-  restart(options: Pick<EngineStart, 'memoryOnly'> = {}): void {
+  restart(): void {
     this.#endWorker('The engine was restarted.');
     this.#startedAt = Date.now();
     this.#notices = [];
@@ -62,7 +61,7 @@ export class EngineHost {
     }, START_SECONDS * 1000);
     try {
       this.#worker = this.#newWorker();
-      this.#send({ t: 'start', ...this.#needs.start(), ...options });
+      this.#send({ t: 'start', ...this.#needs.start() });
     } catch (error) {
       this.#fail(`The engine couldn't be started: ${error}`);
     }
@@ -76,11 +75,6 @@ export class EngineHost {
   /** The app is in front again: time to catch up with the computer. */
   visible(): void {
     this.#send({ t: 'visible' });
-  }
-
-  /** Puts a message into a chat, for a developer who wants to see a card. */
-  post(input: NewMessage): void {
-    this.#send({ t: 'dev.post', input });
   }
 
   #newWorker(): Worker {

@@ -109,7 +109,18 @@ test('the two newest copies are kept, and so is one that could not be read', asy
   expect(await load()).toEqual([3, 2]);
 
   vi.spyOn(appFiles, 'readText').mockRejectedValueOnce(new Error('busy'));
-  expect(await load()).toEqual([2]);
+  expect(await load()).toEqual([undefined, 2]);
   await save(4, 5, 6);
   expect(await load()).toEqual([6, 5, 3]);
+});
+
+test('a file that has caught up stays in the lead, though the phone is too full for a copy', async () => {
+  const files = { ...new StandInPhone().appFiles };
+  const copies = new SnapshotCopies(files, marksInMemory());
+  await copies.save(Uint8Array.of(1), true);
+  expect(copies.areAhead).toBe(true);
+
+  files.writeText = () => Promise.reject(new Error('No space left.'));
+  await expect(copies.save(Uint8Array.of(2), false)).rejects.toThrow('No space left.');
+  expect(copies.areAhead).toBe(false);
 });

@@ -36,15 +36,15 @@ export class SnapshotCopies {
     return withTimeLimit(this.#lastSave, 30_000, 'saving a copy of your vorls');
   }
 
-  /** Those that can be read, the newest first. Fails when there are some, and none can. */
+  /** The newest first; one that can't be read is empty, so that the gap shows. Fails when there are some, and none can. */
   async load(): Promise<Uint8Array[]> {
     this.#unread = new Set(COPIES);
     try {
       const copies = await withTimeLimit(this.#readAll(), 20_000, 'reading the saved copies of your vorls');
       this.#unread = new Set(copies.filter(({ image }) => !image).map(({ name }) => name));
-      const images = copies.flatMap(({ image }) => (image ? [image] : []));
-      if (copies.length > 0 && images.length === 0) throw new Error('None of the copies can be read.');
-      return images;
+      if (copies.length > 0 && copies.every(({ image }) => !image))
+        throw new Error('None of the copies can be read.');
+      return copies.map(({ image }) => image ?? new Uint8Array());
     } catch (error) {
       // The next start tries again, though there is a file by then.
       this.#marks.set(AHEAD, '1');
@@ -68,13 +68,15 @@ export class SnapshotCopies {
 
   async #write(image: Uint8Array, memory: boolean): Promise<void> {
     await this.#keepUnread();
+    // The file leads from here on, even if this copy fails: on a full phone, each start would put an old one over it.
+    if (!memory) this.#marks.set(AHEAD, null);
     const names = await this.#newestFirst();
     const target =
       COPIES.find((name) => !names.includes(name)) ?? names.findLast((name) => COPIES.includes(name));
     // A write that is cut off spoils no copy.
     await this.#files.writeText(pathOf('next.part'), toBase64(image));
     await this.#files.rename(pathOf('next.part'), pathOf(`${target}`));
-    this.#marks.set(AHEAD, memory ? '1' : null);
+    if (memory) this.#marks.set(AHEAD, '1');
   }
 
   async #keepUnread(): Promise<void> {

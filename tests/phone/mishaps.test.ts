@@ -28,10 +28,9 @@ describe.skipIf(!chromiumPath)('what a phone has saved outlasts', () => {
     const page = await app.open(phone);
     await meetPip(page);
 
-    const isCopied = (text: string) => {
-      const [newest] = phone.namesIn('copies');
-      return newest?.endsWith('.db') && atob(phone.files.get(`copies/${newest}`)?.text ?? '').includes(text);
-    };
+    /** Not the one that is being written: each glance away begins another. */
+    const newestCopy = () => `copies/${phone.namesIn('copies').find((name) => name.endsWith('.db'))}`;
+    const isCopied = (text: string) => atob(phone.files.get(newestCopy())?.text ?? '').includes(text);
     /** Writes, and waits until the answer is in a copy. */
     async function say(text: string): Promise<void> {
       const answer = `You said ${text.toUpperCase()}`;
@@ -48,7 +47,7 @@ describe.skipIf(!chromiumPath)('what a phone has saved outlasts', () => {
       await mishap();
       await page.goto(place);
     }
-    return { phone, page, say, meanwhile };
+    return { phone, page, say, meanwhile, newestCopy };
   }
 
   test('an engine that is ended in the middle of a write, and a second window', async () => {
@@ -84,7 +83,7 @@ describe.skipIf(!chromiumPath)('what a phone has saved outlasts', () => {
   });
 
   test('a damaged database, and then a damaged newest copy as well', async () => {
-    const { phone, page, say, meanwhile } = await openChat();
+    const { phone, page, say, meanwhile, newestCopy } = await openChat();
     // Each start moves the log into the file.
     await page.reload();
     await say('Before the damage');
@@ -104,11 +103,26 @@ describe.skipIf(!chromiumPath)('what a phone has saved outlasts', () => {
     await say('The last words');
     await meanwhile(async () => {
       await damageDatabase(page);
-      const newest = `copies/${phone.namesIn('copies')[0]}`;
+      const newest = newestCopy();
       phone.put(newest, { text: phone.files.get(newest)?.text?.slice(0, 40_000) });
     });
     await shows(page, FROM_A_COPY);
     await shows(page, 'You said WHILE IN MEMORY');
+  });
+
+  test('copies that are ahead of the file and cannot be read, and the owner is told', async () => {
+    const { phone, page, say, meanwhile, newestCopy } = await openChat();
+    await say('In the file');
+    await say('In one copy only');
+    const spoil = (paths: () => string[]) => async () => {
+      await page.evaluate(() => localStorage.setItem('kelvo.copiesAhead', '1'));
+      for (const path of paths()) phone.put(path, {});
+    };
+    await meanwhile(spoil(() => [newestCopy()]));
+    await shows(page, FROM_A_COPY);
+    await meanwhile(spoil(() => phone.namesIn('copies').map((name) => `copies/${name}`)));
+    await shows(page, 'it goes on from an earlier state');
+    await shows(page, 'You said IN THE FILE');
   });
 
   test('storage that was cleared while the copies could not be read', async () => {
