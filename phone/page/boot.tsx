@@ -11,6 +11,7 @@ import { localMarks } from '../host/marks.ts';
 import { PhoneHost } from '../host/phone-host.ts';
 import { ENGINE_LOCK } from '../messages.ts';
 import { deviceMemory } from './details.ts';
+import { permissionFor } from './notifications.ts';
 import { PhoneRoot } from './phone-root.tsx';
 import '../../ui/kit/style.css';
 
@@ -61,7 +62,7 @@ function boot(bridge: PhoneBridge, isOpenElsewhere: boolean): void {
   follow();
 
   const notifications = demo ? null : bridge.notifications;
-  if (notifications) window.kelvoPhone = { notifications };
+  if (notifications) window.kelvoPhone = { notifications: permissionFor(notifications) };
   const root = document.getElementById('root');
   if (root)
     createRoot(root).render(

@@ -8,6 +8,7 @@ import type { Routine } from '../../core/foundation/vocabulary/records.ts';
 import { api } from '../../ui/client/api.ts';
 import { path, request } from '../../ui/client/request.ts';
 import { transport } from '../../ui/client/transport.ts';
+import type { PhoneNotifications } from '../../ui/kit/platform.ts';
 import { fnv1a } from '../../ui/kit/seeds.ts';
 import type { NotificationSchedule, PhoneNotification } from '../bridge/bridge.ts';
 
@@ -20,10 +21,21 @@ const MOST_AT_ONCE = 60;
 const SETTLE_MS = 1500;
 const NEWS = ['owner.updated', 'routine.updated', 'routine.deleted', 'vorl.updated', 'vorl.deleted'];
 
+let lastRefresh = Promise.resolve();
+
+/** What the screens get. Once the owner allows notifications, all that waited for that is scheduled. */
+export const permissionFor = (phone: NotificationSchedule): PhoneNotifications => ({
+  state: () => phone.state(),
+  async allow() {
+    const permission = await phone.allow();
+    await refresh(phone);
+    return permission;
+  },
+});
+
 /** Keeps the phone's schedule in step with Kelvo's. Answers how to stop. */
 export function watchNotifications(phone: NotificationSchedule): () => void {
   let waiting: ReturnType<typeof setTimeout> | undefined;
-  let lastRefresh: Promise<unknown> = Promise.resolve();
   function refreshSoon(): void {
     if (document.hidden) return;
     waiting ??= setTimeout(refreshNow, SETTLE_MS);
@@ -31,7 +43,7 @@ export function watchNotifications(phone: NotificationSchedule): () => void {
   function refreshNow(): void {
     clearTimeout(waiting);
     waiting = undefined;
-    lastRefresh = lastRefresh.then(() => refresh(phone));
+    void refresh(phone);
   }
   // In the background, timers may never run again.
   const onVisibility = () => (document.hidden && waiting ? refreshNow() : refreshSoon());
@@ -48,12 +60,15 @@ export function watchNotifications(phone: NotificationSchedule): () => void {
   };
 }
 
-/** Where one kind can't be read, its schedule stays as it is until the next time. */
-async function refresh(phone: NotificationSchedule): Promise<void> {
+/** One at a time. Where one kind can't be read, its schedule stays as it is until the next time. */
+function refresh(phone: NotificationSchedule): Promise<void> {
   const warn = (error: unknown) =>
     log.warn("couldn't schedule notifications", { error: errorMessage(error) });
-  await scheduleReminders(phone).catch(warn);
-  await scheduleAlarms(phone).catch(warn);
+  lastRefresh = lastRefresh.then(async () => {
+    await scheduleReminders(phone).catch(warn);
+    await scheduleAlarms(phone).catch(warn);
+  });
+  return lastRefresh;
 }
 
 async function scheduleReminders(phone: NotificationSchedule): Promise<void> {

@@ -1,9 +1,13 @@
 import type { Page } from 'playwright-core';
 import { afterAll, beforeAll, describe, expect, test } from 'vitest';
+import type { FamilyLink, FamilyView } from '../../core/devices/family/link-view.ts';
+import { AGE_BANDS } from '../../core/devices/family/policy.ts';
 import type { Message, Routine, Vorl } from '../../core/foundation/vocabulary/records.ts';
 import { chromiumPath } from '../page/chromium.ts';
 import { barriers } from '../page/kelvo-page.ts';
 import { startServer } from '../server.ts';
+import { SECRETS, startStandInCloud } from '../stand-in-cloud.ts';
+import { StandInRelay } from '../stand-in-relay.ts';
 import {
   brainRests,
   designPip,
@@ -29,12 +33,6 @@ describe.skipIf(!chromiumPath)('on a phone', () => {
     const page = await app.open(phone);
     await meetPip(page);
 
-    const call = (name: string, input: object) => [
-      '<tool_',
-      'call>',
-      JSON.stringify({ name, arguments: input }),
-      '</tool_call>',
-    ];
     phone.answers.push(
       call('start_task', { title: 'Cat notes', goal: 'Note the name of the cat.' }).join(''),
       "I'm on it.",
@@ -55,13 +53,96 @@ describe.skipIf(!chromiumPath)('on a phone', () => {
     );
     await brainRests(page);
 
+    const chat = page.url();
     const key = phone.secrets.get('kelvo.vaultKey');
     await page.reload();
     await shows(page, "Miso is a lovely name. I'll keep it in mind.");
     await page.goto(`${app.url}#/memory`);
     await shows(page, 'Their cat is called Miso.');
+    await page.goto(`${chat}/routines`);
+    await shows(page, "While this phone isn't connected to one, none will run.");
+    expect(await page.getByRole('button', { name: /New routine|Add/ }).count()).toBe(0);
     expect(await page.locator('.phone-notice').count()).toBe(0);
     expect([...phone.secrets.values()]).toEqual([key]);
+  });
+
+  test("a vorl searches the web through the phone's own requests", async () => {
+    const phone = new StandInPhone().withBrain();
+    phone.network = async ({ url }) => ({
+      url,
+      status: 200,
+      contentType: 'text/html',
+      text: `<div class="result"><h2><a href="https://tea.test/">All about ${new URL(url).searchParams.get('q')}</a></h2></div>`,
+    });
+    const page = await app.open(phone);
+    await meetPip(page);
+    phone.answers.push(call('search_web', { query: 'oolong' }).join(''), 'Found it.');
+    await write(page, 'Search for oolong');
+    await expect.poll(() => phone.prompts.join()).toContain('All about oolong');
+  });
+
+  test('the hosted brain, once it is on, answers after a new start too', async () => {
+    await using cloud = await startStandInCloud();
+    const page = await app.open(new StandInPhone().withBrain());
+    await page.context().route('**/cloud/v1/**', async (route) => {
+      const url = route
+        .request()
+        .url()
+        .replace(/^.*\/cloud\/v1\//, cloud.env.KELVO_CLOUD_URL);
+      await route.fulfill({ response: await route.fetch({ url }) });
+    });
+    await meetPip(page);
+    await askEngine(page, 'PUT', '/api/settings/cloud/key', { key: SECRETS.hosted });
+    await askEngine(page, 'PATCH', '/api/settings/cloud', { enabled: true });
+    await page.reload();
+    await write(page, 'Who is thinking?');
+    await shows(page, 'This is vorls in the cloud.');
+  });
+
+  test("a guardian's reminder is handed to the phone as soon as the child allows it, and taken back when paused", async () => {
+    const relay = new StandInRelay();
+    await using listening = await relay.listen();
+    await using mums = await startServer({ KELVO_MODEL_PROVIDER: 'demo', ...listening.env });
+    await mums.json('POST', '/api/onboard', { ownerName: 'Mum', vorlName: 'Juniper' });
+    const { invite } = await mums.json<FamilyLink>('POST', '/api/family/invite', {
+      childName: 'Sam',
+      ageBand: AGE_BANDS[0],
+    });
+
+    const phone = new StandInPhone().withBrain();
+    phone.network = async ({ url, body }) => ({
+      url,
+      contentType: 'application/json',
+      ...(await relay.http(url, { method: 'POST', headers: {}, body, timeoutMs: 0 })),
+    });
+    const page = await app.open(phone);
+    await meetPip(page);
+    await page.goto(`${app.url}#/family`);
+    await press(page, /Join a family/);
+    await press(page, 'Paste the code instead');
+    await page.getByLabel('The code your parent showed you').fill(invite?.code ?? '');
+    await press(page, /^Join$/);
+    await shows(page, 'Waiting for');
+    const exchange = async () => {
+      const { links } = await mums.json<FamilyView>('POST', '/api/family/refresh');
+      await askEngine(page, 'POST', '/api/family/refresh', {});
+      return links[0];
+    };
+    const reminders = `/api/family/${(await exchange())?.id}/reminders`;
+    await mums.json('POST', reminders, { text: 'Feed the cat', schedule: { kind: 'daily', time: '17:30' } });
+    const link = await exchange();
+    await shows(page, 'Feed the cat');
+    expect(phone.scheduled).toEqual([]);
+
+    await press(page, 'Allow');
+    await shows(page, 'reminders pop up even when Vorls is closed');
+    expect(phone.scheduled).toMatchObject([
+      { title: 'Reminder from Mum', body: 'Feed the cat', schedule: { on: { hour: 17, minute: 30 } } },
+    ]);
+
+    await mums.json('PATCH', `${reminders}/${link?.reminders[0]?.id}`, { status: 'paused' });
+    await exchange();
+    await expect.poll(() => phone.scheduled).toEqual([]);
   });
 
   test('in a plain browser it is a preview, which keeps its chats', async () => {
@@ -145,11 +226,33 @@ describe.skipIf(!chromiumPath)('on a phone', () => {
       .poll(() => phone.scheduled)
       .toMatchObject([{ title: 'Juniper', body: '⏰ Tea', schedule: { at } }]);
 
+    await page.goto(`${app.url}#/m/${vorl.id}/routines`);
+    await page.getByRole('switch', { name: 'Tea active' }).waitFor();
+    await press(page, 'New routine');
+
     await computer.json('DELETE', `${routines}/${alarm.id}`);
     await glanceAway(page);
     await expect.poll(() => phone.scheduled, { timeout: 60_000 }).toEqual([]);
   });
 });
+
+const call = (name: string, input: object) => [
+  '<tool_',
+  'call>',
+  JSON.stringify({ name, arguments: input }),
+  '</tool_call>',
+];
+
+/** Asks the engine for what no screen of the phone offers. */
+async function askEngine(page: Page, method: string, path: string, json: object): Promise<void> {
+  const data = { t: 'api', id: -1, method, path, type: 'application/json', body: JSON.stringify(json) };
+  const status = await page.workers()[0]?.evaluate(`new Promise((resolve) => {
+    const post = postMessage;
+    self.postMessage = (message) => (message.id === -1 ? resolve(message.status) : post(message));
+    onmessage({ data: ${JSON.stringify(data)} });
+  })`);
+  expect(status).toBe(200);
+}
 
 async function connect(page: Page, code: string): Promise<void> {
   await page.getByLabel('Code from your computer').fill(code);

@@ -27,6 +27,8 @@ export class StandInPhone {
   readonly streams: string[][] = [];
   scheduled: PhoneNotification[] = [];
   permission: NotificationPermissionState = 'prompt';
+  /** What it finds at an address; by default, what is really there. */
+  network = nativeRequest;
   #time = 0;
   #writing: string[] = [];
 
@@ -66,7 +68,7 @@ export class StandInPhone {
   async standUnder(context: BrowserContext): Promise<void> {
     const operations = {
       ...this.appFiles,
-      request: nativeRequest,
+      request: (request: NativeRequest) => this.network(request),
       get: (key: string) => this.secrets.get(key) ?? null,
       set: (key: string, value: string) => void this.secrets.set(key, value),
       state: () => this.permission,

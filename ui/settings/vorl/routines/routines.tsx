@@ -1,22 +1,28 @@
 import { useState } from 'react';
 import type { Routine } from '../../../../core/foundation/vocabulary/records.ts';
 import { Avatar } from '../../../avatar/avatar.tsx';
+import { useAnswer } from '../../../client/live/use-answer.ts';
 import type { VorlView } from '../../../client/live/use-vorl.ts';
+import { syncApi } from '../../../client/sync.ts';
 import { routinesApi } from '../../../client/vorl-lists.ts';
 import { EmptyState, Page, Switch } from '../../../kit/controls.tsx';
 import { Icon } from '../../../kit/icon.tsx';
-import { Row, RowButton, Section } from '../../../kit/rows.tsx';
+import { isPhone } from '../../../kit/platform.ts';
+import { LinkRow, NoteRow, Row, RowButton, Section } from '../../../kit/rows.tsx';
 import { scheduleLabel } from '../../../kit/schedule-words.ts';
 import { deviceTimeZone, ownerTimeZone, timeUntil, zoneCityName } from '../../../kit/times.ts';
 import { WhenLoaded } from '../../../kit/when-loaded.tsx';
 import { useVorlList, type VorlList } from '../use-vorl-list.ts';
 import { NewRoutineDialog } from './new-routine-dialog.tsx';
-import { TriggersSection } from './triggers.tsx';
+import { TriggersOnComputer, TriggersSection } from './triggers.tsx';
 
 /** What a vorl does on a schedule, and when another app calls. */
 export function RoutinesPage({ state }: { state: VorlView }) {
   const { vorl } = state;
   const routines = useVorlList(state, routinesApi.list);
+  const { answer: sync } = useAnswer(async () => (isPhone() ? syncApi.status() : null), null);
+  // A phone runs none itself: its computer does.
+  const isAlone = sync !== null && !(sync.role === 'phone' && sync.paired);
   const [isAdding, setIsAdding] = useState(false);
 
   return (
@@ -24,21 +30,23 @@ export function RoutinesPage({ state }: { state: VorlView }) {
       title="Routines"
       subtitle={`Things ${vorl.name} does on a schedule, or when something happens.`}
       actions={
-        <button type="button" className="button is-main" onClick={() => setIsAdding(true)}>
-          <Icon name="plus" size={18} /> New routine
-        </button>
+        !isAlone && (
+          <button type="button" className="button is-main" onClick={() => setIsAdding(true)}>
+            <Icon name="plus" size={18} /> New routine
+          </button>
+        )
       }
     >
       <WhenLoaded {...routines} trouble="Couldn't load the routines">
-        {routines.items.length > 0 ? (
-          <Routines {...routines} />
-        ) : (
+        {isAlone && <NoComputer />}
+        {routines.items.length > 0 && <Routines {...routines} />}
+        {routines.items.length === 0 && !isAlone && (
           <EmptyState art={<Avatar look={vorl.look} size={96} title="" />} title="No routines yet">
             Try “Every weekday at 9, summarize my calendar and anything urgent in my inbox.” You can also just
             ask {vorl.name} in chat.
           </EmptyState>
         )}
-        <TriggersSection state={state} />
+        {isPhone() ? <TriggersOnComputer /> : <TriggersSection state={state} />}
       </WhenLoaded>
       {isAdding && (
         <NewRoutineDialog
@@ -50,6 +58,17 @@ export function RoutinesPage({ state }: { state: VorlView }) {
         />
       )}
     </Page>
+  );
+}
+
+function NoComputer() {
+  return (
+    <Section>
+      <NoteRow>
+        Routines run on your computer. While this phone isn't connected to one, none will run.
+      </NoteRow>
+      <LinkRow href="#/connect" icon="qr" tint="blue" title="Bring my vorls from my computer" />
+    </Section>
   );
 }
 

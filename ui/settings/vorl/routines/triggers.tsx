@@ -56,6 +56,17 @@ export function TriggersSection({ state }: { state: VorlView }) {
   );
 }
 
+/** No webhook reaches a phone, and a trigger stays on the device where it was made. */
+export function TriggersOnComputer() {
+  return (
+    <Section title="Event triggers">
+      <NoteRow>
+        Other apps can't reach this phone. To connect their webhooks, open Vorls on your computer.
+      </NoteRow>
+    </Section>
+  );
+}
+
 const EXAMPLE = {
   title: 'New bug reports',
   instructions: 'Look into the report, try to reproduce it, and tell me how serious it is.',
