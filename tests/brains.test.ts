@@ -21,9 +21,7 @@ async function firstVorl(kelvo: TestServer): Promise<() => Promise<string>> {
   };
 }
 
-test('a chosen brain is downloaded across a restart, and stays the one in use', {
-  timeout: 60_000,
-}, async () => {
+test('a chosen brain is downloaded across a restart, and stays the one in use', async () => {
   await using ollama = await standInOllama({ version: '0.19.1' });
   await using kelvo = await startServer(ollama.env);
   const setup = () => kelvo.json<ManagedSetup>('GET', '/api/setup');
@@ -61,9 +59,7 @@ test('a chosen brain is downloaded across a restart, and stays the one in use', 
   expect(await setup()).toMatchObject({ shortMode: true, recommended: 'qwen3.5:4b' });
 });
 
-test('keys hold over a restart, wrong ones change nothing, and none is ever in the clear', {
-  timeout: 60_000,
-}, async () => {
+test('keys hold over a restart, wrong ones change nothing, and none is ever in the clear', async () => {
   await using cloud = await startStandInCloud();
   await using kelvo = await startServer({ KELVO_MODEL_PROVIDER: 'demo', ...cloud.env });
   const ask = await firstVorl(kelvo);

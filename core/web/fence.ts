@@ -41,12 +41,11 @@ const FENCE_BREAKING_RIGHTS = ['SYS_ADMIN', 'SYS_PTRACE', 'SYS_MODULE', 'SYS_RAW
 /** Later options lie over earlier ones. The processes of others stay out of sight: they could be asked for their keys. */
 function bubblewrapOptions(place: FencedPlace): string[] {
   const { workspace, home, hidden, reach } = place;
-  const emptied = reach === 'computer' ? [hidden] : ['/tmp', hidden];
   return [
     '--die-with-parent',
     ...(reach === 'computer' ? wholeWorld(place) : sealedWorld(place)),
     ...['--proc', '/proc', '--ro-bind', '/proc/sys', '/proc/sys', '--dev', '/dev'],
-    ...emptied.flatMap((folder) => ['--tmpfs', folder]),
+    ...['--tmpfs', hidden],
     ...['--bind', home, home, '--bind', workspace, workspace, '--chdir', workspace],
   ];
 }
@@ -56,7 +55,8 @@ function sealedWorld({ programs, secrets }: FencedPlace): string[] {
   const covered = secrets.flatMap((path) =>
     path.endsWith('/') ? ['--tmpfs', path] : ['--ro-bind', '/dev/null', path],
   );
-  return ['--unshare-all', '--cap-drop', 'ALL', ...readable, ...covered];
+  // Before the programs: Kelvo's own Node may lie in /tmp.
+  return ['--unshare-all', '--cap-drop', 'ALL', '--tmpfs', '/tmp', ...readable, ...covered];
 }
 
 function wholeWorld({ code, hidden }: FencedPlace): string[] {
