@@ -1,6 +1,7 @@
+// First, so that the rules of the kit's controls come after those of the plain elements, and win.
+import './kit/style.css';
 import { createRoot } from 'react-dom/client';
 import { AppRoot } from './shell/app-root.tsx';
-import './kit/style.css';
 
 const root = document.getElementById('root');
 if (root) createRoot(root).render(<AppRoot />);

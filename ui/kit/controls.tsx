@@ -97,14 +97,16 @@ export function Segmented<Value extends string>({ value, options, onChange, labe
 interface EmptyStateProps {
   art: ReactNode;
   title: string;
+  /** `h1` where it stands in place of a whole screen. */
+  heading?: 'h1' | 'h2';
   children?: ReactNode;
 }
 
-export function EmptyState({ art, title, children }: EmptyStateProps) {
+export function EmptyState({ art, title, heading: Heading = 'h2', children }: EmptyStateProps) {
   return (
     <div className="empty-state">
       {art}
-      <h2>{title}</h2>
+      <Heading>{title}</Heading>
       {children && <p>{children}</p>}
     </div>
   );

@@ -13,7 +13,7 @@ export class Mishap extends Component<{ children: ReactNode }> {
   override render() {
     if (!this.state.happened) return this.props.children;
     return (
-      <EmptyState art={<RestingVorl />} title="Something tripped here">
+      <EmptyState art={<RestingVorl />} title="Something tripped here" heading="h1">
         <button type="button" className="button" onClick={() => window.location.reload()}>
           Load the page again
         </button>

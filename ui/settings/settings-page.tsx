@@ -63,7 +63,7 @@ const SECTIONS: Record<string, { Section: ComponentType<SectionProps>; notOnPhon
 /** All that the owner can set, for this vorl and for the whole of Kelvo. */
 export function SettingsPage({ state }: { state: VorlView }) {
   const patch = usePatch(state);
-  useScrollToBrain();
+  useScrollToSection();
   return (
     <Page title="Settings">
       {Object.entries(SECTIONS)
@@ -75,11 +75,11 @@ export function SettingsPage({ state }: { state: VorlView }) {
   );
 }
 
-/** An address that ends in "/brain" leads to the section whose `id` is "brain". */
-function useScrollToBrain(): void {
+/** An address that ends in a section's `id`, like "/brain", leads to that section. */
+function useScrollToSection(): void {
   const route = useRoute();
   useEffect(() => {
-    if (route.view === 'vorl' && route.extra === 'brain')
-      document.getElementById('brain')?.scrollIntoView({ block: 'start' });
+    if (route.view === 'vorl' && route.extra)
+      document.getElementById(route.extra)?.scrollIntoView({ block: 'start' });
   }, [route]);
 }

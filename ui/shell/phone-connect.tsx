@@ -49,7 +49,7 @@ export function PhoneConnectScreen() {
 
   return (
     <main className="phone-connect">
-      <button type="button" className="phone-connect-back" onClick={() => goBackOr('#/')}>
+      <button type="button" className="button is-quiet phone-connect-back" onClick={() => goBackOr('#/')}>
         <Icon name="back" /> Back
       </button>
       <h1>Bring your vorls over</h1>

@@ -101,7 +101,10 @@ export function AccountForm({ initialEmail = '', onSignedIn }: AccountFormProps)
   return (
     <form className="form account-form" aria-labelledby={headingId} noValidate onSubmit={submit}>
       <Segmented label="Account" value={mode} options={TABS} onChange={goTo} />
-      <h2 id={headingId}>{WORDS[mode].heading}</h2>
+      {/* Where a tab is chosen, that says it already. */}
+      <h2 id={headingId} className={mode === 'recover' ? undefined : 'for-screen-readers'}>
+        {WORDS[mode].heading}
+      </h2>
       <label className="field">
         Email
         <input type="email" autoComplete="username" placeholder="you@example.com" {...field('email')} />

@@ -77,7 +77,11 @@ export function PlayModeSection() {
   const allowed = limits.allows.play;
   const playing = allowed && play?.enabled ? play : null;
   return (
-    <Section title="Play mode" note={!allowed && `${guardianOf(limits)} keeps Play mode off for you.`}>
+    <Section
+      title="Play mode"
+      id="play"
+      note={!allowed && `${guardianOf(limits)} keeps Play mode off for you.`}
+    >
       <SwitchRow
         icon="sparkle"
         tint="orange"

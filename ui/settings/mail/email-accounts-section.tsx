@@ -37,6 +37,7 @@ export function EmailAccountsSection({ vorl: { id, name } }: SectionProps) {
   return (
     <Section
       title="Email"
+      id="email"
       note={
         accounts &&
         `${name} always asks before it sends an email or moves one to the Trash, unless you've said replies to one particular person are fine. It can mark and archive mail without asking, and looking never marks anything as read.`

@@ -2,7 +2,7 @@ import { useState } from 'react';
 import type { SecretMeta } from '../../../api/views.ts';
 import { secretsApi } from '../../client/sign-ins.ts';
 import { useAction } from '../../client/use-action.ts';
-import { AddButton, Row, Section } from '../../kit/rows.tsx';
+import { AddButton, NoteRow, Row, Section } from '../../kit/rows.tsx';
 import { RemoveInPlace } from '../controls/remove-in-place.tsx';
 import { LoadRow, useSectionLoad } from '../section-load.tsx';
 import type { SectionProps } from '../section-props.ts';
@@ -18,11 +18,10 @@ export function SavedLogins({ vorl }: SectionProps) {
     <Section
       title="Saved logins & keys"
       action={<AddButton label="Add a login or key" onClick={() => setIsAdding(true)} />}
-      note={
-        secrets?.length === 0 &&
-        `Save logins so ${vorl.name} can sign in for you without ever seeing your password.`
-      }
     >
+      {secrets?.length === 0 && (
+        <NoteRow>Save logins so {vorl.name} can sign in for you without ever seeing your password.</NoteRow>
+      )}
       {!secrets && <LoadRow what="the saved logins" problem={problem} refresh={refresh} />}
       {secrets?.map((secret) => (
         <Row key={secret.id} icon="key" tint="orange" title={secret.name} detail={lineOf(secret)}>

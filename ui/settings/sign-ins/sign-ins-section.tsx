@@ -3,7 +3,7 @@ import type { Vorl } from '../../../core/foundation/vocabulary/records.ts';
 import { accountsApi } from '../../client/sign-ins.ts';
 import { useAction } from '../../client/use-action.ts';
 import { Spinner } from '../../kit/controls.tsx';
-import { ButtonRow, Row, Section, TallRow } from '../../kit/rows.tsx';
+import { ButtonRow, NoteRow, Row, Section, TallRow } from '../../kit/rows.tsx';
 import { toast } from '../../kit/toast.tsx';
 import { FormSheet } from '../controls/form-sheet.tsx';
 import { LoadRow } from '../section-load.tsx';
@@ -100,13 +100,7 @@ export function SignInsSection({ vorl }: SectionProps) {
         </Row>
       ))}
       {canOpen && sites.length === 0 && (
-        <Row
-          title={
-            <span className="row-value">
-              Nothing yet. Sign in to a site and {vorl.name} can use it for you.
-            </span>
-          }
-        />
+        <NoteRow>Nothing yet. Sign in to a site and {vorl.name} can use it for you.</NoteRow>
       )}
       {canOpen && <SiteForm busy={busy} onOpen={open} />}
       {sites.length > 0 && (

@@ -28,7 +28,7 @@ export function SlackSetupDialog({ view, vorlName, onClose }: SlackSetupDialogPr
               <Icon name="copy" size={16} /> Copy manifest
             </button>
             <a className="button is-quiet is-small" href={NEW_APP_PAGE} target="_blank" rel="noreferrer">
-              Open Slack <Icon name="chevron" size={16} />
+              Open Slack <Icon name="external" size={16} />
             </a>
           </div>
         </li>

@@ -57,7 +57,7 @@ export function VillageScreen() {
               ? 'Turn it on in Settings to grow a little village with your vorls.'
               : `${guardianOf(limits)} keeps Play mode off.`}
             {play.allowed && (
-              <a className="button village-settings" href="#/settings">
+              <a className="button village-settings" href="#/settings/play">
                 Open Settings
               </a>
             )}

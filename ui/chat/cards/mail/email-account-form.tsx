@@ -120,9 +120,7 @@ export function EmailAccountForm({ vorlId, presets, onAdded, onCancel }: EmailAc
         </>
       )}
       <label className="field">
-        <span>
-          Name it <small>(optional)</small>
-        </span>
+        <span>Name it (optional)</span>
         <input placeholder="Home, Work…" maxLength={40} {...field('label')} />
       </label>
       {refusal && (
