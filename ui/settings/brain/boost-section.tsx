@@ -125,7 +125,7 @@ function ClaudeKeyDialog({ chats, onSave, onClose }: ClaudeKeyDialogProps) {
           !isClaudeKey(key) && `A Claude key starts with “${CLAUDE_KEY_PREFIX}” and has no spaces or quotes.`
         }
       />
-      <p className="brain-footnote">Stored encrypted on this computer. It's only ever sent to Claude.</p>
+      <p className="group-note">Stored encrypted on this computer. It's only ever sent to Claude.</p>
     </FormSheet>
   );
 }

@@ -188,7 +188,7 @@ function CloudTurnOnDialog({ cloud, hasBudget, onClose }: CloudTurnOnDialogProps
           <p className="group-note">Thinking stops at this limit until next month or until you raise it.</p>
         </div>
       )}
-      <p className="brain-footnote">{texts.kept}</p>
+      <p className="group-note">{texts.kept}</p>
     </FormSheet>
   );
 }

@@ -46,14 +46,19 @@ export function ChildLinkPage({ link, onChange, onRemoved }: ChildLinkPageProps)
       {isLinked ? (
         <LinkedChild link={link} policy={policy} onChange={onChange} />
       ) : (
-        <Section
-          title={`Waiting for ${child}'s device`}
-          note="Once they've joined you'll be able to set their limits here. Anything you set now is sent when they do."
-        >
-          <div className="family-card">
-            <FamilyInvitePanel link={link} onChange={onChange} />
-          </div>
-        </Section>
+        <>
+          <header className="page-head">
+            <h1>{child}</h1>
+          </header>
+          <Section
+            title={`Waiting for ${child}'s device`}
+            note="Once they've joined you'll be able to set their limits here. Anything you set now is sent when they do."
+          >
+            <div className="family-card">
+              <FamilyInvitePanel link={link} onChange={onChange} />
+            </div>
+          </Section>
+        </>
       )}
       <Section>
         <ButtonRow

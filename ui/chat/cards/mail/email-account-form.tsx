@@ -120,7 +120,7 @@ export function EmailAccountForm({ vorlId, presets, onAdded, onCancel }: EmailAc
         </>
       )}
       <label className="field">
-        <span>Name it (optional)</span>
+        Name it (optional)
         <input placeholder="Home, Work…" maxLength={40} {...field('label')} />
       </label>
       {refusal && (
