@@ -28,7 +28,7 @@ describe.skipIf(!chromiumPath)('what a phone has saved outlasts', () => {
     const page = await app.open(phone);
     await meetPip(page);
 
-    /** Not the one that is being written: each glance away begins another. */
+    /** Not the one that is being written. */
     const newestCopy = () => `copies/${phone.namesIn('copies').find((name) => name.endsWith('.db'))}`;
     const isCopied = (text: string) => atob(phone.files.get(newestCopy())?.text ?? '').includes(text);
     /** Writes, and waits until the answer is in a copy. */
@@ -38,7 +38,8 @@ describe.skipIf(!chromiumPath)('what a phone has saved outlasts', () => {
       await write(page, text);
       await shows(page, answer);
       await brainRests(page);
-      await expect.poll(() => glanceAway(page).then(() => isCopied(answer)), { interval: 500 }).toBe(true);
+      await glanceAway(page);
+      await expect.poll(() => isCopied(answer), { interval: 200, timeout: 90_000 }).toBe(true);
     }
     /** Closes the app, does something to the phone, and opens it again. */
     async function meanwhile(mishap: () => unknown): Promise<void> {
