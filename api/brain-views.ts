@@ -2,10 +2,10 @@
 
 import type { Effect } from '../core/foundation/vocabulary/effects.ts';
 import type { UsageSummaryRow } from '../core/foundation/vocabulary/records.ts';
-import type { ComputerInfo } from '../core/models/computer-info.ts';
-import type { ModelChoice, ProcessorShare } from '../core/models/local-models.ts';
+import type { ComputerInfo } from '../core/models/local/computer-info.ts';
+import type { ModelChoice, ProcessorShare } from '../core/models/local/local-models.ts';
+import type { PullProgress } from '../core/models/local/ollama-download.ts';
 import type { ProviderHealth, ReplySpeed } from '../core/models/model.ts';
-import type { PullProgress } from '../core/models/ollama-download.ts';
 import type { BudgetView } from '../core/models/router.ts';
 import type { CloudState } from '../core/runtime/cloud/cloud-setup.ts';
 

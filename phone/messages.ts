@@ -1,8 +1,8 @@
 // All that passes between the page and the engine in its worker. They share no memory.
 
 import type { TextAnswer, TextRequest } from '../core/devices/http-text.ts';
-import type { ChatMessage } from '../core/models/openai-messages.ts';
-import type { ChatParams } from '../core/models/openai-parameters.ts';
+import type { ChatMessage } from '../core/models/openai/openai-messages.ts';
+import type { ChatParams } from '../core/models/openai/openai-parameters.ts';
 import type { FetchedText } from '../core/web/guarded-fetch.ts';
 
 export type Platform = 'ios' | 'android' | 'web';

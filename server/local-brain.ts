@@ -2,9 +2,9 @@
 
 import type { ModelSetup } from '../api/routes/local-brain.ts';
 import type { Store } from '../core/foundation/storage/store.ts';
+import { OllamaManager } from '../core/models/local/ollama.ts';
+import { DOWNLOAD_STOPPED, type PullProgress } from '../core/models/local/ollama-download.ts';
 import type { ModelProvider } from '../core/models/model.ts';
-import { OllamaManager } from '../core/models/ollama.ts';
-import { DOWNLOAD_STOPPED, type PullProgress } from '../core/models/ollama-download.ts';
 import type { ModelConfig } from '../core/runtime/config.ts';
 
 const MODEL = 'settings.localModel';

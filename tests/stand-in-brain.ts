@@ -4,8 +4,8 @@
 import type { IncomingMessage, ServerResponse } from 'node:http';
 import type { JsonObject } from '../core/foundation/vocabulary/records.ts';
 import { RUNTIME_NOTE_PREFIX } from '../core/models/model.ts';
-import type { ChatMessage } from '../core/models/openai-messages.ts';
-import type { ChatParams } from '../core/models/openai-parameters.ts';
+import type { ChatMessage } from '../core/models/openai/openai-messages.ts';
+import type { ChatParams } from '../core/models/openai/openai-parameters.ts';
 import { readJson, sendJson, sendReply } from './brain-wire.ts';
 import { emptyForm } from './empty-form.ts';
 import { localServer } from './fixtures/local-server.ts';

@@ -1,5 +1,5 @@
 import { z } from 'zod';
-import { type ComputerInfo, computerInfo } from '../../core/models/computer-info.ts';
+import { type ComputerInfo, computerInfo } from '../../core/models/local/computer-info.ts';
 import {
   fitsMemory,
   MODEL_CHOICES,
@@ -7,8 +7,8 @@ import {
   type ProcessorShare,
   recommendModel,
   versionAtLeast,
-} from '../../core/models/local-models.ts';
-import { hasModel, type OllamaManager } from '../../core/models/ollama.ts';
+} from '../../core/models/local/local-models.ts';
+import { hasModel, type OllamaManager } from '../../core/models/local/ollama.ts';
 import type { SetupView } from '../brain-views.ts';
 import { HttpError, readJsonBody } from '../http.ts';
 import type { RouteContext } from '../route-context.ts';

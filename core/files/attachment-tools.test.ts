@@ -6,8 +6,8 @@ import { expect, test } from 'vitest';
 import { filesRuntime } from '../../tests/fixtures/files-runtime.ts';
 import { installed } from '../../tests/fixtures/installed.ts';
 import { silentLogger } from '../foundation/logger.ts';
-import { FencedShell } from '../web/fenced-shell.ts';
-import { LocalComputer } from '../web/local-computer.ts';
+import { FencedShell } from '../web/computers/fenced-shell.ts';
+import { LocalComputer } from '../web/computers/local-computer.ts';
 
 const pdftotext = installed(['pdftotext'], 'the PDF files that vorls make');
 

@@ -13,7 +13,7 @@ import {
   type ToolContext,
   type ToolProvider,
 } from '../tools/tool.ts';
-import type { Computer } from '../web/computer.ts';
+import type { Computer } from '../web/computers/computer.ts';
 import { type AttachmentStore, refOf } from './attachments.ts';
 import { readFileText, toldToBrain } from './file-text.ts';
 import { fileContent, type MadeFile, textFile } from './making/made-file.ts';

@@ -3,8 +3,8 @@
 import { resolvePath } from '#platform/files';
 import type { RuntimeConfig } from '../foundation/runtime-config.ts';
 import { WEB_ADDRESSES, type WebAddresses } from '../foundation/web-addresses.ts';
-import { computerInfo } from '../models/computer-info.ts';
-import { contextLengthFor } from '../models/local-models.ts';
+import { computerInfo } from '../models/local/computer-info.ts';
+import { contextLengthFor } from '../models/local/local-models.ts';
 import { DEFAULT_CLAUDE_MODEL } from '../models/prices.ts';
 import { DEFAULT_LOCAL_BASE_URL, DEFAULT_LOCAL_MODEL } from './constants.ts';
 

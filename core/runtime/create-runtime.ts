@@ -10,15 +10,15 @@ import { loadVaultKey } from '../foundation/storage/vault.ts';
 import { errorMessage, firstChars } from '../foundation/text/text.ts';
 import { vorlFolder } from '../foundation/vorl-folder.ts';
 import { ModelGate } from '../models/gate.ts';
+import { OllamaManager } from '../models/local/ollama.ts';
 import type { ModelProvider } from '../models/model.ts';
-import { OllamaManager } from '../models/ollama.ts';
 import { ModelRouter } from '../models/router.ts';
 import { ScriptedProvider } from '../models/scripted-provider.ts';
 import { BrowserPool } from '../web/browser/browser-pool.ts';
-import type { Computer } from '../web/computer.ts';
-import { DockerComputer } from '../web/docker-computer.ts';
-import { FencedShell } from '../web/fenced-shell.ts';
-import { LocalComputer } from '../web/local-computer.ts';
+import type { Computer } from '../web/computers/computer.ts';
+import { DockerComputer } from '../web/computers/docker-computer.ts';
+import { FencedShell } from '../web/computers/fenced-shell.ts';
+import { LocalComputer } from '../web/computers/local-computer.ts';
 import { type ModelConfig, numberOr, type ServerConfig } from './config.ts';
 import { DEFAULT_LOCAL_MODEL } from './constants.ts';
 import { VorlRuntime } from './runtime.ts';
@@ -152,7 +152,7 @@ export async function claudeProvider(model: string, apiKey: string | null): Prom
 }
 
 async function chatCompletions(config: ModelConfig, log: Logger): Promise<ModelProvider> {
-  const { OpenAICompatibleProvider } = await import('../models/openai-provider.ts');
+  const { OpenAICompatibleProvider } = await import('../models/openai/openai-provider.ts');
   const { provider, model, baseURL, apiKey, pricePerMTokIn, pricePerMTokOut } = config;
   return new OpenAICompatibleProvider({
     id: provider,

@@ -40,7 +40,7 @@ import type { ToolRegistry } from '../tools/registry.ts';
 import type { Accounts } from '../web/browser/accounts.ts';
 import type { BrowserPool } from '../web/browser/browser-pool.ts';
 import type { SignInTarget } from '../web/browser/sign-in-address.ts';
-import type { Computer } from '../web/computer.ts';
+import type { Computer } from '../web/computers/computer.ts';
 import type { FetchedText } from '../web/guarded-fetch.ts';
 import type { Marketplace } from '../web/web-services.ts';
 import type { PluginManager } from './apps/plugin-manager.ts';

@@ -1,6 +1,6 @@
 // The brains that run on a phone, and what fits into its memory: a phone closes, without warning, an app that takes too much.
 
-import type { ModelChoice } from '../../core/models/local-models.ts';
+import type { ModelChoice } from '../../core/models/local/local-models.ts';
 import { MODEL_HUB } from '../app-settings.ts';
 import type { BrainSource, Platform } from '../messages.ts';
 

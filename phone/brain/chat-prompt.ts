@@ -1,7 +1,7 @@
 // The phone's brains read plain text: a chat is written out for them in their own template.
 
 import { isRecord } from '../../core/foundation/text/json.ts';
-import type { ChatMessage } from '../../core/models/openai-messages.ts';
+import type { ChatMessage } from '../../core/models/openai/openai-messages.ts';
 
 type AssistantMessage = Extract<ChatMessage, { role: 'assistant' }>;
 

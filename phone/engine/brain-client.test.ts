@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { OpenAICompatibleProvider } from '../../core/models/openai-provider.ts';
+import { OpenAICompatibleProvider } from '../../core/models/openai/openai-provider.ts';
 import type { HostMessage } from '../messages.ts';
 import { openAsks } from './asks.ts';
 import { createPhoneBrainClient } from './brain-client.ts';

@@ -1,10 +1,10 @@
 // Lets the core speak to the phone's own brain as it does to a model server.
 
-import type { ChatToolCall } from '../../core/models/openai-messages.ts';
-import type { ChatParams } from '../../core/models/openai-parameters.ts';
-import type { ChatClient } from '../../core/models/openai-provider.ts';
-import type { ChatCompletion } from '../../core/models/openai-reply.ts';
-import type { ChatChunk } from '../../core/models/openai-stream.ts';
+import type { ChatToolCall } from '../../core/models/openai/openai-messages.ts';
+import type { ChatParams } from '../../core/models/openai/openai-parameters.ts';
+import type { ChatClient } from '../../core/models/openai/openai-provider.ts';
+import type { ChatCompletion } from '../../core/models/openai/openai-reply.ts';
+import type { ChatChunk } from '../../core/models/openai/openai-stream.ts';
 import type { BrainDelta, BrainRunRequest, BrainRunResult } from '../messages.ts';
 import type { AskPhone } from './asks.ts';
 

@@ -5,7 +5,7 @@ import { consoleLogger as log } from '../../core/foundation/logger.ts';
 import type { Store } from '../../core/foundation/storage/store.ts';
 import { errorMessage } from '../../core/foundation/text/text.ts';
 import type { ModelProvider } from '../../core/models/model.ts';
-import { OpenAICompatibleProvider } from '../../core/models/openai-provider.ts';
+import { OpenAICompatibleProvider } from '../../core/models/openai/openai-provider.ts';
 import { ScriptedProvider } from '../../core/models/scripted-provider.ts';
 import { contextFor, defaultBrainFor, findBrainChoice, PHONE_BRAIN_CHOICES } from '../brain/catalogue.ts';
 import type { EngineStart, PhoneBrainStatus } from '../messages.ts';

@@ -1,8 +1,8 @@
 import { sleep } from '../../core/foundation/clock.ts';
 import { consoleLogger as log } from '../../core/foundation/logger.ts';
 import { errorMessage } from '../../core/foundation/text/text.ts';
-import type { ProcessorShare } from '../../core/models/local-models.ts';
-import type { PullProgress } from '../../core/models/ollama-download.ts';
+import type { ProcessorShare } from '../../core/models/local/local-models.ts';
+import type { PullProgress } from '../../core/models/local/ollama-download.ts';
 import { findPhoneModel } from '../brain/catalogue.ts';
 import type { AskPhone } from './asks.ts';
 

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import type { ManagedSetup } from '../../api/views.ts';
-import { MODEL_CHOICES } from '../../core/models/local-models.ts';
+import { MODEL_CHOICES } from '../../core/models/local/local-models.ts';
 import { bestBrainChoice, downloadLine, shouldAutoDownload } from './setup-texts.ts';
 import { speedAdvice } from './speed-advice.ts';
 

@@ -20,7 +20,7 @@ import type { JsonObject, Vorl } from '../../foundation/vocabulary/records.ts';
 import { ToolRegistry } from '../../tools/registry.ts';
 import { runTool } from '../../tools/run-calls.ts';
 import type { ToolContext } from '../../tools/tool.ts';
-import type { Computer } from '../../web/computer.ts';
+import type { Computer } from '../../web/computers/computer.ts';
 import { draftFromFolder, draftsFromConfig } from './manifests.ts';
 import { PluginManager } from './plugin-manager.ts';
 import { withSavedKeys } from './saved-keys.ts';

@@ -4,7 +4,7 @@ import type { Logger } from '../../foundation/logger.ts';
 import { errorMessage } from '../../foundation/text/text.ts';
 import type { Skill } from '../../foundation/vocabulary/records.ts';
 import { defineTool, failed, type Tool, type ToolContext, type ToolServices } from '../../tools/tool.ts';
-import type { Computer } from '../../web/computer.ts';
+import type { Computer } from '../../web/computers/computer.ts';
 import { filesOfSkill, parseFrontmatter } from './skills.ts';
 
 const MOST_FILES = 40;

@@ -6,7 +6,7 @@ import type { WebmailProvider } from '../../foundation/vocabulary/webmail-provid
 import type { ToolMaker } from '../../tools/tool.ts';
 import { defineTool } from '../../tools/tool.ts';
 import type { SignInTarget } from '../../web/browser/sign-in-address.ts';
-import type { Computer } from '../../web/computer.ts';
+import type { Computer } from '../../web/computers/computer.ts';
 import type { FetchedText } from '../../web/guarded-fetch.ts';
 import type { WebServices } from '../../web/web-services.ts';
 import type { NewRoutine } from '../standing/routines.ts';

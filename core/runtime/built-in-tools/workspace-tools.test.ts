@@ -8,8 +8,8 @@ import { html, webSite } from '../../../tests/fixtures/web-site.ts';
 import { silentLogger } from '../../foundation/logger.ts';
 import type { JsonObject } from '../../foundation/vocabulary/records.ts';
 import { runToolCalls } from '../../tools/run-calls.ts';
-import { FencedShell } from '../../web/fenced-shell.ts';
-import { LocalComputer } from '../../web/local-computer.ts';
+import { FencedShell } from '../../web/computers/fenced-shell.ts';
+import { LocalComputer } from '../../web/computers/local-computer.ts';
 
 /** A vorl with a real workspace, at work on a project. */
 function atWork(allowPrivateNetwork = true) {

@@ -5,7 +5,7 @@ import { redact } from '../../foundation/text/sensitive-data.ts';
 import { fenced } from '../../foundation/text/text.ts';
 import { type CommandEffect, commandEffect } from '../../tools/policy/command-effects.ts';
 import { answered, SUMMARY_ROOM } from '../../tools/tool.ts';
-import type { CommandOutcome, Computer } from '../../web/computer.ts';
+import type { CommandOutcome, Computer } from '../../web/computers/computer.ts';
 import { defineBuiltInTool } from './runtime-services.ts';
 
 const NOT_READABLE =

@@ -127,7 +127,7 @@ function cloudBaseUrl(service: CloudService, env: CloudEnvironment): string {
 /** The client library is only loaded for those who use a cloud brain. */
 function cloudProviderFactory(env: CloudEnvironment): CloudProviderFactory {
   return async (service, apiKey, model) => {
-    const { OpenAICompatibleProvider } = await import('../../models/openai-provider.ts');
+    const { OpenAICompatibleProvider } = await import('../../models/openai/openai-provider.ts');
     const { inUsd, outUsd } = priceOf(model);
     return new OpenAICompatibleProvider({
       baseURL: cloudBaseUrl(service, env),

@@ -3,7 +3,7 @@
 import type { AttachmentStore } from '../../files/attachments.ts';
 import { HostFiles } from '../../files/host-files.ts';
 import type { BrowserPool } from '../../web/browser/browser-pool.ts';
-import type { Computer } from '../../web/computer.ts';
+import type { Computer } from '../../web/computers/computer.ts';
 import { PluginManager } from '../apps/plugin-manager.ts';
 import { MailRoom } from '../mail-room.ts';
 import { SignIns } from '../web/sign-ins.ts';

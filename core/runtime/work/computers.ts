@@ -1,5 +1,5 @@
 import type { Service } from '../../foundation/service.ts';
-import type { Computer } from '../../web/computer.ts';
+import type { Computer } from '../../web/computers/computer.ts';
 
 /** The vorls' own computers, each made when it is first needed. */
 export class Computers implements Service {

@@ -4,7 +4,7 @@ import { type TestRuntime, testRuntime } from '../../../tests/fixtures/test-runt
 import { calling, testTool } from '../../../tests/fixtures/test-tool.ts';
 import type { Task } from '../../foundation/vocabulary/records.ts';
 import { ScriptedProvider, type ScriptedReply } from '../../models/scripted-provider.ts';
-import type { Computer } from '../../web/computer.ts';
+import type { Computer } from '../../web/computers/computer.ts';
 import type { NewTask } from './projects.ts';
 
 const WORK = { title: 'Tidy up', goal: 'Tidy up', origin: 'vorl' } as const;

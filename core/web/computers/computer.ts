@@ -1,4 +1,4 @@
-import type { Reach } from '../foundation/vocabulary/effects.ts';
+import type { Reach } from '../../foundation/vocabulary/effects.ts';
 
 /** A vorl's own computer: a workspace folder, or a container. */
 export interface Computer {

@@ -1,8 +1,8 @@
 // What a chat-completions request says, for local servers and for the hosted services with their rules per model.
 
-import { isRecord } from '../foundation/text/json.ts';
-import type { JsonObject } from '../foundation/vocabulary/records.ts';
-import { REASONING_LEVELS, type ReasoningLevel, type TurnRequest } from './model.ts';
+import { isRecord } from '../../foundation/text/json.ts';
+import type { JsonObject } from '../../foundation/vocabulary/records.ts';
+import { REASONING_LEVELS, type ReasoningLevel, type TurnRequest } from '../model.ts';
 import type { ChatMessage } from './openai-messages.ts';
 
 const DEFAULT_OUTPUT_TOKENS = 8192;

@@ -1,8 +1,8 @@
 // A streamed answer, put together while its pieces are passed on.
 
+import { splitThinking, ThinkSplitter } from '../thinking.ts';
 import type { ChatToolCall } from './openai-messages.ts';
 import type { ChatCompletion, ChatUsage } from './openai-reply.ts';
-import { splitThinking, ThinkSplitter } from './thinking.ts';
 
 export interface ChatChunk {
   model?: string;

@@ -11,9 +11,9 @@ import {
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterAll, expect, test } from 'vitest';
-import { localServer } from '../../tests/fixtures/local-server.ts';
-import { silentLogger } from '../foundation/logger.ts';
-import type { Reach } from '../foundation/vocabulary/effects.ts';
+import { localServer } from '../../../tests/fixtures/local-server.ts';
+import { silentLogger } from '../../foundation/logger.ts';
+import type { Reach } from '../../foundation/vocabulary/effects.ts';
 import { FencedShell } from './fenced-shell.ts';
 import { LocalComputer } from './local-computer.ts';
 

@@ -1,6 +1,6 @@
 // Manages a local Ollama server through its own API: what is installed, longer memories, downloads.
 
-import { errorMessage } from '../foundation/text/text.ts';
+import { errorMessage } from '../../foundation/text/text.ts';
 import type { ProcessorShare } from './local-models.ts';
 import { DOWNLOAD_STOPPED, followPull, type PullProgress } from './ollama-download.ts';
 

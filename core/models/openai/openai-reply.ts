@@ -1,13 +1,13 @@
 // What a completed answer of the chat-completions API says, as the result of a turn.
 
-import { newId } from '../foundation/identifiers.ts';
-import { isRecord } from '../foundation/text/json.ts';
-import { firstChars } from '../foundation/text/text.ts';
-import type { JsonObject, ModelToolCall } from '../foundation/vocabulary/records.ts';
-import { ModelError, type ReplyTiming, type StopReason, type TokenUsage, type TurnResult } from './model.ts';
+import { newId } from '../../foundation/identifiers.ts';
+import { isRecord } from '../../foundation/text/json.ts';
+import { firstChars } from '../../foundation/text/text.ts';
+import type { JsonObject, ModelToolCall } from '../../foundation/vocabulary/records.ts';
+import { ModelError, type ReplyTiming, type StopReason, type TokenUsage, type TurnResult } from '../model.ts';
+import { tokenCount } from '../plausible-reply.ts';
+import { splitThinking } from '../thinking.ts';
 import type { ChatToolCall } from './openai-messages.ts';
-import { tokenCount } from './plausible-reply.ts';
-import { splitThinking } from './thinking.ts';
 
 const MAX_REASONING_CHARS = 20_000;
 

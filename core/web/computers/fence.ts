@@ -3,7 +3,7 @@
 
 import { parentFolder, resolvePath } from '#platform/files';
 import { homeFolder, operatingSystem } from '#platform/system';
-import type { Reach } from '../foundation/vocabulary/effects.ts';
+import type { Reach } from '../../foundation/vocabulary/effects.ts';
 
 export interface FencedPlace {
   /** The vorl's workspace, which it may change. */

@@ -1,8 +1,8 @@
 // What went wrong at a chat-completions server, in words for the owner.
 
 import { APIConnectionError, APIError, APIUserAbortError } from 'openai/core/error';
-import { ModelError } from './model.ts';
-import { serverWords, withoutStatus } from './server-words.ts';
+import { ModelError } from '../model.ts';
+import { serverWords, withoutStatus } from '../server-words.ts';
 
 /** The hosted service's own codes; these pass by themselves. */
 const PASSING_CODES = ['vorls_busy', 'vorls_unavailable', 'vorls_upstream'];

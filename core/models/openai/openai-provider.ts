@@ -2,8 +2,11 @@
 
 import { BadRequestError, NotFoundError } from 'openai/core/error';
 import { patientFetch } from '#platform/patient-fetch';
-import type { TranscriptEntry } from '../foundation/vocabulary/records.ts';
-import type { ModelProvider, ProviderHealth, TokenUsage, TurnRequest, TurnResult } from './model.ts';
+import type { TranscriptEntry } from '../../foundation/vocabulary/records.ts';
+import type { ModelProvider, ProviderHealth, TokenUsage, TurnRequest, TurnResult } from '../model.ts';
+import { serverWords } from '../server-words.ts';
+import { untilAborted } from '../until-aborted.ts';
+import { wellFormed } from '../well-formed.ts';
 import { NoThinkToken } from './no-think-token.ts';
 import { modelErrorFrom } from './openai-errors.ts';
 import { type ChatMessage, toChatMessages } from './openai-messages.ts';
@@ -11,9 +14,6 @@ import { buildParams, type ChatParams, learnFromError, type ModelQuirks } from '
 import { type ChatCompletion, readReply } from './openai-reply.ts';
 import { type ChatChunk, streamCompletion } from './openai-stream.ts';
 import { PreparedNames } from './prepared-names.ts';
-import { serverWords } from './server-words.ts';
-import { untilAborted } from './until-aborted.ts';
-import { wellFormed } from './well-formed.ts';
 
 const REQUEST_TIMEOUT_MS = 600_000;
 const HEALTH_TIMEOUT_MS = 5_000;

@@ -1,9 +1,9 @@
 import { makeTemporaryFolder, realPath, removeFolder } from '#platform/files';
 import { type ProgramOptions, type ProgramOutcome, runProgram } from '#platform/processes';
 import { codeFolder, operatingSystem, programPath } from '#platform/system';
-import type { Logger } from '../foundation/logger.ts';
-import { errorMessage } from '../foundation/text/text.ts';
-import type { Reach } from '../foundation/vocabulary/effects.ts';
+import type { Logger } from '../../foundation/logger.ts';
+import { errorMessage } from '../../foundation/text/text.ts';
+import type { Reach } from '../../foundation/vocabulary/effects.ts';
 import type { CommandOptions } from './computer.ts';
 import { type Door, openDoor } from './door.ts';
 import { type FencedPlace, FIND_PROGRAMS, FIND_SECRETS, fenceWords, HOME_PREFIX } from './fence.ts';

@@ -1,7 +1,7 @@
 import { afterEach, beforeEach, describe, expect, test } from 'vitest';
-import { type Reply, type StandInBrain, startStandInBrain } from '../../tests/stand-in-brain.ts';
-import type { TranscriptEntry } from '../foundation/vocabulary/records.ts';
-import type { TurnRequest } from './model.ts';
+import { type Reply, type StandInBrain, startStandInBrain } from '../../../tests/stand-in-brain.ts';
+import type { TranscriptEntry } from '../../foundation/vocabulary/records.ts';
+import type { TurnRequest } from '../model.ts';
 import { type OpenAICompatibleOptions, OpenAICompatibleProvider } from './openai-provider.ts';
 
 let brain: StandInBrain;

@@ -6,9 +6,9 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { describe, expect, test } from 'vitest';
 import { noteOwnPort } from '#platform/network';
-import { installed } from '../../tests/fixtures/installed.ts';
-import { html, type Pages, webSite } from '../../tests/fixtures/web-site.ts';
-import { silentLogger } from '../foundation/logger.ts';
+import { installed } from '../../../tests/fixtures/installed.ts';
+import { html, type Pages, webSite } from '../../../tests/fixtures/web-site.ts';
+import { silentLogger } from '../../foundation/logger.ts';
 import { FencedShell } from './fenced-shell.ts';
 
 const newFolder = () => mkdtempSync(join(tmpdir(), 'kelvo-door-'));

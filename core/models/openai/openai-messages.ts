@@ -1,7 +1,11 @@
 // A chat's transcript as the messages of the chat-completions API.
 
-import type { AssistantEntry, TranscriptEntry, TranscriptImage } from '../foundation/vocabulary/records.ts';
-import { RUNTIME_NOTE_PREFIX } from './model.ts';
+import type {
+  AssistantEntry,
+  TranscriptEntry,
+  TranscriptImage,
+} from '../../foundation/vocabulary/records.ts';
+import { RUNTIME_NOTE_PREFIX } from '../model.ts';
 
 export interface ChatToolCall {
   id?: string;

@@ -3,8 +3,8 @@
 
 import { isWithin, resolvePath } from '#platform/files';
 import type { ProgramOutcome } from '#platform/processes';
-import { concatBytes, fromBase64 } from '../foundation/crypto.ts';
-import { sizeText } from '../foundation/text/text.ts';
+import { concatBytes, fromBase64 } from '../../foundation/crypto.ts';
+import { sizeText } from '../../foundation/text/text.ts';
 
 /** No list is longer. */
 export const MOST_ENTRIES = 1000;
