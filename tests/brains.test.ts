@@ -4,9 +4,9 @@ import { expect, test } from 'vitest';
 import type { ManagedSetup, StatusView } from '../api/views.ts';
 import type { Message, Task, Vorl } from '../core/foundation/vocabulary/records.ts';
 import { startServer, type TestServer } from './server.ts';
-import { startStandInBrain } from './stand-in-brain.ts';
-import { SECRETS, startStandInCloud } from './stand-in-cloud.ts';
-import { standInOllama } from './stand-in-ollama.ts';
+import { startStandInBrain } from './stand-ins/brain.ts';
+import { SECRETS, startStandInCloud } from './stand-ins/cloud.ts';
+import { standInOllama } from './stand-ins/ollama.ts';
 
 /** Makes a vorl; answers a way to ask it something and get its reply or notice. */
 async function firstVorl(kelvo: TestServer): Promise<() => Promise<string>> {

@@ -1,7 +1,7 @@
 import { beforeEach, expect, test } from 'vitest';
 import type { Message, Vorl } from '../core/foundation/vocabulary/records.ts';
 import { startServer, type TestServer } from './server.ts';
-import { type StandInBrain, startStandInBrain } from './stand-in-brain.ts';
+import { type StandInBrain, startStandInBrain } from './stand-ins/brain.ts';
 
 let brain: StandInBrain;
 let kelvo: TestServer;

@@ -6,7 +6,7 @@ import { tmpdir } from 'node:os';
 import { expect, test } from 'vitest';
 import type { Message, Task, Vorl } from '../core/foundation/vocabulary/records.ts';
 import { startServer } from './server.ts';
-import { startStandInBrain } from './stand-in-brain.ts';
+import { startStandInBrain } from './stand-ins/brain.ts';
 
 const DISK_BYTES = 16_000_000;
 const mount = `mount -t tmpfs -o size=${DISK_BYTES} kelvo "$PWD" && cd "$PWD" && exec "$@"`;

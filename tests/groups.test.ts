@@ -2,7 +2,7 @@ import { expect, test } from 'vitest';
 import type { GroupSummary } from '../api/views.ts';
 import type { Message, Vorl } from '../core/foundation/vocabulary/records.ts';
 import { startServer } from './server.ts';
-import { startStandInBrain } from './stand-in-brain.ts';
+import { startStandInBrain } from './stand-ins/brain.ts';
 
 test('a group is made, written to, killed in the middle of a round, changed and deleted', async () => {
   await using brain = await startStandInBrain();

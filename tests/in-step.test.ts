@@ -7,8 +7,8 @@ import type { Message, Note, Task, Vorl } from '../core/foundation/vocabulary/re
 import { seededRandom } from '../ui/kit/seeds.ts';
 import { syncedRows } from './fixtures/devices.ts';
 import { startServer, type TestServer } from './server.ts';
-import { StandInAccounts } from './stand-in-accounts.ts';
-import { type Answerer, startStandInBrain } from './stand-in-brain.ts';
+import { StandInAccounts } from './stand-ins/accounts.ts';
+import { type Answerer, startStandInBrain } from './stand-ins/brain.ts';
 
 const STEPS = 60;
 const KILL_EVERY = 20;

@@ -6,9 +6,9 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { expect, test } from 'vitest';
 import type { Approval, Trigger, Vorl } from '../core/foundation/vocabulary/records.ts';
-import { webSite } from './fixtures/web-site.ts';
 import { startServer } from './server.ts';
-import { startStandInBrain } from './stand-in-brain.ts';
+import { startStandInBrain } from './stand-ins/brain.ts';
+import { webSite } from './stand-ins/web-site.ts';
 
 type Call = [tool: string, input: object];
 

@@ -4,7 +4,7 @@ import { promisify } from 'node:util';
 import { expect, test } from 'vitest';
 import type { Message } from '../core/foundation/vocabulary/records.ts';
 import { startServer } from './server.ts';
-import { startStandInBrain } from './stand-in-brain.ts';
+import { startStandInBrain } from './stand-ins/brain.ts';
 
 const readme = readFileSync('README.md', 'utf8');
 const [welcome = '', talk = ''] = Array.from(

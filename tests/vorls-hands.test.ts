@@ -2,9 +2,9 @@
 
 import { expect, test } from 'vitest';
 import type { Approval, Message, Vorl } from '../core/foundation/vocabulary/records.ts';
-import { html, webSite } from './fixtures/web-site.ts';
 import { startServer } from './server.ts';
-import { startStandInBrain } from './stand-in-brain.ts';
+import { startStandInBrain } from './stand-ins/brain.ts';
+import { html, webSite } from './stand-ins/web-site.ts';
 
 test('a project searches, reads and computes by itself, and reaches the network only with the owner’s word', async () => {
   await using brain = await startStandInBrain();

@@ -25,9 +25,9 @@ import { FencedShell } from '../core/web/computers/fenced-shell.ts';
 import { LocalComputer } from '../core/web/computers/local-computer.ts';
 import { EXAMPLE_APP } from './fixtures/example-app.ts';
 import { testRuntime } from './fixtures/test-runtime.ts';
-import { whatsappLookAlike } from './fixtures/whatsapp-look-alike.ts';
 import { chromiumPath } from './page/chromium.ts';
-import { APP_TOKEN, BOT_TOKEN, startSlack } from './stand-in-slack.ts';
+import { APP_TOKEN, BOT_TOKEN, startSlack } from './stand-ins/slack.ts';
+import { whatsappLookAlike } from './stand-ins/whatsapp.ts';
 
 const SAM = 'sam@fastmail.com';
 

@@ -4,7 +4,7 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { aDevice, aMomentLater } from '../../tests/fixtures/devices.ts';
 import type { TestRuntime } from '../../tests/fixtures/test-runtime.ts';
 import { calling, testTool } from '../../tests/fixtures/test-tool.ts';
-import { StandInAccounts } from '../../tests/stand-in-accounts.ts';
+import { StandInAccounts } from '../../tests/stand-ins/accounts.ts';
 import { ALARM } from '../foundation/vocabulary/alarm.ts';
 import { isHere } from './this-device.ts';
 

@@ -1,6 +1,6 @@
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import { testRuntime } from '../../tests/fixtures/test-runtime.ts';
-import { html, type WebSite, webSite } from '../../tests/fixtures/web-site.ts';
+import { html, type WebSite, webSite } from '../../tests/stand-ins/web-site.ts';
 import type { JsonObject } from '../foundation/vocabulary/records.ts';
 import { WEB_ADDRESSES } from '../foundation/web-addresses.ts';
 import { runTool } from '../tools/run-calls.ts';

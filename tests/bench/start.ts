@@ -4,7 +4,7 @@ import { execFileSync } from 'node:child_process';
 import { sleep } from '../../core/foundation/clock.ts';
 import type { Vorl } from '../../core/foundation/vocabulary/records.ts';
 import { startServer } from '../server.ts';
-import { startStandInBrain } from '../stand-in-brain.ts';
+import { startStandInBrain } from '../stand-ins/brain.ts';
 
 const STARTS = 9;
 const SETTLE_MS = 5000;

@@ -9,8 +9,8 @@ import type { Vorl } from '../../core/foundation/vocabulary/records.ts';
 import { aDevice, aPhone } from '../fixtures/devices.ts';
 import { aMessage } from '../fixtures/records.ts';
 import { startServer, type TestServer } from '../server.ts';
-import { StandInAccounts } from '../stand-in-accounts.ts';
-import { startStandInBrain } from '../stand-in-brain.ts';
+import { StandInAccounts } from '../stand-ins/accounts.ts';
+import { startStandInBrain } from '../stand-ins/brain.ts';
 
 const FIRST_SYNC = 20_000;
 const SLOWEST_REPLY_MS = 2000;

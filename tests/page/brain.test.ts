@@ -1,7 +1,7 @@
 import type { Page } from 'playwright-core';
 import { describe, expect, test } from 'vitest';
-import { SECRETS, startStandInCloud } from '../stand-in-cloud.ts';
-import { standInOllama } from '../stand-in-ollama.ts';
+import { SECRETS, startStandInCloud } from '../stand-ins/cloud.ts';
+import { standInOllama } from '../stand-ins/ollama.ts';
 import { chromiumPath } from './chromium.ts';
 import { barriers, DESKTOP, startKelvoPage } from './kelvo-page.ts';
 

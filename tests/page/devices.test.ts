@@ -7,7 +7,7 @@ import { fetchHttp } from '../../core/devices/http-text.ts';
 import type { Vorl } from '../../core/foundation/vocabulary/records.ts';
 import { aPhone } from '../fixtures/devices.ts';
 import { startServer } from '../server.ts';
-import { StandInAccounts } from '../stand-in-accounts.ts';
+import { StandInAccounts } from '../stand-ins/accounts.ts';
 import { chromiumPath } from './chromium.ts';
 import { barriers, DESKTOP, type KelvoPage, startKelvoPage } from './kelvo-page.ts';
 

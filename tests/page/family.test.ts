@@ -6,7 +6,7 @@ import type { FamilyView } from '../../core/devices/family/link-view.ts';
 import type { Vorl } from '../../core/foundation/vocabulary/records.ts';
 import { toLocalInput } from '../../ui/kit/times.ts';
 import { startServer, type TestServer } from '../server.ts';
-import { StandInRelay } from '../stand-in-relay.ts';
+import { StandInRelay } from '../stand-ins/relay.ts';
 import { chromiumPath } from './chromium.ts';
 import { barriers, DESKTOP, type KelvoPage, startKelvoPage } from './kelvo-page.ts';
 

@@ -5,7 +5,7 @@ import type { BrowserContextOptions, Page } from 'playwright-core';
 import { onTestFinished } from 'vitest';
 import { bundle } from '../../project/bundle.ts';
 import { startServer, type TestServer } from '../server.ts';
-import { type StandInBrain, startStandInBrain } from '../stand-in-brain.ts';
+import { type StandInBrain, startStandInBrain } from '../stand-ins/brain.ts';
 import { launchChromium } from './chromium.ts';
 
 export const PHONE = { viewport: { width: 390, height: 844 } };

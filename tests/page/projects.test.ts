@@ -5,7 +5,7 @@ import { afterAll, beforeAll, beforeEach, describe, expect, test } from 'vitest'
 import { Store } from '../../core/foundation/storage/store.ts';
 import type { JsonObject, Message, Task, Vorl } from '../../core/foundation/vocabulary/records.ts';
 import { aMessage } from '../fixtures/records.ts';
-import { html, type WebSite, webSite } from '../fixtures/web-site.ts';
+import { html, type WebSite, webSite } from '../stand-ins/web-site.ts';
 import { chromiumPath } from './chromium.ts';
 import { barriers, DESKTOP, type KelvoPage, PHONE, startKelvoPage } from './kelvo-page.ts';
 

@@ -5,8 +5,8 @@ import { join } from 'node:path';
 import type { Page } from 'playwright-core';
 import { afterAll, beforeAll, describe, expect, test } from 'vitest';
 import type { JsonObject, Vorl } from '../../core/foundation/vocabulary/records.ts';
-import { MEMBER, membersSite } from '../fixtures/members-site.ts';
-import { html, type WebSite } from '../fixtures/web-site.ts';
+import { MEMBER, membersSite } from '../stand-ins/members-site.ts';
+import { html, type WebSite } from '../stand-ins/web-site.ts';
 import { chromiumPath } from './chromium.ts';
 import { barriers, DESKTOP, type KelvoPage, PHONE, startKelvoPage } from './kelvo-page.ts';
 

@@ -1,7 +1,7 @@
 import { describe, expect, test } from 'vitest';
 import type { Vorl } from '../../core/foundation/vocabulary/records.ts';
 import { startServer } from '../server.ts';
-import { buttonsOf, startSlack } from '../stand-in-slack.ts';
+import { buttonsOf, startSlack } from '../stand-ins/slack.ts';
 import { chromiumPath } from './chromium.ts';
 import { barriers, startKelvoPage } from './kelvo-page.ts';
 

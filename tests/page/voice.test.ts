@@ -7,10 +7,10 @@ import { afterAll, beforeAll, beforeEach, describe, expect, test } from 'vitest'
 import type { Message, Vorl } from '../../core/foundation/vocabulary/records.ts';
 import { decodeWav, encodeWav, joinSamples, resample, rms } from '../../ui/chat/voice/audio/samples.ts';
 import { installed } from '../fixtures/installed.ts';
-import { ACCOUNT_KEY, type StandInCloud, startStandInCloud } from '../stand-in-cloud.ts';
+import { ACCOUNT_KEY, type StandInCloud, startStandInCloud } from '../stand-ins/cloud.ts';
+import { HEARD, serveTinyModels } from '../stand-ins/speech-models.ts';
 import { chromiumPath } from './chromium.ts';
 import { barriers, type KelvoPage, PHONE, startKelvoPage } from './kelvo-page.ts';
-import { HEARD, serveTinyModels } from './stand-in-hub.ts';
 
 const espeak = installed(['espeak-ng'], 'voice');
 

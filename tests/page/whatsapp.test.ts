@@ -1,7 +1,7 @@
 import { afterAll, beforeAll, describe, expect, test } from 'vitest';
 import type { WhatsAppView } from '../../api/routes/whatsapp.ts';
 import type { JsonObject, Vorl } from '../../core/foundation/vocabulary/records.ts';
-import { whatsappLookAlike } from '../fixtures/whatsapp-look-alike.ts';
+import { whatsappLookAlike } from '../stand-ins/whatsapp.ts';
 import { chromiumPath } from './chromium.ts';
 import { barriers, type KelvoPage, startKelvoPage } from './kelvo-page.ts';
 

@@ -6,8 +6,8 @@ import type { Message, Routine, Vorl } from '../../core/foundation/vocabulary/re
 import { chromiumPath } from '../page/chromium.ts';
 import { barriers } from '../page/kelvo-page.ts';
 import { startServer } from '../server.ts';
-import { SECRETS, startStandInCloud } from '../stand-in-cloud.ts';
-import { StandInRelay } from '../stand-in-relay.ts';
+import { SECRETS, startStandInCloud } from '../stand-ins/cloud.ts';
+import { StandInRelay } from '../stand-ins/relay.ts';
 import {
   brainRests,
   designPip,

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { refusalOf } from '../../../tests/stand-in-slack.ts';
+import { refusalOf } from '../../../tests/stand-ins/slack.ts';
 import type { JsonObject, Message } from '../../foundation/vocabulary/records.ts';
 import { slackCardMessage } from './slack-cards.ts';
 import { cardsToMrkdwn, fromSlackText, toMrkdwn } from './slack-text.ts';

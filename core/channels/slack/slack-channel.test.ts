@@ -1,7 +1,7 @@
 import type { ServerResponse } from 'node:http';
 import { expect, onTestFinished, test, vi } from 'vitest';
 import { testRuntime } from '../../../tests/fixtures/test-runtime.ts';
-import { APP_TOKEN, BOT_TOKEN, buttonsOf, startSlack } from '../../../tests/stand-in-slack.ts';
+import { APP_TOKEN, BOT_TOKEN, buttonsOf, startSlack } from '../../../tests/stand-ins/slack.ts';
 import { type SlackOptions, slackApi, socketMode } from './slack-api.ts';
 import { reconnectMs, SlackChannel } from './slack-channel.ts';
 

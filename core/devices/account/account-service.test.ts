@@ -2,7 +2,7 @@ import { beforeEach, expect, test, vi } from 'vitest';
 import { createApp } from '../../../api/app.ts';
 import { aDevice, aMomentLater, syncedRows } from '../../../tests/fixtures/devices.ts';
 import type { TestRuntime } from '../../../tests/fixtures/test-runtime.ts';
-import { StandInAccounts } from '../../../tests/stand-in-accounts.ts';
+import { StandInAccounts } from '../../../tests/stand-ins/accounts.ts';
 import type { HttpRequester } from '../http-text.ts';
 
 const EMAIL = 'sam@example.com';

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import { filesRuntime } from '../../../tests/fixtures/files-runtime.ts';
-import { html, webSite } from '../../../tests/fixtures/web-site.ts';
+import { html, webSite } from '../../../tests/stand-ins/web-site.ts';
 import { WEB_ADDRESSES } from '../../foundation/web-addresses.ts';
 import { previewWorkbook } from '../workbooks/spreadsheet-preview.ts';
 

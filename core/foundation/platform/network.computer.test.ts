@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { html, webSite } from '../../../tests/fixtures/web-site.ts';
+import { html, webSite } from '../../../tests/stand-ins/web-site.ts';
 import { checkedFetch } from './network.computer.ts';
 
 test('the address that a name leads to is checked, and then connected to', async () => {

@@ -1,5 +1,5 @@
 import { afterEach, beforeEach, describe, expect, test } from 'vitest';
-import { type Reply, type StandInBrain, startStandInBrain } from '../../../tests/stand-in-brain.ts';
+import { type Reply, type StandInBrain, startStandInBrain } from '../../../tests/stand-ins/brain.ts';
 import type { TranscriptEntry } from '../../foundation/vocabulary/records.ts';
 import type { TurnRequest } from '../model.ts';
 import { type OpenAICompatibleOptions, OpenAICompatibleProvider } from './openai-provider.ts';

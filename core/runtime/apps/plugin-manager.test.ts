@@ -25,7 +25,7 @@ import { draftFromFolder, draftsFromConfig } from './manifests.ts';
 import { PluginManager } from './plugin-manager.ts';
 import { withSavedKeys } from './saved-keys.ts';
 
-const UNRULY_APP = fileURLToPath(new URL('../../../tests/fixtures/unruly-app.ts', import.meta.url));
+const UNRULY_APP = fileURLToPath(new URL('../../../tests/stand-ins/unruly-app.ts', import.meta.url));
 const KEY = 'hunter2-very-secret';
 const saved = (name: string) => `\${secret:${name}}`;
 const eventually = <Value>(read: () => Value) => expect.poll(read, { timeout: 20_000 });

@@ -4,7 +4,7 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { expect, test } from 'vitest';
 import { testRuntime } from '../../../tests/fixtures/test-runtime.ts';
-import { html, webSite } from '../../../tests/fixtures/web-site.ts';
+import { html, webSite } from '../../../tests/stand-ins/web-site.ts';
 import { silentLogger } from '../../foundation/logger.ts';
 import type { JsonObject } from '../../foundation/vocabulary/records.ts';
 import { runToolCalls } from '../../tools/run-calls.ts';

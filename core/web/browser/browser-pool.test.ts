@@ -3,9 +3,9 @@ import { once } from 'node:events';
 import { describe, expect, onTestFinished, test, vi } from 'vitest';
 import { noteOwnPort } from '#platform/network';
 import { browsingKelvo } from '../../../tests/fixtures/browsing-kelvo.ts';
-import { membersSite } from '../../../tests/fixtures/members-site.ts';
-import { html, webSite } from '../../../tests/fixtures/web-site.ts';
 import { chromiumPath } from '../../../tests/page/chromium.ts';
+import { membersSite } from '../../../tests/stand-ins/members-site.ts';
+import { html, webSite } from '../../../tests/stand-ins/web-site.ts';
 
 const PATIENT = { timeout: 60_000 };
 

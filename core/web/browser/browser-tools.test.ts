@@ -1,9 +1,9 @@
 import { describe, expect, test } from 'vitest';
 import { browsingKelvo } from '../../../tests/fixtures/browsing-kelvo.ts';
-import { loginForm, MEMBER, membersSite } from '../../../tests/fixtures/members-site.ts';
 import { testRuntime } from '../../../tests/fixtures/test-runtime.ts';
-import { html, webSite } from '../../../tests/fixtures/web-site.ts';
 import { chromiumPath } from '../../../tests/page/chromium.ts';
+import { loginForm, MEMBER, membersSite } from '../../../tests/stand-ins/members-site.ts';
+import { html, webSite } from '../../../tests/stand-ins/web-site.ts';
 import { loginFor } from './saved-login.ts';
 
 const LOGIN = { name: 'Members', kind: 'login', username: MEMBER.username, value: MEMBER.password };

@@ -3,9 +3,9 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { describe, expect, onTestFinished, test, vi } from 'vitest';
 import { browsingKelvo } from '../../../tests/fixtures/browsing-kelvo.ts';
-import { membersSite } from '../../../tests/fixtures/members-site.ts';
-import { html, webSite } from '../../../tests/fixtures/web-site.ts';
 import { chromiumPath } from '../../../tests/page/chromium.ts';
+import { membersSite } from '../../../tests/stand-ins/members-site.ts';
+import { html, webSite } from '../../../tests/stand-ins/web-site.ts';
 import { checkAddress } from './sign-in-address.ts';
 
 const PATIENT = { timeout: 60_000 };

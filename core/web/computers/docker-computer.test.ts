@@ -7,7 +7,7 @@ import { fileURLToPath } from 'node:url';
 import { beforeEach, expect, test } from 'vitest';
 import { DockerComputer } from './docker-computer.ts';
 
-const STAND_IN = fileURLToPath(new URL('../../../tests/fixtures/stand-in-docker.sh', import.meta.url));
+const STAND_IN = fileURLToPath(new URL('../../../tests/stand-ins/docker.sh', import.meta.url));
 const SETTINGS = { vorlId: 'vrl_1', image: 'node:22', network: 'none', memory: '2g', cpus: '2' };
 const { PATH } = process.env;
 let docker: string;

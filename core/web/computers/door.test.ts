@@ -7,7 +7,7 @@ import { join } from 'node:path';
 import { describe, expect, test } from 'vitest';
 import { noteOwnPort } from '#platform/network';
 import { installed } from '../../../tests/fixtures/installed.ts';
-import { html, type Pages, webSite } from '../../../tests/fixtures/web-site.ts';
+import { html, type Pages, webSite } from '../../../tests/stand-ins/web-site.ts';
 import { silentLogger } from '../../foundation/logger.ts';
 import { FencedShell } from './fenced-shell.ts';
 

@@ -1,4 +1,4 @@
-import type { JsonObject } from '../core/foundation/vocabulary/records.ts';
+import type { JsonObject } from '../../core/foundation/vocabulary/records.ts';
 
 /** The plainest value that a JSON Schema allows: first choices, empty lists, no words. */
 export function emptyForm(schema: JsonObject): unknown {

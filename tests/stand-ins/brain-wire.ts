@@ -2,8 +2,8 @@
 
 import type { IncomingMessage, ServerResponse } from 'node:http';
 import { setTimeout as pause } from 'node:timers/promises';
-import type { ChatParams } from '../core/models/openai/openai-parameters.ts';
-import type { Reply } from './stand-in-brain.ts';
+import type { ChatParams } from '../../core/models/openai/openai-parameters.ts';
+import type { Reply } from './brain.ts';
 
 export async function readJson(incoming: IncomingMessage): Promise<ChatParams> {
   return JSON.parse(Buffer.concat(await incoming.toArray()).toString());

@@ -2,7 +2,7 @@
 // "find out …" or "write me …" starts a project, "find out which …" one that asks back, and "clean up …" one that
 // needs an approval.
 
-import type { Answer, BrainRequest, Reply } from './stand-in-brain.ts';
+import type { Answer, BrainRequest, Reply } from './brain.ts';
 
 export function believableAnswer(request: BrainRequest): Answer {
   if (request.kind !== 'talk' || request.tools.length === 0) return undefined;

@@ -2,13 +2,13 @@
 // By hand: `node tests/stand-in-brain.ts`, then start Kelvo with the variables it prints.
 
 import type { IncomingMessage, ServerResponse } from 'node:http';
-import type { JsonObject } from '../core/foundation/vocabulary/records.ts';
-import { RUNTIME_NOTE_PREFIX } from '../core/models/model.ts';
-import type { ChatMessage } from '../core/models/openai/openai-messages.ts';
-import type { ChatParams } from '../core/models/openai/openai-parameters.ts';
+import type { JsonObject } from '../../core/foundation/vocabulary/records.ts';
+import { RUNTIME_NOTE_PREFIX } from '../../core/models/model.ts';
+import type { ChatMessage } from '../../core/models/openai/openai-messages.ts';
+import type { ChatParams } from '../../core/models/openai/openai-parameters.ts';
+import { localServer } from '../fixtures/local-server.ts';
 import { readJson, sendJson, sendReply } from './brain-wire.ts';
 import { emptyForm } from './empty-form.ts';
-import { localServer } from './fixtures/local-server.ts';
 
 const MODEL = 'stand-in';
 

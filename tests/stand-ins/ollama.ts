@@ -2,8 +2,8 @@
 
 import { once } from 'node:events';
 import { createServer, type ServerResponse } from 'node:http';
+import { closeNow, listenOnFreePort } from '../fixtures/local-server.ts';
 import { readJson, sendJson, sendReply } from './brain-wire.ts';
-import { closeNow, listenOnFreePort } from './fixtures/local-server.ts';
 
 const SIZE = 4e9;
 

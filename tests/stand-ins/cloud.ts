@@ -1,8 +1,8 @@
 // The hosted service, OpenAI and Claude for tests. Each knows one secret, and repeats any other in its refusal.
 
+import { localServer } from '../fixtures/local-server.ts';
 import { sendJson, sendReply } from './brain-wire.ts';
-import { sendClaudeAnswer } from './fixtures/claude-wire.ts';
-import { localServer } from './fixtures/local-server.ts';
+import { sendClaudeAnswer } from './claude-wire.ts';
 
 export const SECRETS = {
   hosted: 'vi1.account1.right-code-0123456789abc',

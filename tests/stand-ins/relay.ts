@@ -1,8 +1,8 @@
 // A family relay for tests: mailboxes that keep what is put into them.
 
 import { text } from 'node:stream/consumers';
-import type { HttpRequester, TextAnswer } from '../core/devices/http-text.ts';
-import { localServer } from './fixtures/local-server.ts';
+import type { HttpRequester, TextAnswer } from '../../core/devices/http-text.ts';
+import { localServer } from '../fixtures/local-server.ts';
 
 /** A child's device takes only a public name over HTTPS. */
 export const RELAY_URL = 'https://relay.kelvo.test/relay';

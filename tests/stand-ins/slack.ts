@@ -5,7 +5,7 @@ import { json } from 'node:stream/consumers';
 import { expect } from 'vitest';
 import { type WebSocket, WebSocketServer } from 'ws';
 import { z } from 'zod';
-import { listenOnFreePort } from './fixtures/local-server.ts';
+import { listenOnFreePort } from '../fixtures/local-server.ts';
 
 export const BOT_TOKEN = 'xoxb-1-only-for-the-bot';
 export const APP_TOKEN = 'xapp-1-only-for-the-app';

@@ -7,8 +7,8 @@ import type { AddressInfo } from 'node:net';
 import { type HttpBindings, serve } from '@hono/node-server';
 import { type Context, Hono } from 'hono';
 import { HTTPException } from 'hono/http-exception';
-import type { SealedChange } from '../core/devices/account/sealed-change.ts';
-import type { HttpRequester } from '../core/devices/http-text.ts';
+import type { SealedChange } from '../../core/devices/account/sealed-change.ts';
+import type { HttpRequester } from '../../core/devices/http-text.ts';
 
 interface Account {
   email: string;
