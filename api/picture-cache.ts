@@ -1,5 +1,5 @@
 import { HOUR_MS } from '../core/foundation/clock.ts';
-import type { FetchedPicture } from '../core/web/picture-fetch.ts';
+import type { FetchedPicture } from '../core/web/fetching/picture-fetch.ts';
 
 type Entry = FetchedPicture & { at: number };
 

@@ -1,8 +1,8 @@
 import type { Context, Hono } from 'hono';
 import type { Message, Vorl } from '../core/foundation/vocabulary/records.ts';
 import type { VorlRuntime } from '../core/runtime/runtime.ts';
-import { eventStream } from './event-stream.ts';
 import { found } from './http.ts';
+import { eventStream } from './streams/event-stream.ts';
 
 /** What the routes of one kind are built with. */
 export interface RouteContext {

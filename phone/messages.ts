@@ -3,7 +3,7 @@
 import type { TextAnswer, TextRequest } from '../core/devices/http-text.ts';
 import type { ChatMessage } from '../core/models/openai/openai-messages.ts';
 import type { ChatParams } from '../core/models/openai/openai-parameters.ts';
-import type { FetchedText } from '../core/web/guarded-fetch.ts';
+import type { FetchedText } from '../core/web/fetching/guarded-fetch.ts';
 
 export type Platform = 'ios' | 'android' | 'web';
 

@@ -1,5 +1,5 @@
-import { EventBuffer } from '../event-buffer.ts';
 import type { RouteContext } from '../route-context.ts';
+import { EventBuffer } from '../streams/event-buffer.ts';
 
 export function eventRoutes({ app, runtime, vorlOf, events }: RouteContext): void {
   const buffer = new EventBuffer(runtime.bus);

@@ -1,6 +1,6 @@
 import { Hono } from 'hono';
 import { expect, test, vi } from 'vitest';
-import { ImageRefusal } from '../../core/web/picture-fetch.ts';
+import { ImageRefusal } from '../../core/web/fetching/picture-fetch.ts';
 import { ImageCache } from '../picture-cache.ts';
 import { imageRoutes } from './pictures.ts';
 

@@ -7,8 +7,8 @@ import {
   fetchImageForVorl,
   ImageRefusal,
   PRIVATE_PICTURE,
-} from '../../core/web/picture-fetch.ts';
-import { isPrivateHostname } from '../../core/web/private-addresses.ts';
+} from '../../core/web/fetching/picture-fetch.ts';
+import { isPrivateHostname } from '../../core/web/guard/private-addresses.ts';
 import { sameOriginOnly } from '../access.ts';
 import { HttpError } from '../http.ts';
 import { ImageCache } from '../picture-cache.ts';

@@ -1,7 +1,7 @@
 // The vorls' projects, what they ask the owner for, and the log of what was done.
 
 import { z } from 'zod';
-import { documentRefOf } from '../../core/files/documents.ts';
+import { documentRefOf } from '../../core/files/documents/documents.ts';
 import { OPEN_STATUSES } from '../../core/foundation/vocabulary/project-statuses.ts';
 import type { Task } from '../../core/foundation/vocabulary/records.ts';
 import { found, readJsonBody, readLimit } from '../http.ts';

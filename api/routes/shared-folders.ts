@@ -4,7 +4,7 @@ import type { Context } from 'hono';
 import { z } from 'zod';
 import { isActiveContent, isShowable } from '../../core/files/file-types.ts';
 import { FilesError } from '../../core/files/folders/files-error.ts';
-import type { FileFacts, FolderSuggestion } from '../../core/files/host-files.ts';
+import type { FileFacts, FolderSuggestion } from '../../core/files/folders/host-files.ts';
 import type { FolderGrant } from '../../core/foundation/vocabulary/records.ts';
 import { sameOriginOnly } from '../access.ts';
 import { downloadHeaders } from '../downloads.ts';

@@ -5,8 +5,8 @@ import { errorMessage } from '../../core/foundation/text/text.ts';
 import { MAX_INPUT_EVENTS, MAX_INPUT_TEXT, sendableKey } from '../../core/foundation/vocabulary/live-view.ts';
 import { WEBMAIL_IDS } from '../../core/foundation/vocabulary/webmail-providers.ts';
 import { HttpError, readJsonBody } from '../http.ts';
-import { liveStream } from '../live-stream.ts';
 import type { RouteContext } from '../route-context.ts';
+import { liveStream } from '../streams/live-stream.ts';
 
 const place = z.number().min(-10_000).max(10_000);
 const scroll = z.number().min(-5000).max(5000);

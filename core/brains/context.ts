@@ -1,5 +1,5 @@
 import type { AttachmentStore } from '../files/attachments.ts';
-import type { HandedIn } from '../files/document-tools.ts';
+import type { HandedIn } from '../files/documents/document-tools.ts';
 import type { Logger } from '../foundation/logger.ts';
 import type { CallEnder } from '../foundation/vocabulary/call-card.ts';
 import type { Document, Message, Task } from '../foundation/vocabulary/records.ts';

@@ -4,7 +4,7 @@ import { pdfText } from '#platform/file-formats';
 import { readStart } from '../foundation/read-start.ts';
 import { decodeText } from '../foundation/text/decode-text.ts';
 import { fenced, firstChars } from '../foundation/text/text.ts';
-import { readPage } from '../web/page-text.ts';
+import { readPage } from '../web/fetching/page-text.ts';
 import { kindWords } from './file-types.ts';
 
 const LONGEST_READ = 20_000;

@@ -1,7 +1,7 @@
 import type { ToolMaker, ToolServices } from '../tools/tool.ts';
 import { defineTool } from '../tools/tool.ts';
-import type { FetchedPage } from './guarded-fetch.ts';
-import type { SearchResult } from './search-results.ts';
+import type { FetchedPage } from './fetching/guarded-fetch.ts';
+import type { SearchResult } from './search/search-results.ts';
 
 /** A place of offers that only a signed-in browser sees. */
 export interface Marketplace {

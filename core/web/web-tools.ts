@@ -3,8 +3,8 @@
 import { z } from 'zod';
 import { fenced, truncate } from '../foundation/text/text.ts';
 import { answered } from '../tools/tool.ts';
-import { readPage } from './page-text.ts';
-import type { SearchResult } from './search-results.ts';
+import { readPage } from './fetching/page-text.ts';
+import type { SearchResult } from './search/search-results.ts';
 import type { WebServices } from './web-services.ts';
 import { defineWebTool } from './web-services.ts';
 

@@ -1,4 +1,4 @@
-import { HAND_IN } from '../../files/documents.ts';
+import { HAND_IN } from '../../files/documents/documents.ts';
 import { sleep } from '../../foundation/clock.ts';
 import { errorMessage } from '../../foundation/text/text.ts';
 import type { Task, Vorl } from '../../foundation/vocabulary/records.ts';

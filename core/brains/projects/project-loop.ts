@@ -1,6 +1,6 @@
 // Works on one project, step by step, until it is done, has to wait for somebody, or can't go on.
 
-import { bestDraft, HAND_IN, noteFrom, producesDocument } from '../../files/documents.ts';
+import { bestDraft, HAND_IN, noteFrom, producesDocument } from '../../files/documents/documents.ts';
 import { errorMessage, truncate } from '../../foundation/text/text.ts';
 import type { Task, ToolCall, Vorl } from '../../foundation/vocabulary/records.ts';
 import { pendingCallsOf } from '../../foundation/vocabulary/waiting-on.ts';

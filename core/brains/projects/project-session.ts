@@ -1,6 +1,6 @@
 // What a project's brain is given: the brief that says what to do, its prompt and tools, and what it did so far.
 
-import { HAND_IN, producesDocument } from '../../files/documents.ts';
+import { HAND_IN, producesDocument } from '../../files/documents/documents.ts';
 import type { Store } from '../../foundation/storage/store.ts';
 import { collapseSpaces, truncate } from '../../foundation/text/text.ts';
 import type { Task, Vorl } from '../../foundation/vocabulary/records.ts';

@@ -6,9 +6,9 @@ import { createFile, isWithin, moveFile, moveToTrash, replaceFile } from '#platf
 import { endingOf } from '../../foundation/text/file-names.ts';
 import { counted, sizeText } from '../../foundation/text/text.ts';
 import { answered, defineTool, SUMMARY_ROOM, type Tool } from '../../tools/tool.ts';
-import type { HostFiles } from '../host-files.ts';
 import { fileContent, textFile } from '../making/made-file.ts';
 import { FilesError, onDisk } from './files-error.ts';
+import type { HostFiles } from './host-files.ts';
 import { sharedPath } from './looking-tools.ts';
 import { fileAt, infoOf, type Place } from './places.ts';
 

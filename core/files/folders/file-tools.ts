@@ -1,6 +1,6 @@
 import type { Tool, ToolProvider } from '../../tools/tool.ts';
-import type { HostFiles } from '../host-files.ts';
 import { changingTools } from './changing-tools.ts';
+import type { HostFiles } from './host-files.ts';
 import { lookingTools } from './looking-tools.ts';
 
 /** Offers the file tools to vorls that have a shared folder. */

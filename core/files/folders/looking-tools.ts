@@ -5,7 +5,7 @@ import { fileInfo } from '#platform/files';
 import { fenced, sizeText } from '../../foundation/text/text.ts';
 import { answered, defineTool, type Tool } from '../../tools/tool.ts';
 import { readFileText, toldToBrain } from '../file-text.ts';
-import { accessWords, type HostFiles } from '../host-files.ts';
+import { accessWords, type HostFiles } from './host-files.ts';
 import { type Entry, privatePlace } from './places.ts';
 import { holdsKey } from './private-places.ts';
 

@@ -4,7 +4,7 @@ import { attributesOf, type HtmlToken, tokenizeHtml } from '../../foundation/tex
 import { isRecord } from '../../foundation/text/json.ts';
 import { decodeEntities, domainOf } from '../../foundation/text/text.ts';
 import type { JsonObject } from '../../foundation/vocabulary/records.ts';
-import { structuredData } from '../../web/products.ts';
+import { structuredData } from '../../web/search/products.ts';
 import { type Lead, leadOf, MOST_LEADS } from './leads.ts';
 
 const MOST_TOKENS = 100_000;

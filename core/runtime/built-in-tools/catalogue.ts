@@ -1,4 +1,4 @@
-import { handIn } from '../../files/document-tools.ts';
+import { handIn } from '../../files/documents/document-tools.ts';
 import type { FamilySwitch } from '../../foundation/vocabulary/family.ts';
 import type { ToolGate } from '../../tools/registry.ts';
 import type { Tool } from '../../tools/tool.ts';

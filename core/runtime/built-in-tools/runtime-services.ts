@@ -1,5 +1,5 @@
 import type { MemoryService } from '../../brains/memory/memory-service.ts';
-import type { DocumentServices } from '../../files/document-tools.ts';
+import type { DocumentServices } from '../../files/documents/document-tools.ts';
 import type { CallEnder } from '../../foundation/vocabulary/call-card.ts';
 import type { Message, Routine, Task, Vorl } from '../../foundation/vocabulary/records.ts';
 import type { WebmailProvider } from '../../foundation/vocabulary/webmail-providers.ts';
@@ -7,7 +7,7 @@ import type { ToolMaker } from '../../tools/tool.ts';
 import { defineTool } from '../../tools/tool.ts';
 import type { SignInTarget } from '../../web/browser/sign-in-address.ts';
 import type { Computer } from '../../web/computers/computer.ts';
-import type { FetchedText } from '../../web/guarded-fetch.ts';
+import type { FetchedText } from '../../web/fetching/guarded-fetch.ts';
 import type { WebServices } from '../../web/web-services.ts';
 import type { NewRoutine } from '../standing/routines.ts';
 import type { NewTask } from '../work/projects.ts';

@@ -4,11 +4,11 @@ import type { Store } from '../../foundation/storage/store.ts';
 import { firstChars } from '../../foundation/text/text.ts';
 import type { FamilySwitch } from '../../foundation/vocabulary/family.ts';
 import { isCountry, parseLocale } from '../../foundation/vocabulary/region.ts';
-import type { FetchedPage, FetchedText } from '../../web/guarded-fetch.ts';
-import { fetchForVorl, fetchHtmlForVorl, LONGEST_HTML } from '../../web/guarded-fetch.ts';
-import { BROWSER_HEADERS, refusePrivateHost } from '../../web/private-addresses.ts';
-import type { SearchResult } from '../../web/search-results.ts';
-import { WebSearch } from '../../web/web-search.ts';
+import type { FetchedPage, FetchedText } from '../../web/fetching/guarded-fetch.ts';
+import { fetchForVorl, fetchHtmlForVorl, LONGEST_HTML } from '../../web/fetching/guarded-fetch.ts';
+import { BROWSER_HEADERS, refusePrivateHost } from '../../web/guard/private-addresses.ts';
+import type { SearchResult } from '../../web/search/search-results.ts';
+import { WebSearch } from '../../web/search/web-search.ts';
 
 /** How a phone fetches, which has no connections of its own to guard. */
 export type DeviceFetch = (

@@ -1,7 +1,7 @@
 // Every tool that a vorl can be offered: first those it always has, then those that come and go.
 
 import { AttachmentToolProvider } from '../../files/attachment-tools.ts';
-import { DocumentToolProvider } from '../../files/document-tools.ts';
+import { DocumentToolProvider } from '../../files/documents/document-tools.ts';
 import { FileToolProvider } from '../../files/folders/file-tools.ts';
 import { LeadToolProvider } from '../../files/leads/lead-tools.ts';
 import type { Tool } from '../../tools/tool.ts';

@@ -1,7 +1,7 @@
 // What vorls can reach: files, the web, mail, WhatsApp, a computer of their own, and apps.
 
 import type { AttachmentStore } from '../../files/attachments.ts';
-import { HostFiles } from '../../files/host-files.ts';
+import { HostFiles } from '../../files/folders/host-files.ts';
 import type { BrowserPool } from '../../web/browser/browser-pool.ts';
 import type { Computer } from '../../web/computers/computer.ts';
 import { PluginManager } from '../apps/plugin-manager.ts';

@@ -1,9 +1,9 @@
 // The documents in which projects leave their work.
 
 import { guardSentClaims, NOTHING_SENT_NOTE } from '../../brains/chat/reply-claims.ts';
-import type { HandedIn } from '../../files/document-tools.ts';
-import { DOCUMENT_LIMITS, summaryFrom, titleFrom } from '../../files/documents.ts';
-import { keepOpenedSources, pagesOpenedBy } from '../../files/sources.ts';
+import type { HandedIn } from '../../files/documents/document-tools.ts';
+import { DOCUMENT_LIMITS, summaryFrom, titleFrom } from '../../files/documents/documents.ts';
+import { keepOpenedSources, pagesOpenedBy } from '../../files/documents/sources.ts';
 import { RuntimeError } from '../../foundation/errors.ts';
 import { newId } from '../../foundation/identifiers.ts';
 import type { Store } from '../../foundation/storage/store.ts';

@@ -1,4 +1,4 @@
-import { documentRefOf } from '../../files/documents.ts';
+import { documentRefOf } from '../../files/documents/documents.ts';
 import type { Clock } from '../../foundation/clock.ts';
 import type { Store } from '../../foundation/storage/store.ts';
 import type { JsonObject, Task, TaskOrigin } from '../../foundation/vocabulary/records.ts';

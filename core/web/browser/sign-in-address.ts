@@ -2,7 +2,7 @@
 
 import { addressesOf } from '#platform/network';
 import { RuntimeError } from '../../foundation/errors.ts';
-import { isPrivateHostname } from '../private-addresses.ts';
+import { isPrivateHostname } from '../guard/private-addresses.ts';
 
 export type SignInTarget =
   { ok: true; url: string; host: string; site: string; signedIn: boolean } | { ok: false; reason: string };

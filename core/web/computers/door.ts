@@ -2,7 +2,7 @@
 
 import { giveFile, resolvePath } from '#platform/files';
 import { operatingSystem } from '#platform/system';
-import { openGuardedProxy } from '../guarded-proxy.ts';
+import { openGuardedProxy } from '../guard/guarded-proxy.ts';
 
 export interface Door {
   /** Where the command finds it, on its own 127.0.0.1. */

@@ -1,6 +1,6 @@
-import { readStart } from '../foundation/read-start.ts';
+import { readStart } from '../../foundation/read-start.ts';
+import { PrivateAddressError } from '../guard/private-addresses.ts';
 import { openAddress } from './open-address.ts';
-import { PrivateAddressError } from './private-addresses.ts';
 
 export interface FetchedPicture {
   url: string;

@@ -1,8 +1,8 @@
 import { expect, test } from 'vitest';
-import type { Group, Vorl } from '../core/foundation/vocabulary/records.ts';
-import { testRuntime } from '../tests/fixtures/test-runtime.ts';
-import { createApp } from './app.ts';
-import type { GroupSummary } from './views.ts';
+import type { Group, Vorl } from '../../core/foundation/vocabulary/records.ts';
+import { testRuntime } from '../../tests/fixtures/test-runtime.ts';
+import { createApp } from '../app.ts';
+import type { GroupSummary } from '../views.ts';
 
 test('a group is made, changed and deleted', async () => {
   const { runtime, owner, vorl } = testRuntime();

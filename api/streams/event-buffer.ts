@@ -1,6 +1,6 @@
-import { sleep } from '../core/foundation/clock.ts';
-import type { EventBus, RuntimeEvent, TypingEvent } from '../core/foundation/events.ts';
-import type { EventView, PollView } from './views.ts';
+import { sleep } from '../../core/foundation/clock.ts';
+import type { EventBus, RuntimeEvent, TypingEvent } from '../../core/foundation/events.ts';
+import type { EventView, PollView } from '../views.ts';
 
 const EVENT_BUFFER_LIMITS = {
   /** Events kept. */

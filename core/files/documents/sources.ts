@@ -1,8 +1,8 @@
 // A document names as its sources only pages that its project really saw.
 
-import type { Store } from '../foundation/storage/store.ts';
-import { collapseSpaces, domainOf, truncate } from '../foundation/text/text.ts';
-import type { DocumentSource, TranscriptEntry } from '../foundation/vocabulary/records.ts';
+import type { Store } from '../../foundation/storage/store.ts';
+import { collapseSpaces, domainOf, truncate } from '../../foundation/text/text.ts';
+import type { DocumentSource, TranscriptEntry } from '../../foundation/vocabulary/records.ts';
 import { DOCUMENT_LIMITS } from './documents.ts';
 
 const ADDRESS = /https?:\/\/[^\s<>"'`\\]{1,2000}/gi;

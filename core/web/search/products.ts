@@ -1,10 +1,10 @@
 // Reads what a shop's page sells: from the facts that it gives to machines, or else from what it tells link previews.
 
-import { attributesOf, type HtmlToken, tokenizeHtml } from '../foundation/text/html-tokens.ts';
-import { isRecord } from '../foundation/text/json.ts';
-import { collapseSpaces, decodeEntities, domainOf, truncate } from '../foundation/text/text.ts';
-import type { ProductItem } from '../foundation/vocabulary/cards.ts';
-import type { JsonObject } from '../foundation/vocabulary/records.ts';
+import { attributesOf, type HtmlToken, tokenizeHtml } from '../../foundation/text/html-tokens.ts';
+import { isRecord } from '../../foundation/text/json.ts';
+import { collapseSpaces, decodeEntities, domainOf, truncate } from '../../foundation/text/text.ts';
+import type { ProductItem } from '../../foundation/vocabulary/cards.ts';
+import type { JsonObject } from '../../foundation/vocabulary/records.ts';
 
 const MOST_TOKENS = 100_000;
 const MOST_LEVELS = 8;

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { webSite } from '../../tests/stand-ins/web-site.ts';
+import { webSite } from '../../../tests/stand-ins/web-site.ts';
 import { fetchImageForVorl } from './picture-fetch.ts';
 
 const PNG = Buffer.from('\x89PNG\r\n\x1a\n…', 'latin1');

@@ -1,7 +1,12 @@
 // A web page as plain text, for a reader who can't see it.
 
-import { attributesOf, type HtmlToken, type OpenTag, tokenizeHtml } from '../foundation/text/html-tokens.ts';
-import { collapseSpaces, decodeEntities, wordSet } from '../foundation/text/text.ts';
+import {
+  attributesOf,
+  type HtmlToken,
+  type OpenTag,
+  tokenizeHtml,
+} from '../../foundation/text/html-tokens.ts';
+import { collapseSpaces, decodeEntities, wordSet } from '../../foundation/text/text.ts';
 
 export interface PageText {
   title: string;

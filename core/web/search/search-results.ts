@@ -6,9 +6,9 @@ import {
   type HtmlToken,
   type OpenTag,
   tokenizeHtml,
-} from '../foundation/text/html-tokens.ts';
-import { isRecord } from '../foundation/text/json.ts';
-import { collapseSpaces, decodeEntities, truncate } from '../foundation/text/text.ts';
+} from '../../foundation/text/html-tokens.ts';
+import { isRecord } from '../../foundation/text/json.ts';
+import { collapseSpaces, decodeEntities, truncate } from '../../foundation/text/text.ts';
 
 export interface SearchResult {
   title: string;

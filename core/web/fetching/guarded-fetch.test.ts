@@ -2,7 +2,7 @@ import { once } from 'node:events';
 import { createGzip } from 'node:zlib';
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import { noteOwnPort } from '#platform/network';
-import { html, type WebSite, webSite } from '../../tests/stand-ins/web-site.ts';
+import { html, type WebSite, webSite } from '../../../tests/stand-ins/web-site.ts';
 import { fetchForVorl, fetchHtmlForVorl } from './guarded-fetch.ts';
 
 const PIECE = 'endless '.repeat(10_000);

@@ -1,6 +1,6 @@
 import type { Context } from 'hono';
-import type { EventBus } from '../core/foundation/events.ts';
-import type { ReadyView } from './views.ts';
+import type { EventBus } from '../../core/foundation/events.ts';
+import type { ReadyView } from '../views.ts';
 
 export const QUIET_MS = 15_000;
 /** Browsers let hidden pages sleep with their streams open. One that has fallen behind so far has to ask again. */

@@ -3,9 +3,9 @@ import * as fs from 'node:fs';
 import { dirname, join } from 'node:path';
 import { describe, expect, test, vi } from 'vitest';
 import { codeFolder } from '#platform/system';
-import { createApp } from '../../api/app.ts';
-import { filesRuntime } from '../../tests/fixtures/files-runtime.ts';
-import type { JsonObject } from '../foundation/vocabulary/records.ts';
+import { createApp } from '../../../api/app.ts';
+import { filesRuntime } from '../../../tests/fixtures/files-runtime.ts';
+import type { JsonObject } from '../../foundation/vocabulary/records.ts';
 
 const FILES = {
   'outside.txt': 'SECRET',

@@ -1,6 +1,6 @@
 import { beforeEach, expect, test } from 'vitest';
-import { EventBus, type TypingEvent } from '../core/foundation/events.ts';
-import type { Message } from '../core/foundation/vocabulary/records.ts';
+import { EventBus, type TypingEvent } from '../../core/foundation/events.ts';
+import type { Message } from '../../core/foundation/vocabulary/records.ts';
 import { EventBuffer } from './event-buffer.ts';
 
 let bus: EventBus;

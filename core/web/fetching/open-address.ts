@@ -1,8 +1,8 @@
 // Asks web servers, which may answer anything: only for so long, and in the owner's own network only if that is allowed.
 
 import { checkedFetch } from '#platform/network';
-import { refusalOf } from './address-guard.ts';
-import { refusePrivateHost } from './private-addresses.ts';
+import { refusalOf } from '../guard/address-guard.ts';
+import { refusePrivateHost } from '../guard/private-addresses.ts';
 
 export interface OpenOptions {
   allowPrivateNetwork?: boolean;

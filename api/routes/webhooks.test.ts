@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
-import type { Trigger } from '../core/foundation/vocabulary/records.ts';
-import { testRuntime } from '../tests/fixtures/test-runtime.ts';
-import { createApp } from './app.ts';
+import type { Trigger } from '../../core/foundation/vocabulary/records.ts';
+import { testRuntime } from '../../tests/fixtures/test-runtime.ts';
+import { createApp } from '../app.ts';
 
 test('another system starts a project with a secret alone, however much it sends', async () => {
   const { runtime, store, vorl } = testRuntime();

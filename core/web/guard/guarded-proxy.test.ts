@@ -5,7 +5,7 @@ import { networkInterfaces } from 'node:os';
 import { text } from 'node:stream/consumers';
 import { expect, onTestFinished, test } from 'vitest';
 import { noteOwnPort } from '#platform/network';
-import { webSite } from '../../tests/stand-ins/web-site.ts';
+import { webSite } from '../../../tests/stand-ins/web-site.ts';
 import { openGuardedProxy } from './guarded-proxy.ts';
 
 /** Sends a text to a new proxy, and gives all that comes back. */

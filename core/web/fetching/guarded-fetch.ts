@@ -1,10 +1,10 @@
 // Pages and other texts of the web, as a vorl reads them.
 
-import { readStart } from '../foundation/read-start.ts';
-import { firstChars } from '../foundation/text/text.ts';
+import { readStart } from '../../foundation/read-start.ts';
+import { firstChars } from '../../foundation/text/text.ts';
+import { BROWSER_HEADERS } from '../guard/private-addresses.ts';
 import { openAddress } from './open-address.ts';
 import { readPage } from './page-text.ts';
-import { BROWSER_HEADERS } from './private-addresses.ts';
 
 export interface FetchedText {
   url: string;

@@ -1,11 +1,11 @@
 // How a project hands in its work, and how a vorl reads it again.
 
 import { z } from 'zod';
-import type { Store } from '../foundation/storage/store.ts';
-import { collapseSpaces, fenced, truncateMiddle, wordsOf } from '../foundation/text/text.ts';
-import type { Document, Task } from '../foundation/vocabulary/records.ts';
-import type { ToolMaker, ToolServices } from '../tools/tool.ts';
-import { defineTool, type Tool, type ToolProvider } from '../tools/tool.ts';
+import type { Store } from '../../foundation/storage/store.ts';
+import { collapseSpaces, fenced, truncateMiddle, wordsOf } from '../../foundation/text/text.ts';
+import type { Document, Task } from '../../foundation/vocabulary/records.ts';
+import type { ToolMaker, ToolServices } from '../../tools/tool.ts';
+import { defineTool, type Tool, type ToolProvider } from '../../tools/tool.ts';
 import { DOCUMENT_LIMITS, documentRefOf, HAND_IN, producesDocument } from './documents.ts';
 import type { NamedSource } from './sources.ts';
 

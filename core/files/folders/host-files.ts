@@ -1,14 +1,14 @@
 import { fileName, isLink, isWithin, openFile, realPath, resolvePath } from '#platform/files';
 import { codeFolder, homeFolder } from '#platform/system';
-import type { Clock } from '../foundation/clock.ts';
-import { newId } from '../foundation/identifiers.ts';
-import type { Store } from '../foundation/storage/store.ts';
-import { collapseSpaces, firstChars, wordsOf } from '../foundation/text/text.ts';
-import type { FolderAccess, FolderGrant, Vorl } from '../foundation/vocabulary/records.ts';
-import { typeByName } from './file-types.ts';
-import { FilesError, onDisk } from './folders/files-error.ts';
-import { type Entry, entriesOf, fileAt, infoOf, locate, type Place } from './folders/places.ts';
-import { refuseOverlap, shareableFolder } from './folders/shareable.ts';
+import type { Clock } from '../../foundation/clock.ts';
+import { newId } from '../../foundation/identifiers.ts';
+import type { Store } from '../../foundation/storage/store.ts';
+import { collapseSpaces, firstChars, wordsOf } from '../../foundation/text/text.ts';
+import type { FolderAccess, FolderGrant, Vorl } from '../../foundation/vocabulary/records.ts';
+import { typeByName } from '../file-types.ts';
+import { FilesError, onDisk } from './files-error.ts';
+import { type Entry, entriesOf, fileAt, infoOf, locate, type Place } from './places.ts';
+import { refuseOverlap, shareableFolder } from './shareable.ts';
 
 const USUAL_FOLDERS = ['Documents', 'Desktop', 'Downloads', 'Pictures'];
 

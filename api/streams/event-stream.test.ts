@@ -1,6 +1,6 @@
 import { expect, test, vi } from 'vitest';
-import { testRuntime } from '../tests/fixtures/test-runtime.ts';
-import { createApp } from './app.ts';
+import { testRuntime } from '../../tests/fixtures/test-runtime.ts';
+import { createApp } from '../app.ts';
 
 const { runtime, owner, vorl } = testRuntime();
 
