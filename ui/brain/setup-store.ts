@@ -2,9 +2,13 @@
 
 import { useEffect, useRef, useState, useSyncExternalStore } from 'react';
 import type { ManagedSetup, PullProgress, SetupView } from '../../api/views.ts';
-import { brainApi } from '../client/brain.ts';
-import { hostedBrainRequired, knownCloudSettings, useCloudSettings } from '../client/live/cloud-settings.ts';
-import { createSharedStore, whenOwnerReturns } from '../client/live/shared-store.ts';
+import { brainApi } from '../client/requests/brain.ts';
+import {
+  hostedBrainRequired,
+  knownCloudSettings,
+  useCloudSettings,
+} from '../client/stores/cloud-settings.ts';
+import { createSharedStore, whenOwnerReturns } from '../client/stores/shared-store.ts';
 import { activeDownload, bestBrainChoice, shouldAutoDownload } from './setup-texts.ts';
 
 let isWatched = false;

@@ -1,6 +1,6 @@
 import { useMemo } from 'react';
 import { Avatar } from '../avatar/avatar.tsx';
-import type { VorlView } from '../client/live/use-vorl.ts';
+import type { LiveVorl } from '../client/live/use-vorl.ts';
 import { EmptyState } from '../kit/controls.tsx';
 import { isPhone } from '../kit/platform.ts';
 import { vorlHref } from '../kit/routes.ts';
@@ -14,7 +14,7 @@ import { unlockAudio } from './voice/audio/playback.ts';
 import { ChatVoice } from './voice/chat-voice.tsx';
 
 interface ChatScreenProps {
-  state: VorlView;
+  state: LiveVorl;
   /** How many messages wait in other chats. */
   unreadElsewhere: number;
   /** Marks the chat as read. */

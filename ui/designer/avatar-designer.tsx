@@ -1,9 +1,9 @@
 import { useEffect, useState } from 'react';
 import type { Look } from '../../core/foundation/vocabulary/look.ts';
 import { randomLook } from '../avatar/looks.ts';
-import { useJustChanged } from '../client/live/use-just-changed.ts';
 import { Segmented } from '../kit/controls.tsx';
 import { Icon } from '../kit/icon.tsx';
+import { useJustChanged } from '../kit/use-just-changed.ts';
 import { BodyRows, ItemRows } from './designer-rows.tsx';
 import { GlowingVorl } from './glowing-vorl.tsx';
 import { setAccessory } from './look-edits.ts';

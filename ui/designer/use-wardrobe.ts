@@ -1,8 +1,8 @@
 import { useEffect, useEffectEvent, useState } from 'react';
 import type { ShopItem } from '../../core/foundation/vocabulary/item-catalogue.ts';
 import type { Look } from '../../core/foundation/vocabulary/look.ts';
-import { guardianOf, useLimits } from '../client/live/limits-store.ts';
-import { useShop } from '../client/live/shop-store.ts';
+import { guardianOf, useLimits } from '../client/stores/limits-store.ts';
+import { useShop } from '../client/stores/shop-store.ts';
 import { putBackSlot, TIER_NAMES, type TryOn, tryOnItem, wearItem, withTryOn } from './look-edits.ts';
 
 export type Wardrobe = ReturnType<typeof useWardrobe>;

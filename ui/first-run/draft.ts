@@ -2,7 +2,7 @@ import type { Look } from '../../core/foundation/vocabulary/look.ts';
 import type { Vorl } from '../../core/foundation/vocabulary/records.ts';
 import type { Tone } from '../../core/foundation/vocabulary/voices.ts';
 import { randomLook } from '../avatar/looks.ts';
-import { api } from '../client/api.ts';
+import { api } from '../client/requests/api.ts';
 import { browserLanguages } from '../kit/device/device-region.ts';
 import { deviceTimeZone } from '../kit/times.ts';
 

@@ -1,6 +1,5 @@
 import { useState } from 'react';
 import { countryName } from '../../core/foundation/vocabulary/region.ts';
-import { useJustChanged } from '../client/live/use-just-changed.ts';
 import { AvatarDesigner } from '../designer/avatar-designer.tsx';
 import { GlowingVorl } from '../designer/glowing-vorl.tsx';
 import { TONE_CHOICES } from '../designer/tone-choices.ts';
@@ -9,6 +8,7 @@ import { deviceLanguage, deviceRegion } from '../kit/device/device-region.ts';
 import { Icon } from '../kit/icon.tsx';
 import { isPhone } from '../kit/platform.ts';
 import { deviceTimeZone } from '../kit/times.ts';
+import { useJustChanged } from '../kit/use-just-changed.ts';
 import { type Draft, MOST_RESPONSIBILITIES, responsibilitiesOf } from './draft.ts';
 import { Step } from './step.tsx';
 import { HELP_TOPICS } from './steps.ts';

@@ -1,5 +1,5 @@
-import { useAnswer } from '../client/live/use-answer.ts';
 import { ApiError } from '../client/request.ts';
+import { useAnswer } from '../client/use-answer.ts';
 import { Spinner } from '../kit/controls.tsx';
 import { Row } from '../kit/rows.tsx';
 

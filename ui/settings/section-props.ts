@@ -1,10 +1,10 @@
 import type { Vorl } from '../../core/foundation/vocabulary/records.ts';
-import type { VorlView } from '../client/live/use-vorl.ts';
+import type { LiveVorl } from '../client/live/use-vorl.ts';
 import type { Patch } from './use-patch.ts';
 
 /** What the settings page hands to each of its sections. */
 export interface SectionProps {
   vorl: Vorl;
-  state: VorlView;
+  state: LiveVorl;
   patch: Patch;
 }

@@ -1,5 +1,5 @@
 import { type ComponentType, useEffect } from 'react';
-import type { VorlView } from '../client/live/use-vorl.ts';
+import type { LiveVorl } from '../client/live/use-vorl.ts';
 import { Page } from '../kit/controls.tsx';
 import { isPhone } from '../kit/platform.ts';
 import { useRoute } from '../kit/routes.ts';
@@ -61,7 +61,7 @@ const SECTIONS: Record<string, { Section: ComponentType<SectionProps>; notOnPhon
 };
 
 /** All that the owner can set, for this vorl and for the whole of Kelvo. */
-export function SettingsPage({ state }: { state: VorlView }) {
+export function SettingsPage({ state }: { state: LiveVorl }) {
   const patch = usePatch(state);
   useScrollToSection();
   return (

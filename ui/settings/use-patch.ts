@@ -1,9 +1,9 @@
 import { useRef } from 'react';
 import type { VorlChange } from '../../api/routes/owner-and-vorls.ts';
 import type { Vorl } from '../../core/foundation/vocabulary/records.ts';
-import type { VorlView } from '../client/live/use-vorl.ts';
+import type { LiveVorl } from '../client/live/use-vorl.ts';
+import { settingsApi } from '../client/requests/vorl-settings.ts';
 import { attempt } from '../client/use-action.ts';
-import { settingsApi } from '../client/vorl-settings.ts';
 
 /**
  * Saves changed fields of the vorl, says `told` ("Saved") or why not, and answers whether it worked.
@@ -12,7 +12,7 @@ import { settingsApi } from '../client/vorl-settings.ts';
 export type Patch = (change: VorlChange | ((vorl: Vorl) => VorlChange), told?: string) => Promise<boolean>;
 
 /** Saves go one after another, so that a quick second one builds on the answer to the first. */
-export function usePatch({ vorl, setVorl }: VorlView): Patch {
+export function usePatch({ vorl, setVorl }: LiveVorl): Patch {
   const lastSave = useRef<Promise<Vorl> | null>(null);
 
   return async (change, told = 'Saved') => {

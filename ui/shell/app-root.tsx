@@ -1,8 +1,8 @@
 import { Suspense, useCallback, useEffect, useState } from 'react';
 import type { StateView } from '../../api/views.ts';
 import type { Vorl } from '../../core/foundation/vocabulary/records.ts';
-import { api } from '../client/api.ts';
 import { ApiError, errorText } from '../client/request.ts';
+import { api } from '../client/requests/api.ts';
 import { Spinner } from '../kit/controls.tsx';
 import { Mishap } from '../kit/mishap.tsx';
 import { isDesktopApp, isPhone } from '../kit/platform.ts';

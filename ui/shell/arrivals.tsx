@@ -1,8 +1,8 @@
 import { useEffect, useState } from 'react';
 import { Avatar } from '../avatar/avatar.tsx';
 import { GroupAvatar } from '../avatar/group-avatar.tsx';
-import type { Arrival } from '../client/live/chat-feed.ts';
-import { groupName } from '../client/live/chat-rows.ts';
+import type { Arrival } from '../client/chat-list/chat-feed.ts';
+import { groupName } from '../client/chat-list/chat-rows.ts';
 import { chatPreview } from '../client/messages/previews.ts';
 import { groupHref, vorlHref } from '../kit/routes.ts';
 import './arrivals.css';

@@ -1,7 +1,7 @@
 // Which chat is open, by the address and by what was open last.
 
 import { useEffect } from 'react';
-import type { ChatRow } from '../client/live/chat-rows.ts';
+import type { ChatRow } from '../client/chat-list/chat-rows.ts';
 import { readLastVorl, saveLastVorl } from '../kit/device/last-vorl.ts';
 import { isNarrowLayout, isPhone } from '../kit/platform.ts';
 import { type Route, vorlHref } from '../kit/routes.ts';

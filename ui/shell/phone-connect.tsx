@@ -1,7 +1,7 @@
 import { useEffect, useState } from 'react';
 import { errorMessage } from '../../core/foundation/text/text.ts';
-import { api } from '../client/api.ts';
-import { syncApi } from '../client/sync.ts';
+import { api } from '../client/requests/api.ts';
+import { syncApi } from '../client/requests/sync.ts';
 import { Spinner } from '../kit/controls.tsx';
 import { Icon } from '../kit/icon.tsx';
 import { goBackOr, replaceAddress } from '../kit/way-back.tsx';

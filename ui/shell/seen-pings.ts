@@ -1,6 +1,6 @@
 import { useEffect } from 'react';
-import { api } from '../client/api.ts';
-import { whenOwnerReturns } from '../client/live/shared-store.ts';
+import { api } from '../client/requests/api.ts';
+import { whenOwnerReturns } from '../client/stores/shared-store.ts';
 
 const SEEN_PING_EVERY_MS = 600_000;
 const SEEN_PING_GAP_MS = 300_000;

@@ -1,8 +1,8 @@
 import { useState } from 'react';
 import { collapseSpaces, firstChars } from '../../../core/foundation/text/text.ts';
 import { readFiles, type SharedFile } from '../../../core/foundation/vocabulary/message-data.ts';
-import { folderFileUrl, foldersApi } from '../../client/folders.ts';
 import { fileActions, fileOpenError } from '../../client/messages/files.ts';
+import { folderFileUrl, foldersApi } from '../../client/requests/folders.ts';
 import { desktopBridge } from '../../kit/device/desktop-app.ts';
 import { isPhone } from '../../kit/platform.ts';
 import { toast } from '../../kit/toast.tsx';

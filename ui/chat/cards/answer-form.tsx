@@ -1,5 +1,5 @@
 import { type FormEvent, useState } from 'react';
-import { api } from '../../client/api.ts';
+import { api } from '../../client/requests/api.ts';
 import { Icon } from '../../kit/icon.tsx';
 import { useCardRequest } from './use-card-request.ts';
 import './answer-form.css';

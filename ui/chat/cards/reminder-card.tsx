@@ -1,5 +1,5 @@
-import { familyApi } from '../../client/family.ts';
 import { nonBlankText } from '../../client/messages/values.ts';
+import { familyApi } from '../../client/requests/family.ts';
 import { type MessageProps, useChat } from '../chat.ts';
 import { Card } from './card.tsx';
 import { useCardRequest } from './use-card-request.ts';

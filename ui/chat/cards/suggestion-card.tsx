@@ -1,6 +1,6 @@
 import { plainText } from '../../../core/foundation/text/markdown-text.ts';
-import { api } from '../../client/api.ts';
 import { nonBlankText } from '../../client/messages/values.ts';
+import { api } from '../../client/requests/api.ts';
 import { LightMarkdown } from '../../markdown/light-markdown.tsx';
 import type { MessageProps } from '../chat.ts';
 import { Card, Outcome } from './card.tsx';

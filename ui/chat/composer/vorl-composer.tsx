@@ -1,8 +1,8 @@
 import { memo, useEffect, useRef, useState } from 'react';
-import { api } from '../../client/api.ts';
-import { useJustChanged } from '../../client/live/use-just-changed.ts';
+import { api } from '../../client/requests/api.ts';
 import { Icon } from '../../kit/icon.tsx';
 import { hasFinePointer } from '../../kit/platform.ts';
+import { useJustChanged } from '../../kit/use-just-changed.ts';
 import { filesOnThisDevice } from '../attachments/addresses.ts';
 import { DropAndPaste } from '../attachments/upload/drop-and-paste.tsx';
 import { AttachButton } from '../attachments/upload/upload-tray.tsx';

@@ -6,9 +6,9 @@ import {
   parseMarkdown,
 } from '../../../core/foundation/text/markdown/block-parser.ts';
 import type { Vorl } from '../../../core/foundation/vocabulary/records.ts';
-import { documentsApi } from '../../client/documents.ts';
-import { useAnswer } from '../../client/live/use-answer.ts';
 import { ApiError } from '../../client/request.ts';
+import { documentsApi } from '../../client/requests/documents.ts';
+import { useAnswer } from '../../client/use-answer.ts';
 import { Spinner } from '../../kit/controls.tsx';
 import { Icon } from '../../kit/icon.tsx';
 import { Modal } from '../../kit/modal.tsx';

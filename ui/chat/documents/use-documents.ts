@@ -1,7 +1,7 @@
 import { documentRef } from '../../../core/foundation/vocabulary/message-data.ts';
 import type { Message } from '../../../core/foundation/vocabulary/records.ts';
-import { documentsApi } from '../../client/documents.ts';
-import { useAnswer } from '../../client/live/use-answer.ts';
+import { documentsApi } from '../../client/requests/documents.ts';
+import { useAnswer } from '../../client/use-answer.ts';
 
 /** A vorl's documents, newest first. One that is handed in while they are on screen joins them. */
 export function useDocuments(vorlId: string, messages: Message[]) {

@@ -2,8 +2,8 @@ import { useEffect, useState } from 'react';
 import { BrainBanner } from '../../brain/banner.tsx';
 import { BrainSheet } from '../../brain/setup-screens.tsx';
 import { useLocalBrain, useSetup } from '../../brain/setup-store.ts';
-import { api } from '../../client/api.ts';
-import type { VorlView } from '../../client/live/use-vorl.ts';
+import type { LiveVorl } from '../../client/live/use-vorl.ts';
+import { api } from '../../client/requests/api.ts';
 import { attempt } from '../../client/use-action.ts';
 
 /** Below a chat's header, for as long as the local brain isn't ready. */
@@ -20,7 +20,7 @@ export function MissingBrain({ name }: { name: string }) {
 }
 
 /** Whether the vorl waits for a brain. One that was made without it says hi when it has got one. */
-export function useWaitForBrain({ vorl, isLoaded, messages }: VorlView): boolean {
+export function useWaitForBrain({ vorl, isLoaded, messages }: LiveVorl): boolean {
   const isManaged = useSetup() !== null;
   const isWaiting = useLocalBrain()?.ready === false;
   const owesHello = isManaged && !isWaiting && isLoaded && messages.length === 0;

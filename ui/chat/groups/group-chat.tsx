@@ -2,7 +2,7 @@ import { useMemo } from 'react';
 import { groupTitle, nameList, readers } from '../../../core/foundation/vocabulary/group-names.ts';
 import type { Group, Message, Vorl } from '../../../core/foundation/vocabulary/records.ts';
 import { GroupAvatar } from '../../avatar/group-avatar.tsx';
-import type { GroupView } from '../../client/live/use-group.ts';
+import type { LiveGroup } from '../../client/live/use-group.ts';
 import { EmptyState } from '../../kit/controls.tsx';
 import { groupHref } from '../../kit/routes.ts';
 import { WhenLoaded } from '../../kit/when-loaded.tsx';
@@ -14,7 +14,7 @@ import { type Member, membersOf } from './members.ts';
 import { markMentions } from './mentions.tsx';
 
 interface GroupChatProps {
-  state: GroupView;
+  state: LiveGroup;
   group: Group;
   /** All of the owner's vorls. */
   vorls: Vorl[];

@@ -1,4 +1,4 @@
-import { groupsApi } from '../../client/groups.ts';
+import { groupsApi } from '../../client/requests/groups.ts';
 import { attempt } from '../../client/use-action.ts';
 import { Icon } from '../../kit/icon.tsx';
 import { Composer, type ComposerPlace } from '../composer/composer.tsx';

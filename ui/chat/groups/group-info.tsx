@@ -7,7 +7,7 @@ import {
 } from '../../../core/foundation/vocabulary/group-names.ts';
 import type { Group, Vorl } from '../../../core/foundation/vocabulary/records.ts';
 import { GroupAvatar } from '../../avatar/group-avatar.tsx';
-import { groupsApi } from '../../client/groups.ts';
+import { groupsApi } from '../../client/requests/groups.ts';
 import { attempt } from '../../client/use-action.ts';
 import { Page, Segmented, Sheet } from '../../kit/controls.tsx';
 import { groupHref } from '../../kit/routes.ts';

@@ -7,10 +7,10 @@ import {
   MIN_GROUP_MEMBERS,
 } from '../../../core/foundation/vocabulary/group-names.ts';
 import type { Vorl } from '../../../core/foundation/vocabulary/records.ts';
-import { groupsApi } from '../../client/groups.ts';
-import { useSteady } from '../../client/live/use-steady.ts';
+import { groupsApi } from '../../client/requests/groups.ts';
 import { useAction } from '../../client/use-action.ts';
 import { Sheet } from '../../kit/controls.tsx';
+import { useSteady } from '../../kit/use-steady.ts';
 import { FaceAndName } from './face-and-name.tsx';
 
 interface NewGroupSheetProps {

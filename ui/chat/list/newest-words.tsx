@@ -1,6 +1,6 @@
 import type { Message } from '../../../core/foundation/vocabulary/records.ts';
-import { useJustChanged } from '../../client/live/use-just-changed.ts';
 import { chatPreview } from '../../client/messages/previews.ts';
+import { useJustChanged } from '../../kit/use-just-changed.ts';
 import { useAnyChat } from '../chat.ts';
 
 const SPOKEN_MS = 5000;

@@ -1,7 +1,7 @@
 // Which messages stand in a chat, and how they hang together.
 
 import type { Message } from '../../../core/foundation/vocabulary/records.ts';
-import { hasContent } from '../../client/live/chat-rows.ts';
+import { hasContent } from '../../client/chat-list/chat-rows.ts';
 import { isSameDay } from '../../kit/times.ts';
 
 const HOUR_MS = 3_600_000;

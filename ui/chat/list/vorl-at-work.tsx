@@ -1,10 +1,10 @@
 import { Avatar } from '../../avatar/avatar.tsx';
-import type { VorlView } from '../../client/live/use-vorl.ts';
+import type { LiveVorl } from '../../client/live/use-vorl.ts';
 import { useChat } from '../chat.ts';
 import { Typing } from './typing.tsx';
 import './vorl-at-work.css';
 
-type VorlAtWorkProps = Pick<VorlView, 'mood' | 'phase' | 'pondering' | 'doing'>;
+type VorlAtWorkProps = Pick<LiveVorl, 'mood' | 'phase' | 'pondering' | 'doing'>;
 
 /** The vorl itself, below the newest message, with what it is up to while it answers. */
 export function VorlAtWork({ mood, phase, pondering, doing }: VorlAtWorkProps) {

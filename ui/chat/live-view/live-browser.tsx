@@ -9,7 +9,7 @@ import {
   useState,
 } from 'react';
 import type { LiveFrame } from '../../../core/foundation/vocabulary/live-view.ts';
-import { accountsApi } from '../../client/sign-ins.ts';
+import { accountsApi } from '../../client/requests/sign-ins.ts';
 import { Spinner } from '../../kit/controls.tsx';
 import { Icon } from '../../kit/icon.tsx';
 import {

@@ -1,7 +1,7 @@
 import { type RefObject, useEffect, useEffectEvent, useLayoutEffect, useRef, useState } from 'react';
 import { REACTIONS, type Reaction } from '../../../core/foundation/vocabulary/message-data.ts';
 import type { Message } from '../../../core/foundation/vocabulary/records.ts';
-import { api } from '../../client/api.ts';
+import { api } from '../../client/requests/api.ts';
 import { attempt } from '../../client/use-action.ts';
 import { copyAndTell } from '../../kit/device/clipboard.ts';
 import { Icon } from '../../kit/icon.tsx';

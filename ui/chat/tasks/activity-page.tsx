@@ -1,6 +1,6 @@
 import { useState } from 'react';
 import { Avatar } from '../../avatar/avatar.tsx';
-import type { VorlView } from '../../client/live/use-vorl.ts';
+import type { LiveVorl } from '../../client/live/use-vorl.ts';
 import { EmptyState, Page, Segmented } from '../../kit/controls.tsx';
 import { Icon } from '../../kit/icon.tsx';
 import { vorlHref } from '../../kit/routes.ts';
@@ -11,7 +11,7 @@ import { isOpenTask, stateOfTask, TASK_ORIGINS } from './task-state.ts';
 type Shown = 'active' | 'history';
 
 /** Everything that a vorl works on, and what it did. */
-export function ActivityPage({ state: { vorl, tasks } }: { state: VorlView }) {
+export function ActivityPage({ state: { vorl, tasks } }: { state: LiveVorl }) {
   const [shown, setShown] = useState<Shown>('active');
   const listed = tasks.filter((task) => isOpenTask(task) === (shown === 'active'));
   return (

@@ -1,10 +1,10 @@
 import { useEffect, useEffectEvent } from 'react';
 import type { TaskView } from '../../../api/views.ts';
 import type { Task, Vorl } from '../../../core/foundation/vocabulary/records.ts';
-import { api } from '../../client/api.ts';
-import { useAnswer } from '../../client/live/use-answer.ts';
 import { textsIn } from '../../client/messages/values.ts';
 import { ApiError } from '../../client/request.ts';
+import { api } from '../../client/requests/api.ts';
+import { useAnswer } from '../../client/use-answer.ts';
 import { Sheet, Spinner } from '../../kit/controls.tsx';
 import { vorlHref } from '../../kit/routes.ts';
 import { timeAgo } from '../../kit/times.ts';

@@ -1,7 +1,7 @@
 import { useEffect } from 'react';
 import { isRecord } from '../../../core/foundation/text/json.ts';
 import type { Message } from '../../../core/foundation/vocabulary/records.ts';
-import { api } from '../../client/api.ts';
+import { api } from '../../client/requests/api.ts';
 import { transport } from '../../client/transport.ts';
 import { ringAlarm } from './rings.ts';
 

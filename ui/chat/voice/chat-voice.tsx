@@ -4,7 +4,7 @@ import { createContext, type ReactNode, useContext } from 'react';
 import { voiceNoteOf } from '../../../core/foundation/vocabulary/message-data.ts';
 import type { Message } from '../../../core/foundation/vocabulary/records.ts';
 import { voiceOf } from '../../../core/foundation/vocabulary/voices.ts';
-import { useSteady } from '../../client/live/use-steady.ts';
+import { useSteady } from '../../kit/use-steady.ts';
 import { filesOnThisDevice } from '../attachments/addresses.ts';
 import { type MessageProps, useChat } from '../chat.ts';
 import { type ReplyInMaking, useVoiceReplies, voiceReplyStatusText } from './notes/voice-replies.ts';

@@ -2,7 +2,7 @@
 
 import type { EventView, TypingView } from '../../../api/views.ts';
 import type { Message } from '../../../core/foundation/vocabulary/records.ts';
-import { MESSAGE_PAGE } from '../api.ts';
+import { MESSAGE_PAGE } from '../requests/api.ts';
 
 export interface ChatState {
   /** Oldest first, from the newest page back to the earliest that was asked for. */

@@ -1,7 +1,7 @@
 import type { EventView } from '../../../api/views.ts';
 import type { Group } from '../../../core/foundation/vocabulary/records.ts';
-import { groupsApi } from '../groups.ts';
 import { ApiError } from '../request.ts';
+import { groupsApi } from '../requests/groups.ts';
 import { type ChatState, foldChatEvent, UNKNOWN_CHAT } from './chat-state.ts';
 import { type ChatSource, useLiveChat } from './use-live-chat.ts';
 
@@ -18,7 +18,7 @@ const GROUP_CHAT: ChatSource<GroupState> = {
   fold: foldGroupEvent,
 };
 
-export type GroupView = ReturnType<typeof useGroup>;
+export type LiveGroup = ReturnType<typeof useGroup>;
 
 /** Everything about one group that its screens show, always up to date. Whoever uses it has the group's id as its key. */
 export function useGroup(groupId: string, known: Group | undefined) {

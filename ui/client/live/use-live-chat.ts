@@ -1,7 +1,7 @@
 import { type Dispatch, type SetStateAction, useEffect, useEffectEvent, useRef, useState } from 'react';
 import type { EventView } from '../../../api/views.ts';
 import type { Message } from '../../../core/foundation/vocabulary/records.ts';
-import { MESSAGE_PAGE } from '../api.ts';
+import { MESSAGE_PAGE } from '../requests/api.ts';
 import { transport } from '../transport.ts';
 import { atRest, type ChatState, joinPages, withLoaded } from './chat-state.ts';
 

@@ -1,8 +1,8 @@
 import type { Vorl } from '../../../core/foundation/vocabulary/records.ts';
 import { setOwnerTimeZone } from '../../kit/times.ts';
-import { api } from '../api.ts';
+import { useJustChanged } from '../../kit/use-just-changed.ts';
+import { api } from '../requests/api.ts';
 import { useDeliveryPhase } from './delivery.ts';
-import { useJustChanged } from './use-just-changed.ts';
 import { type ChatSource, useLiveChat } from './use-live-chat.ts';
 import { demeanour, foldVorlEvent, unknownVorl, type VorlState } from './vorl-state.ts';
 
@@ -37,7 +37,7 @@ const VORL_CHAT: ChatSource<VorlState> = {
 /** How long a completed project cheers a vorl up. */
 const HAPPY_MS = 3500;
 
-export type VorlView = ReturnType<typeof useVorl>;
+export type LiveVorl = ReturnType<typeof useVorl>;
 
 /** Everything about one vorl that its screens show, always up to date. Whoever uses it has the vorl's id as its key. */
 export function useVorl(vorl: Vorl) {

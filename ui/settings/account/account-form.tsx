@@ -1,7 +1,7 @@
 import { type SubmitEvent, useId, useState } from 'react';
 import { passwordProblem } from '../../../core/foundation/text/passwords.ts';
-import { type AccountAnswer, accountApi } from '../../client/account.ts';
 import { ApiError } from '../../client/request.ts';
+import { type AccountAnswer, accountApi } from '../../client/requests/account.ts';
 import { Segmented } from '../../kit/controls.tsx';
 import { ChoiceDialog } from './account-dialogs.tsx';
 import { accountErrorText, looksLikeEmail } from './account-texts.ts';

@@ -1,6 +1,6 @@
 import { useState } from 'react';
-import { type AccountAnswer, accountApi } from '../../client/account.ts';
-import { useAnswer } from '../../client/live/use-answer.ts';
+import { type AccountAnswer, accountApi } from '../../client/requests/account.ts';
+import { useAnswer } from '../../client/use-answer.ts';
 import { Row, Section } from '../../kit/rows.tsx';
 import { useEvery } from '../../kit/timers.ts';
 import { toast } from '../../kit/toast.tsx';

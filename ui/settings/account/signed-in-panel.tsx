@@ -1,8 +1,8 @@
 import { useState } from 'react';
 import type { AccountStatus } from '../../../core/devices/account/account-service.ts';
 import { passwordProblem } from '../../../core/foundation/text/passwords.ts';
-import { accountApi } from '../../client/account.ts';
-import { useAnswer } from '../../client/live/use-answer.ts';
+import { accountApi } from '../../client/requests/account.ts';
+import { useAnswer } from '../../client/use-answer.ts';
 import { ButtonRow, Row } from '../../kit/rows.tsx';
 import { toast } from '../../kit/toast.tsx';
 import { FormSheet } from '../controls/form-sheet.tsx';

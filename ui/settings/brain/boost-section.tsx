@@ -1,7 +1,7 @@
 import { useEffect, useState } from 'react';
 import type { StatusView } from '../../../api/views.ts';
 import { CLAUDE_KEY_PREFIX, isClaudeKey } from '../../../core/foundation/text/key-forms.ts';
-import { brainApi } from '../../client/brain.ts';
+import { brainApi } from '../../client/requests/brain.ts';
 import { attempt } from '../../client/use-action.ts';
 import { SwitchRow } from '../../kit/rows.tsx';
 import { FormSheet } from '../controls/form-sheet.tsx';

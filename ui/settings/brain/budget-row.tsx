@@ -1,6 +1,6 @@
 import { useState } from 'react';
 import type { BudgetView } from '../../../api/views.ts';
-import { brainApi } from '../../client/brain.ts';
+import { brainApi } from '../../client/requests/brain.ts';
 import { attempt } from '../../client/use-action.ts';
 import { Row } from '../../kit/rows.tsx';
 import './budget-row.css';

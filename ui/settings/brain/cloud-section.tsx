@@ -6,9 +6,9 @@ import {
   isOpenAIKey,
   OPENAI_KEY_PREFIX,
 } from '../../../core/foundation/text/key-forms.ts';
-import { brainApi } from '../../client/brain.ts';
-import { useAnswer } from '../../client/live/use-answer.ts';
+import { brainApi } from '../../client/requests/brain.ts';
 import { useAction } from '../../client/use-action.ts';
+import { useAnswer } from '../../client/use-answer.ts';
 import { SelectRow, SwitchRow } from '../../kit/rows.tsx';
 import { toast } from '../../kit/toast.tsx';
 import { FormSheet } from '../controls/form-sheet.tsx';

@@ -1,9 +1,9 @@
 // How the vorls keep the owner company.
 
 import { useState } from 'react';
-import { guardianOf, useLimits } from '../../client/live/limits-store.ts';
-import { setPlayEnabled, usePlay } from '../../client/live/play-store.ts';
-import { settingsApi } from '../../client/vorl-settings.ts';
+import { settingsApi } from '../../client/requests/vorl-settings.ts';
+import { guardianOf, useLimits } from '../../client/stores/limits-store.ts';
+import { setPlayEnabled, usePlay } from '../../client/stores/play-store.ts';
 import { counted, formatCount } from '../../kit/counts.ts';
 import { isPhone } from '../../kit/platform.ts';
 import { LinkRow, Section, SwitchRow } from '../../kit/rows.tsx';

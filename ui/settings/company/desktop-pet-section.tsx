@@ -1,7 +1,7 @@
 import { useEffect } from 'react';
 import { errorMessage } from '../../../core/foundation/text/text.ts';
-import { api } from '../../client/api.ts';
-import { useAnswer } from '../../client/live/use-answer.ts';
+import { api } from '../../client/requests/api.ts';
+import { useAnswer } from '../../client/use-answer.ts';
 import { Segmented } from '../../kit/controls.tsx';
 import type { DesktopPet, DesktopPetState } from '../../kit/device/desktop-app.ts';
 import { Row, Section, SelectRow, SwitchRow } from '../../kit/rows.tsx';

@@ -1,10 +1,10 @@
 import type { ReactNode } from 'react';
-import type { VorlView } from '../../client/live/use-vorl.ts';
+import type { LiveVorl } from '../../client/live/use-vorl.ts';
 import { GlowingVorl } from '../../designer/glowing-vorl.tsx';
 import './vorl-profile.css';
 
 interface VorlProfileProps {
-  state: VorlView;
+  state: LiveVorl;
   size: number;
   /** The name is the page's title, or stands below another. */
   heading: 'h1' | 'h2';

@@ -1,7 +1,7 @@
 import { nameList } from '../../../core/foundation/vocabulary/group-names.ts';
-import { familyApi } from '../../client/family.ts';
-import { guardianOf, useLimits } from '../../client/live/limits-store.ts';
-import { useAnswer } from '../../client/live/use-answer.ts';
+import { familyApi } from '../../client/requests/family.ts';
+import { guardianOf, useLimits } from '../../client/stores/limits-store.ts';
+import { useAnswer } from '../../client/use-answer.ts';
 import { LinkRow, Section } from '../../kit/rows.tsx';
 
 /** The way from the settings to the family, with who looks after whom. */

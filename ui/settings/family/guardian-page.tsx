@@ -3,9 +3,9 @@
 import { useState } from 'react';
 import type { FamilyLink } from '../../../core/devices/family/link-view.ts';
 import type { FamilyPolicy } from '../../../core/devices/family/policy.ts';
-import { familyApi } from '../../client/family.ts';
-import { useLimits } from '../../client/live/limits-store.ts';
-import { useAnswer } from '../../client/live/use-answer.ts';
+import { familyApi } from '../../client/requests/family.ts';
+import { useLimits } from '../../client/stores/limits-store.ts';
+import { useAnswer } from '../../client/use-answer.ts';
 import { Spinner } from '../../kit/controls.tsx';
 import { Icon } from '../../kit/icon.tsx';
 import { ButtonRow, Row, Section } from '../../kit/rows.tsx';

@@ -1,7 +1,7 @@
 import { type SubmitEvent, useState } from 'react';
 import type { FamilyLink } from '../../../core/devices/family/link-view.ts';
 import { FAMILY_CODE_PREFIX } from '../../../core/foundation/text/key-forms.ts';
-import { familyApi } from '../../client/family.ts';
+import { familyApi } from '../../client/requests/family.ts';
 import { useSubmit } from '../../client/use-action.ts';
 import { Sheet } from '../../kit/controls.tsx';
 import { QrScanner } from '../qr/qr-scanner.tsx';

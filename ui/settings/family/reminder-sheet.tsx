@@ -1,8 +1,8 @@
 import { useState } from 'react';
 import type { FamilyLink } from '../../../core/devices/family/link-view.ts';
 import type { FamilyReminder, ReminderSchedule } from '../../../core/devices/family/messages.ts';
-import { familyApi } from '../../client/family.ts';
 import { ApiError } from '../../client/request.ts';
+import { familyApi } from '../../client/requests/family.ts';
 import { Segmented } from '../../kit/controls.tsx';
 import { weekdayName } from '../../kit/schedule-words.ts';
 import { fromLocalInput, toLocalInput } from '../../kit/times.ts';

@@ -1,7 +1,7 @@
 import { useState } from 'react';
 import type { FamilyLink } from '../../../core/devices/family/link-view.ts';
 import type { FamilyReminder } from '../../../core/devices/family/messages.ts';
-import { familyApi } from '../../client/family.ts';
+import { familyApi } from '../../client/requests/family.ts';
 import { Switch } from '../../kit/controls.tsx';
 import { AddButton, RowButton, Section } from '../../kit/rows.tsx';
 import { ReminderSheet } from './reminder-sheet.tsx';

@@ -1,6 +1,6 @@
 import { useState } from 'react';
 import type { FolderAccess, FolderGrant } from '../../../core/foundation/vocabulary/records.ts';
-import { foldersApi } from '../../client/folders.ts';
+import { foldersApi } from '../../client/requests/folders.ts';
 import { attempt, useAction } from '../../client/use-action.ts';
 import { Segmented } from '../../kit/controls.tsx';
 import type { RowWords } from '../../kit/rows.tsx';

@@ -1,9 +1,9 @@
 import { useMemo, useState } from 'react';
 import { COUNTRIES, COUNTRY_CURRENCY } from '../../../core/foundation/vocabulary/country-data.ts';
 import { countryName, currencyName } from '../../../core/foundation/vocabulary/region.ts';
-import { api } from '../../client/api.ts';
+import { api } from '../../client/requests/api.ts';
+import { type RegionChange, settingsApi } from '../../client/requests/vorl-settings.ts';
 import { useAction } from '../../client/use-action.ts';
-import { type RegionChange, settingsApi } from '../../client/vorl-settings.ts';
 import { browserLanguages, deviceLanguage, deviceRegion } from '../../kit/device/device-region.ts';
 import { Section, SelectRow } from '../../kit/rows.tsx';
 import { LoadRow, useSectionLoad } from '../section-load.tsx';

@@ -1,6 +1,6 @@
-import { guardianOf, useLimits } from '../../client/live/limits-store.ts';
+import { settingsApi } from '../../client/requests/vorl-settings.ts';
+import { guardianOf, useLimits } from '../../client/stores/limits-store.ts';
 import { attempt } from '../../client/use-action.ts';
-import { settingsApi } from '../../client/vorl-settings.ts';
 import { Section, SwitchRow } from '../../kit/rows.tsx';
 import { toast } from '../../kit/toast.tsx';
 import { LoadRow, useSectionLoad } from '../section-load.tsx';

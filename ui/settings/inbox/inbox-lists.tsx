@@ -2,8 +2,8 @@
 
 import { type FormEvent, useId, useState } from 'react';
 import type { ItemView, SenderView } from '../../../core/channels/inbox/inbox-views.ts';
-import { inboxApi } from '../../client/inbox.ts';
 import { cleanSnippet } from '../../client/messages/flags.ts';
+import { inboxApi } from '../../client/requests/inbox.ts';
 import { ButtonRow, Row, Section, TallRow } from '../../kit/rows.tsx';
 import type { Inbox } from './use-inbox.ts';
 

@@ -1,7 +1,7 @@
 import { useEffect, useEffectEvent, useState } from 'react';
 import type { InboxView } from '../../../core/channels/inbox/inbox-views.ts';
-import { inboxApi } from '../../client/inbox.ts';
 import { INBOX_SOURCE_SIGNS, inboxCheckText } from '../../client/messages/flags.ts';
+import { inboxApi } from '../../client/requests/inbox.ts';
 import { Segmented } from '../../kit/controls.tsx';
 import { ButtonRow, NoteRow, Row, Section, SelectRow, SwitchRow } from '../../kit/rows.tsx';
 import { clockLabel } from '../../kit/schedule-words.ts';

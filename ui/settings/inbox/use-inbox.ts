@@ -1,6 +1,6 @@
 import { useRef, useState } from 'react';
 import type { InboxSettingsRecord } from '../../../core/channels/inbox/inbox-types.ts';
-import { inboxApi } from '../../client/inbox.ts';
+import { inboxApi } from '../../client/requests/inbox.ts';
 import { attempt } from '../../client/use-action.ts';
 import { useSectionLoad } from '../section-load.tsx';
 import type { SectionProps } from '../section-props.ts';

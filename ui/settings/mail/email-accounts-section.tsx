@@ -2,7 +2,7 @@ import { useState } from 'react';
 import type { MailAccountView } from '../../../core/channels/mail/mail-accounts.ts';
 import type { MailPreset } from '../../../core/channels/mail/presets.ts';
 import { ConnectEmailSheet } from '../../chat/cards/mail/connect-email-sheet.tsx';
-import { mailApi } from '../../client/mail.ts';
+import { mailApi } from '../../client/requests/mail.ts';
 import { useAction } from '../../client/use-action.ts';
 import { ButtonRow, NoteRow, Row, RowButton, Section } from '../../kit/rows.tsx';
 import { timeAgo } from '../../kit/times.ts';

@@ -1,6 +1,6 @@
 import { useState } from 'react';
 import type { Vorl } from '../../../core/foundation/vocabulary/records.ts';
-import { settingsApi } from '../../client/vorl-settings.ts';
+import { settingsApi } from '../../client/requests/vorl-settings.ts';
 import { ButtonRow, Section } from '../../kit/rows.tsx';
 import { replaceAddress } from '../../kit/way-back.tsx';
 import { FormSheet } from '../controls/form-sheet.tsx';

@@ -1,7 +1,7 @@
 import type { PairedPhone } from '../../../core/devices/sync/host.ts';
-import { useAnswer } from '../../client/live/use-answer.ts';
 import { errorText } from '../../client/request.ts';
-import { syncApi } from '../../client/sync.ts';
+import { syncApi } from '../../client/requests/sync.ts';
+import { useAnswer } from '../../client/use-answer.ts';
 import { Sheet, Spinner } from '../../kit/controls.tsx';
 import { copyAndTell } from '../../kit/device/clipboard.ts';
 import { Icon } from '../../kit/icon.tsx';

@@ -2,9 +2,9 @@
 
 import { useState } from 'react';
 import type { PairedPhone } from '../../../core/devices/sync/host.ts';
-import { useAnswer } from '../../client/live/use-answer.ts';
-import { syncApi } from '../../client/sync.ts';
+import { syncApi } from '../../client/requests/sync.ts';
 import { useAction } from '../../client/use-action.ts';
+import { useAnswer } from '../../client/use-answer.ts';
 import { ButtonRow, LinkRow, Row, Section } from '../../kit/rows.tsx';
 import { timeAgo } from '../../kit/times.ts';
 import { toast } from '../../kit/toast.tsx';

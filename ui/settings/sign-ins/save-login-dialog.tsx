@@ -1,5 +1,5 @@
 import { type ChangeEvent, useState } from 'react';
-import { secretsApi } from '../../client/sign-ins.ts';
+import { secretsApi } from '../../client/requests/sign-ins.ts';
 import { Segmented } from '../../kit/controls.tsx';
 import { AS_TYPED } from '../../kit/device/keyboard.ts';
 import { toast } from '../../kit/toast.tsx';

@@ -1,6 +1,6 @@
 import { useState } from 'react';
 import type { SecretMeta } from '../../../api/views.ts';
-import { secretsApi } from '../../client/sign-ins.ts';
+import { secretsApi } from '../../client/requests/sign-ins.ts';
 import { useAction } from '../../client/use-action.ts';
 import { AddButton, NoteRow, Row, Section } from '../../kit/rows.tsx';
 import { RemoveInPlace } from '../controls/remove-in-place.tsx';

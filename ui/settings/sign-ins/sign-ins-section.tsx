@@ -1,6 +1,6 @@
 import { type SubmitEvent, useId, useState } from 'react';
 import type { Vorl } from '../../../core/foundation/vocabulary/records.ts';
-import { accountsApi } from '../../client/sign-ins.ts';
+import { accountsApi } from '../../client/requests/sign-ins.ts';
 import { useAction } from '../../client/use-action.ts';
 import { Spinner } from '../../kit/controls.tsx';
 import { ButtonRow, NoteRow, Row, Section, TallRow } from '../../kit/rows.tsx';

@@ -1,5 +1,5 @@
 import { useEffect, useEffectEvent } from 'react';
-import { accountsApi } from '../../client/sign-ins.ts';
+import { accountsApi } from '../../client/requests/sign-ins.ts';
 import { useSectionLoad } from '../section-load.tsx';
 
 const SIGN_INS_POLL_MS = 2000;

@@ -1,6 +1,6 @@
 import { useState } from 'react';
 import type { SlackView } from '../../../api/routes/slack.ts';
-import { slackApi } from '../../client/slack.ts';
+import { slackApi } from '../../client/requests/slack.ts';
 import { attempt } from '../../client/use-action.ts';
 import { ButtonRow, Row, Section, SwitchRow } from '../../kit/rows.tsx';
 import { useEvery } from '../../kit/timers.ts';

@@ -3,7 +3,7 @@ import type { DocumentItem } from '../../../core/foundation/vocabulary/records.t
 import { Avatar } from '../../avatar/avatar.tsx';
 import { readTimeText } from '../../chat/documents/document-text.ts';
 import { useDocuments } from '../../chat/documents/use-documents.ts';
-import type { VorlView } from '../../client/live/use-vorl.ts';
+import type { LiveVorl } from '../../client/live/use-vorl.ts';
 import { attempt } from '../../client/use-action.ts';
 import { EmptyState, Page } from '../../kit/controls.tsx';
 import { Icon } from '../../kit/icon.tsx';
@@ -17,7 +17,7 @@ import './documents.css';
 const MANY = 8;
 
 /** The work that a vorl handed in. */
-export function DocumentsPage({ state: { vorl, messages } }: { state: VorlView }) {
+export function DocumentsPage({ state: { vorl, messages } }: { state: LiveVorl }) {
   const { items, problem, refresh, remove } = useDocuments(vorl.id, messages);
   return (
     <Page title="Documents" subtitle={`The work from ${vorl.name}'s finished projects, newest first.`}>

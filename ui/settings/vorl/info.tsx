@@ -1,7 +1,7 @@
 import type { Vorl } from '../../../core/foundation/vocabulary/records.ts';
-import { api } from '../../client/api.ts';
-import { useAnswer } from '../../client/live/use-answer.ts';
-import type { VorlView } from '../../client/live/use-vorl.ts';
+import type { LiveVorl } from '../../client/live/use-vorl.ts';
+import { api } from '../../client/requests/api.ts';
+import { useAnswer } from '../../client/use-answer.ts';
 import { Icon, type IconName } from '../../kit/icon.tsx';
 import { isPhone } from '../../kit/platform.ts';
 import { type VorlSection, vorlHref } from '../../kit/routes.ts';
@@ -22,7 +22,7 @@ const VORL_PAGE_SECTIONS: { section: VorlSection; label: string; icon: IconName;
 ];
 
 /** A vorl's home beside the chat: who it is, and the way to its other pages. */
-export function VorlInfoPage({ state }: { state: VorlView }) {
+export function VorlInfoPage({ state }: { state: LiveVorl }) {
   const { vorl } = state;
   const { isPaused, toggle } = pauseSwitch(state);
   return (

@@ -1,8 +1,8 @@
 import { type SubmitEvent, useState } from 'react';
 import type { Note, Vorl } from '../../../core/foundation/vocabulary/records.ts';
 import { Avatar } from '../../avatar/avatar.tsx';
-import type { VorlView } from '../../client/live/use-vorl.ts';
-import { notesApi } from '../../client/vorl-lists.ts';
+import type { LiveVorl } from '../../client/live/use-vorl.ts';
+import { notesApi } from '../../client/requests/vorl-lists.ts';
 import { EmptyState, Page } from '../../kit/controls.tsx';
 import { Row, RowButton, Section } from '../../kit/rows.tsx';
 import { timeAgo } from '../../kit/times.ts';
@@ -27,7 +27,7 @@ const NOTE_SOURCES: Record<string, string> = {
 };
 
 /** What a vorl has noted about its owner. */
-export function MemoryPage({ state }: { state: VorlView }) {
+export function MemoryPage({ state }: { state: LiveVorl }) {
   const { vorl } = state;
   const notes = useVorlList(state, notesApi.list);
   const [query, setQuery] = useState('');

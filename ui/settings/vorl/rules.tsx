@@ -1,8 +1,8 @@
 import type { Level } from '../../../core/foundation/vocabulary/effects.ts';
 import type { Rule } from '../../../core/foundation/vocabulary/records.ts';
 import { ruleRecipientsText } from '../../chat/cards/approval/effect-words.ts';
-import type { VorlView } from '../../client/live/use-vorl.ts';
-import { rulesApi } from '../../client/vorl-lists.ts';
+import type { LiveVorl } from '../../client/live/use-vorl.ts';
+import { rulesApi } from '../../client/requests/vorl-lists.ts';
 import { Page } from '../../kit/controls.tsx';
 import { Icon } from '../../kit/icon.tsx';
 import { NoteRow, RowButton, Section, SelectRow } from '../../kit/rows.tsx';
@@ -11,7 +11,7 @@ import { ALWAYS_ON_RULES, type EffectRow, RULE_EFFECT_ROWS, RULE_LEVEL_CHOICES }
 import { useVorlList, type VorlList } from './use-vorl-list.ts';
 
 /** How freely a vorl may act. */
-export function RulesPage({ state }: { state: VorlView }) {
+export function RulesPage({ state }: { state: LiveVorl }) {
   const { id, name } = state.vorl;
   const rules = useVorlList(state, rulesApi.list);
   const specific = rules.items.filter(isSpecific);

@@ -1,12 +1,12 @@
-import { useAnswer } from '../../client/live/use-answer.ts';
-import type { VorlView } from '../../client/live/use-vorl.ts';
+import type { LiveVorl } from '../../client/live/use-vorl.ts';
 import { useAction } from '../../client/use-action.ts';
+import { useAnswer } from '../../client/use-answer.ts';
 
 export type VorlList<Item> = ReturnType<typeof useVorlList<Item>>;
 
 /** One of a vorl's lists, such as its rules. It is read again whenever it may have changed, here or elsewhere. */
 export function useVorlList<Item>(
-  { vorl, version, connected }: VorlView,
+  { vorl, version, connected }: LiveVorl,
   list: (vorlId: string) => Promise<Item[]>,
 ) {
   const { answer, setAnswer, problem, refresh } = useAnswer(() => list(vorl.id), `${version} ${connected}`);

@@ -1,5 +1,5 @@
 import { useEffect, useEffectEvent, useState } from 'react';
-import { accountsApi } from '../../client/sign-ins.ts';
+import { accountsApi } from '../../client/requests/sign-ins.ts';
 import { useAction } from '../../client/use-action.ts';
 import { Spinner } from '../../kit/controls.tsx';
 import { Row } from '../../kit/rows.tsx';

@@ -1,6 +1,6 @@
 import { useSetup } from '../../brain/setup-store.ts';
 import { type BrainStatus, brainStatus } from '../../brain/setup-texts.ts';
-import { useCloudSettings } from '../../client/live/cloud-settings.ts';
+import { useCloudSettings } from '../../client/stores/cloud-settings.ts';
 import { vorlHref } from '../../kit/routes.ts';
 import './brain-footer.css';
 

@@ -4,7 +4,7 @@ import { plainText } from '../../../core/foundation/text/markdown-text.ts';
 import { accentStyle } from '../../avatar/accent-theme.ts';
 import { Avatar } from '../../avatar/avatar.tsx';
 import { GroupAvatar } from '../../avatar/group-avatar.tsx';
-import { type ChatRow, groupName, groupPreview, vorlsOf } from '../../client/live/chat-rows.ts';
+import { type ChatRow, groupName, groupPreview, vorlsOf } from '../../client/chat-list/chat-rows.ts';
 import { useDeliveryPhase } from '../../client/live/delivery.ts';
 import { Icon } from '../../kit/icon.tsx';
 import { isPhone } from '../../kit/platform.ts';

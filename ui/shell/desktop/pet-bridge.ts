@@ -1,10 +1,10 @@
 // What the pet and the desktop around it tell each other. In a tab there is no bridge, and nothing is told.
 
 import { type RefObject, useEffect, useEffectEvent, useState } from 'react';
-import { api } from '../../client/api.ts';
-import { useAnswer } from '../../client/live/use-answer.ts';
 import { ApiError } from '../../client/request.ts';
+import { api } from '../../client/requests/api.ts';
 import { transport } from '../../client/transport.ts';
+import { useAnswer } from '../../client/use-answer.ts';
 import type { HitRect, PetBridgeState } from '../../kit/device/desktop-app.ts';
 
 const PET_SIZES = [96, 140, 200];

@@ -2,7 +2,7 @@ import { useEffect, useEffectEvent, useRef, useState } from 'react';
 import { inQuietHours } from '../../../core/foundation/local-time.ts';
 import type { Message } from '../../../core/foundation/vocabulary/records.ts';
 import type { AvatarMood } from '../../avatar/moods.ts';
-import type { VorlView } from '../../client/live/use-vorl.ts';
+import type { LiveVorl } from '../../client/live/use-vorl.ts';
 import type { PetBridgeState } from '../../kit/device/desktop-app.ts';
 import { useNow } from '../../kit/timers.ts';
 import { deviceTimeZone } from '../../kit/times.ts';
@@ -23,7 +23,7 @@ interface Saying {
 }
 
 /** The pet's mood, and what it does when its vorl writes: it hops, says it, and stays awake for a while. */
-export function usePetState(state: VorlView, { quiet, napping }: PetBridgeState) {
+export function usePetState(state: LiveVorl, { quiet, napping }: PetBridgeState) {
   const { vorl, owner, mood } = state;
   const [saying, setSaying] = useState<Saying | null>(null);
   const [hops, setHops] = useState(0);
@@ -68,7 +68,7 @@ export function usePetState(state: VorlView, { quiet, napping }: PetBridgeState)
 }
 
 /** What the chat held when the pet opened isn't new. */
-function useNewMessages({ messages, isLoaded }: VorlView, arrived: (message: Message) => void): void {
+function useNewMessages({ messages, isLoaded }: LiveVorl, arrived: (message: Message) => void): void {
   const seen = useRef<Set<string>>(null);
   const [pending, setPending] = useState<Message | null>(null);
 

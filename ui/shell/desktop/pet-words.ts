@@ -2,7 +2,7 @@
 
 import { collapseSpaces, cutAtWord } from '../../../core/foundation/text/text.ts';
 import type { Message } from '../../../core/foundation/vocabulary/records.ts';
-import { isArrival } from '../../client/live/chat-rows.ts';
+import { isArrival } from '../../client/chat-list/chat-rows.ts';
 import { chatPreview } from '../../client/messages/previews.ts';
 
 /** Older ones come from another device, and are no news. */

@@ -1,6 +1,6 @@
 import { type ComponentType, lazy, Suspense } from 'react';
 import { ActivityPage } from '../../chat/tasks/activity-page.tsx';
-import type { VorlView } from '../../client/live/use-vorl.ts';
+import type { LiveVorl } from '../../client/live/use-vorl.ts';
 import { Loading } from '../../kit/controls.tsx';
 import { type VorlSection, vorlHref } from '../../kit/routes.ts';
 import { SidePage } from '../../kit/side-page.tsx';
@@ -19,7 +19,7 @@ const AppsPage = lazy(() =>
   import('../../settings/vorl/apps/apps-page.tsx').then(({ AppsPage }) => ({ default: AppsPage })),
 );
 
-const PAGES: Partial<Record<VorlSection, ComponentType<{ state: VorlView }>>> = {
+const PAGES: Partial<Record<VorlSection, ComponentType<{ state: LiveVorl }>>> = {
   info: VorlInfoPage,
   activity: ActivityPage,
   documents: DocumentsPage,
@@ -31,7 +31,7 @@ const PAGES: Partial<Record<VorlSection, ComponentType<{ state: VorlView }>>> = 
 };
 
 /** What there is of a vorl beside its chat. */
-export function VorlPage({ page, state }: { page: VorlSection; state: VorlView }) {
+export function VorlPage({ page, state }: { page: VorlSection; state: LiveVorl }) {
   const { vorl } = state;
   const Page = PAGES[page] ?? VorlInfoPage;
   const back =

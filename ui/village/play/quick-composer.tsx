@@ -1,8 +1,8 @@
 import { type KeyboardEvent, type SyntheticEvent, useEffect, useRef, useState } from 'react';
 import { SendButton } from '../../chat/composer/composer.tsx';
 import { joinDrafts } from '../../chat/composer/composer-memory.ts';
-import { api } from '../../client/api.ts';
 import { ApiError } from '../../client/request.ts';
+import { api } from '../../client/requests/api.ts';
 import { isComposing } from '../../kit/device/keyboard.ts';
 import { hasFinePointer } from '../../kit/platform.ts';
 

@@ -2,8 +2,8 @@ import { useLayoutEffect, useRef } from 'react';
 import { attachmentPreview } from '../../../core/foundation/vocabulary/message-data.ts';
 import type { Message } from '../../../core/foundation/vocabulary/records.ts';
 import { Typing } from '../../chat/list/typing.tsx';
-import { hasContent } from '../../client/live/chat-rows.ts';
-import type { VorlView } from '../../client/live/use-vorl.ts';
+import { hasContent } from '../../client/chat-list/chat-rows.ts';
+import type { LiveVorl } from '../../client/live/use-vorl.ts';
 import { messageGist } from '../../client/messages/previews.ts';
 import { LightMarkdown } from '../../markdown/light-markdown.tsx';
 import '../../chat/message/message-words.css';
@@ -16,7 +16,7 @@ const isShown = (message: Message) =>
   (message.role === 'owner' || message.kind !== 'text' || hasContent(message));
 
 /** The end of a chat, with every card cut down to one line. */
-export function QuickMessages({ state }: { state: VorlView }) {
+export function QuickMessages({ state }: { state: LiveVorl }) {
   const { vorl, phase, thinking, isLoaded } = state;
   const shown = state.messages.filter(isShown).slice(-MOST_SHOWN);
   const ownersLast = shown.findLast(({ role }) => role === 'owner');

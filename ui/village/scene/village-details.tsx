@@ -2,7 +2,7 @@
 
 import type { Playing } from '../../../core/foundation/vocabulary/play.ts';
 import { Avatar } from '../../avatar/avatar.tsx';
-import { useLimits } from '../../client/live/limits-store.ts';
+import { useLimits } from '../../client/stores/limits-store.ts';
 import { Sheet } from '../../kit/controls.tsx';
 import { formatCount } from '../../kit/counts.ts';
 import { Icon } from '../../kit/icon.tsx';

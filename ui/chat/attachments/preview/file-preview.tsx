@@ -1,9 +1,9 @@
 import { decodeText } from '../../../../core/foundation/text/decode-text.ts';
 import type { AttachmentRef } from '../../../../core/foundation/vocabulary/message-data.ts';
 import type { WorkbookPreview } from '../../../../core/foundation/vocabulary/sheets.ts';
-import { useAnswer } from '../../../client/live/use-answer.ts';
 import { ApiError, path, request } from '../../../client/request.ts';
 import { transport } from '../../../client/transport.ts';
+import { useAnswer } from '../../../client/use-answer.ts';
 import { LightMarkdown } from '../../../markdown/light-markdown.tsx';
 import { attachmentUrl } from '../addresses.ts';
 import { parseDelimitedText } from './delimited-text.ts';

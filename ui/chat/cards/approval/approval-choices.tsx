@@ -1,7 +1,7 @@
 import { useState } from 'react';
 import type { Decision } from '../../../../api/views.ts';
 import type { Vorl } from '../../../../core/foundation/vocabulary/records.ts';
-import { api } from '../../../client/api.ts';
+import { api } from '../../../client/requests/api.ts';
 import { isPhone } from '../../../kit/platform.ts';
 import { toast } from '../../../kit/toast.tsx';
 import { useCardRequest } from '../use-card-request.ts';

@@ -1,5 +1,5 @@
 import { useState } from 'react';
-import { accountsApi } from '../../../client/sign-ins.ts';
+import { accountsApi } from '../../../client/requests/sign-ins.ts';
 import { attempt } from '../../../client/use-action.ts';
 import { useEvery } from '../../../kit/timers.ts';
 

@@ -1,7 +1,7 @@
 import { lazy, Suspense } from 'react';
 import type { Vorl } from '../../../../core/foundation/vocabulary/records.ts';
 import { WEBMAIL_PROVIDERS } from '../../../../core/foundation/vocabulary/webmail-providers.ts';
-import { accountsApi } from '../../../client/sign-ins.ts';
+import { accountsApi } from '../../../client/requests/sign-ins.ts';
 import { Loading } from '../../../kit/controls.tsx';
 import { Icon } from '../../../kit/icon.tsx';
 import { isPhone } from '../../../kit/platform.ts';

@@ -2,7 +2,7 @@ import { useEffect, useEffectEvent, useState } from 'react';
 import type { Message } from '../../../../core/foundation/vocabulary/records.ts';
 import { nonBlankText } from '../../../client/messages/values.ts';
 import { ApiError } from '../../../client/request.ts';
-import { accountsApi } from '../../../client/sign-ins.ts';
+import { accountsApi } from '../../../client/requests/sign-ins.ts';
 import { isPhone } from '../../../kit/platform.ts';
 import { toast } from '../../../kit/toast.tsx';
 

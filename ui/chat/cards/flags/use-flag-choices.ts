@@ -1,7 +1,7 @@
 import { useEffect, useState } from 'react';
 import type { InboxDecision } from '../../../../core/channels/inbox/inbox-types.ts';
-import { inboxApi } from '../../../client/inbox.ts';
 import type { Flags } from '../../../client/messages/flags.ts';
+import { inboxApi } from '../../../client/requests/inbox.ts';
 import { isPhone } from '../../../kit/platform.ts';
 import { toast } from '../../../kit/toast.tsx';
 import { useCardRequest } from '../use-card-request.ts';

@@ -1,7 +1,7 @@
 import type { MailAccountView } from '../../../../core/channels/mail/mail-accounts.ts';
-import { useAnswer } from '../../../client/live/use-answer.ts';
-import { mailApi } from '../../../client/mail.ts';
 import { errorText } from '../../../client/request.ts';
+import { mailApi } from '../../../client/requests/mail.ts';
+import { useAnswer } from '../../../client/use-answer.ts';
 import { Loading, Sheet } from '../../../kit/controls.tsx';
 import { EmailAccountForm } from './email-account-form.tsx';
 

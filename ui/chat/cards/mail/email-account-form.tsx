@@ -1,8 +1,8 @@
 import { type ChangeEvent, type ComponentProps, type SubmitEvent, useState } from 'react';
 import type { MailAccountView } from '../../../../core/channels/mail/mail-accounts.ts';
 import type { MailPreset } from '../../../../core/channels/mail/presets.ts';
-import { mailApi } from '../../../client/mail.ts';
 import { ApiError } from '../../../client/request.ts';
+import { mailApi } from '../../../client/requests/mail.ts';
 import { useSubmit } from '../../../client/use-action.ts';
 import { AS_TYPED } from '../../../kit/device/keyboard.ts';
 import { Icon } from '../../../kit/icon.tsx';

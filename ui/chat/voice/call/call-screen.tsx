@@ -1,7 +1,7 @@
 import { useEffect, useEffectEvent, useRef, useState } from 'react';
 import { Avatar } from '../../../avatar/avatar.tsx';
 import { ProgressBar } from '../../../brain/pieces.tsx';
-import type { VorlView } from '../../../client/live/use-vorl.ts';
+import type { LiveVorl } from '../../../client/live/use-vorl.ts';
 import { Icon, type IconName } from '../../../kit/icon.tsx';
 import { vorlHref } from '../../../kit/routes.ts';
 import { runningClock } from '../../../kit/times.ts';
@@ -12,12 +12,12 @@ import { type CallView, newCallView, VoiceCall } from './voice-call.ts';
 import './call-screen.css';
 
 /** A live call with one vorl. It rings when it opens, and hangs up when it goes. */
-export function CallScreen({ state }: { state: VorlView }) {
+export function CallScreen({ state }: { state: LiveVorl }) {
   const [attempt, setAttempt] = useState(0);
   return <Call key={attempt} state={state} onRetry={() => setAttempt(attempt + 1)} />;
 }
 
-function Call({ state, onRetry }: { state: VorlView; onRetry(): void }) {
+function Call({ state, onRetry }: { state: LiveVorl; onRetry(): void }) {
   const { vorl, thinking, connected } = state;
   const { name } = vorl;
   const leave = () => goBackOr(vorlHref(vorl.id));
@@ -120,7 +120,7 @@ function Call({ state, onRetry }: { state: VorlView; onRetry(): void }) {
   );
 }
 
-function useCall({ vorl, messages, typing, thinking, pondering }: VorlView, onEnded: () => void) {
+function useCall({ vorl, messages, typing, thinking, pondering }: LiveVorl, onEnded: () => void) {
   const [view, setView] = useState(newCallView);
   const call = useRef<VoiceCall>(null);
   const dial = useEffectEvent(() => new VoiceCall({ vorl, onChange: setView, onEnded }));

@@ -3,8 +3,8 @@
 import { callIdOf } from '../../../../core/foundation/vocabulary/call-card.ts';
 import type { Vorl } from '../../../../core/foundation/vocabulary/records.ts';
 import { voiceOf } from '../../../../core/foundation/vocabulary/voices.ts';
+import { cloudVoiceOn, voiceApi } from '../../../client/requests/voice.ts';
 import { transport } from '../../../client/transport.ts';
-import { cloudVoiceOn, voiceApi } from '../../../client/voice.ts';
 import { recall, remember } from '../../../kit/device/remembered.ts';
 import { microphoneTrouble, NO_MICROPHONE } from '../audio/microphone-tap.ts';
 import { audioOutput, setSound } from '../audio/playback.ts';

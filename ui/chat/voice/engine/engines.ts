@@ -1,7 +1,7 @@
 // The page has one engine of each kind, so that what one screen has loaded is ready for the next.
 
-import { brainApi } from '../../../client/brain.ts';
-import { isCloudVoice } from '../../../client/voice.ts';
+import { brainApi } from '../../../client/requests/brain.ts';
+import { isCloudVoice } from '../../../client/requests/voice.ts';
 import { isPhone } from '../../../kit/platform.ts';
 import { CloudVoiceWorker, streamCloudSpeech } from './cloud-voice.ts';
 import { type Engine, VoiceEngine } from './engine.ts';

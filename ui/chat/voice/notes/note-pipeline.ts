@@ -1,7 +1,7 @@
 // The way of a recording into the chat: heard, saved, sent. It goes on when the owner leaves the chat.
 
-import { api } from '../../../client/api.ts';
-import { createSharedStore } from '../../../client/live/shared-store.ts';
+import { api } from '../../../client/requests/api.ts';
+import { createSharedStore } from '../../../client/stores/shared-store.ts';
 import { deleteAttachment, uploadAttachment } from '../../attachments/upload/upload-request.ts';
 import { encodeWav, HEARING_RATE, type Samples, waveformPeaks } from '../audio/samples.ts';
 import { voiceErrorText } from '../engine/cloud-voice.ts';

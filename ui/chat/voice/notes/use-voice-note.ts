@@ -1,5 +1,5 @@
 import { useEffect, useRef, useState } from 'react';
-import { cloudVoiceOn } from '../../../client/voice.ts';
+import { cloudVoiceOn } from '../../../client/requests/voice.ts';
 import { toast } from '../../../kit/toast.tsx';
 import { NO_MICROPHONE } from '../audio/microphone-tap.ts';
 import { HEARING_RATE } from '../audio/samples.ts';

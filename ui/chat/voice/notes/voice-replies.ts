@@ -3,7 +3,7 @@
 import { useEffect, useRef, useState } from 'react';
 import { isRecord } from '../../../../core/foundation/text/json.ts';
 import type { Message } from '../../../../core/foundation/vocabulary/records.ts';
-import { voiceApi } from '../../../client/voice.ts';
+import { voiceApi } from '../../../client/requests/voice.ts';
 import { filesOnThisDevice } from '../../attachments/addresses.ts';
 import { encodeWav, HEARING_RATE, resample, waveformPeaks } from '../audio/samples.ts';
 import { withProgress } from '../voice-words.ts';

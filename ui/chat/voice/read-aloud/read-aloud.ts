@@ -1,7 +1,7 @@
 // Reads one reply at a time in the vorl's voice.
 
-import { createSharedStore } from '../../../client/live/shared-store.ts';
-import { cloudVoiceOn } from '../../../client/voice.ts';
+import { cloudVoiceOn } from '../../../client/requests/voice.ts';
+import { createSharedStore } from '../../../client/stores/shared-store.ts';
 import { toast } from '../../../kit/toast.tsx';
 import { unlockAudio } from '../audio/playback.ts';
 import type { Engine } from '../engine/engine.ts';

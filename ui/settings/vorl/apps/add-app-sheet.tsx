@@ -1,9 +1,9 @@
 import { type ChangeEvent, useState } from 'react';
 import type { AppView } from '../../../../api/views.ts';
 import type { Vorl } from '../../../../core/foundation/vocabulary/records.ts';
-import { appsApi } from '../../../client/apps.ts';
-import { useAnswer } from '../../../client/live/use-answer.ts';
-import { secretsApi } from '../../../client/sign-ins.ts';
+import { appsApi } from '../../../client/requests/apps.ts';
+import { secretsApi } from '../../../client/requests/sign-ins.ts';
+import { useAnswer } from '../../../client/use-answer.ts';
 import { Segmented } from '../../../kit/controls.tsx';
 import { AS_TYPED } from '../../../kit/device/keyboard.ts';
 import { FormSheet } from '../../controls/form-sheet.tsx';

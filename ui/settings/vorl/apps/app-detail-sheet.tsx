@@ -1,7 +1,7 @@
 import type { AppToolView, AppView } from '../../../../api/views.ts';
 import type { Effect } from '../../../../core/foundation/vocabulary/effects.ts';
 import { APP_EFFECTS, EFFECT_LABELS, effectTone } from '../../../chat/cards/approval/effect-words.ts';
-import { appsApi } from '../../../client/apps.ts';
+import { appsApi } from '../../../client/requests/apps.ts';
 import { useAction } from '../../../client/use-action.ts';
 import { Sheet } from '../../../kit/controls.tsx';
 import { ButtonRow, Row, Section, SelectRow } from '../../../kit/rows.tsx';

@@ -1,8 +1,8 @@
 import { useState } from 'react';
 import type { AppView } from '../../../../api/views.ts';
 import { Avatar } from '../../../avatar/avatar.tsx';
-import { appsApi } from '../../../client/apps.ts';
-import type { VorlView } from '../../../client/live/use-vorl.ts';
+import type { LiveVorl } from '../../../client/live/use-vorl.ts';
+import { appsApi } from '../../../client/requests/apps.ts';
 import { EmptyState, Page, Switch } from '../../../kit/controls.tsx';
 import { Icon } from '../../../kit/icon.tsx';
 import { RowButton, Section } from '../../../kit/rows.tsx';
@@ -15,7 +15,7 @@ import { AppStatus, AppTile } from './app-marks.tsx';
 import './apps.css';
 
 /** The services and know-how that a vorl's projects can use. */
-export function AppsPage({ state }: { state: VorlView }) {
+export function AppsPage({ state }: { state: LiveVorl }) {
   const { vorl } = state;
   const apps = useVorlList(state, appsApi.list);
   const [isAdding, setIsAdding] = useState(false);

@@ -1,7 +1,7 @@
 import { type ReactNode, type SubmitEvent, useEffect, useRef, useState } from 'react';
 import type { LearnedView } from '../../../../api/views.ts';
 import type { Vorl } from '../../../../core/foundation/vocabulary/records.ts';
-import { learnedApi } from '../../../client/learned.ts';
+import { learnedApi } from '../../../client/requests/learned.ts';
 import { useSubmit } from '../../../client/use-action.ts';
 import { Icon } from '../../../kit/icon.tsx';
 import { timeAgo } from '../../../kit/times.ts';

@@ -1,10 +1,10 @@
 import { useState } from 'react';
 import type { LearnedView } from '../../../../api/views.ts';
 import type { Vorl } from '../../../../core/foundation/vocabulary/records.ts';
-import { learnedApi } from '../../../client/learned.ts';
-import { useAnswer } from '../../../client/live/use-answer.ts';
-import type { VorlView } from '../../../client/live/use-vorl.ts';
+import type { LiveVorl } from '../../../client/live/use-vorl.ts';
+import { learnedApi } from '../../../client/requests/learned.ts';
 import { useAction } from '../../../client/use-action.ts';
+import { useAnswer } from '../../../client/use-answer.ts';
 import { isPhone } from '../../../kit/platform.ts';
 import { vorlHref } from '../../../kit/routes.ts';
 import { ButtonRow, NoteRow, Row, Section, SwitchRow } from '../../../kit/rows.tsx';
@@ -16,7 +16,7 @@ import { type Learning, LessonRow, PlaybookRow } from './learned-rows.tsx';
 import './learned.css';
 
 /** What a vorl has learned by itself, for its owner to keep or take back. */
-export function LearnedSection({ state: { vorl, version, connected } }: { state: VorlView }) {
+export function LearnedSection({ state: { vorl, version, connected } }: { state: LiveVorl }) {
   const {
     answer: view,
     setAnswer,

@@ -1,5 +1,5 @@
 import { useState } from 'react';
-import { routinesApi } from '../../../client/vorl-lists.ts';
+import { routinesApi } from '../../../client/requests/vorl-lists.ts';
 import { Segmented } from '../../../kit/controls.tsx';
 import { weekdayName } from '../../../kit/schedule-words.ts';
 import { deviceTimeZone, toLocalInput } from '../../../kit/times.ts';

@@ -1,10 +1,10 @@
 import { useState } from 'react';
 import type { Routine } from '../../../../core/foundation/vocabulary/records.ts';
 import { Avatar } from '../../../avatar/avatar.tsx';
-import { useAnswer } from '../../../client/live/use-answer.ts';
-import type { VorlView } from '../../../client/live/use-vorl.ts';
-import { syncApi } from '../../../client/sync.ts';
-import { routinesApi } from '../../../client/vorl-lists.ts';
+import type { LiveVorl } from '../../../client/live/use-vorl.ts';
+import { syncApi } from '../../../client/requests/sync.ts';
+import { routinesApi } from '../../../client/requests/vorl-lists.ts';
+import { useAnswer } from '../../../client/use-answer.ts';
 import { EmptyState, Page, Switch } from '../../../kit/controls.tsx';
 import { Icon } from '../../../kit/icon.tsx';
 import { isPhone } from '../../../kit/platform.ts';
@@ -17,7 +17,7 @@ import { NewRoutineDialog } from './new-routine-dialog.tsx';
 import { TriggersOnComputer, TriggersSection } from './triggers.tsx';
 
 /** What a vorl does on a schedule, and when another app calls. */
-export function RoutinesPage({ state }: { state: VorlView }) {
+export function RoutinesPage({ state }: { state: LiveVorl }) {
   const { vorl } = state;
   const routines = useVorlList(state, routinesApi.list);
   const { answer: sync } = useAnswer(async () => (isPhone() ? syncApi.status() : null), null);

@@ -1,7 +1,7 @@
 import { useState } from 'react';
 import type { Trigger } from '../../../../core/foundation/vocabulary/records.ts';
-import type { VorlView } from '../../../client/live/use-vorl.ts';
-import { triggersApi } from '../../../client/vorl-lists.ts';
+import type { LiveVorl } from '../../../client/live/use-vorl.ts';
+import { triggersApi } from '../../../client/requests/vorl-lists.ts';
 import { Sheet } from '../../../kit/controls.tsx';
 import { copyAndTell } from '../../../kit/device/clipboard.ts';
 import { AddButton, NoteRow, Row, RowButton, Section } from '../../../kit/rows.tsx';
@@ -13,7 +13,7 @@ import { isFilledIn, NO_ORDER, type Order, OrderFields } from './order-fields.ts
 import './routines.css';
 
 /** The webhooks by which other apps wake a vorl. */
-export function TriggersSection({ state }: { state: VorlView }) {
+export function TriggersSection({ state }: { state: LiveVorl }) {
   const { vorl } = state;
   const triggers = useVorlList(state, triggersApi.list);
   const [isAdding, setIsAdding] = useState(false);

@@ -5,7 +5,7 @@ import type { EventView } from '../../../../api/views.ts';
 import { collapseSpaces, cutAtWord } from '../../../../core/foundation/text/text.ts';
 import type { Task } from '../../../../core/foundation/vocabulary/records.ts';
 import { toolActivity } from '../../../chat/tasks/tool-activity.ts';
-import { api } from '../../../client/api.ts';
+import { api } from '../../../client/requests/api.ts';
 import { transport } from '../../../client/transport.ts';
 import type { Work } from './village-vorl.ts';
 

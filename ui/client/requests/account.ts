@@ -1,6 +1,6 @@
-import type { DevicesView } from '../../api/routes/account.ts';
-import type { AccountStatus } from '../../core/devices/account/account-service.ts';
-import { request } from './request.ts';
+import type { DevicesView } from '../../../api/routes/account.ts';
+import type { AccountStatus } from '../../../core/devices/account/account-service.ts';
+import { request } from '../request.ts';
 
 /** Only a new account's has a recovery key. */
 export type AccountAnswer = AccountStatus & { recoveryKey?: string };

@@ -1,7 +1,7 @@
-import type { InboxDecision, InboxSettingsRecord } from '../../core/channels/inbox/inbox-types.ts';
-import type { InboxView } from '../../core/channels/inbox/inbox-views.ts';
-import type { Decided, SenderChange } from '../../core/channels/inbox/owner-choices.ts';
-import { path, request } from './request.ts';
+import type { InboxDecision, InboxSettingsRecord } from '../../../core/channels/inbox/inbox-types.ts';
+import type { InboxView } from '../../../core/channels/inbox/inbox-views.ts';
+import type { Decided, SenderChange } from '../../../core/channels/inbox/owner-choices.ts';
+import { path, request } from '../request.ts';
 
 export const inboxApi = {
   view: (vorlId: string) => request<InboxView>('GET', path`/api/vorls/${vorlId}/inbox`),

@@ -1,5 +1,5 @@
-import type { SlackView } from '../../api/routes/slack.ts';
-import { request } from './request.ts';
+import type { SlackView } from '../../../api/routes/slack.ts';
+import { request } from '../request.ts';
 
 /** Each answers how things stand with Slack afterwards. */
 export const slackApi = {

@@ -1,9 +1,9 @@
 import type { z } from 'zod';
-import type { VorlsSettingsView, WebSettingsView } from '../../api/brain-views.ts';
-import type { VorlChange } from '../../api/routes/owner-and-vorls.ts';
-import type { regionSchema } from '../../api/schemas.ts';
-import type { Owner, Vorl } from '../../core/foundation/vocabulary/records.ts';
-import { path, request } from './request.ts';
+import type { VorlsSettingsView, WebSettingsView } from '../../../api/brain-views.ts';
+import type { VorlChange } from '../../../api/routes/owner-and-vorls.ts';
+import type { regionSchema } from '../../../api/schemas.ts';
+import type { Owner, Vorl } from '../../../core/foundation/vocabulary/records.ts';
+import { path, request } from '../request.ts';
 
 export type RegionChange = z.input<typeof regionSchema>;
 

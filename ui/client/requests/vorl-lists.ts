@@ -1,6 +1,6 @@
-import type { Effect, Level } from '../../core/foundation/vocabulary/effects.ts';
-import type { Note, Routine, Rule, Trigger } from '../../core/foundation/vocabulary/records.ts';
-import { path, request } from './request.ts';
+import type { Effect, Level } from '../../../core/foundation/vocabulary/effects.ts';
+import type { Note, Routine, Rule, Trigger } from '../../../core/foundation/vocabulary/records.ts';
+import { path, request } from '../request.ts';
 
 export const routinesApi = {
   list: (vorlId: string) => request<Routine[]>('GET', path`/api/vorls/${vorlId}/routines`),

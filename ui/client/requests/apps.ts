@@ -1,6 +1,6 @@
-import type { AppSource } from '../../api/routes/apps.ts';
-import type { AppChange, AppView } from '../../api/views.ts';
-import { path, request } from './request.ts';
+import type { AppSource } from '../../../api/routes/apps.ts';
+import type { AppChange, AppView } from '../../../api/views.ts';
+import { path, request } from '../request.ts';
 
 export const appsApi = {
   list: (vorlId: string) => request<AppView[]>('GET', path`/api/vorls/${vorlId}/apps`),

@@ -1,8 +1,8 @@
 // What the owner's vorls may wear, for the shop and the designer.
 
 import type { ShopView } from '../../../core/foundation/vocabulary/play.ts';
-import { api } from '../api.ts';
 import { path, request } from '../request.ts';
+import { api } from '../requests/api.ts';
 import { transport } from '../transport.ts';
 import { refreshLimits } from './limits-store.ts';
 import { createSharedStore, oneAtATime, whenOwnerReturns } from './shared-store.ts';

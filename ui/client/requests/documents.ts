@@ -1,6 +1,6 @@
-import type { DocumentView } from '../../api/views.ts';
-import type { DocumentItem } from '../../core/foundation/vocabulary/records.ts';
-import { path, request } from './request.ts';
+import type { DocumentView } from '../../../api/views.ts';
+import type { DocumentItem } from '../../../core/foundation/vocabulary/records.ts';
+import { path, request } from '../request.ts';
 
 export const documentsApi = {
   list: (vorlId: string) => request<DocumentItem[]>('GET', path`/api/vorls/${vorlId}/documents`),

@@ -1,6 +1,6 @@
 import { beforeEach, expect, test, vi } from 'vitest';
+import { setTransport } from '../transport.ts';
 import { api } from './api.ts';
-import { setTransport } from './transport.ts';
 
 let sent: { url: string; init?: RequestInit }[];
 let answer: Response;

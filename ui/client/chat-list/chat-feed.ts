@@ -1,9 +1,9 @@
 import type { ChatSummary, EventView, GroupSummary } from '../../../api/views.ts';
 import type { Message, Vorl } from '../../../core/foundation/vocabulary/records.ts';
 import { isPhone } from '../../kit/platform.ts';
-import { api } from '../api.ts';
 import type { EventStream } from '../events/event-stream.ts';
-import { groupsApi } from '../groups.ts';
+import { api } from '../requests/api.ts';
+import { groupsApi } from '../requests/groups.ts';
 import { transport } from '../transport.ts';
 import { isArrival, withMessage } from './chat-rows.ts';
 

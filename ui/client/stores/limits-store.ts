@@ -1,7 +1,7 @@
 // What a guardian allows on this device, for the whole page.
 
 import type { FamilyLimits } from '../../../core/foundation/vocabulary/family.ts';
-import { familyApi } from '../family.ts';
+import { familyApi } from '../requests/family.ts';
 import { createSharedStore, whenOwnerReturns } from './shared-store.ts';
 
 const REFRESH_EVERY_MS = 60_000;

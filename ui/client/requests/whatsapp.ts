@@ -1,5 +1,5 @@
-import type { WhatsAppCheck, WhatsAppView } from '../../api/routes/whatsapp.ts';
-import { path, request } from './request.ts';
+import type { WhatsAppCheck, WhatsAppView } from '../../../api/routes/whatsapp.ts';
+import { path, request } from '../request.ts';
 
 export const whatsappApi = {
   view: (vorlId: string) => request<WhatsAppView>('GET', path`/api/vorls/${vorlId}/whatsapp`),

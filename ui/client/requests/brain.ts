@@ -1,6 +1,6 @@
-import type { BudgetView, CloudView, SetupView, StatusView } from '../../api/views.ts';
-import type { CloudChange } from '../../core/runtime/cloud/cloud-setup.ts';
-import { request } from './request.ts';
+import type { BudgetView, CloudView, SetupView, StatusView } from '../../../api/views.ts';
+import type { CloudChange } from '../../../core/runtime/cloud/cloud-setup.ts';
+import { request } from '../request.ts';
 
 /** What the vorls think with, and what that may cost. */
 export const brainApi = {

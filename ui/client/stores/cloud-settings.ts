@@ -1,6 +1,6 @@
 import { useEffect } from 'react';
 import type { CloudView } from '../../../api/views.ts';
-import { brainApi } from '../brain.ts';
+import { brainApi } from '../requests/brain.ts';
 import { createSharedStore, whenOwnerReturns } from './shared-store.ts';
 
 const FRESH_MS = 3000;

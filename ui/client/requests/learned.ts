@@ -1,5 +1,5 @@
-import type { Forgotten, LearnedView } from '../../api/views.ts';
-import { path, request } from './request.ts';
+import type { Forgotten, LearnedView } from '../../../api/views.ts';
+import { path, request } from '../request.ts';
 
 export const learnedApi = {
   view: (vorlId: string) => request<LearnedView>('GET', path`/api/vorls/${vorlId}/learned`),

@@ -1,6 +1,6 @@
-import type { MailAccountView, NewMailAccount } from '../../core/channels/mail/mail-accounts.ts';
-import type { MailPreset } from '../../core/channels/mail/presets.ts';
-import { path, request } from './request.ts';
+import type { MailAccountView, NewMailAccount } from '../../../core/channels/mail/mail-accounts.ts';
+import type { MailPreset } from '../../../core/channels/mail/presets.ts';
+import { path, request } from '../request.ts';
 
 export const mailApi = {
   presets: () => request<MailPreset[]>('GET', '/api/mail/presets'),

@@ -1,7 +1,7 @@
-import type { SyncView } from '../../api/routes/phone-sync.ts';
-import type { Moved } from '../../core/devices/sync/changes.ts';
-import type { Pairing } from '../../core/devices/sync/host.ts';
-import { path, request } from './request.ts';
+import type { SyncView } from '../../../api/routes/phone-sync.ts';
+import type { Moved } from '../../../core/devices/sync/changes.ts';
+import type { Pairing } from '../../../core/devices/sync/host.ts';
+import { path, request } from '../request.ts';
 
 export const syncApi = {
   status: () => request<SyncView>('GET', '/api/sync'),

@@ -1,6 +1,6 @@
-import type { FileInfoView, FoldersView } from '../../api/routes/shared-folders.ts';
-import type { FolderAccess, FolderGrant } from '../../core/foundation/vocabulary/records.ts';
-import { path, request, withToken } from './request.ts';
+import type { FileInfoView, FoldersView } from '../../../api/routes/shared-folders.ts';
+import type { FolderAccess, FolderGrant } from '../../../core/foundation/vocabulary/records.ts';
+import { path, request, withToken } from '../request.ts';
 
 export const foldersApi = {
   list: (vorlId: string) => request<FoldersView>('GET', path`/api/vorls/${vorlId}/folders`),

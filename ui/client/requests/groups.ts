@@ -1,8 +1,8 @@
-import type { GroupSummary } from '../../api/views.ts';
-import type { GroupReplyMode } from '../../core/foundation/vocabulary/group-names.ts';
-import type { Message } from '../../core/foundation/vocabulary/records.ts';
+import type { GroupSummary } from '../../../api/views.ts';
+import type { GroupReplyMode } from '../../../core/foundation/vocabulary/group-names.ts';
+import type { Message } from '../../../core/foundation/vocabulary/records.ts';
+import { path, request, withToken } from '../request.ts';
 import { MESSAGE_PAGE } from './api.ts';
-import { path, request, withToken } from './request.ts';
 
 export const groupsApi = {
   list: () => request<GroupSummary[]>('GET', '/api/groups'),

@@ -1,8 +1,8 @@
-import type { CallView, CloudView } from '../../api/views.ts';
-import type { Message } from '../../core/foundation/vocabulary/records.ts';
-import type { OpenAIVoice } from '../../core/foundation/vocabulary/voices.ts';
+import type { CallView, CloudView } from '../../../api/views.ts';
+import type { Message } from '../../../core/foundation/vocabulary/records.ts';
+import type { OpenAIVoice } from '../../../core/foundation/vocabulary/voices.ts';
+import { path, rawRequest, request, withToken } from '../request.ts';
 import { brainApi } from './brain.ts';
-import { path, rawRequest, request, withToken } from './request.ts';
 
 interface Speech {
   text: string;

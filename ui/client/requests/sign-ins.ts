@@ -1,8 +1,8 @@
-import type { NewSecretBody } from '../../api/routes/sign-ins.ts';
-import type { AccountsView, OpenedWindow, SecretMeta, SignedOut } from '../../api/views.ts';
-import type { LiveInputEvent } from '../../core/foundation/vocabulary/live-view.ts';
-import type { Message } from '../../core/foundation/vocabulary/records.ts';
-import { path, request } from './request.ts';
+import type { NewSecretBody } from '../../../api/routes/sign-ins.ts';
+import type { AccountsView, OpenedWindow, SecretMeta, SignedOut } from '../../../api/views.ts';
+import type { LiveInputEvent } from '../../../core/foundation/vocabulary/live-view.ts';
+import type { Message } from '../../../core/foundation/vocabulary/records.ts';
+import { path, request } from '../request.ts';
 
 /** The sites that a vorl's browser is signed in to, and the windows for signing in. */
 export const accountsApi = {

@@ -1,10 +1,10 @@
 import type { z } from 'zod';
-import type { newVorlSchema, onboardingSchema } from '../../api/schemas.ts';
-import type { ChatSummary, Decision, StateView, TaskView, VorlView } from '../../api/views.ts';
-import type { Reaction, VoiceNote } from '../../core/foundation/vocabulary/message-data.ts';
-import type { RelationshipView } from '../../core/foundation/vocabulary/play.ts';
-import type { Approval, Message, Owner, Task, Vorl } from '../../core/foundation/vocabulary/records.ts';
-import { path, request, withToken } from './request.ts';
+import type { newVorlSchema, onboardingSchema } from '../../../api/schemas.ts';
+import type { ChatSummary, Decision, StateView, TaskView, VorlView } from '../../../api/views.ts';
+import type { Reaction, VoiceNote } from '../../../core/foundation/vocabulary/message-data.ts';
+import type { RelationshipView } from '../../../core/foundation/vocabulary/play.ts';
+import type { Approval, Message, Owner, Task, Vorl } from '../../../core/foundation/vocabulary/records.ts';
+import { path, request, withToken } from '../request.ts';
 
 export type NewVorl = z.input<typeof newVorlSchema>;
 export type FirstRun = z.input<typeof onboardingSchema>;
