@@ -2,7 +2,7 @@ import { Suspense, useEffect, useLayoutEffect } from 'react';
 import type { Owner } from '../../core/foundation/vocabulary/records.ts';
 import { applyAccent, clearAccent } from '../avatar/accent-theme.ts';
 import { RestingVorl } from '../avatar/resting-vorl.tsx';
-import { useAlarms } from '../chat/voice/alarms.ts';
+import { useAlarms } from '../chat/voice/alarm/alarms.ts';
 import { usePreloadVoice } from '../chat/voice/use-preload-voice.ts';
 import { type ChatRow, groupName, mergeChatRows, vorlsOf } from '../client/chat-list/chat-rows.ts';
 import { useChats } from '../client/chat-list/use-chats.ts';

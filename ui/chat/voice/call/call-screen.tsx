@@ -4,6 +4,7 @@ import { ProgressBar } from '../../../brain/pieces.tsx';
 import type { LiveVorl } from '../../../client/live/use-vorl.ts';
 import { Icon, type IconName } from '../../../kit/icon.tsx';
 import { vorlHref } from '../../../kit/routes.ts';
+import { useEvery } from '../../../kit/timers.ts';
 import { runningClock } from '../../../kit/times.ts';
 import { goBackOr } from '../../../kit/way-back.tsx';
 import { speakable } from '../speaking/speakable.ts';
@@ -151,10 +152,7 @@ function statusOf(view: CallView, name: string, thinking: boolean): string {
 
 function CallClock({ startedAt }: { startedAt: number }) {
   const [seconds, setSeconds] = useState(0);
-  useEffect(() => {
-    const timer = setInterval(() => setSeconds(Math.round((performance.now() - startedAt) / 1000)), 1000);
-    return () => clearInterval(timer);
-  }, [startedAt]);
+  useEvery(1000, () => setSeconds(Math.round((performance.now() - startedAt) / 1000)));
   return <span role="timer">{runningClock(seconds)}</span>;
 }
 

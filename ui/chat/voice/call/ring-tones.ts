@@ -1,7 +1,7 @@
 // How a call sounds before anybody speaks.
 
 import type { Speaker } from '../audio/playback.ts';
-import { playTones, type Ring } from '../rings.ts';
+import { playTones, type Ring } from '../audio/tones.ts';
 
 const RING_EVERY_SECONDS = 3;
 const RING_TONE = { seconds: 0.4, type: 'sine', loudness: 0.1, swell: 0.015 } as const;

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { aMessage } from '../../../tests/fixtures/records.ts';
+import { aMessage } from '../../../../tests/fixtures/records.ts';
 import { isAlarmMessage } from './alarms.ts';
 
 const NOW = Date.parse('2026-09-29T09:00:59Z');

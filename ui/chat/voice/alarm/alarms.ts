@@ -1,9 +1,9 @@
 import { useEffect } from 'react';
-import { isRecord } from '../../../core/foundation/text/json.ts';
-import type { Message } from '../../../core/foundation/vocabulary/records.ts';
-import { api } from '../../client/requests/api.ts';
-import { transport } from '../../client/transport.ts';
-import { ringAlarm } from './rings.ts';
+import { isRecord } from '../../../../core/foundation/text/json.ts';
+import type { Message } from '../../../../core/foundation/vocabulary/records.ts';
+import { api } from '../../../client/requests/api.ts';
+import { transport } from '../../../client/transport.ts';
+import { ringAlarm } from './alarm-ring.ts';
 
 const RINGS_WITHIN_MS = 60_000;
 

@@ -1,0 +1,45 @@
+// How an alarm sounds. It has an output of its own, which a call's sound switch doesn't silence.
+
+import { playTones, type Ring } from '../audio/tones.ts';
+
+const ALARM_SECONDS = 10;
+const BEEP = { seconds: 0.15, type: 'square', hertz: 880, loudness: 0.2, swell: 0.01 } as const;
+
+/** How long a browser may take to let a page make itself heard. */
+const WAKE_MS = 1000;
+
+interface Beep {
+  start: number;
+  seconds: number;
+}
+
+/** Three beeps, a pause, and again. */
+export function ringBeeps(seconds = ALARM_SECONDS, start = 0): Beep[] {
+  const beeps: Beep[] = [];
+  for (let group = 0; group < seconds; group += 1.25) {
+    for (const step of [0, 0.25, 0.5]) beeps.push({ start: start + group + step, seconds: BEEP.seconds });
+  }
+  return beeps;
+}
+
+export function alarmRingTone(context: BaseAudioContext, output: AudioNode, seconds = ALARM_SECONDS): Ring {
+  const tones = ringBeeps(seconds, context.currentTime + 0.05).map((beep) => ({ ...BEEP, ...beep }));
+  return playTones(context, output, tones, seconds + 0.2);
+}
+
+let context: AudioContext | undefined;
+let ringing: Ring | undefined;
+
+/** Rings until the owner touches the page or presses a key. Silent where the browser lets no page be heard. */
+export async function ringAlarm(): Promise<void> {
+  context ??= new AudioContext();
+  await Promise.race([context.resume(), new Promise((resolve) => setTimeout(resolve, WAKE_MS))]);
+  if (context.state !== 'running') return;
+
+  ringing?.stop();
+  const ring = alarmRingTone(context, context.destination);
+  ringing = ring;
+  for (const type of ['pointerdown', 'keydown']) window.addEventListener(type, ring.stop);
+  await ring.done;
+  for (const type of ['pointerdown', 'keydown']) window.removeEventListener(type, ring.stop);
+}
