@@ -7,8 +7,8 @@ import {
 } from '../core/foundation/vocabulary/message-data.ts';
 import type { Message, Vorl } from '../core/foundation/vocabulary/records.ts';
 import { pendingCallsOf } from '../core/foundation/vocabulary/waiting-on.ts';
+import { readMark } from '../core/runtime/ground/writing.ts';
 import type { VorlRuntime } from '../core/runtime/runtime.ts';
-import { readMark } from '../core/runtime/writing.ts';
 import type { ChatSummary, LastWords } from './views.ts';
 
 /** How far back the last words are looked for, past cards and marks that say nothing in a list. */

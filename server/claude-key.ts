@@ -5,9 +5,9 @@ import { RuntimeError } from '../core/foundation/errors.ts';
 import { within } from '../core/foundation/time-limits.ts';
 import { CHECK_TIMEOUT_MS, CLAUDE_UNREACHABLE } from '../core/runtime/cloud/cloud-service.ts';
 import { keyErrorText } from '../core/runtime/cloud/cloud-trouble.ts';
-import type { ServerConfig } from '../core/runtime/config.ts';
-import { claudeProvider } from '../core/runtime/create-runtime.ts';
 import type { VorlRuntime } from '../core/runtime/runtime.ts';
+import type { ServerConfig } from '../core/runtime/start-up/config.ts';
+import { claudeProvider } from '../core/runtime/start-up/providers.ts';
 
 const KEY = 'settings.claudeKey';
 

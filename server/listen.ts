@@ -7,7 +7,7 @@ import { createAdaptorServer } from '@hono/node-server';
 import type { Hono } from 'hono';
 import { noteOwnPort } from '#platform/network';
 import { errorMessage } from '../core/foundation/text/text.ts';
-import type { ServerConfig } from '../core/runtime/config.ts';
+import type { ServerConfig } from '../core/runtime/start-up/config.ts';
 
 type Listening = Pick<ServerConfig, 'host' | 'port'>;
 

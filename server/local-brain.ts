@@ -5,7 +5,7 @@ import type { Store } from '../core/foundation/storage/store.ts';
 import { OllamaManager } from '../core/models/local/ollama.ts';
 import { DOWNLOAD_STOPPED, type PullProgress } from '../core/models/local/ollama-download.ts';
 import type { ModelProvider } from '../core/models/model.ts';
-import type { ModelConfig } from '../core/runtime/config.ts';
+import type { ModelConfig } from '../core/runtime/start-up/config.ts';
 
 const MODEL = 'settings.localModel';
 /** The brain whose download has begun and not ended well. */

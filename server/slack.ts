@@ -1,6 +1,6 @@
 import type { SlackChannel } from '../core/channels/slack/slack-channel.ts';
-import type { ServerConfig } from '../core/runtime/config.ts';
 import type { VorlRuntime } from '../core/runtime/runtime.ts';
+import type { ServerConfig } from '../core/runtime/start-up/config.ts';
 
 /** The channel, not yet started. Without Slack's tokens there is none, and nothing of it is loaded. */
 export async function slackFor(

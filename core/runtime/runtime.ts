@@ -45,21 +45,21 @@ import type { FetchedText } from '../web/fetching/guarded-fetch.ts';
 import type { Marketplace } from '../web/web-services.ts';
 import type { PluginManager } from './apps/plugin-manager.ts';
 import type { RuntimeServices } from './built-in-tools/runtime-services.ts';
+import type { Services } from './ground/services.ts';
+import type { Writing } from './ground/writing.ts';
 import type { GroupService } from './groups/group-service.ts';
 import type { LearningHub } from './learning/hub.ts';
-import { Lifecycle } from './lifecycle.ts';
+import { Lifecycle } from './lifecycle/lifecycle.ts';
+import { everySecond } from './lifecycle/tick.ts';
 import type { FeedbackInput } from './people/feedback.ts';
 import type { Onboarding, RegionChange } from './people/owners.ts';
 import { completeReminder } from './people/reminders.ts';
 import type { NewVorl, VorlChange } from './people/vorls.ts';
-import type { Services } from './services.ts';
 import type { NewRoutine, RoutineChange } from './standing/routines.ts';
 import { addRule, deleteRule, type RuleInput, updateRule } from './standing/rules.ts';
 import type { NewTrigger } from './standing/triggers.ts';
 import type { OwnerMessageOptions } from './talk/conversations.ts';
 import type { Recording } from './talk/voice-replies.ts';
-import { everySecond } from './tick.ts';
-import type { SignIns } from './web/sign-ins.ts';
 import { buildDevices, type DevicesOptions } from './wiring/devices.ts';
 import { buildGround, type GroundOptions, type Later } from './wiring/ground.ts';
 import { buildPeople, type People } from './wiring/people.ts';
@@ -72,7 +72,7 @@ import { buildWorld, type World, type WorldOptions } from './wiring/world.ts';
 import type { Decision, DecisionOptions } from './work/approvals.ts';
 import { deleteDocument, handIn } from './work/documents.ts';
 import type { NewTask } from './work/projects.ts';
-import type { Writing } from './writing.ts';
+import type { SignIns } from './world/sign-ins.ts';
 
 export interface VorlRuntimeOptions extends GroundOptions, DevicesOptions, WorldOptions, ToolsOptions {}
 

@@ -8,7 +8,7 @@ import { Vault } from '../foundation/storage/vault.ts';
 import type { Activity, JsonObject, Message, Task, Vorl } from '../foundation/vocabulary/records.ts';
 import { ModelRouter } from '../models/router.ts';
 import { ScriptedProvider } from '../models/scripted-provider.ts';
-import { Writing } from '../runtime/writing.ts';
+import { Writing } from '../runtime/ground/writing.ts';
 import { approvalPrint, approvalStillMatches, takeApprovalPrint } from './approval-print.ts';
 import type { CallContext } from './context.ts';
 import { AutoReviewer } from './policy/reviewer.ts';

@@ -18,10 +18,10 @@ import {
   MIN_GROUP_MEMBERS,
 } from '../../foundation/vocabulary/group-names.ts';
 import type { Group, JsonObject, Message, Vorl } from '../../foundation/vocabulary/records.ts';
-import { deleteForGood, isBeingDeleted } from '../deleting.ts';
-import type { RuntimeState } from '../state.ts';
+import { deleteForGood, isBeingDeleted } from '../ground/delete-in-slices.ts';
+import type { RuntimeState } from '../ground/state.ts';
+import type { Writing } from '../ground/writing.ts';
 import { quoteFrom } from '../talk/quotes.ts';
-import type { Writing } from '../writing.ts';
 import { GroupRound } from './group-round.ts';
 import type { GroupSummary } from './group-summary.ts';
 import { groupSummary } from './group-summary.ts';

@@ -2,9 +2,9 @@ import { type Lesson, LessonService, tombstoneLesson } from '../../brains/memory
 import type { Service } from '../../foundation/service.ts';
 import { errorMessage } from '../../foundation/text/text.ts';
 import type { Approval, Feedback, JsonObject, Message, Task } from '../../foundation/vocabulary/records.ts';
-import { isQuiet } from '../quiet.ts';
-import type { RuntimeState } from '../state.ts';
-import type { Writing } from '../writing.ts';
+import { isQuiet } from '../ground/owner-away.ts';
+import type { RuntimeState } from '../ground/state.ts';
+import type { Writing } from '../ground/writing.ts';
 import { type LearningOptions, LearningService } from './feedback-notes.ts';
 import { type OfferOptions, OfferService } from './offers.ts';
 import { OutcomeService } from './outcomes.ts';

@@ -6,9 +6,9 @@ import type { Service } from '../../foundation/service.ts';
 import type { Store } from '../../foundation/storage/store.ts';
 import { errorMessage } from '../../foundation/text/text.ts';
 import { vorlFolder } from '../../foundation/vorl-folder.ts';
-import { deleteForGood, isBeingDeleted } from '../deleting.ts';
-import type { Services } from '../services.ts';
-import type { RuntimeState } from '../state.ts';
+import { deleteForGood, isBeingDeleted } from '../ground/delete-in-slices.ts';
+import type { Services } from '../ground/services.ts';
+import type { RuntimeState } from '../ground/state.ts';
 
 export interface FarewellOptions {
   store: Store;

@@ -7,8 +7,14 @@ import { isRecord } from '../../foundation/text/json.ts';
 import { truncate } from '../../foundation/text/text.ts';
 import { REACTIONS } from '../../foundation/vocabulary/message-data.ts';
 import type { Feedback, Message } from '../../foundation/vocabulary/records.ts';
-import { REACTION_RATINGS } from '../constants.ts';
-import type { Writing } from '../writing.ts';
+import type { Writing } from '../ground/writing.ts';
+
+/** The owner's reactions that count as feedback on a message. */
+const REACTION_RATINGS: ReadonlyMap<string, 1 | -1> = new Map([
+  ['👍', 1],
+  ['❤️', 1],
+  ['👎', -1],
+]);
 
 export interface FeedbackInput {
   /** Its sign counts. */

@@ -1,7 +1,7 @@
 import { RuntimeError } from '../../foundation/errors.ts';
 import type { Store } from '../../foundation/storage/store.ts';
 import type { Message } from '../../foundation/vocabulary/records.ts';
-import type { Writing } from '../writing.ts';
+import type { Writing } from '../ground/writing.ts';
 
 interface Needs {
   store: Store;

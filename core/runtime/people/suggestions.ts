@@ -6,8 +6,8 @@ import type { Store } from '../../foundation/storage/store.ts';
 import { collapseSpaces, truncate, wordsOf } from '../../foundation/text/text.ts';
 import type { JsonObject, Message, Task, Vorl } from '../../foundation/vocabulary/records.ts';
 import { TAKEN_SUGGESTION } from '../../tools/policy/owner-words.ts';
+import type { Writing } from '../ground/writing.ts';
 import type { NewTask } from '../work/projects.ts';
-import type { Writing } from '../writing.ts';
 
 /** An owner who wrote less is too little known to suggest anything to. */
 const FEWEST_TEXTS = 6;

@@ -8,9 +8,8 @@ import type { FamilyLimits, FamilySwitch } from '../../foundation/vocabulary/fam
 import { DEFAULT_LOOK, type Look, sanitizeLook } from '../../foundation/vocabulary/look.ts';
 import type { ProactiveSettings, Vorl } from '../../foundation/vocabulary/records.ts';
 import { isTone, isVoice, type Tone } from '../../foundation/vocabulary/voices.ts';
-import { DEFAULT_PROACTIVE } from '../constants.ts';
+import type { Writing } from '../ground/writing.ts';
 import type { Projects } from '../work/projects.ts';
-import type { Writing } from '../writing.ts';
 
 export interface NewVorl {
   vorlName?: string;
@@ -32,6 +31,13 @@ export interface VorlChange {
   boost?: boolean;
   voice?: string;
 }
+
+/** A new vorl looks for things to suggest only when its owner wants it to. */
+const DEFAULT_PROACTIVE: ProactiveSettings = {
+  enabled: false,
+  intervalMinutes: 180,
+  quietHours: { start: '21:00', end: '08:00' },
+};
 
 const MINUTES_BETWEEN_IDEAS = { least: 30, most: 10_080 };
 

@@ -5,8 +5,8 @@ import type { Logger } from '../../foundation/logger.ts';
 import type { Service } from '../../foundation/service.ts';
 import type { Store } from '../../foundation/storage/store.ts';
 import { errorMessage } from '../../foundation/text/text.ts';
-import { isQuiet } from '../quiet.ts';
-import type { RuntimeState } from '../state.ts';
+import { isQuiet } from '../ground/owner-away.ts';
+import type { RuntimeState } from '../ground/state.ts';
 
 const PASS_GAP_MS = 5000;
 

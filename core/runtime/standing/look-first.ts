@@ -1,6 +1,6 @@
 import type { Logger } from '../../foundation/logger.ts';
 import { errorMessage } from '../../foundation/text/text.ts';
-import type { RuntimeState } from '../state.ts';
+import type { RuntimeState } from '../ground/state.ts';
 
 export interface LookFirstOptions {
   state: RuntimeState;

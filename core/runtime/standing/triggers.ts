@@ -6,8 +6,8 @@ import type { Vault } from '../../foundation/storage/vault.ts';
 import { redactSecrets } from '../../foundation/text/sensitive-data.ts';
 import { firstChars, truncate } from '../../foundation/text/text.ts';
 import type { Task, Trigger } from '../../foundation/vocabulary/records.ts';
+import type { Writing } from '../ground/writing.ts';
 import type { NewTask } from '../work/projects.ts';
-import type { Writing } from '../writing.ts';
 
 const LONGEST_PAYLOAD = 20_000;
 

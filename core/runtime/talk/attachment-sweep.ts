@@ -2,7 +2,7 @@ import type { AttachmentStore } from '../../files/attachments.ts';
 import { HOUR_MS } from '../../foundation/clock.ts';
 import type { Logger } from '../../foundation/logger.ts';
 import { errorMessage } from '../../foundation/text/text.ts';
-import type { RuntimeState } from '../state.ts';
+import type { RuntimeState } from '../ground/state.ts';
 
 const SWEEP_GAP_MS = HOUR_MS;
 

@@ -15,9 +15,9 @@ import {
 } from '../../foundation/vocabulary/call-card.ts';
 import type { Message } from '../../foundation/vocabulary/records.ts';
 import type { ModelRouter } from '../../models/router.ts';
-import type { RuntimeState } from '../state.ts';
-import { callsHere, markHere, unmarkHere } from '../this-device.ts';
-import type { Writing } from '../writing.ts';
+import { callsHere, markHere, unmarkHere } from '../devices/runs-here.ts';
+import type { RuntimeState } from '../ground/state.ts';
+import type { Writing } from '../ground/writing.ts';
 import type { ChatUpkeep } from './chat-upkeep.ts';
 import type { Conversations } from './conversations.ts';
 

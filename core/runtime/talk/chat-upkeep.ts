@@ -1,14 +1,20 @@
 import { compactChat, warmConversation } from '../../brains/chat/compaction.ts';
 import type { RuntimeContext } from '../../brains/context.ts';
 import type { Clock } from '../../foundation/clock.ts';
+import { MINUTE_MS } from '../../foundation/clock.ts';
 import type { Logger } from '../../foundation/logger.ts';
 import type { Store } from '../../foundation/storage/store.ts';
 import { errorMessage } from '../../foundation/text/text.ts';
-import { CUT_PAUSE_MS, WARM_GAP_MS } from '../constants.ts';
+import { isQuiet } from '../ground/owner-away.ts';
+import type { RuntimeState, SideJob } from '../ground/state.ts';
 import type { GroupService } from '../groups/group-service.ts';
-import { isQuiet } from '../quiet.ts';
-import type { RuntimeState, SideJob } from '../state.ts';
 import type { Conversations } from './conversations.ts';
+
+/** Least time between two warm-ups of one vorl, and between two looks at whether a chat wants compacting. */
+const WARM_GAP_MS = MINUTE_MS;
+
+/** How much longer a chat is left alone after a compaction that could only cut it. */
+const CUT_PAUSE_MS = 30 * MINUTE_MS;
 
 export interface ChatUpkeepOptions {
   store: Store;

@@ -3,7 +3,7 @@ import type { RuntimeContext } from '../../brains/context.ts';
 import type { CheckInDue, RelationshipService } from '../../devices/play/relationship-service.ts';
 import type { Logger } from '../../foundation/logger.ts';
 import { errorMessage } from '../../foundation/text/text.ts';
-import type { RuntimeState } from '../state.ts';
+import type { RuntimeState } from '../ground/state.ts';
 import type { Conversations } from './conversations.ts';
 
 const TRY_EVERY_MS = 30_000;

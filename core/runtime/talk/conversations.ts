@@ -12,8 +12,8 @@ import { looksLikePassword, PASSWORD_WARNING } from '../../foundation/text/sensi
 import { truncate } from '../../foundation/text/text.ts';
 import { callCardOf } from '../../foundation/vocabulary/call-card.ts';
 import type { Message } from '../../foundation/vocabulary/records.ts';
-import type { RuntimeState } from '../state.ts';
-import type { Writing } from '../writing.ts';
+import type { RuntimeState } from '../ground/state.ts';
+import type { Writing } from '../ground/writing.ts';
 import { quoteFrom } from './quotes.ts';
 import { takeSentFiles, type VoiceNote } from './sent-files.ts';
 

@@ -7,8 +7,8 @@ import { collapseSpaces, counted, firstChars, truncate } from '../../foundation/
 import { OPEN_STATUSES } from '../../foundation/vocabulary/project-statuses.ts';
 import type { Owner, Task, TaskStatus, Vorl } from '../../foundation/vocabulary/records.ts';
 import { defineTool, failed, type Tool, type ToolProvider, type ToolResult } from '../../tools/tool.ts';
+import type { Writing } from '../ground/writing.ts';
 import type { NewTask } from '../work/projects.ts';
-import type { Writing } from '../writing.ts';
 import type { Conversations } from './conversations.ts';
 
 /** So much may one vorl say to the others: brains that love to answer each other come to an end. */

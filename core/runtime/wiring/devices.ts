@@ -5,7 +5,7 @@ import { FamilyService } from '../../devices/family/service.ts';
 import { PlayService } from '../../devices/play/play-service.ts';
 import { RelationshipService } from '../../devices/play/relationship-service.ts';
 import { ShopService } from '../../devices/play/shop-service.ts';
-import { type DeviceOptions, keepInStep } from '../in-step.ts';
+import { type DeviceOptions, keepInStep } from '../devices/sync-and-account.ts';
 import type { Ground } from './ground.ts';
 
 export type DevicesOptions = DeviceOptions & FamilyDeviceOptions;

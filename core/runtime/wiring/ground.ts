@@ -7,14 +7,14 @@ import { DEFAULT_RUNTIME_CONFIG, type RuntimeConfig } from '../../foundation/run
 import type { Store } from '../../foundation/storage/store.ts';
 import { Vault } from '../../foundation/storage/vault.ts';
 import type { ModelRouter } from '../../models/router.ts';
+import { Services } from '../ground/services.ts';
+import { RuntimeState } from '../ground/state.ts';
+import { Writing } from '../ground/writing.ts';
 import type { GroupService } from '../groups/group-service.ts';
 import type { Farewell } from '../people/farewell.ts';
-import { Services } from '../services.ts';
-import { RuntimeState } from '../state.ts';
 import type { VorlRelay } from '../talk/relay.ts';
 import type { Projects } from '../work/projects.ts';
 import type { WaitingCalls } from '../work/waiting-calls.ts';
-import { Writing } from '../writing.ts';
 
 export interface GroundOptions {
   store: Store;

@@ -17,7 +17,7 @@ export type Standing = ReturnType<typeof buildStanding>;
 export function buildStanding(
   ground: Ground,
   { account, family }: Devices,
-  { mail, whatsappRoom }: World,
+  { mail, whatsappOnDemand }: World,
   { learned }: Thinking,
   { startTask }: Work,
 ) {
@@ -26,7 +26,7 @@ export function buildStanding(
   const research = new Research({ ...ground, family, account, startTask });
   const inbox = new InboxService({ ...ground, family, startTask, learning: learned });
   inbox.addProvider(mailInbox(mail));
-  inbox.addProvider(whatsappRoom);
+  inbox.addProvider(whatsappOnDemand);
   const inboxWatch = new InboxWatch({ ...ground, inbox, learned });
 
   ground.services.join(inboxWatch);

@@ -7,8 +7,8 @@ import { AutoReviewer } from '../../tools/policy/reviewer.ts';
 import { ToolRegistry } from '../../tools/registry.ts';
 import { LearningHub } from '../learning/hub.ts';
 import type { RuleInput } from '../standing/rules.ts';
-import { ReplySpeeds } from '../talk/reply-speeds.ts';
-import { ShortMode } from '../talk/short-mode.ts';
+import { ReplySpeeds } from '../thinking/reply-speeds.ts';
+import { ShortMode } from '../thinking/short-mode.ts';
 import type { Devices } from './devices.ts';
 import type { Ground } from './ground.ts';
 import type { World } from './world.ts';
@@ -18,7 +18,7 @@ export type Thinking = ReturnType<typeof buildThinking>;
 export function buildThinking(
   ground: Ground,
   { family }: Devices,
-  { attachments, signIns, accounts, mailRoom, mail, whatsappRoom, whatsapp, plugins }: World,
+  { attachments, signIns, accounts, mailUpkeep, mail, whatsappOnDemand, whatsapp, plugins }: World,
   runtime: EngineServices & { addRule(vorlId: string, input: RuleInput): Rule },
 ) {
   const { store, bus, clock, config, log, router, vault, state, writing, background, later } = ground;
@@ -59,8 +59,8 @@ export function buildThinking(
     webmail: (vorlId) => signIns.webmail(vorlId),
     mailAddresses: (vorlId) => mail.ownAddresses(vorlId),
     mailReadable: (vorlId) => mail.canRead(vorlId),
-    mailWaits: (vorlId, timeZone, locale) => mailRoom.waitsNote(vorlId, timeZone, locale),
-    whatsappFor: (vorlId) => whatsappRoom.factsFor(vorlId),
+    mailWaits: (vorlId, timeZone, locale) => mailUpkeep.waitsNote(vorlId, timeZone, locale),
+    whatsappFor: (vorlId) => whatsappOnDemand.factsFor(vorlId),
     warmWhatsApp: (vorlId) => whatsapp.warm(vorlId),
     vorlsNote: (vorlId) => later().relay.note(vorlId),
   };

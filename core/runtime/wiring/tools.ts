@@ -24,7 +24,7 @@ export interface ToolsOptions {
 export function offerTools(
   { store, router, vault, background, services }: Ground,
   { sync, family }: Devices,
-  { attachments, hostFiles, browser, mailRoom, whatsappRoom, computers, plugins }: World,
+  { attachments, hostFiles, browser, mailUpkeep, whatsappOnDemand, computers, plugins }: World,
   { registry }: Thinking,
   { relay }: Talk,
   { withoutTools = [], extraTools = [] }: ToolsOptions,
@@ -40,8 +40,8 @@ export function offerTools(
     ...extraTools,
   ];
   const providers = [
-    whatsappRoom,
-    mailRoom.tools,
+    whatsappOnDemand,
+    mailUpkeep.tools,
     plugins,
     vorlProvider(relay),
     new FileToolProvider(hostFiles, withoutTools),

@@ -5,11 +5,11 @@ import { HostFiles } from '../../files/folders/host-files.ts';
 import type { BrowserPool } from '../../web/browser/browser-pool.ts';
 import type { Computer } from '../../web/computers/computer.ts';
 import { PluginManager } from '../apps/plugin-manager.ts';
-import { MailRoom } from '../mail-room.ts';
-import { SignIns } from '../web/sign-ins.ts';
-import { type DeviceFetch, WebAccess } from '../web/web-access.ts';
-import { WhatsAppRoom } from '../whatsapp-room.ts';
-import { Computers } from '../work/computers.ts';
+import { Computers } from '../world/computers.ts';
+import { MailUpkeep } from '../world/mail-upkeep.ts';
+import { SignIns } from '../world/sign-ins.ts';
+import { type DeviceFetch, WebAccess } from '../world/web-access.ts';
+import { WhatsAppOnDemand } from '../world/whatsapp-on-demand.ts';
 import type { Devices } from './devices.ts';
 import type { Ground } from './ground.ts';
 
@@ -31,15 +31,15 @@ export function buildWorld(ground: Ground, { family }: Devices, options: WorldOp
   const web = new WebAccess({ ...ground, family }, options.fetchImpl);
   const browser = options.browser?.available ? options.browser : null;
   const signIns = new SignIns({ ...ground, family, pool: browser });
-  const mailRoom = new MailRoom({ ...ground, browser, signIns });
-  const whatsappRoom = new WhatsAppRoom({ ...ground, family, browser, signIns });
+  const mailUpkeep = new MailUpkeep({ ...ground, browser, signIns });
+  const whatsappOnDemand = new WhatsAppOnDemand({ ...ground, family, browser, signIns });
   const computers = new Computers(options.computerFactory);
   const plugins = new PluginManager(ground);
 
   const { accounts } = signIns;
-  const { mail } = mailRoom;
-  const { whatsapp } = whatsappRoom;
-  ground.services.join(attachments, browser, accounts, mailRoom, whatsapp, computers, plugins);
+  const { mail } = mailUpkeep;
+  const { whatsapp } = whatsappOnDemand;
+  ground.services.join(attachments, browser, accounts, mailUpkeep, whatsapp, computers, plugins);
   return {
     attachments,
     hostFiles,
@@ -47,9 +47,9 @@ export function buildWorld(ground: Ground, { family }: Devices, options: WorldOp
     browser,
     signIns,
     accounts,
-    mailRoom,
+    mailUpkeep,
     mail,
-    whatsappRoom,
+    whatsappOnDemand,
     whatsapp,
     computers,
     plugins,

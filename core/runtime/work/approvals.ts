@@ -24,9 +24,9 @@ import { takesStandingYes } from '../../tools/policy/tables.ts';
 import type { ToolRegistry } from '../../tools/registry.ts';
 import { recordedOutput, runTool } from '../../tools/run-calls.ts';
 import type { Tool, ToolTurn } from '../../tools/tool.ts';
+import type { RuntimeState } from '../ground/state.ts';
+import type { Writing } from '../ground/writing.ts';
 import type { RuleInput } from '../standing/rules.ts';
-import type { RuntimeState } from '../state.ts';
-import type { Writing } from '../writing.ts';
 import type { CallResult } from './settle-call.ts';
 import { settleCall } from './settle-call.ts';
 

@@ -9,7 +9,7 @@ import { newId } from '../../foundation/identifiers.ts';
 import type { Store } from '../../foundation/storage/store.ts';
 import { collapseSpaces, firstChars, truncate } from '../../foundation/text/text.ts';
 import type { Document } from '../../foundation/vocabulary/records.ts';
-import type { Writing } from '../writing.ts';
+import type { Writing } from '../ground/writing.ts';
 
 /** Keeps a project's work as its one document; handing in again replaces it. */
 export function handIn({ store, writing }: { store: Store; writing: Writing }, work: HandedIn): Document {

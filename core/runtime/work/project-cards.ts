@@ -3,7 +3,7 @@ import type { Clock } from '../../foundation/clock.ts';
 import type { Store } from '../../foundation/storage/store.ts';
 import type { JsonObject, Task, TaskOrigin } from '../../foundation/vocabulary/records.ts';
 import { waitingOn } from '../../foundation/vocabulary/waiting-on.ts';
-import type { Writing } from '../writing.ts';
+import type { Writing } from '../ground/writing.ts';
 
 const ORIGINS_WITH_CARD: ReadonlySet<TaskOrigin> = new Set(['owner', 'routine', 'trigger']);
 

@@ -12,9 +12,9 @@ import { errorMessage, firstChars, truncate } from '../../foundation/text/text.t
 import { FINISHED_STATUSES, OPEN_STATUSES } from '../../foundation/vocabulary/project-statuses.ts';
 import type { SessionMode, Task, TaskOrigin, TaskStatus } from '../../foundation/vocabulary/records.ts';
 import { pendingCallsOf } from '../../foundation/vocabulary/waiting-on.ts';
-import type { RuntimeState } from '../state.ts';
-import { isHere, markHere, projectsHere, unmarkHere } from '../this-device.ts';
-import type { Writing } from '../writing.ts';
+import { isHere, markHere, projectsHere, unmarkHere } from '../devices/runs-here.ts';
+import type { RuntimeState } from '../ground/state.ts';
+import type { Writing } from '../ground/writing.ts';
 import type { Approvals } from './approvals.ts';
 import { ProjectCards } from './project-cards.ts';
 

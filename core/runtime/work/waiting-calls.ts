@@ -4,8 +4,8 @@ import { firstChars } from '../../foundation/text/text.ts';
 import { FINISHED_STATUSES } from '../../foundation/vocabulary/project-statuses.ts';
 import type { Message, Task, ToolCall, Vorl } from '../../foundation/vocabulary/records.ts';
 import { pendingCallsOf } from '../../foundation/vocabulary/waiting-on.ts';
-import { isHere } from '../this-device.ts';
-import type { Writing } from '../writing.ts';
+import { isHere } from '../devices/runs-here.ts';
+import type { Writing } from '../ground/writing.ts';
 import type { Approvals } from './approvals.ts';
 import { settleCall } from './settle-call.ts';
 

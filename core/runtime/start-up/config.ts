@@ -1,15 +1,17 @@
 // A computer's settings, read from its environment variables. Whatever can't be read falls back to its default.
 
 import { resolvePath } from '#platform/files';
-import type { RuntimeConfig } from '../foundation/runtime-config.ts';
-import { WEB_ADDRESSES, type WebAddresses } from '../foundation/web-addresses.ts';
-import { computerInfo } from '../models/local/computer-info.ts';
-import { contextLengthFor } from '../models/local/local-models.ts';
-import { DEFAULT_CLAUDE_MODEL } from '../models/prices.ts';
-import { DEFAULT_LOCAL_BASE_URL, DEFAULT_LOCAL_MODEL } from './constants.ts';
+import type { RuntimeConfig } from '../../foundation/runtime-config.ts';
+import { WEB_ADDRESSES, type WebAddresses } from '../../foundation/web-addresses.ts';
+import { computerInfo } from '../../models/local/computer-info.ts';
+import { contextLengthFor } from '../../models/local/local-models.ts';
+import { DEFAULT_CLAUDE_MODEL } from '../../models/prices.ts';
 
 const PROVIDERS = ['ollama', 'openai-compatible', 'anthropic', 'demo'] as const;
 export type ProviderName = (typeof PROVIDERS)[number];
+
+export const DEFAULT_LOCAL_MODEL = 'qwen3.5';
+const DEFAULT_LOCAL_BASE_URL = 'http://127.0.0.1:11434/v1';
 
 const DEFAULT_MODELS: Record<ProviderName, string> = {
   ollama: DEFAULT_LOCAL_MODEL,

@@ -1,23 +1,23 @@
-import type { InboxSourceProvider } from '../channels/inbox/inbox-types.ts';
-import { poolHost } from '../channels/whatsapp/tab-host.ts';
-import { WhatsAppService } from '../channels/whatsapp/whatsapp-service.ts';
-import { WhatsAppError } from '../channels/whatsapp/whatsapp-types.ts';
-import { type Clock, sleep } from '../foundation/clock.ts';
-import type { Logger } from '../foundation/logger.ts';
-import type { RuntimeConfig } from '../foundation/runtime-config.ts';
-import type { Store } from '../foundation/storage/store.ts';
-import { errorMessage } from '../foundation/text/text.ts';
-import type { FamilySwitch } from '../foundation/vocabulary/family.ts';
-import type { Tool, ToolProvider } from '../tools/tool.ts';
-import type { BrowserPool } from '../web/browser/browser-pool.ts';
-import { siteOf } from '../web/browser/sign-in-address.ts';
-import type { RuntimeState } from './state.ts';
-import type { SignIns } from './web/sign-ins.ts';
+import type { InboxSourceProvider } from '../../channels/inbox/inbox-types.ts';
+import { poolHost } from '../../channels/whatsapp/tab-host.ts';
+import { WhatsAppService } from '../../channels/whatsapp/whatsapp-service.ts';
+import { WhatsAppError } from '../../channels/whatsapp/whatsapp-types.ts';
+import { type Clock, sleep } from '../../foundation/clock.ts';
+import type { Logger } from '../../foundation/logger.ts';
+import type { RuntimeConfig } from '../../foundation/runtime-config.ts';
+import type { Store } from '../../foundation/storage/store.ts';
+import { errorMessage } from '../../foundation/text/text.ts';
+import type { FamilySwitch } from '../../foundation/vocabulary/family.ts';
+import type { Tool, ToolProvider } from '../../tools/tool.ts';
+import type { BrowserPool } from '../../web/browser/browser-pool.ts';
+import { siteOf } from '../../web/browser/sign-in-address.ts';
+import type { RuntimeState } from '../ground/state.ts';
+import type { SignIns } from './sign-ins.ts';
 
 const CHECK_TRIES = 3;
 const RETRY_MS = 1500;
 
-export interface WhatsAppRoomOptions {
+export interface WhatsAppOnDemandOptions {
   store: Store;
   clock: Clock;
   config: RuntimeConfig;
@@ -32,13 +32,13 @@ export interface WhatsAppRoomOptions {
  * WhatsApp in the life of the runtime: its tools, its source for the inbox, and a look at the page after a sign-in.
  * None of them is loaded until a vorl has it switched on.
  */
-export class WhatsAppRoom implements ToolProvider, InboxSourceProvider {
+export class WhatsAppOnDemand implements ToolProvider, InboxSourceProvider {
   readonly sessions: ToolProvider['sessions'] = ['conversation', 'task'];
   readonly whatsapp: WhatsAppService;
-  readonly #needs: WhatsAppRoomOptions;
+  readonly #needs: WhatsAppOnDemandOptions;
   #tools: Tool[] | undefined;
 
-  constructor(options: WhatsAppRoomOptions) {
+  constructor(options: WhatsAppOnDemandOptions) {
     const { browser, config, family, signIns } = options;
     this.#needs = options;
     this.whatsapp = new WhatsAppService({
@@ -53,13 +53,13 @@ export class WhatsAppRoom implements ToolProvider, InboxSourceProvider {
 
   async toolsFor(vorlId: string): Promise<Tool[]> {
     if (!this.whatsapp.offered(vorlId)) return [];
-    this.#tools ??= (await import('../channels/whatsapp/whatsapp-tools.ts')).whatsappTools(this.whatsapp);
+    this.#tools ??= (await import('../../channels/whatsapp/whatsapp-tools.ts')).whatsappTools(this.whatsapp);
     return this.#tools;
   }
 
   async sourcesFor(vorlId: string) {
     if (!this.whatsapp.offered(vorlId)) return [];
-    const { whatsappSource } = await import('../channels/whatsapp/whatsapp-inbox.ts');
+    const { whatsappSource } = await import('../../channels/whatsapp/whatsapp-inbox.ts');
     return [whatsappSource(this.whatsapp, vorlId, this.#needs.clock)];
   }
 

@@ -1,14 +1,14 @@
-import type { Clock } from '../foundation/clock.ts';
-import { sleep } from '../foundation/clock.ts';
-import type { Logger } from '../foundation/logger.ts';
-import type { RuntimeConfig } from '../foundation/runtime-config.ts';
-import { DISK_FULL, isDiskFull } from '../foundation/storage/disk-full.ts';
-import type { Store } from '../foundation/storage/store.ts';
-import { errorMessage } from '../foundation/text/text.ts';
-import type { Services } from './services.ts';
-import type { RuntimeState } from './state.ts';
+import type { Clock } from '../../foundation/clock.ts';
+import { sleep } from '../../foundation/clock.ts';
+import type { Logger } from '../../foundation/logger.ts';
+import type { RuntimeConfig } from '../../foundation/runtime-config.ts';
+import { DISK_FULL, isDiskFull } from '../../foundation/storage/disk-full.ts';
+import type { Store } from '../../foundation/storage/store.ts';
+import { errorMessage } from '../../foundation/text/text.ts';
+import type { Services } from '../ground/services.ts';
+import type { RuntimeState } from '../ground/state.ts';
+import type { Writing } from '../ground/writing.ts';
 import type { TickStep } from './tick.ts';
-import type { Writing } from './writing.ts';
 
 export interface LifecycleOptions {
   store: Store;

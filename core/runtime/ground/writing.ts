@@ -1,10 +1,10 @@
-import type { Clock } from '../foundation/clock.ts';
-import { RuntimeError } from '../foundation/errors.ts';
-import type { EventBus } from '../foundation/events.ts';
-import { newId } from '../foundation/identifiers.ts';
-import type { Store } from '../foundation/storage/store.ts';
-import { truncate } from '../foundation/text/text.ts';
-import type { Activity, JsonObject, Message, NewMessage, Vorl } from '../foundation/vocabulary/records.ts';
+import type { Clock } from '../../foundation/clock.ts';
+import { RuntimeError } from '../../foundation/errors.ts';
+import type { EventBus } from '../../foundation/events.ts';
+import { newId } from '../../foundation/identifiers.ts';
+import type { Store } from '../../foundation/storage/store.ts';
+import { truncate } from '../../foundation/text/text.ts';
+import type { Activity, JsonObject, Message, NewMessage, Vorl } from '../../foundation/vocabulary/records.ts';
 
 export interface WritingOptions {
   store: Store;

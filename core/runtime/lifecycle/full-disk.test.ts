@@ -1,9 +1,9 @@
 import { setImmediate as aMoment } from 'node:timers/promises';
 import { expect, test, vi } from 'vitest';
-import { testRuntime } from '../../tests/fixtures/test-runtime.ts';
-import { calling, testTool } from '../../tests/fixtures/test-tool.ts';
-import type { Store } from '../foundation/storage/store.ts';
-import { ScriptedProvider } from '../models/scripted-provider.ts';
+import { testRuntime } from '../../../tests/fixtures/test-runtime.ts';
+import { calling, testTool } from '../../../tests/fixtures/test-tool.ts';
+import type { Store } from '../../foundation/storage/store.ts';
+import { ScriptedProvider } from '../../models/scripted-provider.ts';
 
 const TIDY_UP = { title: 'Tidy up', goal: 'Tidy up', origin: 'vorl' } as const;
 

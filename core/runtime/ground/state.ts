@@ -1,6 +1,6 @@
-import type { Logger } from '../foundation/logger.ts';
-import { errorMessage } from '../foundation/text/text.ts';
-import type { Message } from '../foundation/vocabulary/records.ts';
+import type { Logger } from '../../foundation/logger.ts';
+import { errorMessage } from '../../foundation/text/text.ts';
+import type { Message } from '../../foundation/vocabulary/records.ts';
 
 /** One piece of work that runs now: how to stop it, and when it has ended. */
 export interface Running {

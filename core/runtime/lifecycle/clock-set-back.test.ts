@@ -1,8 +1,8 @@
 import { expect, test } from 'vitest';
-import { aMessage } from '../../tests/fixtures/records.ts';
-import { testRuntime } from '../../tests/fixtures/test-runtime.ts';
-import { calling, testTool } from '../../tests/fixtures/test-tool.ts';
-import { ScriptedProvider } from '../models/scripted-provider.ts';
+import { aMessage } from '../../../tests/fixtures/records.ts';
+import { testRuntime } from '../../../tests/fixtures/test-runtime.ts';
+import { calling, testTool } from '../../../tests/fixtures/test-tool.ts';
+import { ScriptedProvider } from '../../models/scripted-provider.ts';
 
 const HOUR_MS = 3_600_000;
 

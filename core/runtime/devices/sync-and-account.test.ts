@@ -1,12 +1,12 @@
 // Two computers of one account: what each does when the other has acted.
 
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
-import { aDevice, aMomentLater } from '../../tests/fixtures/devices.ts';
-import type { TestRuntime } from '../../tests/fixtures/test-runtime.ts';
-import { calling, testTool } from '../../tests/fixtures/test-tool.ts';
-import { StandInAccounts } from '../../tests/stand-ins/accounts.ts';
-import { ALARM } from '../foundation/vocabulary/alarm.ts';
-import { isHere } from './this-device.ts';
+import { aDevice, aMomentLater } from '../../../tests/fixtures/devices.ts';
+import type { TestRuntime } from '../../../tests/fixtures/test-runtime.ts';
+import { calling, testTool } from '../../../tests/fixtures/test-tool.ts';
+import { StandInAccounts } from '../../../tests/stand-ins/accounts.ts';
+import { ALARM } from '../../foundation/vocabulary/alarm.ts';
+import { isHere } from './runs-here.ts';
 
 const MINUTE = 60_000;
 

@@ -8,7 +8,7 @@ import { WEBMAIL_PROVIDERS, type WebmailProvider } from '../../foundation/vocabu
 import { Accounts } from '../../web/browser/accounts.ts';
 import type { BrowserPool } from '../../web/browser/browser-pool.ts';
 import type { Marketplace } from '../../web/web-services.ts';
-import type { Writing } from '../writing.ts';
+import type { Writing } from '../ground/writing.ts';
 
 /** Where only those who are signed in see the offers. */
 const SIGN_IN_MARKETS = [{ name: 'Facebook Marketplace', domain: 'facebook.com' }];

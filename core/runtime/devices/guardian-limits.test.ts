@@ -1,7 +1,7 @@
 // What a guardian sets holds wherever the runtime has to ask.
 
 import { expect, test } from 'vitest';
-import { invitedFamily, linkedFamily } from '../../tests/fixtures/family.ts';
+import { invitedFamily, linkedFamily } from '../../../tests/fixtures/family.ts';
 
 test('a chat that began before the link goes on with the safety note and without the web', async () => {
   const { mum, child, id, code, exchange } = await invitedFamily('6-9');

@@ -2,10 +2,11 @@ import { mkdtempSync, readdirSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { expect, test } from 'vitest';
-import { silentLogger } from '../foundation/logger.ts';
-import type { TurnRequest } from '../models/model.ts';
+import { silentLogger } from '../../foundation/logger.ts';
+import type { TurnRequest } from '../../models/model.ts';
 import { type Environment, loadConfig } from './config.ts';
-import { createProviders, createRuntime, demoProvider } from './create-runtime.ts';
+import { createRuntime } from './create-runtime.ts';
+import { createProviders, demoProvider } from './providers.ts';
 
 const newFolder = () => mkdtempSync(join(tmpdir(), 'kelvo-data-'));
 

@@ -1,16 +1,16 @@
 // What the rest of the runtime has to do with the owner's other devices.
 
-import { AccountService } from '../devices/account/account-service.ts';
-import { AccountClient } from '../devices/account/client.ts';
-import type { HttpRequester } from '../devices/http-text.ts';
-import { Sync } from '../devices/sync/journal.ts';
-import type { Clock } from '../foundation/clock.ts';
-import type { EventBus, RuntimeEvent } from '../foundation/events.ts';
-import type { Logger } from '../foundation/logger.ts';
-import type { Store } from '../foundation/storage/store.ts';
-import type { Vault } from '../foundation/storage/vault.ts';
-import { errorMessage } from '../foundation/text/text.ts';
-import type { Task } from '../foundation/vocabulary/records.ts';
+import { AccountService } from '../../devices/account/account-service.ts';
+import { AccountClient } from '../../devices/account/client.ts';
+import type { HttpRequester } from '../../devices/http-text.ts';
+import { Sync } from '../../devices/sync/journal.ts';
+import type { Clock } from '../../foundation/clock.ts';
+import type { EventBus, RuntimeEvent } from '../../foundation/events.ts';
+import type { Logger } from '../../foundation/logger.ts';
+import type { Store } from '../../foundation/storage/store.ts';
+import type { Vault } from '../../foundation/storage/vault.ts';
+import { errorMessage } from '../../foundation/text/text.ts';
+import type { Task } from '../../foundation/vocabulary/records.ts';
 
 export interface DeviceOptions {
   /** What the owner's other devices call this one. Asked only when it is needed. */

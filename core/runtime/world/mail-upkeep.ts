@@ -1,29 +1,29 @@
-import type { MailAccount } from '../channels/mail/mail-accounts.ts';
-import { mailNews } from '../channels/mail/mail-cards.ts';
-import { MailService } from '../channels/mail/mail-service.ts';
-import { mailProvider } from '../channels/mail/tools/mail-provider.ts';
+import type { MailAccount } from '../../channels/mail/mail-accounts.ts';
+import { mailNews } from '../../channels/mail/mail-cards.ts';
+import { MailService } from '../../channels/mail/mail-service.ts';
+import { mailProvider } from '../../channels/mail/tools/mail-provider.ts';
 import {
   type WebMailOptions,
   WebMailTransport,
   whoIsSignedIn,
-} from '../channels/mail/transports/web-mail-transport.ts';
-import type { Clock } from '../foundation/clock.ts';
-import { formatLocalTime } from '../foundation/local-time.ts';
-import type { Logger } from '../foundation/logger.ts';
-import type { RuntimeConfig } from '../foundation/runtime-config.ts';
-import type { Service } from '../foundation/service.ts';
-import type { Store } from '../foundation/storage/store.ts';
-import type { Vault } from '../foundation/storage/vault.ts';
-import { domainOf, errorMessage } from '../foundation/text/text.ts';
-import type { ToolProvider } from '../tools/tool.ts';
-import type { BrowserPool } from '../web/browser/browser-pool.ts';
-import type { RuntimeState } from './state.ts';
-import type { SignIns } from './web/sign-ins.ts';
-import type { Writing } from './writing.ts';
+} from '../../channels/mail/transports/web-mail-transport.ts';
+import type { Clock } from '../../foundation/clock.ts';
+import { formatLocalTime } from '../../foundation/local-time.ts';
+import type { Logger } from '../../foundation/logger.ts';
+import type { RuntimeConfig } from '../../foundation/runtime-config.ts';
+import type { Service } from '../../foundation/service.ts';
+import type { Store } from '../../foundation/storage/store.ts';
+import type { Vault } from '../../foundation/storage/vault.ts';
+import { domainOf, errorMessage } from '../../foundation/text/text.ts';
+import type { ToolProvider } from '../../tools/tool.ts';
+import type { BrowserPool } from '../../web/browser/browser-pool.ts';
+import type { RuntimeState } from '../ground/state.ts';
+import type { Writing } from '../ground/writing.ts';
+import type { SignIns } from './sign-ins.ts';
 
 const CHECK_EVERY_MS = 120_000;
 
-export interface MailRoomOptions {
+export interface MailUpkeepOptions {
   store: Store;
   vault: Vault;
   clock: Clock;
@@ -36,17 +36,17 @@ export interface MailRoomOptions {
 }
 
 /** Mail in the life of the runtime: finds web mail that the owner signed in to, and looks for awaited answers. */
-export class MailRoom implements Service {
+export class MailUpkeep implements Service {
   readonly mail: MailService;
   readonly tools: ToolProvider;
-  readonly #needs: MailRoomOptions;
+  readonly #needs: MailUpkeepOptions;
   readonly #web: WebMailOptions | null;
   /** By the vorl's id. */
   readonly #discoveries = new Set<string>();
   #isChecking = false;
   #lastCheck = Number.NEGATIVE_INFINITY;
 
-  constructor(options: MailRoomOptions) {
+  constructor(options: MailUpkeepOptions) {
     const { browser, log, config, signIns } = options;
     const web = browser && { pool: browser, log, sites: { gmail: config.webAddresses.gmail } };
     this.#needs = options;

@@ -1,7 +1,7 @@
-import type { Logger } from '../foundation/logger.ts';
-import type { Service } from '../foundation/service.ts';
-import { errorMessage } from '../foundation/text/text.ts';
-import type { Task } from '../foundation/vocabulary/records.ts';
+import type { Logger } from '../../foundation/logger.ts';
+import type { Service } from '../../foundation/service.ts';
+import { errorMessage } from '../../foundation/text/text.ts';
+import type { Task } from '../../foundation/vocabulary/records.ts';
 
 /** Every service of the runtime, in the order of joining, and the one way to tell them all. */
 export class Services {

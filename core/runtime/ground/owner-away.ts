@@ -1,4 +1,4 @@
-import type { Store } from '../foundation/storage/store.ts';
+import type { Store } from '../../foundation/storage/store.ts';
 import type { RuntimeState } from './state.ts';
 
 /** The owner has to be silent for this long before the vorls tidy up. */

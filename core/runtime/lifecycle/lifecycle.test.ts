@@ -1,9 +1,9 @@
 import { setImmediate as aMoment } from 'node:timers/promises';
 import { expect, test, vi } from 'vitest';
-import { testRuntime } from '../../tests/fixtures/test-runtime.ts';
-import type { TurnRequest } from '../models/model.ts';
-import { ScriptedProvider } from '../models/scripted-provider.ts';
-import { untilAborted } from '../models/until-aborted.ts';
+import { testRuntime } from '../../../tests/fixtures/test-runtime.ts';
+import type { TurnRequest } from '../../models/model.ts';
+import { ScriptedProvider } from '../../models/scripted-provider.ts';
+import { untilAborted } from '../../models/until-aborted.ts';
 
 test('a part of the tick that fails keeps no other from its work', async () => {
   const { runtime, store, addTask } = testRuntime();

@@ -1,10 +1,10 @@
-import type { Devices } from './wiring/devices.ts';
-import type { Ground } from './wiring/ground.ts';
-import type { Standing } from './wiring/standing.ts';
-import type { Talk } from './wiring/talk.ts';
-import type { Thinking } from './wiring/thinking.ts';
-import type { Work } from './wiring/work.ts';
-import type { World } from './wiring/world.ts';
+import type { Devices } from '../wiring/devices.ts';
+import type { Ground } from '../wiring/ground.ts';
+import type { Standing } from '../wiring/standing.ts';
+import type { Talk } from '../wiring/talk.ts';
+import type { Thinking } from '../wiring/thinking.ts';
+import type { Work } from '../wiring/work.ts';
+import type { World } from '../wiring/world.ts';
 
 /** A step reads a few rows and starts its work, but never waits for it. */
 export type TickStep = (now: Date) => void;
@@ -13,7 +13,7 @@ export type TickStep = (now: Date) => void;
 export function everySecond(
   { background }: Ground,
   { family }: Devices,
-  { mailRoom }: World,
+  { mailUpkeep }: World,
   { learned }: Thinking,
   { waitingCalls, approvals, projects }: Work,
   { checkIns, sweepAttachments, upkeep, calls }: Talk,
@@ -31,7 +31,7 @@ export function everySecond(
     (now) => upkeep.compactChats(now),
     (now) => upkeep.compactGroupChats(now),
     (now) => background && inboxWatch.run(now),
-    (now) => background && mailRoom.checkWatches(now),
+    (now) => background && mailUpkeep.checkWatches(now),
     (now) => calls.watch(now),
     (now) => background && learned.learnFromFeedback(now),
     (now) => background && learned.reflect(now),

@@ -1,7 +1,7 @@
 // Projects and calls travel between the owner's devices, but only the one that started them runs them.
 // Its mark stands in the key-value table, which doesn't travel, and names the vorl.
 
-import type { Store } from '../foundation/storage/store.ts';
+import type { Store } from '../../foundation/storage/store.ts';
 
 const markOf = (id: string) => `here:${id}`;
 
