@@ -44,7 +44,7 @@ export const BrainFooter = lazy(() =>
 );
 
 export const VillageScreen = lazy(() =>
-  import('../village/scene/village-screen.tsx').then(({ VillageScreen }) => ({ default: VillageScreen })),
+  import('../village/village-screen.tsx').then(({ VillageScreen }) => ({ default: VillageScreen })),
 );
 
 export const PlayChip = lazy(() =>

@@ -1,6 +1,6 @@
 import { ANGER_RED } from '../colors.ts';
-import { type Ellipse, Lap } from '../items/orbit.tsx';
 import { ANGRY_MOODS, type AvatarMood } from '../moods.ts';
+import { type Ellipse, Lap } from './orbit.tsx';
 import { heartPath, starPath } from './shape-paths.ts';
 
 interface MoodEffectsProps {

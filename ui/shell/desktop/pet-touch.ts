@@ -1,5 +1,5 @@
 import { type ComponentProps, type PointerEvent, type RefObject, useRef } from 'react';
-import type { LiveTemper } from '../../village/play/live-temper.ts';
+import type { LiveTemper } from '../../village/temper/live-temper.ts';
 
 /** A press that travels less is a click. */
 const PET_DRAG_PX = 4;

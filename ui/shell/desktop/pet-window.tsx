@@ -4,7 +4,7 @@ import { Avatar } from '../../avatar/avatar.tsx';
 import { darken, lighten } from '../../avatar/colors.ts';
 import { useVorl } from '../../client/live/use-vorl.ts';
 import { type Motion, playMotion } from '../../kit/motion.ts';
-import { useTemper } from '../../village/play/use-temper.ts';
+import { useTemper } from '../../village/temper/use-temper.ts';
 import { usePetBridgeState, usePetHitRegions, usePetVorl } from './pet-bridge.ts';
 import { usePetState } from './pet-state.ts';
 import { usePetTouch } from './pet-touch.ts';

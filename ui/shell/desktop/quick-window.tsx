@@ -1,5 +1,5 @@
 import { vorlHref } from '../../kit/routes.ts';
-import { QuickChat } from '../../village/play/quick-chat.tsx';
+import { QuickChat } from '../../village/quick-chat/quick-chat.tsx';
 import { useWindowMark } from './window-mark.ts';
 
 /** The quick chat as a window of its own; in a tab it does without the desktop. */

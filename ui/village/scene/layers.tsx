@@ -1,10 +1,18 @@
 // What stands on the hills and on the meadow, from back to front.
 
 import { cloneElement, memo, type ReactElement } from 'react';
-import type { Weather } from '../world/calendar.ts';
+import { Duck, Fish, Rabbit } from '../drawings/creatures.tsx';
+import { Bunting } from '../drawings/festive.tsx';
+import { HillRidge, MidHills } from '../drawings/landscape/hills.tsx';
+import { Creek, MeadowGround, PathBand, SteppingStones } from '../drawings/landscape/land.tsx';
+import { FlowerRow, Hedge } from '../drawings/plants.tsx';
+import { Fence, Signpost } from '../drawings/props.tsx';
+import type { Lit } from '../drawings/scene-kit.tsx';
+import { Placed, PropUse, treeSway, useMotion, useSceneIds } from '../drawings/scene-kit.tsx';
+import type { Weather } from '../light/calendar.ts';
+import type { Palette } from '../light/palette-tables.ts';
 import { creekPoint } from '../world/ground.ts';
 import type { Growth } from '../world/growth.ts';
-import type { Palette } from '../world/palette-tables.ts';
 import { placeAt } from '../world/path-text.ts';
 import { PLACE_SPOTS, PLACES } from '../world/places.ts';
 import type { TreeKind } from '../world/prop-spots.ts';
@@ -24,14 +32,6 @@ import {
   SIGNPOST_SPOT,
   TREE_SPOTS,
 } from '../world/prop-spots.ts';
-import { Duck, Fish, Rabbit } from './drawings/creatures.tsx';
-import { Bunting } from './drawings/festive.tsx';
-import { HillRidge, MidHills } from './drawings/hills.tsx';
-import { Creek, MeadowGround, PathBand, SteppingStones } from './drawings/land.tsx';
-import { FlowerRow, Hedge } from './drawings/plants.tsx';
-import { Fence, Signpost } from './drawings/props.tsx';
-import type { Lit } from './drawings/scene-kit.tsx';
-import { Placed, PropUse, treeSway, useMotion, useSceneIds } from './drawings/scene-kit.tsx';
 import type { Places } from './places/place-slot.tsx';
 import { PlaceSlot } from './places/place-slot.tsx';
 

@@ -3,7 +3,7 @@
 import { useEffect, useState } from 'react';
 import { recall, remember } from '../../kit/device/remembered.ts';
 import { Icon } from '../../kit/icon.tsx';
-import type { Edges } from '../world/stage.ts';
+import type { Edges } from '../stage/stage.ts';
 
 const HINT_KEY = 'kelvo.village.hint';
 const HINT_TIMES = 3;

@@ -6,11 +6,12 @@ import {
   sceneSentence,
   seasonOfDate,
   weatherOfDay,
-} from './calendar.ts';
-import { fitVillage } from './camera.ts';
+} from '../light/calendar.ts';
+import { paletteAt } from '../light/palette.ts';
+import { fitVillage } from '../stage/camera.ts';
+import { makeWanderPlan, samplePlan } from '../stage/wander.ts';
 import { nearCreek, nearPath, scatterFlowers } from './ground.ts';
 import { growthAt } from './growth.ts';
-import { paletteAt } from './palette.ts';
 import { steps } from './path-text.ts';
 import { PLACE_SPOTS } from './places.ts';
 import {
@@ -23,7 +24,6 @@ import {
   TREE_SPOTS,
 } from './prop-spots.ts';
 import { villageFocus } from './village-map.ts';
-import { makeWanderPlan, samplePlan } from './wander.ts';
 
 describe('the calendar', () => {
   const instant = new Date('2026-01-15T23:30:00Z');

@@ -1,12 +1,12 @@
 // A place at its spot: standing, rising from its building site, or outlined as the next to come.
 
 import { useEffect, useState } from 'react';
+import { PLACE_ART } from '../../drawings/buildings/place-art.ts';
+import type { Lit } from '../../drawings/scene-kit.tsx';
+import { Line, MotionGroup, Placed } from '../../drawings/scene-kit.tsx';
 import { placeAt, svg, times } from '../../world/path-text.ts';
 import type { Box, BuiltPlaceId, PlaceId } from '../../world/places.ts';
 import { PLACE_SPOTS, villagePlaces } from '../../world/places.ts';
-import { PLACE_ART } from '../drawings/place-art.ts';
-import type { Lit } from '../drawings/scene-kit.tsx';
-import { Line, MotionGroup, Placed } from '../drawings/scene-kit.tsx';
 import './place-slot.css';
 
 const RISE_MS = 4600;

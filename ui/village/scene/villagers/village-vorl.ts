@@ -4,9 +4,9 @@ import { collapseSpaces, cutAtWord } from '../../../../core/foundation/text/text
 import type { Look } from '../../../../core/foundation/vocabulary/look.ts';
 import type { Vorl } from '../../../../core/foundation/vocabulary/records.ts';
 import type { AvatarMood } from '../../../avatar/moods.ts';
-import { wrap } from '../../world/daylight.ts';
-import type { Here } from '../../world/figure.ts';
-import type { Offset } from '../../world/wander.ts';
+import { wrap } from '../../light/daylight.ts';
+import type { Here } from '../../stage/figure.ts';
+import type { Offset } from '../../stage/wander.ts';
 
 export interface Work {
   title: string;

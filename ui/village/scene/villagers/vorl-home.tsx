@@ -1,11 +1,11 @@
 import { type MouseEvent, memo } from 'react';
 import { vorlHref } from '../../../kit/routes.ts';
+import { House } from '../../drawings/buildings/house.tsx';
+import type { Lit } from '../../drawings/scene-kit.tsx';
+import { Placed } from '../../drawings/scene-kit.tsx';
 import type { HomeSpot } from '../../world/village-map.ts';
-import { House } from '../drawings/house.tsx';
-import type { Lit } from '../drawings/scene-kit.tsx';
-import { Placed } from '../drawings/scene-kit.tsx';
-import type { HoverStore } from '../hover.ts';
-import { hoverHandlers } from '../hover.ts';
+import type { HoverStore } from './hover.ts';
+import { hoverHandlers } from './hover.ts';
 import type { VillageVorl } from './village-vorl.ts';
 import { homeLabel, sameVillager, villagerHere } from './village-vorl.ts';
 

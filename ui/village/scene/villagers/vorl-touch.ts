@@ -1,8 +1,8 @@
 // What the owner's hands do to the vorls: call one out and chat with it, poke it, carry it about.
 
 import { type PointerEvent, useCallback, useEffect, useLayoutEffect, useRef, useState } from 'react';
-import type { Tempers } from '../../play/use-temper.ts';
-import type { Offset } from '../../world/wander.ts';
+import type { Offset } from '../../stage/wander.ts';
+import type { Tempers } from '../../temper/use-temper.ts';
 import type { VorlHandlers } from './villager.tsx';
 import { OUT_WINDOW_MS } from './vorl-activity.ts';
 import type { PressVorl } from './vorl-home.tsx';

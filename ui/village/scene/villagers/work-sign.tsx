@@ -1,5 +1,5 @@
 import { useCallback } from 'react';
-import { useStage } from '../../world/stage-context.ts';
+import { useStage } from '../../stage/stage-context.ts';
 import type { VillageVorl } from './village-vorl.ts';
 import { workSignText } from './village-vorl.ts';
 

@@ -1,4 +1,4 @@
-import { round2 } from '../body/shape-paths.ts';
+import { round2 } from './shape-paths.ts';
 
 export interface Ellipse {
   cx: number;

@@ -2,12 +2,12 @@
 // Shapes are made faint by `fillOpacity` and `strokeOpacity`: `opacity` on each would triple the cost of a frame.
 
 import { type ComponentProps, createContext, type ReactNode, use, useCallback, useId } from 'react';
-import { fnv1a, seededRandom } from '../../../kit/seeds.ts';
-import { goldenPhase, type Motion } from '../../world/motion.ts';
-import { shading } from '../../world/palette.ts';
-import type { Palette } from '../../world/palette-tables.ts';
-import { dotsPath, type Pair, placeAt, round, times } from '../../world/path-text.ts';
-import { useStage } from '../../world/stage-context.ts';
+import { fnv1a, seededRandom } from '../../kit/seeds.ts';
+import { shading } from '../light/palette.ts';
+import type { Palette } from '../light/palette-tables.ts';
+import { goldenPhase, type Motion } from '../stage/motion.ts';
+import { useStage } from '../stage/stage-context.ts';
+import { dotsPath, type Pair, placeAt, round, times } from '../world/path-text.ts';
 
 /** Every drawing is given the palette. */
 export interface Lit {

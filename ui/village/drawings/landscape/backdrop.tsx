@@ -3,18 +3,18 @@
 import { memo } from 'react';
 import { lighten, mixColor } from '../../../avatar/colors.ts';
 import { seededRandom } from '../../../kit/seeds.ts';
-import type { Weather } from '../../world/calendar.ts';
-import { isFair } from '../../world/calendar.ts';
-import type { VillageFit } from '../../world/camera.ts';
-import type { Orb } from '../../world/daylight.ts';
-import { moonAt, sunAt } from '../../world/daylight.ts';
+import type { Weather } from '../../light/calendar.ts';
+import { isFair } from '../../light/calendar.ts';
+import type { Orb } from '../../light/daylight.ts';
+import { moonAt, sunAt } from '../../light/daylight.ts';
+import type { VillageFit } from '../../stage/camera.ts';
 import type { Growth } from '../../world/growth.ts';
 import type { Pair } from '../../world/path-text.ts';
 import { circlesPath, ellipsePath, placeAt, polygonPath, times } from '../../world/path-text.ts';
 import { WORLD_CENTRE } from '../../world/village-map.ts';
-import { Balloon } from './creatures.tsx';
-import type { Lit } from './scene-kit.tsx';
-import { Dots, Line, MotionGroup, useSceneIds } from './scene-kit.tsx';
+import { Balloon } from '../creatures.tsx';
+import type { Lit } from '../scene-kit.tsx';
+import { Dots, Line, MotionGroup, useSceneIds } from '../scene-kit.tsx';
 
 const starChance = seededRandom(7);
 const STARS = times(66, (): Pair => [Math.round(starChance() * 1200), Math.round(starChance() * 400 - 150)]);

@@ -1,25 +1,22 @@
 // The owner's village, with their vorls in it and their level above it.
 
 import { useEffect, useMemo, useState } from 'react';
-import type { Playing } from '../../../core/foundation/vocabulary/play.ts';
-import { Avatar } from '../../avatar/avatar.tsx';
-import { RESTING_LOOK } from '../../avatar/looks.ts';
-import { byTime } from '../../client/live/chat-state.ts';
-import { api } from '../../client/requests/api.ts';
-import { guardianOf, useLimits } from '../../client/stores/limits-store.ts';
-import { loadPlay, usePlay } from '../../client/stores/play-store.ts';
-import { useAnswer } from '../../client/use-answer.ts';
-import { EmptyState, Loading, Page } from '../../kit/controls.tsx';
-import { counted, formatCount } from '../../kit/counts.ts';
-import { Icon } from '../../kit/icon.tsx';
-import { vorlHref } from '../../kit/routes.ts';
-import { SidePage } from '../../kit/side-page.tsx';
-import { useNow } from '../../kit/timers.ts';
-import { useSteady } from '../../kit/use-steady.ts';
-import { BackLink } from '../../kit/way-back.tsx';
-import { nextLevelText, streakSummary } from '../play/play-texts.ts';
-import { QuickChatPopover } from '../play/quick-chat-popover.tsx';
-import { useTempers } from '../play/use-temper.ts';
+import type { Playing } from '../../core/foundation/vocabulary/play.ts';
+import { Avatar } from '../avatar/avatar.tsx';
+import { RESTING_LOOK } from '../avatar/looks.ts';
+import { byTime } from '../client/live/chat-state.ts';
+import { api } from '../client/requests/api.ts';
+import { guardianOf, useLimits } from '../client/stores/limits-store.ts';
+import { loadPlay, usePlay } from '../client/stores/play-store.ts';
+import { useAnswer } from '../client/use-answer.ts';
+import { EmptyState, Loading, Page } from '../kit/controls.tsx';
+import { counted, formatCount } from '../kit/counts.ts';
+import { Icon } from '../kit/icon.tsx';
+import { vorlHref } from '../kit/routes.ts';
+import { SidePage } from '../kit/side-page.tsx';
+import { useNow } from '../kit/timers.ts';
+import { useSteady } from '../kit/use-steady.ts';
+import { BackLink } from '../kit/way-back.tsx';
 import {
   dateKeyInZone,
   dayPhase,
@@ -28,16 +25,19 @@ import {
   sceneSentence,
   seasonOfDate,
   weatherOfDay,
-} from '../world/calendar.ts';
-import type { PlaceId } from '../world/places.ts';
-import { useFreshPlaces } from './places/fresh-places.ts';
-import { LevelRing, PlaceInfoCard } from './places/places-panel.tsx';
+} from './light/calendar.ts';
+import { nextLevelText, streakSummary } from './play/play-texts.ts';
+import { QuickChatPopover } from './quick-chat/quick-chat-popover.tsx';
+import { useFreshPlaces } from './scene/places/fresh-places.ts';
+import { LevelRing, PlaceInfoCard } from './scene/places/places-panel.tsx';
+import { VillageView } from './scene/village-view.tsx';
+import type { VillageVorl } from './scene/villagers/village-vorl.ts';
+import { isAsleep } from './scene/villagers/village-vorl.ts';
+import { EMPTY_ACTIVITY, isOut, useVorlActivity, workSummary } from './scene/villagers/vorl-activity.ts';
+import { useVorlTouch } from './scene/villagers/vorl-touch.ts';
+import { useTempers } from './temper/use-temper.ts';
 import { Flame, Sparkle, VillageDetails } from './village-details.tsx';
-import { VillageView } from './village-view.tsx';
-import type { VillageVorl } from './villagers/village-vorl.ts';
-import { isAsleep } from './villagers/village-vorl.ts';
-import { EMPTY_ACTIVITY, isOut, useVorlActivity, workSummary } from './villagers/vorl-activity.ts';
-import { useVorlTouch } from './villagers/vorl-touch.ts';
+import type { PlaceId } from './world/places.ts';
 import './village-screen.css';
 
 export function VillageScreen() {

@@ -3,13 +3,13 @@
 import { memo } from 'react';
 import { mixColor } from '../../../avatar/colors.ts';
 import { seededRandom } from '../../../kit/seeds.ts';
+import { waterColor } from '../../light/palette.ts';
+import type { Palette } from '../../light/palette-tables.ts';
 import { lineAt } from '../../world/ground.ts';
-import { waterColor } from '../../world/palette.ts';
-import type { Palette } from '../../world/palette-tables.ts';
 import type { Pair } from '../../world/path-text.ts';
 import { ellipsePath, hillPath, steps, svg } from '../../world/path-text.ts';
-import type { Lit } from './scene-kit.tsx';
-import { Line, useSceneIds } from './scene-kit.tsx';
+import type { Lit } from '../scene-kit.tsx';
+import { Line, useSceneIds } from '../scene-kit.tsx';
 
 // biome-ignore format: a table
 const FAR_HILLS = hillPath([

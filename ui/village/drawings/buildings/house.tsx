@@ -1,8 +1,8 @@
 // A vorl's house, and the roofs and flags that the places share with it.
 
 import { lighten, mixColor } from '../../../avatar/colors.ts';
-import { goldenPhase } from '../../world/motion.ts';
-import { shading, windowColor } from '../../world/palette.ts';
+import { shading, windowColor } from '../../light/palette.ts';
+import { goldenPhase } from '../../stage/motion.ts';
 import {
   archPath,
   bricksPath,
@@ -13,9 +13,9 @@ import {
   shinglesPath,
   svg,
 } from '../../world/path-text.ts';
-import { Flowers } from './plants.tsx';
-import type { Lit } from './scene-kit.tsx';
-import { GlowDisc, GlowPool, GroundShadow, Line, MotionGroup, Shape, Sided, SnowCap } from './scene-kit.tsx';
+import { Flowers } from '../plants.tsx';
+import type { Lit } from '../scene-kit.tsx';
+import { GlowDisc, GlowPool, GroundShadow, Line, MotionGroup, Shape, Sided, SnowCap } from '../scene-kit.tsx';
 
 interface RoofProps extends Lit {
   color: string;

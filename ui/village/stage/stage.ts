@@ -1,5 +1,7 @@
 // Moves a village that is drawn once, by writing attributes frame by frame. It sleeps whenever it may.
 
+import { svg } from '../world/path-text.ts';
+import { type Layer, PARALLAX, WORLD_CENTRE } from '../world/village-map.ts';
 import {
   type Camera,
   cameraAtRest,
@@ -13,9 +15,7 @@ import {
 } from './camera.ts';
 import { type Drawn, Figure, type Rig, type RigInput, write } from './figure.ts';
 import { type Motion, motionAt } from './motion.ts';
-import { svg } from './path-text.ts';
 import { followInput, followPage } from './stage-input.ts';
-import { type Layer, PARALLAX, WORLD_CENTRE } from './village-map.ts';
 import type { Offset } from './wander.ts';
 
 /** To which sides the owner can still look. */

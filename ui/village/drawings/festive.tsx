@@ -1,16 +1,16 @@
 // What hangs and flies above the meadow: bunting, lanterns, butterflies and fireflies.
 
 import { memo } from 'react';
-import { mixColor } from '../../../avatar/colors.ts';
-import type { Weather } from '../../world/calendar.ts';
-import { isFair } from '../../world/calendar.ts';
-import type { Growth } from '../../world/growth.ts';
-import { goldenPhase } from '../../world/motion.ts';
-import { shading } from '../../world/palette.ts';
-import type { Hanging, Pair } from '../../world/path-text.ts';
-import { droopPath, droopPoint, pennantsPath, placeAt, svg, times } from '../../world/path-text.ts';
-import { BUTTERFLY_SPOTS, FLYING_LANTERN_SPOTS, LANTERN_LINES } from '../../world/prop-spots.ts';
-import { depthY } from '../../world/village-map.ts';
+import { mixColor } from '../../avatar/colors.ts';
+import type { Weather } from '../light/calendar.ts';
+import { isFair } from '../light/calendar.ts';
+import { shading } from '../light/palette.ts';
+import { goldenPhase } from '../stage/motion.ts';
+import type { Growth } from '../world/growth.ts';
+import type { Hanging, Pair } from '../world/path-text.ts';
+import { droopPath, droopPoint, pennantsPath, placeAt, svg, times } from '../world/path-text.ts';
+import { BUTTERFLY_SPOTS, FLYING_LANTERN_SPOTS, LANTERN_LINES } from '../world/prop-spots.ts';
+import { depthY } from '../world/village-map.ts';
 import { Butterfly } from './creatures.tsx';
 import type { Lit } from './scene-kit.tsx';
 import { Dots, GlowDisc, Line, MotionGroup, Shape, useSceneIds } from './scene-kit.tsx';

@@ -1,10 +1,10 @@
 // The village's furniture, each piece around the middle of its ground line.
 
-import { mixColor } from '../../../avatar/colors.ts';
-import { shading, windowColor } from '../../world/palette.ts';
-import { placeAt, svg, times } from '../../world/path-text.ts';
-import type { HomeSpot } from '../../world/village-map.ts';
-import { benchPoint } from '../../world/village-map.ts';
+import { mixColor } from '../../avatar/colors.ts';
+import { shading, windowColor } from '../light/palette.ts';
+import { placeAt, svg, times } from '../world/path-text.ts';
+import type { HomeSpot } from '../world/village-map.ts';
+import { benchPoint } from '../world/village-map.ts';
 import type { Lit } from './scene-kit.tsx';
 import { Dots, GlowDisc, GlowPool, GroundShadow, Line, MotionGroup, Shape, SnowCap } from './scene-kit.tsx';
 

@@ -3,7 +3,9 @@
 import { memo, useMemo } from 'react';
 import { mixColor } from '../../../avatar/colors.ts';
 import { seededRandom } from '../../../kit/seeds.ts';
-import { wrap } from '../../world/daylight.ts';
+import { wrap } from '../../light/daylight.ts';
+import { shading, waterColor } from '../../light/palette.ts';
+import { goldenPhase } from '../../stage/motion.ts';
 import {
   cobbleSpots,
   creekPoint,
@@ -13,8 +15,6 @@ import {
   PATH,
   scatterFlowers,
 } from '../../world/ground.ts';
-import { goldenPhase } from '../../world/motion.ts';
-import { shading, waterColor } from '../../world/palette.ts';
 import type { Pair } from '../../world/path-text.ts';
 import {
   bandPath,
@@ -28,9 +28,9 @@ import {
   times,
 } from '../../world/path-text.ts';
 import { depthY, VILLAGE_GROUND } from '../../world/village-map.ts';
-import { Flowers } from './plants.tsx';
-import type { Lit } from './scene-kit.tsx';
-import { Dots, Line, MotionGroup, PropUse, useSceneIds } from './scene-kit.tsx';
+import { Flowers } from '../plants.tsx';
+import type { Lit } from '../scene-kit.tsx';
+import { Dots, Line, MotionGroup, PropUse, useSceneIds } from '../scene-kit.tsx';
 
 /** It rises where the path meets the horizon. */
 // biome-ignore format: a table

@@ -1,12 +1,12 @@
 // The village in words and numbers: its level, its places, the streak, the sparkles and who lives in it.
 
-import type { Playing } from '../../../core/foundation/vocabulary/play.ts';
-import { Avatar } from '../../avatar/avatar.tsx';
-import { useLimits } from '../../client/stores/limits-store.ts';
-import { Sheet } from '../../kit/controls.tsx';
-import { formatCount } from '../../kit/counts.ts';
-import { Icon } from '../../kit/icon.tsx';
-import { vorlHref } from '../../kit/routes.ts';
+import type { Playing } from '../../core/foundation/vocabulary/play.ts';
+import { Avatar } from '../avatar/avatar.tsx';
+import { useLimits } from '../client/stores/limits-store.ts';
+import { Sheet } from '../kit/controls.tsx';
+import { formatCount } from '../kit/counts.ts';
+import { Icon } from '../kit/icon.tsx';
+import { vorlHref } from '../kit/routes.ts';
 import {
   levelBringsText,
   milestoneText,
@@ -14,13 +14,13 @@ import {
   restDaysText,
   streakSummary,
   streakTip,
-} from '../play/play-texts.ts';
-import type { PlaceId } from '../world/places.ts';
-import { ALL_PLACES } from '../world/places.ts';
-import { placeState } from './places/place-cards.ts';
-import { LevelRing, PlaceInfoCard, PlaceList } from './places/places-panel.tsx';
-import type { VillageVorl } from './villagers/village-vorl.ts';
-import { villagerHere } from './villagers/village-vorl.ts';
+} from './play/play-texts.ts';
+import { placeState } from './scene/places/place-cards.ts';
+import { LevelRing, PlaceInfoCard, PlaceList } from './scene/places/places-panel.tsx';
+import type { VillageVorl } from './scene/villagers/village-vorl.ts';
+import { villagerHere } from './scene/villagers/village-vorl.ts';
+import type { PlaceId } from './world/places.ts';
+import { ALL_PLACES } from './world/places.ts';
 import './village-details.css';
 
 interface DetailsProps {

@@ -1,7 +1,7 @@
 // How much of the world fits an element, and how the camera moves across it.
 
 import { clamp } from '../../../core/foundation/vocabulary/clamp.ts';
-import { VILLAGE_GROUND, VILLAGE_WORLD, WORLD_CENTRE } from './village-map.ts';
+import { VILLAGE_GROUND, VILLAGE_WORLD, WORLD_CENTRE } from '../world/village-map.ts';
 
 export interface VillageFit {
   /** Screen pixels for one world unit. */

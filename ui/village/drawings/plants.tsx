@@ -1,14 +1,14 @@
 // Trees, bushes and flowers, each around the middle of its ground line.
 
-import { lighten, mixColor } from '../../../avatar/colors.ts';
-import { fnv1a, seededRandom } from '../../../kit/seeds.ts';
-import { wrap } from '../../world/daylight.ts';
-import { goldenPhase } from '../../world/motion.ts';
-import { shading } from '../../world/palette.ts';
-import type { Palette } from '../../world/palette-tables.ts';
-import type { Circle, Pair } from '../../world/path-text.ts';
-import { circlesPath, placeAt, scallopPath, svg, times } from '../../world/path-text.ts';
-import type { TreeKind } from '../../world/prop-spots.ts';
+import { lighten, mixColor } from '../../avatar/colors.ts';
+import { fnv1a, seededRandom } from '../../kit/seeds.ts';
+import { wrap } from '../light/daylight.ts';
+import { shading } from '../light/palette.ts';
+import type { Palette } from '../light/palette-tables.ts';
+import { goldenPhase } from '../stage/motion.ts';
+import type { Circle, Pair } from '../world/path-text.ts';
+import { circlesPath, placeAt, scallopPath, svg, times } from '../world/path-text.ts';
+import type { TreeKind } from '../world/prop-spots.ts';
 import type { Lit } from './scene-kit.tsx';
 import { Dots, GroundShadow, Line, MotionGroup, Shape, Sided, SnowCap, scatterInDisc } from './scene-kit.tsx';
 

@@ -1,7 +1,7 @@
 // The places on the meadow: well, market, bridge, park and treehouse.
 
 import { darken, mixColor } from '../../../avatar/colors.ts';
-import { shading, windowColor } from '../../world/palette.ts';
+import { shading, windowColor } from '../../light/palette.ts';
 import type { Pair } from '../../world/path-text.ts';
 import {
   archPath,
@@ -12,10 +12,9 @@ import {
   steps,
   svg,
 } from '../../world/path-text.ts';
-import { Flag, Roof } from './house.tsx';
-import type { CrownShape } from './plants.tsx';
-import { BareCrown, Crown, Flowers } from './plants.tsx';
-import type { Lit } from './scene-kit.tsx';
+import type { CrownShape } from '../plants.tsx';
+import { BareCrown, Crown, Flowers } from '../plants.tsx';
+import type { Lit } from '../scene-kit.tsx';
 import {
   Dots,
   GlowDisc,
@@ -27,7 +26,8 @@ import {
   Sided,
   SnowCap,
   treeSway,
-} from './scene-kit.tsx';
+} from '../scene-kit.tsx';
+import { Flag, Roof } from './house.tsx';
 
 export function WellArt({ p }: Lit) {
   const { front, detail } = shading(p);

@@ -1,10 +1,9 @@
 // The places on the hills: windmill, lighthouse and castle.
 
 import { mixColor } from '../../../avatar/colors.ts';
-import { shading, windowColor } from '../../world/palette.ts';
+import { shading, windowColor } from '../../light/palette.ts';
 import { archPath, bricksPath, circlePath, placeAt, svg, times } from '../../world/path-text.ts';
-import { Flag, Roof } from './house.tsx';
-import type { Lit } from './scene-kit.tsx';
+import type { Lit } from '../scene-kit.tsx';
 import {
   GlowDisc,
   GroundShadow,
@@ -15,7 +14,8 @@ import {
   Sided,
   SnowCap,
   useSceneIds,
-} from './scene-kit.tsx';
+} from '../scene-kit.tsx';
+import { Flag, Roof } from './house.tsx';
 
 export function WindmillArt({ p }: Lit) {
   const { front, detail } = shading(p);

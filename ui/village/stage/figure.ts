@@ -1,9 +1,9 @@
 // One vorl on the stage: it walks out and in, wanders, waves, and settles after it was lifted.
 
 import { clamp } from '../../../core/foundation/vocabulary/clamp.ts';
+import { round, svg } from '../world/path-text.ts';
+import type { Point } from '../world/village-map.ts';
 import { offsetFromCentre, type VillageFit } from './camera.ts';
-import { round, svg } from './path-text.ts';
-import type { Point } from './village-map.ts';
 import {
   DROP_SECONDS,
   dropOffset,

@@ -1,9 +1,9 @@
 // What a view defines once and uses many times: gradients, and the props that stand all over the meadow.
 
 import { memo } from 'react';
-import { mixColor } from '../../../avatar/colors.ts';
-import { shading } from '../../world/palette.ts';
-import { MEADOW } from './land.tsx';
+import { mixColor } from '../../avatar/colors.ts';
+import { shading } from '../light/palette.ts';
+import { MEADOW } from './landscape/land.tsx';
 import { Bush, FlowerBed, Pine, Tree } from './plants.tsx';
 import { Bench, Lamp, Rock } from './props.tsx';
 import type { Lit } from './scene-kit.tsx';

@@ -1,12 +1,12 @@
 // The garden: a raised bed, with a snowman in winter.
 
 import { lighten, mixColor } from '../../../avatar/colors.ts';
-import { shading } from '../../world/palette.ts';
+import { shading } from '../../light/palette.ts';
 import type { Pair } from '../../world/path-text.ts';
 import { circlePath, ellipsePath, plankLinesV, svg, times } from '../../world/path-text.ts';
-import { Flowers } from './plants.tsx';
-import type { Lit } from './scene-kit.tsx';
-import { Dots, GroundShadow, Line, Shape } from './scene-kit.tsx';
+import { Flowers } from '../plants.tsx';
+import type { Lit } from '../scene-kit.tsx';
+import { Dots, GroundShadow, Line, Shape } from '../scene-kit.tsx';
 
 /** So many plants in a row across the garden's bed, which narrows towards the back. */
 function bedRow(count: number, y: number): Pair[] {

@@ -3,12 +3,12 @@
 import { memo } from 'react';
 import { lighten } from '../../../avatar/colors.ts';
 import { fnv1a, seededRandom } from '../../../kit/seeds.ts';
-import type { Weather } from '../../world/calendar.ts';
-import { shading } from '../../world/palette.ts';
+import type { Weather } from '../../light/calendar.ts';
+import { shading } from '../../light/palette.ts';
 import type { Pair } from '../../world/path-text.ts';
 import { placeAt, steps, times } from '../../world/path-text.ts';
-import type { Lit } from './scene-kit.tsx';
-import { Line, MotionGroup, Shape, useSceneIds } from './scene-kit.tsx';
+import type { Lit } from '../scene-kit.tsx';
+import { Line, MotionGroup, Shape, useSceneIds } from '../scene-kit.tsx';
 
 /** One tile of marks, repeated down the whole view, so that a fall by one tile loops without a seam. */
 function tiles(seed: string, count: number, height: number, mark: string): string {

@@ -2,8 +2,8 @@
 
 import { clamp } from '../../../core/foundation/vocabulary/clamp.ts';
 import { seededRandom } from '../../kit/seeds.ts';
-import { wrap } from './daylight.ts';
-import type { Point, Region } from './village-map.ts';
+import { wrap } from '../light/daylight.ts';
+import type { Point, Region } from '../world/village-map.ts';
 
 export type Pose = 'sit' | 'look' | 'wave' | 'hop' | 'walk' | 'work';
 

@@ -1,10 +1,10 @@
 // Who else lives in the village.
 
-import { lighten, mixColor } from '../../../avatar/colors.ts';
-import { goldenPhase } from '../../world/motion.ts';
-import { shading } from '../../world/palette.ts';
-import type { Pair } from '../../world/path-text.ts';
-import { circlesPath, ellipsePath, placeAt } from '../../world/path-text.ts';
+import { lighten, mixColor } from '../../avatar/colors.ts';
+import { shading } from '../light/palette.ts';
+import { goldenPhase } from '../stage/motion.ts';
+import type { Pair } from '../world/path-text.ts';
+import { circlesPath, ellipsePath, placeAt } from '../world/path-text.ts';
 import type { Lit } from './scene-kit.tsx';
 import { GroundShadow, Line, MotionGroup, Shape } from './scene-kit.tsx';
 
