@@ -47,7 +47,7 @@ test('lets through what the rules allow', () => {
     'api/b.ts': '',
     'core/foundation/text/c.ts': '',
     'core/foundation/text/c.test.ts': "import 'node:fs';\nimport '../../../api/b.ts';",
-    'core/foundation/platform/files.computer.ts': "import 'node:fs';",
+    'core/foundation/platform/computer/files.ts': "import 'node:fs';",
   };
   expect(brokenRules(sources)).toEqual([]);
 });

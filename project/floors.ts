@@ -26,7 +26,7 @@ const WINGS = {
 const ROOMS = Object.values(WINGS).flat(2);
 
 /** What the page may run of the core. From the rest it takes types alone. */
-const PURE_WORDS = /^core\/foundation\/(vocabulary\/|text\/|local-time\.ts)/;
+const PURE_WORDS = /^core\/foundation\/(vocabulary|text)\//;
 
 /** Tests and the settings of the build may reach anywhere. */
 const EXEMPT = /\.(test|fixture|config|d)\.tsx?$|\/fixtures\//;
@@ -48,9 +48,7 @@ export function brokenRules(sources: Record<string, string>): string[] {
     ...files
       .filter((file) => !roomOf(file))
       .map((file) => `${file} is in no room: see the table in project/floors.ts.`),
-    ...imports
-      .filter(needsComputer)
-      .map(tell('only platform/*.computer.ts may import from node: in the core')),
+    ...imports.filter(needsComputer).map(tell('only platform/computer/ may import from node: in the core')),
     ...ours.filter(runsUpwards).map(tell('imports run downwards only')),
     ...bothWays(ours).map(tell('between two rooms of one floor imports run one way only')),
     ...ours
@@ -68,7 +66,9 @@ function importsOf(file: string, source: string): Import[] {
 
 function targetsOf(file: string, written: string): string[] {
   if (written.startsWith('#platform/'))
-    return ['computer', 'phone'].map((place) => `core/foundation/${written.slice(1)}.${place}.ts`);
+    return ['computer', 'phone'].map(
+      (place) => `${written.replace('#platform', `core/foundation/platform/${place}`)}.ts`,
+    );
   // A query such as `?worker` only tells the bundler how to load the file.
   return [written.startsWith('.') ? posix.join(file, '..', written.replace(/\?.*/, '')) : written];
 }
@@ -86,7 +86,7 @@ function descent({ file, target }: Import): number | undefined {
 }
 
 const needsComputer = ({ file, target }: Import) =>
-  file.startsWith('core/') && target.startsWith('node:') && !/\/platform\/[^/]+\.computer\.ts$/.test(file);
+  file.startsWith('core/') && target.startsWith('node:') && !file.includes('/platform/computer/');
 
 function runsUpwards(one: Import): boolean {
   const floors = descent(one);

@@ -5,7 +5,7 @@ import { tmpdir } from 'node:os';
 import { dirname, join } from 'node:path';
 import { createInterface } from 'node:readline';
 import { expect, test } from 'vitest';
-import { Store } from '../core/foundation/storage/store.ts';
+import { openStore } from '../core/foundation/storage/store.ts';
 
 const WRITER = join(import.meta.dirname, 'fixtures/restless-writer.ts');
 
@@ -22,7 +22,7 @@ test('a process that is killed while it writes loses nothing that it had stored'
   for (const hasCome of moments) {
     stored.push(...(await writeUntilKilled(path, hasCome)));
 
-    const store = new Store(path);
+    const store = openStore(path);
     const found = store.findMessages('vorl_1', {}).map(({ id }) => id);
     const kept = new Set(found);
     expect(stored.filter((id) => !kept.has(id))).toEqual([]);

@@ -14,9 +14,9 @@ import { SlackChannel } from '../core/channels/slack/slack-channel.ts';
 import { AttachmentStore } from '../core/files/attachments.ts';
 import { MINUTE_MS } from '../core/foundation/clock.ts';
 import { silentLogger as log } from '../core/foundation/logger.ts';
-import { Store } from '../core/foundation/storage/store.ts';
+import { WEB_ADDRESSES } from '../core/foundation/runtime-config.ts';
+import { openStore, type Store } from '../core/foundation/storage/store.ts';
 import type { JsonObject } from '../core/foundation/vocabulary/records.ts';
-import { WEB_ADDRESSES } from '../core/foundation/web-addresses.ts';
 import { ScriptedProvider } from '../core/models/scripted-provider.ts';
 import { draftsFromConfig } from '../core/runtime/apps/manifests.ts';
 import type { VorlRuntime } from '../core/runtime/runtime.ts';
@@ -53,7 +53,7 @@ async function vorlWithEverything() {
         : { text: 'There you are.' };
     },
   });
-  const store = new Store(':memory:');
+  const store = openStore(':memory:');
   const shell = new FencedShell({ hidden: dataDir, allowPrivateNetwork: false, log });
   const attachments = new AttachmentStore({ store, dataDir });
   const webAddresses = { ...WEB_ADDRESSES, whatsapp: `${site.url}/` };

@@ -12,6 +12,7 @@ import { type Clock, systemClock } from '../foundation/clock.ts';
 import { bytesToHex, toBase64 } from '../foundation/crypto.ts';
 import { RuntimeError } from '../foundation/errors.ts';
 import { newId } from '../foundation/identifiers.ts';
+import { isPlainId } from '../foundation/paths.ts';
 import type { Service } from '../foundation/service.ts';
 import type { Store } from '../foundation/storage/store.ts';
 import { cleanFileName } from '../foundation/text/file-names.ts';
@@ -21,7 +22,6 @@ import {
   isAttachmentId,
   SEEN_PICTURE_TYPES,
 } from '../foundation/vocabulary/message-data.ts';
-import { isPlainId } from '../foundation/vorl-folder.ts';
 import { sniffType } from './type-sniffing.ts';
 
 export interface NewAttachment {

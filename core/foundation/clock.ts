@@ -29,6 +29,22 @@ export class ManualClock implements Clock {
   }
 }
 
+/** A time as a clock gives it, as it is stored, or in milliseconds. */
+type Moment = Date | string | number;
+
+/**
+ * Whether the moment lies less than the span from now: what every throttle asks. It counts both ways, so that a
+ * clock that was set back holds nothing up for longer than the span.
+ */
+export function isRecent(spanMs: number, moment: Moment | null | undefined, now: Moment): boolean {
+  return moment != null && Math.abs(new Date(now).getTime() - new Date(moment).getTime()) < spanMs;
+}
+
+/** A stored time, that long after the moment; before it when the span is negative. */
+export function timeAfter(moment: Moment, spanMs: number): string {
+  return new Date(new Date(moment).getTime() + spanMs).toISOString();
+}
+
 /** Ends early, and without an error, when the signal fires. */
 export function sleep(ms: number, signal?: AbortSignal): Promise<void> {
   return new Promise((resolve) => {

@@ -1,9 +1,9 @@
 import { expect, test } from 'vitest';
 import { EventBus } from './events.ts';
-import { Store } from './storage/store.ts';
+import { openStore } from './storage/store.ts';
 
 test('an event goes out after the commit of its write, and never when that is taken back', () => {
-  const store = new Store(':memory:');
+  const store = openStore(':memory:');
   const bus = new EventBus();
   bus.waitForCommitsOf(store);
   const heard: string[] = [];

@@ -1,6 +1,6 @@
 import { beforeEach, describe, expect, test } from 'vitest';
 import { ManualClock } from '../foundation/clock.ts';
-import { Store } from '../foundation/storage/store.ts';
+import { openStore, type Store } from '../foundation/storage/store.ts';
 import type { ModelToolCall, TranscriptEntry } from '../foundation/vocabulary/records.ts';
 import { ModelGate } from './gate.ts';
 import { ModelError, type TurnResult } from './model.ts';
@@ -16,7 +16,7 @@ let brain: ScriptedProvider;
 let boost: ScriptedProvider;
 
 beforeEach(() => {
-  store = new Store(':memory:');
+  store = openStore(':memory:');
   clock = new ManualClock('2026-05-31T23:59:00Z');
   brain = new ScriptedProvider({ id: 'ollama' });
   boost = new ScriptedProvider({ id: 'anthropic', paid: true, costPerCall: 5 });

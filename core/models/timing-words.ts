@@ -1,4 +1,4 @@
-import { secondsText } from '../foundation/local-time.ts';
+import { secondsText } from '../foundation/text/local-time.ts';
 import type { ReplyTiming } from './model.ts';
 
 /** How a chat reply came, in a sentence that begins with the vorl's name. */

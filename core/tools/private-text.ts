@@ -1,9 +1,9 @@
 // Keeps the owner's folders and secrets out of what a brain reads and what an approval card shows.
 
 import { homeFolder, temporaryFolder } from '#platform/system';
+import { vorlFolder } from '../foundation/paths.ts';
 import { redact } from '../foundation/text/sensitive-data.ts';
 import { escapeRegExp } from '../foundation/text/text.ts';
-import { vorlFolder } from '../foundation/vorl-folder.ts';
 import type { CallContext } from './context.ts';
 
 /** Shorter paths would be found in harmless text. */

@@ -3,7 +3,7 @@ import { z } from 'zod';
 import { ManualClock } from '../foundation/clock.ts';
 import { EventBus, type RuntimeEvent } from '../foundation/events.ts';
 import { DEFAULT_RUNTIME_CONFIG } from '../foundation/runtime-config.ts';
-import { Store } from '../foundation/storage/store.ts';
+import { openStore, type Store } from '../foundation/storage/store.ts';
 import { Vault } from '../foundation/storage/vault.ts';
 import type { Activity, JsonObject, Message, Task, Vorl } from '../foundation/vocabulary/records.ts';
 import { ModelRouter } from '../models/router.ts';
@@ -34,7 +34,7 @@ let context: CallContext;
 let stop: AbortController;
 
 beforeEach(() => {
-  store = new Store(':memory:');
+  store = openStore(':memory:');
   events = [];
   stop = new AbortController();
   const clock = new ManualClock();

@@ -1,8 +1,8 @@
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import { testRuntime } from '../../tests/fixtures/test-runtime.ts';
 import { html, type WebSite, webSite } from '../../tests/stand-ins/web-site.ts';
+import { WEB_ADDRESSES } from '../foundation/runtime-config.ts';
 import type { JsonObject } from '../foundation/vocabulary/records.ts';
-import { WEB_ADDRESSES } from '../foundation/web-addresses.ts';
 import { runTool } from '../tools/run-calls.ts';
 
 const product = (fields: JsonObject) => ({ '@context': 'https://schema.org', '@type': 'Product', ...fields });

@@ -16,7 +16,7 @@ import { APP_VERSION, FAMILY_RELAY } from '../app-settings.ts';
 import type { EngineStart } from '../messages.ts';
 import type { AskPhone, HostLink } from './asks.ts';
 import { setUpBrain } from './choose-brain.ts';
-import { openStore } from './open-store.ts';
+import { openPhoneStore } from './open-store.ts';
 import type { SnapshotSaver } from './snapshot-saver.ts';
 import { phoneSyncScheduler } from './sync-scheduler.ts';
 
@@ -35,7 +35,7 @@ export async function buildKelvo(
   host: HostLink,
 ): Promise<PhoneKelvo> {
   const { askPhone } = host;
-  const { store, saver } = await openStore(start, hasStorage, host);
+  const { store, saver } = await openPhoneStore(start, hasStorage, host);
   const vaultKey = await takeVaultKey(store, askPhone);
   host.stage('asking the phone about its brain');
   const { provider, modelSetup } = await setUpBrain(start, store, host);

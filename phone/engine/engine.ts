@@ -1,7 +1,7 @@
 // The engine: Kelvo's core and its API in a worker, served by messages.
 
 import { consoleLogger as log } from '../../core/foundation/logger.ts';
-import { initSqlite } from '../../core/foundation/platform/sqlite.phone.ts';
+import { initSqlite } from '../../core/foundation/platform/phone/sqlite.ts';
 import {
   ENGINE_LOCK,
   type EngineMessage,

@@ -1,15 +1,15 @@
 // Opens the phone's database, from a saved copy where its file is gone or damaged, and sees to its further copies.
 
 import { consoleLogger as log } from '../../core/foundation/logger.ts';
-import type { SqliteDatabase } from '../../core/foundation/platform/sqlite.phone.ts';
+import type { SqliteDatabase } from '../../core/foundation/platform/phone/sqlite.ts';
 import {
   copyIsIntact,
   IN_MEMORY,
   inspectDatabaseFile,
   onDatabaseChange,
   placeRestoredImage,
-} from '../../core/foundation/platform/sqlite.phone.ts';
-import { Store } from '../../core/foundation/storage/store.ts';
+} from '../../core/foundation/platform/phone/sqlite.ts';
+import { openStore, type Store } from '../../core/foundation/storage/store.ts';
 import { errorMessage } from '../../core/foundation/text/text.ts';
 import type { EngineStart } from '../messages.ts';
 import type { HostLink } from './asks.ts';
@@ -40,7 +40,7 @@ interface Opened {
   restore: Restore;
 }
 
-export async function openStore(
+export async function openPhoneStore(
   start: EngineStart,
   hasStorage: boolean,
   host: HostLink,
@@ -85,13 +85,13 @@ async function openFile(start: EngineStart, host: HostLink): Promise<Opened> {
   if (file === 'damaged' && restore !== 'restored' && restore !== 'caught up')
     throw new Error('Its file is damaged.');
   host.stage('opening the database');
-  return { store: new Store(FILE), inMemory: false, restore };
+  return { store: openStore(FILE), inMemory: false, restore };
 }
 
 async function openInMemory(start: EngineStart, host: HostLink): Promise<Opened> {
   const restore = await restoreCopy(IN_MEMORY, start, host);
   host.stage('opening the database');
-  return { store: new Store(IN_MEMORY), inMemory: true, restore };
+  return { store: openStore(IN_MEMORY), inMemory: true, restore };
 }
 
 /** Puts the newest sound copy in place. */

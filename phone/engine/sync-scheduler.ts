@@ -1,5 +1,5 @@
 import type { SyncClient } from '../../core/devices/sync/client.ts';
-import { onDatabaseChange } from '../../core/foundation/platform/sqlite.phone.ts';
+import { onDatabaseChange } from '../../core/foundation/platform/phone/sqlite.ts';
 
 const AFTER_CHANGE_MS = 3000;
 const EVERY_MS = 30_000;

@@ -4,7 +4,7 @@ import { mkdtempSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { newId } from '../../core/foundation/identifiers.ts';
-import { Store } from '../../core/foundation/storage/store.ts';
+import { openStore, type Store } from '../../core/foundation/storage/store.ts';
 
 const CHAT = 'vorl_measured';
 const CHAT_MESSAGES = 1000;
@@ -48,7 +48,7 @@ try {
 }
 
 function chatAmong(otherMessages: number): Store {
-  const store = new Store(join(folder, `${otherMessages}.db`));
+  const store = openStore(join(folder, `${otherMessages}.db`));
   for (let chat = 0; chat < OTHER_CHATS; chat += 1) {
     fill(store, `vorl_other${chat}`, otherMessages / OTHER_CHATS);
   }

@@ -4,7 +4,7 @@ import { join } from 'node:path';
 import { fetchHttp, type HttpRequester } from '../../core/devices/http-text.ts';
 import { type Pairing, SyncHost } from '../../core/devices/sync/host.ts';
 import { DEVICE_HEADER, PAIR_PATH, TIME_HEADER } from '../../core/devices/sync/protocol.ts';
-import { Store } from '../../core/foundation/storage/store.ts';
+import { openStore, type Store } from '../../core/foundation/storage/store.ts';
 import type { Vorl } from '../../core/foundation/vocabulary/records.ts';
 import { aDevice, aPhone } from '../fixtures/devices.ts';
 import { aMessage } from '../fixtures/records.ts';
@@ -28,7 +28,7 @@ async function firstSyncs(): Promise<void> {
   await using laptop = await startServer({ ...brain.env, ...accounts.env });
   const { vorl } = await desk.json<{ vorl: Vorl }>('POST', '/api/onboard', { ownerName: 'Sam' });
   await desk.stop();
-  const store = new Store(join(desk.dataDir, 'kelvo.db'));
+  const store = openStore(join(desk.dataDir, 'kelvo.db'));
   fill(store, vorl.id, FIRST_SYNC);
   store.close();
   await desk.start();

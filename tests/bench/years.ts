@@ -8,7 +8,7 @@ import { createApp } from '../../api/app.ts';
 import { Session } from '../../core/brains/chat/session.ts';
 import { HOUR_MS, sleep } from '../../core/foundation/clock.ts';
 import { newId } from '../../core/foundation/identifiers.ts';
-import { Store } from '../../core/foundation/storage/store.ts';
+import { openStore } from '../../core/foundation/storage/store.ts';
 import type { NewMessage } from '../../core/foundation/vocabulary/records.ts';
 import { ScriptedProvider } from '../../core/models/scripted-provider.ts';
 import { aNote } from '../fixtures/records.ts';
@@ -121,7 +121,7 @@ async function longestHold(work: () => Promise<void>): Promise<number> {
 /** One chat with its calls and suggestions, and for each project a note, an approval and what the brain was told. */
 function installOf({ messages, projects }: typeof OLD): Install {
   const brain = new ScriptedProvider({ handler: () => ({ text: words(20) }) });
-  const kelvo = testRuntime({ brain, store: new Store(join(folder, `${messages}.db`)) });
+  const kelvo = testRuntime({ brain, store: openStore(join(folder, `${messages}.db`)) });
   const { runtime, store, clock, vorl, context } = kelvo;
   runtime.updateVorl(vorl.id, { proactive: { enabled: true, intervalMinutes: 60, quietHours: null } });
   const post = (message: Omit<NewMessage, 'vorlId'>) => context.postMessage({ vorlId: vorl.id, ...message });

@@ -1,7 +1,7 @@
 import { join } from 'node:path';
 import type { Page } from 'playwright-core';
 import { afterAll, beforeAll, beforeEach, describe, expect, test } from 'vitest';
-import { Store } from '../../core/foundation/storage/store.ts';
+import { openStore } from '../../core/foundation/storage/store.ts';
 import type { Vorl } from '../../core/foundation/vocabulary/records.ts';
 import { EXAMPLE_APP, hostExampleApp } from '../fixtures/example-app.ts';
 import { testRuntime } from '../fixtures/test-runtime.ts';
@@ -103,7 +103,7 @@ describe.skipIf(!chromiumPath)('apps, and what a vorl learned', { timeout: 120_0
   });
 
   test('what a vorl learned is shown, reworded, pinned and taken back', async () => {
-    const store = new Store(join(kelvo.server.dataDir, 'kelvo.db'));
+    const store = openStore(join(kelvo.server.dataDir, 'kelvo.db'));
     const { runtime } = testRuntime({ store });
     for (const text of ['They want prices in euros.', 'Study guides end with practice questions.'])
       runtime.learned.lessons.add(vorl.id, text);

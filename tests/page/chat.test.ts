@@ -4,7 +4,7 @@ import { join } from 'node:path';
 import type { BrowserContextOptions, Locator, Page } from 'playwright-core';
 import { afterAll, beforeAll, beforeEach, describe, expect, test } from 'vitest';
 import { newId } from '../../core/foundation/identifiers.ts';
-import { Store } from '../../core/foundation/storage/store.ts';
+import { openStore } from '../../core/foundation/storage/store.ts';
 import type { Message, Vorl } from '../../core/foundation/vocabulary/records.ts';
 import { chromiumPath } from './chromium.ts';
 import { barriers, DESKTOP, type KelvoPage, PHONE, startKelvoPage } from './kelvo-page.ts';
@@ -34,7 +34,7 @@ describe.skipIf(!chromiumPath)('a chat', { timeout: 120_000 }, () => {
 
   /** Puts messages into the chat as if they had been said long ago. */
   function remember(messages: (Partial<Message> & { text: string })[]): void {
-    const store = new Store(join(folder.path, 'kelvo.db'));
+    const store = openStore(join(folder.path, 'kelvo.db'));
     const plain = {
       vorlId: vorl.id,
       role: 'vorl',

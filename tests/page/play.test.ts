@@ -4,7 +4,7 @@ import { join } from 'node:path';
 import type { Page } from 'playwright-core';
 import { afterAll, beforeAll, beforeEach, describe, expect, onTestFinished, test } from 'vitest';
 import type { ShopView, VorlView } from '../../api/views.ts';
-import { Store } from '../../core/foundation/storage/store.ts';
+import { openStore } from '../../core/foundation/storage/store.ts';
 import type { Vorl } from '../../core/foundation/vocabulary/records.ts';
 import { chromiumPath } from './chromium.ts';
 import { barriers, DESKTOP, type KelvoPage, startKelvoPage } from './kelvo-page.ts';
@@ -62,7 +62,7 @@ describe.skipIf(!chromiumPath)('play', { timeout: 120_000 }, () => {
     for (const name of ['Mo', 'Ada']) await makeVorl(name);
     await page.getByText('Level 2: a garden arrived').waitFor();
     // With the first message of today, one sparkle short of the next level.
-    const { db } = new Store(join(kelvo.server.dataDir, 'kelvo.db'));
+    const { db } = openStore(join(kelvo.server.dataDir, 'kelvo.db'));
     db.run(
       "INSERT INTO sparkles SELECT 'earlier', id, 'task', 14, NULL, '2020-01-01', created_at FROM owners",
     );
@@ -194,7 +194,7 @@ describe.skipIf(!chromiumPath)('play', { timeout: 120_000 }, () => {
     const proactive = { checkIns: true, quietHours: null };
     await kelvo.server.json('PATCH', `/api/vorls/${pip.id}`, { proactive });
     await kelvo.server.stop();
-    const store = new Store(join(kelvo.server.dataDir, 'kelvo.db'));
+    const store = openStore(join(kelvo.server.dataDir, 'kelvo.db'));
     onTestFinished(() => store.db.close());
     const yesterday = new Date(Date.now() - 25 * 3_600_000).toISOString();
     store.db.run('UPDATE messages SET created_at = ?', yesterday);

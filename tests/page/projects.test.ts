@@ -2,7 +2,7 @@ import { mkdtempDisposable } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterAll, beforeAll, beforeEach, describe, expect, test } from 'vitest';
-import { Store } from '../../core/foundation/storage/store.ts';
+import { openStore } from '../../core/foundation/storage/store.ts';
 import type { JsonObject, Message, Task, Vorl } from '../../core/foundation/vocabulary/records.ts';
 import { aMessage } from '../fixtures/records.ts';
 import { html, type WebSite, webSite } from '../stand-ins/web-site.ts';
@@ -271,7 +271,7 @@ describe.skipIf(!chromiumPath)('projects', { timeout: 120_000 }, () => {
 
   /** Puts messages into the chat as if the vorl had just posted them. */
   function remember(...messages: Partial<Message>[]): void {
-    const store = new Store(join(folder.path, 'kelvo.db'));
+    const store = openStore(join(folder.path, 'kelvo.db'));
     const createdAt = new Date().toISOString();
     for (const message of messages)
       store.insertMessage(aMessage({ vorlId: vorl.id, role: 'vorl', text: 'Cake!', createdAt, ...message }));

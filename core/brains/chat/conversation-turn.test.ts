@@ -5,7 +5,7 @@ import { afterEach, describe, expect, test, vi } from 'vitest';
 import { HeldBrain } from '../../../tests/fixtures/held-brain.ts';
 import { type TestRuntimeOptions, testRuntime } from '../../../tests/fixtures/test-runtime.ts';
 import { testTool } from '../../../tests/fixtures/test-tool.ts';
-import { Store } from '../../foundation/storage/store.ts';
+import { openStore } from '../../foundation/storage/store.ts';
 import type { JsonObject, TranscriptEntry } from '../../foundation/vocabulary/records.ts';
 import { ModelError } from '../../models/model.ts';
 import { ScriptedProvider, type ScriptedReply } from '../../models/scripted-provider.ts';
@@ -231,14 +231,14 @@ test.each(['insertMessage', 'updateMessage'] as const)(
   async (write) => {
     const file = join(mkdtempSync(join(tmpdir(), 'kelvo-chat-')), 'kelvo.db');
     const brain = new ScriptedProvider({ replies: [{ text: 'First' }] });
-    const before = testRuntime({ brain, store: new Store(file) });
+    const before = testRuntime({ brain, store: openStore(file) });
     before.send('hello?');
     vi.spyOn(before.store, write).mockImplementationOnce(() => before.store.close());
     await before.runtime.idle().catch(() => undefined);
 
     const after = testRuntime({
       brain: new ScriptedProvider({ replies: [{ text: 'Second' }] }),
-      store: new Store(file),
+      store: openStore(file),
     });
     after.runtime.recover();
     await after.runtime.idle();

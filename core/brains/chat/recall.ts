@@ -1,6 +1,6 @@
 // Brings back older messages that the brain no longer sees, when the owner writes about the same thing.
 
-import { monthDay } from '../../foundation/local-time.ts';
+import { monthDay } from '../../foundation/text/local-time.ts';
 import { collapseSpaces, truncate, wordsOf } from '../../foundation/text/text.ts';
 import type { Message, MessageKind, TranscriptEntry } from '../../foundation/vocabulary/records.ts';
 import type { RuntimeContext } from '../context.ts';

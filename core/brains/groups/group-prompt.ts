@@ -1,6 +1,6 @@
 // What a brain is told before it speaks as one member of a group.
 
-import { formatLocalTime } from '../../foundation/local-time.ts';
+import { formatLocalTime } from '../../foundation/text/local-time.ts';
 import { collapseSpaces, truncate } from '../../foundation/text/text.ts';
 import { nameList } from '../../foundation/vocabulary/group-names.ts';
 import type { Message, Owner, ToolSpec } from '../../foundation/vocabulary/records.ts';

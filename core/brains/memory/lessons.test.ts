@@ -1,6 +1,6 @@
 import { beforeEach, expect, test } from 'vitest';
 import { ManualClock } from '../../foundation/clock.ts';
-import { Store } from '../../foundation/storage/store.ts';
+import { openStore, type Store } from '../../foundation/storage/store.ts';
 import { briefLessons, chatLessons, LESSON_CAP, LessonService } from './lessons.ts';
 import { MemoryService } from './memory-service.ts';
 
@@ -9,7 +9,7 @@ let clock: ManualClock;
 let lessons: LessonService;
 
 beforeEach(() => {
-  store = new Store(':memory:');
+  store = openStore(':memory:');
   clock = new ManualClock();
   lessons = new LessonService(store, clock, () => ['open sesame']);
 });

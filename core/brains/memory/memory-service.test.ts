@@ -1,6 +1,6 @@
 import { beforeEach, expect, test } from 'vitest';
 import { ManualClock } from '../../foundation/clock.ts';
-import { Store } from '../../foundation/storage/store.ts';
+import { openStore } from '../../foundation/storage/store.ts';
 import { MemoryService } from './memory-service.ts';
 
 let clock: ManualClock;
@@ -8,7 +8,7 @@ let memory: MemoryService;
 
 beforeEach(() => {
   clock = new ManualClock();
-  memory = new MemoryService(new Store(':memory:'), clock);
+  memory = new MemoryService(openStore(':memory:'), clock);
 });
 
 function remember(content: string, kind = 'preference'): string {

@@ -1,4 +1,4 @@
-import { durationText } from '../../foundation/local-time.ts';
+import { durationText } from '../../foundation/text/local-time.ts';
 import type { Task } from '../../foundation/vocabulary/records.ts';
 import type { Session } from '../chat/session.ts';
 import type { RuntimeContext } from '../context.ts';

@@ -1,6 +1,6 @@
 // What a brain is told before it works on a project or looks around in the background.
 
-import { formatLocalTime } from '../../foundation/local-time.ts';
+import { formatLocalTime } from '../../foundation/text/local-time.ts';
 import { fenced } from '../../foundation/text/text.ts';
 import type { Owner, Skill, Task, Vorl } from '../../foundation/vocabulary/records.ts';
 import { toneStyle } from '../tone/tones.ts';

@@ -1,6 +1,6 @@
 // The note that comes with the owner's messages: the time, what is under way, and what is worth remembering.
 
-import { durationText, formatLocalTime, zoneClock } from '../../foundation/local-time.ts';
+import { durationText, formatLocalTime, zoneClock } from '../../foundation/text/local-time.ts';
 import { collapseSpaces, counted, truncate } from '../../foundation/text/text.ts';
 import type { Task } from '../../foundation/vocabulary/records.ts';
 import { waitingOn } from '../../foundation/vocabulary/waiting-on.ts';

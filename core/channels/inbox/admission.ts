@@ -1,6 +1,6 @@
 // What a poll brought is cleaned, judged by the rules, and stored.
 
-import { DAY_MS } from '../../foundation/clock.ts';
+import { DAY_MS, timeAfter } from '../../foundation/clock.ts';
 import { newId } from '../../foundation/identifiers.ts';
 import { redactSecrets } from '../../foundation/text/sensitive-data.ts';
 import { firstChars } from '../../foundation/text/text.ts';
@@ -15,7 +15,6 @@ import {
   type InboxSource,
   type Judgement,
 } from './inbox-types.ts';
-import { timeAfter } from './spans.ts';
 import { type InboxVerdict, triageMessage } from './triage/triage-rules.ts';
 
 const MOST_READ = 1000;

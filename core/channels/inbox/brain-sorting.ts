@@ -1,9 +1,8 @@
-import { HOUR_MS, MINUTE_MS } from '../../foundation/clock.ts';
+import { HOUR_MS, isRecent, MINUTE_MS } from '../../foundation/clock.ts';
 import type { ModelRouter } from '../../models/router.ts';
 import { placeFor } from './admission.ts';
 import { failureText, type InboxGround } from './inbox-ground.ts';
 import type { InboxRecord, Judgement } from './inbox-types.ts';
-import { isWithin } from './spans.ts';
 import { type BrainVerdict, INBOX_BATCH_SIZE, triageBatch } from './triage/triage-brain.ts';
 
 const CALLS_PER_HOUR = 6;
@@ -37,7 +36,7 @@ export class BrainSorting {
     const now = clock.now();
     const calls = this.#recentCalls(vorlId, now);
     const mustWait =
-      calls.length >= CALLS_PER_HOUR || calls.some(({ at, pauseMs }) => isWithin(pauseMs, at, now));
+      calls.length >= CALLS_PER_HOUR || calls.some(({ at, pauseMs }) => isRecent(pauseMs, at, now));
     return mustWait || settings.isQuiet(vorlId, now)
       ? []
       : records.undecided(vorlId, INBOX_BATCH_SIZE, TRIES_PER_ITEM);
@@ -74,7 +73,7 @@ export class BrainSorting {
   }
 
   #recentCalls(vorlId: string, now: Date): BrainCall[] {
-    return (this.#calls.get(vorlId) ?? []).filter(({ at }) => isWithin(HOUR_MS, at, now));
+    return (this.#calls.get(vorlId) ?? []).filter(({ at }) => isRecent(HOUR_MS, at, now));
   }
 
   #byVerdict(item: InboxRecord, verdict: BrainVerdict, decidedAt: string): Partial<Judgement> {

@@ -1,13 +1,12 @@
-import { DAY_MS, HOUR_MS, MINUTE_MS } from '../../foundation/clock.ts';
-import { hourIn, localDay } from '../../foundation/local-time.ts';
+import { DAY_MS, HOUR_MS, isRecent, MINUTE_MS, timeAfter } from '../../foundation/clock.ts';
 import { isRecord } from '../../foundation/text/json.ts';
+import { hourIn, localDay } from '../../foundation/text/local-time.ts';
 import { truncate } from '../../foundation/text/text.ts';
 import { digestText } from '../../foundation/vocabulary/inbox-words.ts';
 import type { JsonObject, Message, NewMessage } from '../../foundation/vocabulary/records.ts';
 import type { InboxGround } from './inbox-ground.ts';
 import { URGENT_ONLY_NOTE } from './inbox-settings.ts';
 import type { FlagCardData, FlagEntry, InboxRecord } from './inbox-types.ts';
-import { isWithin, timeAfter } from './spans.ts';
 
 /** What is urgent passes these two. */
 const MAX_FLAGS_PER_HOUR = 4;
@@ -122,7 +121,7 @@ export class FlagCards {
 function leastImportanceAfter(cards: Message[], now: Date): number {
   const counted = cards.filter(({ data }) => !data.digest && data.requested !== true);
   const within = (spanMs: number) =>
-    counted.filter(({ createdAt }) => isWithin(spanMs, createdAt, now)).length;
+    counted.filter(({ createdAt }) => isRecent(spanMs, createdAt, now)).length;
   if (within(DAY_MS) >= MAX_FLAGS_PER_DAY) return Number.POSITIVE_INFINITY;
   return within(HOUR_MS) >= MAX_FLAGS_PER_HOUR || within(MIN_FLAG_GAP_MS) > 0 ? 3 : 2;
 }

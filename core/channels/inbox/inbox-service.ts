@@ -1,4 +1,4 @@
-import { DAY_MS, HOUR_MS } from '../../foundation/clock.ts';
+import { DAY_MS, HOUR_MS, isRecent, timeAfter } from '../../foundation/clock.ts';
 import type { ModelRouter } from '../../models/router.ts';
 import { BrainSorting } from './brain-sorting.ts';
 import { type CardWriter, FlagCards } from './flag-cards.ts';
@@ -9,7 +9,6 @@ import type { InboxSettingsRecord, InboxSourceProvider } from './inbox-types.ts'
 import { type InboxView, itemView, senderView } from './inbox-views.ts';
 import { type ChoiceEffects, OwnerChoices } from './owner-choices.ts';
 import { Sources, type SourceView } from './source-polling.ts';
-import { isWithin, timeAfter } from './spans.ts';
 
 /** For all vorls together. */
 const STEPS_PER_PASS = 12;
@@ -140,7 +139,7 @@ export class InboxService {
   }
 
   #purgeOld(now: Date): void {
-    if (isWithin(HOUR_MS, this.#purgedAt, now)) return;
+    if (isRecent(HOUR_MS, this.#purgedAt, now)) return;
     this.#purgedAt = now;
     this.#ground.records.purge(timeAfter(now, -KEPT_MS.messages));
     this.#ground.records.pruneSenders(timeAfter(now, -KEPT_MS.senders));

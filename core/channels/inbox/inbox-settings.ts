@@ -1,6 +1,6 @@
 import { RuntimeError } from '../../foundation/errors.ts';
-import { inQuietHours } from '../../foundation/local-time.ts';
 import type { Store } from '../../foundation/storage/store.ts';
+import { inQuietHours } from '../../foundation/text/local-time.ts';
 import type { InboxStore } from './inbox-store.ts';
 import { DEFAULT_INBOX_SETTINGS, type InboxSettingsRecord } from './inbox-types.ts';
 

@@ -1,5 +1,4 @@
 import type { Database, Row, SqlValue } from '../../foundation/storage/database.ts';
-import { IS_CARD } from '../../foundation/storage/indexes.ts';
 import {
   flag,
   messageFromRow,
@@ -7,6 +6,7 @@ import {
   textOrEmpty,
   textOrNull,
 } from '../../foundation/storage/row-mapping.ts';
+import { IS_CARD } from '../../foundation/storage/schema/indexes.ts';
 import type { Message } from '../../foundation/vocabulary/records.ts';
 import {
   DEFAULT_SENDER_FACTS,

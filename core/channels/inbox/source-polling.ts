@@ -1,4 +1,4 @@
-import { HOUR_MS, MINUTE_MS } from '../../foundation/clock.ts';
+import { HOUR_MS, isRecent, MINUTE_MS, timeAfter } from '../../foundation/clock.ts';
 import { untilAborted } from '../../models/until-aborted.ts';
 import { admitItems, FIRST_LOOK_MS } from './admission.ts';
 import { failureText, type InboxGround } from './inbox-ground.ts';
@@ -11,7 +11,6 @@ import type {
   InboxSourceState,
   SourceKind,
 } from './inbox-types.ts';
-import { isWithin, timeAfter } from './spans.ts';
 
 const INBOX_POLL_EVERY_MS: Record<SourceKind, number> = { email: 5 * MINUTE_MS, whatsapp: 10 * MINUTE_MS };
 const LONGEST_BACKOFF_MS = HOUR_MS;
@@ -83,7 +82,7 @@ export class Sources {
     if (switchedOn.length === 0)
       throw new InboxError("There's nothing to look through yet. Connect an email account or WhatsApp.", 409);
     const now = this.#ground.clock.now();
-    const rested = switchedOn.filter(({ lastCheckedAt }) => !isWithin(JUST_CHECKED_MS, lastCheckedAt, now));
+    const rested = switchedOn.filter(({ lastCheckedAt }) => !isRecent(JUST_CHECKED_MS, lastCheckedAt, now));
     this.#forced.set(vorlId, new Set([...(this.#forced.get(vorlId) ?? []), ...rested.map(({ id }) => id)]));
     return rested.length;
   }
@@ -95,7 +94,7 @@ export class Sources {
     const switchedOn = this.#withStates(vorlId).filter(({ enabled }) => enabled);
     const forced = switchedOn.find(({ source }) => this.#forced.get(vorlId)?.has(source.id));
     if (forced) return forced.source;
-    if (isWithin(POLL_GAP_MS, this.#lastPollAt, now) || settings.isQuiet(vorlId, now)) return undefined;
+    if (isRecent(POLL_GAP_MS, this.#lastPollAt, now) || settings.isQuiet(vorlId, now)) return undefined;
 
     return (
       switchedOn

@@ -2,9 +2,9 @@
 
 import { WebSocket } from 'ws';
 import { sleep } from '../../foundation/clock.ts';
+import { WEB_ADDRESSES } from '../../foundation/runtime-config.ts';
 import { recordIn } from '../../foundation/text/json.ts';
 import { errorMessage } from '../../foundation/text/text.ts';
-import { WEB_ADDRESSES } from '../../foundation/web-addresses.ts';
 
 const MOST_RETRIES = 2;
 const CALL_MS = 20_000;

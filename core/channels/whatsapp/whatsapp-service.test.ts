@@ -6,7 +6,7 @@ import { chromiumPath } from '../../../tests/page/chromium.ts';
 import { type Looks, whatsappLookAlike } from '../../../tests/stand-ins/whatsapp.ts';
 import { ManualClock } from '../../foundation/clock.ts';
 import { silentLogger } from '../../foundation/logger.ts';
-import { Store } from '../../foundation/storage/store.ts';
+import { openStore } from '../../foundation/storage/store.ts';
 import { BrowserPool } from '../../web/browser/browser-pool.ts';
 import { NO_PACE, type PageOptions } from './page/whatsapp-page.ts';
 import { poolHost, WHATSAPP_TAB } from './tab-host.ts';
@@ -44,7 +44,7 @@ describe.skipIf(!chromiumPath)('WhatsApp Web in a real browser', { timeout: 90_0
     const timeouts = { poll: 20, settle: 300, verifySend: 3000, ...more.timeouts };
 
     const whatsapp = new WhatsAppService({
-      store: new Store(':memory:'),
+      store: openStore(':memory:'),
       clock: new ManualClock(),
       log: silentLogger,
       host: poolHost(pool, { baseUrl: `${site.url}/`, pace: NO_PACE, timeouts }),

@@ -2,7 +2,7 @@
 
 import { z } from 'zod';
 import type { Row } from '../../foundation/storage/database.ts';
-import { SYNCED_TABLES } from '../../foundation/storage/sync-triggers.ts';
+import { SYNCED_TABLES } from '../../foundation/storage/schema/sync-triggers.ts';
 import { openJson, sealJson } from '../sealed-box.ts';
 import type { SyncChange } from '../sync/changes.ts';
 

@@ -1,6 +1,6 @@
-import { inQuietHours } from '../../foundation/local-time.ts';
 import type { Logger } from '../../foundation/logger.ts';
 import type { Service } from '../../foundation/service.ts';
+import { inQuietHours } from '../../foundation/text/local-time.ts';
 import { errorMessage } from '../../foundation/text/text.ts';
 import type { FamilyLimits, FamilySwitch, GuardianRule } from '../../foundation/vocabulary/family.ts';
 import { noteReminderEvent } from './child-reminders.ts';

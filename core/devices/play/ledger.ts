@@ -1,5 +1,5 @@
-import { localDay } from '../../foundation/local-time.ts';
 import type { Database } from '../../foundation/storage/database.ts';
+import { localDay } from '../../foundation/text/local-time.ts';
 import type { Playing } from '../../foundation/vocabulary/play.ts';
 import type { Owner } from '../../foundation/vocabulary/records.ts';
 

@@ -1,8 +1,8 @@
 import type { Clock } from '../../foundation/clock.ts';
 import { DAY_MS } from '../../foundation/clock.ts';
 import { sha256Hex } from '../../foundation/crypto.ts';
-import { dayNumber, inQuietHours, localDay } from '../../foundation/local-time.ts';
 import type { Store } from '../../foundation/storage/store.ts';
+import { dayNumber, inQuietHours, localDay } from '../../foundation/text/local-time.ts';
 import type { RelationshipView } from '../../foundation/vocabulary/play.ts';
 import type { Vorl } from '../../foundation/vocabulary/records.ts';
 

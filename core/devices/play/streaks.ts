@@ -1,6 +1,6 @@
 // Days in a row, and what they are worth.
 
-import { dayNumber } from '../../foundation/local-time.ts';
+import { dayNumber } from '../../foundation/text/local-time.ts';
 import type { StreakInfo } from '../../foundation/vocabulary/play.ts';
 
 /** Sparkles for reaching so many days, paid once ever. */

@@ -1,5 +1,5 @@
 import type { Row } from '../../foundation/storage/database.ts';
-import { SYNCED_TABLES, type SyncedTable } from '../../foundation/storage/sync-triggers.ts';
+import { SYNCED_TABLES, type SyncedTable } from '../../foundation/storage/schema/sync-triggers.ts';
 
 /** Names one edit on every device that holds it. */
 export interface Stamp {

@@ -1,5 +1,5 @@
 import { randomBytes } from '../../foundation/crypto.ts';
-import { SCHEMA_VERSION } from '../../foundation/storage/schema.ts';
+import { SCHEMA_VERSION } from '../../foundation/storage/schema/schema.ts';
 import { firstChars } from '../../foundation/text/text.ts';
 import {
   fromBase64url,

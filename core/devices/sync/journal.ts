@@ -2,8 +2,8 @@ import type { Clock } from '../../foundation/clock.ts';
 import type { EventBus } from '../../foundation/events.ts';
 import { newId } from '../../foundation/identifiers.ts';
 import type { Database } from '../../foundation/storage/database.ts';
+import { SYNCED_TABLES } from '../../foundation/storage/schema/sync-triggers.ts';
 import type { Store } from '../../foundation/storage/store.ts';
-import { SYNCED_TABLES } from '../../foundation/storage/sync-triggers.ts';
 import {
   type ChangePage,
   inOrderOfApplying,

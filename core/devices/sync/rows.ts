@@ -1,10 +1,10 @@
 // What a change from another device does to the tables here, and what the interface hears of it.
 
 import type { RuntimeEvent } from '../../foundation/events.ts';
-import { nextMessageRow } from '../../foundation/storage/chat-search.ts';
 import type { Row } from '../../foundation/storage/database.ts';
+import type { SyncedTable } from '../../foundation/storage/schema/sync-triggers.ts';
+import { nextMessageRow } from '../../foundation/storage/search/chat-search.ts';
 import type { Store } from '../../foundation/storage/store.ts';
-import type { SyncedTable } from '../../foundation/storage/sync-triggers.ts';
 import { recordIn } from '../../foundation/text/json.ts';
 import { errorMessage } from '../../foundation/text/text.ts';
 

@@ -1,8 +1,8 @@
 // From a path as a vorl writes it, "Documents/notes.txt", to the place on the disk. Every way in leads through here.
 
 import { type FileInfo, fileInfo, isWithin, listFolder, realPath, resolvePath } from '#platform/files';
+import { whereItLeads } from '../../foundation/paths.ts';
 import type { FolderGrant } from '../../foundation/vocabulary/records.ts';
-import { whereItLeads } from '../../foundation/where-it-leads.ts';
 import { FilesError, onDisk } from './files-error.ts';
 import { isKeyFile, isPrivateName, namesBelow } from './private-places.ts';
 

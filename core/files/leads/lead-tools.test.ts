@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import { filesRuntime } from '../../../tests/fixtures/files-runtime.ts';
 import { html, webSite } from '../../../tests/stand-ins/web-site.ts';
-import { WEB_ADDRESSES } from '../../foundation/web-addresses.ts';
+import { WEB_ADDRESSES } from '../../foundation/runtime-config.ts';
 import { previewWorkbook } from '../workbooks/spreadsheet-preview.ts';
 
 test('places from the map, their own sites and a directory end up in one spreadsheet, each once', async () => {

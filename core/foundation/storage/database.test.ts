@@ -4,8 +4,8 @@ import { join } from 'node:path';
 import { DatabaseSync } from 'node:sqlite';
 import { afterEach, beforeEach, describe, expect, test } from 'vitest';
 import { Database } from './database.ts';
-import { SCHEMA_SCRIPTS } from './schema.ts';
-import { Store } from './store.ts';
+import { SCHEMA_SCRIPTS } from './schema/schema.ts';
+import { openStore } from './store.ts';
 
 describe('statements', () => {
   const db = new Database(':memory:');
@@ -72,7 +72,7 @@ test('the database of a newer Kelvo is opened without any change', () => {
   newer.close();
   const before = readFileSync(path);
 
-  const store = new Store(path);
+  const store = openStore(path);
   expect(store.findMessages('vorl_1', {})).toMatchObject([{ text: 'Hello' }]);
   store.close();
   expect(readFileSync(path).equals(before)).toBe(true);

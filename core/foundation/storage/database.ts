@@ -2,8 +2,8 @@ import { openConnection } from '#platform/sqlite';
 import { errorMessage } from '../text/text.ts';
 import type { BoundValue, Connection, Statement } from './connection.ts';
 import { DiskFull, isDiskFull } from './disk-full.ts';
-import { INDEXES } from './indexes.ts';
-import { SCHEMA_SCRIPTS, SCHEMA_VERSION } from './schema.ts';
+import { INDEXES } from './schema/indexes.ts';
+import { SCHEMA_SCRIPTS, SCHEMA_VERSION } from './schema/schema.ts';
 
 export type SqlValue = string | number | null;
 
@@ -61,6 +61,11 @@ export class Database {
 
   all<T = Row>(sql: string, ...args: SqlValue[]): T[] {
     return this.#statement(sql).all(...args.map(bound)) as T[];
+  }
+
+  /** The number that a query selects `AS n`. */
+  count(sql: string, ...args: SqlValue[]): number {
+    return this.get<{ n: number }>(sql, ...args)?.n ?? 0;
   }
 
   /** Everything that `fn` writes is kept, or nothing; a call inside another transaction belongs to that one. */

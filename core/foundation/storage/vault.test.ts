@@ -4,7 +4,7 @@ import { join } from 'node:path';
 import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest';
 import { ManualClock } from '../clock.ts';
 import { randomBytes, toBase64 } from '../crypto.ts';
-import { Store } from './store.ts';
+import { openStore, type Store } from './store.ts';
 import { loadVaultKey, Vault } from './vault.ts';
 
 describe('the vault', () => {
@@ -13,7 +13,7 @@ describe('the vault', () => {
   let vault: Vault;
 
   beforeEach(() => {
-    store = new Store(':memory:');
+    store = openStore(':memory:');
     vault = new Vault(store, randomBytes(32), new ManualClock());
   });
   afterEach(() => store.close());

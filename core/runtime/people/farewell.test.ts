@@ -5,7 +5,7 @@ import { setImmediate as aMoment } from 'node:timers/promises';
 import { expect, test } from 'vitest';
 import { aMessage } from '../../../tests/fixtures/records.ts';
 import { type TestRuntime, testRuntime } from '../../../tests/fixtures/test-runtime.ts';
-import { Store } from '../../foundation/storage/store.ts';
+import { openStore } from '../../foundation/storage/store.ts';
 import { ScriptedProvider } from '../../models/scripted-provider.ts';
 
 test('what the owner writes to a vorl that is being deleted keeps nobody else waiting', async () => {
@@ -31,7 +31,7 @@ test('what the owner writes to a vorl that is being deleted keeps nobody else wa
 
 test('a long history goes in slices, and a deletion that was cut off is finished at the next start', async () => {
   const folder = mkdtempSync(join(tmpdir(), 'kelvo-'));
-  const open = () => testRuntime({ store: new Store(join(folder, 'kelvo.db')) });
+  const open = () => testRuntime({ store: openStore(join(folder, 'kelvo.db')) });
   const first = open();
   const { id } = first.vorl;
   const left = ({ store }: TestRuntime) => store.findMessages(id, {}).length;

@@ -1,11 +1,11 @@
 import { removeFolder } from '#platform/files';
 import type { EventBus } from '../../foundation/events.ts';
 import type { Logger } from '../../foundation/logger.ts';
+import { vorlFolder } from '../../foundation/paths.ts';
 import type { RuntimeConfig } from '../../foundation/runtime-config.ts';
 import type { Service } from '../../foundation/service.ts';
 import type { Store } from '../../foundation/storage/store.ts';
 import { errorMessage } from '../../foundation/text/text.ts';
-import { vorlFolder } from '../../foundation/vorl-folder.ts';
 import { deleteForGood, isBeingDeleted } from '../ground/delete-in-slices.ts';
 import type { Services } from '../ground/services.ts';
 import type { RuntimeState } from '../ground/state.ts';

@@ -1,6 +1,6 @@
 import type { InboxService } from '../../channels/inbox/inbox-service.ts';
-import { isWithin } from '../../channels/inbox/spans.ts';
 import type { Clock } from '../../foundation/clock.ts';
+import { isRecent } from '../../foundation/clock.ts';
 import type { Logger } from '../../foundation/logger.ts';
 import type { Service } from '../../foundation/service.ts';
 import type { Store } from '../../foundation/storage/store.ts';
@@ -32,7 +32,7 @@ export class InboxWatch implements Service {
   run(now: Date): void {
     const { inbox, learned, state, clock, log } = this.#needs;
     if (state.inboxPass || learned.isWorking || !inbox.active()) return;
-    if ((isWithin(PASS_GAP_MS, this.#startedAt, now) && !inbox.wanted()) || !isQuiet(this.#needs, now))
+    if ((isRecent(PASS_GAP_MS, this.#startedAt, now) && !inbox.wanted()) || !isQuiet(this.#needs, now))
       return;
 
     this.#startedAt = now;

@@ -1,6 +1,6 @@
 import { MINUTE_MS } from '../../foundation/clock.ts';
-import { inQuietHours } from '../../foundation/local-time.ts';
 import type { Store } from '../../foundation/storage/store.ts';
+import { inQuietHours } from '../../foundation/text/local-time.ts';
 import type { Task, Vorl } from '../../foundation/vocabulary/records.ts';
 import { hasGrounds, suggestionPace, suggestionsOf } from '../people/suggestions.ts';
 import type { NewTask } from '../work/projects.ts';

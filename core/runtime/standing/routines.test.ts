@@ -7,7 +7,7 @@ import {
   type TestRuntimeOptions,
   testRuntime,
 } from '../../../tests/fixtures/test-runtime.ts';
-import { Store } from '../../foundation/storage/store.ts';
+import { openStore } from '../../foundation/storage/store.ts';
 import type { Routine, Schedule } from '../../foundation/vocabulary/records.ts';
 import { ScriptedProvider } from '../../models/scripted-provider.ts';
 import type { NewRoutine } from './routines.ts';
@@ -176,14 +176,14 @@ describe('killed in the middle', () => {
   ])('%s, it runs once', async (_, inTheMiddle) => {
     const folder = mkdtempSync(join(tmpdir(), 'kelvo-routine-'));
     const file = join(folder, 'kelvo.db');
-    open({ store: new Store(file) });
+    open({ store: openStore(file) });
     plan(daily('0 11 * * *'));
     // The power is cut when the project is written and its card isn't.
     if (inTheMiddle) kelvo.store.insertMessage = () => kelvo.store.close();
     passTime(2 * 60 * MINUTE);
     if (!inTheMiddle) kelvo.store.close();
 
-    open({ store: new Store(file) });
+    open({ store: openStore(file) });
     kelvo.clock.advance(2 * 60 * MINUTE);
     expect(projects()).toHaveLength(inTheMiddle ? 0 : 1);
     kelvo.runtime.recover();

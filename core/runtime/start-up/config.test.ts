@@ -1,6 +1,6 @@
 import { resolve } from 'node:path';
 import { expect, test } from 'vitest';
-import { WEB_ADDRESSES } from '../../foundation/web-addresses.ts';
+import { WEB_ADDRESSES } from '../../foundation/runtime-config.ts';
 import { type Environment, loadConfig, type ServerConfig } from './config.ts';
 
 test('a computer without any settings is private and local', () => {

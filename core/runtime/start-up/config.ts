@@ -2,7 +2,7 @@
 
 import { resolvePath } from '#platform/files';
 import type { RuntimeConfig } from '../../foundation/runtime-config.ts';
-import { WEB_ADDRESSES, type WebAddresses } from '../../foundation/web-addresses.ts';
+import { WEB_ADDRESSES, type WebAddresses } from '../../foundation/runtime-config.ts';
 import { computerInfo } from '../../models/local/computer-info.ts';
 import { contextLengthFor } from '../../models/local/local-models.ts';
 import { DEFAULT_CLAUDE_MODEL } from '../../models/prices.ts';

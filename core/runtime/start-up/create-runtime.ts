@@ -5,9 +5,9 @@ import { isAdministrator } from '#platform/system';
 import { AttachmentStore } from '../../files/attachments.ts';
 import { systemClock } from '../../foundation/clock.ts';
 import { type Logger, silentLogger } from '../../foundation/logger.ts';
-import { Store } from '../../foundation/storage/store.ts';
+import { vorlFolder } from '../../foundation/paths.ts';
+import { openStore } from '../../foundation/storage/store.ts';
 import { loadVaultKey } from '../../foundation/storage/vault.ts';
-import { vorlFolder } from '../../foundation/vorl-folder.ts';
 import { ModelGate } from '../../models/gate.ts';
 import { ModelRouter } from '../../models/router.ts';
 import { BrowserPool } from '../../web/browser/browser-pool.ts';
@@ -33,7 +33,7 @@ export async function createRuntime({
 }: CreateRuntimeOptions): Promise<VorlRuntime> {
   // First, so that a damaged key is found before anything on the disk changes.
   const vaultKey = loadVaultKey(resolvePath(config.dataDir, 'vault.key'));
-  const store = new Store(resolvePath(config.dataDir, 'kelvo.db'));
+  const store = openStore(resolvePath(config.dataDir, 'kelvo.db'));
   // The fence is tried while the brain's library loads.
   const computers = computerFactory(config, log);
   const { parallel, reserved } = config.model;

@@ -11,7 +11,7 @@ import {
   testRuntime,
 } from '../../../tests/fixtures/test-runtime.ts';
 import { calling, testTool } from '../../../tests/fixtures/test-tool.ts';
-import { Store } from '../../foundation/storage/store.ts';
+import { openStore } from '../../foundation/storage/store.ts';
 import type { Task } from '../../foundation/vocabulary/records.ts';
 import { ScriptedProvider, type ScriptedReply } from '../../models/scripted-provider.ts';
 import type { Tool } from '../../tools/tool.ts';
@@ -31,7 +31,7 @@ afterEach(() => {
 });
 
 function open(options: TestRuntimeOptions): void {
-  kelvo = testRuntime({ store: new Store(join(folder, 'kelvo.db')), ...options });
+  kelvo = testRuntime({ store: openStore(join(folder, 'kelvo.db')), ...options });
 }
 
 /** A helper's project: its last words are its result, and nothing has to be handed in. */

@@ -1,5 +1,5 @@
-import { formatLocalTime } from '../../foundation/local-time.ts';
 import type { Store } from '../../foundation/storage/store.ts';
+import { formatLocalTime } from '../../foundation/text/local-time.ts';
 import { firstChars } from '../../foundation/text/text.ts';
 import { FINISHED_STATUSES } from '../../foundation/vocabulary/project-statuses.ts';
 import type { Message, Task, ToolCall, Vorl } from '../../foundation/vocabulary/records.ts';

@@ -8,12 +8,12 @@ import {
   whoIsSignedIn,
 } from '../../channels/mail/transports/web-mail-transport.ts';
 import type { Clock } from '../../foundation/clock.ts';
-import { formatLocalTime } from '../../foundation/local-time.ts';
 import type { Logger } from '../../foundation/logger.ts';
 import type { RuntimeConfig } from '../../foundation/runtime-config.ts';
 import type { Service } from '../../foundation/service.ts';
 import type { Store } from '../../foundation/storage/store.ts';
 import type { Vault } from '../../foundation/storage/vault.ts';
+import { formatLocalTime } from '../../foundation/text/local-time.ts';
 import { domainOf, errorMessage } from '../../foundation/text/text.ts';
 import type { ToolProvider } from '../../tools/tool.ts';
 import type { BrowserPool } from '../../web/browser/browser-pool.ts';

@@ -1,6 +1,6 @@
 import { afterEach, beforeEach, describe, expect, test } from 'vitest';
 import { ManualClock } from '../../foundation/clock.ts';
-import { Store } from '../../foundation/storage/store.ts';
+import { openStore, type Store } from '../../foundation/storage/store.ts';
 import type { Message, Task, Vorl } from '../../foundation/vocabulary/records.ts';
 import { addressesIn, chatNamedIn, onlyAsksToRead, ownerPointedAt, ownerWordsFor } from './owner-words.ts';
 
@@ -10,7 +10,7 @@ describe('the words that count as the owner naming someone', () => {
   let store: Store;
 
   beforeEach(() => {
-    store = new Store(':memory:');
+    store = openStore(':memory:');
   });
   afterEach(() => store.close());
 

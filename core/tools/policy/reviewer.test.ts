@@ -1,6 +1,6 @@
 import { afterEach, beforeEach, describe, expect, test } from 'vitest';
 import { ManualClock } from '../../foundation/clock.ts';
-import { Store } from '../../foundation/storage/store.ts';
+import { openStore, type Store } from '../../foundation/storage/store.ts';
 import type { Task, Vorl } from '../../foundation/vocabulary/records.ts';
 import { ModelRouter } from '../../models/router.ts';
 import { ScriptedProvider } from '../../models/scripted-provider.ts';
@@ -12,7 +12,7 @@ let answer: string;
 let reviewer: AutoReviewer;
 
 beforeEach(() => {
-  store = new Store(':memory:');
+  store = openStore(':memory:');
   brain = new ScriptedProvider({ handler: () => ({ text: answer }) });
   reviewer = new AutoReviewer(
     new ModelRouter({ local: brain, monthlyBudgetUsd: 0, store, clock: new ManualClock() }),

@@ -7,7 +7,7 @@ import {
   removeFolder,
   resolvePath,
 } from '#platform/files';
-import { whereItLeads } from '../../foundation/where-it-leads.ts';
+import { whereItLeads } from '../../foundation/paths.ts';
 import type { CommandOptions, CommandOutcome, Computer, WorkspaceEntry } from './computer.ts';
 import type { FencedShell } from './fenced-shell.ts';
 import {

@@ -1,5 +1,5 @@
 import { expect, test, vi } from 'vitest';
-import { WEB_ADDRESSES } from '../../foundation/web-addresses.ts';
+import { WEB_ADDRESSES } from '../../foundation/runtime-config.ts';
 import { WebSearch, type WebSearchOptions } from './web-search.ts';
 
 const DUCK = `

@@ -1,5 +1,5 @@
 import { sleep } from '../../foundation/clock.ts';
-import type { WebAddresses } from '../../foundation/web-addresses.ts';
+import type { WebAddresses } from '../../foundation/runtime-config.ts';
 import type { SearchResult } from './search-results.ts';
 import { readBravesAnswer, readResultPage } from './search-results.ts';
 

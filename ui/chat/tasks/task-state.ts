@@ -1,6 +1,6 @@
 // How a project stands, in words: on its card, in its sheet and on the activity page.
 
-import { durationText } from '../../../core/foundation/local-time.ts';
+import { durationText } from '../../../core/foundation/text/local-time.ts';
 import type { Task, TaskOrigin } from '../../../core/foundation/vocabulary/records.ts';
 import { waitingOn } from '../../../core/foundation/vocabulary/waiting-on.ts';
 import { nonBlankText } from '../../client/messages/values.ts';

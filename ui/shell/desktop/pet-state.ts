@@ -1,5 +1,5 @@
 import { useEffect, useEffectEvent, useRef, useState } from 'react';
-import { inQuietHours } from '../../../core/foundation/local-time.ts';
+import { inQuietHours } from '../../../core/foundation/text/local-time.ts';
 import type { Message } from '../../../core/foundation/vocabulary/records.ts';
 import type { AvatarMood } from '../../avatar/moods.ts';
 import type { LiveVorl } from '../../client/live/use-vorl.ts';

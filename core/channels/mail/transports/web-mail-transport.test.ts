@@ -2,7 +2,7 @@ import { expect, test } from 'vitest';
 import { browsingKelvo } from '../../../../tests/fixtures/browsing-kelvo.ts';
 import { chromiumPath } from '../../../../tests/page/chromium.ts';
 import { html, webSite } from '../../../../tests/stand-ins/web-site.ts';
-import { WEB_ADDRESSES } from '../../../foundation/web-addresses.ts';
+import { WEB_ADDRESSES } from '../../../foundation/runtime-config.ts';
 
 const COMPOSE = `<div role="textbox" contenteditable="true">Message sent? Not yet.</div>
   <button>Send options</button>

@@ -1,0 +1,126 @@
+// A door to the network for other programs: they say where they want to go, and we make the connection.
+
+import { once } from 'node:events';
+import { createServer, type IncomingMessage, request, type ServerResponse } from 'node:http';
+import { type AddressInfo, connect, type Socket } from 'node:net';
+import type { Duplex } from 'node:stream';
+import { checkedLookup } from './network.ts';
+
+export interface ForwardProxyOptions {
+  /** Is asked about every numeric address before it is connected to; a sentence refuses it. */
+  refusalFor(address: string, port: number): string | null;
+  /** A unix socket to listen on. Without one the proxy takes a free port of 127.0.0.1. */
+  socketPath?: string;
+}
+
+export interface ForwardProxy {
+  /** 0 on a unix socket. */
+  port: number;
+  /** Also ends every connection that goes through it. */
+  close(): Promise<void>;
+}
+
+/** Marks an answer as the proxy's own, not the site's: "refused" or "unreachable". */
+const OWN_ANSWER = 'x-kelvo-proxy';
+const HOP_HEADERS = /^(?:proxy-.*|connection|keep-alive)$/i;
+
+class Refusal extends Error {}
+
+type Dial = (url: URL) => Promise<Socket>;
+
+/** Passes on plain HTTP, and tunnels everything else (CONNECT). */
+export async function openForwardProxy({
+  refusalFor,
+  socketPath,
+}: ForwardProxyOptions): Promise<ForwardProxy> {
+  const sockets = new Set<Socket>();
+  const keep = (socket: Socket) => {
+    sockets.add(socket);
+    // A side that breaks off is closed, which ends the other one too.
+    return socket.on('error', () => {}).on('close', () => sockets.delete(socket));
+  };
+  const dial: Dial = async (url) => {
+    const socket = keep(checkedConnection(url, refusalFor));
+    await once(socket, 'connect');
+    return socket;
+  };
+
+  // An upload may take as long as it takes.
+  const server = createServer({ requestTimeout: 0 }, (asked, answer) => passOn(asked, answer, dial));
+  server.on('connection', keep).on('connect', (asked, caller, head) => tunnel(asked, caller, head, dial));
+  server.listen(socketPath ? { path: socketPath } : { host: '127.0.0.1', port: 0 });
+  await once(server, 'listening');
+  return {
+    port: socketPath ? 0 : (server.address() as AddressInfo).port,
+    async close() {
+      const closed = new Promise((resolve) => server.close(resolve));
+      for (const socket of sockets) socket.destroy();
+      await closed;
+    },
+  };
+}
+
+function checkedConnection(url: URL, refusalFor: ForwardProxyOptions['refusalFor']): Socket {
+  const host = url.hostname.replace(/^\[|\]$/g, '');
+  const port = Number(url.port || 80);
+  const lookup = checkedLookup(host, port, (address) => {
+    const refusal = refusalFor(address, port);
+    if (refusal) throw new Refusal(refusal);
+  });
+  return connect({ host, port, lookup, allowHalfOpen: true });
+}
+
+async function passOn(asked: IncomingMessage, answer: ServerResponse, dial: Dial): Promise<void> {
+  try {
+    const url = URL.parse(asked.url ?? '');
+    if (url?.protocol !== 'http:') throw new Refusal('This proxy takes whole http addresses, and CONNECT.');
+    const site = await dial(url);
+    if (answer.destroyed) return void site.destroy();
+    answer.on('close', () => site.destroy());
+
+    const reply = await new Promise<IncomingMessage>((resolve, reject) => {
+      const headers = [...endToEnd(asked), 'Connection', 'close'];
+      const sent = { method: asked.method, path: url.pathname + url.search, headers };
+      const passed = request({ ...sent, createConnection: () => site }, resolve);
+      asked.pipe(passed.on('error', reject).on('close', () => reject(new Error('No answer.'))));
+    });
+    answer.writeHead(reply.statusCode ?? 502, endToEnd(reply));
+    reply.on('error', () => answer.destroy()).pipe(answer);
+  } catch (error) {
+    const { status, headers, text } = failure(error);
+    answer.writeHead(status, headers).end(text);
+  }
+}
+
+async function tunnel(asked: IncomingMessage, caller: Duplex, head: Buffer, dial: Dial): Promise<void> {
+  try {
+    const site = await dial(new URL(`http://${asked.url}`));
+    if (caller.destroyed) return void site.destroy();
+    caller.write('HTTP/1.1 200 Connection Established\r\n\r\n');
+    site.write(head);
+    caller.on('close', () => site.destroySoon()).pipe(site);
+    site.on('error', () => caller.destroy()).pipe(caller);
+  } catch (error) {
+    const { status, headers, text } = failure(error);
+    const lines = Object.entries(headers).map(([name, value]) => `${name}: ${value}\r\n`);
+    caller.resume().end(`HTTP/1.1 ${status} Not Connected\r\n${lines.join('')}\r\n${text}`);
+  }
+}
+
+/** Names and values in turn, as they were written, without those that speak only of the way to the proxy. */
+function endToEnd({ rawHeaders }: IncomingMessage): string[] {
+  return rawHeaders.filter((_, at) => !HOP_HEADERS.test(rawHeaders[at - (at % 2)] ?? ''));
+}
+
+function failure(error: unknown) {
+  const isRefused = error instanceof Refusal;
+  const { code = 'no answer' } = error as NodeJS.ErrnoException;
+  return {
+    status: isRefused ? 403 : 502,
+    headers: {
+      'content-type': 'text/plain; charset=utf-8',
+      [OWN_ANSWER]: isRefused ? 'refused' : 'unreachable',
+    },
+    text: `${isRefused ? error.message : `That address can't be reached (${code}).`}\n`,
+  };
+}

@@ -1,0 +1,30 @@
+import { homedir, tmpdir, totalmem } from 'node:os';
+import { delimiter, dirname, isAbsolute, resolve } from 'node:path';
+
+/** The operating system as the platform names it; "darwin" is macOS. */
+export const operatingSystem: string = process.platform;
+
+/** The processor architecture of this process, such as "arm64". */
+export const architecture: string = process.arch;
+
+export const memoryBytes = totalmem();
+
+/** Null on a phone, as is the temporary folder. */
+export function homeFolder(): string | null {
+  return homedir();
+}
+
+export function temporaryFolder(): string | null {
+  return tmpdir();
+}
+
+/** Where programs are found, as PATH tells it; first of all the Node that Kelvo runs on, and never the folder one is in. */
+export const programPath = [dirname(process.execPath), ...(process.env.PATH ?? '').split(delimiter)]
+  .filter((folder) => isAbsolute(folder))
+  .join(delimiter);
+
+/** Where Kelvo's own code lies. */
+export const codeFolder: string = resolve(import.meta.dirname, '../../../..');
+
+/** Whether programs can be started as another user. */
+export const isAdministrator: boolean = process.getuid?.() === 0;

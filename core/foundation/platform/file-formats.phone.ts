@@ -1,9 +1,0 @@
-import type * as computer from './file-formats.computer.ts';
-
-export const pdfText: typeof computer.pdfText = refuse;
-export const newPdf: typeof computer.newPdf = refuse;
-export const writeWorkbook: typeof computer.writeWorkbook = refuse;
-
-async function refuse(): Promise<never> {
-  throw new Error("PDF files and spreadsheets aren't available on the phone.");
-}

@@ -1,9 +1,0 @@
-import type * as computer from './mcp-client.computer.ts';
-
-export const openMcpClient: typeof computer.openMcpClient = async ({ type }) => {
-  throw new Error(
-    type === 'stdio'
-      ? "Streams between programs aren't available on the phone."
-      : "Apps aren't available on the phone.",
-  );
-};

@@ -1,0 +1,3 @@
+import type * as computer from '../computer/mail-clients.ts';
+
+export const mailClients: typeof computer.mailClients = null;

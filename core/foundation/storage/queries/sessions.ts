@@ -1,0 +1,101 @@
+import type { SessionRecord, TranscriptEntry } from '../../vocabulary/records.ts';
+import type { Database } from '../database.ts';
+import { recordOrNull, sessionFromRow, toJsonText } from '../row-mapping.ts';
+
+/** Sessions and their transcripts: what a brain sees of a chat, a project or its seat in a group. */
+export function sessionQueries(db: Database) {
+  return {
+    insertSession(session: SessionRecord): void {
+      db.run(
+        `INSERT INTO sessions (id, vorl_id, task_id, kind, system, tools_json, epoch, created_at, group_id, seen_to)
+       VALUES (?, ?, ?, ?, ?, ?, ?, ?, ?, ?)`,
+        session.id,
+        session.vorlId,
+        session.taskId,
+        session.kind,
+        session.system,
+        toJsonText(session.tools),
+        session.epoch,
+        session.createdAt,
+        session.groupId ?? null,
+        session.seenTo ?? null,
+      );
+    },
+
+    updateSessionFrame(session: SessionRecord): void {
+      db.run(
+        'UPDATE sessions SET system = ?, tools_json = ?, epoch = ? WHERE id = ?',
+        session.system,
+        toJsonText(session.tools),
+        session.epoch,
+        session.id,
+      );
+    },
+
+    getSessionForTask(taskId: string): SessionRecord | null {
+      return recordOrNull(db.get('SELECT * FROM sessions WHERE task_id = ?', taskId), sessionFromRow);
+    },
+
+    getConversationSession(vorlId: string): SessionRecord | null {
+      const newest = db.get(
+        `SELECT * FROM sessions WHERE vorl_id = ? AND kind = 'conversation' ORDER BY created_at DESC LIMIT 1`,
+        vorlId,
+      );
+      return recordOrNull(newest, sessionFromRow);
+    },
+
+    getGroupSession(groupId: string, vorlId: string): SessionRecord | null {
+      const newest = db.get(
+        `SELECT * FROM sessions WHERE group_id = ? AND vorl_id = ? AND kind = 'group'
+       ORDER BY created_at DESC LIMIT 1`,
+        groupId,
+        vorlId,
+      );
+      return recordOrNull(newest, sessionFromRow);
+    },
+
+    /** Notes what a member of a group has read up to, as `groupCursor` writes it. */
+    setSessionSeen(sessionId: string, seenTo: string): void {
+      db.run('UPDATE sessions SET seen_to = ? WHERE id = ?', seenTo, sessionId);
+    },
+
+    appendTranscript(sessionId: string, epoch: number, entries: TranscriptEntry[], createdAt: string): void {
+      db.transaction(() => {
+        const stored = db.count(
+          'SELECT ifnull(max(seq) + 1, 0) AS n FROM transcripts WHERE session_id = ? AND epoch = ?',
+          sessionId,
+          epoch,
+        );
+        for (const [index, entry] of entries.entries()) {
+          db.run(
+            `INSERT INTO transcripts (session_id, epoch, seq, message_json, created_at) VALUES (?, ?, ?, ?, ?)`,
+            sessionId,
+            epoch,
+            stored + index,
+            toJsonText(entry),
+            createdAt,
+          );
+        }
+      });
+    },
+
+    /** All that a project's brain saw and did, also what was summed up since. */
+    getTaskTranscript(taskId: string): TranscriptEntry[] {
+      const session = this.getSessionForTask(taskId);
+      if (!session) return [];
+      return Array.from({ length: session.epoch + 1 }, (_, epoch) =>
+        this.getTranscript(session.id, epoch),
+      ).flat();
+    },
+
+    getTranscript(sessionId: string, epoch: number): TranscriptEntry[] {
+      return db
+        .all<{ message_json: string }>(
+          'SELECT message_json FROM transcripts WHERE session_id = ? AND epoch = ? ORDER BY seq',
+          sessionId,
+          epoch,
+        )
+        .map((row) => JSON.parse(row.message_json));
+    },
+  };
+}
