@@ -1,6 +1,5 @@
 import { z } from 'zod';
-import type { CycleResult } from '../../core/devices/family/cycle.ts';
-import type { FamilyView } from '../../core/devices/family/link-view.ts';
+import type { FamilyView } from '../../core/devices/family/links/link-view.ts';
 import {
   AGE_BANDS,
   CLOCK_TIME,
@@ -8,6 +7,7 @@ import {
   nameSchema,
   policySchema,
 } from '../../core/devices/family/policy.ts';
+import type { CycleResult } from '../../core/devices/family/relay/cycle.ts';
 import { readJsonBody } from '../http.ts';
 import type { RouteContext } from '../route-context.ts';
 

@@ -1,6 +1,6 @@
 // A closed app can't wake itself, so alarms and a guardian's reminders are handed to the phone to ring.
 
-import type { FamilyLink, FamilyView } from '../../core/devices/family/link-view.ts';
+import type { FamilyLink, FamilyView } from '../../core/devices/family/links/link-view.ts';
 import { consoleLogger as log } from '../../core/foundation/logger.ts';
 import { errorMessage } from '../../core/foundation/text/text.ts';
 import { ALARM } from '../../core/foundation/vocabulary/alarm.ts';

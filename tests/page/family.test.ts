@@ -2,7 +2,7 @@
 
 import type { Page } from 'playwright-core';
 import { afterAll, beforeAll, describe, expect, test } from 'vitest';
-import type { FamilyView } from '../../core/devices/family/link-view.ts';
+import type { FamilyView } from '../../core/devices/family/links/link-view.ts';
 import type { Vorl } from '../../core/foundation/vocabulary/records.ts';
 import { toLocalInput } from '../../ui/kit/times.ts';
 import { startServer, type TestServer } from '../server.ts';

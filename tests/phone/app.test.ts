@@ -1,6 +1,6 @@
 import type { Page } from 'playwright-core';
 import { afterAll, beforeAll, describe, expect, test } from 'vitest';
-import type { FamilyLink, FamilyView } from '../../core/devices/family/link-view.ts';
+import type { FamilyLink, FamilyView } from '../../core/devices/family/links/link-view.ts';
 import { AGE_BANDS } from '../../core/devices/family/policy.ts';
 import type { Message, Routine, Vorl } from '../../core/foundation/vocabulary/records.ts';
 import { chromiumPath } from '../page/chromium.ts';

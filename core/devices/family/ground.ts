@@ -6,11 +6,17 @@ import type { Vault } from '../../foundation/storage/vault.ts';
 import { firstChars } from '../../foundation/text/text.ts';
 import type { NewMessage, Owner } from '../../foundation/vocabulary/records.ts';
 import { fetchHttp, type HttpRequester } from '../http-text.ts';
-import { Links, type StoredLink } from './links.ts';
-import { type FamilyMessage, LONGEST, openFamilyMessage, sealFamilyMessage, type Way } from './messages.ts';
-import { Pace } from './pace.ts';
-import { DEFAULT_RELAY, FamilyRelayClient } from './relay.ts';
-import { ReminderRows } from './reminder-rows.ts';
+import { Links, type StoredLink } from './links/links.ts';
+import { DEFAULT_RELAY, FamilyRelayClient } from './relay/client.ts';
+import {
+  type FamilyMessage,
+  LONGEST,
+  openFamilyMessage,
+  sealFamilyMessage,
+  type Way,
+} from './relay/messages.ts';
+import { Pace } from './relay/pace.ts';
+import { ReminderRows } from './reminders/reminder-rows.ts';
 
 export interface FamilyDeviceOptions {
   /** Where this device's invitations wait. A child's device takes the address from the code. */

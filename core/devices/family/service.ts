@@ -3,14 +3,19 @@ import type { Service } from '../../foundation/service.ts';
 import { inQuietHours } from '../../foundation/text/local-time.ts';
 import { errorMessage } from '../../foundation/text/text.ts';
 import type { FamilyLimits, FamilySwitch, GuardianRule } from '../../foundation/vocabulary/family.ts';
-import { noteReminderEvent } from './child-reminders.ts';
-import { type CycleResult, Cycles } from './cycle.ts';
 import { type FamilyDeviceOptions, FamilyGround, type FamilyOptions } from './ground.ts';
-import { addReminder, type NewReminder, type ReminderChange, updateReminder } from './guardian-reminders.ts';
-import { type FamilyLink, type FamilyView, linkView } from './link-view.ts';
-import { type Invitation, invite, join, remove, renewInvite } from './linking.ts';
-import type { StoredLink } from './links.ts';
+import { type FamilyLink, type FamilyView, linkView } from './links/link-view.ts';
+import { type Invitation, invite, join, remove, renewInvite } from './links/linking.ts';
+import type { StoredLink } from './links/links.ts';
 import { changePolicy, FamilyError, type FamilyPolicy, type PolicyChange } from './policy.ts';
+import { type CycleResult, Cycles } from './relay/cycle.ts';
+import { noteReminderEvent } from './reminders/child-reminders.ts';
+import {
+  addReminder,
+  type NewReminder,
+  type ReminderChange,
+  updateReminder,
+} from './reminders/guardian-reminders.ts';
 import { safetyBrief } from './safety-brief.ts';
 
 /**

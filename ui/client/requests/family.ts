@@ -1,8 +1,11 @@
 import type { RefreshedFamilyView } from '../../../api/routes/family.ts';
-import type { NewReminder, ReminderChange } from '../../../core/devices/family/guardian-reminders.ts';
-import type { FamilyLink, FamilyView } from '../../../core/devices/family/link-view.ts';
-import type { Invitation } from '../../../core/devices/family/linking.ts';
+import type { FamilyLink, FamilyView } from '../../../core/devices/family/links/link-view.ts';
+import type { Invitation } from '../../../core/devices/family/links/linking.ts';
 import type { PolicyChange } from '../../../core/devices/family/policy.ts';
+import type {
+  NewReminder,
+  ReminderChange,
+} from '../../../core/devices/family/reminders/guardian-reminders.ts';
 import type { FamilyLimits } from '../../../core/foundation/vocabulary/family.ts';
 import type { Message } from '../../../core/foundation/vocabulary/records.ts';
 import { path, request } from '../request.ts';

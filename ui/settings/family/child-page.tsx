@@ -1,7 +1,7 @@
 // What a guardian sees and sets for one child.
 
 import { useState } from 'react';
-import type { FamilyLink } from '../../../core/devices/family/link-view.ts';
+import type { FamilyLink } from '../../../core/devices/family/links/link-view.ts';
 import type { FamilyPolicy, PolicyChange } from '../../../core/devices/family/policy.ts';
 import { clamp } from '../../../core/foundation/vocabulary/clamp.ts';
 import { Avatar } from '../../avatar/avatar.tsx';

@@ -1,7 +1,7 @@
 // What a child sees of whoever looks after their vorls.
 
 import { useState } from 'react';
-import type { FamilyLink } from '../../../core/devices/family/link-view.ts';
+import type { FamilyLink } from '../../../core/devices/family/links/link-view.ts';
 import type { FamilyPolicy } from '../../../core/devices/family/policy.ts';
 import { familyApi } from '../../client/requests/family.ts';
 import { useLimits } from '../../client/stores/limits-store.ts';

@@ -1,7 +1,7 @@
 // A guardian makes a code for a child's device.
 
 import { useState } from 'react';
-import type { FamilyLink } from '../../../core/devices/family/link-view.ts';
+import type { FamilyLink } from '../../../core/devices/family/links/link-view.ts';
 import type { AgeBand } from '../../../core/devices/family/policy.ts';
 import { firstChars } from '../../../core/foundation/text/text.ts';
 import { api } from '../../client/requests/api.ts';

@@ -1,5 +1,5 @@
 import { type SubmitEvent, useState } from 'react';
-import type { FamilyLink } from '../../../core/devices/family/link-view.ts';
+import type { FamilyLink } from '../../../core/devices/family/links/link-view.ts';
 import { FAMILY_CODE_PREFIX } from '../../../core/foundation/text/key-forms.ts';
 import { familyApi } from '../../client/requests/family.ts';
 import { useSubmit } from '../../client/use-action.ts';

@@ -1,5 +1,5 @@
 import { useState } from 'react';
-import type { FamilyLink } from '../../../core/devices/family/link-view.ts';
+import type { FamilyLink } from '../../../core/devices/family/links/link-view.ts';
 import { Avatar } from '../../avatar/avatar.tsx';
 import { Loading, Page } from '../../kit/controls.tsx';
 import { Icon } from '../../kit/icon.tsx';

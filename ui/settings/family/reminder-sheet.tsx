@@ -1,6 +1,6 @@
 import { useState } from 'react';
-import type { FamilyLink } from '../../../core/devices/family/link-view.ts';
-import type { FamilyReminder, ReminderSchedule } from '../../../core/devices/family/messages.ts';
+import type { FamilyLink } from '../../../core/devices/family/links/link-view.ts';
+import type { FamilyReminder, ReminderSchedule } from '../../../core/devices/family/relay/messages.ts';
 import { ApiError } from '../../client/request.ts';
 import { familyApi } from '../../client/requests/family.ts';
 import { Segmented } from '../../kit/controls.tsx';

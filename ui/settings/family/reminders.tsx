@@ -1,6 +1,6 @@
 import { useState } from 'react';
-import type { FamilyLink } from '../../../core/devices/family/link-view.ts';
-import type { FamilyReminder } from '../../../core/devices/family/messages.ts';
+import type { FamilyLink } from '../../../core/devices/family/links/link-view.ts';
+import type { FamilyReminder } from '../../../core/devices/family/relay/messages.ts';
 import { familyApi } from '../../client/requests/family.ts';
 import { Switch } from '../../kit/controls.tsx';
 import { AddButton, RowButton, Section } from '../../kit/rows.tsx';

@@ -1,8 +1,8 @@
 // The family's links, rules and reminders in words.
 
-import type { FamilyLink } from '../../../core/devices/family/link-view.ts';
-import type { FamilyReminder, FamilyStatus } from '../../../core/devices/family/messages.ts';
+import type { FamilyLink } from '../../../core/devices/family/links/link-view.ts';
 import type { AgeBand } from '../../../core/devices/family/policy.ts';
+import type { FamilyReminder, FamilyStatus } from '../../../core/devices/family/relay/messages.ts';
 import type { Effect, Level } from '../../../core/foundation/vocabulary/effects.ts';
 import type { PolicyRule } from '../../../core/foundation/vocabulary/family.ts';
 import { counted } from '../../kit/counts.ts';

@@ -1,5 +1,5 @@
 import { useRef, useState } from 'react';
-import type { FamilyLink } from '../../../core/devices/family/link-view.ts';
+import type { FamilyLink } from '../../../core/devices/family/links/link-view.ts';
 import { attempt } from '../../client/use-action.ts';
 
 export interface LinkChanges {

@@ -1,12 +1,12 @@
 // What a child's device does at the relay: it hears the guardian's limits, and says how things are.
 
-import { MINUTE_MS } from '../../foundation/clock.ts';
-import { firstChars } from '../../foundation/text/text.ts';
-import { replaceChildReminders } from './child-reminders.ts';
-import type { FamilyGround } from './ground.ts';
-import type { StoredLink } from './links.ts';
+import { MINUTE_MS } from '../../../foundation/clock.ts';
+import { firstChars } from '../../../foundation/text/text.ts';
+import type { FamilyGround } from '../ground.ts';
+import type { StoredLink } from '../links/links.ts';
+import { type FamilyPolicy, MOST_VORLS, NAME_LENGTH } from '../policy.ts';
+import { replaceChildReminders } from '../reminders/child-reminders.ts';
 import { type FamilyMessage, type FamilyStatus, LONGEST, MOST_COUNTED_VORLS } from './messages.ts';
-import { type FamilyPolicy, MOST_VORLS, NAME_LENGTH } from './policy.ts';
 
 const STATUS_AGAIN_MS = 30 * MINUTE_MS;
 const STATUS_AT_MOST_EVERY_MS = MINUTE_MS;

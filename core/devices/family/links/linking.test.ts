@@ -1,6 +1,6 @@
 import { describe, expect, test } from 'vitest';
-import { aFamilyDevice, invitedFamily, linkedFamily } from '../../../tests/fixtures/family.ts';
-import { DAY_MS, MINUTE_MS } from '../../foundation/clock.ts';
+import { aFamilyDevice, invitedFamily, linkedFamily } from '../../../../tests/fixtures/family.ts';
+import { DAY_MS, MINUTE_MS } from '../../../foundation/clock.ts';
 import { encodeFamilyCode, type FamilyCode, parseFamilyCode } from './family-code.ts';
 
 const unreachable = () => {

@@ -1,9 +1,9 @@
-import { toBase64url } from '../sealed-box.ts';
+import { toBase64url } from '../../sealed-box.ts';
+import type { FamilyGround } from '../ground.ts';
+import type { FamilyReminder } from '../relay/messages.ts';
 import { encodeFamilyCode } from './family-code.ts';
-import type { FamilyGround } from './ground.ts';
 import { canLeave } from './linking.ts';
 import { isInvitationOpen, type Links, type StoredLink } from './links.ts';
-import type { FamilyReminder } from './messages.ts';
 
 /** A link as the screens show it. */
 export interface FamilyLink

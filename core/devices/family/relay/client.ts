@@ -1,8 +1,8 @@
 // The two devices never meet: they leave sealed messages for each other in the mailboxes of a relay.
 
-import { isRecord, recordIn } from '../../foundation/text/json.ts';
-import { type HttpRequester, refusalIn, type TextAnswer } from '../http-text.ts';
-import { FamilyError } from './policy.ts';
+import { isRecord, recordIn } from '../../../foundation/text/json.ts';
+import { type HttpRequester, refusalIn, type TextAnswer } from '../../http-text.ts';
+import { FamilyError } from '../policy.ts';
 
 /** No such place exists: until `KELVO_FAMILY_RELAY` names a relay, nothing reaches anybody. */
 export const DEFAULT_RELAY = 'https://family.vorls.invalid/relay';

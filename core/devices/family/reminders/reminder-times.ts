@@ -1,8 +1,8 @@
 // When a reminder comes, on the child's clock.
 
 import { Cron } from 'croner';
-import type { ReminderSchedule } from './messages.ts';
-import { CLOCK_TIME, FamilyError } from './policy.ts';
+import { CLOCK_TIME, FamilyError } from '../policy.ts';
+import type { ReminderSchedule } from '../relay/messages.ts';
 
 /** "Now" is a little ago by the time it has been typed and sent. */
 const STILL_NOW_MS = 60_000;

@@ -1,11 +1,11 @@
-import type { Logger } from '../../foundation/logger.ts';
-import { errorMessage } from '../../foundation/text/text.ts';
-import { runDueReminders } from './child-reminders.ts';
+import type { Logger } from '../../../foundation/logger.ts';
+import { errorMessage } from '../../../foundation/text/text.ts';
+import type { FamilyGround } from '../ground.ts';
+import { isInvitationOpen, isWaitingForHello } from '../links/links.ts';
+import { runDueReminders } from '../reminders/child-reminders.ts';
 import { childRoad, isStatusDue } from './child-road.ts';
-import type { FamilyGround } from './ground.ts';
+import { isRelayTrouble } from './client.ts';
 import { guardianRoad, isPushDue } from './guardian-road.ts';
-import { isInvitationOpen, isWaitingForHello } from './links.ts';
-import { isRelayTrouble } from './relay.ts';
 
 export interface CycleResult {
   /** The last trouble with the relay, as a sentence for the owner. */

@@ -1,11 +1,11 @@
 // What a guardian's device does at the relay. Its owner may change or remove a link during any wait, so after each
 // the link is read again.
 
-import { DAY_MS } from '../../foundation/clock.ts';
-import { fromBase64url } from '../sealed-box.ts';
-import type { FamilyGround } from './ground.ts';
-import { applyReminderEvents } from './guardian-reminders.ts';
-import { isWaitingForHello, type StoredLink } from './links.ts';
+import { DAY_MS } from '../../../foundation/clock.ts';
+import { fromBase64url } from '../../sealed-box.ts';
+import type { FamilyGround } from '../ground.ts';
+import { isWaitingForHello, type StoredLink } from '../links/links.ts';
+import { applyReminderEvents } from '../reminders/guardian-reminders.ts';
 import { type FamilyStatus, helloWay, linkSecret } from './messages.ts';
 
 /** Unchanged it is sent too: a child who hears nothing for three weeks may leave. */

@@ -1,12 +1,12 @@
 // What a guardian's screen shows and a child's device reads.
 
 import { z } from 'zod';
-import { utf8ToBytes } from '../../foundation/crypto.ts';
-import { FAMILY_CODE_PREFIX } from '../../foundation/text/key-forms.ts';
-import { fromBase64url, toBase64url } from '../sealed-box.ts';
-import { secretSchema } from './messages.ts';
-import { FamilyError, instantSchema, nameSchema } from './policy.ts';
-import { checkRelayUrl } from './relay.ts';
+import { utf8ToBytes } from '../../../foundation/crypto.ts';
+import { FAMILY_CODE_PREFIX } from '../../../foundation/text/key-forms.ts';
+import { fromBase64url, toBase64url } from '../../sealed-box.ts';
+import { FamilyError, instantSchema, nameSchema } from '../policy.ts';
+import { checkRelayUrl } from '../relay/client.ts';
+import { secretSchema } from '../relay/messages.ts';
 
 /** The names are short, since each letter makes the QR code finer. */
 const codeSchema = z.object({

@@ -1,7 +1,7 @@
 import { describe, expect, test } from 'vitest';
-import { linkedFamily } from '../../../tests/fixtures/family.ts';
-import { DAY_MS, HOUR_MS, MINUTE_MS } from '../../foundation/clock.ts';
-import { Links } from './links.ts';
+import { linkedFamily } from '../../../../tests/fixtures/family.ts';
+import { DAY_MS, HOUR_MS, MINUTE_MS } from '../../../foundation/clock.ts';
+import { Links } from '../links/links.ts';
 import { type FamilyMessage, sealFamilyMessage, type Way } from './messages.ts';
 
 type Family = Awaited<ReturnType<typeof linkedFamily>>;

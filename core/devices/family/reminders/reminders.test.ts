@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
-import { linkedFamily } from '../../../tests/fixtures/family.ts';
-import { DAY_MS, HOUR_MS } from '../../foundation/clock.ts';
-import type { ReminderSchedule } from './messages.ts';
+import { linkedFamily } from '../../../../tests/fixtures/family.ts';
+import { DAY_MS, HOUR_MS } from '../../../foundation/clock.ts';
+import type { ReminderSchedule } from '../relay/messages.ts';
 import { nextReminderRun, parseReminderSchedule } from './reminder-times.ts';
 
 /** A Friday, 13:00 in Lisbon. */

@@ -1,5 +1,5 @@
-import type { Database } from '../../foundation/storage/database.ts';
-import type { FamilyReminder, ReminderSchedule } from './messages.ts';
+import type { Database } from '../../../foundation/storage/database.ts';
+import type { FamilyReminder, ReminderSchedule } from '../relay/messages.ts';
 
 type ReminderRow = Omit<FamilyReminder, 'schedule' | 'vorlId'> & { linkId: string; schedule: string };
 

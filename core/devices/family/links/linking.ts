@@ -1,13 +1,13 @@
 // How a link begins and ends.
 
-import { DAY_MS } from '../../foundation/clock.ts';
-import { randomBytes } from '../../foundation/crypto.ts';
-import { fromBase64url, KEY_BYTES, toBase64url } from '../sealed-box.ts';
+import { DAY_MS } from '../../../foundation/clock.ts';
+import { randomBytes } from '../../../foundation/crypto.ts';
+import { fromBase64url, KEY_BYTES, toBase64url } from '../../sealed-box.ts';
+import type { FamilyGround } from '../ground.ts';
+import { AGE_BANDS, type AgeBand, cleanFamilyName, defaultPolicy, FamilyError } from '../policy.ts';
+import { helloWay, linkSecret } from '../relay/messages.ts';
 import { parseFamilyCode } from './family-code.ts';
-import type { FamilyGround } from './ground.ts';
 import { isWaitingForHello, newFamilyId, type StoredLink } from './links.ts';
-import { helloWay, linkSecret } from './messages.ts';
-import { AGE_BANDS, type AgeBand, cleanFamilyName, defaultPolicy, FamilyError } from './policy.ts';
 
 const INVITE_TTL_MS = 2 * DAY_MS;
 const MAY_LEAVE_AFTER_MS = 21 * DAY_MS;

@@ -1,5 +1,5 @@
-import type { Clock } from '../../foundation/clock.ts';
-import { MINUTE_MS } from '../../foundation/clock.ts';
+import type { Clock } from '../../../foundation/clock.ts';
+import { MINUTE_MS } from '../../../foundation/clock.ts';
 
 const POLL_EVERY_MS = {
   afterChange: 15_000,

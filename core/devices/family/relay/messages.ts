@@ -1,12 +1,12 @@
 // What a guardian's and a child's device say to each other, and the keys and mailboxes for it.
 
 import { z } from 'zod';
-import { concatBytes } from '../../foundation/crypto.ts';
-import { DEFAULT_LOOK, sanitizeLook } from '../../foundation/vocabulary/look.ts';
-import { KEY_LABELS, type KeyLabel } from '../key-labels.ts';
-import { deriveKey, openJson, sealJson, toBase64url } from '../sealed-box.ts';
-import { instantSchema, MOST_VORLS, nameSchema, policySchema, timeSchema } from './policy.ts';
-import type { RelayMailbox } from './relay.ts';
+import { concatBytes } from '../../../foundation/crypto.ts';
+import { DEFAULT_LOOK, sanitizeLook } from '../../../foundation/vocabulary/look.ts';
+import { KEY_LABELS, type KeyLabel } from '../../key-labels.ts';
+import { deriveKey, openJson, sealJson, toBase64url } from '../../sealed-box.ts';
+import { instantSchema, MOST_VORLS, nameSchema, policySchema, timeSchema } from '../policy.ts';
+import type { RelayMailbox } from './client.ts';
 
 /** A reader drops a whole message for one text that is too long, so a writer cuts to these. */
 export const LONGEST = { name: 60, timeZone: 60, appVersion: 20, reminder: 200 };

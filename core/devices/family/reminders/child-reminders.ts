@@ -1,9 +1,9 @@
 // A guardian's reminders on the child's device, where they are said whether the guardian is there or not.
 
-import { HOUR_MS } from '../../foundation/clock.ts';
-import type { Vorl } from '../../foundation/vocabulary/records.ts';
-import type { FamilyGround } from './ground.ts';
-import type { FamilyReminder, ReminderEvent } from './messages.ts';
+import { HOUR_MS } from '../../../foundation/clock.ts';
+import type { Vorl } from '../../../foundation/vocabulary/records.ts';
+import type { FamilyGround } from '../ground.ts';
+import type { FamilyReminder, ReminderEvent } from '../relay/messages.ts';
 import { scheduleJson } from './reminder-rows.ts';
 import { nextReminderRun } from './reminder-times.ts';
 

@@ -1,12 +1,12 @@
 // The links of this device as they are stored: one for each child on a guardian's, at most one on a child's.
 
-import { bytesToHex, randomBytes } from '../../foundation/crypto.ts';
-import type { Store } from '../../foundation/storage/store.ts';
-import type { Vault } from '../../foundation/storage/vault.ts';
-import { isRecord, recordIn } from '../../foundation/text/json.ts';
-import { fromBase64url, toBase64url } from '../sealed-box.ts';
-import { type FamilyStatus, helloWay, linkWays, type ReminderEvent, type Way } from './messages.ts';
-import { FamilyError, type FamilyPolicy } from './policy.ts';
+import { bytesToHex, randomBytes } from '../../../foundation/crypto.ts';
+import type { Store } from '../../../foundation/storage/store.ts';
+import type { Vault } from '../../../foundation/storage/vault.ts';
+import { isRecord, recordIn } from '../../../foundation/text/json.ts';
+import { fromBase64url, toBase64url } from '../../sealed-box.ts';
+import { FamilyError, type FamilyPolicy } from '../policy.ts';
+import { type FamilyStatus, helloWay, linkWays, type ReminderEvent, type Way } from '../relay/messages.ts';
 
 export interface StoredLink {
   id: string;

@@ -1,10 +1,10 @@
 // A guardian's reminders for a child: setting them, and hearing that they were said.
 
-import { collapseSpaces, firstChars } from '../../foundation/text/text.ts';
-import type { FamilyGround } from './ground.ts';
-import { newFamilyId, type StoredLink } from './links.ts';
-import { LONGEST, MOST_REMINDERS, type ReminderEvent, type ReminderSchedule } from './messages.ts';
-import { FamilyError } from './policy.ts';
+import { collapseSpaces, firstChars } from '../../../foundation/text/text.ts';
+import type { FamilyGround } from '../ground.ts';
+import { newFamilyId, type StoredLink } from '../links/links.ts';
+import { FamilyError } from '../policy.ts';
+import { LONGEST, MOST_REMINDERS, type ReminderEvent, type ReminderSchedule } from '../relay/messages.ts';
 import { nextReminderRun, parseReminderSchedule } from './reminder-times.ts';
 
 export interface NewReminder {
