@@ -1,7 +1,7 @@
 // Notices that the phone closed the app while a brain was loaded, and asks less of the memory the next time.
 
 import { recordIn } from '../../core/foundation/text/json.ts';
-import { counted } from '../../ui/kit/counts.ts';
+import { counted } from '../../ui/kit/words/counts.ts';
 import type { Marks } from '../host/marks.ts';
 
 export type BrainState = 'off' | 'loading' | 'thinking' | 'ready';

@@ -1,7 +1,7 @@
 // What the app around the page does for it. Nothing else of the phone is ever touched.
 
 import type { FetchedText } from '../../core/web/fetching/guarded-fetch.ts';
-import type { PhoneNotifications } from '../../ui/kit/platform.ts';
+import type { PhoneNotifications } from '../../ui/kit/device/platform.ts';
 import type { Platform } from '../messages.ts';
 
 export interface PhoneBridge {

@@ -8,7 +8,7 @@ import type { Routine } from '../../core/foundation/vocabulary/records.ts';
 import { path, request } from '../../ui/client/request.ts';
 import { api } from '../../ui/client/requests/api.ts';
 import { transport } from '../../ui/client/transport.ts';
-import type { PhoneNotifications } from '../../ui/kit/platform.ts';
+import type { PhoneNotifications } from '../../ui/kit/device/platform.ts';
 import { fnv1a } from '../../ui/kit/seeds.ts';
 import type { NotificationSchedule, PhoneNotification } from '../bridge/bridge.ts';
 

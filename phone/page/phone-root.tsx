@@ -1,6 +1,6 @@
 import { useEffect, useState, useSyncExternalStore } from 'react';
-import { Spinner } from '../../ui/kit/controls.tsx';
 import { copyToClipboard } from '../../ui/kit/device/clipboard.ts';
+import { Spinner } from '../../ui/kit/states/loading.tsx';
 import { AppRoot } from '../../ui/shell/app-root.tsx';
 import { Splash } from '../../ui/shell/splash.tsx';
 import { type BrainJournal, STRIKE_NOTICES } from '../brain/journal.ts';

@@ -4,7 +4,7 @@ import type { Page } from 'playwright-core';
 import { afterAll, beforeAll, describe, expect, test } from 'vitest';
 import type { FamilyView } from '../../core/devices/family/links/link-view.ts';
 import type { Vorl } from '../../core/foundation/vocabulary/records.ts';
-import { toLocalInput } from '../../ui/kit/times.ts';
+import { toLocalInput } from '../../ui/kit/words/times.ts';
 import { startServer, type TestServer } from '../server.ts';
 import { StandInRelay } from '../stand-ins/relay.ts';
 import { chromiumPath } from './chromium.ts';

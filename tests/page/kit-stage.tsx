@@ -1,7 +1,7 @@
 import { useState } from 'react';
 import { createRoot } from 'react-dom/client';
-import { Sheet } from '../../ui/kit/controls.tsx';
-import { ToastHost, toast } from '../../ui/kit/toast.tsx';
+import { ToastHost, toast } from '../../ui/kit/actions/toast.tsx';
+import { Sheet } from '../../ui/kit/sheets/sheet.tsx';
 
 /** A page with a sheet that opens a second one, and a host for toasts that can be taken away. */
 function Stage() {

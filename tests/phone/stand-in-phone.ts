@@ -2,7 +2,7 @@
 
 import type { BrowserContext } from 'playwright-core';
 import type { NativeRequest, PhoneNotification } from '../../phone/bridge/bridge.ts';
-import type { NotificationPermissionState } from '../../ui/kit/platform.ts';
+import type { NotificationPermissionState } from '../../ui/kit/device/platform.ts';
 
 interface File {
   text?: string;

@@ -1,8 +1,8 @@
 // What the screens about the brain share.
 
 import { type ReactNode, useState } from 'react';
-import { errorText } from '../client/request.ts';
-import { toast } from '../kit/toast.tsx';
+import { errorText } from '../kit/actions/refusal.ts';
+import { toast } from '../kit/actions/toast.tsx';
 import { chooseBrain } from './setup-store.ts';
 import { OLLAMA_DOWNLOAD_URL } from './setup-texts.ts';
 import './brain.css';

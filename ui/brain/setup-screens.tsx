@@ -2,10 +2,12 @@
 
 import { useEffect, useState } from 'react';
 import type { BrainChoice, ManagedSetup, PullProgress } from '../../api/views.ts';
-import { errorText } from '../client/request.ts';
-import { Choice } from '../kit/choice.tsx';
-import { Sheet, Spinner } from '../kit/controls.tsx';
-import { toast } from '../kit/toast.tsx';
+import { ErrorLine } from '../kit/actions/error-line.tsx';
+import { errorText } from '../kit/actions/refusal.ts';
+import { toast } from '../kit/actions/toast.tsx';
+import { Choice } from '../kit/controls/choice.tsx';
+import { Sheet } from '../kit/sheets/sheet.tsx';
+import { Spinner } from '../kit/states/loading.tsx';
 import { ChooseButton, OllamaLink, ProgressBar } from './pieces.tsx';
 import { cancelBrainDownload, refreshSetup, useDownloadEta } from './setup-store.ts';
 import {
@@ -237,9 +239,5 @@ function Waiting({ children }: { children: string }) {
 
 function Problem({ text }: { text?: string | null }) {
   if (!text) return null;
-  return (
-    <p className="error" role="alert">
-      {text}
-    </p>
-  );
+  return <ErrorLine>{text}</ErrorLine>;
 }

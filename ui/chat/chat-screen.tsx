@@ -1,10 +1,10 @@
 import { useMemo } from 'react';
 import { Avatar } from '../avatar/avatar.tsx';
 import type { LiveVorl } from '../client/live/use-vorl.ts';
-import { EmptyState } from '../kit/controls.tsx';
-import { isPhone } from '../kit/platform.ts';
-import { vorlHref } from '../kit/routes.ts';
-import { WhenLoaded } from '../kit/when-loaded.tsx';
+import { isPhone } from '../kit/device/platform.ts';
+import { vorlHref } from '../kit/pages/routes.ts';
+import { EmptyState } from '../kit/states/empty-state.tsx';
+import { WhenLoaded } from '../kit/states/when-loaded.tsx';
 import { VorlComposer } from './composer/vorl-composer.tsx';
 import { ChatHeader, HeaderLink } from './frame/chat-header.tsx';
 import { Conversation } from './frame/conversation.tsx';

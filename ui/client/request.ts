@@ -1,4 +1,5 @@
 import type { ErrorView } from '../../api/views.ts';
+import { Refusal } from '../kit/actions/refusal.ts';
 import { recall } from '../kit/device/remembered.ts';
 import { transport } from './transport.ts';
 
@@ -8,7 +9,7 @@ export const TOKEN_KEY = 'kelvo.token';
 export const readToken = (): string | null => recall(TOKEN_KEY) || null;
 
 /** The core refused; the message is its sentence for the owner. */
-export class ApiError extends Error {
+export class ApiError extends Refusal {
   readonly status: number;
   readonly kind?: string;
   readonly retryAfterSeconds?: number;
@@ -21,10 +22,6 @@ export class ApiError extends Error {
     this.retryAfterSeconds = retryAfterSeconds;
   }
 }
-
-/** What went wrong with a request, as a sentence for the owner. */
-export const errorText = (error: unknown): string =>
-  error instanceof ApiError ? error.message : "Couldn't reach Kelvo. Try again in a moment.";
 
 /** Sends JSON and answers JSON, or null where the answer is empty. Without a connection it fails as `fetch` does. */
 export async function request<Answer>(method: string, path: string, body?: unknown): Promise<Answer> {

@@ -1,7 +1,7 @@
 import { useEffect, useState } from 'react';
 import type { Look } from '../../core/foundation/vocabulary/look.ts';
 import { randomLook } from '../avatar/looks.ts';
-import { Segmented } from '../kit/controls.tsx';
+import { Segmented } from '../kit/controls/segmented.tsx';
 import { Icon } from '../kit/icon.tsx';
 import { useJustChanged } from '../kit/use-just-changed.ts';
 import { BodyRows, ItemRows } from './designer-rows.tsx';

@@ -5,7 +5,7 @@ import { ITEM_SLOTS, type ItemSlot, type Look, VORL_SHAPES } from '../../core/fo
 import { Avatar } from '../avatar/avatar.tsx';
 import { shapeOf } from '../avatar/body/body-shapes.tsx';
 import { PALETTE } from '../avatar/colors.ts';
-import { Choice } from '../kit/choice.tsx';
+import { Choice } from '../kit/controls/choice.tsx';
 import { Icon } from '../kit/icon.tsx';
 import { ACCESSORY_CHOICES, EYE_CHOICES, GLASSES_CHOICES, SHAPE_NAMES } from './choices.ts';
 import { accessorySlot, isWorn, previewLook, SLOT_TITLES, setAccessory, takeOffSlot } from './look-edits.ts';

@@ -4,7 +4,7 @@ import type { Tone } from '../../core/foundation/vocabulary/voices.ts';
 import { randomLook } from '../avatar/looks.ts';
 import { api } from '../client/requests/api.ts';
 import { browserLanguages } from '../kit/device/device-region.ts';
-import { deviceTimeZone } from '../kit/times.ts';
+import { deviceTimeZone } from '../kit/words/times.ts';
 
 /** What the owner has told so far. Nothing of it leaves the page before the last step. */
 export interface Draft {

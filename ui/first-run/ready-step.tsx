@@ -2,9 +2,10 @@ import { useEffect, useState } from 'react';
 import type { ManagedSetup } from '../../api/views.ts';
 import type { Vorl } from '../../core/foundation/vocabulary/records.ts';
 import { activeDownload, deviceWord } from '../brain/setup-texts.ts';
-import { errorText } from '../client/request.ts';
 import { api } from '../client/requests/api.ts';
 import { GlowingVorl } from '../designer/glowing-vorl.tsx';
+import { ErrorLine } from '../kit/actions/error-line.tsx';
+import { errorText } from '../kit/actions/refusal.ts';
 import { createFrom, type Draft } from './draft.ts';
 import { Step } from './step.tsx';
 
@@ -36,9 +37,7 @@ export function ReadyStep({ draft, another, brain, onBack, onHold, onDone }: Rea
       onBack={onBack}
       canGoBack={!isHeld}
     >
-      <p className="error" role="alert">
-        {problem}
-      </p>
+      <ErrorLine>{problem}</ErrorLine>
     </Step>
   );
 }

@@ -1,7 +1,7 @@
 import { ApiError } from '../client/request.ts';
 import { useAnswer } from '../client/use-answer.ts';
-import { Spinner } from '../kit/controls.tsx';
-import { Row } from '../kit/rows.tsx';
+import { Row } from '../kit/rows/rows.tsx';
+import { Spinner } from '../kit/states/loading.tsx';
 
 /**
  * What a section shows, asked of the core when the section opens and whenever `reason` changes.
@@ -24,13 +24,19 @@ interface LoadRowProps {
 export function LoadRow({ what, problem, refresh }: LoadRowProps) {
   if (!problem) {
     return (
-      <Row title={<span className="row-value">Loading…</span>}>
+      <Row title={<span className="row-value">Checking…</span>}>
         <Spinner label={`Loading ${what}`} />
       </Row>
     );
   }
   return (
-    <Row icon="warning" tint="orange" title={`Couldn't load ${what}`}>
+    <Row
+      wraps
+      icon="warning"
+      tint="orange"
+      title={`Couldn't load ${what}`}
+      detail="Check that Kelvo is running, then try again."
+    >
       <button type="button" className="button is-small" onClick={refresh}>
         Try again
       </button>

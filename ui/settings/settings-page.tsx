@@ -1,8 +1,8 @@
 import { type ComponentType, useEffect } from 'react';
 import type { LiveVorl } from '../client/live/use-vorl.ts';
-import { Page } from '../kit/controls.tsx';
-import { isPhone } from '../kit/platform.ts';
-import { useRoute } from '../kit/routes.ts';
+import { isPhone } from '../kit/device/platform.ts';
+import { Page } from '../kit/pages/page.tsx';
+import { useRoute } from '../kit/pages/routes.ts';
 import { AccountSection } from './account/account-section.tsx';
 import { BrainSection } from './brain/brain-section.tsx';
 import {

@@ -3,7 +3,7 @@ import type { VorlChange } from '../../api/routes/owner-and-vorls.ts';
 import type { Vorl } from '../../core/foundation/vocabulary/records.ts';
 import type { LiveVorl } from '../client/live/use-vorl.ts';
 import { settingsApi } from '../client/requests/vorl-settings.ts';
-import { attempt } from '../client/use-action.ts';
+import { attempt } from '../kit/actions/use-action.ts';
 
 /**
  * Saves changed fields of the vorl, says `told` ("Saved") or why not, and answers whether it worked.

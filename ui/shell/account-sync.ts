@@ -1,7 +1,7 @@
 import { useEffect } from 'react';
 import { accountApi } from '../client/requests/account.ts';
 import { whenOwnerReturns } from '../client/stores/shared-store.ts';
-import { isPhone } from '../kit/platform.ts';
+import { isPhone } from '../kit/device/platform.ts';
 
 const EVERY_MS = 30_000;
 const WITHOUT_ACCOUNT_MS = 300_000;

@@ -4,7 +4,7 @@ import { GroupAvatar } from '../avatar/group-avatar.tsx';
 import type { Arrival } from '../client/chat-list/chat-feed.ts';
 import { groupName } from '../client/chat-list/chat-rows.ts';
 import { chatPreview } from '../client/messages/previews.ts';
-import { groupHref, vorlHref } from '../kit/routes.ts';
+import { groupHref, vorlHref } from '../kit/pages/routes.ts';
 import './arrivals.css';
 
 const TOAST_MS = 5000;

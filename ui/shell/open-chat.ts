@@ -3,9 +3,9 @@
 import { useEffect } from 'react';
 import type { ChatRow } from '../client/chat-list/chat-rows.ts';
 import { readLastVorl, saveLastVorl } from '../kit/device/last-vorl.ts';
-import { isNarrowLayout, isPhone } from '../kit/platform.ts';
-import { type Route, vorlHref } from '../kit/routes.ts';
-import { replaceAddress } from '../kit/way-back.tsx';
+import { isNarrowLayout, isPhone } from '../kit/device/platform.ts';
+import { type Route, vorlHref } from '../kit/pages/routes.ts';
+import { replaceAddress } from '../kit/pages/way-back.tsx';
 
 /** The id of the chat that the address leads to, before anything is loaded. */
 export function openChatOf(route: Route): string | null {

@@ -2,9 +2,10 @@ import { useEffect, useState } from 'react';
 import { errorMessage } from '../../core/foundation/text/text.ts';
 import { api } from '../client/requests/api.ts';
 import { syncApi } from '../client/requests/sync.ts';
-import { Spinner } from '../kit/controls.tsx';
+import { ErrorLine } from '../kit/actions/error-line.tsx';
 import { Icon } from '../kit/icon.tsx';
-import { goBackOr, replaceAddress } from '../kit/way-back.tsx';
+import { goBackOr, replaceAddress } from '../kit/pages/way-back.tsx';
+import { Spinner } from '../kit/states/loading.tsx';
 import { useQrCamera } from '../settings/qr/use-qr-camera.ts';
 import '../settings/qr/qr.css';
 import './phone-connect.css';
@@ -76,9 +77,7 @@ export function PhoneConnectScreen() {
             ? `Bringing your vorls over… ${received} things so far`
             : 'Connecting to your computer…')}
       </p>
-      <p className="error" role="alert">
-        {problem}
-      </p>
+      <ErrorLine>{problem}</ErrorLine>
       {!isConnecting && (
         <button type="button" className="button is-quiet" onClick={() => setIsPasting(!isPasting)}>
           {isPasting ? 'Use the camera' : 'Paste the code instead'}

@@ -1,4 +1,5 @@
 import { type SubmitEvent, useState } from 'react';
+import { ErrorLine } from '../kit/actions/error-line.tsx';
 import { checkToken, TOKEN_PROBLEMS } from './check-token.ts';
 import { Splash } from './splash.tsx';
 
@@ -36,9 +37,7 @@ export function SignIn({ onSignedIn }: { onSignedIn(): void }) {
         <button type="submit" className="button is-main" disabled={!canSignIn}>
           {busy ? 'Checking…' : 'Sign in'}
         </button>
-        <p className="error" role="alert">
-          {problem}
-        </p>
+        <ErrorLine>{problem}</ErrorLine>
       </form>
     </Splash>
   );

@@ -3,10 +3,10 @@
 import type { Playing } from '../../core/foundation/vocabulary/play.ts';
 import { Avatar } from '../avatar/avatar.tsx';
 import { useLimits } from '../client/stores/limits-store.ts';
-import { Sheet } from '../kit/controls.tsx';
-import { formatCount } from '../kit/counts.ts';
 import { Icon } from '../kit/icon.tsx';
-import { vorlHref } from '../kit/routes.ts';
+import { vorlHref } from '../kit/pages/routes.ts';
+import { Sheet } from '../kit/sheets/sheet.tsx';
+import { formatCount } from '../kit/words/counts.ts';
 import {
   levelBringsText,
   milestoneText,

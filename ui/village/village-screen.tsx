@@ -9,14 +9,16 @@ import { api } from '../client/requests/api.ts';
 import { guardianOf, useLimits } from '../client/stores/limits-store.ts';
 import { loadPlay, usePlay } from '../client/stores/play-store.ts';
 import { useAnswer } from '../client/use-answer.ts';
-import { EmptyState, Loading, Page } from '../kit/controls.tsx';
-import { counted, formatCount } from '../kit/counts.ts';
 import { Icon } from '../kit/icon.tsx';
-import { vorlHref } from '../kit/routes.ts';
-import { SidePage } from '../kit/side-page.tsx';
+import { Page } from '../kit/pages/page.tsx';
+import { vorlHref } from '../kit/pages/routes.ts';
+import { SidePage } from '../kit/pages/side-page.tsx';
+import { BackLink } from '../kit/pages/way-back.tsx';
+import { EmptyState } from '../kit/states/empty-state.tsx';
+import { Loading } from '../kit/states/loading.tsx';
 import { useNow } from '../kit/timers.ts';
 import { useSteady } from '../kit/use-steady.ts';
-import { BackLink } from '../kit/way-back.tsx';
+import { counted, formatCount } from '../kit/words/counts.ts';
 import {
   dateKeyInZone,
   dayPhase,

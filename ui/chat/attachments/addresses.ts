@@ -1,6 +1,6 @@
 import { withToken } from '../../client/request.ts';
 import { transport } from '../../client/transport.ts';
-import { isPhone } from '../../kit/platform.ts';
+import { isPhone } from '../../kit/device/platform.ts';
 
 /** Ask it at use: the phone marks the page and sets its transport while it starts. */
 export const filesOnThisDevice = (): boolean => !isPhone() && transport().pictures === true;

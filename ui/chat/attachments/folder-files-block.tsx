@@ -3,9 +3,9 @@ import { collapseSpaces, firstChars } from '../../../core/foundation/text/text.t
 import { readFiles, type SharedFile } from '../../../core/foundation/vocabulary/message-data.ts';
 import { fileActions, fileOpenError } from '../../client/messages/files.ts';
 import { folderFileUrl, foldersApi } from '../../client/requests/folders.ts';
+import { toast } from '../../kit/actions/toast.tsx';
 import { desktopBridge } from '../../kit/device/desktop-app.ts';
-import { isPhone } from '../../kit/platform.ts';
-import { toast } from '../../kit/toast.tsx';
+import { isPhone } from '../../kit/device/platform.ts';
 import { inOrder } from '../../markdown/in-order.tsx';
 import { CardsHeading } from '../cards/cards-heading.tsx';
 import type { MessageProps } from '../chat.ts';

@@ -1,6 +1,6 @@
 import type { DocumentRef } from '../../../core/foundation/vocabulary/message-data.ts';
 import { Icon } from '../../kit/icon.tsx';
-import { vorlHref } from '../../kit/routes.ts';
+import { vorlHref } from '../../kit/pages/routes.ts';
 import { readTimeText, sameTitle } from '../documents/document-text.ts';
 import './document-card.css';
 

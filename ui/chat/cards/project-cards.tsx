@@ -3,7 +3,7 @@
 import { documentRef } from '../../../core/foundation/vocabulary/message-data.ts';
 import { nonBlankText } from '../../client/messages/values.ts';
 import { Icon } from '../../kit/icon.tsx';
-import { vorlHref } from '../../kit/routes.ts';
+import { vorlHref } from '../../kit/pages/routes.ts';
 import { useNow } from '../../kit/timers.ts';
 import { LightMarkdown } from '../../markdown/light-markdown.tsx';
 import { type MessageProps, useChat } from '../chat.ts';

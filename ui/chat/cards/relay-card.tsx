@@ -1,6 +1,6 @@
 import { type RelayCardView, relayCardView } from '../../client/messages/mail-and-relay.ts';
 import type { IconName } from '../../kit/icon.tsx';
-import { vorlHref } from '../../kit/routes.ts';
+import { vorlHref } from '../../kit/pages/routes.ts';
 import { LightMarkdown } from '../../markdown/light-markdown.tsx';
 import type { MessageProps } from '../chat.ts';
 import { Card } from './card.tsx';

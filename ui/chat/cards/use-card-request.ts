@@ -1,7 +1,7 @@
 import { useState } from 'react';
 import { flushSync } from 'react-dom';
-import { errorText } from '../../client/request.ts';
-import { toast } from '../../kit/toast.tsx';
+import { errorText } from '../../kit/actions/refusal.ts';
+import { toast } from '../../kit/actions/toast.tsx';
 
 /**
  * Sends what the owner chose on a card. When that worked, the card stays busy until the core has changed it, so that

@@ -9,12 +9,12 @@ import {
 } from 'react';
 import { LONGEST_MESSAGE } from '../../../core/foundation/vocabulary/message-data.ts';
 import type { Message } from '../../../core/foundation/vocabulary/records.ts';
-import { errorText } from '../../client/request.ts';
-import { Spinner } from '../../kit/controls.tsx';
+import { errorText } from '../../kit/actions/refusal.ts';
+import { toast } from '../../kit/actions/toast.tsx';
 import { isComposing } from '../../kit/device/keyboard.ts';
+import { hasFinePointer } from '../../kit/device/platform.ts';
 import { Icon } from '../../kit/icon.tsx';
-import { hasFinePointer } from '../../kit/platform.ts';
-import { toast } from '../../kit/toast.tsx';
+import { Spinner } from '../../kit/states/loading.tsx';
 import { UploadTray } from '../attachments/upload/upload-tray.tsx';
 import type { Uploads } from '../attachments/upload/use-uploads.ts';
 import { useLetters } from '../frame/chat-keys.ts';

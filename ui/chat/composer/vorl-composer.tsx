@@ -1,7 +1,7 @@
 import { memo, useEffect, useRef, useState } from 'react';
 import { api } from '../../client/requests/api.ts';
+import { hasFinePointer } from '../../kit/device/platform.ts';
 import { Icon } from '../../kit/icon.tsx';
-import { hasFinePointer } from '../../kit/platform.ts';
 import { useJustChanged } from '../../kit/use-just-changed.ts';
 import { filesOnThisDevice } from '../attachments/addresses.ts';
 import { DropAndPaste } from '../attachments/upload/drop-and-paste.tsx';

@@ -6,7 +6,7 @@ import { wordCount } from '../../../core/foundation/text/word-count.ts';
 import type { DocumentSource, Vorl } from '../../../core/foundation/vocabulary/records.ts';
 import { Avatar } from '../../avatar/avatar.tsx';
 import { Icon } from '../../kit/icon.tsx';
-import { fullDate } from '../../kit/times.ts';
+import { fullDate } from '../../kit/words/times.ts';
 import { DocumentBody } from '../../markdown/block-view.tsx';
 import { inOrder } from '../../markdown/in-order.tsx';
 import { Contents, type ContentsProps } from './contents.tsx';

@@ -1,7 +1,7 @@
 import type { DocumentView } from '../../../api/views.ts';
 import { copyAndTell, downloadText } from '../../kit/device/clipboard.ts';
+import { isPhone } from '../../kit/device/platform.ts';
 import { Icon, type IconName } from '../../kit/icon.tsx';
-import { isPhone } from '../../kit/platform.ts';
 import { documentFileName, documentMarkdown } from './document-text.ts';
 
 /** What the owner can take a document away with. */

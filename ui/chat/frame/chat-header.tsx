@@ -1,6 +1,6 @@
 import type { ReactNode } from 'react';
 import { Icon, type IconName } from '../../kit/icon.tsx';
-import { BackLink } from '../../kit/way-back.tsx';
+import { BackLink } from '../../kit/pages/way-back.tsx';
 import './chat-header.css';
 
 interface ChatHeaderProps {

@@ -4,7 +4,7 @@ import { BrainSheet } from '../../brain/setup-screens.tsx';
 import { useLocalBrain, useSetup } from '../../brain/setup-store.ts';
 import type { LiveVorl } from '../../client/live/use-vorl.ts';
 import { api } from '../../client/requests/api.ts';
-import { attempt } from '../../client/use-action.ts';
+import { attempt } from '../../kit/actions/use-action.ts';
 
 /** Below a chat's header, for as long as the local brain isn't ready. */
 export function MissingBrain({ name }: { name: string }) {

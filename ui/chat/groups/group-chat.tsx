@@ -3,9 +3,9 @@ import { groupTitle, nameList, readers } from '../../../core/foundation/vocabula
 import type { Group, Message, Vorl } from '../../../core/foundation/vocabulary/records.ts';
 import { GroupAvatar } from '../../avatar/group-avatar.tsx';
 import type { LiveGroup } from '../../client/live/use-group.ts';
-import { EmptyState } from '../../kit/controls.tsx';
-import { groupHref } from '../../kit/routes.ts';
-import { WhenLoaded } from '../../kit/when-loaded.tsx';
+import { groupHref } from '../../kit/pages/routes.ts';
+import { EmptyState } from '../../kit/states/empty-state.tsx';
+import { WhenLoaded } from '../../kit/states/when-loaded.tsx';
 import { ChatHeader, HeaderLink } from '../frame/chat-header.tsx';
 import { Conversation } from '../frame/conversation.tsx';
 import { GroupAtWork } from './group-at-work.tsx';

@@ -1,5 +1,5 @@
 import { groupsApi } from '../../client/requests/groups.ts';
-import { attempt } from '../../client/use-action.ts';
+import { attempt } from '../../kit/actions/use-action.ts';
 import { Icon } from '../../kit/icon.tsx';
 import { Composer, type ComposerPlace } from '../composer/composer.tsx';
 import type { Member } from './members.ts';

@@ -8,13 +8,16 @@ import {
 import type { Group, Vorl } from '../../../core/foundation/vocabulary/records.ts';
 import { GroupAvatar } from '../../avatar/group-avatar.tsx';
 import { groupsApi } from '../../client/requests/groups.ts';
-import { attempt } from '../../client/use-action.ts';
-import { Page, Segmented, Sheet } from '../../kit/controls.tsx';
-import { groupHref } from '../../kit/routes.ts';
-import { SidePage } from '../../kit/side-page.tsx';
+import { attempt } from '../../kit/actions/use-action.ts';
+import { Segmented } from '../../kit/controls/segmented.tsx';
+import { Page } from '../../kit/pages/page.tsx';
+import { groupHref } from '../../kit/pages/routes.ts';
+import { SidePage } from '../../kit/pages/side-page.tsx';
+import { ButtonRow } from '../../kit/rows/rows.tsx';
+import { Section } from '../../kit/rows/section.tsx';
+import { ConfirmSheet } from '../../kit/sheets/confirm-sheet.tsx';
 import { FaceAndName } from './face-and-name.tsx';
 import { type Member, membersOf } from './members.ts';
-import './group-info.css';
 
 const REPLY_MODES: { value: GroupReplyMode; label: string }[] = [
   { value: 'all', label: 'Everyone' },
@@ -127,29 +130,17 @@ function Members({ groupId, members, vorls }: MembersProps) {
 function DeleteGroup({ groupId, title }: { groupId: string; title: string }) {
   const [isAsking, setIsAsking] = useState(false);
   return (
-    <div className="group group-info-end">
-      <button type="button" className="row is-danger" onClick={() => setIsAsking(true)}>
-        Delete group
-      </button>
+    <Section>
+      <ButtonRow kind="danger" title="Delete group" onClick={() => setIsAsking(true)} />
       {isAsking && (
-        <Sheet title={`Delete ${title}?`} onClose={() => setIsAsking(false)}>
-          <p className="group-farewell">
-            Everything said here goes with it. Your vorls stay, and so do their own chats.
-          </p>
-          <div className="actions">
-            <button type="button" className="button" onClick={() => setIsAsking(false)}>
-              Cancel
-            </button>
-            <button
-              type="button"
-              className="button is-danger"
-              onClick={() => change(groupsApi.remove(groupId))}
-            >
-              Delete
-            </button>
-          </div>
-        </Sheet>
+        <ConfirmSheet
+          title={`Delete ${title}?`}
+          lead="Everything said here goes with it. Your vorls stay, and so do their own chats."
+          confirm="Delete"
+          onConfirm={() => groupsApi.remove(groupId)}
+          onClose={() => setIsAsking(false)}
+        />
       )}
-    </div>
+    </Section>
   );
 }

@@ -1,8 +1,8 @@
 import { useEffect, useEffectEvent } from 'react';
 import type { Group, Vorl } from '../../../core/foundation/vocabulary/records.ts';
 import { useGroup } from '../../client/live/use-group.ts';
+import { WhenLoaded } from '../../kit/states/when-loaded.tsx';
 import { useSteady } from '../../kit/use-steady.ts';
-import { WhenLoaded } from '../../kit/when-loaded.tsx';
 import { GroupChat } from './group-chat.tsx';
 import { GroupInfo } from './group-info.tsx';
 

@@ -8,8 +8,8 @@ import {
 } from '../../../core/foundation/vocabulary/group-names.ts';
 import type { Vorl } from '../../../core/foundation/vocabulary/records.ts';
 import { groupsApi } from '../../client/requests/groups.ts';
-import { useAction } from '../../client/use-action.ts';
-import { Sheet } from '../../kit/controls.tsx';
+import { useAction } from '../../kit/actions/use-action.ts';
+import { Sheet } from '../../kit/sheets/sheet.tsx';
 import { useSteady } from '../../kit/use-steady.ts';
 import { FaceAndName } from './face-and-name.tsx';
 

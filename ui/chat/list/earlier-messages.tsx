@@ -1,5 +1,5 @@
 import { useEffect, useEffectEvent, useRef, useState } from 'react';
-import { Spinner } from '../../kit/controls.tsx';
+import { Spinner } from '../../kit/states/loading.tsx';
 
 /** Loads the page before the first message when the owner comes near it. */
 export function EarlierMessages({ load }: { load(): Promise<void> | undefined }) {

@@ -1,4 +1,4 @@
-import { prefersReducedMotion } from '../../kit/motion.ts';
+import { prefersReducedMotion } from '../../kit/device/motion.ts';
 
 const GLIDE = { duration: 320, easing: 'cubic-bezier(0.32, 0.72, 0, 1)' };
 

@@ -1,6 +1,6 @@
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import type { Message } from '../../../core/foundation/vocabulary/records.ts';
-import { setOwnerTimeZone } from '../../kit/times.ts';
+import { setOwnerTimeZone } from '../../kit/words/times.ts';
 import { endsRun, hasStamp, shownMessages } from './shown-messages.ts';
 
 beforeAll(() => setOwnerTimeZone('Asia/Tokyo'));

@@ -2,7 +2,7 @@
 
 import type { Message } from '../../../core/foundation/vocabulary/records.ts';
 import { hasContent } from '../../client/chat-list/chat-rows.ts';
-import { isSameDay } from '../../kit/times.ts';
+import { isSameDay } from '../../kit/words/times.ts';
 
 const HOUR_MS = 3_600_000;
 

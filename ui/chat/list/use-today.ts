@@ -1,6 +1,6 @@
 import { useState } from 'react';
 import { useEvery } from '../../kit/timers.ts';
-import { isSameDay } from '../../kit/times.ts';
+import { isSameDay } from '../../kit/words/times.ts';
 
 const MINUTE_MS = 60_000;
 

@@ -10,8 +10,8 @@ import {
 } from 'react';
 import type { LiveFrame } from '../../../core/foundation/vocabulary/live-view.ts';
 import { accountsApi } from '../../client/requests/sign-ins.ts';
-import { Spinner } from '../../kit/controls.tsx';
 import { Icon } from '../../kit/icon.tsx';
+import { Spinner } from '../../kit/states/loading.tsx';
 import {
   buttonOf,
   keyToInputEvent,

@@ -2,11 +2,11 @@ import { type RefObject, useEffect, useEffectEvent, useLayoutEffect, useRef, use
 import { REACTIONS, type Reaction } from '../../../core/foundation/vocabulary/message-data.ts';
 import type { Message } from '../../../core/foundation/vocabulary/records.ts';
 import { api } from '../../client/requests/api.ts';
-import { attempt } from '../../client/use-action.ts';
+import { attempt } from '../../kit/actions/use-action.ts';
 import { copyAndTell } from '../../kit/device/clipboard.ts';
+import { hasFinePointer } from '../../kit/device/platform.ts';
 import { Icon } from '../../kit/icon.tsx';
-import { hasFinePointer } from '../../kit/platform.ts';
-import { dayStamp } from '../../kit/times.ts';
+import { dayStamp } from '../../kit/words/times.ts';
 import { useAnyChat } from '../chat.ts';
 import './message-menu.css';
 

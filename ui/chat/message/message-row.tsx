@@ -1,6 +1,6 @@
 import { memo } from 'react';
 import type { Message } from '../../../core/foundation/vocabulary/records.ts';
-import { dayStamp } from '../../kit/times.ts';
+import { dayStamp } from '../../kit/words/times.ts';
 import { IsNewest, useAnyChat } from '../chat.ts';
 import { Author } from '../groups/author.tsx';
 import { endsRun, hasStamp } from '../list/shown-messages.ts';

@@ -4,7 +4,7 @@ import { plainText } from '../../../core/foundation/text/markdown-text.ts';
 import { attachmentsOf, voiceNoteOf } from '../../../core/foundation/vocabulary/message-data.ts';
 import type { Message } from '../../../core/foundation/vocabulary/records.ts';
 import { chatPreview } from '../../client/messages/previews.ts';
-import { clockTime } from '../../kit/times.ts';
+import { clockTime } from '../../kit/words/times.ts';
 import { LightMarkdown, withLinks } from '../../markdown/light-markdown.tsx';
 import { attachmentUrl, filesOnThisDevice } from '../attachments/addresses.ts';
 import { AttachmentList } from '../attachments/attachment-list.tsx';

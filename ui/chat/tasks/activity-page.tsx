@@ -1,10 +1,12 @@
 import { useState } from 'react';
 import { Avatar } from '../../avatar/avatar.tsx';
 import type { LiveVorl } from '../../client/live/use-vorl.ts';
-import { EmptyState, Page, Segmented } from '../../kit/controls.tsx';
+import { Segmented } from '../../kit/controls/segmented.tsx';
 import { Icon } from '../../kit/icon.tsx';
-import { vorlHref } from '../../kit/routes.ts';
-import { timeAgo } from '../../kit/times.ts';
+import { Page } from '../../kit/pages/page.tsx';
+import { vorlHref } from '../../kit/pages/routes.ts';
+import { EmptyState } from '../../kit/states/empty-state.tsx';
+import { timeAgo } from '../../kit/words/times.ts';
 import { TaskGlyph } from './task-glyph.tsx';
 import { isOpenTask, stateOfTask, TASK_ORIGINS } from './task-state.ts';
 

@@ -1,5 +1,5 @@
-import { Spinner } from '../../kit/controls.tsx';
 import { Icon, type IconName } from '../../kit/icon.tsx';
+import { Spinner } from '../../kit/states/loading.tsx';
 import type { TaskState } from './task-state.ts';
 
 const ICONS: Record<Exclude<TaskState['glyph'], 'spinner'>, IconName> = {

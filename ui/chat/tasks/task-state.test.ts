@@ -1,5 +1,5 @@
 import { afterEach, expect, test } from 'vitest';
-import { setOwnerTimeZone } from '../../kit/times.ts';
+import { setOwnerTimeZone } from '../../kit/words/times.ts';
 import { type TaskFields, taskState } from './task-state.ts';
 
 const NOW = Date.parse('2026-10-05T12:00:00Z');

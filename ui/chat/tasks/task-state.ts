@@ -4,7 +4,7 @@ import { durationText } from '../../../core/foundation/text/local-time.ts';
 import type { Task, TaskOrigin } from '../../../core/foundation/vocabulary/records.ts';
 import { waitingOn } from '../../../core/foundation/vocabulary/waiting-on.ts';
 import { nonBlankText } from '../../client/messages/values.ts';
-import { isSameDay, ownerTimeZone, timeUntil, toLocalInput } from '../../kit/times.ts';
+import { isSameDay, ownerTimeZone, timeUntil, toLocalInput } from '../../kit/words/times.ts';
 
 export const TASK_ORIGINS: Record<TaskOrigin, string> = {
   owner: 'You asked',

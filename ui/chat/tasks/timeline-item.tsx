@@ -2,7 +2,7 @@ import { useState } from 'react';
 import type { Activity } from '../../../core/foundation/vocabulary/records.ts';
 import { nonBlankText } from '../../client/messages/values.ts';
 import { Icon, type IconName } from '../../kit/icon.tsx';
-import { clockTime } from '../../kit/times.ts';
+import { clockTime } from '../../kit/words/times.ts';
 import { Verbatim } from '../cards/verbatim.tsx';
 import { toolActivity } from './tool-activity.ts';
 

@@ -1,6 +1,6 @@
 import type { ChatSummary, EventView, GroupSummary } from '../../../api/views.ts';
 import type { Message, Vorl } from '../../../core/foundation/vocabulary/records.ts';
-import { isPhone } from '../../kit/platform.ts';
+import { isPhone } from '../../kit/device/platform.ts';
 import type { EventStream } from '../events/event-stream.ts';
 import { api } from '../requests/api.ts';
 import { groupsApi } from '../requests/groups.ts';

@@ -1,6 +1,6 @@
 import type { Vorl } from '../../../core/foundation/vocabulary/records.ts';
-import { setOwnerTimeZone } from '../../kit/times.ts';
 import { useJustChanged } from '../../kit/use-just-changed.ts';
+import { setOwnerTimeZone } from '../../kit/words/times.ts';
 import { api } from '../requests/api.ts';
 import { useDeliveryPhase } from './delivery.ts';
 import { type ChatSource, useLiveChat } from './use-live-chat.ts';

@@ -3,7 +3,7 @@
 import type { EventView } from '../../../api/views.ts';
 import type { Approval, Owner, Task, Vorl } from '../../../core/foundation/vocabulary/records.ts';
 import type { AvatarMood } from '../../avatar/moods.ts';
-import { counted } from '../../kit/counts.ts';
+import { counted } from '../../kit/words/counts.ts';
 import { byTime, type ChatState, foldChatEvent, put, UNKNOWN_CHAT } from './chat-state.ts';
 
 export interface VorlState extends ChatState {

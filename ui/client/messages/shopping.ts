@@ -5,7 +5,7 @@ import { domainOf } from '../../../core/foundation/text/text.ts';
 import { AVAILABILITY_LABELS, type ProductItem } from '../../../core/foundation/vocabulary/cards.ts';
 import { clamp } from '../../../core/foundation/vocabulary/clamp.ts';
 import type { Message } from '../../../core/foundation/vocabulary/records.ts';
-import { formatCount } from '../../kit/counts.ts';
+import { formatCount } from '../../kit/words/counts.ts';
 import {
   clipText,
   httpsUrlOrNull,

@@ -2,8 +2,8 @@
 
 import type { PlayEvent } from '../../../core/foundation/events.ts';
 import type { PlayView } from '../../../core/foundation/vocabulary/play.ts';
-import { formatCount } from '../../kit/counts.ts';
-import { toast } from '../../kit/toast.tsx';
+import { toast } from '../../kit/actions/toast.tsx';
+import { formatCount } from '../../kit/words/counts.ts';
 import { request } from '../request.ts';
 import { api } from '../requests/api.ts';
 import { transport } from '../transport.ts';

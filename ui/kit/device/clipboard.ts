@@ -1,4 +1,4 @@
-import { toast } from '../toast.tsx';
+import { toast } from '../actions/toast.tsx';
 
 /** Copies a text and tells the owner how that went. */
 export async function copyAndTell(text: string, told = 'Copied'): Promise<void> {

@@ -1,5 +1,5 @@
 import { detectRegion, parseLocale, type Region } from '../../../core/foundation/vocabulary/region.ts';
-import { deviceTimeZone } from '../times.ts';
+import { deviceTimeZone } from '../words/times.ts';
 
 /** The most wanted first. */
 export const browserLanguages = (): string[] => [...new Set([...navigator.languages, navigator.language])];

@@ -1,10 +1,8 @@
 // The two moments with an account that can't be taken back.
 
-import { type ReactNode, useId, useState } from 'react';
+import { useState } from 'react';
 import { copyToClipboard } from '../../kit/device/clipboard.ts';
-import { Modal } from '../../kit/modal.tsx';
-import '../../kit/controls.css';
-import '../controls/forms.css';
+import { AlertSheet } from '../../kit/sheets/sheet.tsx';
 import './account.css';
 
 export function ChoiceDialog({
@@ -17,7 +15,7 @@ export function ChoiceDialog({
   onKeep(): void;
 }) {
   return (
-    <Alert
+    <AlertSheet
       name="Which vorls to keep"
       title="This account already has vorls, and so does this computer."
       lead="Use the account's vorls on this computer? The vorls that are here now will be replaced, and can't be brought back. Your account isn't changed."
@@ -31,7 +29,7 @@ export function ChoiceDialog({
           Keep this computer's
         </button>
       </div>
-    </Alert>
+    </AlertSheet>
   );
 }
 
@@ -40,7 +38,7 @@ export function RecoveryKeySheet({ recoveryKey, onDone }: { recoveryKey: string;
   const [isCopied, setIsCopied] = useState(false);
   const [isSaved, setIsSaved] = useState(false);
   return (
-    <Alert
+    <AlertSheet
       name="Your recovery key"
       title="Keep your recovery key"
       lead="If you forget your password, this is the only way back into your account and your vorls: Vorls can't reset it for you. Write it down or save it in a password manager. It's shown once."
@@ -65,31 +63,6 @@ export function RecoveryKeySheet({ recoveryKey, onDone }: { recoveryKey: string;
           Done
         </button>
       </div>
-    </Alert>
-  );
-}
-
-interface AlertProps {
-  name: string;
-  title: string;
-  lead: string;
-  onClose(): void;
-  children: ReactNode;
-}
-
-function Alert({ name, title, lead, onClose, children }: AlertProps) {
-  const leadId = useId();
-  return (
-    <Modal className="sheet" role="alertdialog" aria-label={name} aria-describedby={leadId} onClose={onClose}>
-      <div className="sheet-head">
-        <h2>{title}</h2>
-      </div>
-      <div className="sheet-body form">
-        <p id={leadId} className="form-lead">
-          {lead}
-        </p>
-        {children}
-      </div>
-    </Modal>
+    </AlertSheet>
   );
 }

@@ -2,10 +2,10 @@ import { type SubmitEvent, useId, useState } from 'react';
 import { passwordProblem } from '../../../core/foundation/text/passwords.ts';
 import { ApiError } from '../../client/request.ts';
 import { type AccountAnswer, accountApi } from '../../client/requests/account.ts';
-import { Segmented } from '../../kit/controls.tsx';
+import { ErrorLine } from '../../kit/actions/error-line.tsx';
+import { Segmented } from '../../kit/controls/segmented.tsx';
 import { ChoiceDialog } from './account-dialogs.tsx';
 import { accountErrorText, looksLikeEmail } from './account-texts.ts';
-import '../controls/forms.css';
 import './account.css';
 
 type Mode = 'in' | 'up' | 'recover';
@@ -134,11 +134,7 @@ export function AccountForm({ initialEmail = '', onSignedIn }: AccountFormProps)
           <input {...secret} {...field('again')} />
         </label>
       )}
-      {problem && (
-        <p className="error" role="alert">
-          {problem}
-        </p>
-      )}
+      <ErrorLine>{problem}</ErrorLine>
       <div className="account-buttons">
         <button type="submit" className="button is-main" disabled={busy}>
           {busy ? 'Working…' : WORDS[mode].submit}

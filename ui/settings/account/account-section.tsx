@@ -1,9 +1,10 @@
 import { useState } from 'react';
 import { type AccountAnswer, accountApi } from '../../client/requests/account.ts';
 import { useAnswer } from '../../client/use-answer.ts';
-import { Row, Section } from '../../kit/rows.tsx';
+import { toast } from '../../kit/actions/toast.tsx';
+import { Row } from '../../kit/rows/rows.tsx';
+import { Section } from '../../kit/rows/section.tsx';
 import { useEvery } from '../../kit/timers.ts';
-import { toast } from '../../kit/toast.tsx';
 import { RecoveryKeySheet } from './account-dialogs.tsx';
 import { AccountForm } from './account-form.tsx';
 import { SignedInPanel } from './signed-in-panel.tsx';

@@ -1,5 +1,6 @@
-import { ApiError, errorText } from '../../client/request.ts';
-import { clockTime, isSameDay, monthAndDay } from '../../kit/times.ts';
+import { ApiError } from '../../client/request.ts';
+import { errorText } from '../../kit/actions/refusal.ts';
+import { clockTime, isSameDay, monthAndDay } from '../../kit/words/times.ts';
 
 export const looksLikeEmail = (text: string): boolean =>
   /^[^\s@<>()[\]\\,;:"]{1,64}@[a-z\d-]+(\.[a-z\d-]+)+$/i.test(text.trim());

@@ -3,9 +3,10 @@ import type { AccountStatus } from '../../../core/devices/account/account-servic
 import { passwordProblem } from '../../../core/foundation/text/passwords.ts';
 import { accountApi } from '../../client/requests/account.ts';
 import { useAnswer } from '../../client/use-answer.ts';
-import { ButtonRow, Row } from '../../kit/rows.tsx';
-import { toast } from '../../kit/toast.tsx';
-import { FormSheet } from '../controls/form-sheet.tsx';
+import { toast } from '../../kit/actions/toast.tsx';
+import { ButtonRow, ErrorRow, Row } from '../../kit/rows/rows.tsx';
+import { ConfirmSheet } from '../../kit/sheets/confirm-sheet.tsx';
+import { FormSheet } from '../../kit/sheets/form-sheet.tsx';
 import { accountErrorText, syncedText } from './account-texts.ts';
 import './account.css';
 
@@ -71,11 +72,7 @@ export function SignedInPanel({ status, refresh }: { status: AccountStatus; refr
           ))}
         </div>
       )}
-      {problem && problem !== status.problem && (
-        <p className="row error" role="alert">
-          {problem}
-        </p>
-      )}
+      <ErrorRow>{problem !== status.problem && problem}</ErrorRow>
       <ButtonRow title="Change password" onClick={() => setSheet('password')} />
       <ButtonRow
         title={busy === 'out' ? 'Signing out…' : 'Sign out of this device'}
@@ -120,19 +117,18 @@ function PasswordSheet({ email, onClose }: { email: string; onClose(): void }) {
 function DeleteSheet({ onClose }: { onClose(): void }) {
   const [password, setPassword] = useState('');
   return (
-    <FormSheet
+    <ConfirmSheet
       title="Delete your account"
       lead="This deletes your account and everything it keeps for your other devices. The vorls on this computer stay on it. It can't be undone."
-      submit="Delete my account"
+      confirm="Delete my account"
       submitting="Working…"
-      danger
       ready={password !== ''}
       explain={accountErrorText}
-      onSubmit={() => accountApi.remove(password).then(() => toast('Account deleted'))}
+      onConfirm={() => accountApi.remove(password).then(() => toast('Account deleted'))}
       onClose={onClose}
     >
       <PasswordField label="Your password" fill="current-password" onChange={setPassword} />
-    </FormSheet>
+    </ConfirmSheet>
   );
 }
 

@@ -8,7 +8,7 @@ import {
   downloadPercent,
   isPhoneDevice,
 } from '../../brain/setup-texts.ts';
-import { Row } from '../../kit/rows.tsx';
+import { Row } from '../../kit/rows/rows.tsx';
 
 const TITLES: Record<string, string> = { demo: 'Demo mode', vorls: 'Vedid Iruze', openai: 'Cloud brain' };
 

@@ -1,8 +1,8 @@
 import { useState } from 'react';
 import type { BudgetView } from '../../../api/views.ts';
 import { brainApi } from '../../client/requests/brain.ts';
-import { attempt } from '../../client/use-action.ts';
-import { Row } from '../../kit/rows.tsx';
+import { attempt } from '../../kit/actions/use-action.ts';
+import { Row } from '../../kit/rows/rows.tsx';
 import './budget-row.css';
 
 export const BUDGET_FIELD = 'boost-budget';

@@ -7,11 +7,11 @@ import {
   OPENAI_KEY_PREFIX,
 } from '../../../core/foundation/text/key-forms.ts';
 import { brainApi } from '../../client/requests/brain.ts';
-import { useAction } from '../../client/use-action.ts';
 import { useAnswer } from '../../client/use-answer.ts';
-import { SelectRow, SwitchRow } from '../../kit/rows.tsx';
-import { toast } from '../../kit/toast.tsx';
-import { FormSheet } from '../controls/form-sheet.tsx';
+import { toast } from '../../kit/actions/toast.tsx';
+import { useAction } from '../../kit/actions/use-action.ts';
+import { SelectRow, SwitchRow } from '../../kit/rows/rows.tsx';
+import { FormSheet } from '../../kit/sheets/form-sheet.tsx';
 import { costPerThousandMessages, isBudget, SERVICE_TEXTS } from './cloud-texts.ts';
 import { KeyField, KeyRow } from './keys.tsx';
 

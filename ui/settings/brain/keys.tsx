@@ -1,6 +1,6 @@
 // A service's key in the settings: where it is typed, and once it is there.
 
-import { Row } from '../../kit/rows.tsx';
+import { Row } from '../../kit/rows/rows.tsx';
 
 interface KeyFieldProps {
   id: string;

@@ -4,11 +4,12 @@ import { useState } from 'react';
 import { settingsApi } from '../../client/requests/vorl-settings.ts';
 import { guardianOf, useLimits } from '../../client/stores/limits-store.ts';
 import { setPlayEnabled, usePlay } from '../../client/stores/play-store.ts';
-import { counted, formatCount } from '../../kit/counts.ts';
-import { isPhone } from '../../kit/platform.ts';
-import { LinkRow, Section, SwitchRow } from '../../kit/rows.tsx';
+import { toast } from '../../kit/actions/toast.tsx';
+import { isPhone } from '../../kit/device/platform.ts';
+import { LinkRow, SwitchRow } from '../../kit/rows/rows.tsx';
+import { Section } from '../../kit/rows/section.tsx';
 import { playSound, setSoundsOn, soundsOn } from '../../kit/sound/sounds.ts';
-import { toast } from '../../kit/toast.tsx';
+import { counted, formatCount } from '../../kit/words/counts.ts';
 import { useSectionLoad } from '../section-load.tsx';
 import type { SectionProps } from '../section-props.ts';
 

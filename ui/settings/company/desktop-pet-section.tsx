@@ -2,10 +2,11 @@ import { useEffect } from 'react';
 import { errorMessage } from '../../../core/foundation/text/text.ts';
 import { api } from '../../client/requests/api.ts';
 import { useAnswer } from '../../client/use-answer.ts';
-import { Segmented } from '../../kit/controls.tsx';
+import { toast } from '../../kit/actions/toast.tsx';
+import { Segmented } from '../../kit/controls/segmented.tsx';
 import type { DesktopPet, DesktopPetState } from '../../kit/device/desktop-app.ts';
-import { Row, Section, SelectRow, SwitchRow } from '../../kit/rows.tsx';
-import { toast } from '../../kit/toast.tsx';
+import { Row, SelectRow, SwitchRow } from '../../kit/rows/rows.tsx';
+import { Section } from '../../kit/rows/section.tsx';
 import type { SectionProps } from '../section-props.ts';
 
 const PET_SIZE_CHOICES = [

@@ -1,6 +1,6 @@
 import { useState } from 'react';
 import type { QuietHours } from '../../../core/foundation/vocabulary/records.ts';
-import { Row, SwitchRow } from '../../kit/rows.tsx';
+import { Row, SwitchRow } from '../../kit/rows/rows.tsx';
 import './quiet-hours-rows.css';
 
 export const NIGHT: QuietHours = { start: '21:00', end: '08:00' };

@@ -5,14 +5,15 @@ import type { FamilyLink } from '../../../core/devices/family/links/link-view.ts
 import type { FamilyPolicy, PolicyChange } from '../../../core/devices/family/policy.ts';
 import { clamp } from '../../../core/foundation/vocabulary/clamp.ts';
 import { Avatar } from '../../avatar/avatar.tsx';
-import { errorText } from '../../client/request.ts';
 import { familyApi } from '../../client/requests/family.ts';
-import { useAction } from '../../client/use-action.ts';
-import { Segmented } from '../../kit/controls.tsx';
-import { counted } from '../../kit/counts.ts';
+import { errorText } from '../../kit/actions/refusal.ts';
+import { useAction } from '../../kit/actions/use-action.ts';
+import { Segmented } from '../../kit/controls/segmented.tsx';
 import { Icon } from '../../kit/icon.tsx';
-import { ButtonRow, Row, Section, SwitchRow } from '../../kit/rows.tsx';
-import { FormSheet } from '../controls/form-sheet.tsx';
+import { ButtonRow, Row, SwitchRow } from '../../kit/rows/rows.tsx';
+import { Section } from '../../kit/rows/section.tsx';
+import { ConfirmSheet } from '../../kit/sheets/confirm-sheet.tsx';
+import { counted } from '../../kit/words/counts.ts';
 import { QuietHoursRows } from '../controls/quiet-hours-rows.tsx';
 import { FamilyInvitePanel } from './invite.tsx';
 import { Reminders } from './reminders.tsx';
@@ -224,23 +225,23 @@ function RemoveLinkSheet({
   const { id, peerName: child, state } = link;
   const { busy, run } = useAction();
   const remove = (force: boolean) => familyApi.remove(id, force).then(onRemoved);
-  const sheet = { danger: true, cancel: 'Keep', ready: !busy, onSubmit: () => remove(false), onClose };
+  const sheet = { cancel: 'Keep', ready: !busy, onConfirm: () => remove(false), onClose };
 
   if (state === 'waiting')
     return (
-      <FormSheet
+      <ConfirmSheet
         {...sheet}
         title="Cancel the invitation?"
         lead="The code stops working."
-        submit="Cancel invitation"
+        confirm="Cancel invitation"
       />
     );
   return (
-    <FormSheet
+    <ConfirmSheet
       {...sheet}
       title={`Remove ${child}?`}
       lead={`${child}'s vorls are free of your limits, rules and reminders. Their vorls and chats stay with them.`}
-      submit="Remove"
+      confirm="Remove"
       explain={(error) =>
         `${errorText(error)} If you remove the link anyway, ${child}'s device keeps its limits until it hasn't heard from you for three weeks, and then they can leave.`
       }

@@ -2,7 +2,8 @@ import { nameList } from '../../../core/foundation/vocabulary/group-names.ts';
 import { familyApi } from '../../client/requests/family.ts';
 import { guardianOf, useLimits } from '../../client/stores/limits-store.ts';
 import { useAnswer } from '../../client/use-answer.ts';
-import { LinkRow, Section } from '../../kit/rows.tsx';
+import { LinkRow } from '../../kit/rows/rows.tsx';
+import { Section } from '../../kit/rows/section.tsx';
 
 /** The way from the settings to the family, with who looks after whom. */
 export function FamilyRow() {

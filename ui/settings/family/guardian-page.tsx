@@ -6,12 +6,13 @@ import type { FamilyPolicy } from '../../../core/devices/family/policy.ts';
 import { familyApi } from '../../client/requests/family.ts';
 import { useLimits } from '../../client/stores/limits-store.ts';
 import { useAnswer } from '../../client/use-answer.ts';
-import { Spinner } from '../../kit/controls.tsx';
 import { Icon } from '../../kit/icon.tsx';
-import { ButtonRow, Row, Section } from '../../kit/rows.tsx';
-import { clockLabel } from '../../kit/schedule-words.ts';
-import { timeAgo } from '../../kit/times.ts';
-import { FormSheet } from '../controls/form-sheet.tsx';
+import { ButtonRow, Row } from '../../kit/rows/rows.tsx';
+import { Section } from '../../kit/rows/section.tsx';
+import { ConfirmSheet } from '../../kit/sheets/confirm-sheet.tsx';
+import { Spinner } from '../../kit/states/loading.tsx';
+import { clockLabel } from '../../kit/words/schedule-words.ts';
+import { timeAgo } from '../../kit/words/times.ts';
 import { CHILD_LEVEL_LABELS, CHILD_RULES, CHILD_SWITCHES, reminderWhen } from './texts.ts';
 
 export function GuardianLinkPage({ link, onLeft }: { link: FamilyLink; onLeft(): void }) {
@@ -21,12 +22,12 @@ export function GuardianLinkPage({ link, onLeft }: { link: FamilyLink; onLeft():
     ? {
         title: 'Leave the family?',
         lead: `${guardian}'s limits end on this device. Your vorls and chats stay as they are.`,
-        submit: 'Leave',
+        confirm: 'Leave',
       }
     : {
         title: 'Cancel joining?',
         lead: `This stops waiting for ${guardian}. You can join again with a new code.`,
-        submit: 'Cancel',
+        confirm: 'Cancel',
       };
 
   return (
@@ -52,11 +53,10 @@ export function GuardianLinkPage({ link, onLeft }: { link: FamilyLink; onLeft():
         </Section>
       )}
       {isLeaving && (
-        <FormSheet
+        <ConfirmSheet
           {...question}
-          danger
           cancel="Stay"
-          onSubmit={() => familyApi.remove(id).then(onLeft)}
+          onConfirm={() => familyApi.remove(id).then(onLeft)}
           onClose={() => setLeaving(false)}
         />
       )}

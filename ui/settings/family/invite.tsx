@@ -6,13 +6,14 @@ import type { AgeBand } from '../../../core/devices/family/policy.ts';
 import { firstChars } from '../../../core/foundation/text/text.ts';
 import { api } from '../../client/requests/api.ts';
 import { familyApi } from '../../client/requests/family.ts';
-import { useAction } from '../../client/use-action.ts';
 import { useAnswer } from '../../client/use-answer.ts';
-import { Segmented, Sheet } from '../../kit/controls.tsx';
+import { toast } from '../../kit/actions/toast.tsx';
+import { useAction } from '../../kit/actions/use-action.ts';
+import { Segmented } from '../../kit/controls/segmented.tsx';
 import { copyToClipboard } from '../../kit/device/clipboard.ts';
 import { Icon } from '../../kit/icon.tsx';
-import { toast } from '../../kit/toast.tsx';
-import { FormSheet } from '../controls/form-sheet.tsx';
+import { FormSheet } from '../../kit/sheets/form-sheet.tsx';
+import { Sheet } from '../../kit/sheets/sheet.tsx';
 import { QrCode } from '../qr/qr-code.tsx';
 import { AGE_BAND_CHOICES, inviteExpiryText } from './texts.ts';
 

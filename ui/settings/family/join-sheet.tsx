@@ -2,8 +2,9 @@ import { type SubmitEvent, useState } from 'react';
 import type { FamilyLink } from '../../../core/devices/family/links/link-view.ts';
 import { FAMILY_CODE_PREFIX } from '../../../core/foundation/text/key-forms.ts';
 import { familyApi } from '../../client/requests/family.ts';
-import { useSubmit } from '../../client/use-action.ts';
-import { Sheet } from '../../kit/controls.tsx';
+import { ErrorLine } from '../../kit/actions/error-line.tsx';
+import { useSubmit } from '../../kit/actions/use-action.ts';
+import { Sheet } from '../../kit/sheets/sheet.tsx';
 import { QrScanner } from '../qr/qr-scanner.tsx';
 
 const SHORTEST_CODE = 20;
@@ -61,11 +62,7 @@ export function JoinFamilySheet({
               value={text}
               onChange={({ target }) => setText(target.value)}
             />
-            {refusal && (
-              <p className="error" role="alert">
-                {refusal}
-              </p>
-            )}
+            <ErrorLine>{refusal}</ErrorLine>
             <div className="actions">
               <button type="button" className="button" onClick={() => setScanning(true)}>
                 Scan it

@@ -1,10 +1,12 @@
 import { useState } from 'react';
 import type { FamilyLink } from '../../../core/devices/family/links/link-view.ts';
 import { Avatar } from '../../avatar/avatar.tsx';
-import { Loading, Page } from '../../kit/controls.tsx';
 import { Icon } from '../../kit/icon.tsx';
-import { ButtonRow, Section } from '../../kit/rows.tsx';
-import { SidePage } from '../../kit/side-page.tsx';
+import { Page } from '../../kit/pages/page.tsx';
+import { SidePage } from '../../kit/pages/side-page.tsx';
+import { ButtonRow } from '../../kit/rows/rows.tsx';
+import { Section } from '../../kit/rows/section.tsx';
+import { Loading } from '../../kit/states/loading.tsx';
 import { ChildLinkPage } from './child-page.tsx';
 import { GuardianLinkPage } from './guardian-page.tsx';
 import { AddChildSheet, InviteSheet } from './invite.tsx';

@@ -3,10 +3,10 @@ import type { FamilyLink } from '../../../core/devices/family/links/link-view.ts
 import type { FamilyReminder, ReminderSchedule } from '../../../core/devices/family/relay/messages.ts';
 import { ApiError } from '../../client/request.ts';
 import { familyApi } from '../../client/requests/family.ts';
-import { Segmented } from '../../kit/controls.tsx';
-import { weekdayName } from '../../kit/schedule-words.ts';
-import { fromLocalInput, toLocalInput } from '../../kit/times.ts';
-import { FormSheet } from '../controls/form-sheet.tsx';
+import { Segmented } from '../../kit/controls/segmented.tsx';
+import { FormSheet } from '../../kit/sheets/form-sheet.tsx';
+import { weekdayName } from '../../kit/words/schedule-words.ts';
+import { fromLocalInput, toLocalInput } from '../../kit/words/times.ts';
 import { linkTimeZone } from './texts.ts';
 
 const HOW_OFTEN = [

@@ -5,9 +5,9 @@ import type { AgeBand } from '../../../core/devices/family/policy.ts';
 import type { FamilyReminder, FamilyStatus } from '../../../core/devices/family/relay/messages.ts';
 import type { Effect, Level } from '../../../core/foundation/vocabulary/effects.ts';
 import type { PolicyRule } from '../../../core/foundation/vocabulary/family.ts';
-import { counted } from '../../kit/counts.ts';
-import { routineTime } from '../../kit/schedule-words.ts';
-import { timeAgo } from '../../kit/times.ts';
+import { counted } from '../../kit/words/counts.ts';
+import { routineTime } from '../../kit/words/schedule-words.ts';
+import { timeAgo } from '../../kit/words/times.ts';
 
 export const AGE_BAND_CHOICES: { value: AgeBand; label: string }[] = [
   { value: '6-9', label: '6–9' },

@@ -1,9 +1,9 @@
 import { useEffect, useEffectEvent, useRef, useState } from 'react';
 import type { RefreshedFamilyView } from '../../../api/routes/family.ts';
 import type { FamilyLink, FamilyView } from '../../../core/devices/family/links/link-view.ts';
-import { errorText } from '../../client/request.ts';
 import { familyApi } from '../../client/requests/family.ts';
 import { refreshLimits } from '../../client/stores/limits-store.ts';
+import { errorText } from '../../kit/actions/refusal.ts';
 
 const REFRESH_EVERY_MS = { waiting: 6000, linked: 30_000 };
 

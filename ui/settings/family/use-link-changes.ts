@@ -1,6 +1,6 @@
 import { useRef, useState } from 'react';
 import type { FamilyLink } from '../../../core/devices/family/links/link-view.ts';
-import { attempt } from '../../client/use-action.ts';
+import { attempt } from '../../kit/actions/use-action.ts';
 
 export interface LinkChanges {
   busy: boolean;

@@ -1,17 +1,15 @@
-import { useState } from 'react';
 import type { FolderAccess, FolderGrant } from '../../../core/foundation/vocabulary/records.ts';
 import { foldersApi } from '../../client/requests/folders.ts';
-import { attempt, useAction } from '../../client/use-action.ts';
-import { Segmented } from '../../kit/controls.tsx';
-import type { RowWords } from '../../kit/rows.tsx';
-import { NoteRow, Row, Section } from '../../kit/rows.tsx';
-import { toast } from '../../kit/toast.tsx';
-import { RemoveInPlace } from '../controls/remove-in-place.tsx';
+import { toast } from '../../kit/actions/toast.tsx';
+import { attempt } from '../../kit/actions/use-action.ts';
+import { Segmented } from '../../kit/controls/segmented.tsx';
+import { RemovableRow } from '../../kit/rows/removable-row.tsx';
+import { Row } from '../../kit/rows/rows.tsx';
+import { Section } from '../../kit/rows/section.tsx';
 import { LoadRow, useSectionLoad } from '../section-load.tsx';
 import type { SectionProps } from '../section-props.ts';
 import { AddFolder } from './add-folder.tsx';
 import { shortenPath } from './folder-paths.ts';
-import './folders-section.css';
 
 const FOLDER_ACCESS_CHOICES = [
   { value: 'read', label: 'Read' },
@@ -21,8 +19,6 @@ const FOLDER_ACCESS_CHOICES = [
 /** The folders of the computer that a vorl may look in, and what it may do there. */
 export function FoldersSection({ vorl: { id: vorlId, name } }: SectionProps) {
   const { view, setView, isMissing, ...load } = useSectionLoad(() => foldersApi.list(vorlId));
-  const [asked, setAsked] = useState<string | null>(null);
-  const removing = useAction();
   if (isMissing) return null;
 
   const change = (changed: (folders: FolderGrant[]) => FolderGrant[]) =>
@@ -51,9 +47,9 @@ export function FoldersSection({ vorl: { id: vorlId, name } }: SectionProps) {
   }
 
   async function remove({ id, label }: FolderGrant): Promise<void> {
-    const told = `${label} removed. Your files weren't touched.`;
-    if (!(await removing.run(() => foldersApi.remove(vorlId, id), told))) return;
+    await foldersApi.remove(vorlId, id);
     change((folders) => folders.filter((one) => one.id !== id));
+    toast(`${label} removed. Your files weren't touched.`);
     load.refresh();
   }
 
@@ -61,15 +57,12 @@ export function FoldersSection({ vorl: { id: vorlId, name } }: SectionProps) {
   return (
     <Section
       title="Folders"
+      lead={`Choose the folders ${name} can look in. It can't see anything else on your computer, and it always asks before it removes or replaces a file.`}
       note={
         folders.length > 0 &&
         `Read lets ${name} look at your files and send them to you. Read and write also lets it make and change files in that folder.`
       }
     >
-      <NoteRow>
-        Choose the folders {name} can look in. It can't see anything else on your computer, and it always asks
-        before it removes or replaces a file.
-      </NoteRow>
       {!view && <LoadRow what="your folders" {...load} />}
       {view && folders.length === 0 && (
         <Row
@@ -79,41 +72,29 @@ export function FoldersSection({ vorl: { id: vorlId, name } }: SectionProps) {
         />
       )}
       {folders.map((grant) => (
-        <div key={grant.id} className="shared-folder">
-          <Row {...(asked === grant.id ? askingWords(name, grant) : folderWords(grant))}>
-            {asked !== grant.id && (
-              <Segmented
-                label={`What ${name} can do in ${grant.label}`}
-                value={grant.access}
-                options={FOLDER_ACCESS_CHOICES}
-                onChange={(access) => setAccess(grant, access)}
-              />
-            )}
-            <RemoveInPlace
-              label={`Remove ${grant.label}`}
-              isAsked={asked === grant.id}
-              onAsk={(isAsked) => setAsked(isAsked ? grant.id : null)}
-              busy={removing.busy}
-              onRemove={() => remove(grant)}
-            />
-          </Row>
-        </div>
+        <RemovableRow
+          key={grant.id}
+          wraps
+          icon="folder"
+          tint="blue"
+          title={grant.label}
+          detail={<span title={grant.path}>{shortenPath(grant.path)}</span>}
+          question={{
+            title: `Remove ${grant.label}?`,
+            lead: `${name} won't be able to look in it any more. Your files stay where they are.`,
+            confirm: 'Remove',
+            onConfirm: () => remove(grant),
+          }}
+        >
+          <Segmented
+            label={`What ${name} can do in ${grant.label}`}
+            value={grant.access}
+            options={FOLDER_ACCESS_CHOICES}
+            onChange={(access) => setAccess(grant, access)}
+          />
+        </RemovableRow>
       ))}
       {view && <AddFolder {...view} add={add} />}
     </Section>
   );
-}
-
-function folderWords({ label, path }: FolderGrant): RowWords {
-  return {
-    icon: 'folder',
-    tint: 'blue',
-    title: label,
-    detail: <span title={path}>{shortenPath(path)}</span>,
-  };
-}
-
-function askingWords(name: string, { label }: FolderGrant): RowWords {
-  const detail = `${name} won't be able to look in it any more. Your files stay where they are.`;
-  return { icon: 'trash', tint: 'red', title: `Remove ${label}?`, detail };
 }

@@ -1,4 +1,5 @@
-import { LinkRow, Section } from '../../kit/rows.tsx';
+import { LinkRow } from '../../kit/rows/rows.tsx';
+import { Section } from '../../kit/rows/section.tsx';
 
 /** Whoever builds Kelvo for others says where problems are reported. */
 const REPORT_URL: string | undefined = import.meta.env.VITE_KELVO_REPORT_URL;

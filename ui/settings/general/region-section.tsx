@@ -3,9 +3,10 @@ import { COUNTRIES, COUNTRY_CURRENCY } from '../../../core/foundation/vocabulary
 import { countryName, currencyName } from '../../../core/foundation/vocabulary/region.ts';
 import { api } from '../../client/requests/api.ts';
 import { type RegionChange, settingsApi } from '../../client/requests/vorl-settings.ts';
-import { useAction } from '../../client/use-action.ts';
+import { useAction } from '../../kit/actions/use-action.ts';
 import { browserLanguages, deviceLanguage, deviceRegion } from '../../kit/device/device-region.ts';
-import { Section, SelectRow } from '../../kit/rows.tsx';
+import { SelectRow } from '../../kit/rows/rows.tsx';
+import { Section } from '../../kit/rows/section.tsx';
 import { LoadRow, useSectionLoad } from '../section-load.tsx';
 import type { SectionProps } from '../section-props.ts';
 

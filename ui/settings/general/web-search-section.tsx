@@ -1,8 +1,9 @@
 import { settingsApi } from '../../client/requests/vorl-settings.ts';
 import { guardianOf, useLimits } from '../../client/stores/limits-store.ts';
-import { attempt } from '../../client/use-action.ts';
-import { Section, SwitchRow } from '../../kit/rows.tsx';
-import { toast } from '../../kit/toast.tsx';
+import { toast } from '../../kit/actions/toast.tsx';
+import { attempt } from '../../kit/actions/use-action.ts';
+import { SwitchRow } from '../../kit/rows/rows.tsx';
+import { Section } from '../../kit/rows/section.tsx';
 import { LoadRow, useSectionLoad } from '../section-load.tsx';
 import type { SectionProps } from '../section-props.ts';
 

@@ -1,10 +1,11 @@
 // Who always matters, who is no longer flagged, and what was left alone.
 
-import { type FormEvent, useId, useState } from 'react';
+import { useState } from 'react';
 import type { ItemView, SenderView } from '../../../core/channels/inbox/inbox-views.ts';
 import { cleanSnippet } from '../../client/messages/flags.ts';
 import { inboxApi } from '../../client/requests/inbox.ts';
-import { ButtonRow, Row, Section, TallRow } from '../../kit/rows.tsx';
+import { ButtonRow, FieldRow, Row } from '../../kit/rows/rows.tsx';
+import { Section } from '../../kit/rows/section.tsx';
 import type { Inbox } from './use-inbox.ts';
 
 const SKIPPED_SHOWN = 8;
@@ -17,7 +18,7 @@ interface SendersProps {
 export function VipSection({ inbox, senders }: SendersProps) {
   const { vorl, run, isBusy } = inbox;
   return (
-    <Section title="People who always matter" note="Messages from them are treated as important.">
+    <Section minor title="People who always matter" note="Messages from them are treated as important.">
       {senders.map(senderDisplay).map(({ key, title, detail }) => (
         <Row key={key} icon="person" tint="green" title={title} detail={detail}>
           <button
@@ -37,33 +38,25 @@ export function VipSection({ inbox, senders }: SendersProps) {
 }
 
 function AddVipForm({ inbox: { vorl, run, isBusy } }: { inbox: Inbox }) {
-  const fieldId = useId();
   const [typed, setTyped] = useState('');
   const key = typed.trim();
 
-  async function add(event: FormEvent): Promise<void> {
-    event.preventDefault();
+  async function add(): Promise<void> {
     const mark = () => inboxApi.setSender(vorl.id, { key, name: key.slice(0, 80), vip: true });
     if (await run('addVip', mark, `${vorl.name} will treat their messages as important`)) setTyped('');
   }
 
   return (
-    <TallRow title="Add someone" fieldId={fieldId}>
-      <form className="inbox-add" onSubmit={add}>
-        <input
-          id={fieldId}
-          value={typed}
-          maxLength={200}
-          placeholder="Name, email address or number"
-          autoComplete="off"
-          spellCheck={false}
-          onChange={({ target }) => setTyped(target.value)}
-        />
-        <button type="submit" className="button is-main" disabled={!key || isBusy('addVip')}>
-          Add
-        </button>
-      </form>
-    </TallRow>
+    <FieldRow
+      title="Add someone"
+      value={typed}
+      maxLength={200}
+      placeholder="Name, email address or number"
+      onChange={({ target }) => setTyped(target.value)}
+      submit="Add"
+      ready={key !== '' && !isBusy('addVip')}
+      onSubmit={add}
+    />
   );
 }
 
@@ -71,6 +64,7 @@ export function MutedSection({ inbox: { vorl, run, isBusy }, senders }: SendersP
   if (senders.length === 0) return null;
   return (
     <Section
+      minor
       title="Not flagged any more"
       note="To stop flagging someone, tap Not important on one of their messages in the chat, then Stop flagging."
     >
@@ -114,6 +108,7 @@ export function SkippedSection({
 
   return (
     <Section
+      minor
       title="What I skipped"
       note={`The last messages ${vorl.name} left alone. If one mattered, tap Important: it's flagged in your chat, and ${vorl.name} remembers.`}
     >

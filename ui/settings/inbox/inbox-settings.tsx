@@ -2,17 +2,17 @@ import { useEffect, useEffectEvent, useState } from 'react';
 import type { InboxView } from '../../../core/channels/inbox/inbox-views.ts';
 import { INBOX_SOURCE_SIGNS, inboxCheckText } from '../../client/messages/flags.ts';
 import { inboxApi } from '../../client/requests/inbox.ts';
-import { Segmented } from '../../kit/controls.tsx';
-import { ButtonRow, NoteRow, Row, Section, SelectRow, SwitchRow } from '../../kit/rows.tsx';
-import { clockLabel } from '../../kit/schedule-words.ts';
-import { timeAgo } from '../../kit/times.ts';
-import { toast } from '../../kit/toast.tsx';
+import { toast } from '../../kit/actions/toast.tsx';
+import { Segmented } from '../../kit/controls/segmented.tsx';
+import { ButtonRow, Row, SelectRow, SwitchRow } from '../../kit/rows/rows.tsx';
+import { Section } from '../../kit/rows/section.tsx';
+import { clockLabel } from '../../kit/words/schedule-words.ts';
+import { timeAgo } from '../../kit/words/times.ts';
 import { NIGHT, QuietHoursRows } from '../controls/quiet-hours-rows.tsx';
 import { LoadRow } from '../section-load.tsx';
 import type { SectionProps } from '../section-props.ts';
 import { MutedSection, SkippedSection, VipSection } from './inbox-lists.tsx';
 import { type Inbox, useInbox } from './use-inbox.ts';
-import './inbox-settings.css';
 
 const INBOX_LEVEL_CHOICES = [
   { value: 'important', label: 'Important' },
@@ -56,12 +56,10 @@ export function InboxSettings(props: SectionProps) {
   const { enabled } = view.settings;
   return (
     <>
-      <Section title="Inbox">
-        <NoteRow>
-          While you're away, {name} can look through your email and WhatsApp messages and tell you in the chat
-          about the ones that matter. It reads only the first lines of a message, and never replies, deletes
-          or does anything a message asks.
-        </NoteRow>
+      <Section
+        title="Inbox"
+        lead={`While you're away, ${name} can look through your email and WhatsApp messages and tell you in the chat about the ones that matter. It reads only the first lines of a message, and never replies, deletes or does anything a message asks.`}
+      >
         <SwitchRow
           icon="mail"
           tint="blue"
@@ -125,7 +123,7 @@ function SourcesSection({
   }
 
   return (
-    <Section title="Accounts" label="Where to look">
+    <Section minor title="Accounts" label="Where to look">
       {sources.map((source) => {
         const { id, kind, label, enabled } = source;
         const { icon, tone } = INBOX_SOURCE_SIGNS[kind];
@@ -136,7 +134,7 @@ function SourcesSection({
             icon={icon}
             tint={tone}
             title={label}
-            detail={problem ? <span className="error">{text}</span> : text}
+            {...(problem ? { error: text } : { detail: text })}
             label={`Look through ${label}`}
             checked={enabled}
             onChange={(on) => isBusy(id) || run(id, () => inboxApi.setSource(vorl.id, id, on))}
@@ -165,17 +163,15 @@ function WhatToTellSection({
   settings: { sensitivity, quietHours, digestHour },
 }: { inbox: Inbox } & Pick<InboxView, 'settings'>) {
   return (
-    <Section title="What to tell me about">
-      <div className="inbox-level">
-        <Row icon="bell" tint="orange" title="How much" detail={LEVEL_NOTES[sensitivity]}>
-          <Segmented
-            label="How much to tell me"
-            value={sensitivity}
-            options={INBOX_LEVEL_CHOICES}
-            onChange={(level) => save({ sensitivity: level })}
-          />
-        </Row>
-      </div>
+    <Section minor title="What to tell me about">
+      <Row wraps icon="bell" tint="orange" title="How much" detail={LEVEL_NOTES[sensitivity]}>
+        <Segmented
+          label="How much to tell me"
+          value={sensitivity}
+          options={INBOX_LEVEL_CHOICES}
+          onChange={(level) => save({ sensitivity: level })}
+        />
+      </Row>
       <QuietHoursRows
         detail="Nothing is looked at or flagged during this time."
         hours={quietHours}

@@ -1,7 +1,7 @@
 import { useRef, useState } from 'react';
 import type { InboxSettingsRecord } from '../../../core/channels/inbox/inbox-types.ts';
 import { inboxApi } from '../../client/requests/inbox.ts';
-import { attempt } from '../../client/use-action.ts';
+import { attempt } from '../../kit/actions/use-action.ts';
 import { useSectionLoad } from '../section-load.tsx';
 import type { SectionProps } from '../section-props.ts';
 

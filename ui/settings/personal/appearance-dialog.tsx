@@ -1,7 +1,7 @@
 import { useState } from 'react';
 import type { Vorl } from '../../../core/foundation/vocabulary/records.ts';
 import { AvatarDesigner } from '../../designer/avatar-designer.tsx';
-import { Sheet } from '../../kit/controls.tsx';
+import { Sheet } from '../../kit/sheets/sheet.tsx';
 import type { Patch } from '../use-patch.ts';
 
 interface AppearanceDialogProps {

@@ -1,9 +1,10 @@
 import { useState } from 'react';
 import type { Vorl } from '../../../core/foundation/vocabulary/records.ts';
 import { settingsApi } from '../../client/requests/vorl-settings.ts';
-import { ButtonRow, Section } from '../../kit/rows.tsx';
-import { replaceAddress } from '../../kit/way-back.tsx';
-import { FormSheet } from '../controls/form-sheet.tsx';
+import { replaceAddress } from '../../kit/pages/way-back.tsx';
+import { ButtonRow } from '../../kit/rows/rows.tsx';
+import { Section } from '../../kit/rows/section.tsx';
+import { ConfirmSheet } from '../../kit/sheets/confirm-sheet.tsx';
 import { pauseSwitch } from '../pause-switch.ts';
 import type { SectionProps } from '../section-props.ts';
 
@@ -25,13 +26,12 @@ export function PauseAndDelete({ vorl, state }: SectionProps) {
 function DeleteVorlDialog({ vorl: { id, name }, onClose }: { vorl: Vorl; onClose(): void }) {
   const [typed, setTyped] = useState('');
   return (
-    <FormSheet
+    <ConfirmSheet
       title={`Delete ${name}?`}
       lead={`This permanently deletes ${name}, its conversations, memories, routines, rules and saved logins. Things it already did in your apps stay done.`}
-      submit="Delete"
-      danger
+      confirm="Delete"
       ready={typed.trim() === name}
-      onSubmit={() => settingsApi.reset(id).then(() => replaceAddress('#/'))}
+      onConfirm={() => settingsApi.reset(id).then(() => replaceAddress('#/'))}
       onClose={onClose}
     >
       <label className="field">
@@ -43,6 +43,6 @@ function DeleteVorlDialog({ vorl: { id, name }, onClose }: { vorl: Vorl; onClose
           onChange={(event) => setTyped(event.target.value)}
         />
       </label>
-    </FormSheet>
+    </ConfirmSheet>
   );
 }

@@ -1,8 +1,9 @@
 import { useState } from 'react';
 import { isTone } from '../../../core/foundation/vocabulary/voices.ts';
 import { TONE_CHOICES } from '../../designer/tone-choices.ts';
-import { Section, SelectRow, TallRow } from '../../kit/rows.tsx';
-import { ChipField } from '../controls/chip-field.tsx';
+import { ChipField } from '../../kit/controls/chip-field.tsx';
+import { SelectRow, TallRow } from '../../kit/rows/rows.tsx';
+import { Section } from '../../kit/rows/section.tsx';
 import type { SectionProps } from '../section-props.ts';
 import { VoicePicker } from './voice-picker.tsx';
 import './personal.css';

@@ -1,7 +1,8 @@
 import { useState } from 'react';
-import { isPhone } from '../../kit/platform.ts';
-import { vorlHref } from '../../kit/routes.ts';
-import { LinkRow, Section } from '../../kit/rows.tsx';
+import { isPhone } from '../../kit/device/platform.ts';
+import { vorlHref } from '../../kit/pages/routes.ts';
+import { LinkRow } from '../../kit/rows/rows.tsx';
+import { Section } from '../../kit/rows/section.tsx';
 import { VorlProfile } from '../controls/vorl-profile.tsx';
 import type { SectionProps } from '../section-props.ts';
 import { AppearanceDialog } from './appearance-dialog.tsx';

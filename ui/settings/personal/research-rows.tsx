@@ -1,5 +1,6 @@
 import type { QuietHours } from '../../../core/foundation/vocabulary/records.ts';
-import { Section, SelectRow, SwitchRow } from '../../kit/rows.tsx';
+import { SelectRow, SwitchRow } from '../../kit/rows/rows.tsx';
+import { Section } from '../../kit/rows/section.tsx';
 import { NIGHT, QuietHoursRows } from '../controls/quiet-hours-rows.tsx';
 import type { SectionProps } from '../section-props.ts';
 

@@ -6,10 +6,10 @@ import { unlockAudio } from '../../chat/voice/audio/playback.ts';
 import { withProgress } from '../../chat/voice/voice-words.ts';
 import { isCloudVoice } from '../../client/requests/voice.ts';
 import { useCloudSettings } from '../../client/stores/cloud-settings.ts';
+import { toast } from '../../kit/actions/toast.tsx';
+import { isPhone } from '../../kit/device/platform.ts';
 import { Icon } from '../../kit/icon.tsx';
-import { isPhone } from '../../kit/platform.ts';
-import { SelectRow } from '../../kit/rows.tsx';
-import { toast } from '../../kit/toast.tsx';
+import { SelectRow } from '../../kit/rows/rows.tsx';
 
 const VOICES = VORL_VOICES.map(({ id, name, accent }) => ({ value: id, label: `${name} · ${accent}` }));
 

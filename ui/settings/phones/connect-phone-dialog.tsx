@@ -1,13 +1,15 @@
 import type { PairedPhone } from '../../../core/devices/sync/host.ts';
-import { errorText } from '../../client/request.ts';
 import { syncApi } from '../../client/requests/sync.ts';
 import { useAnswer } from '../../client/use-answer.ts';
-import { Sheet, Spinner } from '../../kit/controls.tsx';
+import { ErrorLine } from '../../kit/actions/error-line.tsx';
+import { errorText } from '../../kit/actions/refusal.ts';
+import { toast } from '../../kit/actions/toast.tsx';
 import { copyAndTell } from '../../kit/device/clipboard.ts';
 import { Icon } from '../../kit/icon.tsx';
+import { Sheet } from '../../kit/sheets/sheet.tsx';
+import { Spinner } from '../../kit/states/loading.tsx';
 import { useEvery, useNow } from '../../kit/timers.ts';
-import { runningClock } from '../../kit/times.ts';
-import { toast } from '../../kit/toast.tsx';
+import { runningClock } from '../../kit/words/times.ts';
 import { QrCode } from '../qr/qr-code.tsx';
 import './connect-phone-dialog.css';
 
@@ -41,9 +43,7 @@ export function ConnectPhoneDialog({ onClose, onConnected }: { onClose(): void; 
           Your phone and this computer need to be on the same Wi-Fi.
         </p>
         {problem ? (
-          <p className="error" role="alert">
-            {errorText(problem)}
-          </p>
+          <ErrorLine>{errorText(problem)}</ErrorLine>
         ) : (
           <div className="connect-phone-frame" data-expired={hasExpired || undefined}>
             {pairing ? (

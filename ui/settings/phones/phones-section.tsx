@@ -3,12 +3,13 @@
 import { useState } from 'react';
 import type { PairedPhone } from '../../../core/devices/sync/host.ts';
 import { syncApi } from '../../client/requests/sync.ts';
-import { useAction } from '../../client/use-action.ts';
 import { useAnswer } from '../../client/use-answer.ts';
-import { ButtonRow, LinkRow, Row, Section } from '../../kit/rows.tsx';
-import { timeAgo } from '../../kit/times.ts';
-import { toast } from '../../kit/toast.tsx';
-import { FormSheet } from '../controls/form-sheet.tsx';
+import { toast } from '../../kit/actions/toast.tsx';
+import { useAction } from '../../kit/actions/use-action.ts';
+import { ButtonRow, LinkRow, Row } from '../../kit/rows/rows.tsx';
+import { Section } from '../../kit/rows/section.tsx';
+import { ConfirmSheet } from '../../kit/sheets/confirm-sheet.tsx';
+import { timeAgo } from '../../kit/words/times.ts';
 import { ConnectPhoneDialog } from './connect-phone-dialog.tsx';
 
 export function PhonesSection() {
@@ -50,12 +51,11 @@ export function PhonesSection() {
       <ButtonRow title="Connect a phone" onClick={() => setIsConnecting(true)} />
       {isConnecting && <ConnectPhoneDialog onConnected={refresh} onClose={() => setIsConnecting(false)} />}
       {leaving && (
-        <FormSheet
+        <ConfirmSheet
           title={`Stop syncing with ${leaving.name}?`}
           lead="Its vorls stay on the phone."
-          submit="Remove"
-          danger
-          onSubmit={() => remove(leaving)}
+          confirm="Remove"
+          onConfirm={() => remove(leaving)}
           onClose={() => setLeaving(null)}
         />
       )}
@@ -97,12 +97,11 @@ export function ComputerSection() {
       </Row>
       <ButtonRow kind="danger" title="Disconnect from this computer" onClick={() => setIsLeaving(true)} />
       {isLeaving && (
-        <FormSheet
+        <ConfirmSheet
           title="Stop syncing with your computer?"
           lead="The vorls stay on this phone."
-          submit="Disconnect"
-          danger
-          onSubmit={() => syncApi.disconnect().then(setAnswer)}
+          confirm="Disconnect"
+          onConfirm={() => syncApi.disconnect().then(setAnswer)}
           onClose={() => setIsLeaving(false)}
         />
       )}

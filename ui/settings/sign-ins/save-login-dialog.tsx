@@ -1,9 +1,9 @@
 import { type ChangeEvent, useState } from 'react';
 import { secretsApi } from '../../client/requests/sign-ins.ts';
-import { Segmented } from '../../kit/controls.tsx';
+import { toast } from '../../kit/actions/toast.tsx';
+import { Segmented } from '../../kit/controls/segmented.tsx';
 import { AS_TYPED } from '../../kit/device/keyboard.ts';
-import { toast } from '../../kit/toast.tsx';
-import { FormSheet } from '../controls/form-sheet.tsx';
+import { FormSheet } from '../../kit/sheets/form-sheet.tsx';
 import { EXAMPLE_SITE, originOf } from './site-address.ts';
 
 const KINDS = [

@@ -1,18 +1,26 @@
 import { useState } from 'react';
 import type { SecretMeta } from '../../../api/views.ts';
 import { secretsApi } from '../../client/requests/sign-ins.ts';
-import { useAction } from '../../client/use-action.ts';
-import { AddButton, NoteRow, Row, Section } from '../../kit/rows.tsx';
-import { RemoveInPlace } from '../controls/remove-in-place.tsx';
+import { RemovableRow } from '../../kit/rows/removable-row.tsx';
+import { NoteRow } from '../../kit/rows/rows.tsx';
+import { AddButton, Section } from '../../kit/rows/section.tsx';
 import { LoadRow, useSectionLoad } from '../section-load.tsx';
 import type { SectionProps } from '../section-props.ts';
 import { SaveLoginDialog } from './save-login-dialog.tsx';
 
 export function SavedLogins({ vorl }: SectionProps) {
-  const { view: secrets, problem, refresh } = useSectionLoad(() => secretsApi.list(vorl.id), vorl.id);
-  const { busy, run } = useAction();
+  const {
+    view: secrets,
+    setView,
+    problem,
+    refresh,
+  } = useSectionLoad(() => secretsApi.list(vorl.id), vorl.id);
   const [isAdding, setIsAdding] = useState(false);
-  const [asked, setAsked] = useState<string | null>(null);
+
+  async function remove({ id }: SecretMeta): Promise<void> {
+    await secretsApi.remove(vorl.id, id);
+    setView((shown) => shown?.filter((secret) => secret.id !== id) ?? null);
+  }
 
   return (
     <Section
@@ -24,16 +32,14 @@ export function SavedLogins({ vorl }: SectionProps) {
       )}
       {!secrets && <LoadRow what="the saved logins" problem={problem} refresh={refresh} />}
       {secrets?.map((secret) => (
-        <Row key={secret.id} icon="key" tint="orange" title={secret.name} detail={lineOf(secret)}>
-          <RemoveInPlace
-            label={`Delete ${secret.name}`}
-            confirm="Delete"
-            isAsked={asked === secret.id}
-            onAsk={(isAsked) => setAsked(isAsked ? secret.id : null)}
-            busy={busy}
-            onRemove={() => run(() => secretsApi.remove(vorl.id, secret.id).finally(refresh))}
-          />
-        </Row>
+        <RemovableRow
+          key={secret.id}
+          icon="key"
+          tint="orange"
+          title={secret.name}
+          detail={lineOf(secret)}
+          question={{ title: `Delete ${secret.name}?`, confirm: 'Delete', onConfirm: () => remove(secret) }}
+        />
       ))}
       {isAdding && <SaveLoginDialog vorlId={vorl.id} onSaved={refresh} onClose={() => setIsAdding(false)} />}
     </Section>

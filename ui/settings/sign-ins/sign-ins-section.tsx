@@ -1,16 +1,16 @@
-import { type SubmitEvent, useId, useState } from 'react';
+import { useState } from 'react';
 import type { Vorl } from '../../../core/foundation/vocabulary/records.ts';
 import { accountsApi } from '../../client/requests/sign-ins.ts';
-import { useAction } from '../../client/use-action.ts';
-import { Spinner } from '../../kit/controls.tsx';
-import { ButtonRow, NoteRow, Row, Section, TallRow } from '../../kit/rows.tsx';
-import { toast } from '../../kit/toast.tsx';
-import { FormSheet } from '../controls/form-sheet.tsx';
+import { toast } from '../../kit/actions/toast.tsx';
+import { useAction } from '../../kit/actions/use-action.ts';
+import { ButtonRow, FieldRow, NoteRow, Row } from '../../kit/rows/rows.tsx';
+import { Section } from '../../kit/rows/section.tsx';
+import { ConfirmSheet } from '../../kit/sheets/confirm-sheet.tsx';
+import { Spinner } from '../../kit/states/loading.tsx';
 import { LoadRow } from '../section-load.tsx';
 import type { SectionProps } from '../section-props.ts';
 import { EXAMPLE_SITE, parseSiteAddress, QUICK_SITES, siteLabel, siteLine, siteUrl } from './site-address.ts';
 import { useSignIns } from './use-sign-ins.ts';
-import './sign-ins.css';
 
 /** The sites that the vorl's browser is signed in to. The owner signs in by hand, in a window on this computer. */
 export function SignInsSection({ vorl }: SectionProps) {
@@ -38,12 +38,7 @@ export function SignInsSection({ vorl }: SectionProps) {
         title="Sign in yourself"
         detail={`Sign in to a website yourself, in a real window. ${vorl.name} can then use it for you. It never sees your password.`}
       />
-      {!view &&
-        (problem ? (
-          <LoadRow what="the sign-ins" problem={problem} refresh={refresh} />
-        ) : (
-          <Row title="Checking…" />
-        ))}
+      {!view && <LoadRow what="the sign-ins" problem={problem} refresh={refresh} />}
       {browser?.canOpenWindow === false && (
         <Row
           icon="info"
@@ -53,6 +48,7 @@ export function SignInsSection({ vorl }: SectionProps) {
       )}
       {handoff && (
         <Row
+          wraps
           title="Waiting for you to finish…"
           detail={`Sign in to ${siteLabel(handoff.site)} in the window that opened on this computer. When the site shows you're in, close the window or press Done.`}
         >
@@ -71,32 +67,31 @@ export function SignInsSection({ vorl }: SectionProps) {
       {sites.map((entry) => (
         <Row
           key={entry.site}
+          wraps={!entry.signedIn}
           icon="globe"
           tint={entry.signedIn ? 'blue' : 'gray'}
           title={siteLabel(entry.site)}
           detail={siteLine(entry)}
         >
-          <div className="site-actions">
-            {!entry.signedIn && (
-              <button
-                type="button"
-                className="button is-small"
-                disabled={!canOpen || busy}
-                onClick={() => open(siteUrl(entry.site))}
-              >
-                Sign in again
-              </button>
-            )}
+          {!entry.signedIn && (
             <button
               type="button"
               className="button is-small"
-              aria-label={`Sign out of ${entry.site}`}
-              disabled={isHeld}
-              onClick={() => setLeaving(entry)}
+              disabled={!canOpen || busy}
+              onClick={() => open(siteUrl(entry.site))}
             >
-              Sign out
+              Sign in again
             </button>
-          </div>
+          )}
+          <button
+            type="button"
+            className="button is-small"
+            aria-label={`Sign out of ${entry.site}`}
+            disabled={isHeld}
+            onClick={() => setLeaving(entry)}
+          >
+            Sign out
+          </button>
         </Row>
       ))}
       {canOpen && sites.length === 0 && (
@@ -119,38 +114,25 @@ export function SignInsSection({ vorl }: SectionProps) {
 }
 
 function SiteForm({ busy, onOpen }: { busy: boolean; onOpen(url: string): Promise<boolean> }) {
-  const id = useId();
   const [typed, setTyped] = useState('');
   const { url, problem } = parseSiteAddress(typed);
 
-  async function submit(event: SubmitEvent): Promise<void> {
-    event.preventDefault();
+  async function open(): Promise<void> {
     if (url && (await onOpen(url))) setTyped('');
   }
 
   return (
-    <TallRow title="Sign in to a site…" fieldId={id}>
-      <form className="site-form" onSubmit={submit}>
-        <input
-          id={id}
-          value={typed}
-          placeholder={EXAMPLE_SITE}
-          inputMode="url"
-          autoComplete="off"
-          autoCapitalize="off"
-          spellCheck={false}
-          aria-describedby={problem && `${id}-hint`}
-          onChange={(event) => setTyped(event.target.value)}
-        />
-        <button type="submit" className="button is-main" disabled={!url || busy}>
-          Open window
-        </button>
-      </form>
-      {problem && (
-        <small id={`${id}-hint`} className="row-value">
-          {problem}
-        </small>
-      )}
+    <FieldRow
+      title="Sign in to a site…"
+      value={typed}
+      placeholder={EXAMPLE_SITE}
+      inputMode="url"
+      onChange={(event) => setTyped(event.target.value)}
+      submit="Open window"
+      ready={Boolean(url) && !busy}
+      onSubmit={open}
+      hint={problem}
+    >
       <div className="chips">
         {QUICK_SITES.map((site) => (
           <button
@@ -164,7 +146,7 @@ function SiteForm({ busy, onOpen }: { busy: boolean; onOpen(url: string): Promis
           </button>
         ))}
       </div>
-    </TallRow>
+    </FieldRow>
   );
 }
 
@@ -184,16 +166,15 @@ function SignOutSheet({ vorl: { id, name }, site, onAnswered, onClose }: SignOut
   }
 
   return (
-    <FormSheet
+    <ConfirmSheet
       title={`Sign out of ${site ?? 'everything'}?`}
       lead={
         site
           ? `${name}'s browser will forget its sign-in to ${site}, and what the site saved in it. ${name} can't use it until you sign in again.`
           : `${name}'s browser will forget every sign-in, and everything websites saved in it. ${name} can't use any of those accounts until you sign in again.`
       }
-      submit="Sign out"
-      danger
-      onSubmit={signOut}
+      confirm="Sign out"
+      onConfirm={signOut}
       onClose={onClose}
     />
   );

@@ -1,8 +1,8 @@
 // Sites as the owner types them and reads about them.
 
 import type { SiteView } from '../../../api/views.ts';
-import { counted } from '../../kit/counts.ts';
-import { daysBetween, monthAndDay } from '../../kit/times.ts';
+import { counted } from '../../kit/words/counts.ts';
+import { daysBetween, monthAndDay } from '../../kit/words/times.ts';
 
 export const EXAMPLE_SITE = 'example.com';
 

@@ -1,8 +1,10 @@
 import { useState } from 'react';
 import type { SlackView } from '../../../api/routes/slack.ts';
 import { slackApi } from '../../client/requests/slack.ts';
-import { attempt } from '../../client/use-action.ts';
-import { ButtonRow, Row, Section, SwitchRow } from '../../kit/rows.tsx';
+import { Refusal } from '../../kit/actions/refusal.ts';
+import { attempt } from '../../kit/actions/use-action.ts';
+import { ButtonRow, Row, SwitchRow } from '../../kit/rows/rows.tsx';
+import { Section } from '../../kit/rows/section.tsx';
 import { useEvery } from '../../kit/timers.ts';
 import { useSectionLoad } from '../section-load.tsx';
 import { SlackSetupDialog } from './slack-setup-dialog.tsx';
@@ -30,7 +32,7 @@ export function SlackSection() {
         icon="chat"
         tint="purple"
         title={titleOf(view)}
-        detail={error ? <span className="error">{error}</span> : lineOf(view, name)}
+        {...(error ? { error } : { detail: lineOf(view, name) })}
       >
         {!configured && (
           <button type="button" className="button is-small" onClick={() => setIsSettingUp(true)}>
@@ -73,7 +75,7 @@ export function SlackSection() {
 async function unlink(): Promise<SlackView> {
   const view = await slackApi.unlink();
   if (!view.owner) return view;
-  throw new Error(
+  throw new Refusal(
     'This account is named in SLACK_OWNER_USER_ID. Remove that and restart Kelvo to unlink it.',
   );
 }

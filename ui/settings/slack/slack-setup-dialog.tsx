@@ -1,7 +1,7 @@
 import type { SlackView } from '../../../api/routes/slack.ts';
-import { Sheet } from '../../kit/controls.tsx';
 import { copyAndTell } from '../../kit/device/clipboard.ts';
 import { Icon } from '../../kit/icon.tsx';
+import { Sheet } from '../../kit/sheets/sheet.tsx';
 
 const NEW_APP_PAGE = 'https://api.slack.com/apps?new_app=1';
 

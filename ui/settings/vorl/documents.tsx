@@ -4,13 +4,14 @@ import { Avatar } from '../../avatar/avatar.tsx';
 import { readTimeText } from '../../chat/documents/document-text.ts';
 import { useDocuments } from '../../chat/documents/use-documents.ts';
 import type { LiveVorl } from '../../client/live/use-vorl.ts';
-import { attempt } from '../../client/use-action.ts';
-import { EmptyState, Page } from '../../kit/controls.tsx';
-import { Icon } from '../../kit/icon.tsx';
-import { vorlHref } from '../../kit/routes.ts';
-import { timeAgo } from '../../kit/times.ts';
-import { WhenLoaded } from '../../kit/when-loaded.tsx';
-import { RemoveInPlace } from '../controls/remove-in-place.tsx';
+import { toast } from '../../kit/actions/toast.tsx';
+import { Page } from '../../kit/pages/page.tsx';
+import { vorlHref } from '../../kit/pages/routes.ts';
+import { RemovableRow } from '../../kit/rows/removable-row.tsx';
+import { Section } from '../../kit/rows/section.tsx';
+import { EmptyState } from '../../kit/states/empty-state.tsx';
+import { WhenLoaded } from '../../kit/states/when-loaded.tsx';
+import { timeAgo } from '../../kit/words/times.ts';
 import './documents.css';
 
 /** More than can be looked through at a glance. */
@@ -50,20 +51,13 @@ interface DocumentsProps {
 
 function Documents({ items, remove }: DocumentsProps) {
   const [wanted, setWanted] = useState('');
-  const [askedId, setAskedId] = useState<string | null>(null);
   const found = items.filter((item) => speaksOf(item, wanted));
-
-  async function removeForGood(documentId: string): Promise<void> {
-    await attempt(() => remove(documentId), 'Deleted');
-    setAskedId(null);
-  }
 
   return (
     <>
       {items.length > MANY && (
         <input
           type="search"
-          className="documents-search"
           placeholder="Find a document"
           aria-label="Find a document"
           value={wanted}
@@ -71,21 +65,11 @@ function Documents({ items, remove }: DocumentsProps) {
         />
       )}
       {found.length > 0 ? (
-        <ul className="group">
+        <Section>
           {found.map((item) => (
-            <li key={item.id} className="document-row">
-              <DocumentLink item={item} />
-              <RemoveInPlace
-                label={`Delete ${item.title}`}
-                cancel="Keep"
-                confirm="Delete"
-                isAsked={askedId === item.id}
-                onAsk={(isAsked) => setAskedId(isAsked ? item.id : null)}
-                onRemove={() => removeForGood(item.id)}
-              />
-            </li>
+            <DocumentRow key={item.id} item={item} onRemove={() => remove(item.id)} />
           ))}
-        </ul>
+        </Section>
       ) : (
         <p className="group-note">No document speaks of that.</p>
       )}
@@ -96,19 +80,31 @@ function Documents({ items, remove }: DocumentsProps) {
 const speaksOf = ({ title, summary }: DocumentItem, words: string): boolean =>
   `${title} ${summary}`.toLowerCase().includes(words.trim().toLowerCase());
 
-function DocumentLink({ item }: { item: DocumentItem }) {
+function DocumentRow({ item, onRemove }: { item: DocumentItem; onRemove(): Promise<void> }) {
   const { id, vorlId, title, summary, words, createdAt } = item;
   return (
-    <a className="row" href={vorlHref(vorlId, 'documents', id)}>
-      <Icon name="doc" />
-      <span className="row-text">
-        <strong>
+    <RemovableRow
+      href={vorlHref(vorlId, 'documents', id)}
+      icon="doc"
+      tint="purple"
+      title={
+        <>
           <span className="for-screen-readers">Open document: </span>
           {title}
-        </strong>
-        {summary && <span>{summary}</span>}
-        <small>{[timeAgo(createdAt), readTimeText(words)].filter(Boolean).join(' · ')}</small>
-      </span>
-    </a>
+        </>
+      }
+      detail={
+        <>
+          {summary && <span className="document-summary">{summary}</span>}
+          {[timeAgo(createdAt), readTimeText(words)].filter(Boolean).join(' · ')}
+        </>
+      }
+      question={{
+        title: `Delete ${title}?`,
+        cancel: 'Keep',
+        confirm: 'Delete',
+        onConfirm: () => onRemove().then(() => toast('Deleted')),
+      }}
+    />
   );
 }

@@ -3,10 +3,11 @@ import type { Rule } from '../../../core/foundation/vocabulary/records.ts';
 import { ruleRecipientsText } from '../../chat/cards/approval/effect-words.ts';
 import type { LiveVorl } from '../../client/live/use-vorl.ts';
 import { rulesApi } from '../../client/requests/vorl-lists.ts';
-import { Page } from '../../kit/controls.tsx';
 import { Icon } from '../../kit/icon.tsx';
-import { NoteRow, RowButton, Section, SelectRow } from '../../kit/rows.tsx';
-import { WhenLoaded } from '../../kit/when-loaded.tsx';
+import { Page } from '../../kit/pages/page.tsx';
+import { NoteRow, RowButton, SelectRow } from '../../kit/rows/rows.tsx';
+import { Section } from '../../kit/rows/section.tsx';
+import { WhenLoaded } from '../../kit/states/when-loaded.tsx';
 import { ALWAYS_ON_RULES, type EffectRow, RULE_EFFECT_ROWS, RULE_LEVEL_CHOICES } from './rule-tables.ts';
 import { useVorlList, type VorlList } from './use-vorl-list.ts';
 

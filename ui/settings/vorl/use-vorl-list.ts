@@ -1,6 +1,6 @@
 import type { LiveVorl } from '../../client/live/use-vorl.ts';
-import { useAction } from '../../client/use-action.ts';
 import { useAnswer } from '../../client/use-answer.ts';
+import { useAction } from '../../kit/actions/use-action.ts';
 
 export type VorlList<Item> = ReturnType<typeof useVorlList<Item>>;
 

@@ -3,10 +3,11 @@ import type { WhatsAppCheck, WhatsAppView } from '../../../api/routes/whatsapp.t
 import { collapseSpaces } from '../../../core/foundation/text/text.ts';
 import type { Vorl } from '../../../core/foundation/vocabulary/records.ts';
 import { whatsappApi } from '../../client/requests/whatsapp.ts';
-import { useAction } from '../../client/use-action.ts';
-import { NoteRow, Row, Section, SwitchRow, TallRow } from '../../kit/rows.tsx';
-import { fullDate } from '../../kit/times.ts';
-import { ChipField } from '../controls/chip-field.tsx';
+import { useAction } from '../../kit/actions/use-action.ts';
+import { ChipField } from '../../kit/controls/chip-field.tsx';
+import { NoteRow, Row, SwitchRow, TallRow } from '../../kit/rows/rows.tsx';
+import { Section } from '../../kit/rows/section.tsx';
+import { fullDate } from '../../kit/words/times.ts';
 import { useSectionLoad } from '../section-load.tsx';
 import type { SectionProps } from '../section-props.ts';
 import { SelfCheck } from './self-check.tsx';
@@ -148,10 +149,11 @@ function MutedChats({ vorl, view, setView, action }: RowsProps) {
   }
 
   return (
-    <TallRow title="Chats to leave alone" fieldId={id}>
-      <small className="row-value whatsapp-hint">
-        {vorl.name} won't open these or message them, and leaves them out of what's unread.
-      </small>
+    <TallRow
+      title="Chats to leave alone"
+      detail={`${vorl.name} won't open these or message them, and leaves them out of what's unread.`}
+      fieldId={id}
+    >
       <ChipField
         id={id}
         chips={chats}

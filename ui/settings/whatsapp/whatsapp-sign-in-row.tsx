@@ -1,8 +1,8 @@
 import { useEffect, useEffectEvent, useState } from 'react';
 import { accountsApi } from '../../client/requests/sign-ins.ts';
-import { useAction } from '../../client/use-action.ts';
-import { Spinner } from '../../kit/controls.tsx';
-import { Row } from '../../kit/rows.tsx';
+import { useAction } from '../../kit/actions/use-action.ts';
+import { Row } from '../../kit/rows/rows.tsx';
+import { Spinner } from '../../kit/states/loading.tsx';
 import { WHATSAPP_WEB_URL } from '../sign-ins/site-address.ts';
 import { useSignIns } from '../sign-ins/use-sign-ins.ts';
 import { signInProblem, signInText } from './whatsapp-texts.ts';
@@ -31,6 +31,7 @@ export function WhatsAppSignInRow({ vorlId, disabled, onChanged }: WhatsAppSignI
 
   return (
     <Row
+      wraps
       icon="qr"
       tint="blue"
       title={isOpen ? 'Waiting for you to finish…' : 'Sign in'}
@@ -54,7 +55,7 @@ export function WhatsAppSignInRow({ vorlId, disabled, onChanged }: WhatsAppSignI
       ) : (
         <button
           type="button"
-          className="button is-small whatsapp-open"
+          className="button is-small"
           disabled={disabled || busy || Boolean(problem)}
           onClick={() => run(() => accountsApi.open(vorlId, WHATSAPP_WEB_URL).finally(refresh))}
         >

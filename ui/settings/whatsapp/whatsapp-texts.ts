@@ -1,6 +1,6 @@
 import type { WhatsAppStatus, WhatsAppView } from '../../../api/routes/whatsapp.ts';
 import type { AccountsView } from '../../../api/views.ts';
-import { clockTime } from '../../kit/times.ts';
+import { clockTime } from '../../kit/words/times.ts';
 
 export const WEB_IS_OFF = 'A parent turned the web off on this device, so WhatsApp is off too.';
 

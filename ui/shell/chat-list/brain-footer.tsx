@@ -1,7 +1,7 @@
 import { useSetup } from '../../brain/setup-store.ts';
 import { type BrainStatus, brainStatus } from '../../brain/setup-texts.ts';
 import { useCloudSettings } from '../../client/stores/cloud-settings.ts';
-import { vorlHref } from '../../kit/routes.ts';
+import { vorlHref } from '../../kit/pages/routes.ts';
 import './brain-footer.css';
 
 const TONES = { ok: 'green', busy: 'blue', bad: 'red' };

@@ -1,7 +1,7 @@
 import { Suspense, useState } from 'react';
 import type { Vorl } from '../../../core/foundation/vocabulary/records.ts';
 import { Icon } from '../../kit/icon.tsx';
-import { groupHref } from '../../kit/routes.ts';
+import { groupHref } from '../../kit/pages/routes.ts';
 import { NewGroupSheet } from '../lazy-screens.ts';
 
 /** Begins a group and opens it. */

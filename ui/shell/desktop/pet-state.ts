@@ -5,7 +5,7 @@ import type { AvatarMood } from '../../avatar/moods.ts';
 import type { LiveVorl } from '../../client/live/use-vorl.ts';
 import type { PetBridgeState } from '../../kit/device/desktop-app.ts';
 import { useNow } from '../../kit/timers.ts';
-import { deviceTimeZone } from '../../kit/times.ts';
+import { deviceTimeZone } from '../../kit/words/times.ts';
 import { bubbleText, petShowsMessage } from './pet-words.ts';
 
 /** Of messages that come this close together, only the last is said. */

@@ -3,7 +3,7 @@ import type { Vorl } from '../../../core/foundation/vocabulary/records.ts';
 import { Avatar } from '../../avatar/avatar.tsx';
 import { darken, lighten } from '../../avatar/colors.ts';
 import { useVorl } from '../../client/live/use-vorl.ts';
-import { type Motion, playMotion } from '../../kit/motion.ts';
+import { type Motion, playMotion } from '../../kit/device/motion.ts';
 import { useTemper } from '../../village/temper/use-temper.ts';
 import { usePetBridgeState, usePetHitRegions, usePetVorl } from './pet-bridge.ts';
 import { usePetState } from './pet-state.ts';

@@ -1,4 +1,4 @@
-import { vorlHref } from '../../kit/routes.ts';
+import { vorlHref } from '../../kit/pages/routes.ts';
 import { QuickChat } from '../../village/quick-chat/quick-chat.tsx';
 import { useWindowMark } from './window-mark.ts';
 

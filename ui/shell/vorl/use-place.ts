@@ -1,6 +1,6 @@
 import { useState } from 'react';
-import { useRoute, type VorlSection, vorlHref } from '../../kit/routes.ts';
-import { goBackOr } from '../../kit/way-back.tsx';
+import { useRoute, type VorlSection, vorlHref } from '../../kit/pages/routes.ts';
+import { goBackOr } from '../../kit/pages/way-back.tsx';
 
 /** What can be open over a vorl's page. */
 export interface Opened {

@@ -1,10 +1,10 @@
 import { type ComponentType, lazy, Suspense } from 'react';
 import { ActivityPage } from '../../chat/tasks/activity-page.tsx';
 import type { LiveVorl } from '../../client/live/use-vorl.ts';
-import { Loading } from '../../kit/controls.tsx';
-import { type VorlSection, vorlHref } from '../../kit/routes.ts';
-import { SidePage } from '../../kit/side-page.tsx';
-import { WhenLoaded } from '../../kit/when-loaded.tsx';
+import { type VorlSection, vorlHref } from '../../kit/pages/routes.ts';
+import { SidePage } from '../../kit/pages/side-page.tsx';
+import { Loading } from '../../kit/states/loading.tsx';
+import { WhenLoaded } from '../../kit/states/when-loaded.tsx';
 import { DocumentsPage } from '../../settings/vorl/documents.tsx';
 import { VorlInfoPage } from '../../settings/vorl/info.tsx';
 import { MemoryPage } from '../../settings/vorl/memory.tsx';

@@ -1,8 +1,8 @@
 import { Suspense } from 'react';
 import type { Vorl } from '../../../core/foundation/vocabulary/records.ts';
 import { useVorl } from '../../client/live/use-vorl.ts';
-import { Loading } from '../../kit/controls.tsx';
-import { isPhone } from '../../kit/platform.ts';
+import { isPhone } from '../../kit/device/platform.ts';
+import { Loading } from '../../kit/states/loading.tsx';
 import { CallScreen, ChatScreen, OpenedWork, VorlPage } from '../lazy-screens.ts';
 import { usePlace } from './use-place.ts';
 

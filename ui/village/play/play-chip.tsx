@@ -1,7 +1,7 @@
 import { usePlay } from '../../client/stores/play-store.ts';
-import { counted, formatCount } from '../../kit/counts.ts';
 import { Icon } from '../../kit/icon.tsx';
 import { useJustChanged } from '../../kit/use-just-changed.ts';
+import { counted, formatCount } from '../../kit/words/counts.ts';
 import './play-chip.css';
 
 const BUMP_MS = 500;

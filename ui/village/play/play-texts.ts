@@ -1,7 +1,7 @@
 // What the village says about levels, streaks and rest days.
 
 import type { Playing, StreakInfo, VillageInfo } from '../../../core/foundation/vocabulary/play.ts';
-import { counted } from '../../kit/counts.ts';
+import { counted } from '../../kit/words/counts.ts';
 import { PLACES } from '../world/places.ts';
 
 export const nextLevelText = ({ toNext }: VillageInfo): string =>

@@ -8,7 +8,7 @@ import { api } from '../../client/requests/api.ts';
 import { useAnswer } from '../../client/use-answer.ts';
 import { isComposing } from '../../kit/device/keyboard.ts';
 import { Icon } from '../../kit/icon.tsx';
-import { WhenLoaded } from '../../kit/when-loaded.tsx';
+import { WhenLoaded } from '../../kit/states/when-loaded.tsx';
 import { QuickComposer } from './quick-composer.tsx';
 import { QuickMessages } from './quick-messages.tsx';
 import './quick-chat.css';

@@ -3,8 +3,9 @@ import { SendButton } from '../../chat/composer/composer.tsx';
 import { joinDrafts } from '../../chat/composer/composer-memory.ts';
 import { ApiError } from '../../client/request.ts';
 import { api } from '../../client/requests/api.ts';
+import { ErrorLine } from '../../kit/actions/error-line.tsx';
 import { isComposing } from '../../kit/device/keyboard.ts';
-import { hasFinePointer } from '../../kit/platform.ts';
+import { hasFinePointer } from '../../kit/device/platform.ts';
 
 /** Plain words only, and no draft is kept: the full chat may be open beside it with one of its own. */
 export function QuickComposer({ vorlId, name }: { vorlId: string; name: string }) {
@@ -41,9 +42,7 @@ export function QuickComposer({ vorlId, name }: { vorlId: string; name: string }
 
   return (
     <form className="quick-composer" onSubmit={send}>
-      <p className="error" role="alert">
-        {problem}
-      </p>
+      <ErrorLine>{problem}</ErrorLine>
       <div className="composer-field" data-text={text}>
         <textarea
           ref={field}

@@ -2,12 +2,12 @@ import { useRef, useState } from 'react';
 import type { ShopItem } from '../../../core/foundation/vocabulary/item-catalogue.ts';
 import type { ItemSlot, Look } from '../../../core/foundation/vocabulary/look.ts';
 import type { Vorl } from '../../../core/foundation/vocabulary/records.ts';
-import { errorText } from '../../client/request.ts';
 import { api } from '../../client/requests/api.ts';
 import { settingsApi } from '../../client/requests/vorl-settings.ts';
 import { unlockItem } from '../../client/stores/shop-store.ts';
 import { putBackSlot, type TryOn, takeOffSlot, tryOnItem, wearItem } from '../../designer/look-edits.ts';
-import { toast } from '../../kit/toast.tsx';
+import { errorText } from '../../kit/actions/refusal.ts';
+import { toast } from '../../kit/actions/toast.tsx';
 import { useJustChanged } from '../../kit/use-just-changed.ts';
 
 const HAPPY_MS = 1400;

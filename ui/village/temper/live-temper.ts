@@ -1,5 +1,5 @@
 import type { Tone } from '../../../core/foundation/vocabulary/voices.ts';
-import { playMotion } from '../../kit/motion.ts';
+import { playMotion } from '../../kit/device/motion.ts';
 import { playSound, type SoundName, voicePitch } from '../../kit/sound/sounds.ts';
 import { DIZZY_MOTION, reactionMotion } from './reaction-motions.ts';
 import { isShaken, type ShakeTracker, startShake, trackShake } from './shake.ts';

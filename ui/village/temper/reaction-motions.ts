@@ -1,6 +1,6 @@
 // How a poked or shaken vorl moves.
 
-import type { Motion } from '../../kit/motion.ts';
+import type { Motion } from '../../kit/device/motion.ts';
 import type { Reaction } from './temper.ts';
 
 const pose = (x: number, y: number, degrees = 0, wide = 1, tall = 1): Keyframe => ({

@@ -4,7 +4,7 @@ import { type ReactNode, useEffect, useRef, useState } from 'react';
 import type { AttachmentRef } from '../../../../core/foundation/vocabulary/message-data.ts';
 import { formatBytes } from '../../../client/messages/files.ts';
 import { Icon } from '../../../kit/icon.tsx';
-import { Modal } from '../../../kit/modal.tsx';
+import { Modal } from '../../../kit/sheets/modal.tsx';
 import { attachmentUrl } from '../addresses.ts';
 import './viewer.css';
 

@@ -1,8 +1,8 @@
 import { type RefObject, useEffect, useEffectEvent, useState } from 'react';
 import { createPortal } from 'react-dom';
 import { ATTACHMENT_LIMITS } from '../../../../core/foundation/vocabulary/message-data.ts';
+import { toast } from '../../../kit/actions/toast.tsx';
 import { Icon } from '../../../kit/icon.tsx';
-import { toast } from '../../../kit/toast.tsx';
 import { LARGEST_FILE_MB } from './upload-queue.ts';
 
 interface DropAndPasteProps {

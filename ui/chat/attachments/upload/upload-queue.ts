@@ -7,7 +7,7 @@ import {
   type AttachmentRef,
 } from '../../../../core/foundation/vocabulary/message-data.ts';
 import { ApiError } from '../../../client/request.ts';
-import { toast } from '../../../kit/toast.tsx';
+import { toast } from '../../../kit/actions/toast.tsx';
 import { isPicture } from '../addresses.ts';
 import { shrinkPicture } from './shrink-picture.ts';
 import { deleteAttachment, uploadAttachment } from './upload-request.ts';

@@ -1,6 +1,6 @@
 import { useState } from 'react';
 import { accountsApi } from '../../../client/requests/sign-ins.ts';
-import { attempt } from '../../../client/use-action.ts';
+import { attempt } from '../../../kit/actions/use-action.ts';
 import { useEvery } from '../../../kit/timers.ts';
 
 const POLL_MS = 2000;

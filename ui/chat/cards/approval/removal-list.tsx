@@ -1,6 +1,6 @@
 import { useState } from 'react';
 import type { FileList } from '../../../client/messages/files.ts';
-import { counted } from '../../../kit/counts.ts';
+import { counted } from '../../../kit/words/counts.ts';
 import { inOrder } from '../../../markdown/in-order.tsx';
 import './removal-list.css';
 

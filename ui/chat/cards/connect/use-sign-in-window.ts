@@ -3,8 +3,8 @@ import type { Message } from '../../../../core/foundation/vocabulary/records.ts'
 import { nonBlankText } from '../../../client/messages/values.ts';
 import { ApiError } from '../../../client/request.ts';
 import { accountsApi } from '../../../client/requests/sign-ins.ts';
-import { isPhone } from '../../../kit/platform.ts';
-import { toast } from '../../../kit/toast.tsx';
+import { toast } from '../../../kit/actions/toast.tsx';
+import { isPhone } from '../../../kit/device/platform.ts';
 
 /** So long after it was posted, a card opens its window unasked. */
 const FRESH_MS = 2 * 60_000;

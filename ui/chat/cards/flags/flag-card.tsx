@@ -10,7 +10,7 @@ import {
 } from '../../../client/messages/flags.ts';
 import { FLAGGED_THINGS } from '../../../client/messages/previews.ts';
 import { Icon } from '../../../kit/icon.tsx';
-import { vorlHref } from '../../../kit/routes.ts';
+import { vorlHref } from '../../../kit/pages/routes.ts';
 import { type MessageProps, useChat } from '../../chat.ts';
 import { Card, Outcome } from '../card.tsx';
 import { type FlagChoices, useFlagChoices } from './use-flag-choices.ts';

@@ -2,8 +2,8 @@ import { useEffect, useState } from 'react';
 import type { InboxDecision } from '../../../../core/channels/inbox/inbox-types.ts';
 import type { Flags } from '../../../client/messages/flags.ts';
 import { inboxApi } from '../../../client/requests/inbox.ts';
-import { isPhone } from '../../../kit/platform.ts';
-import { toast } from '../../../kit/toast.tsx';
+import { toast } from '../../../kit/actions/toast.tsx';
+import { isPhone } from '../../../kit/device/platform.ts';
 import { useCardRequest } from '../use-card-request.ts';
 
 /** For a choice that worked, but didn't change the card. */

@@ -10,8 +10,8 @@ import {
   ratingPercent,
   ratingText,
 } from '../../../client/messages/shopping.ts';
-import { formatCount } from '../../../kit/counts.ts';
 import { Icon } from '../../../kit/icon.tsx';
+import { formatCount } from '../../../kit/words/counts.ts';
 import { inOrder } from '../../../markdown/in-order.tsx';
 import type { MessageProps } from '../../chat.ts';
 import { CardsHeading } from '../cards-heading.tsx';

@@ -1,8 +1,10 @@
 import type { MailAccountView } from '../../../../core/channels/mail/mail-accounts.ts';
-import { errorText } from '../../../client/request.ts';
 import { mailApi } from '../../../client/requests/mail.ts';
 import { useAnswer } from '../../../client/use-answer.ts';
-import { Loading, Sheet } from '../../../kit/controls.tsx';
+import { ErrorLine } from '../../../kit/actions/error-line.tsx';
+import { errorText } from '../../../kit/actions/refusal.ts';
+import { Sheet } from '../../../kit/sheets/sheet.tsx';
+import { Loading } from '../../../kit/states/loading.tsx';
 import { EmailAccountForm } from './email-account-form.tsx';
 
 interface ConnectEmailSheetProps {
@@ -22,11 +24,7 @@ export function ConnectEmailSheet({ vorlId, onAdded, onClose }: ConnectEmailShee
 
   return (
     <Sheet title="Connect your email" onClose={onClose}>
-      {problem && (
-        <p className="error" role="alert">
-          {errorText(problem)}
-        </p>
-      )}
+      {problem && <ErrorLine>{errorText(problem)}</ErrorLine>}
       {presets && <EmailAccountForm vorlId={vorlId} presets={presets} onAdded={added} onCancel={onClose} />}
       {!presets && !problem && <Loading />}
     </Sheet>

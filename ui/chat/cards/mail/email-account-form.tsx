@@ -3,7 +3,8 @@ import type { MailAccountView } from '../../../../core/channels/mail/mail-accoun
 import type { MailPreset } from '../../../../core/channels/mail/presets.ts';
 import { ApiError } from '../../../client/request.ts';
 import { mailApi } from '../../../client/requests/mail.ts';
-import { useSubmit } from '../../../client/use-action.ts';
+import { ErrorLine } from '../../../kit/actions/error-line.tsx';
+import { useSubmit } from '../../../kit/actions/use-action.ts';
 import { AS_TYPED } from '../../../kit/device/keyboard.ts';
 import { Icon } from '../../../kit/icon.tsx';
 import { type MailForm, mailFormProblem, newMailAccount } from './mail-form.ts';
@@ -123,11 +124,7 @@ export function EmailAccountForm({ vorlId, presets, onAdded, onCancel }: EmailAc
         Name it (optional)
         <input placeholder="Home, Work…" maxLength={40} {...field('label')} />
       </label>
-      {refusal && (
-        <p ref={bringIntoView} className="error" role="alert">
-          {refusal}
-        </p>
-      )}
+      {refusal && <ErrorLine ref={bringIntoView}>{refusal}</ErrorLine>}
       {busy && (
         <p ref={bringIntoView} className="email-form-hint" role="status">
           Checking your login with the mail servers. This can take a few seconds.
@@ -196,10 +193,10 @@ function Server({ way, protocol, host, port }: ServerProps) {
 function NotEncrypted({ onClose }: { onClose(): void }) {
   return (
     <div className="email-form">
-      <p className="error" role="alert">
+      <ErrorLine>
         This page isn't on an encrypted connection (https), so Vorls won't take a password here: anyone on the
         network could read it. Open Vorls on this computer, or over https, and try again.
-      </p>
+      </ErrorLine>
       <button type="button" className="button" onClick={onClose}>
         Close
       </button>

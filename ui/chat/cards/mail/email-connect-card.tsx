@@ -1,7 +1,7 @@
 import { lazy, Suspense, useState } from 'react';
 import { nonBlankText } from '../../../client/messages/values.ts';
-import { isPhone } from '../../../kit/platform.ts';
-import { toast } from '../../../kit/toast.tsx';
+import { toast } from '../../../kit/actions/toast.tsx';
+import { isPhone } from '../../../kit/device/platform.ts';
 import type { MessageProps } from '../../chat.ts';
 import { Card } from '../card.tsx';
 

@@ -1,9 +1,9 @@
 import { useContext, useState } from 'react';
 import { callChannel, callIdOf } from '../../../../core/foundation/vocabulary/call-card.ts';
+import { isPhone } from '../../../kit/device/platform.ts';
 import { Icon } from '../../../kit/icon.tsx';
-import { isPhone } from '../../../kit/platform.ts';
-import { vorlHref } from '../../../kit/routes.ts';
-import { clockTime } from '../../../kit/times.ts';
+import { vorlHref } from '../../../kit/pages/routes.ts';
+import { clockTime } from '../../../kit/words/times.ts';
 import { type MessageProps, useChat } from '../../chat.ts';
 import { unlockAudio } from '../audio/playback.ts';
 import { SaidOnCalls } from '../chat-voice.tsx';

@@ -2,11 +2,12 @@ import { useEffect, useEffectEvent, useRef, useState } from 'react';
 import { Avatar } from '../../../avatar/avatar.tsx';
 import { ProgressBar } from '../../../brain/pieces.tsx';
 import type { LiveVorl } from '../../../client/live/use-vorl.ts';
+import { ErrorLine } from '../../../kit/actions/error-line.tsx';
 import { Icon, type IconName } from '../../../kit/icon.tsx';
-import { vorlHref } from '../../../kit/routes.ts';
+import { vorlHref } from '../../../kit/pages/routes.ts';
+import { goBackOr } from '../../../kit/pages/way-back.tsx';
 import { useEvery } from '../../../kit/timers.ts';
-import { runningClock } from '../../../kit/times.ts';
-import { goBackOr } from '../../../kit/way-back.tsx';
+import { runningClock } from '../../../kit/words/times.ts';
 import { speakable } from '../speaking/speakable.ts';
 import { percentOf } from '../voice-words.ts';
 import { type CallView, newCallView, VoiceCall } from './voice-call.ts';
@@ -78,9 +79,7 @@ function Call({ state, onRetry }: { state: LiveVorl; onRetry(): void }) {
             <>
               <p className="call-caption is-owner">{view.ownerSaid}</p>
               <p className="call-caption">{speakable(view.vorlSaid)}</p>
-              <p className="error" role="alert">
-                {trouble}
-              </p>
+              <ErrorLine>{trouble}</ErrorLine>
             </>
           )}
         </div>

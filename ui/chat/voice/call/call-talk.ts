@@ -2,9 +2,9 @@
 
 import { callChannel } from '../../../../core/foundation/vocabulary/call-card.ts';
 import type { Message } from '../../../../core/foundation/vocabulary/records.ts';
-import { errorText } from '../../../client/request.ts';
 import { api } from '../../../client/requests/api.ts';
 import { voiceApi } from '../../../client/requests/voice.ts';
+import { errorText } from '../../../kit/actions/refusal.ts';
 import { isSoundOn, outputLatencyMs } from '../audio/playback.ts';
 import type { Engine } from '../engine/engine.ts';
 import type { HeardTiming } from '../hearing/listening.ts';

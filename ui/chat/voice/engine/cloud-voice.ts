@@ -2,8 +2,8 @@
 
 import { errorMessage } from '../../../../core/foundation/text/text.ts';
 import { openAIVoiceFor } from '../../../../core/foundation/vocabulary/voices.ts';
-import { errorText } from '../../../client/request.ts';
 import { voiceApi } from '../../../client/requests/voice.ts';
+import { errorText } from '../../../kit/actions/refusal.ts';
 import { decodeWav, encodeWav, pcmChunks, type Sound } from '../audio/samples.ts';
 import { answerTo, type SpeechModels } from '../worker/answers.ts';
 import type { ToSpeechWorker } from '../worker/messages.ts';

@@ -2,7 +2,7 @@
 
 import { brainApi } from '../../../client/requests/brain.ts';
 import { isCloudVoice } from '../../../client/requests/voice.ts';
-import { isPhone } from '../../../kit/platform.ts';
+import { isPhone } from '../../../kit/device/platform.ts';
 import { CloudVoiceWorker, streamCloudSpeech } from './cloud-voice.ts';
 import { type Engine, VoiceEngine } from './engine.ts';
 import { isTestVoice, TestVoiceEngine } from './scripted-engine.ts';

@@ -1,6 +1,7 @@
 import { useEffect, useEffectEvent, useRef } from 'react';
+import { ErrorLine } from '../../../kit/actions/error-line.tsx';
 import { Icon } from '../../../kit/icon.tsx';
-import { runningClock } from '../../../kit/times.ts';
+import { runningClock } from '../../../kit/words/times.ts';
 import { withProgress } from '../voice-words.ts';
 import { discardVoiceNote, type HeldNote, runVoiceNote } from './note-pipeline.ts';
 import { LONGEST_NOTE_SECONDS } from './note-recorder.ts';
@@ -113,9 +114,7 @@ function Working({ note }: { note: HeldNote }) {
 function Failed({ note }: { note: HeldNote }) {
   return (
     <div className="recording-failed">
-      <p className="error" role="alert">
-        {note.problem}
-      </p>
+      <ErrorLine>{note.problem}</ErrorLine>
       <button type="button" className="button is-small is-main" onClick={() => runVoiceNote(note)}>
         Try again
       </button>

@@ -1,6 +1,6 @@
 import { useEffect, useRef, useState } from 'react';
 import { cloudVoiceOn } from '../../../client/requests/voice.ts';
-import { toast } from '../../../kit/toast.tsx';
+import { toast } from '../../../kit/actions/toast.tsx';
 import { NO_MICROPHONE } from '../audio/microphone-tap.ts';
 import { HEARING_RATE } from '../audio/samples.ts';
 import { stopReading } from '../read-aloud/read-aloud.ts';

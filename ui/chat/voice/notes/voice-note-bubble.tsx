@@ -3,7 +3,7 @@ import { textHash } from '../../../../core/foundation/text/text.ts';
 import { type VoiceNote, voiceClock } from '../../../../core/foundation/vocabulary/message-data.ts';
 import { Icon } from '../../../kit/icon.tsx';
 import { seededRandom } from '../../../kit/seeds.ts';
-import { runningClock } from '../../../kit/times.ts';
+import { runningClock } from '../../../kit/words/times.ts';
 import { TranscriptToggle } from '../transcript-toggle.tsx';
 import { usePlayer } from './use-player.ts';
 import './voice-note-bubble.css';

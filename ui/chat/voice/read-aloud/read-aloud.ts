@@ -2,7 +2,7 @@
 
 import { cloudVoiceOn } from '../../../client/requests/voice.ts';
 import { createSharedStore } from '../../../client/stores/shared-store.ts';
-import { toast } from '../../../kit/toast.tsx';
+import { toast } from '../../../kit/actions/toast.tsx';
 import { unlockAudio } from '../audio/playback.ts';
 import type { Engine } from '../engine/engine.ts';
 import { speakable, splitSpeech } from '../speaking/speakable.ts';

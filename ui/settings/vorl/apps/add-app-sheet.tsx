@@ -4,9 +4,9 @@ import type { Vorl } from '../../../../core/foundation/vocabulary/records.ts';
 import { appsApi } from '../../../client/requests/apps.ts';
 import { secretsApi } from '../../../client/requests/sign-ins.ts';
 import { useAnswer } from '../../../client/use-answer.ts';
-import { Segmented } from '../../../kit/controls.tsx';
+import { Segmented } from '../../../kit/controls/segmented.tsx';
 import { AS_TYPED } from '../../../kit/device/keyboard.ts';
-import { FormSheet } from '../../controls/form-sheet.tsx';
+import { FormSheet } from '../../../kit/sheets/form-sheet.tsx';
 import { type AppForm, EMPTY_APP_FORM, isComplete, keyReference, sourceFromForm } from './app-form.ts';
 
 const WAYS = [

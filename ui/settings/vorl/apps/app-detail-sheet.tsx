@@ -2,9 +2,11 @@ import type { AppToolView, AppView } from '../../../../api/views.ts';
 import type { Effect } from '../../../../core/foundation/vocabulary/effects.ts';
 import { APP_EFFECTS, EFFECT_LABELS, effectTone } from '../../../chat/cards/approval/effect-words.ts';
 import { appsApi } from '../../../client/requests/apps.ts';
-import { useAction } from '../../../client/use-action.ts';
-import { Sheet } from '../../../kit/controls.tsx';
-import { ButtonRow, Row, Section, SelectRow } from '../../../kit/rows.tsx';
+import { ErrorLine } from '../../../kit/actions/error-line.tsx';
+import { useAction } from '../../../kit/actions/use-action.ts';
+import { ButtonRow, Row, SelectRow } from '../../../kit/rows/rows.tsx';
+import { Section } from '../../../kit/rows/section.tsx';
+import { Sheet } from '../../../kit/sheets/sheet.tsx';
 import type { VorlList } from '../use-vorl-list.ts';
 import { AppStatus, AppTile } from './app-marks.tsx';
 import { humanizeName } from './app-words.ts';
@@ -27,11 +29,7 @@ export function AppDetailSheet({ app, apps, onClose }: AppProps & { onClose(): v
       </div>
       {(app.status === 'error' || retry.busy) && (
         <div className="app-trouble">
-          {app.error && (
-            <p className="error" role="alert">
-              {app.error}
-            </p>
-          )}
+          <ErrorLine>{app.error}</ErrorLine>
           <button
             type="button"
             className="button is-small"

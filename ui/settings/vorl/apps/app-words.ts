@@ -1,5 +1,5 @@
 import type { AppView } from '../../../../api/views.ts';
-import { counted } from '../../../kit/counts.ts';
+import { counted } from '../../../kit/words/counts.ts';
 
 export function appStatus({ status, servers, tools, skills }: AppView): {
   text: string;

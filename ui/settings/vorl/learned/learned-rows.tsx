@@ -2,10 +2,11 @@ import { type ReactNode, type SubmitEvent, useEffect, useRef, useState } from 'r
 import type { LearnedView } from '../../../../api/views.ts';
 import type { Vorl } from '../../../../core/foundation/vocabulary/records.ts';
 import { learnedApi } from '../../../client/requests/learned.ts';
-import { useSubmit } from '../../../client/use-action.ts';
+import { ErrorLine } from '../../../kit/actions/error-line.tsx';
+import { toast } from '../../../kit/actions/toast.tsx';
+import { useSubmit } from '../../../kit/actions/use-action.ts';
 import { Icon } from '../../../kit/icon.tsx';
-import { timeAgo } from '../../../kit/times.ts';
-import { toast } from '../../../kit/toast.tsx';
+import { timeAgo } from '../../../kit/words/times.ts';
 import { ConfidenceBadge } from '../../controls/confidence-badge.tsx';
 
 /** What the rows of the section share. */
@@ -179,11 +180,7 @@ function Editor({ label, rows, text, save, onClose }: EditorProps & { onClose():
         value={typed}
         onChange={({ target }) => setTyped(target.value)}
       />
-      {refusal && (
-        <p className="error" role="alert">
-          {refusal}
-        </p>
-      )}
+      <ErrorLine>{refusal}</ErrorLine>
       <div className="actions">
         <button type="button" className="button is-small" onClick={onClose}>
           Cancel

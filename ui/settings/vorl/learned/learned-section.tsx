@@ -3,14 +3,15 @@ import type { LearnedView } from '../../../../api/views.ts';
 import type { Vorl } from '../../../../core/foundation/vocabulary/records.ts';
 import type { LiveVorl } from '../../../client/live/use-vorl.ts';
 import { learnedApi } from '../../../client/requests/learned.ts';
-import { useAction } from '../../../client/use-action.ts';
 import { useAnswer } from '../../../client/use-answer.ts';
-import { isPhone } from '../../../kit/platform.ts';
-import { vorlHref } from '../../../kit/routes.ts';
-import { ButtonRow, NoteRow, Row, Section, SwitchRow } from '../../../kit/rows.tsx';
-import { timeAgo } from '../../../kit/times.ts';
-import { toast } from '../../../kit/toast.tsx';
-import { FormSheet } from '../../controls/form-sheet.tsx';
+import { toast } from '../../../kit/actions/toast.tsx';
+import { useAction } from '../../../kit/actions/use-action.ts';
+import { isPhone } from '../../../kit/device/platform.ts';
+import { vorlHref } from '../../../kit/pages/routes.ts';
+import { ButtonRow, NoteRow, Row, SwitchRow } from '../../../kit/rows/rows.tsx';
+import { Section } from '../../../kit/rows/section.tsx';
+import { ConfirmSheet } from '../../../kit/sheets/confirm-sheet.tsx';
+import { timeAgo } from '../../../kit/words/times.ts';
 import { LoadRow } from '../../section-load.tsx';
 import { type Learning, LessonRow, PlaybookRow } from './learned-rows.tsx';
 import './learned.css';
@@ -155,12 +156,11 @@ function ForgetAll({ learning: { vorl, busy, reload, setEditing } }: { learning:
         onClick={() => setIsAsking(true)}
       />
       {isAsking && (
-        <FormSheet
+        <ConfirmSheet
           title={`Forget what ${vorl.name} has learned?`}
           lead={`This removes every lesson and playbook ${vorl.name} has written down, and what it noticed along the way. Your own notes, rules and apps stay, and anything you deleted by hand before stays deleted.`}
-          submit="Forget it all"
-          danger
-          onSubmit={forget}
+          confirm="Forget it all"
+          onConfirm={forget}
           onClose={() => setIsAsking(false)}
         />
       )}

@@ -1,10 +1,10 @@
 import { useState } from 'react';
 import { routinesApi } from '../../../client/requests/vorl-lists.ts';
-import { Segmented } from '../../../kit/controls.tsx';
-import { weekdayName } from '../../../kit/schedule-words.ts';
-import { deviceTimeZone, toLocalInput } from '../../../kit/times.ts';
-import { toast } from '../../../kit/toast.tsx';
-import { FormSheet } from '../../controls/form-sheet.tsx';
+import { toast } from '../../../kit/actions/toast.tsx';
+import { Segmented } from '../../../kit/controls/segmented.tsx';
+import { FormSheet } from '../../../kit/sheets/form-sheet.tsx';
+import { weekdayName } from '../../../kit/words/schedule-words.ts';
+import { deviceTimeZone, toLocalInput } from '../../../kit/words/times.ts';
 import { isFilledIn, NO_ORDER, OrderFields } from './order-fields.tsx';
 import { type ScheduleForm, scheduleFromForm } from './schedule-form.ts';
 import './routines.css';

@@ -1,5 +1,5 @@
 import type { Schedule } from '../../../../core/foundation/vocabulary/records.ts';
-import { fromLocalInput } from '../../../kit/times.ts';
+import { fromLocalInput } from '../../../kit/words/times.ts';
 
 export interface ScheduleForm {
   repeat: 'once' | 'daily' | 'weekdays' | 'weekly' | 'custom';

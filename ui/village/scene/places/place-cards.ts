@@ -1,7 +1,7 @@
 // Which places stand, which comes next, and what is said of them.
 
 import type { VillageInfo } from '../../../../core/foundation/vocabulary/play.ts';
-import { counted } from '../../../kit/counts.ts';
+import { counted } from '../../../kit/words/counts.ts';
 import type { PlaceId, VillagePlace } from '../../world/places.ts';
 import { PLACES } from '../../world/places.ts';
 

@@ -1,5 +1,5 @@
 import { type MouseEvent, memo } from 'react';
-import { vorlHref } from '../../../kit/routes.ts';
+import { vorlHref } from '../../../kit/pages/routes.ts';
 import { House } from '../../drawings/buildings/house.tsx';
 import type { Lit } from '../../drawings/scene-kit.tsx';
 import { Placed } from '../../drawings/scene-kit.tsx';

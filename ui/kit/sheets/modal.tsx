@@ -8,7 +8,7 @@ import {
   useState,
 } from 'react';
 import { createPortal } from 'react-dom';
-import { isComposing } from './device/keyboard.ts';
+import { isComposing } from '../device/keyboard.ts';
 import './modal.css';
 
 interface ModalProps extends ComponentProps<'div'> {

@@ -1,51 +1,11 @@
-// What settings and lists are built from: titled sections, and the kinds of rows in them.
+// The kinds of rows that settings and lists are built from. They stand in a `Section`.
 
 import { type ComponentProps, type ReactNode, useId } from 'react';
-import { Switch } from './controls.tsx';
-import { Icon, type IconName } from './icon.tsx';
+import { ErrorLine } from '../actions/error-line.tsx';
+import { Switch } from '../controls/switch.tsx';
+import { AS_TYPED } from '../device/keyboard.ts';
+import { Icon, type IconName } from '../icon.tsx';
 import './rows.css';
-
-interface SectionProps {
-  title?: string;
-  /** What a screen reader calls it, where another section has the same title. */
-  label?: string;
-  /** Names the title, for an address that leads here. */
-  id?: string;
-  /** A small button beside the title. */
-  action?: ReactNode;
-  /** What is said below the rows. */
-  note?: ReactNode;
-  /** The rows; without any, only the title and the note are shown. */
-  children?: ReactNode;
-}
-
-export function Section({ title, label, id, action, note, children }: SectionProps) {
-  const ownId = useId();
-  const titleId = id ?? ownId;
-  return (
-    <section className="section" aria-label={label} aria-labelledby={title && !label ? titleId : undefined}>
-      {title && (
-        <div className="section-head">
-          <h2 id={titleId} className="group-title">
-            {title}
-          </h2>
-          {action}
-        </div>
-      )}
-      <div className="group">{children}</div>
-      {note && <p className="group-note">{note}</p>}
-    </section>
-  );
-}
-
-/** A section's `action`. Where a page has several, `label` tells a screen reader what is added. */
-export function AddButton({ label, onClick }: { label?: string; onClick(): void }) {
-  return (
-    <button type="button" className="button is-quiet is-small" aria-label={label} onClick={onClick}>
-      <Icon name="plus" size={16} /> Add
-    </button>
-  );
-}
 
 export type Tint = 'blue' | 'indigo' | 'purple' | 'red' | 'orange' | 'green' | 'teal' | 'gray';
 
@@ -56,9 +16,11 @@ export interface RowWords {
   title: ReactNode;
   /** The smaller line below the title. */
   detail?: ReactNode;
+  /** What is wrong with the thing, below that. */
+  error?: string | null;
 }
 
-function Words({ icon, tint = 'gray', title, detail }: RowWords) {
+function Words({ icon, tint = 'gray', title, detail, error }: RowWords) {
   return (
     <>
       {icon && (
@@ -68,18 +30,41 @@ function Words({ icon, tint = 'gray', title, detail }: RowWords) {
       )}
       <span className="row-text">
         <span>{title}</span>
-        {detail && <small>{detail}</small>}
+        {(detail || error) && (
+          <small>
+            {detail}
+            {error && (
+              <span className="error" role="alert">
+                {error}
+              </span>
+            )}
+          </small>
+        )}
       </span>
     </>
   );
 }
 
+export interface RowProps extends RowWords {
+  /** The words lead there, and the controls beside them stay controls. */
+  href?: string;
+  /** Its controls are wide: where they would squeeze the words, they stand below them. */
+  wraps?: boolean;
+  children?: ReactNode;
+}
+
 /** Words, and at their end whatever controls it is given. */
-export function Row({ children, ...words }: RowWords & { children?: ReactNode }) {
+export function Row({ href, wraps, children, ...words }: RowProps) {
   return (
-    <div className="row">
-      <Words {...words} />
-      {children}
+    <div className={wraps ? 'row is-wrapping' : 'row'}>
+      {href ? (
+        <a className="row-opener" href={href}>
+          <Words {...words} />
+        </a>
+      ) : (
+        <Words {...words} />
+      )}
+      {wraps ? <div className="row-controls">{children}</div> : children}
     </div>
   );
 }
@@ -171,20 +156,85 @@ export function SelectRow<Value extends string | number>(props: SelectRowProps<V
   );
 }
 
-/** A row whose content needs the whole width, and so stands below the title. */
-export function TallRow({
-  title,
-  fieldId,
-  children,
-}: {
+interface TallRowProps {
   title: string;
-  fieldId: string;
+  /** The field that the title names. */
+  fieldId?: string;
+  detail?: ReactNode;
   children: ReactNode;
-}) {
+}
+
+/** A row whose content needs the whole width, and so stands below the title. */
+export function TallRow({ title, fieldId, detail, children }: TallRowProps) {
   return (
     <div className="row is-tall">
-      <label htmlFor={fieldId}>{title}</label>
+      <span className="row-text">
+        {fieldId ? <label htmlFor={fieldId}>{title}</label> : title}
+        {detail && <small>{detail}</small>}
+      </span>
       {children}
+    </div>
+  );
+}
+
+interface FieldRowProps extends Omit<ComponentProps<'input'>, 'onSubmit'> {
+  title: string;
+  /** What the button beside the field says. */
+  submit: string;
+  /** False keeps the button disabled. */
+  ready: boolean;
+  onSubmit(): void;
+  /** What helps with typing, below the field. */
+  hint?: string;
+  /** Why the core didn't take it. */
+  refusal?: string | null;
+  /** More ways to the same end, below all that. */
+  children?: ReactNode;
+}
+
+/** One thing to type, like a path or an address, and the button that sends it. */
+export function FieldRow({
+  title,
+  submit,
+  ready,
+  onSubmit,
+  hint,
+  refusal,
+  children,
+  ...input
+}: FieldRowProps) {
+  const id = useId();
+  return (
+    <TallRow title={title} fieldId={id}>
+      <form
+        className="row-field"
+        onSubmit={(event) => {
+          event.preventDefault();
+          onSubmit();
+        }}
+      >
+        <input id={id} aria-describedby={hint && `${id}-hint`} {...AS_TYPED} {...input} />
+        <button type="submit" className="button is-main" disabled={!ready}>
+          {submit}
+        </button>
+      </form>
+      <ErrorLine>{refusal}</ErrorLine>
+      {hint && (
+        <small id={`${id}-hint`} className="row-hint">
+          {hint}
+        </small>
+      )}
+      {children}
+    </TallRow>
+  );
+}
+
+/** Why what the row above tried has failed. Without words it draws nothing. */
+export function ErrorRow({ children }: { children: ReactNode }) {
+  if (!children) return null;
+  return (
+    <div className="row">
+      <ErrorLine>{children}</ErrorLine>
     </div>
   );
 }

@@ -1,6 +1,6 @@
 import { useState } from 'react';
-import { toast } from '../kit/toast.tsx';
-import { errorText } from './request.ts';
+import { errorText } from './refusal.ts';
+import { toast } from './toast.tsx';
 
 /** Asks the core for something and tells the owner how it went: `told`, or why not. Answers whether it worked. */
 export async function attempt(work: () => Promise<unknown>, told?: string): Promise<boolean> {

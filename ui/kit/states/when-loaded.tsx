@@ -1,6 +1,7 @@
 import type { ReactNode } from 'react';
-import { RestingVorl } from '../avatar/resting-vorl.tsx';
-import { EmptyState, Loading } from './controls.tsx';
+import { RestingVorl } from '../../avatar/resting-vorl.tsx';
+import { EmptyState } from './empty-state.tsx';
+import { Loading } from './loading.tsx';
 
 interface WhenLoadedProps {
   isLoaded: boolean;

@@ -1,6 +1,6 @@
 import { Component, type ReactNode } from 'react';
-import { RestingVorl } from '../avatar/resting-vorl.tsx';
-import { EmptyState } from './controls.tsx';
+import { RestingVorl } from '../../avatar/resting-vorl.tsx';
+import { EmptyState } from './empty-state.tsx';
 
 /** Keeps the rest of the page alive when a screen fails, or can't be loaded because the server has a newer one. */
 export class Mishap extends Component<{ children: ReactNode }> {

@@ -1,9 +1,9 @@
 import type { ReactNode, SubmitEvent } from 'react';
-import { useSubmit } from '../../client/use-action.ts';
-import { Sheet } from '../../kit/controls.tsx';
-import './forms.css';
+import { ErrorLine } from '../actions/error-line.tsx';
+import { useSubmit } from '../actions/use-action.ts';
+import { Sheet } from './sheet.tsx';
 
-interface FormSheetProps {
+export interface FormSheetProps {
   title: string;
   /** What is said before the fields. */
   lead?: ReactNode;
@@ -24,11 +24,11 @@ interface FormSheetProps {
   /** Another way on, offered below a refusal. */
   whenRefused?: ReactNode;
   onClose(): void;
-  /** Fields, each a `<label className="field">`. Without any the sheet is a plain confirmation. */
+  /** Fields, each a `<label className="field">`. */
   children?: ReactNode;
 }
 
-/** Asks the owner for something: a few fields, or whether they are sure. */
+/** Asks the owner for a few fields. */
 export function FormSheet(props: FormSheetProps) {
   const {
     title,
@@ -56,11 +56,7 @@ export function FormSheet(props: FormSheetProps) {
       <form className="form" onSubmit={send} onChange={clearRefusal}>
         {lead && <p className="form-lead">{lead}</p>}
         {children}
-        {refusal && (
-          <p className="error" role="alert">
-            {refusal}
-          </p>
-        )}
+        <ErrorLine>{refusal}</ErrorLine>
         {refusal && whenRefused}
         <div className="actions">
           <button type="button" className="button" onClick={onClose}>

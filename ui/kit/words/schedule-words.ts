@@ -1,6 +1,6 @@
 // When routines run and reminders come, in words.
 
-import type { Schedule } from '../../core/foundation/vocabulary/records.ts';
+import type { Schedule } from '../../../core/foundation/vocabulary/records.ts';
 import { CLOCK, clockTime, formatTime, MONTH_DAY, monthAndDay } from './times.ts';
 
 /** "14:30" as a clock here shows it. */

@@ -1,5 +1,5 @@
 import type { ComponentProps } from 'react';
-import { Icon } from '../../kit/icon.tsx';
+import { Icon } from '../icon.tsx';
 import './chip-field.css';
 
 interface ChipFieldProps extends ComponentProps<'input'> {
