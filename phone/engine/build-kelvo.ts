@@ -10,7 +10,7 @@ import { consoleLogger as log } from '../../core/foundation/logger.ts';
 import type { Store } from '../../core/foundation/storage/store.ts';
 import { ModelRouter } from '../../core/models/router.ts';
 import { restoreCloud } from '../../core/runtime/cloud/cloud-setup.ts';
-import { VorlRuntime } from '../../core/runtime/runtime.ts';
+import { buildRuntime } from '../../core/runtime/runtime.ts';
 import { numberOr } from '../../core/runtime/start-up/config.ts';
 import { APP_VERSION, FAMILY_RELAY } from '../app-settings.ts';
 import type { EngineStart } from '../messages.ts';
@@ -46,7 +46,7 @@ export async function buildKelvo(
   const deviceName = (): string => `${kind} (${runtime.sync.deviceId().slice(-4)})`;
   const http: HttpRequester = (url, { headers, body, timeoutMs }) =>
     askPhone('net.lan', { url, headers, body, timeoutMs });
-  const runtime = new VorlRuntime({
+  const runtime = buildRuntime({
     store,
     router: new ModelRouter({ local: provider, monthlyBudgetUsd, store, clock }),
     vaultKey,

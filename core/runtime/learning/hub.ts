@@ -34,7 +34,7 @@ export interface Forgotten {
   playbooks: number;
 }
 
-export interface LearningHubOptions extends LearningOptions, PlaybookOptions, Pick<OfferOptions, 'addRule'> {
+export interface LearningHubOptions extends LearningOptions, PlaybookOptions, Pick<OfferOptions, 'rules'> {
   state: RuntimeState;
   writing: Writing;
   /** False on a phone, which leaves the learning to the computer. */

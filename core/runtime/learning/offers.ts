@@ -4,7 +4,7 @@ import { DAY_MS } from '../../foundation/clock.ts';
 import type { Approval, Message } from '../../foundation/vocabulary/records.ts';
 import { matchRule } from '../../tools/policy/decide.ts';
 import { takesStandingYes } from '../../tools/policy/tables.ts';
-import type { RuleInput } from '../standing/rules.ts';
+import type { Rules } from '../standing/rules.ts';
 import { type LearningGround, msSince } from './ground.ts';
 import { type Offer, OfferCards, type OfferCardsOptions } from './offer-cards.ts';
 import { isDecided, isThumbs, type LearningSignal, type Outcome, type OutcomeService } from './outcomes.ts';
@@ -24,7 +24,7 @@ const NOT_FOUND = "I couldn't find how I did that one any more.";
 export interface OfferOptions extends LearningGround, OfferCardsOptions {
   outcomes: OutcomeService;
   playbooks: PlaybookService;
-  addRule(vorlId: string, rule: RuleInput): unknown;
+  rules: Rules;
 }
 
 /** A playbook that the owner wants, and what it is written from. */
@@ -103,12 +103,12 @@ export class OfferService {
 
   /** A rule holds at once; a playbook is written when the owner is away. */
   accepted(card: Message): void {
-    const { store, addRule } = this.#needs;
+    const { store, rules } = this.#needs;
     const { vorlId, data } = card;
     const [tool, app] = [String(data.tool ?? ''), String(data.app ?? '')];
     store.transaction(() => {
       if (data.learn === 'rule' && tool && app && !this.#hasRule(vorlId, tool, app))
-        addRule(vorlId, {
+        rules.add(vorlId, {
           tool,
           app,
           effect: SUGGESTABLE_EFFECT,

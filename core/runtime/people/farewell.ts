@@ -9,6 +9,7 @@ import { errorMessage } from '../../foundation/text/text.ts';
 import { deleteForGood, isBeingDeleted } from '../ground/delete-in-slices.ts';
 import type { Services } from '../ground/services.ts';
 import type { RuntimeState } from '../ground/state.ts';
+import type { Writing } from '../ground/writing.ts';
 
 export interface FarewellOptions {
   store: Store;
@@ -17,6 +18,7 @@ export interface FarewellOptions {
   log: Logger;
   state: RuntimeState;
   services: Services;
+  writing: Writing;
 }
 
 /** Ends all of a vorl's work and clears out what it leaves behind. */
@@ -29,6 +31,7 @@ export class Farewell implements Service {
 
   /** Deletes the vorl with everything it owns. A second call joins the first. */
   remove(vorlId: string): Promise<void> {
+    this.#needs.writing.requireVorl(vorlId);
     return this.#once(vorlId, async () => {
       const { store, bus } = this.#needs;
       const groups = store.groupsOfVorl(vorlId);

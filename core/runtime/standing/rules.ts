@@ -1,5 +1,3 @@
-// The owner's rules: how a vorl's actions are treated from now on.
-
 import { parseAddressList } from '../../channels/mail/addresses.ts';
 import { RuntimeError } from '../../foundation/errors.ts';
 import { newId } from '../../foundation/identifiers.ts';
@@ -14,41 +12,51 @@ export type RuleInput = Partial<Pick<Rule, 'effect' | 'app' | 'tool' | 'note'>> 
   match?: { to: string[] } | null;
 };
 
-type Needs = { store: Store; writing: Writing };
-
 const MOST_PEOPLE = 50;
 
-export function addRule({ store, writing }: Needs, vorlId: string, input: RuleInput): Rule {
-  writing.requireVorl(vorlId);
-  const rule: Rule = { id: newId('rule'), vorlId, ...termsOf(input), createdAt: writing.now() };
-  store.insertRule(rule);
-  const covered = rule.tool ?? rule.app ?? rule.effect ?? 'everything';
-  writing.recordActivity(vorlId, null, 'rule_added', `New rule: ${covered} → ${rule.level}`);
-  return rule;
+export interface RulesOptions {
+  store: Store;
+  writing: Writing;
 }
 
-export function updateRule(
-  { store, writing }: Needs,
-  vorlId: string,
-  ruleId: string,
-  change: Partial<RuleInput>,
-): Rule {
-  const rule = ruleOf(store, vorlId, ruleId);
-  const changed: Rule = { ...rule, ...termsOf({ ...rule, ...change }) };
-  store.updateRule(changed);
-  writing.listsChanged(vorlId);
-  return changed;
-}
+/** The owner's rules: how a vorl's actions are treated from now on. */
+export class Rules {
+  readonly #needs: RulesOptions;
 
-export function deleteRule({ store, writing }: Needs, vorlId: string, ruleId: string): void {
-  store.deleteRule(ruleOf(store, vorlId, ruleId).id);
-  writing.listsChanged(vorlId);
-}
+  constructor(options: RulesOptions) {
+    this.#needs = options;
+  }
 
-function ruleOf(store: Store, vorlId: string, ruleId: string): Rule {
-  const rule = store.getRule(ruleId);
-  if (rule?.vorlId !== vorlId) throw new RuntimeError('Rule not found.', 404);
-  return rule;
+  add(vorlId: string, input: RuleInput): Rule {
+    const { store, writing } = this.#needs;
+    writing.requireVorl(vorlId);
+    const rule: Rule = { id: newId('rule'), vorlId, ...termsOf(input), createdAt: writing.now() };
+    store.insertRule(rule);
+    const covered = rule.tool ?? rule.app ?? rule.effect ?? 'everything';
+    writing.recordActivity(vorlId, null, 'rule_added', `New rule: ${covered} → ${rule.level}`);
+    return rule;
+  }
+
+  update(vorlId: string, ruleId: string, change: Partial<RuleInput>): Rule {
+    const { store, writing } = this.#needs;
+    const rule = this.#ruleOf(vorlId, ruleId);
+    const changed: Rule = { ...rule, ...termsOf({ ...rule, ...change }) };
+    store.updateRule(changed);
+    writing.listsChanged(vorlId);
+    return changed;
+  }
+
+  delete(vorlId: string, ruleId: string): void {
+    const { store, writing } = this.#needs;
+    store.deleteRule(this.#ruleOf(vorlId, ruleId).id);
+    writing.listsChanged(vorlId);
+  }
+
+  #ruleOf(vorlId: string, ruleId: string): Rule {
+    const rule = this.#needs.store.getRule(ruleId);
+    if (rule?.vorlId !== vorlId) throw new RuntimeError('Rule not found.', 404);
+    return rule;
+  }
 }
 
 /** What the rule covers and demands, as far as it makes sense. */

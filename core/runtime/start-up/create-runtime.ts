@@ -15,7 +15,7 @@ import type { Computer } from '../../web/computers/computer.ts';
 import { DockerComputer } from '../../web/computers/docker-computer.ts';
 import { FencedShell } from '../../web/computers/fenced-shell.ts';
 import { LocalComputer } from '../../web/computers/local-computer.ts';
-import { VorlRuntime } from '../runtime.ts';
+import { buildRuntime, type VorlRuntime } from '../runtime.ts';
 import { numberOr, type ServerConfig } from './config.ts';
 import { createProviders } from './providers.ts';
 
@@ -44,7 +44,7 @@ export async function createRuntime({
     clock: systemClock,
     gate: parallel > 0 ? new ModelGate({ slots: parallel, reserved }) : null,
   });
-  return new VorlRuntime({
+  return buildRuntime({
     store,
     router,
     vaultKey,

@@ -1,5 +1,6 @@
 // What nearly every service stands on. Each is handed all of it, and takes what its options name.
 
+import type { EngineServices } from '../../brains/context.ts';
 import { type Clock, systemClock } from '../../foundation/clock.ts';
 import { EventBus } from '../../foundation/events.ts';
 import { type Logger, silentLogger } from '../../foundation/logger.ts';
@@ -7,11 +8,13 @@ import { DEFAULT_RUNTIME_CONFIG, type RuntimeConfig } from '../../foundation/run
 import type { Store } from '../../foundation/storage/store.ts';
 import { Vault } from '../../foundation/storage/vault.ts';
 import type { ModelRouter } from '../../models/router.ts';
+import type { RuntimeServices } from '../built-in-tools/runtime-services.ts';
 import { Services } from '../ground/services.ts';
 import { RuntimeState } from '../ground/state.ts';
 import { Writing } from '../ground/writing.ts';
 import type { GroupService } from '../groups/group-service.ts';
 import type { Farewell } from '../people/farewell.ts';
+import { Rules } from '../standing/rules.ts';
 import type { VorlRelay } from '../talk/relay.ts';
 import type { Projects } from '../work/projects.ts';
 import type { WaitingCalls } from '../work/waiting-calls.ts';
@@ -36,6 +39,7 @@ export interface Later {
   groups: GroupService;
   relay: VorlRelay;
   farewell: Farewell;
+  runtime: RuntimeServices & EngineServices;
 }
 
 export type Ground = ReturnType<typeof buildGround>;
@@ -56,5 +60,20 @@ export function buildGround(options: GroundOptions, later: () => Later) {
     clock,
     onProjectActivity: (taskId, line) => later().projects.cards.showProgress(taskId, line),
   });
-  return { store, router, clock, config, log, background, bus, services, state, vault, writing, later };
+  const rules = new Rules({ store, writing });
+  return {
+    store,
+    router,
+    clock,
+    config,
+    log,
+    background,
+    bus,
+    services,
+    state,
+    vault,
+    writing,
+    rules,
+    later,
+  };
 }

@@ -1,12 +1,10 @@
 // How vorls think: what they remember and learn, and all that the engines are given.
 
-import type { EngineServices, RuntimeContext } from '../../brains/context.ts';
+import type { RuntimeContext } from '../../brains/context.ts';
 import { MemoryService } from '../../brains/memory/memory-service.ts';
-import type { Rule } from '../../foundation/vocabulary/records.ts';
 import { AutoReviewer } from '../../tools/policy/reviewer.ts';
 import { ToolRegistry } from '../../tools/registry.ts';
 import { LearningHub } from '../learning/hub.ts';
-import type { RuleInput } from '../standing/rules.ts';
 import { ReplySpeeds } from '../thinking/reply-speeds.ts';
 import { ShortMode } from '../thinking/short-mode.ts';
 import type { Devices } from './devices.ts';
@@ -19,14 +17,12 @@ export function buildThinking(
   ground: Ground,
   { family }: Devices,
   { attachments, signIns, accounts, mailUpkeep, mail, whatsappOnDemand, whatsapp, plugins }: World,
-  runtime: EngineServices & { addRule(vorlId: string, input: RuleInput): Rule },
 ) {
   const { store, bus, clock, config, log, router, vault, state, writing, background, later } = ground;
   const registry = new ToolRegistry();
   const memory = new MemoryService(store, clock);
   memory.onChange = (vorlId) => writing.listsChanged(vorlId);
-  const addRule = (vorlId: string, input: RuleInput) => runtime.addRule(vorlId, input);
-  const learned = new LearningHub({ ...ground, memory, plugins, addRule, noting: background });
+  const learned = new LearningHub({ ...ground, memory, plugins, noting: background });
   const shortMode = new ShortMode(ground);
   const replySpeeds = new ReplySpeeds(ground);
 
@@ -42,7 +38,9 @@ export function buildThinking(
     memory,
     family,
     attachments,
-    services: runtime,
+    get services() {
+      return later().runtime;
+    },
     reviewer: new AutoReviewer(router),
     brain: shortMode,
     chat: state,
@@ -66,5 +64,5 @@ export function buildThinking(
   };
 
   ground.services.join(learned);
-  return { registry, memory, addRule, learned, shortMode, replySpeeds, engines };
+  return { registry, memory, learned, shortMode, replySpeeds, engines };
 }

@@ -2,6 +2,7 @@
 
 import type { Task } from '../../foundation/vocabulary/records.ts';
 import { Approvals } from '../work/approvals.ts';
+import { Documents } from '../work/documents.ts';
 import { type NewTask, Projects } from '../work/projects.ts';
 import { WaitingCalls } from '../work/waiting-calls.ts';
 import type { Devices } from './devices.ts';
@@ -15,23 +16,16 @@ export function buildWork(
   ground: Ground,
   { play }: Devices,
   { browser }: World,
-  { registry, addRule, learned, engines }: Thinking,
+  { registry, learned, engines }: Thinking,
 ) {
   const { saveTask, onTaskWaiting } = engines;
-  const approvals = new Approvals({
-    ...ground,
-    registry,
-    learned,
-    browser,
-    addRule,
-    saveTask,
-    calling: engines,
-  });
+  const approvals = new Approvals({ ...ground, registry, learned, browser, saveTask, calling: engines });
   const waitingCalls = new WaitingCalls({ ...ground, approvals, saveTask });
   const onEnded = (task: Task) => ground.services.projectEnded(task);
   const projects = new Projects({ ...ground, engines, approvals, play, onTaskWaiting, onEnded });
   const startTask = (input: NewTask) => projects.begin(input);
+  const documents = new Documents(ground);
 
   ground.services.join(projects);
-  return { approvals, waitingCalls, projects, startTask };
+  return { approvals, waitingCalls, projects, startTask, documents };
 }

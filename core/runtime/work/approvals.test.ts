@@ -19,7 +19,6 @@ const send = testTool({
   describe: () => description,
   afterHandoff: () => ' You can go on now.',
 });
-const addRule = vi.fn();
 
 /** A project that wants to act and waits for its owner's word. */
 async function projectThatAsks(says: PartialDescription = {}): Promise<void> {
@@ -27,7 +26,6 @@ async function projectThatAsks(says: PartialDescription = {}): Promise<void> {
   kelvo = testRuntime({
     brain: new ScriptedProvider({ replies: [calling('send'), { text: 'All done.' }] }),
     tools: [send.tool],
-    services: { addRule },
   });
   const work = { title: 'Letter', goal: 'Send it', origin: 'vorl' } as const;
   task = kelvo.runtime.startTask({ vorlId: kelvo.vorl.id, ...work });
@@ -177,15 +175,12 @@ describe('remembering a decision', () => {
   ])('%s', async (_, says, decision, remember, rule) => {
     await projectThatAsks(says);
     await decide(decision, { remember });
-    const rules = addRule.mock.calls.map(([, input]) => input);
-    expect(rules).toEqual(rule ? [{ tool: 'send', app: 'kelvo', effect: 'communicate', ...rule }] : []);
+    const rules = kelvo.store.listRules(kelvo.vorl.id);
+    expect(rules).toMatchObject(rule ? [{ tool: 'send', app: 'kelvo', effect: 'communicate', ...rule }] : []);
   });
 
   test('a rule that cannot be made leaves the decision open', async () => {
-    await projectThatAsks();
-    addRule.mockImplementationOnce(() => {
-      throw new Error('no such address');
-    });
+    await projectThatAsks({ recipients: ['mum'], always: { to: ['mum'], label: 'Mum' } });
     expect(() => kelvo.runtime.decideApproval(approval.id, 'approve', { remember: 'always' })).toThrow();
     expect(kelvo.store.getApproval(approval.id)?.status).toBe('pending');
   });

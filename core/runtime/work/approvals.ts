@@ -10,7 +10,6 @@ import type {
   Approval,
   JsonObject,
   Message,
-  Rule,
   Task,
   ToolCall,
   Vorl,
@@ -26,7 +25,7 @@ import { recordedOutput, runTool } from '../../tools/run-calls.ts';
 import type { Tool, ToolTurn } from '../../tools/tool.ts';
 import type { RuntimeState } from '../ground/state.ts';
 import type { Writing } from '../ground/writing.ts';
-import type { RuleInput } from '../standing/rules.ts';
+import type { Rules } from '../standing/rules.ts';
 import type { CallResult } from './settle-call.ts';
 import { settleCall } from './settle-call.ts';
 
@@ -67,7 +66,7 @@ export interface ApprovalsOptions {
   writing: Writing;
   registry: ToolRegistry;
   saveTask: (task: Task) => Task;
-  addRule: (vorlId: string, input: RuleInput) => Rule;
+  rules: Rules;
   calling: CallContext;
   browser: { finishHandoffForApproval(approvalId: string): Promise<void> } | null;
   learned: { approvalDecided(approval: Approval): void };
@@ -258,23 +257,23 @@ export class Approvals {
   /** Makes a rule of the decision, where there may be one. It holds for the card's effect alone: one tool can have many. */
   #remember(approval: Approval, decision: Decision, remember: 'always' | 'never'): void {
     const { vorlId, tool, app, effect, kind } = approval;
-    const { addRule } = this.#needs;
+    const { rules } = this.#needs;
     if (kind !== 'ask') return;
     if (remember === 'never' && decision === 'deny') {
-      addRule(vorlId, { tool, app, effect, level: 'never', note: 'Blocked from an approval card' });
+      rules.add(vorlId, { tool, app, effect, level: 'never', note: 'Blocked from an approval card' });
     }
     if (remember !== 'always' || decision !== 'approve' || !takesStandingYes(tool, effect)) return;
 
     const card = this.#cardOf(approval);
     if (card?.data.canRemember === false) return;
     if (!card?.data.recipients) {
-      addRule(vorlId, { tool, app, effect, level: 'auto', note: 'Allowed from an approval card' });
+      rules.add(vorlId, { tool, app, effect, level: 'auto', note: 'Allowed from an approval card' });
       return;
     }
     const to = offeredRecipients(card);
     if (to.length === 0) return;
     const note = `Allowed from an approval card, only to ${to.join(', ')}`;
-    addRule(vorlId, { tool, app, effect, level: 'auto', note, match: { to } });
+    rules.add(vorlId, { tool, app, effect, level: 'auto', note, match: { to } });
   }
 
   /** An approval's card travels to the owner's other devices, but the approval stays with its project. */

@@ -1,5 +1,3 @@
-// The documents in which projects leave their work.
-
 import { guardSentClaims, NOTHING_SENT_NOTE } from '../../brains/chat/reply-claims.ts';
 import type { HandedIn } from '../../files/documents/document-tools.ts';
 import { DOCUMENT_LIMITS, summaryFrom, titleFrom } from '../../files/documents/documents.ts';
@@ -11,42 +9,55 @@ import { collapseSpaces, firstChars, truncate } from '../../foundation/text/text
 import type { Document } from '../../foundation/vocabulary/records.ts';
 import type { Writing } from '../ground/writing.ts';
 
-/** Keeps a project's work as its one document; handing in again replaces it. */
-export function handIn({ store, writing }: { store: Store; writing: Writing }, work: HandedIn): Document {
-  const task = store.getTask(work.task.id);
-  if (!task) throw new RuntimeError("That project isn't here.", 404);
-
-  const now = writing.now();
-  const earlier = store.getDocumentForTask(task.id);
-  const body = firstChars(work.body.trim(), DOCUMENT_LIMITS.body);
-  const summary = collapseSpaces(work.summary) || summaryFrom(body);
-  const document: Document = {
-    id: earlier?.id ?? newId('doc'),
-    vorlId: task.vorlId,
-    taskId: task.id,
-    title: titleFrom(work.title, task.title),
-    summary: truncate(summary, DOCUMENT_LIMITS.summary),
-    body: guardSentClaims(body, store.listActivity({ taskId: task.id, limit: 1000 }), NOTHING_SENT_NOTE),
-    sources: keepOpenedSources(work.sources, pagesOpenedBy(store, task.id)),
-    createdAt: earlier?.createdAt ?? now,
-    updatedAt: now,
-  };
-  store.saveDocument(document);
-  return document;
+export interface DocumentsOptions {
+  store: Store;
+  writing: Writing;
 }
 
-/** Deletes the document and takes it off the card that announced it. Null when there is none. */
-export function deleteDocument(
-  { store, writing }: { store: Store; writing: Writing },
-  documentId: string,
-): Document | null {
-  const document = store.getDocument(documentId);
-  if (!document) return null;
+/** The documents in which projects leave their work. */
+export class Documents {
+  readonly #needs: DocumentsOptions;
 
-  store.deleteDocument(documentId);
-  const cards = document.taskId ? store.cardsOfTask(document.taskId, 'result') : [];
-  for (const card of cards.filter(({ data }) => data.document)) {
-    writing.mergeMessageData(card, { document: undefined });
+  constructor(options: DocumentsOptions) {
+    this.#needs = options;
   }
-  return document;
+
+  /** Keeps a project's work as its one document; handing in again replaces it. */
+  handIn(work: HandedIn): Document {
+    const { store, writing } = this.#needs;
+    const task = store.getTask(work.task.id);
+    if (!task) throw new RuntimeError("That project isn't here.", 404);
+
+    const now = writing.now();
+    const earlier = store.getDocumentForTask(task.id);
+    const body = firstChars(work.body.trim(), DOCUMENT_LIMITS.body);
+    const summary = collapseSpaces(work.summary) || summaryFrom(body);
+    const document: Document = {
+      id: earlier?.id ?? newId('doc'),
+      vorlId: task.vorlId,
+      taskId: task.id,
+      title: titleFrom(work.title, task.title),
+      summary: truncate(summary, DOCUMENT_LIMITS.summary),
+      body: guardSentClaims(body, store.listActivity({ taskId: task.id, limit: 1000 }), NOTHING_SENT_NOTE),
+      sources: keepOpenedSources(work.sources, pagesOpenedBy(store, task.id)),
+      createdAt: earlier?.createdAt ?? now,
+      updatedAt: now,
+    };
+    store.saveDocument(document);
+    return document;
+  }
+
+  /** Deletes the document and takes it off the card that announced it. Null when there is none. */
+  delete(documentId: string): Document | null {
+    const { store, writing } = this.#needs;
+    const document = store.getDocument(documentId);
+    if (!document) return null;
+
+    store.deleteDocument(documentId);
+    const cards = document.taskId ? store.cardsOfTask(document.taskId, 'result') : [];
+    for (const card of cards.filter(({ data }) => data.document)) {
+      writing.mergeMessageData(card, { document: undefined });
+    }
+    return document;
+  }
 }

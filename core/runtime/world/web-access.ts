@@ -95,7 +95,7 @@ export class WebAccess {
     return this.#search.engineNames;
   }
 
-  get searchEnabled(): boolean {
+  searchEnabled(): boolean {
     const { store, family } = this.#needs;
     return store.getKv(SEARCH_SWITCH) !== '0' && family.allows('web');
   }
