@@ -89,10 +89,10 @@ test('one turn may write twice to someone, but a turn that begins anew repeats n
   expect(box.sent).toHaveLength(2);
 });
 
-test('a project that never heard that its mail went out is told so once, instead of sending it again', async () => {
+test('a project that never heard that its mail went out does not send it again, however it insists', async () => {
   const { box, addTask, context, vorl } = await mailingKelvo();
   vi.spyOn(context.reviewer, 'review').mockResolvedValue({ verdict: 'proceed', reason: '' } as never);
-  const task = addTask({ title: `Invite ${KIM}` });
+  const task = addTask({ title: `Invite ${KIM} and al@friends.test` });
   const session = await openTaskSession(context, task, vorl);
   const { signal } = new AbortController();
   const turn = {
@@ -104,18 +104,19 @@ test('a project that never heard that its mail went out is told so once, instead
     ownerMessage: null,
     vorlReason: '',
   } as const;
-  async function step(body: string, isKilled = false) {
-    const toolCalls = [{ id: body, name: 'mail_send', input: { ...lunch, body } }];
+  async function step(body: string, { to = KIM, isKilled = false } = {}) {
+    const toolCalls = [{ id: body, name: 'mail_send', input: { ...lunch, to, body } }];
     session.append({ role: 'assistant', text: '', toolCalls } as TranscriptEntry);
     const calls = (await runToolCalls(context, turn, toolCalls)).map(({ call }) => call);
     if (isKilled) resumeTask(context, session, task);
     else session.append({ role: 'tool_results', results: toolResultsOf(calls) });
     return calls[0]?.result?.content;
   }
-  await step('Soup?', true);
-  expect(await step('Some soup?')).toMatch(/^Your interrupted email to kim@friends.test did go out/);
-  await step('Bring bread.');
-  expect(box.sent).toMatchObject([{ text: 'Soup?' }, { text: 'Bring bread.' }]);
+  await step('Soup?', { isKilled: true });
+  for (const body of ['Some soup?', 'Soup, I said?'])
+    expect(await step(body)).toMatch(/^Your interrupted email to kim@friends.test did go out/);
+  for (const body of ['You too?', 'Bring bread.']) await step(body, { to: 'al@friends.test' });
+  expect(box.sent.map(({ text }) => text)).toEqual(['Soup?', 'You too?', 'Bring bread.']);
 });
 
 test('the password reaches no event and no brain, even when an awaited mail repeats it', async () => {

@@ -6,6 +6,8 @@ import type { ToolContext } from '../../../tools/tool.ts';
 import type { MailService } from '../mail-service.ts';
 import { type OutgoingMail, recipientsOf } from '../transport.ts';
 
+const SENDING_TOOLS = ['mail_send', 'mail_reply'];
+
 /**
  * In a project, the key of its unsure send to the same people, if there is one. A chat turn begins anew, so there the
  * key is "the first mail to these people for this message of the owner", then the second, and so on.
@@ -31,20 +33,19 @@ export function keysUsedIn({ signal }: ToolContext): Set<string> {
 }
 
 /**
- * What a project is told instead of sending, when a mail to these people went out and Kelvo stopped before the project
- * heard so. Once for each such mail: the project may well have another one for them.
+ * Whether a mail of this project to these people went out and Kelvo stopped before the project heard so. A repeat can't
+ * be told from a new mail, so like an unsure send it holds back every other to them while it is on record.
  */
-export function unheardSend(mail: MailService, { task, services }: ToolContext, draft: OutgoingMail) {
+export function wentOutUnheard(
+  mail: MailService,
+  { task, services }: ToolContext,
+  draft: OutgoingMail,
+): boolean {
   const sent = task ? mail.keysOfSends(`${task.id}:`, draft, 'sent') : [];
-  if (!task || sent.length === 0) return null;
-
-  const news = `Your interrupted email to ${recipientsOf(draft).sort().join(', ')} did go out, so I didn't send this one. Don't repeat it; write to them again only if you have a different email to send.`;
-  const results = services.store
+  if (!task || sent.length === 0) return false;
+  return services.store
     .getTaskTranscript(task.id)
-    .flatMap((entry) => (entry.role === 'tool_results' ? entry.results : []));
-  const saying = (words: string) => results.filter(({ content }) => content.includes(words));
-  const unheard = saying(OUTCOME_UNKNOWN).filter(({ callId }) =>
-    sent.some((key) => key.endsWith(`:${callId}`)),
-  );
-  return unheard.length > saying(news).length ? news : null;
+    .flatMap((entry) => (entry.role === 'tool_results' ? entry.results : []))
+    .filter(({ name, content }) => SENDING_TOOLS.includes(name) && content.includes(OUTCOME_UNKNOWN))
+    .some(({ callId }) => sent.some((key) => key.endsWith(`:${callId}`)));
 }

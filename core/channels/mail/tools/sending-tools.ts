@@ -11,7 +11,7 @@ import { countText } from '../plain-lines.ts';
 import { formatMailDate, senderText, shortDate, subjectText } from '../reading/email-as-text.ts';
 import { MailProblem, type OutgoingMail, recipientsOf } from '../transport.ts';
 import { accountField, IN_CHATS_AND_PROJECTS, idField, mailAnswer, ownerOf, postCard } from './mail-tool.ts';
-import { callKey, keysUsedIn, unheardSend } from './once-only.ts';
+import { callKey, keysUsedIn, wentOutUnheard } from './once-only.ts';
 import { buildOutgoing, formatMailPreview, MAX_BODY_CHARS, planReply, summaryOfSend } from './outgoing.ts';
 
 const bodyField = z
@@ -137,14 +137,14 @@ async function send(
   { account, draft }: Prepared,
   isReply: boolean,
 ): Promise<string> {
-  const unheard = unheardSend(mail, context, draft);
-  if (unheard) return unheard;
+  const people = formatAddressList([...draft.to, ...draft.cc]);
+  if (wentOutUnheard(mail, context, draft))
+    return `Your interrupted email to ${people} did go out, so I didn't send this one. Don't try again: if they need to hear something more, tell the owner.`;
 
   const key = callKey(mail, context, draft);
   const sent = await mail.send(context.vorl.id, account.id, key, draft);
   keysUsedIn(context).add(key);
-  if (sent.again)
-    return `That email to ${formatAddressList([...draft.to, ...draft.cc])} had already been sent, so I didn't send it a second time.`;
+  if (sent.again) return `That email to ${people} had already been sent, so I didn't send it a second time.`;
 
   const { watch, rejected, unfiled } = sent;
   postCard(mail, context, sentCard(draft, sent, isReply, context.services.clock.now().toISOString()), watch);
