@@ -11,7 +11,7 @@ const CALL_MS = 20_000;
 const SILENCE_MS = 60_000;
 const GOODBYE_MS = 1000;
 
-class SlackError extends Error {
+export class SlackError extends Error {
   override readonly name = 'SlackError';
   readonly method: string;
   readonly code: string;

@@ -2,11 +2,14 @@ import type { ServerResponse } from 'node:http';
 import { expect, onTestFinished, test, vi } from 'vitest';
 import { testRuntime } from '../../../tests/fixtures/test-runtime.ts';
 import { APP_TOKEN, BOT_TOKEN, buttonsOf, startSlack } from '../../../tests/stand-ins/slack.ts';
+import { HOUR_MS } from '../../foundation/clock.ts';
+import type { InboxItem } from '../inbox/inbox-types.ts';
 import { type SlackOptions, slackApi, socketMode } from './slack-api.ts';
 import { reconnectMs, SlackChannel } from './slack-channel.ts';
 
 const PATIENT = { timeout: 20_000 };
 const hangs = () => undefined;
+const refuses = (error: string) => (response: ServerResponse) => response.end(JSON.stringify({ error }));
 
 type Wishes = SlackOptions & { ownerUserId?: string | null; botToken?: string; troubles?: object };
 
@@ -91,6 +94,24 @@ test('a question is answered by its button or in its thread; after that the thre
   expect(heard()).toEqual([['Thanks', 'slack:DUSAM']]);
 });
 
+test("a flagged message's buttons decide on it, and its post then says so", async () => {
+  const { slack, channel, runtime, vorl, clock } = await inSlack();
+  const arrived: InboxItem[] = [];
+  const source = { id: 'box', kind: 'email', label: 'Box', poll: () => arrived } as const;
+  runtime.inbox.addProvider({ sourcesFor: () => [source] });
+  runtime.inbox.updateSettings(vorl.id, { enabled: true, quietHours: null });
+  for (const [at, end] of ['Started a reply', "You said it wasn't important"].entries()) {
+    arrived.push({ sourceId: 'box', itemId: at, from: 'Ana', snippet: 'Urgent: overdue', unread: true });
+    clock.advance(HOUR_MS);
+    await runtime.idle();
+    await channel.flush();
+    const flag = slack.posts.findLast(({ text }) => text.startsWith('Flagged'));
+    await slack.presses('USAM', buttonsOf(flag)[at]);
+    await channel.flush();
+    expect([buttonsOf(flag), JSON.stringify(flag)]).toEqual([[], expect.stringContaining(end)]);
+  }
+});
+
 test('no card is posted when notifications are off or it came from another device; one that stands still follows', async () => {
   const { slack, channel, runtime, vorl, asks } = await inSlack();
   const question = await asks();
@@ -162,7 +183,16 @@ test.each(['xoxb-revoked', 'xoxb-pasted\nbadly'])(
   async (botToken) => {
     const { channel, log } = await inSlack({ botToken });
     await expect.poll(() => channel.status().connected, PATIENT).toBe(true);
-    expect(channel.status().error).toBe('Slack auth.test failed: invalid_auth');
+    expect(channel.status().error).toMatch(/^Slack didn't accept SLACK_BOT_TOKEN\./);
     expect(JSON.stringify(log.warn.mock.calls)).not.toContain('xoxb');
   },
 );
+
+test.each<[what: string, answer: (response: ServerResponse) => void, sentence: RegExp]>([
+  ['a dead line', (response) => response.destroy(), /^Couldn't connect to Slack\. Check that/],
+  ['a refused token', refuses('token_revoked'), /^Slack didn't accept SLACK_APP_TOKEN\./],
+  ['any other refusal', refuses('missing_scope'), /gave “missing_scope” as the reason\.$/],
+])('the owner is told of %s in a sentence', async (_, answer, sentence) => {
+  const { channel } = await inSlack({ troubles: { 'apps.connections.open': [answer] } });
+  await expect.poll(() => channel.status().error, PATIENT).toMatch(sentence);
+});

@@ -8,6 +8,7 @@ import type { HoldSocket, SlackApi, SlackSocket } from './slack-api.ts';
 import { SlackLink, type SlackUser } from './slack-link.ts';
 import { SlackPosts } from './slack-posts.ts';
 import { type OwnerActions, SlackRequests } from './slack-requests.ts';
+import { slackTrouble } from './slack-trouble.ts';
 
 /** At a stop, what is on its way to Slack has this long to get there. */
 const LAST_POSTS_MS = 2000;
@@ -30,7 +31,7 @@ export interface SlackStatus {
   owner: SlackUser | null;
   pairingCode: string | null;
   notify: boolean;
-  /** Why the bot can't sign in, or the socket can't be opened. */
+  /** Why the bot can't sign in, or the socket can't be opened, as a sentence for the owner. */
   error: string | null;
 }
 
@@ -112,7 +113,9 @@ export class SlackChannel {
         await this.#holdSocket({ onOpen, onMessage: (text, socket) => this.#receive(text, socket) }, signal);
         failures = 0;
       } catch (error) {
-        this.#socketError = errorMessage(error);
+        if (signal.aborted) break;
+        if (failures === 0) this.#log.warn('slack connection failed', { error: errorMessage(error) });
+        this.#socketError = slackTrouble(error, 'SLACK_APP_TOKEN');
         failures++;
       }
       this.#connected = false;
@@ -127,8 +130,8 @@ export class SlackChannel {
       this.#signInError = null;
     } catch (error) {
       if (signal.aborted) return;
-      const why = errorMessage(error);
-      if (why !== this.#signInError) this.#log.warn('slack sign-in failed', { error: why });
+      const why = slackTrouble(error, 'SLACK_BOT_TOKEN');
+      if (why !== this.#signInError) this.#log.warn('slack sign-in failed', { error: errorMessage(error) });
       this.#signInError = why;
     }
   }

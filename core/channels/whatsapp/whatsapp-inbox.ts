@@ -16,6 +16,10 @@ const POLL_PROBLEMS: Partial<Record<WhatsAppProblem, string>> = {
   not_signed_in: "WhatsApp isn't signed in. Sign in under Settings → WhatsApp.",
   sign_in_open: "A sign-in window is open. I'll look again once it's closed.",
   busy: "I was in the middle of something else in WhatsApp. I'll look again soon.",
+  loading: "WhatsApp Web hadn't finished loading. I'll look again soon.",
+  changed:
+    "WhatsApp Web has changed, so I can't read the chats. Press Check under Settings → WhatsApp to see what's missing.",
+  failed: "Something went wrong with WhatsApp Web. I'll look again soon.",
 };
 
 export function whatsappSource(service: WhatsAppService, vorlId: string, clock: Clock): InboxSource {

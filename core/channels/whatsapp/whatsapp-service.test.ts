@@ -10,6 +10,7 @@ import { openStore } from '../../foundation/storage/store.ts';
 import { BrowserPool } from '../../web/browser/browser-pool.ts';
 import { NO_PACE, type PageOptions } from './page/whatsapp-page.ts';
 import { poolHost, WHATSAPP_TAB } from './tab-host.ts';
+import { whatsappSource } from './whatsapp-inbox.ts';
 import { WhatsAppService, type WhatsAppServiceOptions } from './whatsapp-service.ts';
 
 const PIP = 'vorl_pip';
@@ -36,10 +37,7 @@ describe.skipIf(!chromiumPath)('WhatsApp Web in a real browser', { timeout: 90_0
     await rm(dataDir, { recursive: true, maxRetries: 5 });
   });
 
-  function whatsappOn(
-    looks: Looks = {},
-    more: Partial<WhatsAppServiceOptions> & Pick<PageOptions, 'timeouts'> = {},
-  ) {
+  function whatsappOn(looks: Looks = {}, more: Partial<WhatsAppServiceOptions & PageOptions> = {}) {
     site.looks(looks);
     const timeouts = { poll: 20, settle: 300, verifySend: 3000, ...more.timeouts };
 
@@ -47,7 +45,12 @@ describe.skipIf(!chromiumPath)('WhatsApp Web in a real browser', { timeout: 90_0
       store: openStore(':memory:'),
       clock: new ManualClock(),
       log: silentLogger,
-      host: poolHost(pool, { baseUrl: `${site.url}/`, pace: NO_PACE, timeouts }),
+      host: poolHost(pool, {
+        baseUrl: more.baseUrl ?? `${site.url}/`,
+        log: silentLogger,
+        pace: NO_PACE,
+        timeouts,
+      }),
       allowed: () => true,
       signInOpen: () => false,
       onSwitchedOn: () => undefined,
@@ -162,6 +165,17 @@ describe.skipIf(!chromiumPath)('WhatsApp Web in a real browser', { timeout: 90_0
       { state: 'not_signed_in', selfCheck: { missing: [] } },
       { state: 'signed_in', selfCheck: { missing: [] } },
     ]);
+  });
+
+  test("the inbox gets the unread chats without opening one, and the owner's words for what went wrong", async () => {
+    const poll = ({ whatsapp }: ReturnType<typeof whatsappOn>) =>
+      whatsappSource(whatsapp, PIP, new ManualClock()).poll(new AbortController().signal);
+    expect(await poll(whatsappOn())).toMatchObject([{ from: 'Ana Silva' }, { from: 'José 🌻' }]);
+    expect(site.done.opened).toEqual([]);
+    await expect(poll(whatsappOn({ screen: 'code' }))).rejects.toThrow('Sign in under Settings → WhatsApp.');
+    await expect(poll(whatsappOn({}, { baseUrl: 'https://127.0.0.1:2/' }))).rejects.toThrow(
+      /^I couldn't open WhatsApp Web\. Check that this computer is online\.$/,
+    );
   });
 
   test('a browser that the site refuses is told apart', async () => {

@@ -39,11 +39,11 @@ export class WhatsAppOnDemand implements ToolProvider, InboxSourceProvider {
   #tools: Tool[] | undefined;
 
   constructor(options: WhatsAppOnDemandOptions) {
-    const { browser, config, family, signIns } = options;
+    const { browser, config, family, log, signIns } = options;
     this.#needs = options;
     this.whatsapp = new WhatsAppService({
       ...options,
-      host: poolHost(browser, { baseUrl: config.webAddresses.whatsapp }),
+      host: poolHost(browser, { baseUrl: config.webAddresses.whatsapp, log }),
       allowed: () => family.allows('web'),
       signInOpen: (vorlId) => browser?.isSigningIn(vorlId) ?? false,
       onSwitchedOn: (vorlId) => this.#checkWhatsApp(vorlId, signIns.accounts.noted(vorlId)),

@@ -1,6 +1,8 @@
 import { readFileSync } from 'node:fs';
+import { createServer } from 'node:net';
 import { getCACertificates, setDefaultCACertificates } from 'node:tls';
-import { afterAll, beforeAll, beforeEach, describe, expect, test } from 'vitest';
+import { afterAll, beforeAll, beforeEach, describe, expect, onTestFinished, test } from 'vitest';
+import { listenOnFreePort } from '../../../../tests/fixtures/local-server.ts';
 import {
   dovecotPath,
   MAIL_PASSWORD,
@@ -71,6 +73,16 @@ describe.skipIf(!dovecotPath)('against real mail servers', () => {
     setDefaultCACertificates(trusted);
     expect(await problemOf(transport())).toMatch(/^secure: I couldn't trust/);
     await expect(transport().send(draft('kim@friends.test'))).rejects.toMatchObject({ kind: 'secure' });
+  });
+
+  test("a server that hangs up is trouble with the account, told in Kelvo's words", async () => {
+    const rude = await serverThatSays('');
+    for (const side of ['imap', 'smtp']) {
+      await expect(transport({ [side]: rude }).verify()).rejects.toMatchObject({
+        kind: 'connect',
+        message: expect.stringMatching(/^127.0.0.1 closed the connection before it had answered\./),
+      });
+    }
   });
 
   test('searches, reads without marking, marks and moves', async () => {
@@ -196,5 +208,14 @@ describe.skipIf(!dovecotPath)('against real mail servers', () => {
     await expect(transport().send(draft('kim@friends.test'))).rejects.toMatchObject({ kind: 'unsure' });
     const closed = transport({ smtp: { ...servers.smtp, port: 1 } });
     await expect(closed.send(draft('kim@friends.test'))).rejects.toMatchObject({ kind: 'connect' });
+    const busy = transport({ smtp: await serverThatSays('421 Try later\r\n') });
+    await expect(busy.send(draft('kim@friends.test'))).rejects.toThrow('The mail server said: 421 Try later');
   });
 });
+
+/** And then hangs up. */
+async function serverThatSays(greeting: string) {
+  const server = createServer((socket) => socket.resume().end(greeting));
+  onTestFinished(() => void server.close());
+  return { host: '127.0.0.1', port: await listenOnFreePort(server), secure: false };
+}

@@ -34,6 +34,9 @@ export function appPasswordHint(provider: string): string {
 const LOGIN_REFUSED =
   /AUTHENTICATIONFAILED|Invalid credentials|authentication failed|Application-specific password|\b535[ -]|username and password not accepted|login failed/i;
 
+/** How the two clients say that the line went dead. Their words for it are not the server's. */
+const HUNG_UP = /^(?:NoConnection|EConnectionClosed|ClosedAfterConnect\w*|ECONNECTION|ESOCKET|EPIPE)$/;
+
 export function mailErrorFor(error: unknown, { provider, host, password }: ErrorContext): MailProblem {
   if (error instanceof MailProblem) return error;
   const facts = isRecord(error) ? error : {};
@@ -90,6 +93,11 @@ export function mailErrorFor(error: unknown, { provider, host, password }: Error
       'The mail server says there are too many connections or requests right now. Try again in a minute.',
       'limit',
     );
+  if (HUNG_UP.test(code) && !facts.response && !facts.responseText)
+    return new MailProblem(
+      `${host} closed the connection before it had answered. Try again in a moment, and check the server name and port if it keeps happening.`,
+      'connect',
+    );
   return new MailProblem(`The mail server said: ${errorDetail(error, password)}`);
 }
 
@@ -102,7 +110,7 @@ export function sendErrorFor(error: unknown, context: ErrorContext): MailProblem
   // A network that goes away under a standing connection is "unreachable" too, but in a read or a write.
   const whileConnecting = syscall
     ? syscall === 'connect' || syscall === 'getaddrinfo'
-    : /connection timeout|greeting never received|ECONNREFUSED|ENOTFOUND|EHOSTUNREACH|ENETUNREACH/i.test(
+    : /connection timeout|greeting never received|invalid greeting|ECONNREFUSED|ENOTFOUND|EHOSTUNREACH|ENETUNREACH/i.test(
         textOf(message),
       );
   if (!broke || whileConnecting) return problem;

@@ -1,5 +1,6 @@
 import type { Page } from 'playwright-core';
 import { sleep } from '../../../foundation/clock.ts';
+import type { Logger } from '../../../foundation/logger.ts';
 import { firstLine } from '../../../web/browser/browser-trouble.ts';
 import { changed, type PageState, WhatsAppError } from '../whatsapp-types.ts';
 import { ELEMENT_MARK, type PageScripts, pageScript, ROW_MARK } from './page-scripts.ts';
@@ -49,6 +50,7 @@ const SCREEN_PROBLEMS = {
 
 export interface PageOptions {
   baseUrl: string;
+  log: Logger;
   pace?: Pace;
   timeouts?: Partial<typeof DEFAULT_TIMEOUTS>;
 }
@@ -58,11 +60,13 @@ export class WhatsAppPage {
   readonly timeouts: typeof DEFAULT_TIMEOUTS;
   readonly #page: Page;
   readonly #baseUrl: string;
+  readonly #log: Logger;
   readonly #pace: Pace;
 
-  constructor(page: Page, { baseUrl, pace = HUMAN_PACE, timeouts }: PageOptions) {
+  constructor(page: Page, { baseUrl, log, pace = HUMAN_PACE, timeouts }: PageOptions) {
     this.#page = page;
     this.#baseUrl = baseUrl;
+    this.#log = log;
     this.#pace = pace;
     this.timeouts = { ...DEFAULT_TIMEOUTS, ...timeouts };
   }
@@ -176,7 +180,8 @@ export class WhatsAppPage {
       const status = answer?.status() ?? 200;
       if (status >= 400) return unavailable(`WhatsApp Web answered with an error (${status}).`);
     } catch (error) {
-      return unavailable(`I couldn't open WhatsApp Web (${firstLine(error)}).`);
+      if (this.#page.isClosed()) throw error;
+      return this.#unavailable("I couldn't open WhatsApp Web. Check that this computer is online.", error);
     }
     return this.#settledScreen();
   }
@@ -193,7 +198,14 @@ export class WhatsAppPage {
       look,
       (seen) => typeof seen !== 'string' && seen.state !== 'loading',
     );
-    return typeof seen === 'string' ? unavailable(`The page wouldn't answer (${seen}).`) : seen;
+    if (typeof seen !== 'string') return seen;
+    return this.#unavailable("WhatsApp Web's page wouldn't answer. Try again in a moment.", seen);
+  }
+
+  /** The owner reads the sentence; the browser's own words are for the log. */
+  #unavailable(sentence: string, error: unknown): PageState {
+    this.#log.warn("WhatsApp Web couldn't be reached", { error: firstLine(error) });
+    return unavailable(sentence);
   }
 }
 
