@@ -1,6 +1,6 @@
 import { z } from 'zod';
 import type { SlackChannel, SlackStatus } from '../../core/channels/slack/slack-channel.ts';
-import { slackManifest } from '../../core/channels/slack/slack-manifest.ts';
+import type { slackManifest } from '../../core/channels/slack/slack-manifest.ts';
 import { RuntimeError } from '../../core/foundation/errors.ts';
 import { readJsonBody } from '../http.ts';
 import type { RouteContext } from '../route-context.ts';
@@ -14,30 +14,30 @@ export type SlackView = {
 const notifyBody = z.object({ notify: z.boolean() });
 
 export function slackRoutes({ app, runtime: { store } }: RouteContext, slack?: SlackChannel): void {
-  const view = (): SlackView => ({
-    configured: Boolean(slack),
-    manifest: slackManifest(store.listVorls()[0]?.name ?? 'Vorl'),
-    ...slack?.status(),
-  });
+  const view = async (): Promise<SlackView> => {
+    const { slackManifest } = await import('../../core/channels/slack/slack-manifest.ts');
+    const manifest = slackManifest(store.listVorls()[0]?.name ?? 'Vorl');
+    return { configured: Boolean(slack), manifest, ...slack?.status() };
+  };
   const link = () => {
     if (!slack) throw new RuntimeError("Slack isn't set up on the server.", 409);
     return slack.link;
   };
 
-  app.get('/api/slack', (c) => c.json(view()));
+  app.get('/api/slack', async (c) => c.json(await view()));
 
-  app.post('/api/slack/pairing', (c) => {
+  app.post('/api/slack/pairing', async (c) => {
     link().newPairingCode();
-    return c.json(view());
+    return c.json(await view());
   });
 
   app.patch('/api/slack', async (c) => {
     link().setNotify((await readJsonBody(c, notifyBody)).notify);
-    return c.json(view());
+    return c.json(await view());
   });
 
-  app.delete('/api/slack/owner', (c) => {
+  app.delete('/api/slack/owner', async (c) => {
     link().unpair();
-    return c.json(view());
+    return c.json(await view());
   });
 }

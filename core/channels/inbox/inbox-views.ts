@@ -1,7 +1,7 @@
 // The inbox as the owner's page gets it.
 
 import type { InboxRecord, InboxSender, InboxSettingsRecord } from './inbox-types.ts';
-import type { SourceView } from './source-polling.ts';
+import type { SourceView } from './sources.ts';
 
 export type SenderView = ReturnType<typeof senderView>;
 export type ItemView = ReturnType<typeof itemView>;

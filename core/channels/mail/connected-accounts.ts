@@ -15,14 +15,21 @@ import {
 } from './mail-accounts.ts';
 import { type SendLimits, SendRecord } from './send-record.ts';
 import { MailProblem, type MailProblemKind, type MailTransport } from './transport.ts';
-import { ImapSmtpTransport } from './transports/imap-smtp-transport.ts';
 
 export const NO_SUCH_ACCOUNT = "I don't have that email account.";
 
 /** Failures that say something about the account, and not only about one request. */
 const ACCOUNT_TROUBLE: MailProblemKind[] = ['login', 'connect', 'secure'];
 
-export type TransportFactory = (account: MailAccount, password: string) => MailTransport;
+export type TransportFactory = (
+  account: MailAccount,
+  password: string,
+) => MailTransport | Promise<MailTransport>;
+
+const overImapAndSmtp: TransportFactory = async (account, password) => {
+  const { ImapSmtpTransport } = await import('./transports/imap-smtp-transport.ts');
+  return new ImapSmtpTransport(account, password);
+};
 
 export interface MailServiceOptions {
   store: Store;
@@ -32,7 +39,7 @@ export interface MailServiceOptions {
   limits?: SendLimits;
   transport?: TransportFactory;
   /** Absent where there is no browser. */
-  web?: (account: MailAccount) => MailTransport;
+  web?: (account: MailAccount) => Promise<MailTransport>;
   onAdded?: (vorlId: string, account: MailAccount) => void;
 }
 
@@ -50,7 +57,7 @@ export class ConnectedAccounts {
     this.needs = options;
     this.records = new AccountRecords(options.store.db);
     this.sends = new SendRecord(options.store.db, options.clock, options.limits);
-    this.#transport = options.transport ?? ((account, password) => new ImapSmtpTransport(account, password));
+    this.#transport = options.transport ?? overImapAndSmtp;
   }
 
   setTransport(factory: TransportFactory): void {
@@ -113,7 +120,8 @@ export class ConnectedAccounts {
       auth: 'password',
     });
     this.#placeFor(account);
-    await this.#transport(account, password).verify();
+    const transport = await this.#transport(account, password);
+    await transport.verify();
 
     store.transaction(() => {
       // Asked again: much can happen while servers answer.
@@ -176,7 +184,8 @@ export class ConnectedAccounts {
     const account = this.requireAccount(vorlId, accountId);
     let problem: string | null = null;
     try {
-      await this.#transportOf(account).verify();
+      const transport = await this.#transportOf(account);
+      await transport.verify();
     } catch (error) {
       problem = error instanceof MailProblem ? error.message : "I couldn't reach the mail servers.";
     }
@@ -187,7 +196,7 @@ export class ConnectedAccounts {
   /** The one way to a mailbox: whether the account works is noted in passing. */
   protected async reach<T>(account: MailAccount, work: (transport: MailTransport) => Promise<T>): Promise<T> {
     try {
-      const result = await work(this.#transportOf(account));
+      const result = await work(await this.#transportOf(account));
       this.records.setError(account.id, null);
       return result;
     } catch (error) {
@@ -213,7 +222,7 @@ export class ConnectedAccounts {
     return this.needs.clock.now().toISOString();
   }
 
-  #transportOf(account: MailAccount): MailTransport {
+  async #transportOf(account: MailAccount): Promise<MailTransport> {
     const { vault, web } = this.needs;
     const { vorlId, address, secretName } = account;
     if (account.auth === 'web') {

@@ -1,7 +1,7 @@
 // Standing orders: what vorls do without being asked again.
 
 import { InboxService } from '../../channels/inbox/inbox-service.ts';
-import { mailInbox } from '../../channels/inbox/mail-inbox.ts';
+import { mailInbox } from '../../channels/mail/mail-inbox.ts';
 import { InboxWatch } from '../standing/inbox-watch.ts';
 import { Research } from '../standing/research.ts';
 import { Routines } from '../standing/routines.ts';

@@ -2,11 +2,7 @@ import type { MailAccount } from '../../channels/mail/mail-accounts.ts';
 import { mailNews } from '../../channels/mail/mail-cards.ts';
 import { MailService } from '../../channels/mail/mail-service.ts';
 import { mailProvider } from '../../channels/mail/tools/mail-provider.ts';
-import {
-  type WebMailOptions,
-  WebMailTransport,
-  whoIsSignedIn,
-} from '../../channels/mail/transports/web-mail-transport.ts';
+import type { WebMailOptions } from '../../channels/mail/transports/web-mail-transport.ts';
 import type { Clock } from '../../foundation/clock.ts';
 import type { Logger } from '../../foundation/logger.ts';
 import type { RuntimeConfig } from '../../foundation/runtime-config.ts';
@@ -22,6 +18,8 @@ import type { Writing } from '../ground/writing.ts';
 import type { SignIns } from './sign-ins.ts';
 
 const CHECK_EVERY_MS = 120_000;
+
+const loadWebMail = () => import('../../channels/mail/transports/web-mail-transport.ts');
 
 export interface MailUpkeepOptions {
   store: Store;
@@ -53,7 +51,7 @@ export class MailUpkeep implements Service {
     this.#web = web;
     this.mail = new MailService({
       ...options,
-      web: web ? (account) => new WebMailTransport(account, web) : undefined,
+      web: web ? async (account) => new (await loadWebMail()).WebMailTransport(account, web) : undefined,
       onAdded: (vorlId, account) => {
         this.#connectCards(account);
         options.writing.listsChanged(vorlId);
@@ -117,7 +115,9 @@ export class MailUpkeep implements Service {
       const isKnown = this.mail
         .list(vorlId)
         .some((account) => account.auth === 'web' && account.provider === provider);
-      const address = !isKnown && (await whoIsSignedIn(web, vorlId, provider));
+      if (isKnown) continue;
+      const { whoIsSignedIn } = await loadWebMail();
+      const address = await whoIsSignedIn(web, vorlId, provider);
       if (address) this.mail.addWeb(vorlId, { address, provider, site: domainOf(web.sites[provider] ?? '') });
     }
   }

@@ -1,20 +1,26 @@
 import type { ToolProvider } from '../../../tools/tool.ts';
 import type { CardWriter } from '../mail-cards.ts';
 import type { MailService } from '../mail-service.ts';
-import { IN_CHATS_AND_PROJECTS } from './mail-tool.ts';
-import { readingTools, tidyingTools } from './mailbox-tools.ts';
-import { replyTool, sendTool } from './sending-tools.ts';
-import { waitingTools } from './waiting-tools.ts';
 
-/** No tools without an account; with web mail alone, only those that read no mail. */
+/** With web mail alone, only the tools that read no mail. Without an account there are none, and none is loaded. */
 export function mailProvider(mail: MailService, cards: CardWriter): ToolProvider {
-  const withoutReading = [sendTool(mail), ...waitingTools(mail, cards)];
-  const all = [...readingTools(mail), ...tidyingTools(mail), replyTool(mail), ...withoutReading];
+  let loaded: ReturnType<typeof loadTools> | undefined;
   return {
-    sessions: IN_CHATS_AND_PROJECTS,
-    toolsFor: async (vorlId) => {
+    sessions: ['conversation', 'task'],
+    async toolsFor(vorlId) {
       if (!mail.has(vorlId)) return [];
-      return mail.canRead(vorlId) ? all : withoutReading;
+      loaded ??= loadTools(mail, cards);
+      const { withReading, withoutReading } = await loaded;
+      return mail.canRead(vorlId) ? withReading : withoutReading;
     },
   };
+}
+
+async function loadTools(mail: MailService, cards: CardWriter) {
+  const { readingTools, tidyingTools } = await import('./mailbox-tools.ts');
+  const { replyTool, sendTool } = await import('./sending-tools.ts');
+  const { waitingTools } = await import('./waiting-tools.ts');
+  const withoutReading = [sendTool(mail), ...waitingTools(mail, cards)];
+  const withReading = [...readingTools(mail), ...tidyingTools(mail), replyTool(mail), ...withoutReading];
+  return { withReading, withoutReading };
 }

@@ -5,6 +5,7 @@ import type { Page } from 'playwright-core';
 import { DAY_MS } from '../../../foundation/clock.ts';
 import type { Logger } from '../../../foundation/logger.ts';
 import { errorMessage } from '../../../foundation/text/text.ts';
+import { unlessAborted } from '../../../foundation/time-limits.ts';
 import type { BrowserPool } from '../../../web/browser/browser-pool.ts';
 import { SignInError } from '../../../web/browser/sign-in-address.ts';
 import type { MailAddress } from '../addresses.ts';
@@ -62,7 +63,8 @@ export class WebMailTransport implements MailTransport {
     if (folder.toUpperCase() !== 'INBOX') return refuseReading();
     if (signal?.aborted) throw checkStopped();
     const { displayName: name, address } = this.#account;
-    const all = (await this.#feed()).entries
+    const { entries } = await (signal ? unlessAborted(signal, this.#feed(), checkStopped) : this.#feed());
+    const all = entries
       .map((entry) => feedHeader(entry, { name, address }))
       .sort((a, b) => a.ref.uid - b.ref.uid);
     const since = Date.now() - sinceDays * DAY_MS;

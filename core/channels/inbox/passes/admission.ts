@@ -1,12 +1,12 @@
 // What a poll brought is cleaned, judged by the rules, and stored.
 
-import { DAY_MS, timeAfter } from '../../foundation/clock.ts';
-import { newId } from '../../foundation/identifiers.ts';
-import { redactSecrets } from '../../foundation/text/sensitive-data.ts';
-import { firstChars } from '../../foundation/text/text.ts';
-import type { InboxGround } from './inbox-ground.ts';
-import { URGENT_ONLY_NOTE } from './inbox-settings.ts';
-import { addressOf, clipInboxText, defaultLine, inboxSenderKey, senderName } from './inbox-text.ts';
+import { DAY_MS, timeAfter } from '../../../foundation/clock.ts';
+import { newId } from '../../../foundation/identifiers.ts';
+import { redactSecrets } from '../../../foundation/text/sensitive-data.ts';
+import { firstChars } from '../../../foundation/text/text.ts';
+import type { InboxGround } from '../inbox-ground.ts';
+import { URGENT_ONLY_NOTE } from '../inbox-settings.ts';
+import { addressOf, clipInboxText, defaultLine, inboxSenderKey, senderName } from '../inbox-text.ts';
 import {
   type CleanItem,
   DEFAULT_SENDER_FACTS,
@@ -14,8 +14,8 @@ import {
   type InboxRecord,
   type InboxSource,
   type Judgement,
-} from './inbox-types.ts';
-import { type InboxVerdict, triageMessage } from './triage/triage-rules.ts';
+} from '../inbox-types.ts';
+import { type InboxVerdict, triageMessage } from '../triage/triage-rules.ts';
 
 const MOST_READ = 1000;
 const MOST_JUDGED = 200;

@@ -1,29 +1,19 @@
-import { HOUR_MS, isRecent, MINUTE_MS, timeAfter } from '../../foundation/clock.ts';
-import { untilAborted } from '../../models/until-aborted.ts';
-import { admitItems, FIRST_LOOK_MS } from './admission.ts';
+import { HOUR_MS, isRecent } from '../../foundation/clock.ts';
 import { failureText, type InboxGround } from './inbox-ground.ts';
 import { InboxError } from './inbox-settings.ts';
 import { clipInboxText } from './inbox-text.ts';
-import type {
-  InboxItem,
-  InboxSource,
-  InboxSourceProvider,
-  InboxSourceState,
-  SourceKind,
-} from './inbox-types.ts';
+import type { InboxSource, InboxSourceProvider, InboxSourceState } from './inbox-types.ts';
 
-const INBOX_POLL_EVERY_MS: Record<SourceKind, number> = { email: 5 * MINUTE_MS, whatsapp: 10 * MINUTE_MS };
-const LONGEST_BACKOFF_MS = HOUR_MS;
+export const LONGEST_BACKOFF_MS = HOUR_MS;
 /** Between any two polls that the owner didn't ask for. */
 const POLL_GAP_MS = 15_000;
 const JUST_CHECKED_MS = 30_000;
-const POLL_TIMEOUT_MS = { usual: 20_000, longest: 120_000 };
 const MAX_SOURCES = 20;
 
 export type SourceView = Pick<InboxSource, 'id' | 'kind' | 'label'> &
   Pick<InboxSourceState, 'enabled' | 'lastCheckedAt' | 'error'>;
 
-/** The places that each vorl looks through: which there are, which is due, and the look itself. */
+/** The places that each vorl looks through: which there are, and which is due. */
 export class Sources {
   readonly #ground: InboxGround;
   readonly #onNewSource: () => void;
@@ -108,38 +98,10 @@ export class Sources {
     );
   }
 
-  /** Stores what the source brings, or why it brought nothing. One that is stopped stores neither. */
-  async poll(vorlId: string, source: InboxSource, signal: AbortSignal): Promise<void> {
-    const { store, records, clock, log } = this.#ground;
-    const now = clock.now();
-    this.#lastPollAt = now;
+  /** A poll of it begins: it is no longer forced, and the others keep their distance. */
+  notePoll(vorlId: string, source: InboxSource): void {
+    this.#lastPollAt = this.#ground.clock.now();
     this.#forced.get(vorlId)?.delete(source.id);
-    const before = records.getSource(vorlId, source.id);
-    const saveCheck = (failures: number, error: string | null) => {
-      const wait = Math.min(INBOX_POLL_EVERY_MS[source.kind] * 2 ** failures, LONGEST_BACKOFF_MS);
-      records.saveCheck(vorlId, source.id, {
-        at: now.toISOString(),
-        error,
-        failures,
-        nextPollAt: timeAfter(now, wait),
-      });
-    };
-
-    try {
-      const entries = await answerOf(source, signal);
-      const firstLook = (before?.lastOkAt ?? '') < timeAfter(now, -FIRST_LOOK_MS);
-      const admitted = store.transaction(() => {
-        source.keepPlace?.();
-        saveCheck(0, null);
-        return admitItems(this.#ground, { vorlId, source, firstLook, now }, entries);
-      });
-      log.info('inbox: looked at a source', { vorlId, source: source.id, new: admitted });
-    } catch (error) {
-      if (signal.aborted) return;
-      const failures = (before?.failures ?? 0) + 1;
-      saveCheck(failures, failureText(this.#ground, vorlId, error, 160));
-      log.warn("inbox: a source couldn't be checked", { vorlId, source: source.id, failures });
-    }
   }
 
   forget(vorlId: string): void {
@@ -166,22 +128,5 @@ export class Sources {
       const state = this.#ground.records.getSource(vorlId, source.id);
       return state ? { ...state, source } : [];
     });
-  }
-}
-
-/** A source that overruns its time may go on; nobody waits for it. */
-async function answerOf(source: InboxSource, stop: AbortSignal): Promise<InboxItem[]> {
-  const overrun = new AbortController();
-  const limit = Math.min(source.timeoutMs || POLL_TIMEOUT_MS.usual, POLL_TIMEOUT_MS.longest);
-  const timer = setTimeout(() => overrun.abort(new Error('It took too long to answer.')), limit);
-  const signal = AbortSignal.any([stop, overrun.signal]);
-  try {
-    const answer = await untilAborted(Promise.resolve(source.poll(signal)), signal);
-    if (!Array.isArray(answer)) throw new Error("It gave an answer I couldn't read.");
-    return answer;
-  } catch (error) {
-    throw signal.aborted ? signal.reason : error;
-  } finally {
-    clearTimeout(timer);
   }
 }

@@ -1,9 +1,9 @@
-import { HOUR_MS, isRecent, MINUTE_MS } from '../../foundation/clock.ts';
-import type { ModelRouter } from '../../models/router.ts';
+import { HOUR_MS, isRecent, MINUTE_MS } from '../../../foundation/clock.ts';
+import type { ModelRouter } from '../../../models/router.ts';
+import { failureText, type InboxGround } from '../inbox-ground.ts';
+import type { InboxRecord, Judgement } from '../inbox-types.ts';
+import { type BrainVerdict, INBOX_BATCH_SIZE, triageBatch } from '../triage/triage-brain.ts';
 import { placeFor } from './admission.ts';
-import { failureText, type InboxGround } from './inbox-ground.ts';
-import type { InboxRecord, Judgement } from './inbox-types.ts';
-import { type BrainVerdict, INBOX_BATCH_SIZE, triageBatch } from './triage/triage-brain.ts';
 
 const CALLS_PER_HOUR = 6;
 const TRIES_PER_ITEM = 3;

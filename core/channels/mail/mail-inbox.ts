@@ -1,9 +1,9 @@
 import { collapseSpaces } from '../../foundation/text/text.ts';
-import type { MailAccount } from '../mail/mail-accounts.ts';
-import type { MailService } from '../mail/mail-service.ts';
-import { stripInvisible } from '../mail/plain-lines.ts';
-import { MailProblem, type NewHeader } from '../mail/transport.ts';
-import type { InboxItem, InboxSource, InboxSourceProvider } from './inbox-types.ts';
+import type { InboxItem, InboxSource, InboxSourceProvider } from '../inbox/inbox-types.ts';
+import type { MailAccount } from './mail-accounts.ts';
+import type { MailService } from './mail-service.ts';
+import { stripInvisible } from './plain-lines.ts';
+import { MailProblem, type NewHeader } from './transport.ts';
 
 const LONGEST_MESSAGE_ID = 180;
 
