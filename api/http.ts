@@ -38,12 +38,17 @@ async function readJson(request: Request): Promise<unknown> {
   throw new HttpError("That's more than Kelvo can take at once.", 413);
 }
 
+/** At most `limit` bytes of the body. A sender who breaks off is refused: that is no fault of Kelvo's. */
+export function readBodyStart(request: Request, limit: number): ReturnType<typeof readStart> {
+  return readStart(request, limit).catch(() => {
+    throw new HttpError("That didn't arrive whole. Try sending it again.");
+  });
+}
+
 /** The whole body, or a refusal as soon as it turns out to be longer than `limit`. */
 export async function readLimitedBody(request: Request, limit: number): Promise<Uint8Array> {
   if (!(Number(request.headers.get('content-length')) > limit)) {
-    const { bytes, isWhole } = await readStart(request, limit).catch(() => {
-      throw new HttpError("That file didn't arrive whole. Try sending it again.");
-    });
+    const { bytes, isWhole } = await readBodyStart(request, limit);
     if (isWhole) return bytes;
   }
   const megabytes = Math.round(limit / 1_000_000);

@@ -15,7 +15,9 @@ import type { LastWords } from '../core/runtime/groups/group-summary.ts';
 
 export type { SecretMeta } from '../core/foundation/storage/vault.ts';
 export type { PlayView, RelationshipView, ShopView } from '../core/foundation/vocabulary/play.ts';
+export type { AppChange, AppToolView, AppView } from '../core/runtime/apps/plugin-manager.ts';
 export type { GroupSummary, LastWords } from '../core/runtime/groups/group-summary.ts';
+export type { Forgotten, LearnedView } from '../core/runtime/learning/hub.ts';
 export type { Decision } from '../core/runtime/work/approvals.ts';
 export type { AccountsView, OpenedWindow, SignedOut, SiteView } from '../core/web/browser/accounts.ts';
 export type * from './brain-views.ts';
@@ -97,6 +99,3 @@ export interface PollView {
   /** Events were missed: read everything again. */
   reset: boolean;
 }
-
-export type { AppChange, AppToolView, AppView } from '../core/runtime/apps/plugin-manager.ts';
-export type { Forgotten, LearnedView } from '../core/runtime/learning/hub.ts';

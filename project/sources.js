@@ -16,10 +16,17 @@ export function isBuiltFromSources(folder) {
   return existsSync(note) && readFileSync(note, 'utf8') === hashOfSources();
 }
 
+/** Of all that goes into a build: the files, and the variables that it reads. */
 export function hashOfSources() {
-  const hash = createHash('sha256');
+  const hash = createHash('sha256').update(JSON.stringify(buildVariables()));
   for (const file of SOURCES.flatMap(filesIn)) hash.update(file).update(readFileSync(join(root, file)));
   return hash.digest('hex');
+}
+
+function buildVariables() {
+  return Object.entries(process.env)
+    .filter(([name, value]) => name.startsWith('VITE_KELVO_') && value)
+    .sort();
 }
 
 /** @param {string} path @returns {string[]} */

@@ -1,6 +1,5 @@
 import type { Context } from 'hono';
 import { z } from 'zod';
-import { readStart } from '../../core/foundation/read-start.ts';
 import { CLAUDE_KEY_PREFIX, isClaudeKey } from '../../core/foundation/text/key-forms.ts';
 import { errorMessage } from '../../core/foundation/text/text.ts';
 import { within } from '../../core/foundation/time-limits.ts';
@@ -8,7 +7,7 @@ import { OPENAI_VOICES } from '../../core/foundation/vocabulary/voices.ts';
 import type { AccountKey, CloudSetup } from '../../core/runtime/cloud/cloud-setup.ts';
 import { MANAGED_DEVICE } from '../../core/runtime/cloud/cloud-trouble.ts';
 import type { CloudView } from '../brain-views.ts';
-import { HttpError, readJsonBody } from '../http.ts';
+import { HttpError, readBodyStart, readJsonBody } from '../http.ts';
 import type { RouteContext } from '../route-context.ts';
 
 /** Where the key for the boost comes from. */
@@ -103,7 +102,7 @@ export function hostedVoiceRoutes({ app }: RouteContext, setup?: CloudSetup): vo
     const { voice } = available(setup);
     const [type = ''] = (c.req.header('content-type') ?? '').split(';');
     if (!/^audio\//i.test(type)) throw new HttpError('Send audio.', 415);
-    const { bytes, isWhole } = await readStart(c.req.raw, MAX_AUDIO_BYTES);
+    const { bytes, isWhole } = await readBodyStart(c.req.raw, MAX_AUDIO_BYTES);
     if (!isWhole || !bytes.length) throw new HttpError('That audio is empty or too long.', 413);
     const text = await voice.transcribe(bytes, type.trim()).catch(refuse(502, "Couldn't hear that."));
     return c.json({ text });

@@ -79,7 +79,7 @@ export function localBrainRoutes({ app, runtime }: RouteContext, setup?: ModelSe
     if (choice && needsNewerThan(version, choice)) {
       const needed = choice.needsOllama?.replace(/\.0$/, '');
       throw new HttpError(
-        `${choice.label} needs a newer Ollama (${needed} or later). Update it from ollama.com, then try again.`,
+        `${choice.label} needs a newer Ollama (${needed} or later). Update Ollama from ollama.com, then try again.`,
         409,
       );
     }

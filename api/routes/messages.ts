@@ -53,7 +53,7 @@ export function messageRoutes({ app, runtime, vorlOf, messageOf }: RouteContext)
     return c.json(runtime.giveFeedback(authorId ?? vorlId, about), 201);
   });
 
-  app.post('/api/messages/:id/done', (c) => c.json(runtime.completeReminder(messageOf(c).id)));
+  app.post('/api/messages/:id/done', (c) => c.json(runtime.completeReminder(c.req.param('id'))));
   app.post('/api/messages/:id/accept', (c) => c.json(runtime.acceptSuggestion(messageOf(c).id), 201));
   app.post('/api/messages/:id/dismiss', (c) => c.json(runtime.dismissSuggestion(messageOf(c).id)));
 

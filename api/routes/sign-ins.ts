@@ -1,7 +1,6 @@
-// The owner signs in to websites in a vorl's browser, and out again; and saves logins for it to use unseen.
+// The owner signs in to websites in a vorl's browser, and out again.
 
 import { z } from 'zod';
-import { errorMessage } from '../../core/foundation/text/text.ts';
 import { MAX_INPUT_EVENTS, MAX_INPUT_TEXT, sendableKey } from '../../core/foundation/vocabulary/live-view.ts';
 import { WEBMAIL_IDS } from '../../core/foundation/vocabulary/webmail-providers.ts';
 import { HttpError, readJsonBody } from '../http.ts';
@@ -86,33 +85,4 @@ export function signInRoutes({ app, runtime, vorlOf }: RouteContext): void {
   app.delete('/api/vorls/:id/accounts', async (c) =>
     c.json({ ok: true, ...(await accounts.signOutAll(vorlOf(c).id)) }),
   );
-}
-
-const secretBody = z.object({
-  name: z.string().min(1).max(64),
-  kind: z.enum(['login', 'token']),
-  value: z.string().min(1).max(10_000),
-  origin: z.url().nullish(),
-  username: z.string().max(256).nullish(),
-});
-
-export type NewSecretBody = z.input<typeof secretBody>;
-
-export function secretRoutes({ app, runtime: { vault }, vorlOf }: RouteContext): void {
-  app.get('/api/vorls/:id/secrets', (c) => c.json(vault.list(vorlOf(c).id)));
-
-  app.post('/api/vorls/:id/secrets', async (c) => {
-    const vorl = vorlOf(c);
-    const secret = await readJsonBody(c, secretBody);
-    try {
-      return c.json(vault.put({ ...secret, vorlId: vorl.id }), 201);
-    } catch (error) {
-      throw new HttpError(errorMessage(error));
-    }
-  });
-
-  app.delete('/api/vorls/:id/secrets/:secretId', (c) => {
-    if (!vault.delete(vorlOf(c).id, c.req.param('secretId'))) throw new HttpError('Secret not found.', 404);
-    return c.json({ ok: true });
-  });
 }

@@ -1,8 +1,7 @@
 import { z } from 'zod';
 import type { SlackChannel, SlackStatus } from '../../core/channels/slack/slack-channel.ts';
 import type { slackManifest } from '../../core/channels/slack/slack-manifest.ts';
-import { RuntimeError } from '../../core/foundation/errors.ts';
-import { readJsonBody } from '../http.ts';
+import { HttpError, readJsonBody } from '../http.ts';
 import type { RouteContext } from '../route-context.ts';
 
 /** The status is there when the server was started with Slack's tokens. */
@@ -20,7 +19,7 @@ export function slackRoutes({ app, runtime: { store } }: RouteContext, slack?: S
     return { configured: Boolean(slack), manifest, ...slack?.status() };
   };
   const link = () => {
-    if (!slack) throw new RuntimeError("Slack isn't set up on the server.", 409);
+    if (!slack) throw new HttpError("Slack isn't set up on the server.", 409);
     return slack.link;
   };
 

@@ -1,8 +1,7 @@
 // Projects that the owner's other systems start.
 
 import { z } from 'zod';
-import { readStart } from '../../core/foundation/read-start.ts';
-import { HttpError, readJsonBody } from '../http.ts';
+import { readBodyStart, readJsonBody } from '../http.ts';
 import type { RouteContext } from '../route-context.ts';
 
 /** More than a project is ever given of it. Anyone may send something, so the rest isn't even received. */
@@ -28,9 +27,7 @@ export function webhookRoutes({ app, runtime, vorlOf }: RouteContext): void {
 
   app.post('/hooks/:triggerId', async (c) => {
     const secret = c.req.header('x-kelvo-secret') ?? c.req.query('secret') ?? '';
-    const { bytes } = await readStart(c.req.raw, MOST_PAYLOAD_BYTES).catch(() => {
-      throw new HttpError('The request broke off before its end.');
-    });
+    const { bytes } = await readBodyStart(c.req.raw, MOST_PAYLOAD_BYTES);
     const payload = new TextDecoder().decode(bytes);
     const task = runtime.fireTrigger(c.req.param('triggerId'), secret, payload);
     return c.json({ ok: true, taskId: task.id }, 202);

@@ -7,8 +7,7 @@ import type { Region } from '../foundation/vocabulary/region.ts';
 import { answered, type ToolContext } from '../tools/tool.ts';
 import { pictureSearch, readPictures } from './search/picture-search.ts';
 import { priceText, productsIn } from './search/products.ts';
-import type { WebServices } from './web-services.ts';
-import { defineWebTool } from './web-services.ts';
+import { defineWebTool, type WebServices } from './web-services.ts';
 import { listed, searchFor } from './web-tools.ts';
 
 const MOST_CARDS = 8;

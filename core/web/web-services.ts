@@ -1,5 +1,4 @@
-import type { ToolMaker, ToolServices } from '../tools/tool.ts';
-import { defineTool } from '../tools/tool.ts';
+import { defineTool, type ToolMaker, type ToolServices } from '../tools/tool.ts';
 import type { FetchedPage } from './fetching/guarded-fetch.ts';
 import type { SearchResult } from './search/search-results.ts';
 

@@ -5,8 +5,7 @@ import { fenced, truncate } from '../foundation/text/text.ts';
 import { answered } from '../tools/tool.ts';
 import { readPage } from './fetching/page-text.ts';
 import type { SearchResult } from './search/search-results.ts';
-import type { WebServices } from './web-services.ts';
-import { defineWebTool } from './web-services.ts';
+import { defineWebTool, type WebServices } from './web-services.ts';
 
 const LONGEST_PAGE = 18_000;
 const MOST_LINKS = 30;

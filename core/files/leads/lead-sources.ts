@@ -4,11 +4,10 @@ import { attributesOf, type HtmlToken, tokenizeHtml } from '../../foundation/tex
 import { isRecord } from '../../foundation/text/json.ts';
 import { decodeEntities, domainOf } from '../../foundation/text/text.ts';
 import type { JsonObject } from '../../foundation/vocabulary/records.ts';
-import { structuredData } from '../../web/search/products.ts';
+import { statedThings } from '../../web/search/structured-data.ts';
 import { type Lead, leadOf, MOST_LEADS } from './leads.ts';
 
 const MOST_TOKENS = 100_000;
-const MOST_LEVELS = 8;
 
 const EMAIL = /(?<![\w.+-])[\w.+-]{1,64}@(?:[a-z\d-]{1,63}\.){1,5}(?!png|jpe?g|webp|gif|svg)[a-z]{2,24}\b/i;
 /** In plain text a number is a phone's only with its country, or behind a word that says so. */
@@ -38,7 +37,7 @@ export function placesIn(answer: unknown[], kind: string): Lead[] {
 /** What a directory tells machines; else each heading or table row that has a way to reach someone. */
 export function listingsIn(html: string, url: string): Lead[] {
   const tokens = tokenizeHtml(html, MOST_TOKENS);
-  const stated = businessesIn(structuredData(tokens)).map((business) => statedLead(business, url));
+  const stated = statedThings(tokens, isBusiness).map((business) => statedLead(business, url));
   if (stated.length > 1) return stated.slice(0, MOST_LEADS);
   const shown = sectionsOf(tokens)
     .map((section) => {
@@ -55,7 +54,7 @@ export function contactOfSite(
   url: string,
 ): { phone: string; email: string; contactPage?: string } {
   const tokens = tokenizeHtml(html, MOST_TOKENS);
-  const stated = statedLead(businessesIn(structuredData(tokens))[0] ?? {}, url);
+  const stated = statedLead(statedThings(tokens, isBusiness)[0] ?? {}, url);
   const shown = leadOf(contactIn(tokens, url));
   const contactPage = linksIn(tokens, url).find(
     (link) => domainOf(link) === domainOf(url) && CONTACT_PAGE.test(link),
@@ -63,14 +62,8 @@ export function contactOfSite(
   return { phone: stated.phone || shown.phone, email: stated.email || shown.email, contactPage };
 }
 
-function businessesIn(data: unknown, levels = MOST_LEVELS): JsonObject[] {
-  if (levels === 0) return [];
-  if (Array.isArray(data)) return data.flatMap((each) => businessesIn(each, levels - 1));
-  if (!isRecord(data)) return [];
-  if (data.name && (data.telephone || data.email || data.address)) return [data];
-  const inside = [data['@graph'], data.mainEntity, data.itemListElement, data.item];
-  return inside.flatMap((each) => businessesIn(each, levels - 1));
-}
+const isBusiness = ({ name, telephone, email, address }: JsonObject) =>
+  Boolean(name && (telephone || email || address));
 
 function statedLead({ name, address: at, telephone, email, url }: JsonObject, source: string): Lead {
   const address = isRecord(at)

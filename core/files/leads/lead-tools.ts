@@ -2,12 +2,12 @@
 
 import { z } from 'zod';
 import { writeWorkbook } from '#platform/file-formats';
-import { sleep } from '../../foundation/clock.ts';
 import type { Service } from '../../foundation/service.ts';
 import type { Store } from '../../foundation/storage/store.ts';
 import { errorMessage } from '../../foundation/text/text.ts';
 import type { Task } from '../../foundation/vocabulary/records.ts';
 import { answered, failed, type Tool, type ToolContext, type ToolProvider } from '../../tools/tool.ts';
+import { Pace } from '../../web/fetching/pace.ts';
 import { defineWebTool, type WebServices } from '../../web/web-services.ts';
 import { giveFile } from '../attachment-tools.ts';
 import type { AttachmentStore } from '../attachments.ts';
@@ -28,7 +28,7 @@ export class LeadToolProvider implements ToolProvider, Service {
   readonly #attachments: AttachmentStore;
   readonly #lists: LeadLists;
   readonly #tools = this.#makeTools();
-  #nextMapSearch = 0;
+  readonly #mapPace = new Pace(MAP.gapMs);
 
   constructor({ store, attachments }: { store: Store; attachments: AttachmentStore }) {
     this.#attachments = attachments;
@@ -118,10 +118,7 @@ export class LeadToolProvider implements ToolProvider, Service {
   }
 
   async #searchMap(q: string, { services, signal }: Context): Promise<unknown[]> {
-    const now = performance.now();
-    const turn = Math.max(now, this.#nextMapSearch);
-    this.#nextMapSearch = turn + MAP.gapMs;
-    await sleep(turn - now, signal);
+    await this.#mapPace.takeTurn(signal);
     const query = new URLSearchParams({
       q,
       format: 'jsonv2',

@@ -1,4 +1,3 @@
-import type { Clock } from '../../foundation/clock.ts';
 import type { RuntimeConfig } from '../../foundation/runtime-config.ts';
 import type { Store } from '../../foundation/storage/store.ts';
 import { firstChars } from '../../foundation/text/text.ts';
@@ -6,7 +5,8 @@ import type { FamilySwitch } from '../../foundation/vocabulary/family.ts';
 import { isCountry, parseLocale } from '../../foundation/vocabulary/region.ts';
 import type { FetchedPage, FetchedText } from '../../web/fetching/guarded-fetch.ts';
 import { fetchForVorl, fetchHtmlForVorl, LONGEST_HTML } from '../../web/fetching/guarded-fetch.ts';
-import { BROWSER_HEADERS, refusePrivateHost } from '../../web/guard/private-addresses.ts';
+import { BROWSER_HEADERS } from '../../web/fetching/request-headers.ts';
+import { refusePrivateHost } from '../../web/guard/private-addresses.ts';
 import type { SearchResult } from '../../web/search/search-results.ts';
 import { WebSearch } from '../../web/search/web-search.ts';
 
@@ -21,7 +21,6 @@ const SEARCH_SWITCH = 'settings.webSearch';
 
 export interface WebAccessOptions {
   store: Store;
-  clock: Clock;
   config: RuntimeConfig;
   family: { allows(what: FamilySwitch): boolean };
 }
@@ -35,14 +34,13 @@ export class WebAccess {
   constructor(options: WebAccessOptions, fetchImpl?: DeviceFetch) {
     this.#needs = options;
     this.#fetchImpl = fetchImpl;
-    const { clock, config } = options;
+    const { config } = options;
     this.#search = new WebSearch({
       fetch: async (address, signal, headers) => {
         const { status, html } = await this.fetchHtml(address, signal, { headers });
         return { status, text: html };
       },
       braveKey: config.braveApiKey,
-      now: () => clock.now().getTime(),
       gapMs: config.searchGapMs,
       addresses: config.webAddresses,
     });

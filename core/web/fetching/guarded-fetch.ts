@@ -2,9 +2,9 @@
 
 import { readStart } from '../../foundation/read-start.ts';
 import { firstChars } from '../../foundation/text/text.ts';
-import { BROWSER_HEADERS } from '../guard/private-addresses.ts';
 import { openAddress } from './open-address.ts';
 import { readPage } from './page-text.ts';
+import { BROWSER_HEADERS, VORL_HEADERS } from './request-headers.ts';
 
 export interface FetchedText {
   url: string;
@@ -32,7 +32,6 @@ const LONGEST_TEXT = 40_000;
 const MOST_BYTES = 4_000_000;
 const TIMEOUT_MS = 20_000;
 
-const VORL_HEADERS = { 'user-agent': 'Mozilla/5.0 (compatible; Kelvo)', accept: '*/*' };
 const TEXT_TYPES = /^(?:text\/|application\/(?:[\w.-]+\+)?(?:json|xml|javascript|x-ndjson)|$)/i;
 
 /** A page as a browser would get it. */

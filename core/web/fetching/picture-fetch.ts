@@ -1,6 +1,7 @@
 import { readStart } from '../../foundation/read-start.ts';
 import { PrivateAddressError } from '../guard/private-addresses.ts';
 import { openAddress } from './open-address.ts';
+import { VORL_HEADERS } from './request-headers.ts';
 
 export interface FetchedPicture {
   url: string;
@@ -30,10 +31,7 @@ export class ImageRefusal extends Error {
 
 export const PRIVATE_PICTURE = "That address is on a private network, so I won't fetch it.";
 const SHOWN_KINDS = 'PNG, JPEG, WebP, GIF or AVIF';
-const HEADERS = {
-  'user-agent': 'Mozilla/5.0 (compatible; Kelvo)',
-  accept: 'image/avif,image/webp,image/png,image/jpeg,image/gif',
-};
+const HEADERS = { ...VORL_HEADERS, accept: 'image/avif,image/webp,image/png,image/jpeg,image/gif' };
 
 export async function fetchImageForVorl(
   address: string,

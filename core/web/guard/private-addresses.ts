@@ -1,13 +1,5 @@
 // Which hosts belong to a private network, going by their name or number alone.
 
-/** What a page sees of a vorl that reads it for its owner: an ordinary browser. */
-export const BROWSER_HEADERS = {
-  'user-agent':
-    'Mozilla/5.0 (X11; Linux x86_64) AppleWebKit/537.36 (KHTML, like Gecko) Chrome/150.0.0.0 Safari/537.36',
-  accept: 'text/html,application/xhtml+xml,application/xml;q=0.9,*/*;q=0.8',
-  'accept-language': 'en-US,en;q=0.8',
-};
-
 export class PrivateAddressError extends Error {
   override readonly name = 'PrivateAddressError';
   override readonly message = 'Private network addresses are not allowed.';

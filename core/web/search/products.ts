@@ -5,9 +5,9 @@ import { isRecord } from '../../foundation/text/json.ts';
 import { collapseSpaces, decodeEntities, domainOf, truncate } from '../../foundation/text/text.ts';
 import type { ProductItem } from '../../foundation/vocabulary/cards.ts';
 import type { JsonObject } from '../../foundation/vocabulary/records.ts';
+import { statedThings } from './structured-data.ts';
 
 const MOST_TOKENS = 100_000;
-const MOST_LEVELS = 8;
 const MOST_PRODUCTS = 50;
 
 interface ShopPage {
@@ -22,9 +22,7 @@ interface ShopPage {
 export function productsIn(html: string, address: string, locale = 'en'): ProductItem[] {
   const tokens = tokenizeHtml(html, MOST_TOKENS);
   const page = shopPage(tokens, address);
-  const products = structuredData(tokens)
-    .flatMap((data) => findProducts(data))
-    .slice(0, MOST_PRODUCTS);
+  const products = statedThings(tokens, isProduct).slice(0, MOST_PRODUCTS);
   if (products.length < 2) return [itemFrom(products[0] ?? {}, page, locale)];
 
   // The preview speaks of the page as a whole.
@@ -46,29 +44,7 @@ function shopPage(tokens: HtmlToken[], address: string): ShopPage {
   return page;
 }
 
-/** The facts that a page gives to machines. */
-export function structuredData(tokens: HtmlToken[]): unknown[] {
-  return tokens.flatMap((token, at) => {
-    const tag = tokens[at - 1];
-    if (token.type !== 'raw' || tag?.type !== 'open') return [];
-    if (attributesOf(tag).get('type') !== 'application/ld+json') return [];
-    try {
-      return [JSON.parse(token.text)];
-    } catch {
-      return [];
-    }
-  });
-}
-
-/** Products stand in lists, and lists in other things. */
-function findProducts(data: unknown, levels = MOST_LEVELS): JsonObject[] {
-  if (levels === 0) return [];
-  if (Array.isArray(data)) return data.flatMap((each) => findProducts(each, levels - 1));
-  if (!isRecord(data)) return [];
-  if ([data['@type']].flat().includes('Product')) return [data];
-  const inside = [data['@graph'], data.mainEntity, data.itemListElement, data.item];
-  return inside.flatMap((each) => findProducts(each, levels - 1));
-}
+const isProduct = (thing: JsonObject) => [thing['@type']].flat().includes('Product');
 
 function itemFrom(product: JsonObject, page: ShopPage, locale: string): ProductItem {
   const { preview, address } = page;
@@ -80,7 +56,7 @@ function itemFrom(product: JsonObject, page: ShopPage, locale: string): ProductI
   const currency =
     plain(offer.priceCurrency) ??
     plain(preview.get('product:price:currency') ?? preview.get('og:price:currency'));
-  const rating = numberFrom(rated.ratingValue);
+  const rating = scoreFrom(rated.ratingValue);
   return {
     url: webAddress(product.url ?? offer.url, address) ?? address,
     title: truncate(plain(product.name) ?? plain(preview.get('og:title')) ?? page.title, 140),
@@ -88,7 +64,7 @@ function itemFrom(product: JsonObject, page: ShopPage, locale: string): ProductI
     price,
     currency,
     priceText: priceText(price, currency, locale),
-    rating: rating && (rating * 5) / (numberFrom(rated.bestRating) || 5),
+    rating: rating && (rating * 5) / (scoreFrom(rated.bestRating) || 5),
     reviews: numberFrom(rated.reviewCount ?? rated.ratingCount),
     brand: plain(product.brand),
     source: domainOf(address),
@@ -132,9 +108,16 @@ export function priceText(price: number | null, currency: string | null, locale 
 
 /** Shops write "1,299.00" and "1299,00" where a plain number is asked for. */
 function numberFrom(value: unknown): number | null {
+  if (typeof value === 'number') return value >= 0 ? value : null;
   const text = String(value ?? '').replace(/[^\d.,]/g, '');
   const number = text.replace(/,(\d{1,2})$/, '.$1').replace(/[.,](?=\d{3}(?:\D|$))/g, '');
   return /^\d+(?:\.\d+)?$/.test(number) ? Number(number) : null;
+}
+
+/** No rating runs into the thousands: "4.667" is below five. */
+function scoreFrom(value: unknown): number | null {
+  const [score] = /\d+(?:[.,]\d+)?/.exec(String(value ?? '')) ?? [];
+  return score ? Number(score.replace(',', '.')) : null;
 }
 
 /** A text without markup; of a thing its name. */

@@ -25,7 +25,6 @@ function search(fetch: WebSearchOptions['fetch'], options: Partial<WebSearchOpti
   return new WebSearch({
     fetch,
     braveKey: null,
-    now: () => 0,
     gapMs: 0,
     addresses: WEB_ADDRESSES,
     ...options,

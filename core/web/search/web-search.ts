@@ -1,7 +1,6 @@
-import { sleep } from '../../foundation/clock.ts';
 import type { WebAddresses } from '../../foundation/runtime-config.ts';
-import type { SearchResult } from './search-results.ts';
-import { readBravesAnswer, readResultPage } from './search-results.ts';
+import { Pace } from '../fetching/pace.ts';
+import { readBravesAnswer, readResultPage, type SearchResult } from './search-results.ts';
 
 export interface WebSearchOptions {
   fetch(
@@ -11,7 +10,6 @@ export interface WebSearchOptions {
   ): Promise<{ status: number; text: string }>;
   /** Null leaves Brave out. */
   braveKey: string | null;
-  now(): number;
   /** Least time between two questions to the engines. */
   gapMs: number;
   addresses: WebAddresses;
@@ -46,11 +44,12 @@ const BRAVE_COUNTRIES = new Set(
 export class WebSearch {
   readonly #options: WebSearchOptions;
   readonly #engines: Engine[];
-  #freeAt = 0;
+  readonly #pace: Pace;
 
   constructor(options: WebSearchOptions) {
     this.#options = options;
     this.#engines = enginesFor(options);
+    this.#pace = new Pace(options.gapMs);
   }
 
   get engineNames(): string[] {
@@ -76,7 +75,7 @@ export class WebSearch {
   /** Null when the engine didn't answer. */
   async #ask(engine: Engine, question: Question, signal?: AbortSignal): Promise<SearchResult[] | null> {
     const { country, language } = question;
-    await this.#takeTurn(signal);
+    await this.#pace.takeTurn(signal);
     const address = `${engine.address}?${new URLSearchParams(engine.parameters(question))}`;
     const spoken = language && {
       'accept-language': country ? `${language}-${country},${language};q=0.8` : language,
@@ -88,15 +87,6 @@ export class WebSearch {
       signal?.throwIfAborted();
       return null;
     }
-  }
-
-  /** An engine that is asked too often stops answering. */
-  async #takeTurn(signal?: AbortSignal): Promise<void> {
-    const now = this.#options.now();
-    const turn = Math.max(now, this.#freeAt);
-    this.#freeAt = turn + this.#options.gapMs;
-    if (turn > now) await sleep(turn - now, signal);
-    signal?.throwIfAborted();
   }
 }
 

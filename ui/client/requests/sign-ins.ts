@@ -1,4 +1,4 @@
-import type { NewSecretBody } from '../../../api/routes/sign-ins.ts';
+import type { NewSecretBody } from '../../../api/routes/secrets.ts';
 import type { AccountsView, OpenedWindow, SecretMeta, SignedOut } from '../../../api/views.ts';
 import type { LiveInputEvent } from '../../../core/foundation/vocabulary/live-view.ts';
 import type { Message } from '../../../core/foundation/vocabulary/records.ts';
