@@ -1,6 +1,6 @@
 // Where the server listens, and under which names it answers.
 
-import type { Server } from 'node:http';
+import type { IncomingMessage, Server, ServerResponse } from 'node:http';
 import { type AddressInfo, isIPv6 } from 'node:net';
 import { networkInterfaces } from 'node:os';
 import { createAdaptorServer } from '@hono/node-server';
@@ -13,6 +13,7 @@ type Listening = Pick<ServerConfig, 'host' | 'port'>;
 
 export async function listen(app: Hono, { host, port }: Listening): Promise<Server> {
   const server = createAdaptorServer({ fetch: app.fetch }) as Server;
+  server.on('request', dropWhatIsUnread);
   try {
     await new Promise<void>((resolve, reject) => {
       server.once('error', reject);
@@ -23,6 +24,11 @@ export async function listen(app: Hono, { host, port }: Listening): Promise<Serv
   } catch (error) {
     throw new Error(whyNot(error, { host, port }), { cause: error });
   }
+}
+
+/** The rest of a body that was read only in part would block its connection, and the next request on it would fail. */
+function dropWhatIsUnread(request: IncomingMessage, response: ServerResponse): void {
+  response.once('finish', () => request.removeAllListeners('data').resume());
 }
 
 function whyNot(error: unknown, { host, port }: Listening): string {

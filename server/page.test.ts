@@ -6,11 +6,12 @@ import { expect, test } from 'vitest';
 import { servePage } from './page.ts';
 
 const parent = mkdtempSync(join(tmpdir(), 'kelvo-page-'));
-const folder = join(parent, 'page');
+// Kelvo may lie in a folder of any name.
+const folder = join(parent, 'assets', 'page');
 mkdirSync(join(folder, 'assets'), { recursive: true });
 writeFileSync(join(folder, 'index.html'), 'the page');
 writeFileSync(join(folder, 'assets', 'a1b2.js'), 'let x;'.repeat(1000));
-writeFileSync(join(parent, 'secret.txt'), 'secret');
+writeFileSync(join(folder, '..', 'secret.txt'), 'secret');
 
 const app = new Hono();
 servePage(app, folder);

@@ -1,3 +1,4 @@
+import { join } from 'node:path';
 import { serveStatic } from '@hono/node-server/serve-static';
 import type { Hono } from 'hono';
 import { compress } from 'hono/compress';
@@ -10,7 +11,7 @@ export function servePage(app: Hono, folder: string): void {
     rewriteRequestPath: (path) => (/\.\w+$/.test(path) ? path : '/index.html'),
     // The name of an asset changes with its content, and the page names the current ones.
     onFound: (path, c) => {
-      const isAsset = path.includes('/assets/');
+      const isAsset = path.startsWith(join(folder, 'assets'));
       c.header('cache-control', isAsset ? 'public, max-age=31536000, immutable' : 'no-cache');
     },
   });
