@@ -35,6 +35,8 @@ import { webhookRoutes } from './routes/webhooks.ts';
 import { whatsappRoutes } from './routes/whatsapp.ts';
 import type { ErrorView, HealthView } from './views.ts';
 
+export const VERSION = '0.1.0';
+
 export interface CreateAppOptions extends StatusOptions, SyncRoles {
   modelSetup?: ModelSetup;
   slack?: SlackChannel;
@@ -49,7 +51,7 @@ export interface CreateAppOptions extends StatusOptions, SyncRoles {
 export function createApp(
   runtime: VorlRuntime,
   {
-    version = '0.1.0',
+    version = VERSION,
     allowedHosts,
     apiToken,
     modelSetup,

@@ -11,15 +11,15 @@ import type { CloudState } from '../core/runtime/cloud/cloud-setup.ts';
 
 export type { BudgetView, PullProgress };
 
-export interface ModelInfo {
-  provider: string;
-  model: string;
-  boostModel: string | null;
-}
-
 export interface StatusView {
-  /** `local` is the health of whichever brain answers chats. */
-  model: ModelInfo & { local: ProviderHealth; boost: ProviderHealth | null };
+  model: {
+    provider: string;
+    model: string;
+    boostModel: string | null;
+    /** The health of whichever brain answers chats. */
+    local: ProviderHealth;
+    boost: ProviderHealth | null;
+  };
   claude: { source: CloudState['source']; canAdd: boolean };
   cloud: CloudView;
   budget: BudgetView;

@@ -1,7 +1,7 @@
 // Kelvo on a computer: the API and the page, until it is told to stop.
 
 import { fileURLToPath } from 'node:url';
-import { createApp } from '../api/app.ts';
+import { createApp, VERSION } from '../api/app.ts';
 import { sleep } from '../core/foundation/clock.ts';
 import { consoleLogger as log } from '../core/foundation/logger.ts';
 import { restoreCloud } from '../core/runtime/cloud/cloud-setup.ts';
@@ -35,7 +35,7 @@ async function start(): Promise<void> {
     KELVO_HOST: KELVO_HOST || undefined,
     KELVO_DATA_DIR: KELVO_DATA_DIR || undefined,
   });
-  const runtime = await createRuntime({ config, log, deviceName: computerName });
+  const runtime = await createRuntime({ config, log, deviceName: computerName, appVersion: VERSION });
   const phones = new PhoneListener(runtime);
   const slack = await slackFor(config, runtime);
   const app = createApp(runtime, {

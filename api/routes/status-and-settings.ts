@@ -1,5 +1,7 @@
 import { z } from 'zod';
+import { DAY_MS } from '../../core/foundation/clock.ts';
 import { within } from '../../core/foundation/time-limits.ts';
+import { SAVED_BUDGET } from '../../core/models/router.ts';
 import { CLAUDE_UNREACHABLE } from '../../core/runtime/cloud/cloud-service.ts';
 import type { CloudSetup } from '../../core/runtime/cloud/cloud-setup.ts';
 import type { StatusView, ToolView, VorlsSettingsView, WebSettingsView } from '../brain-views.ts';
@@ -7,7 +9,7 @@ import { readJsonBody } from '../http.ts';
 import type { RouteContext } from '../route-context.ts';
 import { type ClaudeKeySetting, cloudView } from './cloud-and-voice.ts';
 
-const USAGE_SPAN_MS = 30 * 24 * 60 * 60_000;
+const USAGE_SPAN_MS = 30 * DAY_MS;
 
 export interface StatusOptions {
   cloud?: CloudSetup;
@@ -64,7 +66,7 @@ export function settingsRoutes({ app, runtime }: RouteContext): void {
 
   app.patch('/api/settings/budget', async (c) => {
     const { monthlyBudgetUsd } = await readJsonBody(c, budgetBody);
-    store.setKv('settings.monthlyBudgetUsd', String(monthlyBudgetUsd));
+    store.setKv(SAVED_BUDGET, String(monthlyBudgetUsd));
     router.setMonthlyBudget(monthlyBudgetUsd);
     return c.json(router.budget());
   });

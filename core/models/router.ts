@@ -25,6 +25,9 @@ export interface RouteOptions {
   boost?: boolean;
 }
 
+/** Where the store keeps the monthly budget that the owner set, for the next start. */
+export const SAVED_BUDGET = 'settings.monthlyBudgetUsd';
+
 export interface BudgetView {
   monthlyBudgetUsd: number;
   spentThisMonthUsd: number;

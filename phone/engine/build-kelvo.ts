@@ -8,7 +8,7 @@ import { systemClock as clock } from '../../core/foundation/clock.ts';
 import { fromBase64 } from '../../core/foundation/crypto.ts';
 import { consoleLogger as log } from '../../core/foundation/logger.ts';
 import type { Store } from '../../core/foundation/storage/store.ts';
-import { ModelRouter } from '../../core/models/router.ts';
+import { ModelRouter, SAVED_BUDGET } from '../../core/models/router.ts';
 import { restoreCloud } from '../../core/runtime/cloud/cloud-setup.ts';
 import { buildRuntime } from '../../core/runtime/runtime.ts';
 import { numberOr } from '../../core/runtime/start-up/config.ts';
@@ -41,7 +41,7 @@ export async function buildKelvo(
   const { provider, modelSetup } = await setUpBrain(start, store, host);
 
   host.stage('starting your vorls');
-  const monthlyBudgetUsd = numberOr(store.getKv('settings.monthlyBudgetUsd') ?? '', 0);
+  const monthlyBudgetUsd = numberOr(store.getKv(SAVED_BUDGET) ?? '', 0);
   const kind = start.platform === 'ios' ? 'iPhone' : 'Android phone';
   const deviceName = (): string => `${kind} (${runtime.sync.deviceId().slice(-4)})`;
   const http: HttpRequester = (url, { headers, body, timeoutMs }) =>

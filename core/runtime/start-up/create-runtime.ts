@@ -9,7 +9,7 @@ import { vorlFolder } from '../../foundation/paths.ts';
 import { openStore } from '../../foundation/storage/store.ts';
 import { loadVaultKey } from '../../foundation/storage/vault.ts';
 import { ModelGate } from '../../models/gate.ts';
-import { ModelRouter } from '../../models/router.ts';
+import { ModelRouter, SAVED_BUDGET } from '../../models/router.ts';
 import { BrowserPool } from '../../web/browser/browser-pool.ts';
 import type { Computer } from '../../web/computers/computer.ts';
 import { DockerComputer } from '../../web/computers/docker-computer.ts';
@@ -23,6 +23,7 @@ export interface CreateRuntimeOptions {
   config: ServerConfig;
   log?: Logger;
   deviceName?: () => string;
+  appVersion?: string;
 }
 
 /** Opens what the data folder holds and builds the runtime over it, not started yet. */
@@ -30,6 +31,7 @@ export async function createRuntime({
   config,
   log = silentLogger,
   deviceName,
+  appVersion,
 }: CreateRuntimeOptions): Promise<VorlRuntime> {
   // First, so that a damaged key is found before anything on the disk changes.
   const vaultKey = loadVaultKey(resolvePath(config.dataDir, 'vault.key'));
@@ -39,7 +41,7 @@ export async function createRuntime({
   const { parallel, reserved } = config.model;
   const router = new ModelRouter({
     ...(await createProviders(config, log)),
-    monthlyBudgetUsd: numberOr(store.getKv('settings.monthlyBudgetUsd') ?? '', config.monthlyBudgetUsd),
+    monthlyBudgetUsd: numberOr(store.getKv(SAVED_BUDGET) ?? '', config.monthlyBudgetUsd),
     store,
     clock: systemClock,
     gate: parallel > 0 ? new ModelGate({ slots: parallel, reserved }) : null,
@@ -50,6 +52,7 @@ export async function createRuntime({
     vaultKey,
     config: config.runtime,
     deviceName,
+    appVersion,
     account: { url: config.accountsUrl },
     familyRelay: config.familyRelay,
     attachments: new AttachmentStore({ store, dataDir: config.dataDir }),
