@@ -1,6 +1,7 @@
 import { type IncomingMessage, request } from 'node:http';
 import { text } from 'node:stream/consumers';
 import { afterAll, beforeAll, expect, test } from 'vitest';
+import type { Vorl } from '../core/foundation/vocabulary/records.ts';
 import { startServer, type TestServer } from './server.ts';
 
 const demo = { KELVO_MODEL_PROVIDER: 'demo' };
@@ -47,4 +48,21 @@ test('it ends at once when told to, though a page still listens', async () => {
 test('where commands cannot be fenced in, the log says so at the start', async () => {
   await using kelvo = await startServer({ KELVO_MODEL_PROVIDER: 'demo', PATH: '/nowhere' });
   await expect.poll(() => kelvo.printed).toContain('A script that a vorl writes can do all that Kelvo can');
+});
+
+test('a first reply loads nothing of mail, the inbox, Slack or WhatsApp that only their use needs', async () => {
+  const tellLoads = `import { registerHooks } from 'node:module';
+    registerHooks({ load: (url, context, next) => (console.error('loads', url), next(url, context)) });`;
+  const NODE_OPTIONS = `--import=data:text/javascript,${encodeURIComponent(tellLoads)}`;
+  await using server = await startServer({ ...demo, NODE_OPTIONS });
+  const { vorl } = await server.json<{ vorl: Vorl }>('POST', '/api/onboard', { ownerName: 'Sam' });
+  await using events = await server.events();
+  await server.json('POST', `/api/vorls/${vorl.id}/messages`, { text: 'Hello' });
+  await events.until((event) => event.type === 'message.updated' && !event.message.data.pending);
+
+  const loaded = server.printed.match(/(?<=^loads .*\/core\/channels\/).*/gm) ?? [];
+  const onlyForUse =
+    /^(?:mail\/(?:reading|transports)|inbox\/(?:passes|triage)|whatsapp\/page|slack)\/|-tools\.ts$/;
+  expect(loaded).toContain('mail/mail-service.ts');
+  expect(loaded.filter((file) => onlyForUse.test(file))).toEqual([]);
 });
