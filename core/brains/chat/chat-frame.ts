@@ -58,19 +58,12 @@ const SHORT_DROPPED_FIELDS: Record<string, string[]> = {
 
 /** The chat's system prompt and tools as they should be now. */
 export async function conversationFrame(context: RuntimeContext, vorl: Vorl): Promise<Frame> {
-  const { store, registry, family, attachments } = context;
+  const { store, registry, family } = context;
   const { short } = context.brain;
-  const tools = ToolRegistry.specs(await registry.forVorl(vorl.id, 'conversation', 'active'));
-  const system = conversationPrompt(vorl, store.getOwner(vorl.ownerId), {
-    short,
-    careful: family.safetyNote(short),
-    folders: store.listFolderGrants(vorl.id).length > 0,
-    attachments: attachments !== null,
-  });
-  return {
-    system,
-    tools: short ? tools.filter(({ name }) => Object.hasOwn(CHAT_TOOL_TEXTS, name)).map(slimTool) : tools,
-  };
+  const all = ToolRegistry.specs(await registry.forVorl(vorl.id, 'conversation', 'active'));
+  const tools = short ? all.filter(({ name }) => Object.hasOwn(CHAT_TOOL_TEXTS, name)).map(slimTool) : all;
+  const careful = family.safetyNote(short);
+  return { system: conversationPrompt(vorl, store.getOwner(vorl.ownerId), { short, careful, tools }), tools };
 }
 
 export function slimTool({ name, description, inputSchema }: ToolSpec): ToolSpec {

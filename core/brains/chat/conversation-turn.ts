@@ -5,6 +5,7 @@ import { runToolCalls } from '../../tools/run-calls.ts';
 import type { RuntimeContext } from '../context.ts';
 import { WHATSAPP_READY } from '../prompts/connect-notes.ts';
 import { imagesOf, ownerLine, ownerText, picturesNote } from '../prompts/owner-message.ts';
+import { offers } from '../prompts/prompt-texts.ts';
 import { answerThisNote } from '../prompts/runtime-note.ts';
 import { polishReply } from '../tone/reply-checks.ts';
 import { checkingPhrase } from '../tone/tones.ts';
@@ -98,8 +99,7 @@ class ConversationTurn {
     this.#voice = voice;
     this.#answered = answered;
     this.#style = ownerStyle(context, vorl.id, voice.channel);
-    const offersSearch = session.record.tools.some(({ name }) => name === 'search_web');
-    const canSearch = offersSearch && context.services.webSearchEnabled();
+    const canSearch = offers(session.record.tools, 'search_web') && context.services.webSearchEnabled();
     this.#soFar = startOfTurn(context, vorl, { chat: vorl.id, messages, canSearch });
     this.#brain = new TurnBrain(context, session, {
       signal,

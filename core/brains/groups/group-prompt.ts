@@ -8,14 +8,17 @@ import { ToolRegistry } from '../../tools/registry.ts';
 import { slimTool } from '../chat/chat-frame.ts';
 import type { Frame } from '../chat/session.ts';
 import type { RuntimeContext } from '../context.ts';
+import type { ChatPromptOptions } from '../prompts/chat-prompt.ts';
 import {
   aboutThem,
+  adviceLine,
   contractions,
   countryLine,
   firstNameOf,
   howYouSound,
   instructionLines,
   mannerWith,
+  offers,
   sections,
   soundExamples,
   whatsTrue,
@@ -46,10 +49,11 @@ const FULL_BRAIN_TOOL = 'read_page';
 export async function groupFrame(context: RuntimeContext, seat: Seat): Promise<Frame> {
   const { short } = context.brain;
   const owner = context.store.getOwner(seat.vorl.ownerId);
-  const tools = ToolRegistry.specs(await context.registry.forVorl(seat.vorl.id, 'group', 'active'));
+  const available = await context.registry.forVorl(seat.vorl.id, 'group', 'active');
+  const tools = groupTools(ToolRegistry.specs(available), short);
   return {
-    system: groupPrompt(seat, owner, { short, careful: context.family.safetyNote(short) }),
-    tools: groupTools(tools, short),
+    system: groupPrompt(seat, owner, { short, careful: context.family.safetyNote(short), tools }),
+    tools,
   };
 }
 
@@ -59,11 +63,7 @@ function groupTools(tools: ToolSpec[], short: boolean): ToolSpec[] {
   return offered.map((tool) => ({ ...tool, description: texts[tool.name] ?? tool.description }));
 }
 
-function groupPrompt(
-  seat: Seat,
-  owner: Owner | null,
-  { short, careful }: { short: boolean; careful: string | null },
-): string {
+function groupPrompt(seat: Seat, owner: Owner | null, { short, careful, tools }: ChatPromptOptions): string {
   const { vorl } = seat;
   const firstName = firstNameOf(owner);
   const opening = [whoIsHere(seat, firstName), ...instructionLines(vorl)];
@@ -84,7 +84,7 @@ function groupPrompt(
         ...whatsTrueInShort(firstName),
         '- A runtime note comes with each turn (the time, who is here). Use it quietly: never talk about it.',
       ],
-      ['What you can do', ...abilities(short)],
+      ['What you can do', ...abilities(tools)],
       owner ? [`${countryLine(owner, true)} Their timezone is ${owner.timezone}.`] : [],
       careful ? [careful] : [],
     );
@@ -98,7 +98,7 @@ function groupPrompt(
     whatsTrue(firstName),
     [
       'What you can do',
-      ...abilities(short),
+      ...abilities(tools),
       '- Most messages just need a reply or a pass. Use tools only when you need them.',
       "- After each turn the runtime adds a note (the time, who's in the group). Use it quietly; never repeat it back.",
     ],
@@ -107,10 +107,14 @@ function groupPrompt(
   );
 }
 
-const abilities = (short: boolean) => [
+const abilities = (tools: ToolSpec[]) => [
   '- Quick things (answers, short drafts, a list, a plan) you do right here.',
   "- Bigger things (research on the web, anything that will clearly take a while) become a project in your own chat: call start_task, then say in one short line here that you'll report back there.",
-  `- Save preferences and facts worth keeping with remember. Look things up with search_web${short ? '' : ` and ${FULL_BRAIN_TOOL}`}. React to a message with react, now and then.`,
+  ...adviceLine(tools, [
+    'Save preferences and facts worth keeping with remember.',
+    ['search_web', `Look things up with search_web${offers(tools, 'read_page') ? ' and read_page' : ''}.`],
+    'React to a message with react, now and then.',
+  ]),
   "- Files, email, WhatsApp and your apps aren't available in this group. If asked for those, say in a line that you'll do it in your own chat.",
 ];
 

@@ -10,6 +10,7 @@ import { runToolCalls } from '../../tools/run-calls.ts';
 import { guardSentClaims, NOTHING_SENT_NOTE } from '../chat/reply-claims.ts';
 import { failedResultsOf, type Session, toolResultsOf } from '../chat/session.ts';
 import type { RuntimeContext } from '../context.ts';
+import { offers } from '../prompts/prompt-texts.ts';
 import { ProjectBrain } from './project-brain.ts';
 import { finishTask, ProjectFailed } from './project-end.ts';
 import {
@@ -136,7 +137,7 @@ class ProjectRun {
   }
 
   get #canHandIn(): boolean {
-    return this.#handsIn && this.#session.record.tools.some(({ name }) => name === HAND_IN);
+    return this.#handsIn && offers(this.#session.record.tools, HAND_IN);
   }
 
   get #stepsLeft(): number {

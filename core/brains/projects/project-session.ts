@@ -45,20 +45,21 @@ export function resumeTask(context: RuntimeContext, session: Session, task: Task
 }
 
 export async function taskFrame(context: RuntimeContext, task: Task, vorl: Vorl): Promise<Frame> {
-  const { store, registry, family, attachments } = context;
-  const isActive = task.mode === 'active';
-  const handIn = producesDocument(store, task);
-  const tools = await registry.forVorl(vorl.id, 'task', task.mode);
-  return {
-    system: systemPrompt(isActive ? 'task' : 'background', vorl, store.getOwner(vorl.ownerId), {
+  const { store, registry, family } = context;
+  const handsIn = producesDocument(store, task);
+  const available = await registry.forVorl(vorl.id, 'task', task.mode);
+  const tools = ToolRegistry.specs(available.filter(({ name }) => handsIn || name !== HAND_IN));
+  const system = systemPrompt(
+    task.mode === 'active' ? 'task' : 'background',
+    vorl,
+    store.getOwner(vorl.ownerId),
+    {
       careful: family.safetyNote(false),
-      folders: isActive && store.listFolderGrants(vorl.id).length > 0,
-      attachments: isActive && attachments !== null,
-      handIn,
+      tools,
       think: askedToThink(store, task),
-    }),
-    tools: ToolRegistry.specs(tools.filter(({ name }) => handIn || name !== HAND_IN)),
-  };
+    },
+  );
+  return { system, tools };
 }
 
 export function taskBrief(context: RuntimeContext, task: Task, vorl: Vorl): string {

@@ -2,12 +2,16 @@
 
 import { formatLocalTime } from '../../foundation/text/local-time.ts';
 import { fenced } from '../../foundation/text/text.ts';
-import type { Owner, Skill, Task, Vorl } from '../../foundation/vocabulary/records.ts';
+import type { Owner, Skill, Task, ToolSpec, Vorl } from '../../foundation/vocabulary/records.ts';
 import { toneStyle } from '../tone/tones.ts';
+import type { Advice } from './prompt-texts.ts';
 import {
   aboutThem,
+  adviceFor,
+  adviceLine,
   firstNameOf,
   instructionLines,
+  offers,
   sections,
   trustLines,
   whoYoureTalkingWith,
@@ -23,12 +27,8 @@ export interface AppCatalog {
 export interface ProjectPromptOptions {
   /** How to write for a child, from a guardian's device. */
   careful: string | null;
-  /** Whether the owner shared folders. */
-  folders: boolean;
-  /** Whether files can be read and sent here. */
-  attachments: boolean;
-  /** Whether the work must be handed in as a document. */
-  handIn: boolean;
+  /** What the brain is offered with this prompt. */
+  tools: ToolSpec[];
   /** Whether the owner asked to think it through. */
   think: boolean;
 }
@@ -55,41 +55,63 @@ export function systemPrompt(
   );
 }
 
-function projectLines({ folders, attachments, handIn, think }: ProjectPromptOptions): string[] {
+function projectLines({ tools, think }: ProjectPromptOptions): string[] {
   return [
     'This session: a background project',
-    '- Work toward the goal step by step, using your tools. Check your work before you call it done.',
-    '- Use message_owner only for progress they should see now (a key finding, a delay), not a play-by-play.',
-    '- Use ask_owner when a decision needs their judgment or information only they have. The project pauses until they answer.',
-    '- For a list of businesses or places, never type the rows out. Go in this order: find_businesses once with all the kinds, then enrich_businesses, then make_spreadsheet (add_listings only for a directory page whose address you already know). Hand in a short note about the file (how many there are, how many have a phone or an email), not the rows. Say "Not listed" for what no source shows, and never make up a phone number, email or address.',
-    '- Split big, independent work with delegate (at most three helpers, never for ordinary research: they share your brain and are slower together). Collect what they found with wait_for_tasks. Use wait_until to check back later.',
-    '- On the web, use search_web and read_page (fetch_url for plain pages and APIs), find_products or show_products for products and find_images for pictures. Use the browser to click, fill in forms or be signed in. Sign in only with browser_login, never by typing a password.',
-    '- Files you create go in your workspace on your own computer.',
-    ...(folders ? [FOLDERS] : []),
-    ...(attachments ? [ATTACHMENTS] : []),
-    ...(handIn ? [HAND_IN] : []),
+    ...adviceFor(tools, WAYS_OF_WORKING),
+    ...adviceLine(tools, ON_THE_WEB),
+    ...adviceFor(tools, WITH_FILES),
     think
       ? '- They asked you to think this through, so take your time: check more sources, weigh the options, and be thorough.'
       : '- Work quickly: take the shortest route to a good result, a few good sources are enough, and keep what you hand over as short as the job allows.',
   ];
 }
 
-const FOLDERS =
-  '- They shared folders with you; the brief names them. Look before you change anything (files_list, files_find, files_read). Name files only as those show them, and never guess a path. make_pdf makes a PDF, and share_file hands a file over. The app asks them before a file is replaced or removed, and removed files go to the trash.';
+const WAYS_OF_WORKING: Advice[] = [
+  '- Work toward the goal step by step, using your tools. Check your work before you call it done.',
+  '- Use message_owner only for progress they should see now (a key finding, a delay), not a play-by-play.',
+  '- Use ask_owner when a decision needs their judgment or information only they have. The project pauses until they answer.',
+  [
+    'find_businesses',
+    '- For a list of businesses or places, never type the rows out. Go in this order: find_businesses once with all the kinds, then enrich_businesses, then make_spreadsheet (add_listings only for a directory page whose address you already know). Hand in a short note about the file (how many there are, how many have a phone or an email), not the rows. Say "Not listed" for what no source shows, and never make up a phone number, email or address.',
+  ],
+  '- Split big, independent work with delegate (at most three helpers, never for ordinary research: they share your brain and are slower together). Collect what they found with wait_for_tasks. Use wait_until to check back later.',
+];
 
-const ATTACHMENTS =
-  "- A file they attached is named in the brief with its id (att_…): read it with read_attachment. If you can't read one, never guess what's in it. Hand a file you made over with send_file and a short note.";
+const ON_THE_WEB: Advice[] = [
+  [
+    'search_web',
+    'On the web, use search_web and read_page (fetch_url for plain pages and APIs), find_products or show_products for products and find_images for pictures.',
+  ],
+  [
+    'browser_login',
+    'Use the browser to click, fill in forms or be signed in. Sign in only with browser_login, never by typing a password.',
+  ],
+];
 
-const HAND_IN =
-  '- Hand your work in with hand_in: a title, the short version in one to three sentences, and the body. The body is the finished work itself, not a description of it: headings, lists and tables where they help, a recommendation or next steps, and your sources. When a tool already made the work as a file, the body is a short note about the file.';
+const WITH_FILES: Advice[] = [
+  ['write_file', '- Files you create go in your workspace on your own computer.'],
+  [
+    'files_list',
+    '- They shared folders with you; the brief names them. Look before you change anything (files_list, files_find, files_read). Name files only as those show them, and never guess a path. make_pdf makes a PDF, and share_file hands a file over. The app asks them before a file is replaced or removed, and removed files go to the trash.',
+  ],
+  [
+    'read_attachment',
+    "- A file they attached is named in the brief with its id (att_…): read it with read_attachment. If you can't read one, never guess what's in it. Hand a file you made over with send_file and a short note.",
+  ],
+  [
+    'hand_in',
+    '- Hand your work in with hand_in: a title, the short version in one to three sentences, and the body. The body is the finished work itself, not a description of it: headings, lists and tables where they help, a recommendation or next steps, and your sources. When a tool already made the work as a file, the body is a short note about the file.',
+  ],
+];
 
-function resultLines(vorl: Vorl, firstName: string | null, { handIn }: ProjectPromptOptions): string[] {
+function resultLines(vorl: Vorl, firstName: string | null, { tools }: ProjectPromptOptions): string[] {
   const { sound, emoji } = toneStyle(vorl.tone);
   return [
     `How you sound: what you write at the end is a message to ${wordsFor(firstName).them}.`,
     `- ${sound}`,
     `- ${emoji}`,
-    handIn
+    offers(tools, 'hand_in')
       ? "- After you hand in, your final reply is a short note, written the way you'd text it, in one to three sentences: that it's done, the one thing worth knowing, and what they need to decide or do. Don't paste the work again."
       : "- Write your final reply the way you'd text it. It's not a report, and it carries the actual work, not a description of it.",
     '- Talk to them directly, with "you". Never call them "the owner".',

@@ -1,7 +1,7 @@
 // The sentences that chat, group and project prompts share.
 
 import { accessWords } from '../../files/folders/host-files.ts';
-import type { FolderGrant, Owner, Vorl } from '../../foundation/vocabulary/records.ts';
+import type { FolderGrant, Owner, ToolSpec, Vorl } from '../../foundation/vocabulary/records.ts';
 import { countryName, currencyName, currencyOf } from '../../foundation/vocabulary/region.ts';
 import { toneExamples, toneStyle } from '../tone/tones.ts';
 
@@ -11,6 +11,27 @@ export function sections(...lists: string[][]): string {
     .filter((lines) => lines.length > 0)
     .map((lines) => lines.join('\n'))
     .join('\n\n');
+}
+
+/** Words of a prompt. Those that tell of a tool come after its name, and are left out where it isn't offered. */
+export type Advice = string | [tool: string, words: string];
+
+export function adviceFor(tools: ToolSpec[], advice: Advice[]): string[] {
+  return advice.flatMap((each) => {
+    if (typeof each === 'string') return [each];
+    const [tool, words] = each;
+    return offers(tools, tool) ? [words] : [];
+  });
+}
+
+/** The same as one line of a list, or as none. */
+export function adviceLine(tools: ToolSpec[], sentences: Advice[]): string[] {
+  const line = adviceFor(tools, sentences).join(' ');
+  return line ? [`- ${line}`] : [];
+}
+
+export function offers(tools: ToolSpec[], tool: string): boolean {
+  return tools.some(({ name }) => name === tool);
 }
 
 export function firstNameOf(owner: Pick<Owner, 'displayName'> | null): string | null {

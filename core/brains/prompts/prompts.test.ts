@@ -45,7 +45,12 @@ const task: Task = {
   completedAt: null,
 };
 
-const chat = { careful: null, folders: false, attachments: false };
+const toolsNamed = (...names: string[]) => names.map((name) => ({ name, description: '', inputSchema: {} }));
+
+const chat = {
+  careful: null,
+  tools: toolsNamed('create_routine', 'search_web', 'find_products', 'find_images'),
+};
 
 describe('the chat prompt', () => {
   test('speaks of the owner by first name and tells what they asked of the vorl', () => {
@@ -63,8 +68,7 @@ describe('the chat prompt', () => {
   test('works without a name, and is courteous when the tone is', () => {
     const prompt = conversationPrompt({ ...vorl, tone: 'formal' }, null, {
       ...chat,
-      folders: true,
-      attachments: true,
+      tools: toolsNamed('files_list', 'read_attachment'),
     });
     expect(prompt).toContain('their vorl: a small companion');
     expect(prompt).toContain("You're chatting with them the way a trusted, courteous colleague would.");
@@ -89,11 +93,11 @@ test.each([
 });
 
 test('a project hands in, and research only suggests', () => {
-  const options = { careful: null, folders: false, attachments: false, handIn: true, think: false };
+  const options = { careful: null, tools: toolsNamed('hand_in'), think: false };
   const project = systemPrompt('task', vorl, owner, options);
   expect(project).toContain('Hand your work in with hand_in');
   expect(project).toContain('\n\nHow you sound: what you write at the end is a message to Ana.\n');
-  const research = systemPrompt('background', vorl, owner, { ...options, handIn: false });
+  const research = systemPrompt('background', vorl, owner, { ...options, tools: [] });
   expect(research).toContain("\n- Ana isn't chatting with you right now.");
   expect(research).not.toContain('hand_in');
   for (const prompt of [project, research]) expect(prompt).toContain('\n\nTrust and safety\n- Only Ana');

@@ -84,7 +84,7 @@ export function styleLine(style: WritingStyle | null, tone: string, firstName: s
     style.slang.length > 0 && `says ${style.slang.map((word) => `"${word}"`).join(', ')}`,
     style.exclaims && 'likes exclamation marks',
   ].filter(Boolean);
-  return `How ${firstName ?? 'this person'} ${STYLE_MARK}: ${traits.join('; ')}. ${adviceFor(style, tone)}`;
+  return `How ${firstName ?? 'this person'} ${STYLE_MARK}: ${traits.join('; ')}. ${howToWriteBack(style, tone)}`;
 }
 
 /** The most emoji a reply may keep. */
@@ -105,7 +105,7 @@ function emojiTrait({ emoji, favourite }: WritingStyle): string {
   return (emoji === 'lots' ? 'lots of emoji' : 'an emoji now and then') + examples;
 }
 
-function adviceFor({ emoji }: WritingStyle, tone: string): string {
+function howToWriteBack({ emoji }: WritingStyle, tone: string): string {
   if (tone === 'formal')
     return 'Stay polished whatever they do: match how long they write, not their slang, and keep emoji to the odd one.';
   const writeBack = 'Write back the way they do, in your own voice: about as long';
