@@ -37,8 +37,7 @@ describe.skipIf(!chromiumPath)('on a phone', () => {
       call('start_task', { title: 'Cat notes', goal: 'Note the name of the cat.' }).join(''),
       "I'm on it.",
     );
-    // A project's answers are the ones that stream.
-    phone.streams.push(
+    phone.projectAnswers.push(
       [
         '<think>A name',
         ' to keep.</think>',

@@ -23,8 +23,8 @@ export class StandInPhone {
   readonly prompts: string[] = [];
   /** What the brain writes next in a chat. After them it says hello. */
   readonly answers: string[] = [];
-  /** The same, token by token, where a stream is asked for. */
-  readonly streams: string[][] = [];
+  /** The same in a project, token by token. */
+  readonly projectAnswers: string[][] = [];
   scheduled: PhoneNotification[] = [];
   permission: NotificationPermissionState = 'prompt';
   /** What it finds at an address; by default, what is really there. */
@@ -79,10 +79,11 @@ export class StandInPhone {
       load: () => ({ gpu: true }),
       releaseAll: () => undefined,
       stopCompletion: () => (this.#writing = []),
-      begin: (prompt: string, isStream: boolean, isWarmUp: boolean) => {
+      begin: (prompt: string, isWarmUp: boolean) => {
         if (isWarmUp) return;
         this.prompts.push(prompt);
-        this.#writing = (isStream ? this.streams.shift() : this.answers.splice(0, 1)) ?? [];
+        const isProject = prompt.includes('This session: a background project');
+        this.#writing = (isProject ? this.projectAnswers.shift() : this.answers.splice(0, 1)) ?? [];
         if (this.#writing.length === 0) this.#writing = ['Hello there!'];
       },
       nextToken: () => this.#writing.shift(),
@@ -118,7 +119,7 @@ async function nativeRequest({ url, method, headers, body, readTimeout }: Native
 const BRIDGE = `{
   const phone = new Proxy({}, { get: (_, name) => (...args) => phoneDoes(name, args) });
   async function complete({ prompt, n_predict }, onToken) {
-    await phone.begin(prompt, Boolean(onToken), n_predict === 1);
+    await phone.begin(prompt, n_predict === 1);
     let text = '';
     for (let token; (token = await phone.nextToken()); text += token) onToken?.(token);
     return { text };

@@ -5,9 +5,11 @@ import { afterEach, describe, expect, test, vi } from 'vitest';
 import { HeldBrain } from '../../../tests/fixtures/held-brain.ts';
 import { type TestRuntimeOptions, testRuntime } from '../../../tests/fixtures/test-runtime.ts';
 import { testTool } from '../../../tests/fixtures/test-tool.ts';
+import { startStandInBrain } from '../../../tests/stand-ins/brain.ts';
 import { openStore } from '../../foundation/storage/store.ts';
 import type { JsonObject, TranscriptEntry } from '../../foundation/vocabulary/records.ts';
 import { ModelError } from '../../models/model.ts';
+import { OpenAICompatibleProvider } from '../../models/openai/openai-provider.ts';
 import { ScriptedProvider, type ScriptedReply } from '../../models/scripted-provider.ts';
 
 afterEach(() => void vi.useRealTimers());
@@ -193,6 +195,24 @@ describe('with tools', () => {
     ]);
     expect((await talk('thanks!', [calls('react')], { tools: [answers('react')] })).said).toEqual([]);
   });
+});
+
+test('a written reply appears only when it is whole, but its thinking shows and its start is timed', async () => {
+  await using server = await startStandInBrain();
+  server.answers(() => ({ reasoning: 'Tea, probably.', text: 'Have some tea.' }));
+  const kelvo = testRuntime();
+  kelvo.context.router.setCloud(new OpenAICompatibleProvider({ baseURL: server.url, model: 'stand-in' }));
+  const recordReply = vi.spyOn(kelvo.context, 'recordReply');
+  kelvo.send('what should I drink');
+  await kelvo.runtime.idle();
+
+  const typing = kelvo.events.filter(({ type }) => type === 'vorl.typing');
+  expect(typing).toMatchObject([{ thinking: true, delta: '' }]);
+  expect(kelvo.chat().at(-1)).toMatchObject({
+    text: 'Have some tea.',
+    data: { thought: { text: 'Tea, probably.' } },
+  });
+  expect(recordReply.mock.calls[0]?.[1]).toMatchObject({ firstTokenMs: expect.any(Number) });
 });
 
 test('on a call words are spoken as they come, and a goodbye hangs up', async () => {

@@ -171,7 +171,7 @@ class ConversationTurn {
       quick: isOnCall,
       noThinking: isOnCall && !this.#needsThought(),
       // What a search found has to be checked before it is spoken.
-      onText: isOnCall && !hasSearched(this.#soFar) ? (delta) => this.#voice.stream(delta) : undefined,
+      ...(isOnCall && !hasSearched(this.#soFar) && { onText: (delta: string) => this.#voice.stream(delta) }),
     };
   }
 

@@ -36,13 +36,15 @@ export async function checkInAfterAway(
   if (signal.aborted || !isFitting) return null;
 
   const polished = withText(reply, polishReply(reply.text, emojiCap(vorl.tone, style)));
-  session.append(note, polished.message);
-  return context.postMessage({
-    id: messageId,
-    vorlId,
-    kind: 'checkin',
-    text: truncate(polished.text.trim(), 600),
-    data: { reason: 'away', awayMs },
+  return context.store.transaction(() => {
+    session.append(note, polished.message);
+    return context.postMessage({
+      id: messageId,
+      vorlId,
+      kind: 'checkin',
+      text: truncate(polished.text.trim(), 600),
+      data: { reason: 'away', awayMs },
+    });
   });
 }
 

@@ -73,6 +73,8 @@ export class TurnBrain {
         maxOutputTokens: thinksDeeply ? 16_000 : 8000,
         effort: thinksDeeply ? 'medium' : 'low',
         signal,
+        // Only a reply that is streamed shows its thinking as it comes, and how soon it began.
+        onText: () => undefined,
         onReasoning: () => {
           if (!hasThought) showThinking();
           hasThought = true;

@@ -73,6 +73,11 @@ test('blocked actions stop the project after three in a row', async () => {
     error: "I stopped after 3 blocked or declined actions in a row. Tell me how you'd like me to proceed.",
   });
   expect(harm.run).not.toHaveBeenCalled();
+  // Its transcript answers every call, also the last.
+  const [{ id } = expect.fail()] = kelvo.store.listTasks(kelvo.vorl.id);
+  expect(kelvo.store.getTaskTranscript(id).at(-1)).toMatchObject({
+    results: [{ name: 'harm', isError: true }],
+  });
 });
 
 test('a reply that was cut off goes on, but not for ever', async () => {

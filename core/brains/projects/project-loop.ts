@@ -15,6 +15,7 @@ import { ProjectBrain } from './project-brain.ts';
 import { finishTask, ProjectFailed } from './project-end.ts';
 import {
   CALL_CUT_OFF,
+  CALL_DECLINED,
   CUT_OFF_NOTE,
   DOCUMENT_CUT_OFF,
   HAND_IN_NOTES,
@@ -162,6 +163,7 @@ class ProjectRun {
     this.#keep(reply);
     const { stopReason, toolCalls, detail } = reply;
     if (stopReason === 'refusal') {
+      if (toolCalls.length > 0) this.#session.append(failedResultsOf(toolCalls, CALL_DECLINED));
       throw new ProjectFailed(`My model declined to continue this project${detail ? `: ${detail}` : '.'}`);
     }
     if (stopReason === 'max_tokens') {
@@ -222,13 +224,14 @@ class ProjectRun {
     const { denials } = this.#task;
     const denialsNow = blocked > 0 ? denials + blocked : hasRunSome ? 0 : denials;
     if (denialsNow !== denials) this.#save({ denials: denialsNow });
-    this.#stopAfterRefusals();
 
-    if (calls.some(({ state }) => state === 'pending')) {
+    const mayGoOn = denialsNow < this.#context.config.breakerThreshold;
+    if (mayGoOn && calls.some(({ state }) => state === 'pending')) {
       this.#wait(calls);
       return true;
     }
     this.#session.append({ role: 'tool_results', results: toolResultsOf(calls) });
+    this.#stopAfterRefusals();
     return false;
   }
 

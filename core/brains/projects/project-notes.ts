@@ -32,3 +32,5 @@ export const DOCUMENT_CUT_OFF =
   'Your reply was cut off before the document was finished, so nothing was handed in. Call hand_in again with a shorter body: leave out the least important parts.';
 
 export const CALL_CUT_OFF = 'Your reply was cut off, so this call did not run. Re-issue it.';
+
+export const CALL_DECLINED = 'The turn was declined; nothing ran.';
