@@ -13,7 +13,7 @@ import {
   type TurnRequest,
   type TurnResult,
 } from './model.ts';
-import { withoutDeepInputs } from './plausible-reply.ts';
+import { withoutDeepInputs } from './wire/plausible-reply.ts';
 
 const BOOST_JOBS: ModelJob[] = ['task', 'review'];
 

@@ -1,5 +1,5 @@
 // A brain for tests and for trying Kelvo out: a real server of the chat-completions API that says what it is told to.
-// By hand: `node tests/stand-in-brain.ts`, then start Kelvo with the variables it prints.
+// By hand: `node tests/stand-ins/brain.ts`, then start Kelvo with the variables it prints.
 
 import type { IncomingMessage, ServerResponse } from 'node:http';
 import type { JsonObject } from '../../core/foundation/vocabulary/records.ts';

@@ -1,6 +1,6 @@
 // What is said on a voice call: whether it was a goodbye, and whether the answer needs thought.
 
-import { wholeWords } from '../../foundation/text/text.ts';
+import { wholeWords, wordSet } from '../../foundation/text/text.ts';
 
 const GOODBYE = wholeWords(
   [
@@ -20,11 +20,9 @@ const GOODBYE = wholeWords(
 );
 
 /** All that may stand beside a goodbye: with any other word, the owner still wants something. */
-const GOODBYE_COMPANY = new Set(
-  (
-    'thanks thank you so much very ok okay alright all right cool great perfect awesome nice good sure yes yep yeah ' +
-    'cheers take care have a day one now for then the call that is it i m we ll well and love lovely'
-  ).split(' '),
+const GOODBYE_COMPANY = wordSet(
+  `thanks thank you so much very ok okay alright all right cool great perfect awesome nice good sure yes yep
+  yeah cheers take care have a day one now for then the call that is it i m we ll well and love lovely`,
 );
 
 /** Whether both have said goodbye, so that the vorl can hang up. */
@@ -40,7 +38,7 @@ function saysOnlyGoodbye(text: string): boolean {
 }
 
 function isShortStatement(text: string, mostWords: number): boolean {
-  const words = wordCount(text);
+  const words = spokenWords(text);
   return words > 0 && words <= mostWords && !text.includes('?');
 }
 
@@ -84,11 +82,11 @@ export function needsThought({ text, lastVorl }: { text: string; lastVorl: strin
   const said = text.trim();
   if (!said || /\d/.test(said)) return true;
   if ([REQUEST, CURRENT_FACT, SOMETHING_OF_THEIRS].some((pattern) => pattern.test(said))) return true;
-  const words = wordCount(said);
+  const words = spokenWords(said);
   const answersSomething = SHORT_ANSWER.test(said) || lastVorl.trimEnd().endsWith('?');
   return words > 40 || (words <= 6 && answersSomething);
 }
 
-function wordCount(text: string): number {
+function spokenWords(text: string): number {
   return text.match(/\S+/g)?.length ?? 0;
 }

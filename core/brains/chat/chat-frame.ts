@@ -13,7 +13,7 @@ import type { TurnResult } from '../../models/model.ts';
 import { ToolRegistry } from '../../tools/registry.ts';
 import type { RuntimeContext } from '../context.ts';
 import { conversationPrompt } from '../prompts/chat-prompt.ts';
-import type { Frame } from './session.ts';
+import type { Frame } from '../sessions/session.ts';
 
 /** The tools that a small brain is offered, in fewer words. */
 const CHAT_TOOL_TEXTS: Record<string, string> = {

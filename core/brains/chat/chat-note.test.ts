@@ -2,8 +2,8 @@ import { beforeEach, expect, test } from 'vitest';
 import { type TestRuntime, testRuntime } from '../../../tests/fixtures/test-runtime.ts';
 import type { FolderGrant, Message } from '../../foundation/vocabulary/records.ts';
 import { pendingCall } from '../../tools/call-records.ts';
+import { Session } from '../sessions/session.ts';
 import { type ChatTurn, foldersOnce, memoryNote, styleOnce, turnNote } from './chat-note.ts';
-import { Session } from './session.ts';
 
 let runtime: TestRuntime;
 let session: Session;

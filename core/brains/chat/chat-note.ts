@@ -11,10 +11,10 @@ import { connectNote } from '../prompts/connect-notes.ts';
 import { ownerText } from '../prompts/owner-message.ts';
 import { firstNameOf, foldersLine } from '../prompts/prompt-texts.ts';
 import { CALL_OPENING, type RuntimeNote, runtimeNote, taskStatusLine } from '../prompts/runtime-note.ts';
+import { chatLimits, recallBudget } from '../sessions/chat-limits.ts';
+import { recallLines } from '../sessions/recall.ts';
+import type { Session } from '../sessions/session.ts';
 import { STYLE_MARK, styleLine, type WritingStyle, writingStyle } from '../tone/writing-style.ts';
-import { chatLimits, recallBudget } from './chat-limits.ts';
-import { recallLines } from './recall.ts';
-import type { Session } from './session.ts';
 
 const FOLDERS_START = 'Folders you may look in:';
 const NO_FOLDERS_LINE = `${FOLDERS_START} none now`;

@@ -7,15 +7,8 @@ import { WHATSAPP_READY } from '../prompts/connect-notes.ts';
 import { imagesOf, ownerLine, ownerText, picturesNote } from '../prompts/owner-message.ts';
 import { offers } from '../prompts/prompt-texts.ts';
 import { answerThisNote } from '../prompts/runtime-note.ts';
-import { polishReply } from '../tone/reply-checks.ts';
-import { checkingPhrase } from '../tone/tones.ts';
-import { emojiCap, type WritingStyle } from '../tone/writing-style.ts';
-import { whyNoAnswer } from './brain-trouble.ts';
-import { needsThought } from './call-talk.ts';
-import { picturesForBrain } from './chat-frame.ts';
-import { ownerStyle, turnNote } from './chat-note.ts';
-import { openConversation } from './compaction.ts';
-import { LOOKUP_TOOLS } from './reply-claims.ts';
+import { polishReply } from '../replies/reply-checks.ts';
+import { LOOKUP_TOOLS } from '../replies/reply-claims.ts';
 import {
   denyFalseSends,
   hasSearched,
@@ -23,8 +16,15 @@ import {
   rewriteReason,
   startOfTurn,
   type TurnSoFar,
-} from './reply-review.ts';
-import { type Session, toolResultsOf } from './session.ts';
+} from '../replies/reply-review.ts';
+import { openConversation } from '../sessions/compaction.ts';
+import { type Session, toolResultsOf } from '../sessions/session.ts';
+import { checkingPhrase } from '../tone/tones.ts';
+import { emojiCap, type WritingStyle } from '../tone/writing-style.ts';
+import { whyNoAnswer } from './brain-trouble.ts';
+import { needsThought } from './call-talk.ts';
+import { picturesForBrain } from './chat-frame.ts';
+import { ownerStyle, turnNote } from './chat-note.ts';
 import { TurnBrain } from './turn-brain.ts';
 import { TurnVoice } from './turn-voice.ts';
 

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import { testRuntime } from '../../../tests/fixtures/test-runtime.ts';
 import { ScriptedProvider, type ScriptedReply } from '../../models/scripted-provider.ts';
-import { openConversation } from './compaction.ts';
+import { openConversation } from '../sessions/compaction.ts';
 import { checkInAfterAway, seedGreeting } from './first-words.ts';
 
 const never = new AbortController().signal;

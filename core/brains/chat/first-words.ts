@@ -4,11 +4,11 @@ import { truncate } from '../../foundation/text/text.ts';
 import type { Message, TranscriptEntry } from '../../foundation/vocabulary/records.ts';
 import type { RuntimeContext } from '../context.ts';
 import { runtimeNote } from '../prompts/runtime-note.ts';
-import { polishReply } from '../tone/reply-checks.ts';
+import { polishReply } from '../replies/reply-checks.ts';
+import { openConversation } from '../sessions/compaction.ts';
 import { emojiCap } from '../tone/writing-style.ts';
 import { withText } from './chat-frame.ts';
 import { chatFacts, ownerStyle } from './chat-note.ts';
-import { openConversation } from './compaction.ts';
 
 /** Writes and posts a check-in, which `brief` describes. Null when the brain had nothing fitting to say. */
 export async function checkInAfterAway(

@@ -2,12 +2,12 @@ import { sleep } from '../../foundation/clock.ts';
 import type { TranscriptEntry } from '../../foundation/vocabulary/records.ts';
 import type { TurnRequest, TurnResult } from '../../models/model.ts';
 import type { RuntimeContext } from '../context.ts';
-import { rewriteNote } from '../tone/reply-checks.ts';
+import { rewriteNote } from '../replies/reply-checks.ts';
+import { roomForChat } from '../sessions/chat-limits.ts';
+import type { Session } from '../sessions/session.ts';
+import { shortenedToFit } from '../sessions/shortening.ts';
 import { pauseBeforeRetry } from './brain-trouble.ts';
 import { withText } from './chat-frame.ts';
-import { roomForChat } from './chat-limits.ts';
-import type { Session } from './session.ts';
-import { shortenedToFit } from './shortening.ts';
 
 /** What differs between a turn in a vorl's own chat and one in a group. */
 export interface TurnBrainOptions {

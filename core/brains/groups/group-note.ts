@@ -1,11 +1,11 @@
 // Gathers what the note of a member's turn tells its brain.
 
 import type { Message } from '../../foundation/vocabulary/records.ts';
-import { chatLimits, recallBudget } from '../chat/chat-limits.ts';
-import { recallLines, textInView } from '../chat/recall.ts';
-import type { Session } from '../chat/session.ts';
 import type { RuntimeContext } from '../context.ts';
 import { firstNameOf } from '../prompts/prompt-texts.ts';
+import { chatLimits, recallBudget } from '../sessions/chat-limits.ts';
+import { recallLines, textInView } from '../sessions/recall.ts';
+import type { Session } from '../sessions/session.ts';
 import { groupTurnNote, type SpokenTo } from './group-prompt.ts';
 import type { Seat } from './roster.ts';
 

@@ -6,7 +6,6 @@ import { nameList } from '../../foundation/vocabulary/group-names.ts';
 import type { Message, Owner, ToolSpec } from '../../foundation/vocabulary/records.ts';
 import { ToolRegistry } from '../../tools/registry.ts';
 import { slimTool } from '../chat/chat-frame.ts';
-import type { Frame } from '../chat/session.ts';
 import type { RuntimeContext } from '../context.ts';
 import type { ChatPromptOptions } from '../prompts/chat-prompt.ts';
 import {
@@ -28,6 +27,7 @@ import {
   wordsFor,
 } from '../prompts/prompt-texts.ts';
 import { answerThisNote } from '../prompts/runtime-note.ts';
+import type { Frame } from '../sessions/session.ts';
 import { toneStyle } from '../tone/tones.ts';
 import type { Seat } from './roster.ts';
 

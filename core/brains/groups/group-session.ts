@@ -5,7 +5,9 @@ import { groupCursor } from '../../foundation/storage/row-mapping.ts';
 import type { Store } from '../../foundation/storage/store.ts';
 import { isRecord } from '../../foundation/text/json.ts';
 import type { Message, TranscriptEntry } from '../../foundation/vocabulary/records.ts';
-import { chatLimits } from '../chat/chat-limits.ts';
+import type { RuntimeContext } from '../context.ts';
+import { NOTES_HEADING } from '../memory/memory-brief.ts';
+import { chatLimits } from '../sessions/chat-limits.ts';
 import {
   type CompactionOutcome,
   compactKeptChat,
@@ -13,11 +15,9 @@ import {
   type KeptChat,
   makeRoom,
   savedNotesBlock,
-} from '../chat/compaction.ts';
-import { type Frame, Session } from '../chat/session.ts';
-import { entrySize, inShort, transcriptSize } from '../chat/shortening.ts';
-import type { RuntimeContext } from '../context.ts';
-import { NOTES_HEADING } from '../memory/memory-brief.ts';
+} from '../sessions/compaction.ts';
+import { type Frame, Session } from '../sessions/session.ts';
+import { entrySize, inShort, transcriptSize } from '../sessions/shortening.ts';
 import { groupFrame } from './group-prompt.ts';
 import type { Seat } from './roster.ts';
 

@@ -1,11 +1,11 @@
 import type { JsonObject, Message } from '../../foundation/vocabulary/records.ts';
 import type { TurnResult } from '../../models/model.ts';
 import { runToolCalls } from '../../tools/run-calls.ts';
-import { denyFalseSends, startOfTurn, type TurnSoFar, whatSoundsWrong } from '../chat/reply-review.ts';
-import { type Session, toolResultsOf } from '../chat/session.ts';
 import { TurnBrain } from '../chat/turn-brain.ts';
 import type { RuntimeContext } from '../context.ts';
-import { polishReply } from '../tone/reply-checks.ts';
+import { polishReply } from '../replies/reply-checks.ts';
+import { denyFalseSends, startOfTurn, type TurnSoFar, whatSoundsWrong } from '../replies/reply-review.ts';
+import { type Session, toolResultsOf } from '../sessions/session.ts';
 import { emojiCap } from '../tone/writing-style.ts';
 import { noteForTurn } from './group-note.ts';
 import { groupFrame, type SpokenTo } from './group-prompt.ts';

@@ -1,7 +1,6 @@
 // What a vorl has learned about how its owner likes things done. A lesson is a note with a confidence.
 
 import type { Clock } from '../../foundation/clock.ts';
-import { sha256Hex } from '../../foundation/crypto.ts';
 import { RuntimeError } from '../../foundation/errors.ts';
 import { newId } from '../../foundation/identifiers.ts';
 import type { Row } from '../../foundation/storage/database.ts';
@@ -9,9 +8,10 @@ import { noteFromRow, parseJsonOr } from '../../foundation/storage/row-mapping.t
 import type { Store } from '../../foundation/storage/store.ts';
 import { isRecord } from '../../foundation/text/json.ts';
 import { looksSecret } from '../../foundation/text/sensitive-data.ts';
-import { collapseSpaces, firstChars } from '../../foundation/text/text.ts';
 import type { Note } from '../../foundation/vocabulary/records.ts';
-import { overlap, stemFtsQuery, stemSimilarity, stemsOf } from './text-search.ts';
+import { hasAddress, lessonText, oneLineCut } from './lesson-text.ts';
+import { isForgotten, tombstoneLesson } from './lesson-tombstones.ts';
+import { stemFtsQuery, stemSimilarity } from './text-search.ts';
 
 export interface Lesson {
   id: string;
@@ -275,60 +275,6 @@ export function chatLessons(store: Store, vorlId: string, small: boolean): strin
   return block === CHAT_LESSONS_HEADING ? '' : block;
 }
 
-/** Remembers that a lesson was removed, by the hashes of its words: the text itself is gone. */
-export function tombstoneLesson(store: Store, clock: Clock, vorlId: string, text: string): void {
-  const stems = stemsOf(text);
-  if (stems.length === 0) return;
-  const hash = lessonHash(stems);
-  store.db.run(
-    'INSERT OR REPLACE INTO lesson_tombstones (id, vorl_id, hash, words_json, created_at) VALUES (?, ?, ?, ?, ?)',
-    // The same on every device, so that two that remove the same lesson write the same row.
-    `tomb_${sha256Hex(`${vorlId}|${hash}`).slice(0, 24)}`,
-    vorlId,
-    hash,
-    JSON.stringify(wordHashes(stems)),
-    clock.now().toISOString(),
-  );
-}
-
-/** Whether the owner removed a lesson that says the same, or nearly. */
-export function isForgotten(store: Store, vorlId: string, text: string): boolean {
-  const stems = stemsOf(text);
-  if (stems.length === 0) return false;
-  const hash = lessonHash(stems);
-  const words = wordHashes(stems);
-  return store.db
-    .all('SELECT hash, words_json FROM lesson_tombstones WHERE vorl_id = ?', vorlId)
-    .some((removed) => removed.hash === hash || nearlyTheSame(words, parseJsonOr(removed.words_json, null)));
-}
-
-/** A sentence without a list marker in front, with a capital and a closing mark. */
-function lessonText(text: string): string {
-  const plain = collapseSpaces(text).replace(/^(?:[-•*.)\s]+|\d+[.)]\s)+/, '');
-  if (!plain) return '';
-  return plain.charAt(0).toUpperCase() + plain.slice(1) + (/[.!?…]$/.test(plain) ? '' : '.');
-}
-
-/** An email address is tried only where its first part begins: from every letter, a long text would take seconds. */
-const ADDRESS = /(?:https?:\/\/|www\.)\S+|(?<![\w.+-])[\w.+-]+@[\w-]+(?:\.[\w-]+)+/gi;
-
-/** Whether the text holds a web or email address. */
-function hasAddress(text: string): boolean {
-  return text.search(ADDRESS) >= 0;
-}
-
-export function stripAddresses(text: string): string {
-  return text
-    .replace(ADDRESS, '')
-    .replace(/\s{2,}/g, ' ')
-    .trim();
-}
-
-export function oneLineCut(text: string, length: number): string {
-  const line = collapseSpaces(text);
-  return line.length <= length ? line : `${firstChars(line, length - 1).trimEnd()}…`;
-}
-
 function keptFromRow(row: Row): KeptLesson {
   const meta = parseJsonOr<unknown>(row.meta_json, null);
   const { confidence, pinned, from, refs } = isRecord(meta) ? meta : {};
@@ -347,18 +293,4 @@ function lessonFrom({ note, meta }: KeptLesson): Lesson {
   const { id, content, createdAt, updatedAt } = note;
   const { confidence, pinned, from } = meta;
   return { id, text: content, confidence, pinned, from, createdAt, updatedAt };
-}
-
-function lessonHash(stems: string[]): string {
-  return sha256Hex(stems.toSorted().join(' ')).slice(0, 24);
-}
-
-function wordHashes(stems: string[]): string[] {
-  return stems.toSorted().map((stem) => sha256Hex(stem).slice(0, 10));
-}
-
-function nearlyTheSame(words: string[], removed: unknown): boolean {
-  return (
-    Array.isArray(removed) && words.length >= 4 && removed.length >= 4 && overlap(words, removed) >= 0.75
-  );
 }

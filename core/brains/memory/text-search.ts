@@ -1,12 +1,10 @@
 // Turns texts into words to search and compare by.
 
-import { wordsOf } from '../../foundation/text/text.ts';
+import { wordSet, wordsOf } from '../../foundation/text/text.ts';
 
-const STOP_WORDS = new Set(
-  (
-    'a an and are as at be but by for from has have i if in into is it its me my of on or our so that the their ' +
-    'them then there these they this to was we were what when where which who will with you your'
-  ).split(' '),
+const STOP_WORDS = wordSet(
+  `a an and are as at be but by for from has have i if in into is it its me my of on or our so that the their
+  them then there these they this to was we were what when where which who will with you your`,
 );
 
 /** A search takes no more words than these. */

@@ -7,10 +7,10 @@ import { pendingCallsOf } from '../../foundation/vocabulary/waiting-on.ts';
 import type { TurnResult } from '../../models/model.ts';
 import { timingLine } from '../../models/timing-words.ts';
 import { runToolCalls } from '../../tools/run-calls.ts';
-import { guardSentClaims, NOTHING_SENT_NOTE } from '../chat/reply-claims.ts';
-import { failedResultsOf, type Session, toolResultsOf } from '../chat/session.ts';
 import type { RuntimeContext } from '../context.ts';
 import { offers } from '../prompts/prompt-texts.ts';
+import { guardSentClaims, NOTHING_SENT_NOTE } from '../replies/reply-claims.ts';
+import { failedResultsOf, type Session, toolResultsOf } from '../sessions/session.ts';
 import { ProjectBrain } from './project-brain.ts';
 import { finishTask, ProjectFailed } from './project-end.ts';
 import {

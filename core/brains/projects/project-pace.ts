@@ -1,7 +1,7 @@
 import { durationText } from '../../foundation/text/local-time.ts';
 import type { Task } from '../../foundation/vocabulary/records.ts';
-import type { Session } from '../chat/session.ts';
 import type { RuntimeContext } from '../context.ts';
+import type { Session } from '../sessions/session.ts';
 import { stretchNote, timeUpNote, wrapUpNote } from './project-notes.ts';
 
 /** How much longer a project may take when its owner asked to think it through. */

@@ -7,12 +7,12 @@ import type { Task, Vorl } from '../../foundation/vocabulary/records.ts';
 import { OUTCOME_UNKNOWN } from '../../tools/call-records.ts';
 import { ToolRegistry } from '../../tools/registry.ts';
 import { openTasksOf } from '../chat/chat-note.ts';
-import { type Frame, failedResultsOf, Session, toolResultsOf } from '../chat/session.ts';
 import type { RuntimeContext } from '../context.ts';
 import { briefLessons } from '../memory/lessons.ts';
 import { MemoryService } from '../memory/memory-service.ts';
 import { formatTaskBrief, systemPrompt } from '../prompts/project-prompt.ts';
 import { foldersLine } from '../prompts/prompt-texts.ts';
+import { type Frame, failedResultsOf, Session, toolResultsOf } from '../sessions/session.ts';
 
 /** How far up from a helper the owner's own request is looked for. */
 const MOST_PARENTS = 4;

@@ -1,6 +1,6 @@
 // How the owner writes, so that a vorl can write back a little like them.
 
-import { collapseSpaces, firstChars, lastChars } from '../../foundation/text/text.ts';
+import { collapseSpaces, firstChars, lastChars, wordSet } from '../../foundation/text/text.ts';
 import { emojisIn } from './emoji.ts';
 import { toneStyle } from './tones.ts';
 
@@ -23,11 +23,9 @@ export interface WritingStyle {
 /** The words by which a style line is found again in a chat. */
 export const STYLE_MARK = 'writes in this chat';
 
-const SLANG_WORDS = new Set(
-  (
-    'lol lmao haha hehe omg idk tbh ngl imo pls plz thx ty bro bruh dude mate fam nah yep yup gonna wanna gotta ' +
-    'kinda lemme ya btw brb rn fr smh lowkey ikr np abt u ur'
-  ).split(' '),
+const SLANG_WORDS = wordSet(
+  `lol lmao haha hehe omg idk tbh ngl imo pls plz thx ty bro bruh dude mate fam nah yep yup gonna wanna gotta
+  kinda lemme ya btw brb rn fr smh lowkey ikr np abt u ur`,
 );
 
 /** Read from the owner's recent messages, oldest first; null when there are too few to tell. */
@@ -35,11 +33,11 @@ export function writingStyle(texts: string[]): WritingStyle | null {
   const messages = texts
     .map(sampleOf)
     .map(withoutCodeAndLinks)
-    .filter((text) => wordsOf(text).length > 0 || emojisIn(text).length > 0)
+    .filter((text) => spacedWords(text).length > 0 || emojisIn(text).length > 0)
     .slice(-60);
   if (messages.length < 4) return null;
 
-  const lengths = messages.map((text) => wordsOf(text).length).sort((a, b) => a - b);
+  const lengths = messages.map((text) => spacedWords(text).length).sort((a, b) => a - b);
   const usualLength = lengths[Math.floor(lengths.length / 2)] ?? 0;
 
   const firstLetters = messages.flatMap((text) => text.match(/\p{L}/u) ?? []);
@@ -47,7 +45,7 @@ export function writingStyle(texts: string[]): WritingStyle | null {
     firstLetters.length >= 4 && share(firstLetters, (letter) => /\p{Ll}/u.test(letter)) >= 0.7;
   const capitals = share(firstLetters, (letter) => /\p{Lu}/u.test(letter));
 
-  const sentences = messages.filter((text) => wordsOf(text).length >= 4);
+  const sentences = messages.filter((text) => spacedWords(text).length >= 4);
   const fullStops = share(sentences, (text) => /\.["'”’)\]]*$/.test(text));
   const closed = share(sentences, (text) => /[.!?]["'”’)\]]*$/.test(text));
 
@@ -123,7 +121,7 @@ function withoutCodeAndLinks(text: string): string {
   return collapseSpaces(text.replace(/```[\s\S]*?```/g, ' ').replace(/https?:\/\/\S*/gi, ' '));
 }
 
-function wordsOf(text: string): string[] {
+function spacedWords(text: string): string[] {
   return text.split(' ').filter((word) => /[\p{L}\p{N}]/u.test(word));
 }
 

@@ -1,7 +1,7 @@
 // The finished work that projects hand in.
 
 import type { Store } from '../../foundation/storage/store.ts';
-import { hasStructure, openingWords, plainText } from '../../foundation/text/markdown-text.ts';
+import { hasStructure, openingWords, plainText } from '../../foundation/text/markdown/markdown-text.ts';
 import { firstChars, truncate } from '../../foundation/text/text.ts';
 import { wordCount } from '../../foundation/text/word-count.ts';
 import type { DocumentRef } from '../../foundation/vocabulary/message-data.ts';

@@ -1,6 +1,6 @@
 // Reads businesses out of a map search, a directory page and a business's own site. Nothing is ever guessed.
 
-import { attributesOf, type HtmlToken, tokenizeHtml } from '../../foundation/text/html-tokens.ts';
+import { attributesOf, type HtmlToken, tokenizeHtml } from '../../foundation/text/html/html-tokens.ts';
 import { isRecord } from '../../foundation/text/json.ts';
 import { decodeEntities, domainOf } from '../../foundation/text/text.ts';
 import type { JsonObject } from '../../foundation/vocabulary/records.ts';

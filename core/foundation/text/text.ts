@@ -1,6 +1,6 @@
 // Small text functions that prompts, cards and logs share. Lengths count UTF-16 code units.
 
-import { NAMED_CHARACTERS } from './character-references.ts';
+import { NAMED_CHARACTERS } from './html/character-references.ts';
 
 /** The first `length` characters, without half an emoji at the end. */
 export function firstChars(text: string, length: number): string {

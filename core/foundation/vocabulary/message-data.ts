@@ -2,6 +2,7 @@
 
 import { isRecord } from '../text/json.ts';
 import { firstChars } from '../text/text.ts';
+import { clamp } from './clamp.ts';
 import type { JsonObject } from './records.ts';
 
 /** The longest text that the owner can send at once. */
@@ -105,7 +106,7 @@ export function cleanPeaks(value: unknown): number[] {
   if (!Array.isArray(value)) return [];
   const peaks = value.slice(0, ATTACHMENT_LIMITS.voicePeaks);
   if (!peaks.every(Number.isFinite)) return [];
-  return peaks.map((peak) => Math.min(100, Math.max(0, Math.round(peak))));
+  return peaks.map((peak) => clamp(Math.round(peak), 0, 100));
 }
 
 /** A message's attachments in one line, as chat lists show them; null without any. */

@@ -1,6 +1,7 @@
 // Manages a local Ollama server through its own API: what is installed, longer memories, downloads.
 
 import { errorMessage } from '../../foundation/text/text.ts';
+import { clamp } from '../../foundation/vocabulary/clamp.ts';
 import type { ProcessorShare } from './local-models.ts';
 import { DOWNLOAD_STOPPED, followPull, type PullProgress } from './ollama-download.ts';
 
@@ -157,7 +158,7 @@ function aliasOf(model: string): string {
 }
 
 function shareOf({ size = 0, size_vram = 0, context_length }: LoadedModel): ProcessorShare {
-  const share = Math.min(1, Math.max(0, size_vram / size));
+  const share = clamp(size_vram / size, 0, 1);
   return {
     where: share >= 0.95 ? 'gpu' : share > 0 ? 'mixed' : 'cpu',
     gpuShare: Math.round(share * 100) / 100,

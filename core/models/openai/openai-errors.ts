@@ -2,7 +2,7 @@
 
 import { APIConnectionError, APIError, APIUserAbortError } from 'openai/core/error';
 import { ModelError } from '../model.ts';
-import { serverWords, withoutStatus } from '../server-words.ts';
+import { serverWords, withoutStatus } from '../wire/server-words.ts';
 
 /** The hosted service's own codes; these pass by themselves. */
 const PASSING_CODES = ['vorls_busy', 'vorls_unavailable', 'vorls_upstream'];

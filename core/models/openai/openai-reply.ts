@@ -5,8 +5,8 @@ import { isRecord } from '../../foundation/text/json.ts';
 import { firstChars } from '../../foundation/text/text.ts';
 import type { JsonObject, ModelToolCall } from '../../foundation/vocabulary/records.ts';
 import { ModelError, type ReplyTiming, type StopReason, type TokenUsage, type TurnResult } from '../model.ts';
-import { tokenCount } from '../plausible-reply.ts';
 import { splitThinking } from '../thinking.ts';
+import { tokenCount } from '../wire/plausible-reply.ts';
 import type { ChatToolCall } from './openai-messages.ts';
 
 const MAX_REASONING_CHARS = 20_000;

@@ -7,7 +7,7 @@ import type { Store } from '../../foundation/storage/store.ts';
 import type { OpenAIVoice } from '../../foundation/vocabulary/voices.ts';
 import { SPEECH_PRICES } from '../../models/prices.ts';
 import type { ModelRouter } from '../../models/router.ts';
-import { serverWords } from '../../models/server-words.ts';
+import { serverWords } from '../../models/wire/server-words.ts';
 import type { CloudAccess, CloudChoice } from './cloud-choice.ts';
 import type { CloudServices } from './cloud-service.ts';
 import { hostedReason, SERVICE_NAMES } from './cloud-trouble.ts';

@@ -1,8 +1,8 @@
-import type { CompactionOutcome } from '../../brains/chat/compaction.ts';
 import type { RuntimeContext } from '../../brains/context.ts';
 import { compactGroupSession, groupCompactionDue } from '../../brains/groups/group-session.ts';
 import { rosterOf, seatOf } from '../../brains/groups/roster.ts';
 import { whoAnswers, whoIsPaused } from '../../brains/groups/who-answers.ts';
+import type { CompactionOutcome } from '../../brains/sessions/compaction.ts';
 import { RuntimeError } from '../../foundation/errors.ts';
 import type { EventBus } from '../../foundation/events.ts';
 import { newId } from '../../foundation/identifiers.ts';

@@ -1,4 +1,4 @@
-import { oneLineCut } from '../../brains/memory/lessons.ts';
+import { oneLineCut } from '../../brains/memory/lesson-text.ts';
 import type { Clock } from '../../foundation/clock.ts';
 import type { Logger } from '../../foundation/logger.ts';
 import type { Store } from '../../foundation/storage/store.ts';

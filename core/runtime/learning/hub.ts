@@ -1,4 +1,5 @@
-import { type Lesson, LessonService, tombstoneLesson } from '../../brains/memory/lessons.ts';
+import { tombstoneLesson } from '../../brains/memory/lesson-tombstones.ts';
+import { type Lesson, LessonService } from '../../brains/memory/lessons.ts';
 import type { Service } from '../../foundation/service.ts';
 import { errorMessage } from '../../foundation/text/text.ts';
 import type { Approval, Feedback, JsonObject, Message, Task } from '../../foundation/vocabulary/records.ts';

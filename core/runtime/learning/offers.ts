@@ -1,4 +1,4 @@
-import { oneLineCut } from '../../brains/memory/lessons.ts';
+import { oneLineCut } from '../../brains/memory/lesson-text.ts';
 import { stemSimilarity } from '../../brains/memory/text-search.ts';
 import { DAY_MS } from '../../foundation/clock.ts';
 import type { Approval, Message } from '../../foundation/vocabulary/records.ts';

@@ -1,7 +1,7 @@
 // What a brain is asked for a playbook, and what is made of its answer.
 
 import { z } from 'zod';
-import { oneLineCut, stripAddresses } from '../../brains/memory/lessons.ts';
+import { oneLineCut, stripAddresses } from '../../brains/memory/lesson-text.ts';
 import { looksSecret } from '../../foundation/text/sensitive-data.ts';
 import { domainOf } from '../../foundation/text/text.ts';
 import type { ToolCallResult, TranscriptEntry } from '../../foundation/vocabulary/records.ts';

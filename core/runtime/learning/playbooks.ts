@@ -1,4 +1,4 @@
-import { oneLineCut } from '../../brains/memory/lessons.ts';
+import { oneLineCut } from '../../brains/memory/lesson-text.ts';
 import { RuntimeError } from '../../foundation/errors.ts';
 import { looksSecret } from '../../foundation/text/sensitive-data.ts';
 import { errorMessage, firstChars } from '../../foundation/text/text.ts';

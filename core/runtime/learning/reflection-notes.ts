@@ -1,6 +1,7 @@
 // The notes that a brain looks back over, and the way from a lesson back to the notes that it rests on.
 
-import { type Lesson, oneLineCut } from '../../brains/memory/lessons.ts';
+import { oneLineCut } from '../../brains/memory/lesson-text.ts';
+import type { Lesson } from '../../brains/memory/lessons.ts';
 import { MINUTE_MS } from '../../foundation/clock.ts';
 import { counted, truncate } from '../../foundation/text/text.ts';
 import { isDecided, isThumbs, type LearningSignal, type Outcome } from './outcomes.ts';

@@ -3,7 +3,7 @@ import { expect, test, vi } from 'vitest';
 import { testRuntime } from '../../../tests/fixtures/test-runtime.ts';
 import type { TurnRequest } from '../../models/model.ts';
 import { ScriptedProvider } from '../../models/scripted-provider.ts';
-import { untilAborted } from '../../models/until-aborted.ts';
+import { untilAborted } from '../../models/wire/until-aborted.ts';
 
 test('a part of the tick that fails keeps no other from its work', async () => {
   const { runtime, store, addTask } = testRuntime();

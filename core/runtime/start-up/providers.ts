@@ -51,7 +51,7 @@ const DEMO_VERDICT = {
 // The libraries that speak to brains take longer to load than all else, so only the one in use is loaded.
 
 export async function claudeProvider(model: string, apiKey: string | null): Promise<ModelProvider> {
-  const { AnthropicProvider } = await import('../../models/anthropic-provider.ts');
+  const { AnthropicProvider } = await import('../../models/anthropic/anthropic-provider.ts');
   return new AnthropicProvider({ model, apiKey });
 }
 

@@ -1,5 +1,5 @@
-import { compactChat, warmConversation } from '../../brains/chat/compaction.ts';
 import type { RuntimeContext } from '../../brains/context.ts';
+import { compactChat, warmConversation } from '../../brains/sessions/compaction.ts';
 import type { Clock } from '../../foundation/clock.ts';
 import { MINUTE_MS } from '../../foundation/clock.ts';
 import type { Logger } from '../../foundation/logger.ts';

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import { type TestRuntime, testRuntime } from '../../../tests/fixtures/test-runtime.ts';
-import { Session } from '../../brains/chat/session.ts';
+import { Session } from '../../brains/sessions/session.ts';
 import type { Task } from '../../foundation/vocabulary/records.ts';
 
 function handIn({ runtime }: TestRuntime, task: Task, body: string, sources?: (string | { url: string })[]) {

@@ -1,4 +1,4 @@
-import { guardSentClaims, NOTHING_SENT_NOTE } from '../../brains/chat/reply-claims.ts';
+import { guardSentClaims, NOTHING_SENT_NOTE } from '../../brains/replies/reply-claims.ts';
 import type { HandedIn } from '../../files/documents/document-tools.ts';
 import { DOCUMENT_LIMITS, summaryFrom, titleFrom } from '../../files/documents/documents.ts';
 import { keepOpenedSources, pagesOpenedBy } from '../../files/documents/sources.ts';

@@ -5,7 +5,7 @@ import {
   type HtmlToken,
   type OpenTag,
   tokenizeHtml,
-} from '../../foundation/text/html-tokens.ts';
+} from '../../foundation/text/html/html-tokens.ts';
 import { collapseSpaces, decodeEntities, wordSet } from '../../foundation/text/text.ts';
 
 export interface PageText {

@@ -1,6 +1,6 @@
 // Reads what a shop's page sells: from the facts that it gives to machines, or else from what it tells link previews.
 
-import { attributesOf, type HtmlToken, tokenizeHtml } from '../../foundation/text/html-tokens.ts';
+import { attributesOf, type HtmlToken, tokenizeHtml } from '../../foundation/text/html/html-tokens.ts';
 import { isRecord } from '../../foundation/text/json.ts';
 import { collapseSpaces, decodeEntities, domainOf, truncate } from '../../foundation/text/text.ts';
 import type { ProductItem } from '../../foundation/vocabulary/cards.ts';

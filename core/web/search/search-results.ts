@@ -6,7 +6,7 @@ import {
   type HtmlToken,
   type OpenTag,
   tokenizeHtml,
-} from '../../foundation/text/html-tokens.ts';
+} from '../../foundation/text/html/html-tokens.ts';
 import { isRecord } from '../../foundation/text/json.ts';
 import { collapseSpaces, decodeEntities, truncate } from '../../foundation/text/text.ts';
 

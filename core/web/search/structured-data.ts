@@ -1,6 +1,6 @@
 // The facts that a page gives to machines.
 
-import { attributesOf, type HtmlToken } from '../../foundation/text/html-tokens.ts';
+import { attributesOf, type HtmlToken } from '../../foundation/text/html/html-tokens.ts';
 import { isRecord } from '../../foundation/text/json.ts';
 import type { JsonObject } from '../../foundation/vocabulary/records.ts';
 

@@ -1,4 +1,4 @@
-import { plainText } from '../../../core/foundation/text/markdown-text.ts';
+import { plainText } from '../../../core/foundation/text/markdown/markdown-text.ts';
 import { nonBlankText, textsIn } from '../../client/messages/values.ts';
 import { LightMarkdown } from '../../markdown/light-markdown.tsx';
 import type { MessageProps } from '../chat.ts';

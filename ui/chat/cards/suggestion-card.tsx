@@ -1,4 +1,4 @@
-import { plainText } from '../../../core/foundation/text/markdown-text.ts';
+import { plainText } from '../../../core/foundation/text/markdown/markdown-text.ts';
 import { nonBlankText } from '../../client/messages/values.ts';
 import { api } from '../../client/requests/api.ts';
 import { LightMarkdown } from '../../markdown/light-markdown.tsx';

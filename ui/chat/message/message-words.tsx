@@ -1,6 +1,6 @@
 import type { ReactNode } from 'react';
 import { isRecord } from '../../../core/foundation/text/json.ts';
-import { plainText } from '../../../core/foundation/text/markdown-text.ts';
+import { plainText } from '../../../core/foundation/text/markdown/markdown-text.ts';
 import { attachmentsOf, voiceNoteOf } from '../../../core/foundation/vocabulary/message-data.ts';
 import type { Message } from '../../../core/foundation/vocabulary/records.ts';
 import { chatPreview } from '../../client/messages/previews.ts';

@@ -1,6 +1,6 @@
 // Any message in one line.
 
-import { plainText } from '../../../core/foundation/text/markdown-text.ts';
+import { plainText } from '../../../core/foundation/text/markdown/markdown-text.ts';
 import { collapseSpaces } from '../../../core/foundation/text/text.ts';
 import { digestText } from '../../../core/foundation/vocabulary/inbox-words.ts';
 import {

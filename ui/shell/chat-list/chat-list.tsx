@@ -1,6 +1,6 @@
 import { type ReactNode, Suspense, useState } from 'react';
 import type { ChatSummary, GroupSummary, LastWords } from '../../../api/views.ts';
-import { plainText } from '../../../core/foundation/text/markdown-text.ts';
+import { plainText } from '../../../core/foundation/text/markdown/markdown-text.ts';
 import { accentStyle } from '../../avatar/accent-theme.ts';
 import { Avatar } from '../../avatar/avatar.tsx';
 import { GroupAvatar } from '../../avatar/group-avatar.tsx';

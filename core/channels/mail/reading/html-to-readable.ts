@@ -1,6 +1,6 @@
 // A mail's HTML as the text that a person would see in it.
 
-import { attributesOf, type OpenTag, tokenizeHtml } from '../../../foundation/text/html-tokens.ts';
+import { attributesOf, type OpenTag, tokenizeHtml } from '../../../foundation/text/html/html-tokens.ts';
 import { decodeEntities } from '../../../foundation/text/text.ts';
 import { stripInvisible } from '../plain-lines.ts';
 import { type Appearance, appearanceOf, shows } from './html-visibility.ts';

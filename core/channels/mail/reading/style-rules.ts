@@ -1,6 +1,6 @@
 // A mail's style sheets, as far as they decide what can be seen.
 
-import { classesOf } from '../../../foundation/text/html-tokens.ts';
+import { classesOf } from '../../../foundation/text/html/html-tokens.ts';
 import { collapseSpaces } from '../../../foundation/text/text.ts';
 
 /** Only these are kept, and their values cut, so that no rule makes each of a mail's elements slow. */

@@ -1,6 +1,6 @@
 import { describe, expect, test, vi } from 'vitest';
-import { toolResultsOf } from '../../../brains/chat/session.ts';
 import { openTaskSession, resumeTask } from '../../../brains/projects/project-session.ts';
+import { toolResultsOf } from '../../../brains/sessions/session.ts';
 import { DAY_MS } from '../../../foundation/clock.ts';
 import type { TranscriptEntry } from '../../../foundation/vocabulary/records.ts';
 import { runToolCalls } from '../../../tools/run-calls.ts';

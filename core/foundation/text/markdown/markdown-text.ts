@@ -1,6 +1,6 @@
 // Reads Markdown that a brain wrote as the words it holds.
 
-import { collapseSpaces, firstChars } from './text.ts';
+import { collapseSpaces, firstChars } from '../text.ts';
 
 /** What starts a heading, a list item, a numbered item, a table row or a code block. */
 const STRUCTURE = /^ {0,3}(?:#{1,6} |[-*+•] |\d+[.)] |\||```|~~~)/m;

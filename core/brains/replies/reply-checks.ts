@@ -2,7 +2,7 @@
 
 import { escapeRegExp, truncate, wordsOf } from '../../foundation/text/text.ts';
 import { overlap } from '../memory/text-search.ts';
-import { capEmoji } from './emoji.ts';
+import { capEmoji } from '../tone/emoji.ts';
 
 export interface ReplyCheckInput {
   vorlName: string;

@@ -1,7 +1,7 @@
 // What a model server said about a failure, as the owner and the log may read it.
 
-import { redactSecrets } from '../foundation/text/sensitive-data.ts';
-import { errorMessage, truncate } from '../foundation/text/text.ts';
+import { redactSecrets } from '../../foundation/text/sensitive-data.ts';
+import { errorMessage, truncate } from '../../foundation/text/text.ts';
 
 const LONGEST_WORDS = 300;
 

@@ -1,6 +1,6 @@
 // Reads HTML from anywhere, however broken, in one pass: no input makes it fail or take long.
 
-import { decodeEntities } from './text.ts';
+import { decodeEntities } from '../text.ts';
 
 export interface OpenTag {
   type: 'open';

@@ -1,12 +1,12 @@
 // Holds a finished reply against what the vorl really did and read before it answered.
 
-import { DAY_MS } from '../../foundation/clock.ts';
+import { DAY_MS, timeAfter } from '../../foundation/clock.ts';
 import type { Message, Task, ToolCallResult, Vorl } from '../../foundation/vocabulary/records.ts';
 import type { TurnResult } from '../../models/model.ts';
+import { openTasksOf } from '../chat/chat-note.ts';
 import type { RuntimeContext } from '../context.ts';
-import { needsCurrentInfo, notYetHappened, replyProblem } from '../tone/reply-checks.ts';
-import { openTasksOf } from './chat-note.ts';
 import { pricesNote, unconfirmedPrices } from './price-check.ts';
+import { needsCurrentInfo, notYetHappened, replyProblem } from './reply-checks.ts';
 import {
   claimsSent,
   guardSentClaims,
@@ -87,7 +87,7 @@ export function denyFalseSends(
   denial: string,
 ): string {
   if (isWorking(turn) || !claimsSent(text)) return text;
-  const yesterday = new Date(clock.now().getTime() - DAY_MS).toISOString();
+  const yesterday = timeAfter(clock.now(), -DAY_MS);
   const activity = store.listActivity({ vorlId: turn.vorl.id, limit: 200 });
   return guardSentClaims(text, activity, denial, yesterday);
 }

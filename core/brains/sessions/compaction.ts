@@ -3,6 +3,7 @@
 
 import type { TranscriptEntry, Vorl } from '../../foundation/vocabulary/records.ts';
 import { OUTCOME_UNKNOWN } from '../../tools/call-records.ts';
+import { conversationFrame } from '../chat/chat-frame.ts';
 import type { RuntimeContext } from '../context.ts';
 import { chatLessons } from '../memory/lessons.ts';
 import {
@@ -14,9 +15,8 @@ import {
   memoryBrief,
 } from '../memory/memory-brief.ts';
 import { askMemoryKeeper, memoryKeeperPrompt } from '../memory/memory-keeper.ts';
-import { conversationFrame } from './chat-frame.ts';
+import { STARTED_WORK_TOOLS } from '../replies/reply-claims.ts';
 import { briefLimits, type ChatLimits, chatLimits, cutBriefRoom, turnReserve } from './chat-limits.ts';
-import { STARTED_WORK_TOOLS } from './reply-claims.ts';
 import { calledLine, type Frame, failedResultsOf, Session } from './session.ts';
 
 /** What is kept short in the same way: a vorl's own chat, and a group's as one member remembers it. */

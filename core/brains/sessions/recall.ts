@@ -1,7 +1,7 @@
 // Brings back older messages that the brain no longer sees, when the owner writes about the same thing.
 
 import { monthDay } from '../../foundation/text/local-time.ts';
-import { collapseSpaces, truncate, wordsOf } from '../../foundation/text/text.ts';
+import { collapseSpaces, truncate, wordSet, wordsOf } from '../../foundation/text/text.ts';
 import type { Message, MessageKind, TranscriptEntry } from '../../foundation/vocabulary/records.ts';
 import type { RuntimeContext } from '../context.ts';
 import { MOST_TERMS, toFtsQuery } from '../memory/text-search.ts';
@@ -11,12 +11,10 @@ import type { Session } from './session.ts';
 const RECALL_KINDS: MessageKind[] = ['text', 'result', 'suggestion', 'question'];
 
 /** Words of everyday chat, which would bring back anything. */
-const CHAT_WORDS = new Set(
-  (
-    'about again also and any are can could did does doing done get got hey hi how just know let lets like more much ' +
-    'need nice now okay please really should some sure thank thanks that the then there they this very want was well ' +
-    'what when where which who why will with would yeah yes you your'
-  ).split(' '),
+const CHAT_WORDS = wordSet(
+  `about again also and any are can could did does doing done get got hey hi how just know let lets like more
+  much need nice now okay please really should some sure thank thanks that the then there they this very
+  want was well what when where which who why will with would yeah yes you your`,
 );
 
 export interface RecallOptions {

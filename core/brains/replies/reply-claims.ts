@@ -1,7 +1,7 @@
 // A small brain likes to say that it is on something, or that a mail went out, when nothing of the kind happened.
 // These checks compare a reply with what was really done. They know English wording only.
 
-import { wholeWords, wordsOf } from '../../foundation/text/text.ts';
+import { wholeWords, wordSet, wordsOf } from '../../foundation/text/text.ts';
 import type { Activity, Task } from '../../foundation/vocabulary/records.ts';
 
 /** A call of one of these really starts something, and so backs a promise. */
@@ -85,11 +85,9 @@ const PROMISE_HEDGE = wholeWords([
 ]);
 
 /** Too common to show that a reply speaks of a certain project. */
-const CHECK_STOP_WORDS = new Set(
+const CHECK_STOP_WORDS = wordSet(
   `that this with from have will your please about into them they what when where which would could should there their
-  then than just like some more also make send find create check look want need only does done going`.split(
-    /\s+/,
-  ),
+  then than just like some more also make send find create check look want need only does done going`,
 );
 
 export interface WorkUnderWay {

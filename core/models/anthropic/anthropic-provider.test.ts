@@ -1,10 +1,10 @@
 import Anthropic from '@anthropic-ai/sdk';
 import { afterEach, beforeEach, describe, expect, test } from 'vitest';
-import { type LocalServer, localServer } from '../../tests/fixtures/local-server.ts';
-import { type ClaudeAnswer, sendClaudeAnswer } from '../../tests/stand-ins/claude-wire.ts';
-import type { JsonObject, TranscriptEntry } from '../foundation/vocabulary/records.ts';
+import { type LocalServer, localServer } from '../../../tests/fixtures/local-server.ts';
+import { type ClaudeAnswer, sendClaudeAnswer } from '../../../tests/stand-ins/claude-wire.ts';
+import type { JsonObject, TranscriptEntry } from '../../foundation/vocabulary/records.ts';
+import type { TurnRequest } from '../model.ts';
 import { AnthropicProvider } from './anthropic-provider.ts';
-import type { TurnRequest } from './model.ts';
 
 /** With a status, the server answers an error. */
 let answer: ClaudeAnswer & { status?: number };

@@ -1,7 +1,7 @@
 // A model server may answer anything. What can't be counted or stored stops here.
 
-import type { ModelToolCall } from '../foundation/vocabulary/records.ts';
-import type { TurnResult } from './model.ts';
+import type { ModelToolCall } from '../../foundation/vocabulary/records.ts';
+import type { TurnResult } from '../model.ts';
 
 const MOST_TOKENS = 1_000_000_000;
 const DEEPEST_INPUT = 64;

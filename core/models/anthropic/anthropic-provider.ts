@@ -2,8 +2,7 @@
 
 import Anthropic, { APIConnectionError, APIError } from '@anthropic-ai/sdk';
 import type { BetaMessage, BetaMessageParam } from '@anthropic-ai/sdk/resources/beta/messages';
-import type { ModelToolCall, TranscriptEntry } from '../foundation/vocabulary/records.ts';
-import { toClaudeMessages } from './anthropic-messages.ts';
+import type { ModelToolCall, TranscriptEntry } from '../../foundation/vocabulary/records.ts';
 import {
   ModelError,
   type ModelProvider,
@@ -12,12 +11,13 @@ import {
   type TokenUsage,
   type TurnRequest,
   type TurnResult,
-} from './model.ts';
-import { tokenCount } from './plausible-reply.ts';
-import { claudePriceOf, DEFAULT_CLAUDE_MODEL } from './prices.ts';
-import { serverWords, withoutStatus } from './server-words.ts';
-import { untilAborted } from './until-aborted.ts';
-import { wellFormed } from './well-formed.ts';
+} from '../model.ts';
+import { claudePriceOf, DEFAULT_CLAUDE_MODEL } from '../prices.ts';
+import { tokenCount } from '../wire/plausible-reply.ts';
+import { serverWords, withoutStatus } from '../wire/server-words.ts';
+import { untilAborted } from '../wire/until-aborted.ts';
+import { wellFormed } from '../wire/well-formed.ts';
+import { toClaudeMessages } from './anthropic-messages.ts';
 
 const CLAUDE_BETAS = ['server-side-fallback-2026-07-01', 'thinking-display-updates-2026-08-18'];
 
