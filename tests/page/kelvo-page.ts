@@ -2,7 +2,8 @@
 
 import axe from 'axe-core';
 import type { BrowserContextOptions, Page } from 'playwright-core';
-import { onTestFinished } from 'vitest';
+import { afterAll, beforeAll, beforeEach, onTestFinished } from 'vitest';
+import type { Vorl } from '../../core/foundation/vocabulary/records.ts';
 import { bundle } from '../../project/bundle.ts';
 import { startServer, type TestServer } from '../server.ts';
 import { type StandInBrain, startStandInBrain } from '../stand-ins/brain.ts';
@@ -54,6 +55,19 @@ export async function startKelvoPage(
       await brain.close();
     },
   };
+}
+
+/** One Kelvo for all tests of a suite, whose owner Sam has met their first vorl. Each test begins without errors. */
+export function kelvoWithPip(): KelvoPage & { pip: Vorl } {
+  const kelvo = {} as KelvoPage & { pip: Vorl };
+  beforeAll(async () => {
+    Object.assign(kelvo, await startKelvoPage());
+    const answers = { ownerName: 'Sam', vorlName: 'Pip' };
+    kelvo.pip = (await kelvo.server.json<{ vorl: Vorl }>('POST', '/api/onboard', answers)).vorl;
+  });
+  beforeEach(() => void kelvo.errors.splice(0));
+  afterAll(() => kelvo[Symbol.asyncDispose]());
+  return kelvo;
 }
 
 /** What would be hard to see, to reach or to understand on the page as it stands, in either colour scheme. */

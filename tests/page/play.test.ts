@@ -2,33 +2,23 @@ import { readFile } from 'node:fs/promises';
 import { stripTypeScriptTypes } from 'node:module';
 import { join } from 'node:path';
 import type { Page } from 'playwright-core';
-import { afterAll, beforeAll, beforeEach, describe, expect, onTestFinished, test } from 'vitest';
+import { describe, expect, onTestFinished, test } from 'vitest';
 import type { ShopView, VorlView } from '../../api/views.ts';
 import { openStore } from '../../core/foundation/storage/store.ts';
 import type { Vorl } from '../../core/foundation/vocabulary/records.ts';
 import { chromiumPath } from './chromium.ts';
-import { barriers, DESKTOP, type KelvoPage, startKelvoPage } from './kelvo-page.ts';
+import { barriers, DESKTOP, kelvoWithPip } from './kelvo-page.ts';
 
 const PATIENTLY = { timeout: 20_000 };
 
 describe.skipIf(!chromiumPath)('play', { timeout: 120_000 }, () => {
-  let kelvo: KelvoPage;
-  let pip: Vorl;
-
-  beforeAll(async () => {
-    kelvo = await startKelvoPage();
-    const answers = { ownerName: 'Sam', vorlName: 'Pip' };
-    pip = (await kelvo.server.json<{ vorl: Vorl }>('POST', '/api/onboard', answers)).vorl;
-  });
-  afterAll(() => kelvo[Symbol.asyncDispose]());
-  beforeEach(() => {
-    kelvo.errors.length = 0;
-  });
+  const kelvo = kelvoWithPip();
 
   const button = (page: Page, name: string) => page.getByRole('button', { name, exact: true });
   const card = (page: Page, name: string) =>
     page.getByRole('listitem').filter({ has: page.getByRole('heading', { name }) });
-  const worn = async () => (await kelvo.server.json<VorlView>('GET', `/api/vorls/${pip.id}`)).vorl.look.items;
+  const worn = async () =>
+    (await kelvo.server.json<VorlView>('GET', `/api/vorls/${kelvo.pip.id}`)).vorl.look.items;
   const makeVorl = (vorlName: string) => kelvo.server.json<Vorl>('POST', '/api/vorls', { vorlName });
 
   /** Stands in for the desktop app. Answers what reads all that the page has told it. */
@@ -56,7 +46,7 @@ describe.skipIf(!chromiumPath)('play', { timeout: 120_000 }, () => {
   }
 
   test('play mode is switched on, and chatting earns a level that is told once', async () => {
-    const page = await kelvo.open(`#/m/${pip.id}/settings`, DESKTOP);
+    const page = await kelvo.open(`#/m/${kelvo.pip.id}/settings`, DESKTOP);
     await page.getByRole('switch', { name: 'Play mode' }).click();
     await page.getByText('Level 1 · 0 days in a row · 0 sparkles').waitFor();
     for (const name of ['Mo', 'Ada']) await makeVorl(name);
@@ -68,7 +58,7 @@ describe.skipIf(!chromiumPath)('play', { timeout: 120_000 }, () => {
     );
     db.close();
 
-    await page.goto(`${kelvo.server.url}/#/m/${pip.id}`);
+    await page.goto(`${kelvo.server.url}/#/m/${kelvo.pip.id}`);
     await page.evaluate(`{
       const host = document.querySelector('.toast-host');
       window.toasts = [];
@@ -87,7 +77,7 @@ describe.skipIf(!chromiumPath)('play', { timeout: 120_000 }, () => {
   });
 
   test('the designer only previews a locked item, and keeps it on once it is unlocked', async () => {
-    const page = await kelvo.open(`#/m/${pip.id}/settings`, DESKTOP);
+    const page = await kelvo.open(`#/m/${kelvo.pip.id}/settings`, DESKTOP);
     await button(page, 'Edit appearance').click();
     await button(page, 'Items').click();
     await page.getByTitle('Wizard hat: Earned: Needs 250 sparkles').click();
@@ -103,7 +93,7 @@ describe.skipIf(!chromiumPath)('play', { timeout: 120_000 }, () => {
   });
 
   test('an item is tried on, paid once though pressed twice, and worn also after a restart', async () => {
-    const page = await kelvo.open(`#/m/${pip.id}`, DESKTOP);
+    const page = await kelvo.open(`#/m/${kelvo.pip.id}`, DESKTOP);
     await page.getByRole('link', { name: 'Shop' }).click();
     await button(page, 'Try on Glitter').click();
     await page.getByText('Trying on Glitter').waitFor();
@@ -130,7 +120,7 @@ describe.skipIf(!chromiumPath)('play', { timeout: 120_000 }, () => {
 
   test('the quick window chats, keeps what it could not send, and tells the desktop to close it', async () => {
     const page = await kelvo.open('', { viewport: { width: 340, height: 430 } });
-    const told = await withDesktop(page, `#/quick/${pip.id}`);
+    const told = await withDesktop(page, `#/quick/${kelvo.pip.id}`);
     const field = page.getByRole('textbox', { name: 'Message Pip' });
     await page.route('**/messages', (route) => route.abort(), { times: 1 });
     await field.fill('Still there?');
@@ -192,7 +182,7 @@ describe.skipIf(!chromiumPath)('play', { timeout: 120_000 }, () => {
 
   test('a vorl checks in after a day away, and a page that is looked at says that the owner is back', async () => {
     const proactive = { checkIns: true, quietHours: null };
-    await kelvo.server.json('PATCH', `/api/vorls/${pip.id}`, { proactive });
+    await kelvo.server.json('PATCH', `/api/vorls/${kelvo.pip.id}`, { proactive });
     await kelvo.server.stop();
     const store = openStore(join(kelvo.server.dataDir, 'kelvo.db'));
     onTestFinished(() => store.db.close());
@@ -204,7 +194,7 @@ describe.skipIf(!chromiumPath)('play', { timeout: 120_000 }, () => {
     const checkIns = () => store.db.all("SELECT text FROM messages WHERE kind = 'checkin'");
     await expect.poll(checkIns, PATIENTLY).toEqual([{ text: 'How did the move go?' }]);
 
-    const page = await kelvo.open(`#/m/${pip.id}`);
+    const page = await kelvo.open(`#/m/${kelvo.pip.id}`);
     await page.locator('.messenger-pane').getByText('How did the move go?').first().waitFor();
     await expect.poll(() => store.getKv('presence.seenAt'), PATIENTLY).not.toBe(yesterday);
 
@@ -247,10 +237,10 @@ describe.skipIf(!chromiumPath)('play', { timeout: 120_000 }, () => {
 
   test('inside a desktop app the settings send the open vorl to the desktop', async () => {
     const page = await kelvo.open();
-    const told = await withDesktop(page, `#/m/${pip.id}/settings`);
+    const told = await withDesktop(page, `#/m/${kelvo.pip.id}/settings`);
     await page.getByText('Show Pip on the desktop').waitFor();
     await page.getByRole('switch', { name: 'Show on the desktop' }).click();
     await page.getByText('Pip will be on your desktop when you leave Vorls').waitFor();
-    expect(await told()).toEqual([JSON.stringify({ enabled: true, vorlId: pip.id })]);
+    expect(await told()).toEqual([JSON.stringify({ enabled: true, vorlId: kelvo.pip.id })]);
   });
 });

@@ -1,28 +1,19 @@
 import type { Locator, Page } from 'playwright-core';
-import { afterAll, afterEach, beforeAll, describe, expect, test } from 'vitest';
+import { afterEach, describe, expect, test } from 'vitest';
 import type { Playing } from '../../core/foundation/vocabulary/play.ts';
-import type { Vorl } from '../../core/foundation/vocabulary/records.ts';
 import { chromiumPath } from './chromium.ts';
-import { barriers, DESKTOP, type KelvoPage, PHONE, startKelvoPage } from './kelvo-page.ts';
+import { barriers, DESKTOP, kelvoWithPip, PHONE } from './kelvo-page.ts';
 
 const MOVING = { ...PHONE, reducedMotion: 'no-preference' } as const;
 const SOON = { timeout: 30_000 };
 
 describe.skipIf(!chromiumPath)('the village', { timeout: 120_000 }, () => {
-  let kelvo: KelvoPage;
-  let pip: Vorl;
-
-  beforeAll(async () => {
-    kelvo = await startKelvoPage();
-    const answers = { ownerName: 'Sam', vorlName: 'Pip' };
-    pip = (await kelvo.server.json<{ vorl: Vorl }>('POST', '/api/onboard', answers)).vorl;
-  });
-  afterAll(() => kelvo[Symbol.asyncDispose]());
-  afterEach(() => expect(kelvo.errors.splice(0)).toEqual([]));
+  const kelvo = kelvoWithPip();
+  afterEach(() => expect(kelvo.errors).toEqual([]));
 
   const setPlay = (enabled: boolean) => kelvo.server.json('POST', '/api/play', { enabled });
   const house = (page: Page) => page.getByRole('link', { name: /^Pip.*: open the chat$/ });
-  const figure = (page: Page) => page.locator(`[data-vorl-id="${pip.id}"] .v-grip`);
+  const figure = (page: Page) => page.locator(`[data-vorl-id="${kelvo.pip.id}"] .v-grip`);
   const camera = async (page: Page) =>
     -Number(/-?[\d.]+/.exec((await page.locator('[data-layer="main"]').getAttribute('transform')) ?? ''));
 
@@ -62,6 +53,24 @@ describe.skipIf(!chromiumPath)('the village', { timeout: 120_000 }, () => {
     expect(panel.x + panel.width / 2).toBeCloseTo(vorl.x + vorl.width / 2, -1);
     await page.mouse.click(100, 200);
     await chat.waitFor({ state: 'detached' });
+  });
+
+  test('a village or a quick chat that did not load says so, and is tried again', async () => {
+    await setPlay(true);
+    const page = await kelvo.open('#/chats');
+    await page.getByRole('link', { name: 'Pip' }).waitFor();
+    for (const [path, open, trouble] of [
+      ['**/api/state', () => page.getByRole('link', { name: /^Village/ }).click(), "The village didn't load"],
+      ['**/messages?*', () => house(page).click(), "The chat didn't load"],
+    ] as const) {
+      await page.route(path, (route) => route.abort());
+      await open();
+      await page.getByText(trouble).waitFor();
+      await page.unroute(path);
+      await page.getByRole('button', { name: 'Try again' }).click();
+    }
+    await page.getByRole('log').waitFor();
+    expect(new Set(kelvo.errors.splice(0))).toEqual(new Set(['Failed to load resource: net::ERR_FAILED']));
   });
 
   test('a vorl that is poked too often shouts, sulks, and makes up', async () => {

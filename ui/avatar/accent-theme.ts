@@ -1,5 +1,5 @@
 import { clamp } from '../../core/foundation/vocabulary/clamp.ts';
-import { contrastRatio, DARK_TEXT, hexToHsl, hslToHex, lighten } from './colors.ts';
+import { contrastRatio, DARK_TEXT, hexToHsl, hslToHex } from './colors.ts';
 
 export interface AccentPalette {
   accent: string;
@@ -41,11 +41,9 @@ function readableOnWhite(hue: number, saturation: number): string {
 const ACCENT_VARIABLES = [
   '--accent',
   '--on-accent',
-  '--accent-raw',
   '--accent-text-light',
   '--accent-text-dark',
   '--accent-soft',
-  '--accent-tint',
   '--action',
   '--on-action',
 ] as const;
@@ -64,11 +62,9 @@ export function accentStyle(base: string): Record<(typeof ACCENT_VARIABLES)[numb
   return {
     '--accent': accent,
     '--on-accent': onAccent,
-    '--accent-raw': base,
     '--accent-text-light': textMisleads ? DARK_TEXT : textLight,
     '--accent-text-dark': textMisleads ? LIGHT_TEXT : textDark,
     '--accent-soft': fillMisleads ? 'var(--fill-2)' : `color-mix(in srgb, ${base} 18%, transparent)`,
-    '--accent-tint': lighten(base, 0.6),
     '--action': fillMisleads ? 'var(--label)' : accent,
     '--on-action': fillMisleads ? 'var(--bg-elevated)' : onAccent,
   };

@@ -41,7 +41,7 @@ export const Avatar = memo(function Avatar({
   flush = 0,
   facing = 'front',
 }: AvatarProps) {
-  const uid = useId().replace(/[^\w-]/g, '');
+  const uid = useId();
   const turns = useTurns(facing);
   const [beat] = useState(anyBeat);
   const shape = shapeOf(look.shape);

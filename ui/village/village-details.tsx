@@ -7,6 +7,7 @@ import { Icon } from '../kit/icon.tsx';
 import { vorlHref } from '../kit/pages/routes.ts';
 import { Sheet } from '../kit/sheets/sheet.tsx';
 import { formatCount } from '../kit/words/counts.ts';
+import { Flame, Sparkle } from './play/play-icons.tsx';
 import {
   levelBringsText,
   milestoneText,
@@ -59,23 +60,6 @@ export function VillageDetails({ play, vorls, selected, onSelect, onClose }: Det
       </div>
     </Sheet>
   );
-}
-
-export function Flame({ isLit }: { isLit: boolean }) {
-  return (
-    <Icon
-      name="flame"
-      className="village-flame"
-      data-lit={isLit}
-      size={16}
-      strokeWidth={1.7}
-      fill="currentColor"
-    />
-  );
-}
-
-export function Sparkle() {
-  return <Icon name="sparkle" className="village-sparkle" size={16} strokeWidth={1.7} fill="currentColor" />;
 }
 
 function Level({ village }: Pick<Playing, 'village'>) {

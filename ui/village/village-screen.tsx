@@ -1,6 +1,7 @@
 // The owner's village, with their vorls in it and their level above it.
 
 import { useEffect, useMemo, useState } from 'react';
+import { inQuietHours } from '../../core/foundation/text/local-time.ts';
 import type { Playing } from '../../core/foundation/vocabulary/play.ts';
 import { Avatar } from '../avatar/avatar.tsx';
 import { RESTING_LOOK } from '../avatar/looks.ts';
@@ -9,6 +10,7 @@ import { api } from '../client/requests/api.ts';
 import { guardianOf, useLimits } from '../client/stores/limits-store.ts';
 import { loadPlay, usePlay } from '../client/stores/play-store.ts';
 import { useAnswer } from '../client/use-answer.ts';
+import { useEscape } from '../kit/device/keyboard.ts';
 import { Icon } from '../kit/icon.tsx';
 import { Page } from '../kit/pages/page.tsx';
 import { vorlHref } from '../kit/pages/routes.ts';
@@ -16,29 +18,22 @@ import { SidePage } from '../kit/pages/side-page.tsx';
 import { BackLink } from '../kit/pages/way-back.tsx';
 import { EmptyState } from '../kit/states/empty-state.tsx';
 import { Loading } from '../kit/states/loading.tsx';
+import { WhenLoaded } from '../kit/states/when-loaded.tsx';
 import { useNow } from '../kit/timers.ts';
 import { useSteady } from '../kit/use-steady.ts';
 import { counted, formatCount } from '../kit/words/counts.ts';
-import {
-  dateKeyInZone,
-  dayPhase,
-  hemisphereOf,
-  hourInZone,
-  sceneSentence,
-  seasonOfDate,
-  weatherOfDay,
-} from './light/calendar.ts';
+import { dayAt, dayPhase, sceneSentence } from './light/calendar.ts';
+import { Flame, Sparkle } from './play/play-icons.tsx';
 import { nextLevelText, streakSummary } from './play/play-texts.ts';
 import { QuickChatPopover } from './quick-chat/quick-chat-popover.tsx';
 import { useFreshPlaces } from './scene/places/fresh-places.ts';
 import { LevelRing, PlaceInfoCard } from './scene/places/places-panel.tsx';
 import { VillageView } from './scene/village-view.tsx';
 import type { VillageVorl } from './scene/villagers/village-vorl.ts';
-import { isAsleep } from './scene/villagers/village-vorl.ts';
 import { EMPTY_ACTIVITY, isOut, useVorlActivity, workSummary } from './scene/villagers/vorl-activity.ts';
 import { useVorlTouch } from './scene/villagers/vorl-touch.ts';
 import { useTempers } from './temper/use-temper.ts';
-import { Flame, Sparkle, VillageDetails } from './village-details.tsx';
+import { VillageDetails } from './village-details.tsx';
 import type { PlaceId } from './world/places.ts';
 import './village-screen.css';
 
@@ -76,7 +71,7 @@ function LivingVillage({ play }: { play: Playing }) {
   const [showsDetails, setShowsDetails] = useState(false);
   const now = useNow(60_000);
   // A new play view may mean a new vorl.
-  const { answer: state } = useAnswer(api.state, play);
+  const { answer: state, problem, refresh } = useAnswer(api.state, play);
   const buildings = useSteady(play.village.buildings);
   const fresh = useFreshPlaces(level);
   const vorls = useMemo(() => state?.vorls.toSorted(byTime) ?? [], [state]);
@@ -84,12 +79,10 @@ function LivingVillage({ play }: { play: Playing }) {
   const tempers = useTempers(vorls);
   const { popover, closePopover, lift, calls, press, handlers } = useVorlTouch(tempers);
 
-  const zone = state?.owner?.timezone;
-  const { date, hour, season, weather } = useMemo(() => {
-    const date = dateKeyInZone(now, zone);
-    const season = seasonOfDate(date, hemisphereOf(zone));
-    return { date, hour: hourInZone(now, zone), season, weather: weatherOfDay(date, season) };
-  }, [now, zone]);
+  const { zone, date, hour, season, weather } = useMemo(
+    () => dayAt(now, state?.owner?.timezone),
+    [now, state],
+  );
   useEffect(() => {
     // No event tells of midnight, after which the owner hasn't been here "today".
     if (date !== play.day) void loadPlay();
@@ -105,12 +98,12 @@ function LivingVillage({ play }: { play: Playing }) {
       id,
       name,
       look,
-      mood: mood ?? undefined,
+      mood,
       flush,
       facing,
-      bubble: bubble ?? undefined,
+      bubble,
       listening,
-      asleep: isAsleep(vorl, hour),
+      asleep: vorl.status === 'paused' || inQuietHours(now, zone, vorl.proactive.quietHours),
       out: listening || outUntil > now.getTime() || isOut(activity, now.getTime()),
       work: workSummary(activity),
       lift: lift?.id === id ? lift : null,
@@ -120,18 +113,12 @@ function LivingVillage({ play }: { play: Playing }) {
   const listener = villagers.find(({ listening }) => listening);
 
   const showsCard = selected !== null && !showsDetails;
-
-  useEffect(() => {
-    if (!showsCard) return;
-    const clear = ({ key }: KeyboardEvent) => key === 'Escape' && setSelected(null);
-    window.addEventListener('keydown', clear);
-    return () => window.removeEventListener('keydown', clear);
-  }, [showsCard]);
+  useEscape(() => showsCard && setSelected(null));
 
   return (
     <div className="village-screen">
       <VillageBar play={play} onDetails={() => setShowsDetails(true)} />
-      {state && (
+      <WhenLoaded isLoaded={!!state} problem={problem} refresh={refresh} trouble="The village didn't load">
         <VillageView
           label={`Your village at level ${level}, with ${counted(vorls.length, 'vorl')}. ${sceneSentence(season, weather, dayPhase(hour))}`}
           {...{ hour, season, weather, level, buildings, fresh, selected }}
@@ -140,7 +127,7 @@ function LivingVillage({ play }: { play: Playing }) {
           onVorlPress={press}
           vorlHandlers={handlers}
         />
-      )}
+      </WhenLoaded>
       {popover && listener && !showsDetails && (
         <QuickChatPopover
           key={listener.id}

@@ -2,6 +2,7 @@ import type { ReactNode } from 'react';
 import { darken, INK, lighten } from '../colors.ts';
 import { mirrorPair } from '../mirror-pair.tsx';
 import { starPath } from './shape-paths.ts';
+import './body-details.css';
 
 /** The colours in which a body and its parts are painted, after the flush of anger. */
 export interface BodyPaint {

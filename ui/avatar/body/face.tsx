@@ -3,6 +3,7 @@ import type { VorlEyes } from '../../../core/foundation/vocabulary/look.ts';
 import { INK } from '../colors.ts';
 import { ANGRY_MOODS, type AvatarMood } from '../moods.ts';
 import { flamePath, heartPath, spiralPath, starPath } from './shape-paths.ts';
+import './face.css';
 
 /** -1 is the eye on the left of the drawing, 1 the one on the right. */
 type Side = -1 | 1;

@@ -2,6 +2,7 @@ import { ANGER_RED } from '../colors.ts';
 import { ANGRY_MOODS, type AvatarMood } from '../moods.ts';
 import { type Ellipse, Lap } from './orbit.tsx';
 import { heartPath, starPath } from './shape-paths.ts';
+import './mood-marks.css';
 
 interface MoodEffectsProps {
   mood: AvatarMood;

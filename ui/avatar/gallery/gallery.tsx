@@ -283,6 +283,7 @@ const wearing = ({ id, slot }: ShopItem, look: Look): Look => ({ ...look, items:
 function Sheet({ width = '', children }: { width?: '' | 'fitted' | 'fitted wide'; children: ReactNode }) {
   return (
     <main data-sheet className={`gallery-sheet ${width}`}>
+      <h1 className="for-screen-readers">Vorls</h1>
       {children}
     </main>
   );

@@ -1,5 +1,6 @@
 import type { VorlAccessory, VorlGlasses } from '../../../core/foundation/vocabulary/look.ts';
 import { heartPath, starPath } from '../body/shape-paths.ts';
+import './glasses-and-accessories.css';
 
 const FRAME = '#2B2C36';
 const GOLD_RIM = '#D9A441';

@@ -2,6 +2,7 @@ import type { CSSProperties, ReactNode } from 'react';
 import { clamp } from '../../../core/foundation/vocabulary/clamp.ts';
 import { round2, twinklePath } from '../body/shape-paths.ts';
 import type { ItemPaint } from './item-art.ts';
+import './item-pieces.css';
 
 /** Places a hat drawn with the middle of its brim at (0, 0) and its crown above. */
 export function onHead({ a: { head } }: ItemPaint, hat: ReactNode, { tilt = 0, dy = 0 } = {}) {

@@ -20,6 +20,15 @@ export const ownerTimeZone = (): string => ownerZone ?? deviceTimeZone();
 
 export const deviceTimeZone = (): string => Intl.DateTimeFormat().resolvedOptions().timeZone || 'UTC';
 
+/** The zone, or the device's own where it is missing or newer than this browser. */
+export function knownTimeZone(timeZone: string | undefined): string {
+  try {
+    return new Intl.DateTimeFormat('en', { timeZone }).resolvedOptions().timeZone;
+  } catch {
+    return deviceTimeZone();
+  }
+}
+
 /** "Europe/Isle_of_Man" is "Isle of Man". */
 export const zoneCityName = (zone: string): string =>
   zone.slice(zone.lastIndexOf('/') + 1).replaceAll('_', ' ');

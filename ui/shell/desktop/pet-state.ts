@@ -5,7 +5,7 @@ import type { AvatarMood } from '../../avatar/moods.ts';
 import type { LiveVorl } from '../../client/live/use-vorl.ts';
 import type { PetBridgeState } from '../../kit/device/desktop-app.ts';
 import { useNow } from '../../kit/timers.ts';
-import { deviceTimeZone } from '../../kit/words/times.ts';
+import { knownTimeZone } from '../../kit/words/times.ts';
 import { bubbleText, petShowsMessage } from './pet-words.ts';
 
 /** Of messages that come this close together, only the last is said. */
@@ -52,11 +52,7 @@ export function usePetState(state: LiveVorl, { quiet, napping }: PetBridgeState)
     return () => timers.forEach(clearTimeout);
   }, [saidId]);
 
-  const isNight = inQuietHours(
-    useNow(60_000),
-    owner?.timezone ?? deviceTimeZone(),
-    vorl.proactive.quietHours,
-  );
+  const isNight = inQuietHours(useNow(60_000), knownTimeZone(owner?.timezone), vorl.proactive.quietHours);
   const dozes = isNight && !saying && mood !== 'thinking' && mood !== 'happy';
   const petMood: AvatarMood = quiet || napping || dozes ? 'paused' : mood === 'waiting' ? 'idle' : mood;
   return {

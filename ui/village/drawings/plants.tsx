@@ -2,12 +2,12 @@
 
 import { lighten, mixColor } from '../../avatar/colors.ts';
 import { fnv1a, seededRandom } from '../../kit/seeds.ts';
-import { wrap } from '../light/daylight.ts';
 import { shading } from '../light/palette.ts';
 import type { Palette } from '../light/palette-tables.ts';
 import { goldenPhase } from '../stage/motion.ts';
+import { times, wrap } from '../world/numbers.ts';
 import type { Circle, Pair } from '../world/path-text.ts';
-import { circlesPath, placeAt, scallopPath, svg, times } from '../world/path-text.ts';
+import { circlesPath, placeAt, scallopPath, svg } from '../world/path-text.ts';
 import type { TreeKind } from '../world/prop-spots.ts';
 import type { Lit } from './scene-kit.tsx';
 import { Dots, GroundShadow, Line, MotionGroup, Shape, Sided, SnowCap, scatterInDisc } from './scene-kit.tsx';

@@ -2,7 +2,8 @@
 
 import { mixColor } from '../../avatar/colors.ts';
 import { shading, windowColor } from '../light/palette.ts';
-import { placeAt, svg, times } from '../world/path-text.ts';
+import { times } from '../world/numbers.ts';
+import { placeAt, svg } from '../world/path-text.ts';
 import type { HomeSpot } from '../world/village-map.ts';
 import { benchPoint } from '../world/village-map.ts';
 import type { Lit } from './scene-kit.tsx';

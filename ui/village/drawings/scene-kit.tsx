@@ -7,7 +7,8 @@ import { shading } from '../light/palette.ts';
 import type { Palette } from '../light/palette-tables.ts';
 import { goldenPhase, type Motion } from '../stage/motion.ts';
 import { useStage } from '../stage/stage-context.ts';
-import { dotsPath, type Pair, placeAt, round, times } from '../world/path-text.ts';
+import { round, times } from '../world/numbers.ts';
+import { dotsPath, type Pair, placeAt } from '../world/path-text.ts';
 
 /** Every drawing is given the palette. */
 export interface Lit {

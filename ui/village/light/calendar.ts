@@ -1,41 +1,26 @@
 // The owner's hour, date, season and weather.
 
+import { localDay, zoneClock } from '../../../core/foundation/text/local-time.ts';
 import { fnv1a, hashUnit } from '../../kit/seeds.ts';
+import { knownTimeZone } from '../../kit/words/times.ts';
 
 export type Phase = 'dawn' | 'day' | 'dusk' | 'night';
 export type Season = 'spring' | 'summer' | 'autumn' | 'winter';
 export type Weather = 'clear' | 'rain' | 'snow' | 'mist' | 'leaves';
 type Hemisphere = 'north' | 'south';
 
-/** What clock and calendar show in a zone; in the device's own where the zone is missing or unknown. */
-function wallClock(date: Date, timeZone?: string): (part: Intl.DateTimeFormatPartTypes) => string {
-  try {
-    const parts = new Intl.DateTimeFormat('en-US', {
-      timeZone: timeZone || undefined,
-      hourCycle: 'h23',
-      year: 'numeric',
-      month: '2-digit',
-      day: '2-digit',
-      hour: 'numeric',
-      minute: 'numeric',
-    }).formatToParts(date);
-    return (part) => parts.find(({ type }) => type === part)?.value ?? '';
-  } catch (error) {
-    if (!timeZone) throw error;
-    return wallClock(date);
-  }
+/** What the owner's clock, calendar and sky show at an instant. */
+export function dayAt(instant: Date, ownerZone: string | undefined) {
+  const zone = knownTimeZone(ownerZone);
+  const date = localDay(instant, zone);
+  const season = seasonOfDate(date, hemisphereOf(ownerZone));
+  return { zone, date, hour: hourInZone(instant, zone), season, weather: weatherOfDay(date, season) };
 }
 
-/** The hour, with its minutes as a fraction. */
-export function hourInZone(date: Date, timeZone?: string): number {
-  const shows = wallClock(date, timeZone);
-  return Number(shows('hour')) + Number(shows('minute')) / 60;
-}
-
-/** "2026-01-15" */
-export function dateKeyInZone(date: Date, timeZone?: string): string {
-  const shows = wallClock(date, timeZone);
-  return `${shows('year').padStart(4, '0')}-${shows('month')}-${shows('day')}`;
+/** The hour there, with its minutes as a fraction. */
+function hourInZone(instant: Date, timeZone: string): number {
+  const [hours = 0, minutes = 0] = zoneClock(instant, timeZone).split(':').map(Number);
+  return hours + minutes / 60;
 }
 
 export function dayPhase(hour: number): Phase {
@@ -67,14 +52,14 @@ const SOUTHERN_ZONES = new Set(
   ),
 );
 
-export function hemisphereOf(timeZone = ''): Hemisphere {
+function hemisphereOf(timeZone = ''): Hemisphere {
   const zone = timeZone.trim();
   return SOUTHERN_ZONES.has(zone) || SOUTHERN_PREFIXES.some((area) => zone.startsWith(area))
     ? 'south'
     : 'north';
 }
 
-export function seasonOfDate(dateKey: string, hemisphere: Hemisphere = 'north'): Season {
+function seasonOfDate(dateKey: string, hemisphere: Hemisphere): Season {
   const month = Number(/^\d{4}-(0[1-9]|1[0-2])-\d\d$/.exec(dateKey)?.[1]);
   const quarter = Math.floor((month + (hemisphere === 'south' ? 6 : 0)) / 3) % 4;
   return (['winter', 'spring', 'summer', 'autumn'] as const)[quarter] ?? 'summer';
@@ -88,7 +73,7 @@ const WEATHER_ODDS: Record<Season, Partial<Record<Weather, number>>> = {
 };
 
 /** The same all day, on every device. */
-export function weatherOfDay(dateKey: string, season: Season): Weather {
+function weatherOfDay(dateKey: string, season: Season): Weather {
   let luck = hashUnit(fnv1a(`${dateKey}/${season}`));
   for (const [weather, odds] of Object.entries(WEATHER_ODDS[season])) {
     luck -= odds;

@@ -1,9 +1,7 @@
 // Where sun and moon stand, and the light that they give.
 
 import { clamp } from '../../../core/foundation/vocabulary/clamp.ts';
-
-/** The remainder that is never negative. */
-export const wrap = (value: number, length: number): number => ((value % length) + length) % length;
+import { wrap } from '../world/numbers.ts';
 
 export interface Orb {
   /** How far it has come, from rising (0) to setting (1). */

@@ -15,7 +15,6 @@ export const TINTED = {
   water: '#84c7f3',
   waterLight: '#c9e9fc',
   wall: '#fff7ea',
-
   door: '#a8764d',
   wood: '#d3a373',
   woodDark: '#a97b50',
@@ -50,7 +49,6 @@ export const BASE_PALETTE = {
   orb: '#fff3ae',
   orbGlow: '#fff8d2',
   orbOpacity: 1,
-
   stars: 0,
   cloud: '#ffffff',
   cloudOpacity: 0.92,

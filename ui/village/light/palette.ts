@@ -1,9 +1,10 @@
 // The village's colours for an hour, a season and a weather, and how its light shades things.
 
 import { lighten, mixColor } from '../../avatar/colors.ts';
+import { wrap } from '../world/numbers.ts';
 import type { Phase, Season, Weather } from './calendar.ts';
 import { isFair } from './calendar.ts';
-import { lightAt, wrap } from './daylight.ts';
+import { lightAt } from './daylight.ts';
 import {
   BASE_PALETTE,
   DAY_KEYFRAMES,
@@ -63,6 +64,8 @@ function weatherTint(p: Palette, weather: Weather): Partial<Palette> {
   const grey = (color: string, by: string, amount: number) =>
     mixColor(color, mixColor(by, '#1c2350', 0.75 * p.dark), amount);
   if (weather === 'rain') {
+    // Rain deepens the grass, but turns no snow green.
+    const wet = 0.25 * (1 - p.snow);
     return {
       backdropTop: grey(p.backdropTop, '#7a889c', 0.7),
       backdropMid: grey(p.backdropMid, '#98a6b8', 0.62),
@@ -71,8 +74,8 @@ function weatherTint(p: Palette, weather: Weather): Partial<Palette> {
       hillFar: grey(p.hillFar, '#a9b8b2', 0.2),
       hillMid: grey(p.hillMid, '#97aaa0', 0.15),
       water: grey(p.water, '#8aa3b8', 0.25),
-      grass: grey(p.grass, '#6f9a8c', 0.25),
-      grassLight: grey(p.grassLight, '#6f9a8c', 0.25),
+      grass: grey(p.grass, '#6f9a8c', wet),
+      grassLight: grey(p.grassLight, '#6f9a8c', wet),
       cloudOpacity: Math.max(p.cloudOpacity, 0.9),
       orbOpacity: 0.15,
       stars: p.stars * 0.4,

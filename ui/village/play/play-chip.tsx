@@ -2,10 +2,10 @@ import { usePlay } from '../../client/stores/play-store.ts';
 import { Icon } from '../../kit/icon.tsx';
 import { useJustChanged } from '../../kit/use-just-changed.ts';
 import { counted, formatCount } from '../../kit/words/counts.ts';
+import { Flame, Sparkle } from './play-icons.tsx';
 import './play-chip.css';
 
 const BUMP_MS = 500;
-const FILLED = { size: 17, strokeWidth: 1.7, fill: 'currentColor' };
 
 /** The streak and the sparkles above the chats, and the way into the village. */
 export function PlayChip() {
@@ -20,11 +20,11 @@ export function PlayChip() {
       <span className="for-screen-readers">
         Village: {counted(streak.current, 'day')} in a row, {balance} sparkles
       </span>
-      <span className="play-streak" data-today={streak.today || undefined} aria-hidden="true">
-        <Icon name="flame" {...FILLED} /> {streak.current}
+      <span className="play-streak" aria-hidden="true">
+        <Flame isLit={streak.today} size={17} /> {streak.current}
       </span>
       <span className="play-sparkles" aria-hidden="true">
-        <Icon name="sparkle" {...FILLED} />
+        <Sparkle size={17} />
         <span key={balance} data-bump={isBumped || undefined}>
           {balance}
         </span>

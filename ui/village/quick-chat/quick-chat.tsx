@@ -6,7 +6,7 @@ import type { AvatarMood } from '../../avatar/moods.ts';
 import { useVorl } from '../../client/live/use-vorl.ts';
 import { api } from '../../client/requests/api.ts';
 import { useAnswer } from '../../client/use-answer.ts';
-import { isComposing } from '../../kit/device/keyboard.ts';
+import { useEscape } from '../../kit/device/keyboard.ts';
 import { Icon } from '../../kit/icon.tsx';
 import { WhenLoaded } from '../../kit/states/when-loaded.tsx';
 import { QuickComposer } from './quick-composer.tsx';
@@ -16,6 +16,7 @@ import './quick-chat.css';
 /** A window that was only just opened may lose the focus to whatever opened it. */
 const JUST_OPENED_MS = 800;
 const LEFT_AFTER_MS = 350;
+const NOT_LOADED = "The chat didn't load";
 
 export interface QuickChatProps {
   vorlId: string;
@@ -51,7 +52,7 @@ export function QuickChat(props: QuickChatProps) {
       style={vorl && accentStyle(vorl.look.color)}
     >
       {!vorl && <Head {...props} />}
-      <WhenLoaded isLoaded={!!vorl} problem={problem} refresh={refresh} trouble="The chat didn't load">
+      <WhenLoaded isLoaded={!!vorl} problem={problem} refresh={refresh} trouble={NOT_LOADED}>
         {vorl && <Conversation known={vorl} {...props} />}
       </WhenLoaded>
     </div>
@@ -76,7 +77,9 @@ function Conversation({ known, ...props }: QuickChatProps & { known: Vorl }) {
           still
         />
       </Head>
-      <QuickMessages state={state} />
+      <WhenLoaded {...state} trouble={NOT_LOADED}>
+        <QuickMessages state={state} />
+      </WhenLoaded>
       <QuickComposer vorlId={id} name={name} />
     </>
   );
@@ -110,16 +113,6 @@ function Head({ name, status, onOpenChat, onClose, children }: HeadProps) {
       </button>
     </div>
   );
-}
-
-function useEscape(close: () => void): void {
-  const onKeyDown = useEffectEvent((event: KeyboardEvent) => {
-    if (event.key === 'Escape' && !isComposing(event)) close();
-  });
-  useEffect(() => {
-    window.addEventListener('keydown', onKeyDown);
-    return () => window.removeEventListener('keydown', onKeyDown);
-  }, []);
 }
 
 function useLeaving(isWatched: boolean, left: () => void): void {

@@ -17,7 +17,7 @@ const isShown = (message: Message) =>
 
 /** The end of a chat, with every card cut down to one line. */
 export function QuickMessages({ state }: { state: LiveVorl }) {
-  const { vorl, phase, thinking, isLoaded } = state;
+  const { vorl, phase, thinking } = state;
   const shown = state.messages.filter(isShown).slice(-MOST_SHOWN);
   const ownersLast = shown.findLast(({ role }) => role === 'owner');
   const newest = shown.at(-1);
@@ -48,7 +48,7 @@ export function QuickMessages({ state }: { state: LiveVorl }) {
         </div>
       ))}
       {phase === 'typing' && <Typing name={vorl.name} pondering={false} doing={null} />}
-      {isLoaded && !newest && !thinking && <p className="quick-hello">Say hi to {vorl.name}.</p>}
+      {!newest && !thinking && <p className="quick-hello">Say hi to {vorl.name}.</p>}
     </div>
   );
 }

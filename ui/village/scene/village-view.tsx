@@ -62,7 +62,7 @@ interface VillageViewProps extends Pick<Places, 'buildings' | 'fresh' | 'selecte
 export function VillageView(props: VillageViewProps) {
   const { label, hour, season, weather, level, buildings, fresh, selected, onSelect, vorls } = props;
   const root = useRef<HTMLDivElement>(null);
-  const suffix = useId().replace(/[^\w-]/g, '');
+  const suffix = useId();
   const [fit, setFit] = useState(() => fitVillage(0, 0));
   const [edges, setEdges] = useState({ left: false, right: false });
   const [hasLooked, setHasLooked] = useState(false);
@@ -151,7 +151,7 @@ export function VillageView(props: VillageViewProps) {
             <WeatherOverlay p={p} weather={weather} />
           </svg>
         </SceneSuffix>
-        <div className="village-tags" aria-hidden="true">
+        <div className="village-signs" aria-hidden="true">
           {homes.map(({ vorl }) => (
             <WorkSign key={vorl.id} vorl={vorl} />
           ))}

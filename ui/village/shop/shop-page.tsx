@@ -13,12 +13,12 @@ import { useAnswer } from '../../client/use-answer.ts';
 import { GlowingVorl } from '../../designer/glowing-vorl.tsx';
 import { SLOT_TITLES, withTryOn } from '../../designer/look-edits.ts';
 import { readLastVorl } from '../../kit/device/last-vorl.ts';
-import { Icon } from '../../kit/icon.tsx';
 import { Page } from '../../kit/pages/page.tsx';
 import { SidePage } from '../../kit/pages/side-page.tsx';
 import { EmptyState } from '../../kit/states/empty-state.tsx';
 import { Loading } from '../../kit/states/loading.tsx';
 import { NotLoaded } from '../../kit/states/when-loaded.tsx';
+import { Sparkle } from '../play/play-icons.tsx';
 import { ShopCard } from './shop-card.tsx';
 import { type Dressing, useDressing } from './use-dressing.ts';
 import './shop-page.css';
@@ -88,7 +88,7 @@ function Shop({ view, all, first }: { view: ShopView; all: Vorl[]; first: Vorl }
         actions={
           play?.enabled && (
             <p className="shop-balance" title={`Village level ${level}`}>
-              <Icon name="sparkle" size={16} fill="currentColor" /> <strong>{view.sparkles}</strong> sparkles
+              <Sparkle /> <strong>{view.sparkles}</strong> sparkles
             </p>
           )
         }

@@ -1,7 +1,8 @@
 // One vorl on the stage: it walks out and in, wanders, waves, and settles after it was lifted.
 
 import { clamp } from '../../../core/foundation/vocabulary/clamp.ts';
-import { round, svg } from '../world/path-text.ts';
+import { round } from '../world/numbers.ts';
+import { svg } from '../world/path-text.ts';
 import type { Point } from '../world/village-map.ts';
 import { offsetFromCentre, type VillageFit } from './camera.ts';
 import {
@@ -58,11 +59,9 @@ interface Surroundings {
   reduced: boolean;
   fit: VillageFit;
   cameraX: number;
-  tags: Map<string, HTMLElement>;
 }
 
 const WAVE_SECONDS = 2.6;
-const TAG_HALF_WIDTH = 124;
 
 /** Writes an attribute only when that changes it, as every write costs a repaint. */
 export function write(element: Drawn | null, name: string, value: string | null): void {
@@ -139,20 +138,14 @@ export class Figure {
     if (this.mode === 'outside') this.#draw(this.#liveOn(dt));
   }
 
-  /** Keeps the work sign over its head, and inside the view. */
-  placeTag(): void {
-    const { fit, cameraX, tags } = this.#stage;
-    const tag = tags.get(this.#rig.id) ?? null;
-    const isShown = this.mode === 'outside' && this.#input.here === 'working';
-    write(tag, 'data-state', isShown ? 'in' : 'out');
-    if (!tag || !isShown) return;
-    const width = fit.visible * fit.scale;
-    const half = Math.min(TAG_HALF_WIDTH, width / 2);
-    const head = width / 2 + offsetFromCentre(this.#pos.x, 1, cameraX) * fit.scale;
-    const x = clamp(head, half, width - half);
-    const y = (this.#pos.y - this.#rig.size - fit.top) * fit.scale + (this.#held?.dy ?? 0);
-    tag.style.setProperty('transform', `translate3d(${round(x, 1)}px, ${round(y, 1)}px, 0)`);
-    tag.style.setProperty('--tail', `${Math.round(head - x)}px`);
+  /** The top of its head in the view, in screen pixels, while it is out at work. */
+  get workingAt(): Point | null {
+    if (this.mode !== 'outside' || this.#input.here !== 'working') return null;
+    const { fit, cameraX } = this.#stage;
+    return {
+      x: (fit.visible / 2 + offsetFromCentre(this.#pos.x, 1, cameraX)) * fit.scale,
+      y: (this.#pos.y - this.#rig.size - fit.top) * fit.scale + (this.#held?.dy ?? 0),
+    };
   }
 
   get #isBusy(): boolean {
@@ -217,6 +210,5 @@ export class Figure {
     write(held, 'transform', dx || dy ? svg`translate(${dx / fit.scale} ${dy / fit.scale})` : null);
     write(shadow, 'transform', shade < 1 ? svg`scale(${shade})` : null);
     write(shadow, 'fill-opacity', shade < 1 ? svg`${0.6 + 0.4 * shade}` : null);
-    this.placeTag();
   }
 }

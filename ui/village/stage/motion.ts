@@ -1,8 +1,8 @@
 // How scenery moves: by formula, from the stage's clock alone. World units, degrees and seconds.
 
 import { clamp } from '../../../core/foundation/vocabulary/clamp.ts';
-import { wrap } from '../light/daylight.ts';
-import { type Pair, round, svg } from '../world/path-text.ts';
+import { round, wrap } from '../world/numbers.ts';
+import { type Pair, svg } from '../world/path-text.ts';
 
 type Cycle = { period: number } & (
   | { kind: 'skew'; deg: number }

@@ -1,6 +1,9 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { steps } from '../world/numbers.ts';
+import { fitVillage } from './camera.ts';
+import { hangSigns } from './signs.ts';
 import { VillageStage } from './stage.ts';
-import { makeWanderPlan } from './wander.ts';
+import { makeWanderPlan, samplePlan } from './wander.ts';
 
 vi.mock('./stage-input.ts');
 
@@ -132,4 +135,40 @@ test('with reduced motion all comes to rest at once, and the camera jumps', () =
   expect([sails.getAttribute('transform'), pip.x(), stage.cameraX]).toEqual(['translate(1 2)', 66, 100]);
   pass(0.1);
   expect(isAsleep()).toBe(true);
+});
+
+test.each([
+  [1280, 720, { visible: 1102, range: 49, top: 58, bottom: 678 }],
+  [390, 844, { visible: 440, range: 380, top: -52, bottom: 900 }],
+  [2400, 800, { visible: 1200, range: 0, top: 130, bottom: 530 }],
+])('a view of %d by %d shows %o', (width, height, expected) => {
+  const rounded = Object.entries(fitVillage(width, height)).map(([name, value]) => [name, Math.round(value)]);
+  expect(Object.fromEntries(rounded)).toMatchObject(expected);
+});
+
+test('a vorl wanders near its house without ever jumping, also where its routine starts again', () => {
+  const region = { x0: 0, x1: 42, y0: 0, y1: 17 };
+  const plan = makeWanderPlan(7, region, { x: 21, y: 6 });
+  const way = steps(0, plan.length + 5, 0.05).map((time) => samplePlan(plan, time));
+  const strides = way
+    .slice(1)
+    .map(({ x, y }, at) => Math.hypot(x - (way[at]?.x ?? 0), y - (way[at]?.y ?? 0)));
+  expect(Math.max(...strides)).toBeLessThan(1.1);
+  expect(Math.max(...strides)).toBeGreaterThan(0.3);
+  expect(way.filter(({ x, y }) => x < 0 || x > 42 || y < 0 || y > 17)).toEqual([]);
+});
+
+test('work signs stay inside a narrow view, point at their vorls and never cover each other', () => {
+  const signOver = (x: number, y: number) => {
+    const style = new Map<string, string>();
+    return { style, head: { x, y }, element: { style: { setProperty: style.set.bind(style) } } as never };
+  };
+  const signs = [signOver(20, 380), signOver(200, 420), signOver(380, 400), signOver(100, 200)];
+  hangSigns(signs, 390);
+  expect(signs.map(({ style }) => [style.get('--tail'), style.get('--raised')])).toEqual([
+    ['-104px', '100px'],
+    ['0px', '0px'],
+    ['114px', '50px'],
+    ['-24px', '0px'],
+  ]);
 });

@@ -15,6 +15,7 @@ import {
 } from './camera.ts';
 import { type Drawn, Figure, type Rig, type RigInput, write } from './figure.ts';
 import { type Motion, motionAt } from './motion.ts';
+import { hangSigns, type Sign } from './signs.ts';
 import { followInput, followPage } from './stage-input.ts';
 import type { Offset } from './wander.ts';
 
@@ -48,13 +49,13 @@ export class VillageStage {
   time = 0;
   fit = fitVillage(0, 0);
   reduced = false;
-  /** The work signs by their vorl. */
-  readonly tags = new Map<string, HTMLElement>();
 
   readonly #options: StageOptions;
   readonly #layers = new Map<Layer, Drawn>();
   readonly #animated = new Set<Animated>();
   readonly #figures = new Map<string, Figure>();
+  /** The work signs by their vorl. */
+  readonly #signs = new Map<string, HTMLElement>();
   #root: HTMLElement | null = null;
   #camera: Camera = restingAt(0, 0);
   #focus = WORLD_CENTRE;
@@ -109,6 +110,7 @@ export class VillageStage {
   addRig(rig: Rig, input: RigInput): () => void {
     const figure = new Figure(rig, input, this);
     this.#figures.set(rig.id, figure);
+    this.#placeSigns();
     this.#wake();
     return () => {
       if (this.#figures.get(rig.id) === figure) this.#figures.delete(rig.id);
@@ -117,6 +119,7 @@ export class VillageStage {
 
   setRig(id: string, input: RigInput): void {
     this.#figures.get(id)?.setInput(input);
+    this.#placeSigns();
     this.#wake();
   }
 
@@ -128,13 +131,14 @@ export class VillageStage {
   /** The owner lifts a vorl, or lets it go. */
   setHeld(id: string, offset: Offset | null): void {
     this.#figures.get(id)?.hold(offset);
+    this.#placeSigns();
     this.poke();
   }
 
-  setTag(id: string, element: HTMLElement | null): void {
-    if (element) this.tags.set(id, element);
-    else this.tags.delete(id);
-    this.#figures.get(id)?.placeTag();
+  setSign(id: string, element: HTMLElement | null): void {
+    if (element) this.#signs.set(id, element);
+    else this.#signs.delete(id);
+    this.#placeSigns();
   }
 
   get cameraX(): number {
@@ -199,6 +203,7 @@ export class VillageStage {
       this.#camera = restingAt(this.cameraX, this.fit.range);
       for (const animated of this.#animated) this.#rest(animated);
       for (const figure of this.#figures.values()) figure.settle();
+      this.#placeSigns();
     }
     this.#wake();
   }
@@ -264,6 +269,7 @@ export class VillageStage {
     if (this.reduced) return;
     for (const animated of this.#animated) this.#step(animated);
     for (const figure of this.#figures.values()) figure.advance(dt);
+    this.#placeSigns();
   }
 
   #step({ element, motion }: Animated): void {
@@ -281,10 +287,20 @@ export class VillageStage {
     const x = this.cameraX;
     for (const [name, layer] of this.#layers)
       write(layer, 'transform', svg`translate(${-x * PARALLAX[name]} 0)`);
-    for (const figure of this.#figures.values()) figure.placeTag();
+    this.#placeSigns();
     const edges = { left: x > 1 - this.fit.range, right: x < this.fit.range - 1 };
     if (edges.left === this.#edges.left && edges.right === this.#edges.right) return;
     this.#edges = edges;
     this.#options.onEdges(edges);
+  }
+
+  #placeSigns(): void {
+    const shown: Sign[] = [];
+    for (const [id, element] of this.#signs) {
+      const head = this.#figures.get(id)?.workingAt;
+      write(element, 'data-state', head ? 'in' : 'out');
+      if (head) shown.push({ element, head });
+    }
+    hangSigns(shown, this.fit.visible * this.fit.scale);
   }
 }

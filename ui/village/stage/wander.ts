@@ -2,7 +2,7 @@
 
 import { clamp } from '../../../core/foundation/vocabulary/clamp.ts';
 import { seededRandom } from '../../kit/seeds.ts';
-import { wrap } from '../light/daylight.ts';
+import { wrap } from '../world/numbers.ts';
 import type { Point, Region } from '../world/village-map.ts';
 
 export type Pose = 'sit' | 'look' | 'wave' | 'hop' | 'walk' | 'work';

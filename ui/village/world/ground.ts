@@ -1,7 +1,8 @@
 // The creek and the path, and what grows around them.
 
 import { seededRandom } from '../../kit/seeds.ts';
-import { type Circle, type Pair, round, steps, svg, times } from './path-text.ts';
+import { round, steps, times } from './numbers.ts';
+import { type Circle, type Pair, svg } from './path-text.ts';
 import { depthY, VILLAGE_GROUND } from './village-map.ts';
 
 // biome-ignore format: a table

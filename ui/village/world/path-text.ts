@@ -1,23 +1,14 @@
 // The text of SVG paths and transforms, built from numbers.
 
+import { round, steps, times } from './numbers.ts';
+
 export type Pair = readonly [x: number, y: number];
 export type Circle = readonly [x: number, y: number, r: number];
-
-/** A number as drawings write it: few decimals, and never "-0". */
-export const round = (value: number, decimals = 2): number => Number(value.toFixed(decimals)) + 0;
 
 /** A template whose numbers are written with two decimals at most. */
 export function svg(words: TemplateStringsArray, ...values: (number | string)[]): string {
   return String.raw({ raw: words }, ...values.map((one) => (typeof one === 'number' ? round(one) : one)));
 }
-
-/** One result for each number from 0 up to `count`. */
-export const times = <Item>(count: number, make: (index: number) => Item): Item[] =>
-  Array.from({ length: count }, (_, index) => make(index));
-
-/** From `from` in steps, while below `to`. */
-export const steps = (from: number, to: number, step: number): number[] =>
-  times(Math.ceil((to - from) / step), (index) => from + index * step);
 
 export const placeAt = (x: number, y: number, scale = 1): string =>
   `translate(${round(x, 1)} ${round(y, 1)})${scale === 1 ? '' : ` scale(${round(scale, 3)})`}`;

@@ -1,5 +1,6 @@
-import { useEffect, useEffectEvent, useRef } from 'react';
+import { useEffect, useRef } from 'react';
 import { ErrorLine } from '../../../kit/actions/error-line.tsx';
+import { useEscape } from '../../../kit/device/keyboard.ts';
 import { Icon } from '../../../kit/icon.tsx';
 import { runningClock } from '../../../kit/words/times.ts';
 import { withProgress } from '../voice-words.ts';
@@ -54,11 +55,9 @@ interface RecorderProps extends Recording {
 function Recorder({ name, seconds, levels, isCloud, onSend, onCancel }: RecorderProps) {
   const isFull = seconds >= LONGEST_NOTE_SECONDS;
   const sendButton = useRef<HTMLButtonElement>(null);
-  const onKeyDown = useEffectEvent(({ key }: KeyboardEvent) => key === 'Escape' && onCancel());
+  useEscape(onCancel);
   useEffect(() => {
     sendButton.current?.focus();
-    window.addEventListener('keydown', onKeyDown);
-    return () => window.removeEventListener('keydown', onKeyDown);
   }, []);
 
   return (

@@ -2,8 +2,9 @@
 
 import { lighten, mixColor } from '../../../avatar/colors.ts';
 import { shading } from '../../light/palette.ts';
+import { times } from '../../world/numbers.ts';
 import type { Pair } from '../../world/path-text.ts';
-import { circlePath, ellipsePath, plankLinesV, svg, times } from '../../world/path-text.ts';
+import { circlePath, ellipsePath, plankLinesV, svg } from '../../world/path-text.ts';
 import { Flowers } from '../plants.tsx';
 import type { Lit } from '../scene-kit.tsx';
 import { Dots, GroundShadow, Line, Shape } from '../scene-kit.tsx';

@@ -2,7 +2,8 @@
 
 import { mixColor } from '../../../avatar/colors.ts';
 import { shading, windowColor } from '../../light/palette.ts';
-import { archPath, bricksPath, circlePath, placeAt, svg, times } from '../../world/path-text.ts';
+import { times } from '../../world/numbers.ts';
+import { archPath, bricksPath, circlePath, placeAt, svg } from '../../world/path-text.ts';
 import type { Lit } from '../scene-kit.tsx';
 import {
   GlowDisc,

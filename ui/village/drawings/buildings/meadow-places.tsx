@@ -2,16 +2,9 @@
 
 import { darken, mixColor } from '../../../avatar/colors.ts';
 import { shading, windowColor } from '../../light/palette.ts';
+import { steps } from '../../world/numbers.ts';
 import type { Pair } from '../../world/path-text.ts';
-import {
-  archPath,
-  circlePath,
-  placeAt,
-  plankLinesH,
-  plankLinesV,
-  steps,
-  svg,
-} from '../../world/path-text.ts';
+import { archPath, circlePath, placeAt, plankLinesH, plankLinesV, svg } from '../../world/path-text.ts';
 import type { CrownShape } from '../plants.tsx';
 import { BareCrown, Crown, Flowers } from '../plants.tsx';
 import type { Lit } from '../scene-kit.tsx';

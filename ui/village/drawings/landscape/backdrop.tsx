@@ -9,8 +9,9 @@ import type { Orb } from '../../light/daylight.ts';
 import { moonAt, sunAt } from '../../light/daylight.ts';
 import type { VillageFit } from '../../stage/camera.ts';
 import type { Growth } from '../../world/growth.ts';
+import { times } from '../../world/numbers.ts';
 import type { Pair } from '../../world/path-text.ts';
-import { circlesPath, ellipsePath, placeAt, polygonPath, times } from '../../world/path-text.ts';
+import { circlesPath, ellipsePath, placeAt, polygonPath } from '../../world/path-text.ts';
 import { WORLD_CENTRE } from '../../world/village-map.ts';
 import { Balloon } from '../creatures.tsx';
 import type { Lit } from '../scene-kit.tsx';
@@ -132,11 +133,12 @@ const CLOUD =
     [26, -5, 12],
   ]);
 
+/** `x` is the middle of a pair's flight, where it hangs when nothing moves. */
 const BIRDS = [
-  { y: 150, scale: 1.5, period: 82, phase: 0.1, bob: 3 },
-  { y: 192, scale: 1.2, period: 100, phase: 0.46, bob: 4 },
-  { y: 128, scale: 1, period: 118, phase: 0.74, bob: 3 },
-  { y: 222, scale: 1.3, period: 92, phase: 0.27, bob: 5 },
+  { x: 700, y: 150, scale: 1.5, period: 82, phase: 0.1, bob: 3 },
+  { x: 520, y: 192, scale: 1.2, period: 100, phase: 0.46, bob: 4 },
+  { x: 430, y: 128, scale: 1, period: 118, phase: 0.74, bob: 3 },
+  { x: 770, y: 222, scale: 1.3, period: 92, phase: 0.27, bob: 5 },
 ];
 
 export const CloudLayer = memo(function CloudLayer({
@@ -162,7 +164,7 @@ export const CloudLayer = memo(function CloudLayer({
 
 function Birds({ p, pairs }: Lit & { pairs: number }) {
   const color = mixColor(p.backdropTop, '#1b2540', 0.7);
-  return BIRDS.slice(0, pairs).map(({ y, scale, ...flight }, at) => (
+  return BIRDS.slice(0, pairs).map(({ x, y, scale, ...flight }, at) => (
     <MotionGroup
       key={y}
       motion={{
@@ -170,7 +172,7 @@ function Birds({ p, pairs }: Lit & { pairs: number }) {
         dx: 1560,
         dy: -12,
         bobPeriod: 3.6 + at,
-        base: placeAt(WORLD_CENTRE, y, scale),
+        base: placeAt(x, y, scale),
         ...flight,
       }}
     >

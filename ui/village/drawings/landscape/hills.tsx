@@ -6,8 +6,9 @@ import { seededRandom } from '../../../kit/seeds.ts';
 import { waterColor } from '../../light/palette.ts';
 import type { Palette } from '../../light/palette-tables.ts';
 import { lineAt } from '../../world/ground.ts';
+import { steps } from '../../world/numbers.ts';
 import type { Pair } from '../../world/path-text.ts';
-import { ellipsePath, hillPath, steps, svg } from '../../world/path-text.ts';
+import { ellipsePath, hillPath, svg } from '../../world/path-text.ts';
 import type { Lit } from '../scene-kit.tsx';
 import { Line, useSceneIds } from '../scene-kit.tsx';
 

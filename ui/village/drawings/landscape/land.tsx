@@ -3,7 +3,6 @@
 import { memo, useMemo } from 'react';
 import { mixColor } from '../../../avatar/colors.ts';
 import { seededRandom } from '../../../kit/seeds.ts';
-import { wrap } from '../../light/daylight.ts';
 import { shading, waterColor } from '../../light/palette.ts';
 import { goldenPhase } from '../../stage/motion.ts';
 import {
@@ -15,6 +14,7 @@ import {
   PATH,
   scatterFlowers,
 } from '../../world/ground.ts';
+import { steps, times, wrap } from '../../world/numbers.ts';
 import type { Pair } from '../../world/path-text.ts';
 import {
   bandPath,
@@ -23,9 +23,7 @@ import {
   hillPath,
   placeAt,
   smoothPath,
-  steps,
   svg,
-  times,
 } from '../../world/path-text.ts';
 import { depthY, VILLAGE_GROUND } from '../../world/village-map.ts';
 import { Flowers } from '../plants.tsx';

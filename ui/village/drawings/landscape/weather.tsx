@@ -5,8 +5,9 @@ import { lighten } from '../../../avatar/colors.ts';
 import { fnv1a, seededRandom } from '../../../kit/seeds.ts';
 import type { Weather } from '../../light/calendar.ts';
 import { shading } from '../../light/palette.ts';
+import { steps, times } from '../../world/numbers.ts';
 import type { Pair } from '../../world/path-text.ts';
-import { placeAt, steps, times } from '../../world/path-text.ts';
+import { placeAt } from '../../world/path-text.ts';
 import type { Lit } from '../scene-kit.tsx';
 import { Line, MotionGroup, Shape, useSceneIds } from '../scene-kit.tsx';
 

@@ -1,10 +1,12 @@
 // A place at its spot: standing, rising from its building site, or outlined as the next to come.
 
 import { useEffect, useState } from 'react';
+import { mixColor } from '../../../avatar/colors.ts';
 import { PLACE_ART } from '../../drawings/buildings/place-art.ts';
 import type { Lit } from '../../drawings/scene-kit.tsx';
 import { Line, MotionGroup, Placed } from '../../drawings/scene-kit.tsx';
-import { placeAt, svg, times } from '../../world/path-text.ts';
+import { times } from '../../world/numbers.ts';
+import { placeAt, svg } from '../../world/path-text.ts';
 import type { Box, BuiltPlaceId, PlaceId } from '../../world/places.ts';
 import { PLACE_SPOTS, villagePlaces } from '../../world/places.ts';
 import './place-slot.css';
@@ -136,7 +138,7 @@ function NextPlaceGhost({ p, id, level, unit }: Lit & { id: BuiltPlaceId; level?
     outline,
   } = villagePlaces[id];
   const { scale, slant } = PLACE_SPOTS[id];
-  const color = p.dark > 0.65 ? '#dfe5ff' : '#4d6be0';
+  const color = mixColor('#4d6be0', '#cdd7ff', Math.min(1, 1.3 * p.bloom));
   return (
     <g className="v-ghost">
       <MotionGroup

@@ -17,7 +17,7 @@ import './places-panel.css';
 
 /** A place as it stands on a summer day, or its outline while it hasn't arrived. */
 const PlaceArt = memo(function PlaceArt({ place, state }: { place: VillagePlace; state: PlaceState }) {
-  const suffix = useId().replace(/[^\w-]/g, '');
+  const suffix = useId();
   const [left, top, width, height] = place.box;
   const p = BASE_PALETTE;
   const Art = place.id === 'home' ? null : PLACE_ART[place.id];

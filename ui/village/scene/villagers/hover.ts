@@ -1,24 +1,11 @@
 // Which vorl is under the mouse or has the focus. Only the figures that it concerns are drawn again.
 
 import { type PointerEvent, useSyncExternalStore } from 'react';
+import { createSharedStore, type SharedStore } from '../../../client/stores/shared-store.ts';
 
-export type HoverStore = ReturnType<typeof createHoverStore>;
+export type HoverStore = SharedStore<string | null>;
 
-export function createHoverStore() {
-  const listeners = new Set<() => void>();
-  let hot: string | null = null;
-  return {
-    get: () => hot,
-    set(id: string | null) {
-      hot = id;
-      for (const listener of listeners) listener();
-    },
-    subscribe(listener: () => void) {
-      listeners.add(listener);
-      return () => void listeners.delete(listener);
-    },
-  };
-}
+export const createHoverStore = (): HoverStore => createSharedStore();
 
 export const useIsHot = (store: HoverStore, id: string): boolean =>
   useSyncExternalStore(store.subscribe, () => store.get() === id);

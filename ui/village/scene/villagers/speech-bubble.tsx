@@ -1,6 +1,7 @@
 import { useEffect, useState } from 'react';
 import { placeAt, svg } from '../../world/path-text.ts';
 import { bubbleLines, bubbleTextWidth } from './village-vorl.ts';
+import './speech-bubble.css';
 
 const FONT_SIZE = 13;
 const LEAVE_MS = 220;

@@ -1,21 +1,9 @@
 import { expect, test } from 'vitest';
 import type { EventView } from '../../../../api/views.ts';
-import type { Task, Vorl } from '../../../../core/foundation/vocabulary/records.ts';
-import { bubbleLines, isAsleep } from './village-vorl.ts';
+import type { Task } from '../../../../core/foundation/vocabulary/records.ts';
+import { bubbleLines } from './village-vorl.ts';
 import type { Activity } from './vorl-activity.ts';
 import { EMPTY_ACTIVITY, foldActivity, isOut, workSummary } from './vorl-activity.ts';
-
-test.each([
-  ['22:00', '07:00', 23.5, true],
-  ['22:00', '07:00', 6 + 59 / 60, true],
-  ['22:00', '07:00', 7, false],
-  [' 9:00', '17:00', 9, true],
-  ['08:00', '08:00', 8, false],
-  ['late', '07:00', 3, false],
-])('with quiet hours from %s to %s a vorl sleeps at %d: %s', (start, end, hour, expected) => {
-  const vorl = { status: 'active', proactive: { quietHours: { start, end } } } as Vorl;
-  expect(isAsleep(vorl, hour)).toBe(expected);
-});
 
 test.each([
   ['  \n ', []],

@@ -2,9 +2,7 @@
 
 import { collapseSpaces, cutAtWord } from '../../../../core/foundation/text/text.ts';
 import type { Look } from '../../../../core/foundation/vocabulary/look.ts';
-import type { Vorl } from '../../../../core/foundation/vocabulary/records.ts';
 import type { AvatarMood } from '../../../avatar/moods.ts';
-import { wrap } from '../../light/daylight.ts';
 import type { Here } from '../../stage/figure.ts';
 import type { Offset } from '../../stage/wander.ts';
 
@@ -95,17 +93,4 @@ export function bubbleTextWidth(line: string, fontSize: number): number {
     (letter) => LETTER_WIDTHS.find(([letters]) => letters.test(letter))?.[1] ?? 0.56,
   );
   return widths.reduce((sum, width) => sum + width, 0) * fontSize;
-}
-
-/** Paused, or in its quiet hours at this hour of the owner's day. */
-export function isAsleep({ status, proactive }: Pick<Vorl, 'status' | 'proactive'>, hour: number): boolean {
-  const [start, end] = [minuteOf(proactive.quietHours?.start), minuteOf(proactive.quietHours?.end)];
-  const sinceStart = (minute: number) => wrap(minute - start, 24 * 60);
-  return status === 'paused' || sinceStart(Math.round(hour * 60)) < sinceStart(end);
-}
-
-/** Not a number for what is no time, and then no comparison holds. */
-function minuteOf(time = ''): number {
-  const [, hours, minutes] = /^\s*(\d\d?):(\d\d)\s*$/.exec(time) ?? [];
-  return Number(hours) * 60 + Number(minutes);
 }

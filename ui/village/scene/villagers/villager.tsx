@@ -23,6 +23,7 @@ import { hoverHandlers, useIsHot } from './hover.ts';
 import { SpeechBubble } from './speech-bubble.tsx';
 import { sameVillager, villagerHere } from './village-vorl.ts';
 import type { Home } from './vorl-home.tsx';
+import './villager.css';
 
 export type VorlHandlers = (vorlId: string) => DOMAttributes<SVGGElement>;
 

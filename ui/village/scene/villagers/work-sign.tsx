@@ -2,12 +2,13 @@ import { useCallback } from 'react';
 import { useStage } from '../../stage/stage-context.ts';
 import type { VillageVorl } from './village-vorl.ts';
 import { workSignText } from './village-vorl.ts';
+import './work-sign.css';
 
 /** What a vorl is building. The stage keeps it over the figure's head; the house's label says the same aloud. */
 export function WorkSign({ vorl }: { vorl: VillageVorl }) {
   const stage = useStage();
   const register = useCallback(
-    (element: HTMLElement | null) => stage?.setTag(vorl.id, element),
+    (element: HTMLElement | null) => stage?.setSign(vorl.id, element),
     [stage, vorl.id],
   );
   const sign = workSignText(vorl.work);
@@ -15,7 +16,7 @@ export function WorkSign({ vorl }: { vorl: VillageVorl }) {
   return (
     <div
       ref={register}
-      className="village-tag"
+      className="village-sign-spot"
       data-state="out"
       data-quiet={Boolean(vorl.bubble || vorl.listening)}
     >
