@@ -8,6 +8,9 @@ export const OUTCOME_UNKNOWN =
   'Interrupted before this call finished; its outcome is unknown. Check the current state before retrying anything ' +
   'with side effects.';
 
+/** Told of a call that was never begun, since its turn was cut off before. */
+export const STOPPED = 'Not executed (stopped).';
+
 export function pendingCall({ id, name, input }: ModelToolCall): ToolCall {
   return {
     id,

@@ -1,6 +1,6 @@
 import { fileInfo } from '#platform/files';
 import { type McpClient, type McpTool, openMcpClient } from '#platform/mcp-client';
-import { sleep } from '../../foundation/clock.ts';
+import { isRecent, sleep } from '../../foundation/clock.ts';
 import { RuntimeError } from '../../foundation/errors.ts';
 import { redactSecrets } from '../../foundation/text/sensitive-data.ts';
 import { lastChars, truncate } from '../../foundation/text/text.ts';
@@ -52,7 +52,7 @@ export class AppConnection {
   async ensure(force: boolean): Promise<void> {
     if (this.status === 'ready') return;
     const waits = force || this.status !== 'error';
-    const failedJustNow = Math.abs(this.#needs.now() - this.#triedAt) < RETRY_AFTER_MS;
+    const failedJustNow = isRecent(RETRY_AFTER_MS, this.#triedAt, this.#needs.now());
     if (!this.#pending && (waits || !failedJustNow)) {
       if (waits) this.#become('connecting');
       this.#pending = this.#attempt().finally(() => {

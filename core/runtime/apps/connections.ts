@@ -1,4 +1,5 @@
 import type { Clock } from '../../foundation/clock.ts';
+import { isRecent } from '../../foundation/clock.ts';
 import { sha256Hex } from '../../foundation/crypto.ts';
 import type { Logger } from '../../foundation/logger.ts';
 import type { Vault } from '../../foundation/storage/vault.ts';
@@ -93,8 +94,8 @@ export class Connections {
   #sweepFromNowOn(): void {
     if (this.#sweeper) return;
     this.#sweeper = setInterval(() => {
-      const longAgo = this.#needs.clock.now().getTime() - IDLE_MS;
-      void this.close((_, { status, usedAt }) => status === 'ready' && usedAt < longAgo);
+      const now = this.#needs.clock.now();
+      void this.close((_, { status, usedAt }) => status === 'ready' && !isRecent(IDLE_MS, usedAt, now));
     }, SWEEP_EVERY_MS);
     // A phone's timers are plain numbers.
     (this.#sweeper as { unref?: () => void }).unref?.();

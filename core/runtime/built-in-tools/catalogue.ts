@@ -16,11 +16,11 @@ import {
   listTasks,
   messageOwner,
   startTask,
-  suggest,
   waitForTasks,
   waitUntil,
 } from './project-tools.ts';
 import { createRoutine, listRoutines, setAlarm, updateRoutine } from './routine-tools.ts';
+import { suggest } from './suggest-tool.ts';
 import { fetchUrl, listFiles, readFile, runCommand, writeFile } from './workspace-tools.ts';
 
 /** The tools that every vorl has, before its mail, apps and folders bring theirs. */
@@ -47,8 +47,8 @@ export const BUILTIN_TOOLS: Tool[] = [
   updateRoutine,
   updateProfile,
   react,
-  pass,
   endCall,
+  pass,
   runCommand,
   readFile,
   writeFile,

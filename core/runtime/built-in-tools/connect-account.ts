@@ -1,4 +1,5 @@
 import { z } from 'zod';
+import { HOUR_MS, isRecent } from '../../foundation/clock.ts';
 import { domainOf } from '../../foundation/text/text.ts';
 import type { JsonObject, Message } from '../../foundation/vocabulary/records.ts';
 import { WEBMAIL_IDS, WEBMAIL_PROVIDERS } from '../../foundation/vocabulary/webmail-providers.ts';
@@ -8,7 +9,7 @@ import type { RuntimeServices } from './runtime-services.ts';
 import { defineBuiltInTool } from './runtime-services.ts';
 
 /** How long the owner is taken to still have the card in view. */
-const CARD_OPEN_MS = 6 * 60 * 60_000;
+const CARD_OPEN_MS = 6 * HOUR_MS;
 
 /** What the owner reads on the cards. */
 const CONNECT_TEXTS = {
@@ -121,10 +122,9 @@ async function connectEmail(context: ToolContext<RuntimeServices>, providerId?: 
 }
 
 function openCards({ services: { store, clock }, vorl }: ToolContext<RuntimeServices>): Message[] {
-  const oldest = new Date(clock.now().getTime() - CARD_OPEN_MS).toISOString();
   return store
     .findMessages(vorl.id, { kind: 'connect', status: 'open' })
-    .filter(({ createdAt }) => createdAt > oldest);
+    .filter(({ createdAt }) => isRecent(CARD_OPEN_MS, createdAt, clock.now()));
 }
 
 function postCard({ services, vorl }: ToolContext<RuntimeServices>, text: string, data: JsonObject): void {

@@ -2,6 +2,7 @@
 
 import { z } from 'zod';
 import { WRITTEN_NOTE_KINDS } from '../../foundation/vocabulary/message-data.ts';
+import { failed } from '../../tools/tool.ts';
 import { defineBuiltInTool } from './runtime-services.ts';
 
 export const remember = defineBuiltInTool({
@@ -47,6 +48,6 @@ export const forget = defineBuiltInTool({
   sessions: ['conversation', 'task'],
   async run({ note_id }, { services, vorl }) {
     const forgotten = services.memory.forget(vorl.id, note_id);
-    return forgotten ? { content: 'Forgotten.' } : { content: 'No such note.', isError: true };
+    return forgotten ? { content: 'Forgotten.' } : failed('No such note.');
   },
 });

@@ -6,6 +6,7 @@ import type { TestRuntime } from '../../../tests/fixtures/test-runtime.ts';
 import { calling, testTool } from '../../../tests/fixtures/test-tool.ts';
 import { StandInAccounts } from '../../../tests/stand-ins/accounts.ts';
 import { ALARM } from '../../foundation/vocabulary/alarm.ts';
+import type { TaskStatus } from '../../foundation/vocabulary/records.ts';
 import { isHere } from './runs-here.ts';
 
 const MINUTE = 60_000;
@@ -105,7 +106,10 @@ test('an approval is decided where its project runs, and is withdrawn when anoth
   expect(laptop.store.cardsOfTask(task.id, 'result')).toEqual([]);
 });
 
-test('a project that another device ends stops in the middle of its step', async () => {
+test.each<[what: string, act: (taskId: string) => unknown, status: TaskStatus]>([
+  ['ends it', (taskId) => laptop.runtime.cancelTask(taskId), 'cancelled'],
+  ['pauses its vorl', () => laptop.runtime.pauseVorl(vorlId), 'queued'],
+])('a project stops in the middle of its step when another device %s', async (_, act, status) => {
   const began = Promise.withResolvers<AbortSignal>();
   const wait = testTool({
     name: 'wait',
@@ -121,11 +125,39 @@ test('a project that another device ends stops in the middle of its step', async
   const task = desk.runtime.startTask({ vorlId, title: 'Wait', goal: 'Wait', origin: 'vorl' });
   const signal = await began.promise;
   await inStep();
-  laptop.runtime.cancelTask(task.id);
+  act(task.id);
   await inStep();
   expect(signal.aborted).toBe(true);
   await desk.runtime.idle();
-  expect(desk.store.getTask(task.id)?.status).toBe('cancelled');
+  expect(desk.store.getTask(task.id)?.status).toBe(status);
+});
+
+test('a question is answered on one device, and its project goes on where it runs', async () => {
+  desk.brain.push(
+    { toolCalls: [{ name: 'ask_owner', input: { question: 'Which?' } }] },
+    { text: 'Blue it is.' },
+  );
+  const task = desk.runtime.startTask({ vorlId, title: 'Paint', goal: 'Paint', origin: 'vorl' });
+  await desk.runtime.idle();
+  await inStep();
+  const [card] = laptop.store.cardsOfTask(task.id, 'question');
+  laptop.runtime.answerQuestion(card?.id ?? '', 'Blue', vorlId);
+  await inStep();
+  await later(1000, desk, laptop);
+  expect(desk.store.getTask(task.id)).toMatchObject({ status: 'completed', result: 'Blue it is.' });
+  expect(laptop.brain.requests).toEqual([]);
+});
+
+test('the vorl that passed a project on hears once that another device cancelled it', async () => {
+  const mo = desk.runtime.createVorl(desk.owner.id, { vorlName: 'Mo' });
+  desk.brain.push(calling('send'));
+  const passedOn = { title: 'Letter', goal: 'Send it', origin: 'vorl', originRef: `vorl:${mo.id}` } as const;
+  const task = desk.runtime.startTask({ vorlId, ...passedOn });
+  await desk.runtime.idle();
+  await inStep();
+  laptop.runtime.cancelTask(task.id);
+  await inStep();
+  expect(desk.store.listMessages(mo.id)).toMatchObject([{ text: 'It was cancelled.' }]);
 });
 
 test('an idle computer asks ever more rarely, and a change goes up within seconds', async () => {

@@ -10,9 +10,9 @@ import type { Logger } from '../../foundation/logger.ts';
 import type { Store } from '../../foundation/storage/store.ts';
 import type { Vault } from '../../foundation/storage/vault.ts';
 import { errorMessage } from '../../foundation/text/text.ts';
-import type { Task } from '../../foundation/vocabulary/records.ts';
+import type { Task, Vorl } from '../../foundation/vocabulary/records.ts';
 
-export interface DeviceOptions {
+export interface AccountOptions {
   /** What the owner's other devices call this one. Asked only when it is needed. */
   deviceName?: () => string;
   account?: { url?: string; http?: HttpRequester; kdfIterations?: number; everyMs?: number };
@@ -27,16 +27,17 @@ export interface InStepOptions {
   /** Each ends the work of one whose rows are gone, and removes what it left. */
   forgetVorl(vorlId: string): Promise<void>;
   forgetGroup(groupId: string): Promise<void>;
-  /** Told of every change of a project, wherever it was made. */
+  /** Each is told of every change, wherever it was made. */
   projectChanged(task: Task): void;
+  vorlChanged(vorl: Vorl): void;
 }
 
 /** The events that tell of no row which travels. */
 const STAYS_HERE = /^(vorl\.typing|activity\.|approval\.)/;
 
 /** Builds the journal and the account, and has each side hear of the other's changes. */
-export function keepInStep(needs: InStepOptions, device: DeviceOptions) {
-  const { bus, log, forgetVorl, forgetGroup, projectChanged } = needs;
+export function keepInStep(needs: InStepOptions, device: AccountOptions) {
+  const { bus, log, forgetVorl, forgetGroup, projectChanged, vorlChanged } = needs;
   const { deviceName = () => 'A device', account: { url, http, ...pace } = {} } = device;
 
   const sync: Sync = new Sync({
@@ -57,6 +58,7 @@ export function keepInStep(needs: InStepOptions, device: DeviceOptions) {
 
   bus.subscribe((event) => {
     if (event.type === 'task.updated') projectChanged(event.task);
+    if (event.type === 'vorl.updated') vorlChanged(event.vorl);
     if (isFromHere(event)) account.poke();
     else if (event.type === 'vorl.deleted') clearOut('vorl', event.vorlId, forgetVorl);
     else if (event.type === 'group.deleted') clearOut('group', event.vorlId, forgetGroup);

@@ -1,3 +1,4 @@
+import type { Clock } from '../../foundation/clock.ts';
 import type { Logger } from '../../foundation/logger.ts';
 import { errorMessage } from '../../foundation/text/text.ts';
 import type { Message } from '../../foundation/vocabulary/records.ts';
@@ -43,15 +44,18 @@ export class RuntimeState {
   readonly removing = new Map<string, Promise<void>>();
 
   inboxPass: Running | null = null;
+  ownerWroteAt: Date | null = null;
 
   /** Aborted by `stop` and by a full disk; `start`, or room on the disk, brings a fresh one. */
   stopping = new AbortController();
 
+  readonly #clock: Clock;
   readonly #log: Logger;
   #interruption = new AbortController();
   readonly #quietWaiters = new Set<() => void>();
 
-  constructor(log: Logger) {
+  constructor(clock: Clock, log: Logger) {
+    this.#clock = clock;
     this.#log = log;
   }
 
@@ -115,6 +119,7 @@ export class RuntimeState {
   ownerWrote(message: Message): void {
     const waiting = this.pendingOwner.get(message.vorlId) ?? [];
     this.pendingOwner.set(message.vorlId, [...waiting, message]);
+    this.ownerWroteAt = this.#clock.now();
     this.#interruption.abort();
     this.#interruption = new AbortController();
   }

@@ -33,6 +33,3 @@ export function formRequest(
 ): TurnRequest {
   return { ...form, tools: [], transcript: [{ role: 'user', text: notes }], effort: 'low', signal };
 }
-
-export const msSince = (moment: string, now: Date): number => now.getTime() - Date.parse(moment);
-export const momentBefore = (now: Date, ms: number): string => new Date(now.getTime() - ms).toISOString();

@@ -1,5 +1,7 @@
 import { tombstoneLesson } from '../../brains/memory/lesson-tombstones.ts';
-import { type Lesson, LessonService } from '../../brains/memory/lessons.ts';
+import type { Lesson } from '../../brains/memory/lessons.ts';
+import { LessonService } from '../../brains/memory/lessons.ts';
+import { isRecent } from '../../foundation/clock.ts';
 import type { Service } from '../../foundation/service.ts';
 import { errorMessage } from '../../foundation/text/text.ts';
 import type { Approval, Feedback, JsonObject, Message, Task } from '../../foundation/vocabulary/records.ts';
@@ -53,7 +55,7 @@ export class LearningHub implements Service {
   readonly #feedback: LearningService;
   readonly #needs: LearningHubOptions;
   #isWorking = false;
-  #lookedAt = 0;
+  #lookedAt: Date | null = null;
 
   constructor(options: LearningHubOptions) {
     const { store, clock, vault, memory } = options;
@@ -154,9 +156,9 @@ export class LearningHub implements Service {
   reflect(now: Date): void {
     const { inboxPass, runningTasks, sideJobs } = this.#needs.state;
     const brainIsTaken = this.#isWorking || inboxPass !== null || runningTasks.size > 0 || sideJobs.size > 0;
-    if (brainIsTaken || Math.abs(now.getTime() - this.#lookedAt) < LOOK_EVERY_MS) return;
+    if (brainIsTaken || isRecent(LOOK_EVERY_MS, this.#lookedAt, now)) return;
     if (!isQuiet(this.#needs, now)) return;
-    this.#lookedAt = now.getTime();
+    this.#lookedAt = now;
     this.#lookForWork(now);
   }
 
@@ -216,7 +218,7 @@ export class LearningHub implements Service {
   #note(what: string, note: () => void): void {
     if (!this.#needs.noting) return;
     this.#guarded(what, note);
-    this.#lookedAt = 0;
+    this.#lookedAt = null;
   }
 
   #guarded<Result>(what: string, step: () => Result): Result | undefined {

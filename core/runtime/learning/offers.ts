@@ -1,11 +1,11 @@
 import { oneLineCut } from '../../brains/memory/lesson-text.ts';
 import { stemSimilarity } from '../../brains/memory/text-search.ts';
-import { DAY_MS } from '../../foundation/clock.ts';
+import { DAY_MS, isRecent } from '../../foundation/clock.ts';
 import type { Approval, Message } from '../../foundation/vocabulary/records.ts';
 import { matchRule } from '../../tools/policy/decide.ts';
 import { takesStandingYes } from '../../tools/policy/tables.ts';
 import type { Rules } from '../standing/rules.ts';
-import { type LearningGround, msSince } from './ground.ts';
+import type { LearningGround } from './ground.ts';
 import { type Offer, OfferCards, type OfferCardsOptions } from './offer-cards.ts';
 import { isDecided, isThumbs, type LearningSignal, type Outcome, type OutcomeService } from './outcomes.ts';
 import { MAX_PLAYBOOKS, PLAYBOOKS_TITLE, type PlaybookService } from './playbooks.ts';
@@ -164,8 +164,8 @@ export class OfferService {
   }
 
   #mayAskAgain(offer: Offer): boolean {
-    const waited = msSince(lastMomentOf(offer), this.#needs.clock.now());
-    return offer.state === 'dismissed' && offer.asks < MOST_ASKS && waited >= NO_NAG_MS;
+    const wouldNag = isRecent(NO_NAG_MS, lastMomentOf(offer), this.#needs.clock.now());
+    return offer.state === 'dismissed' && offer.asks < MOST_ASKS && !wouldNag;
   }
 
   /** Once a day at most, and not for a week after two were turned down. */
@@ -176,7 +176,7 @@ export class OfferService {
     if (!last) return true;
     const isTurnedDown = last.state === 'dismissed' && before?.state === 'dismissed';
     return (
-      msSince(last.askedAt, now) >= DAY_MS && !(isTurnedDown && msSince(lastMomentOf(last), now) < 7 * DAY_MS)
+      !isRecent(DAY_MS, last.askedAt, now) && !(isTurnedDown && isRecent(7 * DAY_MS, lastMomentOf(last), now))
     );
   }
 
@@ -191,7 +191,7 @@ export class OfferService {
       )
       .filter(
         ({ finishedAt, taskId }) =>
-          msSince(finishedAt, now) <= 3 * DAY_MS && !this.cards.find(vorlId, 'playbook', taskId),
+          isRecent(3 * DAY_MS, finishedAt, now) && !this.cards.find(vorlId, 'playbook', taskId),
       )
       .filter(({ title, request }) =>
         known.every((playbook) => stemSimilarity(playbook, `${title} ${request}`) < 0.5),
@@ -206,7 +206,7 @@ export class OfferService {
     if (signals.some(isComplaint)) return false;
     if (signals.some((signal) => isThumbs(signal, 1) || signal.kind === 'thanks')) return true;
     const wasBack = (store.lastOwnerMessageAt(vorlId) ?? '') > finishedAt;
-    return wasBack && msSince(finishedAt, now) >= DAY_MS && toolErrors * 3 <= steps;
+    return wasBack && !isRecent(DAY_MS, finishedAt, now) && toolErrors * 3 <= steps;
   }
 }
 

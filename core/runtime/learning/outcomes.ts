@@ -1,12 +1,12 @@
 // The raw material of learning: how projects ended, and what the owner did about things.
 
-import { DAY_MS, HOUR_MS } from '../../foundation/clock.ts';
+import { DAY_MS, HOUR_MS, timeAfter } from '../../foundation/clock.ts';
 import { newId } from '../../foundation/identifiers.ts';
 import { parseJsonOr } from '../../foundation/storage/row-mapping.ts';
 import { isRecord } from '../../foundation/text/json.ts';
 import { FINISHED_STATUSES } from '../../foundation/vocabulary/project-statuses.ts';
 import type { Approval, Feedback, Message, Task } from '../../foundation/vocabulary/records.ts';
-import { cleanerFor, type LearningGround, momentBefore } from './ground.ts';
+import { cleanerFor, type LearningGround } from './ground.ts';
 import { asksAgain, looksLikeCorrection, looksLikeThanks } from './owner-signals.ts';
 import { learningEnabled } from './switch.ts';
 
@@ -140,7 +140,7 @@ export class OutcomeService {
     const recent = this.#needs.store.db.all<Outcome>(
       `${OUTCOMES} WHERE vorl_id = ? AND origin = 'owner' AND created_at BETWEEN ? AND ? ${NEWEST_FIRST}`,
       vorlId,
-      momentBefore(new Date(createdAt), AFTERMATH_MS),
+      timeAfter(createdAt, -AFTERMATH_MS),
       createdAt,
     );
     const noteOnce = (kind: 'thanks' | 'repeat', { taskId }: Outcome, length: number) => {
@@ -193,7 +193,7 @@ export class OutcomeService {
       ['outcomes', 'reflected', 300],
       ['learning_signals', 'used', 800],
     ] as const) {
-      const longAgo = momentBefore(clock.now(), KEPT_MS);
+      const longAgo = timeAfter(clock.now(), -KEPT_MS);
       store.db.run(
         `DELETE FROM ${table} WHERE vorl_id = ? AND ${isUsed} = 1 AND created_at < ?`,
         vorlId,

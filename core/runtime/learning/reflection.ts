@@ -1,8 +1,8 @@
 import type { LessonService } from '../../brains/memory/lessons.ts';
-import { HOUR_MS, MINUTE_MS } from '../../foundation/clock.ts';
+import { HOUR_MS, isRecent, MINUTE_MS, timeAfter } from '../../foundation/clock.ts';
 import { errorMessage } from '../../foundation/text/text.ts';
 import type { Vorl } from '../../foundation/vocabulary/records.ts';
-import { cleanerFor, formRequest, type LearningGround, msSince } from './ground.ts';
+import { cleanerFor, formRequest, type LearningGround } from './ground.ts';
 import type { OutcomeService } from './outcomes.ts';
 import { parseReflection, type Reflection, reflectionForm } from './reflection-form.ts';
 import { provenanceOf, type ReflectionDigest, reflectionDigest } from './reflection-notes.ts';
@@ -69,8 +69,9 @@ export class ReflectionService {
     const { store, outcomes } = this.#needs;
     if (status !== 'active' || !learningEnabled(store, id)) return false;
     const { retryAt, reflectedAt } = readLearningState(store, id);
-    if (retryAt && msSince(retryAt, now) < 0) return false;
-    if (reflectedAt && msSince(reflectedAt, now) < REFLECT_EVERY_MS) return false;
+    // A retry that is far off was planned before the clock was set back.
+    const waits = retryAt !== null && retryAt > now.toISOString() && isRecent(REFLECT_EVERY_MS, retryAt, now);
+    if (waits || isRecent(REFLECT_EVERY_MS, reflectedAt, now)) return false;
     return (
       outcomes.outcomes(id, { unreflected: true, limit: MIN_OUTCOMES }).length === MIN_OUTCOMES ||
       outcomes.unusedSignals(id).filter(({ strong }) => strong).length >= MIN_STRONG
@@ -117,6 +118,6 @@ export class ReflectionService {
 
   #retryIn(vorlId: string, ms: number): void {
     const { store, clock } = this.#needs;
-    saveLearningState(store, vorlId, { retryAt: new Date(clock.now().getTime() + ms).toISOString() });
+    saveLearningState(store, vorlId, { retryAt: timeAfter(clock.now(), ms) });
   }
 }

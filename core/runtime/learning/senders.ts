@@ -1,6 +1,6 @@
 import { DAY_MS } from '../../foundation/clock.ts';
 import { collapseSpaces, firstChars } from '../../foundation/text/text.ts';
-import { cleanerFor, type LearningGround, msSince } from './ground.ts';
+import { cleanerFor, type LearningGround } from './ground.ts';
 import { learningEnabled } from './switch.ts';
 
 const NEUTRAL_IMPORTANCE = 0.5;
@@ -103,8 +103,6 @@ export function senderKey(text: string): string {
 }
 
 function decayedImportance({ score, updatedAt }: KeptSender, now: Date): number {
-  return (
-    NEUTRAL_IMPORTANCE +
-    (score - NEUTRAL_IMPORTANCE) * 0.5 ** (Math.max(0, msSince(updatedAt, now)) / HALF_LIFE_MS)
-  );
+  const ageMs = Math.max(0, now.getTime() - Date.parse(updatedAt));
+  return NEUTRAL_IMPORTANCE + (score - NEUTRAL_IMPORTANCE) * 0.5 ** (ageMs / HALF_LIFE_MS);
 }

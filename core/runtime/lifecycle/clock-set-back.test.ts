@@ -2,9 +2,8 @@ import { expect, test } from 'vitest';
 import { aMessage } from '../../../tests/fixtures/records.ts';
 import { testRuntime } from '../../../tests/fixtures/test-runtime.ts';
 import { calling, testTool } from '../../../tests/fixtures/test-tool.ts';
+import { HOUR_MS, MINUTE_MS } from '../../foundation/clock.ts';
 import { ScriptedProvider } from '../../models/scripted-provider.ts';
-
-const HOUR_MS = 3_600_000;
 
 const saying = (...texts: string[]) => new ScriptedProvider({ replies: texts.map((text) => ({ text })) });
 
@@ -51,4 +50,46 @@ test('a start answers a message that was cut off, also behind an answered one', 
   await runtime.idle();
   const asked = brain.requests.flatMap(({ transcript }) => transcript.filter(({ role }) => role === 'user'));
   expect(asked).toMatchObject([{ text: 'Cut off' }]);
+});
+
+test('work that waits for the owner to be away goes on, and still waits while they write', async () => {
+  const { runtime, clock, store, vorl, send } = testRuntime();
+  const later = async (ms: number) => {
+    clock.advance(ms);
+    await runtime.idle();
+  };
+  const research = () => store.listTasks(vorl.id).filter(({ origin }) => origin === 'proactive');
+  const unread = () => store.unprocessedFeedback(1);
+  runtime.updateVorl(vorl.id, { proactive: { enabled: true }, instructions: 'Watch the ferry.' });
+  send('Hello');
+  await runtime.idle();
+
+  clock.advance(-48 * HOUR_MS);
+  send('Hello again');
+  runtime.giveFeedback(vorl.id, { rating: 1 });
+  await runtime.idle();
+  await later(MINUTE_MS);
+  expect(unread()).toHaveLength(1);
+  await later(MINUTE_MS);
+  expect(unread()).toEqual([]);
+  expect(research()).toEqual([]);
+  await later(13 * MINUTE_MS);
+  expect(research()).toHaveLength(1);
+});
+
+test('a call on which the owner has gone quiet is asked after, said goodbye to, and dropped', async () => {
+  const { runtime, clock, vorl, send, chat } = testRuntime({ brain: saying('Hi', 'Yes?', 'There?', 'Bye') });
+  send('Hello');
+  await runtime.idle();
+  clock.advance(-HOUR_MS);
+  const { call } = runtime.startCall(vorl.id);
+  const channel = `call:${call.data.callId}`;
+  send('Listen', { channel });
+  for (let waited = 0; waited < 10 * MINUTE_MS; waited += 20_000) {
+    await runtime.idle();
+    clock.advance(20_000);
+  }
+  const spoken = chat().filter((message) => message.channel === channel);
+  expect(spoken.slice(1).map(({ text }) => text)).toEqual(['Listen', 'Yes?', 'There?', 'Bye']);
+  expect(chat().find(({ id }) => id === call.id)?.data.endedBy).toBe('dropped');
 });

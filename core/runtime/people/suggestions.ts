@@ -1,9 +1,9 @@
 // What a vorl offers to do: rarely, and only what follows from the owner's own words.
 
-import { DAY_MS } from '../../foundation/clock.ts';
+import { DAY_MS, isRecent } from '../../foundation/clock.ts';
 import { RuntimeError } from '../../foundation/errors.ts';
 import type { Store } from '../../foundation/storage/store.ts';
-import { collapseSpaces, truncate, wordsOf } from '../../foundation/text/text.ts';
+import { collapseSpaces, truncate, wordSet, wordsOf } from '../../foundation/text/text.ts';
 import type { JsonObject, Message, Task, Vorl } from '../../foundation/vocabulary/records.ts';
 import { TAKEN_SUGGESTION } from '../../tools/policy/owner-words.ts';
 import type { Writing } from '../ground/writing.ts';
@@ -13,10 +13,10 @@ import type { NewTask } from '../work/projects.ts';
 const FEWEST_TEXTS = 6;
 
 /** Words that turn up in every suggestion and so tie it to nothing. */
-const GROUNDING_STOP_WORDS = new Set(
+const GROUNDING_STOP_WORDS = wordSet(
   `about also been chat could from have into just like mentioned need notes owner said should that their them then
   they this told want what when will with would your instructions responsibility responsibilities asked keep
-  eyes`.split(/\s+/),
+  eyes`,
 );
 
 export interface SuggestionsOptions {
@@ -100,10 +100,9 @@ export function suggestionPace(cards: Message[], now: Date): 'waiting' | 'paused
   const last = cards.at(-1);
   if (!last) return null;
 
-  const age = now.getTime() - Date.parse(last.createdAt);
   const turnedDown = cards.slice(-2).filter(({ data }) => data.status === 'dismissed').length;
-  if (turnedDown === 2 && age < 7 * DAY_MS) return 'paused';
-  return age < DAY_MS ? 'today' : null;
+  if (turnedDown === 2 && isRecent(7 * DAY_MS, last.createdAt, now)) return 'paused';
+  return isRecent(DAY_MS, last.createdAt, now) ? 'today' : null;
 }
 
 /** All that the owner told a vorl, where a suggestion can come from. */

@@ -127,7 +127,7 @@ export class Vorls {
     const vorl = writing.requireVorl(vorlId);
     if (vorl.status === 'paused') return vorl;
     const paused = this.#save({ ...vorl, status: 'paused' });
-    this.#needs.projects.interrupt(vorlId);
+    this.#needs.projects.interruptIfPaused(paused);
     writing.recordActivity(vorlId, null, 'paused', `${vorl.name} is paused.`);
     return paused;
   }

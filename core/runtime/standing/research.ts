@@ -1,7 +1,8 @@
-import { MINUTE_MS } from '../../foundation/clock.ts';
+import { isRecent, MINUTE_MS } from '../../foundation/clock.ts';
 import type { Store } from '../../foundation/storage/store.ts';
 import { inQuietHours } from '../../foundation/text/local-time.ts';
 import type { Task, Vorl } from '../../foundation/vocabulary/records.ts';
+import { ownerWroteWithin } from '../ground/owner-away.ts';
 import { hasGrounds, suggestionPace, suggestionsOf } from '../people/suggestions.ts';
 import type { NewTask } from '../work/projects.ts';
 import type { LookFirstOptions } from './look-first.ts';
@@ -20,7 +21,7 @@ export interface ResearchOptions extends LookFirstOptions {
 export class Research {
   readonly #needs: ResearchOptions;
   readonly #lookFirst: LookFirst;
-  #lookedAt = Number.NEGATIVE_INFINITY;
+  #lookedAt: Date | null = null;
 
   constructor(options: ResearchOptions) {
     this.#needs = options;
@@ -28,8 +29,8 @@ export class Research {
   }
 
   startDue(now: Date): void {
-    if (now.getTime() - this.#lookedAt < LOOK_EVERY_MS) return;
-    this.#lookedAt = now.getTime();
+    if (isRecent(LOOK_EVERY_MS, this.#lookedAt, now)) return;
+    this.#lookedAt = now;
     if (!this.#needs.account.signedIn) this.#start(now);
     else if (this.#due(now).length > 0) this.#lookFirst.before(() => this.#start(now));
   }
@@ -37,8 +38,7 @@ export class Research {
   #due(now: Date): Vorl[] {
     const { store, state, family } = this.#needs;
     if (family.quietNow() || state.conversations.size > 0) return [];
-    const lastHeard = store.lastOwnerMessageAt();
-    if (lastHeard && now.getTime() - Date.parse(lastHeard) < OWNER_AWAY_MS) return [];
+    if (ownerWroteWithin(OWNER_AWAY_MS, this.#needs, now)) return [];
     return store.listVorls().filter((vorl) => this.#isFree(vorl, now) && this.#maySuggest(vorl, now));
   }
 
@@ -63,7 +63,7 @@ export class Research {
     if (store.listTasks(id, { statuses: ['queued', 'running'], limit: 1 }).length > 0) return false;
 
     const last = store.lastTaskWithOrigin(id, 'proactive')?.createdAt ?? createdAt;
-    return now.getTime() - Date.parse(last) >= proactive.intervalMinutes * MINUTE_MS;
+    return !isRecent(proactive.intervalMinutes * MINUTE_MS, last, now);
   }
 
   #maySuggest(vorl: Vorl, now: Date): boolean {

@@ -1,5 +1,5 @@
 import type { AttachmentStore } from '../../files/attachments.ts';
-import { HOUR_MS } from '../../foundation/clock.ts';
+import { HOUR_MS, isRecent } from '../../foundation/clock.ts';
 import type { Logger } from '../../foundation/logger.ts';
 import { errorMessage } from '../../foundation/text/text.ts';
 import type { RuntimeState } from '../ground/state.ts';
@@ -14,10 +14,10 @@ export interface AttachmentSweepOptions {
 
 /** The tick's step that tidies the attachments up, once an hour. */
 export function attachmentSweep({ attachments, state, log }: AttachmentSweepOptions): (now: Date) => void {
-  let last = -Infinity;
+  let last: Date | null = null;
   return (now) => {
-    if (!attachments || Math.abs(now.getTime() - last) < SWEEP_GAP_MS) return;
-    last = now.getTime();
+    if (!attachments || isRecent(SWEEP_GAP_MS, last, now)) return;
+    last = now;
     const tell = (error: unknown) => log.warn("couldn't tidy up attachments", { error: errorMessage(error) });
     state.inBackground(attachments.sweep().catch(tell));
   };

@@ -1,5 +1,6 @@
 import { firstNameOf } from '../../brains/prompts/prompt-texts.ts';
 import type { Clock } from '../../foundation/clock.ts';
+import { isRecent } from '../../foundation/clock.ts';
 import { RuntimeError } from '../../foundation/errors.ts';
 import { newId } from '../../foundation/identifiers.ts';
 import type { Service } from '../../foundation/service.ts';
@@ -36,6 +37,16 @@ const SILENCE_NOTES = [
   },
 ];
 
+/** What has followed the last words on a call. */
+interface Silence {
+  /** The ids of the last words, and of the owner's. */
+  after: string;
+  afterOwner: string | undefined;
+  sinceMs: number;
+  /** How many of the notes the vorl has had since the owner spoke. */
+  told: number;
+}
+
 export interface CallsOptions {
   store: Store;
   clock: Clock;
@@ -49,9 +60,9 @@ export interface CallsOptions {
 /** Voice calls: each has a card in the chat, and everything said on it has the call's own channel. */
 export class Calls implements Service {
   readonly #needs: CallsOptions;
-  /** How often the vorl was told of the owner's silence, by call, and when it last was. */
-  readonly #silences = new Map<string, { told: number; at: string }>();
-  #watchedAt = Number.NEGATIVE_INFINITY;
+  /** By the call's id. */
+  readonly #silences = new Map<string, Silence>();
+  #watchedAt: Date | null = null;
 
   constructor(options: CallsOptions) {
     this.#needs = options;
@@ -105,32 +116,42 @@ export class Calls implements Service {
 
   /** Asks after an owner who has gone quiet, and hangs up when nobody is there any more. */
   watch(now: Date): void {
-    if (now.getTime() - this.#watchedAt < WATCH_EVERY_MS) return;
-    this.#watchedAt = now.getTime();
+    if (isRecent(WATCH_EVERY_MS, this.#watchedAt, now)) return;
+    this.#watchedAt = now;
     for (const card of this.#liveCards()) this.#watchCall(card, now);
   }
 
   #watchCall(card: Message, now: Date): void {
-    const { store, state } = this.#needs;
+    const { state, conversations } = this.#needs;
     const { vorlId } = card;
-    const callId = callIdOf(card);
-    const said = wordsOnCall(store, card);
-    const silence = now.getTime() - Date.parse((said.at(-1) ?? card).createdAt);
-    if (silence > DROPPED_AFTER_MS) {
+    const silence = this.#silenceOn(card, now);
+    const silentMs = now.getTime() - silence.sinceMs;
+    if (silentMs > DROPPED_AFTER_MS) {
       this.#end(card, 'dropped', 'nobody was there');
       return;
     }
     if (state.conversations.has(vorlId) || state.pendingOwner.has(vorlId)) return;
 
-    const last = this.#silences.get(callId);
-    const hasSpokenSince = said.some(
-      ({ role, createdAt }) => role === 'owner' && createdAt >= (last?.at ?? ''),
-    );
-    const told = last && !hasSpokenSince ? last.told : 0;
-    const note = SILENCE_NOTES[told];
-    if (!note || silence <= note.afterMs) return;
-    this.#silences.set(callId, { told: told + 1, at: now.toISOString() });
-    this.#needs.conversations.tell(vorlId, note.text, callChannel(callId));
+    const note = SILENCE_NOTES[silence.told];
+    if (!note || silentMs <= note.afterMs) return;
+    silence.told++;
+    conversations.tell(vorlId, note.text, callChannel(callIdOf(card)));
+  }
+
+  #silenceOn(card: Message, now: Date): Silence {
+    const said = wordsOnCall(this.#needs.store, card);
+    const last = said.at(-1) ?? card;
+    const afterOwner = said.findLast(({ role }) => role === 'owner')?.id;
+    const known = this.#silences.get(callIdOf(card));
+    const silence = {
+      after: last.id,
+      afterOwner,
+      // Words are stamped ahead of a clock that was set back: then it counts from when they were first seen.
+      sinceMs: Math.min(known?.after === last.id ? known.sinceMs : Date.parse(last.createdAt), now.getTime()),
+      told: known && known.afterOwner === afterOwner ? known.told : 0,
+    };
+    this.#silences.set(callIdOf(card), silence);
+    return silence;
   }
 
   #end(card: Message, endedBy: CallEnder, why = ''): Message {

@@ -1,7 +1,7 @@
 import type { RuntimeContext } from '../../brains/context.ts';
 import { compactChat, warmConversation } from '../../brains/sessions/compaction.ts';
 import type { Clock } from '../../foundation/clock.ts';
-import { MINUTE_MS } from '../../foundation/clock.ts';
+import { isRecent, MINUTE_MS } from '../../foundation/clock.ts';
 import type { Logger } from '../../foundation/logger.ts';
 import type { Store } from '../../foundation/storage/store.ts';
 import { errorMessage } from '../../foundation/text/text.ts';
@@ -29,8 +29,9 @@ export interface ChatUpkeepOptions {
 /** Keeps chats short enough and brains warm, in the moments when nobody is talking. */
 export class ChatUpkeep {
   readonly #needs: ChatUpkeepOptions;
-  readonly #warmedAt = new Map<string, number>();
-  readonly #checkedAt = new Map<string, number>();
+  readonly #warmedAt = new Map<string, Date>();
+  readonly #checkedAt = new Map<string, Date>();
+  readonly #cutAt = new Map<string, Date>();
 
   constructor(options: ChatUpkeepOptions) {
     this.#needs = options;
@@ -39,13 +40,13 @@ export class ChatUpkeep {
   /** Prepares the brain for the vorl's next reply, at most once a minute. */
   warm(vorlId: string, { call = false }: { call?: boolean } = {}): void {
     const { store, state, clock } = this.#needs;
-    if (state.conversations.has(vorlId) || !store.getVorl(vorlId)) return;
+    if (state.conversations.has(vorlId) || state.removing.has(vorlId) || !store.getVorl(vorlId)) return;
     const sideJob = state.sideJobs.get(vorlId);
     if (sideJob && !(call && sideJob.kind === 'warm')) return;
 
     const key = call ? `${vorlId}:call` : vorlId;
-    const now = clock.now().getTime();
-    if (now - (this.#warmedAt.get(key) ?? Number.NEGATIVE_INFINITY) < WARM_GAP_MS) return;
+    const now = clock.now();
+    if (isRecent(WARM_GAP_MS, this.#warmedAt.get(key), now)) return;
     this.#warmedAt.set(key, now);
     this.#startSideJob(vorlId, 'warm', (signal) =>
       warmConversation(this.#needs.engines, vorlId, signal, call),
@@ -54,16 +55,14 @@ export class ChatUpkeep {
 
   compactChats(now: Date): void {
     if (!this.#mayCompact(now)) return;
-    this.#needs.store.listVorls().some(({ id }) => this.#compactVorl(id, now.getTime()));
+    this.#needs.store.listVorls().some(({ id }) => this.#compactVorl(id, now));
   }
 
   compactGroupChats(now: Date): void {
     if (!this.#mayCompact(now)) return;
     this.#needs.store
       .listGroups()
-      .some(({ id, members }) =>
-        members.some(({ vorlId }) => this.#compactMember(id, vorlId, now.getTime())),
-      );
+      .some(({ id, members }) => members.some(({ vorlId }) => this.#compactMember(id, vorlId, now)));
   }
 
   /** One chat at a time, and only while nobody needs the brain. */
@@ -73,33 +72,36 @@ export class ChatUpkeep {
   }
 
   /** Answers, like the next, whether it started one. */
-  #compactVorl(id: string, now: number): boolean {
-    if (this.#needs.conversations.hasNote(id) || !this.#wantsLook(id, now)) return false;
+  #compactVorl(id: string, now: Date): boolean {
+    const { state, conversations } = this.#needs;
+    if (conversations.hasNote(id) || state.removing.has(id) || !this.#wantsLook(id, now)) return false;
     this.#startSideJob(id, 'compact', async (signal) => {
       const outcome = await compactChat(this.#needs.engines, id, signal);
-      if (outcome === 'cut') this.#checkedAt.set(id, now + CUT_PAUSE_MS);
+      if (outcome === 'cut') this.#cutAt.set(id, now);
       // The shorter chat has to be read afresh: better now than when the owner writes.
       if (outcome) await warmConversation(this.#needs.engines, id, signal).catch(() => undefined);
     });
     return true;
   }
 
-  #compactMember(groupId: string, vorlId: string, now: number): boolean {
+  #compactMember(groupId: string, vorlId: string, now: Date): boolean {
     const { groups } = this.#needs;
     const key = `${groupId}:${vorlId}`;
     if (!this.#wantsLook(key, now) || !groups.compactionDue(groupId, vorlId)) return false;
 
     this.#startSideJob(key, 'compact', async (signal) => {
       const outcome = await groups.compact(groupId, vorlId, signal);
-      if (outcome === 'cut') this.#checkedAt.set(key, now + CUT_PAUSE_MS);
+      if (outcome === 'cut') this.#cutAt.set(key, now);
     });
     return true;
   }
 
   /** At most once a minute, and not while something is done for the chat. */
-  #wantsLook(key: string, now: number): boolean {
-    const lookedAt = this.#checkedAt.get(key) ?? Number.NEGATIVE_INFINITY;
-    if (this.#needs.state.sideJobs.has(key) || now - lookedAt < WARM_GAP_MS) return false;
+  #wantsLook(key: string, now: Date): boolean {
+    const rests =
+      isRecent(WARM_GAP_MS, this.#checkedAt.get(key), now) ||
+      isRecent(WARM_GAP_MS + CUT_PAUSE_MS, this.#cutAt.get(key), now);
+    if (rests || this.#needs.state.sideJobs.has(key)) return false;
     this.#checkedAt.set(key, now);
     return true;
   }

@@ -1,6 +1,7 @@
 import { checkInAfterAway } from '../../brains/chat/first-words.ts';
 import type { RuntimeContext } from '../../brains/context.ts';
 import type { CheckInDue, RelationshipService } from '../../devices/play/relationship-service.ts';
+import { isRecent } from '../../foundation/clock.ts';
 import type { Logger } from '../../foundation/logger.ts';
 import { errorMessage } from '../../foundation/text/text.ts';
 import type { RuntimeState } from '../ground/state.ts';
@@ -20,7 +21,7 @@ export interface CheckInsOptions {
 /** Lets a vorl write first when its owner was away for long. */
 export class CheckIns {
   readonly #needs: CheckInsOptions;
-  #triedAt = Number.NEGATIVE_INFINITY;
+  #triedAt: Date | null = null;
 
   constructor(options: CheckInsOptions) {
     this.#needs = options;
@@ -28,8 +29,8 @@ export class CheckIns {
 
   run(now: Date): void {
     const { state, relationship } = this.#needs;
-    if (now.getTime() - this.#triedAt < TRY_EVERY_MS) return;
-    this.#triedAt = now.getTime();
+    if (isRecent(TRY_EVERY_MS, this.#triedAt, now)) return;
+    this.#triedAt = now;
     if (state.busy) return;
 
     const due = relationship.due();

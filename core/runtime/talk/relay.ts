@@ -1,12 +1,12 @@
-import { z } from 'zod';
 import type { Clock } from '../../foundation/clock.ts';
-import { HOUR_MS } from '../../foundation/clock.ts';
+import { HOUR_MS, isRecent } from '../../foundation/clock.ts';
 import type { Service } from '../../foundation/service.ts';
 import type { Store } from '../../foundation/storage/store.ts';
+import { isRecord } from '../../foundation/text/json.ts';
 import { collapseSpaces, counted, firstChars, truncate } from '../../foundation/text/text.ts';
 import { OPEN_STATUSES } from '../../foundation/vocabulary/project-statuses.ts';
 import type { Owner, Task, TaskStatus, Vorl } from '../../foundation/vocabulary/records.ts';
-import { defineTool, failed, type Tool, type ToolProvider, type ToolResult } from '../../tools/tool.ts';
+import { failed, type ToolResult } from '../../tools/tool.ts';
 import type { Writing } from '../ground/writing.ts';
 import type { NewTask } from '../work/projects.ts';
 import type { Conversations } from './conversations.ts';
@@ -14,8 +14,8 @@ import type { Conversations } from './conversations.ts';
 /** So much may one vorl say to the others: brains that love to answer each other come to an end. */
 const RELAY_LIMITS = { pairWindowMs: 600_000, perPair: 4, hourMs: HOUR_MS, perHour: 12 };
 
-const RELAY_CHARS = 2000;
-const TITLE_CHARS = 80;
+export const RELAY_CHARS = 2000;
+export const TITLE_CHARS = 80;
 
 /** Begins the origin of a project that another vorl passed on; its id follows. */
 const PASSED_BY = 'vorl:';
@@ -121,6 +121,9 @@ export class VorlRelay implements Service {
     const passer = store.getVorl(originRef.slice(PASSED_BY.length));
     const doer = store.getVorl(vorlId);
     if (!passer || !doer) return;
+    // The device on which it was cancelled has told of it already.
+    const cards = store.findMessages(passer.id, { kind: 'relay', taskId: id });
+    if (cards.some(({ data }) => isRecord(data.relay) && data.relay.kind === 'done')) return;
     const about: CardFacts = { kind: 'done', taskId: id, title, status };
     this.#postCard(passer, outcomeOf(task), { from: doer, to: passer, direction: 'got', about });
   }
@@ -153,8 +156,10 @@ export class VorlRelay implements Service {
     const { store, clock } = this.#needs;
     const key = `relay:${vorl.id}`;
     const now = clock.now().getTime();
-    const lastHour = store.getKvList<Contact>(key).filter(({ at }) => now - at < RELAY_LIMITS.hourMs);
-    const lately = lastHour.filter(({ at, to }) => to === sibling.id && now - at < RELAY_LIMITS.pairWindowMs);
+    const lastHour = store.getKvList<Contact>(key).filter(({ at }) => isRecent(RELAY_LIMITS.hourMs, at, now));
+    const lately = lastHour.filter(
+      ({ at, to }) => to === sibling.id && isRecent(RELAY_LIMITS.pairWindowMs, at, now),
+    );
     if (lately.length >= RELAY_LIMITS.perPair) return sibling.name;
     if (lastHour.length >= RELAY_LIMITS.perHour) return 'the others';
     store.setKvJson(key, [...lastHour, { at: now, to: sibling.id }]);
@@ -226,46 +231,4 @@ function outcomeOf({ status, result, error }: Task): string {
 /** Up to the first full stop or line break. */
 function firstWords(text: string): string {
   return text.split(/[.\n]/)[0]?.trim() ?? '';
-}
-
-const CONTACT_INPUT = z.object({
-  to: z.string().min(1).max(60).describe("The other vorl's name"),
-  message: z
-    .string()
-    .min(1)
-    .max(RELAY_CHARS)
-    .describe('What to tell or ask them, or the project to pass on, with everything they need'),
-  pass_on: z
-    .boolean()
-    .optional()
-    .describe('Pass it on as a project for them to do (it suits them better than you)'),
-  title: z.string().max(TITLE_CHARS).optional().describe('A short name for the project, when passing one on'),
-});
-
-function vorlTools(relay: VorlRelay): Tool[] {
-  const contactVorl = defineTool({
-    name: 'contact_vorl',
-    description:
-      'Message another of their vorls, or pass a project on to the one it suits best (pass_on). The message must stand ' +
-      "alone: they can't read your chat. Pass on only what they asked you for.",
-    input: CONTACT_INPUT,
-    app: 'kelvo',
-    effect: 'owner',
-    sessions: ['conversation'],
-    summarize: ({ to, pass_on }) => (pass_on ? `Passing a project to ${to}` : `Messaging ${to}`),
-    async run({ to, message, pass_on, title }, { vorl, ownerMessage }) {
-      const ownerWords = ownerMessage?.text.trim() || null;
-      return relay.contact(vorl, { to, message, passOn: pass_on, title, ownerWords });
-    },
-  });
-  return [contactVorl];
-}
-
-/** Offers the tool only to vorls that have someone to talk to. */
-export function vorlProvider(relay: VorlRelay): ToolProvider {
-  const tools = vorlTools(relay);
-  return {
-    sessions: ['conversation'],
-    toolsFor: async (vorlId) => (relay.othersOf(vorlId).length > 0 ? tools : []),
-  };
 }

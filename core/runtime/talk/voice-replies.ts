@@ -1,6 +1,7 @@
 import type { Attachment, AttachmentStore } from '../../files/attachments.ts';
 import { refOf } from '../../files/attachments.ts';
 import type { Clock } from '../../foundation/clock.ts';
+import { isRecent } from '../../foundation/clock.ts';
 import { RuntimeError } from '../../foundation/errors.ts';
 import type { Store } from '../../foundation/storage/store.ts';
 import { isRecord } from '../../foundation/text/json.ts';
@@ -39,7 +40,7 @@ export class VoiceReplies {
     if (!attachments) return false;
     const { message, reply } = this.#waiting(messageId);
     const now = clock.now();
-    if (now.getTime() - Date.parse(String(reply.claimedAt)) < CLAIM_MS) return false;
+    if (isRecent(CLAIM_MS, String(reply.claimedAt), now)) return false;
     writing.mergeMessageData(message, { voiceReply: { ...reply, claimedAt: now.toISOString() } });
     return true;
   }

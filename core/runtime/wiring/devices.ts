@@ -5,10 +5,10 @@ import { FamilyService } from '../../devices/family/service.ts';
 import { PlayService } from '../../devices/play/play-service.ts';
 import { RelationshipService } from '../../devices/play/relationship-service.ts';
 import { ShopService } from '../../devices/play/shop-service.ts';
-import { type DeviceOptions, keepInStep } from '../devices/sync-and-account.ts';
+import { type AccountOptions, keepInStep } from '../devices/sync-and-account.ts';
 import type { Ground } from './ground.ts';
 
-export type DevicesOptions = DeviceOptions & FamilyDeviceOptions;
+export type DevicesOptions = AccountOptions & FamilyDeviceOptions;
 
 export type Devices = ReturnType<typeof buildDevices>;
 
@@ -20,6 +20,7 @@ export function buildDevices(ground: Ground, options: DevicesOptions) {
       forgetVorl: (vorlId) => later().farewell.forget(vorlId),
       forgetGroup: (groupId) => later().groups.forget(groupId),
       projectChanged: (task) => later().projects.letGoIfEnded(task),
+      vorlChanged: (vorl) => later().projects.interruptIfPaused(vorl),
     },
     options,
   );

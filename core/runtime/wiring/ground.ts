@@ -52,7 +52,7 @@ export function buildGround(options: GroundOptions, later: () => Later) {
   bus.waitForCommitsOf(store);
 
   const services = new Services(log);
-  const state = new RuntimeState(log);
+  const state = new RuntimeState(clock, log);
   const vault = new Vault(store, options.vaultKey, clock);
   const writing = new Writing({
     store,

@@ -8,7 +8,7 @@ import type { Tool } from '../../tools/tool.ts';
 import { browserTools } from '../../web/browser/browser-tools.ts';
 import { installTool } from '../apps/install-tool.ts';
 import { BUILTIN_TOOLS, toolGate } from '../built-in-tools/catalogue.ts';
-import { vorlProvider } from '../talk/relay.ts';
+import { vorlProvider } from '../talk/relay-tool.ts';
 import type { Devices } from './devices.ts';
 import type { Ground } from './ground.ts';
 import type { Talk } from './talk.ts';

@@ -2,6 +2,7 @@
 
 import type { Task } from '../../foundation/vocabulary/records.ts';
 import { Approvals } from '../work/approvals.ts';
+import { ApprovedActions } from '../work/approved-actions.ts';
 import { Documents } from '../work/documents.ts';
 import { type NewTask, Projects } from '../work/projects.ts';
 import { WaitingCalls } from '../work/waiting-calls.ts';
@@ -19,10 +20,11 @@ export function buildWork(
   { registry, learned, engines }: Thinking,
 ) {
   const { saveTask, onTaskWaiting } = engines;
-  const approvals = new Approvals({ ...ground, registry, learned, browser, saveTask, calling: engines });
+  const actions = new ApprovedActions({ ...ground, registry, saveTask, calling: engines });
+  const approvals = new Approvals({ ...ground, registry, learned, browser, saveTask, actions });
   const waitingCalls = new WaitingCalls({ ...ground, approvals, saveTask });
   const onEnded = (task: Task) => ground.services.projectEnded(task);
-  const projects = new Projects({ ...ground, engines, approvals, play, onTaskWaiting, onEnded });
+  const projects = new Projects({ ...ground, engines, approvals, actions, play, onTaskWaiting, onEnded });
   const startTask = (input: NewTask) => projects.begin(input);
   const documents = new Documents(ground);
 

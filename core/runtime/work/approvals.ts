@@ -1,31 +1,18 @@
-import { HOUR_MS } from '../../foundation/clock.ts';
+import { HOUR_MS, timeAfter } from '../../foundation/clock.ts';
 import { RuntimeError } from '../../foundation/errors.ts';
 import type { EventBus } from '../../foundation/events.ts';
-import type { Logger } from '../../foundation/logger.ts';
 import type { RuntimeConfig } from '../../foundation/runtime-config.ts';
 import type { Store } from '../../foundation/storage/store.ts';
-import { errorMessage } from '../../foundation/text/text.ts';
 import { FINISHED_STATUSES } from '../../foundation/vocabulary/project-statuses.ts';
-import type {
-  Approval,
-  JsonObject,
-  Message,
-  Task,
-  ToolCall,
-  Vorl,
-} from '../../foundation/vocabulary/records.ts';
+import type { Approval, Message, Task, ToolCall } from '../../foundation/vocabulary/records.ts';
 import { pendingCallsOf } from '../../foundation/vocabulary/waiting-on.ts';
-import { approvalStillMatches, clearApprovalPrint, takeApprovalPrint } from '../../tools/approval-print.ts';
-import { OUTCOME_UNKNOWN } from '../../tools/call-records.ts';
-import type { CallContext } from '../../tools/context.ts';
-import { recordCall } from '../../tools/judge-calls.ts';
+import { clearApprovalPrint } from '../../tools/approval-print.ts';
 import { takesStandingYes } from '../../tools/policy/tables.ts';
 import type { ToolRegistry } from '../../tools/registry.ts';
-import { recordedOutput, runTool } from '../../tools/run-calls.ts';
-import type { Tool, ToolTurn } from '../../tools/tool.ts';
 import type { RuntimeState } from '../ground/state.ts';
 import type { Writing } from '../ground/writing.ts';
 import type { Rules } from '../standing/rules.ts';
+import { type ApprovedActions, noteOf } from './approved-actions.ts';
 import type { CallResult } from './settle-call.ts';
 import { settleCall } from './settle-call.ts';
 
@@ -45,38 +32,23 @@ const DECISIONS: Record<Decision, { status: string; kinds: Approval['kind'][]; t
   skip: { status: 'skipped', kinds: ['handoff'], told: 'You skipped' },
 };
 
-const GONE = 'Approved, but this tool is no longer available.';
-const CHANGED =
-  "That isn't what they were asked about any more (something it names has changed since the card), so nothing was " +
-  "done. Look again at what's there and ask them again if it's still what you want.";
-
-/** An approved call with all that it takes to run it. */
-interface ApprovedCall {
-  approval: Approval;
-  call: ToolCall;
-  turn: ToolTurn;
-}
-
 export interface ApprovalsOptions {
   store: Store;
   bus: EventBus;
   config: RuntimeConfig;
-  log: Logger;
   state: RuntimeState;
   writing: Writing;
   registry: ToolRegistry;
   saveTask: (task: Task) => Task;
   rules: Rules;
-  calling: CallContext;
+  actions: ApprovedActions;
   browser: { finishHandoffForApproval(approvalId: string): Promise<void> } | null;
   learned: { approvalDecided(approval: Approval): void };
 }
 
-/** Takes the owner's decisions on what projects asked them, and carries out what they approved. */
+/** Takes the owner's decisions on what projects asked them, and hands each to the call that waits for it. */
 export class Approvals {
   readonly #needs: ApprovalsOptions;
-  /** Every approved action that was begun. None is ever begun twice. */
-  readonly #begun = new Set<string>();
 
   constructor(options: ApprovalsOptions) {
     this.#needs = options;
@@ -133,90 +105,20 @@ export class Approvals {
     const call = task && pendingCallsOf(task).find(({ id }) => id === approval.callId);
     if (!vorl || !call) return;
 
-    if (approval.status === 'approved') this.#begin(approval, call, task, vorl);
+    if (approval.status === 'approved') this.#needs.actions.begin(approval, call, task, vorl);
     else settleCall(this.#needs, task.id, call.id, this.#answerOf(approval, call));
-  }
-
-  /** Answers approved calls that were cut off when Kelvo was closed: they may have done their work. */
-  settleCutOff(task: Task): void {
-    for (const { id, approvalId } of pendingCallsOf(task)) {
-      const approval = this.#needs.store.getApproval(approvalId ?? '');
-      if (approval?.status !== 'approved') continue;
-      clearApprovalPrint(this.#needs, approval.id);
-      settleCall(this.#needs, task.id, id, { content: OUTCOME_UNKNOWN, isError: true });
-    }
-  }
-
-  /** Cuts off the approved actions of a project that is being cancelled. */
-  stopActionsOf(taskId: string): void {
-    for (const action of this.#needs.state.approvedActions.values()) {
-      if (action.taskId === taskId) action.controller.abort();
-    }
   }
 
   /** Gives up on what the owner left unanswered for days. */
   expire(now: Date): void {
     const { store, config } = this.#needs;
-    const oldest = new Date(now.getTime() - config.approvalTtlHours * HOUR_MS).toISOString();
+    const oldest = timeAfter(now, -config.approvalTtlHours * HOUR_MS);
     const asked = store.tasksWithStatus(['waiting']).flatMap(pendingCallsOf);
     for (const { approvalId } of asked) {
       const approval = store.getApproval(approvalId ?? '');
       if (approval?.status !== 'pending' || approval.createdAt >= oldest) continue;
       this.carryOut(this.setStatus(approval, 'expired', null));
     }
-  }
-
-  #begin(approval: Approval, call: ToolCall, task: Task, vorl: Vorl): void {
-    const { state } = this.#needs;
-    const { approvedActions, stopping, removing } = state;
-    const mayBegin = !stopping.signal.aborted && !removing.has(vorl.id);
-    if (!mayBegin || this.#begun.has(approval.id)) return;
-    this.#begun.add(approval.id);
-
-    const controller = new AbortController();
-    const { signal } = controller;
-    const { mode } = task;
-    const turn: ToolTurn = { vorl, task, session: 'task', mode, ownerMessage: null, signal };
-    const done = Promise.resolve()
-      .then(() => this.#run({ approval, call, turn }))
-      .catch((error) => this.#afterCrash(approval, error))
-      .then((result) => void settleCall(this.#needs, task.id, call.id, result))
-      .finally(() => approvedActions.delete(approval.id));
-    approvedActions.set(approval.id, { vorlId: vorl.id, taskId: task.id, controller, done });
-    state.inBackground(done);
-  }
-
-  async #run({ approval, call, turn }: ApprovedCall): Promise<CallResult> {
-    const tool = await this.#needs.registry.lookup(turn.vorl.id, call.name);
-    if (!tool) return { content: GONE, isError: true };
-    if (!(await this.#isStillTheSame(approval, tool, call, turn))) {
-      const facts = { tool: tool.name, reason: 'changed since the owner was asked', source: 'approval' };
-      recordCall(this.#needs.calling, turn, 'blocked', `Not done, it changed: ${approval.summary}`, facts);
-      return { content: CHANGED, isError: true };
-    }
-    if (turn.signal.aborted) return { content: 'Not executed (stopped).', isError: true };
-
-    const result = await runTool(this.#needs.calling, tool, call.input, { ...turn, approved: true }, call.id);
-    const { content, isError = false } = result;
-    const { app, effect } = approval;
-    const output = recordedOutput(this.#needs.calling, turn.vorl.id, content);
-    const facts: JsonObject = { tool: tool.name, app, effect, isError, output, approved: true };
-    recordCall(this.#needs.calling, turn, 'tool', approval.summary, facts);
-    return {
-      content: `The owner approved this action.${noteOf(approval)}\n\n${content}`,
-      isError,
-    };
-  }
-
-  #afterCrash({ id, taskId }: Approval, error: unknown): CallResult {
-    const facts = { approvalId: id, taskId, error: errorMessage(error) };
-    this.#needs.log.error("couldn't carry out an approved action", facts);
-    return { content: OUTCOME_UNKNOWN, isError: true };
-  }
-
-  async #isStillTheSame(approval: Approval, tool: Tool, call: ToolCall, turn: ToolTurn): Promise<boolean> {
-    const print = takeApprovalPrint(this.#needs, approval.id);
-    return print === null || approvalStillMatches(this.#needs.calling, print, tool, call.input, turn);
   }
 
   /** What the brain is told of an action that the runtime doesn't run. */
@@ -296,10 +198,6 @@ function whatFits({ kind }: Approval): string {
   return kind === 'handoff'
     ? 'This step is handed to you; mark it done or skip it.'
     : 'Approve or decline this action instead.';
-}
-
-function noteOf({ note }: Approval): string {
-  return note ? ` Note from the owner: "${note}"` : '';
 }
 
 function offeredRecipients({ data }: Message): string[] {

@@ -1,5 +1,6 @@
 import { documentRefOf } from '../../files/documents/documents.ts';
 import type { Clock } from '../../foundation/clock.ts';
+import { isRecent } from '../../foundation/clock.ts';
 import type { Store } from '../../foundation/storage/store.ts';
 import type { JsonObject, Task, TaskOrigin } from '../../foundation/vocabulary/records.ts';
 import { waitingOn } from '../../foundation/vocabulary/waiting-on.ts';
@@ -49,7 +50,7 @@ export class ProjectCards {
   /** Shows what the project is doing right now. */
   showProgress(taskId: string, line: string): void {
     const now = this.#needs.clock.now().getTime();
-    if (Math.abs(now - (this.#shownAt.get(taskId) ?? 0)) < PROGRESS_GAP_MS) return;
+    if (isRecent(PROGRESS_GAP_MS, this.#shownAt.get(taskId), now)) return;
     const task = this.#needs.store.getTask(taskId);
     if (task?.status !== 'running') return;
 

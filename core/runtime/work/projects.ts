@@ -10,12 +10,20 @@ import type { Service } from '../../foundation/service.ts';
 import type { Store } from '../../foundation/storage/store.ts';
 import { errorMessage, firstChars, truncate } from '../../foundation/text/text.ts';
 import { FINISHED_STATUSES, OPEN_STATUSES } from '../../foundation/vocabulary/project-statuses.ts';
-import type { SessionMode, Task, TaskOrigin, TaskStatus } from '../../foundation/vocabulary/records.ts';
+import type {
+  Routine,
+  SessionMode,
+  Task,
+  TaskOrigin,
+  TaskStatus,
+  Vorl,
+} from '../../foundation/vocabulary/records.ts';
 import { pendingCallsOf } from '../../foundation/vocabulary/waiting-on.ts';
 import { isHere, markHere, projectsHere, unmarkHere } from '../devices/runs-here.ts';
 import type { RuntimeState } from '../ground/state.ts';
 import type { Writing } from '../ground/writing.ts';
 import type { Approvals } from './approvals.ts';
+import type { ApprovedActions } from './approved-actions.ts';
 import { ProjectCards } from './project-cards.ts';
 
 export interface NewTask {
@@ -38,6 +46,7 @@ export interface ProjectsOptions {
   state: RuntimeState;
   writing: Writing;
   approvals: Approvals;
+  actions: ApprovedActions;
   engines: RuntimeContext;
   onTaskWaiting: (task: Task) => void;
   onEnded: (task: Task) => void;
@@ -100,7 +109,7 @@ export class Projects implements Service {
     if (!task || FINISHED_STATUSES.has(task.status)) return null;
 
     state.runningTasks.get(taskId)?.controller.abort();
-    this.#needs.approvals.stopActionsOf(taskId);
+    this.#needs.actions.stopOf(taskId);
     return store.transaction(() => {
       const helpers = store
         .listTasks(task.vorlId, { statuses: OPEN_STATUSES })
@@ -132,26 +141,11 @@ export class Projects implements Service {
     return this.#pick().length > 0;
   }
 
-  /** The oldest first; a busy or paused vorl holds back no other. */
-  #pick(): Task[] {
-    const { store, config, state } = this.#needs;
-    const { runningTasks, stopping } = state;
-    if (stopping.signal.aborted) return [];
-
-    const picked: Task[] = [];
-    for (const task of store.tasksWithStatus(['queued'])) {
-      const busy = [...runningTasks.values(), ...picked];
-      if (busy.length >= config.maxConcurrentTasks) break;
-      const busyHere = busy.filter(({ vorlId }) => vorlId === task.vorlId);
-      if (busyHere.length < config.maxConcurrentTasksPerVorl && this.#mayRun(task)) picked.push(task);
-    }
-    return picked;
-  }
-
-  /** Puts the vorl's running projects back into the queue. */
-  interrupt(vorlId: string): void {
+  /** Puts the running projects of a paused vorl back into the queue, on whichever device it was paused. */
+  interruptIfPaused({ id, status }: Vorl): void {
+    if (status !== 'paused') return;
     for (const running of this.#needs.state.runningTasks.values()) {
-      if (running.vorlId === vorlId) running.controller.abort();
+      if (running.vorlId === id) running.controller.abort();
     }
   }
 
@@ -170,17 +164,17 @@ export class Projects implements Service {
       this.save({ ...task, status: 'queued' });
     }
     for (const task of leftHere('waiting')) {
-      this.#needs.approvals.settleCutOff(task);
+      this.#needs.actions.settleCutOff(task);
       onTaskWaiting(task);
     }
   }
 
   /** Stops a project of this device that another has ended. The owner was told there. */
   letGoIfEnded(task: Task): void {
-    const { store, state, approvals } = this.#needs;
+    const { store, state, actions } = this.#needs;
     if (!FINISHED_STATUSES.has(task.status) || !isHere(store, task.id)) return;
     state.runningTasks.get(task.id)?.controller.abort();
-    approvals.stopActionsOf(task.id);
+    actions.stopOf(task.id);
     store.transaction(() => this.#letGo(task));
   }
 
@@ -206,6 +200,22 @@ export class Projects implements Service {
     for (const other of store.tasksWithStatus(['waiting'])) {
       if (waitsFor(other, task.id)) onTaskWaiting(other);
     }
+  }
+
+  /** The oldest first; a busy or paused vorl holds back no other. */
+  #pick(): Task[] {
+    const { store, config, state } = this.#needs;
+    const { runningTasks, stopping } = state;
+    if (stopping.signal.aborted) return [];
+
+    const picked: Task[] = [];
+    for (const task of store.tasksWithStatus(['queued'])) {
+      const busy = [...runningTasks.values(), ...picked];
+      if (busy.length >= config.maxConcurrentTasks) break;
+      const busyHere = busy.filter(({ vorlId }) => vorlId === task.vorlId);
+      if (busyHere.length < config.maxConcurrentTasksPerVorl && this.#mayRun(task)) picked.push(task);
+    }
+    return picked;
   }
 
   #run({ id, vorlId }: Task): void {
@@ -264,19 +274,24 @@ export class Projects implements Service {
     }
   }
 
-  #isAnnounced({ vorlId, parentId, origin, originRef, status }: Task): boolean {
+  #isAnnounced(task: Task): boolean {
+    const { vorlId, parentId, origin, status } = task;
     const { store } = this.#needs;
     if (status === 'cancelled' || parentId || origin === 'proactive' || !store.getVorl(vorlId)) return false;
-    const routine = origin === 'routine' && originRef ? store.getRoutine(originRef) : null;
-    return status !== 'completed' || routine?.notify !== false;
+    return status !== 'completed' || this.#routineOf(task)?.notify !== false;
   }
 
-  #resultText({ status, result, error, origin, originRef }: Task): string {
+  #resultText(task: Task): string {
+    const { status, result, error } = task;
     if (status === 'completed') return result || 'Done.';
     const why = error || "I couldn't finish this.";
-    const routine = origin === 'routine' && originRef ? this.#needs.store.getRoutine(originRef) : null;
+    const routine = this.#routineOf(task);
     if (!routine) return why;
     return `${why}\n\nThis is what I was meant to do now: ${routine.ownerRequest?.trim() || routine.title}`;
+  }
+
+  #routineOf({ origin, originRef }: Task): Routine | null {
+    return origin === 'routine' && originRef ? this.#needs.store.getRoutine(originRef) : null;
   }
 }
 

@@ -4,6 +4,7 @@ import { MailService } from '../../channels/mail/mail-service.ts';
 import { mailProvider } from '../../channels/mail/tools/mail-provider.ts';
 import type { WebMailOptions } from '../../channels/mail/transports/web-mail-transport.ts';
 import type { Clock } from '../../foundation/clock.ts';
+import { isRecent } from '../../foundation/clock.ts';
 import type { Logger } from '../../foundation/logger.ts';
 import type { RuntimeConfig } from '../../foundation/runtime-config.ts';
 import type { Service } from '../../foundation/service.ts';
@@ -42,7 +43,7 @@ export class MailUpkeep implements Service {
   /** By the vorl's id. */
   readonly #discoveries = new Set<string>();
   #isChecking = false;
-  #lastCheck = Number.NEGATIVE_INFINITY;
+  #lastCheck: Date | null = null;
 
   constructor(options: MailUpkeepOptions) {
     const { browser, log, config, signIns } = options;
@@ -72,10 +73,10 @@ export class MailUpkeep implements Service {
   /** Every two minutes while anything is awaited, also when the owner is in the middle of a chat. */
   checkWatches(now: Date): void {
     const { state, log } = this.#needs;
-    const isDue = Math.abs(now.getTime() - this.#lastCheck) >= CHECK_EVERY_MS;
+    const isDue = !isRecent(CHECK_EVERY_MS, this.#lastCheck, now);
     if (this.#isChecking || !isDue || !this.mail.watches.any()) return;
     this.#isChecking = true;
-    this.#lastCheck = now.getTime();
+    this.#lastCheck = now;
     state.inBackground(
       this.mail
         .checkWatches({ signal: state.stopping.signal, tell: (news) => mailNews(this.#needs, news) })

@@ -85,7 +85,9 @@ export class SignIns {
 
   #connectCards(vorlId: string, sites: string[]): void {
     const { store, writing } = this.#needs;
-    for (const card of store.findMessages(vorlId, { kind: 'connect' }).filter(isOpenWindowCard)) {
+    for (const card of store
+      .findMessages(vorlId, { kind: 'connect', status: 'open' })
+      .filter(isOpenWindowCard)) {
       if (sites.includes(String(card.data.site))) writing.mergeMessageData(card, { status: 'connected' });
     }
   }

@@ -1,6 +1,7 @@
 // Whom the owner's own words name: only they let a message go out without asking.
 
-import { wholeWords, wordsOf } from '../../foundation/text/text.ts';
+import { HOUR_MS, timeAfter } from '../../foundation/clock.ts';
+import { wholeWords, wordSet, wordsOf } from '../../foundation/text/text.ts';
 import { voiceNoteOf } from '../../foundation/vocabulary/message-data.ts';
 import type { Message, Task, Vorl } from '../../foundation/vocabulary/records.ts';
 import type { CallContext } from '../context.ts';
@@ -13,31 +14,31 @@ export const TAKEN_SUGGESTION = 'Yes, go ahead with your suggestion';
 export const TAPPED_REPLY =
   "I tapped Reply on a message you flagged for me. Write a reply for me to look at. Don't send anything until I say so.";
 
-const RECENT_MS = 6 * 60 * 60_000;
+const RECENT_MS = 6 * HOUR_MS;
 const CHAT_MESSAGES_READ = 40;
 const OWNER_MESSAGES_KEPT = 6;
 
 /** Words that never name anyone. */
-const NAME_STOP_WORDS = new Set(
+const NAME_STOP_WORDS = wordSet(
   `the and for with from that this your you are was has have will not about regarding please thanks thank hello
   dear mail email message reply forward info team support admin service services sales contact office accounts
-  billing help news noreply update request`.split(/\s+/),
+  billing help news noreply update request`,
 );
 
 /** How anyone asks about their mail. A sender chooses their name and subject, and could choose these. */
-const EVERYDAY_WORDS = new Set(
+const EVERYDAY_WORDS = wordSet(
   `inbox inboxes mailbox mails emails gmail outlook messages replies answer answers respond read unread send sent
   sender write wrote check look see show tell open search find summary summarise summarize spam junk folder
   attachment important urgent new newest latest last recent recently now today tonight tomorrow yesterday morning
   afternoon evening night overnight day days week weekend month since yet just still any anything anyone anybody
   something someone everything all there what whats which who when how did does can could would should got get
-  come came need needs know them they`.split(/\s+/),
+  come came need needs know them they`,
 );
 
 /** How anyone asks about their chats. A stranger can name a group, and could name it with these. */
-const CHAT_WORDS = new Set(
+const CHAT_WORDS = wordSet(
   `whatsapp chat chats group groups text texts say said ask let back hi hey ok me my we us he him his she her it its
-  is am be do if or so to of on in at up`.split(/\s+/),
+  is am be do if or so to of on in at up`,
 );
 
 const isTelling = (word: string) => !NAME_STOP_WORDS.has(word) && !EVERYDAY_WORDS.has(word);
@@ -87,7 +88,7 @@ function ownLines(request: string): string {
 
 /** Speech is left out: what was heard may not be what was said. */
 function recentlyTyped({ store, clock }: Pick<CallContext, 'store' | 'clock'>, vorlId: string): string[] {
-  const since = new Date(clock.now().getTime() - RECENT_MS).toISOString();
+  const since = timeAfter(clock.now(), -RECENT_MS);
   return store
     .listMessages(vorlId, { limit: CHAT_MESSAGES_READ })
     .filter(

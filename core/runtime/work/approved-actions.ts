@@ -1,0 +1,123 @@
+import type { Logger } from '../../foundation/logger.ts';
+import type { Store } from '../../foundation/storage/store.ts';
+import { errorMessage } from '../../foundation/text/text.ts';
+import type { Approval, JsonObject, Task, ToolCall, Vorl } from '../../foundation/vocabulary/records.ts';
+import { pendingCallsOf } from '../../foundation/vocabulary/waiting-on.ts';
+import { approvalStillMatches, clearApprovalPrint, takeApprovalPrint } from '../../tools/approval-print.ts';
+import { OUTCOME_UNKNOWN, STOPPED } from '../../tools/call-records.ts';
+import type { CallContext } from '../../tools/context.ts';
+import { recordCall } from '../../tools/judge-calls.ts';
+import type { ToolRegistry } from '../../tools/registry.ts';
+import { recordedOutput, runTool } from '../../tools/run-calls.ts';
+import type { Tool, ToolTurn } from '../../tools/tool.ts';
+import type { RuntimeState } from '../ground/state.ts';
+import type { CallResult } from './settle-call.ts';
+import { settleCall } from './settle-call.ts';
+
+const GONE = 'Approved, but this tool is no longer available.';
+const CHANGED =
+  "That isn't what they were asked about any more (something it names has changed since the card), so nothing was " +
+  "done. Look again at what's there and ask them again if it's still what you want.";
+
+/** An approved call with all that it takes to run it. */
+interface ApprovedCall {
+  approval: Approval;
+  call: ToolCall;
+  turn: ToolTurn;
+}
+
+export interface ApprovedActionsOptions {
+  store: Store;
+  log: Logger;
+  state: RuntimeState;
+  registry: ToolRegistry;
+  calling: CallContext;
+  saveTask: (task: Task) => Task;
+}
+
+/** Carries out what the owner approved: once, and only while it is still what their card showed. */
+export class ApprovedActions {
+  readonly #needs: ApprovedActionsOptions;
+  /** Every approved action that was begun. None is ever begun twice. */
+  readonly #begun = new Set<string>();
+
+  constructor(options: ApprovedActionsOptions) {
+    this.#needs = options;
+  }
+
+  /** Runs in the background, and settles the call when it has ended. */
+  begin(approval: Approval, call: ToolCall, task: Task, vorl: Vorl): void {
+    const { state } = this.#needs;
+    const { approvedActions, stopping, removing } = state;
+    const mayBegin = !stopping.signal.aborted && !removing.has(vorl.id);
+    if (!mayBegin || this.#begun.has(approval.id)) return;
+    this.#begun.add(approval.id);
+
+    const controller = new AbortController();
+    const { signal } = controller;
+    const { mode } = task;
+    const turn: ToolTurn = { vorl, task, session: 'task', mode, ownerMessage: null, signal };
+    const done = Promise.resolve()
+      .then(() => this.#run({ approval, call, turn }))
+      .catch((error) => this.#afterCrash(approval, error))
+      .then((result) => void settleCall(this.#needs, task.id, call.id, result))
+      .finally(() => approvedActions.delete(approval.id));
+    approvedActions.set(approval.id, { vorlId: vorl.id, taskId: task.id, controller, done });
+    state.inBackground(done);
+  }
+
+  /** Answers approved calls that were cut off when Kelvo was closed: they may have done their work. */
+  settleCutOff(task: Task): void {
+    for (const { id, approvalId } of pendingCallsOf(task)) {
+      const approval = this.#needs.store.getApproval(approvalId ?? '');
+      if (approval?.status !== 'approved') continue;
+      clearApprovalPrint(this.#needs, approval.id);
+      settleCall(this.#needs, task.id, id, { content: OUTCOME_UNKNOWN, isError: true });
+    }
+  }
+
+  /** Cuts off the approved actions of a project that is being cancelled. */
+  stopOf(taskId: string): void {
+    for (const action of this.#needs.state.approvedActions.values()) {
+      if (action.taskId === taskId) action.controller.abort();
+    }
+  }
+
+  async #run({ approval, call, turn }: ApprovedCall): Promise<CallResult> {
+    const tool = await this.#needs.registry.lookup(turn.vorl.id, call.name);
+    if (!tool) return { content: GONE, isError: true };
+    if (!(await this.#isStillTheSame(approval, tool, call, turn))) {
+      const facts = { tool: tool.name, reason: 'changed since the owner was asked', source: 'approval' };
+      recordCall(this.#needs.calling, turn, 'blocked', `Not done, it changed: ${approval.summary}`, facts);
+      return { content: CHANGED, isError: true };
+    }
+    if (turn.signal.aborted) return { content: STOPPED, isError: true };
+
+    const result = await runTool(this.#needs.calling, tool, call.input, { ...turn, approved: true }, call.id);
+    const { content, isError = false } = result;
+    const { app, effect } = approval;
+    const output = recordedOutput(this.#needs.calling, turn.vorl.id, content);
+    const facts: JsonObject = { tool: tool.name, app, effect, isError, output, approved: true };
+    recordCall(this.#needs.calling, turn, 'tool', approval.summary, facts);
+    return {
+      content: `The owner approved this action.${noteOf(approval)}\n\n${content}`,
+      isError,
+    };
+  }
+
+  #afterCrash({ id, taskId }: Approval, error: unknown): CallResult {
+    const facts = { approvalId: id, taskId, error: errorMessage(error) };
+    this.#needs.log.error("couldn't carry out an approved action", facts);
+    return { content: OUTCOME_UNKNOWN, isError: true };
+  }
+
+  async #isStillTheSame(approval: Approval, tool: Tool, call: ToolCall, turn: ToolTurn): Promise<boolean> {
+    const print = takeApprovalPrint(this.#needs, approval.id);
+    return print === null || approvalStillMatches(this.#needs.calling, print, tool, call.input, turn);
+  }
+}
+
+/** The owner's note on their decision, as a brain reads it. */
+export function noteOf({ note }: Approval): string {
+  return note ? ` Note from the owner: "${note}"` : '';
+}

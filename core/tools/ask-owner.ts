@@ -1,0 +1,104 @@
+// A call that needs the owner's word: its approval, and the card that shows it.
+
+import { newId } from '../foundation/identifiers.ts';
+import { redact } from '../foundation/text/sensitive-data.ts';
+import { stableStringify, truncateMiddle } from '../foundation/text/text.ts';
+import type {
+  Approval,
+  JsonObject,
+  ModelToolCall,
+  Task,
+  ToolCall,
+} from '../foundation/vocabulary/records.ts';
+import { keepApprovalPrint } from './approval-print.ts';
+import { pendingCall } from './call-records.ts';
+import type { CallContext } from './context.ts';
+import { type CheckedCall, recordCall, type Verdict } from './judge-calls.ts';
+import { takesStandingYes } from './policy/tables.ts';
+import { redactDetails } from './private-text.ts';
+import type { Tool, ToolDescription, ToolTurn } from './tool.ts';
+
+type ProjectTurn = ToolTurn & { task: Task };
+
+/** Answers the call as it waits for the decision. */
+export function askOwner(
+  context: CallContext,
+  turn: ProjectTurn,
+  { call, tool, description }: CheckedCall,
+  kind: Approval['kind'],
+  { reason, source }: Verdict,
+): ToolCall {
+  const approval = requestApproval(context, turn, call, tool, description, { kind, reason, source });
+  const asked = kind === 'handoff' ? 'Handed to owner' : 'Asked for approval';
+  const facts = { approvalId: approval.id, tool: tool.name, reason, source };
+  recordCall(context, turn, 'approval_requested', `${asked}: ${approval.summary}`, facts);
+  return { ...pendingCall(call), wait: 'approval', approvalId: approval.id };
+}
+
+/** Puts a call before the owner, on a card in the vorl's chat. */
+function requestApproval(
+  context: CallContext,
+  { vorl, task }: ProjectTurn,
+  call: ModelToolCall,
+  { name: tool }: Tool,
+  description: ToolDescription,
+  { kind, reason, source }: Pick<Approval, 'kind' | 'reason' | 'source'>,
+): Approval {
+  const savedSecrets = context.vault.values(vorl.id);
+  const { app, effect, preview, recipients, always, asksEachTime } = description;
+  const approval: Approval = {
+    id: newId('apr'),
+    vorlId: vorl.id,
+    taskId: task.id,
+    callId: call.id,
+    tool,
+    app,
+    effect,
+    kind,
+    summary: redact(description.summary, savedSecrets),
+    details: shownDetails(description, call.input, savedSecrets),
+    reason,
+    source,
+    status: 'pending',
+    note: null,
+    createdAt: context.clock.now().toISOString(),
+    decidedAt: null,
+  };
+  context.store.insertApproval(approval);
+  if (description.pin !== undefined) keepApprovalPrint(context, approval.id, description);
+  context.bus.emit({ type: 'approval.created', vorlId: vorl.id, approval });
+
+  context.postMessage({
+    vorlId: vorl.id,
+    kind: 'approval',
+    text: approval.summary,
+    taskId: task.id,
+    data: {
+      approvalId: approval.id,
+      kind,
+      tool,
+      app,
+      effect,
+      reason,
+      source,
+      status: approval.status,
+      taskTitle: task.title,
+      ...(preview !== undefined && { preview: approval.details }),
+      ...(preview === undefined && description.details !== null && { detail: approval.details }),
+      ...((asksEachTime || !takesStandingYes(tool, effect)) && { canRemember: false }),
+      ...(recipients && { recipients }),
+      ...(always && { always }),
+    },
+  });
+  return approval;
+}
+
+function shownDetails(
+  { preview, details }: ToolDescription,
+  input: JsonObject,
+  savedSecrets: string[],
+): string {
+  if (preview !== undefined) return redactDetails(preview, savedSecrets);
+  if (details !== null) return truncateMiddle(redactDetails(details, savedSecrets, 'used'), 6000);
+  return truncateMiddle(redactDetails(stableStringify(input), savedSecrets, 'used'), 4000);
+}
