@@ -1,5 +1,5 @@
 import { afterEach, expect, test, vi } from 'vitest';
-import { ManualClock, sleep } from './clock.ts';
+import { isRecent, ManualClock, sleep } from './clock.ts';
 
 afterEach(() => vi.useRealTimers());
 
@@ -25,4 +25,14 @@ test('sleep ends when its signal fires, and leaves no listener behind', async ()
   await cut;
   await sleep(1000, controller.signal);
   expect(vi.getTimerCount()).toBe(0);
+});
+
+test.each([
+  ['a moment ago', '2026-09-29T08:59:00.001Z', true],
+  ['a whole span ago', '2026-09-29T08:59:00.000Z', false],
+  ['tomorrow, by a clock that was set back', '2026-09-30T09:00:00.000Z', false],
+  ['never', null, false],
+  ['before all time', Number.NEGATIVE_INFINITY, false],
+])('whether something done %s is recent', (_, moment, recent) => {
+  expect(isRecent(60_000, moment, new ManualClock().now())).toBe(recent);
 });
