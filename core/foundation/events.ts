@@ -23,7 +23,11 @@ export type RuntimeEvent =
   | { type: 'lists.changed'; vorlId: string }
   | { type: 'activity.created'; vorlId: string; activity: Activity }
   | PlayEvent
-  | { type: 'owner.updated'; ownerId: string; what: 'prefs' | 'family' | 'policy' | 'play' | 'shop' };
+  | ({
+      type: 'owner.updated';
+      ownerId: string;
+      what: 'prefs' | 'family' | 'policy' | 'play' | 'shop';
+    } & Synced);
 
 export interface TypingEvent {
   type: 'vorl.typing';

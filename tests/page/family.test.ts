@@ -2,6 +2,7 @@
 
 import type { Page } from 'playwright-core';
 import { afterAll, beforeAll, describe, expect, test } from 'vitest';
+import { VERSION } from '../../api/app.ts';
 import type { FamilyView } from '../../core/devices/family/links/link-view.ts';
 import type { Vorl } from '../../core/foundation/vocabulary/records.ts';
 import { toLocalInput } from '../../ui/kit/words/times.ts';
@@ -77,6 +78,9 @@ describe.skipIf(!chromiumPath)('a family', () => {
     await mum.getByText('Most they can have').waitFor();
     await robin.getByText('Mum looks after your Vorls').waitFor();
     await robin.getByText('Up to 2 (1 more)').waitFor();
+    await exchange();
+    const [link] = (await kelvo.server.json<FamilyView>('GET', '/api/family')).links;
+    expect(link?.status).toMatchObject({ vorls: [{ name: 'Pip' }], appVersion: VERSION });
     expect([...(await barriers(mum)), ...(await barriers(robin))]).toEqual([]);
   });
 

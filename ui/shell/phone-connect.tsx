@@ -1,4 +1,5 @@
 import { useEffect, useState } from 'react';
+import { PAIRING_CODE_PREFIX } from '../../core/foundation/text/key-forms.ts';
 import { errorMessage } from '../../core/foundation/text/text.ts';
 import { api } from '../client/requests/api.ts';
 import { syncApi } from '../client/requests/sync.ts';
@@ -101,7 +102,7 @@ async function bringOver(code: string, onProgress: (received: number) => void): 
 }
 
 function Camera({ onCode }: { onCode(code: string): void }) {
-  const { video, trouble } = useQrCamera({ prefix: 'vorls1.', pauseMs: 120, onCode });
+  const { video, trouble } = useQrCamera({ prefix: PAIRING_CODE_PREFIX, pauseMs: 120, onCode });
   return (
     <>
       <video ref={video} aria-label="Camera" hidden={trouble !== null} muted playsInline />

@@ -5,6 +5,7 @@ import { RuntimeError } from '../../foundation/errors.ts';
 import { collapseSpaces, firstChars } from '../../foundation/text/text.ts';
 import { EFFECTS, type Effect, RULE_LEVELS } from '../../foundation/vocabulary/effects.ts';
 import type { PolicyRule } from '../../foundation/vocabulary/family.ts';
+import { FAMILY_NAME_LENGTH, MOST_CHILD_VORLS } from '../../foundation/vocabulary/family.ts';
 import type { QuietHours } from '../../foundation/vocabulary/records.ts';
 
 /** 502 stands for trouble with the relay. */
@@ -15,11 +16,9 @@ export class FamilyError extends RuntimeError {
 export const AGE_BANDS = ['6-9', '10-12', '13-17'] as const;
 export type AgeBand = (typeof AGE_BANDS)[number];
 
-export const NAME_LENGTH = 40;
-export const MOST_VORLS = 50;
 export const CLOCK_TIME = /^([01]\d|2[0-3]):[0-5]\d$/;
 
-export const nameSchema = z.string().max(NAME_LENGTH);
+export const nameSchema = z.string().max(FAMILY_NAME_LENGTH);
 export const instantSchema = z.string().max(40);
 /** What is taken for a time of day from the other device. */
 export const timeSchema = z.string().regex(/^\d\d:\d\d$/);
@@ -35,7 +34,7 @@ export const policySchema = z.object({
   guardianName: nameSchema,
   childName: nameSchema,
   ageBand: z.enum(AGE_BANDS),
-  maxVorls: z.int().min(0).max(MOST_VORLS).nullable(),
+  maxVorls: z.int().min(0).max(MOST_CHILD_VORLS).nullable(),
   allowWeb: z.boolean(),
   allowPlay: z.boolean(),
   allowShop: z.boolean(),
@@ -90,7 +89,7 @@ export function changePolicy(policy: FamilyPolicy, change: PolicyChange, now: Da
     guardianName: cleanFamilyName(change.guardianName, policy.guardianName),
     childName: cleanFamilyName(change.childName, policy.childName),
     ageBand: AGE_BANDS.find((band) => band === change.ageBand) ?? policy.ageBand,
-    maxVorls: maxVorls === null ? null : Math.min(Math.max(Math.round(maxVorls), 0), MOST_VORLS),
+    maxVorls: maxVorls === null ? null : Math.min(Math.max(Math.round(maxVorls), 0), MOST_CHILD_VORLS),
     allowWeb: change.allowWeb ?? policy.allowWeb,
     allowPlay: change.allowPlay ?? policy.allowPlay,
     allowShop: change.allowShop ?? policy.allowShop,
@@ -102,7 +101,7 @@ export function changePolicy(policy: FamilyPolicy, change: PolicyChange, now: Da
 }
 
 export function cleanFamilyName(name: string | undefined, fallback = ''): string {
-  return firstChars(collapseSpaces(name ?? ''), NAME_LENGTH) || fallback;
+  return firstChars(collapseSpaces(name ?? ''), FAMILY_NAME_LENGTH) || fallback;
 }
 
 /** A later rule for an effect takes the place of the first. */

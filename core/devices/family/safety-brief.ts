@@ -1,7 +1,8 @@
 // How a vorl is told to talk to a child.
 
 import { firstChars } from '../../foundation/text/text.ts';
-import { type AgeBand, type FamilyPolicy, NAME_LENGTH } from './policy.ts';
+import { FAMILY_NAME_LENGTH } from '../../foundation/vocabulary/family.ts';
+import type { AgeBand, FamilyPolicy } from './policy.ts';
 
 const NO_DETAILS =
   '- Never ask for or keep personal details (full name, school, address, phone number, photos, passwords).';
@@ -52,5 +53,5 @@ export function safetyBrief(policy: FamilyPolicy | null, short: boolean): string
 /** It was typed on another device, so it keeps only what names are made of. Many scripts write vowels as marks. */
 function nameForPrompt(name: string): string {
   const plain = name.replace(/(\p{L}\p{M}*|[\p{N} .'-])|./gsu, '$1');
-  return firstChars(plain.trim(), NAME_LENGTH) || 'a parent';
+  return firstChars(plain.trim(), FAMILY_NAME_LENGTH) || 'a parent';
 }

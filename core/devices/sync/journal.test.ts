@@ -48,6 +48,24 @@ test('what arrives can be searched and is shown, and the device that heard the o
   expect(here.store.pendingMessages(vorlId)).toHaveLength(1);
 });
 
+test('the screens hear of an alarm that was deleted elsewhere, and once of all that was earned there', () => {
+  const vorlId = here.vorl.id;
+  const schedule = { kind: 'cron', expr: '0 7 * * *' } as const;
+  const alarm = { vorlId, title: 'Up', instructions: '[alarm] Up', ownerRequest: null, schedule };
+  const { id } = there.runtime.createRoutine(alarm);
+  trade();
+  here.runtime.deleteRoutine(vorlId, id);
+  here.runtime.play.setEnabled(true);
+  for (const name of ['Mo', 'Bo']) here.runtime.play.onVorlCreated({ ...here.vorl, id: name });
+  there.events.length = 0;
+  trade();
+  expect(there.events).toEqual([
+    { type: 'routine.deleted', vorlId, routineId: id },
+    { type: 'owner.updated', ownerId: here.owner.id, what: 'play', synced: true },
+  ]);
+  expect(there.store.listKv('ran:')).toEqual([]);
+});
+
 test('of two edits at one moment the same one wins, whichever comes first, and none counts twice', () => {
   const edits = [renamed('Ada', { by: 'dev_a' }), renamed('Bea', { by: 'dev_b' })];
   expect(here.runtime.sync.apply(edits, 'x')).toEqual({ applied: 2, ignored: 0 });

@@ -148,10 +148,7 @@ export class Sync {
         );
       }
     });
-    for (const row of written) {
-      const event = row && this.#rows.eventOf(row);
-      if (event) bus.emit(event);
-    }
+    for (const event of this.#rows.eventsOf(written.filter((row) => row !== null))) bus.emit(event);
     return { applied: written.length, ignored: changes.length - written.length };
   }
 

@@ -1,8 +1,7 @@
 import { utf8ToBytes } from '../../foundation/crypto.ts';
+import { PAIRING_CODE_PREFIX } from '../../foundation/text/key-forms.ts';
 import { fromBase64url, toBase64url } from '../sealed-box.ts';
 import { SyncProblem } from './protocol.ts';
-
-const PREFIX = 'vorls1.';
 
 /** What a computer shows to a phone. The names are short, since each letter makes the QR code finer. */
 export interface PairingCode {
@@ -18,7 +17,7 @@ export interface PairingCode {
 }
 
 export function encodePairingCode(code: PairingCode): string {
-  return PREFIX + toBase64url(utf8ToBytes(JSON.stringify(code)));
+  return PAIRING_CODE_PREFIX + toBase64url(utf8ToBytes(JSON.stringify(code)));
 }
 
 /** Whether it has run out is for the computer to say. */
@@ -32,9 +31,9 @@ export function parsePairingCode(text: string): PairingCode {
 }
 
 function decode(text: string): PairingCode | null {
-  if (!text.startsWith(PREFIX)) return null;
+  if (!text.startsWith(PAIRING_CODE_PREFIX)) return null;
   try {
-    const code = JSON.parse(new TextDecoder().decode(fromBase64url(text.slice(PREFIX.length))));
+    const code = JSON.parse(new TextDecoder().decode(fromBase64url(text.slice(PAIRING_CODE_PREFIX.length))));
     const hasSecret = typeof code.s === 'string' && fromBase64url(code.s).length > 0;
     return code.v === 1 && Array.isArray(code.a) && hasSecret && typeof code.x === 'string' ? code : null;
   } catch {

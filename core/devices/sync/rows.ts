@@ -12,7 +12,17 @@ export interface WrittenRow {
   table: SyncedTable;
   id: string;
   kind: 'created' | 'updated' | 'deleted';
+  /** Whose a deleted routine was. */
+  vorlId?: string;
 }
+
+/** What is shown only as a whole: its screens hear once that it has changed, however many rows came. */
+const SHOWN_WHOLE: Partial<Record<SyncedTable, 'play' | 'shop'>> = {
+  owners: 'play',
+  activity_days: 'play',
+  sparkles: 'play',
+  entitlements: 'shop',
+};
 
 /** The highest number that is hung on a handle which is taken here. */
 const LAST_HANDLE_NUMBER = 21;
@@ -53,18 +63,32 @@ export class SyncedRows {
   remove(table: SyncedTable, id: string): WrittenRow {
     const store = this.#store;
     const [groupId, vorlId] = id.split(':');
-    if (table === 'vorls') store.deleteVorlCascade(id);
+    const routine = table === 'routines' ? store.getRoutine(id) : null;
+    if (routine) store.deleteRoutine(id);
+    else if (table === 'vorls') store.deleteVorlCascade(id);
     else if (table === 'chat_groups') store.deleteGroupCascade(id);
     else if (table === 'notes') store.deleteNote(id);
     else {
       if (table === 'chat_group_members' && groupId && vorlId) store.removeGroupMember(groupId, vorlId);
       store.db.run(`DELETE FROM ${table} WHERE id = ?`, id);
     }
-    return { table, id, kind: 'deleted' };
+    return { table, id, kind: 'deleted', vorlId: routine?.vorlId };
   }
 
-  /** Tells of the record as it is now; null where nobody follows it. */
-  eventOf({ table, id, kind }: WrittenRow): RuntimeEvent | null {
+  /** Each tells of its record as it is when its turn comes. */
+  *eventsOf(rows: WrittenRow[]): Generator<RuntimeEvent> {
+    for (const row of rows) {
+      const event = this.#eventOf(row);
+      if (event) yield event;
+    }
+    for (const what of new Set(rows.flatMap(({ table }) => SHOWN_WHOLE[table] ?? []))) {
+      const [owner] = this.#store.listOwners();
+      if (owner) yield { type: 'owner.updated', ownerId: owner.id, what, synced: true };
+    }
+  }
+
+  /** Null where nobody follows the record. */
+  #eventOf({ table, id, kind, vorlId }: WrittenRow): RuntimeEvent | null {
     const store = this.#store;
     switch (table) {
       case 'messages': {
@@ -91,7 +115,8 @@ export class SyncedRows {
       }
       case 'routines': {
         const routine = store.getRoutine(id);
-        return routine && { type: 'routine.updated', vorlId: routine.vorlId, routine };
+        if (routine) return { type: 'routine.updated', vorlId: routine.vorlId, routine };
+        return vorlId ? { type: 'routine.deleted', vorlId, routineId: id } : null;
       }
       default:
         return null;

@@ -3,6 +3,11 @@
 import type { Effect, Level } from './effects.ts';
 import type { QuietHours } from './records.ts';
 
+/** What the forms let a guardian enter, and what a child's device takes. */
+export const FAMILY_NAME_LENGTH = 40;
+export const REMINDER_LENGTH = 200;
+export const MOST_CHILD_VORLS = 50;
+
 export type FamilySwitch = 'web' | 'play' | 'shop' | 'checkIns';
 
 export interface PolicyRule {

@@ -98,10 +98,7 @@ export class Routines {
   delete(vorlId: string, routineId: string): void {
     const { store, bus } = this.#needs;
     const { id } = this.#routineOf(vorlId, routineId);
-    store.transaction(() => {
-      store.deleteRoutine(id);
-      store.deleteKv(markOf(id));
-    });
+    store.deleteRoutine(id);
     bus.emit({ type: 'routine.deleted', vorlId, routineId });
   }
 

@@ -4,6 +4,7 @@ import { useState } from 'react';
 import type { FamilyLink } from '../../../core/devices/family/links/link-view.ts';
 import type { FamilyPolicy, PolicyChange } from '../../../core/devices/family/policy.ts';
 import { clamp } from '../../../core/foundation/vocabulary/clamp.ts';
+import { MOST_CHILD_VORLS } from '../../../core/foundation/vocabulary/family.ts';
 import { Avatar } from '../../avatar/avatar.tsx';
 import { familyApi } from '../../client/requests/family.ts';
 import { errorText } from '../../kit/actions/refusal.ts';
@@ -29,7 +30,6 @@ import {
 } from './texts.ts';
 import { useLinkChanges } from './use-link-changes.ts';
 
-const MOST_VORLS = 50;
 const BEDTIME = { start: '20:30', end: '07:00' };
 
 interface ChildLinkPageProps {
@@ -198,7 +198,7 @@ function VorlLimit({ link, most, busy, onChange }: VorlLimitProps) {
               type="button"
               className="icon-button"
               aria-label="More"
-              disabled={busy || most === MOST_VORLS}
+              disabled={busy || most === MOST_CHILD_VORLS}
               onClick={() => onChange(most + 1)}
             >
               +
@@ -211,7 +211,7 @@ function VorlLimit({ link, most, busy, onChange }: VorlLimitProps) {
         label="No limit on vorls"
         checked={most === null}
         disabled={busy}
-        onChange={(on) => onChange(on ? null : clamp(count, 1, MOST_VORLS))}
+        onChange={(on) => onChange(on ? null : clamp(count, 1, MOST_CHILD_VORLS))}
       />
     </Section>
   );

@@ -4,6 +4,7 @@ import { useState } from 'react';
 import type { FamilyLink } from '../../../core/devices/family/links/link-view.ts';
 import type { AgeBand } from '../../../core/devices/family/policy.ts';
 import { firstChars } from '../../../core/foundation/text/text.ts';
+import { FAMILY_NAME_LENGTH } from '../../../core/foundation/vocabulary/family.ts';
 import { api } from '../../client/requests/api.ts';
 import { familyApi } from '../../client/requests/family.ts';
 import { useAnswer } from '../../client/use-answer.ts';
@@ -17,14 +18,12 @@ import { Sheet } from '../../kit/sheets/sheet.tsx';
 import { QrCode } from '../qr/qr-code.tsx';
 import { AGE_BAND_CHOICES, inviteExpiryText } from './texts.ts';
 
-const NAME_LENGTH = 40;
-
 export function AddChildSheet({ onClose, onLinked }: { onClose(): void; onLinked(link: FamilyLink): void }) {
   const [childName, setChildName] = useState('');
   const [ageBand, setAgeBand] = useState<AgeBand>('10-12');
   const [typedName, setTypedName] = useState<string | null>(null);
   const { answer: state } = useAnswer(api.state, '');
-  const guardianName = typedName ?? firstChars(state?.owner?.displayName ?? '', NAME_LENGTH);
+  const guardianName = typedName ?? firstChars(state?.owner?.displayName ?? '', FAMILY_NAME_LENGTH);
 
   async function makeCode(): Promise<void> {
     const names = { childName: childName.trim(), guardianName: guardianName.trim() || undefined };
@@ -46,7 +45,7 @@ export function AddChildSheet({ onClose, onLinked }: { onClose(): void; onLinked
           // biome-ignore lint/a11y/noAutofocus: the sheet begins with it
           autoFocus
           required
-          maxLength={NAME_LENGTH}
+          maxLength={FAMILY_NAME_LENGTH}
           value={childName}
           onChange={({ target }) => setChildName(target.value)}
         />
@@ -61,7 +60,7 @@ export function AddChildSheet({ onClose, onLinked }: { onClose(): void; onLinked
       <label className="field">
         Your name, as they'll see it
         <input
-          maxLength={NAME_LENGTH}
+          maxLength={FAMILY_NAME_LENGTH}
           placeholder="Mum, Dad or your first name"
           value={guardianName}
           onChange={({ target }) => setTypedName(target.value)}

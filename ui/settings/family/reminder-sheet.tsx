@@ -1,6 +1,7 @@
 import { useState } from 'react';
 import type { FamilyLink } from '../../../core/devices/family/links/link-view.ts';
 import type { FamilyReminder, ReminderSchedule } from '../../../core/devices/family/relay/messages.ts';
+import { REMINDER_LENGTH } from '../../../core/foundation/vocabulary/family.ts';
 import { ApiError } from '../../client/request.ts';
 import { familyApi } from '../../client/requests/family.ts';
 import { Segmented } from '../../kit/controls/segmented.tsx';
@@ -62,7 +63,7 @@ export function ReminderSheet({ link, reminder, onClose, onSaved }: ReminderShee
           // biome-ignore lint/a11y/noAutofocus: the sheet begins with it
           autoFocus
           required
-          maxLength={200}
+          maxLength={REMINDER_LENGTH}
           placeholder="Time for homework"
           value={text}
           onChange={({ target }) => setText(target.value)}

@@ -1,8 +1,10 @@
 import { useEffect, useEffectEvent, useRef, useState } from 'react';
 import type { RefreshedFamilyView } from '../../../api/routes/family.ts';
 import type { FamilyLink, FamilyView } from '../../../core/devices/family/links/link-view.ts';
+import { api } from '../../client/requests/api.ts';
 import { familyApi } from '../../client/requests/family.ts';
 import { refreshLimits } from '../../client/stores/limits-store.ts';
+import { transport } from '../../client/transport.ts';
 import { errorText } from '../../kit/actions/refusal.ts';
 
 const REFRESH_EVERY_MS = { waiting: 6000, linked: 30_000 };
@@ -35,7 +37,14 @@ export function useFamilyView() {
 
   const load = useEffectEvent(reload);
   // What is stored shows at once, however long the relay takes.
-  useEffect(() => void load(false), []);
+  useEffect(() => {
+    void load(false);
+    const stream = transport().events(api.allEventsUrl());
+    stream.addEventListener('owner.updated', ({ data }) => {
+      if (JSON.parse(data).what === 'family') void load(false);
+    });
+    return () => stream.close();
+  }, []);
   useEffect(() => {
     void load(true);
     const timer = setInterval(() => load(true), REFRESH_EVERY_MS[isWaiting ? 'waiting' : 'linked']);

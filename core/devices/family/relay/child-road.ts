@@ -2,9 +2,10 @@
 
 import { MINUTE_MS } from '../../../foundation/clock.ts';
 import { firstChars } from '../../../foundation/text/text.ts';
+import { FAMILY_NAME_LENGTH, MOST_CHILD_VORLS } from '../../../foundation/vocabulary/family.ts';
 import type { FamilyGround } from '../ground.ts';
 import type { StoredLink } from '../links/links.ts';
-import { type FamilyPolicy, MOST_VORLS, NAME_LENGTH } from '../policy.ts';
+import type { FamilyPolicy } from '../policy.ts';
 import { replaceChildReminders } from '../reminders/child-reminders.ts';
 import { type FamilyMessage, type FamilyStatus, LONGEST, MOST_COUNTED_VORLS } from './messages.ts';
 
@@ -89,10 +90,10 @@ function howThingsAre(
 ): Omit<FamilyStatus, 'at' | 'lastActiveAt'> {
   const vorls = store.listVorls();
   return {
-    childName: firstChars(owner?.displayName ?? policy.childName, NAME_LENGTH),
+    childName: firstChars(owner?.displayName ?? policy.childName, FAMILY_NAME_LENGTH),
     timezone: firstChars(timeZone, LONGEST.timeZone),
     vorlCount: Math.min(vorls.length, MOST_COUNTED_VORLS),
-    vorls: vorls.slice(0, MOST_VORLS).map(({ id, name, look, status }) => ({
+    vorls: vorls.slice(0, MOST_CHILD_VORLS).map(({ id, name, look, status }) => ({
       id,
       name: firstChars(name, LONGEST.name),
       look,

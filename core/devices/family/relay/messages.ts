@@ -2,14 +2,15 @@
 
 import { z } from 'zod';
 import { concatBytes } from '../../../foundation/crypto.ts';
+import { MOST_CHILD_VORLS, REMINDER_LENGTH } from '../../../foundation/vocabulary/family.ts';
 import { DEFAULT_LOOK, sanitizeLook } from '../../../foundation/vocabulary/look.ts';
 import { KEY_LABELS, type KeyLabel } from '../../key-labels.ts';
 import { deriveKey, openJson, sealJson, toBase64url } from '../../sealed-box.ts';
-import { instantSchema, MOST_VORLS, nameSchema, policySchema, timeSchema } from '../policy.ts';
+import { instantSchema, nameSchema, policySchema, timeSchema } from '../policy.ts';
 import type { RelayMailbox } from './client.ts';
 
 /** A reader drops a whole message for one text that is too long, so a writer cuts to these. */
-export const LONGEST = { name: 60, timeZone: 60, appVersion: 20, reminder: 200 };
+export const LONGEST = { name: 60, timeZone: 60, appVersion: 20 };
 export const MOST_REMINDERS = 40;
 export const MOST_COUNTED_VORLS = 1000;
 
@@ -34,7 +35,7 @@ const scheduleSchema = z.discriminatedUnion('kind', [
 
 const reminderSchema = z.object({
   id: z.string().regex(/^[\w-]{4,64}$/),
-  text: z.string().min(1).max(LONGEST.reminder),
+  text: z.string().min(1).max(REMINDER_LENGTH),
   /** Who says it; without one, the vorl that the child talked to last. */
   vorlId: idSchema.nullish(),
   schedule: scheduleSchema,
@@ -60,7 +61,7 @@ const statusSchema = z.object({
   childName: nameSchema,
   timezone: z.string().max(LONGEST.timeZone).optional(),
   vorlCount: z.int().min(0).max(MOST_COUNTED_VORLS),
-  vorls: z.array(reportedVorlSchema).max(MOST_VORLS),
+  vorls: z.array(reportedVorlSchema).max(MOST_CHILD_VORLS),
   playMode: z.boolean(),
   lastActiveAt: instantSchema.nullable(),
   appVersion,

@@ -1,10 +1,11 @@
 // A guardian's reminders for a child: setting them, and hearing that they were said.
 
 import { collapseSpaces, firstChars } from '../../../foundation/text/text.ts';
+import { REMINDER_LENGTH } from '../../../foundation/vocabulary/family.ts';
 import type { FamilyGround } from '../ground.ts';
 import { newFamilyId, type StoredLink } from '../links/links.ts';
 import { FamilyError } from '../policy.ts';
-import { LONGEST, MOST_REMINDERS, type ReminderEvent, type ReminderSchedule } from '../relay/messages.ts';
+import { MOST_REMINDERS, type ReminderEvent, type ReminderSchedule } from '../relay/messages.ts';
 import { nextReminderRun, parseReminderSchedule } from './reminder-times.ts';
 
 export interface NewReminder {
@@ -80,7 +81,7 @@ export function applyReminderEvents(
 }
 
 function cleanReminderText(text: string): string {
-  const clean = firstChars(collapseSpaces(text), LONGEST.reminder);
+  const clean = firstChars(collapseSpaces(text), REMINDER_LENGTH);
   if (!clean) throw new FamilyError('What should the reminder say?');
   return clean;
 }

@@ -47,8 +47,12 @@ export function standingOrderQueries(db: Database) {
       return recordOrNull(db.get('SELECT * FROM routines WHERE id = ?', id), routineFromRow);
     },
 
+    /** With the note of when it last ran on this device. */
     deleteRoutine(id: string): void {
-      db.run('DELETE FROM routines WHERE id = ?', id);
+      db.transaction(() => {
+        db.run('DELETE FROM routines WHERE id = ?', id);
+        db.run('DELETE FROM kv WHERE key = ?', `ran:${id}`);
+      });
     },
 
     listRoutines(vorlId: string): Routine[] {
