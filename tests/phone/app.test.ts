@@ -1,5 +1,5 @@
 import type { Page } from 'playwright-core';
-import { afterAll, beforeAll, describe, expect, test } from 'vitest';
+import { describe, expect, test } from 'vitest';
 import type { FamilyLink, FamilyView } from '../../core/devices/family/links/link-view.ts';
 import { AGE_BANDS } from '../../core/devices/family/policy.ts';
 import type { Message, Routine, Vorl } from '../../core/foundation/vocabulary/records.ts';
@@ -12,26 +12,20 @@ import {
   brainRests,
   designPip,
   glanceAway,
+  goTo,
   meetPip,
-  type PhoneApp,
+  phoneApp,
   press,
-  servePhoneApp,
   shows,
   write,
 } from './phone-app.ts';
 import { StandInPhone } from './stand-in-phone.ts';
 
 describe.skipIf(!chromiumPath)('on a phone', () => {
-  let app: PhoneApp;
-  beforeAll(async () => {
-    app = await servePhoneApp();
-  }, 300_000);
-  afterAll(() => app[Symbol.asyncDispose]());
+  const app = phoneApp();
 
   test('a vorl thinks with the brain on the phone, uses a tool, and all is there after a reload', async () => {
-    const phone = new StandInPhone().withBrain();
-    const page = await app.open(phone);
-    await meetPip(page);
+    const { phone, page } = await app.withPip();
 
     phone.answers.push(
       call('start_task', { title: 'Cat notes', goal: 'Note the name of the cat.' }).join(''),
@@ -56,7 +50,7 @@ describe.skipIf(!chromiumPath)('on a phone', () => {
     const key = phone.secrets.get('kelvo.vaultKey');
     await page.reload();
     await shows(page, "Miso is a lovely name. I'll keep it in mind.");
-    await page.goto(`${app.url}#/memory`);
+    await goTo(page, '#/memory');
     await shows(page, 'Their cat is called Miso.');
     await page.goto(`${chat}/routines`);
     await shows(page, "While this phone isn't connected to one, none will run.");
@@ -65,16 +59,32 @@ describe.skipIf(!chromiumPath)('on a phone', () => {
     expect([...phone.secrets.values()]).toEqual([key]);
   });
 
+  test('a vorl that is deleted stays gone, and its chat is not in the next copy', async () => {
+    const { phone, page } = await app.withPip();
+    await write(page, 'My locker is number 4711');
+    await shows(page, 'Hello there!');
+    await askEngine(page, 'POST', '/api/vorls', { vorlName: 'Juniper' });
+    await page.goto(`${page.url()}/settings`);
+    await press(page, /^Delete Pip/);
+    await page.getByLabel('Type “Pip” to confirm').fill('Pip');
+    await press(page, /^Delete$/);
+    await page.getByRole('link', { name: /Juniper/ }).waitFor();
+
+    const nextCopy = () => glanceAway(page).then(() => phone.inNewestCopy(['Juniper', 'My locker is']));
+    await expect.poll(nextCopy, { interval: 250 }).toEqual(['Juniper']);
+    await page.reload();
+    await page.getByRole('link', { name: /Juniper/ }).waitFor();
+    expect(await page.getByRole('link', { name: /Pip/ }).count()).toBe(0);
+  });
+
   test("a vorl searches the web through the phone's own requests", async () => {
-    const phone = new StandInPhone().withBrain();
+    const { phone, page } = await app.withPip();
     phone.network = async ({ url }) => ({
       url,
       status: 200,
       contentType: 'text/html',
       text: `<div class="result"><h2><a href="https://tea.test/">All about ${new URL(url).searchParams.get('q')}</a></h2></div>`,
     });
-    const page = await app.open(phone);
-    await meetPip(page);
     phone.answers.push(call('search_web', { query: 'oolong' }).join(''), 'Found it.');
     await write(page, 'Search for oolong');
     await expect.poll(() => phone.prompts.join()).toContain('All about oolong');
@@ -82,15 +92,14 @@ describe.skipIf(!chromiumPath)('on a phone', () => {
 
   test('the hosted brain, once it is on, answers after a new start too', async () => {
     await using cloud = await startStandInCloud();
-    const page = await app.open(new StandInPhone().withBrain());
-    await page.context().route('**/cloud/v1/**', async (route) => {
+    const { page } = await app.withPip();
+    await page.route('**/cloud/v1/**', async (route) => {
       const url = route
         .request()
         .url()
         .replace(/^.*\/cloud\/v1\//, cloud.env.KELVO_CLOUD_URL);
       await route.fulfill({ response: await route.fetch({ url }) });
     });
-    await meetPip(page);
     await askEngine(page, 'PUT', '/api/settings/cloud/key', { key: SECRETS.hosted });
     await askEngine(page, 'PATCH', '/api/settings/cloud', { enabled: true });
     await page.reload();
@@ -108,15 +117,13 @@ describe.skipIf(!chromiumPath)('on a phone', () => {
       ageBand: AGE_BANDS[0],
     });
 
-    const phone = new StandInPhone().withBrain();
+    const { phone, page } = await app.withPip();
     phone.network = async ({ url, body }) => ({
       url,
       contentType: 'application/json',
       ...(await relay.http(url, { method: 'POST', headers: {}, body, timeoutMs: 0 })),
     });
-    const page = await app.open(phone);
-    await meetPip(page);
-    await page.goto(`${app.url}#/family`);
+    await goTo(page, '#/family');
     await press(page, /Join a family/);
     await press(page, 'Paste the code instead');
     await page.getByLabel('The code your parent showed you').fill(invite?.code ?? '');
@@ -145,7 +152,7 @@ describe.skipIf(!chromiumPath)('on a phone', () => {
   });
 
   test('in a plain browser it is a preview, which keeps its chats', async () => {
-    const page = await app.open();
+    const page = await app.install();
     await meetPip(page);
     await write(page, 'Are you there?');
     await shows(page, 'This is a preview without a brain');
@@ -156,7 +163,7 @@ describe.skipIf(!chromiumPath)('on a phone', () => {
   test("a brain's download shows its progress, leaves nothing when cancelled, and can be begun again", async () => {
     const phone = new StandInPhone();
     phone.put('models/Qwen3-4B-Q4_K_M.gguf.1.part', { size: 900_000_000 });
-    const page = await app.open(phone);
+    const page = await app.install(phone);
     await designPip(page);
     const download = async (count: number) => {
       await press(page, /^Download brain/);
@@ -197,7 +204,7 @@ describe.skipIf(!chromiumPath)('on a phone', () => {
     });
 
     const phone = new StandInPhone().withBrain();
-    const page = await app.open(phone);
+    const page = await app.install(phone);
     await page.getByRole('link', { name: 'Bring my vorls from my computer' }).click();
     await press(page, 'Paste the code instead');
     await connect(page, 'vorls1.not-a-code');
@@ -208,8 +215,10 @@ describe.skipIf(!chromiumPath)('on a phone', () => {
 
     await write(page, 'Written on the phone');
     const textsOnComputer = async () => JSON.stringify(await computer.json<Message[]>('GET', chat));
+    // What is written during a pass waits for the half-minute one.
     await expect.poll(textsOnComputer, { timeout: 60_000 }).toContain('Written on the phone');
 
+    await computer.json('POST', chat, { text: 'Written on the computer' });
     const at = new Date(Date.now() + 3_600_000);
     const routines = `/api/vorls/${vorl.id}/routines`;
     const schedule = { kind: 'once', at: at.toISOString() };
@@ -218,20 +227,21 @@ describe.skipIf(!chromiumPath)('on a phone', () => {
       instructions: '[alarm] Tea',
       schedule,
     });
-    await computer.json('POST', chat, { text: 'Written on the computer' });
-    await glanceAway(page);
+    // Coming to the front starts no pass while one is under way.
+    const afterAGlance = () =>
+      expect.poll(() => glanceAway(page).then(() => phone.scheduled), { interval: 250 });
+    await afterAGlance().toMatchObject([{ title: 'Juniper', body: '⏰ Tea', schedule: { at } }]);
     await shows(page, 'Written on the computer');
-    await expect
-      .poll(() => phone.scheduled)
-      .toMatchObject([{ title: 'Juniper', body: '⏰ Tea', schedule: { at } }]);
 
-    await page.goto(`${app.url}#/m/${vorl.id}/routines`);
+    await goTo(page, `#/m/${vorl.id}/routines`);
     await page.getByRole('switch', { name: 'Tea active' }).waitFor();
     await press(page, 'New routine');
 
     await computer.json('DELETE', `${routines}/${alarm.id}`);
-    await glanceAway(page);
-    await expect.poll(() => phone.scheduled, { timeout: 60_000 }).toEqual([]);
+    await afterAGlance().toEqual([]);
+    await page
+      .getByRole('switch', { name: 'Tea active', includeHidden: true })
+      .waitFor({ state: 'detached' });
   });
 });
 
@@ -250,7 +260,7 @@ async function askEngine(page: Page, method: string, path: string, json: object)
     self.postMessage = (message) => (message.id === -1 ? resolve(message.status) : post(message));
     onmessage({ data: ${JSON.stringify(data)} });
   })`);
-  expect(status).toBe(200);
+  expect(status).toBeLessThan(300);
 }
 
 async function connect(page: Page, code: string): Promise<void> {

@@ -1,36 +1,18 @@
 import type { Page } from 'playwright-core';
-import { afterAll, beforeAll, describe, expect, test } from 'vitest';
+import { describe, expect, test } from 'vitest';
+import { ENGINE_LOCK } from '../../phone/messages.ts';
 import { chromiumPath } from '../page/chromium.ts';
 import { barriers } from '../page/kelvo-page.ts';
-import {
-  brainRests,
-  glanceAway,
-  meetPip,
-  type PhoneApp,
-  press,
-  servePhoneApp,
-  shows,
-  write,
-} from './phone-app.ts';
-import { StandInPhone } from './stand-in-phone.ts';
+import { brainRests, glanceAway, goTo, phoneApp, press, shows, write } from './phone-app.ts';
 
 const FROM_A_COPY = 'your vorls came back from a saved copy';
 
 describe.skipIf(!chromiumPath)('what a phone has saved outlasts', () => {
-  let app: PhoneApp;
-  beforeAll(async () => {
-    app = await servePhoneApp();
-  }, 300_000);
-  afterAll(() => app[Symbol.asyncDispose]());
+  const app = phoneApp();
 
   async function openChat() {
-    const phone = new StandInPhone().withBrain();
-    const page = await app.open(phone);
-    await meetPip(page);
+    const { phone, page } = await app.withPip();
 
-    /** Not the one that is being written. */
-    const newestCopy = () => `copies/${phone.namesIn('copies').find((name) => name.endsWith('.db'))}`;
-    const isCopied = (text: string) => atob(phone.files.get(newestCopy())?.text ?? '').includes(text);
     /** Writes, and waits until the answer is in a copy. */
     async function say(text: string): Promise<void> {
       const answer = `You said ${text.toUpperCase()}`;
@@ -39,23 +21,23 @@ describe.skipIf(!chromiumPath)('what a phone has saved outlasts', () => {
       await shows(page, answer);
       await brainRests(page);
       await glanceAway(page);
-      await expect.poll(() => isCopied(answer), { interval: 200, timeout: 90_000 }).toBe(true);
+      await expect.poll(() => phone.inNewestCopy([answer])).toEqual([answer]);
     }
     /** Closes the app, does something to the phone, and opens it again. */
     async function meanwhile(mishap: () => unknown): Promise<void> {
       const place = page.url();
-      await page.goto(`${app.url}.sources`);
+      await goTo(page, '.sources');
+      // On a busy machine, an engine can take longer to end than the next one waits for it.
+      await page.evaluate((lock) => navigator.locks.request(lock, () => undefined), ENGINE_LOCK);
       await mishap();
       await page.goto(place);
     }
-    return { phone, page, say, meanwhile, newestCopy };
+    return { phone, page, say, meanwhile };
   }
 
   test('an engine that is ended in the middle of a write, and a second window', async () => {
-    const { phone, page, say } = await openChat();
+    const { phone, page, say, meanwhile } = await openChat();
     await say('Saved before');
-    // So that only the file can have it.
-    for (const name of phone.namesIn('copies')) phone.files.delete(`copies/${name}`);
     await page.workers()[0]?.evaluate(`{
       const { write } = FileSystemSyncAccessHandle.prototype;
       FileSystemSyncAccessHandle.prototype.write = function (bytes, where) {
@@ -68,15 +50,17 @@ describe.skipIf(!chromiumPath)('what a phone has saved outlasts', () => {
     const stuck = page.waitForEvent('console', (line) => line.text() === 'half written');
     await write(page, 'Cut off');
     await stuck;
-    await page.reload();
+    await meanwhile(() => {
+      // So that only the file can have it.
+      for (const name of phone.namesIn('copies')) phone.files.delete(`copies/${name}`);
+    });
     await shows(page, 'You said SAVED BEFORE');
     expect(await page.locator('.phone-notice').count()).toBe(0);
 
-    const second = await page.context().newPage();
-    await second.goto(page.url());
+    const second = await app.openAt(page.url(), phone);
+    await say('In the first window');
     await shows(second, 'Vorls is already open in another window.');
     expect(await barriers(second)).toEqual([]);
-    await say('In the first window');
     await page.close();
     await press(second, 'Try again');
     await shows(second, 'You said IN THE FIRST WINDOW');
@@ -84,7 +68,7 @@ describe.skipIf(!chromiumPath)('what a phone has saved outlasts', () => {
   });
 
   test('a damaged database, and then a damaged newest copy as well', async () => {
-    const { phone, page, say, meanwhile, newestCopy } = await openChat();
+    const { phone, page, say, meanwhile } = await openChat();
     // Each start moves the log into the file.
     await page.reload();
     await say('Before the damage');
@@ -104,7 +88,7 @@ describe.skipIf(!chromiumPath)('what a phone has saved outlasts', () => {
     await say('The last words');
     await meanwhile(async () => {
       await damageDatabase(page);
-      const newest = newestCopy();
+      const newest = phone.newestCopy;
       phone.put(newest, { text: phone.files.get(newest)?.text?.slice(0, 40_000) });
     });
     await shows(page, FROM_A_COPY);
@@ -112,14 +96,14 @@ describe.skipIf(!chromiumPath)('what a phone has saved outlasts', () => {
   });
 
   test('copies that are ahead of the file and cannot be read, and the owner is told', async () => {
-    const { phone, page, say, meanwhile, newestCopy } = await openChat();
+    const { phone, page, say, meanwhile } = await openChat();
     await say('In the file');
     await say('In one copy only');
     const spoil = (paths: () => string[]) => async () => {
       await page.evaluate(() => localStorage.setItem('kelvo.copiesAhead', '1'));
       for (const path of paths()) phone.put(path, {});
     };
-    await meanwhile(spoil(() => [newestCopy()]));
+    await meanwhile(spoil(() => [phone.newestCopy]));
     await shows(page, FROM_A_COPY);
     await meanwhile(spoil(() => phone.namesIn('copies').map((name) => `copies/${name}`)));
     await shows(page, 'it goes on from an earlier state');

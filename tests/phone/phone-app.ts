@@ -1,45 +1,56 @@
 // The phone's app as its owner meets it: the built files in a browser of a phone's size, with no server behind them.
 
-import type { Page } from 'playwright-core';
+import type { BrowserContext, Page } from 'playwright-core';
 import { preview } from 'vite';
-import { onTestFinished } from 'vitest';
+import { afterAll, beforeAll, onTestFinished } from 'vitest';
 import { bundle } from '../../project/bundle.ts';
-import { launchChromium } from '../page/chromium.ts';
+import { launchChromiumWithProfile } from '../page/chromium.ts';
 import { PHONE } from '../page/kelvo-page.ts';
-import type { StandInPhone } from './stand-in-phone.ts';
+import { StandInPhone } from './stand-in-phone.ts';
 
-export interface PhoneApp extends AsyncDisposable {
-  url: string;
-  /** With storage of its own, until the test is over. Without a phone it is the preview. */
-  open(phone?: StandInPhone): Promise<Page>;
+/** For the tests of the `describe` that calls it. What a test opens is closed when it is over. */
+export function phoneApp() {
+  let browser: BrowserContext;
+  beforeAll(async () => {
+    await bundle('phone', { quiet: true });
+    browser = await launchChromiumWithProfile({ ...PHONE, hasTouch: true, reducedMotion: 'reduce' });
+  }, 300_000);
+  afterAll(() => browser.close());
+
+  /** Without a phone it is the preview. */
+  async function openAt(url: string, phone?: StandInPhone): Promise<Page> {
+    const page = await browser.newPage();
+    onTestFinished(() => page.close());
+    await phone?.standUnder(page);
+    await page.goto(url);
+    return page;
+  }
+
+  /** At an address of its own, and so with empty storage. */
+  async function install(phone?: StandInPhone): Promise<Page> {
+    const files = await preview({
+      configFile: false,
+      appType: 'mpa',
+      build: { outDir: 'build/phone' },
+      preview: { port: 0 },
+    });
+    onTestFinished(() => files.close());
+    return openAt(`${files.resolvedUrls?.local[0]}`, phone);
+  }
+
+  /** A phone with a brain, in the chat with its first vorl. */
+  async function withPip(): Promise<{ phone: StandInPhone; page: Page }> {
+    const phone = new StandInPhone().withBrain();
+    const page = await install(phone);
+    await meetPip(page);
+    return { phone, page };
+  }
+
+  return { install, openAt, withPip };
 }
 
-export async function servePhoneApp(): Promise<PhoneApp> {
-  await bundle('phone', { quiet: true });
-  const browser = await launchChromium();
-  const files = await preview({
-    configFile: false,
-    appType: 'mpa',
-    build: { outDir: 'build/phone' },
-    preview: { port: 0 },
-  });
-  const url = `${files.resolvedUrls?.local[0]}`;
-  return {
-    url,
-    async open(phone) {
-      const context = await browser.newContext({ ...PHONE, hasTouch: true, reducedMotion: 'reduce' });
-      onTestFinished(() => context.close());
-      await phone?.standUnder(context);
-      const page = await context.newPage();
-      await page.goto(url);
-      return page;
-    },
-    async [Symbol.asyncDispose]() {
-      await browser.close();
-      await files.close();
-    },
-  };
-}
+/** To a place like "#/family". */
+export const goTo = (page: Page, place: string) => page.goto(new URL(place, page.url()).href);
 
 export const press = (page: Page, name: string | RegExp) => page.getByRole('button', { name }).click();
 

@@ -1,6 +1,6 @@
 // An Android phone for the page to run on: its files, its keys, its notifications, and a brain that says what it is told.
 
-import type { BrowserContext } from 'playwright-core';
+import type { Page } from 'playwright-core';
 import type { NativeRequest, PhoneNotification } from '../../phone/bridge/bridge.ts';
 import type { NotificationPermissionState } from '../../ui/kit/device/platform.ts';
 
@@ -48,6 +48,17 @@ export class StandInPhone {
       .map(({ name }) => name);
   }
 
+  /** Not the one that is being written. */
+  get newestCopy(): string {
+    return `copies/${this.namesIn('copies').find((name) => name.endsWith('.db'))}`;
+  }
+
+  /** Those of the texts that stand anywhere in the database's newest copy. */
+  inNewestCopy(texts: string[]): string[] {
+    const image = Buffer.from(this.files.get(this.newestCopy)?.text ?? '', 'base64');
+    return texts.filter((text) => image.includes(text));
+  }
+
   readonly appFiles = {
     list: async (folder: string) => this.#list(folder),
     readText: async (path: string) =>
@@ -64,8 +75,8 @@ export class StandInPhone {
       new Promise<void>((end) => this.downloads.push({ url, grow: (size) => this.put(path, { size }), end })),
   };
 
-  /** Every window of the context then finds this phone as its bridge. */
-  async standUnder(context: BrowserContext): Promise<void> {
+  /** Whatever the window opens then finds this phone as its bridge. */
+  async standUnder(page: Page): Promise<void> {
     const operations = {
       ...this.appFiles,
       request: (request: NativeRequest) => this.network(request),
@@ -88,10 +99,10 @@ export class StandInPhone {
       },
       nextToken: () => this.#writing.shift(),
     };
-    await context.exposeFunction('phoneDoes', (name: string, args: unknown[]) =>
+    await page.exposeFunction('phoneDoes', (name: string, args: unknown[]) =>
       Reflect.apply(Reflect.get(operations, name), null, args),
     );
-    await context.addInitScript(BRIDGE);
+    await page.addInitScript(BRIDGE);
   }
 
   #list(folder: string) {
