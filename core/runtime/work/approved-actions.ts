@@ -9,7 +9,7 @@ import type { CallContext } from '../../tools/context.ts';
 import { recordCall } from '../../tools/judge-calls.ts';
 import type { ToolRegistry } from '../../tools/registry.ts';
 import { recordedOutput, runTool } from '../../tools/run-calls.ts';
-import type { Tool, ToolTurn } from '../../tools/tool.ts';
+import type { ToolTurn } from '../../tools/tool.ts';
 import type { RuntimeState } from '../ground/state.ts';
 import type { CallResult } from './settle-call.ts';
 import { settleCall } from './settle-call.ts';
@@ -84,21 +84,23 @@ export class ApprovedActions {
   }
 
   async #run({ approval, call, turn }: ApprovedCall): Promise<CallResult> {
-    const tool = await this.#needs.registry.lookup(turn.vorl.id, call.name);
+    const { registry, calling } = this.#needs;
+    const print = takeApprovalPrint(this.#needs, approval.id);
+    const tool = await registry.lookup(turn.vorl.id, call.name);
     if (!tool) return { content: GONE, isError: true };
-    if (!(await this.#isStillTheSame(approval, tool, call, turn))) {
+    if (print !== null && !(await approvalStillMatches(calling, print, tool, call.input, turn))) {
       const facts = { tool: tool.name, reason: 'changed since the owner was asked', source: 'approval' };
-      recordCall(this.#needs.calling, turn, 'blocked', `Not done, it changed: ${approval.summary}`, facts);
+      recordCall(calling, turn, 'blocked', `Not done, it changed: ${approval.summary}`, facts);
       return { content: CHANGED, isError: true };
     }
     if (turn.signal.aborted) return { content: STOPPED, isError: true };
 
-    const result = await runTool(this.#needs.calling, tool, call.input, { ...turn, approved: true }, call.id);
+    const result = await runTool(calling, tool, call.input, { ...turn, approved: true }, call.id);
     const { content, isError = false } = result;
     const { app, effect } = approval;
-    const output = recordedOutput(this.#needs.calling, turn.vorl.id, content);
+    const output = recordedOutput(calling, turn.vorl.id, content);
     const facts: JsonObject = { tool: tool.name, app, effect, isError, output, approved: true };
-    recordCall(this.#needs.calling, turn, 'tool', approval.summary, facts);
+    recordCall(calling, turn, 'tool', approval.summary, facts);
     return {
       content: `The owner approved this action.${noteOf(approval)}\n\n${content}`,
       isError,
@@ -109,11 +111,6 @@ export class ApprovedActions {
     const facts = { approvalId: id, taskId, error: errorMessage(error) };
     this.#needs.log.error("couldn't carry out an approved action", facts);
     return { content: OUTCOME_UNKNOWN, isError: true };
-  }
-
-  async #isStillTheSame(approval: Approval, tool: Tool, call: ToolCall, turn: ToolTurn): Promise<boolean> {
-    const print = takeApprovalPrint(this.#needs, approval.id);
-    return print === null || approvalStillMatches(this.#needs.calling, print, tool, call.input, turn);
   }
 }
 

@@ -34,7 +34,7 @@ export interface MailUpkeepOptions {
   signIns: Pick<SignIns, 'webmail' | 'onSignedIn'>;
 }
 
-/** Mail in the life of the runtime: finds web mail that the owner signed in to, and looks for awaited answers. */
+/** What is done for mail unasked: finds web mail that the owner signed in to, and looks for awaited answers. */
 export class MailUpkeep implements Service {
   readonly mail: MailService;
   readonly tools: ToolProvider;

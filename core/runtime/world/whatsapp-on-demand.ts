@@ -29,7 +29,7 @@ export interface WhatsAppOnDemandOptions {
 }
 
 /**
- * WhatsApp in the life of the runtime: its tools, its source for the inbox, and a look at the page after a sign-in.
+ * WhatsApp's tools, its source for the inbox, and a look at the page after a sign-in.
  * None of them is loaded until a vorl has it switched on.
  */
 export class WhatsAppOnDemand implements ToolProvider, InboxSourceProvider {
