@@ -1,7 +1,7 @@
 import { clamp } from '../../core/foundation/vocabulary/clamp.ts';
 import { contrastRatio, DARK_TEXT, hexToHsl, hslToHex } from './colors.ts';
 
-export interface AccentPalette {
+interface AccentPalette {
   accent: string;
   /** Text and marks drawn on the accent. */
   onAccent: string;

@@ -59,7 +59,12 @@ function ShopOrWhyNot() {
   }
 
   const vorl = answer?.vorls.find(({ id }) => id === readLastVorl()) ?? answer?.vorls[0];
-  if (isOff || !view || !answer || !vorl) return <Page title="Shop">{notOpen()}</Page>;
+  if (isOff || !view || !answer || !vorl)
+    return (
+      <div className="shop">
+        <Page title="Shop">{notOpen()}</Page>
+      </div>
+    );
   return <Shop view={view} all={answer.vorls} first={vorl} />;
 }
 

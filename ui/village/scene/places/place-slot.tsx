@@ -1,7 +1,6 @@
 // A place at its spot: standing, rising from its building site, or outlined as the next to come.
 
 import { useEffect, useState } from 'react';
-import { mixColor } from '../../../avatar/colors.ts';
 import { PLACE_ART } from '../../drawings/buildings/place-art.ts';
 import type { Lit } from '../../drawings/scene-kit.tsx';
 import { Line, MotionGroup, Placed } from '../../drawings/scene-kit.tsx';
@@ -138,7 +137,8 @@ function NextPlaceGhost({ p, id, level, unit }: Lit & { id: BuiltPlaceId; level?
     outline,
   } = villagePlaces[id];
   const { scale, slant } = PLACE_SPOTS[id];
-  const color = mixColor('#4d6be0', '#cdd7ff', Math.min(1, 1.3 * p.bloom));
+  // Dark or pale, never between: a middling blue vanishes in the dusk.
+  const color = p.dark > 0.65 ? '#dfe5ff' : '#4d6be0';
   return (
     <g className="v-ghost">
       <MotionGroup
