@@ -3,8 +3,8 @@
 import { useEffect, useState } from 'react';
 import type { BrainChoice, ManagedSetup, PullProgress } from '../../api/views.ts';
 import { ErrorLine } from '../kit/actions/error-line.tsx';
-import { errorText } from '../kit/actions/refusal.ts';
 import { toast } from '../kit/actions/toast.tsx';
+import { attempt } from '../kit/actions/use-action.ts';
 import { Choice } from '../kit/controls/choice.tsx';
 import { Sheet } from '../kit/sheets/sheet.tsx';
 import { Spinner } from '../kit/states/loading.tsx';
@@ -34,7 +34,7 @@ export function BrainSheet({ view, name, onClose }: SetupProps & { onClose(): vo
   return (
     <Sheet title={`${name}'s brain`} onClose={onClose}>
       <div className="brain-setup">
-        <p className="brain-lead">
+        <p className="form-lead">
           {name} thinks with a free AI model that runs on this {deviceWord(view)}. Bigger ones are smarter but
           need more memory.
         </p>
@@ -88,7 +88,6 @@ interface DownloadProgressProps {
 function DownloadProgress({ download, note, phone }: DownloadProgressProps) {
   const secondsLeft = useDownloadEta(download);
   const percent = downloadPercent(download);
-  const cancel = () => cancelBrainDownload().catch((error) => toast(errorText(error)));
   return (
     <div className="brain-setup">
       <div className="brain-download">
@@ -98,7 +97,7 @@ function DownloadProgress({ download, note, phone }: DownloadProgressProps) {
         <ProgressBar percent={percent} />
         <p>
           <small>{downloadLine(download, secondsLeft)}</small>
-          <button type="button" className="button is-small" onClick={cancel}>
+          <button type="button" className="button is-small" onClick={() => attempt(cancelBrainDownload)}>
             Cancel
           </button>
         </p>
@@ -123,7 +122,7 @@ function BrainStep({ view }: { view: ManagedSetup }) {
   const download = view.download?.error ? 'Try again' : `Download brain · ${sizeGB} GB`;
   return (
     <div className="brain-setup is-centred">
-      <Problem text={problem} />
+      <ErrorLine>{problem}</ErrorLine>
       <ChooseButton model={model} onProblem={setRefusal}>
         {view.installed.includes(model) ? 'Use it' : download}
       </ChooseButton>
@@ -170,7 +169,7 @@ function BrainChoices({ view, name }: SetupProps) {
         ))}
       </div>
       <div className="brain-setup brain-action">
-        <Problem text={refusal ?? failure} />
+        <ErrorLine>{refusal ?? failure}</ErrorLine>
         {needsNewerOllama && !isInstalled ? (
           <OllamaLink>Update Ollama first</OllamaLink>
         ) : (
@@ -208,12 +207,12 @@ function ChoiceWords({
       </span>
       <small>{choice.description}</small>
       {!choice.fits && (
-        <small className="brain-warning">
+        <small className="toned" data-tone="orange">
           Made for {choice.memoryGB} GB of memory. This {deviceWord(view)} has {view.computer.memoryGB} GB.
         </small>
       )}
       {choice.needsNewerOllama && (
-        <small className="brain-warning">
+        <small className="toned" data-tone="orange">
           Needs a newer Ollama ({choice.needsOllama?.replace(/\.0$/, '')} or later). Update it from{' '}
           {OLLAMA_SITE} first.
         </small>
@@ -235,9 +234,4 @@ function Waiting({ children }: { children: string }) {
       <Spinner label="Waiting" /> {children}
     </p>
   );
-}
-
-function Problem({ text }: { text?: string | null }) {
-  if (!text) return null;
-  return <ErrorLine>{text}</ErrorLine>;
 }

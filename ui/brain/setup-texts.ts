@@ -1,6 +1,7 @@
 // How the local brain stands, in the owner's words.
 
 import type { BrainChoice, ManagedSetup, PullProgress } from '../../api/views.ts';
+import { counted } from '../kit/words/counts.ts';
 
 export const OLLAMA_SITE = 'ollama.com';
 export const OLLAMA_DOWNLOAD_URL = `https://${OLLAMA_SITE}/download`;
@@ -45,8 +46,7 @@ export function downloadLine(download: PullProgress, secondsLeft: number | null 
 function timeLeft(seconds: number): string {
   if (seconds < 60) return 'less than a minute left';
   const minutes = Math.round(seconds / 60);
-  const [count, unit] = minutes < 60 ? [minutes, 'minute'] : [Math.round(minutes / 60), 'hour'];
-  return `about ${count} ${unit}${count === 1 ? '' : 's'} left`;
+  return `about ${minutes < 60 ? counted(minutes, 'minute') : counted(Math.round(minutes / 60), 'hour')} left`;
 }
 
 export interface BrainStatus {

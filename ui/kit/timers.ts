@@ -10,6 +10,18 @@ export function useEvery(ms: number | null, act: () => void): void {
   }, [ms]);
 }
 
+/** Answers what starts a round: an act after each of these pauses, all counted from then. A new round ends the last. */
+export function useRounds(pausesMs: readonly number[], act: () => void): () => void {
+  const [round, setRound] = useState(0);
+  const actNow = useEffectEvent(act);
+  useEffect(() => {
+    if (round === 0) return;
+    const timers = pausesMs.map((ms) => setTimeout(() => actNow(), ms));
+    return () => timers.forEach(clearTimeout);
+  }, [round, pausesMs]);
+  return () => setRound((last) => last + 1);
+}
+
 /** The time, and a new render with it every so many milliseconds. Null lets it stand still. */
 export function useNow(everyMs: number | null): Date {
   const [now, setNow] = useState(() => new Date());

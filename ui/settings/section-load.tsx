@@ -1,4 +1,6 @@
+import { useEffect, useEffectEvent } from 'react';
 import { ApiError } from '../client/request.ts';
+import { whenOwnerReturns } from '../client/stores/shared-store.ts';
 import { useAnswer } from '../client/use-answer.ts';
 import { Row } from '../kit/rows/rows.tsx';
 import { Spinner } from '../kit/states/loading.tsx';
@@ -13,6 +15,14 @@ export function useSectionLoad<View>(ask: () => Promise<View>, reason = '') {
   return { view: answer, setView: setAnswer, isMissing, problem, refresh };
 }
 
+/** `useSectionLoad` for what all vorls share: another window may change it, so it is read again when the owner returns. */
+export function useSharedSetting<View>(ask: () => Promise<View>, reason = '') {
+  const load = useSectionLoad(ask, reason);
+  const readAgain = useEffectEvent(load.refresh);
+  useEffect(() => whenOwnerReturns(() => readAgain()), []);
+  return load;
+}
+
 interface LoadRowProps {
   /** "your folders" */
   what: string;
@@ -22,13 +32,7 @@ interface LoadRowProps {
 
 /** Stands in a section in place of the rows that aren't here yet, or couldn't be loaded. */
 export function LoadRow({ what, problem, refresh }: LoadRowProps) {
-  if (!problem) {
-    return (
-      <Row title={<span className="row-value">Checking…</span>}>
-        <Spinner label={`Loading ${what}`} />
-      </Row>
-    );
-  }
+  if (!problem) return <Row icon={<Spinner label={`Loading ${what}`} />} title="Checking…" />;
   return (
     <Row
       wraps

@@ -1,4 +1,10 @@
-import { detectRegion, parseLocale, type Region } from '../../../core/foundation/vocabulary/region.ts';
+import {
+  countryFromTimezone,
+  detectRegion,
+  isCountry,
+  parseLocale,
+  type Region,
+} from '../../../core/foundation/vocabulary/region.ts';
 import { deviceTimeZone } from '../words/times.ts';
 
 /** The most wanted first. */
@@ -7,5 +13,9 @@ export const browserLanguages = (): string[] => [...new Set([...navigator.langua
 export const deviceLanguage = (): string =>
   browserLanguages().map(parseLocale).find(Boolean)?.language ?? 'en';
 
-export const deviceRegion = (): Region | null =>
-  detectRegion({ timeZone: deviceTimeZone(), locales: browserLanguages() });
+/** Only ever a country that can be chosen: where the time zone's is none, the languages decide. */
+export function deviceRegion(): Region | null {
+  const zone = deviceTimeZone();
+  const timeZone = isCountry(countryFromTimezone(zone)) ? zone : null;
+  return detectRegion({ timeZone, locales: browserLanguages() });
+}

@@ -1,6 +1,6 @@
 // The kinds of rows that settings and lists are built from. They stand in a `Section`.
 
-import { type ComponentProps, type ReactNode, useId } from 'react';
+import { type ComponentProps, type ReactElement, type ReactNode, useId } from 'react';
 import { ErrorLine } from '../actions/error-line.tsx';
 import { Switch } from '../controls/switch.tsx';
 import { AS_TYPED } from '../device/keyboard.ts';
@@ -11,28 +11,36 @@ export type Tint = 'blue' | 'indigo' | 'purple' | 'red' | 'orange' | 'green' | '
 
 /** What every row begins with. */
 export interface RowWords {
-  icon?: IconName;
+  /** One of the set on a tile in its `tint`, or a tile of its own. */
+  icon?: IconName | ReactElement;
   tint?: Tint;
   title: ReactNode;
   /** The smaller line below the title. */
   detail?: ReactNode;
-  /** What is wrong with the thing, below that. */
+  /** What needs the owner's attention, below that. */
+  warning?: string | false;
+  /** What has failed, below that. */
   error?: string | null;
 }
 
-function Words({ icon, tint = 'gray', title, detail, error }: RowWords) {
+function Words({ icon, tint = 'gray', title, detail, warning, error }: RowWords) {
   return (
     <>
       {icon && (
-        <span className="row-tile" data-tint={tint}>
-          <Icon name={icon} size={19} />
+        <span className="row-tile" data-tint={typeof icon === 'string' ? tint : undefined}>
+          {typeof icon === 'string' ? <Icon name={icon} size={19} /> : icon}
         </span>
       )}
       <span className="row-text">
         <span>{title}</span>
-        {(detail || error) && (
+        {(detail || warning || error) && (
           <small>
             {detail}
+            {warning && (
+              <span className="toned" data-tone="orange">
+                {warning}
+              </span>
+            )}
             {error && (
               <span className="error" role="alert">
                 {error}
@@ -48,19 +56,22 @@ function Words({ icon, tint = 'gray', title, detail, error }: RowWords) {
 export interface RowProps extends RowWords {
   /** The words lead there, and the controls beside them stay controls. */
   href?: string;
+  /** The same for a sheet. */
+  onOpen?(): void;
   /** Its controls are wide: where they would squeeze the words, they stand below them. */
   wraps?: boolean;
   children?: ReactNode;
 }
 
 /** Words, and at their end whatever controls it is given. */
-export function Row({ href, wraps, children, ...words }: RowProps) {
+export function Row({ href, onOpen, wraps, children, ...words }: RowProps) {
+  const Opener = href ? 'a' : 'button';
   return (
     <div className={wraps ? 'row is-wrapping' : 'row'}>
-      {href ? (
-        <a className="row-opener" href={href}>
+      {href || onOpen ? (
+        <Opener className="row-opener" {...(href ? { href } : { type: 'button' as const, onClick: onOpen })}>
           <Words {...words} />
-        </a>
+        </Opener>
       ) : (
         <Words {...words} />
       )}

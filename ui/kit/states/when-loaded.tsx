@@ -20,11 +20,14 @@ export function WhenLoaded({ isLoaded, problem, refresh, trouble, children }: Wh
 
 /** Stands in place of what couldn't be loaded. */
 export function NotLoaded({ title, onRetry }: { title: string; onRetry(): void }) {
+  const retry = (
+    <button type="button" className="button" onClick={onRetry}>
+      Try again
+    </button>
+  );
   return (
-    <EmptyState art={<RestingVorl />} title={title}>
-      <button type="button" className="button" onClick={onRetry}>
-        Try again
-      </button>
+    <EmptyState art={<RestingVorl />} title={title} action={retry}>
+      Check your connection and try again.
     </EmptyState>
   );
 }

@@ -50,6 +50,9 @@ export function BoostSection({ vorl, patch, status, hasBudget, onChanged }: Boos
     turnOn();
   }
 
+  const offer = health
+    ? 'Projects use Claude, a stronger brain, only within your monthly budget.'
+    : 'Bring your own Claude key to let projects use a stronger brain, within a monthly budget you set.';
   const advice =
     source === 'saved' ? " If the key was changed on Claude's side, remove it and add the new one." : '';
   return (
@@ -59,17 +62,8 @@ export function BoostSection({ vorl, patch, status, hasBudget, onChanged }: Boos
         tint="orange"
         title="Boost with Claude"
         label="Boost"
-        detail={
-          <>
-            {health
-              ? 'Projects use Claude, a stronger brain, only within your monthly budget.'
-              : 'Bring your own Claude key to let projects use a stronger brain, within a monthly budget you set.'}{' '}
-            Chats {chats}.
-            {health && !hasBudget && (
-              <span className="brain-warning">Set a monthly budget below, or boost never runs.</span>
-            )}
-          </>
-        }
+        detail={`${offer} Chats ${chats}.`}
+        warning={Boolean(health) && !hasBudget && 'Set a monthly budget below, or boost never runs.'}
         checked={Boolean(health) && vorl.boost}
         disabled={!health && !status?.claude.canAdd}
         onChange={turn}

@@ -9,7 +9,7 @@ import {
 import { brainApi } from '../../client/requests/brain.ts';
 import { useAnswer } from '../../client/use-answer.ts';
 import { toast } from '../../kit/actions/toast.tsx';
-import { useAction } from '../../kit/actions/use-action.ts';
+import { attempt } from '../../kit/actions/use-action.ts';
 import { SelectRow, SwitchRow } from '../../kit/rows/rows.tsx';
 import { FormSheet } from '../../kit/sheets/form-sheet.tsx';
 import { costPerThousandMessages, isBudget, SERVICE_TEXTS } from './cloud-texts.ts';
@@ -24,13 +24,12 @@ interface CloudBrainSectionProps {
 
 export function CloudBrainSection({ cloud, status, hasBudget, onChanged }: CloudBrainSectionProps) {
   const [isAsking, setAsking] = useState(false);
-  const { run } = useAction();
   const { enabled, source, service } = cloud;
   const isOwn = service === 'own';
   const texts = SERVICE_TEXTS[service ?? 'vorls'];
 
   async function change(work: () => Promise<unknown>, told: string): Promise<void> {
-    if (await run(work, told)) onChanged();
+    if (await attempt(work, told)) onChanged();
   }
 
   function turn(on: boolean): void {

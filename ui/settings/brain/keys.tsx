@@ -51,14 +51,9 @@ interface KeyRowProps {
 
 export function KeyRow({ title, source, variable, warning, onRemove }: KeyRowProps) {
   const isSaved = source === 'saved';
-  const detail = (
-    <>
-      {isSaved ? 'Saved on this computer, encrypted.' : `Set where Kelvo runs (${variable}).`}
-      {warning && <span className="brain-warning">{warning}</span>}
-    </>
-  );
+  const detail = isSaved ? 'Saved on this computer, encrypted.' : `Set where Kelvo runs (${variable}).`;
   return (
-    <Row icon="key" title={title} detail={detail}>
+    <Row icon="key" title={title} detail={detail} warning={warning}>
       {isSaved && (
         <button type="button" className="button is-small" aria-label={`Remove ${title}`} onClick={onRemove}>
           Remove

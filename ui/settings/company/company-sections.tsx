@@ -10,7 +10,7 @@ import { LinkRow, SwitchRow } from '../../kit/rows/rows.tsx';
 import { Section } from '../../kit/rows/section.tsx';
 import { playSound, setSoundsOn, soundsOn } from '../../kit/sound/sounds.ts';
 import { counted, formatCount } from '../../kit/words/counts.ts';
-import { useSectionLoad } from '../section-load.tsx';
+import { useSharedSetting } from '../section-load.tsx';
 import type { SectionProps } from '../section-props.ts';
 
 export function CheckInsSection({ vorl: { name, proactive }, patch }: SectionProps) {
@@ -47,7 +47,7 @@ export function CheckInsSection({ vorl: { name, proactive }, patch }: SectionPro
 }
 
 export function VorlsTalkSection() {
-  const { view, setView } = useSectionLoad(settingsApi.vorlsTalk);
+  const { view, setView } = useSharedSetting(settingsApi.vorlsTalk);
   if (!view || view.others === 0) return null;
   return (
     <Section title="Vorls">

@@ -30,6 +30,8 @@ export function FoldersSection({ vorl: { id: vorlId, name } }: SectionProps) {
     const grant = await foldersApi.add(vorlId, { path, access: 'read' });
     change((folders) => [...folders.filter(({ id }) => id !== grant.id), grant]);
     toast(`${grant.label} added`);
+    // Only the core knows which of its suggestions is this folder under another path.
+    load.refresh();
   }
 
   async function setAccess(grant: FolderGrant, access: FolderAccess): Promise<void> {

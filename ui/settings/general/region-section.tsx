@@ -7,14 +7,14 @@ import { useAction } from '../../kit/actions/use-action.ts';
 import { browserLanguages, deviceLanguage, deviceRegion } from '../../kit/device/device-region.ts';
 import { SelectRow } from '../../kit/rows/rows.tsx';
 import { Section } from '../../kit/rows/section.tsx';
-import { LoadRow, useSectionLoad } from '../section-load.tsx';
+import { LoadRow, useSharedSetting } from '../section-load.tsx';
 import type { SectionProps } from '../section-props.ts';
 
 const NOT_SET = { value: '', label: 'Not set' };
 
 /** The owner's country and currency, which hold for all their vorls. */
 export function RegionSection({ vorl }: SectionProps) {
-  const { view: owner, setView: setOwner, ...load } = useSectionLoad(async () => (await api.state()).owner);
+  const { view: owner, setView: setOwner, ...load } = useSharedSetting(async () => (await api.state()).owner);
   const { busy, run } = useAction();
   const [language] = useState(deviceLanguage);
   const [here] = useState(() => deviceRegion()?.country);

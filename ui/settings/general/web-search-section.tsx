@@ -4,7 +4,7 @@ import { toast } from '../../kit/actions/toast.tsx';
 import { attempt } from '../../kit/actions/use-action.ts';
 import { SwitchRow } from '../../kit/rows/rows.tsx';
 import { Section } from '../../kit/rows/section.tsx';
-import { LoadRow, useSectionLoad } from '../section-load.tsx';
+import { LoadRow, useSharedSetting } from '../section-load.tsx';
 import type { SectionProps } from '../section-props.ts';
 
 const USUAL_ENGINES = ['DuckDuckGo', 'Bing'];
@@ -13,7 +13,7 @@ const USUAL_ENGINES = ['DuckDuckGo', 'Bing'];
 export function WebSearchSection({ vorl }: SectionProps) {
   const limits = useLimits();
   const allowed = limits.allows.web;
-  const { view, setView, ...load } = useSectionLoad(settingsApi.web, String(allowed));
+  const { view, setView, ...load } = useSharedSetting(settingsApi.web, String(allowed));
 
   async function turn(search: boolean): Promise<void> {
     if (!view) return;

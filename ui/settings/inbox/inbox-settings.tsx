@@ -1,4 +1,3 @@
-import { useEffect, useEffectEvent, useState } from 'react';
 import type { InboxView } from '../../../core/channels/inbox/inbox-views.ts';
 import { INBOX_SOURCE_SIGNS, inboxCheckText } from '../../client/messages/flags.ts';
 import { inboxApi } from '../../client/requests/inbox.ts';
@@ -6,6 +5,7 @@ import { toast } from '../../kit/actions/toast.tsx';
 import { Segmented } from '../../kit/controls/segmented.tsx';
 import { ButtonRow, Row, SelectRow, SwitchRow } from '../../kit/rows/rows.tsx';
 import { Section } from '../../kit/rows/section.tsx';
+import { useRounds } from '../../kit/timers.ts';
 import { clockLabel } from '../../kit/words/schedule-words.ts';
 import { timeAgo } from '../../kit/words/times.ts';
 import { NIGHT, QuietHoursRows } from '../controls/quiet-hours-rows.tsx';
@@ -105,12 +105,7 @@ function SourcesSection({
   inbox: { vorl, run, isBusy, refresh },
   sources,
 }: { inbox: Inbox } & Pick<InboxView, 'sources'>) {
-  const [looks, setLooks] = useState(0);
-  const readAgain = useEffectEvent(refresh);
-  useEffect(() => {
-    const timers = looks > 0 ? AFTER_A_LOOK_MS.map((ms) => setTimeout(() => readAgain(), ms)) : [];
-    return () => timers.forEach(clearTimeout);
-  }, [looks]);
+  const readAgainSoon = useRounds(AFTER_A_LOOK_MS, refresh);
 
   async function lookNow(): Promise<void> {
     const { queued } = await inboxApi.check(vorl.id);
@@ -119,7 +114,7 @@ function SourcesSection({
         ? 'Looking now. Anything that matters will show up in your chat.'
         : 'Just looked a moment ago.',
     );
-    setLooks(looks + 1);
+    readAgainSoon();
   }
 
   return (

@@ -5,7 +5,7 @@ import { replaceAddress } from '../../kit/pages/way-back.tsx';
 import { ButtonRow } from '../../kit/rows/rows.tsx';
 import { Section } from '../../kit/rows/section.tsx';
 import { ConfirmSheet } from '../../kit/sheets/confirm-sheet.tsx';
-import { pauseSwitch } from '../pause-switch.ts';
+import { pauseSwitch } from '../controls/pause-switch.ts';
 import type { SectionProps } from '../section-props.ts';
 
 export function PauseAndDelete({ vorl, state }: SectionProps) {

@@ -48,11 +48,10 @@ export function SignInsSection({ vorl }: SectionProps) {
       )}
       {handoff && (
         <Row
-          wraps
+          icon={<Spinner label="Waiting" />}
           title="Waiting for you to finish…"
           detail={`Sign in to ${siteLabel(handoff.site)} in the window that opened on this computer. When the site shows you're in, close the window or press Done.`}
         >
-          <Spinner label="Waiting" />
           <button
             type="button"
             className="button is-main is-small"

@@ -54,6 +54,8 @@ export function SlackSection() {
       {owner && (
         <>
           <SwitchRow
+            icon="bell"
+            tint="orange"
             title="Send approvals and updates to Slack"
             detail="Questions, finished projects and ideas, with buttons."
             label="Slack notifications"

@@ -5,7 +5,7 @@ export function SelfCheck({ report: { entries, missing, outline } }: { report: S
   const skippedChat = entries.some(({ checked, note }) => !checked && /open chat/i.test(note ?? ''));
   return (
     <details className="row whatsapp-details">
-      <summary className="whatsapp-toned" data-tone={missing.length > 0 ? 'orange' : 'muted'}>
+      <summary data-tone={missing.length > 0 ? 'orange' : 'muted'}>
         {missing.length > 0
           ? `WhatsApp may have changed its page: ${missing.join(', ')} couldn't be found.`
           : 'Everything it looks for on the page is there.'}
@@ -16,7 +16,7 @@ export function SelfCheck({ report: { entries, missing, outline } }: { report: S
           .map(({ element, what, used }) => (
             <li key={element}>
               {what}
-              <span className="whatsapp-toned" data-tone={used ? 'green' : 'red'}>
+              <span className="toned" data-tone={used ? 'green' : 'red'}>
                 {used ? 'found' : 'not found'}
               </span>
             </li>

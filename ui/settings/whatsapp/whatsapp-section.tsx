@@ -1,12 +1,13 @@
-import { useEffect, useEffectEvent, useId, useState } from 'react';
+import { useId, useState } from 'react';
 import type { WhatsAppCheck, WhatsAppView } from '../../../api/routes/whatsapp.ts';
 import { collapseSpaces } from '../../../core/foundation/text/text.ts';
 import type { Vorl } from '../../../core/foundation/vocabulary/records.ts';
 import { whatsappApi } from '../../client/requests/whatsapp.ts';
 import { useAction } from '../../kit/actions/use-action.ts';
 import { ChipField } from '../../kit/controls/chip-field.tsx';
-import { NoteRow, Row, SwitchRow, TallRow } from '../../kit/rows/rows.tsx';
+import { Row, SwitchRow, TallRow } from '../../kit/rows/rows.tsx';
 import { Section } from '../../kit/rows/section.tsx';
+import { useRounds } from '../../kit/timers.ts';
 import { fullDate } from '../../kit/words/times.ts';
 import { useSectionLoad } from '../section-load.tsx';
 import type { SectionProps } from '../section-props.ts';
@@ -17,6 +18,7 @@ import './whatsapp.css';
 
 /** After a sign-in the core looks at the page by itself, and no event tells when it has. */
 const LOOK_AGAIN_MS = [0, 4000, 10_000, 20_000];
+const MOST_MUTED = 100;
 const SWITCH = { icon: 'chat', tint: 'green', label: 'Let it use my WhatsApp' } as const;
 
 interface RowsProps {
@@ -28,12 +30,8 @@ interface RowsProps {
 
 /** Lets a vorl use the owner's WhatsApp, once they have said that they know the risk. */
 export function WhatsAppSection({ vorl }: SectionProps) {
-  return <WhatsAppOf key={vorl.id} vorl={vorl} />;
-}
-
-function WhatsAppOf({ vorl }: { vorl: Vorl }) {
   const { view, setView, refresh } = useSectionLoad(() => whatsappApi.view(vorl.id));
-  const lookAgainSoon = useLookingAgain(refresh);
+  const lookAgainSoon = useRounds(LOOK_AGAIN_MS, refresh);
   const action = useAction();
   const [isTicked, setIsTicked] = useState(false);
   if (!view) return null;
@@ -53,9 +51,9 @@ function WhatsAppOf({ vorl }: { vorl: Vorl }) {
     <Section
       title="WhatsApp"
       action={<span className="pill whatsapp-pill">Experimental</span>}
+      lead={warningText(name)}
       note={footerText(view.limits, name)}
     >
-      <NoteRow>{warningText(name)}</NoteRow>
       {!enabled && (
         <label className="row">
           <input
@@ -111,7 +109,7 @@ function CheckRows({ vorl, view, setView, action, onFailed }: RowsProps & { onFa
         title="Check"
         detail={
           <>
-            <span role="status" className="whatsapp-toned" data-tone={tone}>
+            <span role="status" className="toned" data-tone={tone}>
               {text}
             </span>
             {view.status.checkedAt && checkedAtText(view.status.checkedAt)}
@@ -145,7 +143,8 @@ function MutedChats({ vorl, view, setView, action }: RowsProps) {
   function add(): void {
     const name = collapseSpaces(typed);
     setTyped('');
-    if (name && !chats.some((chat) => chat.toLowerCase() === name.toLowerCase())) void save([...chats, name]);
+    const isNew = !chats.some((chat) => chat.toLowerCase() === name.toLowerCase());
+    if (name && isNew && chats.length < MOST_MUTED) void save([...chats, name]);
   }
 
   return (
@@ -169,16 +168,4 @@ function MutedChats({ vorl, view, setView, action }: RowsProps) {
       />
     </TallRow>
   );
-}
-
-/** Answers what makes it look now, and a few times more. */
-function useLookingAgain(look: () => void): () => void {
-  const [round, setRound] = useState(0);
-  const lookNow = useEffectEvent(look);
-  useEffect(() => {
-    if (round === 0) return;
-    const timers = LOOK_AGAIN_MS.map((ms) => setTimeout(lookNow, ms));
-    return () => timers.forEach(clearTimeout);
-  }, [round]);
-  return () => setRound((last) => last + 1);
 }

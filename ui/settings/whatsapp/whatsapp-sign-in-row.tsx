@@ -31,8 +31,8 @@ export function WhatsAppSignInRow({ vorlId, disabled, onChanged }: WhatsAppSignI
 
   return (
     <Row
-      wraps
-      icon="qr"
+      wraps={!isOpen}
+      icon={isOpen ? <Spinner label="Waiting" /> : 'qr'}
       tint="blue"
       title={isOpen ? 'Waiting for you to finish…' : 'Sign in'}
       detail={
@@ -41,7 +41,6 @@ export function WhatsAppSignInRow({ vorlId, disabled, onChanged }: WhatsAppSignI
         </span>
       }
     >
-      {isOpen && <Spinner label="Waiting" />}
       {handoff ? (
         <button
           type="button"

@@ -5,11 +5,11 @@ import { type VorlSection, vorlHref } from '../../kit/pages/routes.ts';
 import { SidePage } from '../../kit/pages/side-page.tsx';
 import { Loading } from '../../kit/states/loading.tsx';
 import { WhenLoaded } from '../../kit/states/when-loaded.tsx';
-import { DocumentsPage } from '../../settings/vorl/documents.tsx';
-import { VorlInfoPage } from '../../settings/vorl/info.tsx';
-import { MemoryPage } from '../../settings/vorl/memory.tsx';
-import { RoutinesPage } from '../../settings/vorl/routines/routines.tsx';
-import { RulesPage } from '../../settings/vorl/rules.tsx';
+import { DocumentsPage } from '../../settings/vorl/documents-page.tsx';
+import { VorlInfoPage } from '../../settings/vorl/info-page.tsx';
+import { MemoryPage } from '../../settings/vorl/memory/memory-page.tsx';
+import { RoutinesPage } from '../../settings/vorl/routines/routines-page.tsx';
+import { RulesPage } from '../../settings/vorl/rules/rules-page.tsx';
 
 const SettingsPage = lazy(() =>
   import('../../settings/settings-page.tsx').then(({ SettingsPage }) => ({ default: SettingsPage })),

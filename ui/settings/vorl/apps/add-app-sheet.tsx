@@ -22,8 +22,6 @@ const EXAMPLE_JSON = `{
   }
 }`;
 
-/** For what a keyboard must leave as it is typed. */
-
 interface AddAppSheetProps {
   vorl: Vorl;
   onAdded(apps: AppView[]): void;

@@ -24,7 +24,9 @@ export function AppDetailSheet({ app, apps, onClose }: AppProps & { onClose(): v
         <AppTile app={app} size={52} />
         <p>
           {app.description}
-          <AppStatus app={app} />
+          <small>
+            <AppStatus app={app} />
+          </small>
         </p>
       </div>
       {(app.status === 'error' || retry.busy) && (

@@ -1,6 +1,6 @@
 import type { AppSource } from '../../../../api/routes/apps.ts';
 import { isRecord } from '../../../../core/foundation/text/json.ts';
-import { ApiError } from '../../../client/request.ts';
+import { Refusal } from '../../../kit/actions/refusal.ts';
 
 /** The fields of all four ways to add an app, so that nothing typed is lost by looking at another. */
 export const EMPTY_APP_FORM = {
@@ -47,9 +47,9 @@ function parseConfig(text: string): Record<string, unknown> {
     const config = JSON.parse(text);
     if (isRecord(config)) return config;
   } catch {
-    throw new ApiError("That isn't valid JSON.", 400);
+    throw new Refusal("That isn't valid JSON.");
   }
-  throw new ApiError('Expected a JSON object.', 400);
+  throw new Refusal('Expected a JSON object.');
 }
 
 function splitCommandLine(line: string): string[] {

@@ -21,8 +21,8 @@ export function AppTile({ app: { name, title }, size = 30 }: { app: AppView; siz
 export function AppStatus({ app }: { app: AppView }) {
   const { text, tone } = appStatus(app);
   return (
-    <small className="app-status" data-tone={tone}>
+    <span className="toned" data-tone={tone}>
       {text}
-    </small>
+    </span>
   );
 }

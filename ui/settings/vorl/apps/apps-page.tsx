@@ -7,7 +7,7 @@ import { toast } from '../../../kit/actions/toast.tsx';
 import { Switch } from '../../../kit/controls/switch.tsx';
 import { Icon } from '../../../kit/icon.tsx';
 import { Page } from '../../../kit/pages/page.tsx';
-import { RowButton } from '../../../kit/rows/rows.tsx';
+import { Row, RowButton } from '../../../kit/rows/rows.tsx';
 import { Section } from '../../../kit/rows/section.tsx';
 import { EmptyState } from '../../../kit/states/empty-state.tsx';
 import { WhenLoaded } from '../../../kit/states/when-loaded.tsx';
@@ -51,20 +51,20 @@ export function AppsPage({ state }: { state: LiveVorl }) {
         )}
         <Section note="Apps run on the Kelvo server with the settings you give them. Keys stay in your vault and are handed to the app only when it starts.">
           {apps.items.map((app) => (
-            <div key={app.id} className="row">
-              <button type="button" className="app-name" onClick={() => setOpenId(app.id)}>
-                <AppTile app={app} />
-                <span className="row-text">
-                  {app.title} <AppStatus app={app} />
-                </span>
-              </button>
+            <Row
+              key={app.id}
+              icon={<AppTile app={app} />}
+              title={app.title}
+              detail={<AppStatus app={app} />}
+              onOpen={() => setOpenId(app.id)}
+            >
               <Switch
                 label={`${app.title} on`}
                 checked={app.enabled}
                 onChange={(enabled) => apps.change(() => appsApi.change(app, { enabled }))}
               />
               <RowButton icon="chevron" label={`${app.title} details`} onClick={() => setOpenId(app.id)} />
-            </div>
+            </Row>
           ))}
         </Section>
       </WhenLoaded>

@@ -1,15 +1,15 @@
-import type { Level } from '../../../core/foundation/vocabulary/effects.ts';
-import type { Rule } from '../../../core/foundation/vocabulary/records.ts';
-import { ruleRecipientsText } from '../../chat/cards/approval/effect-words.ts';
-import type { LiveVorl } from '../../client/live/use-vorl.ts';
-import { rulesApi } from '../../client/requests/vorl-lists.ts';
-import { Icon } from '../../kit/icon.tsx';
-import { Page } from '../../kit/pages/page.tsx';
-import { NoteRow, RowButton, SelectRow } from '../../kit/rows/rows.tsx';
-import { Section } from '../../kit/rows/section.tsx';
-import { WhenLoaded } from '../../kit/states/when-loaded.tsx';
+import type { Level } from '../../../../core/foundation/vocabulary/effects.ts';
+import type { Rule } from '../../../../core/foundation/vocabulary/records.ts';
+import { ruleRecipientsText } from '../../../chat/cards/approval/effect-words.ts';
+import type { LiveVorl } from '../../../client/live/use-vorl.ts';
+import { rulesApi } from '../../../client/requests/vorl-lists.ts';
+import { Icon } from '../../../kit/icon.tsx';
+import { Page } from '../../../kit/pages/page.tsx';
+import { NoteRow, Row, RowButton, SelectRow } from '../../../kit/rows/rows.tsx';
+import { Section } from '../../../kit/rows/section.tsx';
+import { WhenLoaded } from '../../../kit/states/when-loaded.tsx';
+import { useVorlList, type VorlList } from '../use-vorl-list.ts';
 import { ALWAYS_ON_RULES, type EffectRow, RULE_EFFECT_ROWS, RULE_LEVEL_CHOICES } from './rule-tables.ts';
-import { useVorlList, type VorlList } from './use-vorl-list.ts';
 
 /** How freely a vorl may act. */
 export function RulesPage({ state }: { state: LiveVorl }) {
@@ -27,9 +27,7 @@ export function RulesPage({ state }: { state: LiveVorl }) {
         note="Before anything that affects your accounts or shares information, an automatic review checks it against your instructions and these rules. Built-in protections can't be switched off."
       >
         {ALWAYS_ON_RULES.map((sentence) => (
-          <p key={sentence} className="row">
-            <Icon name="lock" /> {sentence}
-          </p>
+          <Row key={sentence} icon={<Icon name="lock" />} title={sentence} />
         ))}
       </Section>
       <WhenLoaded {...rules} trouble="Couldn't load your rules">

@@ -1,6 +1,6 @@
-import type { Effect, Level } from '../../../core/foundation/vocabulary/effects.ts';
-import type { IconName } from '../../kit/icon.tsx';
-import type { Tint } from '../../kit/rows/rows.tsx';
+import type { Effect, Level } from '../../../../core/foundation/vocabulary/effects.ts';
+import type { IconName } from '../../../kit/icon.tsx';
+import type { Tint } from '../../../kit/rows/rows.tsx';
 
 /** From the freest to the strictest. */
 export const RULE_LEVEL_CHOICES: { value: Level; label: string }[] = [

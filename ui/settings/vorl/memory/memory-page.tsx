@@ -1,17 +1,17 @@
 import { type SubmitEvent, useState } from 'react';
-import type { Note, Vorl } from '../../../core/foundation/vocabulary/records.ts';
-import { Avatar } from '../../avatar/avatar.tsx';
-import type { LiveVorl } from '../../client/live/use-vorl.ts';
-import { notesApi } from '../../client/requests/vorl-lists.ts';
-import { Page } from '../../kit/pages/page.tsx';
-import { Row, RowButton } from '../../kit/rows/rows.tsx';
-import { Section } from '../../kit/rows/section.tsx';
-import { EmptyState } from '../../kit/states/empty-state.tsx';
-import { WhenLoaded } from '../../kit/states/when-loaded.tsx';
-import { timeAgo } from '../../kit/words/times.ts';
-import { LearnedSection } from './learned/learned-section.tsx';
-import { useVorlList, type VorlList } from './use-vorl-list.ts';
-import './memory.css';
+import type { Note, Vorl } from '../../../../core/foundation/vocabulary/records.ts';
+import { Avatar } from '../../../avatar/avatar.tsx';
+import type { LiveVorl } from '../../../client/live/use-vorl.ts';
+import { notesApi } from '../../../client/requests/vorl-lists.ts';
+import { Page } from '../../../kit/pages/page.tsx';
+import { Row, RowButton } from '../../../kit/rows/rows.tsx';
+import { Section } from '../../../kit/rows/section.tsx';
+import { EmptyState } from '../../../kit/states/empty-state.tsx';
+import { WhenLoaded } from '../../../kit/states/when-loaded.tsx';
+import { timeAgo } from '../../../kit/words/times.ts';
+import { useVorlList, type VorlList } from '../use-vorl-list.ts';
+import { LearnedSection } from './learned-section.tsx';
+import './memory-page.css';
 
 /** Lessons are notes too, but aren't listed with these. */
 const MEMORY_KINDS = [

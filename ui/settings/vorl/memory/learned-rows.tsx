@@ -7,7 +7,7 @@ import { toast } from '../../../kit/actions/toast.tsx';
 import { useSubmit } from '../../../kit/actions/use-action.ts';
 import { Icon } from '../../../kit/icon.tsx';
 import { timeAgo } from '../../../kit/words/times.ts';
-import { ConfidenceBadge } from '../../controls/confidence-badge.tsx';
+import { ConfidenceBadge } from './confidence-badge.tsx';
 
 /** What the rows of the section share. */
 export interface Learning {

@@ -12,7 +12,7 @@ import { Section } from '../../kit/rows/section.tsx';
 import { EmptyState } from '../../kit/states/empty-state.tsx';
 import { WhenLoaded } from '../../kit/states/when-loaded.tsx';
 import { timeAgo } from '../../kit/words/times.ts';
-import './documents.css';
+import './documents-page.css';
 
 /** More than can be looked through at a glance. */
 const MANY = 8;

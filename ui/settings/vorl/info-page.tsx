@@ -8,9 +8,9 @@ import { type VorlSection, vorlHref } from '../../kit/pages/routes.ts';
 import { LinkRow, type Tint } from '../../kit/rows/rows.tsx';
 import { Section } from '../../kit/rows/section.tsx';
 import { timeAgo } from '../../kit/words/times.ts';
+import { pauseSwitch } from '../controls/pause-switch.ts';
 import { VorlProfile } from '../controls/vorl-profile.tsx';
-import { pauseSwitch } from '../pause-switch.ts';
-import './info.css';
+import './info-page.css';
 
 const VORL_PAGE_SECTIONS: { section: VorlSection; label: string; icon: IconName; tint: Tint }[] = [
   { section: 'activity', label: 'Activity', icon: 'activity', tint: 'blue' },
