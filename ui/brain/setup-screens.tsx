@@ -6,6 +6,7 @@ import { ErrorLine } from '../kit/actions/error-line.tsx';
 import { toast } from '../kit/actions/toast.tsx';
 import { attempt } from '../kit/actions/use-action.ts';
 import { Choice } from '../kit/controls/choice.tsx';
+import { Row } from '../kit/rows/rows.tsx';
 import { Sheet } from '../kit/sheets/sheet.tsx';
 import { Spinner } from '../kit/states/loading.tsx';
 import { ChooseButton, OllamaLink, ProgressBar } from './pieces.tsx';
@@ -57,23 +58,28 @@ function GetOllamaSteps({ view, name }: SetupProps) {
   const install = view.computer.platform === 'darwin' ? 'Move it to Applications' : 'Install it';
   return (
     <div className="brain-setup">
-      <ol className="group brain-steps">
-        <li className="row">
-          <span className="row-text">
-            Get Ollama
-            <small>A free app that runs AI models on your computer.</small>
-          </span>
+      <div className="group">
+        <Row
+          icon={
+            <b className="sign" data-tone="accent">
+              1
+            </b>
+          }
+          title="Get Ollama"
+          detail="A free app that runs AI models on your computer."
+        >
           <OllamaLink small>Download</OllamaLink>
-        </li>
-        <li className="row">
-          <span className="row-text">
-            Open it
-            <small>
-              {install} and open it. {name} will notice by itself.
-            </small>
-          </span>
-        </li>
-      </ol>
+        </Row>
+        <Row
+          icon={
+            <b className="sign" data-tone="accent">
+              2
+            </b>
+          }
+          title="Open it"
+          detail={`${install} and open it. ${name} will notice by itself.`}
+        />
+      </div>
       <Waiting>Looking for Ollama…</Waiting>
     </div>
   );

@@ -35,7 +35,6 @@ export function LoadRow({ what, problem, refresh }: LoadRowProps) {
   if (!problem) return <Row icon={<Spinner label={`Loading ${what}`} />} title="Checking…" />;
   return (
     <Row
-      wraps
       icon="warning"
       tint="orange"
       title={`Couldn't load ${what}`}

@@ -32,7 +32,7 @@ export function BudgetRow({ budget, limits, onSaved }: BudgetRowProps) {
       title="Monthly budget"
       detail={`US$${budget.spentThisMonthUsd.toFixed(2)} spent this month (OpenAI and Claude bill in US dollars). ${limits} stops at the limit.`}
     >
-      <span className="budget-field">
+      <span className="row-value budget-field">
         US$
         <input
           id={BUDGET_FIELD}

@@ -64,6 +64,8 @@ function PetRows({ bridge, openVorlId }: { bridge: DesktopPet; openVorlId: strin
         <>
           {chosen && vorls.length > 1 && (
             <SelectRow
+              icon="smile"
+              tint="green"
               title="Which vorl"
               label="Which vorl lives on the desktop"
               value={chosen.id}
@@ -71,7 +73,7 @@ function PetRows({ bridge, openVorlId }: { bridge: DesktopPet; openVorlId: strin
               onChange={(vorlId) => change({ vorlId })}
             />
           )}
-          <Row title="Size">
+          <Row wraps icon="grid" tint="blue" title="Size">
             <Segmented
               label="Size"
               value={pet.size}
@@ -80,6 +82,8 @@ function PetRows({ bridge, openVorlId }: { bridge: DesktopPet; openVorlId: strin
             />
           </Row>
           <SwitchRow
+            icon="activity"
+            tint="orange"
             title="Wander around"
             detail="Now and then it walks a little along the bottom of the screen, and naps in the corner when nothing is happening."
             checked={pet.roam}

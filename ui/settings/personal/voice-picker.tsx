@@ -37,7 +37,7 @@ export function VoicePicker({ vorl, onChange }: { vorl: Vorl; onChange(voice: Vo
       {!isPhone() && (
         <button
           type="button"
-          className="icon-button"
+          className="icon-button row-button"
           aria-label={`Hear ${vorl.name}'s voice`}
           aria-disabled={status !== null}
           title="Hear it"

@@ -5,7 +5,7 @@ import type { Vorl } from '../../../core/foundation/vocabulary/records.ts';
 import { whatsappApi } from '../../client/requests/whatsapp.ts';
 import { useAction } from '../../kit/actions/use-action.ts';
 import { ChipField } from '../../kit/controls/chip-field.tsx';
-import { Row, SwitchRow, TallRow } from '../../kit/rows/rows.tsx';
+import { NoteRow, Row, SwitchRow, TallRow } from '../../kit/rows/rows.tsx';
 import { Section } from '../../kit/rows/section.tsx';
 import { useRounds } from '../../kit/timers.ts';
 import { fullDate } from '../../kit/words/times.ts';
@@ -51,9 +51,9 @@ export function WhatsAppSection({ vorl }: SectionProps) {
     <Section
       title="WhatsApp"
       action={<span className="pill whatsapp-pill">Experimental</span>}
-      lead={warningText(name)}
       note={footerText(view.limits, name)}
     >
+      <NoteRow>{warningText(name)}</NoteRow>
       {!enabled && (
         <label className="row">
           <input
