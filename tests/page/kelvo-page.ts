@@ -70,16 +70,25 @@ export function kelvoWithPip(): KelvoPage & { pip: Vorl } {
   return kelvo;
 }
 
+/** Only the colours differ in the dark. */
+const CHECKS = {
+  light: { rules: { 'label-content-name-mismatch': { enabled: true } } },
+  dark: { runOnly: ['color-contrast', 'link-in-text-block'] },
+};
+
 /** What would be hard to see, to reach or to understand on the page as it stands, in either colour scheme. */
 export async function barriers(page: Page): Promise<string[]> {
   const found: string[] = [];
   if (!(await page.evaluate(() => 'axe' in globalThis))) await page.evaluate(axe.source);
   for (const colorScheme of ['light', 'dark'] as const) {
     await page.emulateMedia({ colorScheme });
-    const { violations } = await page.evaluate(() =>
-      (globalThis as unknown as { axe: typeof axe }).axe.run({
-        rules: { 'label-content-name-mismatch': { enabled: true } },
-      }),
+    const violations = await page.evaluate(
+      // Describing all that passed, and carrying it out of the browser, would take longer than the check.
+      async (checks) => {
+        const options = { ...checks, resultTypes: ['violations' as const] };
+        return (await (globalThis as unknown as { axe: typeof axe }).axe.run(options)).violations;
+      },
+      CHECKS[colorScheme],
     );
     for (const { id, nodes } of violations)
       found.push(

@@ -1,6 +1,8 @@
 import { useState } from 'react';
 import { createRoot } from 'react-dom/client';
+import { Refusal } from '../../ui/kit/actions/refusal.ts';
 import { ToastHost, toast } from '../../ui/kit/actions/toast.tsx';
+import { RemovableRow } from '../../ui/kit/rows/removable-row.tsx';
 import { Sheet } from '../../ui/kit/sheets/sheet.tsx';
 
 /** A page with a sheet that opens a second one, and a host for toasts that can be taken away. */
@@ -29,8 +31,25 @@ function Stage() {
         </Sheet>
       )}
       {hosted && <ToastHost />}
+      <Fruit />
     </>
   );
+}
+
+/** Two rows to remove, of which one is refused. */
+function Fruit() {
+  const [fruit, setFruit] = useState(['Apple', 'Pear']);
+  async function remove(name: string): Promise<void> {
+    if (name === 'Pear') throw new Refusal('The pear stays.');
+    setFruit(fruit.filter((other) => other !== name));
+  }
+  return fruit.map((name) => (
+    <RemovableRow
+      key={name}
+      title={name}
+      question={{ title: `Remove ${name}?`, confirm: 'Remove', onConfirm: () => remove(name) }}
+    />
+  ));
 }
 
 Object.assign(window, { toast });

@@ -37,6 +37,23 @@ describe.skipIf(!chromiumPath)('the kit', () => {
     expect(await focused()).toBe('Open');
   });
 
+  test('one row at a time asks before it goes, stays when refused, and keeps the focus', async () => {
+    const button = (name: string) => page.getByRole('button', { name, exact: true });
+    await button('Remove Apple').click();
+    expect(await focused()).toBe('Cancel');
+    await button('Remove Pear').click();
+    await button('Remove').click();
+    await page.getByRole('alert').getByText('The pear stays.').waitFor();
+    await page.keyboard.press('Escape');
+    expect(await focused()).toBe('Remove Pear');
+
+    // The second press of a double click on the trash button falls on "Remove".
+    await button('Remove Apple').click();
+    await button('Remove').dispatchEvent('click', { detail: 2 });
+    await button('Remove').click();
+    await page.getByText('Apple').waitFor({ state: 'detached' });
+  });
+
   test('Escape closes one sheet at a time, and none while a word is composed', async () => {
     await page.getByText('Open').click();
     await page.getByText('More').click();

@@ -71,7 +71,7 @@ describe.skipIf(!chromiumPath)("a vorl's own pages", { timeout: 120_000 }, () =>
     ]);
   });
 
-  test('the settings are saved, and hold after a reload', async () => {
+  test('the settings are saved, and a second window has them when the owner returns to it', async () => {
     const [here, there] = await twoWindows('settings');
     await list(here, 'Tone').selectOption('Cheeky');
     await list(here, 'Voice').selectOption('Emma · British');
@@ -84,19 +84,35 @@ describe.skipIf(!chromiumPath)("a vorl's own pages", { timeout: 120_000 }, () =>
     await toast(here, 'Web search is off');
     await eventually(() => there.getByLabel('How you like things done').inputValue()).toBe('Be brief.');
 
-    await here.reload();
-    await eventually(() => list(here, 'Currency').inputValue()).toBe('CHF');
-    await here.getByRole('switch', { name: 'Web search', checked: false }).waitFor();
+    await there.evaluate(() => window.dispatchEvent(new Event('focus')));
+    await eventually(() => list(there, 'Currency').inputValue()).toBe('CHF');
+    await there.getByRole('switch', { name: 'Web search', checked: false }).waitFor();
     expect(await stored()).toMatchObject({ tone: 'cheeky', voice: 'bf_emma' });
     expect([...(await barriers(here)), ...(await barriers(there))]).toEqual([]);
     expect(kelvo.errors).toEqual([]);
   });
 
-  test('an address that ends in /brain opens the settings at the brain', async () => {
-    const page = await kelvo.open(`#/m/${pip.id}/settings/brain`);
-    const title = page.getByRole('heading', { name: 'Brain', exact: true });
-    // Just below the bar with the way back.
-    await eventually(async () => (await title.boundingBox())?.y).toSatisfy((y) => y > 50 && y < 120);
+  test("an address that ends in a section's name leads to that section", async () => {
+    const page = await kelvo.open('#/chats');
+    for (const [end, name] of [
+      ['email', 'Email'],
+      ['brain', 'Brain'],
+      ['play', 'Play mode'],
+    ] as const) {
+      await page.goto(`${kelvo.server.url}/#/m/${pip.id}/settings/${end}`);
+      const title = page.getByRole('heading', { name, exact: true });
+      await title.waitFor();
+      // What loads above it must not push it away.
+      await eventually(() => page.getByText('Checking…').count()).toBe(0);
+      // Just below the bar with the way back.
+      await eventually(async () => (await title.boundingBox())?.y).toSatisfy((y) => y > 50 && y < 120);
+    }
+  });
+
+  test('a device whose time zone is of no country that can be chosen is placed by its language', async () => {
+    const device = { ...PHONE, timezoneId: 'Indian/Kerguelen', locale: 'en-NZ' };
+    const page = await kelvo.open(`#/m/${pip.id}/settings`, device);
+    await button(page, 'Use New Zealand (from this device)').waitFor();
   });
 
   test('quick changes build on each other, and a refused one holds up none', async () => {

@@ -1,4 +1,4 @@
-import { type KeyboardEvent, useEffect, useRef, useState } from 'react';
+import { type KeyboardEvent, type MouseEvent, useEffect, useRef, useState } from 'react';
 import { useSubmit } from '../actions/use-action.ts';
 import type { Question } from '../sheets/confirm-sheet.tsx';
 import { Row, RowButton, type RowProps } from './rows.tsx';
@@ -48,6 +48,16 @@ export function RemovableRow({ question, children, ...row }: RemovableRowProps) 
 function QuestionRow(props: Question & { onClose(): void }) {
   const { title, lead, confirm, cancel = 'Cancel', onConfirm, onClose } = props;
   const { busy, refusal, run } = useSubmit();
+  const cancelButton = useRef<HTMLButtonElement>(null);
+  useEffect(() => cancelButton.current?.focus(), []);
+
+  function remove({ detail: clicks }: MouseEvent): void {
+    // This button stands where the trash button stood, so a double click would be its own answer.
+    if (clicks > 1) return;
+    // It is about to be disabled, and would drop the focus.
+    cancelButton.current?.focus();
+    void run(() => onConfirm().then(onClose));
+  }
 
   function closeOnEscape(event: KeyboardEvent): void {
     if (event.key !== 'Escape') return;
@@ -58,20 +68,13 @@ function QuestionRow(props: Question & { onClose(): void }) {
   return (
     <Row wraps icon="trash" tint="red" title={title} detail={lead} error={refusal}>
       <fieldset className="row-controls" aria-label={title} onKeyDown={closeOnEscape}>
-        <button ref={takeFocus} type="button" className="button is-small" onClick={onClose}>
+        <button ref={cancelButton} type="button" className="button is-small" onClick={onClose}>
           {cancel}
         </button>
-        <button
-          type="button"
-          className="button is-danger is-small"
-          disabled={busy}
-          onClick={() => run(() => onConfirm().then(onClose))}
-        >
+        <button type="button" className="button is-danger is-small" disabled={busy} onClick={remove}>
           {confirm}
         </button>
       </fieldset>
     </Row>
   );
 }
-
-const takeFocus = (button: HTMLButtonElement | null): void => button?.focus();

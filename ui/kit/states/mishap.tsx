@@ -12,12 +12,11 @@ export class Mishap extends Component<{ children: ReactNode }> {
 
   override render() {
     if (!this.state.happened) return this.props.children;
-    return (
-      <EmptyState art={<RestingVorl />} title="Something tripped here" heading="h1">
-        <button type="button" className="button" onClick={() => window.location.reload()}>
-          Load the page again
-        </button>
-      </EmptyState>
+    const reload = (
+      <button type="button" className="button" onClick={() => window.location.reload()}>
+        Load the page again
+      </button>
     );
+    return <EmptyState art={<RestingVorl />} title="Something tripped here" heading="h1" action={reload} />;
   }
 }
