@@ -17,6 +17,8 @@ export interface KelvoPage extends AsyncDisposable {
   server: TestServer;
   /** Opens a window of its own at a place like "#/chats", until the test is over. */
   open(place?: string, window?: BrowserContextOptions): Promise<Page>;
+  /** The same for all tests of a suite: a fresh window costs more than most tests do. */
+  openLasting(place?: string, window?: BrowserContextOptions): Promise<Page>;
   /** What went wrong in any window, as the browser's console tells it. */
   errors: string[];
 }
@@ -30,23 +32,29 @@ export async function startKelvoPage(
   const server = await startServer({ ...brain.env, ...env });
   const errors: string[] = [];
 
+  async function openLasting(place = '', window: BrowserContextOptions = PHONE): Promise<Page> {
+    const context = await browser.newContext({ reducedMotion: 'reduce', ...window });
+    // Or each window would begin to fetch the speech models.
+    await context.addInitScript(
+      'navigator.connection && Object.defineProperty(navigator.connection, "saveData", { value: true, configurable: true })',
+    );
+    const page = await context.newPage();
+    page.on('pageerror', ({ message }) => errors.push(message));
+    page.on('console', (message) => {
+      if (message.type() === 'error') errors.push(message.text());
+    });
+    await page.goto(`${server.url}/${place}`);
+    return page;
+  }
+
   return {
     brain,
     server,
     errors,
-    async open(place = '', window = PHONE) {
-      const context = await browser.newContext({ reducedMotion: 'reduce', ...window });
-      onTestFinished(() => context.close());
-      // Or each window would begin to fetch the speech models.
-      await context.addInitScript(
-        'navigator.connection && Object.defineProperty(navigator.connection, "saveData", { value: true, configurable: true })',
-      );
-      const page = await context.newPage();
-      page.on('pageerror', ({ message }) => errors.push(message));
-      page.on('console', (message) => {
-        if (message.type() === 'error') errors.push(message.text());
-      });
-      await page.goto(`${server.url}/${place}`);
+    openLasting,
+    async open(place, window) {
+      const page = await openLasting(place, window);
+      onTestFinished(() => page.context().close());
       return page;
     },
     async [Symbol.asyncDispose]() {

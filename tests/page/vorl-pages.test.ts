@@ -8,20 +8,32 @@ import { barriers, DESKTOP, type KelvoPage, PHONE, startKelvoPage } from './kelv
 describe.skipIf(!chromiumPath)("a vorl's own pages", { timeout: 120_000 }, () => {
   let kelvo: KelvoPage;
   let pip: Vorl;
+  let here: Page;
+  let there: Page;
 
   beforeAll(async () => {
     kelvo = await startKelvoPage();
     await kelvo.server.json('POST', '/api/onboard', { ownerName: 'Sam', vorlName: 'Mo' });
+    [here, there] = await Promise.all([
+      kelvo.openLasting('#/chats', PHONE),
+      kelvo.openLasting('#/chats', DESKTOP),
+    ]);
   });
   afterAll(() => kelvo[Symbol.asyncDispose]());
   beforeEach(async () => {
+    await here.unrouteAll();
+    await Promise.all([here, there].map((page) => page.goto(`${kelvo.server.url}/#/chats`)));
     kelvo.errors.length = 0;
     const responsibilities = ['Mail', 'Bills', 'Trips'];
     pip = await kelvo.server.json('POST', '/api/vorls', { vorlName: 'Pip', responsibilities });
   });
 
-  const twoWindows = (page: string) =>
-    Promise.all([kelvo.open(`#/m/${pip.id}/${page}`, PHONE), kelvo.open(`#/m/${pip.id}/${page}`, DESKTOP)]);
+  /** Goes to one of Pip's pages, once the window has heard of Pip. */
+  async function visit(page: Page, place: string): Promise<void> {
+    await page.locator(`a[href="#/m/${pip.id}"]`).first().waitFor({ state: 'attached' });
+    await page.goto(`${kelvo.server.url}/#/m/${pip.id}/${place}`);
+  }
+  const visitInBoth = (place: string) => Promise.all([visit(here, place), visit(there, place)]);
   const stored = async () => (await kelvo.server.json<VorlView>('GET', `/api/vorls/${pip.id}`)).vorl;
   const button = (page: Page, name: string) => page.getByRole('button', { name, exact: true });
   const list = (page: Page, name: string) => page.getByRole('combobox', { name, exact: true });
@@ -29,7 +41,7 @@ describe.skipIf(!chromiumPath)("a vorl's own pages", { timeout: 120_000 }, () =>
   const eventually = <Value>(read: () => Promise<Value>) => expect.poll(read, { timeout: 20_000 });
 
   test('it is renamed, restyled, paused and deleted, and a second window follows', async () => {
-    const [here, there] = await twoWindows('info');
+    await visitInBoth('info');
     await here.getByRole('link', { name: 'Settings', exact: true }).click();
     await button(here, 'Edit appearance').click();
     await here.getByLabel('Vorl name').fill(' Juno ');
@@ -58,12 +70,12 @@ describe.skipIf(!chromiumPath)("a vorl's own pages", { timeout: 120_000 }, () =>
   });
 
   test('the info page counts the days together and those with a talk', async () => {
-    const page = await kelvo.open(`#/m/${pip.id}/info`);
+    await visit(here, 'info');
     const counts = () =>
-      page.getByRole('list', { name: 'You and Pip' }).getByRole('listitem').allTextContents();
+      here.getByRole('list', { name: 'You and Pip' }).getByRole('listitem').allTextContents();
     await eventually(counts).toEqual(['1 day together', '0 days you talked', '— last chat']);
     await kelvo.server.json('POST', `/api/vorls/${pip.id}/messages`, { text: 'Hello' });
-    await page.reload();
+    await here.reload();
     await eventually(counts).toEqual([
       '1 day together',
       '1 day you talked',
@@ -72,7 +84,7 @@ describe.skipIf(!chromiumPath)("a vorl's own pages", { timeout: 120_000 }, () =>
   });
 
   test('the settings are saved, and a second window has them when the owner returns to it', async () => {
-    const [here, there] = await twoWindows('settings');
+    await visitInBoth('settings');
     await list(here, 'Tone').selectOption('Cheeky');
     await list(here, 'Voice').selectOption('Emma · British');
     await here.getByLabel('How you like things done').fill('Be brief. ');
@@ -93,7 +105,8 @@ describe.skipIf(!chromiumPath)("a vorl's own pages", { timeout: 120_000 }, () =>
   });
 
   test("an address that ends in a section's name leads to that section", async () => {
-    const page = await kelvo.open('#/chats');
+    // The first is opened afresh, the others from the page that is there.
+    const page = await kelvo.open(`#/m/${pip.id}/settings/email`);
     for (const [end, name] of [
       ['email', 'Email'],
       ['brain', 'Brain'],
@@ -118,48 +131,47 @@ describe.skipIf(!chromiumPath)("a vorl's own pages", { timeout: 120_000 }, () =>
   test('quick changes build on each other, and a refused one holds up none', async () => {
     const quietHours = { start: '21:00', end: '08:00' };
     await kelvo.server.json('PATCH', `/api/vorls/${pip.id}`, { proactive: { enabled: true, quietHours } });
-    const page = await kelvo.open(`#/m/${pip.id}/settings`);
+    await visit(here, 'settings');
     const slow = Promise.withResolvers<void>();
-    await page.route(`**/api/vorls/${pip.id}`, async (route) => {
+    await here.route(`**/api/vorls/${pip.id}`, async (route) => {
       if (route.request().method() === 'PATCH') await slow.promise;
       await route.continue();
     });
 
     const tooLong = 'x'.repeat(301);
-    await button(page, 'Remove Mail').click();
-    await page.getByLabel('Add responsibility').fill(tooLong);
-    await page.keyboard.press('Enter');
-    await button(page, 'Remove Bills').click();
-    await page.getByLabel('Quiet from').fill('22:30');
-    await page.getByLabel('Quiet until').fill('07:15');
+    await button(here, 'Remove Mail').click();
+    await here.getByLabel('Add responsibility').fill(tooLong);
+    await here.keyboard.press('Enter');
+    await button(here, 'Remove Bills').click();
+    await here.getByLabel('Quiet from').fill('22:30');
+    await here.getByLabel('Quiet until').fill('07:15');
     slow.resolve();
 
     await eventually(stored).toMatchObject({
       responsibilities: ['Trips'],
       proactive: { quietHours: { start: '22:30', end: '07:15' } },
     });
-    expect(await page.getByLabel('Add responsibility').inputValue()).toBe(tooLong);
+    expect(await here.getByLabel('Add responsibility').inputValue()).toBe(tooLong);
   });
 
   test('a section that failed says so, and a switch that failed goes back', async () => {
-    const page = await kelvo.open('#/chats');
-    await page.route('**/api/settings/web', (route) => route.abort());
-    await page.goto(`${kelvo.server.url}/#/m/${pip.id}/settings`);
-    const web = page.getByRole('region', { name: 'Web', exact: true });
+    await here.route('**/api/settings/web', (route) => route.abort());
+    await visit(here, 'settings');
+    const web = here.getByRole('region', { name: 'Web', exact: true });
     await web.getByText("Couldn't load").waitFor();
-    await page.unrouteAll();
+    await here.unrouteAll();
     await web.getByRole('button', { name: 'Try again' }).click();
     await web.getByText("Couldn't load").waitFor({ state: 'detached' });
 
     const before = await web.getByRole('switch').isChecked();
-    await page.route('**/api/settings/web', (route) => route.abort());
+    await here.route('**/api/settings/web', (route) => route.abort());
     await web.getByRole('switch').click();
-    await toast(page, "Couldn't reach Kelvo");
+    await toast(here, "Couldn't reach Kelvo");
     await web.getByRole('switch', { checked: before }).waitFor();
   });
 
   test('a routine is refused in a sentence, made, switched off and deleted', async () => {
-    const [here, there] = await twoWindows('routines');
+    await visitInBoth('routines');
     await there.getByText('No routines yet').waitFor();
     await button(here, 'New routine').click();
     await here.getByLabel('Name').fill('Briefing');
@@ -182,7 +194,7 @@ describe.skipIf(!chromiumPath)("a vorl's own pages", { timeout: 120_000 }, () =>
   });
 
   test('a trigger fires with the address and secret that the page shows', async () => {
-    const [here, there] = await twoWindows('routines');
+    await visitInBoth('routines');
     await there.getByText('Connect webhooks').waitFor();
     await button(here, 'Add').click();
     await here.getByLabel('Name').fill('Bugs');
@@ -210,7 +222,7 @@ describe.skipIf(!chromiumPath)("a vorl's own pages", { timeout: 120_000 }, () =>
       level: 'auto',
       match: { to: ['ann@example.org'] },
     });
-    const [here, there] = await twoWindows('rules');
+    await visitInBoth('rules');
     await there.getByText('Only to ann@example.org').waitFor();
     expect(await list(there, 'Deleting').getByRole('option').allInnerTexts()).toEqual([
       'Ask me first',
@@ -240,7 +252,7 @@ describe.skipIf(!chromiumPath)("a vorl's own pages", { timeout: 120_000 }, () =>
       kind: 'fact',
       content: 'Likes green tea',
     });
-    const [here, there] = await twoWindows('memory');
+    await visitInBoth('memory');
     await there.getByText('Likes green tea').waitFor();
     await list(here, 'Kind').selectOption('People');
     await here.getByLabel('New memory').fill('Ann is my sister');
