@@ -47,6 +47,11 @@ describe.skipIf(!chromiumPath)('Slack', { timeout: 240_000 }, () => {
     expect(buttonsOf(card)).toEqual([]);
     expect(server.printed).toContain('slack action skipped');
 
+    // An owner whom the environment names is still there afterwards.
+    const linked = await server.json('GET', '/api/slack');
+    await page.route('**/api/slack/owner', (route) => route.fulfill({ json: linked }), { times: 1 });
+    await section.getByRole('button', { name: 'Unlink Slack account' }).click();
+    await page.getByText('This account is named in SLACK_OWNER_USER_ID').waitFor();
     await section.getByRole('button', { name: 'Unlink Slack account' }).click();
     await section.getByRole('button', { name: 'Link', exact: true }).waitFor();
     expect(await server.stop()).toBe(0);

@@ -88,7 +88,7 @@ export function SignedInPanel({ status, refresh }: { status: AccountStatus; refr
 
 function SyncState({ status: { syncing, problem, lastSyncAt } }: { status: AccountStatus }) {
   return (
-    <span className={problem && !syncing ? 'account-problem' : undefined} aria-live="polite">
+    <span className="toned" data-tone={problem && !syncing ? 'orange' : 'muted'} aria-live="polite">
       {syncing ? 'Syncing…' : (problem ?? syncedText(lastSyncAt))}
     </span>
   );

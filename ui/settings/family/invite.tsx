@@ -8,6 +8,7 @@ import { FAMILY_NAME_LENGTH } from '../../../core/foundation/vocabulary/family.t
 import { api } from '../../client/requests/api.ts';
 import { familyApi } from '../../client/requests/family.ts';
 import { useAnswer } from '../../client/use-answer.ts';
+import { ErrorLine } from '../../kit/actions/error-line.tsx';
 import { toast } from '../../kit/actions/toast.tsx';
 import { useAction } from '../../kit/actions/use-action.ts';
 import { Segmented } from '../../kit/controls/segmented.tsx';
@@ -86,11 +87,7 @@ export function InviteSheet({
   return (
     <Sheet title={`Link ${link.peerName}'s device`} onClose={onClose}>
       <div className="form">
-        {problem && (
-          <p className="error" role="status">
-            {problem}
-          </p>
-        )}
+        <ErrorLine role="status">{problem}</ErrorLine>
         {link.state === 'waiting' ? (
           <FamilyInvitePanel link={link} onChange={onChange} />
         ) : (

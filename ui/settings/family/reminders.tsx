@@ -3,7 +3,7 @@ import type { FamilyLink } from '../../../core/devices/family/links/link-view.ts
 import type { FamilyReminder } from '../../../core/devices/family/relay/messages.ts';
 import { familyApi } from '../../client/requests/family.ts';
 import { Switch } from '../../kit/controls/switch.tsx';
-import { RowButton } from '../../kit/rows/rows.tsx';
+import { Row, RowButton } from '../../kit/rows/rows.tsx';
 import { AddButton, Section } from '../../kit/rows/section.tsx';
 import { ReminderSheet } from './reminder-sheet.tsx';
 import { linkTimeZone, reminderNote, reminderWhen } from './texts.ts';
@@ -31,16 +31,18 @@ export function Reminders({ link, changes: { busy, change }, onSaved }: Reminder
         {reminders.map((reminder) => {
           const { id, text, status } = reminder;
           return (
-            <div key={id} className="row">
-              <button
-                type="button"
-                className="row-text family-reminder"
-                onClick={() => setEditing({ reminder })}
-              >
-                <span>{text}</span>
-                <small>{reminderWhen(reminder, linkTimeZone(link))}</small>
-                <small>{reminderNote(link, reminder)}</small>
-              </button>
+            <Row
+              key={id}
+              title={text}
+              detail={
+                <>
+                  {reminderWhen(reminder, linkTimeZone(link))}
+                  <br />
+                  {reminderNote(link, reminder)}
+                </>
+              }
+              onOpen={() => setEditing({ reminder })}
+            >
               {status !== 'done' && (
                 <Switch
                   label={`${text}: on`}
@@ -57,7 +59,7 @@ export function Reminders({ link, changes: { busy, change }, onSaved }: Reminder
                 disabled={busy}
                 onClick={() => change(() => familyApi.removeReminder(linkId, id))}
               />
-            </div>
+            </Row>
           );
         })}
       </Section>

@@ -40,7 +40,7 @@ export function PhonesSection() {
         <Row key={phone.id} title={phone.name} detail={inStepText(phone.lastSyncAt)}>
           <button
             type="button"
-            className="button is-danger is-small"
+            className="button is-small"
             aria-label={`Remove ${phone.name}`}
             onClick={() => setLeaving(phone)}
           >
