@@ -78,6 +78,43 @@ describe.skipIf(!chromiumPath)('the messenger', { timeout: 120_000 }, () => {
     await page.getByText('Reconnecting…').waitFor({ state: 'detached' });
   });
 
+  test('a chat catches up after a gap that no error told of', async () => {
+    const page = await kelvo.open(`#/m/${pip.id}`);
+    await page.addInitScript(
+      'EventSource = class extends EventSource { constructor(url) { super(url); window.stream = this; this.addEventListener("ready", () => (window.isGreeted = true)) } }',
+    );
+    await page.reload();
+    await page.getByRole('heading', { name: 'Say hi to Pip' }).waitFor();
+    await page.waitForFunction('window.isGreeted');
+    await page.evaluate('stream.close()');
+    await write(pip, 'Said in the gap');
+    await page.evaluate('stream.dispatchEvent(new MessageEvent("ready", { data: "{}" }))');
+    await page.getByRole('log').getByText('Said in the gap').first().waitFor();
+  });
+
+  test("who is on a vorl's page while it is deleted elsewhere lands on the chats", async () => {
+    const gone = await kelvo.server.json<Vorl>('POST', '/api/vorls', { vorlName: 'Bo' });
+    const place = `#/m/${gone.id}/memory`;
+    const [phone, wide] = [await kelvo.open(place, PHONE), await kelvo.open(place, DESKTOP)];
+    for (const page of [phone, wide]) await page.getByRole('region', { name: "Bo's memory" }).waitFor();
+    await kelvo.server.json('DELETE', `/api/vorls/${gone.id}`);
+    await phone.waitForURL('**/#/chats');
+    await wide.getByRole('region', { name: 'Chat with' }).waitFor();
+  });
+
+  test('a phone that was opened at a chat can try again when the chats fail to load', async () => {
+    const page = await kelvo.open(`#/m/${mo.id}`, PHONE);
+    await page.route('**/api/chats', (route) => route.abort());
+    await page.reload();
+    await page.getByRole('heading', { name: "Your chats didn't load" }).waitFor();
+    await page.route('**/api/chats', async (route) => {
+      const isAsked = await page.evaluate('document.activeElement.textContent === "Try again"');
+      await (isAsked ? route.continue() : route.abort());
+    });
+    await page.getByRole('button', { name: 'Try again' }).click();
+    await page.getByRole('region', { name: 'Chat with Mo' }).waitFor();
+  });
+
   test.each([
     ['a browser', '', "Make sure it's running (npm start), then try again."],
     ['a desktop app', 'data-desktop', 'Quit Kelvo Vorls and open it again.'],

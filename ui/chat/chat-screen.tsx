@@ -1,6 +1,7 @@
 import { useMemo } from 'react';
 import { Avatar } from '../avatar/avatar.tsx';
 import type { LiveVorl } from '../client/live/use-vorl.ts';
+import { IDLE_STATUS } from '../client/live/vorl-state.ts';
 import { isPhone } from '../kit/device/platform.ts';
 import { vorlHref } from '../kit/pages/routes.ts';
 import { EmptyState } from '../kit/states/empty-state.tsx';
@@ -21,8 +22,6 @@ interface ChatScreenProps {
   onSeen(): void;
 }
 
-const IDLE = 'Here for you';
-
 /** The owner's chat with one vorl. */
 export function ChatScreen({ state, unreadElsewhere, onSeen }: ChatScreenProps) {
   const { vorl, mood, statusText, thinking, phase } = state;
@@ -40,7 +39,7 @@ export function ChatScreen({ state, unreadElsewhere, onSeen }: ChatScreenProps) 
             picture={<Avatar look={vorl.look} mood={mood} size={40} title="" still />}
             name={vorl.name}
             href={vorlHref(vorl.id, 'info')}
-            words={statusText === IDLE ? '' : statusText}
+            words={statusText === IDLE_STATUS ? '' : statusText}
             connected={state.connected}
             unreadElsewhere={unreadElsewhere}
           >

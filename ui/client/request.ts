@@ -23,6 +23,9 @@ export class ApiError extends Refusal {
   }
 }
 
+/** Whether the core answered that there is no such thing. */
+export const isNotFound = (error: unknown): boolean => error instanceof ApiError && error.status === 404;
+
 /** Sends JSON and answers JSON, or null where the answer is empty. Without a connection it fails as `fetch` does. */
 export async function request<Answer>(method: string, path: string, body?: unknown): Promise<Answer> {
   const json = { body: JSON.stringify(body), headers: { 'content-type': 'application/json' } };

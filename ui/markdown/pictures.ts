@@ -1,13 +1,8 @@
-import { readToken } from '../client/request.ts';
+import { path, withToken } from '../client/request.ts';
 import { transport } from '../client/transport.ts';
 
 /** Where the page loads a picture of the web from: through the core, when that fetches pictures for it. */
 export function pictureSrc(address: string): string {
   const isProxied = transport().pictures && /^https:\/\//i.test(address);
-  return isProxied ? pictureProxyUrl(address, readToken()) : address;
-}
-
-function pictureProxyUrl(address: string, token?: string | null): string {
-  const picture = `/api/img?u=${encodeURIComponent(address)}`;
-  return token ? `${picture}&token=${encodeURIComponent(token)}` : picture;
+  return isProxied ? withToken(path`/api/img?u=${address}`) : address;
 }

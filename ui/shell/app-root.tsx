@@ -21,7 +21,7 @@ export function AppRoot() {
   const route = useRoute();
   useSeenPings();
   return (
-    <Mishap>
+    <Mishap isPage>
       <Suspense fallback={route.view !== 'pet' && <Waiting />}>{viewOf(route)}</Suspense>
     </Mishap>
   );

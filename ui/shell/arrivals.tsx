@@ -4,6 +4,7 @@ import { GroupAvatar } from '../avatar/group-avatar.tsx';
 import type { Arrival } from '../client/chat-list/chat-feed.ts';
 import { groupName } from '../client/chat-list/chat-rows.ts';
 import { chatPreview } from '../client/messages/previews.ts';
+import { isPhone } from '../kit/device/platform.ts';
 import { groupHref, vorlHref } from '../kit/pages/routes.ts';
 import './arrivals.css';
 
@@ -29,7 +30,8 @@ export function useArrivals() {
 
 /** Answers whether the owner could be told this way. */
 function notify(arrival: Arrival): boolean {
-  if (!('Notification' in window) || Notification.permission !== 'granted') return false;
+  // The phone's app has notifications of its own.
+  if (isPhone() || !('Notification' in window) || Notification.permission !== 'granted') return false;
   const { chatId, title, text, href } = wordsOf(arrival);
   try {
     // A newer one of the same chat takes its place.

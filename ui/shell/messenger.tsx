@@ -6,8 +6,8 @@ import { useAlarms } from '../chat/voice/alarm/alarms.ts';
 import { usePreloadVoice } from '../chat/voice/use-preload-voice.ts';
 import { type ChatRow, groupName, mergeChatRows, vorlsOf } from '../client/chat-list/chat-rows.ts';
 import { useChats } from '../client/chat-list/use-chats.ts';
-import { isNarrowLayout } from '../kit/device/platform.ts';
-import { parseRoute, useRoute, vorlHref } from '../kit/pages/routes.ts';
+
+import { type Route, useRoute, vorlHref } from '../kit/pages/routes.ts';
 import { goBackOr, replaceAddress } from '../kit/pages/way-back.tsx';
 import { EmptyState } from '../kit/states/empty-state.tsx';
 import { Loading } from '../kit/states/loading.tsx';
@@ -17,12 +17,9 @@ import { useAccountSync } from './account-sync.ts';
 import { ArrivalToast, useArrivals } from './arrivals.tsx';
 import { ChatList } from './chat-list/chat-list.tsx';
 import { FamilyPage, GroupScreen, OnboardingWizard, ShopPage, VillageScreen } from './lazy-screens.ts';
-import { openChatOf, rowToShow, useRightAddress } from './open-chat.ts';
+import { lastVorlRow, openChatOf, useOpenChat } from './open-chat.ts';
 import { VorlScreen } from './vorl/vorl-screen.tsx';
 import './messenger.css';
-
-/** The address without a name in it. */
-const ANY_VORL = parseRoute('');
 
 const PLAY_SCREENS = { village: VillageScreen, shop: ShopPage, family: FamilyPage };
 
@@ -40,7 +37,7 @@ export function Messenger({ owner, onEmpty }: MessengerProps) {
   const lists = useChats(openChatOf(route), announce);
   const { chats, unread } = lists;
   const rows = chats && mergeChatRows(chats, lists.groups);
-  const open = rows ? rowToShow(route, rows) : undefined;
+  const open = useOpenChat(route, rows);
 
   useEffect(() => {
     if (chats?.length === 0) onEmpty();
@@ -48,9 +45,8 @@ export function Messenger({ owner, onEmpty }: MessengerProps) {
   useAlarms();
   usePreloadVoice();
   useAccountSync();
-  useRightAddress(route, open);
   useTitle(open ? nameOf(open) : 'Vorls', unread);
-  useAccent(route.view === 'new' ? undefined : (open ?? (rows && rowToShow(ANY_VORL, rows))));
+  useAccent(route.view === 'new' ? undefined : (open ?? (rows && lastVorlRow(rows))));
 
   if (route.view === 'new') {
     return (
@@ -65,57 +61,73 @@ export function Messenger({ owner, onEmpty }: MessengerProps) {
       />
     );
   }
+
   const page = route.view === 'page' ? route.page : null;
-  const PlayPage = page && PLAY_SCREENS[page];
+  const hasFailed = !rows && lists.problem !== null;
+  // Without the list no chat opens, and the list is where it can be tried again.
+  const showsList = route.view === 'list' || (hasFailed && !page);
   return (
     <main
-      className={`messenger ${route.view === 'list' ? 'show-list' : 'show-pane'}${page === 'village' ? ' is-full' : ''}`}
+      className={`messenger ${showsList ? 'show-list' : 'show-pane'}${page === 'village' ? ' is-full' : ''}`}
     >
       <ChatList
         rows={rows}
         openId={open?.id ?? null}
         connected={lists.connected}
-        trouble={
-          !chats && lists.problem && <NotLoaded title="Your chats didn't load" onRetry={lists.refresh} />
-        }
+        trouble={hasFailed && <NotLoaded title="Your chats didn't load" onRetry={lists.refresh} />}
       />
       <div className="messenger-pane">
-        {open?.kind === 'vorl' && (
-          <Mishap key={open.id}>
-            <VorlScreen
-              vorl={open.summary.vorl}
-              unreadElsewhere={unread - open.summary.unread}
-              onSeen={() => lists.seen(open.id)}
-            />
-          </Mishap>
-        )}
-        {rows && route.view === 'group' && (
-          <Mishap key={route.groupId}>
-            <Suspense fallback={<Loading />}>
-              <GroupScreen
-                groupId={route.groupId}
-                known={open?.kind === 'group' ? open.summary.group : undefined}
-                section={route.section}
-                vorls={vorlsOf(rows)}
-                unreadElsewhere={unread - (open?.summary.unread ?? 0)}
-                onSeen={() => lists.seenGroup(route.groupId)}
-                onGone={() => replaceAddress(isNarrowLayout() ? '#/chats' : '#/')}
-              />
-            </Suspense>
-          </Mishap>
-        )}
-        {PlayPage && (
-          <Mishap key={page}>
-            <Suspense fallback={<Loading />}>
-              <PlayPage />
-            </Suspense>
-          </Mishap>
-        )}
-        {rows && !open && route.view !== 'group' && !page && <NothingOpen />}
+        <Mishap key={page ?? openChatOf(route)}>
+          <Suspense fallback={<Loading />}>
+            <Pane route={route} rows={rows} open={open} lists={lists} />
+          </Suspense>
+        </Mishap>
       </div>
       <ArrivalToast arrival={arrival?.message.vorlId === open?.id ? null : arrival} onClose={dismiss} />
     </main>
   );
+}
+
+interface PaneProps {
+  route: Route;
+  /** Null until they are loaded. */
+  rows: ChatRow[] | null;
+  open: ChatRow | undefined;
+  lists: ReturnType<typeof useChats>;
+}
+
+/** What stands beside the list. Whoever shows another chat gives it another key. */
+function Pane({ route, rows, open, lists }: PaneProps) {
+  if (route.view === 'page') {
+    const PlayScreen = PLAY_SCREENS[route.page];
+    return <PlayScreen />;
+  }
+  if (!rows) return !lists.problem && <Loading />;
+
+  const unreadElsewhere = lists.unread - (open?.summary.unread ?? 0);
+  if (route.view === 'group') {
+    return (
+      <GroupScreen
+        groupId={route.groupId}
+        known={open?.kind === 'group' ? open.summary.group : undefined}
+        section={route.section}
+        vorls={vorlsOf(rows)}
+        unreadElsewhere={unreadElsewhere}
+        onSeen={() => lists.seenGroup(route.groupId)}
+        onGone={() => replaceAddress('#/')}
+      />
+    );
+  }
+  if (open?.kind === 'vorl') {
+    return (
+      <VorlScreen
+        vorl={open.summary.vorl}
+        unreadElsewhere={unreadElsewhere}
+        onSeen={() => lists.seen(open.id)}
+      />
+    );
+  }
+  return route.view === 'list' && <NothingOpen />;
 }
 
 /** Colours the page like the vorl that is on screen, or was there last. A group has the page's own colour. */
@@ -133,7 +145,11 @@ const nameOf = (row: ChatRow): string =>
 
 function useTitle(name: string, unread: number): void {
   useEffect(() => {
+    const before = document.title;
     document.title = unread > 0 ? `(${unread}) ${name}` : name;
+    return () => {
+      document.title = before;
+    };
   }, [name, unread]);
 }
 

@@ -1,6 +1,6 @@
 // Which chat is open, by the address and by what was open last.
 
-import { useEffect } from 'react';
+import { useEffect, useRef } from 'react';
 import type { ChatRow } from '../client/chat-list/chat-rows.ts';
 import { readLastVorl, saveLastVorl } from '../kit/device/last-vorl.ts';
 import { isNarrowLayout, isPhone } from '../kit/device/platform.ts';
@@ -13,24 +13,34 @@ export function openChatOf(route: Route): string | null {
   return route.view === 'vorl' ? (route.vorlId ?? readLastVorl()) : null;
 }
 
-/** The chat that the address names or, when it names none that is here, the last one or the newest. */
-export function rowToShow(route: Route, rows: ChatRow[]): ChatRow | undefined {
-  if (route.view === 'group') return rows.find(({ id }) => id === route.groupId);
-  if (route.view !== 'vorl') return undefined;
+/** The vorl whose chat was open last or, when it is gone, the one with the newest message. */
+export function lastVorlRow(rows: ChatRow[]): ChatRow | undefined {
   const vorls = rows.filter(({ kind }) => kind === 'vorl');
-  const withId = (wanted: string | null) => vorls.find(({ id }) => id === wanted);
-  return withId(route.vorlId) ?? withId(readLastVorl()) ?? vorls[0];
+  const lastId = readLastVorl();
+  return vorls.find(({ id }) => id === lastId) ?? vorls[0];
 }
 
-/** Brings the address in line with the chat that is shown, and remembers it for the next time. */
-export function useRightAddress(route: Route, open: ChatRow | undefined): void {
-  const vorlId = open?.kind === 'vorl' ? open.id : null;
+/** The chat that the address names. An address without a vorl that is here is replaced by one that has one. */
+export function useOpenChat(route: Route, rows: ChatRow[] | null): ChatRow | undefined {
+  const namedId = route.view === 'vorl' ? route.vorlId : openChatOf(route);
+  const open = rows?.find(({ id, kind }) => id === namedId && kind === route.view);
+  const openId = open?.id;
+  const standInId = !open && rows ? lastVorlRow(rows)?.id : undefined;
+  const shownId = useRef<string>(undefined);
+
   useEffect(() => {
     if (route.view === 'group' && isPhone()) replaceAddress('#/chats');
-    if (!vorlId || route.view !== 'vorl') return;
-    saveLastVorl(vorlId);
-    if (vorlId === route.vorlId) return;
-    const isStart = /^#?\/?$/.test(window.location.hash);
-    replaceAddress(isStart && isNarrowLayout() ? '#/chats' : vorlHref(vorlId, route.section, route.extra));
-  }, [route, vorlId]);
+    if (route.view !== 'vorl') return;
+    if (openId) {
+      shownId.current = openId;
+      saveLastVorl(openId);
+    } else if (standInId) {
+      // Who was on a page of a vorl that has just been deleted didn't ask for that page of another one.
+      const startsOver = route.vorlId === shownId.current || /^#?\/?$/.test(window.location.hash);
+      if (!startsOver) replaceAddress(vorlHref(standInId, route.section, route.extra));
+      else replaceAddress(isNarrowLayout() ? '#/chats' : vorlHref(standInId));
+    }
+  }, [route, openId, standInId]);
+
+  return open;
 }

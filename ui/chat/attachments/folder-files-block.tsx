@@ -62,7 +62,7 @@ function FolderFileRow({ vorlId, file }: { vorlId: string; file: SharedFile }) {
               key={action}
               type="button"
               className={`button is-small${at === 0 ? ' is-main' : ''}`}
-              aria-label={action === 'open' ? `Open ${name}` : `Show ${name} in folder`}
+              aria-label={action === 'open' ? `Open ${name}` : `Show in folder: ${name}`}
               disabled={busy}
               onClick={() => act(action)}
             >

@@ -6,7 +6,7 @@ interface CardProps {
   icon: IconName;
   tone: 'accent' | 'muted' | 'orange' | 'green' | 'red' | 'blue' | 'indigo';
   /** What the card is, in a few words. */
-  title: ReactNode;
+  title: string;
   /** Once the owner has answered, the card shrinks to this, and opens on a press. */
   settled?: Settled;
   children: ReactNode;
@@ -59,6 +59,15 @@ export function Outcome({ isGood, children }: { isGood: boolean; children: React
     <span className="card-outcome" data-tone={isGood ? 'green' : 'muted'}>
       <Icon name={isGood ? 'check' : 'x'} size={16} strokeWidth={2.4} />
       <span>{children}</span>
+    </span>
+  );
+}
+
+/** A good outcome whose words bring their own tick. */
+export function Ticked({ children }: { children: string }) {
+  return (
+    <span className="card-outcome" data-tone="green">
+      {children}
     </span>
   );
 }

@@ -20,6 +20,7 @@ export function DocumentCard({ document, vorlId, note }: DocumentCardProps) {
         <Icon name="doc" size={22} />
       </span>
       <span className="document-card-words">
+        <small className="document-card-kind">Finished work</small>
         <strong>
           <span className="for-screen-readers">Open document: </span>
           {title}

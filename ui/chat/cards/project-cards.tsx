@@ -43,6 +43,7 @@ export function ResultCard({ message }: MessageProps) {
         <a className="task-card" href={vorlHref(vorl.id, 'activity', String(data.taskId))}>
           <TaskGlyph state={state} />
           <strong className="task-card-words">{nonBlankText(data.title) ?? 'Project'}</strong>
+          <span className="for-screen-readers">{state.label}</span>
           <Icon name="chevron" size={18} />
         </a>
         <LightMarkdown text={text} />

@@ -16,6 +16,7 @@ export function ReminderCard({ message: { id, text, data } }: MessageProps) {
       title={`${vorl.name} · reminder from ${nonBlankText(data.fromName) ?? 'a parent'}`}
     >
       <p className="card-words">{text.replace(/^Reminder from [^:]*:\s*/, '')}</p>
+      {isDone && <p className="for-screen-readers">Done</p>}
       {!isDone && (
         <div className="card-choices">
           <button type="button" className="button" disabled={busy} onClick={() => send(familyApi.done(id))}>

@@ -3,7 +3,7 @@ import { nonBlankText } from '../../client/messages/values.ts';
 import { api } from '../../client/requests/api.ts';
 import { LightMarkdown } from '../../markdown/light-markdown.tsx';
 import type { MessageProps } from '../chat.ts';
-import { Card, Outcome } from './card.tsx';
+import { Card, Outcome, Ticked } from './card.tsx';
 import { useCardRequest } from './use-card-request.ts';
 
 /** Something that the vorl could do, which starts only when the owner says so. */
@@ -13,9 +13,7 @@ export function SuggestionCard({ message: { id, text, data } }: MessageProps) {
   const title = nonBlankText(data.title);
   const outcome =
     status === 'accepted' ? (
-      <span className="card-outcome" data-tone="green">
-        {nonBlankText(data.doneLabel) ?? 'Started ✓'}
-      </span>
+      <Ticked>{nonBlankText(data.doneLabel) ?? 'Started ✓'}</Ticked>
     ) : (
       <Outcome isGood={false}>Dismissed</Outcome>
     );

@@ -6,11 +6,13 @@ import {
   parseMarkdown,
 } from '../../../core/foundation/text/markdown/block-parser.ts';
 import type { Vorl } from '../../../core/foundation/vocabulary/records.ts';
-import { ApiError } from '../../client/request.ts';
+import { RestingVorl } from '../../avatar/resting-vorl.tsx';
+import { isNotFound } from '../../client/request.ts';
 import { documentsApi } from '../../client/requests/documents.ts';
 import { useAnswer } from '../../client/use-answer.ts';
 import { Icon } from '../../kit/icon.tsx';
 import { Modal } from '../../kit/sheets/modal.tsx';
+import { EmptyState } from '../../kit/states/empty-state.tsx';
 import { Spinner } from '../../kit/states/loading.tsx';
 import { Contents } from './contents.tsx';
 import { DocumentPaper } from './document-paper.tsx';
@@ -99,22 +101,27 @@ interface MissingProps {
 }
 
 function Missing({ problem, onRetry, onClose }: MissingProps) {
-  const isGone = problem instanceof ApiError && problem.status === 404;
-  return (
-    <>
-      <h1>{isGone ? "This document isn't here" : "Couldn't open this"}</h1>
-      <p>{isGone ? 'It may have been deleted.' : 'Check your connection and try again.'}</p>
-      <div className="actions">
-        <button type="button" className="button" onClick={onClose}>
-          Close
+  const isGone = isNotFound(problem);
+  const ways = (
+    <div className="actions">
+      <button type="button" className="button" onClick={onClose}>
+        Close
+      </button>
+      {!isGone && (
+        <button type="button" className="button is-main" onClick={onRetry}>
+          Try again
         </button>
-        {!isGone && (
-          <button type="button" className="button is-main" onClick={onRetry}>
-            Try again
-          </button>
-        )}
-      </div>
-    </>
+      )}
+    </div>
+  );
+  return (
+    <EmptyState
+      art={<RestingVorl />}
+      title={isGone ? "This document isn't here" : "Couldn't open this"}
+      action={ways}
+    >
+      {isGone ? 'It may have been deleted.' : 'Check your connection and try again.'}
+    </EmptyState>
   );
 }
 

@@ -1,7 +1,6 @@
 import type { LiveFrame } from '../../../core/foundation/vocabulary/live-view.ts';
 import { SseParser } from '../../client/events/sse-parser.ts';
-import { path, readToken } from '../../client/request.ts';
-import { transport } from '../../client/transport.ts';
+import { isNotFound, path, rawRequest } from '../../client/request.ts';
 
 const MOST_ATTEMPTS = 6;
 const PAUSE_MS = 600;
@@ -18,7 +17,9 @@ export async function watchWindow(
   signal: AbortSignal,
 ): Promise<string> {
   for (let attempt = 1; attempt <= MOST_ATTEMPTS && !signal.aborted; attempt++) {
-    const reason = await streamLiveView(window, onFrame, signal).catch(() => null);
+    const reason = await streamLiveView(window, onFrame, signal).catch((error) =>
+      isNotFound(error) ? 'closed' : null,
+    );
     if (reason) return reason;
     await new Promise((resolve) => setTimeout(resolve, PAUSE_MS * attempt));
   }
@@ -31,16 +32,12 @@ async function streamLiveView(
   onFrame: (frame: LiveFrame) => void,
   signal: AbortSignal,
 ): Promise<string | null> {
-  const token = readToken();
-  const { status, ok, body } = await transport().fetch(
-    path`/api/vorls/${vorlId}/accounts/${handoffId}/live`,
-    {
-      headers: { accept: 'text/event-stream', ...(token && { authorization: `Bearer ${token}` }) },
-      signal,
-    },
-  );
-  if (status === 404) return 'closed';
-  if (!ok || !body) return null;
+  const headers = { accept: 'text/event-stream' };
+  const { body } = await rawRequest('GET', path`/api/vorls/${vorlId}/accounts/${handoffId}/live`, {
+    headers,
+    signal,
+  });
+  if (!body) return null;
 
   const reader = body.pipeThrough(new TextDecoderStream()).getReader();
   const parser = new SseParser();

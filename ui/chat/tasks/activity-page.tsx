@@ -2,13 +2,10 @@ import { useState } from 'react';
 import { Avatar } from '../../avatar/avatar.tsx';
 import type { LiveVorl } from '../../client/live/use-vorl.ts';
 import { Segmented } from '../../kit/controls/segmented.tsx';
-import { Icon } from '../../kit/icon.tsx';
 import { Page } from '../../kit/pages/page.tsx';
-import { vorlHref } from '../../kit/pages/routes.ts';
 import { EmptyState } from '../../kit/states/empty-state.tsx';
-import { timeAgo } from '../../kit/words/times.ts';
-import { TaskGlyph } from './task-glyph.tsx';
-import { isOpenTask, stateOfTask, TASK_ORIGINS } from './task-state.ts';
+import { TaskRow } from './task-row.tsx';
+import { isOpenTask } from './task-state.ts';
 
 type Shown = 'active' | 'history';
 
@@ -34,22 +31,9 @@ export function ActivityPage({ state: { vorl, tasks } }: { state: LiveVorl }) {
     >
       {listed.length > 0 && (
         <div className="group">
-          {listed.map((task) => {
-            const state = stateOfTask(task);
-            return (
-              <a key={task.id} className="row" href={vorlHref(vorl.id, 'activity', task.id)}>
-                <TaskGlyph state={state} />
-                <span className="row-text">
-                  {task.title}
-                  <small>
-                    {TASK_ORIGINS[task.origin]} · {timeAgo(task.updatedAt)}
-                  </small>
-                </span>
-                <span className="row-value">{state.label}</span>
-                <Icon name="chevron" size={18} />
-              </a>
-            );
-          })}
+          {listed.map((task) => (
+            <TaskRow key={task.id} task={task} />
+          ))}
         </div>
       )}
       {listed.length === 0 && shown === 'active' && (

@@ -1,14 +1,15 @@
 import { useEffect, useEffectEvent } from 'react';
 import type { TaskView } from '../../../api/views.ts';
 import type { Task, Vorl } from '../../../core/foundation/vocabulary/records.ts';
+import { RestingVorl } from '../../avatar/resting-vorl.tsx';
 import { textsIn } from '../../client/messages/values.ts';
-import { ApiError } from '../../client/request.ts';
+import { isNotFound } from '../../client/request.ts';
 import { api } from '../../client/requests/api.ts';
 import { useAnswer } from '../../client/use-answer.ts';
 import { toast } from '../../kit/actions/toast.tsx';
-import { vorlHref } from '../../kit/pages/routes.ts';
 import { Sheet } from '../../kit/sheets/sheet.tsx';
-import { Spinner } from '../../kit/states/loading.tsx';
+import { EmptyState } from '../../kit/states/empty-state.tsx';
+import { Loading } from '../../kit/states/loading.tsx';
 import { timeAgo } from '../../kit/words/times.ts';
 import { LightMarkdown } from '../../markdown/light-markdown.tsx';
 import { AnswerForm } from '../cards/answer-form.tsx';
@@ -18,7 +19,8 @@ import { AskedFor } from '../cards/approval/asked-for.tsx';
 import { DocumentCard } from '../cards/document-card.tsx';
 import { useCardRequest } from '../cards/use-card-request.ts';
 import { TaskGlyph } from './task-glyph.tsx';
-import { isOpenTask, stateOfTask, TASK_ORIGINS, taskLabel } from './task-state.ts';
+import { TaskRow } from './task-row.tsx';
+import { isOpenTask, stateOfTask, TASK_ORIGINS } from './task-state.ts';
 import { TimelineItem } from './timeline-item.tsx';
 import './task-sheet.css';
 
@@ -33,7 +35,7 @@ interface TaskSheetProps {
 /** Everything about one project, as it happens. */
 export function TaskSheet({ taskId, vorl, onClose }: TaskSheetProps) {
   const { answer: view, problem, refresh } = useAnswer(() => api.task(taskId), taskId);
-  const isOpen = view ? isOpenTask(view.task) : !isGone(problem);
+  const isOpen = view ? isOpenTask(view.task) : !isNotFound(problem);
   const refreshNow = useEffectEvent(refresh);
   // biome-ignore lint/correctness/useExhaustiveDependencies: each answer, also a failed one, is followed by the next question
   useEffect(() => {
@@ -54,17 +56,16 @@ export function TaskSheet({ taskId, vorl, onClose }: TaskSheetProps) {
 }
 
 function NoProject({ problem }: { problem: Error | null }) {
-  const words = isGone(problem)
-    ? "This project isn't here any more."
-    : problem && "Couldn't load this. Trying again…";
+  if (!problem) return <Loading />;
+  const title = isNotFound(problem)
+    ? "This project isn't here any more"
+    : "Couldn't load this. Trying again…";
   return (
-    <p className="task-sheet-nothing" role="status">
-      {words || <Spinner />}
-    </p>
+    <div role="status">
+      <EmptyState art={<RestingVorl />} title={title} />
+    </div>
   );
 }
-
-const isGone = (problem: Error | null) => problem instanceof ApiError && problem.status === 404;
 
 function StopButton({ taskId, onStopped }: { taskId: string; onStopped(): void }) {
   const { busy, send } = useCardRequest();
@@ -99,12 +100,7 @@ function Project({ view, vorl, refresh }: ProjectProps) {
           <LightMarkdown text={outcome} />
         </section>
       )}
-      {document && (
-        <section>
-          <h3>Finished work</h3>
-          <DocumentCard document={document} vorlId={vorl.id} note={outcome ?? ''} />
-        </section>
-      )}
+      {document && <DocumentCard document={document} vorlId={vorl.id} note={outcome ?? ''} />}
       <section>
         <h3>Goal</h3>
         <LightMarkdown text={task.goal} />
@@ -178,13 +174,7 @@ function Helpers({ helpers }: { helpers: Task[] }) {
   return (
     <div className="group">
       {helpers.map((helper) => (
-        <a key={helper.id} className="row" href={vorlHref(helper.vorlId, 'activity', helper.id)}>
-          <TaskGlyph state={stateOfTask(helper)} />
-          <span className="row-text">
-            {helper.title}
-            <small>{taskLabel(helper)}</small>
-          </span>
-        </a>
+        <TaskRow key={helper.id} task={helper} />
       ))}
     </div>
   );

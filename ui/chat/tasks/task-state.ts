@@ -80,7 +80,5 @@ function taskWaitState(task: Task): Pick<TaskFields, 'waitingOn' | 'until'> | nu
 export const stateOfTask = (task: Task, now?: number): TaskState =>
   taskState({ status: task.status, startedAt: task.startedAt, ...taskWaitState(task) }, now);
 
-export const taskLabel = (task: Task): string => stateOfTask(task).label;
-
 export const isOpenTask = ({ status }: Task): boolean =>
   status === 'queued' || status === 'running' || status === 'waiting';

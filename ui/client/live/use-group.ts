@@ -1,6 +1,6 @@
 import type { EventView } from '../../../api/views.ts';
 import type { Group } from '../../../core/foundation/vocabulary/records.ts';
-import { ApiError } from '../request.ts';
+import { isNotFound } from '../request.ts';
 import { groupsApi } from '../requests/groups.ts';
 import { type ChatState, foldChatEvent, UNKNOWN_CHAT } from './chat-state.ts';
 import { type ChatSource, useLiveChat } from './use-live-chat.ts';
@@ -28,7 +28,7 @@ export function useGroup(groupId: string, known: Group | undefined) {
     ...state,
     ...live,
     problem,
-    isGone: state.isDeleted || (problem instanceof ApiError && problem.status === 404),
+    isGone: state.isDeleted || isNotFound(problem),
   };
 }
 

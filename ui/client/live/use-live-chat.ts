@@ -65,8 +65,8 @@ function follow<State extends ChatState>(
 ) {
   /** For each load on its way, the events since it began. */
   const loads = new Set<EventView[]>();
-  /** Whether something may have happened that the page knows nothing of. */
-  let hasMissed = false;
+  /** A stream greets again after every gap, also one that no error told of. Only its first greeting follows none. */
+  let reloadsWhenReady = false;
 
   async function refresh(): Promise<void> {
     const missed: EventView[] = [];
@@ -78,7 +78,7 @@ function follow<State extends ChatState>(
       setProblem(null);
     } catch (error) {
       setProblem(error as Error);
-      hasMissed = true;
+      reloadsWhenReady = true;
     } finally {
       loads.delete(missed);
     }
@@ -105,12 +105,12 @@ function follow<State extends ChatState>(
 
   stream.addEventListener('ready', () => {
     setConnected(true);
-    if (hasMissed) void refresh();
-    hasMissed = false;
+    if (reloadsWhenReady) void refresh();
+    reloadsWhenReady = true;
   });
   stream.onerror = () => {
     setConnected(false);
-    hasMissed = true;
+    reloadsWhenReady = true;
   };
 
   void refresh();

@@ -64,6 +64,8 @@ function withTask(state: VorlState, task: Task): VorlState {
 const withApproval = (approvals: Approval[], approval: Approval): Approval[] =>
   approval.status === 'pending' ? put(approvals, approval) : approvals.filter(({ id }) => id !== approval.id);
 
+export const IDLE_STATUS = 'Here for you';
+
 /** How the vorl looks, and what it is up to in a few words. */
 export function demeanour(
   { vorl, messages, tasks, approvals }: VorlState,
@@ -82,6 +84,6 @@ export function demeanour(
   const active = running + projects.filter(({ status }) => status === 'queued').length;
   return {
     mood: happy ? 'happy' : running > 0 ? 'working' : 'idle',
-    statusText: active > 0 ? `Working on ${counted(active, 'project')}` : 'Here for you',
+    statusText: active > 0 ? `Working on ${counted(active, 'project')}` : IDLE_STATUS,
   };
 }

@@ -2,7 +2,7 @@
 
 import { isRecord } from '../../../core/foundation/text/json.ts';
 import type { JsonObject, Message } from '../../../core/foundation/vocabulary/records.ts';
-import { nonBlankText, oneOf } from './values.ts';
+import { nonBlankText, oneOf, textsIn } from './values.ts';
 
 /** A mail as its preview shows it. */
 export interface MailText {
@@ -78,7 +78,7 @@ export function mailCardView({ text, data }: Pick<Message, 'text' | 'data'>, loc
         note: data.reply === true ? 'Reply sent' : 'Email sent',
         email: mailPreview(data),
         status: mailWatchStatus(data.watch, 'a reply', locale),
-        rejected: textsOf(data.rejected),
+        rejected: textsIn(data.rejected),
       };
   }
 }
@@ -104,13 +104,13 @@ function mailWatchStatus(watch: unknown, awaited: string, locale?: string): Watc
 }
 
 function mailPreview(data: JsonObject): MailText | null {
-  const to = textsOf(data.to);
+  const to = textsIn(data.to);
   const body = textOf(data.body);
   if (to.length === 0 && !body) return null;
   const headers = [
     { label: 'From', value: textOf(data.from) },
     { label: 'To', value: to.join(', ') },
-    { label: 'Cc', value: textsOf(data.cc).join(', ') },
+    { label: 'Cc', value: textsIn(data.cc).join(', ') },
     { label: 'Subject', value: textOf(data.subject) },
   ];
   return { headers: headers.filter(({ value }) => value), notes: [], body, more: null, hidden: null };
@@ -138,9 +138,6 @@ export function mailDate(text: string, locale?: string): string {
 }
 
 const textOf = (value: unknown): string => (typeof value === 'string' ? value : '');
-
-const textsOf = (value: unknown): string[] =>
-  Array.isArray(value) ? value.filter((entry) => typeof entry === 'string') : [];
 
 const RELAY_KINDS = ['message', 'pass_on', 'done'] as const;
 

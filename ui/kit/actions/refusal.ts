@@ -2,5 +2,7 @@
 export class Refusal extends Error {}
 
 /** What went wrong, as a sentence for the owner. What is no refusal never reached the core. */
-export const errorText = (error: unknown): string =>
-  error instanceof Refusal ? error.message : "Couldn't reach Kelvo. Try again in a moment.";
+export const errorText = (
+  error: unknown,
+  otherwise = "Couldn't reach Kelvo. Try again in a moment.",
+): string => (error instanceof Refusal ? error.message : otherwise);

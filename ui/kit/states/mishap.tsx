@@ -2,8 +2,14 @@ import { Component, type ReactNode } from 'react';
 import { RestingVorl } from '../../avatar/resting-vorl.tsx';
 import { EmptyState } from './empty-state.tsx';
 
+interface MishapProps {
+  /** Around the whole page, so what it shows is the page's main part. */
+  isPage?: boolean;
+  children: ReactNode;
+}
+
 /** Keeps the rest of the page alive when a screen fails, or can't be loaded because the server has a newer one. */
-export class Mishap extends Component<{ children: ReactNode }> {
+export class Mishap extends Component<MishapProps> {
   override state = { happened: false };
 
   static getDerivedStateFromError() {
@@ -12,11 +18,15 @@ export class Mishap extends Component<{ children: ReactNode }> {
 
   override render() {
     if (!this.state.happened) return this.props.children;
+
     const reload = (
       <button type="button" className="button" onClick={() => window.location.reload()}>
         Load the page again
       </button>
     );
-    return <EmptyState art={<RestingVorl />} title="Something tripped here" heading="h1" action={reload} />;
+    const words = (
+      <EmptyState art={<RestingVorl />} title="Something tripped here" heading="h1" action={reload} />
+    );
+    return this.props.isPage ? <main>{words}</main> : words;
   }
 }

@@ -1,7 +1,7 @@
 // What the pet and the desktop around it tell each other. In a tab there is no bridge, and nothing is told.
 
 import { type RefObject, useEffect, useEffectEvent, useState } from 'react';
-import { ApiError } from '../../client/request.ts';
+import { isNotFound } from '../../client/request.ts';
 import { api } from '../../client/requests/api.ts';
 import { transport } from '../../client/transport.ts';
 import { useAnswer } from '../../client/use-answer.ts';
@@ -28,7 +28,7 @@ export function usePetBridgeState(): PetBridgeState {
 /** The pet's vorl once it is known. The desktop is told when there is none any more. */
 export function usePetVorl(vorlId: string) {
   const { answer, problem, refresh } = useAnswer(() => api.vorl(vorlId), vorlId);
-  const isMissing = problem instanceof ApiError && problem.status === 404;
+  const isMissing = isNotFound(problem);
   // A pet has no button to try again with, and may open before the server is up.
   const onReady = useEffectEvent(() => problem && !isMissing && refresh());
 

@@ -49,7 +49,7 @@ function readOpening(line: Inline[]): { callout: Quote['callout']; children: Inl
   }
   if (first?.kind !== 'text') return null;
 
-  const [marker, name = ''] = /^\[!([a-z]+)\]\s*/i.exec(first.text) ?? [];
+  const [marker, name = ''] = /^\[!(note|tip|important|warning|caution)\]\s*/i.exec(first.text) ?? [];
   const marked = MARKERS[name.toLowerCase()];
   if (marker && marked) {
     const text = first.text.slice(marker.length);

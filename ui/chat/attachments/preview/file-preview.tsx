@@ -1,9 +1,10 @@
 import { decodeText } from '../../../../core/foundation/text/decode-text.ts';
 import type { AttachmentRef } from '../../../../core/foundation/vocabulary/message-data.ts';
 import type { WorkbookPreview } from '../../../../core/foundation/vocabulary/sheets.ts';
-import { ApiError, path, request } from '../../../client/request.ts';
+import { path, request } from '../../../client/request.ts';
 import { transport } from '../../../client/transport.ts';
 import { useAnswer } from '../../../client/use-answer.ts';
+import { errorText, Refusal } from '../../../kit/actions/refusal.ts';
 import { LightMarkdown } from '../../../markdown/light-markdown.tsx';
 import { attachmentUrl } from '../addresses.ts';
 import { parseDelimitedText } from './delimited-text.ts';
@@ -24,7 +25,7 @@ export function FilePreview({ file, onClose }: { file: AttachmentRef; onClose():
       {answer && <PreviewBody preview={answer} />}
       {!answer && (
         <p className="preview-note" role={problem ? 'alert' : 'status'}>
-          {problem ? problemText(problem) : 'Opening…'}
+          {problem ? errorText(problem, UNREADABLE) : 'Opening…'}
         </p>
       )}
     </Viewer>
@@ -43,13 +44,12 @@ function PreviewBody({ preview }: { preview: Preview }) {
 
 async function loadPreview(file: AttachmentRef): Promise<Preview> {
   const kind = previewKind(file);
+  if (!kind) throw new Refusal('This kind of file can only be downloaded.');
   if (kind === 'sheet') return request('GET', path`/api/attachments/${file.id}/preview`);
   const response = await transport().fetch(attachmentUrl(file.id), { method: 'GET' });
   const text = response.ok ? decodeText(new Uint8Array(await response.arrayBuffer())) : null;
-  if (text === null) throw new Error(UNREADABLE);
+  if (text === null) throw new Refusal(UNREADABLE);
   return kind === 'csv'
     ? { sheets: [parseDelimitedText(text, file.name)] }
     : { text, isMarkdown: kind === 'markdown' };
 }
-
-const problemText = (problem: Error) => (problem instanceof ApiError ? problem.message : UNREADABLE);

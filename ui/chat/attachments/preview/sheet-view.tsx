@@ -52,7 +52,7 @@ export function SheetView({ sheets }: { sheets: Sheet[] }) {
         <small aria-live="polite">{`${words && `${found.length} of `}${total} ${total === 1 ? 'row' : 'rows'}`}</small>
       </div>
       {/* biome-ignore lint/a11y/noNoninteractiveTabindex: it scrolls by keyboard too */}
-      <section className="sheet-table" tabIndex={0} aria-label={`${name}, as a table`}>
+      <section key={name} className="sheet-table" tabIndex={0} aria-label={`${name}, as a table`}>
         {header ? (
           <Table header={header} rows={found.slice(0, shown)} />
         ) : (

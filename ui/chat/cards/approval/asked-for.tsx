@@ -37,7 +37,7 @@ function Summary({ asked }: { asked: Asked }) {
       <p className="card-words">
         {removed?.lead ?? summary}{' '}
         {effect && (
-          <span className="effect" data-tone={effectTone(effect)}>
+          <span className="pill" data-tone={effectTone(effect)}>
             {EFFECT_LABELS[effect]}
           </span>
         )}

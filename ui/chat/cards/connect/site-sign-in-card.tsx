@@ -7,7 +7,7 @@ import { Icon } from '../../../kit/icon.tsx';
 import { vorlHref } from '../../../kit/pages/routes.ts';
 import { Loading } from '../../../kit/states/loading.tsx';
 import { type MessageProps, useChat } from '../../chat.ts';
-import { Card } from '../card.tsx';
+import { Card, Ticked } from '../card.tsx';
 import { useCardRequest } from '../use-card-request.ts';
 import { useSignInWindow } from './use-sign-in-window.ts';
 import './site-sign-in-card.css';
@@ -43,7 +43,7 @@ export function SiteSignInCard({ message }: MessageProps) {
     <Card
       icon={card.isConnected ? 'check' : 'globe'}
       tone={card.isConnected ? 'green' : 'accent'}
-      title={<strong>{title}</strong>}
+      title={title}
     >
       {content()}
     </Card>
@@ -57,9 +57,7 @@ function Connected({ name }: { name: string }) {
         {name} stays signed in, so you won't have to do it again. You can sign out any time in Settings →
         Accounts.
       </p>
-      <span className="card-outcome" data-tone="green">
-        Connected ✓
-      </span>
+      <Ticked>Connected ✓</Ticked>
     </>
   );
 }

@@ -1,8 +1,8 @@
 import { useEffect, useEffectEvent, useState } from 'react';
 import type { Message } from '../../../../core/foundation/vocabulary/records.ts';
-import { nonBlankText } from '../../../client/messages/values.ts';
-import { ApiError } from '../../../client/request.ts';
+import { httpUrlOrNull, nonBlankText } from '../../../client/messages/values.ts';
 import { accountsApi } from '../../../client/requests/sign-ins.ts';
+import { errorText } from '../../../kit/actions/refusal.ts';
 import { toast } from '../../../kit/actions/toast.tsx';
 import { isPhone } from '../../../kit/device/platform.ts';
 
@@ -12,8 +12,7 @@ const FRESH_MS = 2 * 60_000;
 export type ConnectData = ReturnType<typeof readConnectData>;
 
 function readConnectData(data: Message['data']) {
-  const address = nonBlankText(data.url);
-  const url = address && /^https?:\/\//i.test(address) ? address : null;
+  const url = httpUrlOrNull(data.url);
   const host = nonBlankText(data.host) ?? (url && URL.canParse(url) ? new URL(url).hostname : '');
   return {
     isEmail: data.service === 'email',
@@ -49,7 +48,7 @@ export function useSignInWindow({ id, vorlId, data, createdAt }: Message) {
       setState({ is: 'open', handoffId: (await accountsApi.open(vorlId, url, { live: true })).id });
     } catch (error) {
       if (await join(site)) return;
-      tell(error, "I couldn't open the window.");
+      toast(errorText(error, "I couldn't open the window."));
       setState({ is: 'idle' });
     }
   }
@@ -59,7 +58,7 @@ export function useSignInWindow({ id, vorlId, data, createdAt }: Message) {
     try {
       await open(readConnectData((await accountsApi.chooseEmail(vorlId, id, provider)).data));
     } catch (error) {
-      tell(error, "I couldn't open that.");
+      toast(errorText(error, "I couldn't open that."));
     }
     setChoosing(null);
   }
@@ -72,6 +71,3 @@ export function useSignInWindow({ id, vorlId, data, createdAt }: Message) {
 
   return { card, state, choosing, open: () => open(), choose, onEnded: () => setState({ is: 'closed' }) };
 }
-
-const tell = (error: unknown, otherwise: string) =>
-  toast(error instanceof ApiError ? error.message : otherwise);

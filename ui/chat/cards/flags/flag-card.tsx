@@ -81,7 +81,12 @@ function FlagRow({ entry, alone, choices }: EntryProps & { alone: boolean }) {
   return (
     <div className={alone ? 'flag' : 'flag is-listed'}>
       <p className="card-words">
-        {line} {urgent && <span className="flag-urgent">Urgent</span>}
+        {line}{' '}
+        {urgent && (
+          <span className="pill" data-tone="red">
+            Urgent
+          </span>
+        )}
       </p>
       {snippet && <blockquote className="card-quote">{snippet}</blockquote>}
       {reason && <p className="card-footnote">Why: {reason}</p>}
@@ -105,13 +110,19 @@ function FlagButtons({ entry, choices: { busy, decide, reply } }: EntryProps) {
       <div className="flag-links">
         <button
           type="button"
+          className="link-button"
           aria-label={`Undo: the message from ${sender} is important after all`}
           disabled={busy}
           onClick={() => decide(itemId, 'important')}
         >
           Undo
         </button>
-        <button type="button" disabled={busy} onClick={() => decide(itemId, 'mute_sender')}>
+        <button
+          type="button"
+          className="link-button"
+          disabled={busy}
+          onClick={() => decide(itemId, 'mute_sender')}
+        >
           Stop flagging {shortSender(from)}
         </button>
       </div>
@@ -150,7 +161,7 @@ function SkippedList({
   const [isOpen, setIsOpen] = useState(false);
   return (
     <>
-      <button type="button" className="flag-toggle" aria-expanded={isOpen} onClick={() => setIsOpen(!isOpen)}>
+      <button type="button" className="card-toggle" aria-expanded={isOpen} onClick={() => setIsOpen(!isOpen)}>
         {isOpen ? 'Hide what I skipped' : `See what I skipped (${count})`} <Icon name="chevron" size={16} />
       </button>
       {isOpen && (

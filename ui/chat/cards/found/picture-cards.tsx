@@ -45,6 +45,7 @@ function PictureCardTile({ item }: { item: PictureItem }) {
           Couldn’t load this picture
         </span>
       </WebPicture>
+      <Icon name="external" className="picture-leads-out" size={14} />
       <span className="picture-words" aria-hidden="true">
         <strong>{title}</strong>
         <small>{credit}</small>

@@ -65,7 +65,12 @@ function ProductCard({ item, showNew }: { item: ProductItem; showNew: boolean })
         </p>
         <h2>{title}</h2>
         <p className="product-price">{priceText(item) ?? 'See price on site'}</p>
-        {location && <p>{location}</p>}
+        {location && (
+          <p className="product-place">
+            <Icon name="place" size={16} />
+            {location}
+          </p>
+        )}
         <Posting item={item} />
         <Rating item={item} />
         {note && <p className="product-note">{note}</p>}

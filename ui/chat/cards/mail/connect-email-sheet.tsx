@@ -24,7 +24,7 @@ export function ConnectEmailSheet({ vorlId, onAdded, onClose }: ConnectEmailShee
 
   return (
     <Sheet title="Connect your email" onClose={onClose}>
-      {problem && <ErrorLine>{errorText(problem)}</ErrorLine>}
+      {problem && <ErrorLine>{errorText(problem, "I couldn't reach Vorls.")}</ErrorLine>}
       {presets && <EmailAccountForm vorlId={vorlId} presets={presets} onAdded={added} onCancel={onClose} />}
       {!presets && !problem && <Loading />}
     </Sheet>

@@ -1,9 +1,9 @@
 import { type ChangeEvent, type ComponentProps, type SubmitEvent, useState } from 'react';
 import type { MailAccountView } from '../../../../core/channels/mail/mail-accounts.ts';
 import type { MailPreset } from '../../../../core/channels/mail/presets.ts';
-import { ApiError } from '../../../client/request.ts';
 import { mailApi } from '../../../client/requests/mail.ts';
 import { ErrorLine } from '../../../kit/actions/error-line.tsx';
+import { errorText } from '../../../kit/actions/refusal.ts';
 import { useSubmit } from '../../../kit/actions/use-action.ts';
 import { AS_TYPED } from '../../../kit/device/keyboard.ts';
 import { Icon } from '../../../kit/icon.tsx';
@@ -27,9 +27,7 @@ const PASSWORD_HINTS: Record<string, string> = {
 };
 
 const refusalText = (error: unknown): string =>
-  error instanceof ApiError
-    ? error.message
-    : "I couldn't reach Vorls. Check that it's running, then try again.";
+  errorText(error, "I couldn't reach Vorls. Check that it's running, then try again.");
 
 interface EmailAccountFormProps {
   vorlId: string;
@@ -97,11 +95,7 @@ export function EmailAccountForm({ vorlId, presets, onAdded, onCancel }: EmailAc
       {suggested && suggested !== preset && (
         <p className="email-form-hint">
           That address looks like it's on {suggested.name}.{' '}
-          <button
-            type="button"
-            className="button is-quiet is-small"
-            onClick={() => change({ provider: suggested.id })}
-          >
+          <button type="button" className="link-button" onClick={() => change({ provider: suggested.id })}>
             Use that
           </button>
         </p>

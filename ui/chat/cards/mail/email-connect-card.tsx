@@ -3,7 +3,7 @@ import { nonBlankText } from '../../../client/messages/values.ts';
 import { toast } from '../../../kit/actions/toast.tsx';
 import { isPhone } from '../../../kit/device/platform.ts';
 import type { MessageProps } from '../../chat.ts';
-import { Card } from '../card.tsx';
+import { Card, Ticked } from '../card.tsx';
 
 const ConnectEmailSheet = lazy(async () => ({
   default: (await import('./connect-email-sheet.tsx')).ConnectEmailSheet,
@@ -19,9 +19,7 @@ export function EmailConnectCard({ message: { vorlId, text, data } }: MessagePro
       return (
         <>
           <p>{nonBlankText(data.address) ?? 'Connected.'}</p>
-          <span className="card-outcome" data-tone="green">
-            Connected ✓
-          </span>
+          <Ticked>Connected ✓</Ticked>
         </>
       );
     }
@@ -40,7 +38,7 @@ export function EmailConnectCard({ message: { vorlId, text, data } }: MessagePro
     <Card
       icon={isConnected ? 'check' : 'mail'}
       tone={isConnected ? 'green' : 'accent'}
-      title={<strong>{isConnected ? 'Email connected' : 'Connect your email'}</strong>}
+      title={isConnected ? 'Email connected' : 'Connect your email'}
     >
       {content()}
       {isOpen && (

@@ -8,7 +8,6 @@ import { Icon } from '../../../kit/icon.tsx';
 import type { MessageProps } from '../../chat.ts';
 import { MailPreview } from '../../tasks/mail-preview.tsx';
 import { Card, Outcome } from '../card.tsx';
-import './mail-card.css';
 
 /** A mail that the vorl sent, one that it waits for, or what became of the wait. */
 export function MailCard({ message }: MessageProps) {
@@ -21,8 +20,8 @@ export function MailCard({ message }: MessageProps) {
       {heard && <Heard mail={heard} />}
       {reason && <p>You wanted to know: {reason}</p>}
       {email && (
-        <details className="mail-card-sent">
-          <summary>
+        <details>
+          <summary className="card-toggle">
             See what was sent <Icon name="chevron" size={16} />
           </summary>
           <MailPreview mail={email} />
@@ -55,7 +54,11 @@ function Heard({ mail: { subject, date, automated, snippet } }: { mail: MailItem
     <>
       <p className="card-footnote">
         {[subject, mailDate(date)].filter(Boolean).join(' · ')}{' '}
-        {automated && <strong className="mail-card-automatic">Automatic</strong>}
+        {automated && (
+          <span className="pill" data-tone="muted">
+            Automatic
+          </span>
+        )}
       </p>
       {snippet && <blockquote className="card-quote">{snippet}</blockquote>}
     </>
