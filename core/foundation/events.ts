@@ -20,7 +20,7 @@ export type RuntimeEvent =
   | { type: 'routine.updated'; vorlId: string; routine: Routine }
   | { type: 'routine.deleted'; vorlId: string; routineId: string }
   /** Whoever shows the vorl's rules, triggers or notes reads them again. */
-  | { type: 'lists.changed'; vorlId: string }
+  | ({ type: 'lists.changed'; vorlId: string } & Synced)
   | { type: 'activity.created'; vorlId: string; activity: Activity }
   | PlayEvent
   | ({

@@ -44,7 +44,7 @@ test('what arrives can be searched and is shown, and the device that heard the o
   trade();
   expect(there.store.searchMessages(vorlId, 'ferry', 5)).toMatchObject([{ data: { pending: false } }]);
   expect(there.store.searchNotes(vorlId, 'seasick', 5)).toHaveLength(1);
-  expect(there.events.at(-1)).toMatchObject({ type: 'message.created', synced: true });
+  expect(there.events.findLast(({ type }) => type === 'message.created')).toMatchObject({ synced: true });
   expect(here.store.pendingMessages(vorlId)).toHaveLength(1);
 });
 
@@ -64,6 +64,23 @@ test('the screens hear of an alarm that was deleted elsewhere, and once of all t
     { type: 'owner.updated', ownerId: here.owner.id, what: 'play', synced: true },
   ]);
   expect(there.store.listKv('ran:')).toEqual([]);
+});
+
+test("a vorl's open pages hear once of the notes and rules that came or went elsewhere", () => {
+  const vorlId = here.vorl.id;
+  function heardAfter(change: () => unknown) {
+    change();
+    there.events.length = 0;
+    trade();
+    return there.events;
+  }
+  const once = [{ type: 'lists.changed', vorlId, synced: true }];
+
+  const notes = ['Gets seasick', 'Likes trains'].map((content) => aNote({ vorlId, content }));
+  expect(heardAfter(() => notes.map((note) => here.store.insertNote(note)))).toEqual(once);
+  const rule = here.runtime.addRule(vorlId, { effect: 'modify', level: 'ask' });
+  trade();
+  expect(heardAfter(() => here.runtime.deleteRule(vorlId, rule.id))).toEqual(once);
 });
 
 test('of two edits at one moment the same one wins, whichever comes first, and none counts twice', () => {

@@ -12,7 +12,7 @@ export interface WrittenRow {
   table: SyncedTable;
   id: string;
   kind: 'created' | 'updated' | 'deleted';
-  /** Whose a deleted routine was. */
+  /** Whose it is, or was, where it belongs to a vorl. */
   vorlId?: string;
 }
 
@@ -23,6 +23,9 @@ const SHOWN_WHOLE: Partial<Record<SyncedTable, 'play' | 'shop'>> = {
   sparkles: 'play',
   entitlements: 'shop',
 };
+
+/** What a vorl's pages list: they too hear once, for each vorl. */
+const LISTED: ReadonlySet<SyncedTable> = new Set(['notes', 'rules', 'learning_switch']);
 
 /** The highest number that is hung on a handle which is taken here. */
 const LAST_HANDLE_NUMBER = 21;
@@ -57,14 +60,14 @@ export class SyncedRows {
     const row = { ...(table === 'messages' ? answeredThere(arrived) : arrived), id };
     withFreeHandle(row, (named) => (isNew ? this.#insert(table, named) : this.#update(table, id, named)));
     if (table === 'notes') this.#store.indexNote(id);
-    return { table, id, kind: isNew ? 'created' : 'updated' };
+    return { table, id, kind: isNew ? 'created' : 'updated', vorlId: vorlOf(row) };
   }
 
   remove(table: SyncedTable, id: string): WrittenRow {
     const store = this.#store;
     const [groupId, vorlId] = id.split(':');
-    const routine = table === 'routines' ? store.getRoutine(id) : null;
-    if (routine) store.deleteRoutine(id);
+    const gone = this.read(table, id);
+    if (table === 'routines') store.deleteRoutine(id);
     else if (table === 'vorls') store.deleteVorlCascade(id);
     else if (table === 'chat_groups') store.deleteGroupCascade(id);
     else if (table === 'notes') store.deleteNote(id);
@@ -72,7 +75,7 @@ export class SyncedRows {
       if (table === 'chat_group_members' && groupId && vorlId) store.removeGroupMember(groupId, vorlId);
       store.db.run(`DELETE FROM ${table} WHERE id = ?`, id);
     }
-    return { table, id, kind: 'deleted', vorlId: routine?.vorlId };
+    return { table, id, kind: 'deleted', vorlId: vorlOf(gone) };
   }
 
   /** Each tells of its record as it is when its turn comes. */
@@ -80,6 +83,9 @@ export class SyncedRows {
     for (const row of rows) {
       const event = this.#eventOf(row);
       if (event) yield event;
+    }
+    for (const vorlId of new Set(rows.map((row) => LISTED.has(row.table) && row.vorlId))) {
+      if (vorlId) yield { type: 'lists.changed', vorlId, synced: true };
     }
     for (const what of new Set(rows.flatMap(({ table }) => SHOWN_WHOLE[table] ?? []))) {
       const [owner] = this.#store.listOwners();
@@ -145,6 +151,8 @@ export class SyncedRows {
     return Object.fromEntries(names.map((name) => [name, row[name] ?? null]));
   }
 }
+
+const vorlOf = (row?: Row) => (typeof row?.vorl_id === 'string' ? row.vorl_id : undefined);
 
 /** The device on which the owner wrote a message is the one that answers it. */
 function answeredThere(message: Row): Row {
