@@ -144,7 +144,8 @@ function Preview({ chat: { last, thinking }, children }: PreviewProps) {
   const phase = useDeliveryPhase(asked);
   const isTyping = thinking && (!asked || phase === 'typing');
   if (isTyping) return <span className="chat-typing">typing…</span>;
-  return last?.role === 'vorl' ? plainText(children) : children;
+  // What a vorl asks leave for is meant letter for letter.
+  return last?.role === 'vorl' && last.kind !== 'approval' ? plainText(children) : children;
 }
 
 interface RowProps {
