@@ -4,6 +4,7 @@ import type { SlackChannel } from '../core/channels/slack/slack-channel.ts';
 import { RuntimeError } from '../core/foundation/errors.ts';
 import { DISK_FULL, isDiskFull } from '../core/foundation/storage/disk-full.ts';
 import { errorMessage } from '../core/foundation/text/text.ts';
+import { VERSION } from '../core/foundation/version.ts';
 import type { VorlRuntime } from '../core/runtime/runtime.ts';
 import { answerOnlyTo, askForToken, changeOnlyFromOwnPages, securityHeaders } from './access.ts';
 import { routeContext } from './route-context.ts';
@@ -34,8 +35,6 @@ import { type StatusOptions, settingsRoutes, statusRoutes } from './routes/statu
 import { webhookRoutes } from './routes/webhooks.ts';
 import { whatsappRoutes } from './routes/whatsapp.ts';
 import type { ErrorView, HealthView } from './views.ts';
-
-export const VERSION = '0.1.0';
 
 export interface CreateAppOptions extends StatusOptions, SyncRoles {
   modelSetup?: ModelSetup;

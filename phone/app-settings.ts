@@ -1,5 +1,6 @@
 // What whoever packages the app may want to change.
 
+/** The app's own number: its details show it, and a guardian is told. */
 export const APP_VERSION = '0.5.0';
 
 /** Where the brains are downloaded from. */

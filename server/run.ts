@@ -1,9 +1,10 @@
 // Kelvo on a computer: the API and the page, until it is told to stop.
 
 import { fileURLToPath } from 'node:url';
-import { createApp, VERSION } from '../api/app.ts';
+import { createApp } from '../api/app.ts';
 import { sleep } from '../core/foundation/clock.ts';
 import { consoleLogger as log } from '../core/foundation/logger.ts';
+import { VERSION } from '../core/foundation/version.ts';
 import { restoreCloud } from '../core/runtime/cloud/cloud-setup.ts';
 import { loadConfig } from '../core/runtime/start-up/config.ts';
 import { createRuntime } from '../core/runtime/start-up/create-runtime.ts';

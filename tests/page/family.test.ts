@@ -2,8 +2,8 @@
 
 import type { Page } from 'playwright-core';
 import { afterAll, beforeAll, describe, expect, test } from 'vitest';
-import { VERSION } from '../../api/app.ts';
 import type { FamilyView } from '../../core/devices/family/links/link-view.ts';
+import { VERSION } from '../../core/foundation/version.ts';
 import type { Vorl } from '../../core/foundation/vocabulary/records.ts';
 import { toLocalInput } from '../../ui/kit/words/times.ts';
 import { startServer, type TestServer } from '../server.ts';

@@ -10,8 +10,6 @@ import type { Ground } from './ground.ts';
 import type { Thinking } from './thinking.ts';
 import type { Work } from './work.ts';
 
-export type People = ReturnType<typeof buildPeople>;
-
 export function buildPeople(
   ground: Ground,
   { family, play, shop }: Devices,

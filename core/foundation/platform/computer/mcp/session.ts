@@ -9,6 +9,7 @@ import {
   McpError,
   ToolListChangedNotificationSchema,
 } from '@modelcontextprotocol/sdk/types.js';
+import { VERSION } from '../../../version.ts';
 import type { JsonObject, ServerSpec } from '../../../vocabulary/records.ts';
 import { boundedFetch } from './fetch.ts';
 import { ProgramTransport } from './program.ts';
@@ -85,7 +86,7 @@ function checkHeaders(headers: Record<string, string>): void {
 type TransportOf = (onFlood: () => void) => Transport;
 
 class Session implements McpClient {
-  readonly #client = new Client({ name: 'kelvo-vorls', version: '0.1.0' }, { capabilities: {} });
+  readonly #client = new Client({ name: 'kelvo-vorls', version: VERSION }, { capabilities: {} });
   readonly #transport: Transport;
   readonly #listeners: McpListeners;
   #flooded = false;
