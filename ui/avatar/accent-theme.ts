@@ -41,6 +41,7 @@ function readableOnWhite(hue: number, saturation: number): string {
 const ACCENT_VARIABLES = [
   '--accent',
   '--on-accent',
+  '--accent-raw',
   '--accent-text-light',
   '--accent-text-dark',
   '--accent-soft',
@@ -62,6 +63,7 @@ export function accentStyle(base: string): Record<(typeof ACCENT_VARIABLES)[numb
   return {
     '--accent': accent,
     '--on-accent': onAccent,
+    '--accent-raw': base,
     '--accent-text-light': textMisleads ? DARK_TEXT : textLight,
     '--accent-text-dark': textMisleads ? LIGHT_TEXT : textDark,
     '--accent-soft': fillMisleads ? 'var(--fill-2)' : `color-mix(in srgb, ${base} 18%, transparent)`,
