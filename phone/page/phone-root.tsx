@@ -69,6 +69,7 @@ function Starting({ stage, since, onRestart }: { stage: string; since: number; o
   }, []);
   return (
     <main className="splash">
+      <h1 className="for-screen-readers">Vorls</h1>
       <Spinner />
       {now - since >= SLOW_MS && (
         <p>

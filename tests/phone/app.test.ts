@@ -242,6 +242,12 @@ describe.skipIf(!chromiumPath)('on a phone', () => {
     await page
       .getByRole('switch', { name: 'Tea active', includeHidden: true })
       .waitFor({ state: 'detached' });
+
+    // Both arrive in one pass, and the list is empty for a moment.
+    await computer.json('DELETE', `/api/vorls/${vorl.id}`);
+    await computer.json('POST', '/api/vorls', { vorlName: 'Mo' });
+    const showsMo = () => glanceAway(page).then(() => page.getByRole('link', { name: /\bMo\b/ }).count());
+    await expect.poll(showsMo, { interval: 250 }).toBeGreaterThan(0);
   });
 });
 

@@ -3,6 +3,7 @@ import type { StateView } from '../../api/views.ts';
 import type { Vorl } from '../../core/foundation/vocabulary/records.ts';
 import { ApiError } from '../client/request.ts';
 import { api } from '../client/requests/api.ts';
+import { transport } from '../client/transport.ts';
 import { errorText } from '../kit/actions/refusal.ts';
 import { ToastHost } from '../kit/actions/toast.tsx';
 import { isDesktopApp, isPhone } from '../kit/device/platform.ts';
@@ -57,6 +58,16 @@ function Home() {
     window.addEventListener('focus', load);
     return () => window.removeEventListener('focus', load);
   }, [hasVorls, load]);
+
+  const isLeftAlone = Boolean(state?.owner) && !hasVorls;
+  useEffect(() => {
+    if (!isLeftAlone) return;
+    // Another device may have made a new vorl, before it deleted the last one or since.
+    const stream = transport().events(api.allEventsUrl());
+    stream.addEventListener('ready', load);
+    stream.addEventListener('message.created', ({ data }) => JSON.parse(data).synced && load());
+    return () => stream.close();
+  }, [isLeftAlone, load]);
 
   function welcome(vorl: Vorl): void {
     window.location.hash = vorlHref(vorl.id);

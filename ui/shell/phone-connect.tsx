@@ -4,11 +4,11 @@ import { errorMessage } from '../../core/foundation/text/text.ts';
 import { api } from '../client/requests/api.ts';
 import { syncApi } from '../client/requests/sync.ts';
 import { ErrorLine } from '../kit/actions/error-line.tsx';
+import { AS_TYPED } from '../kit/device/keyboard.ts';
 import { Icon } from '../kit/icon.tsx';
 import { goBackOr, replaceAddress } from '../kit/pages/way-back.tsx';
 import { Spinner } from '../kit/states/loading.tsx';
-import { useQrCamera } from '../settings/qr/use-qr-camera.ts';
-import '../settings/qr/qr.css';
+import { QrScanner } from '../settings/qr/qr-scanner.tsx';
 import './phone-connect.css';
 
 const CONNECT_POLL_MS = 700;
@@ -66,11 +66,20 @@ export function PhoneConnectScreen() {
           The vorls on this phone will be replaced by the ones on your computer.
         </p>
       )}
-      {isPasting && <PasteForm isConnecting={isConnecting} onCode={connect} />}
-      {!isPasting && (
-        <div className="qr-scanner phone-connect-view">
-          {isConnecting ? <Spinner label="Connecting" /> : <Camera onCode={connect} />}
+      {isPasting ? (
+        <PasteForm isConnecting={isConnecting} onCode={connect} />
+      ) : isConnecting ? (
+        <div className="qr-scanner">
+          <Spinner label="Connecting" />
         </div>
+      ) : (
+        <QrScanner
+          prefix={PAIRING_CODE_PREFIX}
+          pauseMs={120}
+          label="Camera"
+          notes={CAMERA_NOTES}
+          onCode={connect}
+        />
       )}
       <p role="status">
         {isConnecting &&
@@ -101,16 +110,6 @@ async function bringOver(code: string, onProgress: (received: number) => void): 
   }
 }
 
-function Camera({ onCode }: { onCode(code: string): void }) {
-  const { video, trouble } = useQrCamera({ prefix: PAIRING_CODE_PREFIX, pauseMs: 120, onCode });
-  return (
-    <>
-      <video ref={video} aria-label="Camera" hidden={trouble !== null} muted playsInline />
-      {trouble ? <p role="status">{CAMERA_NOTES[trouble]}</p> : <i className="phone-connect-corners" />}
-    </>
-  );
-}
-
 function PasteForm({ isConnecting, onCode }: { isConnecting: boolean; onCode(code: string): void }) {
   const [text, setText] = useState('');
   const code = text.trim();
@@ -122,12 +121,11 @@ function PasteForm({ isConnecting, onCode }: { isConnecting: boolean; onCode(cod
       }}
     >
       <textarea
+        className="qr-text"
         rows={4}
         aria-label="Code from your computer"
         placeholder="Paste the code from your computer"
-        autoCapitalize="none"
-        autoCorrect="off"
-        spellCheck={false}
+        {...AS_TYPED}
         value={text}
         onChange={(event) => setText(event.target.value)}
       />

@@ -40,7 +40,7 @@ export function SignedInPanel({ status, refresh }: { status: AccountStatus; refr
 
   return (
     <>
-      <Row icon="person" tint="blue" title={email} detail={<SyncState status={status} />}>
+      <Row icon="person" tint="blue" title={<Email address={email} />} detail={<SyncState status={status} />}>
         <button
           type="button"
           className="button is-small"
@@ -86,6 +86,18 @@ export function SignedInPanel({ status, refresh }: { status: AccountStatus; refr
   );
 }
 
+/** One that is too long for its line breaks before the @. */
+function Email({ address }: { address: string }) {
+  const at = address.lastIndexOf('@');
+  return (
+    <>
+      {address.slice(0, at)}
+      <wbr />
+      {address.slice(at)}
+    </>
+  );
+}
+
 function SyncState({ status: { syncing, problem, lastSyncAt } }: { status: AccountStatus }) {
   return (
     <span className="toned" data-tone={problem && !syncing ? 'orange' : 'muted'} aria-live="polite">
@@ -108,8 +120,12 @@ function PasswordSheet({ email, onClose }: { email: string; onClose(): void }) {
       onClose={onClose}
     >
       <PasswordField label="Current password" fill="current-password" onChange={setCurrent} />
-      <PasswordField label="New password" fill="new-password" onChange={setWanted} />
-      {wanted && <p className="account-note">{passwordProblem(email, wanted)}</p>}
+      <PasswordField
+        label="New password"
+        fill="new-password"
+        hint={wanted && passwordProblem(email, wanted)}
+        onChange={setWanted}
+      />
     </FormSheet>
   );
 }
@@ -132,19 +148,19 @@ function DeleteSheet({ onClose }: { onClose(): void }) {
   );
 }
 
-function PasswordField({
-  label,
-  fill,
-  onChange,
-}: {
+interface PasswordFieldProps {
   label: string;
-  fill: string;
+  fill: 'current-password' | 'new-password';
+  hint?: string | null;
   onChange(typed: string): void;
-}) {
+}
+
+function PasswordField({ label, fill, hint, onChange }: PasswordFieldProps) {
   return (
     <label className="field">
       {label}
       <input type="password" autoComplete={fill} onChange={({ target }) => onChange(target.value)} />
+      {hint && <small>{hint}</small>}
     </label>
   );
 }

@@ -109,7 +109,7 @@ function LinkedChild({
         note={`These are for what a vorl does by itself in a project. Whatever ${child} sets for their own vorls still applies, and the stricter of the two wins. Built-in safety checks always apply.`}
       >
         {CHILD_RULES.map(({ effect, label, note }) => (
-          <Row key={effect} title={label} detail={note}>
+          <Row key={effect} wraps title={label} detail={note}>
             <Segmented
               label={label}
               value={childRuleLevel(policy.rules, effect)}
@@ -134,7 +134,7 @@ function LinkedChild({
         title={`About ${child}`}
         note={`You can see how many vorls ${child} has, their names and looks, and when they last chatted. You can't see what they say to their vorls: that stays on their device.`}
       >
-        <Row title="Age" detail="Sets how their vorl talks. It doesn't change the limits above.">
+        <Row wraps title="Age" detail="Sets how their vorl talks. It doesn't change the limits above.">
           <Segmented
             label="Age"
             value={policy.ageBand}

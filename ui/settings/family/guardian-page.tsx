@@ -12,7 +12,7 @@ import { Section } from '../../kit/rows/section.tsx';
 import { ConfirmSheet } from '../../kit/sheets/confirm-sheet.tsx';
 import { Spinner } from '../../kit/states/loading.tsx';
 import { clockLabel } from '../../kit/words/schedule-words.ts';
-import { timeAgo } from '../../kit/words/times.ts';
+import { ownerTimeZone, timeAgo } from '../../kit/words/times.ts';
 import { CHILD_LEVEL_LABELS, CHILD_RULES, CHILD_SWITCHES, reminderWhen } from './texts.ts';
 
 export function GuardianLinkPage({ link, onLeft }: { link: FamilyLink; onLeft(): void }) {
@@ -92,7 +92,7 @@ function LookedAfter({ link, policy }: { link: FamilyLink; policy: FamilyPolicy 
         <>
           <Section title={`Reminders from ${guardian}`}>
             {reminders.map((reminder) => (
-              <Row key={reminder.id} title={reminder.text} detail={reminderWhen(reminder)} />
+              <Row key={reminder.id} title={reminder.text} detail={reminderWhen(reminder, ownerTimeZone())} />
             ))}
           </Section>
           <ReminderNotificationsRow who={guardian} />

@@ -134,9 +134,9 @@ export function FamilyInvitePanel({ link: { id, invite, peerName: child }, onCha
         </li>
       </ol>
       <QrCode value={invite.code} size={220} label={`Family code for ${child}`} />
-      <textarea
+      <input
+        className="qr-text"
         readOnly
-        rows={2}
         aria-label="The code, as text"
         value={invite.code}
         onFocus={({ target }) => target.select()}

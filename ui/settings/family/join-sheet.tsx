@@ -4,10 +4,16 @@ import { FAMILY_CODE_PREFIX } from '../../../core/foundation/text/key-forms.ts';
 import { familyApi } from '../../client/requests/family.ts';
 import { ErrorLine } from '../../kit/actions/error-line.tsx';
 import { useSubmit } from '../../kit/actions/use-action.ts';
+import { AS_TYPED } from '../../kit/device/keyboard.ts';
 import { Sheet } from '../../kit/sheets/sheet.tsx';
 import { QrScanner } from '../qr/qr-scanner.tsx';
 
 const SHORTEST_CODE = 20;
+
+const CAMERA_NOTES = {
+  unavailable: "This device's camera isn't available here. Paste the code instead.",
+  refused: "Vorls can't use the camera. You can allow it in Settings, or paste the code.",
+};
 
 /** Reads a guardian's code with the camera, or takes it pasted. */
 export function JoinFamilySheet({
@@ -43,7 +49,7 @@ export function JoinFamilySheet({
         </p>
         {isScanning ? (
           <>
-            <QrScanner prefix={FAMILY_CODE_PREFIX} label="Scan the code" onCode={join} />
+            <QrScanner prefix={FAMILY_CODE_PREFIX} label="Scan the code" notes={CAMERA_NOTES} onCode={join} />
             {busy && <p role="status">Joining…</p>}
             <button type="button" className="button" onClick={() => setScanning(false)}>
               Paste the code instead
@@ -55,8 +61,8 @@ export function JoinFamilySheet({
               // biome-ignore lint/a11y/noAutofocus: the owner has chosen to paste
               autoFocus
               rows={4}
-              spellCheck={false}
-              autoCapitalize="off"
+              className="qr-text"
+              {...AS_TYPED}
               aria-label="The code your parent showed you"
               placeholder="Paste the code your parent showed you"
               value={text}

@@ -34,7 +34,7 @@ export function FamilyPage() {
   if (open) {
     return (
       <SidePage key={open.id} label={open.peerName} back={{ name: 'Family', onClick: () => setOpenId(null) }}>
-        <div className="page family-child">
+        <div className="page">
           {trouble}
           <ChildLinkPage link={open} onChange={put} onRemoved={() => drop(open.id)} />
         </div>

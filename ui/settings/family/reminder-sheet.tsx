@@ -41,6 +41,9 @@ export function ReminderSheet({ link, reminder, onClose, onSaved }: ReminderShee
   const [text, setText] = useState(reminder?.text ?? '');
   const [when, setWhen] = useState(() => whenAtFirst(reminder?.schedule, zone));
   const [vorlId, setVorlId] = useState(reminder?.vorlId ?? '');
+  const clockNote = zone
+    ? `Times are on ${child}'s clock (${zone.replaceAll('_', ' ')}).`
+    : `Times are on ${child}'s clock, which is this one until their device says otherwise.`;
 
   async function save(): Promise<void> {
     const given = { text: text.trim(), schedule: scheduleOf(when, zone), vorlId: vorlId || null };
@@ -73,12 +76,7 @@ export function ReminderSheet({ link, reminder, onClose, onSaved }: ReminderShee
           it off.
         </small>
       </label>
-      <WhenFields when={when} set={(change) => setWhen({ ...when, ...change })} />
-      <p className="group-note family-clock">
-        {zone
-          ? `Times are on ${child}'s clock (${zone.replaceAll('_', ' ')}).`
-          : `Times are on ${child}'s clock, which is this one until their device says otherwise.`}
-      </p>
+      <WhenFields when={when} clockNote={clockNote} set={(change) => setWhen({ ...when, ...change })} />
       {vorls.length > 1 && (
         <label className="field">
           Which vorl says it
@@ -96,13 +94,13 @@ export function ReminderSheet({ link, reminder, onClose, onSaved }: ReminderShee
   );
 }
 
-function WhenFields({
-  when: { kind, at, days, time },
-  set,
-}: {
+interface WhenFieldsProps {
   when: When;
+  clockNote: string;
   set(change: Partial<When>): void;
-}) {
+}
+
+function WhenFields({ when: { kind, at, days, time }, clockNote, set }: WhenFieldsProps) {
   const toggle = (day: number) => set({ days: WEEK.filter((one) => days.includes(one) !== (one === day)) });
   return (
     <>
@@ -125,22 +123,20 @@ function WhenFields({
           ))}
         </fieldset>
       )}
-      {kind === 'once' ? (
-        <label className="field">
-          When
+      <label className="field">
+        {kind === 'once' ? 'When' : 'At'}
+        {kind === 'once' ? (
           <input
             type="datetime-local"
             required
             value={at}
             onChange={({ target }) => set({ at: target.value })}
           />
-        </label>
-      ) : (
-        <label className="field">
-          At
+        ) : (
           <input type="time" required value={time} onChange={({ target }) => set({ time: target.value })} />
-        </label>
-      )}
+        )}
+        <small>{clockNote}</small>
+      </label>
     </>
   );
 }

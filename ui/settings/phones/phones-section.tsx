@@ -37,7 +37,7 @@ export function PhonesSection() {
         }
       />
       {view.phones.map((phone) => (
-        <Row key={phone.id} title={phone.name} detail={inStepText(phone.lastSyncAt)}>
+        <Row key={phone.id} icon="device" title={phone.name} detail={inStepText(phone.lastSyncAt)}>
           <button
             type="button"
             className="button is-small"

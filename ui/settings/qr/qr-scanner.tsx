@@ -1,26 +1,20 @@
-import { useQrCamera } from './use-qr-camera.ts';
+import { type CameraTrouble, type QrCameraOptions, useQrCamera } from './use-qr-camera.ts';
 import './qr.css';
 
-const TROUBLES = {
-  unavailable: "This device's camera isn't available here. Paste the code instead.",
-  refused: "Vorls can't use the camera. You can allow it in Settings, or paste the code.",
-};
-
-interface QrScannerProps {
-  /** Codes that begin otherwise are passed over. */
-  prefix: string;
+interface QrScannerProps extends QrCameraOptions {
   /** What a screen reader calls the camera's view. */
   label: string;
-  onCode(text: string): void;
+  /** What stands in its place when there is nothing to see. */
+  notes: Record<CameraTrouble, string>;
 }
 
 /** Shows what the camera sees, until that is a code. */
-export function QrScanner({ prefix, label, onCode }: QrScannerProps) {
-  const { video, trouble } = useQrCamera({ prefix, onCode });
+export function QrScanner({ label, notes, ...camera }: QrScannerProps) {
+  const { video, trouble } = useQrCamera(camera);
   return (
     <div className="qr-scanner">
       <video ref={video} aria-label={label} hidden={trouble !== null} muted playsInline />
-      {trouble && <p role="status">{TROUBLES[trouble]}</p>}
+      {trouble ? <p role="status">{notes[trouble]}</p> : <i className="qr-corners" />}
     </div>
   );
 }

@@ -3,7 +3,9 @@ import { useEffect, useEffectEvent, useRef, useState } from 'react';
 /** Wider frames take a phone too long to read. */
 const WIDEST_FRAME = 720;
 
-interface QrCameraOptions {
+export type CameraTrouble = 'unavailable' | 'refused';
+
+export interface QrCameraOptions {
   /** Codes that begin otherwise are passed over. */
   prefix: string;
   /** The pause between two looks. */
@@ -15,7 +17,7 @@ interface QrCameraOptions {
 /** Plays the camera in the `<video>` that is given `video` as its ref, and watches it for a QR code. */
 export function useQrCamera({ prefix, pauseMs = 150, onCode }: QrCameraOptions) {
   const video = useRef<HTMLVideoElement>(null);
-  const [trouble, setTrouble] = useState<'unavailable' | 'refused' | null>(null);
+  const [trouble, setTrouble] = useState<CameraTrouble | null>(null);
   const found = useEffectEvent(onCode);
 
   useEffect(() => {
