@@ -2,7 +2,7 @@
 
 import type { BrowserContext, Page } from 'playwright-core';
 import { preview } from 'vite';
-import { afterAll, beforeAll, onTestFinished } from 'vitest';
+import { afterAll, beforeAll, expect, onTestFinished } from 'vitest';
 import { bundle } from '../../project/bundle.ts';
 import { launchChromiumWithProfile } from '../page/chromium.ts';
 import { PHONE } from '../page/kelvo-page.ts';
@@ -97,4 +97,15 @@ export async function glanceAway(page: Page): Promise<void> {
     }
     Reflect.deleteProperty(document, 'hidden');
   });
+}
+
+/** Asks the engine for what no screen of the phone offers. */
+export async function askEngine(page: Page, method: string, path: string, json: object): Promise<void> {
+  const data = { t: 'api', id: -1, method, path, type: 'application/json', body: JSON.stringify(json) };
+  const status = await page.workers()[0]?.evaluate(`new Promise((resolve) => {
+    const post = postMessage;
+    self.postMessage = (message) => (message.id === -1 ? resolve(message.status) : post(message));
+    onmessage({ data: ${JSON.stringify(data)} });
+  })`);
+  expect(status).toBeLessThan(300);
 }
