@@ -123,20 +123,24 @@ function WhenFields({ when: { kind, at, days, time }, clockNote, set }: WhenFiel
           ))}
         </fieldset>
       )}
-      <label className="field">
-        {kind === 'once' ? 'When' : 'At'}
-        {kind === 'once' ? (
+      {kind === 'once' ? (
+        <label className="field">
+          When
           <input
             type="datetime-local"
             required
             value={at}
             onChange={({ target }) => set({ at: target.value })}
           />
-        ) : (
+          <small>{clockNote}</small>
+        </label>
+      ) : (
+        <label className="field">
+          At
           <input type="time" required value={time} onChange={({ target }) => set({ time: target.value })} />
-        )}
-        <small>{clockNote}</small>
-      </label>
+          <small>{clockNote}</small>
+        </label>
+      )}
     </>
   );
 }
