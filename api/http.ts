@@ -2,6 +2,7 @@ import type { Context } from 'hono';
 import type { z } from 'zod';
 import { RuntimeError } from '../core/foundation/errors.ts';
 import { readStart } from '../core/foundation/read-start.ts';
+import { clamp } from '../core/foundation/vocabulary/clamp.ts';
 
 /** A request that is refused by its route; the message is a whole sentence for the owner. */
 export class HttpError extends RuntimeError {
@@ -58,10 +59,10 @@ export async function readLimitedBody(request: Request, limit: number): Promise<
 /** How many rows the request asks for: `usual` when it doesn't say, and never more than `most`. */
 export function readLimit(c: Context, usual: number, most: number): number {
   const limit = Number(c.req.query('limit'));
-  return limit > 0 ? Math.min(Math.max(1, Math.floor(limit)), most) : usual;
+  return limit > 0 ? clamp(Math.floor(limit), 1, most) : usual;
 }
 
 /** The part of a chat that the request asks for. */
-export function readPage(c: Context): { before?: string; limit: number } {
+export function readPaging(c: Context): { before?: string; limit: number } {
   return { before: c.req.query('before') || undefined, limit: readLimit(c, 100, 500) };
 }

@@ -41,7 +41,7 @@ function whyNot(error: unknown, { host, port }: Listening): string {
 }
 
 /** What the owner opens in a browser on this computer. */
-export function addressOf(server: Server): string {
+export function serverAddress(server: Server): string {
   const { address, port } = server.address() as AddressInfo;
   return addressFor(address, port);
 }

@@ -10,7 +10,7 @@ import { loadConfig } from '../core/runtime/start-up/config.ts';
 import { createRuntime } from '../core/runtime/start-up/create-runtime.ts';
 import { restoreClaudeKey } from './claude-key.ts';
 import { claimDataFolder } from './data-folder.ts';
-import { addressOf, listen, namesOf } from './listen.ts';
+import { listen, namesOf, serverAddress } from './listen.ts';
 import { restoreLocalBrain } from './local-brain.ts';
 import { servePage } from './page.ts';
 import { computerName, PhoneListener } from './phone-listener.ts';
@@ -57,7 +57,7 @@ async function start(): Promise<void> {
   slack?.start();
   runtime.start();
   await phones.listenIfPaired();
-  console.log(`Kelvo is ready. Open ${addressOf(server)}`);
+  console.log(`Kelvo is ready. Open ${serverAddress(server)}`);
   const isPrivate = config.apiToken || ['127.0.0.1', '::1', 'localhost'].includes(config.host);
   if (!isPrivate)
     log.warn('Everyone in your network can talk to your vorls. KELVO_API_TOKEN would keep them out.');

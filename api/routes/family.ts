@@ -1,13 +1,8 @@
 import { z } from 'zod';
 import type { FamilyView } from '../../core/devices/family/links/link-view.ts';
-import {
-  AGE_BANDS,
-  CLOCK_TIME,
-  instantSchema,
-  nameSchema,
-  policySchema,
-} from '../../core/devices/family/policy.ts';
+import { AGE_BANDS, instantSchema, nameSchema, policySchema } from '../../core/devices/family/policy.ts';
 import type { CycleResult } from '../../core/devices/family/relay/cycle.ts';
+import { CLOCK_TIME } from '../../core/foundation/text/local-time.ts';
 import { readJsonBody } from '../http.ts';
 import type { RouteContext } from '../route-context.ts';
 

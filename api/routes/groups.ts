@@ -3,7 +3,7 @@
 import type { Context } from 'hono';
 import { z } from 'zod';
 import type { Group } from '../../core/foundation/vocabulary/records.ts';
-import { found, HttpError, readJsonBody, readPage } from '../http.ts';
+import { found, HttpError, readJsonBody, readPaging } from '../http.ts';
 import type { RouteContext } from '../route-context.ts';
 
 const name = z.string().max(80).optional();
@@ -60,7 +60,7 @@ export function groupRoutes({ app, runtime, events }: RouteContext): void {
     return c.json(groups.summary(id));
   });
 
-  app.get('/api/groups/:id/messages', (c) => c.json(store.listMessages(groupOf(c).id, readPage(c))));
+  app.get('/api/groups/:id/messages', (c) => c.json(store.listMessages(groupOf(c).id, readPaging(c))));
 
   app.post('/api/groups/:id/messages', async (c) => {
     const { id } = groupOf(c);

@@ -1,5 +1,5 @@
 import { z } from 'zod';
-import { INBOX_DECISIONS } from '../../core/channels/inbox/inbox-types.ts';
+import { INBOX_DECISIONS } from '../../core/foundation/vocabulary/inbox-words.ts';
 import { HttpError, readJsonBody } from '../http.ts';
 import type { RouteContext } from '../route-context.ts';
 

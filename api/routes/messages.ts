@@ -2,7 +2,7 @@
 
 import { z } from 'zod';
 import { LONGEST_MESSAGE, REACTIONS } from '../../core/foundation/vocabulary/message-data.ts';
-import { HttpError, readJsonBody, readPage } from '../http.ts';
+import { HttpError, readJsonBody, readPaging } from '../http.ts';
 import type { RouteContext } from '../route-context.ts';
 
 const id = z.string().max(80);
@@ -32,7 +32,7 @@ const questionAnswer = z.object({ answer: z.string().min(1).max(8000) });
 export function messageRoutes({ app, runtime, vorlOf, messageOf }: RouteContext): void {
   const { store } = runtime;
 
-  app.get('/api/vorls/:id/messages', (c) => c.json(store.listMessages(vorlOf(c).id, readPage(c))));
+  app.get('/api/vorls/:id/messages', (c) => c.json(store.listMessages(vorlOf(c).id, readPaging(c))));
 
   app.post('/api/vorls/:id/messages', async (c) => {
     const vorl = vorlOf(c);

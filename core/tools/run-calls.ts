@@ -5,7 +5,7 @@ import { redact, redactSecrets } from '../foundation/text/sensitive-data.ts';
 import { errorMessage, truncate, truncateMiddle } from '../foundation/text/text.ts';
 import { failAfter } from '../foundation/time-limits.ts';
 import type { JsonObject, ModelToolCall, ToolCall } from '../foundation/vocabulary/records.ts';
-import { askOwner } from './ask-owner.ts';
+import { askForApproval } from './ask-for-approval.ts';
 import { callFromResult, failedCall, OUTCOME_UNKNOWN, STOPPED } from './call-records.ts';
 import type { CallContext } from './context.ts';
 import {
@@ -54,7 +54,10 @@ async function handleCall(context: CallContext, turn: BrainTurn, call: ModelTool
   if (verdict.action === 'block') return { call: block(context, turn, checked, verdict), denied: true };
   if (!turn.task) return refuse(whyOnlyInProject(checked.description));
   const kind = verdict.action === 'handoff' ? 'handoff' : 'ask';
-  return { call: askOwner(context, { ...turn, task: turn.task }, checked, kind, verdict), denied: false };
+  return {
+    call: askForApproval(context, { ...turn, task: turn.task }, checked, kind, verdict),
+    denied: false,
+  };
 }
 
 async function runAndRecord(

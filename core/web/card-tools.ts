@@ -6,9 +6,9 @@ import type { CardsData, PictureItem, ProductItem } from '../foundation/vocabula
 import type { Region } from '../foundation/vocabulary/region.ts';
 import { answered, type ToolContext } from '../tools/tool.ts';
 import { pictureSearch, readPictures } from './search/picture-search.ts';
-import { priceText, productsIn } from './search/products.ts';
+import { formatPrice, productsIn } from './search/products.ts';
 import { defineWebTool, type WebServices } from './web-services.ts';
-import { listed, searchFor } from './web-tools.ts';
+import { resultsText, searchFor } from './web-tools.ts';
 
 const MOST_CARDS = 8;
 const MOST_PER_SHOP = 3;
@@ -87,7 +87,7 @@ export const findProducts = defineWebTool({
         found.filter((item) => fits(item, wish, region)).slice(0, MOST_PER_SHOP),
       );
       const unseen = condition === 'used' ? await marketplaceNotes(context) : '';
-      if (fitting.length === 0) return `${NOTHING_FITS}\n\n${listed(results)}${unseen}`;
+      if (fitting.length === 0) return `${NOTHING_FITS}\n\n${resultsText(results)}${unseen}`;
       const items = fitting.slice(0, MOST_CARDS);
       const shown = show(context, `Found for “${query}”`, {
         layout: 'products',
@@ -184,7 +184,7 @@ function fits(
 /** "Second-hand road bike, up to €500, near Lisbon" */
 function inWords(wish: ProductWish, region: Region | null): string {
   const money = (amount: number) =>
-    priceText(amount, region?.currency ?? null, region?.locale) ?? String(amount);
+    formatPrice(amount, region?.currency ?? null, region?.locale) ?? String(amount);
   const kind = { any: '', new: 'New ', used: 'Second-hand ' }[wish.condition];
   return [
     kind + wish.query,

@@ -24,7 +24,7 @@ export const searchWeb = defineWebTool({
   sessions: ['conversation', 'task', 'group'],
   summarize: ({ query }) => `Search the web for “${query}”`,
   run: ({ query, count }, { services, signal }) =>
-    answered(async () => listed(await searchFor(services, query, count, signal)), "Couldn't search: "),
+    answered(async () => resultsText(await searchFor(services, query, count, signal)), "Couldn't search: "),
 });
 
 export const readWebPage = defineWebTool({
@@ -63,7 +63,7 @@ export async function searchFor(
 }
 
 /** Search results as a brain may read them. */
-export function listed(results: SearchResult[]): string {
+export function resultsText(results: SearchResult[]): string {
   if (results.length === 0) return 'Nothing found. Try other words.';
   const lines = results.map(({ title, url, snippet }, at) => `${at + 1}. ${title}\n${url}\n${snippet}`);
   return fenced('results', lines.join('\n\n'));

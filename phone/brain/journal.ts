@@ -1,7 +1,7 @@
 // Notices that the phone closed the app while a brain was loaded, and asks less of the memory the next time.
 
 import { recordIn } from '../../core/foundation/text/json.ts';
-import { counted } from '../../ui/kit/words/counts.ts';
+import { formatCounted } from '../../ui/kit/words/counts.ts';
 import type { Marks } from '../host/marks.ts';
 
 export type BrainState = 'off' | 'loading' | 'thinking' | 'ready';
@@ -74,7 +74,7 @@ export class BrainJournal {
     const { version, contexts, skip, strikes } = this.limits;
     const { strike } = this;
     return [
-      `Closed while the brain was running: ${counted(strikes, 'time')} on version ${version}`,
+      `Closed while the brain was running: ${formatCounted(strikes, 'time')} on version ${version}`,
       ...Object.entries(contexts).map(
         ([model, tokens]) => `  ${model}: chat memory limited to ${tokens} tokens`,
       ),

@@ -1,5 +1,5 @@
 // An account service for tests and for trying Kelvo out: it keeps what it is given, in memory, and all that it heard.
-// By hand: `node tests/stand-in-accounts.ts`, then start Kelvo with the variable it prints.
+// By hand: `node tests/stand-ins/accounts.ts`, then start Kelvo with the variable it prints.
 
 import { once } from 'node:events';
 import type { Server } from 'node:http';

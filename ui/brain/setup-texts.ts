@@ -1,7 +1,7 @@
 // How the local brain stands, in the owner's words.
 
 import type { BrainChoice, ManagedSetup, PullProgress } from '../../api/views.ts';
-import { counted } from '../kit/words/counts.ts';
+import { formatCounted } from '../kit/words/counts.ts';
 
 export const OLLAMA_SITE = 'ollama.com';
 export const OLLAMA_DOWNLOAD_URL = `https://${OLLAMA_SITE}/download`;
@@ -46,7 +46,7 @@ export function downloadLine(download: PullProgress, secondsLeft: number | null 
 function timeLeft(seconds: number): string {
   if (seconds < 60) return 'less than a minute left';
   const minutes = Math.round(seconds / 60);
-  return `about ${minutes < 60 ? counted(minutes, 'minute') : counted(Math.round(minutes / 60), 'hour')} left`;
+  return `about ${minutes < 60 ? formatCounted(minutes, 'minute') : formatCounted(Math.round(minutes / 60), 'hour')} left`;
 }
 
 export interface BrainStatus {

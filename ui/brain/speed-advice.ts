@@ -1,6 +1,7 @@
 // How quickly the local brain replies, and what would make it quicker.
 
 import type { ManagedSetup } from '../../api/views.ts';
+import { capitalized } from '../../core/foundation/text/text.ts';
 import { choiceOf, deviceWord, isPhoneDevice, OLLAMA_DOWNLOAD_URL, OLLAMA_SITE } from './setup-texts.ts';
 
 export interface SpeedAdvice {
@@ -20,7 +21,7 @@ export function speedAdvice(view: ManagedSetup): SpeedAdvice {
   const cache = cacheAdvice(view, start ?? 0);
   const line = told(startWords(start), placeWords(view), cache.words).join(' · ');
   return {
-    line: line ? line.charAt(0).toUpperCase() + line.slice(1) : null,
+    line: line ? capitalized(line) : null,
     notes: told(thinkingNote, view.shortMode && !isPhoneDevice(view) && SHORT_MODE),
     warnings: told(contextWarning(view), processor.warning, cache.warning),
     action: processor.action ?? null,

@@ -1,5 +1,7 @@
 import { useEffect, useEffectEvent, useState } from 'react';
 
+export const pause = (ms: number) => new Promise<void>((resolve) => setTimeout(resolve, ms));
+
 /** Acts every so many milliseconds, the first time after one such pause. Null stops it. */
 export function useEvery(ms: number | null, act: () => void): void {
   const actNow = useEffectEvent(act);

@@ -8,6 +8,7 @@ import { AS_TYPED } from '../kit/device/keyboard.ts';
 import { Icon } from '../kit/icon.tsx';
 import { goBackOr, replaceAddress } from '../kit/pages/way-back.tsx';
 import { Spinner } from '../kit/states/loading.tsx';
+import { pause } from '../kit/timers.ts';
 import { QrScanner } from '../settings/qr/qr-scanner.tsx';
 import './phone-connect.css';
 
@@ -100,7 +101,7 @@ export function PhoneConnectScreen() {
 async function bringOver(code: string, onProgress: (received: number) => void): Promise<void> {
   await syncApi.connect(code);
   for (;;) {
-    await new Promise((resolve) => setTimeout(resolve, CONNECT_POLL_MS));
+    await pause(CONNECT_POLL_MS);
     const view = await syncApi.status();
     if (view.role !== 'phone') throw new Error("This device can't connect to a computer.");
     const { phase, received, error } = view.connecting;

@@ -21,7 +21,7 @@ import { Loading } from '../kit/states/loading.tsx';
 import { WhenLoaded } from '../kit/states/when-loaded.tsx';
 import { useNow } from '../kit/timers.ts';
 import { useSteady } from '../kit/use-steady.ts';
-import { counted, formatCount } from '../kit/words/counts.ts';
+import { formatCount, formatCounted } from '../kit/words/counts.ts';
 import { dayAt, dayPhase, sceneSentence } from './light/calendar.ts';
 import { Flame, Sparkle } from './play/play-icons.tsx';
 import { nextLevelText, streakSummary } from './play/play-texts.ts';
@@ -120,7 +120,7 @@ function LivingVillage({ play }: { play: Playing }) {
       <VillageBar play={play} onDetails={() => setShowsDetails(true)} />
       <WhenLoaded isLoaded={!!state} problem={problem} refresh={refresh} trouble="The village didn't load">
         <VillageView
-          label={`Your village at level ${level}, with ${counted(vorls.length, 'vorl')}. ${sceneSentence(season, weather, dayPhase(hour))}`}
+          label={`Your village at level ${level}, with ${formatCounted(vorls.length, 'vorl')}. ${sceneSentence(season, weather, dayPhase(hour))}`}
           {...{ hour, season, weather, level, buildings, fresh, selected }}
           vorls={villagers}
           onSelect={setSelected}

@@ -1,12 +1,12 @@
 // The form in which what a vorl learns is written down.
 
-import { collapseSpaces, firstChars } from '../../foundation/text/text.ts';
+import { capitalized, collapseSpaces, truncateTrimmed } from '../../foundation/text/text.ts';
 
 /** A sentence without a list marker in front, with a capital and a closing mark. */
 export function lessonText(text: string): string {
   const plain = collapseSpaces(text).replace(/^(?:[-•*.)\s]+|\d+[.)]\s)+/, '');
   if (!plain) return '';
-  return plain.charAt(0).toUpperCase() + plain.slice(1) + (/[.!?…]$/.test(plain) ? '' : '.');
+  return capitalized(plain) + (/[.!?…]$/.test(plain) ? '' : '.');
 }
 
 /** An email address is tried only where its first part begins: from every letter, a long text would take seconds. */
@@ -25,6 +25,5 @@ export function stripAddresses(text: string): string {
 }
 
 export function oneLineCut(text: string, length: number): string {
-  const line = collapseSpaces(text);
-  return line.length <= length ? line : `${firstChars(line, length - 1).trimEnd()}…`;
+  return truncateTrimmed(collapseSpaces(text), length);
 }

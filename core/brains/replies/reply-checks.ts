@@ -1,6 +1,6 @@
 // Keeps a vorl's replies from sounding like a service, and catches those that claim what isn't so.
 
-import { escapeRegExp, truncate, wordsOf } from '../../foundation/text/text.ts';
+import { capitalized, escapeRegExp, truncate, wordsOf } from '../../foundation/text/text.ts';
 import { overlap } from '../memory/text-search.ts';
 import { capEmoji } from '../tone/emoji.ts';
 
@@ -95,7 +95,7 @@ function withoutOpeners(reply: string): string {
   const rest = reply.slice(opener.length).trim();
   // "Certainly not" says the opposite without its opener.
   if (!opener || !rest || /^(?:not?|never|nothing)\b/i.test(rest)) return reply;
-  return rest.charAt(0).toUpperCase() + rest.slice(1);
+  return capitalized(rest);
 }
 
 /** Drops closing sentences from the end, but never the only sentence. */

@@ -1,5 +1,6 @@
 // How much of a chat a brain is given to read, as far as its memory goes.
 
+import { clamp } from '../../foundation/vocabulary/clamp.ts';
 import type { RuntimeContext } from '../context.ts';
 import type { KeeperLimits } from '../memory/memory-keeper.ts';
 import type { Frame } from './session.ts';
@@ -54,6 +55,6 @@ export function cutBriefRoom(keep: number): number {
 export function briefLimits({ router, brain }: RuntimeContext): KeeperLimits {
   const most = brain.short ? 400 : 1000;
   const contextTokens = router.brain.contextTokens?.();
-  const unit = contextTokens ? Math.min(most, Math.max(250, Math.round(contextTokens / 20))) : most;
+  const unit = contextTokens ? clamp(Math.round(contextTokens / 20), 250, most) : most;
   return { longTerm: Math.round(3 * unit * 0.35), recent: Math.round(3 * unit * 0.65) };
 }

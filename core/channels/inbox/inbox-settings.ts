@@ -1,6 +1,6 @@
 import { RuntimeError } from '../../foundation/errors.ts';
 import type { Store } from '../../foundation/storage/store.ts';
-import { inQuietHours } from '../../foundation/text/local-time.ts';
+import { CLOCK_TIME, inQuietHours } from '../../foundation/text/local-time.ts';
 import type { InboxStore } from './inbox-store.ts';
 import { DEFAULT_INBOX_SETTINGS, type InboxSettingsRecord } from './inbox-types.ts';
 
@@ -9,8 +9,6 @@ export class InboxError extends RuntimeError {
 }
 
 export const URGENT_ONLY_NOTE = "you asked me to tell you only what's urgent";
-
-const TIME_OF_DAY = /^(?:[01]\d|2[0-3]):[0-5]\d$/;
 
 export interface InboxSettingsOptions {
   store: Store;
@@ -39,7 +37,7 @@ export class InboxSettings {
 
   change(vorlId: string, change: Partial<InboxSettingsRecord>, now: Date): InboxSettingsRecord {
     const { quietHours } = change;
-    if (quietHours && !(TIME_OF_DAY.test(quietHours.start) && TIME_OF_DAY.test(quietHours.end)))
+    if (quietHours && !(CLOCK_TIME.test(quietHours.start) && CLOCK_TIME.test(quietHours.end)))
       throw new InboxError('Quiet hours are two times, like 21:00 and 08:00.');
     const settings = { ...this.of(vorlId), ...change };
     this.#needs.records.saveSettings(vorlId, settings, now.toISOString());

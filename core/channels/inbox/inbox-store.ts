@@ -7,6 +7,7 @@ import {
   textOrNull,
 } from '../../foundation/storage/row-mapping.ts';
 import { IS_CARD } from '../../foundation/storage/schema/indexes.ts';
+import { clamp } from '../../foundation/vocabulary/clamp.ts';
 import type { Message } from '../../foundation/vocabulary/records.ts';
 import {
   DEFAULT_SENDER_FACTS,
@@ -316,7 +317,7 @@ export class InboxStore {
 }
 
 function numberUpTo(most: number, value: SqlValue | undefined): number {
-  return Math.min(most, Math.max(0, Number(value) || 0));
+  return clamp(Number(value) || 0, 0, most);
 }
 
 function settingsFromRow(row: Row): InboxSettingsRecord {

@@ -1,5 +1,6 @@
 // What feeds the inbox, what it keeps, and what its cards carry.
 
+import type { InboxAction, InboxDecision } from '../../foundation/vocabulary/inbox-words.ts';
 import type { QuietHours } from '../../foundation/vocabulary/records.ts';
 
 export type SourceKind = 'email' | 'whatsapp';
@@ -56,9 +57,6 @@ export interface CleanItem {
   threadKey: string | null;
   replied: boolean;
 }
-
-export const INBOX_ACTIONS = ['reply', 'read', 'decide', 'ignore'] as const;
-export type InboxAction = (typeof INBOX_ACTIONS)[number];
 
 /** What was made of a message. */
 export interface Judgement {
@@ -141,9 +139,6 @@ export const DEFAULT_INBOX_SETTINGS: InboxSettingsRecord = {
   digestHour: null,
   sensitivity: 'important',
 };
-
-export const INBOX_DECISIONS = ['not_important', 'important', 'mute_sender'] as const;
-export type InboxDecision = (typeof INBOX_DECISIONS)[number];
 
 export interface FlagEntry {
   /** The id of the `InboxRecord`. */

@@ -1,17 +1,12 @@
 import { errorMessage, fenced } from '../../foundation/text/text.ts';
+import type { InboxDecision } from '../../foundation/vocabulary/inbox-words.ts';
 import type { Message, Task } from '../../foundation/vocabulary/records.ts';
 import { TAPPED_REPLY } from '../../tools/policy/owner-words.ts';
 import type { FlagCards } from './flag-cards.ts';
 import type { InboxGround } from './inbox-ground.ts';
 import { InboxError } from './inbox-settings.ts';
 import { clipInboxText, inboxSenderKey, UNKNOWN_SENDER } from './inbox-text.ts';
-import {
-  DEFAULT_SENDER_SCORE,
-  type InboxDecision,
-  type InboxRecord,
-  type InboxSender,
-  type Judgement,
-} from './inbox-types.ts';
+import { DEFAULT_SENDER_SCORE, type InboxRecord, type InboxSender, type Judgement } from './inbox-types.ts';
 import { type SenderView, senderView, type WholeItemView, wholeItemView } from './inbox-views.ts';
 
 const MAX_SPECIAL_SENDERS = 500;

@@ -1,6 +1,6 @@
 // Text from outside as people see it: without characters that show nothing, and short enough for a line.
 
-import { collapseSpaces, firstChars } from '../../foundation/text/text.ts';
+import { collapseSpaces, truncateTrimmed } from '../../foundation/text/text.ts';
 
 const BLANKS = /[\u00a0\u1680\u2000-\u200a\u202f\u205f\u3000]/g;
 
@@ -22,8 +22,7 @@ export function stripInvisible(text: string): string {
 }
 
 export function clipLine(text: string, length = 200): string {
-  const line = collapseSpaces(stripInvisible(text));
-  return line.length <= length ? line : `${firstChars(line, length - 1).trimEnd()}…`;
+  return truncateTrimmed(collapseSpaces(stripInvisible(text)), length);
 }
 
 /** Without blanks at the ends of its lines. Not by a pattern: that takes seconds on a long run of blanks. */

@@ -1,6 +1,7 @@
 import { sleep } from '../../foundation/clock.ts';
 import type { Service } from '../../foundation/service.ts';
 import type { Store } from '../../foundation/storage/store.ts';
+import { clamp } from '../../foundation/vocabulary/clamp.ts';
 import { cleanLine, cleanMessage, named, normalName, sameNameLoosely } from './chat-text.ts';
 import { type SendLimits, sendWait, WHATSAPP_LIMITS } from './send-limits.ts';
 import { WhatsAppJobs, type WhatsAppJobsOptions } from './whatsapp-jobs.ts';
@@ -278,7 +279,7 @@ export class WhatsAppService implements Service {
   }
 }
 
-const sizeOf = (limit = 10) => Math.min(MOST_LISTED, Math.max(1, Math.round(limit)));
+const sizeOf = (limit = 10) => clamp(Math.round(limit), 1, MOST_LISTED);
 
 /** For a check, a page that can't be reached is an answer. */
 function unreachable(error: WhatsAppError): PageCheck {

@@ -19,7 +19,7 @@ import {
   unwrapDataKey,
   wrapDataKey,
 } from './keys.ts';
-import { Pace } from './pace.ts';
+import { AccountPace } from './pace.ts';
 import { ACCOUNT_ORIGIN, accountRound, PULLED, PUSHED } from './pass.ts';
 import { AccountProblem } from './problem.ts';
 
@@ -61,14 +61,14 @@ const PROBLEM = 'account.problem';
 /** Keeps an owner's devices in step through a service that can read nothing of what it keeps for them. */
 export class AccountService implements Service {
   readonly #needs: AccountOptions;
-  readonly #pace: Pace;
+  readonly #pace: AccountPace;
   #life: 'new' | 'started' | 'stopped' = 'new';
   /** The pass under way, and the stored token that it belongs to. */
   #pass: { of: string | null; done: Promise<Moved> } | null = null;
 
   constructor(options: AccountOptions) {
     this.#needs = options;
-    this.#pace = new Pace(() => this.catchUp(), options.everyMs);
+    this.#pace = new AccountPace(() => this.catchUp(), options.everyMs);
   }
 
   get signedIn(): boolean {

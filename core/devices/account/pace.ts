@@ -4,7 +4,7 @@ const LONGEST_REST_MS = 300_000;
 type Timer = ReturnType<typeof setTimeout>;
 
 /** When the next pass is: soon after a change here, and ever more rarely while nothing moves. */
-export class Pace {
+export class AccountPace {
   readonly #runPass: () => Promise<void>;
   readonly #everyMs: number;
   #isRunning = false;

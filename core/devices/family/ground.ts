@@ -15,7 +15,7 @@ import {
   sealFamilyMessage,
   type Way,
 } from './relay/messages.ts';
-import { Pace } from './relay/pace.ts';
+import { RelayPace } from './relay/pace.ts';
 import { ReminderRows } from './reminders/reminder-rows.ts';
 
 export interface FamilyDeviceOptions {
@@ -44,7 +44,7 @@ export class FamilyGround {
   readonly writing: FamilyOptions['writing'];
   readonly links: Links;
   readonly reminders: ReminderRows;
-  readonly pace: Pace;
+  readonly pace: RelayPace;
   readonly appVersion: string;
   /** While it is, what the relay still answers counts as never heard: the store may be closed by then. */
   isStopped = false;
@@ -60,7 +60,7 @@ export class FamilyGround {
     this.writing = writing;
     this.links = new Links(store, vault, device.familyRelay ?? DEFAULT_RELAY);
     this.reminders = new ReminderRows(store.db);
-    this.pace = new Pace(clock, lastActiveAt);
+    this.pace = new RelayPace(clock, lastActiveAt);
     this.appVersion = firstChars(device.appVersion ?? '', LONGEST.appVersion);
     this.#bus = bus;
     this.#device = device;

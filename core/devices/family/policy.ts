@@ -2,7 +2,9 @@
 
 import { z } from 'zod';
 import { RuntimeError } from '../../foundation/errors.ts';
+import { CLOCK_TIME } from '../../foundation/text/local-time.ts';
 import { collapseSpaces, firstChars } from '../../foundation/text/text.ts';
+import { clamp } from '../../foundation/vocabulary/clamp.ts';
 import { EFFECTS, type Effect, RULE_LEVELS } from '../../foundation/vocabulary/effects.ts';
 import type { PolicyRule } from '../../foundation/vocabulary/family.ts';
 import { FAMILY_NAME_LENGTH, MOST_CHILD_VORLS } from '../../foundation/vocabulary/family.ts';
@@ -15,8 +17,6 @@ export class FamilyError extends RuntimeError {
 
 export const AGE_BANDS = ['6-9', '10-12', '13-17'] as const;
 export type AgeBand = (typeof AGE_BANDS)[number];
-
-export const CLOCK_TIME = /^([01]\d|2[0-3]):[0-5]\d$/;
 
 export const nameSchema = z.string().max(FAMILY_NAME_LENGTH);
 export const instantSchema = z.string().max(40);
@@ -89,7 +89,7 @@ export function changePolicy(policy: FamilyPolicy, change: PolicyChange, now: Da
     guardianName: cleanFamilyName(change.guardianName, policy.guardianName),
     childName: cleanFamilyName(change.childName, policy.childName),
     ageBand: AGE_BANDS.find((band) => band === change.ageBand) ?? policy.ageBand,
-    maxVorls: maxVorls === null ? null : Math.min(Math.max(Math.round(maxVorls), 0), MOST_CHILD_VORLS),
+    maxVorls: maxVorls === null ? null : clamp(Math.round(maxVorls), 0, MOST_CHILD_VORLS),
     allowWeb: change.allowWeb ?? policy.allowWeb,
     allowPlay: change.allowPlay ?? policy.allowPlay,
     allowShop: change.allowShop ?? policy.allowShop,

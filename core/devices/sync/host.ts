@@ -1,6 +1,7 @@
 import { randomBytes } from '../../foundation/crypto.ts';
 import { SCHEMA_VERSION } from '../../foundation/storage/schema/schema.ts';
 import { firstChars } from '../../foundation/text/text.ts';
+import { clamp } from '../../foundation/vocabulary/clamp.ts';
 import {
   fromBase64url,
   KEY_BYTES,
@@ -119,7 +120,7 @@ export class SyncHost {
     const page = sync.changesSince(Math.max(0, Number(since) || 0), {
       skipOrigin: deviceId,
       skipAfter: phone.pushSeq,
-      limit: Math.min(Math.max(1, Math.floor(Number(limit) || CHANGES_AT_ONCE)), MOST_CHANGES),
+      limit: clamp(Math.floor(Number(limit) || CHANGES_AT_ONCE), 1, MOST_CHANGES),
     });
     const pushSeq = Math.max(phone.pushSeq, Math.min(page.next, sync.latestSeq()));
     sync.savePeer({ ...phone, key: phone.key, pushSeq, lastSyncAt: new Date(now()).toISOString() });

@@ -7,7 +7,7 @@ import type { Store } from '../../foundation/storage/store.ts';
 import { errorMessage } from '../../foundation/text/text.ts';
 import type { Task } from '../../foundation/vocabulary/records.ts';
 import { answered, failed, type Tool, type ToolContext, type ToolProvider } from '../../tools/tool.ts';
-import { Pace } from '../../web/fetching/pace.ts';
+import { SitePace } from '../../web/fetching/pace.ts';
 import { defineWebTool, type WebServices } from '../../web/web-services.ts';
 import { giveFile } from '../attachment-tools.ts';
 import type { AttachmentStore } from '../attachments.ts';
@@ -28,7 +28,7 @@ export class LeadToolProvider implements ToolProvider, Service {
   readonly #attachments: AttachmentStore;
   readonly #lists: LeadLists;
   readonly #tools = this.#makeTools();
-  readonly #mapPace = new Pace(MAP.gapMs);
+  readonly #mapPace = new SitePace(MAP.gapMs);
 
   constructor({ store, attachments }: { store: Store; attachments: AttachmentStore }) {
     this.#attachments = attachments;

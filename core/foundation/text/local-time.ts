@@ -2,6 +2,9 @@
 
 import type { QuietHours } from '../vocabulary/records.ts';
 
+/** A time of day as it is stored: "07:05". */
+export const CLOCK_TIME = /^(?:[01]\d|2[0-3]):[0-5]\d$/;
+
 /** "Tuesday, September 29, 2026 at 11:00 AM GMT+2" */
 export function formatLocalTime(instant: Date, timeZone: string, locale?: string | null): string {
   const format: Intl.DateTimeFormatOptions = {

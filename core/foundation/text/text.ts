@@ -22,6 +22,11 @@ export function truncate(text: string, max: number): string {
   return text.length <= max ? text : `${firstChars(text, max - 1)}…`;
 }
 
+/** As `truncate`, without a blank before the "…". */
+export function truncateTrimmed(text: string, max: number): string {
+  return text.length <= max ? text : `${firstChars(text, max - 1).trimEnd()}…`;
+}
+
 /** At most `kept` characters and "…". It ends with a whole word if one ends at `earliest` or later. */
 export function cutAtWord(text: string, kept: number, earliest = kept / 2): string {
   const start = firstChars(text, kept);
@@ -42,6 +47,11 @@ export function truncateMiddle(text: string, max: number): string {
 /** Every run of blanks and line breaks becomes one blank; none at the ends. */
 export function collapseSpaces(text: string): string {
   return text.replace(/\s+/g, ' ').trim();
+}
+
+/** With a capital at the start; the rest stays as it is. */
+export function capitalized(text: string): string {
+  return text.charAt(0).toUpperCase() + text.slice(1);
 }
 
 /** Replaces HTML's references, such as "&eacute;" and "&#233;"; names that it doesn't know stay as they are. */

@@ -4,6 +4,7 @@ import type { EventBus } from '../../foundation/events.ts';
 import { newId } from '../../foundation/identifiers.ts';
 import type { Store } from '../../foundation/storage/store.ts';
 import { counted, slugify, truncate } from '../../foundation/text/text.ts';
+import { clamp } from '../../foundation/vocabulary/clamp.ts';
 import type { FamilyLimits, FamilySwitch } from '../../foundation/vocabulary/family.ts';
 import { DEFAULT_LOOK, type Look, sanitizeLook } from '../../foundation/vocabulary/look.ts';
 import type { ProactiveSettings, Vorl } from '../../foundation/vocabulary/records.ts';
@@ -185,7 +186,7 @@ export class Vorls {
     const { least, most } = MINUTES_BETWEEN_IDEAS;
     return {
       enabled: Boolean(merged.enabled),
-      intervalMinutes: Math.min(most, Math.max(least, Math.round(merged.intervalMinutes))),
+      intervalMinutes: clamp(Math.round(merged.intervalMinutes), least, most),
       quietHours: merged.quietHours ?? null,
       checkIns: merged.checkIns === true && this.#needs.family.allows('checkIns'),
     };

@@ -1,6 +1,7 @@
 // What the owner does in a streamed window, and how it reaches the page.
 
 import type { Page } from 'playwright-core';
+import { clamp } from '../../foundation/vocabulary/clamp.ts';
 import { LIVE_VIEWPORT, type LiveInputEvent } from '../../foundation/vocabulary/live-view.ts';
 
 const LONGEST_SCROLL = 2000;
@@ -35,4 +36,3 @@ function moveTo(page: Page, { x, y }: { x: number; y: number }): Promise<void> {
 }
 
 const scrollOf = (pixels: number) => clamp(pixels, -LONGEST_SCROLL, LONGEST_SCROLL);
-const clamp = (value: number, least: number, most: number) => Math.min(Math.max(value, least), most);

@@ -1,7 +1,7 @@
 import { sleep } from '../../foundation/clock.ts';
 
 /** Keeps a gap between the questions to a site that stops answering when it is asked too often. */
-export class Pace {
+export class SitePace {
   readonly #gapMs: number;
   #freeAt = 0;
 

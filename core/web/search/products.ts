@@ -63,7 +63,7 @@ function itemFrom(product: JsonObject, page: ShopPage, locale: string): ProductI
     image: webAddress(pictureOf(product.image) ?? preview.get('og:image'), address),
     price,
     currency,
-    priceText: priceText(price, currency, locale),
+    priceText: formatPrice(price, currency, locale),
     rating: rating && (rating * 5) / (scoreFrom(rated.bestRating) || 5),
     reviews: numberFrom(rated.reviewCount ?? rated.ratingCount),
     brand: plain(product.brand),
@@ -97,7 +97,7 @@ function wordFrom<Word>(words: readonly (readonly [RegExp, Word])[], value: unkn
   return words.find(([pattern]) => typeof value === 'string' && pattern.test(value))?.[1] ?? null;
 }
 
-export function priceText(price: number | null, currency: string | null, locale = 'en'): string | null {
+export function formatPrice(price: number | null, currency: string | null, locale = 'en'): string | null {
   if (price === null || !currency) return null;
   try {
     return new Intl.NumberFormat(locale, { style: 'currency', currency }).format(price);

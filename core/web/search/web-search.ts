@@ -1,5 +1,5 @@
 import type { WebAddresses } from '../../foundation/runtime-config.ts';
-import { Pace } from '../fetching/pace.ts';
+import { SitePace } from '../fetching/pace.ts';
 import { readBravesAnswer, readResultPage, type SearchResult } from './search-results.ts';
 
 export interface WebSearchOptions {
@@ -44,12 +44,12 @@ const BRAVE_COUNTRIES = new Set(
 export class WebSearch {
   readonly #options: WebSearchOptions;
   readonly #engines: Engine[];
-  readonly #pace: Pace;
+  readonly #pace: SitePace;
 
   constructor(options: WebSearchOptions) {
     this.#options = options;
     this.#engines = enginesFor(options);
-    this.#pace = new Pace(options.gapMs);
+    this.#pace = new SitePace(options.gapMs);
   }
 
   get engineNames(): string[] {

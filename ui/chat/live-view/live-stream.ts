@@ -1,6 +1,7 @@
 import type { LiveFrame } from '../../../core/foundation/vocabulary/live-view.ts';
 import { SseParser } from '../../client/events/sse-parser.ts';
 import { isNotFound, path, rawRequest } from '../../client/request.ts';
+import { pause } from '../../kit/timers.ts';
 
 const MOST_ATTEMPTS = 6;
 const PAUSE_MS = 600;
@@ -21,7 +22,7 @@ export async function watchWindow(
       isNotFound(error) ? 'closed' : null,
     );
     if (reason) return reason;
-    await new Promise((resolve) => setTimeout(resolve, PAUSE_MS * attempt));
+    await pause(PAUSE_MS * attempt);
   }
   return 'lost';
 }

@@ -3,7 +3,7 @@
 import type { EventView } from '../../../api/views.ts';
 import type { Approval, Owner, Task, Vorl } from '../../../core/foundation/vocabulary/records.ts';
 import type { AvatarMood } from '../../avatar/moods.ts';
-import { counted } from '../../kit/words/counts.ts';
+import { formatCounted } from '../../kit/words/counts.ts';
 import { byTime, type ChatState, foldChatEvent, put, UNKNOWN_CHAT } from './chat-state.ts';
 
 export interface VorlState extends ChatState {
@@ -84,6 +84,6 @@ export function demeanour(
   const active = running + projects.filter(({ status }) => status === 'queued').length;
   return {
     mood: happy ? 'happy' : running > 0 ? 'working' : 'idle',
-    statusText: active > 0 ? `Working on ${counted(active, 'project')}` : IDLE_STATUS,
+    statusText: active > 0 ? `Working on ${formatCounted(active, 'project')}` : IDLE_STATUS,
   };
 }

@@ -2,11 +2,12 @@
 
 import { isRecord } from '../../../core/foundation/text/json.ts';
 import { collapseSpaces } from '../../../core/foundation/text/text.ts';
+import type { InboxAction } from '../../../core/foundation/vocabulary/inbox-words.ts';
+import { INBOX_ACTIONS, INBOX_DECISIONS } from '../../../core/foundation/vocabulary/inbox-words.ts';
 import type { Message } from '../../../core/foundation/vocabulary/records.ts';
 import { clipText, listOf, numberOrNull, oneOf } from './values.ts';
 
-const ACTIONS = ['reply', 'read', 'decide', 'ignore'] as const;
-const CHOICES = ['not_important', 'important', 'mute_sender', 'replied'] as const;
+const CHOICES = [...INBOX_DECISIONS, 'replied'] as const;
 
 /** How each kind of source is drawn. */
 export const INBOX_SOURCE_SIGNS = {
@@ -23,7 +24,7 @@ export interface FlagEntry {
   snippet: string;
   urgent: boolean;
   reason: string;
-  action: (typeof ACTIONS)[number];
+  action: InboxAction;
   /** The whole flag in one sentence. */
   line: string;
   /** What the owner did about it. */
@@ -81,7 +82,7 @@ export function readFlagEntry(value: unknown): FlagEntry | null {
     snippet,
     urgent: value.importance === 3,
     reason: cleanSnippet(value.reason, 100),
-    action: oneOf(ACTIONS, value.action) ?? 'read',
+    action: oneOf(INBOX_ACTIONS, value.action) ?? 'read',
     line,
     choice: oneOf(CHOICES, value.decision),
     taskId: idOf(value.taskId) || null,

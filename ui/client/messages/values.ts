@@ -1,6 +1,6 @@
 // Readers for what a message carries in `data`: it comes from tools and models, so each value is checked.
 
-import { firstChars } from '../../../core/foundation/text/text.ts';
+import { truncateTrimmed } from '../../../core/foundation/text/text.ts';
 
 export const nonBlankText = (value: unknown): string | null =>
   typeof value === 'string' && value.trim() ? value : null;
@@ -22,8 +22,7 @@ export const httpsUrlOrNull = (value: unknown): string | null =>
 
 export function clipText(value: unknown, max: number): string | null {
   const text = nonBlankText(value);
-  if (text === null || text.length <= max) return text;
-  return `${firstChars(text, max - 1).trimEnd()}…`;
+  return text && truncateTrimmed(text, max);
 }
 
 /** The value when it is one of the words, else null. */

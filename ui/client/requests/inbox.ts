@@ -1,6 +1,7 @@
-import type { InboxDecision, InboxSettingsRecord } from '../../../core/channels/inbox/inbox-types.ts';
+import type { InboxSettingsRecord } from '../../../core/channels/inbox/inbox-types.ts';
 import type { InboxView } from '../../../core/channels/inbox/inbox-views.ts';
 import type { Decided, SenderChange } from '../../../core/channels/inbox/owner-choices.ts';
+import type { InboxDecision } from '../../../core/foundation/vocabulary/inbox-words.ts';
 import { path, request } from '../request.ts';
 
 export const inboxApi = {

@@ -2,5 +2,5 @@
 export const formatCount = (count: number): string => Math.round(count).toLocaleString();
 
 /** "1 day", "1,200 sparkles" */
-export const counted = (count: number, thing: string): string =>
+export const formatCounted = (count: number, thing: string): string =>
   `${formatCount(count)} ${thing}${count === 1 ? '' : 's'}`;

@@ -9,7 +9,7 @@ import { isPhone } from '../../kit/device/platform.ts';
 import { LinkRow, SwitchRow } from '../../kit/rows/rows.tsx';
 import { Section } from '../../kit/rows/section.tsx';
 import { playSound, setSoundsOn, soundsOn } from '../../kit/sound/sounds.ts';
-import { counted, formatCount } from '../../kit/words/counts.ts';
+import { formatCount, formatCounted } from '../../kit/words/counts.ts';
 import { useSharedSetting } from '../section-load.tsx';
 import type { SectionProps } from '../section-props.ts';
 
@@ -103,7 +103,7 @@ export function PlayModeSection() {
           tint="green"
           href="#/village"
           title="Visit the village"
-          detail={`Level ${playing.village.level} · ${counted(playing.streak.current, 'day')} in a row · ${formatCount(playing.sparkles.balance)} sparkles`}
+          detail={`Level ${playing.village.level} · ${formatCounted(playing.streak.current, 'day')} in a row · ${formatCount(playing.sparkles.balance)} sparkles`}
         />
       )}
     </Section>

@@ -14,7 +14,7 @@ import { Icon } from '../../kit/icon.tsx';
 import { ButtonRow, Row, SwitchRow } from '../../kit/rows/rows.tsx';
 import { Section } from '../../kit/rows/section.tsx';
 import { ConfirmSheet } from '../../kit/sheets/confirm-sheet.tsx';
-import { counted } from '../../kit/words/counts.ts';
+import { formatCounted } from '../../kit/words/counts.ts';
 import { QuietHoursRows } from '../controls/quiet-hours-rows.tsx';
 import { FamilyInvitePanel } from './invite.tsx';
 import { Reminders } from './reminders.tsx';
@@ -180,7 +180,7 @@ function VorlLimit({ link, most, busy, onChange }: VorlLimitProps) {
     <Section title="Vorls">
       <Row
         title={most === null ? 'As many as they like' : 'Most they can have'}
-        detail={`${link.peerName} has ${counted(count, 'vorl')}. Lowering this never takes one away.`}
+        detail={`${link.peerName} has ${formatCounted(count, 'vorl')}. Lowering this never takes one away.`}
       >
         {most !== null && (
           <fieldset className="family-stepper" aria-label="Most vorls">

@@ -5,7 +5,7 @@ import type { AgeBand } from '../../../core/devices/family/policy.ts';
 import type { FamilyReminder, FamilyStatus } from '../../../core/devices/family/relay/messages.ts';
 import type { Effect, Level } from '../../../core/foundation/vocabulary/effects.ts';
 import type { PolicyRule } from '../../../core/foundation/vocabulary/family.ts';
-import { counted } from '../../kit/words/counts.ts';
+import { formatCounted } from '../../kit/words/counts.ts';
 import { routineTime } from '../../kit/words/schedule-words.ts';
 import { timeAgo } from '../../kit/words/times.ts';
 
@@ -93,7 +93,7 @@ export function inviteExpiryText(expiresAt: string, now = Date.now()): string {
   if (left <= 0) return 'It has run out';
   const hours = Math.round(left / 3_600_000);
   if (hours < 1) return 'It works for under an hour';
-  return `It works for another ${hours < 48 ? counted(hours, 'hour') : counted(Math.round(hours / 24), 'day')}`;
+  return `It works for another ${hours < 48 ? formatCounted(hours, 'hour') : formatCounted(Math.round(hours / 24), 'day')}`;
 }
 
 /** The line below a child's name in the guardian's list. */
@@ -102,7 +102,7 @@ export function familyLinkSummary({ state, invite, status, policyApplied }: Fami
     return invite ? `Waiting to join · ${inviteExpiryText(invite.expiresAt)}` : 'Invitation ran out';
   if (!status) return 'Linked · waiting for their first update';
   const chatted = status.lastActiveAt ? `last chatted ${timeAgo(status.lastActiveAt)}` : "hasn't chatted yet";
-  return dotted(counted(status.vorlCount, 'vorl'), chatted, !policyApplied && 'updating');
+  return dotted(formatCounted(status.vorlCount, 'vorl'), chatted, !policyApplied && 'updating');
 }
 
 export function activityLine(status: FamilyStatus | null): string {

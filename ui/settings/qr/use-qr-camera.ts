@@ -1,4 +1,5 @@
 import { useEffect, useEffectEvent, useRef, useState } from 'react';
+import { pause } from '../../kit/timers.ts';
 
 /** Wider frames take a phone too long to read. */
 const WIDEST_FRAME = 720;
@@ -41,7 +42,7 @@ export function useQrCamera({ prefix, pauseMs = 150, onCode }: QrCameraOptions) 
       while (isWanted) {
         const text = read();
         if (text?.startsWith(prefix)) return found(text);
-        await new Promise((resolve) => setTimeout(resolve, pauseMs));
+        await pause(pauseMs);
       }
     }
 

@@ -1,7 +1,7 @@
 // Sites as the owner types them and reads about them.
 
 import type { SiteView } from '../../../api/views.ts';
-import { counted } from '../../kit/words/counts.ts';
+import { formatCounted } from '../../kit/words/counts.ts';
 import { daysBetween, monthAndDay } from '../../kit/words/times.ts';
 
 export const EXAMPLE_SITE = 'example.com';
@@ -76,7 +76,7 @@ export function siteLine({ site, signedIn, since }: SiteView, now = Date.now()):
 function agoText(time: string, now: number): string {
   const minutes = Math.floor((now - Date.parse(time)) / 60_000);
   if (!(minutes >= 1)) return 'just now';
-  if (minutes < 60) return `${counted(minutes, 'minute')} ago`;
+  if (minutes < 60) return `${formatCounted(minutes, 'minute')} ago`;
   const days = daysBetween(time, now);
   if (days < 2) return days === 1 ? 'yesterday' : 'today';
   return days < 7 ? `${days} days ago` : `on ${monthAndDay(time)}`;

@@ -1,6 +1,6 @@
 import { useState } from 'react';
 import type { SlackView } from '../../../api/routes/slack.ts';
-import { slackApi } from '../../client/requests/slack.ts';
+import { slackSettingsApi } from '../../client/requests/slack.ts';
 import { Refusal } from '../../kit/actions/refusal.ts';
 import { attempt } from '../../kit/actions/use-action.ts';
 import { ButtonRow, Row, SwitchRow } from '../../kit/rows/rows.tsx';
@@ -14,7 +14,7 @@ const POLL_MS = 3000;
 
 /** Whether Slack is set up, connected and linked to its owner, and the step that comes next. */
 export function SlackSection() {
-  const { view, setView, refresh } = useSectionLoad(slackApi.view);
+  const { view, setView, refresh } = useSectionLoad(slackSettingsApi.view);
   const [isSettingUp, setIsSettingUp] = useState(false);
   const code = view?.owner ? null : view?.pairingCode;
   const isWaiting = Boolean(code || (view?.configured && !view.connected));
@@ -40,7 +40,7 @@ export function SlackSection() {
           </button>
         )}
         {configured && !owner && !code && (
-          <button type="button" className="button is-small" onClick={() => change(slackApi.pair)}>
+          <button type="button" className="button is-small" onClick={() => change(slackSettingsApi.pair)}>
             Link
           </button>
         )}
@@ -60,7 +60,7 @@ export function SlackSection() {
             detail="Questions, finished projects and ideas, with buttons."
             label="Slack notifications"
             checked={Boolean(view.notify)}
-            onChange={(on) => change(() => slackApi.setNotify(on))}
+            onChange={(on) => change(() => slackSettingsApi.setNotify(on))}
           />
           <ButtonRow
             kind="danger"
@@ -75,7 +75,7 @@ export function SlackSection() {
 }
 
 async function unlink(): Promise<SlackView> {
-  const view = await slackApi.unlink();
+  const view = await slackSettingsApi.unlink();
   if (!view.owner) return view;
   throw new Refusal(
     'This account is named in SLACK_OWNER_USER_ID. Remove that and restart Kelvo to unlink it.',

@@ -1,7 +1,7 @@
 import { usePlay } from '../../client/stores/play-store.ts';
 import { Icon } from '../../kit/icon.tsx';
 import { useJustChanged } from '../../kit/use-just-changed.ts';
-import { counted, formatCount } from '../../kit/words/counts.ts';
+import { formatCount, formatCounted } from '../../kit/words/counts.ts';
 import { Flame, Sparkle } from './play-icons.tsx';
 import './play-chip.css';
 
@@ -18,7 +18,7 @@ export function PlayChip() {
   return (
     <a className="play-chip" href="#/village" title="Village">
       <span className="for-screen-readers">
-        Village: {counted(streak.current, 'day')} in a row, {balance} sparkles
+        Village: {formatCounted(streak.current, 'day')} in a row, {balance} sparkles
       </span>
       <span className="play-streak" aria-hidden="true">
         <Flame isLit={streak.today} size={17} /> {streak.current}

@@ -1,11 +1,11 @@
 // What the village says about levels, streaks and rest days.
 
 import type { Playing, StreakInfo, VillageInfo } from '../../../core/foundation/vocabulary/play.ts';
-import { counted } from '../../kit/words/counts.ts';
+import { formatCounted } from '../../kit/words/counts.ts';
 import { PLACES } from '../world/places.ts';
 
 export const nextLevelText = ({ toNext }: VillageInfo): string =>
-  toNext === null ? 'The village is fully grown.' : `Next level in ${counted(toNext, 'sparkle')}`;
+  toNext === null ? 'The village is fully grown.' : `Next level in ${formatCounted(toNext, 'sparkle')}`;
 
 export function levelBringsText({ level }: VillageInfo): string | null {
   const place = PLACES.find((one) => one.level === level + 1);
@@ -15,13 +15,13 @@ export function levelBringsText({ level }: VillageInfo): string | null {
 export function streakSummary({ current, today }: StreakInfo): { headline: string; detail: string } {
   const nudge = current === 0 ? 'Say hello to a vorl to start one.' : 'Say hello today to keep it going.';
   return {
-    headline: current === 0 ? 'No streak yet' : `${counted(current, 'day')} in a row`,
+    headline: current === 0 ? 'No streak yet' : `${formatCounted(current, 'day')} in a row`,
     detail: today ? "You've been here today." : nudge,
   };
 }
 
 export const restDaysText = ({ restDays }: StreakInfo): string =>
-  `${restDays === 0 ? 'No rest days' : counted(restDays, 'rest day')} saved`;
+  `${restDays === 0 ? 'No rest days' : formatCounted(restDays, 'rest day')} saved`;
 
 export const milestoneText = ({ nextMilestone, current }: StreakInfo): string =>
   nextMilestone === null

@@ -3,9 +3,11 @@
 import { parseJsonOr } from '../../../foundation/storage/row-mapping.ts';
 import { isRecord } from '../../../foundation/text/json.ts';
 import { truncate } from '../../../foundation/text/text.ts';
+import { clamp } from '../../../foundation/vocabulary/clamp.ts';
+import { INBOX_ACTIONS } from '../../../foundation/vocabulary/inbox-words.ts';
 import type { ModelRouter } from '../../../models/router.ts';
 import { clipBrainText } from '../inbox-text.ts';
-import { type CleanItem, INBOX_ACTIONS, type Judgement } from '../inbox-types.ts';
+import type { CleanItem, Judgement } from '../inbox-types.ts';
 
 export const INBOX_BATCH_SIZE = 8;
 
@@ -98,7 +100,7 @@ function verdictOf(entry: Record<string, unknown>): BrainVerdict | null {
   if (!Number.isFinite(mark)) return null;
   const said = typeof entry.action === 'string' ? entry.action.toLowerCase() : '';
   const action = INBOX_ACTIONS.find((known) => known === said) ?? 'read';
-  const importance = action === 'ignore' ? 0 : Math.min(3, Math.max(0, Math.round(mark)));
+  const importance = action === 'ignore' ? 0 : clamp(Math.round(mark), 0, 3);
   return {
     importance,
     reason: clipBrainText(entry.reason, 80),

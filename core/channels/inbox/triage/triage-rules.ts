@@ -1,13 +1,8 @@
 // The first and cheapest judge: the words of a message, and what is known of its sender.
 
+import type { InboxAction } from '../../../foundation/vocabulary/inbox-words.ts';
 import { foldText } from '../inbox-text.ts';
-import {
-  type CleanItem,
-  DEFAULT_SENDER_SCORE,
-  type InboxAction,
-  type SenderFacts,
-  type SourceKind,
-} from '../inbox-types.ts';
+import { type CleanItem, DEFAULT_SENDER_SCORE, type SenderFacts, type SourceKind } from '../inbox-types.ts';
 import {
   AUTOMATED_LOCAL_PARTS,
   BULK_PHRASES,

@@ -1,7 +1,7 @@
 // The words by which the rules judge a message, in English, Dutch, Afrikaans, German, French, Spanish, Portuguese and
 // Italian. All are looked for in folded text, and so are written without accents.
 
-import type { InboxAction } from '../inbox-types.ts';
+import type { InboxAction } from '../../../foundation/vocabulary/inbox-words.ts';
 
 /** The weightiest first. */
 export const TOPICS = {

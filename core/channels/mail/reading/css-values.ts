@@ -1,5 +1,7 @@
 // The colours and lengths of CSS, as far as mail uses them.
 
+import { clamp } from '../../../foundation/vocabulary/clamp.ts';
+
 export interface Color {
   r: number;
   g: number;
@@ -88,9 +90,7 @@ function fromHex(digits: string): Color {
 
 function fromHsl([degrees = 0, ...shares]: number[]): number[] {
   const hue = ((degrees % 360) + 360) % 360;
-  const [saturation = 0, light = 0] = shares.map((share) =>
-    Math.min(1, Math.max(0, share > 1 ? share / 100 : share)),
-  );
+  const [saturation = 0, light = 0] = shares.map((share) => clamp(share > 1 ? share / 100 : share, 0, 1));
   const swing = saturation * Math.min(light, 1 - light);
   return [0, 8, 4].map((offset) => {
     const place = (offset + hue / 30) % 12;

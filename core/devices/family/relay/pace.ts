@@ -13,7 +13,7 @@ const FIRST_RETRY_MS = 30_000;
 const LONGEST_RETRY_MS = 10 * MINUTE_MS;
 
 /** When each link asks the relay again. After a restart all of them do at once. */
-export class Pace {
+export class RelayPace {
   readonly #clock: Clock;
   readonly #lastActiveAt: () => string | null;
   readonly #polledAt = new Map<string, number>();

@@ -1,7 +1,8 @@
 // When a reminder comes, on the child's clock.
 
 import { Cron } from 'croner';
-import { CLOCK_TIME, FamilyError } from '../policy.ts';
+import { CLOCK_TIME } from '../../../foundation/text/local-time.ts';
+import { FamilyError } from '../policy.ts';
 import type { ReminderSchedule } from '../relay/messages.ts';
 
 /** "Now" is a little ago by the time it has been typed and sent. */

@@ -1,5 +1,5 @@
 import type { Block, ListItem } from './blocks.ts';
-import { quoteOf } from './callouts.ts';
+import { quoteOrCallout } from './callouts.ts';
 import { headingIds } from './heading-ids.ts';
 import { inlineText, MD_MAX_DEPTH, parseInline } from './inline-parser.ts';
 import { type ItemLine, itemOf } from './list-lines.ts';
@@ -134,7 +134,7 @@ function readQuote(lines: string[], at: number, context: Context): Read | null {
   const goesOn = continuesParagraph(lines);
   const quoted = takeWhile(lines, at, (next) => isQuote(lines[next]) || goesOn(next));
   const inner = quoted.map((line) => line.replace(/^ {0,3}> ?/, ''));
-  return { block: quoteOf(parseBlocks(inner, deeper(context))), next: at + quoted.length };
+  return { block: quoteOrCallout(parseBlocks(inner, deeper(context))), next: at + quoted.length };
 }
 
 const deeper = (context: Context): Context => ({ ...context, depth: context.depth + 1 });

@@ -31,7 +31,7 @@ const KIND_BY_LABEL = new Map(
 );
 
 /** A quote that opens with a marker or a known label is a callout, and loses that opening. */
-export function quoteOf(blocks: Block[]): Quote {
+export function quoteOrCallout(blocks: Block[]): Quote {
   const [first, ...rest] = blocks;
   const opening = first?.kind === 'p' ? readOpening(first.children) : null;
   if (!opening) return { kind: 'quote', blocks, callout: null };

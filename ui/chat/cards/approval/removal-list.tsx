@@ -1,6 +1,6 @@
 import { useState } from 'react';
 import type { FileList } from '../../../client/messages/files.ts';
-import { counted } from '../../../kit/words/counts.ts';
+import { formatCounted } from '../../../kit/words/counts.ts';
 import { inOrder } from '../../../markdown/in-order.tsx';
 import './removal-list.css';
 
@@ -14,7 +14,7 @@ export function RemovalList({ list: { files } }: { list: FileList }) {
   const shown = isLong && !isOpen ? files.slice(0, SHOWN_AT_FIRST) : files;
   return (
     <div className="removal-list">
-      <p>{counted(files.length, 'file')}</p>
+      <p>{formatCounted(files.length, 'file')}</p>
       <ul>
         {inOrder(shown, ({ dir, name }) => (
           <li>

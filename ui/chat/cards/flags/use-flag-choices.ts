@@ -1,5 +1,5 @@
 import { useEffect, useState } from 'react';
-import type { InboxDecision } from '../../../../core/channels/inbox/inbox-types.ts';
+import type { InboxDecision } from '../../../../core/foundation/vocabulary/inbox-words.ts';
 import type { Flags } from '../../../client/messages/flags.ts';
 import { inboxApi } from '../../../client/requests/inbox.ts';
 import { toast } from '../../../kit/actions/toast.tsx';

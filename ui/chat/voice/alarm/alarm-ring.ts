@@ -1,5 +1,6 @@
 // How an alarm sounds. It has an output of its own, which a call's sound switch doesn't silence.
 
+import { pause } from '../../../kit/timers.ts';
 import { playTones, type Ring } from '../audio/tones.ts';
 
 const ALARM_SECONDS = 10;
@@ -33,7 +34,7 @@ let ringing: Ring | undefined;
 /** Rings until the owner touches the page or presses a key. Silent where the browser lets no page be heard. */
 export async function ringAlarm(): Promise<void> {
   context ??= new AudioContext();
-  await Promise.race([context.resume(), new Promise((resolve) => setTimeout(resolve, WAKE_MS))]);
+  await Promise.race([context.resume(), pause(WAKE_MS)]);
   if (context.state !== 'running') return;
 
   ringing?.stop();

@@ -1,8 +1,8 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { pause } from '../../../kit/timers.ts';
 import { HearingClient } from '../hearing/hearing-client.ts';
 import { answerTo, type SpeechModels } from '../worker/answers.ts';
 import { VoiceEngine } from './engine.ts';
-import { pause } from './scripted-engine.ts';
 import type { SpeechWorker } from './speech-helper.ts';
 
 let workers: SpeechWorker[];

@@ -1,6 +1,7 @@
 // Voice without microphone, speakers or models, for trying the screens: `localStorage['kelvo.testVoice'] = '1'`.
 
 import { recall } from '../../../kit/device/remembered.ts';
+import { pause } from '../../../kit/timers.ts';
 import type { Sound } from '../audio/samples.ts';
 import type { ListeningHandlers } from '../hearing/listening.ts';
 import { speakable } from '../speaking/speakable.ts';
@@ -14,8 +15,6 @@ declare global {
 }
 
 export const isTestVoice = (): boolean => recall('kelvo.testVoice') !== '';
-
-export const pause = (ms: number) => new Promise((resolve) => setTimeout(resolve, ms));
 
 export async function scriptedDownload(onProgress?: (progress: number) => void): Promise<void> {
   for (const progress of [0.2, 0.55, 0.9, 1]) {

@@ -1,9 +1,10 @@
 // Turns a whole recording into words.
 
 import { recall } from '../../../kit/device/remembered.ts';
+import { pause } from '../../../kit/timers.ts';
 import { HEARING_RATE, rms, type Samples } from '../audio/samples.ts';
 import { CloudVoiceWorker } from '../engine/cloud-voice.ts';
-import { isTestVoice, pause, scriptedDownload } from '../engine/scripted-engine.ts';
+import { isTestVoice, scriptedDownload } from '../engine/scripted-engine.ts';
 import { Downloads, SpeechHelper, type SpeechWorker, startSpeechWorker } from '../engine/speech-helper.ts';
 
 /** How long the model stays in memory after a hearing. */

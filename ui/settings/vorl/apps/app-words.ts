@@ -1,5 +1,5 @@
 import type { AppView } from '../../../../api/views.ts';
-import { counted } from '../../../kit/words/counts.ts';
+import { formatCounted } from '../../../kit/words/counts.ts';
 
 export function appStatus({ status, servers, tools, skills }: AppView): {
   text: string;
@@ -9,9 +9,10 @@ export function appStatus({ status, servers, tools, skills }: AppView): {
   if (status === 'error') return { text: "Couldn't connect", tone: 'red' };
   if (status === 'connecting') return { text: 'Connecting…', tone: 'muted' };
 
-  const withSkills = skills.length > 0 ? ` · ${counted(skills.length, 'skill')}` : '';
+  const withSkills = skills.length > 0 ? ` · ${formatCounted(skills.length, 'skill')}` : '';
   if (status === 'idle') return { text: `Connects when needed${withSkills}`, tone: 'muted' };
-  const ready = Object.keys(servers).length > 0 ? `Connected · ${counted(tools.length, 'tool')}` : 'Ready';
+  const ready =
+    Object.keys(servers).length > 0 ? `Connected · ${formatCounted(tools.length, 'tool')}` : 'Ready';
   return { text: ready + withSkills, tone: 'green' };
 }
 

@@ -1,5 +1,6 @@
 import { type ReactNode, type SubmitEvent, useEffect, useRef, useState } from 'react';
 import type { LearnedView } from '../../../../api/views.ts';
+import { capitalized } from '../../../../core/foundation/text/text.ts';
 import type { Vorl } from '../../../../core/foundation/vocabulary/records.ts';
 import { learnedApi } from '../../../client/requests/learned.ts';
 import { ErrorLine } from '../../../kit/actions/error-line.tsx';
@@ -54,8 +55,7 @@ export function LessonRow({
         {text}
       </span>
       <small>
-        <ConfidenceBadge confidence={confidence} /> · {from.charAt(0).toUpperCase() + from.slice(1)} ·{' '}
-        {timeAgo(updatedAt)}
+        <ConfidenceBadge confidence={confidence} /> · {capitalized(from)} · {timeAgo(updatedAt)}
       </small>
     </EditableRow>
   );

@@ -1,7 +1,7 @@
 // Which places stand, which comes next, and what is said of them.
 
 import type { VillageInfo } from '../../../../core/foundation/vocabulary/play.ts';
-import { counted } from '../../../kit/words/counts.ts';
+import { formatCounted } from '../../../kit/words/counts.ts';
 import type { PlaceId, VillagePlace } from '../../world/places.ts';
 import { PLACES } from '../../world/places.ts';
 
@@ -19,7 +19,7 @@ export function placeWhen({ id, level }: VillagePlace, { buildings, toNext }: Vi
   const state = placeState(id, buildings);
   if (state === 'arrived') return id === 'home' ? 'There from the very start' : `Arrived at level ${level}`;
   if (state === 'later' || toNext === null) return `Arrives at level ${level}`;
-  return `Arrives at level ${level}, in ${counted(toNext, 'sparkle')}`;
+  return `Arrives at level ${level}, in ${formatCounted(toNext, 'sparkle')}`;
 }
 
 export function placeButtonLabel({ id, name, level }: VillagePlace, state: PlaceState): string {

@@ -21,7 +21,7 @@ import type { Tool, ToolDescription, ToolTurn } from './tool.ts';
 type ProjectTurn = ToolTurn & { task: Task };
 
 /** Answers the call as it waits for the decision. */
-export function askOwner(
+export function askForApproval(
   context: CallContext,
   turn: ProjectTurn,
   { call, tool, description }: CheckedCall,
