@@ -3,6 +3,7 @@ import { text } from 'node:stream/consumers';
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import type { Vorl } from '../core/foundation/vocabulary/records.ts';
 import { startServer, type TestServer } from './server.ts';
+import { SECRETS } from './stand-ins/cloud.ts';
 
 const demo = { KELVO_MODEL_PROVIDER: 'demo' };
 let kelvo: TestServer;
@@ -48,6 +49,21 @@ test('it ends at once when told to, though a page still listens', async () => {
 test('where commands cannot be fenced in, the log says so at the start', async () => {
   await using kelvo = await startServer({ KELVO_MODEL_PROVIDER: 'demo', PATH: '/nowhere' });
   await expect.poll(() => kelvo.printed).toContain('A script that a vorl writes can do all that Kelvo can');
+});
+
+test('without a service behind it, the owner is told so, and not to check the connection', async () => {
+  await using server = await startServer({});
+  await server.json('POST', '/api/onboard', { ownerName: 'Sam' });
+  const signIn = { email: 'sam@home.test', password: 'a long password' };
+  await expect(server.json('POST', '/api/account/signin', signIn)).rejects.toThrow(
+    'without an account service',
+  );
+  const code = { key: SECRETS.hosted };
+  await expect(server.json('PUT', '/api/settings/cloud/key', code)).rejects.toThrow('without a hosted brain');
+  await server.json('POST', '/api/family/invite', { childName: 'Cat', ageBand: '6-9' });
+  expect(await server.json('POST', '/api/family/refresh')).toMatchObject({
+    problem: expect.stringContaining('without a family service'),
+  });
 });
 
 test('a first reply loads nothing of mail, the inbox, Slack or WhatsApp that only their use needs', async () => {

@@ -1,4 +1,5 @@
 import { recordIn } from '../../foundation/text/json.ts';
+import { missingService } from '../../foundation/text/missing-service.ts';
 import { fetchHttp, type HttpRequester, refusalIn, type TextAnswer } from '../http-text.ts';
 import { AccountProblem, type AccountProblemKind } from './problem.ts';
 import type { SealedChange } from './sealed-change.ts';
@@ -129,14 +130,14 @@ export class AccountClient {
       body: body && JSON.stringify(body),
       timeoutMs,
     }).catch(() => null);
-    if (!answer) throw unreachable();
+    if (!answer) throw unreachable(missingService(this.#base, 'an account service'));
     if (answer.status < 200 || answer.status > 299) throw problemOf(answer, token !== undefined);
     return recordIn(answer.text) as Answer;
   }
 }
 
-const unreachable = () =>
-  new AccountProblem('offline', "Couldn't reach Vorls. Check your connection and try again.");
+const unreachable = (why?: string | null) =>
+  new AccountProblem('offline', why ?? "Couldn't reach Vorls. Check your connection and try again.");
 
 function problemOf(answer: TextAnswer, hadToken: boolean): AccountProblem {
   const [kind, usual] = REFUSALS[answer.status] ?? ['failed', `Vorls couldn't do that (${answer.status}).`];

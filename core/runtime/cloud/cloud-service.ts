@@ -1,6 +1,7 @@
 // Talking to the two cloud services.
 
 import { RuntimeError } from '../../foundation/errors.ts';
+import { missingService } from '../../foundation/text/missing-service.ts';
 import { redactSecrets } from '../../foundation/text/sensitive-data.ts';
 import { within } from '../../foundation/time-limits.ts';
 import type { ModelProvider, ProviderHealth } from '../../models/model.ts';
@@ -66,7 +67,7 @@ export class CloudServices {
     const provider = await this.provider(access, access.service === 'own' ? 'none' : HOSTED_MODEL);
     const listing = async () => (await provider.listModels?.(timeoutMs)) ?? [];
     const models = await within(CHECK_TIMEOUT_MS, listing(), null).catch((error) => {
-      throw new RuntimeError(serviceErrorText(error, access));
+      throw new RuntimeError(this.#missing(access.service) ?? serviceErrorText(error, access));
     });
     if (!models) throw new RuntimeError(unreachable(SERVICE_NAMES[access.service]));
     return models;
@@ -105,7 +106,7 @@ export class CloudServices {
     };
     const init = { method, headers, body: body && JSON.stringify(body) };
     const answer = await this.send('vorls', path, init, timeoutMs).catch(() => {
-      throw new RuntimeError(unreachable(SERVICE_NAMES.vorls));
+      throw new RuntimeError(this.#missing('vorls') ?? unreachable(SERVICE_NAMES.vorls));
     });
     if (!answer.ok) {
       const { code: reason = '', message } = await hostedReason(answer, secret);
@@ -115,6 +116,10 @@ export class CloudServices {
       throw new RuntimeError("Vedid Iruze sent an answer that couldn't be read. Try again soon.");
     });
     return value && typeof value === 'object' ? { ...value } : {};
+  }
+
+  #missing(service: CloudService): string | null {
+    return missingService(cloudBaseUrl(service, this.#env), 'a hosted brain');
   }
 }
 

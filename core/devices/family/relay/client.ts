@@ -1,6 +1,7 @@
 // The two devices never meet: they leave sealed messages for each other in the mailboxes of a relay.
 
 import { isRecord, recordIn } from '../../../foundation/text/json.ts';
+import { missingService } from '../../../foundation/text/missing-service.ts';
 import { type HttpRequester, refusalIn, type TextAnswer } from '../../http-text.ts';
 import { FamilyError } from '../policy.ts';
 
@@ -60,7 +61,10 @@ export class FamilyRelayClient {
       body: JSON.stringify({ box: id, tok: token, ...fields }),
       timeoutMs: TIMEOUT_MS,
     }).catch(() => {
-      throw trouble("Couldn't reach Vorls' family service. Check your internet connection and try again.");
+      throw trouble(
+        missingService(this.#base, 'a family service') ??
+          "Couldn't reach Vorls' family service. Check your internet connection and try again.",
+      );
     });
     if (answer.status !== 200) throw refusal(answer);
     return recordIn(answer.text);
