@@ -48,6 +48,7 @@ test.each([
   ['<think>\nhm</thi', 'hm', ''],
   ['<think>hm</think>\n\nHi <tool_', 'hm', 'Hi '],
   ['Hi<tool_call>{"name"', '', 'Hi'],
+  ['Hi<|endoftext|>', '', 'Hi'],
   ['1 < 2, as you know well', '', '1 < 2, as you know well'],
 ])('while %j is being written, no tag is shown', (partial, thought, content) => {
   expect(splitThought(partial)).toEqual({ thought, content });

@@ -6,9 +6,10 @@ import type { BrainRunResult, BrainToolCall } from '../messages.ts';
 const THINK = '<think>';
 const THINK_END = '</think>';
 const CALL = '<tool_call>';
+const END_MARKS = /<\|(im_end|endoftext)\|>/g;
 
 export function parseCompletion(raw: string): Pick<BrainRunResult, 'content' | 'reasoning' | 'toolCalls'> {
-  const { text, thoughts } = takeThoughts(raw.replace(/<\|(im_end|endoftext)\|>/g, ''));
+  const { text, thoughts } = takeThoughts(raw.replace(END_MARKS, ''));
   const lastCall = text.lastIndexOf(CALL);
   const isCutOff = lastCall > text.lastIndexOf('</tool_call>');
   const whole = isCutOff ? text.slice(0, lastCall) : text;
@@ -48,7 +49,7 @@ function parseToolCall(json: string): Omit<BrainToolCall, 'id'> | null {
 
 /** What can be shown of an answer that is still being written. */
 export function splitThought(partial: string): { thought: string; content: string } {
-  const [before, rest] = splitAt(partial, THINK);
+  const [before, rest] = splitAt(partial.replace(END_MARKS, ''), THINK);
   const [thought, after] = splitAt(rest, THINK_END);
   const [said] = splitAt(before + after, CALL);
   return {

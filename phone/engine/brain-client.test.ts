@@ -1,3 +1,4 @@
+import { setImmediate } from 'node:timers/promises';
 import { expect, test } from 'vitest';
 import { OpenAICompatibleProvider } from '../../core/models/openai/openai-provider.ts';
 import type { HostMessage } from '../messages.ts';
@@ -37,6 +38,9 @@ test('words are heard as the brain writes them, and a turn that is called off st
   await expect.poll(() => asked).toHaveLength(2);
   calledOff.abort();
   expect(asked[2]).toMatchObject({ what: 'brain.stop', args: { run: 2 } });
-  receive({ t: 'reply', id: 2, value: { content: 'Half', toolCalls: [] } });
+  // The brain may still be loading, or waiting for the app to come back.
   expect(await failure).toContain('aborted');
+  receive({ t: 'brain.delta', id: 2, delta: { content: 'Too late' } });
+  await setImmediate();
+  expect(heard.join('')).toBe('Good morning');
 });

@@ -62,6 +62,12 @@ export function modelErrorFrom(
   return failure(`Model error (${status}): ${withoutStatus(message)}`, false);
 }
 
+/** Whether the server turned a request down because it asked for a stream. */
+export function refusesStreams(failure: unknown): boolean {
+  const error = failure instanceof ModelError && failure.cause;
+  return error instanceof APIError && [400, 422].includes(error.status) && /\bstream/i.test(error.message);
+}
+
 /** A connection that breaks while an answer streams in fails as the platform's own error, in its own words. */
 function isLostConnection(error: unknown): boolean {
   if (error instanceof APIConnectionError) return true;

@@ -25,8 +25,9 @@ export interface ChatParams {
   keep_alive?: string | number;
 }
 
-/** What a hosted model was found not to accept. */
+/** What a model was found not to accept. Only hosted services tell of more than the first. */
 export interface ModelQuirks {
+  noStream?: boolean;
   noEffort?: boolean;
   /** Sent in place of `none`. */
   lowEffort?: ReasoningLevel;

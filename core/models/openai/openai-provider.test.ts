@@ -143,6 +143,32 @@ test('a stream stopped halfway is no complete answer', async () => {
   await expect(answer).rejects.toThrow('Request aborted.');
 });
 
+test('a server that refuses streams is asked plainly, then and from then on', async () => {
+  brain.answers(({ params }) =>
+    params.stream ? { error: { status: 400, message: 'You must be verified to stream this model.' } } : 'Hi',
+  );
+  const heard: string[] = [];
+  const refusing = provider();
+  for (let turns = 0; turns < 2; turns++)
+    await refusing.runTurn({ ...hello, onText: (text) => heard.push(text) });
+  expect(heard).toEqual(['Hi', 'Hi']);
+  expect(brain.requests.map(({ params }) => params.stream)).toEqual([true, false, false]);
+});
+
+test('calls that are streamed under one index stay apart', async () => {
+  const pieces = [
+    { id: 'a', function: { name: 'remember', arguments: '{"text":' } },
+    { function: { arguments: '"tea"}' } },
+    { id: 'b', function: { name: 'pass', arguments: '{}' } },
+  ];
+  const chunks = pieces.map((piece) => ({ choices: [{ delta: { tool_calls: [{ index: 0, ...piece }] } }] }));
+  const garbage = chunks.map((chunk) => `data: ${JSON.stringify(chunk)}\n\n`).join('');
+  expect((await turn({ garbage }, true)).toolCalls).toEqual([
+    { id: 'a', name: 'remember', input: { text: 'tea' } },
+    { id: 'b', name: 'pass', input: {} },
+  ]);
+});
+
 test('thinking that lost its opening tag is taken back at the end', async () => {
   const { text, reasoning, heard } = await turn({ pieces: ['Plan.', '</think>', 'Hi'] }, true);
   expect({ text, thought: reasoning?.text, heard: heard.text }).toEqual({

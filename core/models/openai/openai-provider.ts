@@ -8,7 +8,7 @@ import { serverWords } from '../wire/server-words.ts';
 import { untilAborted } from '../wire/until-aborted.ts';
 import { wellFormed } from '../wire/well-formed.ts';
 import { NoThinkToken } from './no-think-token.ts';
-import { modelErrorFrom } from './openai-errors.ts';
+import { modelErrorFrom, refusesStreams } from './openai-errors.ts';
 import { type ChatMessage, toChatMessages } from './openai-messages.ts';
 import { buildParams, type ChatParams, learnFromError, type ModelQuirks } from './openai-parameters.ts';
 import { type ChatCompletion, readReply } from './openai-reply.ts';
@@ -123,9 +123,17 @@ export class OpenAICompatibleProvider implements ModelProvider {
   }
 
   async runTurn(request: TurnRequest): Promise<TurnResult> {
-    const streams = request.onText !== undefined && !request.jsonSchema;
-    const result = await this.#answer(request, streams);
-    if (!streams && result.text) request.onText?.(result.text);
+    const quirks = this.#quirksOf(this.#model);
+    if (request.onText && !request.jsonSchema && !quirks.noStream) {
+      try {
+        return await this.#answer(request, true);
+      } catch (error) {
+        if (!refusesStreams(error)) throw error;
+        quirks.noStream = true;
+      }
+    }
+    const result = await this.#answer(request, false);
+    if (result.text) request.onText?.(result.text);
     return result;
   }
 
@@ -237,7 +245,9 @@ export class OpenAICompatibleProvider implements ModelProvider {
     const options = { signal, timeout: this.#timeoutMs };
     const client = await this.#client();
     const answer = await untilAborted(client.chat.completions.create(params, options), signal);
-    const completion = isStream(answer) ? await streamCompletion(answer, startedAt, request) : answer;
+    const completion = isStream(answer)
+      ? await untilAborted(streamCompletion(answer, startedAt, request), signal)
+      : answer;
     // A client may end an aborted answer as if it were complete.
     signal?.throwIfAborted();
     return completion;

@@ -25,6 +25,8 @@ interface ToolCallPiece {
 }
 
 export interface StreamListeners {
+  /** Once it has fired, they hear no more. */
+  signal?: AbortSignal;
   onText?: (delta: string) => void;
   onReasoning?: (delta: string) => void;
 }
@@ -36,7 +38,10 @@ export async function streamCompletion(
   listeners: StreamListeners,
 ): Promise<ChatCompletion> {
   const answer = new StreamedAnswer(startedAt, listeners);
-  for await (const chunk of chunks) answer.add(chunk);
+  for await (const chunk of chunks) {
+    listeners.signal?.throwIfAborted();
+    answer.add(chunk);
+  }
   return answer.finish();
 }
 
@@ -44,7 +49,7 @@ class StreamedAnswer {
   readonly #startedAt: number;
   readonly #listeners: StreamListeners;
   readonly #splitter = new ThinkSplitter();
-  readonly #toolCalls = new Map<unknown, { id: string; name: string; arguments: string }>();
+  readonly #toolCalls: { key: unknown; id: string; name: string; arguments: string }[] = [];
   #model: string | undefined;
   #usage: ChatUsage | undefined;
   #finishReason = 'stop';
@@ -99,8 +104,8 @@ class StreamedAnswer {
   }
 
   #message() {
-    const toolCalls = [...this.#toolCalls.values()].map(
-      ({ id, ...call }): ChatToolCall => ({ id, type: 'function', function: call }),
+    const toolCalls = this.#toolCalls.map(
+      ({ key, id, ...call }): ChatToolCall => ({ id, type: 'function', function: call }),
     );
     return {
       role: 'assistant',
@@ -128,12 +133,15 @@ class StreamedAnswer {
   #addToolCall({ index, id, function: called }: ToolCallPiece): void {
     this.#markSaid();
     const key = index ?? id ?? Symbol();
-    const call = this.#toolCalls.get(key) ?? { id: '', name: '', arguments: '' };
-    this.#toolCalls.set(key, {
-      id: id || call.id,
-      name: call.name + (called?.name ?? ''),
-      arguments: call.arguments + (called?.arguments ?? ''),
-    });
+    let call = this.#toolCalls.findLast((begun) => begun.key === key);
+    // Some servers give all calls one index: then only a name with a new id tells that the next has begun.
+    if (!call || (called?.name && call.arguments && id && id !== call.id)) {
+      call = { key, id: '', name: '', arguments: '' };
+      this.#toolCalls.push(call);
+    }
+    call.id = id || call.id;
+    call.name += called?.name ?? '';
+    call.arguments += called?.arguments ?? '';
   }
 
   #markSaid(): void {
