@@ -196,7 +196,11 @@ describe.skipIf(!chromiumPath)('a vorl that has everything', { timeout: 240_000 
       expect.arrayContaining(['approvals', 'documents', 'inbox_items', 'mail_watches', 'learning_signals']),
     );
 
+    const told: string[] = [];
+    runtime.bus.subscribe((event) => void told.push(event.type));
     await runtime.resetVorl(id);
+    // An open page would ask for the lists of a vorl that is gone.
+    expect(told).not.toContain('lists.changed');
     await expect.poll(processes).toEqual([]);
     expect(files().sort()).toEqual(['attachments', 'vorls']);
     expect(readdirSync(kelvo.papers)).toEqual(['lease.txt']);

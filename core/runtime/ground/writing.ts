@@ -5,6 +5,7 @@ import { newId } from '../../foundation/identifiers.ts';
 import type { Store } from '../../foundation/storage/store.ts';
 import { truncate } from '../../foundation/text/text.ts';
 import type { Activity, JsonObject, Message, NewMessage, Vorl } from '../../foundation/vocabulary/records.ts';
+import { isBeingDeleted } from './delete-in-slices.ts';
 
 export interface WritingOptions {
   store: Store;
@@ -92,6 +93,8 @@ export class Writing {
 
   /** Says that a vorl's rules, triggers, notes, apps or mail accounts are no longer what a page may show. */
   listsChanged(vorlId: string): void {
+    // Its apps end while it goes, and a page would ask for what is no longer there.
+    if (!this.#store.getVorl(vorlId) || isBeingDeleted(this.#store, vorlId)) return;
     this.#bus.emit({ type: 'lists.changed', vorlId });
   }
 
