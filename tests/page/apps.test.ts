@@ -1,35 +1,22 @@
 import { join } from 'node:path';
 import type { Page } from 'playwright-core';
-import { afterAll, beforeAll, beforeEach, describe, expect, test } from 'vitest';
+import { describe, expect, test } from 'vitest';
 import { openStore } from '../../core/foundation/storage/store.ts';
-import type { Vorl } from '../../core/foundation/vocabulary/records.ts';
 import { EXAMPLE_APP, hostExampleApp } from '../fixtures/example-app.ts';
 import { testRuntime } from '../fixtures/test-runtime.ts';
 import { chromiumPath } from './chromium.ts';
-import { barriers, DESKTOP, type KelvoPage, PHONE, startKelvoPage } from './kelvo-page.ts';
+import { barriers, button, DESKTOP, kelvoWithFreshPip, PHONE } from './kelvo-page.ts';
 
-describe.skipIf(!chromiumPath)('apps, and what a vorl learned', { timeout: 120_000 }, () => {
-  let kelvo: KelvoPage;
-  let vorl: Vorl;
+describe.skipIf(!chromiumPath)('apps, and what a vorl learned', () => {
+  const kelvo = kelvoWithFreshPip();
 
-  beforeAll(async () => {
-    kelvo = await startKelvoPage();
-    await kelvo.server.json('POST', '/api/onboard', { ownerName: 'Sam' });
-  });
-  afterAll(() => kelvo[Symbol.asyncDispose]());
-  beforeEach(async () => {
-    vorl = await kelvo.server.json('POST', '/api/vorls', { vorlName: 'Pip' });
-    kelvo.errors.length = 0;
-  });
-
-  const button = (page: Page, name: string) => page.getByRole('button', { name, exact: true });
   const submit = (page: Page) => page.getByRole('dialog').getByRole('button', { name: 'Add app' }).click();
 
   test.each(['stdio', 'streamableHttp', 'sse'] as const)(
     'an app over %s is added, used after approval, switched off and removed',
     async (transport) => {
       await using hosted = transport === 'stdio' ? null : await hostExampleApp(transport);
-      const page = await kelvo.open(`#/m/${vorl.id}/info`, hosted ? PHONE : DESKTOP);
+      const page = await kelvo.open(`#/m/${kelvo.pip.id}/info`, hosted ? PHONE : DESKTOP);
       await page.getByRole('link', { name: 'Apps', exact: true }).click();
       await button(page, 'Add app').click();
       await page.getByLabel('Name', { exact: true }).fill('Demo');
@@ -56,7 +43,7 @@ describe.skipIf(!chromiumPath)('apps, and what a vorl learned', { timeout: 120_0
         heard.push(...toolResults);
         return calls.length > 0 ? { toolCalls: calls.splice(0) } : 'It said hello.';
       });
-      const chat = await kelvo.open(`#/m/${vorl.id}`);
+      const chat = await kelvo.open(`#/m/${kelvo.pip.id}`);
       await chat.getByRole('textbox', { name: 'Message Pip' }).fill('Have Demo say hello');
       await chat.keyboard.press('Enter');
       await chat.getByRole('log').getByText('Demo: Echo Tool {"message":"hello"}').waitFor();
@@ -77,7 +64,7 @@ describe.skipIf(!chromiumPath)('apps, and what a vorl learned', { timeout: 120_0
   );
 
   test("an app that can't connect says why at once, and connects when its key is there", async () => {
-    const page = await kelvo.open(`#/m/${vorl.id}/apps`);
+    const page = await kelvo.open(`#/m/${kelvo.pip.id}/apps`);
     await button(page, 'Add app').click();
     await button(page, 'JSON').click();
     await page.getByRole('textbox').fill('{ "mcpServers":');
@@ -90,7 +77,7 @@ describe.skipIf(!chromiumPath)('apps, and what a vorl learned', { timeout: 120_0
     await page.getByText('Add a saved key named “Demo key” in Settings, then reconnect.').waitFor();
     expect(await barriers(page)).toEqual([]);
 
-    await kelvo.server.json('POST', `/api/vorls/${vorl.id}/secrets`, {
+    await kelvo.server.json('POST', `/api/vorls/${kelvo.pip.id}/secrets`, {
       name: 'Demo key',
       kind: 'token',
       value: 'abc',
@@ -106,8 +93,8 @@ describe.skipIf(!chromiumPath)('apps, and what a vorl learned', { timeout: 120_0
     const store = openStore(join(kelvo.server.dataDir, 'kelvo.db'));
     const { runtime } = testRuntime({ store });
     for (const text of ['They want prices in euros.', 'Study guides end with practice questions.'])
-      runtime.learned.lessons.add(vorl.id, text);
-    runtime.learned.recordSignal(vorl.id, {
+      runtime.learned.lessons.add(kelvo.pip.id, text);
+    runtime.learned.recordSignal(kelvo.pip.id, {
       kind: 'importance',
       subject: 'Ana <ana@x.test>',
       important: true,
@@ -122,12 +109,12 @@ describe.skipIf(!chromiumPath)('apps, and what a vorl learned', { timeout: 120_0
       source: 'playbooks',
       root: null,
     };
-    runtime.plugins.install(vorl.id, [{ ...app, servers: {}, effects: {}, skills }]);
+    runtime.plugins.install(kelvo.pip.id, [{ ...app, servers: {}, effects: {}, skills }]);
     store.close();
 
     const [page, there] = await Promise.all([
-      kelvo.open(`#/m/${vorl.id}/memory`),
-      kelvo.open(`#/m/${vorl.id}/memory`, DESKTOP),
+      kelvo.open(`#/m/${kelvo.pip.id}/memory`),
+      kelvo.open(`#/m/${kelvo.pip.id}/memory`, DESKTOP),
     ]);
     const press = (row: string, name: string) =>
       page.locator('.row', { hasText: row }).getByRole('button', { name }).click();

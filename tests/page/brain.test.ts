@@ -15,7 +15,7 @@ async function answerTo(page: Page, answer: RegExp): Promise<void> {
   await sees(page, answer);
 }
 
-describe.skipIf(!chromiumPath)('getting a brain', { timeout: 120_000 }, () => {
+describe.skipIf(!chromiumPath)('getting a brain', () => {
   test('leads from no Ollama, through a download that breaks off, to a first answer', async () => {
     await using ollama = await standInOllama();
     await using kelvo = await startKelvoPage(ollama.env);

@@ -1,42 +1,23 @@
-import { mkdtempDisposable } from 'node:fs/promises';
-import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import type { BrowserContextOptions, Locator, Page } from 'playwright-core';
-import { afterAll, beforeAll, beforeEach, describe, expect, test } from 'vitest';
+import { describe, expect, test } from 'vitest';
 import { newId } from '../../core/foundation/identifiers.ts';
 import { openStore } from '../../core/foundation/storage/store.ts';
-import type { Message, Vorl } from '../../core/foundation/vocabulary/records.ts';
+import type { Message } from '../../core/foundation/vocabulary/records.ts';
 import { chromiumPath } from './chromium.ts';
-import { barriers, DESKTOP, type KelvoPage, PHONE, startKelvoPage } from './kelvo-page.ts';
+import { barriers, bubbles, DESKTOP, kelvoWithFreshPip, PHONE } from './kelvo-page.ts';
 
-describe.skipIf(!chromiumPath)('a chat', { timeout: 120_000 }, () => {
-  let folder: Awaited<ReturnType<typeof mkdtempDisposable>>;
-  let kelvo: KelvoPage;
-  let vorl: Vorl;
+describe.skipIf(!chromiumPath)('a chat', () => {
+  const kelvo = kelvoWithFreshPip();
 
-  beforeAll(async () => {
-    folder = await mkdtempDisposable(join(tmpdir(), 'kelvo-chat-'));
-    kelvo = await startKelvoPage({ KELVO_DATA_DIR: folder.path });
-    await kelvo.server.json('POST', '/api/onboard', { ownerName: 'Sam' });
-  });
-  afterAll(async () => {
-    await kelvo[Symbol.asyncDispose]();
-    await folder[Symbol.asyncDispose]();
-  });
-  beforeEach(async () => {
-    vorl = await kelvo.server.json('POST', '/api/vorls', { vorlName: 'Pip' });
-    kelvo.errors.length = 0;
-  });
-
-  const openChat = (window: BrowserContextOptions = DESKTOP) => kelvo.open(`#/m/${vorl.id}`, window);
+  const openChat = (window: BrowserContextOptions = DESKTOP) => kelvo.open(`#/m/${kelvo.pip.id}`, window);
   const field = (page: Page) => page.getByRole('textbox', { name: 'Message Pip' });
-  const said = (page: Page) => page.getByRole('log').locator('.bubble').allTextContents();
 
   /** Puts messages into the chat as if they had been said long ago. */
   function remember(messages: (Partial<Message> & { text: string })[]): void {
-    const store = openStore(join(folder.path, 'kelvo.db'));
+    const store = openStore(join(kelvo.server.dataDir, 'kelvo.db'));
     const plain = {
-      vorlId: vorl.id,
+      vorlId: kelvo.pip.id,
       role: 'vorl',
       kind: 'text',
       data: {},
@@ -67,9 +48,9 @@ describe.skipIf(!chromiumPath)('a chat', { timeout: 120_000 }, () => {
     await desk.getByRole('status').getByText('Pip: A warm coat.').waitFor();
 
     const words = ['You: What shall I pack\nfor Oslo?', 'Pip: A warm coat.'];
-    await expect.poll(() => said(phone)).toEqual(words);
+    await expect.poll(() => bubbles(phone)).toEqual(words);
     await desk.reload();
-    await expect.poll(() => said(desk)).toEqual(words);
+    await expect.poll(() => bubbles(desk)).toEqual(words);
     expect(await barriers(desk)).toEqual([]);
     expect(await barriers(phone)).toEqual([]);
     expect(kelvo.errors).toEqual([]);
@@ -88,7 +69,7 @@ describe.skipIf(!chromiumPath)('a chat', { timeout: 120_000 }, () => {
     await page.reload();
     expect(await field(page).inputValue()).toBe('Dear Pip,\nhow are you?');
     await field(page).press('Enter');
-    await expect.poll(() => said(page)).toContain('You: Dear Pip,\nhow are you?');
+    await expect.poll(() => bubbles(page)).toContain('You: Dear Pip,\nhow are you?');
     await page.reload();
     expect(await field(page).inputValue()).toBe('');
   });
@@ -148,7 +129,7 @@ describe.skipIf(!chromiumPath)('a chat', { timeout: 120_000 }, () => {
       times: 1,
     });
     await log.evaluate((list) => list.scrollTo(0, 0));
-    const reading = log.getByText((await said(page))[0]?.replace('Pip: ', '') ?? '');
+    const reading = log.getByText((await bubbles(page))[0]?.replace('Pip: ', '') ?? '');
     const line = await topOf(reading);
     earlier.resolve();
     await log.getByText('Number 4700.').waitFor({ state: 'attached' });
@@ -158,7 +139,7 @@ describe.skipIf(!chromiumPath)('a chat', { timeout: 120_000 }, () => {
     await page.getByRole('button', { name: 'Number 7.' }).click();
     const wanted = page.locator('.bubble', { hasText: 'Number 7.' });
     await expect.poll(() => wanted.evaluate(isInView)).toBe(true);
-    const shown = await said(page);
+    const shown = await bubbles(page);
     expect(many.filter(({ text }, number) => shown[number] !== `Pip: ${text}`)).toEqual([]);
 
     await page.getByRole('button', { name: 'To the end' }).click();

@@ -9,7 +9,7 @@ import { toLocalInput } from '../../ui/kit/words/times.ts';
 import { startServer, type TestServer } from '../server.ts';
 import { StandInRelay } from '../stand-ins/relay.ts';
 import { chromiumPath } from './chromium.ts';
-import { barriers, DESKTOP, type KelvoPage, startKelvoPage } from './kelvo-page.ts';
+import { barriers, button, DESKTOP, type KelvoPage, startKelvoPage } from './kelvo-page.ts';
 
 const CHILDS_ZONE = 'America/New_York';
 
@@ -33,7 +33,7 @@ describe.skipIf(!chromiumPath)('a family', () => {
 
   afterAll(() => running.disposeAsync());
 
-  const press = (page: Page, name: string) => page.getByRole('button', { name, exact: true }).click();
+  const press = (page: Page, name: string) => button(page, name).click();
 
   /** Spares the wait for each device's next look at the relay. */
   async function exchange(): Promise<void> {

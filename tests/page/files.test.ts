@@ -2,29 +2,19 @@ import { mkdirSync, mkdtempDisposableSync, readFileSync, writeFileSync } from 'n
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import type { Page } from 'playwright-core';
-import { afterAll, beforeAll, beforeEach, describe, expect, test } from 'vitest';
+import { beforeAll, describe, expect, test } from 'vitest';
 import { attachmentsOf } from '../../core/foundation/vocabulary/message-data.ts';
-import type { JsonObject, Message, Vorl } from '../../core/foundation/vocabulary/records.ts';
+import type { JsonObject, Message } from '../../core/foundation/vocabulary/records.ts';
 import { chromiumPath } from './chromium.ts';
-import { barriers, DESKTOP, type KelvoPage, startKelvoPage } from './kelvo-page.ts';
+import { barriers, button, DESKTOP, kelvoWithFreshPip } from './kelvo-page.ts';
 
-describe.skipIf(!chromiumPath)('files', { timeout: 120_000 }, () => {
+describe.skipIf(!chromiumPath)('files', () => {
   let home: ReturnType<typeof mkdtempDisposableSync>;
-  let kelvo: KelvoPage;
-  let vorl: Vorl;
-
-  beforeAll(async () => {
+  beforeAll(() => {
     home = mkdtempDisposableSync(join(tmpdir(), 'kelvo-home-'));
-    kelvo = await startKelvoPage({ HOME: home.path });
-    await kelvo.server.json('POST', '/api/onboard', { ownerName: 'Sam' });
+    return () => home.remove();
   });
-  afterAll(async () => {
-    await kelvo[Symbol.asyncDispose]();
-    home.remove();
-  });
-  beforeEach(async () => {
-    vorl = await kelvo.server.json('POST', '/api/vorls', { vorlName: 'Pip' });
-  });
+  const kelvo = kelvoWithFreshPip(() => ({ HOME: home.path }));
 
   const file = (name: string, content: string | Buffer, mimeType = '') => ({
     name,
@@ -33,10 +23,9 @@ describe.skipIf(!chromiumPath)('files', { timeout: 120_000 }, () => {
   });
   const attach = (page: Page, ...files: ReturnType<typeof file>[]) =>
     page.locator('input[type=file]').setInputFiles(files);
-  const button = (page: Page, name: string) => page.getByRole('button', { name, exact: true });
   const field = (page: Page) => page.getByLabel('Message Pip');
   const sentFiles = async () =>
-    (await kelvo.server.json<Message[]>('GET', `/api/vorls/${vorl.id}/messages`)).flatMap(({ data }) =>
+    (await kelvo.server.json<Message[]>('GET', `/api/vorls/${kelvo.pip.id}/messages`)).flatMap(({ data }) =>
       attachmentsOf(data),
     );
 
@@ -53,7 +42,7 @@ describe.skipIf(!chromiumPath)('files', { timeout: 120_000 }, () => {
   }
 
   test('the owner sends photos and a table, looks at them, and gets a PDF back', async () => {
-    const page = await kelvo.open(`#/m/${vorl.id}`);
+    const page = await kelvo.open(`#/m/${kelvo.pip.id}`);
     const table = file('prices.csv', 'Thing;Price\nTea;2\nCoffee;3');
     await attach(
       page,
@@ -89,7 +78,7 @@ describe.skipIf(!chromiumPath)('files', { timeout: 120_000 }, () => {
   });
 
   test('files can be dropped and pasted, a failed upload is tried again, and the largest goes through', async () => {
-    const page = await kelvo.open(`#/m/${vorl.id}`, DESKTOP);
+    const page = await kelvo.open(`#/m/${kelvo.pip.id}`, DESKTOP);
     const bring = (type: string, name: string, text = '') =>
       field(page).evaluate(
         (target, [type = '', name = '', text = '']) => {
@@ -116,7 +105,7 @@ describe.skipIf(!chromiumPath)('files', { timeout: 120_000 }, () => {
   });
 
   test('an uploaded page or drawing is saved, and never runs', async () => {
-    const page = await kelvo.open(`#/m/${vorl.id}`);
+    const page = await kelvo.open(`#/m/${kelvo.pip.id}`);
     const script = '<script>localStorage.setItem("ran", "yes")</script>';
     const drawing = `<svg xmlns="http://www.w3.org/2000/svg">${script}</svg>`;
     await attach(page, file('page.txt', script, 'text/plain'), file('cat.png', drawing, 'image/png'));
@@ -134,7 +123,7 @@ describe.skipIf(!chromiumPath)('files', { timeout: 120_000 }, () => {
     const notes = join(home.path, 'Documents', 'notes.txt');
     for (const name of ['Documents', 'Desktop']) mkdirSync(join(home.path, name));
     writeFileSync(notes, 'milk');
-    const page = await kelvo.open(`#/m/${vorl.id}/settings`);
+    const page = await kelvo.open(`#/m/${kelvo.pip.id}/settings`);
     const section = page.getByRole('region', { name: 'Folders' });
     await section.getByLabel('Add a folder').fill('~');
     await section.getByLabel('Add a folder').press('Enter');
@@ -154,7 +143,7 @@ describe.skipIf(!chromiumPath)('files', { timeout: 120_000 }, () => {
       const [name, input = {}] = (tools.includes('files_write') && calls.shift()) || [];
       return name ? { toolCalls: [{ name, input }] } : undefined;
     });
-    await page.goto(`${kelvo.server.url}/#/m/${vorl.id}`);
+    await page.goto(`${kelvo.server.url}/#/m/${kelvo.pip.id}`);
     await field(page).fill('Tidy my notes');
     await field(page).press('Enter');
     await page.getByLabel('Messages with Pip').getByText('Replace Documents/notes.txt').first().waitFor();
@@ -167,12 +156,14 @@ describe.skipIf(!chromiumPath)('files', { timeout: 120_000 }, () => {
     await page.getByRole('link', { name: 'Download notes.txt' }).click();
     expect(readFileSync(await (await saved).path(), 'utf8')).toBe('Milk.');
 
-    await page.goto(`${kelvo.server.url}/#/m/${vorl.id}/settings`);
+    await page.goto(`${kelvo.server.url}/#/m/${kelvo.pip.id}/settings`);
     await button(page, 'Remove Documents').click();
     await section.getByRole('button', { name: 'Remove', exact: true }).click();
     await section.getByText('No folders yet').waitFor();
     await section.getByRole('button', { name: 'Documents', exact: true }).waitFor();
-    expect((await fetch(`${kelvo.server.url}/api/vorls/${vorl.id}/files?path=${path}`)).status).toBe(404);
+    expect((await fetch(`${kelvo.server.url}/api/vorls/${kelvo.pip.id}/files?path=${path}`)).status).toBe(
+      404,
+    );
     expect(readFileSync(notes, 'utf8')).toBe('Milk.');
   });
 });

@@ -3,7 +3,7 @@ import type { StateView } from '../../api/views.ts';
 import { chromiumPath } from './chromium.ts';
 import { barriers, DESKTOP, type KelvoPage, startKelvoPage } from './kelvo-page.ts';
 
-describe.skipIf(!chromiumPath)('the first run', { timeout: 120_000 }, () => {
+describe.skipIf(!chromiumPath)('the first run', () => {
   let kelvo: KelvoPage;
   beforeEach(async () => {
     kelvo = await startKelvoPage();

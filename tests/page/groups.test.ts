@@ -1,10 +1,9 @@
-import type { Page } from 'playwright-core';
 import { afterEach, beforeEach, describe, expect, test } from 'vitest';
 import type { GroupSummary } from '../../api/views.ts';
 import { chromiumPath } from './chromium.ts';
-import { barriers, DESKTOP, type KelvoPage, PHONE, startKelvoPage } from './kelvo-page.ts';
+import { barriers, bubbles, DESKTOP, type KelvoPage, PHONE, startKelvoPage } from './kelvo-page.ts';
 
-describe.skipIf(!chromiumPath)('a group', { timeout: 120_000 }, () => {
+describe.skipIf(!chromiumPath)('a group', () => {
   let kelvo: KelvoPage;
 
   beforeEach(async () => {
@@ -15,7 +14,6 @@ describe.skipIf(!chromiumPath)('a group', { timeout: 120_000 }, () => {
   afterEach(() => kelvo[Symbol.asyncDispose]());
 
   const groups = () => kelvo.server.json<GroupSummary[]>('GET', '/api/groups');
-  const said = (page: Page) => page.getByRole('log').locator('.bubble').allTextContents();
 
   test('is made, talked with, changed and deleted', async () => {
     const page = await kelvo.open('', DESKTOP);
@@ -39,7 +37,7 @@ describe.skipIf(!chromiumPath)('a group', { timeout: 120_000 }, () => {
     await keyboard.type('where to?');
     await keyboard.press('Enter');
     await page.getByText('Read by Pip').waitFor();
-    await expect.poll(() => said(page)).toEqual(['You: @Pip where to?', 'Pip: To the sea!']);
+    await expect.poll(() => bubbles(page)).toEqual(['You: @Pip where to?', 'Pip: To the sea!']);
 
     await page.getByRole('link', { name: 'Details' }).click();
     expect(await barriers(page)).toEqual([]);
@@ -82,7 +80,7 @@ describe.skipIf(!chromiumPath)('a group', { timeout: 120_000 }, () => {
     await page.getByRole('img', { name: 'Next: Mo and Zoe' }).waitFor();
     expect(await barriers(page)).toEqual([]);
     await write('@Zoe, did you pack?');
-    await expect.poll(() => said(page)).toContain('You: @Zoe, did you pack?');
+    await expect.poll(() => bubbles(page)).toContain('You: @Zoe, did you pack?');
     const second = kelvo.brain.holds();
     first.release('To the sea!');
     await second.asked;
@@ -94,7 +92,7 @@ describe.skipIf(!chromiumPath)('a group', { timeout: 120_000 }, () => {
       'Pip: To the sea!',
       'Zoe: Nearly!',
     ];
-    await expect.poll(() => said(page)).toEqual(conversation);
+    await expect.poll(() => bubbles(page)).toEqual(conversation);
 
     const endless = kelvo.brain.holds();
     await write('Tell me a long story');
@@ -102,7 +100,7 @@ describe.skipIf(!chromiumPath)('a group', { timeout: 120_000 }, () => {
     await page.getByRole('button', { name: 'Stop answering' }).click();
     await abandoned;
     await page.getByRole('button', { name: 'Stop answering' }).waitFor({ state: 'detached' });
-    expect(await said(page)).toEqual([...conversation, 'You: Tell me a long story']);
+    expect(await bubbles(page)).toEqual([...conversation, 'You: Tell me a long story']);
     expect(kelvo.errors).toEqual([]);
   });
 });

@@ -1,4 +1,4 @@
-import { afterAll, beforeAll, describe, expect, test, vi } from 'vitest';
+import { beforeAll, describe, expect, test, vi } from 'vitest';
 import type { InboxView } from '../../core/channels/inbox/inbox-views.ts';
 import type { Message, Vorl } from '../../core/foundation/vocabulary/records.ts';
 import {
@@ -9,21 +9,15 @@ import {
   startMailServers,
 } from '../fixtures/mail-servers.ts';
 import { chromiumPath } from './chromium.ts';
-import { barriers, type KelvoPage, startKelvoPage } from './kelvo-page.ts';
+import { barriers, kelvoWithPip } from './kelvo-page.ts';
 
 describe.skipIf(!chromiumPath || !dovecotPath)('the inbox', () => {
   let servers: MailServers;
-  let kelvo: KelvoPage;
-
   beforeAll(async () => {
     servers = await startMailServers();
-    kelvo = await startKelvoPage({ NODE_EXTRA_CA_CERTS: servers.certificate, KELVO_BROWSER: 'off' });
-    await kelvo.server.json('POST', '/api/onboard', { ownerName: 'Sam' });
+    return () => servers[Symbol.asyncDispose]();
   });
-  afterAll(async () => {
-    await kelvo[Symbol.asyncDispose]();
-    await servers[Symbol.asyncDispose]();
-  });
+  const kelvo = kelvoWithPip(() => ({ NODE_EXTRA_CA_CERTS: servers.certificate, KELVO_BROWSER: 'off' }));
 
   /** Nobody writes to it: its inbox works only while the owner is away. */
   async function newVorl(address: string) {

@@ -65,18 +65,40 @@ export async function startKelvoPage(
   };
 }
 
+type KelvoWithPip = KelvoPage & { pip: Vorl };
+
+/** Asked for once the suite's earlier `beforeAll`s have started what it names. */
+type Variables = () => Record<string, string>;
+
 /** One Kelvo for all tests of a suite, whose owner Sam has met their first vorl. Each test begins without errors. */
-export function kelvoWithPip(): KelvoPage & { pip: Vorl } {
-  const kelvo = {} as KelvoPage & { pip: Vorl };
+export function kelvoWithPip(env?: Variables): KelvoWithPip {
+  return kelvoOfSuite({ ownerName: 'Sam', vorlName: 'Pip' }, env);
+}
+
+/** The same, but each test gets a Pip of its own, whose chat is empty. */
+export function kelvoWithFreshPip(env?: Variables): KelvoWithPip {
+  const kelvo = kelvoOfSuite({ ownerName: 'Sam' }, env);
+  beforeEach(async () => {
+    kelvo.pip = await kelvo.server.json('POST', '/api/vorls', { vorlName: 'Pip' });
+  });
+  return kelvo;
+}
+
+function kelvoOfSuite(answers: object, env?: Variables): KelvoWithPip {
+  const kelvo = {} as KelvoWithPip;
   beforeAll(async () => {
-    Object.assign(kelvo, await startKelvoPage());
-    const answers = { ownerName: 'Sam', vorlName: 'Pip' };
+    Object.assign(kelvo, await startKelvoPage(env?.()));
     kelvo.pip = (await kelvo.server.json<{ vorl: Vorl }>('POST', '/api/onboard', answers)).vorl;
   });
   beforeEach(() => void kelvo.errors.splice(0));
   afterAll(() => kelvo[Symbol.asyncDispose]());
   return kelvo;
 }
+
+export const button = (page: Page, name: string) => page.getByRole('button', { name, exact: true });
+
+/** The words in the open chat's bubbles. */
+export const bubbles = (page: Page) => page.getByRole('log').locator('.bubble').allTextContents();
 
 /** Only the colours differ in the dark. */
 const CHECKS = {

@@ -1,6 +1,6 @@
 import type { Page } from 'playwright-core';
-import { afterAll, beforeAll, beforeEach, describe, expect, test } from 'vitest';
-import type { Message, Vorl } from '../../core/foundation/vocabulary/records.ts';
+import { beforeAll, beforeEach, describe, expect, test } from 'vitest';
+import type { Message } from '../../core/foundation/vocabulary/records.ts';
 import {
   dovecotPath,
   MAIL_PASSWORD,
@@ -9,29 +9,19 @@ import {
   startMailServers,
 } from '../fixtures/mail-servers.ts';
 import { chromiumPath } from './chromium.ts';
-import { barriers, DESKTOP, type KelvoPage, startKelvoPage } from './kelvo-page.ts';
+import { barriers, DESKTOP, kelvoWithFreshPip } from './kelvo-page.ts';
 
 describe.skipIf(!chromiumPath || !dovecotPath)('mail', () => {
   let servers: MailServers;
-  let kelvo: KelvoPage;
-  let vorl: Vorl;
-
   beforeAll(async () => {
     servers = await startMailServers();
-    kelvo = await startKelvoPage({ NODE_EXTRA_CA_CERTS: servers.certificate, KELVO_BROWSER: 'off' });
-    await kelvo.server.json('POST', '/api/onboard', { ownerName: 'Sam' });
+    return () => servers[Symbol.asyncDispose]();
   });
-  afterAll(async () => {
-    await kelvo[Symbol.asyncDispose]();
-    await servers[Symbol.asyncDispose]();
-  });
-  beforeEach(async () => {
-    vorl = await kelvo.server.json('POST', '/api/vorls', { vorlName: 'Pip' });
-    servers.taken.length = 0;
-  });
+  const kelvo = kelvoWithFreshPip(() => ({ NODE_EXTRA_CA_CERTS: servers.certificate, KELVO_BROWSER: 'off' }));
+  beforeEach(() => void servers.taken.splice(0));
 
-  const say = (text: string) => kelvo.server.json('POST', `/api/vorls/${vorl.id}/messages`, { text });
-  const accounts = () => kelvo.server.json('GET', `/api/vorls/${vorl.id}/mail/accounts`);
+  const say = (text: string) => kelvo.server.json('POST', `/api/vorls/${kelvo.pip.id}/messages`, { text });
+  const accounts = () => kelvo.server.json('GET', `/api/vorls/${kelvo.pip.id}/mail/accounts`);
 
   async function fillIn(page: Page, address: string, password: string): Promise<void> {
     await page.getByRole('button', { name: 'Another email service' }).click();
@@ -45,7 +35,7 @@ describe.skipIf(!chromiumPath || !dovecotPath)('mail', () => {
   }
 
   test('the owner connects a mailbox in the chat, approves a draft, and hears of the answer', async () => {
-    const page = await kelvo.open(`#/m/${vorl.id}`);
+    const page = await kelvo.open(`#/m/${kelvo.pip.id}`);
     kelvo.brain.calls('connect_account', { service: 'email' });
     await say('Can you do my email?');
     await page.getByRole('button', { name: 'Connect email' }).click();
@@ -82,7 +72,7 @@ describe.skipIf(!chromiumPath || !dovecotPath)('mail', () => {
     await page.getByRole('log').getByText('Friday is fine!').waitFor();
     expect(await barriers(page)).toEqual([]);
 
-    const messages = await kelvo.server.json<Message[]>('GET', `/api/vorls/${vorl.id}/messages`);
+    const messages = await kelvo.server.json<Message[]>('GET', `/api/vorls/${kelvo.pip.id}/messages`);
     const seen = [
       kelvo.server.printed,
       kelvo.brain.requests.map(({ params }) => params),
@@ -93,7 +83,7 @@ describe.skipIf(!chromiumPath || !dovecotPath)('mail', () => {
   });
 
   test('the settings add, check and remove an account', async () => {
-    const page = await kelvo.open(`#/m/${vorl.id}/settings`, DESKTOP);
+    const page = await kelvo.open(`#/m/${kelvo.pip.id}/settings`, DESKTOP);
     await page.getByRole('button', { name: 'Add an email account…' }).click();
     await page.getByLabel('Email address').fill('sam@YAHOO.com');
     await page.getByRole('button', { name: 'Use that' }).click();
@@ -112,7 +102,7 @@ describe.skipIf(!chromiumPath || !dovecotPath)('mail', () => {
   });
 
   test('a page that is not encrypted takes no password', async () => {
-    const page = await kelvo.open(`#/m/${vorl.id}/settings`, DESKTOP);
+    const page = await kelvo.open(`#/m/${kelvo.pip.id}/settings`, DESKTOP);
     await page.evaluate("Object.defineProperty(globalThis, 'isSecureContext', { value: false }) && null");
     await page.getByRole('button', { name: 'Add an email account…' }).click();
     await page.getByRole('alert').getByText("won't take a password here").waitFor();
@@ -124,7 +114,7 @@ describe.skipIf(!chromiumPath || !dovecotPath)('mail', () => {
     async (where) => {
       const { imap, smtp } = servers;
       const account = { address: 'sam@killed.test', password: MAIL_PASSWORD, imap, smtp };
-      await kelvo.server.json('POST', `/api/vorls/${vorl.id}/mail/accounts`, account);
+      await kelvo.server.json('POST', `/api/vorls/${kelvo.pip.id}/mail/accounts`, account);
       const told: string[] = [];
       // A brain that tries again, in other words, whatever it is told the first time.
       kelvo.brain.answers(({ tools, toolResults }) => {
@@ -144,7 +134,7 @@ describe.skipIf(!chromiumPath || !dovecotPath)('mail', () => {
 
       await expect.poll(() => told[1]).toMatch(/never heard back whether it went out/);
       expect(servers.taken).toHaveLength(1);
-      const messages = await kelvo.server.json<Message[]>('GET', `/api/vorls/${vorl.id}/messages`);
+      const messages = await kelvo.server.json<Message[]>('GET', `/api/vorls/${kelvo.pip.id}/messages`);
       expect(messages.filter(({ kind }) => kind === 'mail')).toEqual([]);
     },
   );

@@ -1,22 +1,13 @@
-import { afterAll, beforeAll, beforeEach, describe, expect, test } from 'vitest';
+import { beforeAll, describe, expect, test } from 'vitest';
 import type { Vorl } from '../../core/foundation/vocabulary/records.ts';
 import { chromiumPath } from './chromium.ts';
-import { barriers, DESKTOP, type KelvoPage, PHONE, startKelvoPage } from './kelvo-page.ts';
+import { barriers, DESKTOP, kelvoWithPip, PHONE, startKelvoPage } from './kelvo-page.ts';
 
-describe.skipIf(!chromiumPath)('the messenger', { timeout: 120_000 }, () => {
-  let kelvo: KelvoPage;
-  let pip: Vorl;
+describe.skipIf(!chromiumPath)('the messenger', () => {
+  const kelvo = kelvoWithPip();
   let mo: Vorl;
-
   beforeAll(async () => {
-    kelvo = await startKelvoPage();
-    const answers = { ownerName: 'Sam', vorlName: 'Pip' };
-    pip = (await kelvo.server.json<{ vorl: Vorl }>('POST', '/api/onboard', answers)).vorl;
     mo = await kelvo.server.json('POST', '/api/vorls', { vorlName: 'Mo' });
-  });
-  afterAll(() => kelvo[Symbol.asyncDispose]());
-  beforeEach(() => {
-    kelvo.errors.length = 0;
   });
 
   const write = (vorl: Vorl, text: string) =>
@@ -26,24 +17,27 @@ describe.skipIf(!chromiumPath)('the messenger', { timeout: 120_000 }, () => {
     const phone = await kelvo.open('', PHONE);
     await phone.waitForURL('**/#/chats');
     await phone.getByRole('link', { name: 'Pip' }).click();
-    await phone.waitForURL(`**/#/m/${pip.id}`);
+    await phone.waitForURL(`**/#/m/${kelvo.pip.id}`);
     await phone.getByRole('link', { name: 'Details', exact: true }).click();
     await phone.getByRole('link', { name: 'Activity' }).click();
     await phone.getByRole('link', { name: 'Pip', exact: true }).click();
     await phone.getByRole('link', { name: 'Chat', exact: true }).click();
-    await phone.waitForURL(`**/#/m/${pip.id}`);
+    await phone.waitForURL(`**/#/m/${kelvo.pip.id}`);
     await phone.goBack();
     await phone.waitForURL('**/#/chats');
 
     await phone.setViewportSize(DESKTOP.viewport);
     await phone.goto(`${kelvo.server.url}/#/m/nobody`);
-    await phone.waitForURL(`**/#/m/${pip.id}`);
+    await phone.waitForURL(`**/#/m/${kelvo.pip.id}`);
     expect(await phone.title()).toBe('Pip');
     expect(kelvo.errors).toEqual([]);
   });
 
   test('what arrives shows in every window, until it is read in one', async () => {
-    const [here, there] = [await kelvo.open(`#/m/${pip.id}`, DESKTOP), await kelvo.open('#/chats', PHONE)];
+    const [here, there] = [
+      await kelvo.open(`#/m/${kelvo.pip.id}`, DESKTOP),
+      await kelvo.open('#/chats', PHONE),
+    ];
     const unread = there.getByRole('link', { name: 'Mo' }).getByRole('img', { name: '1 unread' });
     await there.getByRole('link', { name: 'Mo' }).waitFor();
     kelvo.brain.says('Found your keys!');
@@ -64,7 +58,7 @@ describe.skipIf(!chromiumPath)('the messenger', { timeout: 120_000 }, () => {
 
   test('a lost connection shows, and what was missed is there when it is back', async () => {
     const page = await kelvo.open('#/chats', PHONE);
-    const other = await kelvo.open(`#/m/${pip.id}`, DESKTOP);
+    const other = await kelvo.open(`#/m/${kelvo.pip.id}`, DESKTOP);
     await page.getByRole('link', { name: 'Mo' }).waitFor();
     await other.getByRole('link', { name: 'Mo' }).waitFor();
     await kelvo.server.kill();
@@ -79,7 +73,7 @@ describe.skipIf(!chromiumPath)('the messenger', { timeout: 120_000 }, () => {
   });
 
   test('a chat catches up after a gap that no error told of', async () => {
-    const page = await kelvo.open(`#/m/${pip.id}`);
+    const page = await kelvo.open(`#/m/${kelvo.pip.id}`);
     await page.addInitScript(
       'EventSource = class extends EventSource { constructor(url) { super(url); window.stream = this; this.addEventListener("ready", () => (window.isGreeted = true)) } }',
     );
@@ -87,7 +81,7 @@ describe.skipIf(!chromiumPath)('the messenger', { timeout: 120_000 }, () => {
     await page.getByRole('heading', { name: 'Say hi to Pip' }).waitFor();
     await page.waitForFunction('window.isGreeted');
     await page.evaluate('stream.close()');
-    await write(pip, 'Said in the gap');
+    await write(kelvo.pip, 'Said in the gap');
     await page.evaluate('stream.dispatchEvent(new MessageEvent("ready", { data: "{}" }))');
     await page.getByRole('log').getByText('Said in the gap').first().waitFor();
   });

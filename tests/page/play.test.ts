@@ -7,14 +7,13 @@ import type { ShopView, VorlView } from '../../api/views.ts';
 import { openStore } from '../../core/foundation/storage/store.ts';
 import type { Vorl } from '../../core/foundation/vocabulary/records.ts';
 import { chromiumPath } from './chromium.ts';
-import { barriers, DESKTOP, kelvoWithPip } from './kelvo-page.ts';
+import { barriers, button, DESKTOP, kelvoWithPip } from './kelvo-page.ts';
 
 const PATIENTLY = { timeout: 20_000 };
 
-describe.skipIf(!chromiumPath)('play', { timeout: 120_000 }, () => {
+describe.skipIf(!chromiumPath)('play', () => {
   const kelvo = kelvoWithPip();
 
-  const button = (page: Page, name: string) => page.getByRole('button', { name, exact: true });
   const card = (page: Page, name: string) =>
     page.getByRole('listitem').filter({ has: page.getByRole('heading', { name }) });
   const worn = async () =>

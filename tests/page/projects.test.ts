@@ -1,38 +1,21 @@
-import { mkdtempDisposable } from 'node:fs/promises';
-import { tmpdir } from 'node:os';
 import { join } from 'node:path';
-import { afterAll, beforeAll, beforeEach, describe, expect, test } from 'vitest';
+import { beforeAll, beforeEach, describe, expect, test } from 'vitest';
+import { DAY_MS } from '../../core/foundation/clock.ts';
 import { openStore } from '../../core/foundation/storage/store.ts';
-import type { JsonObject, Message, Task, Vorl } from '../../core/foundation/vocabulary/records.ts';
+import type { JsonObject, Message, Task } from '../../core/foundation/vocabulary/records.ts';
 import { aMessage } from '../fixtures/records.ts';
 import { html, type WebSite, webSite } from '../stand-ins/web-site.ts';
 import { chromiumPath } from './chromium.ts';
-import { barriers, DESKTOP, type KelvoPage, PHONE, startKelvoPage } from './kelvo-page.ts';
+import { barriers, DESKTOP, kelvoWithFreshPip, PHONE } from './kelvo-page.ts';
 
-const DAY_MS = 24 * 60 * 60_000;
-
-describe.skipIf(!chromiumPath)('projects', { timeout: 120_000 }, () => {
-  let folder: Awaited<ReturnType<typeof mkdtempDisposable>>;
-  let kelvo: KelvoPage;
+describe.skipIf(!chromiumPath)('projects', () => {
   let site: WebSite;
-  let vorl: Vorl;
-
   beforeAll(async () => {
-    folder = await mkdtempDisposable(join(tmpdir(), 'kelvo-projects-'));
     site = await webSite({ '/bikes': html('The red one costs €200, the blue one €180.') });
-    kelvo = await startKelvoPage({ KELVO_DATA_DIR: folder.path, KELVO_ALLOW_PRIVATE_NETWORK: '1' });
-    await kelvo.server.json('POST', '/api/onboard', { ownerName: 'Sam' });
+    return () => site[Symbol.asyncDispose]();
   });
-  afterAll(async () => {
-    await kelvo[Symbol.asyncDispose]();
-    await site[Symbol.asyncDispose]();
-    await folder[Symbol.asyncDispose]();
-  });
-  beforeEach(async () => {
-    vorl = await kelvo.server.json('POST', '/api/vorls', { vorlName: 'Pip' });
-    site.asked.length = 0;
-    kelvo.errors.length = 0;
-  });
+  const kelvo = kelvoWithFreshPip(() => ({ KELVO_ALLOW_PRIVATE_NETWORK: '1' }));
+  beforeEach(() => void site.asked.splice(0));
 
   /** Has the next wish taken on as a project that makes these calls, one after the other. */
   function project(title: string, ...calls: [tool: string, input: JsonObject][]): void {
@@ -60,11 +43,11 @@ describe.skipIf(!chromiumPath)('projects', { timeout: 120_000 }, () => {
     },
   ];
 
-  const wish = (text: string) => kelvo.server.json('POST', `/api/vorls/${vorl.id}/messages`, { text });
+  const wish = (text: string) => kelvo.server.json('POST', `/api/vorls/${kelvo.pip.id}/messages`, { text });
 
   test('a wish becomes a project that asks first, and a document to read and to find again', async () => {
     project('Find a bike', ask, fetchBikes(), handIn);
-    const page = await kelvo.open(`#/m/${vorl.id}`, PHONE);
+    const page = await kelvo.open(`#/m/${kelvo.pip.id}`, PHONE);
     await page.getByRole('textbox', { name: 'Message Pip' }).fill('Find out which bike I should buy');
     await page.keyboard.press('Enter');
 
@@ -124,7 +107,10 @@ describe.skipIf(!chromiumPath)('projects', { timeout: 120_000 }, () => {
 
   test('what is pressed twice, or in two windows, happens once', async () => {
     project('Find a bike', ask, fetchBikes());
-    const windows = [await kelvo.open(`#/m/${vorl.id}`, DESKTOP), await kelvo.open(`#/m/${vorl.id}`, PHONE)];
+    const windows = [
+      await kelvo.open(`#/m/${kelvo.pip.id}`, DESKTOP),
+      await kelvo.open(`#/m/${kelvo.pip.id}`, PHONE),
+    ];
     const inBoth = (act: (page: (typeof windows)[number]) => Promise<unknown>) =>
       Promise.all(windows.map(act));
     // The one that comes late may find the button gone.
@@ -150,14 +136,14 @@ describe.skipIf(!chromiumPath)('projects', { timeout: 120_000 }, () => {
     await inBoth((page) => page.getByRole('button', { name: 'Do it' }).waitFor());
     await press('Do it');
     await inBoth((page) => page.getByText('Started ✓').waitFor());
-    const tasks = await kelvo.server.json<Task[]>('GET', `/api/vorls/${vorl.id}/tasks`);
+    const tasks = await kelvo.server.json<Task[]>('GET', `/api/vorls/${kelvo.pip.id}/tasks`);
     expect(tasks.map(({ title }) => title).sort()).toEqual(['Buy a raincoat', 'Find a bike']);
   });
 
   test('a project can be followed and stopped from its sheet', async () => {
     project('Find a bike', ask);
     await wish('Find me a bike');
-    const page = await kelvo.open(`#/m/${vorl.id}`, DESKTOP);
+    const page = await kelvo.open(`#/m/${kelvo.pip.id}`, DESKTOP);
     await page.getByRole('link', { name: 'Find a bike' }).click();
     const sheet = page.getByRole('dialog', { name: 'Find a bike' });
     await sheet.getByRole('button', { name: 'The colour' }).waitFor();
@@ -204,7 +190,7 @@ describe.skipIf(!chromiumPath)('projects', { timeout: 120_000 }, () => {
       { kind: 'cards', data: { layout: 'links', items: [item] } },
       { kind: 'cards', data: { layout: 'images', items: [picture, picture] } },
     );
-    const page = await kelvo.open(`#/m/${vorl.id}`, { viewport: { width: 360, height: 8000 } });
+    const page = await kelvo.open(`#/m/${kelvo.pip.id}`, { viewport: { width: 360, height: 8000 } });
     await page.getByRole('button', { name: 'Show all 9' }).click();
     await page.getByRole('log').getByText('Couldn’t load this picture').first().waitFor();
     expect(await barriers(page)).toEqual([]);
@@ -221,7 +207,7 @@ describe.skipIf(!chromiumPath)('projects', { timeout: 120_000 }, () => {
   test('a document that can’t be had says why, and opens when it can', async () => {
     project('Find a bike', handIn);
     await wish('Find me a bike');
-    const page = await kelvo.open(`#/m/${vorl.id}`, PHONE);
+    const page = await kelvo.open(`#/m/${kelvo.pip.id}`, PHONE);
     await page.route('**/api/documents/*', (route) => route.abort(), { times: 1 });
     await page.getByRole('link', { name: 'Open document: Bikes compared' }).click();
     await page.getByRole('heading', { name: "Couldn't open this" }).waitFor();
@@ -263,7 +249,7 @@ describe.skipIf(!chromiumPath)('projects', { timeout: 120_000 }, () => {
     });
     const schedule = { kind: 'once', at: new Date().toISOString() };
     const alarm = { title: 'Tea', instructions: '[alarm] Tea', schedule };
-    await kelvo.server.json('POST', `/api/vorls/${vorl.id}/routines`, alarm);
+    await kelvo.server.json('POST', `/api/vorls/${kelvo.pip.id}/routines`, alarm);
     await expect.poll(() => tones.evaluate((playing) => playing.size), { timeout: 20_000 }).toBe(24);
     await page.keyboard.press('Shift');
     await expect.poll(() => tones.evaluate((playing) => playing.size), { timeout: 2000 }).toBe(0);
@@ -271,10 +257,12 @@ describe.skipIf(!chromiumPath)('projects', { timeout: 120_000 }, () => {
 
   /** Puts messages into the chat as if the vorl had just posted them. */
   function remember(...messages: Partial<Message>[]): void {
-    const store = openStore(join(folder.path, 'kelvo.db'));
+    const store = openStore(join(kelvo.server.dataDir, 'kelvo.db'));
     const createdAt = new Date().toISOString();
     for (const message of messages)
-      store.insertMessage(aMessage({ vorlId: vorl.id, role: 'vorl', text: 'Cake!', createdAt, ...message }));
+      store.insertMessage(
+        aMessage({ vorlId: kelvo.pip.id, role: 'vorl', text: 'Cake!', createdAt, ...message }),
+      );
     store.close();
   }
 });

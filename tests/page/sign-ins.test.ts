@@ -1,7 +1,4 @@
 import { execFileSync } from 'node:child_process';
-import { mkdtempDisposable } from 'node:fs/promises';
-import { tmpdir } from 'node:os';
-import { join } from 'node:path';
 import type { Page } from 'playwright-core';
 import { afterAll, beforeAll, describe, expect, test } from 'vitest';
 import type { JsonObject, Vorl } from '../../core/foundation/vocabulary/records.ts';
@@ -13,18 +10,15 @@ import { barriers, DESKTOP, type KelvoPage, PHONE, startKelvoPage } from './kelv
 const PATIENT = { timeout: 60_000 };
 
 describe.skipIf(!chromiumPath)('signing a vorl in to a website', { timeout: 240_000 }, () => {
-  let folder: Awaited<ReturnType<typeof mkdtempDisposable>>;
   let kelvo: KelvoPage;
   let site: WebSite;
 
   beforeAll(async () => {
-    folder = await mkdtempDisposable(join(tmpdir(), 'kelvo-sign-ins-'));
     site = await membersSite({
       '/terms': html(`<body style="height: 3000px" onscroll="history.replaceState(null, '', '/scrolled')">
         <input style="width: 100%; height: 100px" oninput="history.replaceState(null, '', '/' + value)">`),
     });
     kelvo = await startKelvoPage({
-      KELVO_DATA_DIR: folder.path,
       KELVO_BROWSER_PATH: chromiumPath ?? '',
       KELVO_BROWSER_LIVE: '1',
       KELVO_ALLOW_PRIVATE_NETWORK: '1',
@@ -35,14 +29,13 @@ describe.skipIf(!chromiumPath)('signing a vorl in to a website', { timeout: 240_
     await kelvo.server.stop();
     await kelvo[Symbol.asyncDispose]();
     await site[Symbol.asyncDispose]();
-    await folder[Symbol.asyncDispose]();
   });
 
   const newVorl = (vorlName: string) => kelvo.server.json<Vorl>('POST', '/api/vorls', { vorlName });
   const wish = ({ id }: Vorl) =>
     kelvo.server.json('POST', `/api/vorls/${id}/messages`, { text: 'Look at my order' });
   const browserRuns = () =>
-    execFileSync('ps', ['-eww', '-o', 'args'], { encoding: 'utf8' }).includes(folder.path);
+    execFileSync('ps', ['-eww', '-o', 'args'], { encoding: 'utf8' }).includes(kelvo.server.dataDir);
   const open = (url: string): [string, JsonObject] => ['browser_open', { url }];
 
   /** Has a project make these calls, and answers what the last one told it. */

@@ -7,7 +7,7 @@ import { barriers, DESKTOP, kelvoWithPip, PHONE } from './kelvo-page.ts';
 const MOVING = { ...PHONE, reducedMotion: 'no-preference' } as const;
 const SOON = { timeout: 30_000 };
 
-describe.skipIf(!chromiumPath)('the village', { timeout: 120_000 }, () => {
+describe.skipIf(!chromiumPath)('the village', () => {
   const kelvo = kelvoWithPip();
   afterEach(() => expect(kelvo.errors).toEqual([]));
 

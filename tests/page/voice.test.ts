@@ -10,7 +10,7 @@ import { installed } from '../fixtures/installed.ts';
 import { ACCOUNT_KEY, type StandInCloud, startStandInCloud } from '../stand-ins/cloud.ts';
 import { HEARD, serveTinyModels } from '../stand-ins/speech-models.ts';
 import { chromiumPath } from './chromium.ts';
-import { barriers, type KelvoPage, PHONE, startKelvoPage } from './kelvo-page.ts';
+import { barriers, button, type KelvoPage, PHONE, startKelvoPage } from './kelvo-page.ts';
 
 const espeak = installed(['espeak-ng'], 'voice');
 
@@ -54,7 +54,7 @@ const WATCH_DEVICES = `{
   });
 }`;
 
-describe.skipIf(!chromiumPath || !espeak)('voice', { timeout: 120_000 }, () => {
+describe.skipIf(!chromiumPath || !espeak)('voice', () => {
   let folder: Awaited<ReturnType<typeof mkdtempDisposable>>;
   let cloud: StandInCloud;
   let kelvo: KelvoPage;
@@ -106,7 +106,7 @@ describe.skipIf(!chromiumPath || !espeak)('voice', { timeout: 120_000 }, () => {
     if (voice === 'scripted') await page.evaluate(() => localStorage.setItem('kelvo.testVoice', '1'));
     return page;
   }
-  const press = (page: Page, name: string) => page.getByRole('button', { name, exact: true }).click();
+  const press = (page: Page, name: string) => button(page, name).click();
   const ring = (page: Page) => page.getByRole('link', { name: 'Call Pip' }).click();
   const shows = (page: Page, text: string | RegExp) =>
     page.getByText(text).filter({ visible: true }).first().waitFor();

@@ -3,9 +3,9 @@ import { afterAll, beforeAll, beforeEach, describe, expect, test } from 'vitest'
 import type { StateView, VorlView } from '../../api/views.ts';
 import type { Rule, Vorl } from '../../core/foundation/vocabulary/records.ts';
 import { chromiumPath } from './chromium.ts';
-import { barriers, DESKTOP, type KelvoPage, PHONE, startKelvoPage } from './kelvo-page.ts';
+import { barriers, button, DESKTOP, type KelvoPage, PHONE, startKelvoPage } from './kelvo-page.ts';
 
-describe.skipIf(!chromiumPath)("a vorl's own pages", { timeout: 120_000 }, () => {
+describe.skipIf(!chromiumPath)("a vorl's own pages", () => {
   let kelvo: KelvoPage;
   let pip: Vorl;
   let here: Page;
@@ -35,7 +35,6 @@ describe.skipIf(!chromiumPath)("a vorl's own pages", { timeout: 120_000 }, () =>
   }
   const visitInBoth = (place: string) => Promise.all([visit(here, place), visit(there, place)]);
   const stored = async () => (await kelvo.server.json<VorlView>('GET', `/api/vorls/${pip.id}`)).vorl;
-  const button = (page: Page, name: string) => page.getByRole('button', { name, exact: true });
   const list = (page: Page, name: string) => page.getByRole('combobox', { name, exact: true });
   const toast = (page: Page, text: string) => page.getByRole('status').getByText(text).waitFor();
   const eventually = <Value>(read: () => Promise<Value>) => expect.poll(read, { timeout: 20_000 });
