@@ -19,7 +19,12 @@ export type { AppChange, AppToolView, AppView } from '../core/runtime/apps/plugi
 export type { GroupSummary, LastWords } from '../core/runtime/groups/group-summary.ts';
 export type { Forgotten, LearnedView } from '../core/runtime/learning/hub.ts';
 export type { Decision } from '../core/runtime/work/approvals.ts';
-export type { AccountsView, OpenedWindow, SignedOut, SiteView } from '../core/web/browser/accounts.ts';
+export type {
+  AccountsView,
+  OpenedWindow,
+  SignedOut,
+  SiteView,
+} from '../core/web/browser/sign-in/accounts.ts';
 export type * from './brain-views.ts';
 
 /** Any failed request. */

@@ -1,6 +1,6 @@
 import { Hono } from 'hono';
 import { expect, test } from 'vitest';
-import type { LiveNews } from '../../core/web/browser/live-view.ts';
+import type { LiveNews } from '../../core/web/browser/sign-in/live-view.ts';
 import { liveStream } from './live-stream.ts';
 
 test('a slow reader gets the newest picture only, then the end', async () => {

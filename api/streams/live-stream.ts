@@ -1,7 +1,7 @@
 import type { Context } from 'hono';
 import { sleep } from '../../core/foundation/clock.ts';
 import { LIVE_VIEWPORT } from '../../core/foundation/vocabulary/live-view.ts';
-import type { LiveNews, LiveView } from '../../core/web/browser/live-view.ts';
+import type { LiveNews, LiveView } from '../../core/web/browser/sign-in/live-view.ts';
 import { encodeEvent, QUIET_MS, STREAM_HEADERS } from './event-stream.ts';
 
 const HEADERS = { ...STREAM_HEADERS, 'x-accel-buffering': 'no' };

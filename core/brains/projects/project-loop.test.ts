@@ -5,12 +5,11 @@ import {
   testRuntime,
 } from '../../../tests/fixtures/test-runtime.ts';
 import { calling, testTool } from '../../../tests/fixtures/test-tool.ts';
+import { MINUTE_MS } from '../../foundation/clock.ts';
 import type { Task } from '../../foundation/vocabulary/records.ts';
 import { ModelError } from '../../models/model.ts';
 import { ScriptedProvider, type ScriptedReply, type ScriptHandler } from '../../models/scripted-provider.ts';
 import type { NewTask } from '../../runtime/work/projects.ts';
-
-const MINUTE_MS = 60_000;
 
 function kelvoWith(script: ScriptedReply[] | ScriptHandler, options: TestRuntimeOptions = {}): TestRuntime {
   const brain = new ScriptedProvider(

@@ -59,7 +59,7 @@ export class InboxSettings {
 
   timeZone(vorlId: string): string {
     const { store } = this.#needs;
-    return store.getOwner(store.getVorl(vorlId)?.ownerId ?? '')?.timezone || 'UTC';
+    return store.ownerOfVorl(vorlId)?.timezone || 'UTC';
   }
 
   forget(vorlId: string): void {

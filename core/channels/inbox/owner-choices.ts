@@ -99,7 +99,7 @@ export class OwnerChoices {
   reply(vorlId: string, itemId: string): { task: Task; item: WholeItemView } {
     const { store } = this.#ground;
     const item = this.#requireItem(vorlId, itemId);
-    const owner = store.getOwner(store.getVorl(vorlId)?.ownerId ?? '');
+    const owner = store.ownerOfVorl(vorlId);
     const task = this.#effects.startTask({
       vorlId,
       title: 'Reply to a message',

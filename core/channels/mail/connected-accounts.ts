@@ -243,7 +243,7 @@ export class ConnectedAccounts {
   #newAccount(vorlId: string, { label, username, displayName, ...identity }: Identity): MailAccount {
     const { store } = this.needs;
     const { address } = identity;
-    const owner = store.getOwner(store.getVorl(vorlId)?.ownerId ?? '');
+    const owner = store.ownerOfVorl(vorlId);
     return {
       ...identity,
       id: this.records.unusedId(),

@@ -2,7 +2,7 @@ import type { Clock } from '../../foundation/clock.ts';
 import type { Logger } from '../../foundation/logger.ts';
 import { unlessAborted, within } from '../../foundation/time-limits.ts';
 import { firstLine } from '../../web/browser/browser-trouble.ts';
-import { SignInError } from '../../web/browser/sign-in-address.ts';
+import { SignInError } from '../../web/browser/sign-in/sign-in-address.ts';
 import {
   type PageState,
   SIGN_IN_OPEN,

@@ -1,12 +1,10 @@
 import { expect, test } from 'vitest';
 import { aMessage } from '../../../tests/fixtures/records.ts';
 import { testRuntime } from '../../../tests/fixtures/test-runtime.ts';
+import { DAY_MS, HOUR_MS } from '../../foundation/clock.ts';
 import { newId } from '../../foundation/identifiers.ts';
 import type { Vorl } from '../../foundation/vocabulary/records.ts';
 import { ScriptedProvider } from '../../models/scripted-provider.ts';
-
-const HOUR = 3_600_000;
-const DAY = 24 * HOUR;
 
 /** The owner lives in Lisbon, and has just written to Pip. */
 function together(options?: Parameters<typeof testRuntime>[0]) {
@@ -27,7 +25,7 @@ function together(options?: Parameters<typeof testRuntime>[0]) {
   /** The owner looks in once a day, two minutes after a check-in could have come. Answers who wrote on which day. */
   function lookInDaily(days: number): string[] {
     return Array.from({ length: days }, (_, day) => {
-      clock.advance(DAY);
+      clock.advance(DAY_MS);
       const due = relationship.due();
       if (due) runtime.postMessage({ id: due.messageId, vorlId: due.vorl.id, kind: 'checkin', text: 'Hi' });
       clock.advance(120_000);
@@ -48,8 +46,8 @@ test('a vorl checks in once after a day away, and not again after a restart', as
     await runtime.idle();
     return chat().filter(({ kind }) => kind === 'checkin');
   };
-  expect(await checkInsAfter(23 * HOUR)).toEqual([]);
-  expect(await checkInsAfter(2 * HOUR)).toMatchObject([
+  expect(await checkInsAfter(23 * HOUR_MS)).toEqual([]);
+  expect(await checkInsAfter(2 * HOUR_MS)).toMatchObject([
     { text: 'How was the trip?', id: expect.stringMatching(/^msg_[\da-f]{21}$/) },
   ]);
 

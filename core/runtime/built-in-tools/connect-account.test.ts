@@ -1,9 +1,9 @@
 import { expect, test } from 'vitest';
 import { testRuntime } from '../../../tests/fixtures/test-runtime.ts';
+import { HOUR_MS } from '../../foundation/clock.ts';
 import type { JsonObject } from '../../foundation/vocabulary/records.ts';
 import type { RuntimeServices } from './runtime-services.ts';
 
-const HOUR = 60 * 60_000;
 const bank = {
   ok: true,
   url: 'https://bank.example/in',
@@ -36,7 +36,7 @@ test('a website gets one card, and a new one when the first is out of sight', as
   const data = { service: 'website', status: 'open', site: 'bank.example', url: bank.url };
   expect(cards()).toMatchObject([{ text: expect.stringMatching(/^Sign in to bank\.example/), data }]);
 
-  clock.advance(6 * HOUR);
+  clock.advance(6 * HOUR_MS);
   await connects(input);
   expect(cards()).toHaveLength(2);
 });

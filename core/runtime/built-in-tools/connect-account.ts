@@ -4,7 +4,7 @@ import { domainOf } from '../../foundation/text/text.ts';
 import type { JsonObject, Message } from '../../foundation/vocabulary/records.ts';
 import { WEBMAIL_IDS, WEBMAIL_PROVIDERS } from '../../foundation/vocabulary/webmail-providers.ts';
 import { failed, type ToolContext, type ToolResult } from '../../tools/tool.ts';
-import type { SignInTarget } from '../../web/browser/sign-in-address.ts';
+import type { SignInTarget } from '../../web/browser/sign-in/sign-in-address.ts';
 import type { RuntimeServices } from './runtime-services.ts';
 import { defineBuiltInTool } from './runtime-services.ts';
 

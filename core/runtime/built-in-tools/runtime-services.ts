@@ -5,7 +5,7 @@ import type { Message, Routine, Task, Vorl } from '../../foundation/vocabulary/r
 import type { WebmailProvider } from '../../foundation/vocabulary/webmail-providers.ts';
 import type { ToolMaker } from '../../tools/tool.ts';
 import { defineTool } from '../../tools/tool.ts';
-import type { SignInTarget } from '../../web/browser/sign-in-address.ts';
+import type { SignInTarget } from '../../web/browser/sign-in/sign-in-address.ts';
 import type { Computer } from '../../web/computers/computer.ts';
 import type { FetchedText } from '../../web/fetching/guarded-fetch.ts';
 import type { WebServices } from '../../web/web-services.ts';

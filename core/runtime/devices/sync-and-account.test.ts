@@ -5,11 +5,10 @@ import { aDevice, aMomentLater } from '../../../tests/fixtures/devices.ts';
 import type { TestRuntime } from '../../../tests/fixtures/test-runtime.ts';
 import { calling, testTool } from '../../../tests/fixtures/test-tool.ts';
 import { StandInAccounts } from '../../../tests/stand-ins/accounts.ts';
+import { MINUTE_MS } from '../../foundation/clock.ts';
 import { ALARM } from '../../foundation/vocabulary/alarm.ts';
 import type { TaskStatus } from '../../foundation/vocabulary/records.ts';
 import { isHere } from './runs-here.ts';
-
-const MINUTE = 60_000;
 
 let service: StandInAccounts;
 let desk: TestRuntime;
@@ -48,7 +47,7 @@ const alarmsOn = ({ store }: TestRuntime) =>
   store.listMessages(vorlId).filter(({ data }) => data.alarm).length;
 
 async function anAlarmInAnHour(): Promise<void> {
-  const at = new Date(desk.clock.now().getTime() + 60 * MINUTE).toISOString();
+  const at = new Date(desk.clock.now().getTime() + 60 * MINUTE_MS).toISOString();
   const alarm = { title: 'Tea', instructions: `${ALARM}Tea`, ownerRequest: null };
   desk.runtime.createRoutine({ vorlId, ...alarm, schedule: { kind: 'once', at } });
   await inStep();
@@ -56,19 +55,19 @@ async function anAlarmInAnHour(): Promise<void> {
 
 test('an alarm rings on the computer that set it, and the other asks before it steps in', async () => {
   await anAlarmInAnHour();
-  await later(60 * MINUTE, laptop, desk);
+  await later(60 * MINUTE_MS, laptop, desk);
   expect([desk, laptop].map(alarmsOn)).toEqual([1, 0]);
   await desk.runtime.account.syncNow();
-  await later(MINUTE, laptop);
+  await later(MINUTE_MS, laptop);
   await inStep();
   expect([desk, laptop].map(alarmsOn)).toEqual([1, 1]);
 });
 
 test("while that computer sleeps the other rings, and the first doesn't ring again on waking", async () => {
   await anAlarmInAnHour();
-  await later(61 * MINUTE, laptop);
+  await later(61 * MINUTE_MS, laptop);
   expect(alarmsOn(laptop)).toBe(1);
-  await later(30 * MINUTE, desk);
+  await later(30 * MINUTE_MS, desk);
   await inStep();
   expect([desk, laptop].map(alarmsOn)).toEqual([1, 1]);
 });
@@ -76,7 +75,7 @@ test("while that computer sleeps the other rings, and the first doesn't ring aga
 test("an alarm rings even when the account can't be asked", async () => {
   await anAlarmInAnHour();
   service.cuts = () => 'before';
-  await later(61 * MINUTE, laptop);
+  await later(61 * MINUTE_MS, laptop);
   expect(alarmsOn(laptop)).toBe(1);
 });
 
@@ -84,7 +83,7 @@ test('only one of them does the background research', async () => {
   const proactive = { enabled: true, intervalMinutes: 180, quietHours: null };
   desk.runtime.updateVorl(vorlId, { proactive, instructions: 'Watch the ferry.' });
   await inStep();
-  await later(181 * MINUTE, desk, laptop);
+  await later(181 * MINUTE_MS, desk, laptop);
   await inStep();
   expect(laptop.store.listTasks(vorlId)).toMatchObject([{ origin: 'proactive' }]);
 });

@@ -1,9 +1,9 @@
 import { beforeEach, describe, expect, test } from 'vitest';
 import { type TestRuntime, testRuntime } from '../../../tests/fixtures/test-runtime.ts';
+import { HOUR_MS } from '../../foundation/clock.ts';
 import type { JsonObject, Message } from '../../foundation/vocabulary/records.ts';
 import { isGrounded, suggestionPace } from './suggestions.ts';
 
-const HOUR = 60 * 60_000;
 const IDEA = {
   title: 'Track the ferry',
   why: 'You take the ferry a lot. I could watch for delays.',
@@ -64,10 +64,10 @@ describe('a vorl is turned down', () => {
     kelvo.runtime.dismissSuggestion(newest());
     expect(await suggest()).toContain("You've already made a suggestion today.");
 
-    kelvo.clock.advance(25 * HOUR);
+    kelvo.clock.advance(25 * HOUR_MS);
     expect(await suggest()).toBe('Suggestion posted.');
     kelvo.runtime.dismissSuggestion(newest());
-    kelvo.clock.advance(25 * HOUR);
+    kelvo.clock.advance(25 * HOUR_MS);
     expect(await suggest()).toContain('They turned down your last two ideas');
     expect(cards()).toHaveLength(2);
   });
@@ -115,7 +115,7 @@ test.each<[cards: [status: string, hoursAgo: number][], pace: string | null]>([
   const now = new Date('2026-09-29T09:00:00Z');
   const asked = earlier.map(([status, hoursAgo]) => ({
     data: { status },
-    createdAt: new Date(now.getTime() - hoursAgo * HOUR).toISOString(),
+    createdAt: new Date(now.getTime() - hoursAgo * HOUR_MS).toISOString(),
   }));
   expect(suggestionPace(asked as unknown as Message[], now)).toBe(pace);
 });

@@ -1,8 +1,7 @@
 import { beforeEach, expect, test } from 'vitest';
 import { type TestRuntime, testRuntime } from '../../../tests/fixtures/test-runtime.ts';
 import { testTool } from '../../../tests/fixtures/test-tool.ts';
-
-const MINUTE = 60_000;
+import { MINUTE_MS } from '../../foundation/clock.ts';
 
 let kelvo: TestRuntime;
 const act = testTool({ name: 'act', effect: 'modify' });
@@ -14,7 +13,7 @@ beforeEach(() => {
 });
 
 const passTime = (minutes: number) => {
-  kelvo.clock.advance(minutes * MINUTE);
+  kelvo.clock.advance(minutes * MINUTE_MS);
   kelvo.runtime.tick();
   return research().length;
 };
@@ -37,7 +36,7 @@ test.each<[when: string, arrange: () => void]>([
   ['the vorl is paused', () => kelvo.runtime.pauseVorl(kelvo.vorl.id)],
   ['it has a project to do', () => void kelvo.addTask({ status: 'queued' })],
   ['it knows nothing of its owner', () => kelvo.runtime.updateVorl(kelvo.vorl.id, { instructions: '' })],
-  ['the owner sleeps', () => kelvo.clock.advance(12 * 60 * MINUTE)],
+  ['the owner sleeps', () => kelvo.clock.advance(12 * 60 * MINUTE_MS)],
   [
     'an idea waits for an answer',
     () => {
@@ -48,9 +47,9 @@ test.each<[when: string, arrange: () => void]>([
   [
     'the owner was here just now',
     () => {
-      kelvo.clock.advance(170 * MINUTE);
+      kelvo.clock.advance(170 * MINUTE_MS);
       kelvo.context.postMessage({ vorlId: kelvo.vorl.id, role: 'owner', text: 'Hi' });
-      kelvo.clock.advance(-170 * MINUTE);
+      kelvo.clock.advance(-170 * MINUTE_MS);
     },
   ],
 ])('not when %s', (_, arrange) => {

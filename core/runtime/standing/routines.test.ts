@@ -7,13 +7,12 @@ import {
   type TestRuntimeOptions,
   testRuntime,
 } from '../../../tests/fixtures/test-runtime.ts';
+import { DAY_MS, MINUTE_MS } from '../../foundation/clock.ts';
 import { openStore } from '../../foundation/storage/store.ts';
 import type { Routine, Schedule } from '../../foundation/vocabulary/records.ts';
 import { ScriptedProvider } from '../../models/scripted-provider.ts';
 import type { NewRoutine } from './routines.ts';
 
-const MINUTE = 60_000;
-const DAY = 24 * 60 * MINUTE;
 const daily = (expr: string): Schedule => ({ kind: 'cron', expr });
 const once = (at: string): Schedule => ({ kind: 'once', at });
 
@@ -45,10 +44,10 @@ const rung = () => kelvo.chat().filter(({ data }) => data.alarm);
 test('at its time a routine becomes a project, with the words of its owner', () => {
   const routine = plan(daily('0 11 * * *'), { title: ' Inbox ', notify: false });
   expect(routine).toMatchObject({ title: 'Inbox', notify: false, nextRunAt: '2026-09-29T10:00:00.000Z' });
-  passTime(59 * MINUTE);
+  passTime(59 * MINUTE_MS);
   expect(projects()).toEqual([]);
 
-  passTime(MINUTE);
+  passTime(MINUTE_MS);
   passTime(1000);
   expect(projects()).toMatchObject([
     {
@@ -65,7 +64,7 @@ test('at its time a routine becomes a project, with the words of its owner', () 
 
 test('an alarm rings without a brain', () => {
   const { id } = planAlarm(once('2026-09-29T10:05'));
-  passTime(5 * MINUTE);
+  passTime(5 * MINUTE_MS);
   expect(rung()).toMatchObject([{ text: '⏰ Tea', data: { alarm: { label: 'Tea', routineId: id } } }]);
   expect(kelvo.brain.requests).toEqual([]);
   expect(projects()).toEqual([]);
@@ -74,7 +73,7 @@ test('an alarm rings without a brain', () => {
 test('it follows the clocks of its place when they change', () => {
   kelvo.clock.set('2026-10-31T12:00:00Z');
   planAlarm(daily('30 8 * * *'), { timezone: 'America/New_York' });
-  for (let minutes = 0; minutes < 2 * 24 * 60; minutes += 15) passTime(15 * MINUTE);
+  for (let minutes = 0; minutes < 2 * 24 * 60; minutes += 15) passTime(15 * MINUTE_MS);
   expect(rung().map(({ createdAt }) => createdAt)).toEqual([
     '2026-10-31T12:30:00.000Z',
     '2026-11-01T13:30:00.000Z',
@@ -85,7 +84,7 @@ test('after a week of sleep everything missed happens once', () => {
   const routine = plan(daily('0 11 * * *'));
   planAlarm(once('2026-09-29T10:30:00+01:00'));
   planAlarm(daily('*/10 * * * *'), { instructions: '[alarm] Stretch' });
-  passTime(7 * DAY);
+  passTime(7 * DAY_MS);
   passTime(1000);
   expect(projects()).toHaveLength(1);
   expect(stored(routine)?.nextRunAt).toBe('2026-10-06T10:00:00.000Z');
@@ -97,8 +96,8 @@ test('after a week of sleep everything missed happens once', () => {
 });
 
 test.each([
-  [10 * MINUTE, false],
-  [10 * MINUTE + 1, true],
+  [10 * MINUTE_MS, false],
+  [10 * MINUTE_MS + 1, true],
 ])('an alarm that is %i ms late says so: %s', (late, missed) => {
   planAlarm(once('2026-09-29T09:00:00Z'));
   passTime(late);
@@ -112,7 +111,7 @@ describe('a routine that is', () => {
     expect(stored(routine)).toMatchObject({ status: 'completed', nextRunAt: null });
     const change = (change: object) => kelvo.runtime.updateRoutine(kelvo.vorl.id, routine.id, change);
     expect(change({ status: 'active' })).toMatchObject({ nextRunAt: null });
-    passTime(DAY);
+    passTime(DAY_MS);
     expect(projects()).toHaveLength(1);
 
     change({ schedule: once('2026-10-01T09:00:00+02:00') });
@@ -124,7 +123,7 @@ describe('a routine that is', () => {
     const setStatus = (status: 'active' | 'paused') =>
       kelvo.runtime.setRoutineStatus(kelvo.vorl.id, routine.id, status);
     expect(setStatus('paused')).toEqual({ ...routine, status: 'paused' });
-    passTime(3 * DAY);
+    passTime(3 * DAY_MS);
     expect(setStatus('active')).toMatchObject({ nextRunAt: '2026-10-02T10:00:00.000Z' });
     kelvo.runtime.tick();
     expect(projects()).toEqual([]);
@@ -133,7 +132,7 @@ describe('a routine that is', () => {
   test('of a paused vorl waits for the vorl', () => {
     kelvo.runtime.pauseVorl(kelvo.vorl.id);
     planAlarm(once('2026-09-29T09:00:00Z'));
-    passTime(DAY);
+    passTime(DAY_MS);
     expect(rung()).toEqual([]);
     kelvo.runtime.resumeVorl(kelvo.vorl.id);
     kelvo.runtime.tick();
@@ -144,7 +143,7 @@ describe('a routine that is', () => {
     const broken = plan(daily('0 11 * * *'));
     kelvo.store.db.run("UPDATE routines SET timezone = 'Mars/Olympus' WHERE id = ?", broken.id);
     const other = plan(daily('0 11 * * *'));
-    passTime(DAY);
+    passTime(DAY_MS);
     expect(stored(broken)?.status).toBe('paused');
     expect(projects()).toMatchObject([{ originRef: other.id }]);
   });
@@ -180,11 +179,11 @@ describe('killed in the middle', () => {
     plan(daily('0 11 * * *'));
     // The power is cut when the project is written and its card isn't.
     if (inTheMiddle) kelvo.store.insertMessage = () => kelvo.store.close();
-    passTime(2 * 60 * MINUTE);
+    passTime(2 * 60 * MINUTE_MS);
     if (!inTheMiddle) kelvo.store.close();
 
     open({ store: openStore(file) });
-    kelvo.clock.advance(2 * 60 * MINUTE);
+    kelvo.clock.advance(2 * 60 * MINUTE_MS);
     expect(projects()).toHaveLength(inTheMiddle ? 0 : 1);
     kelvo.runtime.recover();
     await kelvo.runtime.idle();

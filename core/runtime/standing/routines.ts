@@ -216,7 +216,7 @@ export class Routines {
 
   #localeOf(vorlId: string): string | null | undefined {
     const { store } = this.#needs;
-    return store.getOwner(store.getVorl(vorlId)?.ownerId ?? '')?.locale;
+    return store.ownerOfVorl(vorlId)?.locale;
   }
 
   #show(routine: Routine): void {

@@ -1,13 +1,12 @@
 import { beforeEach, describe, expect, test, vi } from 'vitest';
 import { type TestRuntime, testRuntime } from '../../../tests/fixtures/test-runtime.ts';
 import { calling, testTool } from '../../../tests/fixtures/test-tool.ts';
+import { HOUR_MS } from '../../foundation/clock.ts';
 import type { Approval, Task } from '../../foundation/vocabulary/records.ts';
 import { ScriptedProvider } from '../../models/scripted-provider.ts';
 import type { PartialDescription } from '../../tools/tool.ts';
 import type { RuleInput } from '../standing/rules.ts';
 import type { Decision, DecisionOptions } from './approvals.ts';
-
-const HOUR_MS = 3_600_000;
 
 let kelvo: TestRuntime;
 let task: Task;

@@ -1,9 +1,8 @@
 import { expect, test } from 'vitest';
 import { type TestRuntime, testRuntime } from '../../../tests/fixtures/test-runtime.ts';
+import { HOUR_MS } from '../../foundation/clock.ts';
 import type { JsonObject, Task } from '../../foundation/vocabulary/records.ts';
 import { ScriptedProvider, type ScriptedReply } from '../../models/scripted-provider.ts';
-
-const HOUR_MS = 3_600_000;
 
 const use = (name: string, input: JsonObject) => ({ name, input });
 

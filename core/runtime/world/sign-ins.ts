@@ -5,8 +5,8 @@ import type { Store } from '../../foundation/storage/store.ts';
 import type { FamilySwitch } from '../../foundation/vocabulary/family.ts';
 import type { Message } from '../../foundation/vocabulary/records.ts';
 import { WEBMAIL_PROVIDERS, type WebmailProvider } from '../../foundation/vocabulary/webmail-providers.ts';
-import { Accounts } from '../../web/browser/accounts.ts';
 import type { BrowserPool } from '../../web/browser/browser-pool.ts';
+import { Accounts } from '../../web/browser/sign-in/accounts.ts';
 import type { Marketplace } from '../../web/web-services.ts';
 import type { Writing } from '../ground/writing.ts';
 

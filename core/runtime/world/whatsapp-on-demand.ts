@@ -10,7 +10,7 @@ import { errorMessage } from '../../foundation/text/text.ts';
 import type { FamilySwitch } from '../../foundation/vocabulary/family.ts';
 import type { Tool, ToolProvider } from '../../tools/tool.ts';
 import type { BrowserPool } from '../../web/browser/browser-pool.ts';
-import { siteOf } from '../../web/browser/sign-in-address.ts';
+import { siteOf } from '../../web/browser/sign-in/sign-in-address.ts';
 import type { RuntimeState } from '../ground/state.ts';
 import type { SignIns } from './sign-ins.ts';
 

@@ -11,8 +11,8 @@ import type { Task } from '../../foundation/vocabulary/records.ts';
 import { BROWSER_HEADERS } from '../fetching/request-headers.ts';
 import { openGuardedProxy } from '../guard/guarded-proxy.ts';
 import { clearSite } from './cookies.ts';
-import { SignInError } from './sign-in-address.ts';
-import type { SignInWindow, Visit, WindowWish } from './sign-in-window.ts';
+import { SignInError } from './sign-in/sign-in-address.ts';
+import type { SignInWindow, Visit, WindowWish } from './sign-in/sign-in-window.ts';
 import { type Purpose, VorlBrowser } from './vorl-browser.ts';
 
 const IDLE_MS = 20 * 60_000;

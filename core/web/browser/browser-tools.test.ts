@@ -4,7 +4,7 @@ import { testRuntime } from '../../../tests/fixtures/test-runtime.ts';
 import { chromiumPath } from '../../../tests/page/chromium.ts';
 import { loginForm, MEMBER, membersSite } from '../../../tests/stand-ins/members-site.ts';
 import { html, webSite } from '../../../tests/stand-ins/web-site.ts';
-import { loginFor } from './saved-login.ts';
+import { loginFor } from './sign-in/saved-login.ts';
 
 const LOGIN = { name: 'Members', kind: 'login', username: MEMBER.username, value: MEMBER.password };
 

@@ -7,8 +7,8 @@ import { defineTool, failed, type Tool } from '../../tools/tool.ts';
 import type { BrowserPool } from './browser-pool.ts';
 import { act, controlNamed } from './page-reading.ts';
 import { ProjectTabs } from './project-tabs.ts';
-import { loginFor, submitLogin } from './saved-login.ts';
-import { checkAddress } from './sign-in-address.ts';
+import { loginFor, submitLogin } from './sign-in/saved-login.ts';
+import { checkAddress } from './sign-in/sign-in-address.ts';
 
 const IN_A_PROJECT = { app: 'browser', sessions: ['task' as const] };
 const webAddress = z.url({ protocol: /^https?$/ }).max(2000);

@@ -12,8 +12,8 @@ import {
 import type { BrowserPool } from './browser-pool.ts';
 import { firstLine } from './browser-trouble.ts';
 import { readOpenPage, settled } from './page-reading.ts';
-import { withoutSecrets } from './saved-login.ts';
-import { checkAddress, isWebPage, SignInError } from './sign-in-address.ts';
+import { withoutSecrets } from './sign-in/saved-login.ts';
+import { checkAddress, isWebPage, SignInError } from './sign-in/sign-in-address.ts';
 
 const STEP_MS = 90_000;
 const NO_PAGE = 'No page is open. Use browser_open first.';

@@ -3,8 +3,8 @@ import type { Logger } from '../../foundation/logger.ts';
 import { within } from '../../foundation/time-limits.ts';
 import { firstLine } from './browser-trouble.ts';
 import { dateCookies, hasNoDate } from './cookies.ts';
-import { SignInError } from './sign-in-address.ts';
-import { SignInWindow, type Visit, type WindowWish } from './sign-in-window.ts';
+import { SignInError } from './sign-in/sign-in-address.ts';
+import { SignInWindow, type Visit, type WindowWish } from './sign-in/sign-in-window.ts';
 import { Tab } from './tab.ts';
 
 /** How long a sign-in window lets a step that has begun come to its end. */

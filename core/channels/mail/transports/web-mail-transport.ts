@@ -7,7 +7,7 @@ import type { Logger } from '../../../foundation/logger.ts';
 import { errorMessage } from '../../../foundation/text/text.ts';
 import { unlessAborted } from '../../../foundation/time-limits.ts';
 import type { BrowserPool } from '../../../web/browser/browser-pool.ts';
-import { SignInError } from '../../../web/browser/sign-in-address.ts';
+import { SignInError } from '../../../web/browser/sign-in/sign-in-address.ts';
 import type { MailAddress } from '../addresses.ts';
 import type { MailAccount } from '../mail-accounts.ts';
 import {

@@ -41,6 +41,11 @@ export function peopleQueries(db: Database) {
       return recordOrNull(db.get('SELECT * FROM owners WHERE id = ?', id), ownerFromRow);
     },
 
+    ownerOfVorl(vorlId: string): Owner | null {
+      const row = db.get('SELECT * FROM owners WHERE id = (SELECT owner_id FROM vorls WHERE id = ?)', vorlId);
+      return recordOrNull(row, ownerFromRow);
+    },
+
     getOwnerByHandle(handle: string): Owner | null {
       return recordOrNull(db.get('SELECT * FROM owners WHERE handle = ?', handle), ownerFromRow);
     },

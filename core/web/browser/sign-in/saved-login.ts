@@ -1,10 +1,10 @@
 // Signs in with a saved login: on its own site alone, and without the brain ever reading it.
 
 import type { ElementHandle, Frame, JSHandle, Page } from 'playwright-core';
-import type { Vault } from '../../foundation/storage/vault.ts';
-import { escapeRegExp } from '../../foundation/text/text.ts';
-import { act, inInnerFrames, settled } from './page-reading.ts';
-import { LOGIN_FIELDS } from './page-scripts.ts';
+import type { Vault } from '../../../foundation/storage/vault.ts';
+import { escapeRegExp } from '../../../foundation/text/text.ts';
+import { act, inInnerFrames, settled } from '../page-reading.ts';
+import { LOGIN_FIELDS } from '../page-scripts.ts';
 import { isWebPage, siteOf } from './sign-in-address.ts';
 
 export interface SavedLogin {

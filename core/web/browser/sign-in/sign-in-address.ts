@@ -1,8 +1,8 @@
 // Where a vorl's browser may be sent, and what stands in the way of a sign-in.
 
 import { addressesOf } from '#platform/network';
-import { RuntimeError } from '../../foundation/errors.ts';
-import { isPrivateHostname } from '../guard/private-addresses.ts';
+import { RuntimeError } from '../../../foundation/errors.ts';
+import { isPrivateHostname } from '../../guard/private-addresses.ts';
 
 export type SignInTarget =
   { ok: true; url: string; host: string; site: string; signedIn: boolean } | { ok: false; reason: string };

@@ -2,10 +2,10 @@ import { mkdtempDisposable, readFile, writeFile } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { describe, expect, onTestFinished, test, vi } from 'vitest';
-import { browsingKelvo } from '../../../tests/fixtures/browsing-kelvo.ts';
-import { chromiumPath } from '../../../tests/page/chromium.ts';
-import { membersSite } from '../../../tests/stand-ins/members-site.ts';
-import { html, webSite } from '../../../tests/stand-ins/web-site.ts';
+import { browsingKelvo } from '../../../../tests/fixtures/browsing-kelvo.ts';
+import { chromiumPath } from '../../../../tests/page/chromium.ts';
+import { membersSite } from '../../../../tests/stand-ins/members-site.ts';
+import { html, webSite } from '../../../../tests/stand-ins/web-site.ts';
 import { checkAddress } from './sign-in-address.ts';
 
 const PATIENT = { timeout: 60_000 };

@@ -1,8 +1,8 @@
 // What the owner does in a streamed window, and how it reaches the page.
 
 import type { Page } from 'playwright-core';
-import { clamp } from '../../foundation/vocabulary/clamp.ts';
-import { LIVE_VIEWPORT, type LiveInputEvent } from '../../foundation/vocabulary/live-view.ts';
+import { clamp } from '../../../foundation/vocabulary/clamp.ts';
+import { LIVE_VIEWPORT, type LiveInputEvent } from '../../../foundation/vocabulary/live-view.ts';
 
 const LONGEST_SCROLL = 2000;
 const NAVIGATION = { timeout: 10_000, waitUntil: 'commit' } as const;

@@ -1,6 +1,6 @@
 import type { Cookie } from 'playwright-core';
-import type { Store } from '../../foundation/storage/store.ts';
-import { cookiesOf, hasNoDate } from './cookies.ts';
+import type { Store } from '../../../foundation/storage/store.ts';
+import { cookiesOf, hasNoDate } from '../cookies.ts';
 import { siteOf } from './sign-in-address.ts';
 import type { Visit } from './sign-in-window.ts';
 

@@ -1,8 +1,8 @@
 import type { BrowserContext, Cookie, Page } from 'playwright-core';
-import { newId } from '../../foundation/identifiers.ts';
-import type { Logger } from '../../foundation/logger.ts';
-import { within } from '../../foundation/time-limits.ts';
-import type { WindowEnd } from '../../foundation/vocabulary/live-view.ts';
+import { newId } from '../../../foundation/identifiers.ts';
+import type { Logger } from '../../../foundation/logger.ts';
+import { within } from '../../../foundation/time-limits.ts';
+import type { WindowEnd } from '../../../foundation/vocabulary/live-view.ts';
 import { LiveView } from './live-view.ts';
 import { isWebPage } from './sign-in-address.ts';
 

@@ -1,13 +1,13 @@
 import type { BrowserContext, CDPSession, Page } from 'playwright-core';
-import { sleep } from '../../foundation/clock.ts';
-import type { Logger } from '../../foundation/logger.ts';
+import { sleep } from '../../../foundation/clock.ts';
+import type { Logger } from '../../../foundation/logger.ts';
 import {
   LIVE_VIEWPORT,
   type LiveFrame,
   type LiveInputEvent,
   type WindowEnd,
-} from '../../foundation/vocabulary/live-view.ts';
-import { firstLine } from './browser-trouble.ts';
+} from '../../../foundation/vocabulary/live-view.ts';
+import { firstLine } from '../browser-trouble.ts';
 import { applyInput } from './live-input.ts';
 
 const ATTEMPTS_UNTOLD = 20;
