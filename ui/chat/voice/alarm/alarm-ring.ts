@@ -15,7 +15,7 @@ interface Beep {
 }
 
 /** Three beeps, a pause, and again. */
-export function ringBeeps(seconds = ALARM_SECONDS, start = 0): Beep[] {
+function ringBeeps(seconds = ALARM_SECONDS, start = 0): Beep[] {
   const beeps: Beep[] = [];
   for (let group = 0; group < seconds; group += 1.25) {
     for (const step of [0, 0.25, 0.5]) beeps.push({ start: start + group + step, seconds: BEEP.seconds });
@@ -23,7 +23,7 @@ export function ringBeeps(seconds = ALARM_SECONDS, start = 0): Beep[] {
   return beeps;
 }
 
-export function alarmRingTone(context: BaseAudioContext, output: AudioNode, seconds = ALARM_SECONDS): Ring {
+function alarmRingTone(context: BaseAudioContext, output: AudioNode, seconds = ALARM_SECONDS): Ring {
   const tones = ringBeeps(seconds, context.currentTime + 0.05).map((beep) => ({ ...BEEP, ...beep }));
   return playTones(context, output, tones, seconds + 0.2);
 }

@@ -11,7 +11,7 @@ export interface SpokenText {
 
 const ECHO = { minWords: 3, comparedWords: 400, share: 0.75 };
 
-export function callWords(text: string): string[] {
+function callWords(text: string): string[] {
   const plain = text.toLowerCase().normalize('NFKD').replace(/\p{M}/gu, '').replaceAll('’', "'");
   return plain.match(/[\p{L}\p{N}']+/gu) ?? [];
 }

@@ -13,7 +13,7 @@ const START_MS = 5000;
 const WORD_MS = 1000;
 
 /** The one that is most like a vorl's voice, and rather one that works on the device. */
-export function pickBrowserVoice(voiceId: string, voices: SpeechSynthesisVoice[]) {
+function pickBrowserVoice(voiceId: string, voices: SpeechSynthesisVoice[]) {
   const speaking = (language: string) => voices.filter(({ lang }) => lang.toLowerCase().startsWith(language));
   const withAccent = speaking(voiceId[0] === 'b' ? 'en-gb' : 'en-us');
   const candidates = withAccent.length > 0 ? withAccent : speaking('en');
