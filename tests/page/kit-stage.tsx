@@ -2,6 +2,7 @@ import { useState } from 'react';
 import { createRoot } from 'react-dom/client';
 import { Refusal } from '../../ui/kit/actions/refusal.ts';
 import { ToastHost, toast } from '../../ui/kit/actions/toast.tsx';
+import { useAction } from '../../ui/kit/actions/use-action.ts';
 import { RemovableRow } from '../../ui/kit/rows/removable-row.tsx';
 import { Sheet } from '../../ui/kit/sheets/sheet.tsx';
 
@@ -32,6 +33,7 @@ function Stage() {
       )}
       {hosted && <ToastHost />}
       <Fruit />
+      <Errands />
     </>
   );
 }
@@ -50,6 +52,29 @@ function Fruit() {
       question={{ title: `Remove ${name}?`, confirm: 'Remove', onConfirm: () => remove(name) }}
     />
   ));
+}
+
+/** A button that is disabled for a second, and a sheet whose opener goes. */
+function Errands() {
+  const { busy, run } = useAction();
+  const [isAsking, setIsAsking] = useState(false);
+  const sync = () => run(() => new Promise((resolve) => setTimeout(resolve, 1000)));
+  return (
+    <section aria-label="Errands" tabIndex={-1}>
+      <button type="button" disabled={busy} onClick={sync}>
+        Sync
+      </button>
+      {isAsking ? (
+        <Sheet title="Joined" onClose={() => setIsAsking(false)}>
+          Welcome
+        </Sheet>
+      ) : (
+        <button type="button" onClick={() => setIsAsking(true)}>
+          Join
+        </button>
+      )}
+    </section>
+  );
 }
 
 Object.assign(window, { toast });

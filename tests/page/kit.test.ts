@@ -37,6 +37,25 @@ describe.skipIf(!chromiumPath)('the kit', () => {
     expect(await focused()).toBe('Open');
   });
 
+  test('a sheet whose opener has gone gives the focus to the page around it', async () => {
+    await page.getByText('Join').press('Enter');
+    await page.keyboard.press('Escape');
+    expect(await focused()).toBe('Errands');
+  });
+
+  test('a button that was busy gets the focus back, unless the owner has moved on', async () => {
+    await page.getByText('Sync').press('Enter');
+    await page.locator('body:not(:focus-within)').waitFor();
+    await page.clock.runFor(1000);
+    await expect.poll(focused).toBe('Sync');
+
+    await page.keyboard.press('Enter');
+    await page.getByText('Host').focus();
+    await page.clock.runFor(1000);
+    await page.locator('button:enabled', { hasText: 'Sync' }).waitFor();
+    expect(await focused()).toBe('Host');
+  });
+
   test('one row at a time asks before it goes, stays when refused, and keeps the focus', async () => {
     const button = (name: string) => page.getByRole('button', { name, exact: true });
     await button('Remove Apple').click();

@@ -1,8 +1,9 @@
 // What the screens about the brain share.
 
-import { type ReactNode, useState } from 'react';
+import type { ReactNode } from 'react';
 import { errorText } from '../kit/actions/refusal.ts';
 import { toast } from '../kit/actions/toast.tsx';
+import { useBusy } from '../kit/actions/use-busy.ts';
 import { chooseBrain } from './setup-store.ts';
 import { OLLAMA_DOWNLOAD_URL } from './setup-texts.ts';
 import './brain.css';
@@ -46,7 +47,7 @@ interface ChooseButtonProps {
 
 /** Switches to a brain, or starts its download. */
 export function ChooseButton({ model, small, disabled, onChosen, onProblem, children }: ChooseButtonProps) {
-  const [busy, setBusy] = useState(false);
+  const [busy, setBusy] = useBusy();
 
   async function choose(): Promise<void> {
     setBusy(true);

@@ -6,6 +6,7 @@ import { api } from '../client/requests/api.ts';
 import { GlowingVorl } from '../designer/glowing-vorl.tsx';
 import { ErrorLine } from '../kit/actions/error-line.tsx';
 import { errorText } from '../kit/actions/refusal.ts';
+import { useBusy } from '../kit/actions/use-busy.ts';
 import { createFrom, type Draft } from './draft.ts';
 import { Step } from './step.tsx';
 
@@ -55,7 +56,7 @@ function aboutBrain(brain: ManagedSetup): string {
  * A vorl that exists is never made again: only its hello is repeated.
  */
 function useFinish(draft: Draft, another: boolean, canThink: boolean, onDone: (vorl: Vorl) => void) {
-  const [busy, setBusy] = useState(false);
+  const [busy, setBusy] = useBusy();
   const [problem, setProblem] = useState<string | null>(null);
   const [made, setMade] = useState<Vorl | null>(null);
 

@@ -15,7 +15,9 @@ export function WelcomeBackCard({ onBack }: { onBack(): void }) {
   return (
     <div className="step">
       <div className="step-content">
-        <h1>Welcome back</h1>
+        <h1 ref={takeFocus} tabIndex={-1}>
+          Welcome back
+        </h1>
         <p className="step-lead">Sign in to bring your vorls and chats here.</p>
         <div className="group step-account">
           <AccountForm onSignedIn={onSignedIn} />
@@ -28,3 +30,6 @@ export function WelcomeBackCard({ onBack }: { onBack(): void }) {
     </div>
   );
 }
+
+/** As on every step, the keyboard and a screen reader begin with the title. */
+const takeFocus = (title: HTMLElement | null): void => title?.focus();

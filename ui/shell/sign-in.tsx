@@ -1,12 +1,13 @@
 import { type SubmitEvent, useState } from 'react';
 import { ErrorLine } from '../kit/actions/error-line.tsx';
+import { useBusy } from '../kit/actions/use-busy.ts';
 import { checkToken, TOKEN_PROBLEMS } from './check-token.ts';
 import { Splash } from './splash.tsx';
 
 /** For servers that ask for an access token. */
 export function SignIn({ onSignedIn }: { onSignedIn(): void }) {
   const [token, setToken] = useState('');
-  const [busy, setBusy] = useState(false);
+  const [busy, setBusy] = useBusy();
   const [problem, setProblem] = useState<string | null>(null);
   const canSignIn = token.trim() !== '' && !busy;
 

@@ -1,9 +1,9 @@
-import { useState } from 'react';
 import { collapseSpaces, firstChars } from '../../../core/foundation/text/text.ts';
 import { readFiles, type SharedFile } from '../../../core/foundation/vocabulary/message-data.ts';
 import { fileActions, fileOpenError } from '../../client/messages/files.ts';
 import { folderFileUrl, foldersApi } from '../../client/requests/folders.ts';
 import { toast } from '../../kit/actions/toast.tsx';
+import { useBusy } from '../../kit/actions/use-busy.ts';
 import { desktopBridge } from '../../kit/device/desktop-app.ts';
 import { isPhone } from '../../kit/device/platform.ts';
 import { inOrder } from '../../markdown/in-order.tsx';
@@ -32,7 +32,7 @@ export function FolderFilesBlock({ message }: MessageProps) {
 
 function FolderFileRow({ vorlId, file }: { vorlId: string; file: SharedFile }) {
   const { name, path } = file;
-  const [busy, setBusy] = useState(false);
+  const [busy, setBusy] = useBusy();
   const desktop = desktopBridge();
   const actions = fileActions(name, desktop !== null, isPhone());
 

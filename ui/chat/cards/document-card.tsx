@@ -14,6 +14,7 @@ interface DocumentCardProps {
 /** Finished work, to be opened. */
 export function DocumentCard({ document, vorlId, note }: DocumentCardProps) {
   const { id, title, summary, words } = document;
+  const readTime = readTimeText(words);
   return (
     <a className="document-card" href={vorlHref(vorlId, 'documents', id)}>
       <span className="document-card-page">
@@ -26,7 +27,15 @@ export function DocumentCard({ document, vorlId, note }: DocumentCardProps) {
           {title}
         </strong>
         {summary && !sameTitle(summary, note) && <span>{summary}</span>}
-        <small>{['Open document', readTimeText(words)].filter(Boolean).join(' · ')}</small>
+        <small>
+          Open document
+          {readTime && (
+            <>
+              {' '}
+              · <span>{readTime}</span>
+            </>
+          )}
+        </small>
       </span>
     </a>
   );

@@ -1,6 +1,7 @@
 import { useState } from 'react';
 import { errorText } from './refusal.ts';
 import { toast } from './toast.tsx';
+import { useBusy } from './use-busy.ts';
 
 /** Asks the core for something and tells the owner how it went: `told`, or why not. Answers whether it worked. */
 export async function attempt(work: () => Promise<unknown>, told?: string): Promise<boolean> {
@@ -16,7 +17,7 @@ export async function attempt(work: () => Promise<unknown>, told?: string): Prom
 
 /** `attempt` for controls that are disabled while it is under way. */
 export function useAction() {
-  const [busy, setBusy] = useState(false);
+  const [busy, setBusy] = useBusy();
 
   async function run(work: () => Promise<unknown>, told?: string): Promise<boolean> {
     setBusy(true);
@@ -30,7 +31,7 @@ export function useAction() {
 
 /** For forms, which show a refusal in their own place. `explain` puts it into words. */
 export function useSubmit(explain: (error: unknown) => string = errorText) {
-  const [busy, setBusy] = useState(false);
+  const [busy, setBusy] = useBusy();
   const [refusal, setRefusal] = useState<string | null>(null);
 
   /** Answers whether it worked. */

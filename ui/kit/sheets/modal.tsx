@@ -23,13 +23,16 @@ export function Modal({ onClose, children, ...attributes }: ModalProps) {
   const dialog = useRef<HTMLDivElement>(null);
   const pressBeganOutside = useRef(false);
   const [opener] = useState(() => document.activeElement);
+  const [openersPage] = useState(() => opener?.closest('[tabindex="-1"]'));
 
   useLayoutEffect(() => {
     if (!dialog.current?.contains(document.activeElement)) dialog.current?.focus({ preventScroll: true });
     return () => {
-      if (opener instanceof HTMLElement) opener.focus({ preventScroll: true });
+      // What was done in the dialog may have taken its opener away.
+      const before = opener?.isConnected ? opener : openersPage;
+      if (before instanceof HTMLElement) before.focus({ preventScroll: true });
     };
-  }, [opener]);
+  }, [opener, openersPage]);
 
   const onKeyDown = useEffectEvent((event: KeyboardEvent) => {
     if (!dialog.current || !isTopmost(dialog.current) || event.defaultPrevented || isComposing(event)) return;

@@ -3,6 +3,7 @@ import { passwordProblem } from '../../../core/foundation/text/passwords.ts';
 import { ApiError } from '../../client/request.ts';
 import { type AccountAnswer, accountApi } from '../../client/requests/account.ts';
 import { ErrorLine } from '../../kit/actions/error-line.tsx';
+import { useBusy } from '../../kit/actions/use-busy.ts';
 import { Segmented } from '../../kit/controls/segmented.tsx';
 import { ChoiceDialog } from './account-dialogs.tsx';
 import { accountErrorText, looksLikeEmail } from './account-texts.ts';
@@ -55,7 +56,7 @@ export function AccountForm({ initialEmail = '', onSignedIn }: AccountFormProps)
     recoveryKey: '',
   });
   const [isShown, setIsShown] = useState(false);
-  const [busy, setBusy] = useState(false);
+  const [busy, setBusy] = useBusy();
   const [problem, setProblem] = useState<string | null>(null);
   const [mustChoose, setMustChoose] = useState(false);
   const headingId = useId();

@@ -1,6 +1,7 @@
-import { useRef, useState } from 'react';
+import { useRef } from 'react';
 import type { FamilyLink } from '../../../core/devices/family/links/link-view.ts';
 import { attempt } from '../../kit/actions/use-action.ts';
+import { useBusy } from '../../kit/actions/use-busy.ts';
 
 export interface LinkChanges {
   busy: boolean;
@@ -9,7 +10,7 @@ export interface LinkChanges {
 
 /** One change after the other, each worked out from the link that the last one brought back: rules travel as a whole list. */
 export function useLinkChanges(link: FamilyLink, onChange: (link: FamilyLink) => void): LinkChanges {
-  const [busy, setBusy] = useState(false);
+  const [busy, setBusy] = useBusy();
   const last = useRef<Promise<FamilyLink> | null>(null);
 
   async function change(ask: (newest: FamilyLink) => Promise<FamilyLink>): Promise<void> {

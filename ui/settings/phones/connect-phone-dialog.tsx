@@ -43,7 +43,12 @@ export function ConnectPhoneDialog({ onClose, onConnected }: { onClose(): void; 
           Your phone and this computer need to be on the same Wi-Fi.
         </p>
         {problem ? (
-          <ErrorLine>{errorText(problem)}</ErrorLine>
+          <>
+            <ErrorLine>{errorText(problem)}</ErrorLine>
+            <button type="button" className="button" onClick={renew}>
+              Try again
+            </button>
+          </>
         ) : (
           <div className="connect-phone-frame" data-expired={hasExpired || undefined}>
             {pairing ? (
