@@ -32,7 +32,6 @@ export const recall = defineBuiltInTool({
   app: 'memory',
   effect: 'read',
   sessions: ['task'],
-  summarize: ({ query }) => `Recall “${query}”`,
   async run({ query }, { services, vorl }) {
     const notes = services.memory.search(vorl.id, query, 10);
     const lines = notes.map(({ id, kind, content }) => `[${id}] (${kind}) ${content}`);
@@ -47,7 +46,6 @@ export const forget = defineBuiltInTool({
   app: 'memory',
   effect: 'owner',
   sessions: ['conversation', 'task'],
-  summarize: () => 'Forget a note',
   async run({ note_id }, { services, vorl }) {
     const forgotten = services.memory.forget(vorl.id, note_id);
     return forgotten ? { content: 'Forgotten.' } : failed('No such note.');

@@ -102,7 +102,6 @@ export const waitForTasks = defineBuiltInTool({
   app: 'kelvo',
   effect: 'owner',
   sessions: ['task'],
-  summarize: () => 'Wait for the helpers',
   async run({ task_ids: taskIds }, { services, vorl }) {
     const unknown = taskIds.filter((id) => !ownTask(services, vorl.id, id));
     if (unknown.length > 0) return failed(`Unknown task ids: ${unknown.join(', ')}`);
@@ -119,7 +118,6 @@ export const listTasks = defineBuiltInTool({
   app: 'kelvo',
   effect: 'read',
   sessions: ['task'],
-  summarize: () => 'List the projects',
   async run({ status }, { services, vorl }) {
     const statuses = status === 'open' ? OPEN_STATUSES : [];
     const tasks = services.store.listTasks(vorl.id, { statuses, limit: 25 });
@@ -134,7 +132,6 @@ export const getTask = defineBuiltInTool({
   app: 'kelvo',
   effect: 'read',
   sessions: ['conversation', 'task'],
-  summarize: () => 'Look at a project',
   async run({ task_id }, { services, vorl }) {
     const task = ownTask(services, vorl.id, task_id);
     if (!task) return failed('No such task.');
@@ -177,7 +174,6 @@ export const messageOwner = defineBuiltInTool({
   app: 'kelvo',
   effect: 'owner',
   sessions: ['task'],
-  summarize: ({ text }) => `Say: ${text}`,
   async run({ text }, { services, vorl, task }) {
     services.postMessage({ vorlId: vorl.id, text, taskId: task?.id });
     return { content: 'Sent.' };
@@ -234,7 +230,6 @@ export const waitUntil = defineBuiltInTool({
   app: 'kelvo',
   effect: 'owner',
   sessions: ['task'],
-  summarize: ({ reason }) => (reason ? `Wait: ${reason}` : 'Wait a while'),
   async run({ minutes = 60, until }, { services, vorl }) {
     const now = services.clock.now().getTime();
     const timezone = timezoneOrUtc(services.store.getOwner(vorl.ownerId)?.timezone);

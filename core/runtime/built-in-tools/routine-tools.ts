@@ -84,7 +84,6 @@ export const listRoutines = defineBuiltInTool({
   app: 'routines',
   effect: 'read',
   sessions: ['conversation', 'task'],
-  summarize: () => 'List the routines',
   async run(_, { services, vorl }) {
     const routines = services.store.listRoutines(vorl.id);
     return { content: routines.map(routineLine).join('\n') || 'No routines.' };

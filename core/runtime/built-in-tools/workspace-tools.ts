@@ -58,7 +58,6 @@ export const readFile = defineBuiltInTool({
   app: 'computer',
   effect: 'read',
   sessions: ['task'],
-  summarize: ({ path }) => `Read ${path}`,
   run: ({ path }, { services, vorl }) => answered(() => services.computerFor(vorl.id).readFile(path)),
 });
 
@@ -85,7 +84,6 @@ export const listFiles = defineBuiltInTool({
   app: 'computer',
   effect: 'read',
   sessions: ['task'],
-  summarize: ({ path }) => (path === '.' ? 'List the files' : `List the files in ${path}`),
   run: ({ path, depth }, { services, vorl }) =>
     answered(async () => {
       const entries = await services.computerFor(vorl.id).listFiles(path, depth);
