@@ -136,7 +136,7 @@ function emojiHabit(messages: string[]): WritingStyle['emoji'] {
 function slangIn(text: string): string[] {
   const words = text.toLowerCase().match(/[\p{L}\p{N}']+/gu) ?? [];
   const found = words
-    .map((word) => word.replace(/^(ha|he)\1+h?$/, '$1$1'))
+    .map((word) => (word.startsWith('h') ? word.replace(/^(ha|he)\1+h?$/, '$1$1') : word))
     .filter((word) => SLANG_WORDS.has(word));
   return [...new Set(found)];
 }

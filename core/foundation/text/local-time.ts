@@ -5,9 +5,8 @@ import type { QuietHours } from '../vocabulary/records.ts';
 /** A time of day as it is stored: "07:05". */
 export const CLOCK_TIME = /^(?:[01]\d|2[0-3]):[0-5]\d$/;
 
-/** "Tuesday, September 29, 2026 at 11:00 AM GMT+2" */
-export function formatLocalTime(instant: Date, timeZone: string, locale?: string | null): string {
-  const format: Intl.DateTimeFormatOptions = {
+const FORMS = {
+  whole: {
     weekday: 'long',
     year: 'numeric',
     month: 'long',
@@ -15,30 +14,26 @@ export function formatLocalTime(instant: Date, timeZone: string, locale?: string
     hour: 'numeric',
     minute: '2-digit',
     timeZoneName: 'short',
-  };
-  try {
-    return instant.toLocaleString(locale ?? 'en-US', { ...format, timeZone });
-  } catch {
-    return instant.toISOString();
-  }
+  },
+  time: { hour: 'numeric', minute: '2-digit' },
+  clock: { hour: '2-digit', minute: '2-digit' },
+  monthDay: { month: 'short', day: 'numeric' },
+  day: { year: 'numeric', month: '2-digit', day: '2-digit' },
+} satisfies Record<string, Intl.DateTimeFormatOptions>;
+
+/** "Tuesday, September 29, 2026 at 11:00 AM GMT+2" */
+export function formatLocalTime(instant: Date, timeZone: string, locale?: string | null): string {
+  return written(instant, 'whole', timeZone, locale ?? 'en-US') ?? instant.toISOString();
 }
 
 /** "7:05 AM" or "07:05", as people of the locale write it */
 export function timeOfDay(instant: Date, timeZone: string, locale?: string | null): string {
-  try {
-    return instant.toLocaleTimeString(locale ?? undefined, { hour: 'numeric', minute: '2-digit', timeZone });
-  } catch {
-    return zoneClock(instant, timeZone);
-  }
+  return written(instant, 'time', timeZone, locale ?? undefined) ?? zoneClock(instant, timeZone);
 }
 
 /** "07:05" */
 export function zoneClock(instant: Date, timeZone: string): string {
-  try {
-    return instant.toLocaleTimeString('en-GB', { hour: '2-digit', minute: '2-digit', timeZone });
-  } catch {
-    return instant.toISOString().slice(11, 16);
-  }
+  return written(instant, 'clock', timeZone, 'en-GB') ?? instant.toISOString().slice(11, 16);
 }
 
 /** The hour there, from 0 to 23. */
@@ -47,28 +42,31 @@ export const hourIn = (instant: Date, timeZone: string): number =>
 
 /** "Mar 5" */
 export function monthDay(instant: Date, timeZone: string): string {
-  try {
-    return instant.toLocaleDateString('en-US', { month: 'short', day: 'numeric', timeZone });
-  } catch {
-    return instant.toISOString().slice(0, 10);
-  }
+  return written(instant, 'monthDay', timeZone, 'en-US') ?? instant.toISOString().slice(0, 10);
 }
-
-const dayFormats = new Map<string, Intl.DateTimeFormat>();
 
 /** The date there, "2026-01-31". A zone that isn't known counts as UTC. */
 export function localDay(instant: Date, timeZone: string): string {
-  const format = dayFormats.get(timeZone) ?? dayFormat(timeZone);
-  dayFormats.set(timeZone, format);
-  const [month, day, year] = format.format(instant).split('/');
-  return `${year}-${month}-${day}`;
+  const [month, day, year] = written(instant, 'day', timeZone, 'en-US')?.split('/') ?? [];
+  return year ? `${year}-${month}-${day}` : instant.toISOString().slice(0, 10);
 }
 
-function dayFormat(timeZone: string): Intl.DateTimeFormat {
+/** Making a format takes much longer than using it, and every reply needs several. */
+const formats = new Map<string, Intl.DateTimeFormat | null>();
+
+/** Null where the zone or the locale isn't known. */
+function written(instant: Date, form: keyof typeof FORMS, timeZone: string, locale?: string): string | null {
+  if (Number.isNaN(instant.getTime())) return String(instant);
+  const key = `${form} ${timeZone} ${locale}`;
+  if (!formats.has(key)) formats.set(key, formatOf(locale, { ...FORMS[form], timeZone }));
+  return formats.get(key)?.format(instant) ?? null;
+}
+
+function formatOf(locale: string | undefined, options: Intl.DateTimeFormatOptions) {
   try {
-    return new Intl.DateTimeFormat('en-US', { year: 'numeric', month: '2-digit', day: '2-digit', timeZone });
+    return new Intl.DateTimeFormat(locale, options);
   } catch {
-    return dayFormat('UTC');
+    return null;
   }
 }
 
