@@ -51,20 +51,24 @@ export function localDay(instant: Date, timeZone: string): string {
   return year ? `${year}-${month}-${day}` : instant.toISOString().slice(0, 10);
 }
 
-/** Making a format takes much longer than using it, and every reply needs several. */
-const formats = new Map<string, Intl.DateTimeFormat | null>();
-
-/** Null where the zone or the locale isn't known. */
-function written(instant: Date, form: keyof typeof FORMS, timeZone: string, locale?: string): string | null {
+function written(instant: Date, form: keyof typeof FORMS, timeZone: string, locale?: string) {
   if (Number.isNaN(instant.getTime())) return String(instant);
-  const key = `${form} ${timeZone} ${locale}`;
-  if (!formats.has(key)) formats.set(key, formatOf(locale, { ...FORMS[form], timeZone }));
-  return formats.get(key)?.format(instant) ?? null;
+  return timeFormat(FORMS[form], timeZone, locale)?.format(instant);
 }
 
-function formatOf(locale: string | undefined, options: Intl.DateTimeFormatOptions) {
+const formats = new Map<string, Intl.DateTimeFormat>();
+
+/** Made once, since that takes longer than a hundred uses. Null where the zone or the locale isn't known. */
+export function timeFormat(
+  form: Intl.DateTimeFormatOptions,
+  timeZone?: string,
+  locale?: string,
+): Intl.DateTimeFormat | null {
+  const key = JSON.stringify([form, timeZone, locale]);
   try {
-    return new Intl.DateTimeFormat(locale, options);
+    const format = formats.get(key) ?? new Intl.DateTimeFormat(locale, { ...form, timeZone });
+    formats.set(key, format);
+    return format;
   } catch {
     return null;
   }

@@ -1,5 +1,7 @@
 // Times as the interface words them: by the owner's time zone and the browser's clock format.
 
+import { timeFormat } from '../../../core/foundation/text/local-time.ts';
+
 type Instant = string | number | Date;
 
 const MINUTE = 60_000;
@@ -125,24 +127,7 @@ export function formatTime(
   locale?: string,
 ): string {
   const date = new Date(instant);
-  return Number.isNaN(date.getTime()) ? '' : formatter(format, zone, locale).format(date);
-}
-
-const formatters = new Map<string, Intl.DateTimeFormat>();
-
-/** Making one takes longer than a hundred uses, and a chat shows hundreds of times. */
-function formatter(format: Intl.DateTimeFormatOptions, timeZone?: string, locale?: string) {
-  const key = JSON.stringify([format, timeZone, locale]);
-  const made = formatters.get(key) ?? makeFormatter(format, timeZone, locale);
-  formatters.set(key, made);
-  return made;
-}
-
-function makeFormatter(format: Intl.DateTimeFormatOptions, timeZone?: string, locale?: string) {
-  try {
-    return new Intl.DateTimeFormat(locale, { ...format, timeZone });
-  } catch {
-    // An owner from another device may live in a zone that this one doesn't know.
-    return new Intl.DateTimeFormat(locale, format);
-  }
+  if (Number.isNaN(date.getTime())) return '';
+  // An owner from another device may live in a zone that this one doesn't know.
+  return (timeFormat(format, zone, locale) ?? timeFormat(format, undefined, locale))?.format(date) ?? '';
 }
