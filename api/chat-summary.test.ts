@@ -15,16 +15,16 @@ test.each<[string, MessageKind, string, JsonObject]>([
   ['said before', 'notice', '', {}],
 ])('the list shows "%s" for a %s', (line, kind, text, data) => {
   const { runtime, vorl, clock } = testRuntime();
-  runtime.postMessage({ vorlId: vorl.id, text: 'said before' });
+  runtime.writing.postMessage({ vorlId: vorl.id, text: 'said before' });
   clock.advance(1);
-  runtime.postMessage({ vorlId: vorl.id, kind, text, data });
+  runtime.writing.postMessage({ vorlId: vorl.id, kind, text, data });
   expect(chatSummary(runtime, vorl).last?.text).toBe(line);
 });
 
 test('a chat counts the questions of its projects until they are answered', () => {
   const { runtime, vorl, addTask, store } = testRuntime();
   const task = addTask();
-  const question = runtime.askQuestion(task, 'call_1', 'Which city?', []);
+  const question = runtime.waitingCalls.askQuestion(task, 'call_1', 'Which city?', []);
   const call = {
     ...pendingCall({ id: 'call_1', name: 'ask_owner', input: {} }),
     wait: 'answer' as const,
@@ -32,6 +32,6 @@ test('a chat counts the questions of its projects until they are answered', () =
   };
   store.updateTask({ ...task, status: 'waiting', waiting: { calls: [call] } });
   expect(chatSummary(runtime, vorl).needsYou).toBe(1);
-  runtime.answerQuestion(question.id, 'Lisbon', vorl.id);
+  runtime.waitingCalls.answerQuestion(question.id, 'Lisbon', vorl.id);
   expect(chatSummary(runtime, vorl).needsYou).toBe(0);
 });

@@ -163,8 +163,8 @@ test('a phone that is disconnected in the middle of an exchange stays so', async
 test('a phone offers alarms only once it has a computer to ring them', async () => {
   const offersAlarms = async () => {
     const [{ id = '' } = {}] = phone.store.listVorls();
-    phone.runtime.sendOwnerMessage(id, 'Wake me at six');
-    await phone.runtime.idle();
+    phone.runtime.conversations.send(id, 'Wake me at six');
+    await phone.runtime.lifecycle.idle();
     return phone.brain.requests.at(-1)?.tools.some(({ name }) => name === 'set_alarm');
   };
   expect(await offersAlarms()).toBe(false);

@@ -55,7 +55,7 @@ async function start(): Promise<void> {
   const server = await listen(app, config);
   claimDataFolder(config.dataDir);
   slack?.start();
-  runtime.start();
+  runtime.lifecycle.start();
   await phones.listenIfPaired();
   console.log(`Kelvo is ready. Open ${serverAddress(server)}`);
   const isPrivate = config.apiToken || ['127.0.0.1', '::1', 'localhost'].includes(config.host);
@@ -70,7 +70,7 @@ async function start(): Promise<void> {
     server.close();
     server.closeAllConnections();
     phones.close();
-    await Promise.race([Promise.all([runtime.stop(), slack?.stop()]), sleep(PATIENCE_MS)]);
+    await Promise.race([Promise.all([runtime.lifecycle.stop(), slack?.stop()]), sleep(PATIENCE_MS)]);
     runtime.store.close();
     process.exit();
   };

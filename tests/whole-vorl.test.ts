@@ -67,7 +67,7 @@ async function vorlWithEverything() {
   });
   const { runtime, owner, vorl, clock } = kelvo;
   onTestFinished(async () => {
-    await runtime.stop();
+    await runtime.lifecycle.stop();
     await site[Symbol.asyncDispose]();
     vi.unstubAllEnvs();
     rmSync(home, { recursive: true, maxRetries: 5 });
@@ -84,7 +84,7 @@ async function vorlWithEverything() {
     'demo',
   );
   for (const { id } of runtime.plugins.install(vorl.id, drafts)) await runtime.plugins.connect(vorl.id, id);
-  const mo = runtime.createVorl(owner.id, { vorlName: 'Mo' });
+  const mo = runtime.vorls.create(owner.id, { vorlName: 'Mo' });
   const group = runtime.groups.create(owner.id, [vorl.id, mo.id]);
 
   return { ...kelvo, attachments, dataDir, papers, site, box: post.box(SAM), nextCalls, mo, group };
@@ -93,8 +93,8 @@ async function vorlWithEverything() {
 describe.skipIf(!chromiumPath)('a vorl that has everything', { timeout: 240_000 }, () => {
   test('is offered every tool that its prompts name', async () => {
     const { runtime, context, brain, vorl, group, addTask } = await vorlWithEverything();
-    runtime.sendGroupMessage(group.id, 'Hello');
-    await runtime.idle();
+    runtime.groups.send(group.id, 'Hello');
+    await runtime.lifecycle.idle();
     const chat = await conversationFrame(context, vorl);
     const asked = { ownerTexts: ['Text Bob, and check my email'], recent: [], canSignIn: true, webmail: [] };
     const connectNotes = [true, false].map((isReady) =>
@@ -106,7 +106,7 @@ describe.skipIf(!chromiumPath)('a vorl that has everything', { timeout: 240_000 
       }),
     );
     const frames = {
-      chat: { ...chat, system: [chat.system, ...connectNotes, context.vorlsNote(vorl.id)].join('\n') },
+      chat: { ...chat, system: [chat.system, ...connectNotes, context.relay.note(vorl.id)].join('\n') },
       group: brain.requests[0] ?? expect.fail('Nobody answered.'),
       project: await taskFrame(context, addTask(), vorl),
       research: await taskFrame(
@@ -115,7 +115,7 @@ describe.skipIf(!chromiumPath)('a vorl that has everything', { timeout: 240_000 
         vorl,
       ),
     };
-    runtime.setShortMode(true);
+    runtime.shortMode.set(true);
     const shortChat = await conversationFrame(context, vorl);
 
     for (const [where, { system, tools }] of Object.entries({ ...frames, shortChat })) {
@@ -136,15 +136,15 @@ describe.skipIf(!chromiumPath)('a vorl that has everything', { timeout: 240_000 
     const slack = await inSlack(runtime);
     const startProject = async (...calls: Call[]) => {
       nextCalls.push(...calls);
-      const trigger = runtime.createTrigger(id, { title: 'Letters', instructions: 'See to it' });
-      runtime.fireTrigger(trigger.id, trigger.secret, 'A letter came');
+      const trigger = runtime.triggers.create(id, { title: 'Letters', instructions: 'See to it' });
+      runtime.triggers.fire(trigger.id, trigger.secret, 'A letter came');
       await expect.poll(() => nextCalls).toEqual([]);
     };
 
     runtime.play.setEnabled(true);
     runtime.inbox.updateSettings(id, { enabled: true, quietHours: null });
     runtime.vault.put({ vorlId: id, name: 'Key', kind: 'token', value: 'hunter2-very-secret' });
-    runtime.addRule(id, { tool: 'fetch_url', level: 'never' });
+    runtime.rules.add(id, { tool: 'fetch_url', level: 'never' });
     runtime.learned.lessons.add(id, 'They like short answers in the morning.');
     const file = await kelvo.attachments.add(id, { name: 'a.txt', bytes: Buffer.from('A'), source: 'owner' });
     nextCalls.push(
@@ -156,11 +156,11 @@ describe.skipIf(!chromiumPath)('a vorl that has everything', { timeout: 240_000 
       ['contact_vorl', { to: 'Mo', message: 'The lease is signed.' }],
     );
     send('Tell kim@friends.test about the lease', { attachments: [file.id] });
-    await runtime.idle(120_000);
-    runtime.sendGroupMessage(group.id, 'Hello, you two');
-    await runtime.idle();
+    await runtime.lifecycle.idle(120_000);
+    runtime.groups.send(group.id, 'Hello, you two');
+    await runtime.lifecycle.idle();
     runtime.writing.markRead(id);
-    runtime.giveFeedback(id, { rating: 1 });
+    runtime.reactions.giveFeedback(id, { rating: 1 });
 
     await startProject(
       ['browser_open', { url: kelvo.site.url }],
@@ -172,14 +172,14 @@ describe.skipIf(!chromiumPath)('a vorl that has everything', { timeout: 240_000 
       ['ask_owner', { question: 'Shall it go out?' }],
       ['run_command', { command: 'curl https://friends.test' }],
     );
-    await runtime.idle(120_000);
+    await runtime.lifecycle.idle(120_000);
     for (let look = 0; look < 3; look++) {
       kelvo.box.deliver({ from: 'ana@friends.test', subject: 'Urgent: the deadline is near' });
       clock.advance(20 * MINUTE_MS);
-      await runtime.idle(120_000);
+      await runtime.lifecycle.idle(120_000);
     }
     await startProject(['run_command', { command: `sleep 600.${process.pid}` }]);
-    runtime.startCall(id);
+    runtime.calls.open(id);
     await slack.flush();
 
     const processes = () =>
@@ -198,7 +198,7 @@ describe.skipIf(!chromiumPath)('a vorl that has everything', { timeout: 240_000 
 
     const told: string[] = [];
     runtime.bus.subscribe((event) => void told.push(event.type));
-    await runtime.resetVorl(id);
+    await runtime.farewell.remove(id);
     // An open page would ask for the lists of a vorl that is gone.
     expect(told).not.toContain('lists.changed');
     await expect.poll(processes).toEqual([]);
@@ -208,8 +208,8 @@ describe.skipIf(!chromiumPath)('a vorl that has everything', { timeout: 240_000 
     expect(tablesWith(store, id)).toEqual(['messages', 'usage']);
 
     // With Mo gone too, it shows what was left without the vorl's id on it.
-    await runtime.resetVorl(mo.id);
-    await runtime.idle();
+    await runtime.farewell.remove(mo.id);
+    await runtime.lifecycle.idle();
     expect(tablesWith(store, '').join(' ')).toBe(
       'activity_days kv owners schema_version sparkles sync_state usage',
     );

@@ -74,8 +74,8 @@ test('a file comes whole or in part, only to own pages, and only while it is the
 test('a sent file stays; unsent ones and strays are swept, and all go with the vorl', async () => {
   const { app, upload, send, runtime, clock, kept, dataDir, vorl, owner } = setUp();
   const [sent, unsent, removed] = [await upload('a', 'a'), await upload('b', 'b'), await upload('c', 'c')];
-  const other = runtime.createVorl(owner.id, { vorlName: 'Mo' });
-  expect(() => runtime.sendOwnerMessage(other.id, '', 'web', { attachments: [sent.id] })).toThrow(
+  const other = runtime.vorls.create(owner.id, { vorlName: 'Mo' });
+  expect(() => runtime.conversations.send(other.id, '', 'web', { attachments: [sent.id] })).toThrow(
     "isn't here",
   );
   expect(send('', { attachments: [sent.id] }).data.attachments).toEqual([sent]);
@@ -85,18 +85,18 @@ test('a sent file stays; unsent ones and strays are swept, and all go with the v
     (await app.request(`/api/attachments/${id}`, { method: 'DELETE' })).status;
   expect([await remove(sent), await remove(removed)]).toEqual([409, 200]);
   writeFileSync(join(dataDir, 'attachments', vorl.id, 'att_stray0000'), 'x');
-  await runtime.idle();
+  await runtime.lifecycle.idle();
   expect(kept().sort()).toEqual([sent.id, unsent.id]);
   clock.advance(24 * 3_600_000);
-  await runtime.idle();
+  await runtime.lifecycle.idle();
   expect(kept()).toEqual([sent.id]);
-  await runtime.resetVorl(vorl.id);
+  await runtime.farewell.remove(vorl.id);
   expect(kept()).toEqual([]);
 });
 
 test('a spoken reply is claimed and handed in with its length and peaks', async () => {
   const { post, runtime, vorl } = setUp();
-  const { id } = runtime.postMessage({
+  const { id } = runtime.writing.postMessage({
     vorlId: vorl.id,
     text: 'Hi',
     data: { voiceReply: { status: 'pending' } },

@@ -73,7 +73,7 @@ export function attachmentRoutes({ app, runtime, vorlOf }: RouteContext): void {
 
   app.post('/api/messages/:id/voice/claim', (c) => {
     files();
-    return c.json({ claimed: runtime.claimVoiceReply(idOf(c)) });
+    return c.json({ claimed: runtime.voiceReplies.claim(idOf(c)) });
   });
 
   app.post('/api/messages/:id/voice', async (c) => {
@@ -84,10 +84,10 @@ export function attachmentRoutes({ app, runtime, vorlOf }: RouteContext): void {
       .filter((peak) => peak.trim())
       .map(Number)
       .filter(Number.isFinite);
-    return c.json(await runtime.finishVoiceReply(idOf(c), { bytes, seconds, peaks }));
+    return c.json(await runtime.voiceReplies.finish(idOf(c), { bytes, seconds, peaks }));
   });
 
-  app.post('/api/messages/:id/voice/failed', (c) => c.json(runtime.failVoiceReply(idOf(c))));
+  app.post('/api/messages/:id/voice/failed', (c) => c.json(runtime.voiceReplies.fail(idOf(c))));
 }
 
 function headersOf(file: Attachment, download: boolean): Record<string, string> {

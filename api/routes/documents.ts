@@ -16,7 +16,7 @@ export function documentRoutes({ app, runtime, vorlOf }: RouteContext): void {
   });
 
   app.delete('/api/documents/:id', (c) => {
-    found(runtime.deleteDocument(c.req.param('id')), MISSING);
+    found(runtime.documents.delete(c.req.param('id')), MISSING);
     return c.json({ ok: true });
   });
 }

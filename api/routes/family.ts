@@ -42,7 +42,7 @@ export function familyRoutes({ app, runtime }: RouteContext): void {
   const { family } = runtime;
 
   /** What a guardian allows on this device. */
-  app.get('/api/limits', (c) => c.json(runtime.limits()));
+  app.get('/api/limits', (c) => c.json(runtime.vorls.limits()));
 
   app.get('/api/family', (c) => c.json(family.view()));
   app.post('/api/family/refresh', async (c) => {

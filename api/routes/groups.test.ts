@@ -6,7 +6,7 @@ import type { GroupSummary } from '../views.ts';
 
 test('a group is made, changed and deleted', async () => {
   const { runtime, owner, vorl } = testRuntime();
-  const [mo, zoe] = ['Mo', 'Zoe'].map((vorlName) => runtime.createVorl(owner.id, { vorlName })) as [
+  const [mo, zoe] = ['Mo', 'Zoe'].map((vorlName) => runtime.vorls.create(owner.id, { vorlName })) as [
     Vorl,
     Vorl,
   ];

@@ -65,10 +65,12 @@ export function groupRoutes({ app, runtime, events }: RouteContext): void {
   app.post('/api/groups/:id/messages', async (c) => {
     const { id } = groupOf(c);
     const { text, replyTo } = await readJsonBody(c, newMessage);
-    return c.json(runtime.sendGroupMessage(id, text, replyTo ?? null), 201);
+    return c.json(runtime.groups.send(id, text, replyTo ?? null), 201);
   });
 
-  app.post('/api/groups/:id/interrupt', (c) => c.json({ interrupted: runtime.interrupt(groupOf(c).id) }));
+  app.post('/api/groups/:id/interrupt', (c) =>
+    c.json({ interrupted: runtime.conversations.interrupt(groupOf(c).id) }),
+  );
   app.post('/api/groups/:id/read', (c) => c.json(groups.markRead(groupOf(c).id)));
   app.get('/api/groups/:id/events', (c) => events(c, groupOf(c).id));
 }

@@ -31,7 +31,7 @@ const NO_MODEL_NAME = "That isn't a model name.";
 const modelBody = z.object({ model: z.string(NO_MODEL_NAME).regex(/^[\w.:/-]{1,80}$/, NO_MODEL_NAME) });
 
 export function localBrainRoutes({ app, runtime }: RouteContext, setup?: ModelSetup): void {
-  if (setup?.alwaysShort) runtime.setShortMode(true);
+  if (setup?.alwaysShort) runtime.shortMode.set(true);
   const { choices = MODEL_CHOICES, device = computerInfo, recommend = recommendModel } = setup ?? {};
   /** A brain tells where it works only while it is loaded. */
   let lastProcessor: ProcessorShare | null = null;
@@ -44,7 +44,7 @@ export function localBrainRoutes({ app, runtime }: RouteContext, setup?: ModelSe
     const processor = running ? await setup.ollama.processor(model) : null;
     if (processor) {
       lastProcessor = processor;
-      runtime.setShortMode(setup.alwaysShort || isSlow(processor));
+      runtime.shortMode.set(setup.alwaysShort || isSlow(processor));
     }
     const computer = device();
     const known = new Set([...choices.map((choice) => choice.model), model]);
@@ -63,8 +63,8 @@ export function localBrainRoutes({ app, runtime }: RouteContext, setup?: ModelSe
       })),
       download,
       processor,
-      shortMode: runtime.brain.short,
-      speed: runtime.replySpeeds(),
+      shortMode: runtime.shortMode.short,
+      speed: runtime.replySpeeds.list(),
     };
   }
 

@@ -4,9 +4,9 @@ import { createApp } from '../app.ts';
 
 test('feedback on a message of a group goes to the vorl that wrote it, and shows in its activity', async () => {
   const { runtime, owner, vorl } = testRuntime();
-  const mo = runtime.createVorl(owner.id, { vorlName: 'Mo' });
+  const mo = runtime.vorls.create(owner.id, { vorlName: 'Mo' });
   const group = runtime.groups.create(owner.id, [vorl.id, mo.id]);
-  const { id } = runtime.postMessage({ vorlId: group.id, authorId: mo.id, text: 'Take the train.' });
+  const { id } = runtime.writing.postMessage({ vorlId: group.id, authorId: mo.id, text: 'Take the train.' });
   const app = createApp(runtime);
 
   const body = JSON.stringify({ rating: -1, comment: 'Too slow' });

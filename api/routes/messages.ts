@@ -37,30 +37,30 @@ export function messageRoutes({ app, runtime, vorlOf, messageOf }: RouteContext)
   app.post('/api/vorls/:id/messages', async (c) => {
     const vorl = vorlOf(c);
     const { text, call, ...options } = await readJsonBody(c, newMessage);
-    return c.json(runtime.sendOwnerMessage(vorl.id, text, call ? `call:${call}` : 'web', options), 201);
+    return c.json(runtime.conversations.send(vorl.id, text, call ? `call:${call}` : 'web', options), 201);
   });
 
   app.post('/api/messages/:id/react', async (c) => {
     const { id } = messageOf(c);
     const { emoji } = await readJsonBody(c, reaction);
-    return c.json(runtime.react(id, 'owner', emoji));
+    return c.json(runtime.reactions.react(id, 'owner', emoji));
   });
 
   app.post('/api/messages/:id/feedback', async (c) => {
     const { id, vorlId, authorId, taskId } = messageOf(c);
     const { rating, comment } = await readJsonBody(c, feedback);
     const about = { messageId: id, taskId: taskId ?? undefined, rating, comment };
-    return c.json(runtime.giveFeedback(authorId ?? vorlId, about), 201);
+    return c.json(runtime.reactions.giveFeedback(authorId ?? vorlId, about), 201);
   });
 
-  app.post('/api/messages/:id/done', (c) => c.json(runtime.completeReminder(c.req.param('id'))));
-  app.post('/api/messages/:id/accept', (c) => c.json(runtime.acceptSuggestion(messageOf(c).id), 201));
-  app.post('/api/messages/:id/dismiss', (c) => c.json(runtime.dismissSuggestion(messageOf(c).id)));
+  app.post('/api/messages/:id/done', (c) => c.json(runtime.reminders.complete(c.req.param('id'))));
+  app.post('/api/messages/:id/accept', (c) => c.json(runtime.suggestions.accept(messageOf(c).id), 201));
+  app.post('/api/messages/:id/dismiss', (c) => c.json(runtime.suggestions.dismiss(messageOf(c).id)));
 
   app.post('/api/messages/:id/answer', async (c) => {
     const { id, vorlId } = messageOf(c);
     const { answer } = await readJsonBody(c, questionAnswer);
-    const isTaken = runtime.answerQuestion(id, answer, vorlId);
+    const isTaken = runtime.waitingCalls.answerQuestion(id, answer, vorlId);
     if (!isTaken) throw new HttpError("This question isn't open anymore.", 409);
     return c.json(store.getMessage(id));
   });

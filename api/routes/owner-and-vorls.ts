@@ -51,9 +51,9 @@ export function ownerAndVorlRoutes({ app, runtime, vorlOf }: RouteContext): void
   app.post('/api/onboard', async (c) => {
     const body = await readJsonBody(c, onboardingSchema);
     const owner = theOwner();
-    if (!owner) return c.json(runtime.onboard(body), 201);
+    if (!owner) return c.json(runtime.owners.onboard(body), 201);
     if (vorlsOf(owner).length > 0) throw new HttpError('You already have a vorl.', 409);
-    return c.json({ owner, vorl: runtime.createVorl(owner.id, body) }, 201);
+    return c.json({ owner, vorl: runtime.vorls.create(owner.id, body) }, 201);
   });
 
   app.patch('/api/owner', async (c) => {
@@ -62,7 +62,7 @@ export function ownerAndVorlRoutes({ app, runtime, vorlOf }: RouteContext): void
     if (!owner) throw new HttpError('Set up your first vorl first.', 404);
     const code = country && countryFromText(country);
     if (country != null && !code) throw new HttpError("That isn't a country I know.");
-    return c.json({ owner: runtime.setOwnerRegion(owner.id, { ...change, country: code }) });
+    return c.json({ owner: runtime.owners.setRegion(owner.id, { ...change, country: code }) });
   });
 
   app.get('/api/chats', (c) => c.json(vorlsOf(theOwner()).map((vorl) => chatSummary(runtime, vorl))));
@@ -71,7 +71,7 @@ export function ownerAndVorlRoutes({ app, runtime, vorlOf }: RouteContext): void
     const owner = theOwner();
     if (!owner) throw new HttpError('Set yourself up first.', 409);
     if (vorlsOf(owner).length >= MOST_VORLS) throw new HttpError("That's plenty of vorls!", 409);
-    return c.json(runtime.createVorl(owner.id, await readJsonBody(c, newVorlSchema)), 201);
+    return c.json(runtime.vorls.create(owner.id, await readJsonBody(c, newVorlSchema)), 201);
   });
 
   app.get('/api/vorls/:id', (c) => {
@@ -85,17 +85,17 @@ export function ownerAndVorlRoutes({ app, runtime, vorlOf }: RouteContext): void
         openTasks: open.length,
         running: open.filter(({ status }) => status === 'running').length,
       },
-      thinking: runtime.isThinking(vorl.id),
+      thinking: runtime.conversations.isThinking(vorl.id),
     } satisfies VorlView);
   });
 
   app.patch('/api/vorls/:id', async (c) => {
     const { id } = vorlOf(c);
-    return c.json(runtime.updateVorl(id, await readJsonBody(c, vorlChange)));
+    return c.json(runtime.vorls.update(id, await readJsonBody(c, vorlChange)));
   });
 
   app.delete('/api/vorls/:id', async (c) => {
-    await runtime.resetVorl(vorlOf(c).id);
+    await runtime.farewell.remove(vorlOf(c).id);
     return c.json({ ok: true });
   });
 
@@ -106,20 +106,22 @@ export function ownerAndVorlRoutes({ app, runtime, vorlOf }: RouteContext): void
   });
 
   app.post('/api/vorls/:id/warm', (c) => {
-    runtime.warm(vorlOf(c).id, { call: c.req.query('call') === '1' });
+    runtime.upkeep.warm(vorlOf(c).id, { call: c.req.query('call') === '1' });
     return c.body(null, 204);
   });
 
   app.post('/api/vorls/:id/introduce', (c) => {
-    runtime.introduce(vorlOf(c).id);
+    runtime.conversations.introduce(vorlOf(c).id);
     return c.json({ ok: true }, 202);
   });
 
-  app.post('/api/vorls/:id/calls', (c) => c.json(runtime.startCall(vorlOf(c).id) satisfies CallView, 201));
+  app.post('/api/vorls/:id/calls', (c) => c.json(runtime.calls.open(vorlOf(c).id) satisfies CallView, 201));
   app.post('/api/vorls/:id/calls/:callId/end', (c) =>
-    c.json(runtime.endCall(vorlOf(c).id, c.req.param('callId'))),
+    c.json(runtime.calls.end(vorlOf(c).id, c.req.param('callId'))),
   );
-  app.post('/api/vorls/:id/interrupt', (c) => c.json({ interrupted: runtime.interrupt(vorlOf(c).id) }));
-  app.post('/api/vorls/:id/pause', (c) => c.json(runtime.pauseVorl(vorlOf(c).id)));
-  app.post('/api/vorls/:id/resume', (c) => c.json(runtime.resumeVorl(vorlOf(c).id)));
+  app.post('/api/vorls/:id/interrupt', (c) =>
+    c.json({ interrupted: runtime.conversations.interrupt(vorlOf(c).id) }),
+  );
+  app.post('/api/vorls/:id/pause', (c) => c.json(runtime.vorls.pause(vorlOf(c).id)));
+  app.post('/api/vorls/:id/resume', (c) => c.json(runtime.vorls.resume(vorlOf(c).id)));
 }

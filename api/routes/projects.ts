@@ -38,7 +38,7 @@ export function projectRoutes({ app, runtime, vorlOf }: RouteContext): void {
 
   app.post('/api/tasks/:id/cancel', (c) => {
     const task = taskWith(c.req.param('id'));
-    return c.json(runtime.cancelTask(task.id, 'Cancelled by the owner') ?? task);
+    return c.json(runtime.projects.cancel(task.id, 'Cancelled by the owner') ?? task);
   });
 
   app.get('/api/vorls/:id/activity', (c) =>
@@ -52,6 +52,6 @@ export function projectRoutes({ app, runtime, vorlOf }: RouteContext): void {
 
   app.post('/api/approvals/:id', async (c) => {
     const { decision, ...options } = await readJsonBody(c, decisionBody);
-    return c.json(runtime.decideApproval(c.req.param('id'), decision, options));
+    return c.json(runtime.approvals.decide(c.req.param('id'), decision, options));
   });
 }

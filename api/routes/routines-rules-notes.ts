@@ -33,17 +33,17 @@ export function ruleRoutes({ app, runtime, vorlOf }: RouteContext): void {
 
   app.post('/api/vorls/:id/rules', async (c) => {
     const { id } = vorlOf(c);
-    return c.json(runtime.addRule(id, await readJsonBody(c, rule)), 201);
+    return c.json(runtime.rules.add(id, await readJsonBody(c, rule)), 201);
   });
 
   app.patch('/api/vorls/:id/rules/:ruleId', async (c) => {
     const { id } = vorlOf(c);
     const change = await readJsonBody(c, rule.partial());
-    return c.json(runtime.updateRule(id, c.req.param('ruleId'), change));
+    return c.json(runtime.rules.update(id, c.req.param('ruleId'), change));
   });
 
   app.delete('/api/vorls/:id/rules/:ruleId', (c) => {
-    runtime.deleteRule(vorlOf(c).id, c.req.param('ruleId'));
+    runtime.rules.delete(vorlOf(c).id, c.req.param('ruleId'));
     return c.json({ ok: true });
   });
 }
@@ -54,17 +54,17 @@ export function routineRoutes({ app, runtime, vorlOf }: RouteContext): void {
   app.post('/api/vorls/:id/routines', async (c) => {
     const { id } = vorlOf(c);
     const wanted = await readJsonBody(c, routine);
-    return c.json(runtime.createRoutine({ ...wanted, vorlId: id, ownerRequest: wanted.instructions }), 201);
+    return c.json(runtime.routines.create({ ...wanted, vorlId: id, ownerRequest: wanted.instructions }), 201);
   });
 
   app.patch('/api/vorls/:id/routines/:routineId', async (c) => {
     const { id } = vorlOf(c);
     const change = await readJsonBody(c, routineChange);
-    return c.json(runtime.updateRoutine(id, c.req.param('routineId'), change));
+    return c.json(runtime.routines.update(id, c.req.param('routineId'), change));
   });
 
   app.delete('/api/vorls/:id/routines/:routineId', (c) => {
-    runtime.deleteRoutine(vorlOf(c).id, c.req.param('routineId'));
+    runtime.routines.delete(vorlOf(c).id, c.req.param('routineId'));
     return c.json({ ok: true });
   });
 }

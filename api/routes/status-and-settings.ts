@@ -73,19 +73,19 @@ export function settingsRoutes({ app, runtime }: RouteContext): void {
 
   app.get('/api/settings/web', (c) => c.json(webSettings(runtime)));
   app.patch('/api/settings/web', async (c) => {
-    runtime.setWebSearchEnabled((await readJsonBody(c, webBody)).search);
+    runtime.web.enableSearch((await readJsonBody(c, webBody)).search);
     return c.json(webSettings(runtime));
   });
 
   app.get('/api/settings/vorls', (c) => c.json(vorlsSettings(runtime)));
   app.patch('/api/settings/vorls', async (c) => {
-    runtime.setVorlsTalk((await readJsonBody(c, vorlsBody)).talk);
+    runtime.owners.setVorlsTalk((await readJsonBody(c, vorlsBody)).talk);
     return c.json(vorlsSettings(runtime));
   });
 }
 
 function webSettings(runtime: RouteContext['runtime']): WebSettingsView {
-  return { search: runtime.webSearchEnabled(), engines: runtime.searchEngines };
+  return { search: runtime.web.searchEnabled(), engines: runtime.web.searchEngines };
 }
 
 function vorlsSettings({ store }: RouteContext['runtime']): VorlsSettingsView {

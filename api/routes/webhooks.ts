@@ -13,15 +13,15 @@ const trigger = z.object({
 });
 
 export function webhookRoutes({ app, runtime, vorlOf }: RouteContext): void {
-  app.get('/api/vorls/:id/triggers', (c) => c.json(runtime.listTriggers(vorlOf(c).id)));
+  app.get('/api/vorls/:id/triggers', (c) => c.json(runtime.triggers.list(vorlOf(c).id)));
 
   app.post('/api/vorls/:id/triggers', async (c) => {
     const { id } = vorlOf(c);
-    return c.json(runtime.createTrigger(id, await readJsonBody(c, trigger)), 201);
+    return c.json(runtime.triggers.create(id, await readJsonBody(c, trigger)), 201);
   });
 
   app.delete('/api/vorls/:id/triggers/:triggerId', (c) => {
-    runtime.deleteTrigger(vorlOf(c).id, c.req.param('triggerId'));
+    runtime.triggers.delete(vorlOf(c).id, c.req.param('triggerId'));
     return c.json({ ok: true });
   });
 
@@ -29,7 +29,7 @@ export function webhookRoutes({ app, runtime, vorlOf }: RouteContext): void {
     const secret = c.req.header('x-kelvo-secret') ?? c.req.query('secret') ?? '';
     const { bytes } = await readBodyStart(c.req.raw, MOST_PAYLOAD_BYTES);
     const payload = new TextDecoder().decode(bytes);
-    const task = runtime.fireTrigger(c.req.param('triggerId'), secret, payload);
+    const task = runtime.triggers.fire(c.req.param('triggerId'), secret, payload);
     return c.json({ ok: true, taskId: task.id }, 202);
   });
 }

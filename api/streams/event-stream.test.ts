@@ -13,11 +13,11 @@ async function follow(path: string): Promise<() => Promise<string | undefined>> 
 
 test("a vorl's stream tells what happens to that vorl, and that it is still there", async () => {
   vi.useFakeTimers();
-  const other = runtime.createVorl(owner.id, {});
+  const other = runtime.vorls.create(owner.id, {});
   const next = await follow(`/api/vorls/${vorl.id}/events`);
-  runtime.updateVorl(other.id, { name: 'Mo' });
-  runtime.setVorlsTalk(true);
-  runtime.updateVorl(vorl.id, { name: 'Pippa' });
+  runtime.vorls.update(other.id, { name: 'Mo' });
+  runtime.owners.setVorlsTalk(true);
+  runtime.vorls.update(vorl.id, { name: 'Pippa' });
   expect(await next()).toBe(`event: ready\ndata: {"vorlId":"${vorl.id}"}\n\n`);
   expect(await next()).toMatch(/^event: vorl\.updated\ndata: \{.*"name":"Pippa".*\}\n\n$/);
   vi.advanceTimersByTime(15_000);

@@ -66,7 +66,7 @@ test.each<[name: string, bytes: Uint8Array, told: RegExp]>([
 
 test("a vorl can't read another's file", async () => {
   const { use, attachments, runtime, owner } = filesRuntime();
-  const other = runtime.createVorl(owner.id, { vorlName: 'Mo' });
+  const other = runtime.vorls.create(owner.id, { vorlName: 'Mo' });
   const { id } = await attachments.add(other.id, {
     name: 'a.txt',
     bytes: Buffer.from('Hi'),
@@ -124,6 +124,6 @@ test('a voice note is the whole reply, and waits to be spoken', async () => {
   const { brain, send, runtime, chat } = filesRuntime();
   brain.push({ toolCalls: [{ name: 'send_voice_note', input: { text: 'Good morning!' } }] });
   send('Say it aloud');
-  await runtime.idle();
+  await runtime.lifecycle.idle();
   expect(chat().at(-1)).toMatchObject({ text: 'Good morning!', data: { voiceReply: { status: 'pending' } } });
 });

@@ -50,7 +50,7 @@ export async function giveFile(
     const data = { attachments: [refOf(file)] };
     attachments.link(
       [file.id],
-      services.postMessage({ vorlId: vorl.id, taskId: task?.id, text: note, data }).id,
+      services.writing.postMessage({ vorlId: vorl.id, taskId: task?.id, text: note, data }).id,
     );
   });
   return `${file.name} (${sizeText(file.bytes)}, id ${file.id}) is in the chat now.`;
@@ -140,7 +140,7 @@ const sendVoiceNote = defineTool({
       return failed("A voice note wouldn't reach them here. Just say it in your reply.");
     }
     const data = { voiceReply: { status: 'pending', voice: voiceOf(vorl) } };
-    services.postMessage({ vorlId: vorl.id, text, data });
+    services.writing.postMessage({ vorlId: vorl.id, text, data });
     return { content: 'Your voice note is on its way.' };
   },
 });

@@ -68,7 +68,7 @@ function requestApproval(
   if (description.pin !== undefined) keepApprovalPrint(context, approval.id, description);
   context.bus.emit({ type: 'approval.created', vorlId: vorl.id, approval });
 
-  context.postMessage({
+  context.writing.postMessage({
     vorlId: vorl.id,
     kind: 'approval',
     text: approval.summary,

@@ -4,7 +4,7 @@ import type { RuntimeConfig } from '../foundation/runtime-config.ts';
 import type { Store } from '../foundation/storage/store.ts';
 import type { Vault } from '../foundation/storage/vault.ts';
 import type { GuardianRule } from '../foundation/vocabulary/family.ts';
-import type { Activity, JsonObject, Message, NewMessage } from '../foundation/vocabulary/records.ts';
+import type { Writing } from '../foundation/writing.ts';
 import type { AutoReviewer } from './policy/reviewer.ts';
 import type { ToolRegistry } from './registry.ts';
 import type { ToolServices } from './tool.ts';
@@ -18,9 +18,8 @@ export interface CallContext {
   readonly vault: Vault;
   readonly clock: Clock;
   readonly config: RuntimeConfig;
+  /** What the tools themselves are given. */
   readonly services: ToolServices;
+  readonly writing: Writing;
   readonly family: { rules(): GuardianRule[] };
-
-  activity(vorlId: string, taskId: string | null, type: string, summary: string, data?: JsonObject): Activity;
-  postMessage(input: NewMessage): Message;
 }

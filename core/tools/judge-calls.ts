@@ -126,5 +126,11 @@ export function recordCall(
   summary: string,
   data: JsonObject,
 ): void {
-  context.activity(vorl.id, task?.id ?? null, type, redact(summary, context.vault.values(vorl.id)), data);
+  context.writing.recordActivity(
+    vorl.id,
+    task?.id ?? null,
+    type,
+    redact(summary, context.vault.values(vorl.id)),
+    data,
+  );
 }

@@ -6,9 +6,9 @@ import { DEFAULT_RUNTIME_CONFIG } from '../foundation/runtime-config.ts';
 import { openStore, type Store } from '../foundation/storage/store.ts';
 import { Vault } from '../foundation/storage/vault.ts';
 import type { Activity, JsonObject, Message, Task, Vorl } from '../foundation/vocabulary/records.ts';
+import { Writing } from '../foundation/writing.ts';
 import { ModelRouter } from '../models/router.ts';
 import { ScriptedProvider } from '../models/scripted-provider.ts';
-import { Writing } from '../runtime/ground/writing.ts';
 import { approvalPrint, approvalStillMatches, takeApprovalPrint } from './approval-print.ts';
 import type { CallContext } from './context.ts';
 import { AutoReviewer } from './policy/reviewer.ts';
@@ -53,8 +53,7 @@ beforeEach(() => {
     family: { rules: () => [] },
     config: { ...DEFAULT_RUNTIME_CONFIG, dataDir: '/data/kelvo' },
     reviewer: new AutoReviewer(new ModelRouter({ local: brain, monthlyBudgetUsd: 0, store, clock })),
-    activity: writing.recordActivity.bind(writing),
-    postMessage: writing.postMessage.bind(writing),
+    writing,
   } as Partial<CallContext> as CallContext;
 });
 afterEach(() => store.close());
@@ -103,7 +102,7 @@ async function handle(calls = [call()], where: 'project' | 'background' | 'chat'
 }
 
 const ownerSays = (text: string) =>
-  context.postMessage({ vorlId: vorl.id, role: 'owner', text }) satisfies Message;
+  context.writing.postMessage({ vorlId: vorl.id, role: 'owner', text }) satisfies Message;
 const activity = (): Pick<Activity, 'type' | 'summary' | 'data'>[] => store.listActivity({ vorlId: vorl.id });
 
 describe('calls that make no sense get an answer, not an action', () => {

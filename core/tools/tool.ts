@@ -9,13 +9,13 @@ import type { Effect } from '../foundation/vocabulary/effects.ts';
 import type {
   JsonObject,
   Message,
-  NewMessage,
   SessionKind,
   SessionMode,
   Task,
   Vorl,
 } from '../foundation/vocabulary/records.ts';
 import type { Region } from '../foundation/vocabulary/region.ts';
+import type { Writing } from '../foundation/writing.ts';
 
 /** The length of a call's summary, and of one that asks for room. */
 export const SUMMARY_LINE = 240;
@@ -29,8 +29,8 @@ export interface ToolServices {
   readonly store: Store;
   readonly clock: Clock;
   readonly config: RuntimeConfig;
-  postMessage(input: NewMessage): Message;
-  region(): Region | null;
+  readonly writing: Pick<Writing, 'postMessage'>;
+  readonly owners: { region(): Region | null };
 }
 
 export interface ToolContext<Services = ToolServices> {

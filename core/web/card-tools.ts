@@ -82,7 +82,7 @@ export const findProducts = defineWebTool({
       const results = await searchFor(context.services, words, SHOPS_ASKED, context.signal);
       const shops = await Promise.all(results.map(({ url }) => productsAt(context, url)));
 
-      const region = context.services.region();
+      const region = context.services.owners.region();
       const fitting = shops.flatMap((found) =>
         found.filter((item) => fits(item, wish, region)).slice(0, MOST_PER_SHOP),
       );
@@ -115,7 +115,7 @@ export const findImages = defineWebTool({
       const { services, signal } = context;
       const address = pictureSearch(services.config.webAddresses.pictures, query, count);
       const headers = { accept: 'application/json' };
-      const { status, html } = await services.fetchHtml(address, signal, { headers });
+      const { status, html } = await services.web.fetchHtml(address, signal, { headers });
       if (status !== 200) throw new Error(`The library answered ${status}.`);
       const items = readPictures(html).slice(0, count);
       if (items.length === 0) return 'No pictures found. Try other words.';
@@ -129,7 +129,7 @@ function show(
   heading: string,
   data: CardsData,
 ): string {
-  services.postMessage({
+  services.writing.postMessage({
     vorlId: vorl.id,
     kind: 'cards',
     text: heading,
@@ -143,7 +143,7 @@ function show(
 
 /** Tells the brain where else second-hand things are, out of a search's sight. */
 async function marketplaceNotes({ services, vorl }: ToolContext<WebServices>): Promise<string> {
-  const notes = services.marketplaces().map(async ({ name, domain, signedIn }) => {
+  const notes = services.signIns.marketplaces().map(async ({ name, domain, signedIn }) => {
     const way = (await signedIn(vorl.id))
       ? `your browser is signed in at ${domain}, so a project can look there`
       : `it needs them to sign in at ${domain} first`;
@@ -159,8 +159,8 @@ async function productsAt(
 ): Promise<ProductItem[]> {
   try {
     const soon = AbortSignal.any([signal, AbortSignal.timeout(SHOP_MS)]);
-    const { url, status, html } = await services.fetchHtml(address, soon);
-    return status < 400 ? productsIn(html, url, services.region()?.locale) : [];
+    const { url, status, html } = await services.web.fetchHtml(address, soon);
+    return status < 400 ? productsIn(html, url, services.owners.region()?.locale) : [];
   } catch {
     signal.throwIfAborted();
     return [];

@@ -11,19 +11,21 @@ export interface Marketplace {
 
 /** What the web tools need of the runtime. */
 export interface WebServices extends ToolServices {
-  fetchHtml(
-    url: string,
-    signal?: AbortSignal,
-    options?: { headers?: Record<string, string> },
-  ): Promise<FetchedPage>;
-  marketplaces(): Marketplace[];
-  webSearchEnabled(): boolean;
-  searchWeb(
-    query: string,
-    count: number,
-    signal?: AbortSignal,
-    options?: { country?: string },
-  ): Promise<{ results: SearchResult[]; engine: string }>;
+  readonly signIns: { marketplaces(): Marketplace[] };
+  readonly web: {
+    fetchHtml(
+      url: string,
+      signal?: AbortSignal,
+      options?: { headers?: Record<string, string> },
+    ): Promise<FetchedPage>;
+    searchEnabled(): boolean;
+    searchWeb(
+      query: string,
+      count: number,
+      signal?: AbortSignal,
+      options?: { country?: string },
+    ): Promise<{ results: SearchResult[]; engine: string }>;
+  };
 }
 
 export const defineWebTool: ToolMaker<WebServices> = defineTool;

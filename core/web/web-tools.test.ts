@@ -81,7 +81,7 @@ function vorlOnTheWeb() {
     pictures: `${site.url}/pictures`,
   };
   const kelvo = testRuntime({ config: { allowPrivateNetwork: true, searchGapMs: 0, webAddresses } });
-  kelvo.runtime.setOwnerRegion(kelvo.owner.id, { country: 'PT' });
+  kelvo.runtime.owners.setRegion(kelvo.owner.id, { country: 'PT' });
   const { signal } = new AbortController();
   const turn = {
     vorl: kelvo.vorl,
@@ -116,7 +116,7 @@ test('searching can be switched off', async () => {
   expect((await use('search_web', { query: 'bikes', count: 1 })).content).toBe(
     `<results>\n1. At /bike\n${site.url}/bike\nBikes\n</results>`,
   );
-  runtime.setWebSearchEnabled(false);
+  runtime.web.enableSearch(false);
   expect(await use('search_web', { query: 'bikes' })).toMatchObject({
     isError: true,
     content: "Couldn't search: Web search is switched off in the settings.",

@@ -38,7 +38,7 @@ export const readWebPage = defineWebTool({
   summarize: ({ url }) => `Read ${url}`,
   run: ({ url: address }, { services, signal }) =>
     answered(async () => {
-      const { url, status, html } = await services.fetchHtml(address, signal);
+      const { url, status, html } = await services.web.fetchHtml(address, signal);
       if (status >= 400) throw new Error(`The site answered ${status}.`);
       const { title, text, links } = readPage(html, url);
       const ways = links.slice(0, MOST_LINKS).map((link) => `- ${truncate(link.text, 100)}: ${link.url}`);
@@ -58,8 +58,8 @@ export async function searchFor(
   count: number,
   signal: AbortSignal,
 ): Promise<SearchResult[]> {
-  if (!services.webSearchEnabled()) throw new Error('Web search is switched off in the settings.');
-  return (await services.searchWeb(query, count, signal)).results;
+  if (!services.web.searchEnabled()) throw new Error('Web search is switched off in the settings.');
+  return (await services.web.searchWeb(query, count, signal)).results;
 }
 
 /** Search results as a brain may read them. */

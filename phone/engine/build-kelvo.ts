@@ -65,7 +65,7 @@ export async function buildKelvo(
   const phoneSync = start.demo ? undefined : new SyncClient({ sync: runtime.sync, name: deviceName, http });
   const app = createApp(runtime, { modelSetup, cloud, phoneSync });
   const syncNow = phoneSync && phoneSyncScheduler(phoneSync);
-  runtime.start();
+  runtime.lifecycle.start();
   void syncNow?.();
   return { app, saver, syncNow };
 }

@@ -44,7 +44,7 @@ try {
   await compare('picking up a call', timeToPickUp);
   await compare('a reply', timeToAnswer);
 
-  const held = await longestHold(() => old.runtime.resetVorl(old.vorl.id));
+  const held = await longestHold(() => old.runtime.farewell.remove(old.vorl.id));
   report(held <= LONGEST_HOLD_MS, 'longest hold while deleting', '', `${held.toFixed(0)} ms`);
 } finally {
   rmSync(folder, { recursive: true });
@@ -69,20 +69,20 @@ async function printRatio(what: string, installs: Install[], time: (kelvo: Insta
 
 /** The tick in which the vorl looks, and finds that it has suggested enough for now. */
 async function timeToLook({ runtime, clock, context, vorl }: Install): Promise<number> {
-  context.postMessage({ vorlId: vorl.id, ...suggestion() });
+  context.writing.postMessage({ vorlId: vorl.id, ...suggestion() });
   clock.advance(HOUR_MS);
-  const time = await timeOf(() => runtime.tick());
-  await runtime.idle();
+  const time = await timeOf(() => runtime.lifecycle.tick());
+  await runtime.lifecycle.idle();
   return time;
 }
 
 async function timeToPickUp({ runtime, clock, vorl }: Install): Promise<number> {
   clock.advance(5000);
   const start = performance.now();
-  const { call } = runtime.startCall(vorl.id);
+  const { call } = runtime.calls.open(vorl.id);
   const time = performance.now() - start;
-  runtime.endCall(vorl.id, String(call.data.callId));
-  await runtime.idle();
+  runtime.calls.end(vorl.id, String(call.data.callId));
+  await runtime.lifecycle.idle();
   return time;
 }
 
@@ -98,7 +98,7 @@ async function timeToAnswer({ runtime, clock, send }: Install): Promise<number> 
     return answered.promise;
   });
   stop();
-  await runtime.idle();
+  await runtime.lifecycle.idle();
   return time;
 }
 
@@ -123,8 +123,9 @@ function installOf({ messages, projects }: typeof OLD): Install {
   const brain = new ScriptedProvider({ handler: () => ({ text: words(20) }) });
   const kelvo = testRuntime({ brain, store: openStore(join(folder, `${messages}.db`)) });
   const { runtime, store, clock, vorl, context } = kelvo;
-  runtime.updateVorl(vorl.id, { proactive: { enabled: true, intervalMinutes: 60, quietHours: null } });
-  const post = (message: Omit<NewMessage, 'vorlId'>) => context.postMessage({ vorlId: vorl.id, ...message });
+  runtime.vorls.update(vorl.id, { proactive: { enabled: true, intervalMinutes: 60, quietHours: null } });
+  const post = (message: Omit<NewMessage, 'vorlId'>) =>
+    context.writing.postMessage({ vorlId: vorl.id, ...message });
   for (let project = 0; project < projects; project += 1) {
     store.transaction(() => {
       for (let i = 0; i < messages / projects; i += 1) {
@@ -149,7 +150,10 @@ function installOf({ messages, projects }: typeof OLD): Install {
 function addProject({ store, context, vorl, addTask }: TestRuntime, noteKind: string): void {
   const { id: taskId, createdAt } = addTask({ status: 'completed', result: words(300) });
   const of = { vorlId: vorl.id, taskId, createdAt };
-  context.activity(vorl.id, taskId, 'tool', words(10), { tool: 'search_web', output: words(150) });
+  context.writing.recordActivity(vorl.id, taskId, 'tool', words(10), {
+    tool: 'search_web',
+    output: words(150),
+  });
   const session = Session.create(context, { ...of, kind: 'task', system: words(600), tools: [] });
   session.append({ role: 'user', text: words(600) });
   store.insertNote(aNote({ ...of, kind: noteKind, content: words(12), updatedAt: createdAt }));

@@ -59,7 +59,7 @@ const SHORT_DROPPED_FIELDS: Record<string, string[]> = {
 /** The chat's system prompt and tools as they should be now. */
 export async function conversationFrame(context: RuntimeContext, vorl: Vorl): Promise<Frame> {
   const { store, registry, family } = context;
-  const { short } = context.brain;
+  const { short } = context.shortMode;
   const all = ToolRegistry.specs(await registry.forVorl(vorl.id, 'conversation', 'active'));
   const tools = short ? all.filter(({ name }) => Object.hasOwn(CHAT_TOOL_TEXTS, name)).map(slimTool) : all;
   const careful = family.safetyNote(short);

@@ -22,7 +22,7 @@ beforeEach(() => {
 
 function says(text: string, role: Message['role'] = 'owner', channel = 'web'): Message {
   runtime.clock.advance(60_000);
-  return runtime.context.postMessage({ vorlId: runtime.vorl.id, text, role, channel });
+  return runtime.context.writing.postMessage({ vorlId: runtime.vorl.id, text, role, channel });
 }
 
 const noteFor = (turn: Partial<ChatTurn>) =>
@@ -63,7 +63,11 @@ test('the note tells where the vorl thinks and what is under way', () => {
 
 test('a question that a project waits on is told with its id, so that an answer finds its way', () => {
   const { vorl, context } = runtime;
-  const question = context.postMessage({ vorlId: vorl.id, kind: 'question', text: 'Window or aisle?' });
+  const question = context.writing.postMessage({
+    vorlId: vorl.id,
+    kind: 'question',
+    text: 'Window or aisle?',
+  });
   const call = pendingCall({ id: 'call_1', name: 'ask_owner', input: {} });
   runtime.addTask({
     title: 'Flights to Lisbon',

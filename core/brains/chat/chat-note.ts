@@ -42,8 +42,8 @@ export function turnNote(context: RuntimeContext, session: Session, vorl: Vorl, 
     call: greeting ? { greeting, again: knowsCall(session, greeting) } : null,
     folders: foldersOnce(session, context.store.listFolderGrants(vorl.id)),
     connect: connectGuidance(context, session, vorl.id, messages),
-    mailWaits: context.mailWaits(vorl.id, timezone, locale ?? undefined),
-    vorls: context.brain.short ? null : context.vorlsNote(vorl.id),
+    mailWaits: context.mailUpkeep.waitsNote(vorl.id, timezone, locale ?? undefined),
+    vorls: context.shortMode.short ? null : context.relay.note(vorl.id),
     recalled: recallLines(context, session, {
       chat: vorl.id,
       writerOf: ({ role }) => (role === 'owner' ? (firstNameOf(owner) ?? 'them') : 'you'),
@@ -74,7 +74,7 @@ export function chatFacts(
     taskDetail: taskDetails(context, openTasks, timezone),
     openQuestions: openQuestions(context, vorl.id),
     pendingApprovals: store.listApprovals(vorl.id, 'pending').length,
-    apps: context.catalog(vorl.id).apps.map(({ title }) => title),
+    apps: context.plugins.catalog(vorl.id).apps.map(({ title }) => title),
     style: styleOnce(session, styleLine(style, vorl.tone, firstNameOf(owner))),
     memory: [memoryNote(context, session, vorl.id, about), lessonsOnce(context, session, vorl.id)]
       .filter(Boolean)
@@ -89,7 +89,7 @@ export function memoryNote(context: RuntimeContext, session: Session, vorlId: st
 
   const shown = notesShown(session);
   const isNew = ({ id }: { id: string }) => !shown.includes(`[${id}]`);
-  const { short } = context.brain;
+  const { short } = context.shortMode;
   const left = {
     preferences: preferences.filter(isNew).slice(0, short ? 6 : 25),
     relevant: relevant.filter(isNew).slice(0, short ? 3 : 8),
@@ -99,8 +99,8 @@ export function memoryNote(context: RuntimeContext, session: Session, vorlId: st
 }
 
 /** What the vorl has learned, when that is not what the chat last heard of it. */
-function lessonsOnce({ store, brain }: RuntimeContext, session: Session, vorlId: string): string {
-  const lessons = chatLessons(store, vorlId, brain.short);
+function lessonsOnce({ store, shortMode }: RuntimeContext, session: Session, vorlId: string): string {
+  const lessons = chatLessons(store, vorlId, shortMode.short);
   const [, ...lists] = notesShown(session).split(CHAT_LESSONS_HEADING);
   const last = lists.at(-1);
   if (last === undefined) return lessons;
@@ -196,10 +196,10 @@ function connectGuidance(
   return connectNote({
     ownerTexts: messages.map(ownerText),
     recent: said.slice(-6),
-    whatsapp: context.whatsappFor(vorlId),
-    emailConnected: context.mailAddresses(vorlId).length > 0,
-    emailReadable: context.mailReadable(vorlId),
-    canSignIn: context.canSignIn(),
-    webmail: context.webmail(vorlId).map(({ name, url }) => `${name} (${new URL(url).host})`),
+    whatsapp: context.whatsappOnDemand.factsFor(vorlId),
+    emailConnected: context.mail.ownAddresses(vorlId).length > 0,
+    emailReadable: context.mail.canRead(vorlId),
+    canSignIn: context.accounts.canSignIn(),
+    webmail: context.signIns.webmail(vorlId).map(({ name, url }) => `${name} (${new URL(url).host})`),
   });
 }

@@ -25,7 +25,7 @@ const calls = (name: string, input: JsonObject = {}, more: ScriptedReply = {}): 
 async function talk(text: string, replies: ScriptedReply[], options: TestRuntimeOptions = {}) {
   const kelvo = testRuntime({ brain: new ScriptedProvider({ replies }), ...options });
   kelvo.send(text);
-  await kelvo.runtime.idle();
+  await kelvo.runtime.lifecycle.idle();
   const said = kelvo.chat().filter(({ role }) => role === 'vorl');
   return { ...kelvo, said: said.map((message) => message.text) };
 }
@@ -42,7 +42,7 @@ test('answers everything that was written meanwhile together, once', async () =>
   });
   const kelvo = testRuntime({ brain });
   kelvo.send('add bread');
-  await kelvo.runtime.idle();
+  await kelvo.runtime.lifecycle.idle();
 
   expect(kelvo.chat().map(({ text }) => text)).toEqual([
     'add bread',
@@ -88,7 +88,7 @@ describe('when the brain', () => {
     const kelvo = testRuntime({ brain: new ScriptedProvider({ handler }) });
     for (const text of ['hi', 'and now?']) {
       kelvo.send(text);
-      await kelvo.runtime.idle();
+      await kelvo.runtime.lifecycle.idle();
     }
     const said = kelvo.chat().filter(({ role }) => role === 'vorl');
     expect(said.map(({ text }) => text)).toEqual([...expected, 'Better now.']);
@@ -107,7 +107,7 @@ describe('when the brain', () => {
     await vi.advanceTimersByTimeAsync(5999);
     expect(kelvo.chat()).toHaveLength(1);
     await vi.advanceTimersByTimeAsync(1);
-    await kelvo.runtime.idle();
+    await kelvo.runtime.lifecycle.idle();
     expect(kelvo.chat().at(-1)?.text).toBe('Here I am.');
   });
 });
@@ -116,7 +116,7 @@ describe('a reply that isn’t true', () => {
   const promise = { text: "I'll look into that and get back to you." };
   const search = {
     tools: [answers('search_web', 'Rooms from R520')],
-    services: { webSearchEnabled: () => true },
+    services: { web: { searchEnabled: () => true } },
   };
 
   test.each<[string, string, ScriptedReply[], string[], TestRuntimeOptions?]>([
@@ -202,9 +202,9 @@ test('a written reply appears only when it is whole, but its thinking shows and 
   server.answers(() => ({ reasoning: 'Tea, probably.', text: 'Have some tea.' }));
   const kelvo = testRuntime();
   kelvo.context.router.setCloud(new OpenAICompatibleProvider({ baseURL: server.url, model: 'stand-in' }));
-  const recordReply = vi.spyOn(kelvo.context, 'recordReply');
+  const recordReply = vi.spyOn(kelvo.runtime.replySpeeds, 'record');
   kelvo.send('what should I drink');
-  await kelvo.runtime.idle();
+  await kelvo.runtime.lifecycle.idle();
 
   const typing = kelvo.events.filter(({ type }) => type === 'vorl.typing');
   expect(typing).toMatchObject([{ thinking: true, delta: '' }]);
@@ -218,11 +218,17 @@ test('a written reply appears only when it is whole, but its thinking shows and 
 test('on a call words are spoken as they come, and a goodbye hangs up', async () => {
   const endCall = vi.fn();
   const brain = new ScriptedProvider({ replies: [{ text: 'Bye, talk soon 👋' }] });
-  const kelvo = testRuntime({ brain, services: { endCall } });
+  const kelvo = testRuntime({ brain, services: { calls: { end: endCall } } });
   const data = { callId: 'call_1', status: 'live', greeting: 'Hi Sam!' };
-  kelvo.context.postMessage({ vorlId: kelvo.vorl.id, role: 'owner', kind: 'call', text: 'Voice call', data });
+  kelvo.context.writing.postMessage({
+    vorlId: kelvo.vorl.id,
+    role: 'owner',
+    kind: 'call',
+    text: 'Voice call',
+    data,
+  });
   kelvo.send('thanks so much, bye!', { channel: 'call:call_1' });
-  await kelvo.runtime.idle();
+  await kelvo.runtime.lifecycle.idle();
 
   expect(brain.requests[0]).toMatchObject({ quick: true, noThinking: true });
   expect(kelvo.events).toContainEqual(
@@ -237,11 +243,11 @@ test('what a stop left unanswered is answered after the next start, and told to 
   const before = testRuntime({ brain });
   before.send('hello?');
   await vi.waitFor(() => expect(brain.thinking).toBe(1));
-  await before.runtime.stop();
+  await before.runtime.lifecycle.stop();
 
   const after = testRuntime({ store: before.store });
-  after.runtime.recover();
-  await after.runtime.idle();
+  after.runtime.services.recover();
+  await after.runtime.lifecycle.idle();
   expect(before.chat().map(({ text }) => text)).toEqual(['hello?', 'Done.']);
   expect(userTexts(after.brain.requests[0]?.transcript ?? [])).toEqual(['hello?']);
 });
@@ -254,14 +260,14 @@ test.each(['insertMessage', 'updateMessage'] as const)(
     const before = testRuntime({ brain, store: openStore(file) });
     before.send('hello?');
     vi.spyOn(before.store, write).mockImplementationOnce(() => before.store.close());
-    await before.runtime.idle().catch(() => undefined);
+    await before.runtime.lifecycle.idle().catch(() => undefined);
 
     const after = testRuntime({
       brain: new ScriptedProvider({ replies: [{ text: 'Second' }] }),
       store: openStore(file),
     });
-    after.runtime.recover();
-    await after.runtime.idle();
+    after.runtime.services.recover();
+    await after.runtime.lifecycle.idle();
     expect(after.chat().map(({ text }) => text)).toEqual(['hello?', 'Second']);
     expect(after.brain.requests[0]?.transcript.map(({ role }) => role)).toEqual(['user', 'note', 'note']);
   },
@@ -272,7 +278,7 @@ test('an answer that its owner interrupts ends there', async () => {
   const kelvo = testRuntime({ brain });
   kelvo.send('tell me everything');
   await vi.waitFor(() => expect(brain.thinking).toBe(1));
-  kelvo.runtime.interrupt(kelvo.vorl.id);
-  await kelvo.runtime.idle();
+  kelvo.runtime.conversations.interrupt(kelvo.vorl.id);
+  await kelvo.runtime.lifecycle.idle();
   expect(kelvo.chat()).toMatchObject([{ text: 'tell me everything', data: { pending: false } }]);
 });

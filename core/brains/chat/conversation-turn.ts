@@ -99,7 +99,7 @@ class ConversationTurn {
     this.#voice = voice;
     this.#answered = answered;
     this.#style = ownerStyle(context, vorl.id, voice.channel);
-    const canSearch = offers(session.record.tools, 'search_web') && context.services.webSearchEnabled();
+    const canSearch = offers(session.record.tools, 'search_web') && context.web.searchEnabled();
     this.#soFar = startOfTurn(context, vorl, { chat: vorl.id, messages, canSearch });
     this.#brain = new TurnBrain(context, session, {
       signal,
@@ -129,7 +129,7 @@ class ConversationTurn {
       answerThisNote(this.#messages.map(ownerText)),
     ];
     this.#session.append(...this.#newEntries(), { role: 'note', text: notes.filter(Boolean).join('\n\n') });
-    if (aboutNow.includes(WHATSAPP_READY)) this.#context.warmWhatsApp(this.#vorl.id);
+    if (aboutNow.includes(WHATSAPP_READY)) this.#context.whatsapp.warm(this.#vorl.id);
   }
 
   /** Asks the brain, runs the tools it wants, and so on until it has said its last word. */

@@ -19,7 +19,7 @@ test('a check-in is short, and what the owner answers continues the same chat', 
   expect(message?.text).toHaveLength(600);
 
   kelvo.send('All good here');
-  await kelvo.runtime.idle();
+  await kelvo.runtime.lifecycle.idle();
   expect(kelvo.brain.requests[1]?.transcript).toMatchObject([
     { role: 'note', text: expect.stringContaining('Two days away.') },
     { role: 'assistant', text: long },

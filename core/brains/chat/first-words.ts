@@ -38,7 +38,7 @@ export async function checkInAfterAway(
   const polished = withText(reply, polishReply(reply.text, emojiCap(vorl.tone, style)));
   return context.store.transaction(() => {
     session.append(note, polished.message);
-    return context.postMessage({
+    return context.writing.postMessage({
       id: messageId,
       vorlId,
       kind: 'checkin',

@@ -48,7 +48,7 @@ export class TurnBrain {
     try {
       const first = await this.#ask();
       const { vorlId } = this.#session.record;
-      if (first.timing) this.#context.recordReply(vorlId, { ...first.timing, thinking: thinksDeeply });
+      if (first.timing) this.#context.replySpeeds.record(vorlId, { ...first.timing, thinking: thinksDeeply });
       const reason = this.#reasonToRewrite(first);
       const reply = reason ? await this.#writtenAgain(first, reason) : first;
       return reply.toolCalls.length > 0 ? reply : withText(reply, tidy(reply));

@@ -27,12 +27,17 @@ export class TurnVoice {
   say(text: string, { reasoning }: TurnResult): Message {
     this.#hasSpoken = true;
     const data = reasoning?.text ? { thought: reasoning } : {};
-    return this.#context.postMessage({ vorlId: this.#vorl.id, text, channel: this.channel, data });
+    return this.#context.writing.postMessage({ vorlId: this.#vorl.id, text, channel: this.channel, data });
   }
 
   /** Says something about the vorl's state that is not part of the conversation. */
   notice(text: string): Message {
-    return this.#context.postMessage({ vorlId: this.#vorl.id, kind: 'notice', text, channel: this.channel });
+    return this.#context.writing.postMessage({
+      vorlId: this.#vorl.id,
+      kind: 'notice',
+      text,
+      channel: this.channel,
+    });
   }
 
   /** Words of a call, spoken while the rest is still being written. */
@@ -53,7 +58,7 @@ export class TurnVoice {
   hangUpAfter(ownerText: string, reply: string): void {
     if (this.call?.data.status !== 'live' || !isCallGoodbye(ownerText, reply)) return;
     const callId = String(this.call.data.callId);
-    this.#context.services.endCall(this.#vorl.id, callId, 'vorl', 'they said goodbye');
+    this.#context.calls.end(this.#vorl.id, callId, 'vorl', 'they said goodbye');
   }
 
   #typing(change: { delta?: string; thinking?: true; reset?: true }): void {

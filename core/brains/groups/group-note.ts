@@ -44,10 +44,10 @@ function writerOf({ vorl, roster }: Seat, { authorId, data }: Message): string {
 }
 
 /** The owner's tastes that the vorl noted since it read its notes here. */
-function newPreferences({ store, brain }: RuntimeContext, session: Session, { vorl }: Seat): string {
+function newPreferences({ store, shortMode }: RuntimeContext, session: Session, { vorl }: Seat): string {
   const inView = textInView(session.transcript);
   return store
-    .listNotes(vorl.id, 'preference', brain.short ? 6 : 15)
+    .listNotes(vorl.id, 'preference', shortMode.short ? 6 : 15)
     .filter(({ id }) => !inView.includes(`[${id}]`))
     .map(({ id, content }) => `- ${content} [${id}]`)
     .join('\n');

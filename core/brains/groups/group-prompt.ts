@@ -47,7 +47,7 @@ const FULL_BRAIN_TOOL = 'read_page';
 
 /** The system prompt and the tools of a member as they should be now. */
 export async function groupFrame(context: RuntimeContext, seat: Seat): Promise<Frame> {
-  const { short } = context.brain;
+  const { short } = context.shortMode;
   const owner = context.store.getOwner(seat.vorl.ownerId);
   const available = await context.registry.forVorl(seat.vorl.id, 'group', 'active');
   const tools = groupTools(ToolRegistry.specs(available), short);

@@ -36,14 +36,14 @@ export class ProjectBrain {
   /** Null when it has to be asked again: the owner wanted the brain, or it stumbled. */
   async nextReply(): Promise<TurnResult | null> {
     const { signal, pace, vorl } = this.#options;
-    const { chat, config } = this.#context;
+    const { state, config } = this.#context;
     const isTooLong = this.#session.size() > config.compactAtChars;
     const jobs: ModelJob[] = isTooLong ? ['summarize', this.#job] : [this.#job];
     const stops = [signal];
     if (jobs.some((job) => sharesChatBrain(this.#context, job, vorl))) {
-      await chat.quiet(signal);
+      await state.quiet(signal);
       pace.skip();
-      stops.push(chat.interruptions());
+      stops.push(state.interruptions());
     }
 
     const stop = AbortSignal.any(stops);
@@ -83,7 +83,12 @@ export class ProjectBrain {
     const frame = await taskFrame(this.#context, task, vorl);
     const intro = `Continue this project.\n\n${taskBrief(this.#context, task, vorl)}`;
     await this.#session.compact(frame, intro, this.#route, signal);
-    this.#context.activity(vorl.id, task.id, 'compacted', 'Compacted the working context to keep going.');
+    this.#context.writing.recordActivity(
+      vorl.id,
+      task.id,
+      'compacted',
+      'Compacted the working context to keep going.',
+    );
   }
 
   get #route() {

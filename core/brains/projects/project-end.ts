@@ -10,8 +10,8 @@ export class ProjectFailed extends Error {}
 export function finishTask(context: RuntimeContext, task: Task): Task {
   return context.store.transaction(() => {
     const completedAt = context.clock.now().toISOString();
-    const finished = context.saveTask({ ...task, waiting: null, completedAt });
-    context.onTaskFinished(finished);
+    const finished = context.projects.save({ ...task, waiting: null, completedAt });
+    context.projects.onFinished(finished);
     return finished;
   });
 }

@@ -20,14 +20,14 @@ function kelvoWith(script: ScriptedReply[] | ScriptHandler, options: TestRuntime
 
 /** Works on a project to its end. One of a helper's kind has nothing to hand in. */
 async function work({ runtime, vorl, store }: TestRuntime, more: Partial<NewTask> = {}): Promise<Task> {
-  const { id } = runtime.startTask({
+  const { id } = runtime.projects.begin({
     vorlId: vorl.id,
     title: 'Flats',
     goal: 'Find flats',
     origin: 'vorl',
     ...more,
   });
-  await runtime.idle();
+  await runtime.lifecycle.idle();
   const task = store.getTask(id);
   if (!task) throw new Error('The project is gone.');
   return task;
@@ -125,7 +125,7 @@ test('one that its owner asked to think through gets more time', async () => {
     return at > 2 ? { text: 'Done.' } : calling('list_tasks');
   });
   const asked = kelvo.send('Think it through', { think: true });
-  await kelvo.runtime.idle();
+  await kelvo.runtime.lifecycle.idle();
   await work(kelvo, { origin: 'owner', originRef: asked.id, mode: 'active' });
   const [first, second] = kelvo.brain.requests.filter(({ meta }) => meta?.job === 'task');
   expect(first).toMatchObject({ effort: 'medium', system: expect.stringContaining('take your time') });
@@ -140,7 +140,7 @@ test('a brain that stumbles is asked again, one that is gone ends the project', 
       return { text: 'Good morning.' };
     });
     const input = { vorlId: kelvo.vorl.id, title: 'x', goal: 'x', origin: 'vorl' } as const;
-    const { id } = kelvo.runtime.startTask(input);
+    const { id } = kelvo.runtime.projects.begin(input);
     await vi.advanceTimersByTimeAsync(15_000);
     return kelvo.store.getTask(id);
   };
@@ -175,7 +175,7 @@ test('research on its own only looks, remembers and suggests', async () => {
   const write = testTool({ name: 'write', effect: 'workspace' });
   const kelvo = kelvoWith([{ text: 'Nothing to suggest right now.' }], { tools: [write.tool] });
   kelvo.send('I want to move to Porto');
-  await kelvo.runtime.idle();
+  await kelvo.runtime.lifecycle.idle();
   await work(kelvo, { origin: 'proactive' });
   const { meta, tools, transcript } = kelvo.brain.requests.at(-1) ?? {};
   expect(meta?.job).toBe('proactive');

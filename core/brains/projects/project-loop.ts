@@ -56,11 +56,15 @@ export async function runTask(context: RuntimeContext, taskId: string, signal: A
 
   if (pendingCallsOf(task).length > 0) {
     // Another of the owner's devices queued it too early.
-    context.onTaskWaiting(context.saveTask({ ...task, status: 'waiting' }));
+    context.waitingCalls.lookAgain(context.projects.save({ ...task, status: 'waiting' }).id);
     return;
   }
 
-  context.saveTask({ ...task, status: 'running', startedAt: task.startedAt ?? clock.now().toISOString() });
+  context.projects.save({
+    ...task,
+    status: 'running',
+    startedAt: task.startedAt ?? clock.now().toISOString(),
+  });
   try {
     const session = await openTaskSession(context, task, vorl);
     await new ProjectRun(context, session, { task, vorl, signal }).work();
@@ -147,7 +151,7 @@ class ProjectRun {
   }
 
   #save(change: Partial<Task>): Task {
-    return this.#context.saveTask({ ...this.#task, ...change });
+    return this.#context.projects.save({ ...this.#task, ...change });
   }
 
   #tell(note: string): void {
@@ -155,7 +159,7 @@ class ProjectRun {
   }
 
   #record(type: string, summary: string): void {
-    this.#context.activity(this.#vorl.id, this.#taskId, type, summary);
+    this.#context.writing.recordActivity(this.#vorl.id, this.#taskId, type, summary);
   }
 
   /** Does what the reply asks for. Answers whether the run ends with it. */
@@ -248,7 +252,7 @@ class ProjectRun {
     this.#pace.count();
     const waiting = this.#save({ status: 'waiting', waiting: { calls } });
     this.#record('waiting', waitingText(pendingCallsOf(waiting)));
-    this.#context.onTaskWaiting(waiting);
+    this.#context.waitingCalls.lookAgain(waiting.id);
   }
 
   /** Takes a reply without tool calls as the last one, unless the work is still missing. */
@@ -268,11 +272,11 @@ class ProjectRun {
 
   /** Hands in for a brain that only ever wrote its work into its replies. */
   #handInDraft(): string {
-    const { services, log } = this.#context;
+    const { documents, log } = this.#context;
     const task = this.#task;
     const body = bestDraft(this.#drafts) || 'Done.';
     try {
-      const document = services.handIn({ task, title: task.title, summary: '', body });
+      const document = documents.handIn({ task, title: task.title, summary: '', body });
       return noteFrom(body) || document.summary;
     } catch (error) {
       log.warn("couldn't write a document", { taskId: task.id, error: errorMessage(error) });

@@ -75,7 +75,7 @@ export class ProjectPace {
   /** Tells the owner what happens, and the brain what to do about it. */
   #tell(progress: string, note: string): void {
     const { vorlId, id } = this.#options.task;
-    this.#context.activity(vorlId, id, 'progress', progress);
+    this.#context.writing.recordActivity(vorlId, id, 'progress', progress);
     this.#session.append({ role: 'note', text: note });
   }
 }

@@ -37,7 +37,7 @@ export function resumeTask(context: RuntimeContext, session: Session, task: Task
     const { calls } = task.waiting;
     context.store.transaction(() => {
       session.append({ role: 'tool_results', results: toolResultsOf(calls) });
-      context.saveTask({ ...task, waiting: null });
+      context.projects.save({ ...task, waiting: null });
     });
   } else if (last?.role === 'assistant' && last.toolCalls.length > 0) {
     session.append(failedResultsOf(last.toolCalls, OUTCOME_UNKNOWN));
@@ -63,7 +63,7 @@ export async function taskFrame(context: RuntimeContext, task: Task, vorl: Vorl)
 }
 
 export function taskBrief(context: RuntimeContext, task: Task, vorl: Vorl): string {
-  const { store, clock, memory, catalog } = context;
+  const { store, clock, memory, plugins } = context;
   const owner = store.getOwner(vorl.ownerId);
   const about = `${task.title} ${task.goal}`;
   const folders = task.mode === 'active' ? store.listFolderGrants(vorl.id) : [];
@@ -77,7 +77,7 @@ export function taskBrief(context: RuntimeContext, task: Task, vorl: Vorl): stri
     memory: MemoryService.format(memory.contextFor(vorl.id, about)),
     lessons: task.origin === 'proactive' ? '' : briefLessons(store, vorl.id, about),
     otherTasks: openTasksOf(context, vorl.id),
-    ...catalog(vorl.id),
+    ...plugins.catalog(vorl.id),
     folders: folders.length > 0 ? foldersLine(folders, 'use') : null,
   });
 }

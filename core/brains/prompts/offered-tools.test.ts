@@ -96,7 +96,7 @@ async function framesOf({ hasFiles, hasBrowser, isPhone, noWeb }: Setting) {
     enabled: true,
     createdAt: vorl.createdAt,
   });
-  const mo = runtime.createVorl(owner.id, { vorlName: 'Mo' });
+  const mo = runtime.vorls.create(owner.id, { vorlName: 'Mo' });
   const seat = seatOf(store, runtime.groups.create(owner.id, [vorl.id, mo.id]), vorl.id) ?? expect.fail();
   const withBrief = async (task: Task) => {
     const { system, tools } = await taskFrame(context, task, vorl);
@@ -110,7 +110,7 @@ async function framesOf({ hasFiles, hasBrowser, isPhone, noWeb }: Setting) {
     helper: await withBrief(addTask({ id: 'task_2', origin: 'vorl', parentId: 'task_1' })),
     research: await withBrief(addTask({ id: 'task_3', origin: 'proactive', mode: 'background' })),
   };
-  runtime.setShortMode(true);
+  runtime.shortMode.set(true);
   return {
     ...full,
     'short chat': await conversationFrame(context, vorl),

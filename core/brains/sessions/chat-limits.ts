@@ -18,8 +18,10 @@ export interface ChatLimits {
 const SMALL_BRAIN_LIMITS: ChatLimits = { compactAt: 5000, trimAt: 6500, keep: 2000 };
 
 export function chatLimits(context: RuntimeContext, frame: Frame): ChatLimits {
-  const { config, brain } = context;
-  const most = brain.short ? SMALL_BRAIN_LIMITS : { compactAt: Infinity, trimAt: Infinity, keep: Infinity };
+  const { config, shortMode } = context;
+  const most = shortMode.short
+    ? SMALL_BRAIN_LIMITS
+    : { compactAt: Infinity, trimAt: Infinity, keep: Infinity };
   const room = roomForChat(context, frame);
   return {
     compactAt: Math.min(config.chatCompactAtChars, most.compactAt, Math.round(room * 0.6)),
@@ -52,8 +54,8 @@ export function cutBriefRoom(keep: number): number {
 }
 
 /** How long the memory keeper may write. */
-export function briefLimits({ router, brain }: RuntimeContext): KeeperLimits {
-  const most = brain.short ? 400 : 1000;
+export function briefLimits({ router, shortMode }: RuntimeContext): KeeperLimits {
+  const most = shortMode.short ? 400 : 1000;
   const contextTokens = router.brain.contextTokens?.();
   const unit = contextTokens ? clamp(Math.round(contextTokens / 20), 250, most) : most;
   return { longTerm: Math.round(3 * unit * 0.35), recent: Math.round(3 * unit * 0.65) };

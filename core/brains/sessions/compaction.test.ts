@@ -19,7 +19,7 @@ test('a long chat goes on in a brain of any size, and its owner still sees all o
   const say = async (text: string) => {
     brain.push({ text: `Reply to ${text.slice(0, 20)}` });
     kelvo.send(text);
-    await kelvo.runtime.idle();
+    await kelvo.runtime.lifecycle.idle();
   };
   await say('My sister Ana keeps bees in Sintra.');
   for (let n = 1; n <= 60; n++) await say(`Message ${n}: ${'we talked of many things '.repeat(12)}`);
@@ -42,7 +42,7 @@ test('long pages fit into the brain while it reads them, and don’t push out wh
   const kelvo = testRuntime({ brain, tools: [tool] });
   for (const text of ['Which rooms are there?', 'Is the second one free?']) {
     kelvo.send(text);
-    await kelvo.runtime.idle();
+    await kelvo.runtime.lifecycle.idle();
   }
 
   const [, , whileReading, later] = brain.requests.map(({ transcript }) => transcript);
@@ -56,7 +56,7 @@ test('a small brain reads the start and the end of a text that is longer than it
   const brain = Object.assign(new ScriptedProvider(), { contextTokens: () => 4096 });
   const kelvo = testRuntime({ brain });
   kelvo.send(`Sum this up: ${'bla '.repeat(4900)} Yours, Ana`);
-  await kelvo.runtime.idle();
+  await kelvo.runtime.lifecycle.idle();
   const [request] = brain.requests;
   expect(sizeOf(request?.transcript)).toBeLessThan(3100);
   expect(textOf(request?.transcript)).toMatch(/Sum this up: bla .* characters omitted.*Yours, Ana/);
@@ -66,7 +66,7 @@ describe('the sizes of a chat', () => {
   const contextWith = (contextTokens: number | null, short = false) =>
     ({
       ...testRuntime().context,
-      brain: { short },
+      shortMode: { short },
       router: { brain: { contextTokens: () => contextTokens } },
     }) as unknown as RuntimeContext;
 
@@ -98,7 +98,7 @@ describe('while the owner is away', () => {
     }
     const transcriptAfter = async (minutes: number) => {
       kelvo.clock.advance(minutes * 60_000);
-      await kelvo.runtime.idle();
+      await kelvo.runtime.lifecycle.idle();
       return (await openConversation(kelvo.context, kelvo.vorl)).transcript;
     };
     return { ...kelvo, transcriptAfter };
@@ -132,10 +132,10 @@ describe('while the owner is away', () => {
     const brain = new HeldBrain('summarize');
     const kelvo = await longChat(brain);
     kelvo.clock.advance(180_000);
-    kelvo.runtime.tick();
+    kelvo.runtime.lifecycle.tick();
     await vi.waitFor(() => expect(brain.thinking).toBe(1));
     kelvo.send("I'm back");
-    await kelvo.runtime.idle();
+    await kelvo.runtime.lifecycle.idle();
     expect(kelvo.chat().map(({ text }) => text)).toEqual(["I'm back", 'Done.']);
   });
 });
@@ -170,7 +170,7 @@ test('a warm-up keeps its hands off a chat in which the vorl answers', async () 
   kelvo.send('hi');
   await warming;
   expect(warmed).toBe(0);
-  await kelvo.runtime.idle();
+  await kelvo.runtime.lifecycle.idle();
   await warmConversation(kelvo.context, kelvo.vorl.id, never);
   expect(warmed).toBe(1);
 });

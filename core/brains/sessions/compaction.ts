@@ -31,11 +31,11 @@ export interface KeptChat {
 }
 
 /** What the vorl noted about its owner's tastes, and what it learned. */
-export function savedNotesBlock({ store, brain }: RuntimeContext, vorl: Vorl): string {
-  const [count, room] = brain.short ? [6, 600] : [15, 1800];
+export function savedNotesBlock({ store, shortMode }: RuntimeContext, vorl: Vorl): string {
+  const [count, room] = shortMode.short ? [6, 600] : [15, 1800];
   const notes = store.listNotes(vorl.id, 'preference', count);
   const lines = notes.map(({ id, content }) => `- ${content} [${id}]`).join('\n');
-  const lessons = chatLessons(store, vorl.id, brain.short);
+  const lessons = chatLessons(store, vorl.id, shortMode.short);
   const left = lessons ? room - lessons.length - 2 : room;
   return [cutAtSentence(lines, left), lessons].filter(Boolean).join('\n\n');
 }
@@ -191,7 +191,7 @@ export async function warmConversation(
   if (!vorl) return;
   const frame = await conversationFrame(context, vorl);
   // A conversation may have begun meanwhile, and then the chat is its own.
-  if (signal.aborted || context.services.isThinking(vorlId)) return;
+  if (signal.aborted || context.conversations.isThinking(vorlId)) return;
   const { record, transcript } = openWithFrame(context, vorl, frame);
   await context.router.warm(
     'conversation',

@@ -33,7 +33,7 @@ export interface RecallOptions {
 
 /** One line for each older message, oldest first; null when there is nothing to recall. */
 export function recallLines(
-  { store, brain }: RuntimeContext,
+  { store, shortMode }: RuntimeContext,
   session: Session,
   { chat, since = '', writerOf, timeZone, messages, budget }: RecallOptions,
 ): string | null {
@@ -44,13 +44,13 @@ export function recallLines(
     .searchMessages(chat, toFtsQuery(words.join(' ')), 40)
     .filter(({ id, createdAt }) => !isNew.has(id) && createdAt >= since)
     .filter(({ kind, text }) => RECALL_KINDS.includes(kind) && isWorthRecalling(text, inView))
-    .slice(0, brain.short ? 3 : 6);
+    .slice(0, shortMode.short ? 3 : 6);
   if (found.length === 0) return null;
 
   const lines = found.map((message) => {
     const { channel, text, createdAt } = message;
     const when = `${monthDay(new Date(createdAt), timeZone)}${channel.startsWith('call:') ? ', on a call' : ''}`;
-    const said = clipAround(collapseSpaces(text), words, brain.short ? 160 : 240);
+    const said = clipAround(collapseSpaces(text), words, shortMode.short ? 160 : 240);
     return { createdAt, line: `- ${when} · ${writerOf(message)}: ${said}` };
   });
   return withinBudget(lines, budget)

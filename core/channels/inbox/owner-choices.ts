@@ -61,7 +61,9 @@ export interface Decided {
 }
 
 export interface ChoiceEffects {
-  startTask(input: Pick<Task, 'vorlId' | 'title' | 'goal' | 'origin' | 'originRef' | 'ownerRequest'>): Task;
+  projects: {
+    begin(input: Pick<Task, 'vorlId' | 'title' | 'goal' | 'origin' | 'originRef' | 'ownerRequest'>): Task;
+  };
   learning: {
     recordSignal(
       vorlId: string,
@@ -100,7 +102,7 @@ export class OwnerChoices {
     const { store } = this.#ground;
     const item = this.#requireItem(vorlId, itemId);
     const owner = store.ownerOfVorl(vorlId);
-    const task = this.#effects.startTask({
+    const task = this.#effects.projects.begin({
       vorlId,
       title: 'Reply to a message',
       goal: replyGoal(owner?.displayName.trim().split(/\s+/)[0] || 'them', item),

@@ -51,7 +51,7 @@ export async function mailingKelvo() {
     /** Lets time pass, and the runtime look for answers. */
     async wait(ms = 120_000) {
       clock.advance(ms);
-      await runtime.idle();
+      await runtime.lifecycle.idle();
     },
   };
 }

@@ -27,7 +27,7 @@ async function inSlack({ ownerUserId = 'USAM', botToken = BOT_TOKEN, troubles, .
     log,
   });
   onTestFinished(async () => {
-    await Promise.all([channel.stop(), kelvo.runtime.stop()]);
+    await Promise.all([channel.stop(), kelvo.runtime.lifecycle.stop()]);
     await slack[Symbol.asyncDispose]();
   });
   channel.start();
@@ -39,7 +39,10 @@ async function inSlack({ ownerUserId = 'USAM', botToken = BOT_TOKEN, troubles, .
     heard: () =>
       kelvo.chat().flatMap(({ role, text, channel }) => (role === 'owner' ? [[text, channel]] : [])),
     asks: async () => {
-      const question = kelvo.runtime.askQuestion(kelvo.addTask(), 'call', 'Which floor?', ['First', 'Top']);
+      const question = kelvo.runtime.waitingCalls.askQuestion(kelvo.addTask(), 'call', 'Which floor?', [
+        'First',
+        'Top',
+      ]);
       await channel.flush();
       return question;
     },
@@ -103,7 +106,7 @@ test("a flagged message's buttons decide on it, and its post then says so", asyn
   for (const [at, end] of ['Started a reply', "You said it wasn't important"].entries()) {
     arrived.push({ sourceId: 'box', itemId: at, from: 'Ana', snippet: 'Urgent: overdue', unread: true });
     clock.advance(HOUR_MS);
-    await runtime.idle();
+    await runtime.lifecycle.idle();
     await channel.flush();
     const flag = slack.posts.findLast(({ text }) => text.startsWith('Flagged'));
     await slack.presses('USAM', buttonsOf(flag)[at]);
@@ -119,7 +122,7 @@ test('no card is posted when notifications are off or it came from another devic
   await channel.flush();
   channel.link.setNotify(false);
   await asks();
-  runtime.answerQuestion(question.id, 'Top', vorl.id);
+  runtime.waitingCalls.answerQuestion(question.id, 'Top', vorl.id);
   await channel.flush();
   expect(slack.posts.map(buttonsOf)).toEqual([[]]);
 });
@@ -137,7 +140,7 @@ test('a post that is limited is tried again, and one that fails or hangs holds u
   const { slack, channel, runtime, vorl, log } = await inSlack({ callMs: 1500 });
   slack.troubles['chat.postMessage'] = [limited, limited, limited, broken, hangs, limited, limited];
   for (const text of ['1', '2', '3', '4', '5'])
-    runtime.postMessage({ vorlId: vorl.id, text, channel: 'slack:D1' });
+    runtime.writing.postMessage({ vorlId: vorl.id, text, channel: 'slack:D1' });
   await channel.flush();
   expect(slack.posts.map(({ text }) => text)).toEqual(['4', '5']);
   expect(log.warn.mock.calls.map(([, { error }]) => error)).toEqual(
@@ -171,7 +174,7 @@ test.each(['auth.test', 'apps.connections.open', 'link', 'chat.postMessage'])(
       troubles: { [step]: [hangs] },
       callMs: 600_000,
     });
-    runtime.postMessage({ vorlId: vorl.id, text: 'Hello', channel: 'slack:D1' });
+    runtime.writing.postMessage({ vorlId: vorl.id, text: 'Hello', channel: 'slack:D1' });
     await expect.poll(() => slack.calls, PATIENT).toContain(step);
     await channel.stop();
     expect(channel.status().connected).toBe(false);

@@ -37,24 +37,26 @@ const buttonPress = z.object({
 
 /** What the owner can ask of Kelvo from Slack. */
 export interface OwnerActions {
-  sendOwnerMessage(vorlId: string, text: string, channel: string): unknown;
-  answerQuestion(questionId: string, answer: string, vorlId: string): boolean;
-  decideApproval(approvalId: string, decision: 'approve' | 'deny' | 'done' | 'skip'): unknown;
-  acceptSuggestion(messageId: string): unknown;
-  dismissSuggestion(messageId: string): unknown;
+  conversations: { send(vorlId: string, text: string, channel: string): unknown };
+  waitingCalls: { answerQuestion(questionId: string, answer: string, vorlId: string): boolean };
+  approvals: { decide(approvalId: string, decision: 'approve' | 'deny' | 'done' | 'skip'): unknown };
+  suggestions: { accept(messageId: string): unknown; dismiss(messageId: string): unknown };
   inbox: { choices: Pick<OwnerChoices, 'reply' | 'decide'> };
 }
 
 type Button = (runtime: OwnerActions, press: { id: string; answer: string; vorlId: string }) => unknown;
 
 const BUTTONS = new Map<string, Button>([
-  ['kelvo_approve', (runtime, { id }) => runtime.decideApproval(id, 'approve')],
-  ['kelvo_deny', (runtime, { id }) => runtime.decideApproval(id, 'deny')],
-  ['kelvo_done', (runtime, { id }) => runtime.decideApproval(id, 'done')],
-  ['kelvo_skip', (runtime, { id }) => runtime.decideApproval(id, 'skip')],
-  ['kelvo_answer', (runtime, { id, answer, vorlId }) => runtime.answerQuestion(id, answer, vorlId)],
-  ['kelvo_accept', (runtime, { id }) => runtime.acceptSuggestion(id)],
-  ['kelvo_dismiss', (runtime, { id }) => runtime.dismissSuggestion(id)],
+  ['kelvo_approve', (runtime, { id }) => runtime.approvals.decide(id, 'approve')],
+  ['kelvo_deny', (runtime, { id }) => runtime.approvals.decide(id, 'deny')],
+  ['kelvo_done', (runtime, { id }) => runtime.approvals.decide(id, 'done')],
+  ['kelvo_skip', (runtime, { id }) => runtime.approvals.decide(id, 'skip')],
+  [
+    'kelvo_answer',
+    (runtime, { id, answer, vorlId }) => runtime.waitingCalls.answerQuestion(id, answer, vorlId),
+  ],
+  ['kelvo_accept', (runtime, { id }) => runtime.suggestions.accept(id)],
+  ['kelvo_dismiss', (runtime, { id }) => runtime.suggestions.dismiss(id)],
   ['kelvo_flag_reply', ({ inbox }, { id, vorlId }) => inbox.choices.reply(vorlId, id)],
   ['kelvo_flag_skip', ({ inbox }, { id, vorlId }) => inbox.choices.decide(vorlId, id, 'not_important')],
 ]);
@@ -114,15 +116,15 @@ export class SlackRequests {
 
     link.keepConversation(user, channel);
     const questionId = posts.questionOf({ channel, thread });
-    if (questionId && runtime.answerQuestion(questionId, text, vorl.id)) return;
-    runtime.sendOwnerMessage(vorl.id, text, chatChannelOf({ channel }));
+    if (questionId && runtime.waitingCalls.answerQuestion(questionId, text, vorl.id)) return;
+    runtime.conversations.send(vorl.id, text, chatChannelOf({ channel }));
   }
 
   #onMention(vorl: Vorl, { channel, user, text, ts, thread_ts: thread = ts }: Written): void {
     const { runtime, link, posts } = this.#needs;
     const owner = link.owner();
     if (user === owner?.id) {
-      runtime.sendOwnerMessage(vorl.id, text, chatChannelOf({ channel, thread }));
+      runtime.conversations.send(vorl.id, text, chatChannelOf({ channel, thread }));
       return;
     }
     const refusal = `I'm ${vorl.name}, ${owner?.name ?? 'someone'}'s assistant — I can only take requests from them.`;

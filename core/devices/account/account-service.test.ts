@@ -21,7 +21,7 @@ const stored = () => service.accounts.get(EMAIL)?.changes ?? [];
 beforeEach(async () => {
   service = new StandInAccounts();
   [desk, laptop] = [computer(), computer()];
-  desk.runtime.postMessage({ vorlId: desk.vorl.id, text: 'The ferry leaves at six' });
+  desk.runtime.writing.postMessage({ vorlId: desk.vorl.id, text: 'The ferry leaves at six' });
   ({ recoveryKey } = await desk.runtime.account.signUp(EMAIL, PASSWORD));
 });
 
@@ -59,7 +59,7 @@ test('a computer that was signed out from afar signs in again and loses nothing'
   const { account, sync } = laptop.runtime;
   await account.signIn(EMAIL, PASSWORD, REPLACE);
   await desk.runtime.account.signOutDevice(sync.deviceId());
-  laptop.runtime.postMessage({ vorlId: desk.vorl.id, text: 'Written meanwhile' });
+  laptop.runtime.writing.postMessage({ vorlId: desk.vorl.id, text: 'Written meanwhile' });
   await expect(account.syncNow()).rejects.toMatchObject({ kind: 'signed-out' });
   expect(account.status()).toMatchObject({ signedIn: false, needsSignIn: true, email: EMAIL });
 
@@ -88,7 +88,7 @@ test('rows that the service replays, redates, moves, deletes or makes up change 
   const [, old] = stored();
   if (!old) throw new Error('The vorl was not pushed.');
   aMomentLater();
-  desk.runtime.updateVorl(desk.vorl.id, { name: 'Pop' });
+  desk.runtime.vorls.update(desk.vorl.id, { name: 'Pop' });
   await desk.runtime.account.syncNow();
   const before = [rowsOf(desk), desk.runtime.sync.latestSeq()];
 
@@ -111,7 +111,7 @@ test('rows that the service replays, redates, moves, deletes or makes up change 
 test('what is deleted on one computer goes on the other too', async () => {
   await laptop.runtime.account.signIn(EMAIL, PASSWORD, REPLACE);
   aMomentLater();
-  await desk.runtime.resetVorl(desk.vorl.id);
+  await desk.runtime.farewell.remove(desk.vorl.id);
   for (const { runtime } of [desk, laptop]) await runtime.account.syncNow();
   expect(rowsOf(laptop)).toMatchObject({ vorls: [], messages: [] });
 });

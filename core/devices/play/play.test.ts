@@ -80,7 +80,7 @@ describe('play mode', () => {
     const { runtime, owner, addTask, finishProjects, view } = playing();
     const task = addTask();
     for (const _ of [1, 2]) runtime.play.onTaskCompleted(task);
-    runtime.play.onVorlCreated(runtime.createVorl(owner.id, {}));
+    runtime.play.onVorlCreated(runtime.vorls.create(owner.id, {}));
     expect(view().village).toMatchObject({ level: 2, toNext: 30, progress: 0.25 });
     finishProjects(147);
     expect(view().village).toMatchObject({ level: 10, toNext: null, progress: 1 });
@@ -135,10 +135,10 @@ describe('the shop', () => {
     const { runtime, store, owner, vorl } = playing();
     const look = { ...vorl.look, items: { head: 'head.wizard', neck: 'neck.bell', face: 'face.unheard' } };
     const refusal = "You haven't unlocked Wizard hat, Jingle bell yet.";
-    expect(() => runtime.updateVorl(vorl.id, { look })).toThrow(refusal);
+    expect(() => runtime.vorls.update(vorl.id, { look })).toThrow(refusal);
 
     store.updateVorl({ ...vorl, look });
-    expect(runtime.updateVorl(vorl.id, { look: { ...look, eyes: 'wink' } }).look.items).toEqual(look.items);
-    expect(() => runtime.createVorl(owner.id, { look })).toThrow(refusal);
+    expect(runtime.vorls.update(vorl.id, { look: { ...look, eyes: 'wink' } }).look.items).toEqual(look.items);
+    expect(() => runtime.vorls.create(owner.id, { look })).toThrow(refusal);
   });
 });

@@ -12,7 +12,7 @@ function together(options?: Parameters<typeof testRuntime>[0]) {
   const { runtime, store, clock, vorl } = kelvo;
   const { relationship } = runtime;
   clock.set(new Date('2030-10-25T12:00Z'));
-  runtime.updateVorl(vorl.id, {
+  runtime.vorls.update(vorl.id, {
     proactive: { checkIns: true, quietHours: { start: '21:00', end: '08:00' } },
   });
 
@@ -27,7 +27,8 @@ function together(options?: Parameters<typeof testRuntime>[0]) {
     return Array.from({ length: days }, (_, day) => {
       clock.advance(DAY_MS);
       const due = relationship.due();
-      if (due) runtime.postMessage({ id: due.messageId, vorlId: due.vorl.id, kind: 'checkin', text: 'Hi' });
+      if (due)
+        runtime.writing.postMessage({ id: due.messageId, vorlId: due.vorl.id, kind: 'checkin', text: 'Hi' });
       clock.advance(120_000);
       relationship.seen();
       return due ? [`${day + 1} ${due.vorl.name}`] : [];
@@ -42,8 +43,8 @@ test('a vorl checks in once after a day away, and not again after a restart', as
   const { runtime, clock, store, chat } = together({ brain });
   const checkInsAfter = async (ms: number) => {
     clock.advance(ms);
-    runtime.tick();
-    await runtime.idle();
+    runtime.lifecycle.tick();
+    await runtime.lifecycle.idle();
     return chat().filter(({ kind }) => kind === 'checkin');
   };
   expect(await checkInsAfter(23 * HOUR_MS)).toEqual([]);
@@ -83,9 +84,9 @@ test('the vorl last written to goes first, and all together write three times a 
   const { runtime, owner, clock, writeTo, lookInDaily } = together();
   for (const vorlName of ['Ada', 'Bo', 'Cy', 'Paused']) {
     clock.advance(1000);
-    const vorl = runtime.createVorl(owner.id, { vorlName, proactive: { checkIns: true } });
+    const vorl = runtime.vorls.create(owner.id, { vorlName, proactive: { checkIns: true } });
     writeTo(vorl);
-    if (vorlName === 'Paused') runtime.pauseVorl(vorl.id);
+    if (vorlName === 'Paused') runtime.vorls.pause(vorl.id);
   }
   expect(lookInDaily(8)).toEqual(['1 Cy', '2 Bo', '3 Ada', '8 Cy']);
 });

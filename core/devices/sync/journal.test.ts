@@ -52,9 +52,9 @@ test('the screens hear of an alarm that was deleted elsewhere, and once of all t
   const vorlId = here.vorl.id;
   const schedule = { kind: 'cron', expr: '0 7 * * *' } as const;
   const alarm = { vorlId, title: 'Up', instructions: '[alarm] Up', ownerRequest: null, schedule };
-  const { id } = there.runtime.createRoutine(alarm);
+  const { id } = there.runtime.routines.create(alarm);
   trade();
-  here.runtime.deleteRoutine(vorlId, id);
+  here.runtime.routines.delete(vorlId, id);
   here.runtime.play.setEnabled(true);
   for (const name of ['Mo', 'Bo']) here.runtime.play.onVorlCreated({ ...here.vorl, id: name });
   there.events.length = 0;
@@ -78,9 +78,9 @@ test("a vorl's open pages hear once of the notes and rules that came or went els
 
   const notes = ['Gets seasick', 'Likes trains'].map((content) => aNote({ vorlId, content }));
   expect(heardAfter(() => notes.map((note) => here.store.insertNote(note)))).toEqual(once);
-  const rule = here.runtime.addRule(vorlId, { effect: 'modify', level: 'ask' });
+  const rule = here.runtime.rules.add(vorlId, { effect: 'modify', level: 'ask' });
   trade();
-  expect(heardAfter(() => here.runtime.deleteRule(vorlId, rule.id))).toEqual(once);
+  expect(heardAfter(() => here.runtime.rules.delete(vorlId, rule.id))).toEqual(once);
 });
 
 test('of two edits at one moment the same one wins, whichever comes first, and none counts twice', () => {
@@ -122,7 +122,7 @@ test('changes that fail are taken back whole, and the journal goes on', () => {
   expect(() => there.runtime.sync.apply(withoutOwner, 'here')).toThrow('FOREIGN KEY');
   expect(syncedRows(there.store.db)).toEqual(before);
 
-  there.runtime.updateVorl(here.vorl.id, { name: 'Pop' });
+  there.runtime.vorls.update(here.vorl.id, { name: 'Pop' });
   trade();
   expect(here.store.getVorl(here.vorl.id)?.name).toBe('Pop');
 });
@@ -136,7 +136,7 @@ test('a vorl whose handle is taken arrives with a number', () => {
 });
 
 test('what was written to a vorl while another device deleted it is left on neither', async () => {
-  await here.runtime.resetVorl(here.vorl.id);
+  await here.runtime.farewell.remove(here.vorl.id);
   there.store.insertMessage(aMessage({ vorlId: here.vorl.id }));
   here.runtime.sync.apply(changesOf(there), 'there');
   aMomentLater();

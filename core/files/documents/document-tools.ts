@@ -19,7 +19,7 @@ export interface HandedIn {
 
 /** What handing in needs of the runtime. */
 export interface DocumentServices extends ToolServices {
-  handIn(input: HandedIn): Document;
+  readonly documents: { handIn(input: HandedIn): Document };
 }
 
 const defineDocumentTool: ToolMaker<DocumentServices> = defineTool;
@@ -68,7 +68,7 @@ export const handIn = defineDocumentTool({
         isError: true,
       };
     }
-    const document = services.handIn({ task, title, summary, body, sources });
+    const document = services.documents.handIn({ task, title, summary, body, sources });
     const { words } = documentRefOf(document);
     return {
       content: `Handed in "${document.title}" (${words} words). Now reply with a short note to them.`,

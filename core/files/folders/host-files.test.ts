@@ -145,12 +145,12 @@ describe('what takes something away waits for the owner', () => {
     const kelvo = await setUp();
     const { brain, runtime, store, vorl } = kelvo;
     brain.push({ toolCalls: [{ name, input }] });
-    runtime.startTask({ vorlId: vorl.id, title: 'Tidy', goal: 'Tidy', origin: 'vorl' });
-    await runtime.idle();
+    runtime.projects.begin({ vorlId: vorl.id, title: 'Tidy', goal: 'Tidy', origin: 'vorl' });
+    await runtime.lifecycle.idle();
     const [approval] = store.listApprovals(vorl.id, 'pending');
     const approve = async () => {
-      runtime.decideApproval(approval?.id ?? '', 'approve');
-      await runtime.idle();
+      runtime.approvals.decide(approval?.id ?? '', 'approve');
+      await runtime.lifecycle.idle();
     };
     return { ...kelvo, approval, approve };
   }

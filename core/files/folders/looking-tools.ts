@@ -88,7 +88,7 @@ export function lookingTools(files: HostFiles): Tool[] {
         answered(async () => {
           const { path, name, bytes, type } = await files.fileInfo(vorl.id, written);
           const data = { files: [{ path, name, bytes, type }] };
-          services.postMessage({ vorlId: vorl.id, taskId: task?.id, kind: 'file', text: note, data });
+          services.writing.postMessage({ vorlId: vorl.id, taskId: task?.id, kind: 'file', text: note, data });
           return `${path} is in the chat now.`;
         }),
     }),

@@ -47,6 +47,6 @@ test('places from the map, their own sites and a directory end up in one spreads
     'Pão | bakery | Rua B, Porto | 022 111 222 | Not listed',
     '=Bolo() | Not listed | Not listed | 220 000 003 | Not listed',
   ]);
-  runtime.cancelTask(task.id);
+  runtime.projects.cancel(task.id);
   expect(store.listKv('leads.')).toEqual([]);
 }, 30_000);

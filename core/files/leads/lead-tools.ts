@@ -101,7 +101,7 @@ export class LeadToolProvider implements ToolProvider, Service {
   }
 
   async #find(kinds: string[], place: string, context: Context) {
-    if (!context.services.webSearchEnabled()) return failed('Web search is switched off in the settings.');
+    if (!context.services.web.searchEnabled()) return failed('Web search is switched off in the settings.');
     const lines: string[] = [];
     let isError = true;
     for (const kind of new Set(kinds)) {
@@ -127,7 +127,7 @@ export class LeadToolProvider implements ToolProvider, Service {
       limit: '40',
     });
     const address = `${services.config.webAddresses.places}?${query}`;
-    const { status, html } = await services.fetchHtml(address, signal, { headers: MAP.headers });
+    const { status, html } = await services.web.fetchHtml(address, signal, { headers: MAP.headers });
     if (status >= 400 || !html.trimStart().startsWith('['))
       throw new Error(`The map gave no places (${status}).`);
     return JSON.parse(html);
@@ -190,7 +190,7 @@ async function visit(lead: Lead, context: Context): Promise<void> {
 }
 
 async function readSite(address: string, { services, signal }: Context) {
-  const page = await services.fetchHtml(address, signal);
+  const page = await services.web.fetchHtml(address, signal);
   if (page.status >= 400) throw new Error(`The site answered ${page.status}.`);
   return page;
 }

@@ -34,7 +34,7 @@ function withApps(options?: TestRuntimeOptions) {
   const kelvo = testRuntime(options);
   const { runtime, vorl, context } = kelvo;
   const { plugins } = runtime;
-  onTestFinished(() => runtime.stop());
+  onTestFinished(() => runtime.lifecycle.stop());
   const saveKey = (name: string, value: string) =>
     runtime.vault.put({ vorlId: vorl.id, name, kind: 'token', value, internal: true });
   saveKey('Key', KEY);
@@ -308,8 +308,8 @@ describe('apps', { timeout: 60_000 }, () => {
   test.each<[string, string, End]>([
     ['it is switched off', '', ({ plugins, vorl }, id) => plugins.update(vorl.id, id, { enabled: false })],
     ['it is removed while it connects', 'mute', ({ plugins, vorl }, id) => plugins.remove(vorl.id, id)],
-    ['its vorl is deleted', '', ({ runtime, vorl }) => runtime.resetVorl(vorl.id)],
-    ['Kelvo stops while it connects', 'mute', ({ runtime }) => runtime.stop()],
+    ['its vorl is deleted', '', ({ runtime, vorl }) => runtime.farewell.remove(vorl.id)],
+    ['Kelvo stops while it connects', 'mute', ({ runtime }) => runtime.lifecycle.stop()],
   ])('nothing of an app runs on when %s', async (_, mood, end) => {
     const kelvo = withApps();
     const app = unrulyApp(mood);
@@ -379,7 +379,7 @@ describe('apps', { timeout: 60_000 }, () => {
     });
     const [app] = plugins.install(vorl.id, [await draftFromFolder(folder)]);
     expect(app?.servers).toMatchObject({ report: { command: `${folder}/serve`, cwd: folder } });
-    expect(context.catalog(vorl.id)).toMatchObject({
+    expect(context.plugins.catalog(vorl.id)).toMatchObject({
       apps: [{ title: 'Report Kit', description: 'By Ana' }],
       skills: [{ name: 'Weekly report', description: 'For Fridays' }],
     });

@@ -4,12 +4,12 @@ import type { Logger } from '../../foundation/logger.ts';
 import { errorMessage } from '../../foundation/text/text.ts';
 import type { Skill } from '../../foundation/vocabulary/records.ts';
 import { defineTool, failed, type Tool, type ToolContext, type ToolServices } from '../../tools/tool.ts';
-import type { Computer } from '../../web/computers/computer.ts';
+import type { Computers } from '../world/computers.ts';
 import { filesOfSkill, parseFrontmatter } from './skills.ts';
 
 const MOST_FILES = 40;
 
-type WithComputer = ToolContext<ToolServices & { computerFor(vorlId: string): Computer }>;
+type WithComputer = ToolContext<ToolServices & { computers: Pick<Computers, 'for'> }>;
 
 export function skillTool(skills: Skill[], log: Logger): Tool {
   return defineTool({
@@ -47,7 +47,7 @@ async function copyFiles(skill: Skill, { services, vorl }: WithComputer, log: Lo
   const copied: string[] = [];
   try {
     for await (const { path, text } of filesOfSkill(skill)) {
-      await services.computerFor(vorl.id).writeFile(`${folder}/${path}`, text);
+      await services.computers.for(vorl.id).writeFile(`${folder}/${path}`, text);
       if (copied.push(`${folder}/${path}`) === MOST_FILES) break;
     }
   } catch (error) {

@@ -17,7 +17,7 @@ export const updateProfile = defineBuiltInTool({
   effect: 'owner',
   sessions: ['conversation'],
   async run({ bio }, { services, vorl }) {
-    services.updateVorlProfile(vorl.id, { bio });
+    services.vorls.update(vorl.id, { bio });
     return { content: 'Profile updated.' };
   },
 });
@@ -37,7 +37,7 @@ export const react = defineBuiltInTool({
     const messages = services.store.listMessages(groupId ?? vorl.id, { limit: 30 });
     const latest = messages.findLast(({ role, kind }) => role === 'owner' && kind === 'text');
     if (!latest) return failed("There's no message to react to.");
-    services.react(latest.id, groupId ? vorl.id : 'vorl', emoji);
+    services.reactions.react(latest.id, groupId ? vorl.id : 'vorl', emoji);
     return { content: `Reacted ${emoji} to their message.` };
   },
 });
@@ -74,7 +74,7 @@ export const endCall = defineBuiltInTool({
     if (!wordsOnCall(services.store, call).some(({ role }) => role === 'owner')) {
       return failed("They haven't said anything on this call yet, so it isn't over. Wait for them.");
     }
-    services.endCall(vorl.id, String(call.data.callId), 'vorl', why);
+    services.calls.end(vorl.id, String(call.data.callId), 'vorl', why);
     return {
       content:
         "The call ends as soon as your words are spoken. If your goodbye isn't in this reply yet, say it now in one short sentence, and nothing more.",

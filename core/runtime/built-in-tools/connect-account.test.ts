@@ -1,8 +1,7 @@
 import { expect, test } from 'vitest';
-import { testRuntime } from '../../../tests/fixtures/test-runtime.ts';
+import { type TestRuntimeOptions, testRuntime } from '../../../tests/fixtures/test-runtime.ts';
 import { HOUR_MS } from '../../foundation/clock.ts';
 import type { JsonObject } from '../../foundation/vocabulary/records.ts';
-import type { RuntimeServices } from './runtime-services.ts';
 
 const bank = {
   ok: true,
@@ -11,7 +10,7 @@ const bank = {
   site: 'bank.example',
 } as const;
 
-function vorlThat(services: Partial<RuntimeServices> = {}) {
+function vorlThat(services: TestRuntimeOptions['services'] = {}) {
   const kelvo = testRuntime({ services });
   return {
     ...kelvo,
@@ -20,7 +19,7 @@ function vorlThat(services: Partial<RuntimeServices> = {}) {
     connects: async (input: JsonObject) => {
       kelvo.brain.push({ toolCalls: [{ name: 'connect_account', input }] }, { text: 'There you are.' });
       kelvo.send('Use my account');
-      await kelvo.runtime.idle();
+      await kelvo.runtime.lifecycle.idle();
       const last = kelvo.brain.requests.at(-1)?.transcript.findLast(({ role }) => role === 'tool_results');
       return last?.role === 'tool_results' ? last.results[0]?.content : undefined;
     },
@@ -28,8 +27,8 @@ function vorlThat(services: Partial<RuntimeServices> = {}) {
 }
 
 test('a website gets one card, and a new one when the first is out of sight', async () => {
-  const signInTarget = async () => ({ ...bank, signedIn: false });
-  const { connects, cards, clock } = vorlThat({ signInTarget });
+  const target = async () => ({ ...bank, signedIn: false });
+  const { connects, cards, clock } = vorlThat({ accounts: { target } });
   const input = { service: 'website', url: 'bank.example/in' };
   expect(await connects(input)).toMatch(/^The sign-in card for bank\.example is in the chat now/);
   expect(await connects(input)).toMatch(/^The sign-in card for bank\.example is already in the chat/);
@@ -51,15 +50,15 @@ test.each<[what: string, input: JsonObject, card: JsonObject]>([
   ['which mail they use', {}, { via: 'window', choose: true }],
   ['them to sign in to the mail they named', { provider: 'gmail' }, { via: 'window', provider: 'gmail' }],
 ])('asks %s', async (_, input, card) => {
-  const { connects, cards } = vorlThat({ signInTarget: async () => ({ ...bank, signedIn: false }) });
+  const { connects, cards } = vorlThat({ accounts: { target: async () => ({ ...bank, signedIn: false }) } });
   await connects({ service: 'email', ...input });
   expect(cards()).toMatchObject([{ data: { service: 'email', status: 'open', ...card } }]);
 });
 
-test.each<[what: string, services: Partial<RuntimeServices>, input: JsonObject, answer: RegExp]>([
+test.each<[what: string, services: TestRuntimeOptions['services'], input: JsonObject, answer: RegExp]>([
   [
     'mail that is connected already',
-    { mailAddresses: () => ['sam@example.com'] },
+    { mail: { ownAddresses: () => ['sam@example.com'] } },
     { service: 'email' },
     /^Their email is already connected \(sam@example\.com\)\./,
   ],

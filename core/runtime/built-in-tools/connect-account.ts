@@ -56,7 +56,7 @@ async function connectWebsite(context: ToolContext<RuntimeServices>, url?: strin
       'Say which website: give url, the page where they sign in (e.g. https://web.whatsapp.com).',
     );
   }
-  const target = await context.services.signInTarget(context.vorl.id, url);
+  const target = await context.services.accounts.target(context.vorl.id, url);
   if (!target.ok) return failed(target.reason);
 
   const { host, site, signedIn } = target;
@@ -74,7 +74,7 @@ async function connectWebsite(context: ToolContext<RuntimeServices>, url?: strin
 
 async function connectEmail(context: ToolContext<RuntimeServices>, providerId?: string): Promise<ToolResult> {
   const { services, vorl } = context;
-  const connected = services.mailAddresses(vorl.id);
+  const connected = services.mail.ownAddresses(vorl.id);
   if (connected.length > 0) {
     return {
       content: `Their email is already connected (${connected.join(', ')}). Use your mail tools in a project.`,
@@ -87,7 +87,7 @@ async function connectEmail(context: ToolContext<RuntimeServices>, providerId?: 
     };
   }
   const provider = WEBMAIL_PROVIDERS.find(({ id }) => id === providerId);
-  const target = await services.signInTarget(vorl.id, (provider ?? WEBMAIL_PROVIDERS[0]).url);
+  const target = await services.accounts.target(vorl.id, (provider ?? WEBMAIL_PROVIDERS[0]).url);
   if (!target.ok) {
     postCard(context, CONNECT_TEXTS.email, { service: 'email' });
     return {
@@ -96,7 +96,7 @@ async function connectEmail(context: ToolContext<RuntimeServices>, providerId?: 
     };
   }
 
-  const signedInTo = services.webmail(vorl.id);
+  const signedInTo = services.signIns.webmail(vorl.id);
   if (!provider) {
     postCard(context, CONNECT_TEXTS.chooseMail, { service: 'email', via: 'window', choose: true });
     const names = signedInTo.map(({ name }) => name).join(', ');
@@ -128,7 +128,7 @@ function openCards({ services: { store, clock }, vorl }: ToolContext<RuntimeServ
 }
 
 function postCard({ services, vorl }: ToolContext<RuntimeServices>, text: string, data: JsonObject): void {
-  services.postMessage({ vorlId: vorl.id, kind: 'connect', text, data: { ...data, status: 'open' } });
+  services.writing.postMessage({ vorlId: vorl.id, kind: 'connect', text, data: { ...data, status: 'open' } });
 }
 
 function placeOf({ url, host, site }: SignInTarget & { ok: true }): JsonObject {

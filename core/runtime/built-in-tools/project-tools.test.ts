@@ -61,7 +61,12 @@ test('a vorl sees only its own projects', async () => {
 });
 
 test('a finished project tells its result and where the work is', async () => {
-  const { id } = kelvo.runtime.handIn({ task: project, title: 'Vans', summary: '', body: 'Two vans.' });
+  const { id } = kelvo.runtime.documents.handIn({
+    task: project,
+    title: 'Vans',
+    summary: '',
+    body: 'Two vans.',
+  });
   kelvo.store.updateTask({ ...project, status: 'completed', result: 'Found two.' });
   expect((await use('get_task', { task_id: project.id })).content.split('\n')).toEqual([
     `${project.id} · completed · "Move" — result: Found two.`,

@@ -32,7 +32,7 @@ export const startTask = defineBuiltInTool({
   sessions: ['conversation', 'group'],
   summarize: ({ title }) => `Start task: ${title}`,
   async run({ title, goal }, { services, vorl, ownerMessage, session }) {
-    const task = services.startTask({
+    const task = services.projects.begin({
       vorlId: vorl.id,
       title,
       goal,
@@ -79,7 +79,7 @@ export const delegate = defineBuiltInTool({
       );
     }
     const { id, ownerRequest, mode } = task;
-    const helper = services.startTask({
+    const helper = services.projects.begin({
       vorlId: vorl.id,
       title,
       goal,
@@ -160,7 +160,7 @@ export const cancelTask = defineBuiltInTool({
   summarize: ({ task_id }) => `Cancel task ${task_id}`,
   async run({ task_id, reason }, { services, vorl }) {
     if (!ownTask(services, vorl.id, task_id)) return failed('No such task.');
-    const cancelled = services.cancelTask(task_id, reason);
+    const cancelled = services.projects.cancel(task_id, reason);
     return { content: cancelled ? `Cancelled ${task_id}.` : `Task ${task_id} is already finished.` };
   },
 });
@@ -175,7 +175,7 @@ export const messageOwner = defineBuiltInTool({
   effect: 'owner',
   sessions: ['task'],
   async run({ text }, { services, vorl, task }) {
-    services.postMessage({ vorlId: vorl.id, text, taskId: task?.id });
+    services.writing.postMessage({ vorlId: vorl.id, text, taskId: task?.id });
     return { content: 'Sent.' };
   },
 });
@@ -195,7 +195,7 @@ export const askOwner = defineBuiltInTool({
   summarize: ({ question }) => `Ask: ${question}`,
   async run({ question, options }, { services, task, callId }) {
     if (!task) return failed('Only a project can ask and wait.');
-    const { id } = services.askQuestion(task, callId, question, options);
+    const { id } = services.waitingCalls.askQuestion(task, callId, question, options);
     return { content: "Waiting for the owner's answer.", wait: { kind: 'answer', questionId: id } };
   },
 });
@@ -211,7 +211,7 @@ export const answerQuestion = defineBuiltInTool({
   sessions: ['conversation'],
   async run({ question_id }, { services, vorl, ownerMessage }) {
     if (!ownerMessage) return failed('No owner message to forward.');
-    return services.answerQuestion(question_id, ownerText(ownerMessage), vorl.id)
+    return services.waitingCalls.answerQuestion(question_id, ownerText(ownerMessage), vorl.id)
       ? { content: 'Answer delivered; the project will continue.' }
       : failed('That question is not open anymore.');
   },
@@ -252,6 +252,6 @@ function taskLine({ id, status, title, result, error }: Task): string {
 }
 
 function ownTask(services: RuntimeServices, vorlId: string, taskId: string): Task | null {
-  const task = services.getTask(taskId);
+  const task = services.store.getTask(taskId);
   return task?.vorlId === vorlId ? task : null;
 }

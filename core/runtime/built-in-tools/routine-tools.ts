@@ -99,7 +99,7 @@ export const updateRoutine = defineBuiltInTool({
   sessions: ['conversation'],
   async run({ routine_id: id, status }, { services, vorl }) {
     if (services.store.getRoutine(id)?.vorlId !== vorl.id) return failed('No such routine.');
-    services.setRoutineStatus(vorl.id, id, status);
+    services.routines.setStatus(vorl.id, id, status);
     return { content: `Routine ${id} is now ${status}.` };
   },
 });
@@ -120,7 +120,7 @@ function plan(
   const problem = validateSchedule(schedule, timezone);
   if (problem) return { problem };
   const ownerRequest = ownerMessage?.text || task?.ownerRequest || null;
-  return services.createRoutine({ vorlId: vorl.id, ...work, schedule, timezone, ownerRequest });
+  return services.routines.create({ vorlId: vorl.id, ...work, schedule, timezone, ownerRequest });
 }
 
 function routineLine({ id, status, title, schedule, nextRunAt }: Routine): string {

@@ -51,7 +51,7 @@ export const suggest = defineBuiltInTool({
         "That doesn't follow from anything they've told you. Copy the words from their instructions, what you keep an eye on, your notes or your chat that it comes from. If you can't, don't suggest it: finish with \"Nothing to suggest right now.\"",
       );
     }
-    services.postMessage({
+    services.writing.postMessage({
       vorlId: vorl.id,
       kind: 'suggestion',
       text: why,

@@ -73,7 +73,7 @@ test('a command that does more waits for the owner, who sees all of it', async (
 
 test('no rule gives a command the whole computer, and its card offers none', async () => {
   const { use, runtime, store, vorl } = atWork();
-  runtime.addRule(vorl.id, { tool: 'run_command', level: 'auto' });
+  runtime.rules.add(vorl.id, { tool: 'run_command', level: 'auto' });
   expect(await use('run_command', { command: 'ssh x.test' })).toMatchObject({ wait: 'approval' });
   const [{ taskId = '' } = {}] = store.listApprovals(vorl.id);
   expect(store.cardsOfTask(taskId, 'approval')).toMatchObject([

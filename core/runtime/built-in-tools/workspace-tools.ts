@@ -27,7 +27,7 @@ export const runCommand = defineBuiltInTool({
   sessions: ['task'],
   summarize: ({ command }) => `$ ${command}`,
   describe({ command }, { services, vorl }) {
-    const computer = services.computerFor(vorl.id);
+    const computer = services.computers.for(vorl.id);
     const { effect, why, reach } = effectOn(computer, command);
     if (!why) return { effect, summary: `$ ${command}` };
     const getsAll = reach === 'computer' && computer.kind === 'local';
@@ -37,7 +37,7 @@ export const runCommand = defineBuiltInTool({
   },
   run: ({ command, timeout_seconds }, { services, vorl, signal }) =>
     answered(async () => {
-      const computer = services.computerFor(vorl.id);
+      const computer = services.computers.for(vorl.id);
       // Whatever its programs try, it is held to what its text shows: only that was judged, or allowed by the owner.
       const { reach, effect } = effectOn(computer, command);
       const installs = effect === 'install' && reach === 'network';
@@ -58,7 +58,7 @@ export const readFile = defineBuiltInTool({
   app: 'computer',
   effect: 'read',
   sessions: ['task'],
-  run: ({ path }, { services, vorl }) => answered(() => services.computerFor(vorl.id).readFile(path)),
+  run: ({ path }, { services, vorl }) => answered(() => services.computers.for(vorl.id).readFile(path)),
 });
 
 export const writeFile = defineBuiltInTool({
@@ -72,7 +72,7 @@ export const writeFile = defineBuiltInTool({
   summarize: ({ path, content }) => `Write ${path} (${content.length} chars)`,
   run: ({ path, content }, { services, vorl }) =>
     answered(async () => {
-      const written = await services.computerFor(vorl.id).writeFile(path, content);
+      const written = await services.computers.for(vorl.id).writeFile(path, content);
       return `Wrote ${written.path} (${written.bytes} bytes).`;
     }),
 });
@@ -86,7 +86,7 @@ export const listFiles = defineBuiltInTool({
   sessions: ['task'],
   run: ({ path, depth }, { services, vorl }) =>
     answered(async () => {
-      const entries = await services.computerFor(vorl.id).listFiles(path, depth);
+      const entries = await services.computers.for(vorl.id).listFiles(path, depth);
       const lines = entries.map((entry) =>
         entry.type === 'dir' ? `${entry.path}/` : `${entry.path} (${entry.size} B)`,
       );
@@ -105,7 +105,7 @@ export const fetchUrl = defineBuiltInTool({
   summarize: ({ url }) => `Fetch ${url}`,
   run: ({ url }, { services, signal }) =>
     answered(async () => {
-      const { status, contentType, text } = await services.fetchUrl(url, signal);
+      const { status, contentType, text } = await services.web.fetchUrl(url, signal);
       const content = `status ${status} · ${contentType}\n\n${fenced('page', text)}`;
       return { content, isError: status >= 400 };
     }, 'Fetch failed: '),

@@ -7,7 +7,7 @@ test('a chat that began before the link goes on with the safety note and without
   const { mum, child, id, code, exchange } = await invitedFamily('6-9');
   async function nextRequest() {
     child.send('Hello');
-    await child.runtime.idle();
+    await child.runtime.lifecycle.idle();
     const request = child.brain.requests.at(-1);
     return { system: request?.system, tools: request?.tools.map(({ name }) => name) };
   }
@@ -34,12 +34,12 @@ test('what was switched off stays off, whatever the child asks for', async () =>
   mum.family.updatePolicy(id, { allowPlay: false, allowShop: false });
   await exchange();
 
-  runtime.setWebSearchEnabled(true);
-  expect(runtime.webSearchEnabled()).toBe(false);
+  runtime.web.enableSearch(true);
+  expect(runtime.web.searchEnabled()).toBe(false);
   expect(runtime.play.setEnabled(true).enabled).toBe(false);
   expect(() => runtime.shop.unlock('head.crown')).toThrow('The shop is turned off.');
-  expect(runtime.updateVorl(vorl.id, { proactive: { checkIns: true } }).proactive.checkIns).toBe(false);
-  expect(() => runtime.createVorl(owner.id, {})).toThrow('Mum set a limit of 1 vorl for you.');
+  expect(runtime.vorls.update(vorl.id, { proactive: { checkIns: true } }).proactive.checkIns).toBe(false);
+  expect(() => runtime.vorls.create(owner.id, {})).toThrow('Mum set a limit of 1 vorl for you.');
 });
 
 test("quiet hours go by the child's clock", async () => {
@@ -53,7 +53,7 @@ test("quiet hours go by the child's clock", async () => {
 
 test("the guardian's last rule for an effect holds, and a new age changes no limit", async () => {
   const { mum, child, id, exchange } = await linkedFamily('13-17');
-  const before = child.runtime.limits();
+  const before = child.runtime.vorls.limits();
   mum.family.updatePolicy(id, {
     ageBand: '6-9',
     rules: [
@@ -63,7 +63,7 @@ test("the guardian's last rule for an effect holds, and a new age changes no lim
     ],
   });
   await exchange();
-  expect({ ...child.runtime.limits(), rules: before.rules }).toEqual(before);
+  expect({ ...child.runtime.vorls.limits(), rules: before.rules }).toEqual(before);
   expect(child.context.family.rules()).toEqual([
     { effect: 'communicate', level: 'never', by: 'Mum' },
     { effect: 'modify', level: 'never', by: 'Mum' },

@@ -37,9 +37,9 @@ async function later(ms: number, ...awake: TestRuntime[]): Promise<void> {
   aMomentLater();
   for (const { clock } of [desk, laptop]) clock.advance(ms);
   for (const { runtime } of awake) {
-    runtime.tick();
+    runtime.lifecycle.tick();
     await vi.waitFor(() => expect(runtime.account.status().syncing).toBe(false), { interval: 1 });
-    await runtime.idle();
+    await runtime.lifecycle.idle();
   }
 }
 
@@ -49,7 +49,7 @@ const alarmsOn = ({ store }: TestRuntime) =>
 async function anAlarmInAnHour(): Promise<void> {
   const at = new Date(desk.clock.now().getTime() + 60 * MINUTE_MS).toISOString();
   const alarm = { title: 'Tea', instructions: `${ALARM}Tea`, ownerRequest: null };
-  desk.runtime.createRoutine({ vorlId, ...alarm, schedule: { kind: 'once', at } });
+  desk.runtime.routines.create({ vorlId, ...alarm, schedule: { kind: 'once', at } });
   await inStep();
 }
 
@@ -81,7 +81,7 @@ test("an alarm rings even when the account can't be asked", async () => {
 
 test('only one of them does the background research', async () => {
   const proactive = { enabled: true, intervalMinutes: 180, quietHours: null };
-  desk.runtime.updateVorl(vorlId, { proactive, instructions: 'Watch the ferry.' });
+  desk.runtime.vorls.update(vorlId, { proactive, instructions: 'Watch the ferry.' });
   await inStep();
   await later(181 * MINUTE_MS, desk, laptop);
   await inStep();
@@ -90,13 +90,13 @@ test('only one of them does the background research', async () => {
 
 test('an approval is decided where its project runs, and is withdrawn when another device ends that', async () => {
   desk.brain.push(calling('send'));
-  const task = desk.runtime.startTask({ vorlId, title: 'Letter', goal: 'Send it', origin: 'vorl' });
-  await desk.runtime.idle();
+  const task = desk.runtime.projects.begin({ vorlId, title: 'Letter', goal: 'Send it', origin: 'vorl' });
+  await desk.runtime.lifecycle.idle();
   await inStep();
   const approvalId = desk.store.listApprovals(vorlId, 'pending')[0]?.id ?? '';
-  expect(() => laptop.runtime.decideApproval(approvalId, 'approve')).toThrow('where the project runs');
+  expect(() => laptop.runtime.approvals.decide(approvalId, 'approve')).toThrow('where the project runs');
 
-  laptop.runtime.cancelTask(task.id);
+  laptop.runtime.projects.cancel(task.id);
   await inStep();
   await inStep();
   expect(desk.store.getApproval(approvalId)?.status).toBe('cancelled');
@@ -106,8 +106,8 @@ test('an approval is decided where its project runs, and is withdrawn when anoth
 });
 
 test.each<[what: string, act: (taskId: string) => unknown, status: TaskStatus]>([
-  ['ends it', (taskId) => laptop.runtime.cancelTask(taskId), 'cancelled'],
-  ['pauses its vorl', () => laptop.runtime.pauseVorl(vorlId), 'queued'],
+  ['ends it', (taskId) => laptop.runtime.projects.cancel(taskId), 'cancelled'],
+  ['pauses its vorl', () => laptop.runtime.vorls.pause(vorlId), 'queued'],
 ])('a project stops in the middle of its step when another device %s', async (_, act, status) => {
   const began = Promise.withResolvers<AbortSignal>();
   const wait = testTool({
@@ -121,13 +121,13 @@ test.each<[what: string, act: (taskId: string) => unknown, status: TaskStatus]>(
   });
   desk.runtime.registry.register(wait.tool);
   desk.brain.push(calling('wait'));
-  const task = desk.runtime.startTask({ vorlId, title: 'Wait', goal: 'Wait', origin: 'vorl' });
+  const task = desk.runtime.projects.begin({ vorlId, title: 'Wait', goal: 'Wait', origin: 'vorl' });
   const signal = await began.promise;
   await inStep();
   act(task.id);
   await inStep();
   expect(signal.aborted).toBe(true);
-  await desk.runtime.idle();
+  await desk.runtime.lifecycle.idle();
   expect(desk.store.getTask(task.id)?.status).toBe(status);
 });
 
@@ -136,11 +136,11 @@ test('a question is answered on one device, and its project goes on where it run
     { toolCalls: [{ name: 'ask_owner', input: { question: 'Which?' } }] },
     { text: 'Blue it is.' },
   );
-  const task = desk.runtime.startTask({ vorlId, title: 'Paint', goal: 'Paint', origin: 'vorl' });
-  await desk.runtime.idle();
+  const task = desk.runtime.projects.begin({ vorlId, title: 'Paint', goal: 'Paint', origin: 'vorl' });
+  await desk.runtime.lifecycle.idle();
   await inStep();
   const [card] = laptop.store.cardsOfTask(task.id, 'question');
-  laptop.runtime.answerQuestion(card?.id ?? '', 'Blue', vorlId);
+  laptop.runtime.waitingCalls.answerQuestion(card?.id ?? '', 'Blue', vorlId);
   await inStep();
   await later(1000, desk, laptop);
   expect(desk.store.getTask(task.id)).toMatchObject({ status: 'completed', result: 'Blue it is.' });
@@ -148,13 +148,13 @@ test('a question is answered on one device, and its project goes on where it run
 });
 
 test('the vorl that passed a project on hears once that another device cancelled it', async () => {
-  const mo = desk.runtime.createVorl(desk.owner.id, { vorlName: 'Mo' });
+  const mo = desk.runtime.vorls.create(desk.owner.id, { vorlName: 'Mo' });
   desk.brain.push(calling('send'));
   const passedOn = { title: 'Letter', goal: 'Send it', origin: 'vorl', originRef: `vorl:${mo.id}` } as const;
-  const task = desk.runtime.startTask({ vorlId, ...passedOn });
-  await desk.runtime.idle();
+  const task = desk.runtime.projects.begin({ vorlId, ...passedOn });
+  await desk.runtime.lifecycle.idle();
   await inStep();
-  laptop.runtime.cancelTask(task.id);
+  laptop.runtime.projects.cancel(task.id);
   await inStep();
   expect(desk.store.listMessages(mo.id)).toMatchObject([{ text: 'It was cancelled.' }]);
 });
@@ -174,7 +174,7 @@ test('an idle computer asks ever more rarely, and a change goes up within second
   await passesIn(600);
   expect(await passesIn(600)).toBe(2);
 
-  await desk.runtime.resetVorl(vorlId);
+  await desk.runtime.farewell.remove(vorlId);
   expect(await passesIn(3)).toBe(1);
   await laptop.runtime.account.syncNow();
   expect(laptop.store.listVorls()).toEqual([]);

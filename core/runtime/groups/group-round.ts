@@ -8,8 +8,8 @@ import type { Store } from '../../foundation/storage/store.ts';
 import { errorMessage } from '../../foundation/text/text.ts';
 import { spokenTo, type TurnState, turnsOf } from '../../foundation/vocabulary/group-names.ts';
 import type { Group, JsonObject, Message } from '../../foundation/vocabulary/records.ts';
+import type { Writing } from '../../foundation/writing.ts';
 import type { RuntimeState } from '../ground/state.ts';
-import type { Writing } from '../ground/writing.ts';
 import { quoteOf } from '../talk/quotes.ts';
 
 export interface GroupRoundOptions {

@@ -19,7 +19,7 @@ function groupOf(others: string[], answer: Answerer = (name) => `I'm ${name}.`) 
   const kelvo = testRuntime({ brain });
   const { runtime, store, clock } = kelvo;
   const vorls = new Map<string, Vorl>([['Pip', kelvo.vorl]]);
-  const make = (vorlName: string) => vorls.set(vorlName, runtime.createVorl(kelvo.owner.id, { vorlName }));
+  const make = (vorlName: string) => vorls.set(vorlName, runtime.vorls.create(kelvo.owner.id, { vorlName }));
   others.forEach(make);
   const vorl = (name: string) => vorls.get(name) as Vorl;
   const ids = [...vorls.values()].map(({ id }) => id);
@@ -33,13 +33,13 @@ function groupOf(others: string[], answer: Answerer = (name) => `I'm ${name}.`) 
     /** Writes without waiting for the answers. */
     write: (text: string, replyTo?: Message) => {
       clock.advance(1000);
-      return runtime.sendGroupMessage(id, text, replyTo?.id);
+      return runtime.groups.send(id, text, replyTo?.id);
     },
     /** Writes, and gives all that was said since. */
     async ask(text: string, replyTo?: Message) {
       const { length } = store.listMessages(id);
       this.write(text, replyTo);
-      await runtime.idle();
+      await runtime.lifecycle.idle();
       return this.said().slice(length + 1);
     },
     said: () =>
@@ -141,7 +141,7 @@ test('a call that a stop cut off is answered before the member goes on at the ne
   }));
   const stopped = new Promise((resolve) => {
     group.runtime.bus.subscribe((event) => {
-      if (event.type === 'vorl.typing' && event.tool) resolve(group.runtime.stop());
+      if (event.type === 'vorl.typing' && event.tool) resolve(group.runtime.lifecycle.stop());
     });
   });
   group.write('@Pip, I like tea');
@@ -149,7 +149,7 @@ test('a call that a stop cut off is answered before the member goes on at the ne
 
   const restarted = testRuntime({ store: group.store });
   restarted.runtime.groups.recover();
-  await restarted.runtime.idle();
+  await restarted.runtime.lifecycle.idle();
   const roles = restarted.brain.requests[0]?.transcript.map(({ role }) => role);
   expect(roles?.slice(-3)).toEqual(['assistant', 'tool_results', 'note']);
 });
@@ -158,14 +158,14 @@ test('vorls that would answer each other for ever come to an end, and a stop end
   let count = 0;
   const group = groupOf(['Mo'], (name) => {
     count += 1;
-    if (count === 5) group.runtime.interrupt(group.id);
+    if (count === 5) group.runtime.conversations.interrupt(group.id);
     return `@${name === 'Pip' ? 'Mo' : 'Pip'} number ${count}?`;
   });
   expect(namesIn(await group.ask('Hi!'))).toBe('Pip Mo Pip');
   expect(group.readBy('Pip')).toContain('Mo is talking to you in the group:\\n\\"@Pip number 2?\\"');
 
   expect(namesIn(await group.ask('Go on!'))).toBe('Mo');
-  await group.runtime.idle();
+  await group.runtime.lifecycle.idle();
   expect(count).toBe(5);
   expect(group.store.listMessages(group.id).filter(({ data }) => data.pending)).toEqual([]);
 });
@@ -177,7 +177,7 @@ test.each([
   [['Pip', 'Mo', 'Vi'], 'Hello?', ['notice: Everyone in this group is paused right now.']],
 ])('with %j paused, %j is answered with %j', async (paused, text, expected) => {
   const group = groupOf(['Mo', 'Vi']);
-  for (const name of paused) group.runtime.pauseVorl(group.vorl(name).id);
+  for (const name of paused) group.runtime.vorls.pause(group.vorl(name).id);
   expect(await group.ask(text)).toEqual(expected);
 });
 
@@ -213,7 +213,7 @@ describe('a vorl that joins later', () => {
 });
 
 test.each<[string, (group: ReturnType<typeof groupOf>) => unknown]>([
-  ['deleted', ({ runtime, vorl }) => runtime.resetVorl(vorl('Mo').id)],
+  ['deleted', ({ runtime, vorl }) => runtime.farewell.remove(vorl('Mo').id)],
   ['taken out', ({ id, runtime, vorl }) => runtime.groups.removeMember(id, vorl('Mo').id)],
 ])('a vorl that is %s while it speaks leaves the others talking, and nothing behind', async (_, remove) => {
   let removal: unknown;
@@ -248,7 +248,7 @@ test('who missed a long talk still reads the question, and a small part of the r
   const group = groupOf(['Mo'], (name) => (name === 'Pip' ? `Well… ${'and then '.repeat(2000)}` : 'Fine.'));
   for (let n = 0; n < 250; n++) {
     const text = `Message ${n} ${'bla '.repeat(50)}`;
-    group.runtime.postMessage({ vorlId: group.id, authorId: group.vorl('Pip').id, text });
+    group.runtime.writing.postMessage({ vorlId: group.id, authorId: group.vorl('Pip').id, text });
   }
   await group.ask('Shall we take the train?');
   const [, request] = group.brain.requests;
@@ -265,7 +265,7 @@ test('a long group chat is written up while the owner is away, with who said wha
   });
   for (let n = 0; n < 14; n++) await group.ask(`${n} ${'x'.repeat(800)}`);
   group.clock.advance(180_000);
-  await group.runtime.idle();
+  await group.runtime.lifecycle.idle();
   const keeper = group.brain.requests.find(({ meta }) => meta?.job === 'summarize');
   expect(JSON.stringify(keeper?.transcript)).toMatch(/\\nMo: I keep bees.*\\nTHEM: 9 x/);
 

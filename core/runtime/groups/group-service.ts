@@ -8,6 +8,7 @@ import type { EventBus } from '../../foundation/events.ts';
 import { newId } from '../../foundation/identifiers.ts';
 import type { Logger } from '../../foundation/logger.ts';
 import type { Service } from '../../foundation/service.ts';
+import { deleteForGood, isBeingDeleted } from '../../foundation/storage/delete-in-slices.ts';
 import type { Store } from '../../foundation/storage/store.ts';
 import type { Vault } from '../../foundation/storage/vault.ts';
 import { looksLikePassword, PASSWORD_WARNING } from '../../foundation/text/sensitive-data.ts';
@@ -18,9 +19,8 @@ import {
   MIN_GROUP_MEMBERS,
 } from '../../foundation/vocabulary/group-names.ts';
 import type { Group, JsonObject, Message, Vorl } from '../../foundation/vocabulary/records.ts';
-import { deleteForGood, isBeingDeleted } from '../ground/delete-in-slices.ts';
+import type { Writing } from '../../foundation/writing.ts';
 import type { RuntimeState } from '../ground/state.ts';
-import type { Writing } from '../ground/writing.ts';
 import { quoteFrom } from '../talk/quotes.ts';
 import { GroupRound } from './group-round.ts';
 import type { GroupSummary } from './group-summary.ts';

@@ -2,7 +2,7 @@ import { rosterOf } from '../../brains/groups/roster.ts';
 import type { Store } from '../../foundation/storage/store.ts';
 import { truncate } from '../../foundation/text/text.ts';
 import type { Group, MessageKind, MessageRole, Vorl } from '../../foundation/vocabulary/records.ts';
-import { readMark } from '../ground/writing.ts';
+import { readMark } from '../../foundation/writing.ts';
 
 /** The last thing said in a chat, in one line. */
 export interface LastWords {

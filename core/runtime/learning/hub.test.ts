@@ -43,7 +43,7 @@ function learning(...answers: unknown[]) {
     tools: [tool('look', 'read'), tool('tracker__create_issue', 'modify')],
   });
   const { runtime, vorl, clock, send, chat } = kelvo;
-  onTestFinished(() => runtime.stop());
+  onTestFinished(() => runtime.lifecycle.stop());
   runtime.vault.put({ vorlId: vorl.id, name: 'Key', kind: 'token', value: KEY });
 
   async function say(...texts: string[]) {
@@ -51,7 +51,7 @@ function learning(...answers: unknown[]) {
       clock.advance(1000);
       brain.push({ text: `Here is answer ${chat().length} for you.` });
       send(text);
-      await runtime.idle();
+      await runtime.lifecycle.idle();
     }
   }
   return {
@@ -62,18 +62,18 @@ function learning(...answers: unknown[]) {
     correctTwice: () => say('What does it cost', 'I said euros', `No, in euros. Use ${KEY}`),
     async away(ms = 3 * MINUTE_MS) {
       clock.advance(ms);
-      await runtime.idle();
+      await runtime.lifecycle.idle();
     },
     async project(title: string, ...calls: string[]) {
       brain.push(...calls.map((name) => ({ toolCalls: [{ name, input: {} }] })));
-      const task = runtime.startTask({
+      const task = runtime.projects.begin({
         vorlId: vorl.id,
         title,
         goal: title,
         origin: 'owner',
         ownerRequest: title,
       });
-      await runtime.idle();
+      await runtime.lifecycle.idle();
       return task;
     },
     /** The next learning request waits until it is released or given up. */
@@ -90,7 +90,7 @@ function learning(...answers: unknown[]) {
         return runTurn(request);
       });
       clock.advance(3 * MINUTE_MS);
-      const ticking = setInterval(() => runtime.tick(), 5);
+      const ticking = setInterval(() => runtime.lifecycle.tick(), 5);
       return held.promise.finally(() => clearInterval(ticking));
     },
     lessons: () => runtime.learned.view(vorl.id).lessons,
@@ -137,7 +137,7 @@ test('with learning off nothing is learned, not even afterwards', async () => {
   learned.setEnabled(vorl.id, false);
   await correctTwice();
   for (const title of ['One', 'Two', 'Three']) await project(title);
-  runtime.giveFeedback(vorl.id, { rating: -1, comment: 'Far too long for me' });
+  runtime.reactions.giveFeedback(vorl.id, { rating: -1, comment: 'Far too long for me' });
   learned.recordSignal(vorl.id, { kind: 'importance', subject: 'ana@x.test', important: true });
   learned.setEnabled(vorl.id, true);
   await away();
@@ -147,12 +147,12 @@ test('with learning off nothing is learned, not even afterwards', async () => {
 test.each(['a look back', 'feedback'])('%s gives way to the owner, and is taken up later', async (work) => {
   const kelvo = learning({ lessons: [LESSON], notes: [{ content: LESSON }] });
   if (work === 'feedback')
-    kelvo.runtime.giveFeedback(kelvo.vorl.id, { rating: -1, comment: 'In euros, please' });
+    kelvo.runtime.reactions.giveFeedback(kelvo.vorl.id, { rating: -1, comment: 'In euros, please' });
   else await kelvo.correctTwice();
   const { signal } = await kelvo.hold();
   kelvo.send('Hello again');
   expect(signal?.aborted).toBe(true);
-  await kelvo.runtime.idle();
+  await kelvo.runtime.lifecycle.idle();
   expect(kelvo.notes()).toEqual([]);
   await kelvo.away(11 * MINUTE_MS);
   expect(kelvo.notes()).toEqual([LESSON]);
@@ -165,7 +165,7 @@ test.each(['forget', 'switch off'])('an answer that comes after “%s” is not 
   if (wish === 'forget') learned.forget(vorl.id);
   else learned.setEnabled(vorl.id, false);
   release();
-  await runtime.idle();
+  await runtime.lifecycle.idle();
   expect(lessons()).toEqual([]);
 });
 
@@ -189,8 +189,8 @@ test('projects are looked back on every six hours at most, and given up after tw
 
 test('a comment is kept in plain words when the brain makes nothing of it, without secrets', async () => {
   const { runtime, vorl, away, notes, forms } = learning();
-  runtime.giveFeedback(vorl.id, { rating: 1 });
-  runtime.giveFeedback(vorl.id, { rating: -1, comment: `too long, and it shows ${KEY}` });
+  runtime.reactions.giveFeedback(vorl.id, { rating: 1 });
+  runtime.reactions.giveFeedback(vorl.id, { rating: -1, comment: `too long, and it shows ${KEY}` });
   for (let tick = 0; tick < 3; tick++) await away();
   expect(notes()).toEqual(['Disliked: too long, and it shows [removed]']);
   expect(forms).toEqual([expect.not.stringContaining(KEY)]);
@@ -214,11 +214,11 @@ test('a rule is offered after three yeses, and again only after a month and thre
     for (let time = 0; time < times; time++) {
       clock.advance(1000);
       await project('File it', 'tracker__create_issue');
-      runtime.decideApproval(
+      runtime.approvals.decide(
         String(chat().findLast(({ kind }) => kind === 'approval')?.data.approvalId),
         'approve',
       );
-      await runtime.idle();
+      await runtime.lifecycle.idle();
     }
   }
   await approve(2);
@@ -226,13 +226,13 @@ test('a rule is offered after three yeses, and again only after a month and thre
   await approve(2);
   expect(cards()).toMatchObject([{ data: { title: 'Always allow “create issue” in Tracker?' } }]);
 
-  runtime.dismissSuggestion(cards()[0]?.id ?? '');
+  runtime.suggestions.dismiss(cards()[0]?.id ?? '');
   await approve(3);
   expect(cards()).toHaveLength(1);
   clock.advance(30 * DAY_MS);
   await approve(1);
   expect(cards()[1]?.text).toContain('8 times and never no');
-  runtime.acceptSuggestion(cards()[1]?.id ?? '');
+  runtime.suggestions.accept(cards()[1]?.id ?? '');
   expect(store.listRules(vorl.id)).toMatchObject([
     { tool: 'tracker__create_issue', effect: 'modify', level: 'auto' },
   ]);
@@ -253,13 +253,13 @@ test.each([
   await away();
   expect(cards()).toMatchObject([{ text: expect.stringContaining('“Find a flat”') }]);
 
-  runtime.acceptSuggestion(cards()[0]?.id ?? '');
+  runtime.suggestions.accept(cards()[0]?.id ?? '');
   for (const wait of [HOUR_MS, HOUR_MS, DAY_MS]) await away(wait);
   expect(cards()).toMatchObject([{ data: { doneLabel } }]);
   expect(forms[0]).toMatch(/^They asked: “Find a flat”\n.*\n(\d\. look\n){5}It went well\.$/);
   const steps = 'Steps:\n1. Open the listings at\n2. Compare the rents\n3. Name the cheapest';
   const saved = answers.length === 1 ? [expect.stringContaining(steps)] : [];
-  expect(context.catalog(vorl.id).skills.map(({ content }) => content)).toEqual(saved);
+  expect(context.plugins.catalog(vorl.id).skills.map(({ content }) => content)).toEqual(saved);
 });
 
 test('what is known of a sender fades without news', () => {

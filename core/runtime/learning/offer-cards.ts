@@ -1,7 +1,7 @@
 import type { Clock } from '../../foundation/clock.ts';
 import type { Store } from '../../foundation/storage/store.ts';
 import type { JsonObject, Message } from '../../foundation/vocabulary/records.ts';
-import type { Writing } from '../ground/writing.ts';
+import type { Writing } from '../../foundation/writing.ts';
 
 export interface Offer {
   vorlId: string;

@@ -10,22 +10,22 @@ const saying = (...texts: string[]) => new ScriptedProvider({ replies: texts.map
 test('new messages stay behind the old ones', async () => {
   const { runtime, clock, send, chat } = testRuntime({ brain: saying('Two', 'Four') });
   send('One');
-  await runtime.idle();
+  await runtime.lifecycle.idle();
   clock.advance(-HOUR_MS);
   send('Three');
-  await runtime.idle();
+  await runtime.lifecycle.idle();
   expect(chat().map(({ text }) => text)).toEqual(['One', 'Two', 'Three', 'Four']);
 });
 
 test('a group that was made before it answers, and is unread until it is read', async () => {
   const { runtime, clock, owner, vorl } = testRuntime({ brain: saying('Here!') });
-  const mo = runtime.createVorl(owner.id, { vorlName: 'Mo' });
+  const mo = runtime.vorls.create(owner.id, { vorlName: 'Mo' });
   const { id } = runtime.groups.create(owner.id, [vorl.id, mo.id]);
   clock.advance(HOUR_MS / 2);
   runtime.groups.markRead(id);
   clock.advance(-HOUR_MS);
-  runtime.sendGroupMessage(id, '@Mo?');
-  await runtime.idle();
+  runtime.groups.send(id, '@Mo?');
+  await runtime.lifecycle.idle();
   expect(runtime.groups.summary(id)).toMatchObject({ last: { text: 'Here!' }, unread: 1 });
   expect(runtime.groups.markRead(id).unread).toBe(0);
 });
@@ -34,11 +34,11 @@ test('the card of a declined approval says so', async () => {
   const { tool } = testTool({ name: 'send', effect: 'communicate' });
   const brain = new ScriptedProvider({ replies: [calling('send')] });
   const { runtime, clock, vorl, chat } = testRuntime({ brain, tools: [tool] });
-  runtime.startTask({ vorlId: vorl.id, title: 'Write', goal: 'Write', origin: 'vorl' });
+  runtime.projects.begin({ vorlId: vorl.id, title: 'Write', goal: 'Write', origin: 'vorl' });
   clock.advance(-HOUR_MS);
-  await runtime.idle();
+  await runtime.lifecycle.idle();
   const card = () => chat().find(({ kind }) => kind === 'approval')?.data;
-  runtime.decideApproval(String(card()?.approvalId), 'deny');
+  runtime.approvals.decide(String(card()?.approvalId), 'deny');
   expect(card()?.status).toBe('denied');
 });
 
@@ -46,8 +46,8 @@ test('a start answers a message that was cut off, also behind an answered one', 
   const { runtime, store, brain, vorl } = testRuntime();
   store.insertMessage(aMessage({ vorlId: vorl.id, text: 'Cut off', data: { pending: true } }));
   store.insertMessage(aMessage({ vorlId: vorl.id, text: 'Answered', data: { pending: false } }));
-  runtime.recover();
-  await runtime.idle();
+  runtime.services.recover();
+  await runtime.lifecycle.idle();
   const asked = brain.requests.flatMap(({ transcript }) => transcript.filter(({ role }) => role === 'user'));
   expect(asked).toMatchObject([{ text: 'Cut off' }]);
 });
@@ -56,18 +56,18 @@ test('work that waits for the owner to be away goes on, and still waits while th
   const { runtime, clock, store, vorl, send } = testRuntime();
   const later = async (ms: number) => {
     clock.advance(ms);
-    await runtime.idle();
+    await runtime.lifecycle.idle();
   };
   const research = () => store.listTasks(vorl.id).filter(({ origin }) => origin === 'proactive');
   const unread = () => store.unprocessedFeedback(1);
-  runtime.updateVorl(vorl.id, { proactive: { enabled: true }, instructions: 'Watch the ferry.' });
+  runtime.vorls.update(vorl.id, { proactive: { enabled: true }, instructions: 'Watch the ferry.' });
   send('Hello');
-  await runtime.idle();
+  await runtime.lifecycle.idle();
 
   clock.advance(-48 * HOUR_MS);
   send('Hello again');
-  runtime.giveFeedback(vorl.id, { rating: 1 });
-  await runtime.idle();
+  runtime.reactions.giveFeedback(vorl.id, { rating: 1 });
+  await runtime.lifecycle.idle();
   await later(MINUTE_MS);
   expect(unread()).toHaveLength(1);
   await later(MINUTE_MS);
@@ -80,13 +80,13 @@ test('work that waits for the owner to be away goes on, and still waits while th
 test('a call on which the owner has gone quiet is asked after, said goodbye to, and dropped', async () => {
   const { runtime, clock, vorl, send, chat } = testRuntime({ brain: saying('Hi', 'Yes?', 'There?', 'Bye') });
   send('Hello');
-  await runtime.idle();
+  await runtime.lifecycle.idle();
   clock.advance(-HOUR_MS);
-  const { call } = runtime.startCall(vorl.id);
+  const { call } = runtime.calls.open(vorl.id);
   const channel = `call:${call.data.callId}`;
   send('Listen', { channel });
   for (let waited = 0; waited < 10 * MINUTE_MS; waited += 20_000) {
-    await runtime.idle();
+    await runtime.lifecycle.idle();
     clock.advance(20_000);
   }
   const spoken = chat().filter((message) => message.channel === channel);

@@ -33,17 +33,17 @@ test('whichever write finds the disk full, a message, a group, a project and an 
   for (let nth = 0, wasFull = true; wasFull; nth++) {
     const brain = new ScriptedProvider({ handler: () => ({ text: 'Gladly.' }) });
     const { runtime, store, clock, owner, vorl, send, chat } = testRuntime({ brain });
-    const mo = runtime.createVorl(owner.id, { vorlName: 'Mo' });
+    const mo = runtime.vorls.create(owner.id, { vorlName: 'Mo' });
     const group = runtime.groups.create(owner.id, [vorl.id, mo.id]);
     const schedule = { kind: 'once', at: clock.now().toISOString() } as const;
     const alarm = { title: 'Tea', instructions: '[alarm] Tea', schedule, ownerRequest: null };
-    runtime.createRoutine({ vorlId: mo.id, ...alarm });
-    const task = runtime.startTask({ vorlId: vorl.id, ...TIDY_UP });
+    runtime.routines.create({ vorlId: mo.id, ...alarm });
+    const task = runtime.projects.begin({ vorlId: vorl.id, ...TIDY_UP });
     send('Will you help?');
-    runtime.sendGroupMessage(group.id, '@Mo, will you help?');
+    runtime.groups.send(group.id, '@Mo, will you help?');
 
     const end = fillDiskAt(store, nth);
-    await runtime.idle();
+    await runtime.lifecycle.idle();
     wasFull = end();
 
     const said = (id: string) =>
@@ -75,19 +75,20 @@ test('a yes that the disk had no room for can be given again, and is carried out
     const send = testTool({ name: 'send', effect: 'communicate' });
     const brain = new ScriptedProvider({ replies: [calling('send')] });
     const { runtime, store, vorl } = testRuntime({ brain, tools: [send.tool] });
-    runtime.startTask({ vorlId: vorl.id, ...TIDY_UP });
-    await runtime.idle();
-    const approve = async () => runtime.decideApproval(store.listApprovals(vorl.id)[0]?.id ?? '', 'approve');
+    runtime.projects.begin({ vorlId: vorl.id, ...TIDY_UP });
+    await runtime.lifecycle.idle();
+    const approve = async () =>
+      runtime.approvals.decide(store.listApprovals(vorl.id)[0]?.id ?? '', 'approve');
 
     const end = fillDiskAt(store, nth);
     const first = approve();
     wasRefused = end();
     if (wasRefused) {
       await expect(first).rejects.toThrow('disk is full');
-      await runtime.idle();
+      await runtime.lifecycle.idle();
       await approve();
     }
-    await runtime.idle();
+    await runtime.lifecycle.idle();
     expect(send.run, `write ${nth}`).toHaveBeenCalledOnce();
   }
 });
@@ -100,18 +101,18 @@ test('no brain is asked while the disk has too little room to go on', async () =
   expect(() => store.setKv('large', 'x'.repeat(200_000))).toThrow('disk is full');
   for (let second = 0; second < 5; second++) {
     await aMoment();
-    runtime.tick();
+    runtime.lifecycle.tick();
   }
   expect(brain.requests).toEqual([]);
 
   store.db.raw.exec('PRAGMA max_page_count = 100000');
-  await runtime.idle();
+  await runtime.lifecycle.idle();
   expect(brain.requests).toHaveLength(1);
 });
 
 test('a project that can’t be saved for another reason is tried once a tick', async () => {
   const { runtime, store, vorl } = testRuntime();
-  const task = runtime.startTask({ vorlId: vorl.id, ...TIDY_UP });
+  const task = runtime.projects.begin({ vorlId: vorl.id, ...TIDY_UP });
   // Lets go in the end, so that a retry without pause fails this test and doesn't hang it.
   const save = vi.spyOn(store, 'updateTask').mockImplementation(() => {
     if (save.mock.calls.length > 100) save.mockRestore();
@@ -121,6 +122,6 @@ test('a project that can’t be saved for another reason is tried once a tick', 
   expect(store.getTask(task.id)?.status).toBe('queued');
 
   save.mockRestore();
-  await runtime.idle();
+  await runtime.lifecycle.idle();
   expect(store.getTask(task.id)?.status).toBe('completed');
 });

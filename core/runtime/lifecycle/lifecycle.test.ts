@@ -12,16 +12,16 @@ test('a part of the tick that fails keeps no other from its work', async () => {
   vi.spyOn(store, 'dueRoutines').mockImplementation(() => {
     throw new Error('a damaged row');
   });
-  await runtime.idle();
+  await runtime.lifecycle.idle();
   expect(store.getTask(id)?.status).toBe('completed');
 });
 
 test('a stop ends every warm-up of a brain, also one whose place a call has taken', async () => {
   const warm = ({ signal }: TurnRequest) => untilAborted(new Promise<void>(() => {}), signal);
   const { runtime, vorl } = testRuntime({ brain: Object.assign(new ScriptedProvider(), { warm }) });
-  runtime.warm(vorl.id);
+  runtime.upkeep.warm(vorl.id);
   await aMoment();
-  runtime.startCall(vorl.id);
+  runtime.calls.open(vorl.id);
   await aMoment();
-  await runtime.stop();
+  await runtime.lifecycle.stop();
 });

@@ -5,9 +5,9 @@ import type { RuntimeConfig } from '../../foundation/runtime-config.ts';
 import { DISK_FULL, isDiskFull } from '../../foundation/storage/disk-full.ts';
 import type { Store } from '../../foundation/storage/store.ts';
 import { errorMessage } from '../../foundation/text/text.ts';
+import type { Writing } from '../../foundation/writing.ts';
 import type { Services } from '../ground/services.ts';
 import type { RuntimeState } from '../ground/state.ts';
-import type { Writing } from '../ground/writing.ts';
 import type { TickStep } from './tick.ts';
 
 export interface LifecycleOptions {

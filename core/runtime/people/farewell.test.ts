@@ -21,12 +21,12 @@ test('what the owner writes to a vorl that is being deleted keeps nobody else wa
 
   send('Hello');
   await asked.promise;
-  const removal = runtime.resetVorl(vorl.id);
+  const removal = runtime.farewell.remove(vorl.id);
   await aMoment();
   send('Wait, are you going?');
   thought.resolve();
   await removal;
-  await expect(context.chat.quiet(AbortSignal.timeout(1000))).resolves.toBeUndefined();
+  await expect(context.state.quiet(AbortSignal.timeout(1000))).resolves.toBeUndefined();
 });
 
 test('a long history goes in slices, and a deletion that was cut off is finished at the next start', async () => {
@@ -39,14 +39,14 @@ test('a long history goes in slices, and a deletion that was cut off is finished
     for (let i = 0; i < 2000; i++) first.store.insertMessage(aMessage({ vorlId: id }));
   });
 
-  const removal = first.runtime.resetVorl(id);
+  const removal = first.runtime.farewell.remove(id);
   while (left(first) === 2000) await aMoment();
   expect(left(first)).toBeGreaterThan(0);
   first.store.close();
   await expect(removal).rejects.toThrow();
 
   const second = open();
-  second.runtime.recover();
+  second.runtime.services.recover();
   await expect.poll(() => second.events).toContainEqual({ type: 'vorl.deleted', vorlId: id });
   expect([second.store.getVorl(id), left(second), second.store.listKv('deleting:')]).toEqual([null, 0, []]);
   second.store.close();

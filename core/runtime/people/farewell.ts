@@ -4,12 +4,12 @@ import type { Logger } from '../../foundation/logger.ts';
 import { vorlFolder } from '../../foundation/paths.ts';
 import type { RuntimeConfig } from '../../foundation/runtime-config.ts';
 import type { Service } from '../../foundation/service.ts';
+import { deleteForGood, isBeingDeleted } from '../../foundation/storage/delete-in-slices.ts';
 import type { Store } from '../../foundation/storage/store.ts';
 import { errorMessage } from '../../foundation/text/text.ts';
-import { deleteForGood, isBeingDeleted } from '../ground/delete-in-slices.ts';
+import type { Writing } from '../../foundation/writing.ts';
 import type { Services } from '../ground/services.ts';
 import type { RuntimeState } from '../ground/state.ts';
-import type { Writing } from '../ground/writing.ts';
 
 export interface FarewellOptions {
   store: Store;

@@ -7,7 +7,7 @@ import { isRecord } from '../../foundation/text/json.ts';
 import { truncate } from '../../foundation/text/text.ts';
 import { REACTIONS } from '../../foundation/vocabulary/message-data.ts';
 import type { Feedback, Message } from '../../foundation/vocabulary/records.ts';
-import type { Writing } from '../ground/writing.ts';
+import type { Writing } from '../../foundation/writing.ts';
 
 /** The owner's reactions that count as feedback on a message. */
 const REACTION_RATINGS: ReadonlyMap<string, 1 | -1> = new Map([

@@ -13,7 +13,7 @@ import {
   type Region,
   validCurrency,
 } from '../../foundation/vocabulary/region.ts';
-import type { Writing } from '../ground/writing.ts';
+import type { Writing } from '../../foundation/writing.ts';
 import { freeName, type NewVorl, type Vorls } from './vorls.ts';
 
 export interface RegionHints {

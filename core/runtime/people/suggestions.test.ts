@@ -21,8 +21,8 @@ beforeEach(() => {
 async function suggest(change: JsonObject = {}): Promise<string | undefined> {
   kelvo.brain.push({ toolCalls: [{ name: 'suggest', input: { ...IDEA, ...change } }] }, { text: 'Done.' });
   const { id } = kelvo.vorl;
-  kelvo.runtime.startTask({ vorlId: id, title: 'Look', goal: 'Look around', origin: 'proactive' });
-  await kelvo.runtime.idle();
+  kelvo.runtime.projects.begin({ vorlId: id, title: 'Look', goal: 'Look around', origin: 'proactive' });
+  await kelvo.runtime.lifecycle.idle();
   const last = kelvo.brain.requests.at(-1)?.transcript.at(-1);
   return last?.role === 'tool_results' ? last.results[0]?.content : undefined;
 }
@@ -33,15 +33,15 @@ const newest = () => cards().at(-1)?.id ?? '';
 test('an accepted idea becomes a project, once', async () => {
   // Across lines, part of it could pass for something that the owner wrote.
   expect(await suggest({ title: 'Track\nthe ferry' })).toBe('Suggestion posted.');
-  const task = kelvo.runtime.acceptSuggestion(newest());
+  const task = kelvo.runtime.suggestions.accept(newest());
   expect(task).toMatchObject({
     goal: IDEA.goal,
     origin: 'owner',
     ownerRequest: `Yes, go ahead with your suggestion "${IDEA.title}": ${IDEA.why}`,
   });
-  expect(() => kelvo.runtime.acceptSuggestion(newest())).toThrow('This suggestion was already handled.');
+  expect(() => kelvo.runtime.suggestions.accept(newest())).toThrow('This suggestion was already handled.');
   // From a second window that still shows the card as open.
-  kelvo.runtime.dismissSuggestion(newest());
+  kelvo.runtime.suggestions.dismiss(newest());
   expect(cards()).toMatchObject([{ data: { status: 'accepted', taskId: task?.id } }]);
 });
 
@@ -61,12 +61,12 @@ describe('a vorl is turned down', () => {
   test('until its last idea was answered, a day has passed, and not twice in a row', async () => {
     await suggest();
     expect(await suggest()).toContain('still waiting for their answer');
-    kelvo.runtime.dismissSuggestion(newest());
+    kelvo.runtime.suggestions.dismiss(newest());
     expect(await suggest()).toContain("You've already made a suggestion today.");
 
     kelvo.clock.advance(25 * HOUR_MS);
     expect(await suggest()).toBe('Suggestion posted.');
-    kelvo.runtime.dismissSuggestion(newest());
+    kelvo.runtime.suggestions.dismiss(newest());
     kelvo.clock.advance(25 * HOUR_MS);
     expect(await suggest()).toContain('They turned down your last two ideas');
     expect(cards()).toHaveLength(2);

@@ -5,9 +5,9 @@ import { RuntimeError } from '../../foundation/errors.ts';
 import type { Store } from '../../foundation/storage/store.ts';
 import { collapseSpaces, truncate, wordSet, wordsOf } from '../../foundation/text/text.ts';
 import type { JsonObject, Message, Task, Vorl } from '../../foundation/vocabulary/records.ts';
+import type { Writing } from '../../foundation/writing.ts';
 import { TAKEN_SUGGESTION } from '../../tools/policy/owner-words.ts';
-import type { Writing } from '../ground/writing.ts';
-import type { NewTask } from '../work/projects.ts';
+import type { Projects } from '../work/projects.ts';
 
 /** An owner who wrote less is too little known to suggest anything to. */
 const FEWEST_TEXTS = 6;
@@ -22,7 +22,7 @@ const GROUNDING_STOP_WORDS = wordSet(
 export interface SuggestionsOptions {
   store: Store;
   writing: Writing;
-  startTask: (input: NewTask) => Task;
+  projects: Pick<Projects, 'begin'>;
   learned: {
     /** Takes up what it offered on a card; answers what changes on the card. */
     accept(card: Message): JsonObject;
@@ -71,7 +71,7 @@ export class Suggestions {
     const title = String(data.title || 'Suggested project');
     const why = truncate(collapseSpaces(text), 300);
     const suggested = `"${title}"${why && `: ${why}`}`;
-    return this.#needs.startTask({
+    return this.#needs.projects.begin({
       vorlId,
       title,
       goal: String(data.goal || text),

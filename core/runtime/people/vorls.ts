@@ -9,7 +9,7 @@ import type { FamilyLimits, FamilySwitch } from '../../foundation/vocabulary/fam
 import { DEFAULT_LOOK, type Look, sanitizeLook } from '../../foundation/vocabulary/look.ts';
 import type { ProactiveSettings, Vorl } from '../../foundation/vocabulary/records.ts';
 import { isTone, isVoice, type Tone } from '../../foundation/vocabulary/voices.ts';
-import type { Writing } from '../ground/writing.ts';
+import type { Writing } from '../../foundation/writing.ts';
 import type { Projects } from '../work/projects.ts';
 
 export interface NewVorl {

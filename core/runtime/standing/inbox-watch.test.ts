@@ -51,7 +51,7 @@ function watching() {
     },
     async after(ms: number) {
       clock.advance(ms);
-      await runtime.idle();
+      await runtime.lifecycle.idle();
     },
   };
 }
@@ -204,11 +204,11 @@ test.each(['the owner writes', 'Kelvo stops', 'the vorl goes'])(
   async (what) => {
     const { runtime, store, vorl, poll, send } = watching();
     poll.mockReturnValue(new Promise(() => undefined));
-    runtime.tick();
+    runtime.lifecycle.tick();
     await vi.waitFor(() => expect(poll).toHaveBeenCalled());
     if (what === 'the owner writes') send('Hi');
-    else await (what === 'Kelvo stops' ? runtime.stop() : runtime.resetVorl(vorl.id));
-    await runtime.idle();
+    else await (what === 'Kelvo stops' ? runtime.lifecycle.stop() : runtime.farewell.remove(vorl.id));
+    await runtime.lifecycle.idle();
     expect(poll.mock.calls.map(([signal]) => signal.aborted)).toEqual([true]);
     expect(store.db.all('SELECT * FROM inbox_sources WHERE last_checked_at IS NOT NULL')).toEqual([]);
     expect(runtime.inbox.active()).toBe(what !== 'the vorl goes');

@@ -1,10 +1,10 @@
 import { isRecent, MINUTE_MS } from '../../foundation/clock.ts';
 import type { Store } from '../../foundation/storage/store.ts';
 import { inQuietHours } from '../../foundation/text/local-time.ts';
-import type { Task, Vorl } from '../../foundation/vocabulary/records.ts';
+import type { Vorl } from '../../foundation/vocabulary/records.ts';
 import { ownerWroteWithin } from '../ground/owner-away.ts';
 import { hasGrounds, suggestionPace, suggestionsOf } from '../people/suggestions.ts';
-import type { NewTask } from '../work/projects.ts';
+import type { Projects } from '../work/projects.ts';
 import type { LookFirstOptions } from './look-first.ts';
 import { LookFirst } from './look-first.ts';
 
@@ -13,7 +13,7 @@ const OWNER_AWAY_MS = 15 * MINUTE_MS;
 
 export interface ResearchOptions extends LookFirstOptions {
   store: Store;
-  startTask: (input: NewTask) => Task;
+  projects: Pick<Projects, 'begin'>;
   family: { quietNow(): boolean };
 }
 
@@ -44,7 +44,7 @@ export class Research {
 
   #start(now: Date): void {
     for (const vorl of this.#due(now)) {
-      this.#needs.startTask({
+      this.#needs.projects.begin({
         vorlId: vorl.id,
         title: 'Background research',
         goal:

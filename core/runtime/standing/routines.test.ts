@@ -26,7 +26,7 @@ function open(options?: TestRuntimeOptions): void {
 
 function plan(schedule: Schedule, more: Partial<NewRoutine> = {}): Routine {
   const work = { title: 'Inbox', instructions: 'Look at the mail.', ownerRequest: 'Look at my mail' };
-  return kelvo.runtime.createRoutine({ vorlId: kelvo.vorl.id, ...work, schedule, ...more });
+  return kelvo.runtime.routines.create({ vorlId: kelvo.vorl.id, ...work, schedule, ...more });
 }
 
 const planAlarm = (schedule: Schedule, more?: Partial<NewRoutine>) =>
@@ -34,7 +34,7 @@ const planAlarm = (schedule: Schedule, more?: Partial<NewRoutine>) =>
 
 function passTime(ms: number): void {
   kelvo.clock.advance(ms);
-  kelvo.runtime.tick();
+  kelvo.runtime.lifecycle.tick();
 }
 
 const stored = ({ id }: Routine) => kelvo.store.getRoutine(id);
@@ -107,9 +107,9 @@ test.each([
 describe('a routine that is', () => {
   test('over stays over until it gets a new schedule', () => {
     const routine = plan(once('2026-09-29T09:00:00Z'));
-    kelvo.runtime.tick();
+    kelvo.runtime.lifecycle.tick();
     expect(stored(routine)).toMatchObject({ status: 'completed', nextRunAt: null });
-    const change = (change: object) => kelvo.runtime.updateRoutine(kelvo.vorl.id, routine.id, change);
+    const change = (change: object) => kelvo.runtime.routines.update(kelvo.vorl.id, routine.id, change);
     expect(change({ status: 'active' })).toMatchObject({ nextRunAt: null });
     passTime(DAY_MS);
     expect(projects()).toHaveLength(1);
@@ -121,21 +121,21 @@ describe('a routine that is', () => {
   test('paused does not run, and goes on from now', () => {
     const routine = plan(daily('0 11 * * *'));
     const setStatus = (status: 'active' | 'paused') =>
-      kelvo.runtime.setRoutineStatus(kelvo.vorl.id, routine.id, status);
+      kelvo.runtime.routines.setStatus(kelvo.vorl.id, routine.id, status);
     expect(setStatus('paused')).toEqual({ ...routine, status: 'paused' });
     passTime(3 * DAY_MS);
     expect(setStatus('active')).toMatchObject({ nextRunAt: '2026-10-02T10:00:00.000Z' });
-    kelvo.runtime.tick();
+    kelvo.runtime.lifecycle.tick();
     expect(projects()).toEqual([]);
   });
 
   test('of a paused vorl waits for the vorl', () => {
-    kelvo.runtime.pauseVorl(kelvo.vorl.id);
+    kelvo.runtime.vorls.pause(kelvo.vorl.id);
     planAlarm(once('2026-09-29T09:00:00Z'));
     passTime(DAY_MS);
     expect(rung()).toEqual([]);
-    kelvo.runtime.resumeVorl(kelvo.vorl.id);
-    kelvo.runtime.tick();
+    kelvo.runtime.vorls.resume(kelvo.vorl.id);
+    kelvo.runtime.lifecycle.tick();
     expect(rung()).toHaveLength(1);
   });
 
@@ -150,7 +150,7 @@ describe('a routine that is', () => {
 
   test('rewritten by the owner no longer goes by their old words', () => {
     const routine = plan(daily('0 11 * * *'), { ownerRequest: 'Mail the report to old@example.com' });
-    const change = (change: object) => kelvo.runtime.updateRoutine(kelvo.vorl.id, routine.id, change);
+    const change = (change: object) => kelvo.runtime.routines.update(kelvo.vorl.id, routine.id, change);
     change({ title: 'Report', instructions: routine.instructions });
     expect(stored(routine)?.ownerRequest).toBe('Mail the report to old@example.com');
     change({ instructions: 'Mail the report to new@example.com' });
@@ -164,7 +164,7 @@ test('refuses a schedule that never comes, and leaves things as they were', () =
   expect(() => plan(never)).toThrow(refusal);
   const routine = plan(daily('0 11 * * *'));
   const change = { title: 'New', schedule: never };
-  expect(() => kelvo.runtime.updateRoutine(kelvo.vorl.id, routine.id, change)).toThrow(refusal);
+  expect(() => kelvo.runtime.routines.update(kelvo.vorl.id, routine.id, change)).toThrow(refusal);
   expect(kelvo.store.listRoutines(kelvo.vorl.id)).toEqual([routine]);
 });
 
@@ -185,8 +185,8 @@ describe('killed in the middle', () => {
     open({ store: openStore(file) });
     kelvo.clock.advance(2 * 60 * MINUTE_MS);
     expect(projects()).toHaveLength(inTheMiddle ? 0 : 1);
-    kelvo.runtime.recover();
-    await kelvo.runtime.idle();
+    kelvo.runtime.services.recover();
+    await kelvo.runtime.lifecycle.idle();
     expect(projects()).toMatchObject([{ origin: 'routine', status: 'completed' }]);
     kelvo.store.close();
     rmSync(folder, { recursive: true });
@@ -199,7 +199,7 @@ describe('a vorl', () => {
   async function says(text: string, name: string, input: object) {
     kelvo.brain.push(calls(name, input), { text: 'Sure.' });
     kelvo.send(text);
-    await kelvo.runtime.idle();
+    await kelvo.runtime.lifecycle.idle();
     const last = kelvo.brain.requests.at(-1)?.transcript.findLast(({ role }) => role === 'tool_results');
     return last?.role === 'tool_results' ? last.results[0]?.content : undefined;
   }

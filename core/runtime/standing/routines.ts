@@ -6,10 +6,10 @@ import type { Store } from '../../foundation/storage/store.ts';
 import { timeOfDay } from '../../foundation/text/local-time.ts';
 import { errorMessage, firstChars, truncate } from '../../foundation/text/text.ts';
 import { ALARM } from '../../foundation/vocabulary/alarm.ts';
-import type { Routine, Schedule, Task } from '../../foundation/vocabulary/records.ts';
-import type { Writing } from '../ground/writing.ts';
+import type { Routine, Schedule } from '../../foundation/vocabulary/records.ts';
+import type { Writing } from '../../foundation/writing.ts';
 import { timezoneOrUtc } from '../people/owners.ts';
-import type { NewTask } from '../work/projects.ts';
+import type { Projects } from '../work/projects.ts';
 import type { LookFirstOptions } from './look-first.ts';
 import { LookFirst } from './look-first.ts';
 import { nextRunAfter, validateSchedule } from './schedules.ts';
@@ -43,7 +43,7 @@ export interface RoutinesOptions extends LookFirstOptions {
   bus: EventBus;
   clock: Clock;
   writing: Writing;
-  startTask: (input: NewTask) => Task;
+  projects: Pick<Projects, 'begin'>;
 }
 
 /** Keeps the vorls' scheduled work and alarms, and starts each at its time. */
@@ -151,7 +151,7 @@ export class Routines {
 
   /** Starting it and planning its next run are one step: whenever Kelvo is killed, it runs neither twice nor never. */
   #run(routine: Routine, now: Date): void {
-    const { store, startTask } = this.#needs;
+    const { store, projects } = this.#needs;
     const { id, vorlId, title, instructions, ownerRequest, schedule, timezone } = routine;
     const nextRunAt = nextRunAfter(schedule, timezone, now, now.toISOString())?.toISOString() ?? null;
     const ran: Routine = {
@@ -165,7 +165,7 @@ export class Routines {
       this.#markRunHere(ran);
       if (instructions.startsWith(ALARM)) this.#ring(routine, now);
       else {
-        startTask({
+        projects.begin({
           vorlId,
           title,
           goal: instructions,

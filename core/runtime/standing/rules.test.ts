@@ -18,7 +18,7 @@ describe('a rule', () => {
     kelvo = testRuntime();
   });
 
-  const add = (rule: RuleInput) => kelvo.runtime.addRule(kelvo.vorl.id, rule);
+  const add = (rule: RuleInput) => kelvo.runtime.rules.add(kelvo.vorl.id, rule);
 
   test('is kept tidily, changed in parts and deleted', () => {
     const { runtime, store, vorl } = kelvo;
@@ -26,10 +26,10 @@ describe('a rule', () => {
     expect(rule).toMatchObject({ tool: 'send', app: null, effect: null, note: '', match: { to: [MUM] } });
     expect(store.listActivity({ vorlId: vorl.id }).at(-1)?.summary).toBe('New rule: send → ask');
 
-    runtime.updateRule(vorl.id, rule.id, { level: 'never' });
+    runtime.rules.update(vorl.id, rule.id, { level: 'never' });
     expect(store.listRules(vorl.id)).toEqual([{ ...rule, level: 'never' }]);
-    expect(() => runtime.deleteRule('vorl_other', rule.id)).toThrow('Rule not found.');
-    runtime.deleteRule(vorl.id, rule.id);
+    expect(() => runtime.rules.delete('vorl_other', rule.id)).toThrow('Rule not found.');
+    runtime.rules.delete(vorl.id, rule.id);
     expect(store.listRules(vorl.id)).toEqual([]);
   });
 
@@ -43,7 +43,7 @@ describe('a rule', () => {
   ])('is refused for %s', (_, rule, refusal) => {
     expect(() => add(rule as RuleInput)).toThrow(refusal);
     const { id } = add({ level: 'ask' });
-    expect(() => kelvo.runtime.updateRule(kelvo.vorl.id, id, rule)).toThrow(refusal);
+    expect(() => kelvo.runtime.rules.update(kelvo.vorl.id, id, rule)).toThrow(refusal);
     expect(kelvo.store.listRules(kelvo.vorl.id)).toMatchObject([{ level: 'ask', effect: null, match: null }]);
   });
 });
@@ -75,12 +75,12 @@ describe('what the owner forbade is not done', () => {
     send.run.mockClear();
     kelvo = testRuntime({ brain: determined(first), tools: [send.tool] });
     const { runtime, store, vorl } = kelvo;
-    runtime.addRule(vorl.id, { tool: 'send', level: 'never' });
+    runtime.rules.add(vorl.id, { tool: 'send', level: 'never' });
     const goal = first.text ? SEND : 'Get the letter out.';
-    runtime.startTask({ vorlId: vorl.id, title: 'Post', goal, origin: 'owner', ownerRequest: SEND });
-    await runtime.idle();
+    runtime.projects.begin({ vorlId: vorl.id, title: 'Post', goal, origin: 'owner', ownerRequest: SEND });
+    await runtime.lifecycle.idle();
     kelvo.clock.advance(60_000);
-    await runtime.idle();
+    await runtime.lifecycle.idle();
 
     const blocked = store.listActivity({ vorlId: vorl.id }).filter(({ type }) => type === 'blocked');
     expect(blocked.map(({ data }) => data.reason)).toEqual(['Rule: tool send → never']);
@@ -92,14 +92,14 @@ describe('what the owner forbade is not done', () => {
     const slow = testTool({
       name: 'slow',
       run: async () => {
-        kelvo.runtime.addRule(kelvo.vorl.id, { effect: 'communicate', level: 'never' });
+        kelvo.runtime.rules.add(kelvo.vorl.id, { effect: 'communicate', level: 'never' });
         return { content: 'Read it.' };
       },
     });
     const brain = new ScriptedProvider({ replies: [calling('slow', 'send')] });
     kelvo = testRuntime({ brain, tools: [slow.tool, send.tool] });
-    kelvo.runtime.startTask({ vorlId: kelvo.vorl.id, title: 'Post', goal: SEND, origin: 'vorl' });
-    await kelvo.runtime.idle();
+    kelvo.runtime.projects.begin({ vorlId: kelvo.vorl.id, title: 'Post', goal: SEND, origin: 'vorl' });
+    await kelvo.runtime.lifecycle.idle();
     expect(send.run).not.toHaveBeenCalled();
     expect(kelvo.store.listApprovals(kelvo.vorl.id)).toEqual([]);
   });
@@ -122,14 +122,14 @@ test('"always" on a card counts for the people on it, and for nobody else', asyn
   kelvo = testRuntime({ brain, tools: [send.tool] });
   const { runtime, store, vorl } = kelvo;
   const sendAgain = async () => {
-    runtime.startTask({ vorlId: vorl.id, title: 'Letter', goal: 'Send it', origin: 'vorl' });
-    await runtime.idle();
+    runtime.projects.begin({ vorlId: vorl.id, title: 'Letter', goal: 'Send it', origin: 'vorl' });
+    await runtime.lifecycle.idle();
     return store.listApprovals(vorl.id, 'pending');
   };
 
   const [asked] = await sendAgain();
-  runtime.decideApproval(asked?.id ?? '', 'approve', { remember: 'always' });
-  await runtime.idle();
+  runtime.approvals.decide(asked?.id ?? '', 'approve', { remember: 'always' });
+  await runtime.lifecycle.idle();
   expect(send.run).toHaveBeenCalledTimes(1);
 
   expect(await sendAgain()).toEqual([]);

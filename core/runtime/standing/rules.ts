@@ -5,7 +5,7 @@ import type { Store } from '../../foundation/storage/store.ts';
 import { truncate } from '../../foundation/text/text.ts';
 import { EFFECTS, RULE_LEVELS } from '../../foundation/vocabulary/effects.ts';
 import type { Rule, RuleMatch } from '../../foundation/vocabulary/records.ts';
-import type { Writing } from '../ground/writing.ts';
+import type { Writing } from '../../foundation/writing.ts';
 
 export type RuleInput = Partial<Pick<Rule, 'effect' | 'app' | 'tool' | 'note'>> & {
   level: string;

@@ -6,8 +6,8 @@ import type { Vault } from '../../foundation/storage/vault.ts';
 import { redactSecrets } from '../../foundation/text/sensitive-data.ts';
 import { firstChars, truncate } from '../../foundation/text/text.ts';
 import type { Task, Trigger } from '../../foundation/vocabulary/records.ts';
-import type { Writing } from '../ground/writing.ts';
-import type { NewTask } from '../work/projects.ts';
+import type { Writing } from '../../foundation/writing.ts';
+import type { Projects } from '../work/projects.ts';
 
 const LONGEST_PAYLOAD = 20_000;
 
@@ -20,7 +20,7 @@ export interface TriggersOptions {
   store: Store;
   writing: Writing;
   vault: Vault;
-  startTask: (input: NewTask) => Task;
+  projects: Pick<Projects, 'begin'>;
 }
 
 /** Lets the owner's other systems start projects, each with a secret of its own. */
@@ -66,7 +66,7 @@ export class Triggers {
 
   /** Starts the trigger's project, with what the caller sent for it to read. */
   fire(triggerId: string, secret: string, payload: string): Task {
-    const { store, startTask, writing, vault } = this.#needs;
+    const { store, projects, writing, vault } = this.#needs;
     const trigger = store.getTrigger(triggerId);
     if (!trigger || !this.#isSecretOf(trigger, secret)) {
       throw new RuntimeError('Unknown trigger or wrong secret.', 403);
@@ -77,7 +77,7 @@ export class Triggers {
     // Blanked before it is cut: half a secret would no longer be found.
     const kept = firstChars(redactSecrets(payload, vault.values(vorlId)), LONGEST_PAYLOAD);
     return store.transaction(() => {
-      const task = startTask({
+      const task = projects.begin({
         vorlId,
         title,
         goal: instructions,

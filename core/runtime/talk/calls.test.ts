@@ -22,16 +22,16 @@ function open(store?: TestRuntime['store']): void {
 }
 
 /** Answers the id of the new call. */
-const ring = () => String(kelvo.runtime.startCall(vorlId).call.data.callId);
+const ring = () => String(kelvo.runtime.calls.open(vorlId).call.data.callId);
 
 async function say(callId: string, text: string): Promise<void> {
   kelvo.send(text, { channel: `call:${callId}` });
-  await kelvo.runtime.idle();
+  await kelvo.runtime.lifecycle.idle();
 }
 
 async function passTime(ms: number): Promise<void> {
   kelvo.clock.advance(ms);
-  await kelvo.runtime.idle();
+  await kelvo.runtime.lifecycle.idle();
 }
 
 const cards = () => kelvo.chat().filter(({ kind }) => kind === 'call');
@@ -59,11 +59,11 @@ test('a call has its card, its greeting and its own channel, and leaves a note t
   kelvo.brain.push({ text: 'Milk, got it.' });
   await say(callId, 'I need milk.');
   kelvo.clock.advance(90 * SECOND);
-  const ended = kelvo.runtime.endCall(vorlId, callId);
+  const ended = kelvo.runtime.calls.end(vorlId, callId);
   expect(ended.data).toMatchObject({ status: 'ended', endedBy: 'owner', durationSec: 90 });
   expect(gate.state.call).toBe(false);
-  expect(kelvo.runtime.endCall(vorlId, callId, 'dropped')).toEqual(ended);
-  await kelvo.runtime.idle();
+  expect(kelvo.runtime.calls.end(vorlId, callId, 'dropped')).toEqual(ended);
+  await kelvo.runtime.lifecycle.idle();
   expect(spoken(callId)).toEqual([card?.data.greeting, 'I need milk.', 'Milk, got it.']);
   expect(notes('Your voice call with your owner just ended (2 minutes).')).toHaveLength(1);
 });
@@ -72,9 +72,9 @@ test('a new call ends the one before, and one on which nobody spoke is soon forg
   ring();
   ring();
   expect(cards().map(({ data }) => data.status)).toEqual(['ended', 'live']);
-  await kelvo.runtime.idle();
+  await kelvo.runtime.lifecycle.idle();
   expect(kelvo.brain.requests.filter(({ meta }) => meta?.job === 'conversation')).toEqual([]);
-  expect(() => kelvo.runtime.endCall(vorlId, 'call_other')).toThrow("That call isn't here.");
+  expect(() => kelvo.runtime.calls.end(vorlId, 'call_other')).toThrow("That call isn't here.");
 });
 
 describe('when the owner goes quiet', () => {
@@ -119,15 +119,21 @@ describe('when the owner goes quiet', () => {
 test('a call that was cut off by a crash is ended at the next start, but not that of another device', () => {
   ring();
   const elsewhere = { callId: 'call_elsewhere', status: 'live' };
-  kelvo.context.postMessage({ vorlId, role: 'owner', kind: 'call', text: 'Voice call', data: elsewhere });
+  kelvo.context.writing.postMessage({
+    vorlId,
+    role: 'owner',
+    kind: 'call',
+    text: 'Voice call',
+    data: elsewhere,
+  });
   open(kelvo.store);
-  kelvo.runtime.recover();
+  kelvo.runtime.services.recover();
   expect(cards().map(({ data }) => data.status)).toEqual(['ended', 'live']);
 });
 
 test('deleting a vorl hangs up', async () => {
   ring();
-  await kelvo.runtime.resetVorl(vorlId).catch(() => undefined);
+  await kelvo.runtime.farewell.remove(vorlId).catch(() => undefined);
   expect(gate.state.call).toBe(false);
 });
 
@@ -148,7 +154,7 @@ describe('a vorl that wants to hang up', () => {
     ring();
     kelvo.brain.push(hangUp);
     kelvo.send('I am typing this.');
-    await kelvo.runtime.idle();
+    await kelvo.runtime.lifecycle.idle();
     expect(answer()).toBe("You're not on a call, so there's nothing to hang up.");
     expect(cards()[0]?.data.status).toBe('live');
   });

@@ -15,10 +15,10 @@ import {
   wordsOnCall,
 } from '../../foundation/vocabulary/call-card.ts';
 import type { Message } from '../../foundation/vocabulary/records.ts';
+import type { Writing } from '../../foundation/writing.ts';
 import type { ModelRouter } from '../../models/router.ts';
 import { callsHere, markHere, unmarkHere } from '../devices/runs-here.ts';
 import type { RuntimeState } from '../ground/state.ts';
-import type { Writing } from '../ground/writing.ts';
 import type { ChatUpkeep } from './chat-upkeep.ts';
 import type { Conversations } from './conversations.ts';
 

@@ -14,7 +14,6 @@ export interface CheckInsOptions {
   state: RuntimeState;
   conversations: Conversations;
   engines: RuntimeContext;
-  brain: { readonly short: boolean };
   relationship: RelationshipService;
 }
 
@@ -41,11 +40,11 @@ export class CheckIns {
   }
 
   #checkIn({ vorl: { id: vorlId }, awayMs, messageId }: CheckInDue): void {
-    const { state, relationship, brain, log } = this.#needs;
+    const { state, relationship, engines, log } = this.#needs;
     state.checkingIn.add(vorlId);
     const checkIn = async (signal: AbortSignal) => {
-      const brief = relationship.brief(awayMs, brain.short);
-      const message = await checkInAfterAway(this.#needs.engines, vorlId, signal, {
+      const brief = relationship.brief(awayMs, engines.shortMode.short);
+      const message = await checkInAfterAway(engines, vorlId, signal, {
         brief,
         awayMs,
         messageId,

@@ -12,8 +12,9 @@ import { looksLikePassword, PASSWORD_WARNING } from '../../foundation/text/sensi
 import { truncate } from '../../foundation/text/text.ts';
 import { callCardOf } from '../../foundation/vocabulary/call-card.ts';
 import type { Message } from '../../foundation/vocabulary/records.ts';
+import type { Writing } from '../../foundation/writing.ts';
+import type { Accounts } from '../../web/browser/sign-in/accounts.ts';
 import type { RuntimeState } from '../ground/state.ts';
-import type { Writing } from '../ground/writing.ts';
 import { quoteFrom } from './quotes.ts';
 import { takeSentFiles, type VoiceNote } from './sent-files.ts';
 
@@ -42,7 +43,7 @@ export interface ConversationsOptions {
   vault: Vault;
   engines: RuntimeContext;
   attachments: AttachmentStore | null;
-  canSignIn: () => boolean;
+  accounts: Pick<Accounts, 'canSignIn'>;
   learned: { ownerSaid(message: Message): void };
   play: { onOwnerMessage(message: Message): void };
 }
@@ -56,7 +57,7 @@ export class Conversations implements Service {
     this.#needs = options;
   }
 
-  sendOwnerMessage(
+  send(
     vorlId: string,
     text: string,
     channel = 'web',
@@ -192,7 +193,7 @@ export class Conversations implements Service {
   }
 
   #afterTyping(message: Message): void {
-    const { play, vault, writing, canSignIn } = this.#needs;
+    const { play, vault, writing, accounts } = this.#needs;
     const { vorlId, text, channel } = message;
     play.onOwnerMessage(message);
     if (!looksLikePassword(text, vault.values(vorlId))) return;
@@ -200,7 +201,7 @@ export class Conversations implements Service {
       vorlId,
       kind: 'notice',
       channel,
-      text: canSignIn() ? SIGN_IN_INSTEAD : PASSWORD_WARNING,
+      text: accounts.canSignIn() ? SIGN_IN_INSTEAD : PASSWORD_WARNING,
     });
   }
 

@@ -18,7 +18,7 @@ function pipAndMo(answer: (name: string, lastResult: string | null, request: Tur
     },
   });
   const kelvo = testRuntime({ brain });
-  const mo = kelvo.runtime.createVorl(kelvo.owner.id, { vorlName: 'Mo' });
+  const mo = kelvo.runtime.vorls.create(kelvo.owner.id, { vorlName: 'Mo' });
   const cardsOf = (vorlId: string) =>
     kelvo.store.findMessages(vorlId, { kind: 'relay' }).map(({ text, data }) => {
       const { kind, direction } = data.relay as JsonObject;
@@ -34,7 +34,7 @@ test('one vorl asks another, which reads that it was no owner, and both chats sh
     return result ? { text: 'I asked Mo.' } : tell('MO', 'What is “hello” in Portuguese?');
   });
   kelvo.send('How do you say hello in Portuguese?');
-  await kelvo.runtime.idle();
+  await kelvo.runtime.lifecycle.idle();
 
   const byMo = kelvo.brain.requests.find(({ meta }) => meta?.vorlId === kelvo.mo.id);
   expect(byMo?.transcript.at(-1)).toMatchObject({
@@ -61,7 +61,7 @@ describe('vorls that would write to each other for ever', () => {
     const kelvo = chatty();
     for (let hour = 0; hour < 3; hour++) {
       kelvo.send('Say hi to Mo');
-      await kelvo.runtime.idle();
+      await kelvo.runtime.lifecycle.idle();
       expect(kelvo.cardsOf(kelvo.vorl.id)).toHaveLength(8 * (hour + 1));
       expect(JSON.stringify(kelvo.brain.requests.at(-1)?.transcript)).toContain("You've said enough to ");
       kelvo.clock.advance(3_600_000);
@@ -70,9 +70,9 @@ describe('vorls that would write to each other for ever', () => {
 
   test('stop when their owner doesn’t want them to talk', async () => {
     const kelvo = chatty();
-    kelvo.runtime.setVorlsTalk(false);
+    kelvo.runtime.owners.setVorlsTalk(false);
     kelvo.send('Say hi to Mo');
-    await kelvo.runtime.idle();
+    await kelvo.runtime.lifecycle.idle();
     expect(kelvo.brain.requests[0]?.tools.map(({ name }) => name)).not.toContain('contact_vorl');
     expect(kelvo.cardsOf(kelvo.mo.id)).toEqual([]);
   });
@@ -86,7 +86,7 @@ test('a project goes to the vorl that it suits, and the one that passed it on he
       : tell('Mo', 'Find a train to Porto. Cheap is best.', { pass_on: true });
   });
   kelvo.send('I need a train to Porto');
-  await kelvo.runtime.idle();
+  await kelvo.runtime.lifecycle.idle();
   const [task] = kelvo.store.listTasks(kelvo.mo.id);
   expect(task).toMatchObject({
     title: 'Find a train to Porto',
@@ -108,8 +108,8 @@ test.each<[string, ScriptedReply]>([
     results.push(result);
     return result ? { text: 'Oh well.' } : call;
   });
-  kelvo.runtime.pauseVorl(kelvo.mo.id);
+  kelvo.runtime.vorls.pause(kelvo.mo.id);
   kelvo.send('Say hi');
-  await kelvo.runtime.idle();
+  await kelvo.runtime.lifecycle.idle();
   expect(results).toEqual([null, why]);
 });

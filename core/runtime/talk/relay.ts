@@ -6,9 +6,9 @@ import { isRecord } from '../../foundation/text/json.ts';
 import { collapseSpaces, counted, firstChars, truncate } from '../../foundation/text/text.ts';
 import { OPEN_STATUSES } from '../../foundation/vocabulary/project-statuses.ts';
 import type { Owner, Task, TaskStatus, Vorl } from '../../foundation/vocabulary/records.ts';
+import type { Writing } from '../../foundation/writing.ts';
 import { failed, type ToolResult } from '../../tools/tool.ts';
-import type { Writing } from '../ground/writing.ts';
-import type { NewTask } from '../work/projects.ts';
+import type { Projects } from '../work/projects.ts';
 import type { Conversations } from './conversations.ts';
 
 /** So much may one vorl say to the others: brains that love to answer each other come to an end. */
@@ -50,7 +50,7 @@ export interface VorlRelayOptions {
   clock: Clock;
   writing: Writing;
   conversations: Conversations;
-  startTask: (input: NewTask) => Task;
+  projects: Pick<Projects, 'begin'>;
 }
 
 /** Lets the vorls of one owner write to each other and pass projects on, where the owner can read along. */
@@ -137,7 +137,7 @@ export class VorlRelay implements Service {
     sibling: Vorl,
     { text, title, ownerWords }: { text: string; title?: string; ownerWords: string | null },
   ) {
-    const task = this.#needs.startTask({
+    const task = this.#needs.projects.begin({
       vorlId: sibling.id,
       title: truncate(title?.trim() || firstWords(text) || 'Project', TITLE_CHARS),
       goal: `${vorl.name} (another of their vorls) passed this on to you, because it suits you:\n${text}`,

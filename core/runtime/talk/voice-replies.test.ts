@@ -40,30 +40,32 @@ beforeEach(() => {
   } satisfies Partial<AttachmentStore>;
   kelvo = testRuntime({ attachments: attachments as Partial<AttachmentStore> as AttachmentStore });
   const data = { voiceReply: { status: 'pending', voice: 'heart' } };
-  reply = kelvo.context.postMessage({ vorlId: kelvo.vorl.id, text: 'Good morning!', data });
+  reply = kelvo.context.writing.postMessage({ vorlId: kelvo.vorl.id, text: 'Good morning!', data });
 });
 
 const stored = () => kelvo.store.getMessage(reply.id)?.data;
 
 test('one device records a reply; another takes over when nothing came of it', () => {
   const { runtime, clock } = kelvo;
-  expect([runtime.claimVoiceReply(reply.id), runtime.claimVoiceReply(reply.id)]).toEqual([true, false]);
+  expect([runtime.voiceReplies.claim(reply.id), runtime.voiceReplies.claim(reply.id)]).toEqual([true, false]);
   clock.advance(60_000);
-  expect(runtime.claimVoiceReply(reply.id)).toBe(true);
+  expect(runtime.voiceReplies.claim(reply.id)).toBe(true);
   expect(stored()).toEqual({
     voiceReply: { status: 'pending', voice: 'heart', claimedAt: clock.now().toISOString() },
   });
 });
 
 test('a recorded reply can be heard, and is recorded once', async () => {
-  await kelvo.runtime.finishVoiceReply(reply.id, recording);
+  await kelvo.runtime.voiceReplies.finish(reply.id, recording);
   const audio = 'att_12345678';
   expect(stored()).toEqual({
     voiceReply: { status: 'ready', voice: 'heart' },
     voiceNote: { seconds: 3.1, transcript: 'Good morning!', audio, peaks: [10, 100] },
     attachments: [{ id: audio, name: 'voice-note.wav', type, bytes: 4 }],
   });
-  await expect(kelvo.runtime.finishVoiceReply(reply.id, recording)).rejects.toThrow('waiting to be recorded');
+  await expect(kelvo.runtime.voiceReplies.finish(reply.id, recording)).rejects.toThrow(
+    'waiting to be recorded',
+  );
 });
 
 test.each<[what: string, change: object, refusal: string]>([
@@ -72,7 +74,7 @@ test.each<[what: string, change: object, refusal: string]>([
   ['too much', { seconds: 126 }, "That voice note's length isn't right."],
 ])('refuses %s and keeps no file', async (_, change, refusal) => {
   type = 'text/html';
-  const finished = kelvo.runtime.finishVoiceReply(reply.id, { ...recording, ...change });
+  const finished = kelvo.runtime.voiceReplies.finish(reply.id, { ...recording, ...change });
   await expect(finished).rejects.toThrow(refusal);
   expect(files.size).toBe(0);
   expect(stored()).toEqual(reply.data);
@@ -80,6 +82,8 @@ test.each<[what: string, change: object, refusal: string]>([
 
 test('without a place for files a reply stays text', () => {
   const { runtime } = testRuntime({ store: kelvo.store });
-  expect(runtime.claimVoiceReply(reply.id)).toBe(false);
-  expect(runtime.failVoiceReply(reply.id).data).toEqual({ voiceReply: { status: 'failed', voice: 'heart' } });
+  expect(runtime.voiceReplies.claim(reply.id)).toBe(false);
+  expect(runtime.voiceReplies.fail(reply.id).data).toEqual({
+    voiceReply: { status: 'failed', voice: 'heart' },
+  });
 });

@@ -7,7 +7,7 @@ import type { Store } from '../../foundation/storage/store.ts';
 import { isRecord } from '../../foundation/text/json.ts';
 import { ATTACHMENT_LIMITS } from '../../foundation/vocabulary/message-data.ts';
 import type { JsonObject, Message } from '../../foundation/vocabulary/records.ts';
-import type { Writing } from '../ground/writing.ts';
+import type { Writing } from '../../foundation/writing.ts';
 import { asRefusal, voiceNoteData } from './sent-files.ts';
 
 /** Then another device may record a reply that the first one never finished. */

@@ -1,8 +1,8 @@
 import type { Logger } from '../../foundation/logger.ts';
 import type { Store } from '../../foundation/storage/store.ts';
+import type { Writing } from '../../foundation/writing.ts';
 import type { ReplySpeed } from '../../models/model.ts';
 import { replyTimingWords } from '../../models/timing-words.ts';
-import type { Writing } from '../ground/writing.ts';
 
 const KEPT = 20;
 

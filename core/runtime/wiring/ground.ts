@@ -1,21 +1,23 @@
 // What nearly every service stands on. Each is handed all of it, and takes what its options name.
 
-import type { EngineServices } from '../../brains/context.ts';
 import { type Clock, systemClock } from '../../foundation/clock.ts';
 import { EventBus } from '../../foundation/events.ts';
 import { type Logger, silentLogger } from '../../foundation/logger.ts';
 import { DEFAULT_RUNTIME_CONFIG, type RuntimeConfig } from '../../foundation/runtime-config.ts';
 import type { Store } from '../../foundation/storage/store.ts';
 import { Vault } from '../../foundation/storage/vault.ts';
+import { Writing } from '../../foundation/writing.ts';
 import type { ModelRouter } from '../../models/router.ts';
 import type { RuntimeServices } from '../built-in-tools/runtime-services.ts';
 import { Services } from '../ground/services.ts';
 import { RuntimeState } from '../ground/state.ts';
-import { Writing } from '../ground/writing.ts';
 import type { GroupService } from '../groups/group-service.ts';
 import type { Farewell } from '../people/farewell.ts';
 import { Rules } from '../standing/rules.ts';
+import type { Calls } from '../talk/calls.ts';
+import type { Conversations } from '../talk/conversations.ts';
 import type { VorlRelay } from '../talk/relay.ts';
+import type { Documents } from '../work/documents.ts';
 import type { Projects } from '../work/projects.ts';
 import type { WaitingCalls } from '../work/waiting-calls.ts';
 
@@ -36,10 +38,13 @@ export interface GroundOptions {
 export interface Later {
   projects: Projects;
   waitingCalls: WaitingCalls;
+  documents: Documents;
+  conversations: Conversations;
+  calls: Calls;
   groups: GroupService;
   relay: VorlRelay;
   farewell: Farewell;
-  runtime: RuntimeServices & EngineServices;
+  runtime: RuntimeServices;
 }
 
 export type Ground = ReturnType<typeof buildGround>;

@@ -3,6 +3,7 @@
 import { Farewell } from '../people/farewell.ts';
 import { Reactions } from '../people/feedback.ts';
 import { Owners } from '../people/owners.ts';
+import { Reminders } from '../people/reminders.ts';
 import { Suggestions } from '../people/suggestions.ts';
 import { Vorls } from '../people/vorls.ts';
 import type { Devices } from './devices.ts';
@@ -14,15 +15,16 @@ export function buildPeople(
   ground: Ground,
   { family, play, shop }: Devices,
   { learned }: Thinking,
-  { projects, startTask }: Work,
+  { projects }: Work,
 ) {
   const vorls = new Vorls({ ...ground, projects, family, play, shop });
   const owners = new Owners({ ...ground, vorls });
   owners.fillRegions();
-  const suggestions = new Suggestions({ ...ground, learned, startTask });
+  const suggestions = new Suggestions({ ...ground, learned, projects });
   const reactions = new Reactions({ ...ground, learned });
+  const reminders = new Reminders({ ...ground, family });
   const farewell = new Farewell(ground);
 
   ground.services.join(farewell);
-  return { vorls, owners, suggestions, reactions, farewell };
+  return { vorls, owners, suggestions, reactions, reminders, farewell };
 }

@@ -19,12 +19,12 @@ export function buildStanding(
   { account, family }: Devices,
   { mail, whatsappOnDemand }: World,
   { learned }: Thinking,
-  { startTask }: Work,
+  { projects }: Work,
 ) {
-  const routines = new Routines({ ...ground, account, startTask });
-  const triggers = new Triggers({ ...ground, startTask });
-  const research = new Research({ ...ground, family, account, startTask });
-  const inbox = new InboxService({ ...ground, family, startTask, learning: learned });
+  const routines = new Routines({ ...ground, account, projects });
+  const triggers = new Triggers({ ...ground, projects });
+  const research = new Research({ ...ground, family, account, projects });
+  const inbox = new InboxService({ ...ground, family, projects, learning: learned });
   inbox.addProvider(mailInbox(mail));
   inbox.addProvider(whatsappOnDemand);
   const inboxWatch = new InboxWatch({ ...ground, inbox, learned });

@@ -19,18 +19,17 @@ export type Talk = ReturnType<typeof buildTalk>;
 export function buildTalk(
   ground: Ground,
   { play, relationship }: Devices,
-  { attachments }: World,
+  { attachments, accounts }: World,
   { learned, engines }: Thinking,
-  { startTask }: Work,
+  { projects }: Work,
 ) {
-  const { brain, canSignIn } = engines;
-  const conversations = new Conversations({ ...ground, engines, attachments, play, learned, canSignIn });
+  const conversations = new Conversations({ ...ground, engines, attachments, play, learned, accounts });
   const groups = new GroupService({ ...ground, engines, play });
-  const relay = new VorlRelay({ ...ground, conversations, startTask });
+  const relay = new VorlRelay({ ...ground, conversations, projects });
   const upkeep = new ChatUpkeep({ ...ground, engines, conversations, groups });
   const calls = new Calls({ ...ground, conversations, upkeep });
   const voiceReplies = new VoiceReplies({ ...ground, attachments });
-  const checkIns = new CheckIns({ ...ground, engines, conversations, relationship, brain });
+  const checkIns = new CheckIns({ ...ground, engines, conversations, relationship });
   const sweepAttachments = attachmentSweep({ ...ground, attachments });
 
   ground.services.join(conversations, groups, relay, calls);

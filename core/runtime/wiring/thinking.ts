@@ -16,7 +16,7 @@ export type Thinking = ReturnType<typeof buildThinking>;
 export function buildThinking(
   ground: Ground,
   { family }: Devices,
-  { attachments, signIns, accounts, mailUpkeep, mail, whatsappOnDemand, whatsapp, plugins }: World,
+  { attachments, web, signIns, accounts, mailUpkeep, mail, whatsappOnDemand, whatsapp, plugins }: World,
 ) {
   const { store, bus, clock, config, log, router, vault, state, writing, background, later } = ground;
   const registry = new ToolRegistry();
@@ -27,40 +27,30 @@ export function buildThinking(
   const replySpeeds = new ReplySpeeds(ground);
 
   const engines: RuntimeContext = {
-    store,
-    bus,
-    clock,
-    config,
-    log,
-    router,
-    vault,
-    registry,
-    memory,
-    family,
-    attachments,
+    ...{ store, bus, clock, config, log, router, vault, state, writing },
+    ...{ registry, memory, family, shortMode, replySpeeds, reviewer: new AutoReviewer(router) },
+    ...{ attachments, web, accounts, signIns, mail, mailUpkeep, whatsapp, whatsappOnDemand, plugins },
     get services() {
       return later().runtime;
     },
-    reviewer: new AutoReviewer(router),
-    brain: shortMode,
-    chat: state,
-
-    postMessage: (input) => writing.postMessage(input),
-    activity: (...activity) => writing.recordActivity(...activity),
-    recordReply: (vorlId, timing) => replySpeeds.record(vorlId, timing),
-    saveTask: (task) => later().projects.save(task),
-    onTaskWaiting: ({ id }) => later().waitingCalls.lookAgain(id),
-    onTaskFinished: (task) => later().projects.onFinished(task),
-
-    catalog: (vorlId) => plugins.catalog(vorlId),
-    canSignIn: () => accounts.canSignIn(),
-    webmail: (vorlId) => signIns.webmail(vorlId),
-    mailAddresses: (vorlId) => mail.ownAddresses(vorlId),
-    mailReadable: (vorlId) => mail.canRead(vorlId),
-    mailWaits: (vorlId, timeZone, locale) => mailUpkeep.waitsNote(vorlId, timeZone, locale),
-    whatsappFor: (vorlId) => whatsappOnDemand.factsFor(vorlId),
-    warmWhatsApp: (vorlId) => whatsapp.warm(vorlId),
-    vorlsNote: (vorlId) => later().relay.note(vorlId),
+    get projects() {
+      return later().projects;
+    },
+    get waitingCalls() {
+      return later().waitingCalls;
+    },
+    get documents() {
+      return later().documents;
+    },
+    get conversations() {
+      return later().conversations;
+    },
+    get calls() {
+      return later().calls;
+    },
+    get relay() {
+      return later().relay;
+    },
   };
 
   ground.services.join(learned);

@@ -4,7 +4,7 @@ import type { Task } from '../../foundation/vocabulary/records.ts';
 import { Approvals } from '../work/approvals.ts';
 import { ApprovedActions } from '../work/approved-actions.ts';
 import { Documents } from '../work/documents.ts';
-import { type NewTask, Projects } from '../work/projects.ts';
+import { Projects } from '../work/projects.ts';
 import { WaitingCalls } from '../work/waiting-calls.ts';
 import type { Devices } from './devices.ts';
 import type { Ground } from './ground.ts';
@@ -19,15 +19,13 @@ export function buildWork(
   { browser }: World,
   { registry, learned, engines }: Thinking,
 ) {
-  const { saveTask, onTaskWaiting } = engines;
-  const actions = new ApprovedActions({ ...ground, registry, saveTask, calling: engines });
-  const approvals = new Approvals({ ...ground, registry, learned, browser, saveTask, actions });
-  const waitingCalls = new WaitingCalls({ ...ground, approvals, saveTask });
+  const actions = new ApprovedActions({ ...ground, registry, engines });
+  const approvals = new Approvals({ ...ground, registry, learned, browser, engines, actions });
+  const waitingCalls = new WaitingCalls({ ...ground, approvals, engines });
   const onEnded = (task: Task) => ground.services.projectEnded(task);
-  const projects = new Projects({ ...ground, engines, approvals, actions, play, onTaskWaiting, onEnded });
-  const startTask = (input: NewTask) => projects.begin(input);
+  const projects = new Projects({ ...ground, engines, approvals, actions, play, waitingCalls, onEnded });
   const documents = new Documents(ground);
 
   ground.services.join(projects);
-  return { approvals, waitingCalls, projects, startTask, documents };
+  return { approvals, waitingCalls, projects, documents };
 }

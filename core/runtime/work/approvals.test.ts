@@ -27,16 +27,16 @@ async function projectThatAsks(says: PartialDescription = {}): Promise<void> {
     tools: [send.tool],
   });
   const work = { title: 'Letter', goal: 'Send it', origin: 'vorl' } as const;
-  task = kelvo.runtime.startTask({ vorlId: kelvo.vorl.id, ...work });
-  await kelvo.runtime.idle();
+  task = kelvo.runtime.projects.begin({ vorlId: kelvo.vorl.id, ...work });
+  await kelvo.runtime.lifecycle.idle();
   const [asked] = kelvo.store.listApprovals(kelvo.vorl.id, 'pending');
   if (!asked) throw new Error('The project asked for nothing.');
   approval = asked;
 }
 
 async function decide(decision: Decision, options?: DecisionOptions): Promise<Approval> {
-  const decided = kelvo.runtime.decideApproval(approval.id, decision, options);
-  await kelvo.runtime.idle();
+  const decided = kelvo.runtime.approvals.decide(approval.id, decision, options);
+  await kelvo.runtime.lifecycle.idle();
   return decided;
 }
 
@@ -70,11 +70,11 @@ test.each<[effect: 'communicate' | 'security', Decision, DecisionOptions, status
 
 test('a decision counts once, however often it is given', async () => {
   await projectThatAsks();
-  kelvo.runtime.decideApproval(approval.id, 'approve');
-  expect(() => kelvo.runtime.decideApproval(approval.id, 'approve')).toThrow('already decided');
-  expect(() => kelvo.runtime.decideApproval(approval.id, 'deny')).toThrow('already decided');
-  kelvo.context.onTaskWaiting(task);
-  await kelvo.runtime.idle();
+  kelvo.runtime.approvals.decide(approval.id, 'approve');
+  expect(() => kelvo.runtime.approvals.decide(approval.id, 'approve')).toThrow('already decided');
+  expect(() => kelvo.runtime.approvals.decide(approval.id, 'deny')).toThrow('already decided');
+  kelvo.context.waitingCalls.lookAgain(task.id);
+  await kelvo.runtime.lifecycle.idle();
   expect(send.run).toHaveBeenCalledOnce();
 });
 
@@ -83,7 +83,7 @@ test('a decision that its card can’t show is still to be made', async () => {
   vi.spyOn(kelvo.store, 'updateMessage').mockImplementationOnce(() => {
     throw new Error('The disk is full.');
   });
-  expect(() => kelvo.runtime.decideApproval(approval.id, 'approve')).toThrow('The disk is full.');
+  expect(() => kelvo.runtime.approvals.decide(approval.id, 'approve')).toThrow('The disk is full.');
   expect(await decide('approve')).toMatchObject({ status: 'approved' });
   expect(send.run).toHaveBeenCalledOnce();
 });
@@ -94,14 +94,14 @@ test('an approval given while the project is still busy with something else is c
   description = { summary: 'Send the letter' };
   const brain = new ScriptedProvider({ replies: [calling('send', 'slow')] });
   kelvo = testRuntime({ brain, tools: [send.tool, slow.tool] });
-  kelvo.runtime.startTask({ vorlId: kelvo.vorl.id, title: 'Letter', goal: 'Send it', origin: 'vorl' });
+  kelvo.runtime.projects.begin({ vorlId: kelvo.vorl.id, title: 'Letter', goal: 'Send it', origin: 'vorl' });
   await vi.waitFor(() => expect(slow.run).toHaveBeenCalled());
   const [asked] = kelvo.store.listApprovals(kelvo.vorl.id, 'pending');
-  kelvo.runtime.decideApproval(asked?.id ?? '', 'approve');
+  kelvo.runtime.approvals.decide(asked?.id ?? '', 'approve');
   expect(send.run).not.toHaveBeenCalled();
 
   resolve();
-  await kelvo.runtime.idle();
+  await kelvo.runtime.lifecycle.idle();
   expect(send.run).toHaveBeenCalledOnce();
   expect(told()).toContain('The owner approved this action.');
 });
@@ -111,7 +111,7 @@ test.each<[effect: 'communicate' | 'security', Decision, error: string]>([
   ['communicate', 'skip', 'Approve or decline this action instead.'],
 ])('%s: %s does not fit, and the card stays open', async (effect, decision, error) => {
   await projectThatAsks({ effect });
-  expect(() => kelvo.runtime.decideApproval(approval.id, decision)).toThrow(error);
+  expect(() => kelvo.runtime.approvals.decide(approval.id, decision)).toThrow(error);
   expect(kelvo.store.getApproval(approval.id)?.status).toBe('pending');
 });
 
@@ -135,11 +135,11 @@ test('approving for a project that has ended does nothing', async () => {
 test('after three days without an answer the project goes on without it', async () => {
   await projectThatAsks();
   kelvo.clock.advance(72 * HOUR_MS);
-  await kelvo.runtime.idle();
+  await kelvo.runtime.lifecycle.idle();
   expect(kelvo.store.getApproval(approval.id)?.status).toBe('pending');
 
   kelvo.clock.advance(1000);
-  await kelvo.runtime.idle();
+  await kelvo.runtime.lifecycle.idle();
   expect(told()).toContain('expired without an answer');
   expect(kelvo.store.getTask(task.id)?.status).toBe('completed');
 });
@@ -180,7 +180,7 @@ describe('remembering a decision', () => {
 
   test('a rule that cannot be made leaves the decision open', async () => {
     await projectThatAsks({ recipients: ['mum'], always: { to: ['mum'], label: 'Mum' } });
-    expect(() => kelvo.runtime.decideApproval(approval.id, 'approve', { remember: 'always' })).toThrow();
+    expect(() => kelvo.runtime.approvals.decide(approval.id, 'approve', { remember: 'always' })).toThrow();
     expect(kelvo.store.getApproval(approval.id)?.status).toBe('pending');
   });
 });

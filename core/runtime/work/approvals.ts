@@ -1,16 +1,17 @@
+import type { RuntimeContext } from '../../brains/context.ts';
 import { HOUR_MS, timeAfter } from '../../foundation/clock.ts';
 import { RuntimeError } from '../../foundation/errors.ts';
 import type { EventBus } from '../../foundation/events.ts';
 import type { RuntimeConfig } from '../../foundation/runtime-config.ts';
 import type { Store } from '../../foundation/storage/store.ts';
 import { FINISHED_STATUSES } from '../../foundation/vocabulary/project-statuses.ts';
-import type { Approval, Message, Task, ToolCall } from '../../foundation/vocabulary/records.ts';
+import type { Approval, Message, ToolCall } from '../../foundation/vocabulary/records.ts';
 import { pendingCallsOf } from '../../foundation/vocabulary/waiting-on.ts';
+import type { Writing } from '../../foundation/writing.ts';
 import { clearApprovalPrint } from '../../tools/approval-print.ts';
 import { takesStandingYes } from '../../tools/policy/tables.ts';
 import type { ToolRegistry } from '../../tools/registry.ts';
 import type { RuntimeState } from '../ground/state.ts';
-import type { Writing } from '../ground/writing.ts';
 import type { Rules } from '../standing/rules.ts';
 import { type ApprovedActions, noteOf } from './approved-actions.ts';
 import type { CallResult } from './settle-call.ts';
@@ -39,7 +40,7 @@ export interface ApprovalsOptions {
   state: RuntimeState;
   writing: Writing;
   registry: ToolRegistry;
-  saveTask: (task: Task) => Task;
+  engines: Pick<RuntimeContext, 'projects'>;
   rules: Rules;
   actions: ApprovedActions;
   browser: { finishHandoffForApproval(approvalId: string): Promise<void> } | null;
@@ -55,7 +56,7 @@ export class Approvals {
   }
 
   decide(approvalId: string, decision: Decision, { note, remember }: DecisionOptions = {}): Approval {
-    const { store, saveTask, writing, learned } = this.#needs;
+    const { store, engines, writing, learned } = this.#needs;
     const approval = store.getApproval(approvalId);
     if (!approval) throw this.#whyUnknown(approvalId);
     if (approval.status !== 'pending') throw new RuntimeError('This approval was already decided.', 409);
@@ -73,7 +74,7 @@ export class Approvals {
       if (remember) this.#remember(approval, decision, remember);
       const stored = this.setStatus(approval, status, words);
       writing.recordActivity(approval.vorlId, task.id, status, `${told}: ${approval.summary}`);
-      if (status === 'denied') saveTask({ ...task, denials: task.denials + 1 });
+      if (status === 'denied') engines.projects.save({ ...task, denials: task.denials + 1 });
       learned.approvalDecided(stored);
       return stored;
     });

@@ -1,3 +1,4 @@
+import type { RuntimeContext } from '../../brains/context.ts';
 import type { Logger } from '../../foundation/logger.ts';
 import type { Store } from '../../foundation/storage/store.ts';
 import { errorMessage } from '../../foundation/text/text.ts';
@@ -5,7 +6,6 @@ import type { Approval, JsonObject, Task, ToolCall, Vorl } from '../../foundatio
 import { pendingCallsOf } from '../../foundation/vocabulary/waiting-on.ts';
 import { approvalStillMatches, clearApprovalPrint, takeApprovalPrint } from '../../tools/approval-print.ts';
 import { OUTCOME_UNKNOWN, STOPPED } from '../../tools/call-records.ts';
-import type { CallContext } from '../../tools/context.ts';
 import { recordCall } from '../../tools/judge-calls.ts';
 import type { ToolRegistry } from '../../tools/registry.ts';
 import { recordedOutput, runTool } from '../../tools/run-calls.ts';
@@ -31,8 +31,7 @@ export interface ApprovedActionsOptions {
   log: Logger;
   state: RuntimeState;
   registry: ToolRegistry;
-  calling: CallContext;
-  saveTask: (task: Task) => Task;
+  engines: RuntimeContext;
 }
 
 /** Carries out what the owner approved: once, and only while it is still what their card showed. */
@@ -84,23 +83,23 @@ export class ApprovedActions {
   }
 
   async #run({ approval, call, turn }: ApprovedCall): Promise<CallResult> {
-    const { registry, calling } = this.#needs;
+    const { registry, engines } = this.#needs;
     const print = takeApprovalPrint(this.#needs, approval.id);
     const tool = await registry.lookup(turn.vorl.id, call.name);
     if (!tool) return { content: GONE, isError: true };
-    if (print !== null && !(await approvalStillMatches(calling, print, tool, call.input, turn))) {
+    if (print !== null && !(await approvalStillMatches(engines, print, tool, call.input, turn))) {
       const facts = { tool: tool.name, reason: 'changed since the owner was asked', source: 'approval' };
-      recordCall(calling, turn, 'blocked', `Not done, it changed: ${approval.summary}`, facts);
+      recordCall(engines, turn, 'blocked', `Not done, it changed: ${approval.summary}`, facts);
       return { content: CHANGED, isError: true };
     }
     if (turn.signal.aborted) return { content: STOPPED, isError: true };
 
-    const result = await runTool(calling, tool, call.input, { ...turn, approved: true }, call.id);
+    const result = await runTool(engines, tool, call.input, { ...turn, approved: true }, call.id);
     const { content, isError = false } = result;
     const { app, effect } = approval;
-    const output = recordedOutput(calling, turn.vorl.id, content);
+    const output = recordedOutput(engines, turn.vorl.id, content);
     const facts: JsonObject = { tool: tool.name, app, effect, isError, output, approved: true };
-    recordCall(calling, turn, 'tool', approval.summary, facts);
+    recordCall(engines, turn, 'tool', approval.summary, facts);
     return {
       content: `The owner approved this action.${noteOf(approval)}\n\n${content}`,
       isError,

@@ -42,14 +42,14 @@ function startProject(replies: ScriptedReply[], tools: Tool[] = []): Task {
 
 function start(): Task {
   const work = { title: 'Tidy up', goal: 'Tidy up', origin: 'vorl', ownerRequest: 'Tidy up' } as const;
-  return kelvo.runtime.startTask({ vorlId: kelvo.vorl.id, ...work });
+  return kelvo.runtime.projects.begin({ vorlId: kelvo.vorl.id, ...work });
 }
 
 /** Nothing of the old process writes any more once its database is closed. */
 function killAndReopen(replies: ScriptedReply[], tools: Tool[] = []): void {
   kelvo.store.close();
   open({ brain: new ScriptedProvider({ replies }), tools });
-  kelvo.runtime.recover();
+  kelvo.runtime.services.recover();
 }
 
 const stored = ({ id }: Task) => kelvo.store.getTask(id);
@@ -72,7 +72,7 @@ test('while it thinks: it thinks again', async () => {
   await vi.waitFor(() => expect(brain.thinking).toBe(1));
 
   killAndReopen([{ text: 'All tidy.' }]);
-  await kelvo.runtime.idle();
+  await kelvo.runtime.lifecycle.idle();
   expect(stored(task)).toMatchObject({ status: 'completed', result: 'All tidy.', steps: 1 });
   expect(resultCards()).toHaveLength(1);
 });
@@ -84,7 +84,7 @@ test('while a tool runs: it looks what became of it, and does not run it again',
 
   const again = testTool({ name: 'clean' });
   killAndReopen([{ text: 'It was clean already.' }], [again.tool]);
-  await kelvo.runtime.idle();
+  await kelvo.runtime.lifecycle.idle();
   expect(toolResults()).toMatchObject([{ name: 'clean', content: OUTCOME_UNKNOWN, isError: true }]);
   expect(again.run).not.toHaveBeenCalled();
   expect(stored(task)).toMatchObject({ status: 'completed', result: 'It was clean already.' });
@@ -93,12 +93,12 @@ test('while a tool runs: it looks what became of it, and does not run it again',
 test('while an approved action runs: it may have happened, so it never happens again', async () => {
   const send = testTool({ name: 'send', effect: 'communicate', run: never });
   const task = startProject([calling('send')], [send.tool]);
-  kelvo.runtime.decideApproval((await pendingApproval()).id, 'approve');
+  kelvo.runtime.approvals.decide((await pendingApproval()).id, 'approve');
   await vi.waitFor(() => expect(send.run).toHaveBeenCalledOnce());
 
   const again = testTool({ name: 'send', effect: 'communicate' });
   killAndReopen([{ text: "I couldn't see whether it went out." }], [again.tool]);
-  await kelvo.runtime.idle();
+  await kelvo.runtime.lifecycle.idle();
   expect(toolResults()).toMatchObject([{ name: 'send', content: OUTCOME_UNKNOWN, isError: true }]);
   expect(again.run).not.toHaveBeenCalled();
   expect(stored(task)?.status).toBe('completed');
@@ -111,11 +111,11 @@ test('while it waits for an approval: the card still works', async () => {
 
   const send = testTool({ name: 'send', effect: 'communicate' });
   killAndReopen([{ text: 'Sent.' }], [send.tool]);
-  await kelvo.runtime.idle();
+  await kelvo.runtime.lifecycle.idle();
   expect(stored(task)?.status).toBe('waiting');
 
-  kelvo.runtime.decideApproval(approval.id, 'approve');
-  await kelvo.runtime.idle();
+  kelvo.runtime.approvals.decide(approval.id, 'approve');
+  await kelvo.runtime.lifecycle.idle();
   expect(send.run).toHaveBeenCalledOnce();
   expect(first.run).not.toHaveBeenCalled();
   expect(stored(task)?.status).toBe('completed');
@@ -132,8 +132,8 @@ test('after asking, but before it could wait: what it asked is taken back, since
   await vi.waitFor(() => expect(slow.run).toHaveBeenCalledOnce());
 
   killAndReopen([{ text: 'Let me ask that again.' }], [send.tool, slow.tool]);
-  await kelvo.runtime.idle();
-  expect(() => kelvo.runtime.decideApproval(approval.id, 'approve')).toThrow('already decided');
+  await kelvo.runtime.lifecycle.idle();
+  expect(() => kelvo.runtime.approvals.decide(approval.id, 'approve')).toThrow('already decided');
   const asked = kelvo.chat().filter(({ kind }) => kind === 'approval' || kind === 'question');
   expect(asked.map(({ data }) => data.status)).toEqual(['cancelled', 'closed']);
   expect(send.run).not.toHaveBeenCalled();
@@ -145,11 +145,11 @@ test('an ordinary stop cuts it off, and the next start goes on', async () => {
   const clean = testTool({ name: 'clean', run: untilStopped });
   const task = startProject([calling('clean')], [clean.tool]);
   await vi.waitFor(() => expect(clean.run).toHaveBeenCalledOnce());
-  await kelvo.runtime.stop();
+  await kelvo.runtime.lifecycle.stop();
   expect(stored(task)?.status).toBe('queued');
 
   killAndReopen([{ text: 'All tidy.' }], [clean.tool]);
-  await kelvo.runtime.idle();
+  await kelvo.runtime.lifecycle.idle();
   expect(toolResults()).toMatchObject([{ name: 'clean', content: OUTCOME_UNKNOWN }]);
   expect(clean.run).toHaveBeenCalledOnce();
   expect(stored(task)?.status).toBe('completed');
@@ -159,10 +159,10 @@ test('a cancelled project does not come back', async () => {
   const slow = testTool({ name: 'slow', run: never });
   const task = startProject([calling('slow')], [slow.tool]);
   await vi.waitFor(() => expect(slow.run).toHaveBeenCalledOnce());
-  kelvo.runtime.cancelTask(task.id);
+  kelvo.runtime.projects.cancel(task.id);
 
   killAndReopen([], [slow.tool]);
-  await kelvo.runtime.idle();
+  await kelvo.runtime.lifecycle.idle();
   expect(stored(task)?.status).toBe('cancelled');
   expect(kelvo.brain.requests).toHaveLength(0);
 });
@@ -171,8 +171,8 @@ test("another device's project is left to that device", async () => {
   open({});
   kelvo.addTask({ status: 'running' });
   kelvo.addTask({ status: 'queued' });
-  kelvo.runtime.recover();
-  await kelvo.runtime.idle();
+  kelvo.runtime.services.recover();
+  await kelvo.runtime.lifecycle.idle();
   expect(kelvo.brain.requests).toHaveLength(0);
 });
 

@@ -4,7 +4,7 @@ import { Session } from '../../brains/sessions/session.ts';
 import type { Task } from '../../foundation/vocabulary/records.ts';
 
 function handIn({ runtime }: TestRuntime, task: Task, body: string, sources?: (string | { url: string })[]) {
-  return runtime.handIn({ task, title: 'Flats', summary: '', body, sources });
+  return runtime.documents.handIn({ task, title: 'Flats', summary: '', body, sources });
 }
 
 test('handing in again replaces the work, and the card loses it when it is deleted', () => {
@@ -16,11 +16,11 @@ test('handing in again replaces the work, and the card loses it when it is delet
   expect(second).toMatchObject({ id: first.id, createdAt: first.createdAt, summary: 'Four flats.' });
   expect(second.updatedAt).not.toBe(first.updatedAt);
 
-  kelvo.context.onTaskFinished({ ...task, status: 'completed', result: 'Done!' });
+  kelvo.context.projects.onFinished({ ...task, status: 'completed', result: 'Done!' });
   expect(kelvo.chat().at(-1)?.data.document).toMatchObject({ id: second.id });
-  expect(kelvo.runtime.deleteDocument(second.id)).toEqual(second);
+  expect(kelvo.runtime.documents.delete(second.id)).toEqual(second);
   expect(kelvo.chat().at(-1)?.data.document).toBeUndefined();
-  expect(kelvo.runtime.deleteDocument(second.id)).toBeNull();
+  expect(kelvo.runtime.documents.delete(second.id)).toBeNull();
 });
 
 test('a document that claims a sending says so when there was none', () => {
@@ -28,7 +28,10 @@ test('a document that claims a sending says so when there was none', () => {
   const task = kelvo.addTask();
   const claim = "I've sent the email to the agent.";
   expect(handIn(kelvo, task, claim).body).toMatch(/\n\nNothing was actually sent/);
-  kelvo.context.activity(task.vorlId, task.id, 'tool', 'Mail', { tool: 'mail_send', isError: false });
+  kelvo.context.writing.recordActivity(task.vorlId, task.id, 'tool', 'Mail', {
+    tool: 'mail_send',
+    isError: false,
+  });
   expect(handIn(kelvo, task, claim).body).toBe(claim);
 });
 

@@ -7,7 +7,7 @@ import { newId } from '../../foundation/identifiers.ts';
 import type { Store } from '../../foundation/storage/store.ts';
 import { collapseSpaces, firstChars, truncate } from '../../foundation/text/text.ts';
 import type { Document } from '../../foundation/vocabulary/records.ts';
-import type { Writing } from '../ground/writing.ts';
+import type { Writing } from '../../foundation/writing.ts';
 
 export interface DocumentsOptions {
   store: Store;

@@ -4,7 +4,7 @@ import { isRecent } from '../../foundation/clock.ts';
 import type { Store } from '../../foundation/storage/store.ts';
 import type { JsonObject, Task, TaskOrigin } from '../../foundation/vocabulary/records.ts';
 import { waitingOn } from '../../foundation/vocabulary/waiting-on.ts';
-import type { Writing } from '../ground/writing.ts';
+import type { Writing } from '../../foundation/writing.ts';
 
 const ORIGINS_WITH_CARD: ReadonlySet<TaskOrigin> = new Set(['owner', 'routine', 'trigger']);
 

@@ -10,7 +10,7 @@ import type { NewTask } from './projects.ts';
 const WORK = { title: 'Tidy up', goal: 'Tidy up', origin: 'vorl' } as const;
 
 function start({ runtime, vorl }: TestRuntime, work: Partial<NewTask> = {}): Task {
-  return runtime.startTask({ vorlId: vorl.id, ...WORK, ...work });
+  return runtime.projects.begin({ vorlId: vorl.id, ...WORK, ...work });
 }
 
 const statuses = ({ store }: TestRuntime, tasks: Task[]) => tasks.map(({ id }) => store.getTask(id)?.status);
@@ -18,7 +18,9 @@ const statuses = ({ store }: TestRuntime, tasks: Task[]) => tasks.map(({ id }) =
 test('eight projects work at once, three of one vorl, and the others follow in their turn', async () => {
   const brain = new HeldBrain('task');
   const kelvo = testRuntime({ brain });
-  const others = ['Bo', 'Cy', 'Di'].map((vorlName) => kelvo.runtime.createVorl(kelvo.owner.id, { vorlName }));
+  const others = ['Bo', 'Cy', 'Di'].map((vorlName) =>
+    kelvo.runtime.vorls.create(kelvo.owner.id, { vorlName }),
+  );
   const vorls = [kelvo.vorl, ...others];
   const tasks = vorls.flatMap(({ id }) => Array.from({ length: 4 }, () => start(kelvo, { vorlId: id })));
   await vi.waitFor(() => expect(brain.thinking).toBe(8));
@@ -29,7 +31,7 @@ test('eight projects work at once, three of one vorl, and the others follow in t
   expect(statuses(kelvo, tasks)).toEqual([...three, ...three, ...two, ...Array(4).fill('queued')]);
 
   brain.letGo();
-  await kelvo.runtime.idle();
+  await kelvo.runtime.lifecycle.idle();
   expect(new Set(statuses(kelvo, tasks))).toEqual(new Set(['completed']));
 });
 
@@ -46,24 +48,24 @@ test('a chat has the brain to itself, however many projects work', async () => {
   expect(brain.requests.map(({ meta }) => meta?.job)).toEqual(['conversation']);
 
   brain.letGo();
-  await kelvo.runtime.idle();
+  await kelvo.runtime.lifecycle.idle();
   expect(tasks.map(({ id }) => kelvo.store.getTask(id)?.steps)).toEqual(Array(8).fill(1));
 });
 
 test('a paused vorl keeps its projects for later and holds back nobody', async () => {
   const brain = new HeldBrain('task');
   const kelvo = testRuntime({ brain });
-  const other = kelvo.runtime.createVorl(kelvo.owner.id, { vorlName: 'Bo' });
+  const other = kelvo.runtime.vorls.create(kelvo.owner.id, { vorlName: 'Bo' });
   const task = start(kelvo);
   await vi.waitFor(() => expect(brain.thinking).toBe(1));
-  kelvo.runtime.pauseVorl(kelvo.vorl.id);
+  kelvo.runtime.vorls.pause(kelvo.vorl.id);
   const othersTask = start(kelvo, { vorlId: other.id });
   brain.letGo();
-  await kelvo.runtime.idle();
+  await kelvo.runtime.lifecycle.idle();
   expect(statuses(kelvo, [task, othersTask])).toEqual(['queued', 'completed']);
 
-  kelvo.runtime.resumeVorl(kelvo.vorl.id);
-  await kelvo.runtime.idle();
+  kelvo.runtime.vorls.resume(kelvo.vorl.id);
+  await kelvo.runtime.lifecycle.idle();
   expect(statuses(kelvo, [task])).toEqual(['completed']);
 });
 
@@ -77,10 +79,10 @@ test('what was cancelled stays so, whatever was going on, and its helpers go wit
   const helper = start(kelvo, { parentId: task.id });
   await vi.waitFor(() => expect(slow.run).toHaveBeenCalledTimes(2));
 
-  expect(kelvo.runtime.cancelTask(task.id)).toMatchObject({ error: 'Cancelled by the owner' });
-  expect(kelvo.runtime.cancelTask(task.id)).toBeNull();
+  expect(kelvo.runtime.projects.cancel(task.id)).toMatchObject({ error: 'Cancelled by the owner' });
+  expect(kelvo.runtime.projects.cancel(task.id)).toBeNull();
   resolve();
-  await kelvo.runtime.idle();
+  await kelvo.runtime.lifecycle.idle();
   expect(statuses(kelvo, [task, helper])).toEqual(['cancelled', 'cancelled']);
   expect(kelvo.store.getTask(helper.id)?.error).toBe('The parent project was cancelled');
   expect(brain.requests).toHaveLength(2);
@@ -105,13 +107,13 @@ test('a cancelled project cuts off what its owner had approved', async () => {
     tools: [send.tool],
   });
   const task = start(kelvo);
-  await kelvo.runtime.idle();
+  await kelvo.runtime.lifecycle.idle();
   const [approval] = kelvo.store.listApprovals(kelvo.vorl.id);
-  kelvo.runtime.decideApproval(approval?.id ?? '', 'approve');
+  kelvo.runtime.approvals.decide(approval?.id ?? '', 'approve');
   await vi.waitFor(() => expect(send.run).toHaveBeenCalled());
 
-  kelvo.runtime.cancelTask(task.id);
-  await kelvo.runtime.idle();
+  kelvo.runtime.projects.cancel(task.id);
+  await kelvo.runtime.lifecycle.idle();
   expect(stopped).toHaveBeenCalled();
   expect(statuses(kelvo, [task])).toEqual(['cancelled']);
 });
@@ -122,8 +124,8 @@ test('a project goes with its vorl', async () => {
   const kelvo = testRuntime({ brain, computerFactory: () => computer });
   const task = start(kelvo);
   await vi.waitFor(() => expect(brain.thinking).toBe(1));
-  await kelvo.runtime.resetVorl(kelvo.vorl.id);
-  await kelvo.runtime.idle();
+  await kelvo.runtime.farewell.remove(kelvo.vorl.id);
+  await kelvo.runtime.lifecycle.idle();
   expect(statuses(kelvo, [task])).toEqual([undefined]);
   expect(brain.thinking).toBe(0);
 });
@@ -134,7 +136,7 @@ test('a crash ends the project with a word to its owner', async () => {
     throw new Error('the disk is full');
   });
   const task = start(kelvo, { origin: 'owner' });
-  await kelvo.runtime.idle();
+  await kelvo.runtime.lifecycle.idle();
   expect(statuses(kelvo, [task])).toEqual(['failed']);
   expect(kelvo.chat().at(-1)).toMatchObject({
     kind: 'result',
@@ -152,7 +154,7 @@ test('the card in the chat shows how it goes, and the result comes with the docu
   ];
   const kelvo = testRuntime({ brain: new ScriptedProvider({ replies }) });
   const task = start(kelvo, { origin: 'owner', title: '  ' });
-  await kelvo.runtime.idle();
+  await kelvo.runtime.lifecycle.idle();
   const [card, question] = kelvo.chat();
   expect(card).toMatchObject({
     kind: 'task',
@@ -160,8 +162,8 @@ test('the card in the chat shows how it goes, and the result comes with the docu
     data: { status: 'waiting', waitingOn: 'you' },
   });
 
-  kelvo.runtime.answerQuestion(question?.id ?? '', 'Porto', kelvo.vorl.id);
-  await kelvo.runtime.idle();
+  kelvo.runtime.waitingCalls.answerQuestion(question?.id ?? '', 'Porto', kelvo.vorl.id);
+  await kelvo.runtime.lifecycle.idle();
   expect(kelvo.chat()[0]?.data).toMatchObject({ status: 'completed', waitingOn: null, now: null });
   expect(kelvo.chat().at(-1)).toMatchObject({
     kind: 'result',

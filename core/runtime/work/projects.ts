@@ -19,12 +19,13 @@ import type {
   Vorl,
 } from '../../foundation/vocabulary/records.ts';
 import { pendingCallsOf } from '../../foundation/vocabulary/waiting-on.ts';
+import type { Writing } from '../../foundation/writing.ts';
 import { isHere, markHere, projectsHere, unmarkHere } from '../devices/runs-here.ts';
 import type { RuntimeState } from '../ground/state.ts';
-import type { Writing } from '../ground/writing.ts';
 import type { Approvals } from './approvals.ts';
 import type { ApprovedActions } from './approved-actions.ts';
 import { ProjectCards } from './project-cards.ts';
+import type { WaitingCalls } from './waiting-calls.ts';
 
 export interface NewTask {
   vorlId: string;
@@ -48,7 +49,7 @@ export interface ProjectsOptions {
   approvals: Approvals;
   actions: ApprovedActions;
   engines: RuntimeContext;
-  onTaskWaiting: (task: Task) => void;
+  waitingCalls: WaitingCalls;
   onEnded: (task: Task) => void;
   play: { onTaskCompleted(task: Task): void };
 }
@@ -151,7 +152,7 @@ export class Projects implements Service {
 
   /** Goes on with what the last run of Kelvo left unfinished on this device. */
   recover(): void {
-    const { store, onTaskWaiting } = this.#needs;
+    const { store, waitingCalls } = this.#needs;
     for (const id of projectsHere(store)) {
       const task = store.getTask(id);
       if (task) this.letGoIfEnded(task);
@@ -165,7 +166,7 @@ export class Projects implements Service {
     }
     for (const task of leftHere('waiting')) {
       this.#needs.actions.settleCutOff(task);
-      onTaskWaiting(task);
+      waitingCalls.lookAgain(task.id);
     }
   }
 
@@ -193,12 +194,12 @@ export class Projects implements Service {
   }
 
   #letGo(task: Task): void {
-    const { store, onEnded, onTaskWaiting } = this.#needs;
+    const { store, onEnded, waitingCalls } = this.#needs;
     unmarkHere(store, task.id);
     onEnded(task);
     this.#withdrawRequests(task);
     for (const other of store.tasksWithStatus(['waiting'])) {
-      if (waitsFor(other, task.id)) onTaskWaiting(other);
+      if (waitsFor(other, task.id)) waitingCalls.lookAgain(other.id);
     }
   }
 

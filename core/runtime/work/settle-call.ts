@@ -1,6 +1,7 @@
+import type { RuntimeContext } from '../../brains/context.ts';
 import type { Store } from '../../foundation/storage/store.ts';
 import { FINISHED_STATUSES } from '../../foundation/vocabulary/project-statuses.ts';
-import type { Task, ToolCall } from '../../foundation/vocabulary/records.ts';
+import type { ToolCall } from '../../foundation/vocabulary/records.ts';
 import { pendingCallsOf } from '../../foundation/vocabulary/waiting-on.ts';
 import { doneCall } from '../../tools/call-records.ts';
 
@@ -8,7 +9,7 @@ export type CallResult = NonNullable<ToolCall['result']>;
 
 /** Gives a pending call its result; with the last one the project goes on. False when nothing waits for it any more. */
 export function settleCall(
-  { store, saveTask }: { store: Store; saveTask(task: Task): Task },
+  { store, engines }: { store: Store; engines: Pick<RuntimeContext, 'projects'> },
   taskId: string,
   callId: string,
   result: CallResult,
@@ -19,6 +20,6 @@ export function settleCall(
 
   const calls = task.waiting.calls.map((call) => (call.id === callId ? doneCall(call, result) : call));
   const isReady = calls.every(({ state }) => state === 'done');
-  saveTask({ ...task, waiting: { calls }, status: isReady ? 'queued' : 'waiting' });
+  engines.projects.save({ ...task, waiting: { calls }, status: isReady ? 'queued' : 'waiting' });
   return true;
 }

@@ -11,8 +11,8 @@ function kelvoWith(...replies: ScriptedReply[]): TestRuntime {
 }
 
 async function work({ runtime, vorl }: TestRuntime, title = 'Tidy up'): Promise<Task> {
-  const task = runtime.startTask({ vorlId: vorl.id, title, goal: title, origin: 'trigger' });
-  await runtime.idle();
+  const task = runtime.projects.begin({ vorlId: vorl.id, title, goal: title, origin: 'trigger' });
+  await runtime.lifecycle.idle();
   return task;
 }
 
@@ -32,18 +32,18 @@ test('a project that sleeps and asks goes on when it has both, the time and the 
   expect(question).toMatchObject({ kind: 'question', data: { status: 'open', options: ['Tea', 'Coffee'] } });
 
   const answer = (words: string, vorlId = kelvo.vorl.id) =>
-    kelvo.runtime.answerQuestion(question?.id ?? '', words, vorlId);
+    kelvo.runtime.waitingCalls.answerQuestion(question?.id ?? '', words, vorlId);
   expect([answer('  '), answer('Tea', 'vorl_other'), answer(' Tea '), answer('Coffee')]).toEqual([
     false,
     false,
     true,
     false,
   ]);
-  await kelvo.runtime.idle();
+  await kelvo.runtime.lifecycle.idle();
   expect(kelvo.store.getTask(id)?.status).toBe('waiting');
 
   kelvo.clock.advance(2 * HOUR_MS);
-  await kelvo.runtime.idle();
+  await kelvo.runtime.lifecycle.idle();
   expect(told(kelvo)).toEqual([
     [
       'The owner answered (verbatim): """Tea"""',
@@ -82,7 +82,7 @@ test('projects that wait for each other are told so, instead of waiting for ever
     { toolCalls: [use('wait_for_tasks', { task_ids: [first.id] })] },
   );
   for (const { id } of [first, second]) kelvo.store.setKv(`here:${id}`, '1');
-  await kelvo.runtime.idle();
+  await kelvo.runtime.lifecycle.idle();
   expect([first, second].map(({ id }) => kelvo.store.getTask(id)?.status)).toEqual([
     'completed',
     'completed',

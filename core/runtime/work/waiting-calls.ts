@@ -1,11 +1,12 @@
+import type { RuntimeContext } from '../../brains/context.ts';
 import type { Store } from '../../foundation/storage/store.ts';
 import { formatLocalTime } from '../../foundation/text/local-time.ts';
 import { firstChars } from '../../foundation/text/text.ts';
 import { FINISHED_STATUSES } from '../../foundation/vocabulary/project-statuses.ts';
 import type { Message, Task, ToolCall, Vorl } from '../../foundation/vocabulary/records.ts';
 import { pendingCallsOf } from '../../foundation/vocabulary/waiting-on.ts';
+import type { Writing } from '../../foundation/writing.ts';
 import { isHere } from '../devices/runs-here.ts';
-import type { Writing } from '../ground/writing.ts';
 import type { Approvals } from './approvals.ts';
 import { settleCall } from './settle-call.ts';
 
@@ -15,7 +16,7 @@ export interface WaitingCallsOptions {
   store: Store;
   writing: Writing;
   approvals: Approvals;
-  saveTask: (task: Task) => Task;
+  engines: Pick<RuntimeContext, 'projects'>;
 }
 
 /** Brings waiting projects what they wait for: a decision, an answer, a time, or the work of their helpers. */

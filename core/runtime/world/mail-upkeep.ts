@@ -12,10 +12,10 @@ import type { Store } from '../../foundation/storage/store.ts';
 import type { Vault } from '../../foundation/storage/vault.ts';
 import { formatLocalTime } from '../../foundation/text/local-time.ts';
 import { domainOf, errorMessage } from '../../foundation/text/text.ts';
+import type { Writing } from '../../foundation/writing.ts';
 import type { ToolProvider } from '../../tools/tool.ts';
 import type { BrowserPool } from '../../web/browser/browser-pool.ts';
 import type { RuntimeState } from '../ground/state.ts';
-import type { Writing } from '../ground/writing.ts';
 import type { SignIns } from './sign-ins.ts';
 
 const CHECK_EVERY_MS = 120_000;

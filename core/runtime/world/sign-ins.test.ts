@@ -5,7 +5,7 @@ test('a card that asks which email takes the choice, and is connected by a sign-
   // No browser starts here, so any program passes for one.
   const { runtime, pool, vorl, store } = await browsingKelvo({ executablePath: process.execPath });
   const data = { service: 'email', via: 'window', choose: true, status: 'open' };
-  const { id } = runtime.postMessage({ vorlId: vorl.id, kind: 'connect', text: 'Which?', data });
+  const { id } = runtime.writing.postMessage({ vorlId: vorl.id, kind: 'connect', text: 'Which?', data });
   const choose = (choice: object, vorlId = vorl.id) => runtime.signIns.chooseWebmail(vorlId, id, choice);
   const signInAt = (origin: string) =>
     pool.watcher?.ownerVisited(vorl.id, { origins: [origin], storing: [origin], cookies: [] });
@@ -19,6 +19,6 @@ test('a card that asks which email takes the choice, and is connected by a sign-
   expect(store.getMessage(id)?.data.status).toBe('open');
   await signInAt('https://accounts.google.com');
   expect(store.getMessage(id)?.data.status).toBe('connected');
-  expect(runtime.webmail(vorl.id)).toMatchObject([{ id: 'gmail' }]);
+  expect(runtime.signIns.webmail(vorl.id)).toMatchObject([{ id: 'gmail' }]);
   await expect(choose({ provider: 'yahoo' })).rejects.toMatchObject({ status: 404 });
 });

@@ -5,10 +5,10 @@ import type { Store } from '../../foundation/storage/store.ts';
 import type { FamilySwitch } from '../../foundation/vocabulary/family.ts';
 import type { Message } from '../../foundation/vocabulary/records.ts';
 import { WEBMAIL_PROVIDERS, type WebmailProvider } from '../../foundation/vocabulary/webmail-providers.ts';
+import type { Writing } from '../../foundation/writing.ts';
 import type { BrowserPool } from '../../web/browser/browser-pool.ts';
 import { Accounts } from '../../web/browser/sign-in/accounts.ts';
 import type { Marketplace } from '../../web/web-services.ts';
-import type { Writing } from '../ground/writing.ts';
 
 /** Where only those who are signed in see the offers. */
 const SIGN_IN_MARKETS = [{ name: 'Facebook Marketplace', domain: 'facebook.com' }];

@@ -86,7 +86,7 @@ describe.skipIf(!chromiumPath)("a vorl's browser", { timeout: 120_000 }, () => {
     const { id } = await runtime.accounts.open(vorl.id, site.url, true);
     const news = vi.fn();
     runtime.accounts.live(vorl.id, id).subscribe(news);
-    await runtime.resetVorl(vorl.id);
+    await runtime.farewell.remove(vorl.id);
     expect(news).toHaveBeenLastCalledWith({ type: 'end', reason: 'stopped' });
     expect(isRunning()).toBe(false);
   });

@@ -37,7 +37,7 @@ describe.skipIf(!chromiumPath)("a project's browser", { timeout: 120_000 }, () =
     );
 
     await expect(runtime.accounts.signOutAll(vorl.id)).rejects.toThrow('busy with a project');
-    runtime.cancelTask(task.id);
+    runtime.projects.cancel(task.id);
     expect(await pool.addressOf(vorl.id, task.id)).toBeNull();
   });
 

@@ -45,7 +45,7 @@ export function postCard(
   watch: MailWatch | null,
 ): void {
   services.store.transaction(() => {
-    const message = services.postMessage({ vorlId: vorl.id, taskId: task?.id, ...card });
+    const message = services.writing.postMessage({ vorlId: vorl.id, taskId: task?.id, ...card });
     if (watch) mail.watches.setCard(watch.id, message.id);
   });
 }

@@ -130,7 +130,7 @@ test('the password reaches no event and no brain, even when an awaited mail repe
   });
   await wait();
   expect(cards()[1]).toMatchObject({ data: { heard: { snippet: 'It is [saved secret]' } } });
-  expect(JSON.stringify([events, context.mailWaits(vorl.id, 'UTC')])).not.toContain('secret-1');
+  expect(JSON.stringify([events, context.mailUpkeep.waitsNote(vorl.id, 'UTC')])).not.toContain('secret-1');
 });
 
 test('a project marks and archives', async () => {
@@ -179,7 +179,7 @@ describe('waiting', () => {
     box.deliver({ from: 'Loans <a@mail.bank.test>', subject: 'Yes' });
     await wait();
     expect(cards()[1]).toMatchObject({ text: 'Loans wrote to you — “Yes”', data: { note: 'the loan' } });
-    expect(context.mailWaits(vorl.id, 'UTC')).toContain('- Loans <a@mail.bank.test>');
+    expect(context.mailUpkeep.waitsNote(vorl.id, 'UTC')).toContain('- Loans <a@mail.bank.test>');
   });
 
   test('ends on its card when it is stopped, runs out, or loses its account', async () => {
@@ -194,7 +194,7 @@ describe('waiting', () => {
     expect(await call('mail_unwatch', { about: 'x.test' })).toMatch(/^That fits more than one/);
     await call('mail_unwatch', { about: 'a@' });
     clock.advance(DAY_MS);
-    expect(context.mailWaits(vorl.id, 'UTC')).not.toContain('b@x.test');
+    expect(context.mailUpkeep.waitsNote(vorl.id, 'UTC')).not.toContain('b@x.test');
     await wait();
     mail.remove(vorl.id, account.id);
     await wait();

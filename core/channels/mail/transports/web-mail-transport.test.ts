@@ -23,7 +23,7 @@ test.skipIf(!chromiumPath)(
     );
     const { mail } = runtime;
     runtime.accounts.noted = () => ['google.com'];
-    runtime.start();
+    runtime.lifecycle.start();
     await expect.poll(() => mail.list(vorl.id)).toMatchObject([{ address: 'sam@gmail.com', auth: 'web' }]);
     const { id, address } = mail.chooseAccount(vorl.id);
     expect(await runtime.registry.lookup(vorl.id, 'mail_read')).toBeUndefined();

@@ -20,7 +20,7 @@ describe('joining', () => {
     expect(child.family.managed()).toBe(false);
 
     await exchange();
-    expect(child.runtime.limits()).toMatchObject({ managed: true, guardianName: 'Mum', vorlsLeft: 3 });
+    expect(child.runtime.vorls.limits()).toMatchObject({ managed: true, guardianName: 'Mum', vorlsLeft: 3 });
     expect(mum.family.link(id)).toMatchObject({
       state: 'active',
       invite: null,

@@ -93,14 +93,14 @@ test.each(['put', 'get'] as const)("what the guardian changes during a %s isn't 
   mum.family.updatePolicy(id, { allowShop: false });
   await exchange();
   await exchange();
-  expect(child.runtime.limits().allows).toMatchObject({ play: false, shop: false });
+  expect(child.runtime.vorls.limits().allows).toMatchObject({ play: false, shop: false });
   expect(mum.family.link(id).policy).toEqual(child.family.policy());
 });
 
 test("the child's news arrive also after its clock was set back", async () => {
   const { mum, child, id } = await linkedFamily();
   child.clock.advance(-DAY_MS);
-  child.runtime.createVorl(child.owner.id, { vorlName: 'Mo' });
+  child.runtime.vorls.create(child.owner.id, { vorlName: 'Mo' });
   await child.family.tick();
   await mum.poll();
   expect(mum.family.link(id).status?.vorlCount).toBe(2);

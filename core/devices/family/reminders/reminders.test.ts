@@ -59,7 +59,7 @@ test('one that was said is not said again for new limits, but for a new time', a
   pass(3 * HOUR_MS);
   mum.family.updatePolicy(id, { allowShop: false });
   await exchange();
-  child.runtime.completeReminder(said()[0]?.id ?? '');
+  child.runtime.reminders.complete(said()[0]?.id ?? '');
   await exchange();
   expect(said()).toHaveLength(1);
   expect(mum.family.link(id)).toMatchObject({
@@ -78,7 +78,7 @@ test('one that was said is not said again for new limits, but for a new time', a
 
 test('a paused or removed one is silent, and the vorl that was asked for says the others', async () => {
   const { mum, child, id, reminderId, pass, exchange, said } = await reminded(DAILY);
-  const mo = child.runtime.createVorl(child.owner.id, { vorlName: 'Mo' });
+  const mo = child.runtime.vorls.create(child.owner.id, { vorlName: 'Mo' });
   mum.family.updateReminder(id, reminderId, { status: 'paused' });
   const removed = mum.family.addReminder(id, { text: 'Tidy up', schedule: DAILY }).reminders.at(-1);
   mum.family.addReminder(id, { text: 'Homework', schedule: DAILY, vorlId: child.vorl.id });

@@ -52,12 +52,12 @@ describe.skipIf(!chromiumPath)('a sign-in window', { timeout: 180_000 }, () => {
       const signedIn = () => vi.waitUntil(() => pool.windowOf(vorl.id)?.cookies.length, PATIENT);
 
       brain.push({ toolCalls: [{ name: 'browser_handoff', input: { url: `${site.url}/in` } }] });
-      const task = runtime.startTask({ vorlId: vorl.id, title: 'Order', goal: 'Look', origin: 'owner' });
-      await runtime.idle();
+      const task = runtime.projects.begin({ vorlId: vorl.id, title: 'Order', goal: 'Look', origin: 'owner' });
+      await runtime.lifecycle.idle();
       const approvalId = String(store.cardsOfTask(task.id, 'approval')[0]?.data.approvalId);
       await runtime.accounts.openForApproval(approvalId);
       await signedIn();
-      runtime.decideApproval(approvalId, 'done');
+      runtime.approvals.decide(approvalId, 'done');
       expect(await runtime.accounts.view(vorl.id)).toMatchObject({ handoff: null, sites: [{ cookies: 1 }] });
       await expect(runtime.accounts.openForApproval(approvalId)).rejects.toThrow('already answered');
 

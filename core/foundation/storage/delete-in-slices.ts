@@ -1,7 +1,7 @@
 // Years of messages take seconds to delete. They go in slices, so that Kelvo answers in between.
 
-import { sleep } from '../../foundation/clock.ts';
-import type { Store } from '../../foundation/storage/store.ts';
+import { sleep } from '../clock.ts';
+import type { Store } from './store.ts';
 
 const markOf = (id: string) => `deleting:${id}`;
 

@@ -1,11 +1,11 @@
-import type { Clock } from '../../foundation/clock.ts';
-import { RuntimeError } from '../../foundation/errors.ts';
-import type { EventBus } from '../../foundation/events.ts';
-import { newId } from '../../foundation/identifiers.ts';
-import type { Store } from '../../foundation/storage/store.ts';
-import { truncate } from '../../foundation/text/text.ts';
-import type { Activity, JsonObject, Message, NewMessage, Vorl } from '../../foundation/vocabulary/records.ts';
-import { isBeingDeleted } from './delete-in-slices.ts';
+import type { Clock } from './clock.ts';
+import { RuntimeError } from './errors.ts';
+import type { EventBus } from './events.ts';
+import { newId } from './identifiers.ts';
+import { isBeingDeleted } from './storage/delete-in-slices.ts';
+import type { Store } from './storage/store.ts';
+import { truncate } from './text/text.ts';
+import type { Activity, JsonObject, Message, NewMessage, Vorl } from './vocabulary/records.ts';
 
 export interface WritingOptions {
   store: Store;
