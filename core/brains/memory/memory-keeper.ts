@@ -107,12 +107,12 @@ function keeperHeading(line: string): { part: keyof ChatMemory; rest: string } |
     .replace(/^[\s#>*_-]+/, '')
     .replace(/[*_]/g, '')
     .trim();
-  const found = /^(long[- ]?term|recent)(?:\s+(?:notes|memory|summary|part))?(?:\s*[:–—-]\s*(.*))?$/i.exec(
+  const found = /^(long[- ]?term|recent)(?:\s+(?:notes|memory|summary|part))?(?:\s*[:–—-](.*))?$/i.exec(
     plain,
   );
   if (!found) return null;
   const part = found[1]?.toLowerCase() === 'recent' ? 'recent' : 'longTerm';
-  return { part, rest: found[2] ?? '' };
+  return { part, rest: found[2]?.trim() ?? '' };
 }
 
 function saysSomething(text: string | null): text is string {

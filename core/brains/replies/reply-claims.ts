@@ -166,8 +166,11 @@ export function guardSentClaims(reply: string, activity: Activity[], note: strin
 
 // Prices
 
-/** Blanks in it only part thousands: in "$80 15% off" the amount is 80. */
-const AMOUNT = `\\d+(?:[.,'’]\\d+|[^\\S\\r\\n]\\d{3}(?!\\d))*`;
+/**
+ * Blanks in it only part thousands: in "$80 15% off" the amount is 80. It begins where the digits do and has few parts,
+ * or a long row of digits would be read anew from each of them.
+ */
+const AMOUNT = `(?<!\\d)\\d+(?:[.,'’]\\d+|[^\\S\\r\\n]\\d{3}(?!\\d)){0,8}`;
 
 export const NUMBER_PATTERN = new RegExp(AMOUNT, 'g');
 

@@ -182,8 +182,11 @@ export function mailId(accountId: string, { folder, uidValidity, uid }: MailRef)
   return `${accountId}:${encodeURIComponent(folder)}:${uidValidity}:${uid}`;
 }
 
+const LONGEST_ID = 2000;
+
 /** Reads an id back, also out of the quotes and brackets that brains put around it. */
 export function parseMailId(text: string): { accountId: string; ref: MailRef } | null {
+  if (text.length > LONGEST_ID) return null;
   const bare = text
     .trim()
     .replace(/^id\s*[:=]\s*/i, '')

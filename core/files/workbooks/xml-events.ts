@@ -15,18 +15,23 @@ const ATTRIBUTE = /\s(?:[\w.-]{1,40}:)?([\w.-]{1,60})=(?:"([^"]*)"|'([^']*)')/g;
 const LONGEST_TAG = 4000;
 const LONGEST_TEXT = 4000;
 
-/** After so many tags everything else gets its turn. */
-const TAGS_AT_ONCE = 20_000;
+/** After so many characters everything else gets its turn; a tag takes as long as some more. */
+const CHARS_AT_ONCE = 1_000_000;
+const CHARS_OF_A_TAG = 50;
 
 export async function walkXml(xml: string, listener: XmlListener): Promise<void> {
   let start = xml.indexOf('<');
-  for (let tags = 1; start >= 0; tags++) {
+  let read = 0;
+  while (start >= 0) {
     // A "<" stands nowhere but at the start of a tag, whereas a value may hold a ">".
     const next = xml.indexOf('<', start + 1);
     const piece = xml.slice(start + 1, next < 0 ? undefined : next);
     tell(piece, listener);
     start = next;
-    if (tags % TAGS_AT_ONCE === 0) await sleep(0);
+    read += piece.length + CHARS_OF_A_TAG;
+    if (read < CHARS_AT_ONCE) continue;
+    read = 0;
+    await sleep(0);
   }
 }
 

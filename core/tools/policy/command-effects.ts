@@ -216,7 +216,7 @@ function scriptsFor({ name, args }: Program, input: string): string[] {
 }
 
 function scriptsIn(args: string[]): string[] {
-  const option = args.findIndex((arg) => /^-[a-zA-Z]*c[a-zA-Z]*$/.test(arg));
+  const option = args.findIndex((arg) => /^-(?=[a-zA-Z]+$)[^c]*c/.test(arg));
   const given = args.slice(option + 1).filter((arg) => !arg.startsWith('-'));
   return option < 0 ? given.slice(0, 1) : given;
 }

@@ -22,7 +22,9 @@ export function isPrivateHostname(host: string): boolean {
 /** As a browser reads it, which knows many ways to write a number; "" for what is no host. */
 function plainHost(host: string): string {
   const bare = host.trim().replace(/^\[|\]$/g, '');
-  const read = URL.parse(bare.includes(':') ? `http://[${bare}]` : `http://${bare.replace(/\.+$/, '')}`);
+  const read = URL.parse(
+    bare.includes(':') ? `http://[${bare}]` : `http://${bare.replace(/(?<!\.)\.+$/, '')}`,
+  );
   return read?.hostname.replace(/^\[|\]$/g, '') ?? '';
 }
 

@@ -14,7 +14,7 @@ export interface ReadableText {
   hidden: boolean;
 }
 
-const MOST_TOKENS = 120_000;
+const MOST_TOKENS = 50_000;
 const DEEPEST = 400;
 
 const tags = (names: string) => new Set(names.split(/\s+/));

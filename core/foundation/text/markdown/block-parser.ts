@@ -76,8 +76,10 @@ const continuesParagraph = (lines: string[]) => (at: number) =>
   !isBlank(lines[at]) && !interruptsParagraph(lines, at);
 
 function fenceOf(line = '') {
-  const [, indent = '', mark = '', info = ''] = /^( {0,3})(`{3,}|~{3,})([^`]*)$/s.exec(line) ?? [];
-  return mark ? { indent: indent.length, mark, lang: /^\S*/.exec(info.trim())?.[0] ?? '' } : null;
+  const [, indent = '', mark = '', info = ''] = /^( {0,3})(`{3,}|~{3,})(.*)$/s.exec(line) ?? [];
+  return mark && !info.includes('`')
+    ? { indent: indent.length, mark, lang: /^\S*/.exec(info.trim())?.[0] ?? '' }
+    : null;
 }
 
 function readCode(lines: string[], at: number): Read | null {

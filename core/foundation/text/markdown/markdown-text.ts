@@ -8,7 +8,7 @@ const FENCED = /^ {0,3}(```|~~~)[\s\S]*?(?:^ {0,3}\1.*$|(?![\s\S]))/gm;
 const COMMENT = /<!--[\s\S]*?(?:-->|(?![\s\S]))/g;
 const NOT_PROSE =
   /^ {0,3}(?:#{1,6}(?: |$)|\||([-*_])(?: *\1){2,} *$|=+ *$|\[\^[^\]]*\]:|(?:!\[[^\]]*\]\([^)]*\)\s*)+$)/;
-const LIST_ITEM = /^(\s*)(?:[-*+•]|\d+[.)])\s+(.*)$/;
+const LIST_ITEM = /^(\s*)(?:[-*+•]|\d+[.)])\s(.*)$/s;
 const MOST_ITEMS = 3;
 
 /** Longer texts are cut before their marks are looked for. */

@@ -1,7 +1,10 @@
 /** How far a link's label and its target may reach. */
 const LINK_SCAN_WINDOW = 3000;
 
-const TITLE_AND_END = /^\s*(?:(?:"(?:\\.|[^\\"])*"|'(?:\\.|[^\\'])*'|\((?:\\.|[^\\)])*\))\s*)?\)/s;
+/** How many parentheses may lie open in an address. */
+const MOST_OPEN_PARENTHESES = 32;
+
+const TITLE_AND_END = /^\s*(?:(?:"(?:\\.|[^\\"])*"|'(?:\\.|[^\\'])*'|\((?:\\.|[^\\()])*\))\s*)?\)/s;
 
 /** "" stands for a place outside the text. */
 export const isBlank = (character = ''): boolean => character.trim() === '';
@@ -120,8 +123,10 @@ export class TextScanner {
 function bareTargetLength(text: string): number {
   let open = 0;
   for (const { 0: found, index } of text.matchAll(/\\.|[\s()]/gs)) {
-    if (found === '(') open += 1;
-    else if (found === ')' && open > 0) open -= 1;
+    if (found === '(') {
+      open += 1;
+      if (open > MOST_OPEN_PARENTHESES) return index;
+    } else if (found === ')' && open > 0) open -= 1;
     else if (!found.startsWith('\\')) return index;
   }
   return text.length;
