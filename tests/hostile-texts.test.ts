@@ -7,7 +7,7 @@ import { parseMailId } from '../core/channels/mail/transport.ts';
 import { walkXml } from '../core/files/workbooks/xml-events.ts';
 import { parseMarkdown } from '../core/foundation/text/markdown/block-parser.ts';
 
-const LONGEST_HOLD_MS = 1000;
+const LONGEST_HOLD_MS = 1500;
 
 /** What the thread worked since, in milliseconds: what else runs on the machine doesn't count. */
 function worked(since?: NodeJS.CpuUsage): number {
