@@ -4,6 +4,7 @@ import { codeFolder, operatingSystem, programPath } from '#platform/system';
 import type { Logger } from '../../foundation/logger.ts';
 import { errorMessage } from '../../foundation/text/text.ts';
 import type { Reach } from '../../foundation/vocabulary/effects.ts';
+import { limitCommand } from './command-limits.ts';
 import type { CommandOptions } from './computer.ts';
 import { type Door, openDoor } from './door.ts';
 import { type FencedPlace, FIND_PROGRAMS, FIND_SECRETS, fenceWords, HOME_PREFIX } from './fence.ts';
@@ -91,15 +92,18 @@ export class FencedShell {
   ): Promise<ProgramOutcome> {
     const fence = (await this.tryFence()) && (await this.#lookAround());
     const door = fence && reach === 'network' ? await openDoor({ ...this.#options, folder: home }) : null;
+    const limits = await limitCommand(workspace);
     try {
       const fenced = fence ? fenceWords({ ...fence, workspace, home, reach, doorPort: door?.port }) : [];
-      const words = [...fenced, ...(door?.words ?? []), ...bash(script, args)];
+      const words = [...fenced, ...(door?.words ?? []), ...limits.words, ...bash(script, args)];
+      const signal = AbortSignal.any([limits.signal, ...(how.signal ? [how.signal] : [])]);
       const env = { HOME: home, ...door?.env, ...(installs && packageFolders(workspace)) };
-      const outcome = await this.#start(words, { ...how, cwd: workspace, env });
-      const why = fence && whatWasMissing(reach, door, outcome);
+      const outcome = await this.#start(words, { ...how, signal, cwd: workspace, env });
+      const why = limits.metBy(outcome) || (fence && whatWasMissing(reach, door, outcome));
       if (why) outcome.stderr += `\n${why}`;
       return outcome;
     } finally {
+      limits.release();
       await door?.close();
     }
   }

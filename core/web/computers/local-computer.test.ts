@@ -8,7 +8,7 @@ import {
   symlinkSync,
   writeFileSync,
 } from 'node:fs';
-import { tmpdir } from 'node:os';
+import { tmpdir, totalmem } from 'node:os';
 import { join } from 'node:path';
 import { afterAll, expect, test } from 'vitest';
 import { localServer } from '../../../tests/fixtures/local-server.ts';
@@ -134,6 +134,19 @@ test.skipIf(!hasFence).each<Reach>(['workspace', 'network', 'computer'])(
     expect(stdout).toBe('done\n');
   },
 );
+
+test.each([
+  ['memory', `node -e "Buffer.alloc(${totalmem()})"`, 'limit'],
+  ['the disk', 'dd if=/dev/zero of=big bs=1 count=1 seek=1000T', 'limit'],
+])('a command that would take all of %s is stopped, and told why', async (_, command, why) => {
+  const { exitCode, stderr } = await run(command, 'workspace');
+  expect(exitCode).not.toBe(0);
+  expect(stderr).toContain(why);
+});
+
+test('a command can start only so many processes', async () => {
+  expect((await run('ulimit -u', 'workspace')).stdout).toBe('4096\n');
+});
 
 test.skipIf(!hasFence)('no command moves Kelvo’s folder out from under what covers it', async () => {
   const above = mkdtempSync(join(tmpdir(), 'kelvo-above-'));

@@ -181,6 +181,12 @@ export function removeFolder(path: string): Promise<void> {
   return fs.rm(path, { recursive: true, force: true });
 }
 
+/** What is left of the disk that a folder lies on. */
+export async function freeBytes(folder: string): Promise<number> {
+  const { bavail, bsize } = await fs.statfs(folder);
+  return bavail * bsize;
+}
+
 /** Null when there is no such file. */
 export function readTextSync(path: string): string | null {
   try {

@@ -27,6 +27,7 @@ export const makeTemporaryFolder: typeof computer.makeTemporaryFolder = async ()
 export const giveFile: typeof computer.giveFile = async () => refuse();
 export const createPrivateFileSync: typeof computer.createPrivateFileSync = refuse;
 
+export const freeBytes: typeof computer.freeBytes = async () => 0;
 export const removeFile: typeof computer.removeFile = async () => {};
 export const removeFolder: typeof computer.removeFolder = async () => {};
 
