@@ -94,7 +94,7 @@ describe.skipIf(!chromiumPath)('the first run', () => {
     await press('Say hi to Mo');
     await page.locator('.error:not(:empty)').waitFor();
     await page.goBack();
-    await page.waitForFunction(() => window.history.state.step === 3);
+    await expect.poll(() => page.evaluate(() => window.history.state.step === 3)).toBe(true);
     await press('Say hi to Mo');
     await page.getByRole('textbox', { name: 'Message Mo' }).waitFor();
     expect((await state()).vorls).toHaveLength(2);

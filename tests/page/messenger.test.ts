@@ -79,7 +79,7 @@ describe.skipIf(!chromiumPath)('the messenger', () => {
     );
     await page.reload();
     await page.getByRole('heading', { name: 'Say hi to Pip' }).waitFor();
-    await page.waitForFunction('window.isGreeted');
+    await expect.poll(() => page.evaluate('window.isGreeted')).toBe(true);
     await page.evaluate('stream.close()');
     await write(kelvo.pip, 'Said in the gap');
     await page.evaluate('stream.dispatchEvent(new MessageEvent("ready", { data: "{}" }))');

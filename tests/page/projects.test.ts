@@ -3,6 +3,7 @@ import { beforeAll, beforeEach, describe, expect, test } from 'vitest';
 import { DAY_MS } from '../../core/foundation/clock.ts';
 import { openStore } from '../../core/foundation/storage/store.ts';
 import type { JsonObject, Message, Task } from '../../core/foundation/vocabulary/records.ts';
+import { localServer } from '../fixtures/local-server.ts';
 import { aMessage } from '../fixtures/records.ts';
 import { html, type WebSite, webSite } from '../stand-ins/web-site.ts';
 import { chromiumPath } from './chromium.ts';
@@ -202,6 +203,26 @@ describe.skipIf(!chromiumPath)('projects', () => {
           .map((row) => row.textContent?.slice(0, 60)),
       );
     expect(tooWide).toEqual([]);
+  });
+
+  test('no picture calls a device at home, whatever a site or a script names', async () => {
+    const calls: (string | undefined)[] = [];
+    await using device = await localServer((request, answer) => {
+      calls.push(request.url);
+      answer.end();
+    });
+    const item = { url: 'https://x.test/', title: 'A lamp', source: 'x.test', image: `${device.url}/off` };
+    remember({ kind: 'cards', data: { layout: 'products', items: [item] } });
+    const page = await kelvo.open(`#/m/${kelvo.pip.id}`);
+    await page.getByText('A lamp').waitFor();
+    await page.evaluate(async (address) => {
+      const picture = new Image();
+      picture.src = address;
+      await picture.decode().catch(() => undefined);
+    }, `${device.url}/open`);
+    await expect.poll(() => kelvo.errors.join()).toMatch(/api\/img|502|403|400/);
+    expect(kelvo.errors.join()).toContain('Content Security Policy');
+    expect(calls).toEqual([]);
   });
 
   test('a document that can’t be had says why, and opens when it can', async () => {

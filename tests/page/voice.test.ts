@@ -128,7 +128,7 @@ describe.skipIf(!chromiumPath || !espeak)('voice', () => {
   test('a call is heard, answered from its first sentence on, interrupted and ended', async () => {
     const page = await openChat('hosted');
     await ring(page);
-    await page.waitForFunction('isHeard()');
+    await expect.poll(() => page.evaluate('isHeard()')).toBe(true);
     await until(() => said[0]).toMatch(/^(Hey|Hi) Sam/);
 
     const story =
@@ -138,7 +138,7 @@ describe.skipIf(!chromiumPath || !espeak)('voice', () => {
     toHear.push('How are you today?');
     await until(() => said.join(' ')).toContain(story);
     await shows(page, story);
-    await page.waitForFunction('isHeard()');
+    await expect.poll(() => page.evaluate('isHeard()')).toBe(true);
     const talking = kelvo.brain.requests.findLast(({ kind }) => kind === 'talk');
     expect(talking?.words).toContain('How are you today?');
 
@@ -159,7 +159,7 @@ describe.skipIf(!chromiumPath || !espeak)('voice', () => {
     ]);
     await page.getByRole('link', { name: 'Call back' }).waitFor();
     expect(await microphonesOn(page)).toBe(0);
-    await page.waitForFunction('!isHeard()');
+    await expect.poll(() => page.evaluate('!isHeard()')).toBe(true);
     expect(kelvo.errors).toEqual([]);
   });
 
@@ -178,7 +178,9 @@ describe.skipIf(!chromiumPath || !espeak)('voice', () => {
       .getByText(/^I heard/)
       .waitFor();
     // On a busy machine the browser's voice rightly takes over, which can't be heard here.
-    await page.waitForFunction('isHeard() || document.body.innerText.includes("slow on this computer")');
+    await expect
+      .poll(() => page.evaluate('isHeard() || document.body.innerText.includes("slow on this computer")'))
+      .toBe(true);
     expect(await page.getByText('built-in voice').count()).toBe(0);
     expect((await messages()).map(({ text }) => text)).toContain(HEARD);
     await press(page, 'End call');
@@ -215,11 +217,11 @@ describe.skipIf(!chromiumPath || !espeak)('voice', () => {
       'void (window.beforeMicrophone = () => new Promise((resolve) => (window.grant = resolve)))',
     );
     await press(page, 'Try again');
-    await page.waitForFunction('"grant" in window');
+    await expect.poll(() => page.evaluate('"grant" in window')).toBe(true);
     await press(page, 'End call');
     await shows(page, 'Say hi to Pip');
     await page.evaluate('grant()');
-    await page.waitForFunction('tracks[0]?.readyState === "ended"');
+    await expect.poll(() => page.evaluate('tracks[0]?.readyState === "ended"')).toBe(true);
     expect(await calls()).toEqual([]);
   });
 
@@ -265,7 +267,7 @@ describe.skipIf(!chromiumPath || !espeak)('voice', () => {
     await press(page, 'Try again');
 
     await press(page, 'Listen to this reply');
-    await page.waitForFunction('isHeard()');
+    await expect.poll(() => page.evaluate('isHeard()')).toBe(true);
     expect(said).toContain('I am well.');
     expect(kelvo.brain.requests.findLast(({ kind }) => kind === 'talk')?.words).toContain(
       'How are you today?',
@@ -273,7 +275,9 @@ describe.skipIf(!chromiumPath || !espeak)('voice', () => {
     await press(page, 'Stop reading this out loud');
 
     await press(page, 'Play voice note');
-    await page.waitForFunction('document.querySelector("[role=slider]").ariaValueNow > 0');
+    await expect
+      .poll(() => page.evaluate('document.querySelector("[role=slider]").ariaValueNow > 0'))
+      .toBe(true);
     await press(page, 'Transcript');
     await page.getByRole('log').getByText('How are you today?').waitFor();
     expect(await barriers(page)).toEqual([]);
