@@ -13,7 +13,7 @@ export type TickStep = (now: Date) => void;
 export function everySecond(
   { background }: Ground,
   { family }: Devices,
-  { mailUpkeep }: World,
+  { mailUpkeep, computers }: World,
   { learned }: Thinking,
   { waitingCalls, approvals, projects }: Work,
   { checkIns, sweepAttachments, upkeep, calls }: Talk,
@@ -33,6 +33,7 @@ export function everySecond(
     (now) => background && inboxWatch.run(now),
     (now) => background && mailUpkeep.checkWatches(now),
     (now) => calls.watch(now),
+    (now) => computers.clearOutLeftBehind(now),
     (now) => background && learned.learnFromFeedback(now),
     (now) => background && learned.reflect(now),
   ];

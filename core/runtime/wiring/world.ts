@@ -33,7 +33,7 @@ export function buildWorld(ground: Ground, { family }: Devices, options: WorldOp
   const signIns = new SignIns({ ...ground, family, pool: browser });
   const mailUpkeep = new MailUpkeep({ ...ground, browser, signIns });
   const whatsappOnDemand = new WhatsAppOnDemand({ ...ground, family, browser, signIns });
-  const computers = new Computers(options.computerFactory);
+  const computers = new Computers(ground, options.computerFactory);
   const plugins = new PluginManager(ground);
 
   const { accounts } = signIns;

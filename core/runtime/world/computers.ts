@@ -1,12 +1,20 @@
+import { isRecent, MINUTE_MS } from '../../foundation/clock.ts';
 import type { Service } from '../../foundation/service.ts';
+import type { Store } from '../../foundation/storage/store.ts';
 import type { Computer } from '../../web/computers/computer.ts';
+
+/** The vorls that are gone and whose computers are still to be removed. */
+const LEFT_BEHIND = 'computers.leftBehind';
 
 /** The vorls' own computers, each made when it is first needed. */
 export class Computers implements Service {
+  readonly #store: Store;
   readonly #make: ((vorlId: string) => Computer) | undefined;
   readonly #made = new Map<string, Computer>();
+  #clearedAt: Date | null = null;
 
-  constructor(make?: (vorlId: string) => Computer) {
+  constructor({ store }: { store: Store }, make?: (vorlId: string) => Computer) {
+    this.#store = store;
     this.#make = make;
   }
 
@@ -20,8 +28,29 @@ export class Computers implements Service {
   /** Clears the workspace, also one that an earlier run of Kelvo left behind. */
   async clearOutVorl(vorlId: string): Promise<void> {
     if (!this.#make) return;
+    this.#store.setKvJson(LEFT_BEHIND, [...new Set([...this.#leftBehind(), vorlId])]);
+    await this.#remove(vorlId);
+  }
+
+  /** Tries again, now and then, where it couldn't be done: Docker may have been off. */
+  clearOutLeftBehind(now: Date): void {
+    if (isRecent(MINUTE_MS, this.#clearedAt, now)) return;
+    this.#clearedAt = now;
+    // It is tried again in a minute, and was logged the first time.
+    for (const vorlId of this.#leftBehind()) this.#remove(vorlId).catch(() => undefined);
+  }
+
+  async #remove(vorlId: string): Promise<void> {
     const computer = this.for(vorlId);
     this.#made.delete(vorlId);
     await computer.reset();
+    this.#store.setKvJson(
+      LEFT_BEHIND,
+      this.#leftBehind().filter((id) => id !== vorlId),
+    );
+  }
+
+  #leftBehind(): string[] {
+    return this.#store.getKvList<string>(LEFT_BEHIND);
   }
 }

@@ -58,11 +58,14 @@ test('new settings count from the next start, and the files stay', async () => {
 
 test('a command ends inside too when its time is over or it is stopped', async () => {
   const computer = new DockerComputer(SETTINGS);
-  expect(await computer.exec('echo begun; sleep 600', { timeoutMs: 1000 })).toMatchObject({
-    exitCode: null,
-    timedOut: true,
-    stdout: 'begun\n',
-  });
+  const stubborn = `trap '' TERM; echo begun; while :; do sleep 0.1; done`;
+  const [own, late] = await Promise.all([
+    // What others are stopped for doesn't touch it.
+    computer.exec('sleep 1.5; exit 124', { timeoutMs: 60_000 }),
+    computer.exec(stubborn, { timeoutMs: 1000 }),
+  ]);
+  expect(own).toMatchObject({ exitCode: 124, timedOut: false });
+  expect(late).toMatchObject({ exitCode: null, timedOut: true, stdout: 'begun\n' });
 
   const server = createServer().listen(0, '127.0.0.1');
   await once(server, 'listening');
@@ -75,6 +78,19 @@ test('a command ends inside too when its time is over or it is stopped', async (
   abort.abort();
   await once(socket.resume(), 'close');
   expect(await outcome).toMatchObject({ exitCode: null, timedOut: false });
+});
+
+test('a workspace that goes waits for no download', async () => {
+  const computer = new DockerComputer({ ...SETTINGS, image: 'far-away' });
+  const abort = new AbortController();
+  const stopped = computer.exec('true', { timeoutMs: 60_000, signal: abort.signal });
+  const waiting = computer.exec('true', { timeoutMs: 60_000 });
+  waiting.catch(() => undefined);
+  await expect.poll(starts).toHaveLength(1);
+  abort.abort();
+  await expect(stopped).rejects.toThrow('Stopped');
+  await computer.reset();
+  await expect(waiting).rejects.toThrow("Docker couldn't start the workspace");
 });
 
 test('a Docker that does not answer is told in its own words', async () => {

@@ -1,4 +1,5 @@
 import { type ProgramOptions, type ProgramOutcome, runProgram } from '#platform/processes';
+import { unlessAborted } from '../../foundation/time-limits.ts';
 import type { CommandOptions, CommandOutcome, Computer, WorkspaceEntry } from './computer.ts';
 import {
   MOST_ENTRIES,
@@ -21,10 +22,24 @@ const WORKSPACE = '/workspace';
 /** The image may have to be downloaded. */
 const START_MS = 600_000;
 const FILE_TIMEOUT_MS = 60_000;
-/** What `timeout` answers with when it ended a command. */
-const TIMED_OUT = 124;
-/** How long after its own time-out we still wait for a command. */
+/** How long after its own time-out we still wait for a script. */
 const GRACE_MS = 15_000;
+
+/**
+ * Runs "$1", and ends it with all that it started once our end of the input is closed: Docker lets a command run on whose
+ * caller was stopped or killed.
+ */
+const UNTIL_WE_ARE_GONE = `exec 3<&0 </dev/null
+set -m
+bash -c "$1" 3<&- &
+command=$!
+{ read -ru 3; kill -KILL -- "-$command"; } 3<&3 >/dev/null 2>&1 &
+watch=$!
+exec 2>/dev/null
+wait "$command"
+code=$?
+kill -KILL -- "-$watch"
+exit "$code"`;
 
 /** A container of a vorl's own, which keeps its files in a volume. */
 export class DockerComputer implements Computer {
@@ -33,6 +48,8 @@ export class DockerComputer implements Computer {
   readonly #name: string;
   readonly #settings: string[];
   #starting: Promise<void> | null = null;
+  /** Ends a start that nobody needs any more. */
+  #givenUp = new AbortController();
 
   constructor({ vorlId, image, network, memory, cpus }: DockerComputerOptions) {
     this.#name = `kelvo-${vorlId}`;
@@ -40,12 +57,13 @@ export class DockerComputer implements Computer {
   }
 
   async exec(command: string, { timeoutMs, signal }: CommandOptions): Promise<CommandOutcome> {
-    await this.#start();
-    const outcome = await this.#inside(['bash', '-c', command], { timeoutMs, signal });
-    const timedOut = outcome.timedOut || outcome.exitCode === TIMED_OUT;
-    // The command goes on inside when only our end of it was closed.
-    if (signal?.aborted || outcome.timedOut) await docker(['restart', '-t', '0', this.#name]);
-    return { ...outcome, timedOut, exitCode: timedOut ? null : outcome.exitCode };
+    const starting = this.#start();
+    await (signal ? unlessAborted(signal, starting, () => new Error('Stopped.')) : starting);
+    return this.#inside(['bash', '-c', UNTIL_WE_ARE_GONE, 'bash', command], {
+      keepsInputOpen: true,
+      timeoutMs,
+      signal,
+    });
   }
 
   async readFile(path: string): Promise<string> {
@@ -74,6 +92,8 @@ export class DockerComputer implements Computer {
   }
 
   async reset(): Promise<void> {
+    this.#givenUp.abort();
+    await this.#starting?.catch(() => undefined);
     await docker(['rm', '--force', this.#name]);
     const { exitCode, stderr } = await docker(['volume', 'rm', '--force', this.#name]);
     if (exitCode !== 0) throw new Error(`Docker couldn't remove the workspace: ${stderr.trim()}`);
@@ -81,29 +101,30 @@ export class DockerComputer implements Computer {
 
   readonly #runScript: RunScript = async (script, args, input) => {
     await this.#start();
-    return this.#inside(['sh', '-c', script, 'sh', ...args], { input, timeoutMs: FILE_TIMEOUT_MS });
+    const seconds = String(FILE_TIMEOUT_MS / 1000);
+    return this.#inside(['timeout', '--kill-after=5', seconds, 'sh', '-c', script, 'sh', ...args], {
+      timeoutMs: FILE_TIMEOUT_MS + GRACE_MS,
+      input: input ?? '',
+    });
   };
 
-  /** Ended from within: Docker lets a command run on whose caller is gone. */
-  #inside(command: string[], { timeoutMs, ...how }: ProgramOptions): Promise<ProgramOutcome> {
-    const seconds = String(Math.ceil(timeoutMs / 1000));
-    const input = how.input === undefined ? [] : ['--interactive'];
+  #inside(command: string[], how: ProgramOptions): Promise<ProgramOutcome> {
     const place = ['--workdir', WORKSPACE, '--env', `HOME=${WORKSPACE}`, this.#name];
-    return docker(['exec', ...input, ...place, 'timeout', '--kill-after=5', seconds, ...command], {
-      ...how,
-      timeoutMs: timeoutMs + GRACE_MS,
-    });
+    return docker(['exec', '--interactive', ...place, ...command], how);
   }
 
   #start(): Promise<void> {
-    this.#starting ??= this.#startContainer().finally(() => {
-      this.#starting = null;
-    });
+    if (!this.#starting) {
+      this.#givenUp = new AbortController();
+      this.#starting = this.#startContainer(this.#givenUp.signal).finally(() => {
+        this.#starting = null;
+      });
+    }
     return this.#starting;
   }
 
   /** One that was made with other settings is made anew; what the vorl wrote stays. */
-  async #startContainer(): Promise<void> {
+  async #startContainer(signal: AbortSignal): Promise<void> {
     const settings = this.#settings.join(' ');
     const made = await docker(['container', 'inspect', '--format', '{{.Config.Labels.kelvo}}', this.#name]);
     if (made.exitCode === 0 && made.stdout.trim() === settings) {
@@ -115,7 +136,7 @@ export class DockerComputer implements Computer {
     const rights = ['--init', '--security-opt', 'no-new-privileges'];
     const { exitCode, stderr } = await docker(
       ['run', '--detach', ...identity, ...place, ...rights, ...this.#settings, 'sleep', 'infinity'],
-      { timeoutMs: START_MS },
+      { timeoutMs: START_MS, signal },
     );
     if (exitCode !== 0) throw new Error(`Docker couldn't start the workspace: ${stderr.trim()}`);
   }

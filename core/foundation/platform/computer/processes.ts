@@ -10,6 +10,8 @@ export interface ProgramOptions {
   /** Whom the program runs as; only root may choose. */
   user?: { uid: number; gid: number };
   input?: string;
+  /** Leaves its input open, with nothing in it. What runs elsewhere for the program can tell by its end that we're gone. */
+  keepsInputOpen?: boolean;
   /** How much is kept of each output: its start and its end. */
   maxOutputChars?: number;
 }
@@ -40,7 +42,8 @@ export async function runProgram(
   args: string[],
   options: ProgramOptions,
 ): Promise<ProgramOutcome> {
-  const { timeoutMs, signal, cwd, env, user, input, maxOutputChars = MAX_OUTPUT_CHARS } = options;
+  const { timeoutMs, signal, cwd, env, user, maxOutputChars = MAX_OUTPUT_CHARS } = options;
+  const { input, keepsInputOpen = false } = options;
   const stdout = new KeptOutput(maxOutputChars);
   const stderr = new KeptOutput(maxOutputChars);
   let timedOut = false;
@@ -54,12 +57,13 @@ export async function runProgram(
       detached: true,
       windowsHide: true,
       // Given an input of any kind, bash may take itself for a remote shell and read its start-up files.
-      stdio: [input === undefined ? 'ignore' : 'pipe', 'pipe', 'pipe'],
+      stdio: [input === undefined && !keepsInputOpen ? 'ignore' : 'pipe', 'pipe', 'pipe'],
     });
     child.stdout?.setEncoding('utf8').on('data', (text) => stdout.add(text));
     child.stderr?.setEncoding('utf8').on('data', (text) => stderr.add(text));
     // A program may end without reading its input.
-    child.stdin?.on('error', () => {}).end(input);
+    child.stdin?.on('error', () => {});
+    if (!keepsInputOpen) child.stdin?.end(input);
 
     const end = () => endGroup(child);
     const timer = setTimeout(() => {
