@@ -40,6 +40,9 @@ try {
   await compare('the approvals list', ({ get, vorl }) =>
     timeOf(() => get(`/api/vorls/${vorl.id}/approvals`)),
   );
+  await compare('how close they are', ({ get, vorl }) =>
+    timeOf(() => get(`/api/vorls/${vorl.id}/relationship`)),
+  );
   await compare('the look for suggestions', timeToLook);
   await compare('picking up a call', timeToPickUp);
   await compare('a reply', timeToAnswer);

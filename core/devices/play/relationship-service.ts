@@ -1,8 +1,8 @@
 import type { Clock } from '../../foundation/clock.ts';
-import { DAY_MS } from '../../foundation/clock.ts';
+import { DAY_MS, HOUR_MS, MINUTE_MS, timeAfter } from '../../foundation/clock.ts';
 import { sha256Hex } from '../../foundation/crypto.ts';
 import type { Store } from '../../foundation/storage/store.ts';
-import { dayNumber, inQuietHours, localDay } from '../../foundation/text/local-time.ts';
+import { dayNumber, inQuietHours, localDay, zoneClock } from '../../foundation/text/local-time.ts';
 import type { RelationshipView } from '../../foundation/vocabulary/play.ts';
 import type { Vorl } from '../../foundation/vocabulary/records.ts';
 
@@ -13,6 +13,10 @@ const CHECKIN_SPACING = [0, 3 * DAY_MS, 7 * DAY_MS];
 
 const SEEN_KEY = 'presence.seenAt';
 const TRIED_KEY = 'checkin.triedAt';
+
+/** What the owner wrote to a vorl; what was said on calls doesn't count. */
+const WRITTEN_TO = `SELECT created_at AS at FROM messages
+  WHERE vorl_id = ? AND role = 'owner' AND channel NOT GLOB 'call:*'`;
 
 export interface RelationshipOptions {
   store: Store;
@@ -104,18 +108,29 @@ export class RelationshipService {
     const { store, clock, family } = this.#needs;
     const zone = this.#timeZone();
     const dayOf = (time: Date | string) => dayNumber(localDay(new Date(time), zone));
-    const hours = store.db.all<{ hour: string; last: string }>(
-      `SELECT substr(created_at, 1, 13) AS hour, max(created_at) AS last FROM messages
-       WHERE vorl_id = ? AND role = 'owner' AND channel NOT GLOB 'call:*' GROUP BY hour ORDER BY hour`,
-      vorl.id,
-    );
+    const last = store.db.get<{ at: string }>(`${WRITTEN_TO} ORDER BY created_at DESC LIMIT 1`, vorl.id);
     return {
       since: vorl.createdAt,
       daysTogether: Math.max(1, dayOf(clock.now()) - dayOf(vorl.createdAt) + 1),
-      daysTalked: new Set(hours.map(({ hour }) => dayOf(`${hour}:30:00Z`))).size,
-      lastTalkedAt: hours.at(-1)?.last ?? null,
+      daysTalked: this.#daysTalked(vorl.id, zone),
+      lastTalkedAt: last?.at ?? null,
       checkIns: vorl.proactive.checkIns === true && family.allows('checkIns'),
     };
+  }
+
+  /** Looks into each day once or twice, however much was said on it. */
+  #daysTalked(vorlId: string, zone: string): number {
+    const days = new Set<string>();
+    const nextFrom = (time: string) =>
+      this.#needs.store.db.get<{ at: string }>(
+        `${WRITTEN_TO} AND created_at >= ? ORDER BY created_at LIMIT 1`,
+        vorlId,
+        time,
+      )?.at;
+    for (let at = nextFrom(''); at; at = nextFrom(earliestNextDay(at, zone))) {
+      days.add(localDay(new Date(at), zone));
+    }
+    return days.size;
   }
 
   #mayWrite(vorl: Vorl, writtenToAt: string): boolean {
@@ -142,6 +157,15 @@ export class RelationshipService {
   #timeZone(): string {
     return this.#needs.store.listOwners()[0]?.timezone ?? 'UTC';
   }
+}
+
+/** No later than the next day begins there: one may be an hour short, and each begins on a quarter of an hour. */
+function earliestNextDay(time: string, zone: string): string {
+  const [hour = 0, minute = 0] = zoneClock(new Date(time), zone).split(':').map(Number);
+  const untilMidnight = DAY_MS - hour * HOUR_MS - minute * MINUTE_MS;
+  const quarter = 15 * MINUTE_MS;
+  const untilQuarter = quarter - (Date.parse(time) % quarter);
+  return timeAfter(time, Math.max(untilMidnight - HOUR_MS - MINUTE_MS, untilQuarter));
 }
 
 const newestFirst = (one: { at: string }, other: { at: string }) => Date.parse(other.at) - Date.parse(one.at);

@@ -65,7 +65,7 @@ const HISTORY = [
   ),
 ];
 
-const SLICE_ROWS = 250;
+const SLICE_ROWS = 1000;
 
 /** Takes a vorl out of every table. */
 export function vorlDeletion(db: Database, groups: GroupQueries) {
