@@ -267,4 +267,17 @@ describe.skipIf(!chromiumPath)("a vorl's own pages", () => {
     await there.getByText('Likes green tea').waitFor({ state: 'detached' });
     expect(await people.count()).toBe(1);
   });
+
+  test('of thousands of notes the newest come first, and all of them are found', async () => {
+    const note = (content: string) =>
+      kelvo.server.json('POST', `/api/vorls/${pip.id}/notes`, { kind: 'fact', content });
+    await note('Grew up by the sea');
+    for (let id = 0; id < 200; id += 1) await note(`Number ${id * 7919}`);
+    await visitInBoth('memory');
+    await eventually(() => button(here, 'Forget').count()).toBe(200);
+    await here.getByLabel('Search memories').fill('sea');
+    await here.getByText('Grew up by the sea').waitFor();
+    await button(there, 'Show all').click();
+    await there.getByText('Grew up by the sea').waitFor();
+  });
 });

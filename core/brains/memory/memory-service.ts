@@ -50,8 +50,8 @@ export class MemoryService {
   }
 
   /** Most recently updated first. */
-  list(vorlId: string, kind?: string): Note[] {
-    return this.#store.listNotes(vorlId, kind);
+  list(vorlId: string, kind?: string, limit?: number): Note[] {
+    return this.#store.listNotes(vorlId, kind, limit);
   }
 
   update(vorlId: string, noteId: string, content: string): Note | null {

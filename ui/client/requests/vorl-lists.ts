@@ -28,8 +28,13 @@ export const rulesApi = {
   remove: ({ vorlId, id }: Rule) => request('DELETE', path`/api/vorls/${vorlId}/rules/${id}`),
 };
 
+/** After years there are thousands, which take long to draw. */
+export const NEWEST_NOTES = 200;
+
 export const notesApi = {
   list: (vorlId: string) => request<Note[]>('GET', path`/api/vorls/${vorlId}/notes`),
+  newest: (vorlId: string) =>
+    request<Note[]>('GET', path`/api/vorls/${vorlId}/notes?limit=${`${NEWEST_NOTES}`}`),
   add: (vorlId: string, note: Pick<Note, 'kind' | 'content'>) =>
     request<Note>('POST', path`/api/vorls/${vorlId}/notes`, note),
   forget: ({ vorlId, id }: Note) => request('DELETE', path`/api/vorls/${vorlId}/notes/${id}`),

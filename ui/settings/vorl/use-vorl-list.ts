@@ -8,8 +8,11 @@ export type VorlList<Item> = ReturnType<typeof useVorlList<Item>>;
 export function useVorlList<Item>(
   { vorl, version, connected }: LiveVorl,
   list: (vorlId: string) => Promise<Item[]>,
+  /** It is read again when this changes, too. */
+  part = '',
 ) {
-  const { answer, setAnswer, problem, refresh } = useAnswer(() => list(vorl.id), `${version} ${connected}`);
+  const reason = `${version} ${connected} ${part}`;
+  const { answer, setAnswer, problem, refresh } = useAnswer(() => list(vorl.id), reason);
   const { busy, run } = useAction();
 
   return {

@@ -2,7 +2,7 @@ import { type SubmitEvent, useState } from 'react';
 import type { Note, Vorl } from '../../../../core/foundation/vocabulary/records.ts';
 import { Avatar } from '../../../avatar/avatar.tsx';
 import type { LiveVorl } from '../../../client/live/use-vorl.ts';
-import { notesApi } from '../../../client/requests/vorl-lists.ts';
+import { NEWEST_NOTES, notesApi } from '../../../client/requests/vorl-lists.ts';
 import { Page } from '../../../kit/pages/page.tsx';
 import { Row, RowButton } from '../../../kit/rows/rows.tsx';
 import { Section } from '../../../kit/rows/section.tsx';
@@ -31,8 +31,10 @@ const NOTE_SOURCES: Record<string, string> = {
 /** What a vorl has noted about its owner. */
 export function MemoryPage({ state }: { state: LiveVorl }) {
   const { vorl } = state;
-  const notes = useVorlList(state, notesApi.list);
   const [query, setQuery] = useState('');
+  const [isAllWanted, setIsAllWanted] = useState(false);
+  const isWhole = isAllWanted || query.trim() !== '';
+  const notes = useVorlList(state, isWhole ? notesApi.list : notesApi.newest, isWhole ? 'all' : 'newest');
 
   return (
     <Page title="Memory" subtitle={`What ${vorl.name} knows about you. Private to you, and yours to edit.`}>
@@ -46,7 +48,14 @@ export function MemoryPage({ state }: { state: LiveVorl }) {
       <NewNote vorl={vorl} notes={notes} />
       <WhenLoaded {...notes} trouble={`Couldn't load what ${vorl.name} remembers`}>
         {notes.items.length > 0 ? (
-          <Notes notes={notes} wanted={query.trim().toLowerCase()} />
+          <>
+            <Notes notes={notes} wanted={query.trim().toLowerCase()} />
+            {!isWhole && notes.items.length === NEWEST_NOTES && (
+              <button type="button" className="button" onClick={() => setIsAllWanted(true)}>
+                Show all
+              </button>
+            )}
+          </>
         ) : (
           <EmptyState
             art={<Avatar look={vorl.look} mood="thinking" size={96} title="" />}
