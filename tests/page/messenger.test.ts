@@ -126,6 +126,22 @@ describe.skipIf(!chromiumPath)('the messenger', () => {
     await page.getByRole('link', { name: 'Pip' }).waitFor();
   });
 
+  test('nothing moves for ever in a window that lies behind others', async () => {
+    const page = await kelvo.open(`#/m/${kelvo.pip.id}`, { ...DESKTOP, reducedMotion: 'no-preference' });
+    await page.getByRole('region', { name: 'Chat with Pip' }).waitFor();
+    const moving = () =>
+      page.evaluate(() => document.getAnimations().filter(({ playState }) => playState === 'running').length);
+    const turnTo = (place: 'focus' | 'blur') =>
+      page.evaluate((place) => {
+        document.hasFocus = () => place === 'focus';
+        window.dispatchEvent(new Event(place));
+      }, place);
+    await turnTo('blur');
+    await expect.poll(moving).toBe(0);
+    await turnTo('focus');
+    await expect.poll(moving).toBeGreaterThan(0);
+  });
+
   test('a further vorl can be made, or left for later', async () => {
     const page = await kelvo.open('#/chats', PHONE);
     await page.getByRole('link', { name: 'New vorl' }).click();

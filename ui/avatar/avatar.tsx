@@ -11,7 +11,7 @@ import { Accessory, Glasses } from './items/glasses-and-accessories.tsx';
 import type { ItemPaint } from './items/item-art.ts';
 import { type WornItem, wornItems } from './items/worn-items.ts';
 import type { AvatarMood } from './moods.ts';
-import { pauseOffScreen } from './off-screen.ts';
+import { anyBeat, moveInSight } from './motion.ts';
 
 interface AvatarProps {
   look: Look;
@@ -54,7 +54,7 @@ export const Avatar = memo(function Avatar({
 
   return (
     <svg
-      ref={pauseOffScreen}
+      ref={moveInSight}
       className={['vorl', still && 'vorl-still', className].filter(Boolean).join(' ')}
       data-mood={mood}
       viewBox="0 0 100 100"
@@ -103,9 +103,6 @@ export const Avatar = memo(function Avatar({
 const RING_SECONDS: Partial<Record<AvatarMood, number>> = { thinking: 1.5, working: 2.6 };
 
 const ON_BODY = ITEM_SLOTS.filter((slot) => slot !== 'aura');
-
-/** Vorls side by side don't breathe and blink as one. Few beats, as each of them wakes the page. */
-const anyBeat = () => Math.floor(Math.random() * 5) / 5;
 
 /** Counts the changes of facing: each one rebuilds the turning group, which plays the turn again. */
 function useTurns(facing: 'front' | 'away'): number {

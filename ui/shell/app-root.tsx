@@ -13,6 +13,7 @@ import { Mishap } from '../kit/states/mishap.tsx';
 import { setOwnerTimeZone } from '../kit/words/times.ts';
 import { Gallery, OnboardingWizard, PetWindow, PhoneConnectScreen, QuickWindow } from './lazy-screens.ts';
 import { Messenger } from './messenger.tsx';
+import { useRestBehind } from './rest-behind.ts';
 import { useSeenPings } from './seen-pings.ts';
 import { SignIn } from './sign-in.tsx';
 import { Splash } from './splash.tsx';
@@ -36,6 +37,7 @@ function viewOf(route: Route) {
 }
 
 function Home() {
+  useRestBehind();
   const [state, setState] = useState<StateView | null>(null);
   const [trouble, setTrouble] = useState<{ error: unknown } | null>(null);
 
