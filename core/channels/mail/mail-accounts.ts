@@ -8,6 +8,9 @@ import { type MailCursor, MailProblem } from './transport.ts';
 
 export const MAX_MAIL_ACCOUNTS = 5;
 
+/** Two look through the same inbox, each at its own pace: the inbox's watcher, and the waits for answers. */
+export type MailPlace = 'INBOX' | 'INBOX, for waits';
+
 export interface MailAccount {
   id: string;
   vorlId: string;
@@ -150,22 +153,35 @@ export class AccountRecords {
     );
   }
 
-  cursor(accountId: string, folder: string): MailCursor | null {
-    const sql =
-      'SELECT uid_validity AS uidValidity, last_uid AS uid FROM mail_cursors WHERE account_id = ? AND folder = ?';
-    return this.#db.get<MailCursor>(sql, accountId, folder) ?? null;
+  cursor(accountId: string, place: MailPlace): MailCursor | null {
+    const row = this.#db.get<{
+      uidValidity: number;
+      uid: number;
+      after: number | null;
+      before: number | null;
+    }>(
+      `SELECT uid_validity AS uidValidity, last_uid AS uid, gap_after AS after, gap_before AS before
+       FROM mail_cursors WHERE account_id = ? AND folder = ?`,
+      accountId,
+      place,
+    );
+    if (!row) return null;
+    const { after, before, ...cursor } = row;
+    return { ...cursor, gap: after !== null && before !== null ? { after, before } : null };
   }
 
   /** Writes nothing for an account that was removed meanwhile. */
-  setCursor(accountId: string, folder: string, { uidValidity, uid }: MailCursor, checkedAt: string): void {
+  setCursor(
+    accountId: string,
+    place: MailPlace,
+    { uidValidity, uid, gap }: MailCursor,
+    checkedAt: string,
+  ): void {
     this.#db.run(
-      `INSERT OR REPLACE INTO mail_cursors (account_id, vorl_id, folder, uid_validity, last_uid, checked_at)
-       SELECT id, vorl_id, ?, ?, ?, ? FROM mail_accounts WHERE id = ?`,
-      folder,
-      uidValidity,
-      uid,
-      checkedAt,
-      accountId,
+      `INSERT OR REPLACE INTO mail_cursors
+         (account_id, vorl_id, folder, uid_validity, last_uid, gap_after, gap_before, checked_at)
+       SELECT id, vorl_id, ?, ?, ?, ?, ?, ? FROM mail_accounts WHERE id = ?`,
+      ...[place, uidValidity, uid, gap?.after ?? null, gap?.before ?? null, checkedAt, accountId],
     );
   }
 }

@@ -54,11 +54,13 @@ export function waitingCard(watch: MailWatch): MailCard {
 }
 
 /** Brings the card of each ended wait up to date, and tells the owner what came and what didn't. */
-export function mailNews(writer: CardWriter, { heard, expired, stopped }: MailNews): void {
+export function mailNews(writer: CardWriter, { heard, expired, unseen, stopped }: MailNews): void {
   const post = ({ vorlId }: MailWatch, news: MailCard) => writer.writing.postMessage({ vorlId, ...news });
-  for (const watch of [...heard.map((one) => one.watch), ...expired, ...stopped]) updateCard(writer, watch);
+  for (const watch of [...heard.map((one) => one.watch), ...expired, ...unseen, ...stopped])
+    updateCard(writer, watch);
   for (const { watch, mail } of heard) post(watch, heardCard(watch, mail));
   for (const watch of expired) post(watch, expiredCard(watch));
+  for (const watch of unseen) post(watch, unseenCard(watch));
 }
 
 export function updateCard({ store, writing }: CardWriter, watch: MailWatch): void {
@@ -82,6 +84,16 @@ function expiredCard(watch: MailWatch): MailCard {
   const nothing =
     watch.kind === 'reply' ? `No answer came from ${who} to “${subject}”` : `Nothing came from ${who}`;
   return card(`${nothing}, so I've stopped waiting.`, { news: 'expired', watchId: watch.id, subject });
+}
+
+function unseenCard(watch: MailWatch): MailCard {
+  const who = whoIsAwaited(watch);
+  const subject = clipLine(watch.subject || who, 80);
+  const whether = watch.kind === 'reply' ? `${who} answered “${subject}”` : `${who} wrote`;
+  return card(
+    `I couldn't see all of your mail while I waited, so I can't say whether ${whether}. I've stopped waiting: look there yourself.`,
+    { news: 'unseen', watchId: watch.id, subject },
+  );
 }
 
 function card(text: string, data: JsonObject): MailCard {

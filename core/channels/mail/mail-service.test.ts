@@ -66,6 +66,24 @@ test('new mail is given again until its place was kept', async () => {
   expect((await mail.newSince(account.id)).mails).toMatchObject([{ subject: 'B' }]);
 });
 
+test("after a holiday, today's mail comes first and the backlog after it", async () => {
+  const { mail, box, account } = await mailingKelvo();
+  const next = async () => {
+    const { mails, keepPlace } = await mail.newSince(account.id);
+    keepPlace();
+    return mails.map(({ subject }) => Number(subject));
+  };
+  await next();
+  for (let subject = 1; subject <= 120; subject += 1) box.deliver({ subject: String(subject) });
+  const looks = [await next(), await next(), await next(), await next()];
+  expect(looks.map((mails) => [mails[0], mails.at(-1)])).toEqual([
+    [71, 120],
+    [21, 70],
+    [1, 20],
+    [undefined, undefined],
+  ]);
+});
+
 test('a key sends again only after a sure failure', async () => {
   const { mail, fake, box, vorl, account } = await mailingKelvo();
   const send = (key: string) => mail.send(vorl.id, account.id, key, draft).catch(({ kind }) => kind);

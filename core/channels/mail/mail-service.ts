@@ -3,10 +3,12 @@ import { redactSecrets } from '../../foundation/text/sensitive-data.ts';
 import { errorMessage } from '../../foundation/text/text.ts';
 import { normalizeAddress } from './addresses.ts';
 import { ConnectedAccounts, NO_SUCH_ACCOUNT } from './connected-accounts.ts';
+import { lookForAnswers } from './look-for-answers.ts';
 import type { MailAccount } from './mail-accounts.ts';
-import { MAX_WATCHES, type MailNews, type MailWatch, MailWatches, WATCH_LOOK } from './mail-watches.ts';
+import { MAX_WATCHES, type MailNews, type MailWatch, MailWatches } from './mail-watches.ts';
 import type { SendStatus } from './send-record.ts';
 import {
+  type MailCursor,
   type MailFlags,
   type MailHeader,
   type MailMessage,
@@ -26,6 +28,9 @@ import {
 const FIRST_CHECK = { days: 3, max: 25 };
 const CHECK_MAX = 50;
 
+/** After so many looks in a row that failed, some two minutes apart, a wait whose time is up ends all the same. */
+const PATIENCE = 30;
+
 export interface FoundMail {
   id: string;
   account: MailAccount;
@@ -39,9 +44,18 @@ export interface SentMail extends Omit<SendResult, 'messageId'> {
   watch: MailWatch | null;
 }
 
+interface WaitsLook {
+  account: MailAccount;
+  waits: MailWatch[];
+  headers: NewHeader[];
+  cursor: MailCursor;
+}
+
 /** The only road from Kelvo to a mailbox. */
 export class MailService extends ConnectedAccounts implements Service {
   readonly watches = new MailWatches(this.needs.store, this.needs.clock);
+  /** By account, how many looks for answers have failed in a row. */
+  readonly #failedLooks = new Map<string, number>();
 
   /** In all of the vorl's accounts unless one is named. One that fails leaves a note, and the others go on. */
   async search(
@@ -95,12 +109,12 @@ export class MailService extends ConnectedAccounts implements Service {
     if (!account) throw new MailProblem(NO_SUCH_ACCOUNT, 'missing');
     const cursor = this.records.cursor(accountId, 'INBOX');
     const look = { sinceDays: FIRST_CHECK.days, limit: cursor ? CHECK_MAX : FIRST_CHECK.max, signal };
-    const { headers, uidValidity, lastUid } = await this.reach(account, (transport) =>
+    const { headers, cursor: next } = await this.reach(account, (transport) =>
       transport.fetchNew('INBOX', cursor, look),
     );
     const keepPlace = () => {
       if (!this.records.get(accountId)) return;
-      this.records.setCursor(accountId, 'INBOX', { uidValidity, uid: lastUid }, this.now());
+      this.records.setCursor(accountId, 'INBOX', next, this.now());
       this.records.setError(accountId, null, this.now());
     };
     return { mails: headers, keepPlace };
@@ -167,19 +181,16 @@ export class MailService extends ConnectedAccounts implements Service {
     signal?: AbortSignal;
     tell?: (news: MailNews) => void;
   } = {}): Promise<MailNews> {
-    const { store, vault, log } = this.needs;
-    const arrived = new Map<MailAccount, NewHeader[]>();
+    const { store, log } = this.needs;
+    const startedAt = this.now();
+    const looks: WaitsLook[] = [];
     for (const account of this.watches.accountsWatched().flatMap((id) => this.records.get(id) ?? [])) {
-      const look = { sinceDays: WATCH_LOOK.days, limit: WATCH_LOOK.max, signal };
       try {
-        const { headers } = await this.reach(account, (transport) => transport.fetchNew('INBOX', null, look));
-        const secrets = vault.values(account.vorlId);
-        arrived.set(
-          account,
-          headers.map((header) => withoutSecrets(header, secrets)),
-        );
+        looks.push(await this.#lookForAnswers(account, startedAt, signal));
+        this.#failedLooks.delete(account.id);
       } catch (error) {
-        if (signal?.aborted) return { heard: [], expired: [], stopped: [] };
+        if (signal?.aborted) return { heard: [], expired: [], unseen: [], stopped: [] };
+        this.#failedLooks.set(account.id, (this.#failedLooks.get(account.id) ?? 0) + 1);
         log.warn('looking for answers failed', { accountId: account.id, error: errorMessage(error) });
       }
     }
@@ -188,10 +199,11 @@ export class MailService extends ConnectedAccounts implements Service {
       const orphaned = this.watches.accountsWatched().filter((id) => !this.records.get(id));
       const stopped = orphaned.flatMap((id) => this.#stopWaits(id));
       // Before any runs out: its answer may have come while Kelvo was off.
-      const heard = [...arrived].flatMap(([{ id, vorlId }, headers]) =>
-        this.watches.hear(id, headers, this.ownAddresses(vorlId)),
-      );
-      const news = { heard, expired: this.watches.expire(), stopped };
+      const heard = looks.flatMap(({ account, waits, headers, cursor }) => {
+        this.records.setCursor(account.id, 'INBOX, for waits', cursor, this.now());
+        return this.watches.hear(waits, headers, this.ownAddresses(account.vorlId));
+      });
+      const news = { heard, stopped, ...this.#endDueWaits(looks, startedAt) };
       tell?.(news);
       return news;
     });
@@ -199,6 +211,34 @@ export class MailService extends ConnectedAccounts implements Service {
 
   forgetVorl(vorlId: string): void {
     for (const { id } of this.list(vorlId)) this.#stopWaits(id);
+  }
+
+  async #lookForAnswers(account: MailAccount, now: string, signal?: AbortSignal): Promise<WaitsLook> {
+    const waits = this.watches.watchingOn(account.id);
+    const { headers, cursor } = await lookForAnswers({
+      waits,
+      own: this.ownAddresses(account.vorlId),
+      cursor: this.records.cursor(account.id, 'INBOX, for waits'),
+      now,
+      fetchNew: (...asked) => this.reach(account, (transport) => transport.fetchNew(...asked)),
+      signal,
+    });
+    const secrets = this.needs.vault.values(account.vorlId);
+    return { account, waits, headers: headers.map((header) => withoutSecrets(header, secrets)), cursor };
+  }
+
+  /** Says that nothing came only where all mail was seen. */
+  #endDueWaits(looks: WaitsLook[], now: string): Pick<MailNews, 'expired' | 'unseen'> {
+    const expired: MailWatch[] = [];
+    const unseen: MailWatch[] = [];
+    for (const watch of this.watches.due(now)) {
+      const look = looks.find(({ waits }) => waits.some(({ id }) => id === watch.id));
+      // A web mailbox shows only what is unread.
+      if (look?.account.auth === 'password') expired.push(this.watches.expire(watch));
+      else if (look || (this.#failedLooks.get(watch.accountId) ?? 0) >= PATIENCE)
+        unseen.push(this.watches.stop(watch));
+    }
+    return { expired, unseen };
   }
 
   #stopWaits(accountId: string): MailWatch[] {

@@ -6,13 +6,12 @@ import { newId } from '../../foundation/identifiers.ts';
 import type { SqlValue } from '../../foundation/storage/database.ts';
 import type { Store } from '../../foundation/storage/store.ts';
 import { collapseSpaces, firstChars } from '../../foundation/text/text.ts';
-import { normalizeAddress } from './addresses.ts';
+import { isAutomatedAddress, normalizeAddress } from './addresses.ts';
 import { clipLine, stripEmailTags, stripInvisible } from './plain-lines.ts';
 import { mailId, type NewHeader } from './transport.ts';
 
 export const WATCH_DAYS = { default: 14, max: 60 };
 export const MAX_WATCHES = 30;
-export const WATCH_LOOK = { days: 3, max: 100 };
 
 /** How far a sender's clock may be behind. */
 const CLOCK_SLACK_MS = 600_000;
@@ -44,7 +43,10 @@ export interface MailWatch {
   status: 'watching' | 'heard' | 'stopped' | 'expired';
   createdAt: string;
   expiresAt: string;
+  /** When the inbox was last looked through for it. */
+  checkedAt: string | null;
   heardAt: string | null;
+  /** While it goes on, an automatic answer that came. */
   heard: HeardMail | null;
 }
 
@@ -59,15 +61,18 @@ export interface NewWatch
 export interface MailNews {
   heard: { watch: MailWatch; mail: HeardMail }[];
   expired: MailWatch[];
+  /** Their time is up too, but not all the mail of that time could be seen. */
+  unseen: MailWatch[];
   /** Their account was removed. */
   stopped: MailWatch[];
 }
 
 const SELECT = `SELECT id, vorl_id AS vorlId, account_id AS accountId, kind, message_id AS messageId,
   thread_key AS threadKey, address, subject, note, card_id AS cardId, status, created_at AS createdAt,
-  expires_at AS expiresAt, heard_at AS heardAt, iif(json_valid(heard_json), heard_json, 'null') AS heard
+  expires_at AS expiresAt, checked_at AS checkedAt, heard_at AS heardAt, iif(json_valid(heard_json), heard_json, 'null') AS heard
   FROM mail_watches`;
 
+/** The ids of mails that don't end the wait, though they would count as its answer. */
 const answeredKey = (watchId: string) => `mail.answered.${watchId}`;
 
 export class MailWatches {
@@ -100,6 +105,7 @@ export class MailWatches {
       status: 'watching',
       createdAt: this.#inDays(0),
       expiresAt: this.#inDays(Math.min(WATCH_DAYS.max, Math.max(1, Math.round(days)))),
+      checkedAt: null,
       heardAt: null,
       heard: null,
     };
@@ -149,32 +155,39 @@ export class MailWatches {
     return this.#end(watch, 'stopped');
   }
 
-  /** Ends the waits whose time is up, and answers them. */
-  expire(): MailWatch[] {
-    const due = this.#where("status = 'watching' AND expires_at <= ?", this.#inDays(0));
+  /** The running waits whose time was up by then. They go on until it is known what came for them. */
+  due(time: string): MailWatch[] {
     this.#store.db.run(
       "DELETE FROM mail_watches WHERE status != 'watching' AND created_at < ?",
       this.#inDays(-KEPT_DAYS),
     );
-    return due.map((watch) => this.#end(watch, 'expired'));
+    return this.#where("status = 'watching' AND expires_at <= ?", time);
   }
 
-  /** Ends each of the account's waits with the first of these mails that answers it. */
-  hear(accountId: string, headers: NewHeader[], own: string[]): MailNews['heard'] {
-    const now = this.#inDays(0);
-    this.#store.db.run(
-      "UPDATE mail_watches SET checked_at = ? WHERE account_id = ? AND status = 'watching'",
-      now,
-      accountId,
-    );
-    return this.watchingOn(accountId).flatMap((watch) => {
-      const answered = this.#store.getKvList<string>(answeredKey(watch.id));
-      const header = headers.find(
-        (one) => !answered.includes(plainId(one.messageId ?? '')) && hears(watch, one, own),
-      );
-      if (!header) return [];
-      const mail = heardMail(accountId, header, now);
-      return [{ watch: this.#end(watch, 'heard', mail), mail }];
+  expire(watch: MailWatch): MailWatch {
+    return this.#end(watch, 'expired');
+  }
+
+  /** Ends each of these waits with the first mail that answers it. An automatic answer is told, and the wait goes on. */
+  hear(looked: MailWatch[], headers: NewHeader[], own: string[]): MailNews['heard'] {
+    return looked.flatMap(({ vorlId, id }) => {
+      const watch = this.get(vorlId, id);
+      if (watch?.status !== 'watching') return [];
+      const now = this.#inDays(0);
+      this.#store.db.run('UPDATE mail_watches SET checked_at = ? WHERE id = ?', now, id);
+      const passedOver = this.#store.getKvList<string>(answeredKey(id));
+      const news: MailNews['heard'] = [];
+      for (const header of headers) {
+        const messageId = plainId(header.messageId ?? mailId(watch.accountId, header.ref));
+        if (passedOver.includes(messageId) || !hears(watch, header, own)) continue;
+        const mail = heardMail(watch, header, now);
+        if (!answersForSomeone(watch, header))
+          return [...news, { watch: this.#end(watch, 'heard', mail), mail }];
+        passedOver.push(messageId);
+        news.push({ watch: this.#note(watch, mail), mail });
+      }
+      if (news.length > 0) this.#store.setKvJson(answeredKey(id), passedOver);
+      return news;
     });
   }
 
@@ -187,7 +200,7 @@ export class MailWatches {
   }
 
   recentlyHeard(vorlId: string): MailWatch[] {
-    return this.#where("vorl_id = ? AND status = 'heard' AND heard_at > ?", vorlId, this.#inDays(-3))
+    return this.#where('vorl_id = ? AND heard_at > ?', vorlId, this.#inDays(-3))
       .sort((a, b) => (a.heardAt ?? '').localeCompare(b.heardAt ?? ''))
       .slice(-5);
   }
@@ -210,6 +223,15 @@ export class MailWatches {
       ),
     ];
     return lines.join('\n') || null;
+  }
+
+  #note(watch: MailWatch, heard: HeardMail): MailWatch {
+    const heardAt = this.#inDays(0);
+    this.#store.db.run(
+      'UPDATE mail_watches SET heard_at = ?, heard_json = ? WHERE id = ?',
+      ...[heardAt, JSON.stringify(heard), watch.id],
+    );
+    return { ...watch, heardAt, heard };
   }
 
   #end(watch: MailWatch, status: MailWatch['status'], heard: HeardMail | null = null): MailWatch {
@@ -253,6 +275,11 @@ export function hears(watch: MailWatch, header: NewHeader, own: string[]): boole
   return sender === address && topic !== '' && topic === bareSubject(header.subject);
 }
 
+/** An out-of-office reply or the like: whoever it stands for may still write. */
+function answersForSomeone({ kind }: MailWatch, { autoReply, from }: NewHeader): boolean {
+  return autoReply && (kind === 'reply' || !isAutomatedAddress(from?.address ?? ''));
+}
+
 function plainId(id: string): string {
   return id
     .trim()
@@ -275,8 +302,8 @@ function bareSubject(subject: string): string {
 }
 
 function heardMail(
-  accountId: string,
-  { ref, from, subject, snippet, date, automated }: NewHeader,
+  { kind, accountId }: MailWatch,
+  { ref, from, subject, snippet, date, automated, autoReply }: NewHeader,
   now: string,
 ): HeardMail {
   return {
@@ -285,7 +312,8 @@ function heardMail(
     subject: collapseSpaces(stripInvisible(subject)),
     snippet,
     date: date ?? now,
-    automated,
+    // A person's answer can come by way of a mailing list.
+    automated: kind === 'reply' ? autoReply : automated,
     id: mailId(accountId, ref),
   };
 }

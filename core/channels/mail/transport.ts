@@ -36,6 +36,8 @@ export interface MailFacts {
   reply: boolean;
   /** A machine or a list sent it. */
   automated: boolean;
+  /** A machine answered in somebody's place: an out-of-office reply, a receipt, a mail that came back. */
+  autoReply: boolean;
   /** The owner has answered it. */
   answered: boolean;
   messageId: string | null;
@@ -44,6 +46,14 @@ export interface MailFacts {
 }
 
 export type NewHeader = MailHeader & MailFacts;
+
+/** One part of a mail, in each form that it has. */
+export interface MailBody {
+  text?: string;
+  html?: string;
+  /** An invitation, as an iCalendar file. */
+  calendar?: string;
+}
 
 export interface AttachmentInfo {
   name: string;
@@ -60,8 +70,8 @@ export interface MailThread {
 
 export interface MailMessage extends MailHeader, MailThread {
   replyTo: MailAddress[];
-  text: string;
-  html: string;
+  /** What is shown, one after the other. */
+  parts: MailBody[];
   attachments: AttachmentInfo[];
 }
 
@@ -81,24 +91,28 @@ export interface MailFlags {
   flagged?: boolean;
 }
 
+/** How far somebody has looked through a folder. */
 export interface MailCursor {
   uidValidity: number;
   /** The highest that was seen. */
   uid: number;
+  /** A backlog: the uids between the two are still to be seen. */
+  gap: { after: number; before: number } | null;
 }
 
 export interface MailLook {
   sinceDays: number;
   limit: number;
+  /** Of any other mail no text is read, and it isn't given. */
+  wants?(header: NewHeader): boolean;
   signal?: AbortSignal;
 }
 
 export interface NewMail {
-  uidValidity: number;
   /** Oldest first. */
   headers: NewHeader[];
-  /** For the next cursor. */
-  lastUid: number;
+  /** For the next look. */
+  cursor: MailCursor;
 }
 
 export interface OutgoingMail {
@@ -136,7 +150,7 @@ export interface MailTransport {
   fetch(ref: MailRef): Promise<MailMessage | null>;
   setFlags(ref: MailRef, flags: MailFlags): Promise<void>;
   move(ref: MailRef, target: MoveTarget): Promise<MoveResult>;
-  /** The oldest mails after the cursor; without one that still holds, the newest of the last days. */
+  /** The newest that the cursor hasn't seen, and the others next time; without one that still holds, the newest of the last days. */
   fetchNew(folder: string, cursor: MailCursor | null, look: MailLook): Promise<NewMail>;
   /** Those of the addresses that occur in recent mail. */
   knownAddresses(addresses: string[]): Promise<string[]>;
@@ -164,6 +178,31 @@ export function threadFacts({ messageId, inReplyTo, references }: MailThread) {
     messageId,
     reply: inReplyTo !== null || references.length > 0,
     threadKey: references[0] ?? inReplyTo ?? messageId,
+  };
+}
+
+/** Which of these uids, lowest first, a look takes, and where the next one goes on. A cursor that no longer holds is ignored. */
+export function nextPortion(
+  uids: number[],
+  cursor: MailCursor | null,
+  { uidValidity, nextUid, limit }: { uidValidity: number; nextUid: number; limit: number },
+): { portion: number[]; next: MailCursor } {
+  if (cursor?.uidValidity !== uidValidity) {
+    const portion = uids.slice(-limit);
+    return { portion, next: { uidValidity, uid: portion.at(-1) ?? Math.max(0, nextUid - 1), gap: null } };
+  }
+  const { uid, gap } = cursor;
+  const unseen = uids.filter((one) => one > uid || (gap && one > gap.after && one < gap.before));
+  const portion = unseen.slice(-limit);
+  const [lowest] = portion;
+  const isAll = portion.length === unseen.length || lowest === undefined;
+  return {
+    portion,
+    next: {
+      uidValidity,
+      uid: Math.max(uid, portion.at(-1) ?? 0),
+      gap: isAll ? null : { after: gap?.after ?? uid, before: lowest },
+    },
   };
 }
 

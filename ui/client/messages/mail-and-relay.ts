@@ -31,7 +31,7 @@ export interface WatchStatus {
 }
 
 export interface MailCardView {
-  kind: 'sent' | 'reply' | 'from' | 'expired' | 'waiting';
+  kind: 'sent' | 'reply' | 'from' | 'expired' | 'unseen' | 'waiting';
   /** The card's small heading. */
   note: string;
   title: string;
@@ -44,7 +44,7 @@ export interface MailCardView {
 }
 
 export function mailCardView({ text, data }: Pick<Message, 'text' | 'data'>, locale?: string): MailCardView {
-  const kind = oneOf(['reply', 'from', 'expired', 'waiting'], data.news) ?? 'sent';
+  const kind = oneOf(['reply', 'from', 'expired', 'unseen', 'waiting'], data.news) ?? 'sent';
   const heard = readMailItem(data.heard);
   const reason = nonBlankText(data.note);
   const card: Omit<MailCardView, 'note'> = {
@@ -68,6 +68,8 @@ export function mailCardView({ text, data }: Pick<Message, 'text' | 'data'>, loc
       return { ...card, note: 'New email', heard, reason };
     case 'expired':
       return { ...card, note: 'No answer' };
+    case 'unseen':
+      return { ...card, note: 'Stopped waiting' };
     case 'waiting': {
       const status = mailWatchStatus(data.watch, nonBlankText(data.subject) ?? 'it', locale);
       return { ...card, note: 'Waiting for an email', status, reason };

@@ -107,6 +107,7 @@ const MAIL_GISTS = {
   reply: 'Got a reply',
   from: 'Got an email you were waiting for',
   expired: 'Stopped waiting for an email',
+  unseen: 'Stopped waiting for an email',
   waiting: 'Is waiting for an email',
 };
 

@@ -57,7 +57,7 @@ export function formatEmail(id: string, message: MailMessage, reader: Reader, ac
     attachments.length > 0 &&
       `Attachments (not opened; I can't read attachments yet): ${attachments.slice(0, 8).map(attachmentText).join(', ')}${andMore(attachments, 8)}`,
   );
-  const { text, links, hidden } = readableBody(message);
+  const { text, links, hidden } = readableBody(...message.parts);
   const shown = firstChars(text, LONGEST_BODY);
   return linesOf(
     stripEmailTags(head),

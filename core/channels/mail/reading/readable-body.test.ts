@@ -57,7 +57,7 @@ test('tells links by where they lead, and when their words lie', () => {
 });
 
 test('a snippet skips what is quoted, and takes the plain text when the HTML has none', () => {
-  expect(snippetOf({ html: '<img src=a>', text: '> Coming?\n\nYes,\nat six' })).toBe('Yes, at six');
+  expect(snippetOf([{ html: '<img src=a>', text: '> Coming?\n\nYes,\nat six' }])).toBe('Yes, at six');
 });
 
 test("nothing that a sender writes closes the mail's tag", () => {

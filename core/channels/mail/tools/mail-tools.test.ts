@@ -172,6 +172,67 @@ describe('waiting', () => {
     expect(cards()).toMatchObject([{ data: { watch: { status: 'watching' } } }]);
   });
 
+  test.each(['INBOX', 'Archive', 'Junk'])(
+    'an answer is told that came to %s while Kelvo was off, however much mail came after it',
+    async (folder) => {
+      const { box, turn, wait, cards, clock } = await mailingKelvo();
+      await turn(`Invite ${KIM}`)('mail_send', lunch);
+      await wait();
+      clock.advance(DAY_MS);
+      box.deliver({ from: KIM, subject: 'Re: Lunch', folder });
+      for (let more = 0; more < 150; more += 1) box.deliver({ subject: 'Other' });
+      await wait(20 * DAY_MS);
+      expect(cards()).toMatchObject([{ data: { watch: { status: 'heard' } } }, { data: { news: 'reply' } }]);
+    },
+  );
+
+  test('an out-of-office reply is told once, and the wait goes on to the real answer', async () => {
+    const { box, turn, wait, cards, context, vorl } = await mailingKelvo();
+    const call = turn(`Invite ${KIM}`);
+    await call('mail_send', lunch);
+    box.deliver({
+      from: KIM,
+      subject: 'Automatic reply: Lunch',
+      references: ['<sent-1@example.com>'],
+      autoReply: true,
+    });
+    await wait();
+    // The look for a new wait goes over the same days again.
+    await call('mail_watch', { from: 'al@friends.test' });
+    await wait();
+    expect(context.mailWaits(vorl.id, 'UTC')).toContain('(an automatic message)');
+    box.deliver({ from: KIM, subject: 'Re: Lunch' });
+    await wait();
+    expect(cards().map(({ text }) => text)).toEqual([
+      expect.stringMatching(/^Sent to/),
+      expect.stringMatching(/^An automatic message came back from kim@/),
+      expect.stringMatching(/^Waiting for/),
+      expect.stringMatching(/^kim@friends.test replied/),
+    ]);
+  });
+
+  test('nothing is claimed of a time when the mailbox could not be seen', async () => {
+    const { fake, box, turn, wait, cards } = await mailingKelvo();
+    const call = turn('Watch');
+    for (const from of [KIM, 'al@friends.test']) await call('mail_watch', { from, days: 1 });
+    fake.refused.add(SAM);
+    await wait(2 * DAY_MS);
+    expect(cards()).toHaveLength(2);
+
+    box.deliver({ from: KIM, subject: 'Here' });
+    fake.refused.clear();
+    await wait();
+    expect(cards().slice(2)).toMatchObject([{ data: { news: 'from' } }, { data: { news: 'expired' } }]);
+
+    await wait(DAY_MS);
+    await call('mail_watch', { from: KIM, days: 1 });
+    fake.refused.add(SAM);
+    for (let looks = 0; looks < 30; looks += 1) await wait(DAY_MS);
+    expect(cards().at(-1)?.text).toMatch(
+      /^I couldn't see all of your mail .* whether kim@friends.test wrote\./,
+    );
+  });
+
   test('for a company: its own domains count, and the vorl is told what came', async () => {
     const { box, turn, wait, cards, context, vorl } = await mailingKelvo();
     await turn('Watch')('mail_watch', { from: '@Bank.test', note: 'the loan' });

@@ -12,6 +12,7 @@ import {
 import { readableBody, snippetOf } from '../reading/readable-body.ts';
 import {
   checkStopped,
+  type MailBody,
   type MailCursor,
   type MailFacts,
   type MailFlags,
@@ -26,6 +27,7 @@ import {
   type MoveTarget,
   mailGone,
   newestFirst,
+  nextPortion,
   type OutgoingMail,
   recipientsOf,
   threadFacts,
@@ -36,11 +38,12 @@ import { appPasswordHint } from './mail-errors.ts';
 const FAKE_FOLDERS = ['INBOX', 'Sent', 'Drafts', 'Trash', 'Junk', 'Archive'];
 
 type Addresses = string | MailAddress | (string | MailAddress)[];
-type StoredMail = MailMessage & Pick<MailFacts, 'automated' | 'answered'>;
+type StoredMail = MailMessage & Pick<MailFacts, 'automated' | 'autoReply' | 'answered'>;
 type AddressFields = 'from' | 'to' | 'cc' | 'replyTo';
 
-export type FakeDelivery = Partial<Omit<StoredMail, AddressFields | 'ref' | 'snippet'>> &
-  Partial<Record<AddressFields, Addresses>> & { subject: string; folder?: string };
+export type FakeDelivery = Partial<Omit<StoredMail, AddressFields | 'ref' | 'snippet' | 'parts'>> &
+  Partial<Record<AddressFields, Addresses>> &
+  MailBody & { subject: string; folder?: string };
 
 interface FolderEntry {
   folder: MailFolder;
@@ -122,7 +125,20 @@ class FakeMailbox {
     return entry;
   }
 
-  deliver({ folder = 'INBOX', from, to = this.address, cc, replyTo, date, ...mail }: FakeDelivery): MailRef {
+  deliver(delivery: FakeDelivery): MailRef {
+    const {
+      folder = 'INBOX',
+      from,
+      to = this.address,
+      cc,
+      replyTo,
+      date,
+      text,
+      html,
+      calendar,
+      ...mail
+    } = delivery;
+    const parts = [{ text, html, calendar }];
     const [sender = { name: '', address: 'someone@example.com' }] = fakeAddresses(from);
     this.#delivered += 1;
     return file(this.folder(folder), {
@@ -131,10 +147,9 @@ class FakeMailbox {
       messageId: `<fake-${this.#delivered}@example.com>`,
       inReplyTo: null,
       references: [],
-      text: '',
-      html: '',
       attachments: [],
-      automated: isAutomatedAddress(sender.address),
+      automated: mail.autoReply || isAutomatedAddress(sender.address),
+      autoReply: false,
       answered: false,
       ...mail,
       from: sender,
@@ -142,7 +157,8 @@ class FakeMailbox {
       cc: fakeAddresses(cc),
       replyTo: fakeAddresses(replyTo),
       date: (date ? new Date(date) : this.now()).toJSON(),
-      snippet: snippetOf(mail),
+      parts,
+      snippet: snippetOf(parts),
     });
   }
 
@@ -164,7 +180,7 @@ class FakeMailbox {
   }
 
   textOf(ref: MailRef): string {
-    return readableBody(this.find(ref) ?? {}).text;
+    return readableBody(...(this.find(ref)?.parts ?? [])).text;
   }
 }
 
@@ -202,7 +218,7 @@ class FakeMailTransport implements MailTransport {
         !(unread && mail.seen) &&
         (!sinceDays || this.#isRecent(mail, sinceDays)) &&
         holds([sender], from) &&
-        words.every((word) => holds([sender, ...to, mail.subject, mail.text, mail.html], word))
+        words.every((word) => holds([sender, ...to, mail.subject, readableBody(...mail.parts).text], word))
       );
     });
     return { folder: path, headers: found.sort(newestFirst).slice(0, limit).map(headerOnly) };
@@ -232,22 +248,28 @@ class FakeMailTransport implements MailTransport {
     return { folder: path, ref: moved };
   }
 
-  async fetchNew(folder: string, cursor: MailCursor | null, { sinceDays, limit, signal }: MailLook) {
+  async fetchNew(folder: string, cursor: MailCursor | null, look: MailLook) {
     const box = this.#logIn('fetchNew');
+    const { sinceDays, limit, wants = () => true, signal } = look;
     if (signal?.aborted) throw checkStopped();
-    const { uidValidity, nextUid, messages } = box.folder(pickFolder(box.list(), folder).path);
-    const after = cursor?.uidValidity === uidValidity ? cursor.uid : null;
-    const mails =
-      after === null
-        ? messages.filter((mail) => this.#isRecent(mail, sinceDays)).slice(-limit)
-        : messages.filter(({ ref }) => ref.uid > after).slice(0, limit);
-    const headers = mails.map((mail) => ({
-      ...headerOnly(mail),
-      ...threadFacts(mail),
-      automated: mail.automated,
-      answered: mail.answered,
-    }));
-    return { uidValidity, headers, lastUid: mails.at(-1)?.ref.uid ?? Math.max(nextUid - 1, after ?? 0) };
+    const entry = box.folder(pickFolder(box.list(), folder).path);
+    const isKnown = cursor?.uidValidity === entry.uidValidity;
+    const mails = entry.messages.filter((mail) => isKnown || this.#isRecent(mail, sinceDays));
+    const { portion, next } = nextPortion(
+      mails.map(({ ref }) => ref.uid),
+      cursor,
+      { ...entry, limit },
+    );
+    const headers = mails
+      .filter(({ ref }) => portion.includes(ref.uid))
+      .map((mail) => ({
+        ...headerOnly(mail),
+        ...threadFacts(mail),
+        automated: mail.automated,
+        autoReply: mail.autoReply,
+        answered: mail.answered,
+      }));
+    return { headers: headers.filter((header) => wants({ ...header, snippet: '' })), cursor: next };
   }
 
   async knownAddresses(addresses: string[]) {

@@ -1,19 +1,37 @@
 // One IMAP connection, from its login to its logout.
 
-import type { FetchQueryObject, ImapFlow, SearchObject } from 'imapflow';
+import type {
+  FetchMessageObject,
+  FetchQueryObject,
+  ImapFlow,
+  MessageStructureObject,
+  SearchObject,
+} from 'imapflow';
 import { checkStopped, type MailFolder, MailProblem } from '../transport.ts';
 import { roleOf } from './folders.ts';
-import { parseReceived, type Received } from './received-message.ts';
+import {
+  HEADER_FIELDS,
+  isMultipart,
+  parseHead,
+  parseParts,
+  parseSource,
+  type Received,
+} from './received-message.ts';
+import { type PartToRead, type ShownPart, shownParts } from './shown-parts.ts';
 
-/** Lists read only the start of each mail. */
-const LIST_ITEMS: FetchQueryObject = {
+const HEAD: FetchQueryObject = {
   uid: true,
   flags: true,
   envelope: true,
   internalDate: true,
-  source: { maxLength: 24_000 },
+  headers: HEADER_FIELDS,
 };
-const WHOLE_MAIL: FetchQueryObject = { ...LIST_ITEMS, bodyStructure: true, source: { maxLength: 1_500_000 } };
+
+/** So many bytes of each part. Lists read only its start. */
+const EXTENTS = { start: 24_000, whole: 1_500_000 };
+
+/** Servers refuse commands that name thousands. */
+const MOST_AT_ONCE = 200;
 
 /** Connects, does the work, and leaves. The time limit and the signal cut it off wherever it is. */
 export async function inSession<T>(
@@ -82,19 +100,85 @@ export class ImapSession {
     return uids.sort((a, b) => a - b);
   }
 
-  /** By their uids, or by a range of places in the folder such as "91:*". Lowest uid first. */
-  async mails(
-    { folder, uidValidity }: OpenFolder,
-    which: number[] | string,
-    extent: 'start' | 'whole' = 'start',
-  ): Promise<Received[]> {
-    if (which.length === 0) return [];
-    const items = extent === 'whole' ? WHOLE_MAIL : LIST_ITEMS;
-    const fetched = await this.client.fetchAll(String(which), items, { uid: Array.isArray(which) });
+  /** By their uids, or by a range of places in the folder such as "91:*". Lowest uid first, and without their text. */
+  async heads({ folder, uidValidity }: OpenFolder, which: number[] | string): Promise<Received[]> {
     const mails: Received[] = [];
-    // Changes that another program makes meanwhile come along as entries without a mail.
-    for (const one of fetched.filter(({ envelope }) => envelope).sort((a, b) => a.uid - b.uid))
-      mails.push(await parseReceived({ folder, uidValidity }, one));
-    return mails;
+    for (const one of await this.#fetch(which, HEAD)) {
+      // Changes that another program makes meanwhile come along as entries without a mail.
+      if (one.envelope) mails.push(await parseHead({ folder, uidValidity }, one));
+    }
+    return mails.sort((a, b) => a.ref.uid - b.ref.uid);
   }
+
+  /** Adds what the mails say. */
+  async read(mails: Received[], extent: keyof typeof EXTENTS = 'start'): Promise<Received[]> {
+    const uids = mails.map(({ ref }) => ref.uid);
+    const structures = new Map(
+      (await this.#fetch(uids, { uid: true, bodyStructure: true })).map((one) => [
+        one.uid,
+        one.bodyStructure,
+      ]),
+    );
+    const planned = mails.map((mail) => {
+      const structure = structures.get(mail.ref.uid);
+      return { mail, structure, shown: structure ? shownParts(structure) : [] };
+    });
+    // Mails of the same build are asked for together.
+    const builds = Map.groupBy(planned, ({ shown }) =>
+      partsToRead(shown)
+        .map(({ key }) => key)
+        .join(),
+    );
+    const contents = new Map<number, FetchMessageObject>();
+    for (const [keys, alike] of builds) {
+      if (!keys) continue;
+      const bodyParts = keys.split(',').map((key) => ({ key, maxLength: EXTENTS[extent] }));
+      const found = await this.#fetch(
+        alike.map(({ mail }) => mail.ref.uid),
+        { uid: true, bodyParts },
+      );
+      for (const one of found) if (one.bodyParts) contents.set(one.uid, one);
+    }
+
+    const read: Received[] = [];
+    for (const { mail, structure, shown } of planned) {
+      const content = contents.get(mail.ref.uid)?.bodyParts ?? new Map();
+      if (structure && !isLost(mail, structure, shown, content)) {
+        read.push({ ...mail, ...(await parseParts(structure, shown, content)) });
+      } else {
+        const source = { maxLength: EXTENTS[extent] };
+        const [whole] = await this.#fetch([mail.ref.uid], { uid: true, source });
+        read.push({ ...mail, ...(await parseSource(whole?.source)) });
+      }
+    }
+    return read;
+  }
+
+  async #fetch(which: number[] | string, items: FetchQueryObject): Promise<FetchMessageObject[]> {
+    if (typeof which === 'string') return this.client.fetchAll(which, items);
+    const fetched: FetchMessageObject[] = [];
+    for (let at = 0; at < which.length; at += MOST_AT_ONCE) {
+      const some = which.slice(at, at + MOST_AT_ONCE);
+      fetched.push(...(await this.client.fetchAll(String(some), items, { uid: true })));
+    }
+    return fetched;
+  }
+}
+
+/** Whether the server took the mail for something simpler than it is, or gives none of its parts. It still has its bytes. */
+function isLost(
+  mail: Received,
+  structure: MessageStructureObject,
+  shown: ShownPart[],
+  content: Map<string, Buffer>,
+): boolean {
+  const parts = partsToRead(shown);
+  const isMissing = ({ key, size }: PartToRead) => size > 0 && !content.get(key.toLowerCase())?.length;
+  return (isMultipart(mail) && !structure.childNodes) || (parts.length > 0 && parts.every(isMissing));
+}
+
+function partsToRead(shown: ShownPart[]): PartToRead[] {
+  return shown.flatMap(({ text, html, calendar }) =>
+    [text, html, calendar].filter((part) => part !== undefined),
+  );
 }

@@ -12,7 +12,7 @@ import {
 } from '../../../../tests/fixtures/mail-servers.ts';
 import { DAY_MS } from '../../../foundation/clock.ts';
 import { formatEmail } from '../reading/email-as-text.ts';
-import type { MailHeader, MailMessage } from '../transport.ts';
+import type { MailCursor, MailHeader, MailMessage } from '../transport.ts';
 import { ImapSmtpTransport } from './imap-smtp-transport.ts';
 
 describe.skipIf(!dovecotPath)('against real mail servers', () => {
@@ -98,7 +98,10 @@ describe.skipIf(!dovecotPath)('against real mail servers', () => {
       subjects(await mail.search({ limit: 5, words: ['x"\r\nA1', 'DELETE'] }).catch(() => ({ headers: [] }))),
     ).toEqual([]);
     const [{ ref }] = (await mail.search({ limit: 5, words: ['friday', 'soup'] })).headers as [MailHeader];
-    expect(await mail.fetch(ref)).toMatchObject({ subject: 'Lunch', text: 'Soup on Friday?\n' });
+    expect(await mail.fetch(ref)).toMatchObject({
+      subject: 'Lunch',
+      parts: [{ text: 'Soup on Friday?\n' }],
+    });
     expect(subjects(await mail.search({ limit: 5, unread: true }))).toHaveLength(2);
     expect((await mail.fetchNew('INBOX', null, look)).headers.map(({ automated }) => automated)).toEqual([
       false,
@@ -116,21 +119,24 @@ describe.skipIf(!dovecotPath)('against real mail servers', () => {
     expect(await mail.fetch(ref)).toBeNull();
   });
 
-  test('gives each new mail once, in portions', async () => {
+  test('gives each new mail once: the newest first, and the backlog after it', async () => {
     servers.deliver(address, rawMail({ Subject: 'Old' }), new Date(Date.now() - 9 * DAY_MS));
     const first = await transport().fetchNew('INBOX', null, look);
-    const after = (uid: number) =>
-      transport().fetchNew('INBOX', { uidValidity: first.uidValidity, uid }, look);
-    expect(first).toMatchObject({ headers: [], lastUid: 1 });
+    const after = (cursor: MailCursor) => transport().fetchNew('INBOX', cursor, look);
+    expect(first).toMatchObject({ headers: [], cursor: { uid: 1, gap: null } });
 
-    for (const Subject of ['A', 'B', 'C']) deliver({ Subject });
-    const second = await after(first.lastUid);
-    const third = await after(second.lastUid);
-    expect([second, third, await after(third.lastUid)].map(subjects)).toEqual([['A', 'B'], ['C'], []]);
-    expect(subjects(await transport().fetchNew('INBOX', { uidValidity: 1, uid: 99 }, look))).toEqual([
-      'B',
-      'C',
-    ]);
+    for (const Subject of ['A', 'B', 'C', 'D', 'E']) deliver({ Subject });
+    const second = await after(first.cursor);
+    deliver({ Subject: 'F' });
+    const third = await after(second.cursor);
+    const fourth = await after(third.cursor);
+    const looks = [second, third, fourth, await after(fourth.cursor)];
+    expect(looks.map(subjects)).toEqual([['D', 'E'], ['C', 'F'], ['A', 'B'], []]);
+    const wants = ({ subject }: MailHeader) => subject === 'B';
+    const wanted = await transport().fetchNew('INBOX', first.cursor, { ...look, limit: 9, wants });
+    expect(wanted).toMatchObject({ headers: [{ subject: 'B', snippet: 'Hello.' }], cursor: { gap: null } });
+    const renumbered = { uidValidity: 1, uid: 99, gap: null };
+    expect(subjects(await after(renumbered))).toEqual(['E', 'F']);
   });
 
   const nested = (depth: number): string =>
@@ -142,6 +148,15 @@ describe.skipIf(!dovecotPath)('against real mail servers', () => {
       { 'Content-Type': 'multipart/mixed; boundary=b' },
       each.map((part) => `--b\r\n${part}\r\n`).join(''),
     );
+
+  const alternative = (words: string, other: string) =>
+    `Content-Type: multipart/alternative; boundary=a\r\n\r\n--a\r\n\r\n${words}\r\n--a\r\n${other}\r\n--a--`;
+  const invitation = [
+    ...['BEGIN:VCALENDAR', 'METHOD:REQUEST', 'BEGIN:VEVENT', 'SUMMARY:Lunch\\, with', '  Kim'],
+    ...['DTSTART;TZID=Europe/Berlin:20270304T120000', 'DTEND;TZID=Europe/Berlin:20270304T130000'],
+    ...['ORGANIZER;CN="Kim Lee":mailto:kim@x.test', 'DESCRIPTION:Soup', 'BEGIN:VALARM', 'END:VALARM'],
+    ...['END:VEVENT', 'END:VCALENDAR'],
+  ].join('\r\n');
 
   test.each<[what: string, raw: string | Buffer, told: RegExp]>([
     ['no headers', '\r\nJust words', /\(unknown sender\).*Just words/s],
@@ -170,6 +185,33 @@ describe.skipIf(!dovecotPath)('against real mail servers', () => {
         'Content-Type: application/pdf; name=bill.pdf\r\n\r\nx',
       ),
       /yet\): bill.pdf \(\d+ bytes\)\n<email>\nWords/,
+    ],
+    [
+      'a big photo before its text',
+      parts(
+        `Content-Type: image/jpeg; name=a.jpg\r\nContent-Transfer-Encoding: base64\r\n\r\n${'AAAA'.repeat(500_000)}`,
+        'Content-Type: text/plain; charset=utf-8\r\nContent-Transfer-Encoding: base64\r\n\r\nR3LDvMOfZQ==',
+      ),
+      /a\.jpg.*<email>\nGrüße\n/s,
+    ],
+    [
+      "a list's footer and a forwarded mail after its text",
+      parts(
+        alternative('Hello all', 'Content-Type: text/html\r\n\r\n<p>Hello <b>all'),
+        'Content-Type: text/html\r\n\r\n<p>Unsubscribe',
+        'Content-Type: message/rfc822\r\n\r\nFrom: Al <al@x.test>\r\nSubject: Old\r\n\r\nOld words',
+      ),
+      /<email>\nHello all\n\nUnsubscribe\n\nFrom: Al <al@x.test>\nSubject: Old\n\nOld words\n/,
+    ],
+    [
+      'nothing but an invitation',
+      rawMail({ 'Content-Type': 'text/calendar; method=REQUEST' }, invitation),
+      /<email>\nInvitation: Lunch, with Kim\nWhen: 2027-03-04 12:00 to 13:00 \(Europe\/Berlin\)\nFrom: Kim Lee <kim@x.test>\n\nSoup\n/,
+    ],
+    [
+      'an invitation in words too',
+      parts(alternative('Come to lunch', `Content-Type: text/calendar\r\n\r\n${invitation}`)),
+      /<email>\nCome to lunch\n<\/email>/,
     ],
     [
       '700,000 characters',

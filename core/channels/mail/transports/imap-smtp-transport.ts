@@ -13,6 +13,7 @@ import {
   type MoveTarget,
   mailGone,
   newestFirst,
+  nextPortion,
   type OutgoingMail,
   recipientsOf,
   type SendResult,
@@ -76,7 +77,7 @@ export class ImapSmtpTransport implements MailTransport {
       if (Object.keys(criteria).length > 0) uids ??= await imap.uids(criteria);
 
       const newest = open.count > 0 ? `${Math.max(1, open.count - limit + 1)}:*` : [];
-      const mails = await imap.mails(open, uids?.slice(-limit) ?? newest);
+      const mails = await imap.read(await imap.heads(open, uids?.slice(-limit) ?? newest));
       return { folder: open.folder, headers: mails.map(headerOf).sort(newestFirst).slice(0, limit) };
     });
   }
@@ -115,18 +116,17 @@ export class ImapSmtpTransport implements MailTransport {
     });
   }
 
-  fetchNew(folder: string, cursor: MailCursor | null, { sinceDays, limit, signal }: MailLook) {
+  fetchNew(folder: string, cursor: MailCursor | null, { sinceDays, limit, wants, signal }: MailLook) {
     return this.#imap(async (imap) => {
       const open = await imap.open(pickFolder(await imap.folders(), folder).path);
-      const { uidValidity, nextUid } = open;
-      const after = cursor?.uidValidity === uidValidity ? cursor.uid : null;
-      // A range up to "*" holds the newest mail, however low its uid.
-      const uids =
-        after === null
-          ? (await imap.uids({ since: daysAgo(sinceDays) })).slice(-limit)
-          : (await imap.uids({ uid: `${after + 1}:*` })).filter((uid) => uid > after).slice(0, limit);
-      const headers = (await imap.mails(open, uids)).map(newHeaderOf);
-      return { uidValidity, headers, lastUid: uids.at(-1) ?? Math.max(nextUid - 1 || 0, after ?? 0) };
+      const place = cursor?.uidValidity === open.uidValidity ? cursor : null;
+      const uids = await imap.uids(
+        place ? { uid: `${(place.gap?.after ?? place.uid) + 1}:*` } : { since: daysAgo(sinceDays) },
+      );
+      const { portion, next } = nextPortion(uids, place, { ...open, limit });
+      const heads = await imap.heads(open, portion);
+      const wanted = wants ? heads.filter((head) => wants(newHeaderOf(head))) : heads;
+      return { headers: (await imap.read(wanted)).map(newHeaderOf), cursor: next };
     }, signal);
   }
 
@@ -197,7 +197,8 @@ export class ImapSmtpTransport implements MailTransport {
   #read<T>(ref: MailRef, extent: 'start' | 'whole', recordOf: (mail: Received) => T): Promise<T | null> {
     return this.#imap(async (imap) => {
       const open = await imap.open(ref.folder);
-      const [mail] = open.uidValidity === ref.uidValidity ? await imap.mails(open, [ref.uid], extent) : [];
+      const heads = open.uidValidity === ref.uidValidity ? await imap.heads(open, [ref.uid]) : [];
+      const [mail] = await imap.read(heads, extent);
       return mail ? recordOf(mail) : null;
     });
   }

@@ -8,6 +8,7 @@ import { cleanAddressList, isAutomatedAddress, type MailAddress } from '../addre
 import { snippetOf } from '../reading/readable-body.ts';
 import {
   type AttachmentInfo,
+  type MailBody,
   type MailHeader,
   type MailMessage,
   type MailRef,
@@ -15,21 +16,77 @@ import {
   type NewHeader,
   threadFacts,
 } from '../transport.ts';
+import type { ShownPart } from './shown-parts.ts';
 
 const LONGEST_BODY = 600_000;
 const LONGEST_SUBJECT = 1000;
+const FORMS = ['text', 'html', 'calendar'] as const;
 const NO_NAME = '(no name)';
+
+/** All that is read of a mail's head, as far as the server's envelope leaves it out. */
+export const HEADER_FIELDS = [
+  ...['From', 'To', 'Cc', 'Reply-To', 'Subject', 'Message-ID', 'In-Reply-To', 'References', 'Content-Type'],
+  ...['Auto-Submitted', 'Precedence', 'X-Autoreply', 'X-Autorespond'],
+  ...[
+    'List-Id',
+    'List-Unsubscribe',
+    'List-Post',
+    'List-Help',
+    'List-Subscribe',
+    'List-Owner',
+    'List-Archive',
+  ],
+];
+const LONGEST_HEAD = 64_000;
 
 export interface Received {
   ref: MailRef;
   fetched: FetchMessageObject;
-  parsed: ParsedMail | null;
+  head: ParsedMail | null;
+  /** Only of one whose text was read. */
+  parts: MailBody[];
+  attachments: AttachmentInfo[];
 }
 
-export async function parseReceived(
-  place: Omit<MailRef, 'uid'>,
-  fetched: FetchMessageObject,
-): Promise<Received> {
+export async function parseHead(place: Omit<MailRef, 'uid'>, fetched: FetchMessageObject): Promise<Received> {
+  const head = await parsed(fetched.headers?.subarray(0, LONGEST_HEAD));
+  return { ref: { ...place, uid: fetched.uid }, fetched, head, parts: [], attachments: [] };
+}
+
+/** A mail's text out of the parts that were asked for, and its files by its structure. */
+export async function parseParts(
+  structure: MessageStructureObject,
+  shown: ShownPart[],
+  content: Map<string, Buffer>,
+): Promise<Pick<Received, 'parts' | 'attachments'>> {
+  const parts: MailBody[] = [];
+  for (const { heading, ...forms } of shown) {
+    const part: MailBody = heading ? { text: heading } : {};
+    for (const form of FORMS) {
+      const { key = '', head = '' } = forms[form] ?? {};
+      const bytes = content.get(key.toLowerCase());
+      const read = bytes && (await parsed(Buffer.concat([Buffer.from(`${head}\r\n\r\n`), bytes])));
+      if (read) part[form] = firstChars((form === 'html' ? read.html : read.text) || '', LONGEST_BODY);
+    }
+    parts.push(part);
+  }
+  return { parts, attachments: mailAttachments(structure) };
+}
+
+/** The same out of the mail's own bytes. */
+export async function parseSource(source?: Buffer): Promise<Pick<Received, 'parts' | 'attachments'>> {
+  const { text, html, attachments = [] } = (await parsed(source)) ?? {};
+  return {
+    parts: [{ text: firstChars(text || '', LONGEST_BODY), html: firstChars(html || '', LONGEST_BODY) }],
+    attachments: attachments.map(({ filename, size, contentType }) => ({
+      name: filename || NO_NAME,
+      size,
+      type: contentType,
+    })),
+  };
+}
+
+async function parsed(source?: Buffer): Promise<ParsedMail | null> {
   const parse = await mailClients?.parser();
   const options = {
     skipHtmlToText: true,
@@ -38,79 +95,72 @@ export async function parseReceived(
     skipImageLinks: true,
     maxHtmlLengthToParse: 2_000_000,
   };
-  const parsed =
-    parse && fetched.source?.length ? await parse(fetched.source, options).catch(() => null) : null;
-  return { ref: { ...place, uid: fetched.uid }, fetched, parsed };
+  return parse && source?.length ? await parse(source, options).catch(() => null) : null;
 }
 
 export function headerOf(mail: Received): MailHeader {
-  const { ref, fetched, parsed } = mail;
+  const { ref, fetched, head, parts } = mail;
   return {
     ref,
     from: addressesOf(mail, 'from')[0] ?? null,
     to: addressesOf(mail, 'to'),
     cc: addressesOf(mail, 'cc'),
-    subject: firstChars(parsed?.subject ?? fetched.envelope?.subject ?? '', LONGEST_SUBJECT),
+    subject: firstChars(head?.subject ?? fetched.envelope?.subject ?? '', LONGEST_SUBJECT),
     // Not the parser's date: it reads "now" where the mail's own is unreadable.
     date: isoDate(fetched.envelope?.date) ?? isoDate(fetched.internalDate),
     seen: hasFlag(mail, '\\Seen'),
     flagged: hasFlag(mail, '\\Flagged'),
-    snippet: snippetOf(bodyOf(mail)),
+    snippet: snippetOf(parts),
   };
 }
 
 export function newHeaderOf(mail: Received): NewHeader {
   const header = headerOf(mail);
-  const says = (name: string) => String(mail.parsed?.headers.get(name) ?? '').toLowerCase();
+  const thread = threadFacts(threadOf(mail));
+  const { headers = new Map() } = mail.head ?? {};
+  const says = (name: string) => String(headers.get(name) ?? '').toLowerCase();
+  const isByMachine = !['', 'no'].includes(says('auto-submitted'));
+  const isFromMachine = isAutomatedAddress(header.from?.address ?? '');
+  const answersItself =
+    says('auto-submitted').startsWith('auto-replied') ||
+    says('precedence').includes('auto_reply') ||
+    headers.has('x-autoreply') ||
+    headers.has('x-autorespond');
   return {
     ...header,
-    ...threadFacts(threadOf(mail)),
+    ...thread,
     automated:
-      mail.parsed?.headers.has('list') ||
-      !['', 'no'].includes(says('auto-submitted')) ||
-      /\b(?:bulk|list|junk|auto_reply)\b/.test(says('precedence')) ||
-      isAutomatedAddress(header.from?.address ?? ''),
+      headers.has('list') ||
+      answersItself ||
+      isByMachine ||
+      isFromMachine ||
+      /\b(?:bulk|list|junk)\b/.test(says('precedence')),
+    autoReply: answersItself || (thread.reply && (isByMachine || isFromMachine)),
     answered: hasFlag(mail, '\\Answered'),
   };
 }
 
 export function messageOf(mail: Received): MailMessage {
-  const { fetched, parsed } = mail;
-  const attachments = fetched.bodyStructure
-    ? mailAttachments(fetched.bodyStructure)
-    : (parsed?.attachments ?? []).map(({ filename, size, contentType }) => ({
-        name: filename || NO_NAME,
-        size,
-        type: contentType,
-      }));
+  const { parts, attachments } = mail;
+  return { ...headerOf(mail), ...threadOf(mail), replyTo: addressesOf(mail, 'replyTo'), parts, attachments };
+}
+
+export function isMultipart({ head }: Received): boolean {
+  return JSON.stringify(head?.headers.get('content-type') ?? '').includes('multipart/');
+}
+
+function threadOf({ fetched: { envelope }, head }: Received): MailThread {
   return {
-    ...headerOf(mail),
-    ...threadOf(mail),
-    ...bodyOf(mail),
-    replyTo: addressesOf(mail, 'replyTo'),
-    attachments,
+    messageId: head?.messageId || envelope?.messageId || null,
+    inReplyTo: head?.inReplyTo || envelope?.inReplyTo || null,
+    references: [head?.references ?? []].flat(),
   };
 }
 
-function bodyOf({ parsed }: Received): { text: string; html: string } {
-  return {
-    text: firstChars(parsed?.text || '', LONGEST_BODY),
-    html: firstChars(parsed?.html || '', LONGEST_BODY),
-  };
-}
-
-function threadOf({ fetched: { envelope }, parsed }: Received): MailThread {
-  return {
-    messageId: parsed?.messageId || envelope?.messageId || null,
-    inReplyTo: parsed?.inReplyTo || envelope?.inReplyTo || null,
-    references: [parsed?.references ?? []].flat(),
-  };
-}
-
-function addressesOf({ fetched, parsed }: Received, field: 'from' | 'to' | 'cc' | 'replyTo'): MailAddress[] {
-  if (!parsed) return cleanAddressList(fetched.envelope?.[field] ?? []);
+function addressesOf({ fetched, head }: Received, field: 'from' | 'to' | 'cc' | 'replyTo'): MailAddress[] {
+  if (!head) return cleanAddressList(fetched.envelope?.[field] ?? []);
   const members = (entry: EmailAddress): EmailAddress[] => entry.group?.flatMap(members) ?? [entry];
-  const headers: AddressObject[] = [parsed[field] ?? []].flat();
+  const headers: AddressObject[] = [head[field] ?? []].flat();
   return cleanAddressList(headers.flatMap(({ value }) => value.flatMap(members)));
 }
 
@@ -119,7 +169,7 @@ function mailAttachments(part: MessageStructureObject): AttachmentInfo[] {
   const name = part.dispositionParameters?.filename || part.parameters?.name;
   // An attached mail has parts of its own, and is one attachment all the same.
   if (childNodes?.length && disposition !== 'attachment') return childNodes.flatMap(mailAttachments);
-  const isInText = type.startsWith('text/') || (type.startsWith('image/') && part.id);
+  const isInText = ['text/plain', 'text/html'].includes(type) || (type.startsWith('image/') && part.id);
   return disposition === 'attachment' || (name && !isInText) ? [{ name: name || NO_NAME, size, type }] : [];
 }
 

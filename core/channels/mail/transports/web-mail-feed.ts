@@ -30,6 +30,8 @@ export function feedHeader({ title, summary, issued, id, from }: FeedEntry, to: 
   const time = new Date(issued ?? '');
   const subject = collapseSpaces(title);
   // The feed has no uids. These rise with the time, and the id tells two mails of one second apart.
+  const reply = /^(?:re|aw|sv) *:/i.test(subject);
+  const automated = isAutomatedAddress(from?.address ?? '');
   const hash = [...id].reduce((sum, character) => (sum * 31 + character.charCodeAt(0)) % 1000, 0);
   return {
     ref: { folder: 'INBOX', uidValidity: 1, uid: (Math.floor(time.getTime() / 1000) || 0) * 1000 + hash },
@@ -41,8 +43,9 @@ export function feedHeader({ title, summary, issued, id, from }: FeedEntry, to: 
     seen: false,
     flagged: false,
     snippet: firstChars(collapseSpaces(summary), 120),
-    reply: /^(?:re|aw|sv) *:/i.test(subject),
-    automated: isAutomatedAddress(from?.address ?? ''),
+    reply,
+    automated,
+    autoReply: reply && automated,
     answered: false,
     messageId: null,
     threadKey: null,

@@ -16,6 +16,7 @@ import {
   type MailLook,
   MailProblem,
   type MailTransport,
+  nextPortion,
   type OutgoingMail,
 } from '../transport.ts';
 import { type Feed, feedHeader, parseFeed } from './web-mail-feed.ts';
@@ -59,8 +60,10 @@ export class WebMailTransport implements MailTransport {
     return [];
   }
 
-  async fetchNew(folder: string, cursor: MailCursor | null, { sinceDays, limit, signal }: MailLook) {
-    if (folder.toUpperCase() !== 'INBOX') return refuseReading();
+  async fetchNew(folder: string, cursor: MailCursor | null, look: MailLook) {
+    const { sinceDays, limit, wants = () => true, signal } = look;
+    if (folder.toUpperCase() !== 'INBOX')
+      throw new MailProblem('Of this account I only see the inbox.', 'missing');
     if (signal?.aborted) throw checkStopped();
     const { displayName: name, address } = this.#account;
     const { entries } = await (signal ? unlessAborted(signal, this.#feed(), checkStopped) : this.#feed());
@@ -68,10 +71,13 @@ export class WebMailTransport implements MailTransport {
       .map((entry) => feedHeader(entry, { name, address }))
       .sort((a, b) => a.ref.uid - b.ref.uid);
     const since = Date.now() - sinceDays * DAY_MS;
-    const headers = cursor
-      ? all.filter(({ ref }) => ref.uid > cursor.uid).slice(0, limit)
-      : all.filter(({ date }) => !date || Date.parse(date) >= since).slice(-limit);
-    return { uidValidity: 1, headers, lastUid: headers.at(-1)?.ref.uid ?? cursor?.uid ?? 0 };
+    const mails = all.filter(({ date }) => cursor || !date || Date.parse(date) >= since);
+    const { portion, next } = nextPortion(
+      mails.map(({ ref }) => ref.uid),
+      cursor,
+      { uidValidity: 1, nextUid: 1, limit },
+    );
+    return { headers: mails.filter((mail) => portion.includes(mail.ref.uid) && wants(mail)), cursor: next };
   }
 
   async send(draft: OutgoingMail) {

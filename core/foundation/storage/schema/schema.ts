@@ -694,6 +694,12 @@ export const SCHEMA_SCRIPTS: readonly string[] = [
   `
   ALTER TABLE mail_accounts ADD COLUMN auth TEXT NOT NULL DEFAULT 'password';
   `,
+
+  // 19: new mail is looked at before a backlog
+  `
+  ALTER TABLE mail_cursors ADD COLUMN gap_after INTEGER;
+  ALTER TABLE mail_cursors ADD COLUMN gap_before INTEGER;
+  `,
 ];
 
 export const SCHEMA_VERSION = SCHEMA_SCRIPTS.length;

@@ -36,7 +36,7 @@ export function MailCard({ message }: MessageProps) {
 function signOf({ kind, status }: MailCardView) {
   if (status?.tone === 'done' || kind === 'reply' || kind === 'from')
     return { icon: 'reply', tone: 'green' } as const;
-  return { icon: 'mail', tone: kind === 'expired' ? 'muted' : 'blue' } as const;
+  return { icon: 'mail', tone: kind === 'expired' || kind === 'unseen' ? 'muted' : 'blue' } as const;
 }
 
 function TurnedDown({ addresses }: { addresses: string[] }) {
