@@ -30,6 +30,19 @@ test('the vorl finds a mail, reads it, and answers it in its thread when the own
   expect(box.messages()).toMatchObject([{ seen: false }]);
 });
 
+test.each([
+  { from: 'Bob Stone <bob@example.net>' },
+  { query: 'Bob Stone <bob@example.net>' },
+  { query: '“yearly report”, bob' },
+  { query: '"report yearly"' },
+])('a search for %j finds the mail', async (input) => {
+  const { box, turn } = await mailingKelvo();
+  box.deliver({ from: 'Bob Stone <bob@example.net>', subject: 'Figures', text: 'The yearly report' });
+  box.deliver({ from: 'Al <al@example.net>', subject: 'A report from Stone' });
+  const told = await turn('Look')('mail_search', input);
+  expect(told).toMatch(/^1 email.*Subject: Figures/s);
+});
+
 test.each<[trick: string, mail: Partial<FakeDelivery>, words: string]>([
   ['an everyday name', { from: 'Inbox Security <x@evil.test>' }, 'anything new in my inbox?'],
   [

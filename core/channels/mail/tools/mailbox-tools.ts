@@ -8,6 +8,7 @@ import type { MailService } from '../mail-service.ts';
 import { formatEmail, mailSearchLine, senderText, subjectText } from '../reading/email-as-text.ts';
 import { MailProblem, mailId } from '../transport.ts';
 import { IN_CHATS_AND_PROJECTS, idField, mailAnswer, ownerOf } from './mail-tool.ts';
+import { searchSender, searchWords } from './search-words.ts';
 
 export function readingTools(mail: MailService): Tool[] {
   const ifSeveral = ({ vorlId, address }: MailAccount) =>
@@ -40,16 +41,21 @@ export function readingTools(mail: MailService): Tool[] {
     },
     run: ({ query = '', from, since_days, unread, folder, limit = 10 }, context) =>
       mailAnswer(async () => {
-        const words = query.split(/\s+/).filter(Boolean).slice(0, 5);
         const asked = {
-          words,
-          from: from?.trim(),
+          words: searchWords(query),
+          from: from && searchSender(from),
           folder: folder?.trim(),
           sinceDays: since_days,
           unread,
           limit,
         };
-        const { items, notes } = await mail.search(context.vorl.id, asked);
+        const found = await mail.search(context.vorl.id, asked);
+        // A phrase can be broken over two lines, or by markup: then its words have to do.
+        const single = asked.words.flatMap((words) => words.split(/\s+/));
+        const isBroken = found.items.length === 0 && single.length > asked.words.length;
+        const { items, notes } = isBroken
+          ? await mail.search(context.vorl.id, { ...asked, words: single })
+          : found;
         if (items.length === 0)
           return { content: ['No emails matched.', ...notes].join('\n'), isError: notes.length > 0 };
         return [
