@@ -84,6 +84,25 @@ test("only the owner's own messages reach the vorl, and each once", async () => 
   await expect.poll(() => slack.posts[1], PATIENT).toMatchObject({ thread_ts: '2.2', username: 'Pip' });
 });
 
+test('a message with files is answered, and told what of it cannot be read', async () => {
+  const { slack, channel, heard } = await inSlack();
+  const photo = { subtype: 'file_share', files: [{ name: 'cat <1>.jpg' }] };
+  await slack.writes('USAM', 'Is this mine?', photo);
+  await slack.writes('USAM', '', photo);
+  await channel.flush();
+  expect(heard()).toEqual([[expect.stringMatching(/^Is this mine\?\n\n\[With files/), 'slack:DUSAM']]);
+  const told = slack.posts.filter(({ text }) => text.includes("I haven't seen “cat &lt;1&gt;.jpg”"));
+  expect(told).toHaveLength(2);
+});
+
+test('Slack fetches no link of any post', async () => {
+  const { slack, runtime, vorl, asks } = await inSlack();
+  runtime.postMessage({ vorlId: vorl.id, text: 'See https://x.test/?pw=1', channel: 'slack:D1' });
+  await asks();
+  expect(slack.posts).toHaveLength(2);
+  for (const post of slack.posts) expect(post).toMatchObject({ unfurl_links: false, unfurl_media: false });
+});
+
 test('a question is answered by its button or in its thread; after that the thread is a chat', async () => {
   const { slack, channel, store, asks, heard } = await inSlack();
   const [first, second] = [await asks(), await asks()];

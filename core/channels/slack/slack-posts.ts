@@ -49,8 +49,7 @@ export class SlackPosts {
     if (place && kind === 'text') {
       if (text.trim()) this.say(vorl, place, toMrkdwn(text));
     } else if (place && kind === 'cards') {
-      const bare = { unfurl_links: false, unfurl_media: false };
-      this.#inTurn(() => this.#post(vorl, place, { text: cardsToMrkdwn(message), ...bare }));
+      this.say(vorl, place, cardsToMrkdwn(message));
     } else {
       this.#inTurn(() => this.#postCard(vorl, message));
     }
@@ -100,7 +99,9 @@ export class SlackPosts {
   }
 
   #post({ name }: Vorl, { channel, thread }: SlackPlace, content: object) {
-    const body = { channel, thread_ts: thread, username: name, ...content };
+    // For a preview Slack would fetch each link, with whatever its address says.
+    const bare = { unfurl_links: false, unfurl_media: false };
+    const body = { channel, thread_ts: thread, username: name, ...bare, ...content };
     return this.#needs.api.call<{ channel: string; ts: string }>('chat.postMessage', body);
   }
 

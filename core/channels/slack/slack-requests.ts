@@ -2,12 +2,12 @@ import { z } from 'zod';
 import type { Logger } from '../../foundation/logger.ts';
 import type { Store } from '../../foundation/storage/store.ts';
 import { recordIn } from '../../foundation/text/json.ts';
-import { errorMessage } from '../../foundation/text/text.ts';
+import { errorMessage, truncate } from '../../foundation/text/text.ts';
 import type { Vorl } from '../../foundation/vocabulary/records.ts';
 import type { OwnerChoices } from '../inbox/owner-choices.ts';
 import type { SlackApi } from './slack-api.ts';
 import type { SlackLink } from './slack-link.ts';
-import { chatChannelOf, type SlackPosts } from './slack-posts.ts';
+import { chatChannelOf, type SlackPlace, type SlackPosts } from './slack-posts.ts';
 import { escaped, fromSlackText } from './slack-text.ts';
 
 /** So many of the latest messages are known again when Slack delivers them once more. */
@@ -23,7 +23,8 @@ const written = z.object({
   ts: z.string(),
   thread_ts: z.string().optional(),
   bot_id: z.null().optional(),
-  subtype: z.null().optional(),
+  subtype: z.enum(['file_share', 'me_message', 'thread_broadcast']).nullish(),
+  files: z.array(z.object({ name: z.string().nullish() })).default([]),
 });
 type Written = z.output<typeof written>;
 
@@ -116,19 +117,33 @@ export class SlackRequests {
 
     link.keepConversation(user, channel);
     const questionId = posts.questionOf({ channel, thread });
-    if (questionId && runtime.waitingCalls.answerQuestion(questionId, text, vorl.id)) return;
-    runtime.conversations.send(vorl.id, text, chatChannelOf({ channel }));
+    if (questionId && text && runtime.waitingCalls.answerQuestion(questionId, text, vorl.id))
+      return this.#tellOfFiles(vorl, message, { channel, thread });
+    this.#passOn(vorl, message, { channel });
   }
 
-  #onMention(vorl: Vorl, { channel, user, text, ts, thread_ts: thread = ts }: Written): void {
-    const { runtime, link, posts } = this.#needs;
+  #onMention(vorl: Vorl, message: Written): void {
+    const { link, posts } = this.#needs;
+    const { channel, user, ts, thread_ts: thread = ts } = message;
     const owner = link.owner();
-    if (user === owner?.id) {
-      runtime.conversations.send(vorl.id, text, chatChannelOf({ channel, thread }));
-      return;
-    }
+    if (user === owner?.id) return this.#passOn(vorl, message, { channel, thread });
     const refusal = `I'm ${vorl.name}, ${owner?.name ?? 'someone'}'s assistant — I can only take requests from them.`;
     posts.say(vorl, { channel, thread }, escaped(refusal));
+  }
+
+  #passOn(vorl: Vorl, message: Written, place: SlackPlace): void {
+    this.#tellOfFiles(vorl, message, place);
+    // Without the files' names: somebody else may have chosen them, and these are the owner's words.
+    const note = message.files.length > 0 ? "\n\n[With files in Slack, which you can't open]" : '';
+    if (message.text || !note)
+      this.#needs.runtime.conversations.send(vorl.id, message.text + note, chatChannelOf(place));
+  }
+
+  #tellOfFiles(vorl: Vorl, { files }: Written, place: SlackPlace): void {
+    if (files.length === 0) return;
+    const names = files.map(({ name }) => (name ? `“${truncate(name, 80)}”` : 'a file')).join(', ');
+    const words = `I can't open files that are sent in Slack, so I haven't seen ${names}. Send them to me in Kelvo.`;
+    this.#needs.posts.say(vorl, place, escaped(words));
   }
 
   async #pair(vorl: Vorl, { channel, user, text, thread_ts: thread }: Written): Promise<void> {
