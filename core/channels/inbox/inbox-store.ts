@@ -305,6 +305,15 @@ export class InboxStore {
     );
   }
 
+  /** What was picked up about one sender, or about all. Those whom the owner marked stay. */
+  forgetSenders(vorlId: string, key: string | null = null): void {
+    this.#db.run(
+      'DELETE FROM inbox_senders WHERE vorl_id = ? AND vip = 0 AND muted = 0 AND key = coalesce(?, key)',
+      vorlId,
+      key,
+    );
+  }
+
   #items(vorlId: string, where: string, ...args: SqlValue[]): InboxRecord[] {
     return this.#db
       .all(`SELECT * FROM inbox_items WHERE vorl_id = ? AND ${where}`, vorlId, ...args)

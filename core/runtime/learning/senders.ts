@@ -1,3 +1,4 @@
+import { InboxStore } from '../../channels/inbox/inbox-store.ts';
 import { DAY_MS } from '../../foundation/clock.ts';
 import { collapseSpaces, firstChars } from '../../foundation/text/text.ts';
 import { cleanerFor, type LearningGround } from './ground.ts';
@@ -80,17 +81,22 @@ export class SenderScores {
       .map(({ lean, score, ...sender }) => ({ ...sender, important: lean > 0 }));
   }
 
-  /** False when nothing was known of them. */
+  /** Here and in the inbox, which judges by what it saw too. False when nothing was known of them. */
   forget(vorlId: string, sender: string): boolean {
-    const { db } = this.#needs.store;
+    const { store } = this.#needs;
     const address = senderKey(sender);
-    if (!db.get(`${SENDERS} AND address = ?`, vorlId, address)) return false;
-    db.run('DELETE FROM sender_importance WHERE vorl_id = ? AND address = ?', vorlId, address);
+    if (!store.db.get(`${SENDERS} AND address = ?`, vorlId, address)) return false;
+    store.transaction(() => {
+      store.db.run('DELETE FROM sender_importance WHERE vorl_id = ? AND address = ?', vorlId, address);
+      new InboxStore(store.db).forgetSenders(vorlId, address);
+    });
     return true;
   }
 
   clear(vorlId: string): void {
-    this.#needs.store.db.run('DELETE FROM sender_importance WHERE vorl_id = ?', vorlId);
+    const { db } = this.#needs.store;
+    db.run('DELETE FROM sender_importance WHERE vorl_id = ?', vorlId);
+    new InboxStore(db).forgetSenders(vorlId);
   }
 }
 
