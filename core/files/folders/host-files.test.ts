@@ -109,6 +109,26 @@ test('no path leads out of a shared folder, and nothing private is read, listed 
   );
 });
 
+test('a name is found however its accents are stored', async () => {
+  const { use, at } = await setUp();
+  for (const form of ['NFC', 'NFD']) {
+    const folder = `Crème ${form}`;
+    fs.mkdirSync(at(`Documents/${folder.normalize(form)}`));
+    fs.writeFileSync(at(`Documents/${folder.normalize(form)}/${'Brûlée.txt'.normalize(form)}`), 'Sugar');
+    for (const typed of ['NFC', 'NFD'])
+      expect(await use('files_read', { path: `Documents/${folder}/Brûlée.txt`.normalize(typed) })).toContain(
+        'Sugar',
+      );
+  }
+});
+
+test('a search goes on past a folder of many photos', async () => {
+  const { use, at } = await setUp();
+  fs.mkdirSync(at('Documents/A'));
+  for (let no = 0; no < 50_001; no += 1) fs.writeFileSync(at(`Documents/A/IMG_${no}.jpg`), '');
+  expect(await use('files_find', { query: 'page.html' })).toContain('Documents/Taxes/page.html');
+});
+
 test('a vorl reads, writes and moves as far as its access goes', async () => {
   const { use, runtime, vorl, grant, read } = await setUp('read');
   expect(await use('files_read', { path: 'documents/notes.txt' })).toContain(

@@ -12,8 +12,8 @@ import { refuseOverlap, shareableFolder } from './shareable.ts';
 
 const USUAL_FOLDERS = ['Documents', 'Desktop', 'Downloads', 'Pictures'];
 
-/** A search ends after so many finds, or after looking at so many names. */
-const SEARCH = { finds: 50, names: 50_000 };
+/** A search ends after so many finds, or after looking at so many names. One folder of photos doesn't use them up. */
+const SEARCH = { finds: 50, names: 50_000, countedOfOneFolder: 5000 };
 
 export interface HostFilesOptions {
   store: Store;
@@ -143,8 +143,8 @@ export class HostFiles {
       if (seen >= SEARCH.names || signal.aborted) return { found, isAll: false };
       const entries = await entriesOf(folder, dataDir).catch(() => null);
       if (!entries) isAll = false;
+      seen += Math.min(entries?.length ?? 0, SEARCH.countedOfOneFolder);
       for (const entry of entries ?? []) {
-        seen += 1;
         if (entry.isFolder) folders.push(entry);
         const name = entry.name.normalize().toLowerCase();
         if (words.every((word) => name.includes(word))) found.push(entry);

@@ -30,7 +30,8 @@ export async function locate(grants: FolderGrant[], dataDir: string, written: st
     .trim()
     .split(/[/\\]/)
     .filter((name) => name && name !== '.');
-  const grant = grants.find((each) => each.label.toLowerCase() === label.toLowerCase());
+  const plain = (name: string) => name.normalize().toLowerCase();
+  const grant = grants.find((each) => plain(each.label) === plain(label));
   if (!grant) {
     const labels = grants.map((each) => each.label).join(', ') || 'none';
     throw new FilesError(
@@ -40,8 +41,8 @@ export async function locate(grants: FolderGrant[], dataDir: string, written: st
   }
   const path = [grant.label, ...names].join('/');
   const leadsOutside = new FilesError(`${path} leads outside the shared folder.`);
-  const asWritten = resolvePath(grant.path, ...names);
-  if (names.includes('..') || path.includes('\0') || !isWithin(asWritten, grant.path)) throw leadsOutside;
+  const staysInside = isWithin(resolvePath(grant.path, ...names), grant.path);
+  if (names.includes('..') || path.includes('\0') || !staysInside) throw leadsOutside;
   if (names.some(isPrivateName)) throw privatePlace(path);
 
   return onDisk(path, async () => {
@@ -52,12 +53,31 @@ export async function locate(grants: FolderGrant[], dataDir: string, written: st
         'missing',
       );
     }
-    const absolute = await whereItLeads(asWritten);
+    const stored = await asStored(grant.path, names);
+    const absolute = await whereItLeads(resolvePath(grant.path, ...stored));
     if (!absolute || !isWithin(absolute, grant.path)) throw leadsOutside;
     const isPrivate = isWithin(absolute, dataDir) || namesBelow(grant.path, absolute).some(isPrivateName);
     if (isPrivate || (await isKeyFile(absolute))) throw privatePlace(path);
-    return { grant, path, name: names.at(-1) ?? grant.label, absolute, info: await fileInfo(absolute) };
+    return {
+      grant,
+      path: [grant.label, ...stored].join('/'),
+      name: stored.at(-1) ?? grant.label,
+      absolute,
+      info: await fileInfo(absolute),
+    };
   });
+}
+
+/** An accent can be a letter's own or stand after it, and not every disk takes the two for the same name. */
+async function asStored(folder: string, names: string[]): Promise<string[]> {
+  const stored: string[] = [];
+  for (const name of names) {
+    const place = resolvePath(folder, ...stored);
+    const isThere = /^\p{ASCII}*$/u.test(name) || (await fileInfo(resolvePath(place, name)));
+    const others = isThere ? [] : await listFolder(place).catch(() => []);
+    stored.push(others.find((other) => other.name.normalize() === name.normalize())?.name ?? name);
+  }
+  return stored;
 }
 
 export function privatePlace(path: string): FilesError {

@@ -49,6 +49,28 @@ test('cells stand in their places, and read as a spreadsheet shows them', async 
 });
 
 test.each([
+  ['[h]:mm', 41.25 / 24, '41:15'],
+  ['[Red][hh]:mm:ss;@', 100.5 / 24, '100:30:00'],
+  ['[mm]:ss', 1 / 16, '90:00'],
+  ['[h]:mm', -1.5 / 24, '-1:30'],
+  ['h:mm AM/PM', 41.25 / 24, '17:15'],
+  ['mm:ss', 302 / 86_400, '05:02'],
+  ['d mmm h:mm', 46023.5, '2026-01-01 12:00'],
+  ['0.0" hours"', 41.25, '41.25'],
+])('the format %s shows %d as %s', async (format, value, shown) => {
+  const { sheets } = await previewWorkbook(
+    zip({
+      'xl/workbook.xml': '<sheet name="Hours" r:id="r1"/>',
+      'xl/_rels/workbook.xml.rels': '<Relationship Id="r1" Target="one.xml"/>',
+      'xl/styles.xml': `<numFmt numFmtId="164" formatCode="${format.replaceAll('"', '&quot;')}"/>
+        <cellXfs><xf numFmtId="164"/></cellXfs>`,
+      'xl/one.xml': `<row r="1"><c r="A1" s="0"><v>${value}</v></c></row>`,
+    }),
+  );
+  expect(sheets[0]?.rows).toEqual([[shown]]);
+});
+
+test.each([
   ['too big', () => workbook(' '.repeat(41_000_000))],
   ['nothing in it', () => workbook('<row r="1"><c r="A1" s="1"/></row>')],
   ["doesn't look like", () => new Uint8Array(5)],

@@ -31,12 +31,21 @@ export class PreviewError extends RuntimeError {
 
 const TOO_BIG = 'That spreadsheet is too big to preview.';
 
+/** By the numbers that stand for them in every workbook. */
+const BUILT_IN_FORMATS: Record<string, string> = {
+  ...Object.fromEntries([14, 15, 16, 17, 22].map((id) => [id, 'd'])),
+  ...Object.fromEntries([18, 20].map((id) => [id, 'h:mm'])),
+  ...Object.fromEntries([19, 21].map((id) => [id, 'h:mm:ss'])),
+  ...Object.fromEntries([45, 47].map((id) => [id, 'mm:ss'])),
+  46: '[h]:mm:ss',
+};
+
 /** What the sheets of one workbook share. */
 interface Workbook {
   zip: ZipReader;
   strings: string[];
-  /** For each cell style, whether its numbers are dates or times. */
-  dateStyles: boolean[];
+  /** For each cell style, the format of its dates, times or durations; "" when it has other numbers. */
+  timeFormats: string[];
   /** The day that dates count from, in milliseconds. */
   firstDay: number;
   charsLeft: number;
@@ -65,8 +74,8 @@ async function readSheets(zip: ZipReader): Promise<Sheet[]> {
     },
   });
   const targets = await readTargets(zip, 'xl/workbook.xml');
-  const [strings, dateStyles] = [await readStrings(zip), await readDateStyles(zip)];
-  const workbook = { zip, strings, dateStyles, firstDay, charsLeft: PREVIEW_LIMITS.shownChars };
+  const [strings, timeFormats] = [await readStrings(zip), await readTimeFormats(zip)];
+  const workbook = { zip, strings, timeFormats, firstDay, charsLeft: PREVIEW_LIMITS.shownChars };
 
   const sheets: Sheet[] = [];
   for (const { name, id } of listed.slice(0, PREVIEW_LIMITS.sheets)) {
@@ -104,25 +113,28 @@ async function readStrings(zip: ZipReader): Promise<string[]> {
   return strings;
 }
 
-async function readDateStyles(zip: ZipReader): Promise<boolean[]> {
-  const dateFormats = new Set('14 15 16 17 18 19 20 21 22 45 46 47'.split(' '));
-  const styles: boolean[] = [];
+async function readTimeFormats(zip: ZipReader): Promise<string[]> {
+  const formats = new Map(Object.entries(BUILT_IN_FORMATS));
+  const ofStyles: string[] = [];
   let isInCellStyles = false;
   await walkXml((await zip.text('xl/styles.xml')) ?? '', {
     open(tag, attribute) {
-      if (tag === 'numFmt' && isDateFormat(attribute('formatCode'))) dateFormats.add(attribute('numFmtId'));
+      if (tag === 'numFmt') formats.set(attribute('numFmtId'), timeFormatIn(attribute('formatCode')));
       if (tag === 'cellXfs') isInCellStyles = true;
-      if (tag === 'xf' && isInCellStyles) styles.push(dateFormats.has(attribute('numFmtId')));
+      if (tag === 'xf' && isInCellStyles) ofStyles.push(formats.get(attribute('numFmtId')) ?? '');
     },
     close(tag) {
       if (tag === 'cellXfs') isInCellStyles = false;
     },
   });
-  return styles;
+  return ofStyles;
 }
 
-function isDateFormat(code: string): boolean {
-  return /[ymdhs]/i.test(code.slice(0, 255).replace(/"[^"]*"|\[[^\]]*\]|\\./g, ''));
+/** Only what stands for parts of a time: "[h]:mm" of `[Red][h]:mm" hours"`. */
+function timeFormatIn(code: string): string {
+  const [format = ''] = code.slice(0, 255).toLowerCase().split(';');
+  const bare = format.replace(/"[^"]*"|\[(?!(?:h+|m+|s+)\])[^\]]*\]|\\.|am\/pm|a\/p/g, '');
+  return /[ymdhs]/.test(bare) ? bare : '';
 }
 
 async function readSheet(workbook: Workbook, name: string, path: string): Promise<Sheet> {
@@ -181,16 +193,38 @@ function shownValue(
   if (type === 'b') return value === '1' ? 'TRUE' : 'FALSE';
   const number = Number(value);
   if ((type && type !== 'n') || !Number.isFinite(number)) return value;
-  const isDate = workbook.dateStyles[style] && number >= 0 && number < 2_900_000;
+  const format = workbook.timeFormats[style];
   // Fifteen digits are what a spreadsheet shows; the rest is the noise of binary fractions.
-  return isDate ? dateText(number, workbook.firstDay) : String(Number(number.toPrecision(15)));
+  return (format && timeText(number, format, workbook.firstDay)) || String(Number(number.toPrecision(15)));
 }
 
-function dateText(days: number, firstDay: number): string {
-  const moment = new Date(firstDay + Math.round(days * 86_400) * 1000).toISOString();
+/** "" for a number that is no time. */
+function timeText(days: number, format: string, firstDay: number): string {
+  if (Math.abs(days) >= 2_900_000) return '';
+  const seconds = Math.round(Math.abs(days) * 86_400);
+  // In brackets stands the unit that goes on counting past a day or an hour.
+  const [, counting = ''] = /\[([hms])/.exec(format) ?? [];
+  if (counting) return (days < 0 ? '-' : '') + clockText(seconds, format, counting);
+  if (days < 0) return '';
+  if (!/[yd]|mmm/.test(format) && /[hs]/.test(format)) return clockText(seconds % 86_400, format);
+
+  const moment = new Date(firstDay + seconds * 1000).toISOString();
   const [date, time] = [moment.slice(0, 10), moment.slice(11, 16)];
   if (days < 1) return time;
   return Number.isInteger(days) ? date : `${date} ${time}`;
+}
+
+/** "41:15", with those of hours, minutes and seconds that the format has. */
+function clockText(seconds: number, format: string, counting = ''): string {
+  const units = [
+    { unit: 'h', total: Math.floor(seconds / 3600), most: 24 },
+    { unit: 'm', total: Math.floor(seconds / 60), most: 60 },
+    { unit: 's', total: seconds, most: 60 },
+  ];
+  return units
+    .filter(({ unit }) => format.includes(unit))
+    .map(({ unit, total, most }) => (unit === counting ? `${total}` : `${total % most}`.padStart(2, '0')))
+    .join(':');
 }
 
 function cut(text: string): string {
