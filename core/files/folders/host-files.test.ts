@@ -125,7 +125,7 @@ test('a name is found however its accents are stored', async () => {
 test('a search goes on past a folder of many photos', async () => {
   const { use, at } = await setUp();
   fs.mkdirSync(at('Documents/A'));
-  for (let no = 0; no < 50_001; no += 1) fs.writeFileSync(at(`Documents/A/IMG_${no}.jpg`), '');
+  execFileSync('sh', ['-c', 'seq 50001 | xargs touch'], { cwd: at('Documents/A') });
   expect(await use('files_find', { query: 'page.html' })).toContain('Documents/Taxes/page.html');
 });
 
