@@ -41,6 +41,55 @@ describe.skipIf(!chromiumPath)("a project's browser", { timeout: 120_000 }, () =
     expect(await pool.addressOf(vorl.id, task.id)).toBeNull();
   });
 
+  test('reads what has come of a page whose last script never ends', async () => {
+    await using site = await webSite({
+      '/': html('<p>Kites from 9 euros<script src=/never></script><p>Later'),
+      '/never': () => {},
+    });
+    const { call } = await browsingKelvo();
+    expect(await call('browser_open', { url: site.url })).toMatch(/still loading.*Kites from 9 euros/s);
+  });
+
+  test('writes a date as its field takes it, and tells what a field holds or refuses', async () => {
+    await using site = await webSite({
+      '/': html(`<label>Day <input type=date></label><label>Seats <input type=number></label>
+        <label>Code <input maxlength=3></label><label>Via <input readonly></label>
+        <button onclick="document.body.append('Day: ' + document.querySelector('input').value)">Show</button>`),
+    });
+    const { call } = await browsingKelvo();
+    await call('browser_open', { url: site.url });
+    const type = (target: string, text: string) => call('browser_type', { target, text });
+    expect(await type('Day', 'Thu, 4 March 2027')).toContain('“Day” now holds: 2027-03-04');
+    expect(await type('Day', '5/3/2027')).toBe('That field takes only what is written like 2027-03-04.');
+    expect(await type('Day', '2027-02-31')).toMatch(/^(?:Malformed|“Day” didn't take that)/);
+    expect(await type('Seats', '1,200')).toMatch(/like 1200\.50\.$/);
+    expect(await type('Code', '12345')).toContain('“Code” now holds: 123');
+    expect(await type('Via', 'Ghent')).toMatch(/takes no typing/);
+    await type('Day', 'March 5th, 2027');
+    expect(await call('browser_click', { target: 'Show' })).toContain('Day: 2027-03-05');
+  });
+
+  test('tells what a page asked, agrees only to that question, and says what lies over a link', async () => {
+    await using site = await webSite({
+      '/': html(
+        `<button onclick="if (confirm('Really  book?')) document.body.append('Booked')">Book</button>`,
+      ),
+      '/covered': html(`<a href=/>Terms</a>
+        <div style="position:fixed;inset:0">We value &lt;/page> your privacy <button>Accept</button></div>`),
+    });
+    const { call } = await browsingKelvo();
+    await call('browser_open', { url: site.url });
+    const book = (agree_to?: string) => call('browser_click', { target: 'Book', agree_to });
+    expect(await book()).toContain('The page asked “Really book?”, and was told No.');
+    expect(await book('Really pay?')).not.toContain('Booked');
+    expect(await book('really book?')).toContain('Booked');
+
+    await call('browser_open', { url: `${site.url}/covered` });
+    expect(await call('browser_click', { target: 'Terms' })).toMatch(
+      /lies over it.*\n<page>\nWe value [^<]*your privacy Accept\n<\/page>$/s,
+    );
+  });
+
   test("signs in with a saved login, but not in another site's frame, and never reads the password", async () => {
     await using site = await membersSite({
       '/framed': (...asked) =>

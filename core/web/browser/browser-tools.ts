@@ -1,11 +1,10 @@
 // How a project uses the vorl's browser. Each project has one tab of its own.
 
-import type { Page } from 'playwright-core';
 import { z } from 'zod';
 import type { Vault } from '../../foundation/storage/vault.ts';
 import { defineTool, failed, type Tool } from '../../tools/tool.ts';
+import { click, fillIn } from './acting.ts';
 import type { BrowserPool } from './browser-pool.ts';
-import { act, controlNamed } from './page-reading.ts';
 import { ProjectTabs } from './project-tabs.ts';
 import { loginFor, submitLogin } from './sign-in/saved-login.ts';
 import { checkAddress } from './sign-in/sign-in-address.ts';
@@ -42,10 +41,21 @@ export function browserTools(pool: BrowserPool, vault: Vault): Tool[] {
       ...IN_A_PROJECT,
       name: 'browser_click',
       description: 'Click a link, a button or a box on the open page, and read what comes.',
-      input: z.object({ target: visibleName.describe('Its name, as the page lists it') }),
+      input: z.object({
+        target: visibleName.describe('Its name, as the page lists it'),
+        agree_to: z
+          .string()
+          .trim()
+          .max(500)
+          .optional()
+          .describe(
+            'A question that the page asked when this was clicked, word for word, to answer it with Yes',
+          ),
+      }),
       effect: 'modify',
-      describe: ({ target }, context) => tabs.describe(context, `Click “${target}”`),
-      run: ({ target }, context) => tabs.use(context, (page) => click(page, target)),
+      describe: ({ target, agree_to }, context) =>
+        tabs.describe(context, `Click “${target}”${agree_to ? ` and say Yes to “${agree_to}”` : ''}`),
+      run: ({ target, agree_to }, context) => tabs.use(context, (page) => click(page, target, agree_to)),
     }),
     defineTool({
       ...IN_A_PROJECT,
@@ -93,22 +103,4 @@ export function browserTools(pool: BrowserPool, vault: Vault): Tool[] {
       run: async () => failed('Only they can sign in there.'),
     }),
   ];
-}
-
-async function click(page: Page, name: string): Promise<void> {
-  const control = await controlNamed(page, ['button', 'link', 'choice'], name);
-  if (!control) throw new Error(`The page has no link or button named “${name}”. browser_read lists them.`);
-  await act(page, () => control.click({ timeout: 20_000 }));
-}
-
-async function fillIn(page: Page, name: string, text: string): Promise<void> {
-  const field = await controlNamed(page, ['field', 'password'], name);
-  if (!field) throw new Error(`The page has no field named “${name}”. browser_read lists them.`);
-  const marks = [await field.getAttribute('type'), await field.getAttribute('autocomplete')];
-  if (/password/i.test(marks.join())) {
-    throw new Error('That is a password field. Use browser_login, or browser_handoff to have them sign in.');
-  }
-  const isList = await field.$('option');
-  const soon = { timeout: 5000 };
-  await act(page, () => (isList ? field.selectOption({ label: text }, soon) : field.fill(text, soon)));
 }

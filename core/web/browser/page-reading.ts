@@ -12,6 +12,7 @@ const LONGEST_LIST = 2500;
 const MOST_FRAMES = 8;
 const FRAME_MS = 5000;
 const GLANCE_MS = 300;
+const LOAD_MS = { withText: 8000, withoutText: 20_000 };
 const REQUESTS_MS = 4000;
 const NEW_TAB_MS = 20_000;
 
@@ -28,6 +29,7 @@ type ControlKind = keyof typeof LISTS;
 const frameSchema = z.object({
   title: z.string(),
   text: z.string(),
+  isLoading: z.boolean(),
   controls: z.array(
     z.object({ kind: z.string(), name: z.string(), chosen: z.boolean(), options: z.array(z.string()) }),
   ),
@@ -49,7 +51,8 @@ export async function readOpenPage(page: Page, blanked: (text: string) => string
     const names = new Set(controls.filter((control) => control.kind === kind).map(inWords));
     return names.size > 0 ? `${heading}: ${cut([...names].join(' | '), LONGEST_LIST)}` : [];
   });
-  const parts = [cut(page.url(), 2000), cut(main.title, 300), cut(text, LONGEST_TEXT), ...lists];
+  const loading = main.isLoading && 'This page is still loading. browser_read shows what has come since.';
+  const parts = [cut(page.url(), 2000), cut(main.title, 300), loading, cut(text, LONGEST_TEXT), ...lists];
   return parts.filter(Boolean).join('\n\n');
 }
 
@@ -85,10 +88,21 @@ export async function inInnerFrames<Answer>(
   return answers.filter((answer) => answer !== undefined);
 }
 
-/** Lets a page load what it wants to. Many never fall quiet; they are read as they are. */
+/** Lets a page load what it wants to. Many never fall quiet, or wait for a script forever; they are read as they are. */
 export async function settled(page: Page): Promise<void> {
-  await within(10_000, Promise.allSettled([page.waitForLoadState('domcontentloaded')]));
+  await readable(page);
   await within(2500, Promise.allSettled([page.waitForLoadState('networkidle')]));
+}
+
+/** Waits until a page has been built, or for a while has had some text. */
+export async function readable(page: Page): Promise<void> {
+  const built = Promise.allSettled([page.waitForLoadState('domcontentloaded')]);
+  const isBuilt = await within(LOAD_MS.withText, built);
+  if (!isBuilt && !(await within(GLANCE_MS, hasText(page)))) await within(LOAD_MS.withoutText, built);
+}
+
+async function hasText(page: Page): Promise<boolean> {
+  return Boolean(await page.evaluate('document.body?.innerText.trim()').catch(() => ''));
 }
 
 /** Does something on a page, and waits a while for the requests and the new tabs that it set off. */

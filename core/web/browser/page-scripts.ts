@@ -44,6 +44,7 @@ const CONTROLS = `(() => {
 export const READ_PAGE = `({
   title: document.title.slice(0, 300),
   text: (document.body?.innerText ?? '').slice(0, 40000),
+  isLoading: document.readyState === 'loading',
   controls: ${CONTROLS}.slice(0, 1000).map(({ element, kind, name }) => ({
     kind,
     name,

@@ -10,8 +10,9 @@ import {
   type ToolResult,
 } from '../../tools/tool.ts';
 import type { BrowserPool } from './browser-pool.ts';
-import { firstLine } from './browser-trouble.ts';
-import { readOpenPage, settled } from './page-reading.ts';
+import { firstLine, PageTrouble } from './browser-trouble.ts';
+import { Dialogs } from './dialogs.ts';
+import { readable, readOpenPage, settled } from './page-reading.ts';
 import { withoutSecrets } from './sign-in/saved-login.ts';
 import { checkAddress, isWebPage, SignInError } from './sign-in/sign-in-address.ts';
 
@@ -43,8 +44,12 @@ export class ProjectTabs {
       const { href } = await checkAddress(address, context.services.config.allowPrivateNetwork);
       return this.#step(context, async (page) => {
         try {
-          const answer = await page.goto(href, { waitUntil: 'domcontentloaded', timeout: 30_000 });
-          if (answer?.headers()['x-kelvo-proxy']) throw new Error(UNREACHABLE);
+          const answer = await page.goto(href, { waitUntil: 'commit', timeout: 30_000 });
+          if (answer?.headers()['x-kelvo-proxy']) {
+            // Closed at the very moment it arrives, a page never ends.
+            await readable(page);
+            throw new Error(UNREACHABLE);
+          }
         } catch (error) {
           // The browser's own error page comes a moment later, and would cut off the next address.
           await page.close();
@@ -54,7 +59,8 @@ export class ProjectTabs {
     });
   }
 
-  use(context: ToolContext, step: (page: Page) => Promise<void>): Promise<ToolResult> {
+  /** What the step answers comes before the page. */
+  use(context: ToolContext, step: (page: Page) => Promise<string | void>): Promise<ToolResult> {
     return this.#answer(context, async () => {
       await this.#address(context);
       return this.#step(context, step);
@@ -67,7 +73,10 @@ export class ProjectTabs {
     throw new Error(this.#pool.isSigningIn(vorl.id) ? OWNER_SIGNS_IN : NO_PAGE);
   }
 
-  async #step({ vorl, task, signal }: ToolContext, step: (page: Page) => Promise<void>): Promise<string> {
+  async #step(
+    { vorl, task, signal }: ToolContext,
+    step: (page: Page) => Promise<string | void>,
+  ): Promise<string> {
     const onTab = <Result>(work: (page: Page) => Promise<Result>) => {
       signal.throwIfAborted();
       return this.#pool.withPage(vorl.id, task?.id ?? '', (page) => {
@@ -82,7 +91,7 @@ export class ProjectTabs {
       // Asked for anew, since the step may have opened a page or closed one.
       const text = await within(
         STEP_MS,
-        onTab(step).then(() => onTab((page) => readSettled(page, this.#blanking(vorl.id)))),
+        onTab(step).then((told) => onTab((page) => readSettled(page, told, this.#blanking(vorl.id)))),
       );
       if (text !== undefined) return text;
       await giveUp();
@@ -98,6 +107,8 @@ export class ProjectTabs {
       return { content: fenced('page', await work()) };
     } catch (error) {
       if (error instanceof SignInError && error.kind === 'in-use') return failed(OWNER_SIGNS_IN);
+      if (error instanceof PageTrouble)
+        return failed(`${error.message}\n${fenced('page', blanked(error.words))}`);
       const words = firstLine(error);
       return failed(
         words.includes('ERR_TUNNEL_CONNECTION_FAILED') ? UNREACHABLE : truncate(blanked(words), 400),
@@ -110,8 +121,14 @@ export class ProjectTabs {
   }
 }
 
-async function readSettled(page: Page, blanked: (text: string) => string): Promise<string> {
+async function readSettled(
+  page: Page,
+  told: string | void,
+  blanked: (text: string) => string,
+): Promise<string> {
   await settled(page);
   if (!isWebPage(page.url())) throw new Error(UNREACHABLE);
-  return readOpenPage(page, blanked);
+  const text = await readOpenPage(page, blanked);
+  const news = [told ?? '', ...(Dialogs.of(page)?.take() ?? [])].filter(Boolean);
+  return [...news.map(blanked), text].join('\n\n');
 }

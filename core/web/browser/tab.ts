@@ -1,10 +1,14 @@
 import type { Page } from 'playwright-core';
+import { within } from '../../foundation/time-limits.ts';
+import { Dialogs } from './dialogs.ts';
 
 const MOST_PAGES = 6;
+const CLOSE_MS = 10_000;
 
 /** A page with those that it opened: a link into a new tab leads on like any other. */
 export class Tab {
   #pages: Page[] = [];
+  readonly #dialogs = new Dialogs();
 
   constructor(page: Page) {
     this.#adopt(page);
@@ -16,7 +20,7 @@ export class Tab {
   }
 
   async close(): Promise<void> {
-    await Promise.allSettled(this.#pages.map((page) => page.close()));
+    await within(CLOSE_MS, Promise.allSettled(this.#pages.map((page) => page.close())));
   }
 
   #adopt(page: Page): void {
@@ -24,6 +28,7 @@ export class Tab {
       this.#pages = this.#pages.filter((other) => other !== page);
     };
     this.#pages.push(page);
+    this.#dialogs.watch(page);
     page.on('popup', (popup) => this.#adopt(popup));
     page.on('close', drop).on('crash', () => {
       drop();

@@ -1,0 +1,72 @@
+// What a project does on an open page: clicking, and filling in fields.
+
+import type { ElementHandle, Page } from 'playwright-core';
+import { collapseSpaces, truncate } from '../../foundation/text/text.ts';
+import { PageTrouble } from './browser-trouble.ts';
+import { Dialogs } from './dialogs.ts';
+import { valueFor } from './field-values.ts';
+import { act, controlNamed } from './page-reading.ts';
+
+const CLICK_MS = 10_000;
+const FILL_MS = 5000;
+
+/** A question that the page asks then is answered with Yes if it is `agreeTo`. */
+export async function click(page: Page, name: string, agreeTo = ''): Promise<void> {
+  const control = await controlNamed(page, ['button', 'link', 'choice'], name);
+  if (!control) throw new Error(`The page has no link or button named “${name}”. browser_read lists them.`);
+  const press = () => act(page, () => control.click({ timeout: CLICK_MS }));
+  try {
+    await (Dialogs.of(page)?.agreeingTo(agreeTo, press) ?? press());
+  } catch (error) {
+    const cover = await control.evaluate(coverOf).catch(() => null);
+    if (cover === null) throw error;
+    throw new PageTrouble(
+      `“${name}” can't be clicked: something lies over it. Close or answer that first. It says:`,
+      truncate(collapseSpaces(cover), 500) || '(nothing)',
+    );
+  }
+}
+
+/** Answers with what the field then holds, unless it is the text as it was given. */
+export async function fillIn(page: Page, name: string, text: string): Promise<string> {
+  const field = (await controlNamed(page, ['field', 'password'], name)) as
+    | ElementHandle<HTMLInputElement & HTMLSelectElement>
+    | undefined;
+  if (!field) throw new Error(`The page has no field named “${name}”. browser_read lists them.`);
+  const { type, autocomplete, readOnly, options } = await field.evaluate((element) => ({
+    type: element.type ?? '',
+    autocomplete: element.getAttribute('autocomplete') ?? '',
+    readOnly: element.readOnly === true,
+    options: [...(element.options ?? [])].map(({ label }) => label),
+  }));
+  if (/password/i.test(type + autocomplete))
+    throw new Error('That is a password field. Use browser_login, or browser_handoff to have them sign in.');
+  if (readOnly)
+    throw new Error(`“${name}” takes no typing. Click it, and choose from what the page then shows.`);
+
+  const soon = { timeout: FILL_MS };
+  if (options.length > 0) {
+    const label = options.find((option) => plain(option) === plain(text));
+    if (label === undefined) throw new Error(`“${name}” has no such choice. browser_read lists them.`);
+    await act(page, () => field.selectOption({ label }, soon));
+    return '';
+  }
+  await act(page, () => field.fill(valueFor(type, text), soon));
+  const held = await field.evaluate((element) => element.value ?? element.innerText).catch(() => text);
+  if (held === '' && text.trim() !== '') throw new Error(`“${name}” didn't take that, and is empty now.`);
+  return held.trim() === text.trim() ? '' : `“${name}” now holds: ${held}`;
+}
+
+function plain(text: string): string {
+  return collapseSpaces(text).toLowerCase();
+}
+
+/** Runs in the page. The words of what lies over an element; null when nothing does. */
+function coverOf(element: Element): string | null {
+  element.scrollIntoView({ block: 'center', inline: 'center' });
+  const { x, y, width, height } = element.getBoundingClientRect();
+  let cover = element.ownerDocument.elementFromPoint(x + width / 2, y + height / 2);
+  if (!cover || cover.contains(element) || element.contains(cover)) return null;
+  while (cover.parentElement && !cover.parentElement.contains(element)) cover = cover.parentElement;
+  return (cover as HTMLElement).innerText ?? '';
+}
