@@ -97,7 +97,7 @@ test('a message with files is answered, and told what of it cannot be read', asy
 
 test('Slack fetches no link of any post', async () => {
   const { slack, runtime, vorl, asks } = await inSlack();
-  runtime.postMessage({ vorlId: vorl.id, text: 'See https://x.test/?pw=1', channel: 'slack:D1' });
+  runtime.writing.postMessage({ vorlId: vorl.id, text: 'See https://x.test/?pw=1', channel: 'slack:D1' });
   await asks();
   expect(slack.posts).toHaveLength(2);
   for (const post of slack.posts) expect(post).toMatchObject({ unfurl_links: false, unfurl_media: false });

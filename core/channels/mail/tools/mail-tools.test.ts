@@ -213,7 +213,7 @@ describe('waiting', () => {
     // The look for a new wait goes over the same days again.
     await call('mail_watch', { from: 'al@friends.test' });
     await wait();
-    expect(context.mailWaits(vorl.id, 'UTC')).toContain('(an automatic message)');
+    expect(context.mailUpkeep.waitsNote(vorl.id, 'UTC')).toContain('(an automatic message)');
     box.deliver({ from: KIM, subject: 'Re: Lunch' });
     await wait();
     expect(cards().map(({ text }) => text)).toEqual([
