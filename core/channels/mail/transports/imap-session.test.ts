@@ -5,7 +5,9 @@ import { ImapSession } from './imap-session.ts';
 import { headerOf } from './received-message.ts';
 
 const mixed = { 'Content-Type': 'multipart/mixed; boundary=b' };
-const source = Buffer.from(rawMail(mixed, '--b\r\n\r\nSoup?\r\n--b--'));
+const source = Buffer.from(
+  rawMail(mixed, '--b\r\n\r\nSoup?\r\n--b\r\nContent-Type: text/html\r\n\r\n<p>Bye\r\n--b--'),
+);
 
 test.each([
   ['gives no structure', {}],
@@ -26,5 +28,5 @@ test.each([
   ];
   const imap = new ImapSession({ fetchAll } as unknown as ImapFlow);
   const heads = await imap.heads({ folder: 'INBOX', uidValidity: 1, nextUid: 8, count: 1 }, [7]);
-  expect((await imap.read(heads)).map(headerOf)).toMatchObject([{ snippet: 'Soup?' }]);
+  expect((await imap.read(heads)).map(headerOf)).toMatchObject([{ snippet: 'Soup? Bye' }]);
 });

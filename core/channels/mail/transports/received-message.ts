@@ -18,6 +18,7 @@ import {
 } from '../transport.ts';
 import type { ShownPart } from './shown-parts.ts';
 
+/** Of each form, in all parts together. */
 const LONGEST_BODY = 600_000;
 const LONGEST_SUBJECT = 1000;
 const FORMS = ['text', 'html', 'calendar'] as const;
@@ -27,15 +28,7 @@ const NO_NAME = '(no name)';
 export const HEADER_FIELDS = [
   ...['From', 'To', 'Cc', 'Reply-To', 'Subject', 'Message-ID', 'In-Reply-To', 'References', 'Content-Type'],
   ...['Auto-Submitted', 'Precedence', 'X-Autoreply', 'X-Autorespond'],
-  ...[
-    'List-Id',
-    'List-Unsubscribe',
-    'List-Post',
-    'List-Help',
-    'List-Subscribe',
-    'List-Owner',
-    'List-Archive',
-  ],
+  ...['Id', 'Unsubscribe', 'Post', 'Help', 'Subscribe', 'Owner', 'Archive'].map((name) => `List-${name}`),
 ];
 const LONGEST_HEAD = 64_000;
 
@@ -60,13 +53,16 @@ export async function parseParts(
   content: Map<string, Buffer>,
 ): Promise<Pick<Received, 'parts' | 'attachments'>> {
   const parts: MailBody[] = [];
+  const room = { text: LONGEST_BODY, html: LONGEST_BODY, calendar: LONGEST_BODY };
   for (const { heading, ...forms } of shown) {
     const part: MailBody = heading ? { text: heading } : {};
     for (const form of FORMS) {
       const { key = '', head = '' } = forms[form] ?? {};
       const bytes = content.get(key.toLowerCase());
       const read = bytes && (await parsed(Buffer.concat([Buffer.from(`${head}\r\n\r\n`), bytes])));
-      if (read) part[form] = firstChars((form === 'html' ? read.html : read.text) || '', LONGEST_BODY);
+      const words = firstChars((form === 'html' ? read?.html : read?.text) || '', room[form]);
+      if (words) part[form] = words;
+      room[form] -= words.length;
     }
     parts.push(part);
   }
@@ -75,7 +71,8 @@ export async function parseParts(
 
 /** The same out of the mail's own bytes. */
 export async function parseSource(source?: Buffer): Promise<Pick<Received, 'parts' | 'attachments'>> {
-  const { text, html, attachments = [] } = (await parsed(source)) ?? {};
+  // Beside HTML, the plain parts come as HTML too, each in its place.
+  const { text, html, attachments = [] } = (await parsed(source, { skipTextToHtml: false })) ?? {};
   return {
     parts: [{ text: firstChars(text || '', LONGEST_BODY), html: firstChars(html || '', LONGEST_BODY) }],
     attachments: attachments.map(({ filename, size, contentType }) => ({
@@ -86,11 +83,11 @@ export async function parseSource(source?: Buffer): Promise<Pick<Received, 'part
   };
 }
 
-async function parsed(source?: Buffer): Promise<ParsedMail | null> {
+async function parsed(source?: Buffer, { skipTextToHtml = true } = {}): Promise<ParsedMail | null> {
   const parse = await mailClients?.parser();
   const options = {
     skipHtmlToText: true,
-    skipTextToHtml: true,
+    skipTextToHtml,
     skipTextLinks: true,
     skipImageLinks: true,
     maxHtmlLengthToParse: 2_000_000,
