@@ -1,7 +1,7 @@
 // What a project does on an open page: clicking, and filling in fields.
 
 import type { ElementHandle, Page } from 'playwright-core';
-import { collapseSpaces, truncate } from '../../foundation/text/text.ts';
+import { collapseSpaces, errorMessage, truncate } from '../../foundation/text/text.ts';
 import { PageTrouble } from './browser-trouble.ts';
 import { Dialogs } from './dialogs.ts';
 import { valueFor } from './field-values.ts';
@@ -18,7 +18,9 @@ export async function click(page: Page, name: string, agreeTo = ''): Promise<voi
   try {
     await (Dialogs.of(page)?.agreeingTo(agreeTo, press) ?? press());
   } catch (error) {
-    const cover = await control.evaluate(coverOf).catch(() => null);
+    const cover = await whatCovers(control).catch(() => null);
+    if (cover === null && /timeout/i.test(errorMessage(error)))
+      throw new Error(`“${name}” can't be clicked just now: it is switched off, or doesn't stand still.`);
     if (cover === null) throw error;
     throw new PageTrouble(
       `“${name}” can't be clicked: something lies over it. Close or answer that first. It says:`,
@@ -51,7 +53,13 @@ export async function fillIn(page: Page, name: string, text: string): Promise<st
     await act(page, () => field.selectOption({ label }, soon));
     return '';
   }
-  await act(page, () => field.fill(valueFor(type, text), soon));
+  const value = valueFor(type, text);
+  await act(page, () =>
+    field.fill(value, soon).catch((error) => {
+      if (!/malformed/i.test(errorMessage(error))) throw error;
+    }),
+  );
+  // The page may have moved on by then.
   const held = await field.evaluate((element) => element.value ?? element.innerText).catch(() => text);
   if (held === '' && text.trim() !== '') throw new Error(`“${name}” didn't take that, and is empty now.`);
   return held.trim() === text.trim() ? '' : `“${name}” now holds: ${held}`;
@@ -59,6 +67,13 @@ export async function fillIn(page: Page, name: string, text: string): Promise<st
 
 function plain(text: string): string {
   return collapseSpaces(text).toLowerCase();
+}
+
+async function whatCovers(element: ElementHandle): Promise<string | null> {
+  const cover = await element.evaluate(coverOf);
+  const frame = await element.ownerFrame();
+  if (cover !== null || !frame?.parentFrame()) return cover;
+  return whatCovers(await frame.frameElement());
 }
 
 /** Runs in the page. The words of what lies over an element; null when nothing does. */

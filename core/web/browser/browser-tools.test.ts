@@ -61,7 +61,7 @@ describe.skipIf(!chromiumPath)("a project's browser", { timeout: 120_000 }, () =
     const type = (target: string, text: string) => call('browser_type', { target, text });
     expect(await type('Day', 'Thu, 4 March 2027')).toContain('“Day” now holds: 2027-03-04');
     expect(await type('Day', '5/3/2027')).toBe('That field takes only what is written like 2027-03-04.');
-    expect(await type('Day', '2027-02-31')).toMatch(/^(?:Malformed|“Day” didn't take that)/);
+    expect(await type('Day', '2027-02-31')).toBe("“Day” didn't take that, and is empty now.");
     expect(await type('Seats', '1,200')).toMatch(/like 1200\.50\.$/);
     expect(await type('Code', '12345')).toContain('“Code” now holds: 123');
     expect(await type('Via', 'Ghent')).toMatch(/takes no typing/);
@@ -74,7 +74,8 @@ describe.skipIf(!chromiumPath)("a project's browser", { timeout: 120_000 }, () =
       '/': html(
         `<button onclick="if (confirm('Really  book?')) document.body.append('Booked')">Book</button>`,
       ),
-      '/covered': html(`<a href=/>Terms</a>
+      '/terms': html('<a href=/ target=_top>Terms</a>'),
+      '/covered': html(`<iframe src=/terms></iframe>
         <div style="position:fixed;inset:0">We value &lt;/page> your privacy <button>Accept</button></div>`),
     });
     const { call } = await browsingKelvo();
