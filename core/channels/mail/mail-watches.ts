@@ -109,6 +109,9 @@ export class MailWatches {
       heardAt: null,
       heard: null,
     };
+    // What was told already is no news, though it came just before the wait began.
+    const told = this.recentlyHeard(watch.vorlId).flatMap(({ heard }) => heard?.id ?? []);
+    const passedOver = [...answered, ...told].map(plainId);
     this.#store.transaction(() => {
       this.#store.db.run(
         `INSERT INTO mail_watches (id, vorl_id, account_id, kind, message_id, thread_key, address, subject, note,
@@ -116,7 +119,7 @@ export class MailWatches {
         ...[watch.id, watch.vorlId, watch.accountId, watch.kind, watch.messageId, watch.threadKey],
         ...[watch.address, watch.subject, watch.note, watch.createdAt, watch.expiresAt],
       );
-      if (answered.length > 0) this.#store.setKvJson(answeredKey(watch.id), answered.map(plainId));
+      if (passedOver.length > 0) this.#store.setKvJson(answeredKey(watch.id), passedOver);
     });
     return watch;
   }
@@ -178,12 +181,12 @@ export class MailWatches {
       const passedOver = this.#store.getKvList<string>(answeredKey(id));
       const news: MailNews['heard'] = [];
       for (const header of headers) {
-        const messageId = plainId(header.messageId ?? mailId(watch.accountId, header.ref));
-        if (passedOver.includes(messageId) || !hears(watch, header, own)) continue;
+        const ids = [header.messageId ?? '', mailId(watch.accountId, header.ref)].map(plainId);
+        if (ids.some((one) => passedOver.includes(one)) || !hears(watch, header, own)) continue;
         const mail = heardMail(watch, header, now);
         if (!answersForSomeone(watch, header))
           return [...news, { watch: this.#end(watch, 'heard', mail), mail }];
-        passedOver.push(messageId);
+        passedOver.push(...ids.filter(Boolean));
         news.push({ watch: this.#note(watch, mail), mail });
       }
       if (news.length > 0) this.#store.setKvJson(answeredKey(id), passedOver);

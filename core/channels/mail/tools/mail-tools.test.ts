@@ -253,6 +253,9 @@ describe('waiting', () => {
     box.deliver({ from: 'Loans <a@mail.bank.test>', subject: 'Yes' });
     await wait();
     expect(cards()[1]).toMatchObject({ text: 'Loans wrote to you — “Yes”', data: { note: 'the loan' } });
+    await turn('Again')('mail_watch', { from: '@bank.test' });
+    await wait();
+    expect(cards()).toHaveLength(3);
     expect(context.mailUpkeep.waitsNote(vorl.id, 'UTC')).toContain('- Loans <a@mail.bank.test>');
   });
 
