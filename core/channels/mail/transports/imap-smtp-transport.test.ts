@@ -209,6 +209,11 @@ describe.skipIf(!dovecotPath)('against real mail servers', () => {
       /<email>\nInvitation: Lunch, with Kim\nWhen: 2027-03-04 12:00 to 13:00 \(Europe\/Berlin\)\nFrom: Kim Lee <kim@x.test>\n\nSoup\n/,
     ],
     [
+      'nothing to read without a key',
+      rawMail({ 'Content-Type': 'application/pkcs7-mime; name=smime.p7m' }, 'AAAA'),
+      /<email>\n\(It is encrypted/,
+    ],
+    [
       'an invitation in words too',
       parts(alternative('Come to lunch', `Content-Type: text/calendar\r\n\r\n${invitation}`)),
       /<email>\nCome to lunch\n<\/email>/,
