@@ -18,8 +18,9 @@ import {
 } from '../transport.ts';
 import type { ShownPart } from './shown-parts.ts';
 
-/** Of each form, in all parts together. */
 const LONGEST_BODY = 600_000;
+/** Of all parts after the first: many short ones take longer to read than a long one. */
+const LONGEST_REST = 100_000;
 const LONGEST_SUBJECT = 1000;
 const FORMS = ['text', 'html', 'calendar'] as const;
 const NO_NAME = '(no name)';
@@ -61,8 +62,9 @@ export async function parseParts(
       const bytes = content.get(key.toLowerCase());
       const read = bytes && (await parsed(Buffer.concat([Buffer.from(`${head}\r\n\r\n`), bytes])));
       const words = firstChars((form === 'html' ? read?.html : read?.text) || '', room[form]);
-      if (words) part[form] = words;
-      room[form] -= words.length;
+      if (!words) continue;
+      part[form] = words;
+      room[form] = Math.min(room[form] - words.length, LONGEST_REST);
     }
     parts.push(part);
   }
