@@ -112,46 +112,49 @@ export class ImapSession {
 
   /** Adds what the mails say. */
   async read(mails: Received[], extent: keyof typeof EXTENTS = 'start'): Promise<Received[]> {
-    const uids = mails.map(({ ref }) => ref.uid);
-    const structures = new Map(
-      (await this.#fetch(uids, { uid: true, bodyStructure: true })).map((one) => [
-        one.uid,
-        one.bodyStructure,
-      ]),
-    );
-    const planned = mails.map((mail) => {
-      const structure = structures.get(mail.ref.uid);
+    const structures = await this.#byUid(mails, { bodyStructure: true });
+    const plans = mails.map((mail) => {
+      const structure = structures.get(mail.ref.uid)?.bodyStructure;
       return { mail, structure, shown: structure ? shownParts(structure) : [] };
     });
-    // Mails of the same build are asked for together.
-    const builds = Map.groupBy(planned, ({ shown }) =>
-      partsToRead(shown)
-        .map(({ key }) => key)
-        .join(),
-    );
-    const contents = new Map<number, FetchMessageObject>();
-    for (const [keys, alike] of builds) {
-      if (!keys) continue;
-      const bodyParts = keys.split(',').map((key) => ({ key, maxLength: EXTENTS[extent] }));
-      const found = await this.#fetch(
-        alike.map(({ mail }) => mail.ref.uid),
-        { uid: true, bodyParts },
-      );
-      for (const one of found) if (one.bodyParts) contents.set(one.uid, one);
-    }
+    const contents = await this.#contents(plans, EXTENTS[extent]);
 
     const read: Received[] = [];
-    for (const { mail, structure, shown } of planned) {
-      const content = contents.get(mail.ref.uid)?.bodyParts ?? new Map();
+    for (const { mail, structure, shown } of plans) {
+      const content = contents.get(mail.ref.uid) ?? new Map();
       if (structure && !isLost(mail, structure, shown, content)) {
         read.push({ ...mail, ...(await parseParts(structure, shown, content)) });
       } else {
-        const source = { maxLength: EXTENTS[extent] };
-        const [whole] = await this.#fetch([mail.ref.uid], { uid: true, source });
-        read.push({ ...mail, ...(await parseSource(whole?.source)) });
+        const found = await this.#byUid([mail], { source: { maxLength: EXTENTS[extent] } });
+        read.push({ ...mail, ...(await parseSource(found.get(mail.ref.uid)?.source)) });
       }
     }
     return read;
+  }
+
+  /** By their uids, the bytes of each mail's shown parts. Mails of the same build are asked for together. */
+  async #contents(plans: { mail: Received; shown: ShownPart[] }[], maxLength: number) {
+    const keysOf = (shown: ShownPart[]) => partsToRead(shown).map(({ key }) => key);
+    const contents = new Map<number, Map<string, Buffer>>();
+    for (const [build, alike] of Map.groupBy(plans, ({ shown }) => keysOf(shown).join())) {
+      if (!build) continue;
+      const bodyParts = build.split(',').map((key) => ({ key, maxLength }));
+      const found = await this.#byUid(
+        alike.map(({ mail }) => mail),
+        { bodyParts },
+      );
+      for (const [uid, one] of found) if (one.bodyParts) contents.set(uid, one.bodyParts);
+    }
+    return contents;
+  }
+
+  async #byUid(mails: Received[], items: FetchQueryObject): Promise<Map<number, FetchMessageObject>> {
+    const byUid = new Map<number, FetchMessageObject>();
+    const uids = mails.map(({ ref }) => ref.uid);
+    // A change of its flags can come as one more entry of the same mail.
+    for (const one of await this.#fetch(uids, { uid: true, ...items }))
+      byUid.set(one.uid, { ...byUid.get(one.uid), ...one });
+    return byUid;
   }
 
   async #fetch(which: number[] | string, items: FetchQueryObject): Promise<FetchMessageObject[]> {
