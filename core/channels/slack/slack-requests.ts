@@ -126,7 +126,10 @@ export class SlackRequests {
     const { link, posts } = this.#needs;
     const { channel, user, ts, thread_ts: thread = ts } = message;
     const owner = link.owner();
-    if (user === owner?.id) return this.#passOn(vorl, message, { channel, thread });
+    if (user === owner?.id) {
+      this.#passOn(vorl, message, { channel, thread });
+      return;
+    }
     const refusal = `I'm ${vorl.name}, ${owner?.name ?? 'someone'}'s assistant — I can only take requests from them.`;
     posts.say(vorl, { channel, thread }, escaped(refusal));
   }

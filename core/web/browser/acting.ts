@@ -60,7 +60,7 @@ export async function fillIn(page: Page, name: string, text: string): Promise<st
     }),
   );
   // The page may have moved on by then.
-  const held = await field.evaluate((element) => element.value ?? element.innerText).catch(() => text);
+  const held = await field.inputValue().catch(() => field.innerText().catch(() => text));
   if (held === '' && text.trim() !== '') throw new Error(`“${name}” didn't take that, and is empty now.`);
   return held.trim() === text.trim() ? '' : `“${name}” now holds: ${held}`;
 }
@@ -69,19 +69,20 @@ function plain(text: string): string {
   return collapseSpaces(text).toLowerCase();
 }
 
+/** The words of what lies over an element; null when nothing does. */
 async function whatCovers(element: ElementHandle): Promise<string | null> {
-  const cover = await element.evaluate(coverOf);
+  const cover = (await element.evaluateHandle(coverOf)).asElement();
+  if (cover) return cover.innerText();
   const frame = await element.ownerFrame();
-  if (cover !== null || !frame?.parentFrame()) return cover;
-  return whatCovers(await frame.frameElement());
+  return frame?.parentFrame() ? whatCovers(await frame.frameElement()) : null;
 }
 
-/** Runs in the page. The words of what lies over an element; null when nothing does. */
-function coverOf(element: Element): string | null {
+/** Runs in the page. */
+function coverOf(element: Element): Element | null {
   element.scrollIntoView({ block: 'center', inline: 'center' });
   const { x, y, width, height } = element.getBoundingClientRect();
   let cover = element.ownerDocument.elementFromPoint(x + width / 2, y + height / 2);
   if (!cover || cover.contains(element) || element.contains(cover)) return null;
   while (cover.parentElement && !cover.parentElement.contains(element)) cover = cover.parentElement;
-  return (cover as HTMLElement).innerText ?? '';
+  return cover;
 }

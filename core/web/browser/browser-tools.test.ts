@@ -81,7 +81,7 @@ describe.skipIf(!chromiumPath)("a project's browser", { timeout: 120_000 }, () =
     const { call } = await browsingKelvo();
     await call('browser_open', { url: site.url });
     const book = (agree_to?: string) => call('browser_click', { target: 'Book', agree_to });
-    expect(await book()).toContain('The page asked “Really book?”, and was told No.');
+    expect(await book()).toMatch(/was told No\. .*: “Really book\?”/);
     expect(await book('Really pay?')).not.toContain('Booked');
     expect(await book('really book?')).toContain('Booked');
 

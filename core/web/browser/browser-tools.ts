@@ -46,7 +46,7 @@ export function browserTools(pool: BrowserPool, vault: Vault): Tool[] {
         agree_to: z
           .string()
           .trim()
-          .max(500)
+          .max(1000)
           .optional()
           .describe(
             'A question that the page asked when this was clicked, word for word, to answer it with Yes',

@@ -1,7 +1,8 @@
 import type { Dialog, Page } from 'playwright-core';
-import { collapseSpaces, truncate } from '../../foundation/text/text.ts';
+import { collapseSpaces } from '../../foundation/text/text.ts';
 
-const LONGEST_QUESTION = 500;
+/** A page can ask without end. */
+const MOST_TOLD = 5;
 
 const byPage = new WeakMap<Page, Dialogs>();
 
@@ -38,26 +39,28 @@ export class Dialogs {
   }
 
   async #answer(dialog: Dialog): Promise<void> {
-    const message = truncate(collapseSpaces(dialog.message()), LONGEST_QUESTION);
+    const message = collapseSpaces(dialog.message());
+    const note = (told: string) => {
+      this.#told = [...this.#told, `${told}: “${message}”`].slice(-MOST_TOLD);
+    };
     switch (dialog.type()) {
       case 'beforeunload':
         return dialog.accept();
       case 'alert':
-        this.#told.push(`The page said: “${message}”`);
+        note('The page said');
         return dialog.accept();
       case 'prompt':
-        this.#told.push(
-          `The page asked for an answer to “${message}”, and got none: it can't be typed here.`,
+        note("The page asked for words that can't be typed here, and got none");
+        return dialog.dismiss();
+      default:
+        if (this.#agreedTo && plain(message) === this.#agreedTo) {
+          note('The page asked a question, and was told Yes');
+          return dialog.accept();
+        }
+        note(
+          'The page asked a question, and was told No. To say Yes, click the same again with agree_to set to it',
         );
         return dialog.dismiss();
-      default: {
-        const isAgreed = this.#agreedTo !== '' && plain(message) === this.#agreedTo;
-        const how = isAgreed
-          ? 'Yes.'
-          : 'No. To agree, click the same again with agree_to set to that question.';
-        this.#told.push(`The page asked “${message}”, and was told ${how}`);
-        return isAgreed ? dialog.accept() : dialog.dismiss();
-      }
     }
   }
 }

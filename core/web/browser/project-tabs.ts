@@ -17,6 +17,7 @@ import { withoutSecrets } from './sign-in/saved-login.ts';
 import { checkAddress, isWebPage, SignInError } from './sign-in/sign-in-address.ts';
 
 const STEP_MS = 90_000;
+const LONGEST_NEWS = 1200;
 const NO_PAGE = 'No page is open. Use browser_open first.';
 const OWNER_SIGNS_IN =
   'They are signing in to a site in your browser right now. Wait a few minutes, then try again.';
@@ -59,8 +60,8 @@ export class ProjectTabs {
     });
   }
 
-  /** What the step answers comes before the page. */
-  use(context: ToolContext, step: (page: Page) => Promise<string | void>): Promise<ToolResult> {
+  /** A text that the step answers with comes before the page. */
+  use(context: ToolContext, step: (page: Page) => Promise<unknown>): Promise<ToolResult> {
     return this.#answer(context, async () => {
       await this.#address(context);
       return this.#step(context, step);
@@ -73,10 +74,7 @@ export class ProjectTabs {
     throw new Error(this.#pool.isSigningIn(vorl.id) ? OWNER_SIGNS_IN : NO_PAGE);
   }
 
-  async #step(
-    { vorl, task, signal }: ToolContext,
-    step: (page: Page) => Promise<string | void>,
-  ): Promise<string> {
+  async #step({ vorl, task, signal }: ToolContext, step: (page: Page) => Promise<unknown>): Promise<string> {
     const onTab = <Result>(work: (page: Page) => Promise<Result>) => {
       signal.throwIfAborted();
       return this.#pool.withPage(vorl.id, task?.id ?? '', (page) => {
@@ -121,14 +119,10 @@ export class ProjectTabs {
   }
 }
 
-async function readSettled(
-  page: Page,
-  told: string | void,
-  blanked: (text: string) => string,
-): Promise<string> {
+async function readSettled(page: Page, told: unknown, blanked: (text: string) => string): Promise<string> {
   await settled(page);
   if (!isWebPage(page.url())) throw new Error(UNREACHABLE);
   const text = await readOpenPage(page, blanked);
-  const news = [told ?? '', ...(Dialogs.of(page)?.take() ?? [])].filter(Boolean);
-  return [...news.map(blanked), text].join('\n\n');
+  const news = [...(typeof told === 'string' && told ? [told] : []), ...(Dialogs.of(page)?.take() ?? [])];
+  return [...news.map((each) => truncate(blanked(each), LONGEST_NEWS)), text].join('\n\n');
 }
