@@ -42,7 +42,11 @@ test.skipIf(!chromiumPath)(
 
     feed += `<entry><title>Re: Soup &amp; tea</title><summary>Yes</summary><issued>${new Date().toISOString()}</issued>
     <id>1</id><author><name>Kim</name><email>kim+a@friends.test</email></author></entry>`;
-    expect((await mail.checkWatches()).heard).toMatchObject([{ mail: { from: 'Kim', snippet: 'Yes' } }]);
+    await mail.checkWatches();
+    // The runtime looks too, and may have been quicker.
+    await expect
+      .poll(() => mail.watches.recentlyHeard(vorl.id), { timeout: 20_000 })
+      .toMatchObject([{ heard: { from: 'Kim', snippet: 'Yes' } }]);
 
     // The browser goes between the press and the confirmation.
     compose = COMPOSE.replace("'Message sent'", "''");
