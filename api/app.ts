@@ -34,7 +34,7 @@ import { slackRoutes } from './routes/slack.ts';
 import { type StatusOptions, settingsRoutes, statusRoutes } from './routes/status-and-settings.ts';
 import { webhookRoutes } from './routes/webhooks.ts';
 import { whatsappRoutes } from './routes/whatsapp.ts';
-import type { ErrorView, HealthView } from './views.ts';
+import type { ErrorView } from './views.ts';
 
 export interface CreateAppOptions extends StatusOptions, SyncRoles {
   modelSetup?: ModelSetup;
@@ -68,7 +68,7 @@ export function createApp(
   app.use('/api/*', changeOnlyFromOwnPages);
   if (apiToken) app.use('/api/*', askForToken(apiToken));
 
-  app.get('/api/health', (c) => c.json({ ok: true, version } satisfies HealthView));
+  app.get('/api/health', (c) => c.json({ ok: true, version }));
   const routes = routeContext(app, runtime);
   statusRoutes(routes, { cloud, claude });
   settingsRoutes(routes);

@@ -1,12 +1,20 @@
 import type { Context } from 'hono';
+import type { ContentfulStatusCode } from 'hono/utils/http-status';
 import type { z } from 'zod';
 import { RuntimeError } from '../core/foundation/errors.ts';
 import { readStart } from '../core/foundation/read-start.ts';
 import { clamp } from '../core/foundation/vocabulary/clamp.ts';
+import type { Refused } from './answers.ts';
+import type { ErrorView } from './views.ts';
 
 /** A request that is refused by its route; the message is a whole sentence for the owner. */
 export class HttpError extends RuntimeError {
   override readonly name = 'HttpError';
+}
+
+/** Answers a failure that is more than a sentence, in place of whatever the route answers otherwise. */
+export function refused(c: Context, failure: ErrorView, status: ContentfulStatusCode): Refused {
+  return c.json(failure, status) as Response as Refused;
 }
 
 /** What was looked for, or a refusal that says what is missing. */

@@ -1,12 +1,13 @@
-import type { Context, Hono } from 'hono';
+import type { Context } from 'hono';
 import type { Message, Vorl } from '../core/foundation/vocabulary/records.ts';
 import type { VorlRuntime } from '../core/runtime/runtime.ts';
+import type { Routes } from './answers.ts';
 import { found } from './http.ts';
 import { eventStream } from './streams/event-stream.ts';
 
 /** What the routes of one kind are built with. */
 export interface RouteContext {
-  app: Hono;
+  app: Routes;
   runtime: VorlRuntime;
   /** The vorl or message whose id the path holds, or a refusal. */
   vorlOf(c: Context): Vorl;
@@ -15,7 +16,7 @@ export interface RouteContext {
   events(c: Context, only: string | null): Response;
 }
 
-export function routeContext(app: Hono, runtime: VorlRuntime): RouteContext {
+export function routeContext(app: Routes, runtime: VorlRuntime): RouteContext {
   const { store, bus } = runtime;
   return {
     app,

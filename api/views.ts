@@ -1,11 +1,20 @@
 // What the API answers, for those who ask it. Types only; a record answered as it is stored has its type in records.ts.
 
+import type { SlackStatus } from '../core/channels/slack/slack-channel.ts';
+import type { slackManifest } from '../core/channels/slack/slack-manifest.ts';
+import type { AccountDevices } from '../core/devices/account/client.ts';
+import type { FamilyView } from '../core/devices/family/links/link-view.ts';
+import type { CycleResult } from '../core/devices/family/relay/cycle.ts';
+import type { ComputerStatus } from '../core/devices/sync/client.ts';
+import type { PairedPhone } from '../core/devices/sync/host.ts';
+import type { FileFacts, FolderSuggestion } from '../core/files/folders/host-files.ts';
 import type { RuntimeEvent, TypingEvent } from '../core/foundation/events.ts';
 import type { DocumentRef } from '../core/foundation/vocabulary/message-data.ts';
 import type {
   Activity,
   Approval,
   Document,
+  FolderGrant,
   Message,
   Owner,
   Task,
@@ -104,3 +113,32 @@ export interface PollView {
   /** Events were missed: read everything again. */
   reset: boolean;
 }
+
+export type DevicesView = Pick<AccountDevices, 'email' | 'devices'> & { thisDevice: string };
+
+export type RefreshedFamilyView = FamilyView & CycleResult;
+
+/** How far the pairing has come that this phone began. */
+export interface ConnectState {
+  phase: 'idle' | 'connecting' | 'done' | 'failed';
+  received: number;
+  error: string | null;
+}
+
+export type SyncView =
+  | { role: 'computer'; name: string; listening: boolean; phones: PairedPhone[] }
+  | ({ role: 'phone'; connecting: ConnectState } & ComputerStatus)
+  | { role: null };
+
+export interface FoldersView {
+  folders: FolderGrant[];
+  suggestions: FolderSuggestion[];
+}
+
+export type FileInfoView = Pick<FileFacts, 'absolute' | 'name' | 'bytes' | 'type'>;
+
+/** The status is there when the server was started with Slack's tokens. */
+export type SlackView = {
+  configured: boolean;
+  manifest: ReturnType<typeof slackManifest>;
+} & Partial<SlackStatus>;

@@ -3,13 +3,10 @@
 import type { Context } from 'hono';
 import type { ContentfulStatusCode } from 'hono/utils/http-status';
 import { z } from 'zod';
-import type { AccountDevices } from '../../core/devices/account/client.ts';
 import { AccountProblem, type AccountProblemKind } from '../../core/devices/account/problem.ts';
-import { readJsonBody } from '../http.ts';
+import type { Refused, Route } from '../answers.ts';
+import { readJsonBody, refused } from '../http.ts';
 import type { RouteContext } from '../route-context.ts';
-import type { ErrorView } from '../views.ts';
-
-export type DevicesView = Pick<AccountDevices, 'email' | 'devices'> & { thisDevice: string };
 
 const ACCOUNT_PROBLEM_STATUS: Record<AccountProblemKind, ContentfulStatusCode> = {
   invalid: 400,
@@ -32,9 +29,15 @@ const recoverBody = signInBody.extend({ recoveryKey: z.string().trim().min(10).m
 const newPasswordBody = passwordBody.extend({ newPassword: anyPassword });
 const deviceBody = z.object({ device: z.string().min(1).max(80) });
 
+type AccountWork = Route extends infer One
+  ? One extends `POST /api/account/${infer Work}`
+    ? Work
+    : never
+  : never;
+
 export function accountRoutes({ app, runtime: { account } }: RouteContext): void {
   /** Answers with the status after the work, and with whatever the work adds to it. */
-  function post(path: string, work: (c: Context) => Promise<unknown>): void {
+  function post(path: AccountWork, work: (c: Context) => Promise<unknown>): void {
     app.post(`/api/account/${path}`, (c) =>
       work(c).then(
         (more) => c.json({ ...(more as object), ...account.status() }),
@@ -47,8 +50,7 @@ export function accountRoutes({ app, runtime: { account } }: RouteContext): void
 
   app.get('/api/account/devices', (c) =>
     account.devices().then(
-      ({ email, devices = [], device }) =>
-        c.json({ email, devices, thisDevice: device } satisfies DevicesView),
+      ({ email, devices = [], device }) => c.json({ email, devices, thisDevice: device }),
       (error) => accountProblemAnswer(c, error),
     ),
   );
@@ -82,11 +84,8 @@ export function accountRoutes({ app, runtime: { account } }: RouteContext): void
   post('delete', async (c) => account.deleteAccount((await readJsonBody(c, passwordBody)).password));
 }
 
-function accountProblemAnswer(c: Context, error: unknown): Response {
+function accountProblemAnswer(c: Context, error: unknown): Refused {
   if (!(error instanceof AccountProblem)) throw error;
   const { message, kind, retryAfterSeconds } = error;
-  return c.json(
-    { error: message, kind, retryAfterSeconds } satisfies ErrorView,
-    ACCOUNT_PROBLEM_STATUS[kind],
-  );
+  return refused(c, { error: message, kind, retryAfterSeconds }, ACCOUNT_PROBLEM_STATUS[kind]);
 }

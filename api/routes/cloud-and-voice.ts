@@ -1,4 +1,3 @@
-import type { Context } from 'hono';
 import { z } from 'zod';
 import { CLAUDE_KEY_PREFIX, isClaudeKey } from '../../core/foundation/text/key-forms.ts';
 import { errorMessage } from '../../core/foundation/text/text.ts';
@@ -85,8 +84,10 @@ export function cloudRoutes({ app, runtime }: RouteContext, setup?: CloudSetup):
     return c.json({ ok: true, ...cloud.state() });
   });
 
-  app.get('/api/cloud/key', (c) => showAccountKey(c, available(setup).showKey()));
-  app.post('/api/cloud/key/new', (c) => showAccountKey(c, available(setup).newKey()));
+  app.get('/api/cloud/key', async (c) => c.json(await shownKey(available(setup).showKey()), 200, UNSTORED));
+  app.post('/api/cloud/key/new', async (c) =>
+    c.json(await shownKey(available(setup).newKey()), 200, UNSTORED),
+  );
 
   app.post('/api/cloud/restore', async (c) => {
     const cloud = available(setup);
@@ -127,10 +128,12 @@ export function cloudView({ family }: RouteContext['runtime'], cloud?: CloudSetu
   return cloud ? { available: true, ...cloud.state(), managed: family.managed() } : { available: false };
 }
 
-async function showAccountKey(c: Context, asked: Promise<AccountKey>): Promise<Response> {
+const UNSTORED = { 'cache-control': 'no-store' };
+
+async function shownKey(asked: Promise<AccountKey>): Promise<{ key: string }> {
   const answer = await asked.catch(refuse(502));
   if ('none' in answer) throw new HttpError(answer.none, 409);
-  return c.json(answer, 200, { 'cache-control': 'no-store' });
+  return answer;
 }
 
 function available(cloud?: CloudSetup): CloudSetup {

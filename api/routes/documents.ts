@@ -1,6 +1,5 @@
 import { found } from '../http.ts';
 import type { RouteContext } from '../route-context.ts';
-import type { DocumentView } from '../views.ts';
 
 const MISSING = "That document isn't here.";
 
@@ -12,7 +11,7 @@ export function documentRoutes({ app, runtime, vorlOf }: RouteContext): void {
   app.get('/api/documents/:id', (c) => {
     const document = found(store.getDocument(c.req.param('id')), MISSING);
     const project = document.taskId ? store.getTask(document.taskId) : null;
-    return c.json({ ...document, projectTitle: project?.title ?? null } satisfies DocumentView);
+    return c.json({ ...document, projectTitle: project?.title ?? null });
   });
 
   app.delete('/api/documents/:id', (c) => {

@@ -1,12 +1,8 @@
 import { z } from 'zod';
-import type { FamilyView } from '../../core/devices/family/links/link-view.ts';
 import { AGE_BANDS, instantSchema, nameSchema, policySchema } from '../../core/devices/family/policy.ts';
-import type { CycleResult } from '../../core/devices/family/relay/cycle.ts';
 import { CLOCK_TIME } from '../../core/foundation/text/local-time.ts';
 import { readJsonBody } from '../http.ts';
 import type { RouteContext } from '../route-context.ts';
-
-export type RefreshedFamilyView = FamilyView & CycleResult;
 
 const time = z.string().regex(CLOCK_TIME, 'Pick a time, like 16:00.');
 
@@ -47,7 +43,7 @@ export function familyRoutes({ app, runtime }: RouteContext): void {
   app.get('/api/family', (c) => c.json(family.view()));
   app.post('/api/family/refresh', async (c) => {
     const { problem } = await family.tick({ force: true });
-    return c.json({ ...family.view(), problem } satisfies RefreshedFamilyView);
+    return c.json({ ...family.view(), problem });
   });
 
   app.post('/api/family/invite', async (c) => c.json(family.invite(await readJsonBody(c, inviteBody))));

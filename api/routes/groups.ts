@@ -21,6 +21,8 @@ export function groupRoutes({ app, runtime, events }: RouteContext): void {
     return found(group?.ownerId === ownerId() ? group : null, 'Group not found.');
   }
 
+  const summaryOf = (groupId: string) => found(groups.summary(groupId), 'Group not found.');
+
   app.get('/api/groups', (c) => {
     const owner = ownerId();
     return c.json(owner ? groups.summaries(owner) : []);
@@ -30,16 +32,16 @@ export function groupRoutes({ app, runtime, events }: RouteContext): void {
     const owner = ownerId();
     if (!owner) throw new HttpError('Set yourself up first.', 409);
     const { vorlIds, name } = await readJsonBody(c, newGroup);
-    return c.json(groups.summary(groups.create(owner, vorlIds, name).id), 201);
+    return c.json(summaryOf(groups.create(owner, vorlIds, name).id), 201);
   });
 
-  app.get('/api/groups/:id', (c) => c.json(groups.summary(groupOf(c).id)));
+  app.get('/api/groups/:id', (c) => c.json(summaryOf(groupOf(c).id)));
 
   app.patch('/api/groups/:id', async (c) => {
     const { id } = groupOf(c);
     const { name, replyMode } = await readJsonBody(c, groupChange);
     groups.update(id, name, replyMode);
-    return c.json(groups.summary(id));
+    return c.json(summaryOf(id));
   });
 
   app.delete('/api/groups/:id', async (c) => {
@@ -51,13 +53,13 @@ export function groupRoutes({ app, runtime, events }: RouteContext): void {
     const { id } = groupOf(c);
     const { vorlId } = await readJsonBody(c, newMember);
     groups.addMember(id, vorlId);
-    return c.json(groups.summary(id));
+    return c.json(summaryOf(id));
   });
 
   app.delete('/api/groups/:id/members/:vorlId', (c) => {
     const { id } = groupOf(c);
     groups.removeMember(id, c.req.param('vorlId'));
-    return c.json(groups.summary(id));
+    return c.json(summaryOf(id));
   });
 
   app.get('/api/groups/:id/messages', (c) => c.json(store.listMessages(groupOf(c).id, readPaging(c))));

@@ -17,10 +17,10 @@ const playbookChange = z
 const learning = z.object({ enabled: z.boolean() });
 
 export function learnedRoutes({ app, runtime: { learned, writing }, vorlOf }: RouteContext): void {
-  /** Answers a change, and has the owner's other windows follow. */
-  function changed(c: Context, answer: object = { ok: true }): Response {
+  /** Has the owner's other windows follow a change, and gives its answer. */
+  function changed<Answer>(c: Context, answer: Answer): Answer {
     writing.listsChanged(vorlOf(c).id);
-    return c.json(answer);
+    return answer;
   }
 
   app.get('/api/vorls/:id/learned', (c) => c.json(learned.view(vorlOf(c).id)));
@@ -28,41 +28,41 @@ export function learnedRoutes({ app, runtime: { learned, writing }, vorlOf }: Ro
   app.put('/api/vorls/:id/learning', async (c) => {
     const { id } = vorlOf(c);
     learned.setEnabled(id, (await readJsonBody(c, learning)).enabled);
-    return changed(c, { enabled: learned.enabled(id) });
+    return c.json(changed(c, { enabled: learned.enabled(id) }));
   });
 
   app.post('/api/vorls/:id/learned/reset', (c) => {
     const { id } = vorlOf(c);
     const forgot = learned.forget(id);
-    return changed(c, { ...learned.view(id), forgot });
+    return c.json(changed(c, { ...learned.view(id), forgot }));
   });
 
   app.patch('/api/vorls/:id/learned/:noteId', async (c) => {
     const { id } = vorlOf(c);
     const { content, pinned } = await readJsonBody(c, lessonChange);
-    return changed(c, learned.lessons.edit(id, c.req.param('noteId'), { text: content, pinned }));
+    return c.json(changed(c, learned.lessons.edit(id, c.req.param('noteId'), { text: content, pinned })));
   });
 
   app.delete('/api/vorls/:id/learned/:noteId', (c) => {
     const isRemoved = learned.lessons.remove(vorlOf(c).id, c.req.param('noteId'));
     if (!isRemoved) throw new HttpError("That isn't something it learned.", 404);
-    return changed(c);
+    return c.json(changed(c, { ok: true }));
   });
 
   app.patch('/api/vorls/:id/learned/playbooks/:name', async (c) => {
     const { id } = vorlOf(c);
     const change = await readJsonBody(c, playbookChange);
-    return changed(c, learned.playbooks.edit(id, c.req.param('name'), change));
+    return c.json(changed(c, learned.playbooks.edit(id, c.req.param('name'), change)));
   });
 
   app.delete('/api/vorls/:id/learned/playbooks/:name', (c) => {
     learned.playbooks.remove(vorlOf(c).id, c.req.param('name'));
-    return changed(c);
+    return c.json(changed(c, { ok: true }));
   });
 
   app.delete('/api/vorls/:id/learned/senders/:address', (c) => {
     const isForgotten = learned.senders.forget(vorlOf(c).id, c.req.param('address'));
     if (!isForgotten) throw new HttpError("It hasn't learned anything about that sender.", 404);
-    return changed(c);
+    return c.json(changed(c, { ok: true }));
   });
 }

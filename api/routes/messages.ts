@@ -62,6 +62,6 @@ export function messageRoutes({ app, runtime, vorlOf, messageOf }: RouteContext)
     const { answer } = await readJsonBody(c, questionAnswer);
     const isTaken = runtime.waitingCalls.answerQuestion(id, answer, vorlId);
     if (!isTaken) throw new HttpError("This question isn't open anymore.", 409);
-    return c.json(store.getMessage(id));
+    return c.json(messageOf(c));
   });
 }

@@ -18,7 +18,6 @@ import {
   responsibilitiesSchema,
   toneSchema,
 } from '../schemas.ts';
-import type { CallView, StateView, VorlView } from '../views.ts';
 
 const MOST_VORLS = 20;
 
@@ -45,7 +44,7 @@ export function ownerAndVorlRoutes({ app, runtime, vorlOf }: RouteContext): void
 
   app.get('/api/state', (c) => {
     const owner = theOwner();
-    return c.json({ owner: owner ?? null, vorls: vorlsOf(owner) } satisfies StateView);
+    return c.json({ owner: owner ?? null, vorls: vorlsOf(owner) });
   });
 
   app.post('/api/onboard', async (c) => {
@@ -86,7 +85,7 @@ export function ownerAndVorlRoutes({ app, runtime, vorlOf }: RouteContext): void
         running: open.filter(({ status }) => status === 'running').length,
       },
       thinking: runtime.conversations.isThinking(vorl.id),
-    } satisfies VorlView);
+    });
   });
 
   app.patch('/api/vorls/:id', async (c) => {
@@ -115,7 +114,7 @@ export function ownerAndVorlRoutes({ app, runtime, vorlOf }: RouteContext): void
     return c.json({ ok: true }, 202);
   });
 
-  app.post('/api/vorls/:id/calls', (c) => c.json(runtime.calls.open(vorlOf(c).id) satisfies CallView, 201));
+  app.post('/api/vorls/:id/calls', (c) => c.json(runtime.calls.open(vorlOf(c).id), 201));
   app.post('/api/vorls/:id/calls/:callId/end', (c) =>
     c.json(runtime.calls.end(vorlOf(c).id, c.req.param('callId'))),
   );

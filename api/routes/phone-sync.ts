@@ -1,13 +1,13 @@
 // Pairing a phone with a computer, from either end.
 
 import { z } from 'zod';
-import type { ComputerStatus, SyncClient } from '../../core/devices/sync/client.ts';
-import type { PairedPhone, SyncHost } from '../../core/devices/sync/host.ts';
+import type { SyncClient } from '../../core/devices/sync/client.ts';
+import type { SyncHost } from '../../core/devices/sync/host.ts';
 import { SyncProblem } from '../../core/devices/sync/protocol.ts';
 import { errorMessage } from '../../core/foundation/text/text.ts';
-import { HttpError, readJsonBody } from '../http.ts';
+import { HttpError, readJsonBody, refused } from '../http.ts';
 import type { RouteContext } from '../route-context.ts';
-import type { ErrorView } from '../views.ts';
+import type { ConnectState, SyncView } from '../views.ts';
 
 /** A computer's side, with the listener that phones reach it by. */
 export interface PhonePairing {
@@ -21,18 +21,6 @@ export interface SyncRoles {
   sync?: PhonePairing;
   phoneSync?: SyncClient;
 }
-
-/** How far the pairing has come that this phone began. */
-export interface ConnectState {
-  phase: 'idle' | 'connecting' | 'done' | 'failed';
-  received: number;
-  error: string | null;
-}
-
-export type SyncView =
-  | { role: 'computer'; name: string; listening: boolean; phones: PairedPhone[] }
-  | ({ role: 'phone'; connecting: ConnectState } & ComputerStatus)
-  | { role: null };
 
 const connectBody = z.object({ code: z.string().min(10).max(4000) });
 
@@ -99,7 +87,7 @@ export function syncRoutes({ app }: RouteContext, { sync, phoneSync }: SyncRoles
       return c.json({ ...(await asPhone().syncNow()), ...status() });
     } catch (error) {
       if (!(error instanceof SyncProblem)) throw error;
-      return c.json({ error: error.message, kind: error.kind } satisfies ErrorView, 409);
+      return refused(c, { error: error.message, kind: error.kind }, 409);
     }
   });
 

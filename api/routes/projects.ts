@@ -6,7 +6,6 @@ import { OPEN_STATUSES } from '../../core/foundation/vocabulary/project-statuses
 import type { Task } from '../../core/foundation/vocabulary/records.ts';
 import { found, readJsonBody, readLimit } from '../http.ts';
 import type { RouteContext } from '../route-context.ts';
-import type { TaskView } from '../views.ts';
 
 const decisionBody = z.object({
   decision: z.enum(['approve', 'deny', 'done', 'skip']),
@@ -33,7 +32,7 @@ export function projectRoutes({ app, runtime, vorlOf }: RouteContext): void {
       approvals: store.approvalsForTask(task.id),
       helpers: store.listTasks(task.vorlId).filter(({ parentId }) => parentId === task.id),
       document: document && documentRefOf(document),
-    } satisfies TaskView);
+    });
   });
 
   app.post('/api/tasks/:id/cancel', (c) => {

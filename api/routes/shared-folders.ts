@@ -4,19 +4,11 @@ import type { Context } from 'hono';
 import { z } from 'zod';
 import { isActiveContent, isShowable } from '../../core/files/file-types.ts';
 import { FilesError } from '../../core/files/folders/files-error.ts';
-import type { FileFacts, FolderSuggestion } from '../../core/files/folders/host-files.ts';
-import type { FolderGrant } from '../../core/foundation/vocabulary/records.ts';
+import type { FileFacts } from '../../core/files/folders/host-files.ts';
 import { sameOriginOnly } from '../access.ts';
 import { downloadHeaders } from '../downloads.ts';
 import { HttpError, readJsonBody } from '../http.ts';
 import type { RouteContext } from '../route-context.ts';
-
-export interface FoldersView {
-  folders: FolderGrant[];
-  suggestions: FolderSuggestion[];
-}
-
-export type FileInfoView = Pick<FileFacts, 'absolute' | 'name' | 'bytes' | 'type'>;
 
 const access = z.string().max(20);
 const newShare = z.object({ path: z.string().max(4096), access: access.optional() });
@@ -25,7 +17,7 @@ export function fileRoutes({ app, runtime: { hostFiles }, vorlOf }: RouteContext
   app.get('/api/vorls/:id/folders', async (c) => {
     const { id } = vorlOf(c);
     const suggestions = await hostFiles.suggestions(id);
-    return c.json({ folders: hostFiles.grants(id), suggestions } satisfies FoldersView);
+    return c.json({ folders: hostFiles.grants(id), suggestions });
   });
 
   app.post('/api/vorls/:id/folders', async (c) => {
@@ -47,7 +39,7 @@ export function fileRoutes({ app, runtime: { hostFiles }, vorlOf }: RouteContext
 
   app.get('/api/vorls/:id/files/info', async (c) => {
     const { absolute, name, bytes, type } = await hostFiles.fileInfo(...askedFile(c)).catch(refuseToOpen);
-    return c.json({ absolute, name, bytes, type } satisfies FileInfoView);
+    return c.json({ absolute, name, bytes, type });
   });
 
   app.get('/api/vorls/:id/files', async (c) => {

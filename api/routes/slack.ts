@@ -1,14 +1,8 @@
 import { z } from 'zod';
-import type { SlackChannel, SlackStatus } from '../../core/channels/slack/slack-channel.ts';
-import type { slackManifest } from '../../core/channels/slack/slack-manifest.ts';
+import type { SlackChannel } from '../../core/channels/slack/slack-channel.ts';
 import { HttpError, readJsonBody } from '../http.ts';
 import type { RouteContext } from '../route-context.ts';
-
-/** The status is there when the server was started with Slack's tokens. */
-export type SlackView = {
-  configured: boolean;
-  manifest: ReturnType<typeof slackManifest>;
-} & Partial<SlackStatus>;
+import type { SlackView } from '../views.ts';
 
 const notifyBody = z.object({ notify: z.boolean() });
 

@@ -4,7 +4,7 @@ import { within } from '../../core/foundation/time-limits.ts';
 import { SAVED_BUDGET } from '../../core/models/router.ts';
 import { CLAUDE_UNREACHABLE } from '../../core/runtime/cloud/cloud-service.ts';
 import type { CloudSetup } from '../../core/runtime/cloud/cloud-setup.ts';
-import type { StatusView, ToolView, VorlsSettingsView, WebSettingsView } from '../brain-views.ts';
+import type { ToolView, VorlsSettingsView, WebSettingsView } from '../brain-views.ts';
 import { readJsonBody } from '../http.ts';
 import type { RouteContext } from '../route-context.ts';
 import { type ClaudeKeySetting, cloudView } from './cloud-and-voice.ts';
@@ -40,7 +40,7 @@ export function statusRoutes({ app, runtime }: RouteContext, { cloud, claude }: 
       usage: store.usageSummary(new Date(Date.now() - USAGE_SPAN_MS).toISOString()),
       browser: { available: runtime.browser !== null },
       web: webSettings(runtime),
-    } satisfies StatusView);
+    });
   });
 
   app.get('/api/tools', (c) =>

@@ -1,11 +1,11 @@
 // A closed app can't wake itself, so alarms and a guardian's reminders are handed to the phone to ring.
 
-import type { FamilyLink, FamilyView } from '../../core/devices/family/links/link-view.ts';
+import type { FamilyLink } from '../../core/devices/family/links/link-view.ts';
 import { consoleLogger as log } from '../../core/foundation/logger.ts';
 import { errorMessage } from '../../core/foundation/text/text.ts';
 import { ALARM } from '../../core/foundation/vocabulary/alarm.ts';
 import type { Routine } from '../../core/foundation/vocabulary/records.ts';
-import { path, request } from '../../ui/client/request.ts';
+import { request } from '../../ui/client/request.ts';
 import { api } from '../../ui/client/requests/api.ts';
 import { transport } from '../../ui/client/transport.ts';
 import type { PhoneNotifications } from '../../ui/kit/device/platform.ts';
@@ -72,7 +72,7 @@ function refresh(phone: NotificationSchedule): Promise<void> {
 }
 
 async function scheduleReminders(phone: NotificationSchedule): Promise<void> {
-  const { links } = await request<FamilyView>('GET', '/api/family');
+  const { links } = await request('GET /api/family');
   const link = links.find(({ role }) => role === 'child');
   await replaceMarked(phone, REMINDER_MARK, reminderNotifications(link, Date.now()));
 }
@@ -81,7 +81,7 @@ async function scheduleAlarms(phone: NotificationSchedule): Promise<void> {
   const awake = (await api.state()).vorls.filter(({ status }) => status === 'active');
   const lists = await Promise.all(
     awake.map(async ({ id, name }) =>
-      alarmNotifications(name, await request<Routine[]>('GET', path`/api/vorls/${id}/routines`), Date.now()),
+      alarmNotifications(name, await request('GET /api/vorls/:id/routines', { id }), Date.now()),
     ),
   );
   const alarms = lists.flat().slice(0, MOST_AT_ONCE);

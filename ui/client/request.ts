@@ -1,3 +1,4 @@
+import type { Answers, NamesIn, Route } from '../../api/answers.ts';
 import type { ErrorView } from '../../api/views.ts';
 import { Refusal } from '../kit/actions/refusal.ts';
 import { recall } from '../kit/device/remembered.ts';
@@ -26,11 +27,37 @@ export class ApiError extends Refusal {
 /** Whether the core answered that there is no such thing. */
 export const isNotFound = (error: unknown): boolean => error instanceof ApiError && error.status === 404;
 
-/** Sends JSON and answers JSON, or null where the answer is empty. Without a connection it fails as `fetch` does. */
-export async function request<Answer>(method: string, path: string, body?: unknown): Promise<Answer> {
+type Value = string | number | boolean | undefined;
+/** What an address leaves open, and for its query what else the route can be told. */
+type Told<Asked extends Route> = Record<NamesIn<Asked>, string> & Record<string, Value>;
+
+/**
+ * Asks a route of the core, as `api/answers.ts` lists them: `request('GET /api/vorls/:id', { id })`. Sends JSON and answers
+ * JSON, or null where the answer is empty. Without a connection it fails as `fetch` does.
+ */
+export async function request<Asked extends Route>(
+  route: Asked,
+  ...[told, body]: NamesIn<Asked> extends never
+    ? [told?: Record<string, Value>, body?: unknown]
+    : [told: Told<Asked>, body?: unknown]
+): Promise<Answers[Asked]> {
+  const [method = '', address = ''] = route.split(' ');
   const json = { body: JSON.stringify(body), headers: { 'content-type': 'application/json' } };
-  const text = await (await rawRequest(method, path, body === undefined ? {} : json)).text();
-  return (text ? JSON.parse(text) : null) as Answer;
+  const response = await rawRequest(method, addressOf(address, told), body === undefined ? {} : json);
+  const text = await response.text();
+  return (text ? JSON.parse(text) : null) as Answers[Asked];
+}
+
+/** Encodes all that is put in: some ids are read from the page's own address, which anyone can write into a link. */
+function addressOf(address: string, told: Record<string, Value> = {}): string {
+  const query = new URLSearchParams();
+  let path = address;
+  for (const [name, value] of Object.entries(told)) {
+    const open = new RegExp(`:${name}(?=/|$)`);
+    if (open.test(path)) path = path.replace(open, () => encodeURIComponent(String(value)));
+    else if (value !== undefined) query.set(name, String(value));
+  }
+  return query.size > 0 ? `${path}?${query}` : path;
 }
 
 interface RawBody {

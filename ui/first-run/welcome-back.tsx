@@ -1,5 +1,5 @@
 import { useState } from 'react';
-import type { AccountAnswer } from '../client/requests/account.ts';
+import type { AccountAnswer } from '../../api/answers.ts';
 import { RecoveryKeySheet } from '../settings/account/account-dialogs.tsx';
 import { AccountForm } from '../settings/account/account-form.tsx';
 

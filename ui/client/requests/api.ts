@@ -1,9 +1,7 @@
 import type { z } from 'zod';
 import type { newVorlSchema, onboardingSchema } from '../../../api/schemas.ts';
-import type { ChatSummary, Decision, StateView, TaskView, VorlView } from '../../../api/views.ts';
+import type { Decision } from '../../../api/views.ts';
 import type { Reaction, VoiceNote } from '../../../core/foundation/vocabulary/message-data.ts';
-import type { RelationshipView } from '../../../core/foundation/vocabulary/play.ts';
-import type { Approval, Message, Owner, Task, Vorl } from '../../../core/foundation/vocabulary/records.ts';
 import { path, request, withToken } from '../request.ts';
 
 export type NewVorl = z.input<typeof newVorlSchema>;
@@ -25,39 +23,38 @@ export const MESSAGE_PAGE = 200;
 
 /** The core's routes for the chats and those who talk in them. Other things have clients of their own beside this one. */
 export const api = {
-  state: () => request<StateView>('GET', '/api/state'),
-  onboard: (answers: FirstRun) => request<{ owner: Owner; vorl: Vorl }>('POST', '/api/onboard', answers),
-  seen: () => request('POST', '/api/seen'),
+  state: () => request('GET /api/state'),
+  onboard: (answers: FirstRun) => request('POST /api/onboard', {}, answers),
+  seen: () => request('POST /api/seen'),
 
-  chats: () => request<ChatSummary[]>('GET', '/api/chats'),
-  createVorl: (vorl: NewVorl) => request<Vorl>('POST', '/api/vorls', vorl),
-  vorl: (id: string) => request<VorlView>('GET', path`/api/vorls/${id}`),
-  introduce: (id: string) => request('POST', path`/api/vorls/${id}/introduce`),
-  markRead: (id: string) => request<ChatSummary>('POST', path`/api/vorls/${id}/read`),
+  chats: () => request('GET /api/chats'),
+  createVorl: (vorl: NewVorl) => request('POST /api/vorls', {}, vorl),
+  vorl: (id: string) => request('GET /api/vorls/:id', { id }),
+  introduce: (id: string) => request('POST /api/vorls/:id/introduce', { id }),
+  markRead: (id: string) => request('POST /api/vorls/:id/read', { id }),
   /** Lets the brain get ready while the owner is still typing. */
-  warm: (id: string) => request<null>('POST', path`/api/vorls/${id}/warm`),
-  relationship: (id: string) => request<RelationshipView>('GET', path`/api/vorls/${id}/relationship`),
-  tasks: (id: string) => request<Task[]>('GET', path`/api/vorls/${id}/tasks`),
-  openTasks: (id: string) => request<Task[]>('GET', path`/api/vorls/${id}/tasks?status=open`),
-  task: (taskId: string) => request<TaskView>('GET', path`/api/tasks/${taskId}`),
-  cancelTask: (taskId: string) => request<Task>('POST', path`/api/tasks/${taskId}/cancel`),
-  pendingApprovals: (id: string) =>
-    request<Approval[]>('GET', path`/api/vorls/${id}/approvals?status=pending`),
+  warm: (id: string) => request('POST /api/vorls/:id/warm', { id }),
+  relationship: (id: string) => request('GET /api/vorls/:id/relationship', { id }),
+  tasks: (id: string) => request('GET /api/vorls/:id/tasks', { id }),
+  openTasks: (id: string) => request('GET /api/vorls/:id/tasks', { id, status: 'open' }),
+  task: (taskId: string) => request('GET /api/tasks/:id', { id: taskId }),
+  cancelTask: (taskId: string) => request('POST /api/tasks/:id/cancel', { id: taskId }),
+  pendingApprovals: (id: string) => request('GET /api/vorls/:id/approvals', { id, status: 'pending' }),
 
   /** The newest page, or the newest before a time; oldest first. */
   messages: (id: string, before = '') =>
-    request<Message[]>('GET', path`/api/vorls/${id}/messages?limit=${`${MESSAGE_PAGE}`}&before=${before}`),
+    request('GET /api/vorls/:id/messages', { id, limit: MESSAGE_PAGE, before }),
   send: (id: string, text: string, options: SendOptions = {}) =>
-    request<Message>('POST', path`/api/vorls/${id}/messages`, { text, ...options }),
+    request('POST /api/vorls/:id/messages', { id }, { text, ...options }),
   answer: (questionId: string, answer: string) =>
-    request<Message>('POST', path`/api/messages/${questionId}/answer`, { answer }),
-  accept: (suggestionId: string) => request('POST', path`/api/messages/${suggestionId}/accept`),
-  dismiss: (suggestionId: string) => request('POST', path`/api/messages/${suggestionId}/dismiss`),
+    request('POST /api/messages/:id/answer', { id: questionId }, { answer }),
+  accept: (suggestionId: string) => request('POST /api/messages/:id/accept', { id: suggestionId }),
+  dismiss: (suggestionId: string) => request('POST /api/messages/:id/dismiss', { id: suggestionId }),
   /** With `remember`, the owner isn't asked for such things again. */
   decide: (approvalId: string, decision: Decision, remember?: 'always') =>
-    request<Approval>('POST', path`/api/approvals/${approvalId}`, { decision, remember }),
+    request('POST /api/approvals/:id', { id: approvalId }, { decision, remember }),
   react: (messageId: string, emoji: Reaction | null) =>
-    request<Message>('POST', path`/api/messages/${messageId}/react`, { emoji }),
+    request('POST /api/messages/:id/react', { id: messageId }, { emoji }),
 
   eventsUrl: (id: string) => withToken(path`/api/vorls/${id}/events`),
   allEventsUrl: () => withToken('/api/events'),

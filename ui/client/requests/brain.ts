@@ -1,23 +1,20 @@
-import type { BudgetView, CloudView, SetupView, StatusView } from '../../../api/views.ts';
 import type { CloudChange } from '../../../core/runtime/cloud/cloud-setup.ts';
 import { request } from '../request.ts';
 
 /** What the vorls think with, and what that may cost. */
 export const brainApi = {
-  status: () => request<StatusView>('GET', '/api/status'),
-  setBudget: (monthlyBudgetUsd: number) =>
-    request<BudgetView>('PATCH', '/api/settings/budget', { monthlyBudgetUsd }),
+  status: () => request('GET /api/status'),
+  setBudget: (monthlyBudgetUsd: number) => request('PATCH /api/settings/budget', {}, { monthlyBudgetUsd }),
 
-  setup: () => request<SetupView>('GET', '/api/setup'),
-  chooseModel: (model: string) => request<SetupView>('POST', '/api/setup/model', { model }),
-  cancelDownload: () => request<SetupView>('DELETE', '/api/setup/download'),
+  setup: () => request('GET /api/setup'),
+  chooseModel: (model: string) => request('POST /api/setup/model', {}, { model }),
+  cancelDownload: () => request('DELETE /api/setup/download'),
 
-  saveClaudeKey: (key: string) => request('PUT', '/api/settings/claude', { key }),
-  removeClaudeKey: () => request('DELETE', '/api/settings/claude'),
+  saveClaudeKey: (key: string) => request('PUT /api/settings/claude', {}, { key }),
+  removeClaudeKey: () => request('DELETE /api/settings/claude'),
 
-  cloud: ({ models = false } = {}) =>
-    request<CloudView>('GET', `/api/settings/cloud${models ? '?models=1' : ''}`),
-  setCloud: (change: CloudChange) => request('PATCH', '/api/settings/cloud', change),
-  saveCloudCode: (key: string) => request('PUT', '/api/settings/cloud/key', { key }),
-  removeCloudCode: () => request('DELETE', '/api/settings/cloud/key'),
+  cloud: ({ models = false } = {}) => request('GET /api/settings/cloud', models ? { models: 1 } : {}),
+  setCloud: (change: CloudChange) => request('PATCH /api/settings/cloud', {}, change),
+  saveCloudCode: (key: string) => request('PUT /api/settings/cloud/key', {}, { key }),
+  removeCloudCode: () => request('DELETE /api/settings/cloud/key'),
 };

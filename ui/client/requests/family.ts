@@ -1,32 +1,27 @@
-import type { RefreshedFamilyView } from '../../../api/routes/family.ts';
-import type { FamilyLink, FamilyView } from '../../../core/devices/family/links/link-view.ts';
 import type { Invitation } from '../../../core/devices/family/links/linking.ts';
 import type { PolicyChange } from '../../../core/devices/family/policy.ts';
 import type {
   NewReminder,
   ReminderChange,
 } from '../../../core/devices/family/reminders/guardian-reminders.ts';
-import type { FamilyLimits } from '../../../core/foundation/vocabulary/family.ts';
-import type { Message } from '../../../core/foundation/vocabulary/records.ts';
-import { path, request } from '../request.ts';
+import { request } from '../request.ts';
 
 export const familyApi = {
-  limits: () => request<FamilyLimits>('GET', '/api/limits'),
-  view: () => request<FamilyView>('GET', '/api/family'),
+  limits: () => request('GET /api/limits'),
+  view: () => request('GET /api/family'),
   /** The view after the relay was asked. */
-  refresh: () => request<RefreshedFamilyView>('POST', '/api/family/refresh'),
-  invite: (invitation: Invitation) => request<FamilyLink>('POST', '/api/family/invite', invitation),
-  renew: (id: string) => request<FamilyLink>('POST', path`/api/family/${id}/invite`),
-  join: (code: string) => request<FamilyLink>('POST', '/api/family/join', { code }),
-  update: (id: string, change: PolicyChange) => request<FamilyLink>('PATCH', path`/api/family/${id}`, change),
-  remove: (id: string, force = false) =>
-    request<FamilyView>('DELETE', path`/api/family/${id}` + (force ? '?force=1' : '')),
+  refresh: () => request('POST /api/family/refresh'),
+  invite: (invitation: Invitation) => request('POST /api/family/invite', {}, invitation),
+  renew: (id: string) => request('POST /api/family/:id/invite', { id }),
+  join: (code: string) => request('POST /api/family/join', {}, { code }),
+  update: (id: string, change: PolicyChange) => request('PATCH /api/family/:id', { id }, change),
+  remove: (id: string, force = false) => request('DELETE /api/family/:id', force ? { id, force: 1 } : { id }),
   addReminder: (id: string, reminder: NewReminder) =>
-    request<FamilyLink>('POST', path`/api/family/${id}/reminders`, reminder),
+    request('POST /api/family/:id/reminders', { id }, reminder),
   updateReminder: (id: string, reminderId: string, change: ReminderChange) =>
-    request<FamilyLink>('PATCH', path`/api/family/${id}/reminders/${reminderId}`, change),
+    request('PATCH /api/family/:id/reminders/:rid', { id, rid: reminderId }, change),
   removeReminder: (id: string, reminderId: string) =>
-    request<FamilyLink>('DELETE', path`/api/family/${id}/reminders/${reminderId}`),
+    request('DELETE /api/family/:id/reminders/:rid', { id, rid: reminderId }),
   /** Ticks off a reminder that a parent set. */
-  done: (messageId: string) => request<Message>('POST', path`/api/messages/${messageId}/done`),
+  done: (messageId: string) => request('POST /api/messages/:id/done', { id: messageId }),
 };

@@ -1,17 +1,16 @@
-import type { FileInfoView, FoldersView } from '../../../api/routes/shared-folders.ts';
-import type { FolderAccess, FolderGrant } from '../../../core/foundation/vocabulary/records.ts';
+import type { FolderAccess } from '../../../core/foundation/vocabulary/records.ts';
 import { path, request, withToken } from '../request.ts';
 
 export const foldersApi = {
-  list: (vorlId: string) => request<FoldersView>('GET', path`/api/vorls/${vorlId}/folders`),
+  list: (vorlId: string) => request('GET /api/vorls/:id/folders', { id: vorlId }),
   add: (vorlId: string, share: { path: string; access: FolderAccess }) =>
-    request<FolderGrant>('POST', path`/api/vorls/${vorlId}/folders`, share),
+    request('POST /api/vorls/:id/folders', { id: vorlId }, share),
   setAccess: (vorlId: string, folderId: string, access: FolderAccess) =>
-    request<FolderGrant>('PATCH', path`/api/vorls/${vorlId}/folders/${folderId}`, { access }),
+    request('PATCH /api/vorls/:id/folders/:folderId', { id: vorlId, folderId }, { access }),
   remove: (vorlId: string, folderId: string) =>
-    request('DELETE', path`/api/vorls/${vorlId}/folders/${folderId}`),
+    request('DELETE /api/vorls/:id/folders/:folderId', { id: vorlId, folderId }),
   fileInfo: (vorlId: string, file: string) =>
-    request<FileInfoView>('GET', path`/api/vorls/${vorlId}/files/info?path=${file}`),
+    request('GET /api/vorls/:id/files/info', { id: vorlId, path: file }),
 };
 
 /** Where a file of a shared folder is downloaded from. */

@@ -1,14 +1,13 @@
 import type { MailAccountView, NewMailAccount } from '../../../core/channels/mail/mail-accounts.ts';
-import type { MailPreset } from '../../../core/channels/mail/presets.ts';
-import { path, request } from '../request.ts';
+import { request } from '../request.ts';
 
 export const mailApi = {
-  presets: () => request<MailPreset[]>('GET', '/api/mail/presets'),
-  list: (vorlId: string) => request<MailAccountView[]>('GET', path`/api/vorls/${vorlId}/mail/accounts`),
+  presets: () => request('GET /api/mail/presets'),
+  list: (vorlId: string) => request('GET /api/vorls/:id/mail/accounts', { id: vorlId }),
   add: (vorlId: string, account: NewMailAccount) =>
-    request<MailAccountView>('POST', path`/api/vorls/${vorlId}/mail/accounts`, account),
+    request('POST /api/vorls/:id/mail/accounts', { id: vorlId }, account),
   test: ({ vorlId, id }: MailAccountView) =>
-    request<MailAccountView>('POST', path`/api/vorls/${vorlId}/mail/accounts/${id}/test`),
+    request('POST /api/vorls/:id/mail/accounts/:aid/test', { id: vorlId, aid: id }),
   remove: ({ vorlId, id }: MailAccountView) =>
-    request('DELETE', path`/api/vorls/${vorlId}/mail/accounts/${id}`),
+    request('DELETE /api/vorls/:id/mail/accounts/:aid', { id: vorlId, aid: id }),
 };

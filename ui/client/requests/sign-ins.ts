@@ -1,32 +1,29 @@
 import type { NewSecretBody } from '../../../api/routes/secrets.ts';
-import type { AccountsView, OpenedWindow, SecretMeta, SignedOut } from '../../../api/views.ts';
 import type { LiveInputEvent } from '../../../core/foundation/vocabulary/live-view.ts';
-import type { Message } from '../../../core/foundation/vocabulary/records.ts';
-import { path, request } from '../request.ts';
+import { request } from '../request.ts';
 
 /** The sites that a vorl's browser is signed in to, and the windows for signing in. */
 export const accountsApi = {
-  view: (vorlId: string) => request<AccountsView>('GET', path`/api/vorls/${vorlId}/accounts`),
+  view: (vorlId: string) => request('GET /api/vorls/:id/accounts', { id: vorlId }),
   open: (vorlId: string, url: string, options: { live?: true } = {}) =>
-    request<OpenedWindow>('POST', path`/api/vorls/${vorlId}/accounts/open`, { url, ...options }),
-  openForApproval: (approvalId: string) =>
-    request<OpenedWindow>('POST', path`/api/approvals/${approvalId}/open`),
+    request('POST /api/vorls/:id/accounts/open', { id: vorlId }, { url, ...options }),
+  openForApproval: (approvalId: string) => request('POST /api/approvals/:id/open', { id: approvalId }),
   chooseEmail: (vorlId: string, messageId: string, provider: string) =>
-    request<Message>('POST', path`/api/vorls/${vorlId}/accounts/connect/${messageId}`, { provider }),
+    request('POST /api/vorls/:id/accounts/connect/:messageId', { id: vorlId, messageId }, { provider }),
   input: (vorlId: string, handoffId: string, events: LiveInputEvent[]) =>
-    request('POST', path`/api/vorls/${vorlId}/accounts/${handoffId}/input`, { events }),
+    request('POST /api/vorls/:id/accounts/:handoffId/input', { id: vorlId, handoffId }, { events }),
   done: (vorlId: string, handoffId: string) =>
-    request('POST', path`/api/vorls/${vorlId}/accounts/${handoffId}/done`),
+    request('POST /api/vorls/:id/accounts/:handoffId/done', { id: vorlId, handoffId }),
   signOut: (vorlId: string, site: string) =>
-    request<SignedOut>('DELETE', path`/api/vorls/${vorlId}/accounts/${site}`),
-  signOutAll: (vorlId: string) => request<SignedOut>('DELETE', path`/api/vorls/${vorlId}/accounts`),
+    request('DELETE /api/vorls/:id/accounts/:site', { id: vorlId, site }),
+  signOutAll: (vorlId: string) => request('DELETE /api/vorls/:id/accounts', { id: vorlId }),
 };
 
 /** Saved logins and keys. Their values go in and never come out. */
 export const secretsApi = {
-  list: (vorlId: string) => request<SecretMeta[]>('GET', path`/api/vorls/${vorlId}/secrets`),
+  list: (vorlId: string) => request('GET /api/vorls/:id/secrets', { id: vorlId }),
   add: (vorlId: string, secret: NewSecretBody) =>
-    request<SecretMeta>('POST', path`/api/vorls/${vorlId}/secrets`, secret),
+    request('POST /api/vorls/:id/secrets', { id: vorlId }, secret),
   remove: (vorlId: string, secretId: string) =>
-    request('DELETE', path`/api/vorls/${vorlId}/secrets/${secretId}`),
+    request('DELETE /api/vorls/:id/secrets/:secretId', { id: vorlId, secretId }),
 };

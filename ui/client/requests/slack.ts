@@ -1,10 +1,9 @@
-import type { SlackView } from '../../../api/routes/slack.ts';
 import { request } from '../request.ts';
 
 /** Each answers how things stand with Slack afterwards. */
 export const slackSettingsApi = {
-  view: () => request<SlackView>('GET', '/api/slack'),
-  pair: () => request<SlackView>('POST', '/api/slack/pairing'),
-  setNotify: (notify: boolean) => request<SlackView>('PATCH', '/api/slack', { notify }),
-  unlink: () => request<SlackView>('DELETE', '/api/slack/owner'),
+  view: () => request('GET /api/slack'),
+  pair: () => request('POST /api/slack/pairing'),
+  setNotify: (notify: boolean) => request('PATCH /api/slack', {}, { notify }),
+  unlink: () => request('DELETE /api/slack/owner'),
 };

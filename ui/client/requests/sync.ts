@@ -1,17 +1,14 @@
-import type { SyncView } from '../../../api/routes/phone-sync.ts';
-import type { Moved } from '../../../core/devices/sync/changes.ts';
-import type { Pairing } from '../../../core/devices/sync/host.ts';
-import { path, request } from '../request.ts';
+import { request } from '../request.ts';
 
 export const syncApi = {
-  status: () => request<SyncView>('GET', '/api/sync'),
+  status: () => request('GET /api/sync'),
 
   // On a computer
-  pairing: () => request<Pairing>('POST', '/api/sync/pairing'),
-  removePhone: (id: string) => request<SyncView>('DELETE', path`/api/sync/phones/${id}`),
+  pairing: () => request('POST /api/sync/pairing'),
+  removePhone: (id: string) => request('DELETE /api/sync/phones/:id', { id }),
 
   // On a phone
-  connect: (code: string) => request<SyncView>('POST', '/api/sync/connect', { code }),
-  now: () => request<Moved & SyncView>('POST', '/api/sync/now'),
-  disconnect: () => request<SyncView>('DELETE', '/api/sync'),
+  connect: (code: string) => request('POST /api/sync/connect', {}, { code }),
+  now: () => request('POST /api/sync/now'),
+  disconnect: () => request('DELETE /api/sync'),
 };

@@ -1,5 +1,4 @@
-import type { CallView, CloudView } from '../../../api/views.ts';
-import type { Message } from '../../../core/foundation/vocabulary/records.ts';
+import type { CloudView } from '../../../api/views.ts';
 import type { OpenAIVoice } from '../../../core/foundation/vocabulary/voices.ts';
 import { path, rawRequest, request, withToken } from '../request.ts';
 import { brainApi } from './brain.ts';
@@ -10,20 +9,18 @@ interface Speech {
   accent: 'American' | 'British';
 }
 
-const endPath = (id: string, callId: string) => path`/api/vorls/${id}/calls/${callId}/end`;
-
 /** The core's routes for calls, the hosted voice and spoken replies. */
 export const voiceApi = {
   /** Lets the brain get ready while it rings. */
-  warmForCall: (id: string) => request<null>('POST', path`/api/vorls/${id}/warm?call=1`),
-  startCall: (id: string) => request<CallView>('POST', path`/api/vorls/${id}/calls`),
+  warmForCall: (id: string) => request('POST /api/vorls/:id/warm', { id, call: '1' }),
+  startCall: (id: string) => request('POST /api/vorls/:id/calls', { id }),
   /** Stops the answer that the vorl is writing. */
-  interrupt: (id: string) => request('POST', path`/api/vorls/${id}/interrupt`),
-  endCall: (id: string, callId: string) => request<Message>('POST', endPath(id, callId)),
+  interrupt: (id: string) => request('POST /api/vorls/:id/interrupt', { id }),
+  endCall: (id: string, callId: string) => request('POST /api/vorls/:id/calls/:callId/end', { id, callId }),
   /** For a beacon, which sends no headers. */
-  endCallUrl: (id: string, callId: string) => withToken(endPath(id, callId)),
+  endCallUrl: (id: string, callId: string) => withToken(path`/api/vorls/${id}/calls/${callId}/end`),
 
-  warmVoice: () => request<null>('POST', '/api/voice/warm'),
+  warmVoice: () => request('POST /api/voice/warm'),
   async transcribe(wav: Blob): Promise<string> {
     const headers = { 'content-type': 'audio/wav' };
     const answer = await rawRequest('POST', '/api/voice/transcribe', { body: wav, headers });
@@ -38,8 +35,7 @@ export const voiceApi = {
     }),
 
   /** Of several open windows, only the one that is granted the claim records a reply. */
-  claimReply: (messageId: string) =>
-    request<{ claimed: boolean }>('POST', path`/api/messages/${messageId}/voice/claim`),
+  claimReply: (messageId: string) => request('POST /api/messages/:id/voice/claim', { id: messageId }),
   sendReply: (messageId: string, wav: Blob, seconds: number, peaks: number[]) =>
     rawRequest('POST', path`/api/messages/${messageId}/voice`, {
       body: wav,
@@ -49,7 +45,7 @@ export const voiceApi = {
         'x-voice-peaks': peaks.join(','),
       },
     }),
-  failReply: (messageId: string) => request('POST', path`/api/messages/${messageId}/voice/failed`),
+  failReply: (messageId: string) => request('POST /api/messages/:id/voice/failed', { id: messageId }),
 };
 
 export const isCloudVoice = (cloud: CloudView | null): boolean => Boolean(cloud?.available && cloud.voice);

@@ -1,41 +1,44 @@
 import type { Effect, Level } from '../../../core/foundation/vocabulary/effects.ts';
 import type { Note, Routine, Rule, Trigger } from '../../../core/foundation/vocabulary/records.ts';
-import { path, request } from '../request.ts';
+import { request } from '../request.ts';
 
 export const routinesApi = {
-  list: (vorlId: string) => request<Routine[]>('GET', path`/api/vorls/${vorlId}/routines`),
+  list: (vorlId: string) => request('GET /api/vorls/:id/routines', { id: vorlId }),
   add: (vorlId: string, routine: Pick<Routine, 'title' | 'instructions' | 'schedule'>) =>
-    request<Routine>('POST', path`/api/vorls/${vorlId}/routines`, routine),
+    request('POST /api/vorls/:id/routines', { id: vorlId }, routine),
   setStatus: ({ vorlId, id }: Routine, status: 'active' | 'paused') =>
-    request<Routine>('PATCH', path`/api/vorls/${vorlId}/routines/${id}`, { status }),
-  remove: ({ vorlId, id }: Routine) => request('DELETE', path`/api/vorls/${vorlId}/routines/${id}`),
+    request('PATCH /api/vorls/:id/routines/:routineId', { id: vorlId, routineId: id }, { status }),
+  remove: ({ vorlId, id }: Routine) =>
+    request('DELETE /api/vorls/:id/routines/:routineId', { id: vorlId, routineId: id }),
 };
 
 /** Here a trigger comes with its secret as a caller has to send it. */
 export const triggersApi = {
-  list: (vorlId: string) => request<Trigger[]>('GET', path`/api/vorls/${vorlId}/triggers`),
+  list: (vorlId: string) => request('GET /api/vorls/:id/triggers', { id: vorlId }),
   add: (vorlId: string, trigger: Pick<Trigger, 'title' | 'instructions'>) =>
-    request<Trigger>('POST', path`/api/vorls/${vorlId}/triggers`, trigger),
-  remove: ({ vorlId, id }: Trigger) => request('DELETE', path`/api/vorls/${vorlId}/triggers/${id}`),
+    request('POST /api/vorls/:id/triggers', { id: vorlId }, trigger),
+  remove: ({ vorlId, id }: Trigger) =>
+    request('DELETE /api/vorls/:id/triggers/:triggerId', { id: vorlId, triggerId: id }),
 };
 
 export const rulesApi = {
-  list: (vorlId: string) => request<Rule[]>('GET', path`/api/vorls/${vorlId}/rules`),
+  list: (vorlId: string) => request('GET /api/vorls/:id/rules', { id: vorlId }),
   add: (vorlId: string, effect: Effect, level: Level) =>
-    request<Rule>('POST', path`/api/vorls/${vorlId}/rules`, { effect, level }),
+    request('POST /api/vorls/:id/rules', { id: vorlId }, { effect, level }),
   setLevel: ({ vorlId, id }: Rule, level: Level) =>
-    request<Rule>('PATCH', path`/api/vorls/${vorlId}/rules/${id}`, { level }),
-  remove: ({ vorlId, id }: Rule) => request('DELETE', path`/api/vorls/${vorlId}/rules/${id}`),
+    request('PATCH /api/vorls/:id/rules/:ruleId', { id: vorlId, ruleId: id }, { level }),
+  remove: ({ vorlId, id }: Rule) =>
+    request('DELETE /api/vorls/:id/rules/:ruleId', { id: vorlId, ruleId: id }),
 };
 
 /** After years there are thousands, which take long to draw. */
 export const NEWEST_NOTES = 200;
 
 export const notesApi = {
-  list: (vorlId: string) => request<Note[]>('GET', path`/api/vorls/${vorlId}/notes`),
-  newest: (vorlId: string) =>
-    request<Note[]>('GET', path`/api/vorls/${vorlId}/notes?limit=${`${NEWEST_NOTES}`}`),
+  list: (vorlId: string) => request('GET /api/vorls/:id/notes', { id: vorlId }),
+  newest: (vorlId: string) => request('GET /api/vorls/:id/notes', { id: vorlId, limit: NEWEST_NOTES }),
   add: (vorlId: string, note: Pick<Note, 'kind' | 'content'>) =>
-    request<Note>('POST', path`/api/vorls/${vorlId}/notes`, note),
-  forget: ({ vorlId, id }: Note) => request('DELETE', path`/api/vorls/${vorlId}/notes/${id}`),
+    request('POST /api/vorls/:id/notes', { id: vorlId }, note),
+  forget: ({ vorlId, id }: Note) =>
+    request('DELETE /api/vorls/:id/notes/:noteId', { id: vorlId, noteId: id }),
 };

@@ -1,11 +1,10 @@
-import type { WhatsAppCheck, WhatsAppView } from '../../../api/routes/whatsapp.ts';
-import { path, request } from '../request.ts';
+import { request } from '../request.ts';
 
 export const whatsappApi = {
-  view: (vorlId: string) => request<WhatsAppView>('GET', path`/api/vorls/${vorlId}/whatsapp`),
+  view: (vorlId: string) => request('GET /api/vorls/:id/whatsapp', { id: vorlId }),
   setEnabled: (vorlId: string, enabled: boolean, acknowledged: boolean) =>
-    request<WhatsAppView>('PUT', path`/api/vorls/${vorlId}/whatsapp`, { enabled, acknowledged }),
-  check: (vorlId: string) => request<WhatsAppCheck>('POST', path`/api/vorls/${vorlId}/whatsapp/check`),
+    request('PUT /api/vorls/:id/whatsapp', { id: vorlId }, { enabled, acknowledged }),
+  check: (vorlId: string) => request('POST /api/vorls/:id/whatsapp/check', { id: vorlId }),
   setMuted: (vorlId: string, chats: string[]) =>
-    request<WhatsAppView>('PUT', path`/api/vorls/${vorlId}/whatsapp/muted`, { chats }),
+    request('PUT /api/vorls/:id/whatsapp/muted', { id: vorlId }, { chats }),
 };

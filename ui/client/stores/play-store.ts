@@ -24,12 +24,10 @@ const playStore = createSharedStore<PlayView>(() => {
 });
 
 /** Without an answer the last one stays. */
-export const loadPlay = oneAtATime(() =>
-  request<PlayView>('GET', '/api/play').then(playStore.set, () => undefined),
-);
+export const loadPlay = oneAtATime(() => request('GET /api/play').then(playStore.set, () => undefined));
 
 export async function setPlayEnabled(enabled: boolean): Promise<PlayView> {
-  const view = await request<PlayView>('POST', '/api/play', { enabled });
+  const view = await request('POST /api/play', {}, { enabled });
   playStore.set(view);
   return view;
 }

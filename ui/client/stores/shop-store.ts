@@ -1,7 +1,7 @@
 // What the owner's vorls may wear, for the shop and the designer.
 
 import type { ShopView } from '../../../core/foundation/vocabulary/play.ts';
-import { path, request } from '../request.ts';
+import { request } from '../request.ts';
 import { api } from '../requests/api.ts';
 import { transport } from '../transport.ts';
 import { refreshLimits } from './limits-store.ts';
@@ -22,12 +22,12 @@ const shop = createSharedStore<{ view: ShopView | null }>(() => {
 
 /** Without an answer the last one stays. */
 export const loadShop = oneAtATime(async () => {
-  const view = await request<ShopView>('GET', '/api/shop').catch(() => shop.get()?.view ?? null);
+  const view = await request('GET /api/shop').catch(() => shop.get()?.view ?? null);
   shop.set({ view });
 });
 
 export async function unlockItem(itemId: string): Promise<void> {
-  shop.set({ view: await request<ShopView>('POST', path`/api/shop/${itemId}/unlock`) });
+  shop.set({ view: await request('POST /api/shop/:itemId/unlock', { itemId }) });
   // A load that began before it may still bring an older view.
   void loadShop();
 }

@@ -1,7 +1,8 @@
 import { type SubmitEvent, useId, useState } from 'react';
+import type { AccountAnswer } from '../../../api/answers.ts';
 import { passwordProblem } from '../../../core/foundation/text/passwords.ts';
 import { ApiError } from '../../client/request.ts';
-import { type AccountAnswer, accountApi } from '../../client/requests/account.ts';
+import { accountApi } from '../../client/requests/account.ts';
 import { ErrorLine } from '../../kit/actions/error-line.tsx';
 import { useBusy } from '../../kit/actions/use-busy.ts';
 import { Segmented } from '../../kit/controls/segmented.tsx';

@@ -1,5 +1,6 @@
 import { useState } from 'react';
-import { type AccountAnswer, accountApi } from '../../client/requests/account.ts';
+import type { AccountAnswer } from '../../../api/answers.ts';
+import { accountApi } from '../../client/requests/account.ts';
 import { useAnswer } from '../../client/use-answer.ts';
 import { toast } from '../../kit/actions/toast.tsx';
 import { Row } from '../../kit/rows/rows.tsx';

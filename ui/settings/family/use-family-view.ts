@@ -1,5 +1,5 @@
 import { useEffect, useEffectEvent, useRef, useState } from 'react';
-import type { RefreshedFamilyView } from '../../../api/routes/family.ts';
+import type { RefreshedFamilyView } from '../../../api/views.ts';
 import type { FamilyLink, FamilyView } from '../../../core/devices/family/links/link-view.ts';
 import { api } from '../../client/requests/api.ts';
 import { familyApi } from '../../client/requests/family.ts';

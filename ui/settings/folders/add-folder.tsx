@@ -1,5 +1,5 @@
 import { useState } from 'react';
-import type { FoldersView } from '../../../api/routes/shared-folders.ts';
+import type { FoldersView } from '../../../api/views.ts';
 import { Refusal } from '../../kit/actions/refusal.ts';
 import { useSubmit } from '../../kit/actions/use-action.ts';
 import { type DesktopFiles, desktopBridge } from '../../kit/device/desktop-app.ts';

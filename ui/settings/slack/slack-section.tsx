@@ -1,5 +1,5 @@
 import { useState } from 'react';
-import type { SlackView } from '../../../api/routes/slack.ts';
+import type { SlackView } from '../../../api/views.ts';
 import { slackSettingsApi } from '../../client/requests/slack.ts';
 import { Refusal } from '../../kit/actions/refusal.ts';
 import { attempt } from '../../kit/actions/use-action.ts';

@@ -1,4 +1,4 @@
-import type { SlackView } from '../../../api/routes/slack.ts';
+import type { SlackView } from '../../../api/views.ts';
 import { copyAndTell } from '../../kit/device/clipboard.ts';
 import { Icon } from '../../kit/icon.tsx';
 import { Sheet } from '../../kit/sheets/sheet.tsx';

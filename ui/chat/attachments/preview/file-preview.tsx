@@ -1,7 +1,7 @@
 import { decodeText } from '../../../../core/foundation/text/decode-text.ts';
 import type { AttachmentRef } from '../../../../core/foundation/vocabulary/message-data.ts';
 import type { WorkbookPreview } from '../../../../core/foundation/vocabulary/sheets.ts';
-import { path, request } from '../../../client/request.ts';
+import { request } from '../../../client/request.ts';
 import { transport } from '../../../client/transport.ts';
 import { useAnswer } from '../../../client/use-answer.ts';
 import { errorText, Refusal } from '../../../kit/actions/refusal.ts';
@@ -45,7 +45,7 @@ function PreviewBody({ preview }: { preview: Preview }) {
 async function loadPreview(file: AttachmentRef): Promise<Preview> {
   const kind = previewKind(file);
   if (!kind) throw new Refusal('This kind of file can only be downloaded.');
-  if (kind === 'sheet') return request('GET', path`/api/attachments/${file.id}/preview`);
+  if (kind === 'sheet') return request('GET /api/attachments/:id/preview', { id: file.id });
   const response = await transport().fetch(attachmentUrl(file.id), { method: 'GET' });
   const text = response.ok ? decodeText(new Uint8Array(await response.arrayBuffer())) : null;
   if (text === null) throw new Refusal(UNREADABLE);

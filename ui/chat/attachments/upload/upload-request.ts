@@ -32,5 +32,5 @@ export function uploadAttachment(
 
 /** Takes back an upload that wasn't sent. Where that fails, the core sweeps it away later. */
 export function deleteAttachment(id: string): void {
-  request('DELETE', path`/api/attachments/${id}`).catch(() => {});
+  request('DELETE /api/attachments/:id', { id }).catch(() => {});
 }
