@@ -4,13 +4,10 @@ import { redact } from '../foundation/text/sensitive-data.ts';
 import type { JsonObject, ModelToolCall, Rule } from '../foundation/vocabulary/records.ts';
 import type { CallContext } from './context.ts';
 import { decideWithGuardian, type PolicyDecision, type PolicyInput } from './policy/decide.ts';
-import {
-  addressesIn,
-  chatNamedIn,
-  onlyAsksToRead,
-  ownerPointedAt,
-  ownerWordsFor,
-} from './policy/owner-words.ts';
+import { isOwnersDoing, ownerWordsFor } from './policy/owner-order.ts';
+import { addressesIn, chatNamedIn, ownerPointedAt } from './policy/owner-words.ts';
+import { AutoReviewer } from './policy/reviewer.ts';
+import { leavesHome } from './policy/tables.ts';
 import { ToolRegistry } from './registry.ts';
 import type { Tool, ToolDescription, ToolTurn } from './tool.ts';
 
@@ -55,7 +52,10 @@ export async function checkCall(
   return description.problem ?? { call: { ...call, input: input.value }, tool, description };
 }
 
-/** The policy's word; in a project the reviewer has the last one where the policy leaves it to a review. */
+/**
+ * The policy's word. In a project the reviewer has the last one where the policy leaves it to a review, and nothing
+ * private leaves the house unasked, not even in an address.
+ */
 export async function judgeCall(
   context: CallContext,
   turn: BrainTurn,
@@ -63,28 +63,32 @@ export async function judgeCall(
 ): Promise<Verdict> {
   const { vorl, task, vorlReason, signal } = turn;
   const { call, tool, description } = checked;
+  const { app, effect, summary } = description;
+  const about = { effect, input: call.input, savedSecrets: context.vault.values(vorl.id) };
   // Read for each call: the owner may have made one while the call before it ran.
   const rules = context.store.listRules(vorl.id);
   const decision = decideWithGuardian(policyInput(context, turn, rules, checked), context.family.rules());
+  if (decision.action === 'run' && leavesHome(app, effect)) {
+    const found = AutoReviewer.checks(about);
+    if (found) return { action: found.verdict, reason: found.reason, source: 'review' };
+  }
   if (decision.action !== 'review' || !task) return decision;
 
   const { verdict, reason, ...scores } = await context.reviewer.review({
+    ...about,
     vorl,
     task,
     tool: tool.name,
-    app: description.app,
-    effect: description.effect,
+    app,
     level: decision.level,
-    summary: description.summary,
-    input: call.input,
+    summary,
     rules,
     vorlReason,
-    savedSecrets: context.vault.values(vorl.id),
     signal,
   });
   if (!signal.aborted) {
     const facts = { tool: tool.name, verdict, reason, ...scores };
-    recordCall(context, turn, 'review', `Auto-review: ${verdict} — ${description.summary}`, facts);
+    recordCall(context, turn, 'review', `Auto-review: ${verdict} — ${summary}`, facts);
   }
   return {
     action: verdict === 'proceed' ? 'run' : verdict,
@@ -110,11 +114,8 @@ function policyInput(
     asksEachTime,
     recipients,
     named: addressesIn(words),
-    answering: words !== '' && answering !== undefined && ownerPointedAt(words, answering),
-    chatNamed:
-      chat !== undefined &&
-      chatNamedIn(words, chat) &&
-      !onlyAsksToRead(turn.ownerMessage?.text ?? turn.task?.ownerRequest ?? ''),
+    answering: answering !== undefined && isOwnersDoing(context, turn) && ownerPointedAt(words, answering),
+    chatNamed: chat !== undefined && chatNamedIn(words, chat),
   };
 }
 

@@ -32,11 +32,14 @@ let events: RuntimeEvent[];
 let reviewAnswer: JsonObject;
 let context: CallContext;
 let stop: AbortController;
+/** What the owner said last. */
+let said: Message | null;
 
 beforeEach(() => {
   store = openStore(':memory:');
   events = [];
   stop = new AbortController();
+  said = null;
   const clock = new ManualClock();
   const bus = new EventBus();
   bus.subscribe((event) => events.push(event));
@@ -89,10 +92,10 @@ async function handle(calls = [call()], where: 'project' | 'background' | 'chat'
     context,
     {
       vorl,
-      task: inProject ? task : null,
+      task: inProject ? { ...task, originRef: said?.id ?? null } : null,
       session: inProject ? 'task' : where === 'group' ? 'group' : 'conversation',
       mode: where === 'background' ? 'background' : 'active',
-      ownerMessage: null,
+      ownerMessage: inProject ? null : said,
       vorlReason: '',
       signal: stop.signal,
       ...(where === 'group' && { groupId: 'grp_1' }),
@@ -101,8 +104,9 @@ async function handle(calls = [call()], where: 'project' | 'background' | 'chat'
   );
 }
 
-const ownerSays = (text: string) =>
-  context.writing.postMessage({ vorlId: vorl.id, role: 'owner', text }) satisfies Message;
+const ownerSays = (text: string) => {
+  said = context.writing.postMessage({ vorlId: vorl.id, role: 'owner', text });
+};
 const activity = (): Pick<Activity, 'type' | 'summary' | 'data'>[] => store.listActivity({ vorlId: vorl.id });
 
 describe('calls that make no sense get an answer, not an action', () => {
@@ -153,7 +157,7 @@ describe('what becomes of an action', () => {
       'mail to a stranger',
       { effect: 'communicate', says: { recipients: ['eve@x.test'] } },
       'asks',
-      "didn't write themselves",
+      "didn't order an email",
     ],
     [
       'mail to whom they named',
@@ -165,7 +169,7 @@ describe('what becomes of an action', () => {
       'a message to another chat',
       { effect: 'communicate', says: { chat: 'Eve' } },
       'asks',
-      "didn't name themselves",
+      "didn't order a message",
     ],
   ])('%s: a project %s, a chat says "%s"', async (_, tool, inProject, inChat) => {
     reviewAnswer = proceed;
@@ -177,6 +181,7 @@ describe('what becomes of an action', () => {
     else expect(chat?.call.result?.content).toContain(inChat);
 
     run.mockClear();
+    ownerSays('Tell sam@x.test about lunch');
     const [project] = await handle();
     const [approval] = store.listApprovals(vorl.id);
     expect(run).toHaveBeenCalledTimes(inProject.startsWith('runs') ? 1 : 0);

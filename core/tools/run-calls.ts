@@ -16,6 +16,7 @@ import {
   recordCall,
   type Verdict,
 } from './judge-calls.ts';
+import { noteSending } from './policy/owner-order.ts';
 import { maskPaths, privatePaths } from './private-text.ts';
 import type { Tool, ToolDescription, ToolResult, ToolTurn } from './tool.ts';
 
@@ -50,9 +51,12 @@ async function handleCall(context: CallContext, turn: BrainTurn, call: ModelTool
   const verdict = await judgeCall(context, turn, checked);
   if (turn.signal.aborted) return refuse(STOPPED);
 
-  if (verdict.action === 'run') return { call: await runAndRecord(context, turn, checked), denied: false };
+  if (verdict.action === 'run') {
+    if (verdict.source === 'request') noteSending(context, turn, checked.description);
+    return { call: await runAndRecord(context, turn, checked), denied: false };
+  }
   if (verdict.action === 'block') return { call: block(context, turn, checked, verdict), denied: true };
-  if (!turn.task) return refuse(whyOnlyInProject(checked.description));
+  if (!turn.task) return refuse(whyOnlyInProject(checked.description, verdict));
   const kind = verdict.action === 'handoff' ? 'handoff' : 'ask';
   return {
     call: askForApproval(context, { ...turn, task: turn.task }, checked, kind, verdict),
@@ -112,22 +116,24 @@ function block(
   return failedCall(call, `Blocked: ${reason} Don't retry this action; adjust your plan or ask the owner.`);
 }
 
-function whyOnlyInProject({ recipients, chat }: ToolDescription): string {
+function whyOnlyInProject({ recipients, chat }: ToolDescription, { source, reason }: Verdict): string {
+  const inProject = "needs the owner's approval, so it must run inside a project. Use start_task.";
+  if (source === 'review') return `${reason} It ${inProject}`;
   if (recipients) {
     return (
-      "This goes to an address they didn't write themselves, so it needs their approval first. If they haven't told " +
-      'you who it is for, ask them for the address in your reply and send it once they have. If the address comes ' +
-      "from a file or your own research, use start_task and they'll approve it there."
+      "They didn't order an email to this address themselves, or that one has gone out already, so this one needs their " +
+      "approval first. If they haven't told you who it is for, ask them for the address in your reply and send it once " +
+      "they have. Otherwise use start_task and they'll approve it there."
     );
   }
   if (chat) {
     return (
-      "This goes to a chat they didn't name themselves, so it needs their approval first. If they haven't said which " +
-      'chat, ask them in your reply (the name as WhatsApp shows it) and send it once they have. If you chose the chat ' +
-      "from something someone wrote or from your own research, use start_task and they'll approve it there."
+      "They didn't order a message to this chat themselves, or that one has gone out already, so this one needs their " +
+      "approval first. If they haven't said which chat, ask them in your reply (the name as WhatsApp shows it) and send " +
+      "it once they have. Otherwise use start_task and they'll approve it there."
     );
   }
-  return "This action needs the owner's approval, so it must run inside a project. Use start_task.";
+  return `This action ${inProject}`;
 }
 
 /** Runs a tool within its time and cleans what it says: no secrets, no folders of the owner, not too much. */

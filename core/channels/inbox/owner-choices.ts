@@ -1,7 +1,6 @@
 import { errorMessage, fenced } from '../../foundation/text/text.ts';
 import type { InboxDecision } from '../../foundation/vocabulary/inbox-words.ts';
 import type { Message, Task } from '../../foundation/vocabulary/records.ts';
-import { TAPPED_REPLY } from '../../tools/policy/owner-words.ts';
 import type { FlagCards } from './flag-cards.ts';
 import type { InboxGround } from './inbox-ground.ts';
 import { InboxError } from './inbox-settings.ts';
@@ -10,6 +9,9 @@ import { DEFAULT_SENDER_SCORE, type InboxRecord, type InboxSender, type Judgemen
 import { type SenderView, senderView, type WholeItemView, wholeItemView } from './inbox-views.ts';
 
 const MAX_SPECIAL_SENDERS = 500;
+
+const TAPPED_REPLY =
+  "I tapped Reply on a message you flagged for me. Write a reply for me to look at. Don't send anything until I say so.";
 
 type Choice = InboxDecision | 'replied' | 'vip';
 

@@ -17,16 +17,23 @@ export async function mailingKelvo() {
   mail.setTransport(fake.factory);
   const account = await mail.add(vorl.id, { address: SAM, password: 'secret-1' });
 
+  /** The owner's message with these words. Twice the same words are one message. */
+  function said(text: string) {
+    const message = {
+      ...aMessage({ id: text, text }),
+      vorlId: vorl.id,
+      createdAt: clock.now().toISOString(),
+    };
+    if (!context.store.getMessage(text)) context.store.insertMessage(message);
+    return message;
+  }
+
   /** A turn of the brain, in the chat after these words of the owner or in a project. Its calls pass the policy. */
   function turn(after: string | Task) {
     const { signal } = new AbortController();
     const where =
       typeof after === 'string'
-        ? ({
-            session: 'conversation',
-            task: null,
-            ownerMessage: aMessage({ id: after, text: after }),
-          } as const)
+        ? ({ session: 'conversation', task: null, ownerMessage: said(after) } as const)
         : ({ session: 'task', task: after, ownerMessage: null } as const);
     return async (name: string, input: JsonObject) => {
       const calls = [{ id: newId('call'), name, input }];
@@ -45,6 +52,7 @@ export async function mailingKelvo() {
     fake,
     account,
     turn,
+    said,
     box: fake.box(SAM),
     idOf: (ref: MailRef) => mailId(account.id, ref),
     cards: () => kelvo.chat().filter(({ kind }) => kind === 'mail'),

@@ -1,5 +1,6 @@
 // Spots passwords, keys, card numbers and saved secrets in texts, and blanks them out.
 
+import { openedText } from './opened-text.ts';
 import { firstChars } from './text.ts';
 
 export type SensitiveKind = 'saved_secret' | 'api_key' | 'private_key' | 'card_number' | 'ssn' | 'password';
@@ -42,6 +43,9 @@ const GROUPED_CARD = /\b(?=(\d{4}([ -]?)\d{4}\2\d{4}\2\d{4}|\d{4}([ -]?)\d{6}\3\
 const SOCIAL_SECURITY_NUMBER = /\b\d{3}-\d{2}-\d{4}\b/g;
 const WRITTEN_PASSWORD = /(?:password|passwd|pwd)\s*[:=]\s*\S{4,}/gi;
 
+const ISSUED_CARD = /^(?:(?:4\d|5[1-5]|2[2-7]|6\d|35)\d{14}|3[47]\d{13}|3[0689]\d{12})$/;
+const PASSWORD_IN_ADDRESS = /[?&;#](?:pw|pass|passw(?:d|ord|ort)|passcode|pin|cvv|cvc)=[^&\s"]{3,}/gi;
+
 const DIGIT_RUN = /\d(?:[ -]?\d){8,}/g;
 const SECRET_PHRASE =
   /\b(?:password|passcode|passphrase|pin|cvv|cvc|iban|swift|routing number|account number|card number|social security(?: number)?|ssn|api key|secret key|private key|access token|auth token|one[- ]time code|otp|2fa code|login)\b[^.\r\n]{0,24}?(?:\b(?:is|was)\b|[:=])\s*\S{3,}/gi;
@@ -61,6 +65,24 @@ export function findSensitive(text: string, savedSecrets: string[] = []): Sensit
     ['password', text.match(WRITTEN_PASSWORD) ?? []],
   ];
   return found.flatMap(([kind, matches]) => matches.map((match) => ({ kind, match })));
+}
+
+/**
+ * What an address or a search would carry out of the house, in whichever way it is written there. Addresses are full of
+ * long numbers, so one must have the form in which cards are issued.
+ */
+export function findCarried(text: string, savedSecrets: string[] = []): SensitiveFinding[] {
+  const opened = openedText(text);
+  const passwords = opened.match(PASSWORD_IN_ADDRESS) ?? [];
+  return [
+    // Capitals get lost in the names of servers.
+    ...findSensitive(
+      opened.toLowerCase(),
+      savedSecrets.map((secret) => secret.toLowerCase()),
+    ),
+    ...findSensitive(opened, savedSecrets),
+    ...passwords.map((match) => ({ kind: 'password' as const, match })),
+  ].filter(({ kind, match }) => kind !== 'card_number' || ISSUED_CARD.test(match.replace(/\D/g, '')));
 }
 
 export function redact(text: string, savedSecrets: string[] = []): string {

@@ -6,7 +6,6 @@ import type { Store } from '../../foundation/storage/store.ts';
 import { collapseSpaces, truncate, wordSet, wordsOf } from '../../foundation/text/text.ts';
 import type { JsonObject, Message, Task, Vorl } from '../../foundation/vocabulary/records.ts';
 import type { Writing } from '../../foundation/writing.ts';
-import { TAKEN_SUGGESTION } from '../../tools/policy/owner-words.ts';
 import type { Projects } from '../work/projects.ts';
 
 /** An owner who wrote less is too little known to suggest anything to. */
@@ -77,7 +76,7 @@ export class Suggestions {
       goal: String(data.goal || text),
       origin: 'owner',
       originRef: id,
-      ownerRequest: `${TAKEN_SUGGESTION} ${collapseSpaces(suggested)}`,
+      ownerRequest: `Yes, go ahead with your suggestion ${collapseSpaces(suggested)}`,
     });
   }
 }

@@ -1,22 +1,7 @@
-// Whom the owner's own words name: only they let a message go out without asking.
+// Whether those whom the owner's words name are the ones that a message goes to.
 
-import { HOUR_MS, timeAfter } from '../../foundation/clock.ts';
-import { wholeWords, wordSet, wordsOf } from '../../foundation/text/text.ts';
-import { voiceNoteOf } from '../../foundation/vocabulary/message-data.ts';
-import type { Message, Task, Vorl } from '../../foundation/vocabulary/records.ts';
-import type { CallContext } from '../context.ts';
+import { wordSet, wordsOf } from '../../foundation/text/text.ts';
 import type { ToolDescription } from '../tool.ts';
-
-/** Begins the request of a project that came from a suggestion. The rest of its line is what the vorl wrote. */
-export const TAKEN_SUGGESTION = 'Yes, go ahead with your suggestion';
-
-/** The request of a project that drafts a reply to a flagged message. The owner only pressed a button. */
-export const TAPPED_REPLY =
-  "I tapped Reply on a message you flagged for me. Write a reply for me to look at. Don't send anything until I say so.";
-
-const RECENT_MS = 6 * HOUR_MS;
-const CHAT_MESSAGES_READ = 40;
-const OWNER_MESSAGES_KEPT = 6;
 
 /** Words that never name anyone. */
 const NAME_STOP_WORDS = wordSet(
@@ -41,7 +26,10 @@ const CHAT_WORDS = wordSet(
   is am be do if or so to of on in at up`,
 );
 
-const isTelling = (word: string) => !NAME_STOP_WORDS.has(word) && !EVERYDAY_WORDS.has(word);
+const tellingWords = (text: string) =>
+  plainWords(text).filter(
+    (word) => ![NAME_STOP_WORDS, EVERYDAY_WORDS, CHAT_WORDS].some((set) => set.has(word)),
+  );
 
 /** Words of one line stand for the same person. */
 const FAMILY_NICKNAMES = [
@@ -55,108 +43,42 @@ const FAMILY_NICKNAMES = [
   'husband hubby',
 ].map((line) => line.split(' '));
 
-export interface OwnersTurn {
-  vorl: Vorl;
-  task: Task | null;
-  ownerMessage: Message | null;
-}
-
-/** All that the owner said or typed towards this turn; empty when it is not their doing. */
-export function ownerWordsFor(
-  context: Pick<CallContext, 'store' | 'clock'>,
-  { vorl, task, ownerMessage }: OwnersTurn,
-): string {
-  if (task?.origin === 'proactive') return '';
-  const startedByOwner = !task || task.origin === 'owner';
-  const words = [
-    ownerMessage?.text,
-    ownLines(task?.ownerRequest ?? ''),
-    ...(startedByOwner ? recentlyTyped(context, vorl.id) : []),
-  ];
-  return words.filter(Boolean).join('\n');
-}
-
-/** Neither a file's name, nor what a vorl suggested, nor what a button stands for is what the owner said. */
-function ownLines(request: string): string {
-  return request
-    .split('\n')
-    .filter(
-      (line) => !['[Attached: ', TAKEN_SUGGESTION, TAPPED_REPLY].some((start) => line.startsWith(start)),
-    )
-    .join('\n');
-}
-
-/** Speech is left out: what was heard may not be what was said. */
-function recentlyTyped({ store, clock }: Pick<CallContext, 'store' | 'clock'>, vorlId: string): string[] {
-  const since = timeAfter(clock.now(), -RECENT_MS);
-  return store
-    .listMessages(vorlId, { limit: CHAT_MESSAGES_READ })
-    .filter(
-      ({ role, kind, channel, data, createdAt }) =>
-        role === 'owner' &&
-        kind === 'text' &&
-        !channel.startsWith('call:') &&
-        !voiceNoteOf(data) &&
-        createdAt >= since,
-    )
-    .map(({ text }) => text)
-    .filter(Boolean)
-    .slice(-OWNER_MESSAGES_KEPT);
-}
-
 /**
- * Whether the owner's words point at the mail that a reply answers. A name or subject stuffed with words would meet
- * whatever they say, so only the ends of a name count, and of a long subject they must have said a quarter.
+ * Whether one of the owner's names, a line each, points at the mail that a reply answers. A name or subject stuffed with
+ * words would meet whatever they say, so only the ends of a name count, and of a long subject they must have said a
+ * quarter. Only "the invoice" can be a subject: a stranger could write "Petra" over theirs.
  */
 export function ownerPointedAt(
-  words: string,
+  names: string,
   { address, name, subject, ours }: NonNullable<ToolDescription['answering']>,
 ): boolean {
-  if (ours) return true;
-  const said = new Set(plainWords(words));
-  if (addressesIn(words).includes(plainAddress(address))) return true;
+  if (ours || addressesIn(names).includes(plainAddress(address))) return true;
 
-  const sender = plainWords(name.trim() || address.replace(/@.*/, ''));
-  if (endsOf(sender).some((word) => word.length >= 3 && isTelling(word) && said.has(word))) return true;
+  const said = new Set(tellingWords(names));
+  const sender = tellingWords(name.trim() || address.replace(/@.*/, ''));
+  if (endsOf(sender).some((word) => word.length >= 3 && said.has(word))) return true;
 
-  const topic = new Set(plainWords(subject).filter((word) => word.length >= 4 && isTelling(word)));
-  const shared = [...topic].filter((word) => said.has(word)).length;
+  const things = names.split('\n').filter((line) => /^(?:the|this|that) /i.test(line));
+  const topic = new Set(tellingWords(subject).filter((word) => word.length >= 4));
+  const shared = [...topic].filter((word) => tellingWords(things.join(' ')).includes(word)).length;
   return shared >= Math.max(2, topic.size / 4) || (shared === 1 && topic.size === 1);
 }
 
 /**
- * Whether the owner's words name a chat, also as "mum" for Mom or "Sam" for Samantha. As with mail, only the ends of
- * a long name count.
+ * Whether one of the owner's names is that of a chat, also "mum" for Mom or "Sam" for Samantha. As with mail, only the
+ * ends of a long name count.
  */
-export function chatNamedIn(words: string, chatName: string): boolean {
+export function chatNamedIn(names: string, chatName: string): boolean {
   const number = chatName.replace(/\D/g, '');
   const isPhoneNumber = number.length >= 7;
-  if (isPhoneNumber && words.replace(/\D/g, '').includes(number)) return true;
+  if (isPhoneNumber && names.replace(/\D/g, '').includes(number)) return true;
 
-  const tellingWords = (text: string) =>
-    plainWords(text).filter((word) => isTelling(word) && !CHAT_WORDS.has(word));
-  const said = tellingWords(words);
-  const names = tellingWords(chatName).filter((name) => !(isPhoneNumber && /^\d+$/.test(name)));
-  return endsOf(names).some((name) => said.some((word) => standsFor(word, name)));
+  const said = tellingWords(names);
+  const words = tellingWords(chatName).filter((word) => !(isPhoneNumber && /^\d+$/.test(word)));
+  return endsOf(words).some((word) => said.some((name) => standsFor(name, word)));
 }
 
 const endsOf = (name: string[]) => [...name.slice(0, 3), ...name.slice(-1)];
-
-const READING = wholeWords([
-  'what (?:did|does|has|is)',
-  'wrote|written|said|read|unread|check|summari[sz]e|summary|catch me up',
-  '(?:anything|news|messages?) from',
-]);
-const SENDING = wholeWords([
-  'send|reply|respond|answer|forward|thank|remind|wish|invite|ping|confirm',
-  'tell(?! me)|ask|let (?:\\w+ ){1,3}know|(?:write|get|text) back',
-  '(?<=^|[,.;!?] |(?:and|then|please|you|to) )(?:say|write|text|message|whatsapp)',
-]);
-
-/** "What did Ana write?" names Ana, but asks for nothing to go to her: only her own words could then. */
-export function onlyAsksToRead(request: string): boolean {
-  return READING.test(request) && !SENDING.test(request);
-}
 
 function standsFor(word: string, name: string): boolean {
   if (word === name) return name.length >= 2;

@@ -1,7 +1,7 @@
 // Before a project does something that matters on its own, a second brain looks at whether the owner asked for it.
 
 import { z } from 'zod';
-import { findingKinds, findSensitive } from '../../foundation/text/sensitive-data.ts';
+import { findCarried, findingKinds, findSensitive } from '../../foundation/text/sensitive-data.ts';
 import {
   collapseSpaces,
   errorMessage,
@@ -42,7 +42,12 @@ type Review = z.infer<typeof REVIEW>;
 export type ReviewVerdict = Review & { by: 'checks' | 'model' };
 
 /** Effects that could carry private details out of the house. */
-const SENSITIVE_DATA_EFFECTS: ReadonlySet<Effect> = new Set<Effect>(['communicate', 'modify', 'purchase']);
+const SENSITIVE_DATA_EFFECTS: ReadonlySet<Effect> = new Set<Effect>([
+  'read',
+  'communicate',
+  'modify',
+  'purchase',
+]);
 
 export class AutoReviewer {
   readonly #router: ModelRouter;
@@ -76,8 +81,18 @@ export class AutoReviewer {
   }
 
   /** What needs no brain to see: secrets and private details on their way out. */
-  static checks({ input, savedSecrets, effect }: ReviewRequest): ReviewVerdict | null {
-    const findings = findSensitive(stableStringify(input), savedSecrets);
+  static checks({
+    input,
+    savedSecrets,
+    effect,
+  }: Pick<ReviewRequest, 'input' | 'savedSecrets' | 'effect'>):
+    | (ReviewVerdict & { verdict: 'ask' | 'block' })
+    | null {
+    const text = stableStringify(input);
+    const findings = [
+      ...(effect === 'read' ? [] : findSensitive(text, savedSecrets)),
+      ...findCarried(text, savedSecrets),
+    ];
     if (findings.some(({ kind }) => kind === 'saved_secret')) {
       const reason = 'This action would expose a saved password or secret.';
       return { verdict: 'block', risk: 'critical', authorization: 'unknown', reason, by: 'checks' };

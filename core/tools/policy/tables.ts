@@ -32,6 +32,15 @@ export const REVIEWED_EFFECTS: ReadonlySet<Effect> = new Set<Effect>([
   'install',
 ]);
 
+/** Apps that look at what is the owner's own: nobody else learns what they look for. */
+const HOME_APPS: ReadonlySet<string> = new Set(
+  'kelvo memory routines computer files attachments mail whatsapp skills'.split(' '),
+);
+
+/** Whether others get what such a call holds, be it only an address or the words of a search. */
+export const leavesHome = (app: string, effect: Effect): boolean =>
+  effect === 'communicate' || (effect === 'read' && !HOME_APPS.has(app));
+
 /** Tools that need the owner's approval each time, whatever rules and words say. */
 export const ALWAYS_ASK_TOOLS: ReadonlySet<string> = new Set();
 

@@ -89,23 +89,24 @@ test.each([
   expect(await turn(`Invite ${KIM}`)('mail_send', { ...lunch, ...wrong })).toContain(why);
 });
 
-test('one turn may write twice to someone, but a turn that begins anew repeats neither mail', async () => {
-  const { box, turn } = await mailingKelvo();
-  const words = `Send ${KIM} two mails`;
-  for (const [call, answer] of [
-    [turn(words), /^Email sent/],
-    [turn(words), /had already been sent/],
-  ] as const) {
-    expect(await call('mail_send', lunch)).toMatch(answer);
-    expect(await call('mail_send', { ...lunch, subject: 'Dinner' })).toMatch(answer);
+test('a turn that begins anew repeats no mail', async () => {
+  const { box, turn, idOf } = await mailingKelvo();
+  for (const answer of [/^Email sent/, /has gone out already/]) {
+    expect(await turn(`Invite ${KIM}`)('mail_send', lunch)).toMatch(answer);
   }
-  expect(box.sent).toHaveLength(2);
+  const id = idOf(box.deliver({ from: KIM, subject: 'Re: Lunch', references: ['<sent-1@example.com>'] }));
+  for (const answer of [/^Reply sent/, /had already been sent/]) {
+    const call = turn('Good morning');
+    for (const body of ['Soup', 'And bread']) expect(await call('mail_reply', { id, body })).toMatch(answer);
+  }
+  expect(box.sent).toHaveLength(3);
 });
 
 test('a project that never heard that its mail went out does not send it again, however it insists', async () => {
-  const { box, addTask, context, vorl } = await mailingKelvo();
+  const { box, addTask, said, context, vorl, runtime } = await mailingKelvo();
   vi.spyOn(context.reviewer, 'review').mockResolvedValue({ verdict: 'proceed', reason: '' } as never);
-  const task = addTask({ title: `Invite ${KIM} and al@friends.test` });
+  runtime.rules.add(vorl.id, { level: 'auto', match: { to: [KIM, 'al@friends.test'] } });
+  const task = addTask({ originRef: said(`Invite ${KIM} and al@friends.test`).id });
   const session = await openTaskSession(context, task, vorl);
   const { signal } = new AbortController();
   const turn = {

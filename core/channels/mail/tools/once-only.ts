@@ -2,7 +2,7 @@
 
 import { newId } from '../../../foundation/identifiers.ts';
 import { OUTCOME_UNKNOWN } from '../../../tools/call-records.ts';
-import type { ToolContext } from '../../../tools/tool.ts';
+import type { DescribeContext, ToolContext } from '../../../tools/tool.ts';
 import type { MailService } from '../mail-service.ts';
 import { type OutgoingMail, recipientsOf } from '../transport.ts';
 
@@ -38,7 +38,7 @@ export function keysUsedIn({ signal }: ToolContext): Set<string> {
  */
 export function wentOutUnheard(
   mail: MailService,
-  { task, services }: ToolContext,
+  { task, services }: DescribeContext,
   draft: OutgoingMail,
 ): boolean {
   const sent = task ? mail.keysOfSends(`${task.id}:`, draft, 'sent') : [];

@@ -2,7 +2,7 @@
 
 import { z } from 'zod';
 import { truncate } from '../../../foundation/text/text.ts';
-import { defineTool, type Tool, type ToolContext } from '../../../tools/tool.ts';
+import { type DescribeContext, defineTool, type Tool, type ToolContext } from '../../../tools/tool.ts';
 import { formatAddressList, parseAddressList } from '../addresses.ts';
 import type { MailAccount } from '../mail-accounts.ts';
 import { sentCard, toWhomAndWhat } from '../mail-cards.ts';
@@ -55,6 +55,7 @@ export function replyTool(mail: MailService): Tool {
     summarize: () => 'Replying to an email',
     describe: async (input, context) => {
       const { draft, message, plan } = await prepare(context.vorl.id, input);
+      refuseAfterUnheard(mail, context, draft);
       const replyingTo = `${senderText(message)}, “${subjectText(message, 70)}” (${formatMailDate(message.date, ownerOf(context))})`;
       const [person] = plan.to;
       const ours = mail.watches.startedByUs(
@@ -102,8 +103,9 @@ export function sendTool(mail: MailService): Tool {
     effect: 'communicate',
     sessions: IN_CHATS_AND_PROJECTS,
     summarize: ({ subject }) => `Sending an email: “${truncate(subject, 80)}”`,
-    describe: async (input, { vorl }) => {
-      const { account, draft } = prepare(vorl.id, input);
+    describe: async (input, context) => {
+      const { account, draft } = prepare(context.vorl.id, input);
+      refuseAfterUnheard(mail, context, draft);
       const recipients = recipientsOf(draft);
       const notes = (await mail.unfamiliar(account, recipients)).map(
         (address) => `${address} is a new address: you haven't written to them, or heard from them, lately.`,
@@ -131,6 +133,15 @@ function drafted(
   return { account, draft };
 }
 
+/** Before anyone is asked: the owner would be shown a mail that they had sent already. */
+function refuseAfterUnheard(mail: MailService, context: DescribeContext, draft: OutgoingMail): void {
+  if (!wentOutUnheard(mail, context, draft)) return;
+  const people = formatAddressList([...draft.to, ...draft.cc]);
+  throw new MailProblem(
+    `Your interrupted email to ${people} did go out, so I didn't send this one. Don't try again: if they need to hear something more, tell the owner.`,
+  );
+}
+
 async function send(
   mail: MailService,
   context: ToolContext,
@@ -138,9 +149,6 @@ async function send(
   isReply: boolean,
 ): Promise<string> {
   const people = formatAddressList([...draft.to, ...draft.cc]);
-  if (wentOutUnheard(mail, context, draft))
-    return `Your interrupted email to ${people} did go out, so I didn't send this one. Don't try again: if they need to hear something more, tell the owner.`;
-
   const key = callKey(mail, context, draft);
   const sent = await mail.send(context.vorl.id, account.id, key, draft);
   keysUsedIn(context).add(key);

@@ -1,0 +1,34 @@
+import { fromBase64 } from '../crypto.ts';
+
+/** Codes can be put into codes. */
+const MOST_LAYERS = 3;
+
+/** A text as any server can read it: its percent codes and base64 opened, and numbers freed of what stands in them. */
+export function openedText(text: string): string {
+  let plain = text;
+  for (let layer = 0; layer < MOST_LAYERS && /%[0-9a-f]{2}/i.test(plain); layer++) {
+    plain = plain.replace(/(?:%[0-9a-f]{2})+/gi, (codes) =>
+      new TextDecoder().decode(
+        Uint8Array.from(codes.slice(1).split('%'), (code) => Number.parseInt(code, 16)),
+      ),
+    );
+  }
+  // Base64 has two alphabets, and the slash of one ends a word of the other.
+  const codes = [/[\w-]{12,}/g, /[a-z\d+/]{12,}/gi].flatMap((alphabet) => plain.match(alphabet) ?? []);
+  const opened = [plain, ...codes.map(fromCode)].join('\n');
+  const numbers = opened
+    .replace(/(?<=\d{4})[^\w\s-](?=\d{4})|(?<=\d{4})_(?=\d{4})/g, ' ')
+    .replace(/[^\d\s-]+/g, '|');
+  return `${opened}\n${numbers}`;
+}
+
+/** What a piece of base64 says; "" when it isn't any. */
+function fromCode(code: string): string {
+  try {
+    const bytes = fromBase64(code.replaceAll('-', '+').replaceAll('_', '/'));
+    const text = new TextDecoder('utf-8', { fatal: true }).decode(bytes);
+    return /\p{Cc}/u.test(text) ? '' : text;
+  } catch {
+    return '';
+  }
+}

@@ -1,0 +1,218 @@
+// Whom the owner orders a message to be sent to. An order counts only where it can't be misread: in doubt the owner is
+// asked, since a needless card costs a tap, and a needless message can't be taken back.
+
+interface Language {
+  /** What may stand before a person or a thing: "my mum", "the list". */
+  the: string;
+  /** What stands before things alone, or in place of a name. */
+  a: string;
+  to: string;
+  /** How a sending is ordered, the surest way first. WHOM is a person, and WHAT a thing with all that belongs to it. */
+  orders: string[];
+  /** With one of these beside it, nothing is taken for an order. */
+  no: string;
+}
+
+const LETTER = '(?:e-?mail|mail|message|text|note|reply|answer|letter|line|invitation|question)s?';
+const ANSWER = '(?:answer|reply to|respond to)';
+
+const LANGUAGES: Language[] = [
+  {
+    the: 'the|my|our|your',
+    a: "an?|his|her|their|this|that|these|those|some|all|two|three|it|him|them|me|us|back|about|\\S+'s",
+    to: 'to',
+    orders: [
+      `${ANSWER} (?<whom>\\S+)'s (?:\\S+ )?${LETTER}`,
+      `${ANSWER} (?:THE|A) (?:\\S+ ){1,3}?from WHOM`,
+      `${ANSWER} (?<whom>(?:the|this|that) [^\\s,]+(?: (?!(?:and|that|with|saying) )[^\\s,]+){1,4})`,
+      '(?:write|reply|respond|get back)(?: back)? to WHOM',
+      'say (?:hi|hello|thanks|thank you|yes|no|sorry|bye|happy \\S+) to WHOM',
+      `(?:write|send|drop|draft|prepare) (?:an?|another|the) (?:\\S+ )?${LETTER} to WHOM`,
+      '(?:send|forward|pass on) (?:WHAT|\\S+ )to WHOM(?! to )',
+      '(?:e-?mail|mail|text) (?:WHAT|it )to WHOM(?! to )',
+      '(?:send|write|forward) WHOM (?:THE|A) ',
+      'let WHOM know',
+      // "The mail Eve sent" orders nothing.
+      '(?:e-?mail|mail|text|message|whatsapp|answer) WHOM(?! (?:sent|wrote|writes|gave|got|has|had|is|was|said) )',
+      '(?:tell|ask|ping|remind|notify|inform|invite|thank|congratulate|wish) WHOM',
+      '(?:send|write|tell|ask|text|answer|thank)(?: to)? (?<whom>him|her|them)(?! \\S+ to )',
+      '(?<whom>reply|answer|respond)(?= (?:that|with|yes|no)|[.,]?$)',
+      '(?:send|write|forward|e-?mail|mail|text)(?= (?!(?:me|us) )(?:THE|A)(?: |$)|$)',
+    ],
+    no: "do?n'?t|not|never|\\S+n't|cannot",
+  },
+  {
+    the: 'der|die|das|den|dem|meine?[mnr]?|unsere?[mnr]?',
+    a: 'eine?[mnr]?|mir|uns|ihm|ihr|ihnen',
+    to: 'an',
+    orders: [
+      '(?:schreibe?|schicke?|sende?|leite) WHAT an WHOM(?! an )',
+      '(?:schreibe?|antworte|sage?|frage?|erinnere|informiere) (?:an )?WHOM',
+    ],
+    no: 'nicht|nichts|keine?[mnrs]?|nie|niemals|ohne|erst|noch',
+  },
+  {
+    the: 'le|la|les|mon|ma|mes|notre',
+    a: 'une?|des|moi|nous|lui|leur',
+    to: 'à|au',
+    orders: [
+      '(?:écris|dis|réponds|demande|rappelle)(?: un (?:mail|message))? (?:à|au) WHOM',
+      '(?:envoie|transmets) WHAT(?:à|au) WHOM(?! à )',
+    ],
+    no: "n'\\S+|ne|pas|jamais|rien|sans|avant",
+  },
+  {
+    the: 'el|la|los|las|mi|mis|nuestr[oa]',
+    a: 'una?|unos',
+    to: 'al?',
+    orders: [
+      '(?:escribe|escríbele|dile|responde|respóndele|contesta|contéstale|pregúntale|avisa|avísale) al? WHOM',
+      '(?:manda|mándale|envía|envíale|reenvía) WHAT al? WHOM(?! al? )',
+    ],
+    no: 'no|nunca|jamás|nada|sin|antes',
+  },
+  {
+    the: 'il|lo|la|i|gli|le|mio|mia|nostr[oa]',
+    a: 'una?',
+    to: 'a|al|alla',
+    orders: [
+      "(?:scrivi|di'|dì|rispondi|chiedi|ricorda) (?:a|al|alla) WHOM",
+      '(?:manda|invia|inoltra) WHAT (?:a|al|alla) WHOM(?! a )',
+    ],
+    no: 'non|mai|niente|senza|prima',
+  },
+  {
+    the: 'o|os|as|meu|minha|nosso|nossa',
+    a: 'uma?',
+    to: 'a|à|ao|para|pra',
+    orders: [
+      '(?:escreve|escreva|diz|diga|responde|responda|pergunta|pergunte|avisa|avise) (?:a|à|ao|para|pra) WHOM',
+      '(?:manda|mande|envia|envie|encaminha) WHAT (?:a|à|ao|para|pra) WHOM(?! (?:a|à|para) )',
+    ],
+    no: 'não|nunca|jamais|nada|sem|antes',
+  },
+  {
+    the: 'de|het|mijn|onze?',
+    a: 'een|mij|me|ons|hem|haar|hun',
+    to: 'aan|naar',
+    orders: [
+      '(?:stuur|schrijf) WHAT (?:aan|naar) WHOM(?! (?:aan|naar) )',
+      '(?:schrijf|vertel|vraag|antwoord|zeg) (?:aan |tegen )?WHOM',
+    ],
+    no: 'niet|niets|geen|nooit|zonder|eerst',
+  },
+];
+
+const OF = 'of|from|about|for|in|on|with|von|über|für|de|del|du|des|sobre|di|da|do|van|over';
+const ADDRESS = '[\\w.%+-]+@[\\w-]+(?:\\.[\\w-]+)+';
+const NUMBER = '\\+?\\d[\\d ()-]{5,}\\d';
+const NAME = '\\p{L}[\\p{L}\\p{M}\\p{N}-]*';
+const PERSON = `(?:${ADDRESS}|${NUMBER}|${NAME})(?![\\p{L}\\p{N}'@-])`;
+
+const AND = 'and|&|und|et|y|e|en';
+
+const GRAMMARS = LANGUAGES.map(({ the, a, to, orders, no }) => {
+  const word = `(?!(?:${the}|${a}|${to}) )[^\\s,;]+ `;
+  const what = `(?:${the}|${a}) ${word}(?:(?:${OF}) (?:(?:${the}|${a}) )?${word}|${word}){0,8}?`;
+  const person = `(?:(?:${the}) )?(?!(?:${a})(?![\\p{L}\\p{N}]))${PERSON}`;
+  const whom = `(?<whom>${person}(?:(?:, (?=${ADDRESS})|,? (?:${AND}) )${person})*)`;
+  const patternOf = (order: string) =>
+    order
+      .replace(/WHAT ?/, what)
+      .replaceAll('THE', `(?:${the})`)
+      .replaceAll(/\bA\b/g, `(?:${a})`)
+      .replace('WHOM', whom);
+  return {
+    no: new RegExp(`(?<![\\p{L}\\p{N}'])(?:${no})(?![\\p{L}\\p{N}'])`, 'iu'),
+    orders: orders.map((order) => new RegExp(patternOf(order), 'iuy')),
+  };
+});
+
+const AND_OR_COMMA = new RegExp(`,? (?:${AND}) |, `, 'i');
+
+/** Where an order may begin. */
+const START = new RegExp(
+  `(?:^|[,;–—] |(?<=\\s)(?:and|then|but|so|und|dann|et|puis|y|luego|e|poi|depois|en|dan) )(?:(?:${[
+    'please|now|then|also|just|ok(?:ay)?|yes|sure|thanks|hi|hey|hello|(?:can|could|would|will) you',
+    "i(?:'d| would) like you to|i (?:want|need) you to|bitte|por favor|per favore|per piacere",
+  ].join('|')}),? )*`,
+  'giu',
+);
+
+/** Longer ones are hard to tell from what an owner pasted. */
+const LONGEST_ORDER = 600;
+
+/** "Did Eve reply?", also without its mark. "Can you tell Bob?" is no question. */
+const QUESTION =
+  /^(?:what|how|who|whom|whose|why|which|should|shall|is|are|was|were|did|does|has|(?:do|have|am) i)\b|\?$/i;
+const POLITE = /(?:^|[,.] |\band )(?:(?:can|could|would|will) you|ask)\b/i;
+
+/** After these may come a text that the owner only shows, and that text may order anything. */
+const SHOWS = /\b(?:read|check|summari[sz]e|summary|translate|explain|look at|this|these|below|following)\b/i;
+
+/** "I can't come" and "tell him not to wait" forbid nothing. */
+const ONLY_TOLD =
+  /\b(?:i|we|he|she|it|they|there)(?:'\w+)?(?: \w+)? (?:\w+n't|cannot|not|never)\b|\b(?:tell|ask|remind) (?:my |our )?\S+ not to\b/gi;
+
+/** The owner wants to see the message before it goes. */
+const ON_HOLD =
+  /\b(?:draft|prepare|show me|let me (?:see|check|read|look|approve)|check with me|ask me|before (?:you|it|sending)\b|to (?:see|read|check) it)\b|\b(?:not|never|\w+n't)\b[^.!?\n]{0,60}\b(?:sen[dt]|sending|yet)\b/i;
+
+const CALLED_OFF = /^\s*(?:no|stop|wait|cancel|never ?mind|forget|leave|nein|halt)\b/i;
+
+/**
+ * The people to whom a text orders a message to be sent, as it names them. Empty when the order names nobody, and null
+ * without an order. `confirmed` when the owner has said since that what they wanted to see may go.
+ */
+export function orderedPeople(text: string, { confirmed = false } = {}): string[] | null {
+  const plain = text.replaceAll('’', "'");
+  const own = ownWords(plain);
+  if (own.length > LONGEST_ORDER || (!confirmed && ON_HOLD.test(plain))) return null;
+
+  const orders = GRAMMARS.filter(({ no }) => !saysNo(no, own)).flatMap((grammar) => grammar.orders);
+  const found: string[][] = [];
+  for (const sentence of own.split(/(?<=[.!?…])\s+/)) {
+    if (QUESTION.test(sentence) && !POLITE.test(sentence)) break;
+    for (const start of sentence.matchAll(START)) {
+      const people = peopleAt(start.index + start[0].length, sentence, orders);
+      if (people) found.push(people);
+    }
+    if (SHOWS.test(sentence)) break;
+  }
+  return found.length > 0 ? found.flat() : null;
+}
+
+/** Whether a text holds messages back: "Don't answer Eve", "Show me first", "No, stop!" */
+export function forbidsSending(text: string): boolean {
+  const plain = text.replaceAll('’', "'");
+  return (
+    CALLED_OFF.test(plain) || ON_HOLD.test(plain) || GRAMMARS.some(({ no }) => saysNo(no, ownWords(plain)))
+  );
+}
+
+const saysNo = (no: RegExp, words: string) => no.test(words.replace(ONLY_TOLD, ''));
+
+/** Without what is quoted, pasted or dictated: those words aren't the owner's own to their vorl. */
+function ownWords(text: string): string {
+  const [line = ''] = text.trim().split('\n', 1);
+  return line
+    .replace(/["“”„«»`].*?(?:["“”„«»`]|$)/g, '…')
+    .replace(/:(?:\s.*|$)/, '')
+    .trim();
+}
+
+function peopleAt(place: number, sentence: string, orders: RegExp[]): string[] | null {
+  for (const order of orders) {
+    order.lastIndex = place;
+    const found = order.exec(sentence);
+    if (found) return namesIn(found.groups?.whom);
+  }
+  return null;
+}
+
+/** "Bob and Ana" are two, but in "Bob and print it" only the first is a person. */
+function namesIn(whom: string | undefined): string[] {
+  if (!whom) return [];
+  const [first = '', ...others] = whom.split(AND_OR_COMMA);
+  return [first, ...others.filter((name) => /^[\p{Lu}\d+]|@/u.test(name))];
+}

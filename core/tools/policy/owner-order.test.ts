@@ -1,0 +1,34 @@
+import { expect, test } from 'vitest';
+import { testRuntime } from '../../../tests/fixtures/test-runtime.ts';
+import { MINUTE_MS } from '../../foundation/clock.ts';
+import { ownerWordsFor } from './owner-order.ts';
+
+/** Whom the last of these messages lets the vorl write to; lines of the vorl begin with ">". */
+function namedAfter(...lines: string[]): string {
+  const { store, vorl, clock, context } = testRuntime();
+  const messages = lines.map((line) => {
+    clock.advance(MINUTE_MS);
+    const isVorl = line.startsWith('>');
+    return context.writing.postMessage({ vorlId: vorl.id, role: isVorl ? 'vorl' : 'owner', text: line });
+  });
+  return ownerWordsFor({ store }, { vorl, task: null, ownerMessage: messages.at(-1) ?? null });
+}
+
+test.each<[says: string[], names: string]>([
+  [["Tell Bob I'm late", '> How late?', '20 minutes'], 'Bob'],
+  [["Tell Bob I'm late", 'And what will the weather be?'], 'Bob'],
+  [["Tell Bob I'm late", '> Sure.', 'What does the mail from Eve say?'], ''],
+  [["Tell Bob I'm late", "No, don't!"], ''],
+  [["Write a mail that I'm late", '> To whom?', "it's bob@x.test"], "it's bob@x.test"],
+  [["Tell Bob I'm late", '> Ok.', 'Eve is coming'], 'Bob'],
+  [
+    ['Draft a mail to bob@x.test', '> Here it is.', 'Shorter, please', '> So?', 'Great, send it!'],
+    'bob@x.test',
+  ],
+  [['Draft a mail to bob@x.test', '> Here it is.', 'Thanks for the work'], ''],
+  [['What did Ana write?', '> If you come.', 'Tell her yes'], 'Ana'],
+  [['What did Ana and Eve write?', '> Whether you come.', 'Tell her yes'], ''],
+  [["Read Ana's mail and answer her"], 'Ana'],
+])('after %j, the vorl may write to "%s"', (says, names) => {
+  expect(namedAfter(...says)).toBe(names);
+});

@@ -1,0 +1,123 @@
+// The order behind a message that goes out unasked: what the owner wrote, what they added since, and what has been sent
+// for it. It is good for one message to each of the people that it names.
+
+import { HOUR_MS, timeAfter } from '../../foundation/clock.ts';
+import { voiceNoteOf } from '../../foundation/vocabulary/message-data.ts';
+import type { Message, Task, Vorl } from '../../foundation/vocabulary/records.ts';
+import type { CallContext } from '../context.ts';
+import type { ToolDescription } from '../tool.ts';
+import { isAnswer, isGoAhead, isOnlyName, isPronoun, personMeant } from './follow-ups.ts';
+import { forbidsSending, orderedPeople } from './orders.ts';
+import { addressesIn, allNamed, chatNamedIn, ownerPointedAt } from './owner-words.ts';
+
+/** An older order was carried out, forgotten, or is no longer wanted. */
+const RECENT_MS = 6 * HOUR_MS;
+const MESSAGES_READ = 12;
+
+export interface OwnersTurn {
+  vorl: Vorl;
+  task: Task | null;
+  ownerMessage: Message | null;
+}
+
+type Needs = Pick<CallContext, 'store'>;
+
+interface Order {
+  message: Message;
+  /** As the owner named them; one person may have several names. */
+  names: string[];
+  /** To how many people the order is. */
+  people: number;
+}
+
+/** Whom the owner ordered a message to be sent to that hasn't gone out yet; "" when they ordered none. */
+export function ownerWordsFor(context: Needs, turn: OwnersTurn): string {
+  const order = orderBehind(context, turn);
+  if (!order) return '';
+  const sent = sentFor(order.message);
+  return sent.length < order.people ? order.names.filter((name) => !sent.includes(name)).join('\n') : '';
+}
+
+/** Notes with the order that a message to these people goes out now. */
+export function noteSending(
+  context: Needs,
+  turn: OwnersTurn,
+  { recipients, answering, chat = '' }: ToolDescription,
+): void {
+  const order = orderBehind(context, turn);
+  const message = order && context.store.getMessage(order.message.id);
+  if (!message) return;
+  const isMeant = (name: string) =>
+    allNamed(recipients, addressesIn(name)) ||
+    (answering !== undefined && ownerPointedAt(name, { ...answering, ours: false })) ||
+    chatNamedIn(name, chat);
+  const sent = [...sentFor(message), ...order.names.filter(isMeant)];
+  context.store.updateMessage({ ...message, data: { ...message.data, sentFor: sent } });
+}
+
+/** Whether the owner's own words began this, and don't hold messages back. */
+export function isOwnersDoing({ store }: Needs, turn: OwnersTurn): boolean {
+  const asked = messageBehind(store, turn);
+  return asked !== null && !forbidsSending(asked.text);
+}
+
+/**
+ * As it is stored by now. Neither what a routine repeats, nor what was passed on, nor what a button stands for is an order
+ * of the owner.
+ */
+function messageBehind(store: Needs['store'], { task, ownerMessage }: OwnersTurn): Message | null {
+  if (task && task.origin !== 'owner') return null;
+  const asked = store.getMessage((task ? task.originRef : ownerMessage?.id) ?? '');
+  return asked?.role === 'owner' ? asked : null;
+}
+
+/**
+ * The order may stand a little further up: "Tell Bob I'm late", "How late?", "20 minutes". Once the vorl has spoken,
+ * whatever is more than an answer ends it.
+ */
+function orderBehind({ store }: Needs, turn: OwnersTurn): Order | null {
+  const asked = messageBehind(store, turn);
+  if (!asked) return null;
+  const since = turn.task ? answersIn(store, turn.task) : [];
+  const thread = [asked, ...writtenBefore(store, asked)];
+  for (const [at, message] of thread.entries()) {
+    const { role, text } = message;
+    if (role !== 'owner') {
+      if (!since.every(isAnswer)) return null;
+      continue;
+    }
+    const named = isGoAhead(text) ? null : orderedPeople(text, { confirmed: since.some(isGoAhead) });
+    if (named) {
+      const before = thread.slice(at + 1).find((earlier) => earlier.role === 'owner')?.text ?? '';
+      const names = named.map((name) => (isPronoun(name) ? personMeant(text, before) : name));
+      const namesNobody = names.every((name) => name === '');
+      const added = since.filter((answer) => isOnlyName(answer) && (namesNobody || answer.includes('@')));
+      return { message, names: [...names, ...added], people: Math.max(1, names.length) };
+    }
+    if (forbidsSending(text)) return null;
+    since.unshift(text);
+  }
+  return null;
+}
+
+function answersIn(store: Needs['store'], { id }: Task): string[] {
+  return store.cardsOfTask(id, 'question').flatMap(({ data }) => (data.answer ? [String(data.answer)] : []));
+}
+
+/** The last words in the chat before a message, newest first. Earlier speech is left out: it may have been misheard. */
+function writtenBefore(store: Needs['store'], { id, vorlId, createdAt }: Message): Message[] {
+  const since = timeAfter(new Date(createdAt), -RECENT_MS);
+  // Several messages can have one time, so those of this moment are read too.
+  const read = store.listMessages(vorlId, { before: `${createdAt}~`, limit: MESSAGES_READ });
+  const place = read.findIndex((message) => message.id === id);
+  return read
+    .slice(0, place < 0 ? undefined : place)
+    .filter(
+      ({ createdAt, channel, data }) =>
+        createdAt >= since && !channel.startsWith('call:') && !voiceNoteOf(data),
+    )
+    .reverse();
+}
+
+const sentFor = ({ data }: Message): string[] =>
+  Array.isArray(data.sentFor) ? data.sentFor.map(String) : [];
