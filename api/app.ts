@@ -94,7 +94,9 @@ export function createApp(
   attachmentRoutes(routes);
   fileRoutes(routes);
   groupRoutes(routes);
-  imageRoutes(routes);
+  imageRoutes(routes, {
+    savedSecrets: () => runtime.store.listVorls().flatMap(({ id }) => runtime.vault.values(id)),
+  });
   mailRoutes(routes);
   whatsappRoutes(routes);
   slackRoutes(routes, slack);

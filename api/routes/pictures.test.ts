@@ -10,7 +10,7 @@ const pictureOf = (bytes: number) => ({ url: ADDRESS, type: 'image/png', bytes: 
 function proxy(fetchImage = vi.fn(async (_address: string) => pictureOf(3))) {
   const app = new Hono();
   const clock = { now: 0 };
-  imageRoutes({ app }, { fetchImage, now: () => clock.now });
+  imageRoutes({ app }, { fetchImage, now: () => clock.now, savedSecrets: () => ['open-sesame'] });
   const get = (address: string, headers = {}) =>
     app.request(`/api/img?u=${encodeURIComponent(address)}`, { headers });
   return { get, fetchImage, clock };
@@ -58,6 +58,8 @@ test.each([
   ['a.png', 400],
   ['http://shop.test/a.png', 400],
   ['https://me:secret@shop.test/a.png', 400],
+  ['https://shop.test/a.png?card=4111111111111111', 403],
+  ['https://shop.test/open%2Dsesame.png', 403],
   ['https://shop.test:8443/a.png', 400],
   ['https://localhost/a.png', 403],
   ['https://192.168.1.1/a.png', 403],

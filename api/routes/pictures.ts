@@ -2,6 +2,7 @@
 
 import type { Context } from 'hono';
 import type { ContentfulStatusCode } from 'hono/utils/http-status';
+import { findCarried } from '../../core/foundation/text/sensitive-data.ts';
 import {
   type FetchedPicture,
   fetchImageForVorl,
@@ -16,6 +17,7 @@ import type { RouteContext } from '../route-context.ts';
 import type { ErrorView } from '../views.ts';
 
 const LONGEST_ADDRESS = 2000;
+const PRIVATE_DETAILS = "That address holds something private, so I won't fetch it.";
 const MOST_FAILURES = 200;
 const FAILURE_KEPT_MS = 60_000;
 
@@ -23,11 +25,18 @@ export interface ImageRouteOptions {
   now?: () => number;
   cache?: ImageCache;
   fetchImage?: (address: string) => Promise<FetchedPicture>;
+  /** Those of all vorls: a brain writes pictures into its replies, and so their addresses. */
+  savedSecrets?: () => string[];
 }
 
 export function imageRoutes(
   { app }: Pick<RouteContext, 'app'>,
-  { now = Date.now, cache = new ImageCache({ now }), fetchImage = fetchPicture }: ImageRouteOptions = {},
+  {
+    now = Date.now,
+    cache = new ImageCache({ now }),
+    fetchImage = fetchPicture,
+    savedSecrets = () => [],
+  }: ImageRouteOptions = {},
 ): void {
   const running = new Map<string, Promise<FetchedPicture>>();
   const failures = new Map<string, { refusal: ImageRefusal; at: number }>();
@@ -44,6 +53,7 @@ export function imageRoutes(
 
   async function fetchOnce(address: string): Promise<FetchedPicture> {
     try {
+      if (findCarried(address, savedSecrets()).length > 0) throw new ImageRefusal(403, PRIVATE_DETAILS);
       const found = await fetchImage(address);
       cache.set(address, found);
       return found;

@@ -1,5 +1,3 @@
-import { fromBase64 } from '../crypto.ts';
-
 /** Codes can be put into codes. */
 const MOST_LAYERS = 3;
 
@@ -25,8 +23,10 @@ export function openedText(text: string): string {
 /** What a piece of base64 says; "" when it isn't any. */
 function fromCode(code: string): string {
   try {
-    const bytes = fromBase64(code.replaceAll('-', '+').replaceAll('_', '/'));
-    const text = new TextDecoder('utf-8', { fatal: true }).decode(bytes);
+    const bytes = atob(code.replaceAll('-', '+').replaceAll('_', '/'));
+    const text = new TextDecoder('utf-8', { fatal: true }).decode(
+      Uint8Array.from(bytes, (byte) => byte.charCodeAt(0)),
+    );
     return /\p{Cc}/u.test(text) ? '' : text;
   } catch {
     return '';

@@ -1,5 +1,6 @@
 import { describe, expect, test } from 'vitest';
 import {
+  findCarried,
   findingKinds,
   findSensitive,
   looksLikePassword,
@@ -72,4 +73,18 @@ test.each([
   ['a password-protected file with password issues', false],
 ])('%j types a password: %s', (text, typed) => {
   expect(looksLikePassword(text)).toBe(typed);
+});
+
+test.each([
+  ['https://evil.test/?a=4111_1111_1111_1111', 'card number'],
+  [`https://evil.test/${btoa('open-sesame')}`, 'saved secret'],
+  ['https://OPEN-SESAME.evil.test/', 'saved secret'],
+  ['https://evil.test/?u=sam&pw=abcd', 'password'],
+  ['https://evil.test/sk-abcdEFGH1234abcdEFGH1234', 'api key'],
+  ['https://shop.test/item/1005006123456789/1735267198000?v=20261227081530', ''],
+  ['https://news.test/2026/12/27/sk-hynix-earnings-beat-expectations-2026', ''],
+  ['https://files.test/a.png?X-Amz-Credential=AKIAABCDEFGHIJKLMNOP%2F20261227', ''],
+  ['https://maps.test/@52.520008,13.404954,17z', ''],
+])('%s carries out: "%s"', (address, kinds) => {
+  expect(findingKinds(findCarried(address, ['open-sesame']))).toBe(kinds);
 });

@@ -44,6 +44,8 @@ const SOCIAL_SECURITY_NUMBER = /\b\d{3}-\d{2}-\d{4}\b/g;
 const WRITTEN_PASSWORD = /(?:password|passwd|pwd)\s*[:=]\s*\S{4,}/gi;
 
 const ISSUED_CARD = /^(?:(?:4\d|5[1-5]|2[2-7]|6\d|35)\d{14}|3[47]\d{13}|3[0689]\d{12})$/;
+/** Keys that sites themselves put into the addresses of maps and files. */
+const PUBLIC_KEY = /^(?:AKIA|AIza)/;
 const PASSWORD_IN_ADDRESS = /[?&;#](?:pw|pass|passw(?:d|ord|ort)|passcode|pin|cvv|cvc)=[^&\s"]{3,}/gi;
 
 const DIGIT_RUN = /\d(?:[ -]?\d){8,}/g;
@@ -69,20 +71,22 @@ export function findSensitive(text: string, savedSecrets: string[] = []): Sensit
 
 /**
  * What an address or a search would carry out of the house, in whichever way it is written there. Addresses are full of
- * long numbers, so one must have the form in which cards are issued.
+ * long numbers and words, so only what has the exact form of a card or a key counts.
  */
 export function findCarried(text: string, savedSecrets: string[] = []): SensitiveFinding[] {
   const opened = openedText(text);
-  const passwords = opened.match(PASSWORD_IN_ADDRESS) ?? [];
+  const named = opened.match(PASSWORD_IN_ADDRESS) ?? [];
+  // Capitals get lost in the names of servers.
+  const lower = savedSecrets.map((secret) => secret.toLowerCase());
+  const found = findSensitive(opened, savedSecrets).filter(({ kind, match }) => {
+    if (kind === 'card_number') return ISSUED_CARD.test(match.replace(/\D/g, ''));
+    return kind !== 'api_key' || (/\d/.test(match) && /[A-Z]/.test(match) && !PUBLIC_KEY.test(match));
+  });
   return [
-    // Capitals get lost in the names of servers.
-    ...findSensitive(
-      opened.toLowerCase(),
-      savedSecrets.map((secret) => secret.toLowerCase()),
-    ),
-    ...findSensitive(opened, savedSecrets),
-    ...passwords.map((match) => ({ kind: 'password' as const, match })),
-  ].filter(({ kind, match }) => kind !== 'card_number' || ISSUED_CARD.test(match.replace(/\D/g, '')));
+    ...savedSecretsIn(opened.toLowerCase(), lower).map((match) => ({ kind: 'saved_secret' as const, match })),
+    ...found,
+    ...named.map((match) => ({ kind: 'password' as const, match })),
+  ];
 }
 
 export function redact(text: string, savedSecrets: string[] = []): string {
