@@ -2,7 +2,11 @@ import { afterEach, beforeEach, describe, expect, test } from 'vitest';
 import { type Reply, type StandInBrain, startStandInBrain } from '../../../tests/stand-ins/brain.ts';
 import type { TranscriptEntry } from '../../foundation/vocabulary/records.ts';
 import type { TurnRequest } from '../model.ts';
-import { type OpenAICompatibleOptions, OpenAICompatibleProvider } from './openai-provider.ts';
+import {
+  type ChatClient,
+  type OpenAICompatibleOptions,
+  OpenAICompatibleProvider,
+} from './openai-provider.ts';
 
 let brain: StandInBrain;
 
@@ -154,6 +158,30 @@ test('a server that refuses streams is asked plainly, then and from then on', as
   expect(heard).toEqual(['Hi', 'Hi']);
   expect(brain.requests.map(({ params }) => params.stream)).toEqual([true, false, false]);
 });
+
+test.each([false, true])(
+  'an object where a text belongs is read as one, or left out (streamed: %s)',
+  async (streams) => {
+    const said = {
+      content: { type: 'text', text: 'Hi' },
+      reasoning: { steps: 2 },
+      tool_calls: [
+        { index: 0, type: 'function', id: {}, function: { name: 'remember', arguments: { text: 'tea' } } },
+      ],
+    };
+    const answer = { model: { name: 'm' }, choices: [{ [streams ? 'delta' : 'message']: said }] };
+    async function* chunks() {
+      yield answer;
+    }
+    const client = { chat: { completions: { create: async () => (streams ? chunks() : answer) } } };
+    expect(await turn({}, streams, { client: client as unknown as ChatClient })).toMatchObject({
+      text: 'Hi',
+      model: 'stand-in',
+      reasoning: { text: '{"steps":2}' },
+      toolCalls: [{ id: expect.stringMatching(/^call_/), name: 'remember', input: { text: 'tea' } }],
+    });
+  },
+);
 
 test('calls that are streamed under one index stay apart', async () => {
   const pieces = [

@@ -4,6 +4,7 @@ import { BadRequestError, NotFoundError } from 'openai/core/error';
 import { patientFetch } from '#platform/patient-fetch';
 import type { TranscriptEntry } from '../../foundation/vocabulary/records.ts';
 import type { ModelProvider, ProviderHealth, TokenUsage, TurnRequest, TurnResult } from '../model.ts';
+import { withTexts } from '../wire/plausible-reply.ts';
 import { serverWords } from '../wire/server-words.ts';
 import { untilAborted } from '../wire/until-aborted.ts';
 import { wellFormed } from '../wire/well-formed.ts';
@@ -247,7 +248,7 @@ export class OpenAICompatibleProvider implements ModelProvider {
     const answer = await untilAborted(client.chat.completions.create(params, options), signal);
     const completion = isStream(answer)
       ? await untilAborted(streamCompletion(answer, startedAt, request), signal)
-      : answer;
+      : withTexts(answer);
     // A client may end an aborted answer as if it were complete.
     signal?.throwIfAborted();
     return completion;

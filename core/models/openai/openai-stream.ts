@@ -1,6 +1,7 @@
 // A streamed answer, put together while its pieces are passed on.
 
 import { splitThinking, ThinkSplitter } from '../thinking.ts';
+import { withTexts } from '../wire/plausible-reply.ts';
 import type { ChatToolCall } from './openai-messages.ts';
 import type { ChatCompletion, ChatUsage } from './openai-reply.ts';
 
@@ -40,7 +41,7 @@ export async function streamCompletion(
   const answer = new StreamedAnswer(startedAt, listeners);
   for await (const chunk of chunks) {
     listeners.signal?.throwIfAborted();
-    answer.add(chunk);
+    answer.add(withTexts(chunk));
   }
   return answer.finish();
 }

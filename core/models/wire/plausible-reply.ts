@@ -1,5 +1,6 @@
 // A model server may answer anything. What can't be counted or stored stops here.
 
+import { isRecord } from '../../foundation/text/json.ts';
 import type { ModelToolCall } from '../../foundation/vocabulary/records.ts';
 import type { TurnResult } from '../model.ts';
 
@@ -10,6 +11,25 @@ const DEEPEST_INPUT = 64;
 export function tokenCount(reported: unknown): number {
   const count = typeof reported === 'string' ? Number(reported) : reported;
   return typeof count === 'number' && count > 0 && count <= MOST_TOKENS ? Math.round(count) : 0;
+}
+
+/** Where an answer of the chat-completions API holds text. What names something is left out when it is none. */
+const TEXTS = new Set(['content', 'reasoning', 'reasoning_content', 'arguments']);
+const NAMES = new Set(['id', 'name', 'model', 'finish_reason']);
+const DEEPEST_TEXT = 8;
+
+/** A copy of a server's answer in which no text is an object. */
+export function withTexts<Answer>(answer: Answer, levels = DEEPEST_TEXT): Answer {
+  if (typeof answer !== 'object' || answer === null || levels === 0) return answer;
+  if (Array.isArray(answer)) return answer.map((part) => withTexts(part, levels - 1)) as Answer;
+  const fields = Object.entries(answer).map(([key, field]) => {
+    if (!isRecord(field)) return [key, withTexts(field, levels - 1)];
+    if (NAMES.has(key)) return [key, undefined];
+    if (!TEXTS.has(key)) return [key, withTexts(field, levels - 1)];
+    const isWrapped = key !== 'arguments' && typeof field.text === 'string';
+    return [key, isWrapped ? field.text : JSON.stringify(field)];
+  });
+  return Object.fromEntries(fields);
 }
 
 /** A call whose input is nested so deeply that walking it could overflow the stack counts as unreadable. */
