@@ -1,7 +1,8 @@
 // What the owner says after an order, and what it refers to.
 
+/** "Ok" and "thanks" may mean the draft, and not that it should go. */
 const GO_AHEAD =
-  /^(?:(?:yes|yep|ok|okay|sure|great|perfect|good|fine|looks good|please|thanks|go ahead|do it|send(?: it| that)?|now|off|and|then)(?:[\s,.!]+|$))+$/i;
+  /^(?:(?:yes|yep|ok|okay|sure|great|perfect|good|fine|looks good|please|thanks|and|then|now),? )*(?:send it|send that|send|go ahead|do it)(?: now| off| please| then)?[.!]*$/i;
 const LONGEST_ANSWER = 12;
 const ASKS_ANEW =
   /\?|^(?:what|how|who|why|which|when|where|is|are|did|does|has)\b|\b(?:read|check|summari[sz]e|summary|translate|explain|look|show|find|open)\b/i;

@@ -13,7 +13,7 @@ interface Language {
   no: string;
 }
 
-const LETTER = '(?:e-?mail|mail|message|text|note|reply|answer|letter|line|invitation|question)s?';
+const MAIL = '(?:e-?mail|mail|message|whatsapp|text|note|reply|answer|line)';
 const ANSWER = '(?:answer|reply to|respond to)';
 
 const LANGUAGES: Language[] = [
@@ -22,18 +22,18 @@ const LANGUAGES: Language[] = [
     a: "an?|his|her|their|this|that|these|those|some|all|two|three|it|him|them|me|us|back|about|\\S+'s",
     to: 'to',
     orders: [
-      `${ANSWER} (?<whom>\\S+)'s (?:\\S+ )?${LETTER}`,
+      `${ANSWER} (?<whom>\\S+)'s (?:\\S+ )?(?:${MAIL}|letter|invitation|question)`,
       `${ANSWER} (?:THE|A) (?:\\S+ ){1,3}?from WHOM`,
-      `${ANSWER} (?<whom>(?:the|this|that) [^\\s,]+(?: (?!(?:and|that|with|saying) )[^\\s,]+){1,4})`,
-      '(?:write|reply|respond|get back)(?: back)? to WHOM',
+      `${ANSWER} (?<whom>(?:the|this|that) [^\\s,.]+(?: (?!and|that|with|saying)[^\\s,.]+){1,2})(?=$|[,.]| (?:and|that|with|saying) )`,
+      '(?:write|reply|respond|get back)(?: back| _)? to WHOM',
       'say (?:hi|hello|thanks|thank you|yes|no|sorry|bye|happy \\S+) to WHOM',
-      `(?:write|send|drop|draft|prepare) (?:an?|another|the) (?:\\S+ )?${LETTER} to WHOM`,
+      `(?:write|send|drop|draft|prepare) (?:an?|another|the) (?:\\S+ )?${MAIL} to WHOM`,
       '(?:send|forward|pass on) (?:WHAT|\\S+ )to WHOM(?! to )',
       '(?:e-?mail|mail|text) (?:WHAT|it )to WHOM(?! to )',
-      '(?:send|write|forward) WHOM (?:THE|A) ',
+      '(?:send|write|forward|drop|shoot) WHOM (?:THE|A) ',
       'let WHOM know',
       // "The mail Eve sent" orders nothing.
-      '(?:e-?mail|mail|text|message|whatsapp|answer) WHOM(?! (?:sent|wrote|writes|gave|got|has|had|is|was|said) )',
+      '(?:e-?mail|mail|text|message|whatsapp|answer) WHOM(?! (?:sen[dt]s?|wrote|writes|gave|got|left|has|had|is|was|said) )',
       '(?:tell|ask|ping|remind|notify|inform|invite|thank|congratulate|wish) WHOM',
       '(?:send|write|tell|ask|text|answer|thank)(?: to)? (?<whom>him|her|them)(?! \\S+ to )',
       '(?<whom>reply|answer|respond)(?= (?:that|with|yes|no)|[.,]?$)',
@@ -47,6 +47,7 @@ const LANGUAGES: Language[] = [
     to: 'an',
     orders: [
       '(?:schreibe?|schicke?|sende?|leite) WHAT an WHOM(?! an )',
+      '(?:schicke?|sende?) WHOM (?:THE|A) ',
       '(?:schreibe?|antworte|sage?|frage?|erinnere|informiere) (?:an )?WHOM',
     ],
     no: 'nicht|nichts|keine?[mnrs]?|nie|niemals|ohne|erst|noch',
@@ -74,15 +75,15 @@ const LANGUAGES: Language[] = [
   {
     the: 'il|lo|la|i|gli|le|mio|mia|nostr[oa]',
     a: 'una?',
-    to: 'a|al|alla',
+    to: 'ad?|al|alla',
     orders: [
-      "(?:scrivi|di'|dì|rispondi|chiedi|ricorda) (?:a|al|alla) WHOM",
-      '(?:manda|invia|inoltra) WHAT (?:a|al|alla) WHOM(?! a )',
+      "(?:scrivi|di'|dì|rispondi|chiedi|ricorda) (?:ad?|al|alla) WHOM",
+      '(?:manda|invia|inoltra) WHAT (?:ad?|al|alla) WHOM(?! ad? )',
     ],
     no: 'non|mai|niente|senza|prima',
   },
   {
-    the: 'o|os|as|meu|minha|nosso|nossa',
+    the: 'o|a|os|as|meu|minha|nosso|nossa',
     a: 'uma?',
     to: 'a|à|ao|para|pra',
     orders: [
@@ -97,6 +98,7 @@ const LANGUAGES: Language[] = [
     to: 'aan|naar',
     orders: [
       '(?:stuur|schrijf) WHAT (?:aan|naar) WHOM(?! (?:aan|naar) )',
+      'stuur WHOM (?:THE|A) ',
       '(?:schrijf|vertel|vraag|antwoord|zeg) (?:aan |tegen )?WHOM',
     ],
     no: 'niet|niets|geen|nooit|zonder|eerst',
@@ -107,7 +109,9 @@ const OF = 'of|from|about|for|in|on|with|von|über|für|de|del|du|des|sobre|di|d
 const ADDRESS = '[\\w.%+-]+@[\\w-]+(?:\\.[\\w-]+)+';
 const NUMBER = '\\+?\\d[\\d ()-]{5,}\\d';
 const NAME = '\\p{L}[\\p{L}\\p{M}\\p{N}-]*';
-const PERSON = `(?:${ADDRESS}|${NUMBER}|${NAME})(?![\\p{L}\\p{N}'@-])`;
+const NO_NAME =
+  'for|from|to|with|about|down|up|out|off|if|whether|that|what|who|how|everyone|everybody|anyone|nobody|someone';
+const PERSON = `(?!(?:${NO_NAME})(?![\\p{L}\\p{N}]))(?:${ADDRESS}|${NUMBER}|${NAME})(?![\\p{L}\\p{N}'@-])`;
 
 const AND = 'and|&|und|et|y|e|en';
 
@@ -152,9 +156,9 @@ const SHOWS = /\b(?:read|check|summari[sz]e|summary|translate|explain|look at|th
 
 /** "I can't come" and "tell him not to wait" forbid nothing. */
 const ONLY_TOLD =
-  /\b(?:i|we|he|she|it|they|there)(?:'\w+)?(?: \w+)? (?:\w+n't|cannot|not|never)\b|\b(?:tell|ask|remind) (?:my |our )?\S+ not to\b/gi;
+  /\b(?:i|we|he|she|it|they|there)(?:'\w+)?(?: \w+)? (?:\w+n't|cannot|not|never)\b(?! (?:want|need|think) (?:you|it|this|that|to send)\b)|\b(?:tell|ask|remind) (?:my |our )?\S+ not to\b/gi;
 
-/** The owner wants to see the message before it goes. */
+/** The owner wants to see the message before it goes, or to send it later. */
 const ON_HOLD =
   /\b(?:draft|prepare|show me|let me (?:see|check|read|look|approve)|check with me|ask me|before (?:you|it|sending)\b|to (?:see|read|check) it)\b|\b(?:not|never|\w+n't)\b[^.!?\n]{0,60}\b(?:sen[dt]|sending|yet)\b/i;
 
@@ -167,7 +171,7 @@ const CALLED_OFF = /^\s*(?:no|stop|wait|cancel|never ?mind|forget|leave|nein|hal
 export function orderedPeople(text: string, { confirmed = false } = {}): string[] | null {
   const plain = text.replaceAll('’', "'");
   const own = ownWords(plain);
-  if (own.length > LONGEST_ORDER || (!confirmed && ON_HOLD.test(plain))) return null;
+  if (own.length > LONGEST_ORDER || (!confirmed && isOnHold(plain))) return null;
 
   const orders = GRAMMARS.filter(({ no }) => !saysNo(no, own)).flatMap((grammar) => grammar.orders);
   const found: string[][] = [];
@@ -185,18 +189,17 @@ export function orderedPeople(text: string, { confirmed = false } = {}): string[
 /** Whether a text holds messages back: "Don't answer Eve", "Show me first", "No, stop!" */
 export function forbidsSending(text: string): boolean {
   const plain = text.replaceAll('’', "'");
-  return (
-    CALLED_OFF.test(plain) || ON_HOLD.test(plain) || GRAMMARS.some(({ no }) => saysNo(no, ownWords(plain)))
-  );
+  return CALLED_OFF.test(plain) || isOnHold(plain) || GRAMMARS.some(({ no }) => saysNo(no, ownWords(plain)));
 }
 
+const isOnHold = (text: string) => ON_HOLD.test(text.replace(ONLY_TOLD, ''));
 const saysNo = (no: RegExp, words: string) => no.test(words.replace(ONLY_TOLD, ''));
 
 /** Without what is quoted, pasted or dictated: those words aren't the owner's own to their vorl. */
 function ownWords(text: string): string {
   const [line = ''] = text.trim().split('\n', 1);
   return line
-    .replace(/["“”„«»`].*?(?:["“”„«»`]|$)/g, '…')
+    .replace(/["“”„«»`].*?(?:["“”„«»`]|$)/g, '_')
     .replace(/:(?:\s.*|$)/, '')
     .trim();
 }

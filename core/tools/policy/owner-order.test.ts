@@ -25,7 +25,7 @@ test.each<[says: string[], names: string]>([
     ['Draft a mail to bob@x.test', '> Here it is.', 'Shorter, please', '> So?', 'Great, send it!'],
     'bob@x.test',
   ],
-  [['Draft a mail to bob@x.test', '> Here it is.', 'Thanks for the work'], ''],
+  [['Draft a mail to bob@x.test', '> Here it is.', 'Thanks'], ''],
   [['What did Ana write?', '> If you come.', 'Tell her yes'], 'Ana'],
   [['What did Ana and Eve write?', '> Whether you come.', 'Tell her yes'], ''],
   [["Read Ana's mail and answer her"], 'Ana'],

@@ -54,13 +54,15 @@ export function ownerPointedAt(
 ): boolean {
   if (ours || addressesIn(names).includes(plainAddress(address))) return true;
 
-  const said = new Set(tellingWords(names));
+  const lines = names.split('\n');
+  const isThing = (line: string) => /^(?:the|this|that) /i.test(line);
+  const said = new Set(tellingWords(lines.filter((line) => !/ .* /.test(line) || !isThing(line)).join(' ')));
   const sender = tellingWords(name.trim() || address.replace(/@.*/, ''));
   if (endsOf(sender).some((word) => word.length >= 3 && said.has(word))) return true;
 
-  const things = names.split('\n').filter((line) => /^(?:the|this|that) /i.test(line));
+  const things = tellingWords(lines.filter(isThing).join(' '));
   const topic = new Set(tellingWords(subject).filter((word) => word.length >= 4));
-  const shared = [...topic].filter((word) => tellingWords(things.join(' ')).includes(word)).length;
+  const shared = [...topic].filter((word) => things.includes(word)).length;
   return shared >= Math.max(2, topic.size / 4) || (shared === 1 && topic.size === 1);
 }
 
