@@ -16,7 +16,7 @@ import {
   recordCall,
   type Verdict,
 } from './judge-calls.ts';
-import { noteSending } from './policy/owner-order.ts';
+import { carryOut } from './policy/owner-order.ts';
 import { maskPaths, privatePaths } from './private-text.ts';
 import type { Tool, ToolDescription, ToolResult, ToolTurn } from './tool.ts';
 
@@ -52,8 +52,12 @@ async function handleCall(context: CallContext, turn: BrainTurn, call: ModelTool
   if (turn.signal.aborted) return refuse(STOPPED);
 
   if (verdict.action === 'run') {
-    if (verdict.source === 'request') noteSending(context, turn, checked.description);
-    return { call: await runAndRecord(context, turn, checked), denied: false };
+    const run = () => runAndRecord(context, turn, checked);
+    const isOrdered = verdict.source === 'request';
+    return {
+      call: await (isOrdered ? carryOut(context, turn, checked.description, run) : run()),
+      denied: false,
+    };
   }
   if (verdict.action === 'block') return { call: block(context, turn, checked, verdict), denied: true };
   if (!turn.task) return refuse(whyOnlyInProject(checked.description, verdict));

@@ -34,25 +34,45 @@ interface Order {
 export function ownerWordsFor(context: Needs, turn: OwnersTurn): string {
   const order = orderBehind(context, turn);
   if (!order) return '';
-  const sent = sentFor(order.message);
-  return sent.length < order.people ? order.names.filter((name) => !sent.includes(name)).join('\n') : '';
+  const { message, names, people } = order;
+  const sent = [...sentFor(message), ...names.filter((name) => onTheWay.has(`${message.id} ${name}`))];
+  return sent.length < people ? names.filter((name) => !sent.includes(name)).join('\n') : '';
 }
 
-/** Notes with the order that a message to these people goes out now. */
-export function noteSending(
+/** To whom a message is on its way, for which order. */
+const onTheWay = new Set<string>();
+
+/**
+ * Sends what was ordered, and notes it with the order. Only afterwards: of a turn that is cut off and begins anew, the
+ * tool itself knows what became of its first try.
+ */
+export async function carryOut<Result>(
   context: Needs,
-  turn: OwnersTurn,
+  turn: OwnersTurn & { signal: AbortSignal },
   { recipients, answering, chat = '' }: ToolDescription,
-): void {
+  send: () => Promise<Result>,
+): Promise<Result> {
   const order = orderBehind(context, turn);
-  const message = order && context.store.getMessage(order.message.id);
-  if (!message) return;
-  const isMeant = (name: string) =>
-    allNamed(recipients, addressesIn(name)) ||
-    (answering !== undefined && ownerPointedAt(name, { ...answering, ours: false })) ||
-    chatNamedIn(name, chat);
-  const sent = [...sentFor(message), ...order.names.filter(isMeant)];
-  context.store.updateMessage({ ...message, data: { ...message.data, sentFor: sent } });
+  if (!order) return send();
+  const { id } = order.message;
+  const meant = order.names.filter(
+    (name) =>
+      allNamed(recipients, addressesIn(name)) ||
+      (answering !== undefined && ownerPointedAt(name, { ...answering, ours: false })) ||
+      chatNamedIn(name, chat),
+  );
+  const ways = meant.map((name) => `${id} ${name}`);
+  for (const way of ways) onTheWay.add(way);
+  try {
+    return await send();
+  } finally {
+    for (const way of ways) onTheWay.delete(way);
+    const message = context.store.getMessage(id);
+    if (message && !turn.signal.aborted) {
+      const sent = [...sentFor(message), ...meant];
+      context.store.updateMessage({ ...message, data: { ...message.data, sentFor: sent } });
+    }
+  }
 }
 
 /** Whether the owner's own words began this, and don't hold messages back. */
