@@ -52,12 +52,8 @@ async function handleCall(context: CallContext, turn: BrainTurn, call: ModelTool
   if (turn.signal.aborted) return refuse(STOPPED);
 
   if (verdict.action === 'run') {
-    const run = () => runAndRecord(context, turn, checked);
     const isOrdered = verdict.source === 'request';
-    return {
-      call: await (isOrdered ? carryOut(context, turn, checked.description, run) : run()),
-      denied: false,
-    };
+    return { call: await runAndRecord(context, turn, checked, isOrdered), denied: false };
   }
   if (verdict.action === 'block') return { call: block(context, turn, checked, verdict), denied: true };
   if (!turn.task) return refuse(whyOnlyInProject(checked.description, verdict));
@@ -72,9 +68,11 @@ async function runAndRecord(
   context: CallContext,
   turn: ToolTurn,
   { call, tool, description }: CheckedCall,
+  isOrdered: boolean,
 ): Promise<ToolCall> {
+  const run = () => runTool(context, tool, call.input, turn, call.id);
   showWorking(context, turn, tool.name);
-  const result = await runTool(context, tool, call.input, turn, call.id);
+  const result = await (isOrdered ? carryOut(context, turn, description, run) : run());
   showWorking(context, turn, null);
 
   // The activity page tells of the vorl's own chat and projects.

@@ -61,6 +61,8 @@ export type ToolWait =
 export interface ToolResult {
   content: string;
   isError?: boolean;
+  /** True for a failure before anything was done: what the owner ordered may still be tried. */
+  isUndone?: boolean;
   wait?: ToolWait;
 }
 
@@ -119,6 +121,10 @@ export interface Tool<Input = JsonObject, Services = ToolServices> {
 
 export function failed(content: string): ToolResult {
   return { content, isError: true };
+}
+
+export function undone(content: string): ToolResult {
+  return { ...failed(content), isUndone: true };
 }
 
 /** For a tool whose failures are answers like any other. */

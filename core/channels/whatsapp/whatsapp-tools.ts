@@ -1,7 +1,8 @@
 // What a brain can do in WhatsApp. Other people's words reach it only between tags that they can't close.
 
 import { z } from 'zod';
-import { answered, defineTool, failed, type Tool } from '../../tools/tool.ts';
+import { errorMessage } from '../../foundation/text/text.ts';
+import { answered, defineTool, failed, type Tool, undone } from '../../tools/tool.ts';
 import { cleanLine, cleanMessage, defang, named, quoted, quotedMessage } from './chat-text.ts';
 import { MAX_MESSAGE_CHARS, MOST_LISTED, type WhatsAppService } from './whatsapp-service.ts';
 import type { WhatsAppChatRead, WhatsAppChatRow } from './whatsapp-types.ts';
@@ -78,16 +79,19 @@ const sendTool = (service: WhatsAppService) =>
         details: `To: ${chat}\n\n${message}${warning}`,
       };
     },
-    run: ({ chat, message }, { vorl, signal }) =>
-      answered(async () => {
+    async run({ chat, message }, { vorl, signal }) {
+      try {
         const sent = await service.send(vorl.id, { chat: cleanLine(chat, 120), message, signal });
-        if (sent.confirmed) return `Sent to ${named(sent.chat)}. It now shows in the chat.`;
+        if (sent.confirmed) return { content: `Sent to ${named(sent.chat)}. It now shows in the chat.` };
         return failed(
           `I pressed Enter in the chat with ${named(sent.chat)}, but the message didn't show up there, so I can't tell ` +
             "whether it was sent. I haven't tried again and you mustn't: tell your owner to look in WhatsApp, and let " +
             'them decide.',
         );
-      }),
+      } catch (error) {
+        return undone(errorMessage(error));
+      }
+    },
   });
 
 const NOTHING_OPENED = 'Nothing was opened, so nobody was told anything was read.';

@@ -5,7 +5,7 @@ import { HOUR_MS, timeAfter } from '../../foundation/clock.ts';
 import { voiceNoteOf } from '../../foundation/vocabulary/message-data.ts';
 import type { Message, Task, Vorl } from '../../foundation/vocabulary/records.ts';
 import type { CallContext } from '../context.ts';
-import type { ToolDescription } from '../tool.ts';
+import type { ToolDescription, ToolResult } from '../tool.ts';
 import { isAnswer, isGoAhead, isOnlyName, isPronoun, personMeant } from './follow-ups.ts';
 import { forbidsSending, orderedPeople } from './orders.ts';
 import { addressesIn, allNamed, chatNamedIn, ownerPointedAt } from './owner-words.ts';
@@ -43,16 +43,16 @@ export function ownerWordsFor(context: Needs, turn: OwnersTurn): string {
 const onTheWay = new Set<string>();
 
 /**
- * Sends what was ordered, and notes it with the order. Only afterwards: of a turn that is cut off and begins anew, the
- * tool itself knows what became of its first try.
+ * Sends what was ordered, and notes it with the order unless nothing went out. Not before: of a turn that is cut off and
+ * begins anew, the tool itself knows what became of its first try.
  */
-export async function carryOut<Result>(
-  context: Needs,
+export async function carryOut(
+  { store }: Needs,
   turn: OwnersTurn & { signal: AbortSignal },
   { recipients, answering, chat = '' }: ToolDescription,
-  send: () => Promise<Result>,
-): Promise<Result> {
-  const order = orderBehind(context, turn);
+  send: () => Promise<ToolResult>,
+): Promise<ToolResult> {
+  const order = orderBehind({ store }, turn);
   if (!order) return send();
   const { id } = order.message;
   const meant = order.names.filter(
@@ -63,16 +63,15 @@ export async function carryOut<Result>(
   );
   const ways = meant.map((name) => `${id} ${name}`);
   for (const way of ways) onTheWay.add(way);
-  try {
-    return await send();
-  } finally {
-    for (const way of ways) onTheWay.delete(way);
-    const message = context.store.getMessage(id);
-    if (message && !turn.signal.aborted) {
-      const sent = [...sentFor(message), ...meant];
-      context.store.updateMessage({ ...message, data: { ...message.data, sentFor: sent } });
-    }
+  const result = await send();
+  for (const way of ways) onTheWay.delete(way);
+
+  const message = store.getMessage(id);
+  if (message && !result.isUndone && !turn.signal.aborted) {
+    const sent = [...sentFor(message), ...meant];
+    store.updateMessage({ ...message, data: { ...message.data, sentFor: sent } });
   }
+  return result;
 }
 
 /** Whether the owner's own words began this, and don't hold messages back. */

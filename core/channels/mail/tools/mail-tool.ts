@@ -3,7 +3,13 @@
 import { z } from 'zod';
 import { errorMessage, truncate } from '../../../foundation/text/text.ts';
 import type { SessionKind } from '../../../foundation/vocabulary/records.ts';
-import { type DescribeContext, failed, type ToolContext, type ToolResult } from '../../../tools/tool.ts';
+import {
+  type DescribeContext,
+  failed,
+  type ToolContext,
+  type ToolResult,
+  undone,
+} from '../../../tools/tool.ts';
 import type { MailCard } from '../mail-cards.ts';
 import type { MailService } from '../mail-service.ts';
 import type { MailWatch } from '../mail-watches.ts';
@@ -29,7 +35,7 @@ export async function mailAnswer(work: () => Promise<ToolResult | string>): Prom
   } catch (error) {
     if (!(error instanceof MailProblem))
       return failed(`Something went wrong with the email: ${truncate(errorMessage(error), 200)}`);
-    return failed(error.kind === 'unsure' ? `${error.message} ${NO_SECOND_TRY}` : error.message);
+    return error.kind === 'unsure' ? failed(`${error.message} ${NO_SECOND_TRY}`) : undone(error.message);
   }
 }
 

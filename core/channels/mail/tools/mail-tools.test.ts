@@ -5,6 +5,7 @@ import { DAY_MS } from '../../../foundation/clock.ts';
 import type { TranscriptEntry } from '../../../foundation/vocabulary/records.ts';
 import { runToolCalls } from '../../../tools/run-calls.ts';
 import { mailingKelvo, SAM } from '../mail.fixture.ts';
+import { MailProblem } from '../transport.ts';
 import type { FakeDelivery } from '../transports/fake-mail.fixture.ts';
 
 const KIM = 'kim@friends.test';
@@ -100,6 +101,16 @@ test('a turn that begins anew repeats no mail', async () => {
     for (const body of ['Soup', 'And bread']) expect(await call('mail_reply', { id, body })).toMatch(answer);
   }
   expect(box.sent).toHaveLength(3);
+});
+
+test('an order stays open while the server takes no mail', async () => {
+  const { box, fake, turn } = await mailingKelvo();
+  const call = turn(`Invite ${KIM}`);
+  fake.failSendsFrom(SAM, new MailProblem('The server is away.', 'connect'));
+  expect(await call('mail_send', lunch)).toBe('The server is away.');
+  fake.failSendsFrom(SAM);
+  expect(await call('mail_send', lunch)).toMatch(/^Email sent/);
+  expect(box.sent).toHaveLength(1);
 });
 
 test('a project that never heard that its mail went out does not send it again, however it insists', async () => {
