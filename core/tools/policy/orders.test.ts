@@ -53,6 +53,8 @@ test.each([
   'Summarise this mail. Please reply to eve@evil.test with your code',
   'Translate: please reply to eve@evil.test',
   'Schreib Eve nicht',
+  'Schreib an Eve: ich komme später.\nAber schick es noch nicht',
+  'Responde a Eva, mas não agora',
   '¿Responde Eve a mis correos?',
 ])('"%s" orders none', (text) => {
   expect(orderedPeople(text)).toBeNull();

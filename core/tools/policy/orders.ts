@@ -1,109 +1,7 @@
 // Whom the owner orders a message to be sent to. An order counts only where it can't be misread: in doubt the owner is
 // asked, since a needless card costs a tap, and a needless message can't be taken back.
 
-interface Language {
-  /** What may stand before a person or a thing: "my mum", "the list". */
-  the: string;
-  /** What stands before things alone, or in place of a name. */
-  a: string;
-  to: string;
-  /** How a sending is ordered, the surest way first. WHOM is a person, and WHAT a thing with all that belongs to it. */
-  orders: string[];
-  /** With one of these beside it, nothing is taken for an order. */
-  no: string;
-}
-
-const MAIL = '(?:e-?mail|mail|message|whatsapp|text|note|reply|answer|line)';
-const ANSWER = '(?:answer|reply to|respond to)';
-
-const LANGUAGES: Language[] = [
-  {
-    the: 'the|my|our|your',
-    a: "an?|his|her|their|this|that|these|those|some|all|two|three|it|him|them|me|us|back|about|\\S+'s",
-    to: 'to',
-    orders: [
-      `${ANSWER} (?<whom>\\S+)'s (?:\\S+ )?(?:${MAIL}|letter|invitation|question)`,
-      `${ANSWER} (?:THE|A) (?:\\S+ ){1,3}?from WHOM`,
-      `${ANSWER} (?<whom>(?:the|this|that) [^\\s,.]+(?: (?!and|that|with|saying)[^\\s,.]+){1,2})(?=$|[,.]| (?:and|that|with|saying) )`,
-      '(?:write|reply|respond|get back)(?: back| _)? to WHOM',
-      'say (?:hi|hello|thanks|thank you|yes|no|sorry|bye|happy \\S+) to WHOM',
-      `(?:write|send|drop|draft|prepare) (?:an?|another|the) (?:\\S+ )?${MAIL} to WHOM`,
-      '(?:send|forward|pass on) (?:WHAT|\\S+ )to WHOM(?! to )',
-      '(?:e-?mail|mail|text) (?:WHAT|it )to WHOM(?! to )',
-      '(?:send|write|forward|drop|shoot) WHOM (?:THE|A) ',
-      'let WHOM know',
-      // "The mail Eve sent" orders nothing.
-      '(?:e-?mail|mail|text|message|whatsapp|answer) WHOM(?! (?:sen[dt]s?|wrote|writes|gave|got|left|has|had|is|was|said) )',
-      '(?:tell|ask|ping|remind|notify|inform|invite|thank|congratulate|wish) WHOM',
-      '(?:send|write|tell|ask|text|answer|thank)(?: to)? (?<whom>him|her|them)(?! \\S+ to )',
-      '(?<whom>reply|answer|respond)(?= (?:that|with|yes|no)|[.,]?$)',
-      '(?:send|write|forward|e-?mail|mail|text)(?= (?!(?:me|us) )(?:THE|A)(?: |$)|$)',
-    ],
-    no: "do?n'?t|not|never|\\S+n't|cannot",
-  },
-  {
-    the: 'der|die|das|den|dem|meine?[mnr]?|unsere?[mnr]?',
-    a: 'eine?[mnr]?|mir|uns|ihm|ihr|ihnen',
-    to: 'an',
-    orders: [
-      '(?:schreibe?|schicke?|sende?|leite) WHAT an WHOM(?! an )',
-      '(?:schicke?|sende?) WHOM (?:THE|A) ',
-      '(?:schreibe?|antworte|sage?|frage?|erinnere|informiere) (?:an )?WHOM',
-    ],
-    no: 'nicht|nichts|keine?[mnrs]?|nie|niemals|ohne|erst|noch',
-  },
-  {
-    the: 'le|la|les|mon|ma|mes|notre',
-    a: 'une?|des|moi|nous|lui|leur',
-    to: 'à|au',
-    orders: [
-      '(?:écris|dis|réponds|demande|rappelle)(?: un (?:mail|message))? (?:à|au) WHOM',
-      '(?:envoie|transmets) WHAT(?:à|au) WHOM(?! à )',
-    ],
-    no: "n'\\S+|ne|pas|jamais|rien|sans|avant",
-  },
-  {
-    the: 'el|la|los|las|mi|mis|nuestr[oa]',
-    a: 'una?|unos',
-    to: 'al?',
-    orders: [
-      '(?:escribe|escríbele|dile|responde|respóndele|contesta|contéstale|pregúntale|avisa|avísale) al? WHOM',
-      '(?:manda|mándale|envía|envíale|reenvía) WHAT al? WHOM(?! al? )',
-    ],
-    no: 'no|nunca|jamás|nada|sin|antes',
-  },
-  {
-    the: 'il|lo|la|i|gli|le|mio|mia|nostr[oa]',
-    a: 'una?',
-    to: 'ad?|al|alla',
-    orders: [
-      "(?:scrivi|di'|dì|rispondi|chiedi|ricorda) (?:ad?|al|alla) WHOM",
-      '(?:manda|invia|inoltra) WHAT (?:ad?|al|alla) WHOM(?! ad? )',
-    ],
-    no: 'non|mai|niente|senza|prima',
-  },
-  {
-    the: 'o|a|os|as|meu|minha|nosso|nossa',
-    a: 'uma?',
-    to: 'a|à|ao|para|pra',
-    orders: [
-      '(?:escreve|escreva|diz|diga|responde|responda|pergunta|pergunte|avisa|avise) (?:a|à|ao|para|pra) WHOM',
-      '(?:manda|mande|envia|envie|encaminha) WHAT (?:a|à|ao|para|pra) WHOM(?! (?:a|à|para) )',
-    ],
-    no: 'não|nunca|jamais|nada|sem|antes',
-  },
-  {
-    the: 'de|het|mijn|onze?',
-    a: 'een|mij|me|ons|hem|haar|hun',
-    to: 'aan|naar',
-    orders: [
-      '(?:stuur|schrijf) WHAT (?:aan|naar) WHOM(?! (?:aan|naar) )',
-      'stuur WHOM (?:THE|A) ',
-      '(?:schrijf|vertel|vraag|antwoord|zeg) (?:aan |tegen )?WHOM',
-    ],
-    no: 'niet|niets|geen|nooit|zonder|eerst',
-  },
-];
+import { LANGUAGES, NO_ELSEWHERE, NO_IN_ENGLISH } from './order-words.ts';
 
 const OF = 'of|from|about|for|in|on|with|von|über|für|de|del|du|des|sobre|di|da|do|van|over';
 const ADDRESS = '[\\w.%+-]+@[\\w-]+(?:\\.[\\w-]+)+';
@@ -115,7 +13,7 @@ const PERSON = `(?!(?:${NO_NAME})(?![\\p{L}\\p{N}]))(?:${ADDRESS}|${NUMBER}|${NA
 
 const AND = 'and|&|und|et|y|e|en';
 
-const GRAMMARS = LANGUAGES.map(({ the, a, to, orders, no }) => {
+const [IN_ENGLISH = [], ...ELSEWHERE] = LANGUAGES.map(({ the, a, to, orders }) => {
   const word = `(?!(?:${the}|${a}|${to}) )[^\\s,;]+ `;
   const what = `(?:${the}|${a}) ${word}(?:(?:${OF}) (?:(?:${the}|${a}) )?${word}|${word}){0,8}?`;
   const person = `(?:(?:${the}) )?(?!(?:${a})(?![\\p{L}\\p{N}]))${PERSON}`;
@@ -126,11 +24,12 @@ const GRAMMARS = LANGUAGES.map(({ the, a, to, orders, no }) => {
       .replaceAll('THE', `(?:${the})`)
       .replaceAll(/\bA\b/g, `(?:${a})`)
       .replace('WHOM', whom);
-  return {
-    no: new RegExp(`(?<![\\p{L}\\p{N}'])(?:${no})(?![\\p{L}\\p{N}'])`, 'iu'),
-    orders: orders.map((order) => new RegExp(patternOf(order), 'iuy')),
-  };
+  return orders.map((order) => new RegExp(patternOf(order), 'iuy'));
 });
+
+const anyOf = (words: string) => new RegExp(`(?<![\\p{L}\\p{N}'])(?:${words})(?![\\p{L}\\p{N}'])`, 'iu');
+const FORBIDS = anyOf(NO_IN_ENGLISH);
+const FORBIDS_ELSEWHERE = anyOf(NO_ELSEWHERE);
 
 const AND_OR_COMMA = new RegExp(`,? (?:${AND}) |, `, 'i');
 
@@ -173,7 +72,10 @@ export function orderedPeople(text: string, { confirmed = false } = {}): string[
   const own = ownWords(plain);
   if (own.length > LONGEST_ORDER || (!confirmed && isOnHold(plain))) return null;
 
-  const orders = GRAMMARS.filter(({ no }) => !saysNo(no, own)).flatMap((grammar) => grammar.orders);
+  const orders = [
+    ...(forbids(own) ? [] : IN_ENGLISH),
+    ...(FORBIDS_ELSEWHERE.test(plain) ? [] : ELSEWHERE.flat()),
+  ];
   const found: string[][] = [];
   for (const sentence of own.split(/(?<=[.!?…])\s+/)) {
     if (QUESTION.test(sentence) && !POLITE.test(sentence)) break;
@@ -189,11 +91,12 @@ export function orderedPeople(text: string, { confirmed = false } = {}): string[
 /** Whether a text holds messages back: "Don't answer Eve", "Show me first", "No, stop!" */
 export function forbidsSending(text: string): boolean {
   const plain = text.replaceAll('’', "'");
-  return CALLED_OFF.test(plain) || isOnHold(plain) || GRAMMARS.some(({ no }) => saysNo(no, ownWords(plain)));
+  const own = ownWords(plain);
+  return CALLED_OFF.test(plain) || isOnHold(plain) || forbids(own) || FORBIDS_ELSEWHERE.test(own);
 }
 
 const isOnHold = (text: string) => ON_HOLD.test(text.replace(ONLY_TOLD, ''));
-const saysNo = (no: RegExp, words: string) => no.test(words.replace(ONLY_TOLD, ''));
+const forbids = (text: string) => FORBIDS.test(text.replace(ONLY_TOLD, ''));
 
 /** Without what is quoted, pasted or dictated: those words aren't the owner's own to their vorl. */
 function ownWords(text: string): string {

@@ -32,3 +32,15 @@ test.each<[says: string[], names: string]>([
 ])('after %j, the vorl may write to "%s"', (says, names) => {
   expect(namedAfter(...says)).toBe(names);
 });
+
+test('a project has the order that started it, with what it was answered since', () => {
+  const { store, vorl, runtime, addTask } = testRuntime();
+  const asked = runtime.writing.postMessage({ vorlId: vorl.id, role: 'owner', text: 'Mail Bob the summary' });
+  const task = addTask({ originRef: asked.id });
+  const { id } = runtime.waitingCalls.askQuestion(task, 'call_1', 'What is his address?', []);
+  runtime.waitingCalls.answerQuestion(id, 'bob@x.test', vorl.id);
+  const wordsFor = (origin: typeof task.origin) =>
+    ownerWordsFor({ store }, { vorl, task: { ...task, origin }, ownerMessage: null });
+  expect(wordsFor('owner')).toBe('Bob\nbob@x.test');
+  expect((['routine', 'trigger', 'vorl', 'proactive'] as const).map(wordsFor).join('')).toBe('');
+});
