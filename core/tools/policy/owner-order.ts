@@ -67,7 +67,8 @@ export async function carryOut(
   for (const way of ways) onTheWay.delete(way);
 
   const message = store.getMessage(id);
-  if (message && !result.isUndone && !turn.signal.aborted) {
+  const isCutOff = turn.signal.aborted && result.isError;
+  if (message && !result.isUndone && !isCutOff) {
     const sent = [...sentFor(message), ...meant];
     store.updateMessage({ ...message, data: { ...message.data, sentFor: sent } });
   }
