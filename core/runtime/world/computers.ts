@@ -44,10 +44,9 @@ export class Computers implements Service {
     const computer = this.for(vorlId);
     this.#made.delete(vorlId);
     await computer.reset();
-    this.#store.setKvJson(
-      LEFT_BEHIND,
-      this.#leftBehind().filter((id) => id !== vorlId),
-    );
+    const left = this.#leftBehind().filter((id) => id !== vorlId);
+    if (left.length > 0) this.#store.setKvJson(LEFT_BEHIND, left);
+    else this.#store.deleteKv(LEFT_BEHIND);
   }
 
   #leftBehind(): string[] {
