@@ -4,7 +4,7 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { createApp } from '../api/app.ts';
 import { fetchHttp, type HttpRequester, type TextRequest } from '../core/devices/http-text.ts';
 import { encodePairingCode, parsePairingCode } from '../core/devices/sync/pairing-code.ts';
-import { aDevice, aPhone, syncedRows } from '../tests/fixtures/devices.ts';
+import { aDevice, aPhone, copyOf, syncedRows } from '../tests/fixtures/devices.ts';
 import { aMessage } from '../tests/fixtures/records.ts';
 import type { TestRuntime } from '../tests/fixtures/test-runtime.ts';
 import { PhoneListener } from './phone-listener.ts';
@@ -58,6 +58,25 @@ test('a phone that pairs again gets back what was written on it', async () => {
   await phone.client.syncNow();
   await phone.client.pair(aCode());
   expect(phone.store.listMessages(computer.vorl.id)).toMatchObject([{ text: 'From the harbour' }]);
+});
+
+test('a computer that was restored from its backup gets back what its phone has, and reaches it again', async () => {
+  await phone.client.pair(aCode());
+  const backup = await copyOf(computer);
+  for (let number = 0; number < 250; number++) write(computer, `Since the backup: ${number}`);
+  write(phone, 'From the harbour');
+  await phone.client.syncNow();
+  const lost = rowsOf(computer);
+
+  listener.close();
+  computer = aDevice({ store: backup });
+  listener = new PhoneListener(computer.runtime);
+  await listener.listen();
+  write(computer, 'After the restore');
+  await phone.client.syncNow();
+  expect(rowsOf(computer)).toEqual(rowsOf(phone));
+  expect(rowsOf(phone).messages).toHaveLength((lost.messages?.length ?? 0) + 1);
+  expect(await phone.client.syncNow()).toEqual({ sent: 0, received: 0 });
 });
 
 test('after a restart the computer listens where its phone knows it, and without a phone not at all', async () => {

@@ -254,11 +254,12 @@ export class AccountService implements Service {
   }
 
   async #runPass(signIn: SignIn, storedToken: string | null): Promise<Moved> {
-    const { store, clock } = this.#needs;
+    const { store, clock, sync } = this.#needs;
     const isCurrent = () => this.#life !== 'stopped' && store.getKv(TOKEN) === storedToken;
     try {
       const moved = await accountRound({ ...this.#needs, ...signIn, isCurrent });
       if (!isCurrent()) return moved;
+      sync.vorlsHaveCome();
       store.deleteKv(PROBLEM);
       store.setKv(LAST_SYNC, clock.now().toISOString());
       this.#pace.passEnded(moved.sent + moved.received > 0);

@@ -116,17 +116,21 @@ export class SyncClient {
 
       moved.received += sync.apply(answer.changes, id).applied;
       moved.sent += out.changes.length;
+      // What came from the computer may be lost there, too.
+      if (answer.startsOver) sync.adopt(id);
       sync.savePeer({
         ...computer,
         name: answer.name || computer.name,
         // The one that answered stays in front: each one before it would cost a time limit, every time.
         hosts: [...new Set([address, ...answer.addresses, ...computer.hosts])],
         pullSeq: answer.next,
-        pushSeq: out.next,
+        pushSeq: answer.startsOver ? 0 : out.next,
         lastSyncAt: this.#nowText(),
       });
       onProgress?.(moved.received);
-      if (!answer.more && !out.more) break;
+      if (answer.more || out.more || answer.startsOver) continue;
+      sync.vorlsHaveCome();
+      break;
     }
     return moved;
   }

@@ -115,16 +115,23 @@ export class SyncHost {
       throw new SyncError(401, "This computer doesn't know this phone. Connect it again.");
     const key = syncKey(phone.key);
     const { since, push, limit } = this.#openOnce(key, deviceId, time, sealed);
+    const asked = Math.max(0, Number(since) || 0);
+    const startsOver = asked > phone.pushSeq;
 
     sync.apply(Array.isArray(push) ? push : [], deviceId);
-    const page = sync.changesSince(Math.max(0, Number(since) || 0), {
+    const page = sync.changesSince(startsOver ? 0 : asked, {
       skipOrigin: deviceId,
       skipAfter: phone.pushSeq,
       limit: clamp(Math.floor(Number(limit) || CHANGES_AT_ONCE), 1, MOST_CHANGES),
     });
     const pushSeq = Math.max(phone.pushSeq, Math.min(page.next, sync.latestSeq()));
     sync.savePeer({ ...phone, key: phone.key, pushSeq, lastSyncAt: new Date(now()).toISOString() });
-    const answer: ExchangeAnswer = { ...page, addresses: addresses(), name: this.name };
+    const answer: ExchangeAnswer = {
+      ...page,
+      ...(startsOver && { startsOver }),
+      addresses: addresses(),
+      name: this.name,
+    };
     return sealJson(key, answer, exchangeContexts(deviceId, time).answer);
   }
 

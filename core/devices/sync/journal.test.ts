@@ -2,7 +2,7 @@ import { beforeEach, expect, test } from 'vitest';
 import { aDevice, aMomentLater, syncedRows } from '../../../tests/fixtures/devices.ts';
 import { aMessage, aNote, anOwner, aVorl } from '../../../tests/fixtures/records.ts';
 import type { TestRuntime } from '../../../tests/fixtures/test-runtime.ts';
-import type { SyncChange } from './changes.ts';
+import { newerChange, type SyncChange } from './changes.ts';
 
 let here: TestRuntime;
 let there: TestRuntime;
@@ -112,16 +112,14 @@ test('nothing but rows of the tables that travel is written, and only their own 
   expect(here.store.getVorl(here.vorl.id)).toEqual({ ...here.vorl, name: 'Ada' });
 });
 
-test('changes that fail are taken back whole, and the journal goes on', () => {
-  const before = syncedRows(there.store.db);
-  const stranger = anOwner();
-  here.store.insertOwner(stranger);
-  here.store.insertVorl(aVorl({ ownerId: stranger.id }));
+test('changes that fail are taken back whole, and the journal goes on', async () => {
+  await there.runtime.sync.startOver();
   here.store.insertMessage(aMessage({ vorlId: here.vorl.id }));
   const withoutOwner = changesOf(here).filter(({ t }) => t !== 'owners');
   expect(() => there.runtime.sync.apply(withoutOwner, 'here')).toThrow('FOREIGN KEY');
-  expect(syncedRows(there.store.db)).toEqual(before);
+  expect(syncedRows(there.store.db)).toMatchObject({ vorls: [], messages: [] });
 
+  trade();
   there.runtime.vorls.update(here.vorl.id, { name: 'Pop' });
   trade();
   expect(here.store.getVorl(here.vorl.id)?.name).toBe('Pop');
@@ -143,6 +141,57 @@ test('what was written to a vorl while another device deleted it is left on neit
   trade();
   expect(syncedRows(here.store.db)).toEqual(syncedRows(there.store.db));
   expect(syncedRows(here.store.db).messages).toEqual([]);
+});
+
+test.each(['the deletion', 'the change'])(
+  'what one device deleted and another changed is gone, when %s comes first',
+  (first) => {
+    const vorlId = here.vorl.id;
+    const note = aNote({ vorlId });
+    here.store.insertNote(note);
+    trade();
+    here.store.deleteNote(note.id);
+    here.store.deleteVorlCascade(vorlId);
+    aMomentLater();
+    there.runtime.vorls.update(vorlId, { name: 'Pop' });
+    there.store.updateNote({ ...note, content: 'Likes trains' });
+    const devices = first === 'the change' ? [there, here] : [here, there];
+    for (const from of [...devices, ...devices])
+      (from === here ? there : here).runtime.sync.apply(changesOf(from), from === here ? 'here' : 'there');
+    expect([here, there].map(({ store }) => syncedRows(store.db))).toMatchObject([
+      { vorls: [], notes: [] },
+      { vorls: [], notes: [] },
+    ]);
+  },
+);
+
+test('an older Kelvo, which goes by the dates, hears of a deletion once more', () => {
+  here.store.deleteVorlCascade(here.vorl.id);
+  const before = here.runtime.sync.latestSeq();
+  const rename = renamed('Pop', { at: new Date(Date.now() + 5000).toISOString() });
+  expect(here.runtime.sync.apply([rename], 'there')).toEqual({ applied: 0, ignored: 1 });
+  const [again] = here.runtime.sync.changesSince(before).changes;
+  expect(again).toMatchObject({ t: 'vorls', id: rename.id, op: 'del' });
+  expect(newerChange(again as SyncChange, rename)).toBe(true);
+});
+
+test('devices that each welcomed their owner agree on one, who has all the vorls', () => {
+  const [{ id: first = '' } = {}] = here.store.listOwners();
+  const stranger = anOwner({ createdAt: '2099-01-01T00:00:00.000Z', prefs: { relays: false } });
+  there.store.insertOwner(stranger);
+  const vorl = aVorl({ ownerId: stranger.id });
+  there.store.insertVorl(vorl);
+  for (const ownerId of [first, stranger.id])
+    there.store.db.run(
+      "INSERT INTO sparkles VALUES (?, ?, 'daily', 5, NULL, '2026-01-01', '2026-01-01')",
+      ...[`spark:${ownerId}:2026-01-01:daily`, ownerId],
+    );
+  trade();
+  trade();
+  expect(syncedRows(there.store.db)).toEqual(syncedRows(here.store.db));
+  expect(here.store.listOwners()).toMatchObject([{ id: first, prefs: { relays: false } }]);
+  expect(here.store.listVorls(first).map(({ id }) => id)).toEqual([here.vorl.id, vorl.id]);
+  expect(syncedRows(here.store.db).sparkles).toHaveLength(1);
 });
 
 test('pages are bounded, the first has the owner, and old messages come in the order of their writing', () => {

@@ -2,7 +2,8 @@ import type { Clock } from '../../foundation/clock.ts';
 import type { EventBus } from '../../foundation/events.ts';
 import { newId } from '../../foundation/identifiers.ts';
 import type { Database } from '../../foundation/storage/database.ts';
-import { SYNCED_TABLES } from '../../foundation/storage/schema/sync-triggers.ts';
+import { keepOneOwner } from '../../foundation/storage/one-owner.ts';
+import { SYNCED_TABLES, type SyncedTable } from '../../foundation/storage/schema/sync-triggers.ts';
 import type { Store } from '../../foundation/storage/store.ts';
 import {
   type ChangePage,
@@ -37,8 +38,23 @@ export interface PageOptions {
 /** One line of the journal. */
 type Entry = Omit<SyncChange, 'row'> & { seq: number };
 
+/** What is known of a row's last change. */
+type Known = Stamp & Pick<SyncChange, 'op'> & { origin: string | null };
+
 /** A page ends before it grows longer than this, as JSON; a single longer change travels alone. */
 const PAGE_CHARACTERS = 1_500_000;
+
+/** Their ids are never used again, so what was deleted stays so, whoever changed it since without knowing. */
+const GONE_FOR_GOOD: ReadonlySet<SyncedTable> = new Set([
+  'vorls',
+  'chat_groups',
+  'messages',
+  'notes',
+  'rules',
+  'routines',
+  'tasks',
+  'documents',
+]);
 
 /** How far ahead of this clock an edit may be dated. */
 const MOST_AHEAD_MS = 60_000;
@@ -147,6 +163,8 @@ export class Sync {
           ...[t, id, op, at, origin, by, n],
         );
       }
+      this.#switch('applying', false);
+      keepOneOwner(this.#db);
     });
     for (const event of this.#rows.eventsOf(written.filter((row) => row !== null))) bus.emit(event);
     return { applied: written.length, ignored: changes.length - written.length };
@@ -168,6 +186,16 @@ export class Sync {
     for (const id of vorlIds) store.deleteVorlCascade(id);
     for (const id of groupIds) store.deleteGroupCascade(id);
     this.enable();
+  }
+
+  /** Whether this device was emptied for another's vorls, and not all of them are here yet. */
+  get awaitsVorls(): boolean {
+    const hasSource = this.peers('computer').length > 0 || this.#needs.keepLog();
+    return this.#isOn('awaiting') && hasSource;
+  }
+
+  vorlsHaveCome(): void {
+    if (this.#isOn('awaiting')) this.#switch('awaiting', false);
   }
 
   // Paired devices
@@ -213,13 +241,26 @@ export class Sync {
   }
 
   #wins(change: SyncChange, here: string): boolean {
-    const known = this.#db.get<Stamp>(
-      `SELECT ${STAMP} FROM sync_log WHERE tbl = ? AND row_id = ? ORDER BY 1 DESC, 2 DESC, 3 DESC LIMIT 1`,
+    const { t, id, op } = change;
+    const known = this.#db.get<Known>(
+      `SELECT ${STAMP}, op, origin FROM sync_log WHERE tbl = ? AND row_id = ? ORDER BY 1 DESC, 2 DESC, 3 DESC LIMIT 1`,
       here,
-      change.t,
-      change.id,
+      t,
+      id,
     );
-    return !known || newerChange(change, known);
+    if (!known) return true;
+    const isNewer = newerChange(change, known);
+    if (!GONE_FOR_GOOD.has(t)) return isNewer;
+    const isHere = this.#rows.read(t, id) !== undefined;
+    if (op === 'del') return isHere || isNewer;
+    if (!isHere && isNewer && known.op === 'del' && known.origin === null) this.#deleteAgain(change);
+    return isHere && isNewer;
+  }
+
+  /** Says it with a later date than the change has: an older Kelvo goes by that alone. */
+  #deleteAgain({ t, id, at }: SyncChange): void {
+    const later = new Date(Date.parse(at) + 1).toISOString();
+    this.#db.run("INSERT INTO sync_log (tbl, row_id, op, at) VALUES (?, ?, 'del', ?)", t, id, later);
   }
 
   /**
@@ -249,6 +290,7 @@ export class Sync {
       // Former partners go too: their rows name an owner who is no longer here.
       for (const table of [...SYNCED_TABLES, 'sync_peers']) this.#db.run(`DELETE FROM ${table}`);
       for (const { key } of store.listKv('account.')) store.deleteKv(key);
+      this.#switch('awaiting', true);
     });
   }
 
@@ -265,7 +307,7 @@ export class Sync {
     return this.#db.get('SELECT value FROM sync_state WHERE key = ?', key)?.value === '1';
   }
 
-  #switch(key: 'enabled' | 'baselined' | 'applying', on: boolean): void {
+  #switch(key: 'enabled' | 'baselined' | 'applying' | 'awaiting', on: boolean): void {
     this.#db.run('INSERT OR REPLACE INTO sync_state (key, value) VALUES (?, ?)', key, on ? '1' : '0');
   }
 }

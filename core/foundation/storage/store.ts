@@ -1,4 +1,5 @@
 import { Database, type Synchronous } from './database.ts';
+import { keepOneOwner } from './one-owner.ts';
 import { accessQueries } from './queries/access.ts';
 import { documentQueries } from './queries/documents.ts';
 import { groupQueries } from './queries/groups.ts';
@@ -20,7 +21,10 @@ export interface Store extends ReturnType<typeof openStore> {}
 /** Opens the database at the path, or one that lives only in memory for `:memory:`. */
 export function openStore(path: string) {
   const db = new Database(path);
-  if (!db.isNewer) gatherChats(db);
+  if (!db.isNewer) {
+    gatherChats(db);
+    keepOneOwner(db);
+  }
   const groups = groupQueries(db);
   return {
     /** For services that keep tables of their own. */
