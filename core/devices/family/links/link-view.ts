@@ -37,7 +37,7 @@ export function linkView(ground: FamilyGround, link: StoredLink): FamilyLink {
     lastSeenAt,
     status,
     policy,
-    policyApplied: policy !== null && (isChild || (status !== null && status.policyV >= policy.v)),
+    policyApplied: policy !== null && (isChild || status?.policyV === policy.v),
     canLeave: canLeave(link, ground.clock.now()),
     reminders: ground.reminders.of(id),
   };

@@ -1,5 +1,6 @@
 import { describe, expect, test } from 'vitest';
-import { linkedFamily } from '../../../../tests/fixtures/family.ts';
+import { copyOf } from '../../../../tests/fixtures/devices.ts';
+import { aFamilyDevice, linkedFamily } from '../../../../tests/fixtures/family.ts';
 import { DAY_MS, HOUR_MS, MINUTE_MS } from '../../../foundation/clock.ts';
 import { Links } from '../links/links.ts';
 import { type FamilyMessage, sealFamilyMessage, type Way } from './messages.ts';
@@ -96,6 +97,26 @@ test.each(['put', 'get'] as const)("what the guardian changes during a %s isn't 
   expect(child.runtime.vorls.limits().allows).toMatchObject({ play: false, shop: false });
   expect(mum.family.link(id).policy).toEqual(child.family.policy());
 });
+
+test.each([1, 2])(
+  'a guardian who was restored from a backup is heard again, after %i changes since',
+  async (changes) => {
+    const { relay, mum, child, id, pass, exchange } = await linkedFamily();
+    const backup = await copyOf(mum);
+    for (const allowPlay of [false, true]) {
+      mum.family.updatePolicy(id, { allowPlay });
+      await exchange();
+      pass(HOUR_MS);
+    }
+
+    const restored = aFamilyDevice(relay, { store: backup });
+    for (let change = 1; change <= changes; change++)
+      restored.family.updatePolicy(id, { allowShop: false, maxVorls: change });
+    for (const device of [restored, child, restored]) await device.poll();
+    expect(child.family.policy()).toMatchObject({ allowShop: false, maxVorls: changes });
+    expect(restored.family.link(id).policyApplied).toBe(true);
+  },
+);
 
 test("the child's news arrive also after its clock was set back", async () => {
   const { mum, child, id } = await linkedFamily();

@@ -13,14 +13,25 @@ const PUSH_AGAIN_MS = 7 * DAY_MS;
 
 export async function guardianRoad(ground: FamilyGround, linkId: string): Promise<void> {
   await pickUpHello(ground, linkId);
-  await pushState(ground, linkId);
+  // First, since what the child is under decides which version is new to it.
   await hearFromChild(ground, linkId);
+  await pushState(ground, linkId);
 }
 
-export function isPushDue({ links, pace }: FamilyGround, link: StoredLink): boolean {
+export function isPushDue(ground: FamilyGround, link: StoredLink): boolean {
   if (isWaitingForHello(link) || !link.policy) return false;
-  const { pushedV = 0, pushedAt } = links.notes(link.id);
-  return pushedV < link.policy.v || pace.hasPassed(PUSH_AGAIN_MS, pushedAt);
+  const { pushedV = 0, pushedAt } = ground.links.notes(link.id);
+  return pushedV < newestVersion(ground, link) || ground.pace.hasPassed(PUSH_AGAIN_MS, pushedAt);
+}
+
+/**
+ * A child under a version that this device never sent had it before this device was restored from a backup, and takes
+ * only what is above it.
+ */
+function newestVersion({ links }: FamilyGround, { id, policy, status }: StoredLink): number {
+  const { pushedV = 0 } = links.notes(id);
+  const reported = status?.policyV ?? 0;
+  return Math.max(policy?.v ?? 0, reported > pushedV ? reported + 1 : 0);
 }
 
 /** The first hello makes the link; whoever else has the code is never heard. */
@@ -48,12 +59,10 @@ async function pushState(ground: FamilyGround, linkId: string): Promise<void> {
   const { links, reminders, clock } = ground;
   const link = links.get(linkId);
   if (!link?.policy || !isPushDue(ground, link)) return;
-  await ground.send(links.ways(link).writes, {
-    t: 'state',
-    policy: link.policy,
-    reminders: reminders.of(linkId),
-  });
-  links.note(linkId, { pushedV: link.policy.v, pushedAt: clock.now().getTime() });
+  const policy = { ...link.policy, v: newestVersion(ground, link) };
+  if (policy.v > link.policy.v) links.setState({ ...link, policy });
+  await ground.send(links.ways(link).writes, { t: 'state', policy, reminders: reminders.of(linkId) });
+  links.note(linkId, { pushedV: policy.v, pushedAt: clock.now().getTime() });
   ground.announce('family');
 }
 
