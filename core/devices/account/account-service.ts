@@ -46,6 +46,12 @@ export interface AccountStatus {
   problem: string | null;
 }
 
+/** A device's place among those that are signed in to the account, which all of them count alike. */
+export interface Standing {
+  place: number;
+  devices: number;
+}
+
 interface SignIn {
   email: string;
   token: string;
@@ -246,6 +252,16 @@ export class AccountService implements Service {
     } catch (error) {
       this.#needs.log.warn("the account couldn't sync", { error: errorMessage(error) });
     }
+  }
+
+  /** Takes what the other devices have done up to now. Fails when the account can't be asked. */
+  async lookAround(): Promise<Standing> {
+    // A pass that is under way may have pulled already.
+    await this.#pass?.done.catch(() => undefined);
+    await this.syncNow();
+    const { devices, device } = await this.devices();
+    const ids = devices.map((each) => each.device).sort();
+    return { place: Math.max(0, ids.indexOf(device)), devices: Math.max(1, ids.length) };
   }
 
   /** Something changed here: a pass follows in a few seconds. */

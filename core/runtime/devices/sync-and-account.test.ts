@@ -5,7 +5,7 @@ import { aDevice, aMomentLater } from '../../../tests/fixtures/devices.ts';
 import type { TestRuntime } from '../../../tests/fixtures/test-runtime.ts';
 import { calling, testTool } from '../../../tests/fixtures/test-tool.ts';
 import { StandInAccounts } from '../../../tests/stand-ins/accounts.ts';
-import { MINUTE_MS } from '../../foundation/clock.ts';
+import { MINUTE_MS, sleep } from '../../foundation/clock.ts';
 import { ALARM } from '../../foundation/vocabulary/alarm.ts';
 import type { TaskStatus } from '../../foundation/vocabulary/records.ts';
 import { isHere } from './runs-here.ts';
@@ -36,11 +36,16 @@ async function inStep(): Promise<void> {
 async function later(ms: number, ...awake: TestRuntime[]): Promise<void> {
   aMomentLater();
   for (const { clock } of [desk, laptop]) clock.advance(ms);
+  for (const { runtime } of awake) runtime.lifecycle.tick();
   for (const { runtime } of awake) {
-    runtime.lifecycle.tick();
+    await sleep(5);
     await vi.waitFor(() => expect(runtime.account.status().syncing).toBe(false), { interval: 1 });
     await runtime.lifecycle.idle();
   }
+}
+
+async function minutesPass(minutes: number, ...awake: TestRuntime[]): Promise<void> {
+  for (let seconds = 0; seconds < minutes * 60; seconds += 5) await later(5000, ...awake);
 }
 
 const alarmsOn = ({ store }: TestRuntime) =>
@@ -66,17 +71,33 @@ test('an alarm rings on the computer that set it, and the other asks before it s
 test("while that computer sleeps the other rings, and the first doesn't ring again on waking", async () => {
   await anAlarmInAnHour();
   await later(61 * MINUTE_MS, laptop);
+  await minutesPass(1, laptop);
   expect(alarmsOn(laptop)).toBe(1);
+  service.cuts = () => 'before';
   await later(30 * MINUTE_MS, desk);
-  await inStep();
+  await minutesPass(1, desk);
+  service.cuts = () => null;
+  await minutesPass(1, desk);
   expect([desk, laptop].map(alarmsOn)).toEqual([1, 1]);
 });
 
-test("an alarm rings even when the account can't be asked", async () => {
+test("an alarm rings even when the account can't be asked for minutes", async () => {
   await anAlarmInAnHour();
   service.cuts = () => 'before';
   await later(61 * MINUTE_MS, laptop);
+  await minutesPass(2, laptop);
+  expect(alarmsOn(laptop)).toBe(0);
+  await minutesPass(2, laptop);
   expect(alarmsOn(laptop)).toBe(1);
+});
+
+test('of two computers that see the alarm of a third coming due in one moment, one rings', async () => {
+  await anAlarmInAnHour();
+  desk.store.deleteKv(desk.store.listKv('ran:')[0]?.key ?? '');
+  await later(61 * MINUTE_MS, desk, laptop);
+  await minutesPass(2, desk, laptop);
+  await inStep();
+  expect([desk, laptop].map(alarmsOn)).toEqual([1, 1]);
 });
 
 test('only one of them does the background research', async () => {
@@ -84,6 +105,7 @@ test('only one of them does the background research', async () => {
   desk.runtime.vorls.update(vorlId, { proactive, instructions: 'Watch the ferry.' });
   await inStep();
   await later(181 * MINUTE_MS, desk, laptop);
+  await minutesPass(2, desk, laptop);
   await inStep();
   expect(laptop.store.listTasks(vorlId)).toMatchObject([{ origin: 'proactive' }]);
 });

@@ -30,9 +30,12 @@ export class Research {
 
   startDue(now: Date): void {
     if (isRecent(LOOK_EVERY_MS, this.#lookedAt, now)) return;
+    if (this.#needs.account.signedIn && this.#due(now).length > 0) {
+      this.#lookFirst.before(() => this.#start(now));
+      return;
+    }
     this.#lookedAt = now;
-    if (!this.#needs.account.signedIn) this.#start(now);
-    else if (this.#due(now).length > 0) this.#lookFirst.before(() => this.#start(now));
+    this.#start(now);
   }
 
   #due(now: Date): Vorl[] {
