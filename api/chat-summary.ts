@@ -7,7 +7,6 @@ import {
 } from '../core/foundation/vocabulary/message-data.ts';
 import type { Message, Vorl } from '../core/foundation/vocabulary/records.ts';
 import { pendingCallsOf } from '../core/foundation/vocabulary/waiting-on.ts';
-import { readMark } from '../core/foundation/writing.ts';
 import type { VorlRuntime } from '../core/runtime/runtime.ts';
 import type { ChatSummary, LastWords } from './views.ts';
 
@@ -24,7 +23,7 @@ export function chatSummary(runtime: VorlRuntime, vorl: Vorl): ChatSummary {
   return {
     vorl,
     last: lastWords(store.listMessages(id, { limit: LATEST_MESSAGES })),
-    unread: store.countVorlMessagesSince(id, store.getKv(readMark(id))),
+    unread: store.countVorlMessagesSince(id, store.readTo(id)),
     needsYou: store.listApprovals(id, 'pending').length + questions.length,
     thinking: runtime.conversations.isThinking(id),
   };

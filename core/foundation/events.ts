@@ -14,6 +14,8 @@ export type RuntimeEvent =
   | TypingEvent
   | ({ type: 'group.updated'; vorlId: string; group: Group } & Synced)
   | ({ type: 'group.deleted'; vorlId: string } & Synced)
+  /** The owner has read the chat, in another window or on another device. */
+  | ({ type: 'chat.read'; vorlId: string } & Synced)
   | { type: 'approval.created'; vorlId: string; approval: Approval }
   | { type: 'approval.updated'; vorlId: string; approval: Approval }
   | { type: 'task.updated'; vorlId: string; task: Task }

@@ -42,7 +42,7 @@ export class Writing {
 
   /** Notes that the owner has seen all that the chat holds; by the chat's own times, whatever the clock says. */
   markRead(chat: string): void {
-    this.#store.setKv(readMark(chat), this.#store.lastMomentIn(chat) ?? '');
+    if (this.#store.markRead(chat, this.now())) this.#bus.emit({ type: 'chat.read', vorlId: chat });
   }
 
   postMessage(input: NewMessage): Message {
@@ -118,9 +118,4 @@ export class Writing {
       ...(input.authorId ? { authorId: input.authorId } : {}),
     };
   }
-}
-
-/** The setting that says up to when the owner has read a chat. */
-export function readMark(chat: string): string {
-  return `read.${chat}`;
 }

@@ -165,6 +165,25 @@ test.each(['the deletion', 'the change'])(
   },
 );
 
+test('what is read on one device is read on all, and no device that had heard less takes that back', () => {
+  const vorlId = here.vorl.id;
+  const unread = () =>
+    [here, there].map(({ store }) => store.countVorlMessagesSince(vorlId, store.readTo(vorlId)));
+  const say = (text: string) => here.runtime.postMessage({ vorlId, text });
+  say('One');
+  trade();
+  here.clock.advance(1000);
+  say('Two');
+  here.runtime.writing.markRead(vorlId);
+  aMomentLater();
+  there.runtime.writing.markRead(vorlId);
+  there.events.length = 0;
+  trade();
+  expect(unread()).toEqual([0, 0]);
+  expect(there.events).toContainEqual({ type: 'chat.read', vorlId, synced: true });
+  expect(syncedRows(there.store.db)).toEqual(syncedRows(here.store.db));
+});
+
 test('an older Kelvo, which goes by the dates, hears of a deletion once more', () => {
   here.store.deleteVorlCascade(here.vorl.id);
   const before = here.runtime.sync.latestSeq();

@@ -54,6 +54,7 @@ const GONE_FOR_GOOD: ReadonlySet<SyncedTable> = new Set([
   'routines',
   'tasks',
   'documents',
+  'read_marks',
 ]);
 
 /** How far ahead of this clock an edit may be dated. */
@@ -251,8 +252,11 @@ export class Sync {
     if (!known) return true;
     const isNewer = newerChange(change, known);
     if (!GONE_FOR_GOOD.has(t)) return isNewer;
-    const isHere = this.#rows.read(t, id) !== undefined;
+    const row = this.#rows.read(t, id);
+    const isHere = row !== undefined;
     if (op === 'del') return isHere || isNewer;
+    // Read is read, and a device that knew of fewer messages takes nothing back.
+    if (isHere && t === 'read_marks') return String(change.row?.read_to) > String(row.read_to);
     if (!isHere && isNewer && known.op === 'del' && known.origin === null) this.#deleteAgain(change);
     return isHere && isNewer;
   }

@@ -124,6 +124,8 @@ export class SyncedRows {
         if (routine) return { type: 'routine.updated', vorlId: routine.vorlId, routine };
         return vorlId ? { type: 'routine.deleted', vorlId, routineId: id } : null;
       }
+      case 'read_marks':
+        return kind === 'deleted' ? null : { type: 'chat.read', vorlId: id, synced: true };
       default:
         return null;
     }

@@ -2,7 +2,6 @@ import { rosterOf } from '../../brains/groups/roster.ts';
 import type { Store } from '../../foundation/storage/store.ts';
 import { truncate } from '../../foundation/text/text.ts';
 import type { Group, MessageKind, MessageRole, Vorl } from '../../foundation/vocabulary/records.ts';
-import { readMark } from '../../foundation/writing.ts';
 
 /** The last thing said in a chat, in one line. */
 export interface LastWords {
@@ -42,7 +41,7 @@ export function groupSummary(store: Store, group: Group, thinking: boolean): Gro
           by: last.authorId ?? null,
         }
       : null,
-    unread: store.countGroupMessagesSince(group.id, store.getKv(readMark(group.id))),
+    unread: store.countGroupMessagesSince(group.id, store.readTo(group.id)),
     thinking,
   };
 }

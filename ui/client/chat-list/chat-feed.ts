@@ -41,6 +41,7 @@ const EVENTS: EventView['type'][] = [
   'vorl.deleted',
   'group.updated',
   'group.deleted',
+  'chat.read',
   'approval.created',
   'approval.updated',
 ];
@@ -114,6 +115,9 @@ export class ChatFeed {
       case 'group.deleted':
         this.#groups.load();
         break;
+      case 'chat.read':
+        this.#takeRead(event.vorlId);
+        break;
       case 'approval.created':
       case 'approval.updated':
         void this.#countNeeds(event.vorlId);
@@ -136,6 +140,12 @@ export class ChatFeed {
     if (isGroup(chatId)) this.#groups.load();
     else if (isAnswered) this.#change(chatId, (row) => ({ ...row, thinking: false }));
     if (kind === 'question') void this.#countNeeds(chatId);
+  }
+
+  /** Read in another window or on another device: what came since is counted by the core. */
+  #takeRead(chatId: string): void {
+    if (isGroup(chatId)) this.#groups.load();
+    else if (this.#row(chatId)?.unread) this.#chats.load();
   }
 
   /** Changes a vorl's row; a vorl without one is new, so all are loaded again. */

@@ -149,7 +149,7 @@ describe('a group', () => {
     store.appendTranscript('ses_pip', 0, [{ role: 'note', text: 'Hello' }], at(1));
     say('by pip', { vorlId: group.id, role: 'vorl', authorId: pip.id });
     say('by the owner', { vorlId: group.id });
-    store.setKv(`read.${group.id}`, at(2));
+    store.markRead(group.id, at(2));
 
     store.deleteVorlCascade(pip.id);
     expect(store.getGroup(group.id)?.members).toEqual([group.members[0]]);
@@ -160,7 +160,7 @@ describe('a group', () => {
     store.deleteVorlCascade(zuz.id);
     expect(store.getGroup(group.id)).toBeNull();
     expect(store.listMessages(group.id)).toEqual([]);
-    expect(store.getKv(`read.${group.id}`)).toBeNull();
+    expect(store.readTo(group.id)).toBeNull();
   });
 });
 

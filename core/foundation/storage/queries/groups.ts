@@ -98,7 +98,7 @@ export function groupQueries(db: Database) {
         db.run('DELETE FROM messages WHERE vorl_id = ?', groupId);
         db.run('DELETE FROM chat_group_members WHERE group_id = ?', groupId);
         db.run('DELETE FROM chat_groups WHERE id = ?', groupId);
-        db.run('DELETE FROM kv WHERE key = ?', `read.${groupId}`);
+        db.run('DELETE FROM read_marks WHERE vorl_id = ?', groupId);
       });
     },
 

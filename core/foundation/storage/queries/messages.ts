@@ -180,6 +180,23 @@ export function messageQueries(db: Database) {
       );
     },
 
+    /** Up to when the owner has read the chat, on any of their devices. */
+    readTo(chat: string): string | null {
+      return db.get<{ at: string }>('SELECT read_to AS at FROM read_marks WHERE id = ?', chat)?.at ?? null;
+    },
+
+    /** Notes that the owner has seen all that the chat holds, and answers whether that is news. */
+    markRead(chat: string, now: string): boolean {
+      const last = this.lastMomentIn(chat);
+      if (!last || last <= (this.readTo(chat) ?? '')) return false;
+      db.run(
+        `INSERT INTO read_marks (id, vorl_id, read_to, updated_at) VALUES (?, ?, ?, ?)
+         ON CONFLICT (id) DO UPDATE SET read_to = excluded.read_to, updated_at = excluded.updated_at`,
+        ...[chat, chat, last, now],
+      );
+      return true;
+    },
+
     /** How much of the vorl's chat the owner hasn't seen, if they last looked at `since`: what has words or files. */
     countVorlMessagesSince(vorlId: string, since: string | null): number {
       return db.count(

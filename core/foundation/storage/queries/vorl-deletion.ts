@@ -8,6 +8,7 @@ const TABLES_OF_A_VORL = [
   'messages',
   'tasks',
   'documents',
+  'read_marks',
   'activity',
   'approvals',
   'rules',
@@ -39,7 +40,6 @@ const TABLES_OF_A_VORL = [
 
 /** What the key-value table holds about a vorl and its rows. */
 const KEYS_OF_A_VORL = [
-  "SELECT 'read.' || ?",
   "SELECT 'relay:' || ?",
   "SELECT 'here:' || id FROM tasks WHERE vorl_id = ?",
   "SELECT 'taskclock:' || id FROM tasks WHERE vorl_id = ?",

@@ -700,6 +700,20 @@ export const SCHEMA_SCRIPTS: readonly string[] = [
   ALTER TABLE mail_cursors ADD COLUMN gap_after INTEGER;
   ALTER TABLE mail_cursors ADD COLUMN gap_before INTEGER;
   `,
+
+  // 20: what is read on one device is read on all
+  `
+  CREATE TABLE read_marks (
+    -- The chat's, as is vorl_id.
+    id TEXT PRIMARY KEY,
+    vorl_id TEXT NOT NULL,
+    read_to TEXT NOT NULL,
+    updated_at TEXT NOT NULL
+  );
+  ${syncTriggersSql(['read_marks'])}
+  INSERT INTO read_marks SELECT substr(key, 6), substr(key, 6), value, value FROM kv WHERE key GLOB 'read.*';
+  DELETE FROM kv WHERE key GLOB 'read.*';
+  `,
 ];
 
 export const SCHEMA_VERSION = SCHEMA_SCRIPTS.length;

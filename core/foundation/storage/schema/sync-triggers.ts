@@ -15,6 +15,7 @@ export const SYNCED_TABLES = [
   'learning_switch',
   'lesson_tombstones',
   'documents',
+  'read_marks',
 ] as const;
 
 export type SyncedTable = (typeof SYNCED_TABLES)[number];
