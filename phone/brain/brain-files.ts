@@ -3,11 +3,13 @@ import { errorMessage } from '../../core/foundation/text/text.ts';
 import type { PhoneBridge } from '../bridge/bridge.ts';
 import type { BrainDownload, BrainSource, InstalledBrain } from '../messages.ts';
 import { findPhoneModel, PHONE_MODELS } from './catalogue.ts';
-import { appFolderShelf, LEAST_BRAIN_BYTES, runtimeShelf, type Shelf, type Transfer } from './shelves.ts';
+import { appFolderShelf, isWhole, runtimeShelf, type Shelf, type Transfer } from './shelves.ts';
 
 /** The brains that are on the phone, and the download of one more. */
 export class BrainFiles {
   readonly #shelf: Shelf;
+  /** Those whose files couldn't be loaded. They count as not there, so that the owner can get them again. */
+  readonly #damaged = new Set<string>();
   #last: { download: BrainDownload; transfer: Transfer } | null = null;
 
   constructor(bridge: PhoneBridge) {
@@ -20,13 +22,23 @@ export class BrainFiles {
     try {
       const files = await this.#shelf.list();
       return PHONE_MODELS.flatMap(({ model, file }) => {
-        const found = files.find(({ name, size }) => name === file && size >= LEAST_BRAIN_BYTES);
+        const found = files.find(({ name, size }) => name === file && isWhole(file, size));
         return found ? [{ model, file: found.path, bytes: found.size }] : [];
       });
     } catch (error) {
       log.warn("couldn't list the brains on the phone", { error: errorMessage(error) });
       return [];
     }
+  }
+
+  /** What can be thought with, as far as is known. */
+  async usable(): Promise<InstalledBrain[]> {
+    return (await this.installed()).filter(({ model }) => !this.#damaged.has(model));
+  }
+
+  noteLoad(model: string, isSound: boolean): void {
+    if (isSound) this.#damaged.delete(model);
+    else this.#damaged.add(model);
   }
 
   /** The last download, as it stands now. */
@@ -57,7 +69,10 @@ export class BrainFiles {
     const transfer = this.#shelf.download(source);
     this.#last = { download, transfer };
     transfer.ended.then(
-      () => end(download, { downloadedBytes: download.totalBytes }),
+      () => {
+        this.noteLoad(model, true);
+        end(download, { downloadedBytes: download.totalBytes });
+      },
       (error) => fail(download, error),
     );
   }

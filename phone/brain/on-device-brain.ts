@@ -11,6 +11,8 @@ import type { PhoneMemory } from './memory.ts';
 export interface OnDeviceBrainOptions {
   runtime(): ModelRuntime;
   installed(): Promise<InstalledBrain[]>;
+  /** Told whether a brain's file could be loaded. */
+  noteLoad(model: string, isSound: boolean): void;
   memory(): Promise<PhoneMemory>;
   journal: BrainJournal;
 }
@@ -99,7 +101,7 @@ export class OnDeviceBrain {
 
   async #load(model: string): Promise<void> {
     if (this.#loaded?.model === model) return;
-    const { installed, memory, journal } = this.#needs;
+    const { installed, noteLoad, memory, journal } = this.#needs;
     const runtime = this.#needs.runtime();
     const path = (await installed()).find((brain) => brain.model === model)?.file;
     if (!path) throw new Error("This brain isn't downloaded yet. Get it in Settings → Brain.");
@@ -115,7 +117,11 @@ export class OnDeviceBrain {
       const sizes = { n_ctx: contextLength, n_batch: 512, n_ubatch: 256, n_gpu_layers: 99 };
       const { gpu } = await runtime.load({ path, ...sizes, use_mlock: false });
       this.#loaded = { model, gpu };
+    } catch (error) {
+      warn("couldn't load the brain")(error);
+      throw new Error("This brain didn't start: its file may be damaged. Get it again in Settings → Brain.");
     } finally {
+      noteLoad(model, this.#loaded !== null);
       journal.setBrain(this.#loaded ? 'ready' : 'off');
     }
   }

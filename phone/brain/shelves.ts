@@ -2,9 +2,11 @@
 
 import type { AppFiles, ModelFile, ModelRuntime } from '../bridge/bridge.ts';
 import type { BrainSource } from '../messages.ts';
+import { PHONE_MODELS } from './catalogue.ts';
 
-/** Anything smaller is an error page, or the stump of a download. */
-export const LEAST_BRAIN_BYTES = 50_000_000;
+/** Anything smaller is an error page, or the stump of a download. The catalogue's sizes are rounded. */
+export const isWhole = (file: string, bytes: number): boolean =>
+  bytes >= 0.9 * (PHONE_MODELS.find((entry) => entry.file === file)?.bytes ?? 0);
 
 export interface Shelf {
   list(): Promise<ModelFile[]>;
@@ -48,7 +50,7 @@ export function appFolderShelf(files: AppFiles): Shelf {
           await files.download(url, `${FOLDER}/${part}`, { connectTimeout: 30_000, readTimeout: 60_000 });
           const size = (await sizeOf(part)) ?? 0;
           if (isStopped) return;
-          if (size < LEAST_BRAIN_BYTES) throw new Error(NO_BRAIN);
+          if (!isWhole(file, size)) throw new Error(NO_BRAIN);
           await files.rename(`${FOLDER}/${part}`, `${FOLDER}/${file}`);
         } finally {
           await remove(part);
@@ -79,7 +81,7 @@ export function runtimeShelf(runtime: () => ModelRuntime): Shelf {
       const startedAt = performance.now();
       async function transfer(): Promise<void> {
         await runtime().downloadModel(url, file);
-        if ((await sizeOf(file)) < LEAST_BRAIN_BYTES) throw new Error(NO_BRAIN);
+        if (!isWhole(file, await sizeOf(file))) throw new Error(NO_BRAIN);
       }
       return {
         ended: transfer(),

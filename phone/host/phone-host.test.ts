@@ -80,6 +80,20 @@ test('a brain that is too big is never loaded, and its owner hears which one is 
   });
 });
 
+test('a brain whose file is damaged can be downloaded again, and works if it was only a bad moment', async () => {
+  const { run, runtime, status, answering } = anIPhone();
+  const isThere = async () => (await status()).installed.some(({ model }) => model === 'qwen3:1.7b');
+  runtime.load.mockRejectedValueOnce(new Error('bad magic'));
+  await expect(run(1)).rejects.toThrow('Get it again in Settings → Brain.');
+  expect(await isThere()).toBe(false);
+
+  const again = run(2);
+  await vi.waitUntil(() => answering.length === 1);
+  answering.shift()?.({ text: 'Whole' });
+  await again;
+  expect(await isThere()).toBe(true);
+});
+
 test("an iPhone's download that never begins is given up", async () => {
   vi.useFakeTimers();
   const { ask, status } = anIPhone();

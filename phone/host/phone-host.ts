@@ -36,6 +36,7 @@ export class PhoneHost {
     this.brain = new OnDeviceBrain({
       runtime: () => bridge.modelRuntime(),
       installed: () => this.#files.installed(),
+      noteLoad: (model, isSound) => this.#files.noteLoad(model, isSound),
       memory: () => this.memory(),
       journal,
     });
@@ -82,7 +83,7 @@ export class PhoneHost {
   async #status(): Promise<PhoneBrainStatus> {
     // In this order: a download that is done has its brain among the installed.
     const download = await this.#files.download();
-    const installed = await this.#files.installed();
+    const installed = await this.#files.usable();
     const { starting, fitOf, memoryGB, isReported } = await this.memory();
     const fits = installed.map(({ model }) => fitOf(model));
     return {
