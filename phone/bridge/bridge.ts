@@ -50,13 +50,19 @@ export interface AppFiles {
   download(url: string, path: string, limits: TimeLimits): Promise<void>;
 }
 
+/** By the phone's own clocks. Weekday 1 is Sunday; without one it is every day. */
+export interface RepeatingTime {
+  hour: number;
+  minute: number;
+  weekday?: number;
+}
+
 export interface PhoneNotification {
   id: number;
   title: string;
   body: string;
   extra: { mark: string };
-  /** A moment, or a time that repeats; weekday 1 is Sunday. */
-  schedule: ({ at: Date } | { on: { hour: number; minute: number; weekday?: number } }) & {
+  schedule: ({ at: Date } | { on: RepeatingTime }) & {
     allowWhileIdle: true;
   };
 }

@@ -11,6 +11,7 @@ import { transport } from '../../ui/client/transport.ts';
 import type { PhoneNotifications } from '../../ui/kit/device/platform.ts';
 import { fnv1a } from '../../ui/kit/seeds.ts';
 import type { NotificationSchedule, PhoneNotification } from '../bridge/bridge.ts';
+import { repeatingTimes } from './repeating-times.ts';
 
 export type RemindingLink = Pick<FamilyLink, 'role' | 'peerName' | 'policy' | 'reminders'>;
 
@@ -124,17 +125,28 @@ export function reminderNotifications(link: RemindingLink | undefined, now: numb
   return notifications.slice(0, MOST_AT_ONCE);
 }
 
-/** Of an alarm that repeats, the next time. */
-function alarmNotifications(vorlName: string, routines: Routine[], now: number): PhoneNotification[] {
-  return routines.flatMap(({ id, instructions, status, nextRunAt }) => {
+/** Of an alarm whose repeating the phone has no words for, only the next time. */
+export function alarmNotifications(
+  vorlName: string,
+  routines: Pick<Routine, 'id' | 'instructions' | 'status' | 'nextRunAt' | 'schedule'>[],
+  now: number,
+): PhoneNotification[] {
+  return routines.flatMap(({ id, instructions, status, nextRunAt, schedule }) => {
     if (status !== 'active' || !nextRunAt || !instructions.startsWith(ALARM)) return [];
-    const body = `⏰ ${instructions.slice(ALARM.length).trim()}`;
-    return onceAt(nextRunAt, now, {
-      id: notificationId(id),
+    const words = {
       title: vorlName,
-      body,
+      body: `⏰ ${instructions.slice(ALARM.length).trim()}`,
       extra: { mark: ALARM_MARK },
-    });
+    };
+    const times = schedule.kind === 'cron' && repeatingTimes(schedule.expr, nextRunAt);
+    if (!times) return onceAt(nextRunAt, now, { id: notificationId(id), ...words });
+    return times.map(
+      (on, at): PhoneNotification => ({
+        id: notificationId(id, at),
+        ...words,
+        schedule: { on, allowWhileIdle: true },
+      }),
+    );
   });
 }
 
