@@ -9,6 +9,7 @@ import {
   onDatabaseChange,
   placeRestoredImage,
 } from '../../core/foundation/platform/phone/sqlite.ts';
+import { DISK_FULL } from '../../core/foundation/storage/disk-full.ts';
 import { openStore, type Store } from '../../core/foundation/storage/store.ts';
 import { errorMessage } from '../../core/foundation/text/text.ts';
 import type { EngineStart } from '../messages.ts';
@@ -47,21 +48,32 @@ export async function openPhoneStore(
 ): Promise<{ store: Store; saver?: SnapshotSaver }> {
   const { store, inMemory, restore } = await (hasStorage ? openWherePossible : openInMemory)(start, host);
   const hasOwner = () => store.listOwners().length > 0;
+  if (store.db.isFull) host.notice(DISK_FULL);
   if (restore === 'restored') host.notice(NOTICES.restored);
   // With an owner, the file has opened; the copies were asked for because they are newer.
   if (restore === 'unreadable' || restore === 'lost') host.notice(NOTICES[hasOwner() ? 'behind' : restore]);
   if (start.demo) return { store };
 
+  let isSaved = true;
   async function save(): Promise<void> {
     // After a restore that failed, an empty database would replace both copies.
     if (!hasOwner()) return;
-    await host.askPhone('db.save', { bytes: (store.db.raw as SqliteDatabase).snapshot(), memory: inMemory });
+    const bytes = (store.db.raw as SqliteDatabase).snapshot();
+    isSaved = false;
+    try {
+      await host.askPhone('db.save', { bytes, memory: inMemory });
+      isSaved = true;
+    } finally {
+      // Without a file, nothing that the owner writes now would be there after the next start.
+      if (inMemory && !isSaved) store.db.waitUntil(() => isSaved);
+    }
   }
   const saver = new SnapshotSaver(save, inMemory ? COPY_AFTER_MS.memory : COPY_AFTER_MS.file);
   onDatabaseChange(() => saver.changed());
   saver.changed();
-  // Before anything is written to the file: until this save, the next start would put the copy over it again.
-  if (start.copiesAhead && !inMemory && restore !== 'unreadable') await saver.flush();
+  // Before anything is written. To the file: until this save, the next start would put the copy over it again. In
+  // memory: it tells whether anything can be kept.
+  if ((start.copiesAhead || inMemory) && restore !== 'unreadable') await saver.flush();
   return { store, saver };
 }
 
@@ -85,7 +97,7 @@ async function openFile(start: EngineStart, host: HostLink): Promise<Opened> {
   if (file === 'damaged' && restore !== 'restored' && restore !== 'caught up')
     throw new Error('Its file is damaged.');
   host.stage('opening the database');
-  return { store: openStore(FILE), inMemory: false, restore };
+  return { store: openStore(FILE, { waitsForRoom: true }), inMemory: false, restore };
 }
 
 async function openInMemory(start: EngineStart, host: HostLink): Promise<Opened> {

@@ -19,15 +19,15 @@ export class SnapshotSaver {
     this.#timer ??= setTimeout(() => this.flush(), this.#delayMs);
   }
 
-  /** Saves now, if anything changed. Ends with the last save; one that fails is made up for by the next. */
+  /** Saves now, if anything changed. Ends with the last save; one that fails is tried again after a while. */
   async flush(): Promise<void> {
     clearTimeout(this.#timer);
     this.#timer = undefined;
     if (this.#hasChanges) {
       this.#hasChanges = false;
       this.#queue = this.#queue.then(this.#save).catch((error) => {
-        this.#hasChanges = true;
         log.warn("couldn't save a copy of the database", { error: errorMessage(error) });
+        this.changed();
       });
     }
     await this.#queue;

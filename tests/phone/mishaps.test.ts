@@ -3,7 +3,7 @@ import { describe, expect, test } from 'vitest';
 import { ENGINE_LOCK } from '../../phone/messages.ts';
 import { chromiumPath } from '../page/chromium.ts';
 import { barriers } from '../page/kelvo-page.ts';
-import { brainRests, glanceAway, goTo, phoneApp, press, shows, write } from './phone-app.ts';
+import { askEngine, brainRests, glanceAway, goTo, phoneApp, press, shows, write } from './phone-app.ts';
 
 const FROM_A_COPY = 'your vorls came back from a saved copy';
 
@@ -69,7 +69,6 @@ describe.skipIf(!chromiumPath)('what a phone has saved outlasts', () => {
 
   test('a damaged database, and then a damaged newest copy as well', async () => {
     const { phone, page, say, meanwhile } = await openChat();
-    // Each start moves the log into the file.
     await page.reload();
     await say('Before the damage');
     await meanwhile(() => damageDatabase(page));
@@ -109,6 +108,47 @@ describe.skipIf(!chromiumPath)('what a phone has saved outlasts', () => {
     await shows(page, 'it goes on from an earlier state');
     await shows(page, 'You said IN THE FILE');
   });
+
+  test('a phone without room, which takes nothing that it can’t keep', async () => {
+    const { phone, page, say, meanwhile } = await openChat();
+    await say('While there was room');
+    const browser = await page.context().newCDPSession(page);
+    const { origin } = new URL(page.url());
+    const { usage } = await browser.send('Storage.getUsageAndQuota', { origin });
+    await browser.send('Storage.overrideQuotaForOrigin', { origin, quotaSize: usage });
+    const refusal = page.getByRole('status').filter({ hasText: 'the disk is full' });
+    const writeMuch = async () => {
+      await write(page, `A long story. ${'And then? '.repeat(900)}`);
+      await brainRests(page);
+      return refusal.count();
+    };
+    const savesAgain = () =>
+      expect
+        .poll(() => askEngine(page, 'PATCH', '/api/settings/vorls', { talk: true }).catch(String), {
+          timeout: 20_000,
+        })
+        .toBeUndefined();
+    await expect.poll(writeMuch, { timeout: 30_000 }).toBeGreaterThan(0);
+    await browser.send('Storage.overrideQuotaForOrigin', { origin });
+    await savesAgain();
+    await say('With room again');
+
+    // Each start moves the log into the file.
+    await page.reload();
+    await shows(page, 'You said WITH ROOM AGAIN');
+    await meanwhile(async () => {
+      await damageDatabase(page);
+      phone.isFull = true;
+    });
+    await shows(page, FROM_A_COPY);
+    await write(page, 'Into thin air');
+    await refusal.waitFor();
+    phone.isFull = false;
+    await savesAgain();
+    await say('Kept after all');
+    await page.reload();
+    await shows(page, 'You said KEPT AFTER ALL');
+  }, 120_000);
 
   test('storage that was cleared while the copies could not be read', async () => {
     const { phone, page, say, meanwhile } = await openChat();

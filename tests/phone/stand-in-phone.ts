@@ -26,6 +26,8 @@ export class StandInPhone {
   /** The same in a project, token by token. */
   readonly projectAnswers: string[][] = [];
   scheduled: PhoneNotification[] = [];
+  /** Then it takes no more files. */
+  isFull = false;
   permission: NotificationPermissionState = 'prompt';
   /** What it finds at an address; by default, what is really there. */
   network = nativeRequest;
@@ -63,7 +65,10 @@ export class StandInPhone {
     list: async (folder: string) => this.#list(folder),
     readText: async (path: string) =>
       this.files.get(path)?.text ?? Promise.reject(new Error('No such text.')),
-    writeText: async (path: string, text: string) => this.put(path, { text }),
+    writeText: async (path: string, text: string) => {
+      if (this.isFull) throw new Error('No space left.');
+      this.put(path, { text });
+    },
     rename: async (from: string, to: string) => {
       const file = this.files.get(from);
       if (!file) throw new Error('No such file.');

@@ -2,7 +2,7 @@ import { chmodSync, mkdtempSync, readdirSync, readFileSync, rmSync, writeFileSyn
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { DatabaseSync } from 'node:sqlite';
-import { afterEach, beforeEach, describe, expect, test } from 'vitest';
+import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest';
 import { Database } from './database.ts';
 import { SCHEMA_SCRIPTS } from './schema/schema.ts';
 import { openStore } from './store.ts';
@@ -60,6 +60,31 @@ describe('a transaction', () => {
     db.transaction(() => add('a'));
     expect(keys()).toEqual(['a']);
   });
+});
+
+test('on a full disk, where it may wait, a database opens without its update and takes nothing until there is room', () => {
+  const folder = mkdtempSync(join(tmpdir(), 'kelvo-'));
+  const path = join(folder, 'kelvo.db');
+  new Database(path).close();
+  const { exec } = DatabaseSync.prototype;
+  const full = vi.spyOn(DatabaseSync.prototype, 'exec').mockImplementation(function (
+    this: DatabaseSync,
+    sql,
+  ) {
+    if (/COMMIT/.test(sql)) throw new Error('database or disk is full');
+    exec.call(this, sql);
+  });
+  expect(() => new Database(path)).toThrow('the disk is full');
+  const db = new Database(path, { waitsForRoom: true });
+  const write = () => db.run("INSERT INTO kv VALUES ('a', 'b')");
+  expect(db.all('SELECT * FROM kv')).toEqual([]);
+  expect(write).toThrow('disk is full');
+  expect(db.findRoom()).toBe(false);
+  full.mockRestore();
+  expect(db.findRoom()).toBe(true);
+  write();
+  db.close();
+  rmSync(folder, { recursive: true });
 });
 
 test('the database of a newer Kelvo is opened without any change', () => {

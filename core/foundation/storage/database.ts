@@ -25,6 +25,11 @@ const CONNECTION_OPTIONS = `
 /** More than any one step of work writes: with less, work would begin again only to be cut off again. */
 const ROOM_BYTES = 1_000_000;
 
+export interface OpenOptions {
+  /** On a full disk a database that needs no update opens too, and waits for room. */
+  waitsForRoom?: boolean;
+}
+
 /** The one connection to Kelvo's database, with its tables up to date. */
 export class Database {
   readonly raw: Connection;
@@ -33,17 +38,18 @@ export class Database {
   /** Told, in the middle of the write that failed, that the disk has run full. */
   onFull: () => void = () => undefined;
   #isFull = false;
+  #canBeKept = () => true;
   readonly #statements = new Map<string, Statement>();
   /** What waits for the open transaction; null outside of one. */
   #afterCommit: (() => void)[] | null = null;
 
-  constructor(path: string) {
+  constructor(path: string, { waitsForRoom = false }: OpenOptions = {}) {
     let connection: Connection | undefined;
     try {
       connection = openConnection(path);
       this.raw = connection;
       this.raw.exec(CONNECTION_OPTIONS);
-      this.isNewer = this.transaction(() => this.#migrate()) > SCHEMA_VERSION;
+      this.isNewer = this.#open(waitsForRoom) > SCHEMA_VERSION;
     } catch (error) {
       connection?.close();
       const why = isDiskFull(error) ? 'the disk is full' : errorMessage(error);
@@ -106,8 +112,17 @@ export class Database {
     return this.#isFull;
   }
 
+  /** As if the disk were full: what is written now would be lost. It ends once `canBeKept` says so. */
+  waitUntil(canBeKept: () => boolean): void {
+    this.#canBeKept = canBeKept;
+    if (this.#isFull) return;
+    this.#isFull = true;
+    this.onFull();
+  }
+
   /** Takes writes again if the disk has room by now, and answers whether it has. */
   findRoom(): boolean {
+    if (!this.#canBeKept()) return false;
     try {
       this.raw.exec(`BEGIN IMMEDIATE;
         INSERT OR REPLACE INTO kv (key, value) VALUES ('room', zeroblob(${ROOM_BYTES}));
@@ -171,9 +186,23 @@ export class Database {
   }
 
   /** Answers the version that the database had. */
+  #open(waitsForRoom: boolean): number {
+    try {
+      return this.transaction(() => this.#migrate());
+    } catch (error) {
+      if (!waitsForRoom || !isDiskFull(error) || this.#version() !== SCHEMA_VERSION) throw error;
+      this.#isFull = true;
+      return SCHEMA_VERSION;
+    }
+  }
+
+  #version(): number {
+    return this.get<{ version: number }>('SELECT version FROM schema_version')?.version ?? 0;
+  }
+
   #migrate(): number {
     this.raw.exec('CREATE TABLE IF NOT EXISTS schema_version (version INTEGER NOT NULL)');
-    const version = this.get<{ version: number }>('SELECT version FROM schema_version')?.version ?? 0;
+    const version = this.#version();
     if (version > SCHEMA_VERSION) return version;
 
     for (const script of SCHEMA_SCRIPTS.slice(version)) this.raw.exec(script);

@@ -13,8 +13,11 @@ export class DiskFull extends RuntimeError {
   }
 }
 
-/** SQLite tells of a used-up quota, and of a log whose index can't grow, only that the write failed. */
-const NO_ROOM = new Set<unknown>(['ENOSPC', 'EDQUOT', 778, 4874]);
+/**
+ * SQLite tells of a used-up quota, and of a log whose index can't grow, only that the write failed; in a phone's
+ * storage, only that something did.
+ */
+const NO_ROOM = new Set<unknown>(['ENOSPC', 'EDQUOT', 778, 4874, 10]);
 
 /** Whether the database or a file couldn't be written for lack of room. */
 export function isDiskFull(error: unknown): boolean {

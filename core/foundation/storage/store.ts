@@ -1,4 +1,4 @@
-import { Database, type Synchronous } from './database.ts';
+import { Database, type OpenOptions, type Synchronous } from './database.ts';
 import { keepOneOwner } from './one-owner.ts';
 import { accessQueries } from './queries/access.ts';
 import { documentQueries } from './queries/documents.ts';
@@ -19,9 +19,9 @@ import { gatherChats } from './search/chat-search.ts';
 export interface Store extends ReturnType<typeof openStore> {}
 
 /** Opens the database at the path, or one that lives only in memory for `:memory:`. */
-export function openStore(path: string) {
-  const db = new Database(path);
-  if (!db.isNewer) {
+export function openStore(path: string, options?: OpenOptions) {
+  const db = new Database(path, options);
+  if (!db.isNewer && !db.isFull) {
     gatherChats(db);
     keepOneOwner(db);
   }
