@@ -44,7 +44,8 @@ export function ownerAndVorlRoutes({ app, runtime, vorlOf }: RouteContext): void
 
   app.get('/api/state', (c) => {
     const owner = theOwner();
-    return c.json({ owner: owner ?? null, vorls: vorlsOf(owner) });
+    const { awaitsVorls } = runtime.sync;
+    return c.json({ owner: owner ?? null, vorls: vorlsOf(owner), awaitsVorls } satisfies StateView);
   });
 
   app.post('/api/onboard', async (c) => {

@@ -2,6 +2,7 @@ import type { Page } from 'playwright-core';
 import { describe, expect, test } from 'vitest';
 import type { FamilyLink, FamilyView } from '../../core/devices/family/links/link-view.ts';
 import { AGE_BANDS } from '../../core/devices/family/policy.ts';
+import { EXCHANGE_PATH } from '../../core/devices/sync/protocol.ts';
 import type { Message, Routine, Vorl } from '../../core/foundation/vocabulary/records.ts';
 import { chromiumPath } from '../page/chromium.ts';
 import { barriers } from '../page/kelvo-page.ts';
@@ -78,7 +79,18 @@ describe.skipIf(!chromiumPath)('a phone among other devices', () => {
     await connect(page, 'vorls1.not-a-code');
     await page.getByRole('alert').filter({ hasText: /code/ }).waitFor();
     expect(await barriers(page)).toEqual([]);
+    const { network } = phone;
+    phone.network = async (request) => {
+      if (request.url.endsWith(EXCHANGE_PATH)) throw new Error('The Wi-Fi is gone.');
+      return network(request);
+    };
     await connect(page, ` ${pairing.code}\n`);
+    await page.getByRole('heading', { name: 'Your vorls are still coming' }).waitFor();
+    await press(page, 'Try again');
+    await page.getByRole('alert').filter({ hasText: "Couldn't reach your computer" }).waitFor();
+    expect(await barriers(page)).toEqual([]);
+    phone.network = network;
+    await press(page, 'Try again');
     await page.getByRole('link', { name: /Juniper/ }).click();
 
     await write(page, 'Written on the phone');

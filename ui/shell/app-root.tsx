@@ -17,6 +17,7 @@ import { useRestBehind } from './rest-behind.ts';
 import { useSeenPings } from './seen-pings.ts';
 import { SignIn } from './sign-in.tsx';
 import { Splash } from './splash.tsx';
+import { VorlsComing } from './vorls-coming.tsx';
 
 /** What fills the window: the messenger, or what stands before it. */
 export function AppRoot() {
@@ -61,19 +62,18 @@ function Home() {
     return () => window.removeEventListener('focus', load);
   }, [hasVorls, load]);
 
-  const isLeftAlone = Boolean(state?.owner) && !hasVorls;
+  const mayGetVorls = Boolean(state?.owner || state?.awaitsVorls) && !hasVorls;
   useEffect(() => {
-    if (!isLeftAlone) return;
-    // Another device may have made a new vorl, before it deleted the last one or since.
+    if (!mayGetVorls) return;
+    // From another device, which may have made a new one before it deleted the last one, or since.
     const stream = transport().events(api.allEventsUrl());
-    stream.addEventListener('ready', load);
-    stream.addEventListener('message.created', ({ data }) => JSON.parse(data).synced && load());
+    for (const type of ['ready', 'vorl.updated']) stream.addEventListener(type, load);
     return () => stream.close();
-  }, [isLeftAlone, load]);
+  }, [mayGetVorls, load]);
 
   function welcome(vorl: Vorl): void {
     window.location.hash = vorlHref(vorl.id);
-    setState({ owner: state?.owner ?? null, vorls: [vorl] });
+    setState({ owner: state?.owner ?? null, vorls: [vorl], awaitsVorls: false });
     void load();
   }
 
@@ -82,7 +82,9 @@ function Home() {
   return (
     <>
       {hasVorls ? (
-        <Messenger owner={state.owner} onEmpty={() => setState({ ...state, vorls: [] })} />
+        <Messenger owner={state.owner} onEmpty={load} />
+      ) : state.awaitsVorls ? (
+        <VorlsComing onChange={load} />
       ) : (
         <OnboardingWizard ownerName={state.owner?.displayName ?? null} onDone={welcome} />
       )}

@@ -41,10 +41,11 @@ export function PhoneConnectScreen() {
     setProblem(null);
     try {
       await bringOver(code, setReceived);
-      // All that the page knows is of the vorls that were here before.
-      replaceAddress('#/chats');
-      window.location.reload();
+      beginAnew();
     } catch (error) {
+      // The computer has said yes, and the rest of its vorls follows.
+      const state = await api.state().catch(() => null);
+      if (state?.awaitsVorls) return beginAnew();
       setProblem(errorMessage(error));
       setReceived(null);
     }
@@ -96,6 +97,12 @@ export function PhoneConnectScreen() {
       )}
     </main>
   );
+}
+
+/** All that the page knows is of the vorls that were here before. */
+function beginAnew(): void {
+  replaceAddress('#/chats');
+  window.location.reload();
 }
 
 async function bringOver(code: string, onProgress: (received: number) => void): Promise<void> {

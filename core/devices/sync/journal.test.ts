@@ -169,7 +169,7 @@ test('what is read on one device is read on all, and no device that had heard le
   const vorlId = here.vorl.id;
   const unread = () =>
     [here, there].map(({ store }) => store.countVorlMessagesSince(vorlId, store.readTo(vorlId)));
-  const say = (text: string) => here.runtime.postMessage({ vorlId, text });
+  const say = (text: string) => here.runtime.writing.postMessage({ vorlId, text });
   say('One');
   trade();
   here.clock.advance(1000);
