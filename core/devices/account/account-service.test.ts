@@ -1,8 +1,10 @@
 import { beforeEach, expect, test, vi } from 'vitest';
 import { createApp } from '../../../api/app.ts';
-import { aDevice, aMomentLater, syncedRows } from '../../../tests/fixtures/devices.ts';
+import { aDevice, aMomentLater, copyOf, syncedRows } from '../../../tests/fixtures/devices.ts';
 import type { TestRuntime } from '../../../tests/fixtures/test-runtime.ts';
 import { StandInAccounts } from '../../../tests/stand-ins/accounts.ts';
+import { silentLogger } from '../../foundation/logger.ts';
+import { noticeCopy } from '../../runtime/devices/copied-folder.ts';
 import type { HttpRequester } from '../http-text.ts';
 
 const EMAIL = 'sam@example.com';
@@ -66,6 +68,24 @@ test('a computer that was signed out from afar signs in again and loses nothing'
   await account.signIn(EMAIL, PASSWORD);
   await desk.runtime.account.syncNow();
   expect(desk.chat().at(-1)?.text).toBe('Written meanwhile');
+});
+
+test('a computer that was restored from its backup signs in again and gets back its own later messages', async () => {
+  await laptop.runtime.account.signIn(EMAIL, PASSWORD, REPLACE);
+  const backup = await copyOf(desk);
+  const say = (text: string) => desk.runtime.writing.postMessage({ vorlId: desk.vorl.id, text });
+  say('After the backup');
+  await desk.runtime.account.syncNow();
+
+  noticeCopy(backup, 'first', silentLogger);
+  noticeCopy(backup, 'restored', silentLogger);
+  desk = aDevice({ store: backup, account: { http: service.http, kdfIterations: 1 } });
+  expect(desk.runtime.account.status()).toMatchObject({ signedIn: false, needsSignIn: true, email: EMAIL });
+  await desk.runtime.account.signIn(EMAIL, PASSWORD);
+  expect(desk.chat().at(-1)?.text).toBe('After the backup');
+  say('And on');
+  for (const { runtime } of [desk, laptop]) await runtime.account.syncNow();
+  expect(rowsOf(laptop)).toEqual(rowsOf(desk));
 });
 
 test('a new account gets all the vorls, also those that came from an earlier one', async () => {

@@ -61,6 +61,8 @@ interface SignIn {
 const EMAIL = 'account.email';
 const TOKEN = 'account.token';
 const DATA_KEY = 'account.dataKey';
+/** What goes when the sign-in ends without the owner's doing. The email stays, to sign in again. */
+export const SIGN_IN_KEYS = [TOKEN, DATA_KEY, PULLED, PUSHED];
 const LAST_SYNC = 'account.lastSync';
 const PROBLEM = 'account.problem';
 
@@ -291,7 +293,7 @@ export class AccountService implements Service {
     store.setKv(PROBLEM, errorMessage(error));
     if (!(error instanceof AccountProblem && error.kind === 'signed-out')) return;
     this.#pace.stop();
-    for (const key of [TOKEN, DATA_KEY, PULLED, PUSHED]) store.deleteKv(key);
+    for (const key of SIGN_IN_KEYS) store.deleteKv(key);
   }
 
   /** An account with rows replaces what is on this device; an empty one takes it. */

@@ -35,6 +35,9 @@ export interface PageOptions {
   skipAfter?: number;
 }
 
+/** The setting that holds this device's name among the others. */
+export const DEVICE_ID = 'sync.device';
+
 /** One line of the journal. */
 type Entry = Omit<SyncChange, 'row'> & { seq: number };
 
@@ -80,10 +83,10 @@ export class Sync {
 
   deviceId(): string {
     const { store } = this.#needs;
-    const known = store.getKv('sync.device');
+    const known = store.getKv(DEVICE_ID);
     if (known) return known;
     const id = newId('dev');
-    store.setKv('sync.device', id);
+    store.setKv(DEVICE_ID, id);
     return id;
   }
 

@@ -24,6 +24,9 @@ export interface NewRoutine {
   timezone?: string;
 }
 
+/** Begins the settings that say which routines ran last on this device, and when. */
+export const RAN_HERE = 'ran:';
+
 /** An alarm that rings later than this says when it was meant to. */
 const LATE_MS = 10 * 60_000;
 
@@ -251,4 +254,4 @@ function withChange(routine: Routine, change: RoutineChange): Routine {
 const isOverdue = ({ nextRunAt }: Routine, now: Date) =>
   now.getTime() - Date.parse(nextRunAt ?? '') >= HEAD_START_MS;
 
-const markOf = (routineId: string) => `ran:${routineId}`;
+const markOf = (routineId: string) => RAN_HERE + routineId;
