@@ -1,7 +1,12 @@
 // What the owner reads and writes in a vorl's chat.
 
 import { z } from 'zod';
-import { LONGEST_MESSAGE, REACTIONS } from '../../core/foundation/vocabulary/message-data.ts';
+import {
+  attachmentsOf,
+  LONGEST_MESSAGE,
+  REACTIONS,
+  readFiles,
+} from '../../core/foundation/vocabulary/message-data.ts';
 import { HttpError, readJsonBody, readPaging } from '../http.ts';
 import type { RouteContext } from '../route-context.ts';
 
@@ -38,6 +43,22 @@ export function messageRoutes({ app, runtime, vorlOf, messageOf }: RouteContext)
     const vorl = vorlOf(c);
     const { text, call, ...options } = await readJsonBody(c, newMessage);
     return c.json(runtime.conversations.send(vorl.id, text, call ? `call:${call}` : 'web', options), 201);
+  });
+
+  app.get('/api/messages/:id/files', async (c) => {
+    const { vorlId, data } = messageOf(c);
+    const attached = attachmentsOf(data).map(({ id }) => id);
+    const paths = readFiles({ data }).map((file) => file.path);
+    const isThere = (path: string) =>
+      runtime.hostFiles.fileInfo(vorlId, path).then(
+        () => true,
+        () => false,
+      );
+    const areThere = await Promise.all(paths.map(isThere));
+    return c.json([
+      ...attached.filter((id) => runtime.attachments?.get(id)),
+      ...paths.filter((_, at) => areThere[at]),
+    ]);
   });
 
   app.post('/api/messages/:id/react', async (c) => {

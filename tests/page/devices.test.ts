@@ -16,6 +16,7 @@ const PASSWORD = 'rain on the roof';
 describe.skipIf(!chromiumPath)('devices', () => {
   let accounts: Awaited<ReturnType<StandInAccounts['listen']>>;
   let kelvo: KelvoPage;
+  let vorlId: string;
   let settings: string;
 
   beforeAll(async () => {
@@ -23,7 +24,8 @@ describe.skipIf(!chromiumPath)('devices', () => {
     kelvo = await startKelvoPage(accounts.env);
     const welcome = { ownerName: 'Sam', vorlName: 'Juniper' };
     const { vorl } = await kelvo.server.json<{ vorl: Vorl }>('POST', '/api/onboard', welcome);
-    settings = `#/m/${vorl.id}/settings`;
+    vorlId = vorl.id;
+    settings = `#/m/${vorlId}/settings`;
   });
 
   afterAll(async () => {
@@ -32,6 +34,14 @@ describe.skipIf(!chromiumPath)('devices', () => {
   });
 
   test('an account made on one computer brings the vorls to a new one, by its recovery key too', async () => {
+    const upload = await fetch(`${kelvo.server.url}/api/vorls/${vorlId}/attachments`, {
+      method: 'POST',
+      headers: { 'x-file-name': 'prices.csv' },
+      body: 'Thing;Price',
+    });
+    const { id } = await upload.json();
+    await kelvo.server.json('POST', `/api/vorls/${vorlId}/messages`, { text: 'See here', attachments: [id] });
+
     const page = await kelvo.open(settings, DESKTOP);
     const section = page.getByRole('region', { name: 'Account', exact: true });
     await section.getByRole('button', { name: 'Create account' }).click();
@@ -66,7 +76,10 @@ describe.skipIf(!chromiumPath)('devices', () => {
     await page
       .getByRole('link', { name: /Juniper/ })
       .first()
-      .waitFor();
+      .click();
+    await page.getByText('Not on this computer').waitFor();
+    expect(await page.getByRole('link', { name: 'Download prices.csv' }).count()).toBe(0);
+    expect(await barriers(page)).toEqual([]);
   });
 
   test('a phone that reads the code on the screen is connected, and can be removed', async ({ skip }) => {

@@ -2,8 +2,8 @@ import { lazy, Suspense, useState } from 'react';
 import type { AttachmentRef } from '../../../core/foundation/vocabulary/message-data.ts';
 import { desktopBridge } from '../../kit/device/desktop-app.ts';
 import { Icon } from '../../kit/icon.tsx';
-import { attachmentUrl, filesOnThisDevice, isPicture } from './addresses.ts';
-import { DownloadLink, FileFace, fileFacts, OnYourComputer } from './file-face.tsx';
+import { attachmentUrl, isPicture } from './addresses.ts';
+import { DownloadLink, FileElsewhere, FileFace, fileFacts } from './file-face.tsx';
 import { previewKind } from './preview/preview-kind.ts';
 import './attachment-list.css';
 
@@ -12,12 +12,17 @@ const FilePreview = lazy(async () => ({ default: (await import('./preview/file-p
 
 const OPENS_IN_BROWSER = /^(?:audio\/.*|application\/pdf|text\/(?:plain|markdown|csv))$/;
 
+interface AttachmentListProps {
+  files: AttachmentRef[];
+  /** Whether the attachment of that id is on this device. */
+  isHere(id: string): boolean;
+}
+
 /** The files of one message: pictures as tiles, the rest as rows. */
-export function AttachmentList({ files }: { files: AttachmentRef[] }) {
+export function AttachmentList({ files, isHere }: AttachmentListProps) {
   const [viewed, setViewed] = useState<number | null>(null);
   if (files.length === 0) return null;
-  const here = filesOnThisDevice();
-  const pictures = files.filter(({ type }) => here && isPicture(type));
+  const pictures = files.filter(({ id, type }) => isPicture(type) && isHere(id));
   const others = files.filter((file) => !pictures.includes(file));
   return (
     <div className="attachments">
@@ -31,7 +36,7 @@ export function AttachmentList({ files }: { files: AttachmentRef[] }) {
       {others.length > 0 && (
         <ul className="file-rows" aria-label={others.length === 1 ? 'File' : 'Files'}>
           {others.map((file) => (
-            <AttachmentFileRow key={file.id} file={file} here={here} />
+            <AttachmentFileRow key={file.id} file={file} here={isHere(file.id)} />
           ))}
         </ul>
       )}
@@ -76,7 +81,7 @@ function AttachmentFileRow({ file, here }: { file: AttachmentRef; here: boolean 
         // biome-ignore lint/a11y/useMediaCaption: nobody has written down what a sent sound says
         <audio controls preload="none" src={attachmentUrl(id)} aria-label={`Play ${name}`} />
       )}
-      {here ? <FileActions file={file} /> : <OnYourComputer />}
+      {here ? <FileActions file={file} /> : <FileElsewhere />}
     </li>
   );
 }

@@ -2,6 +2,7 @@
 
 import { splitExtension } from '../../../core/foundation/text/file-names.ts';
 import { fileKindInfo, formatBytes } from '../../client/messages/files.ts';
+import { isPhone } from '../../kit/device/platform.ts';
 import { Icon } from '../../kit/icon.tsx';
 import './file-face.css';
 
@@ -41,8 +42,8 @@ export function FileFace({ file, title = file.name }: { file: NamedFile; title?:
 }
 
 /** Stands in place of a file's actions on a device that doesn't have it. */
-export function OnYourComputer() {
-  return <small>On your computer</small>;
+export function FileElsewhere() {
+  return <small>{isPhone() ? 'On your computer' : 'Not on this computer'}</small>;
 }
 
 /** `main` for the one thing to do with a file. */

@@ -5,15 +5,19 @@ import { folderFileUrl, foldersApi } from '../../client/requests/folders.ts';
 import { toast } from '../../kit/actions/toast.tsx';
 import { useBusy } from '../../kit/actions/use-busy.ts';
 import { desktopBridge } from '../../kit/device/desktop-app.ts';
-import { isPhone } from '../../kit/device/platform.ts';
 import { inOrder } from '../../markdown/in-order.tsx';
 import { CardsHeading } from '../cards/cards-heading.tsx';
 import type { MessageProps } from '../chat.ts';
-import { DownloadLink, FileFace, OnYourComputer } from './file-face.tsx';
+import { DownloadLink, FileElsewhere, FileFace } from './file-face.tsx';
+import { useFilesHere } from './use-files-here.ts';
 
 /** Files of the owner's shared folders that a vorl made or found. */
 export function FolderFilesBlock({ message }: MessageProps) {
   const files = readFiles(message);
+  const isHere = useFilesHere(
+    message,
+    files.map(({ path }) => path),
+  );
   return (
     <>
       <CardsHeading message={message} heading={message.text} />
@@ -21,7 +25,7 @@ export function FolderFilesBlock({ message }: MessageProps) {
         <div className="attachments">
           <ul className="file-rows" aria-label={files.length === 1 ? 'File' : 'Files'}>
             {inOrder(files, (file) => (
-              <FolderFileRow vorlId={message.vorlId} file={file} />
+              <FolderFileRow vorlId={message.vorlId} file={file} isHere={isHere(file.path)} />
             ))}
           </ul>
         </div>
@@ -30,11 +34,11 @@ export function FolderFilesBlock({ message }: MessageProps) {
   );
 }
 
-function FolderFileRow({ vorlId, file }: { vorlId: string; file: SharedFile }) {
+function FolderFileRow({ vorlId, file, isHere }: { vorlId: string; file: SharedFile; isHere: boolean }) {
   const { name, path } = file;
   const [busy, setBusy] = useBusy();
   const desktop = desktopBridge();
-  const actions = fileActions(name, desktop !== null, isPhone());
+  const actions = fileActions(name, desktop !== null, !isHere);
 
   async function act(action: 'open' | 'show'): Promise<void> {
     if (!desktop) return;
@@ -53,7 +57,7 @@ function FolderFileRow({ vorlId, file }: { vorlId: string; file: SharedFile }) {
     <li>
       <FileFace file={file} title={path} />
       <div className="file-actions">
-        {actions.length === 0 && <OnYourComputer />}
+        {actions.length === 0 && <FileElsewhere />}
         {actions.map((action, at) =>
           action === 'download' ? (
             <DownloadLink key={action} name={name} href={folderFileUrl(vorlId, path)} main={at === 0} />

@@ -6,8 +6,9 @@ import type { Message } from '../../../core/foundation/vocabulary/records.ts';
 import { chatPreview } from '../../client/messages/previews.ts';
 import { clockTime } from '../../kit/words/times.ts';
 import { LightMarkdown, withLinks } from '../../markdown/light-markdown.tsx';
-import { attachmentUrl, filesOnThisDevice } from '../attachments/addresses.ts';
+import { attachmentUrl } from '../attachments/addresses.ts';
 import { AttachmentList } from '../attachments/attachment-list.tsx';
+import { useFilesHere } from '../attachments/use-files-here.ts';
 import { useAnyChat } from '../chat.ts';
 import { VoiceOfReply } from '../voice/chat-voice.tsx';
 import { VoiceNoteContent } from '../voice/notes/voice-note-bubble.tsx';
@@ -20,7 +21,11 @@ export function Words({ message }: { message: Message }) {
   const note = voiceNoteOf(message.data);
   const attached = attachmentsOf(message.data);
   const files = attached.filter(({ id }) => id !== note?.audio);
-  const recording = filesOnThisDevice() && attached.find(({ id }) => id === note?.audio);
+  const isHere = useFilesHere(
+    message,
+    attached.map(({ id }) => id),
+  );
+  const recording = attached.find(({ id }) => id === note?.audio && isHere(id));
   const spoken = note && (
     <VoiceNoteContent note={note} source={recording ? attachmentUrl(recording.id) : null} />
   );
@@ -31,7 +36,7 @@ export function Words({ message }: { message: Message }) {
       <>
         <Quote of={message.data.replyTo} />
         <MessageShell message={message}>
-          <AttachmentList files={files} />
+          <AttachmentList files={files} isHere={isHere} />
           {words && <Bubble message={message}>{spoken ?? withLinks(words, group?.mark)}</Bubble>}
         </MessageShell>
       </>
@@ -41,7 +46,7 @@ export function Words({ message }: { message: Message }) {
     <>
       <ThoughtToggle thought={message.data.thought} />
       <MessageShell message={message}>
-        <AttachmentList files={files} />
+        <AttachmentList files={files} isHere={isHere} />
         {words && (
           <Bubble message={message}>{spoken ?? <LightMarkdown text={words} mark={group?.mark} />}</Bubble>
         )}

@@ -94,8 +94,9 @@ const isSafeToOpen = (name: string): boolean => SAFE_TO_OPEN.has(fileExtension(n
 
 export type FileAction = 'open' | 'show' | 'download';
 
-export function fileActions(name: string, desktop: boolean, phone: boolean): FileAction[] {
-  if (phone) return [];
+/** `elsewhere` for a file that another device has. */
+export function fileActions(name: string, desktop: boolean, elsewhere: boolean): FileAction[] {
+  if (elsewhere) return [];
   if (!desktop) return ['download'];
   return isSafeToOpen(name) ? ['open', 'show', 'download'] : ['show', 'download'];
 }

@@ -52,7 +52,9 @@ export const api = {
   dismiss: (suggestionId: string) => request('POST /api/messages/:id/dismiss', { id: suggestionId }),
   /** With `remember`, the owner isn't asked for such things again. */
   decide: (approvalId: string, decision: Decision, remember?: 'always') =>
-    request('POST /api/approvals/:id', { id: approvalId }, { decision, remember }),
+    request<Approval>('POST', path`/api/approvals/${approvalId}`, { decision, remember }),
+  /** Those of a message's files that are on this device: their attachments' ids, and their paths. */
+  filesHere: (messageId: string) => request<string[]>('GET', path`/api/messages/${messageId}/files`),
   react: (messageId: string, emoji: Reaction | null) =>
     request('POST /api/messages/:id/react', { id: messageId }, { emoji }),
 
