@@ -42,7 +42,7 @@ export class Writing {
 
   /** Notes that the owner has seen all that the chat holds; by the chat's own times, whatever the clock says. */
   markRead(chat: string): void {
-    if (this.#store.markRead(chat, this.now())) this.#bus.emit({ type: 'chat.read', vorlId: chat });
+    if (this.#store.markRead(chat)) this.#bus.emit({ type: 'chat.read', vorlId: chat });
   }
 
   postMessage(input: NewMessage): Message {

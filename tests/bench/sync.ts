@@ -1,12 +1,11 @@
 // What a first sync costs the chat, and what a pass costs that finds nothing new.
 
 import { join } from 'node:path';
-import { fetchHttp, type HttpRequester } from '../../core/devices/http-text.ts';
+import { fetchHttp } from '../../core/devices/http-text.ts';
 import { type Pairing, SyncHost } from '../../core/devices/sync/host.ts';
-import { DEVICE_HEADER, PAIR_PATH, TIME_HEADER } from '../../core/devices/sync/protocol.ts';
 import { openStore, type Store } from '../../core/foundation/storage/store.ts';
 import type { Vorl } from '../../core/foundation/vocabulary/records.ts';
-import { aDevice, aPhone } from '../fixtures/devices.ts';
+import { aDevice, aPhone, lanTo } from '../fixtures/devices.ts';
 import { aMessage } from '../fixtures/records.ts';
 import { startServer, type TestServer } from '../server.ts';
 import { StandInAccounts } from '../stand-ins/accounts.ts';
@@ -90,13 +89,7 @@ async function inStepWith(messages: number) {
     account: { http: new StandInAccounts().http, kdfIterations: 1 },
   });
   const host = new SyncHost({ sync: runtime.sync, name: () => 'Desk', addresses: () => ['desk'] });
-  const http: HttpRequester = async (url, { headers, body = '' }) => ({
-    status: 200,
-    text: url.endsWith(PAIR_PATH)
-      ? host.pair(JSON.parse(body))
-      : host.exchange(headers[DEVICE_HEADER] ?? '', Number(headers[TIME_HEADER]), body),
-  });
-  const phone = aPhone(http);
+  const phone = aPhone(lanTo(() => host));
   await runtime.account.signUp(SAM.email, SAM.password);
   await phone.client.pair(host.startPairing().code);
   for (const each of [store, phone.store]) fill(each, vorl.id, messages);

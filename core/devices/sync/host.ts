@@ -116,23 +116,22 @@ export class SyncHost {
     const key = syncKey(phone.key);
     const { since, push, limit } = this.#openOnce(key, deviceId, time, sealed);
     const asked = Math.max(0, Number(since) || 0);
-    const startsOver = asked > phone.pushSeq;
-
     sync.apply(Array.isArray(push) ? push : [], deviceId);
-    const page = sync.changesSince(startsOver ? 0 : asked, {
+    const respond = (page: Omit<ExchangeAnswer, 'addresses' | 'name'>) => {
+      const answer: ExchangeAnswer = { ...page, addresses: addresses(), name: this.name };
+      return sealJson(key, answer, exchangeContexts(deviceId, time).answer);
+    };
+    // No more than that, so that an answer which gets lost is given again.
+    if (asked > phone.pushSeq) return respond({ changes: [], next: 0, more: true, startsOver: true });
+
+    const page = sync.changesSince(asked, {
       skipOrigin: deviceId,
       skipAfter: phone.pushSeq,
       limit: clamp(Math.floor(Number(limit) || CHANGES_AT_ONCE), 1, MOST_CHANGES),
     });
     const pushSeq = Math.max(phone.pushSeq, Math.min(page.next, sync.latestSeq()));
     sync.savePeer({ ...phone, key: phone.key, pushSeq, lastSyncAt: new Date(now()).toISOString() });
-    const answer: ExchangeAnswer = {
-      ...page,
-      ...(startsOver && { startsOver }),
-      addresses: addresses(),
-      name: this.name,
-    };
-    return sealJson(key, answer, exchangeContexts(deviceId, time).answer);
+    return respond(page);
   }
 
   phones(): PairedPhone[] {

@@ -257,11 +257,15 @@ export class Sync {
     if (!GONE_FOR_GOOD.has(t)) return isNewer;
     const row = this.#rows.read(t, id);
     const isHere = row !== undefined;
-    if (op === 'del') return isHere || isNewer;
+    if (op === 'del') return isNewer || !this.#knowsDeletionOf(change);
     // Read is read, and a device that knew of fewer messages takes nothing back.
-    if (isHere && t === 'read_marks') return String(change.row?.read_to) > String(row.read_to);
+    if (isHere && t === 'read_marks') return String(change.row?.updated_at) > String(row.updated_at);
     if (!isHere && isNewer && known.op === 'del' && known.origin === null) this.#deleteAgain(change);
     return isHere && isNewer;
+  }
+
+  #knowsDeletionOf({ t, id }: SyncChange): boolean {
+    return !!this.#db.get("SELECT 1 FROM sync_log WHERE tbl = ? AND row_id = ? AND op = 'del'", t, id);
   }
 
   /** Says it with a later date than the change has: an older Kelvo goes by that alone. */

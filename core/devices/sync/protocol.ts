@@ -49,8 +49,8 @@ export interface ExchangeRequest {
 
 export interface ExchangeAnswer extends ChangePage {
   /**
-   * The phone has read more than this journal holds: the computer was restored from a backup. These changes are from
-   * the beginning, and the phone sends all that it has.
+   * The phone has read more than this computer ever told it: the computer was restored from a backup. Both begin at 0,
+   * and the phone sends all that it has.
    */
   startsOver?: true;
   addresses: string[];

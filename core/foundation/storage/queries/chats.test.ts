@@ -149,7 +149,7 @@ describe('a group', () => {
     store.appendTranscript('ses_pip', 0, [{ role: 'note', text: 'Hello' }], at(1));
     say('by pip', { vorlId: group.id, role: 'vorl', authorId: pip.id });
     say('by the owner', { vorlId: group.id });
-    store.markRead(group.id, at(2));
+    store.markRead(group.id);
 
     store.deleteVorlCascade(pip.id);
     expect(store.getGroup(group.id)?.members).toEqual([group.members[0]]);

@@ -182,17 +182,17 @@ export function messageQueries(db: Database) {
 
     /** Up to when the owner has read the chat, on any of their devices. */
     readTo(chat: string): string | null {
-      return db.get<{ at: string }>('SELECT read_to AS at FROM read_marks WHERE id = ?', chat)?.at ?? null;
+      return db.get<{ at: string }>('SELECT updated_at AS at FROM read_marks WHERE id = ?', chat)?.at ?? null;
     },
 
     /** Notes that the owner has seen all that the chat holds, and answers whether that is news. */
-    markRead(chat: string, now: string): boolean {
+    markRead(chat: string): boolean {
       const last = this.lastMomentIn(chat);
       if (!last || last <= (this.readTo(chat) ?? '')) return false;
       db.run(
-        `INSERT INTO read_marks (id, vorl_id, read_to, updated_at) VALUES (?, ?, ?, ?)
-         ON CONFLICT (id) DO UPDATE SET read_to = excluded.read_to, updated_at = excluded.updated_at`,
-        ...[chat, chat, last, now],
+        `INSERT INTO read_marks (id, vorl_id, updated_at) VALUES (?, ?, ?)
+         ON CONFLICT (id) DO UPDATE SET updated_at = excluded.updated_at`,
+        ...[chat, chat, last],
       );
       return true;
     },

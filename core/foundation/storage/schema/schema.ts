@@ -707,11 +707,11 @@ export const SCHEMA_SCRIPTS: readonly string[] = [
     -- The chat's, as is vorl_id.
     id TEXT PRIMARY KEY,
     vorl_id TEXT NOT NULL,
-    read_to TEXT NOT NULL,
+    -- The time of the last message that was read, not of the reading: so it is the same wherever that was.
     updated_at TEXT NOT NULL
   );
   ${syncTriggersSql(['read_marks'])}
-  INSERT INTO read_marks SELECT substr(key, 6), substr(key, 6), value, value FROM kv WHERE key GLOB 'read.*';
+  INSERT INTO read_marks SELECT substr(key, 6), substr(key, 6), value FROM kv WHERE key GLOB 'read.*';
   DELETE FROM kv WHERE key GLOB 'read.*';
   `,
 ];
