@@ -42,15 +42,14 @@ describe.skipIf(!chromiumPath)('the messenger', () => {
     await there.getByRole('link', { name: 'Mo' }).waitFor();
     kelvo.brain.says('Found your keys!');
     await write(mo, 'Where are my keys?');
+    await unread.waitFor();
+    expect(await there.title()).toBe('(1) Vorls');
+    expect(await barriers(there)).toEqual([]);
     await here.getByRole('status').getByRole('link', { name: 'Found your keys!' }).click();
     await here.waitForURL(`**/#/m/${mo.id}`);
     await here.getByRole('region', { name: 'Chat with Mo' }).getByText('Found your keys!').first().waitFor();
 
-    await unread.waitFor();
-    expect(await there.title()).toBe('(1) Vorls');
-    expect(await barriers(there)).toEqual([]);
     await expect.poll(() => here.title()).toBe('Mo');
-    await there.evaluate(() => window.dispatchEvent(new Event('focus')));
     await unread.waitFor({ state: 'detached' });
     expect(await barriers(here)).toEqual([]);
     expect(kelvo.errors).toEqual([]);

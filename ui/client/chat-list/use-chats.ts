@@ -16,7 +16,7 @@ export function useChats(openId: string | null, arrived: (arrival: Arrival) => v
       isRead: (chatId) => isRead(chatId),
     });
     feed.current = opened;
-    // Another window may have read some of them.
+    // A page that slept may have missed something.
     const refresh = () => opened.refresh();
     window.addEventListener('focus', refresh);
     return () => {
