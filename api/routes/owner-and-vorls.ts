@@ -44,7 +44,9 @@ export function ownerAndVorlRoutes({ app, runtime, vorlOf }: RouteContext): void
 
   app.get('/api/state', (c) => {
     const owner = theOwner();
-    const { awaitsVorls } = runtime.sync;
+    const { sync, account } = runtime;
+    const hasSource = account.signedIn || sync.peers('computer').length > 0;
+    const awaitsVorls = sync.awaitsVorls && hasSource;
     return c.json({ owner: owner ?? null, vorls: vorlsOf(owner), awaitsVorls } satisfies StateView);
   });
 

@@ -194,8 +194,7 @@ export class Sync {
 
   /** Whether this device was emptied for another's vorls, and not all of them are here yet. */
   get awaitsVorls(): boolean {
-    const hasSource = this.peers('computer').length > 0 || this.#needs.keepLog();
-    return this.#isOn('awaiting') && hasSource;
+    return this.#isOn('awaiting');
   }
 
   vorlsHaveCome(): void {
