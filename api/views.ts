@@ -53,8 +53,8 @@ export interface HealthView {
 export interface StateView {
   owner: Owner | null;
   vorls: Vorl[];
-  /** Those of another device are on their way here. */
-  awaitsVorls: boolean;
+  /** Set while those of another device are on their way here. */
+  awaitsVorls?: true;
 }
 
 /** One vorl's row in the list of chats. */

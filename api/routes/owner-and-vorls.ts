@@ -46,8 +46,11 @@ export function ownerAndVorlRoutes({ app, runtime, vorlOf }: RouteContext): void
     const owner = theOwner();
     const { sync, account } = runtime;
     const hasSource = account.signedIn || sync.peers('computer').length > 0;
-    const awaitsVorls = sync.awaitsVorls && hasSource;
-    return c.json({ owner: owner ?? null, vorls: vorlsOf(owner), awaitsVorls } satisfies StateView);
+    return c.json({
+      owner: owner ?? null,
+      vorls: vorlsOf(owner),
+      ...(sync.awaitsVorls && hasSource && { awaitsVorls: true }),
+    } satisfies StateView);
   });
 
   app.post('/api/onboard', async (c) => {

@@ -73,7 +73,7 @@ function Home() {
 
   function welcome(vorl: Vorl): void {
     window.location.hash = vorlHref(vorl.id);
-    setState({ owner: state?.owner ?? null, vorls: [vorl], awaitsVorls: false });
+    setState({ owner: state?.owner ?? null, vorls: [vorl] });
     void load();
   }
 
