@@ -1,3 +1,4 @@
+import { renameSync, rmSync, statSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { DatabaseSync } from 'node:sqlite';
 
@@ -23,4 +24,27 @@ function isFree(): boolean {
   } catch {
     return false;
   }
+}
+
+/**
+ * Puts a new file in the place of the last start's. Its birth is a mark that no copy of the folder has, and none of its
+ * backups, even one that is written over it. `remember` is told the last one's mark and the new one's before that.
+ */
+export function markStart(folder: string, remember: (last: string | null, next: string) => void): void {
+  const file = join(folder, 'kelvo.start');
+  const next = `${file}.next`;
+  rmSync(next, { force: true });
+  writeFileSync(next, '');
+  const mark = birthOf(next);
+  if (mark) remember(birthOf(file), mark);
+  renameSync(next, file);
+}
+
+/** Null for a missing file, and where the file system can't tell. */
+function birthOf(path: string): string | null {
+  const stats = statSync(path, { bigint: true, throwIfNoEntry: false });
+  // On Linux no copy keeps the time of birth, but some file systems number their files anew each time; elsewhere it is
+  // the other way round.
+  const birth = process.platform === 'linux' ? stats?.birthtimeNs : stats?.ino;
+  return birth ? String(birth) : null;
 }

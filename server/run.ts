@@ -6,10 +6,11 @@ import { sleep } from '../core/foundation/clock.ts';
 import { consoleLogger as log } from '../core/foundation/logger.ts';
 import { VERSION } from '../core/foundation/version.ts';
 import { restoreCloud } from '../core/runtime/cloud/cloud-setup.ts';
+import { noticeCopy } from '../core/runtime/devices/copied-folder.ts';
 import { loadConfig } from '../core/runtime/start-up/config.ts';
 import { createRuntime } from '../core/runtime/start-up/create-runtime.ts';
 import { restoreClaudeKey } from './claude-key.ts';
-import { claimDataFolder } from './data-folder.ts';
+import { claimDataFolder, markStart } from './data-folder.ts';
 import { listen, namesOf, serverAddress } from './listen.ts';
 import { restoreLocalBrain } from './local-brain.ts';
 import { servePage } from './page.ts';
@@ -54,6 +55,7 @@ async function start(): Promise<void> {
   // Before anything is answered: a second start must leave the first one's messages alone.
   const server = await listen(app, config);
   claimDataFolder(config.dataDir);
+  markStart(config.dataDir, (last, next) => noticeCopy(runtime.store, last, next, log));
   slack?.start();
   runtime.lifecycle.start();
   await phones.listenIfPaired();

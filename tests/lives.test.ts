@@ -67,11 +67,11 @@ test.each([1, 2, 3, 4, 5])('at the end of life %i all devices hold the same', as
     if (step % KILL_EVERY === 0) [desk, laptop] = [computer(desk.store), computer(laptop.store)];
     await underWay;
     if (step === BACKUP_AT) {
-      noticeCopy(desk.store, 'the first file', silentLogger);
+      noticeCopy(desk.store, null, 'first start', silentLogger);
       backup = await copyOf(desk);
     }
     if (step === RESTORE_AT) {
-      noticeCopy(backup, 'the backup', silentLogger);
+      noticeCopy(backup, 'a later start', 'next start', silentLogger);
       desk = computer(backup);
       service.cuts = calm;
       await desk.runtime.account.signIn(...SAM);

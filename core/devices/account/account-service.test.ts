@@ -77,8 +77,8 @@ test('a computer that was restored from its backup signs in again and gets back 
   say('After the backup');
   await desk.runtime.account.syncNow();
 
-  noticeCopy(backup, 'first', silentLogger);
-  noticeCopy(backup, 'restored', silentLogger);
+  noticeCopy(backup, null, 'first', silentLogger);
+  noticeCopy(backup, 'a later one', 'next', silentLogger);
   desk = aDevice({ store: backup, account: { http: service.http, kdfIterations: 1 } });
   expect(desk.runtime.account.status()).toMatchObject({ signedIn: false, needsSignIn: true, email: EMAIL });
   await desk.runtime.account.signIn(EMAIL, PASSWORD);

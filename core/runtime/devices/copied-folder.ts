@@ -4,22 +4,26 @@ import type { Logger } from '../../foundation/logger.ts';
 import type { Store } from '../../foundation/storage/store.ts';
 import { RAN_HERE } from '../standing/routines.ts';
 
-/** What tells the database's file from every copy of it. */
-const FILE = 'sync.file';
+/** The marks of the last two starts: one of them is in the folder, whenever the last start was cut off. */
+const STARTS = 'sync.starts';
 
 /**
  * Two computers may run from one data folder that was copied, or one from a backup that is older than what its other
- * devices heard from it. Under one name, neither would be told of what was said under it elsewhere: so whatever runs
- * from another file than before takes a name of its own, and its owner signs in to the account again.
+ * devices heard from it. Under one name, neither would be told of what was said under it elsewhere: so whoever doesn't
+ * find the mark of their own last start takes a name of their own, and the owner signs in to the account again.
+ * `last` is the mark that was found, and `next` the one that will stand there from now on.
  */
-export function noticeCopy(store: Store, file: string | null, log: Logger): void {
-  const before = store.getKv(FILE);
-  if (!file || file === before || store.db.isNewer) return;
+export function noticeCopy(store: Store, last: string | null, next: string, log: Logger): void {
+  const known = store.getKv(STARTS)?.split(' ');
+  const isCopy = known !== undefined && !known.includes(last ?? '');
   store.transaction(() => {
-    store.setKv(FILE, file);
-    if (before) takeAnotherName(store);
+    store.setKv(STARTS, `${last} ${next}`);
+    if (isCopy) takeAnotherName(store);
   });
-  if (before) log.info('This data folder is a copy, so this computer counts as another of your devices.');
+  // Even if the power fails now: a mark that is found but not known would count as a copy's.
+  store.db.raw.exec('PRAGMA wal_checkpoint(FULL)');
+  if (isCopy)
+    log.info('This data folder comes from a copy, so this computer counts as another of your devices.');
 }
 
 function takeAnotherName(store: Store): void {

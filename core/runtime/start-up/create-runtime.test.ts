@@ -1,4 +1,4 @@
-import { cpSync, mkdtempSync, readdirSync, renameSync, rmSync, writeFileSync } from 'node:fs';
+import { mkdtempSync, readdirSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { expect, test } from 'vitest';
@@ -44,22 +44,6 @@ test('the budget that the owner chose outlives a restart', async () => {
   const second = await start(dataDir, environment);
   expect(second.router.monthlyBudgetUsd).toBe(12.5);
   second.store.close();
-});
-
-test('a copied data folder is another device, and one that was moved is the same', async () => {
-  const [first, moved, copied] = [newFolder(), newFolder(), newFolder()];
-  const deviceIn = async (dataDir: string) => {
-    const { store, sync } = await start(dataDir);
-    const id = sync.deviceId();
-    store.close();
-    return id;
-  };
-  const id = await deviceIn(first);
-  cpSync(first, copied, { recursive: true });
-  expect(await deviceIn(copied)).not.toBe(id);
-  rmSync(moved, { recursive: true });
-  renameSync(first, moved);
-  expect(await deviceIn(moved)).toBe(id);
 });
 
 test('a damaged key stops the start before anything is written', async () => {

@@ -1,6 +1,6 @@
 // Builds Kelvo on a computer, as its settings say.
 
-import { fileMarkSync, resolvePath } from '#platform/files';
+import { resolvePath } from '#platform/files';
 import { isAdministrator } from '#platform/system';
 import { AttachmentStore } from '../../files/attachments.ts';
 import { systemClock } from '../../foundation/clock.ts';
@@ -15,7 +15,6 @@ import type { Computer } from '../../web/computers/computer.ts';
 import { DockerComputer } from '../../web/computers/docker-computer.ts';
 import { FencedShell } from '../../web/computers/fenced-shell.ts';
 import { LocalComputer } from '../../web/computers/local-computer.ts';
-import { noticeCopy } from '../devices/copied-folder.ts';
 import { buildRuntime, type VorlRuntime } from '../runtime.ts';
 import { numberOr, type ServerConfig } from './config.ts';
 import { createProviders } from './providers.ts';
@@ -36,9 +35,7 @@ export async function createRuntime({
 }: CreateRuntimeOptions): Promise<VorlRuntime> {
   // First, so that a damaged key is found before anything on the disk changes.
   const vaultKey = loadVaultKey(resolvePath(config.dataDir, 'vault.key'));
-  const database = resolvePath(config.dataDir, 'kelvo.db');
-  const store = openStore(database);
-  noticeCopy(store, fileMarkSync(database), log);
+  const store = openStore(resolvePath(config.dataDir, 'kelvo.db'));
   // The fence is tried while the brain's library loads.
   const computers = computerFactory(config, log);
   const { parallel, reserved } = config.model;

@@ -1,13 +1,4 @@
-import {
-  accessSync,
-  constants,
-  mkdirSync,
-  readFileSync,
-  rmSync,
-  type Stats,
-  statSync,
-  writeFileSync,
-} from 'node:fs';
+import { accessSync, constants, mkdirSync, readFileSync, rmSync, type Stats, writeFileSync } from 'node:fs';
 import * as fs from 'node:fs/promises';
 
 import { tmpdir } from 'node:os';
@@ -203,15 +194,6 @@ export function readTextSync(path: string): string | null {
   } catch (error) {
     return nullWhenMissing(error);
   }
-}
-
-/** Tells a file from every copy of it, wherever it is moved on its disk; null where the file system can't. */
-export function fileMarkSync(path: string): string | null {
-  const { birthtimeNs, ino } = statSync(path, { bigint: true });
-  // On Linux no copy keeps the time of birth, but some file systems number their files anew each time; elsewhere it is
-  // the other way round.
-  const mark = process.platform === 'linux' ? birthtimeNs : ino;
-  return mark > 0n ? String(mark) : null;
 }
 
 /** Writes a file that only this user may read, making its folder. False, changing nothing, when it exists already. */

@@ -16,7 +16,6 @@ export const readText: typeof computer.readText = async (path) => missing(path);
 export const readBytes: typeof computer.readBytes = async (path) => missing(path);
 export const openFile: typeof computer.openFile = async (path) => missing(path);
 export const readTextSync: typeof computer.readTextSync = () => null;
-export const fileMarkSync: typeof computer.fileMarkSync = () => null;
 
 export const writeFile: typeof computer.writeFile = async () => refuse();
 export const createFile: typeof computer.createFile = async () => refuse();
