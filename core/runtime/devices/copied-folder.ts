@@ -21,7 +21,7 @@ export function noticeCopy(store: Store, last: string | null, next: string, log:
     if (isCopy) takeAnotherName(store);
   });
   // Even if the power fails now: a mark that is found but not known would count as a copy's.
-  store.db.raw.exec('PRAGMA wal_checkpoint(FULL)');
+  store.db.raw.exec('PRAGMA wal_checkpoint(TRUNCATE)');
   if (isCopy)
     log.info('This data folder comes from a copy, so this computer counts as another of your devices.');
 }
