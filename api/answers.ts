@@ -157,6 +157,7 @@ export interface Answers {
   'DELETE /api/vorls/:id/mail/accounts/:aid': { ok: boolean };
   'GET /api/vorls/:id/messages': Message[];
   'POST /api/vorls/:id/messages': Message;
+  'GET /api/messages/:id/files': string[];
   'POST /api/messages/:id/react': Message;
   'POST /api/messages/:id/feedback': Feedback;
   'POST /api/messages/:id/done': Message;

@@ -50,7 +50,7 @@ export function ownerAndVorlRoutes({ app, runtime, vorlOf }: RouteContext): void
       owner: owner ?? null,
       vorls: vorlsOf(owner),
       ...(sync.awaitsVorls && hasSource && { awaitsVorls: true }),
-    } satisfies StateView);
+    });
   });
 
   app.post('/api/onboard', async (c) => {

@@ -52,9 +52,9 @@ export const api = {
   dismiss: (suggestionId: string) => request('POST /api/messages/:id/dismiss', { id: suggestionId }),
   /** With `remember`, the owner isn't asked for such things again. */
   decide: (approvalId: string, decision: Decision, remember?: 'always') =>
-    request<Approval>('POST', path`/api/approvals/${approvalId}`, { decision, remember }),
+    request('POST /api/approvals/:id', { id: approvalId }, { decision, remember }),
   /** Those of a message's files that are on this device: their attachments' ids, and their paths. */
-  filesHere: (messageId: string) => request<string[]>('GET', path`/api/messages/${messageId}/files`),
+  filesHere: (messageId: string) => request('GET /api/messages/:id/files', { id: messageId }),
   react: (messageId: string, emoji: Reaction | null) =>
     request('POST /api/messages/:id/react', { id: messageId }, { emoji }),
 
