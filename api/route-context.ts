@@ -1,4 +1,5 @@
 import type { Context } from 'hono';
+import { isBeingDeleted } from '../core/foundation/storage/delete-in-slices.ts';
 import type { Message, Vorl } from '../core/foundation/vocabulary/records.ts';
 import type { VorlRuntime } from '../core/runtime/runtime.ts';
 import type { Routes } from './answers.ts';
@@ -21,7 +22,10 @@ export function routeContext(app: Routes, runtime: VorlRuntime): RouteContext {
   return {
     app,
     runtime,
-    vorlOf: (c) => found(store.getVorl(c.req.param('id') ?? ''), 'Vorl not found.'),
+    vorlOf: (c) => {
+      const vorl = store.getVorl(c.req.param('id') ?? '');
+      return found(vorl && !isBeingDeleted(store, vorl.id) ? vorl : null, 'Vorl not found.');
+    },
     messageOf: (c) => found(store.getMessage(c.req.param('id') ?? ''), 'Message not found.'),
     events: (c, only) => eventStream(c, bus, only),
   };

@@ -1,6 +1,7 @@
 // The owner, their vorls and the list of chats.
 
 import { z } from 'zod';
+import { isBeingDeleted } from '../../core/foundation/storage/delete-in-slices.ts';
 import { OPEN_STATUSES } from '../../core/foundation/vocabulary/project-statuses.ts';
 import type { Owner } from '../../core/foundation/vocabulary/records.ts';
 import { countryFromText } from '../../core/foundation/vocabulary/region.ts';
@@ -40,7 +41,8 @@ export type VorlChange = z.input<typeof vorlChange>;
 export function ownerAndVorlRoutes({ app, runtime, vorlOf }: RouteContext): void {
   const { store } = runtime;
   const theOwner = (): Owner | undefined => store.listOwners()[0];
-  const vorlsOf = (owner?: Owner) => (owner ? store.listVorls(owner.id) : []);
+  const vorlsOf = (owner?: Owner) =>
+    owner ? store.listVorls(owner.id).filter(({ id }) => !isBeingDeleted(store, id)) : [];
 
   app.get('/api/state', (c) => {
     const owner = theOwner();
@@ -100,7 +102,7 @@ export function ownerAndVorlRoutes({ app, runtime, vorlOf }: RouteContext): void
   });
 
   app.delete('/api/vorls/:id', async (c) => {
-    await runtime.farewell.remove(vorlOf(c).id);
+    await runtime.farewell.letGo(vorlOf(c).id);
     return c.json({ ok: true });
   });
 

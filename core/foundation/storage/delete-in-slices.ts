@@ -9,6 +9,8 @@ export interface Deletion {
   /** Other chats that go with it. */
   alongWith?: string[];
   endWork(): Promise<void>;
+  /** Called once its work has ended. What is left takes seconds after years of use. */
+  onEnded?(): void;
   /** The cascade that takes it away. */
   deleteRest(): void;
 }
@@ -17,10 +19,11 @@ export interface Deletion {
 export async function deleteForGood(
   store: Store,
   id: string,
-  { alongWith = [], endWork, deleteRest }: Deletion,
+  { alongWith = [], endWork, onEnded, deleteRest }: Deletion,
 ): Promise<void> {
   store.setKv(markOf(id), '');
   await endWork();
+  onEnded?.();
   let hasPaused = false;
   for (const chat of [id, ...alongWith]) {
     for (const _slice of store.deleteHistory(chat)) {

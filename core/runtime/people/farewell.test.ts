@@ -3,6 +3,7 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { setImmediate as aMoment } from 'node:timers/promises';
 import { expect, test } from 'vitest';
+import { createApp } from '../../../api/app.ts';
 import { aMessage } from '../../../tests/fixtures/records.ts';
 import { type TestRuntime, testRuntime } from '../../../tests/fixtures/test-runtime.ts';
 import { openStore } from '../../foundation/storage/store.ts';
@@ -51,4 +52,18 @@ test('a long history goes in slices, and a deletion that was cut off is finished
   expect([second.store.getVorl(id), left(second), second.store.listKv('deleting:')]).toEqual([null, 0, []]);
   second.store.close();
   rmSync(folder, { recursive: true });
+});
+
+test('a vorl is out of sight at once, however long its history', async () => {
+  const { runtime, store, vorl } = testRuntime();
+  store.transaction(() => {
+    for (let i = 0; i < 3000; i++) store.insertMessage(aMessage({ vorlId: vorl.id }));
+  });
+  const app = createApp(runtime);
+  const ask = async (path: string, method?: string) => (await app.request(path, { method })).json();
+  await ask(`/api/vorls/${vorl.id}`, 'DELETE');
+  expect(store.getVorl(vorl.id)).not.toBeNull();
+  expect(await ask('/api/chats')).toEqual([]);
+  expect(await ask(`/api/vorls/${vorl.id}`)).toEqual({ error: 'Vorl not found.' });
+  await expect.poll(() => store.getVorl(vorl.id)).toBeNull();
 });

@@ -29,8 +29,18 @@ export class Farewell implements Service {
     this.#needs = options;
   }
 
+  /** Deletes the vorl for its owner, who doesn't wait until all is gone: it is out of sight once its work has ended. */
+  letGo(vorlId: string): Promise<void> {
+    const ended = Promise.withResolvers<void>();
+    this.remove(vorlId, ended.resolve).then(ended.resolve, (error) => {
+      this.#logFailure(vorlId, error);
+      ended.reject(error);
+    });
+    return ended.promise;
+  }
+
   /** Deletes the vorl with everything it owns. A second call joins the first. */
-  remove(vorlId: string): Promise<void> {
+  remove(vorlId: string, onEnded?: () => void): Promise<void> {
     this.#needs.writing.requireVorl(vorlId);
     return this.#once(vorlId, async () => {
       const { store, bus } = this.#needs;
@@ -38,6 +48,7 @@ export class Farewell implements Service {
       await deleteForGood(store, vorlId, {
         alongWith: groups.filter((groupId) => store.listGroupMembers(groupId).length === 1),
         endWork: () => this.#endWork(vorlId),
+        onEnded,
         deleteRest: () => store.deleteVorlCascade(vorlId),
       });
       await this.#clearOut(vorlId);
@@ -48,12 +59,9 @@ export class Farewell implements Service {
 
   /** Finishes the deletions that were cut off. */
   recover(): void {
-    const { store, log } = this.#needs;
+    const { store } = this.#needs;
     for (const { id } of store.listVorls()) {
-      if (!isBeingDeleted(store, id)) continue;
-      this.remove(id).catch((error) =>
-        log.warn("couldn't delete a vorl", { vorlId: id, error: errorMessage(error) }),
-      );
+      if (isBeingDeleted(store, id)) this.remove(id).catch((error) => this.#logFailure(id, error));
     }
   }
 
@@ -63,6 +71,11 @@ export class Farewell implements Service {
       await this.#endWork(vorlId);
       await this.#clearOut(vorlId);
     });
+  }
+
+  /** The next start tries again. */
+  #logFailure(vorlId: string, error: unknown): void {
+    this.#needs.log.warn("couldn't delete a vorl", { vorlId, error: errorMessage(error) });
   }
 
   /** The last member takes the group with it. */
