@@ -4,6 +4,7 @@ import { homeFolder, temporaryFolder } from '#platform/system';
 import { vorlFolder } from '../foundation/paths.ts';
 import { redact } from '../foundation/text/sensitive-data.ts';
 import { escapeRegExp } from '../foundation/text/text.ts';
+import { hiddenNote } from '../foundation/vocabulary/cards/mail-preview.ts';
 import type { CallContext } from './context.ts';
 
 /** Shorter paths would be found in harmless text. */
@@ -45,5 +46,5 @@ export function maskPaths(text: string, paths: PrivatePath[]): string {
 export function redactDetails(text: string, savedSecrets: string[], verb: 'sent' | 'used' = 'sent'): string {
   const redacted = redact(text, savedSecrets);
   if (redacted === text) return text;
-  return `${redacted}\n\n(Details that look private are hidden here. They are ${verb} as written.)`;
+  return redacted + hiddenNote(verb);
 }

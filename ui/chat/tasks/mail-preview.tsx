@@ -1,10 +1,10 @@
-import type { MailText } from '../../client/messages/mail-and-relay.ts';
+import type { PreviewedMail } from '../../../core/foundation/vocabulary/cards/mail-preview.ts';
 import { Icon } from '../../kit/icon.tsx';
 import { inOrder } from '../../markdown/in-order.tsx';
 import './mail-preview.css';
 
 /** A mail as it will go out. */
-export function MailPreview({ mail: { headers, notes, body, more, hidden } }: { mail: MailText }) {
+export function MailPreview({ mail: { headers, notes, body, more, hidden } }: { mail: PreviewedMail }) {
   return (
     <div className="mail-preview">
       {headers.length > 0 && (

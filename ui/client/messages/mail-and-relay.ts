@@ -1,20 +1,9 @@
 // Cards about mail that a vorl sent or awaits, and about what vorls pass to one another.
 
 import { isRecord } from '../../../core/foundation/text/json.ts';
+import type { PreviewedMail } from '../../../core/foundation/vocabulary/cards/mail-preview.ts';
 import type { JsonObject, Message } from '../../../core/foundation/vocabulary/records.ts';
 import { nonBlankText, oneOf, textsIn } from './values.ts';
-
-/** A mail as its preview shows it. */
-export interface MailText {
-  headers: { label: string; value: string }[];
-  /** What to look out for before it goes. */
-  notes: string[];
-  body: string;
-  /** Says that the body goes on, when it was cut. */
-  more: string | null;
-  /** Says that private details are hidden here. */
-  hidden: string | null;
-}
 
 export interface MailItem {
   from: string;
@@ -35,7 +24,7 @@ export interface MailCardView {
   /** The card's small heading. */
   note: string;
   title: string;
-  email: MailText | null;
+  email: PreviewedMail | null;
   heard: MailItem | null;
   status: WatchStatus | null;
   /** Addresses that the mail server refused. */
@@ -105,11 +94,11 @@ function mailWatchStatus(watch: unknown, awaited: string, locale?: string): Watc
   }
 }
 
-function mailPreview(data: JsonObject): MailText | null {
+function mailPreview(data: JsonObject): PreviewedMail | null {
   const to = textsIn(data.to);
   const body = textOf(data.body);
   if (to.length === 0 && !body) return null;
-  const headers = [
+  const headers: PreviewedMail['headers'] = [
     { label: 'From', value: textOf(data.from) },
     { label: 'To', value: to.join(', ') },
     { label: 'Cc', value: textsIn(data.cc).join(', ') },

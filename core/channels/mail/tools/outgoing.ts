@@ -1,6 +1,7 @@
 // A mail before it goes out: whom it goes to, what it may hold, and how the owner is shown it.
 
 import { firstChars } from '../../../foundation/text/text.ts';
+import { type PreviewedMail, writeMailPreview } from '../../../foundation/vocabulary/cards/mail-preview.ts';
 import {
   formatAddress,
   formatAddressList,
@@ -96,21 +97,23 @@ export function buildOutgoing(input: Omit<OutgoingMail, 'text'> & { body: string
   };
 }
 
-/** The whole mail, for the approval card, which takes it apart again by these labels. */
+/** The whole mail, for the approval card. */
 export function formatMailPreview(
   { from, to, cc, subject, text }: OutgoingMail,
-  { replyingTo, notes }: { replyingTo?: string; notes: string[] },
+  { replyingTo = '', notes }: { replyingTo?: string; notes: string[] },
 ): string {
-  return [
-    `From: ${formatAddress(from)}`,
-    `To: ${formatAddressList(to)}`,
-    ...(cc.length > 0 ? [`Cc: ${formatAddressList(cc)}`] : []),
-    `Subject: ${subject}`,
-    ...(replyingTo ? [`Replying to: ${replyingTo}`] : []),
-    ...notes.map((note) => `Heads up: ${clipLine(note, 400)}`),
-    '',
-    text,
-  ].join('\n');
+  const headers: PreviewedMail['headers'] = [
+    { label: 'From', value: formatAddress(from) },
+    { label: 'To', value: formatAddressList(to) },
+    { label: 'Cc', value: formatAddressList(cc) },
+    { label: 'Subject', value: subject },
+    { label: 'Replying to', value: replyingTo },
+  ];
+  return writeMailPreview({
+    headers: headers.filter(({ value }) => value),
+    notes: notes.map((note) => clipLine(note, 400)),
+    body: text,
+  });
 }
 
 export function summaryOfSend({ to, cc, subject }: OutgoingMail, isReply: boolean): string {

@@ -1,11 +1,14 @@
 // What a vorl asks leave for, read from its card in the chat or from the project's own record.
 
 import { isRecord } from '../../../../core/foundation/text/json.ts';
+import {
+  isMailPreview,
+  type PreviewedMail,
+  readMailPreview,
+} from '../../../../core/foundation/vocabulary/cards/mail-preview.ts';
 import { EFFECTS, type Effect } from '../../../../core/foundation/vocabulary/effects.ts';
 import type { Approval, Message } from '../../../../core/foundation/vocabulary/records.ts';
-import type { MailText } from '../../../client/messages/mail-and-relay.ts';
 import { nonBlankText, oneOf, textsIn } from '../../../client/messages/values.ts';
-import { parseMailPreview } from '../../tasks/mail-preview-text.ts';
 
 export interface Asked {
   approvalId: string;
@@ -17,7 +20,7 @@ export interface Asked {
   summary: string;
   /** What would be done or sent, word for word. */
   detail: string | null;
-  mail: MailText | null;
+  mail: PreviewedMail | null;
   /** Why the vorl may not do it by itself. */
   reason: string | null;
   /** What the owner can allow from now on. */
@@ -41,7 +44,7 @@ export function askedOnCard({ text, data }: Pick<Message, 'text' | 'data'>): Ask
     effect: effectOf(data.effect),
     summary: text,
     detail: nonBlankText(data.detail)?.trimEnd() ?? null,
-    mail: preview ? parseMailPreview(preview) : null,
+    mail: preview ? readMailPreview(preview) : null,
     reason: tellingReason(data.reason, data.source),
     standing: isHandoff ? null : standingYes(data),
   };
@@ -50,7 +53,7 @@ export function askedOnCard({ text, data }: Pick<Message, 'text' | 'data'>): Ask
 /** A project's sheet takes no standing yes: that is for the card, where the owner has all of it in view. */
 export function askedInProject(approval: Approval): Asked {
   const { id, status, kind, tool, effect, summary, details, reason, source } = approval;
-  const isMail = /^mail_(send|reply)$/.test(tool) && details.startsWith('From: ');
+  const isMail = /^mail_(send|reply)$/.test(tool) && isMailPreview(details);
   const isRawData = /^\s*[{[]/.test(details);
   return {
     approvalId: id,
@@ -60,7 +63,7 @@ export function askedInProject(approval: Approval): Asked {
     effect,
     summary,
     detail: isMail || isRawData ? null : nonBlankText(details),
-    mail: isMail ? parseMailPreview(details) : null,
+    mail: isMail ? readMailPreview(details) : null,
     reason: tellingReason(reason, source),
     standing: null,
   };
