@@ -4,7 +4,8 @@
 import { z } from 'zod';
 import { createFile, isWithin, moveFile, moveToTrash, replaceFile } from '#platform/files';
 import { endingOf } from '../../foundation/text/file-names.ts';
-import { counted, sizeText } from '../../foundation/text/text.ts';
+import { sizeText } from '../../foundation/text/text.ts';
+import { writeFileList } from '../../foundation/vocabulary/cards/file-list.ts';
 import { answered, defineTool, SUMMARY_ROOM, type Tool } from '../../tools/tool.ts';
 import { fileContent, textFile } from '../making/made-file.ts';
 import { FilesError, onDisk } from './files-error.ts';
@@ -119,7 +120,7 @@ function removingTool(files: HostFiles): Tool {
     sessions: ['task'],
     async describe({ paths }, { vorl }) {
       const places = await placesOf(vorl.id, paths);
-      const summary = `Move to the trash: ${named(places)}`;
+      const summary = named('Move to the trash', places);
       if (summary.length > SUMMARY_ROOM) {
         throw new FilesError("That's more than one question can show them. Remove fewer files at a time.");
       }
@@ -132,21 +133,21 @@ function removingTool(files: HostFiles): Tool {
           await onDisk(path, () => moveToTrash([absolute])).catch((error: Error) => {
             const gone =
               done > 0
-                ? `Only these went to the trash: ${named(places.slice(0, done))}`
+                ? named('Only these went to the trash', places.slice(0, done))
                 : 'Nothing was removed.';
             throw new FilesError(`${error.message} ${gone}`);
           });
         }
-        return `Moved to the trash: ${named(places)}`;
+        return named('Moved to the trash', places);
       }),
   });
 }
 
-/** "A/a, A/b (2 files)"; one to a line where a name holds a comma itself. */
-function named(places: Place[]): string {
-  const paths = places.map(({ path }) => path);
-  const list = paths.join(paths.some((path) => path.includes(', ')) ? '\n' : ', ');
-  return `${list} (${counted(paths.length, 'file')})`;
+function named(lead: string, places: Place[]): string {
+  return writeFileList(
+    lead,
+    places.map(({ path }) => path),
+  );
 }
 
 function pinOf(places: Place[]): string {

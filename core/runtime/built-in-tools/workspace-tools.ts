@@ -3,6 +3,7 @@
 import { z } from 'zod';
 import { redact } from '../../foundation/text/sensitive-data.ts';
 import { fenced } from '../../foundation/text/text.ts';
+import { writeCommandLine } from '../../foundation/vocabulary/cards/command-line.ts';
 import { type CommandEffect, commandEffect } from '../../tools/policy/command-effects.ts';
 import { answered, SUMMARY_ROOM } from '../../tools/tool.ts';
 import type { CommandOutcome, Computer } from '../../web/computers/computer.ts';
@@ -25,13 +26,16 @@ export const runCommand = defineBuiltInTool({
   app: 'computer',
   effect: 'workspace',
   sessions: ['task'],
-  summarize: ({ command }) => `$ ${command}`,
+  summarize: ({ command }) => writeCommandLine({ command, why: null }),
   describe({ command }, { services, vorl }) {
     const computer = services.computers.for(vorl.id);
     const { effect, why, reach } = effectOn(computer, command);
-    if (!why) return { effect, summary: `$ ${command}` };
+    if (!why) return { effect, summary: writeCommandLine({ command, why }) };
     const getsAll = reach === 'computer' && computer.kind === 'local';
-    const summary = `${why}${getsAll ? ', and gets your whole computer' : ''}: $ ${command}`;
+    const summary = writeCommandLine({
+      command,
+      why: getsAll ? `${why}, and gets your whole computer` : why,
+    });
     if (!isShownWhole(summary)) throw new Error(NOT_READABLE);
     return { effect, summary, roomy: true, asksEachTime: getsAll, pin: reach };
   },

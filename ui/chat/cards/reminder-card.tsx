@@ -1,3 +1,4 @@
+import { readReminder } from '../../../core/foundation/vocabulary/cards/reminder.ts';
 import { nonBlankText } from '../../client/messages/values.ts';
 import { familyApi } from '../../client/requests/family.ts';
 import { type MessageProps, useChat } from '../chat.ts';
@@ -15,7 +16,7 @@ export function ReminderCard({ message: { id, text, data } }: MessageProps) {
       tone={isDone ? 'green' : 'accent'}
       title={`${vorl.name} · reminder from ${nonBlankText(data.fromName) ?? 'a parent'}`}
     >
-      <p className="card-words">{text.replace(/^Reminder from [^:]*:\s*/, '')}</p>
+      <p className="card-words">{readReminder(text)}</p>
       {isDone && <p className="for-screen-readers">Done</p>}
       {!isDone && (
         <div className="card-choices">

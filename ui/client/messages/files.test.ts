@@ -1,13 +1,6 @@
 import { expect, test } from 'vitest';
 import { splitExtension } from '../../../core/foundation/text/file-names.ts';
-import {
-  fileActions,
-  fileExtension,
-  fileKindInfo,
-  fileOpenError,
-  formatBytes,
-  parseFileList,
-} from './files.ts';
+import { fileActions, fileExtension, fileKindInfo, fileOpenError, formatBytes } from './files.ts';
 
 test.each([
   ['C:\\Work\\report.final. ', '', 'final', 'FINAL file'],
@@ -46,25 +39,6 @@ test.each([
   [null, ''],
 ])('%s bytes read "%s"', (bytes, words) => {
   expect(formatBytes(bytes, 'en')).toBe(words);
-});
-
-test('a removal lists its files only when every one can be told apart', () => {
-  const files = [
-    { dir: 'Documents/', name: 'a.txt' },
-    { dir: 'Documents/old/', name: '-b, c.txt' },
-  ];
-  expect(parseFileList('Delete: \n- Documents/a.txt\n- Documents/old/-b, c.txt\n(2 files)')).toEqual({
-    lead: 'Delete',
-    files,
-  });
-  expect(parseFileList('Delete for good: Documents/a.txt (1 file)')?.files).toEqual([files[0]]);
-  for (const text of [
-    'Delete: a.txt (1 file)',
-    'Delete: Documents/a.txt, b/c (3 files)',
-    'Delete Documents/a: b/c (1 file)',
-    'Delete: Documents/a.txt',
-  ])
-    expect(parseFileList(text)).toBeNull();
 });
 
 test.each([

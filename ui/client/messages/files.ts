@@ -124,33 +124,3 @@ export function formatBytes(bytes: unknown, locale?: string): string {
   }
   return `${rounded().toLocaleString(locale, { maximumFractionDigits: 1 })} ${UNITS[unit]}`;
 }
-
-export interface FileList {
-  /** The sentence before the files. */
-  lead: string;
-  files: { dir: string; name: string }[];
-}
-
-/** Reads "Delete from Documents: a/x.txt, a/y.txt (2 files)"; null for a text that is no such list. */
-export function parseFileList(text: string): FileList | null {
-  const whole = text.trim();
-  const ending = /\((\d{1,6})\s+files?\)$/i.exec(whole);
-  const head = whole.slice(0, ending?.index ?? 0);
-  const colon = head.indexOf(':');
-  const lead = head.slice(0, colon).trim();
-  if (colon < 1 || colon > 60 || !lead || /[/\\]/.test(lead)) return null;
-
-  const list = head.slice(colon + 1).trim();
-  const paths = list
-    .split(/[\r\n]/.test(list) ? /[\r\n]+/ : ', ')
-    .map((entry) => entry.trim().replace(/^[-•*]\s+/, ''))
-    .filter(Boolean);
-  if (paths.length === 0 || paths.length !== Number(ending?.[1])) return null;
-  if (!paths.every((path) => /[/\\]/.test(path))) return null;
-  return { lead, files: paths.map(splitPath) };
-}
-
-function splitPath(path: string) {
-  const start = Math.max(path.lastIndexOf('/'), path.lastIndexOf('\\')) + 1;
-  return { dir: path.slice(0, start), name: path.slice(start) || path };
-}

@@ -1,6 +1,7 @@
 // A guardian's reminders on the child's device, where they are said whether the guardian is there or not.
 
 import { HOUR_MS } from '../../../foundation/clock.ts';
+import { writeReminder } from '../../../foundation/vocabulary/cards/reminder.ts';
 import type { Vorl } from '../../../foundation/vocabulary/records.ts';
 import type { FamilyGround } from '../ground.ts';
 import type { FamilyReminder, ReminderEvent } from '../relay/messages.ts';
@@ -71,7 +72,7 @@ function deliverReminder(ground: FamilyGround, linkId: string, reminder: FamilyR
   ground.writing.postMessage({
     vorlId: vorl.id,
     kind: 'reminder',
-    text: `Reminder from ${fromName}: ${text}`,
+    text: writeReminder(fromName, text),
     data: { reminderId, fromName },
   });
   noteReminderEvent(ground, linkId, reminderId, 'delivered');

@@ -1,4 +1,4 @@
-import { parseFileList } from '../../../client/messages/files.ts';
+import { readFileList } from '../../../../core/foundation/vocabulary/cards/file-list.ts';
 import { MailPreview } from '../../tasks/mail-preview.tsx';
 import { Verbatim } from '../verbatim.tsx';
 import { type Asked, commandOf } from './asked.ts';
@@ -31,7 +31,7 @@ function Summary({ asked }: { asked: Asked }) {
       </>
     );
   }
-  const removed = effect === 'delete' ? parseFileList(summary) : null;
+  const removed = effect === 'delete' ? readFileList(summary) : null;
   return (
     <>
       <p className="card-words">

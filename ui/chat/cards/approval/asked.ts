@@ -2,6 +2,10 @@
 
 import { isRecord } from '../../../../core/foundation/text/json.ts';
 import {
+  type CommandLine,
+  readCommandLine,
+} from '../../../../core/foundation/vocabulary/cards/command-line.ts';
+import {
   isMailPreview,
   type PreviewedMail,
   readMailPreview,
@@ -102,10 +106,9 @@ export function standingCover({ tool, effect }: Pick<Asked, 'tool' | 'effect'>):
   return `Covers every ${what}${doing ? ` that ${doing}` : ''}, in later projects too.`;
 }
 
-const COMMAND = /^(?:([^$\n]+): )?\$ ([\s\S]+)$/;
-
-/** Reads "Reaches out over the network: $ curl x.test", which may also be the bare command. */
-export function commandOf({ tool, summary }: Asked): { command: string; why: string | null } | null {
-  const [, why, command] = (tool === 'run_command' && COMMAND.exec(summary)) || [];
-  return command ? { command, why: why ? why.charAt(0).toLowerCase() + why.slice(1) : null } : null;
+/** The command that it wants to run, and what that does, to follow "a command that". */
+export function commandOf({ tool, summary }: Asked): CommandLine | null {
+  const line = tool === 'run_command' ? readCommandLine(summary) : null;
+  const why = line?.why ?? null;
+  return line && { ...line, why: why && why.charAt(0).toLowerCase() + why.slice(1) };
 }

@@ -1,5 +1,5 @@
 import { useState } from 'react';
-import type { FileList } from '../../../client/messages/files.ts';
+import type { FileList } from '../../../../core/foundation/vocabulary/cards/file-list.ts';
 import { formatCounted } from '../../../kit/words/counts.ts';
 import { inOrder } from '../../../markdown/in-order.tsx';
 import './removal-list.css';
