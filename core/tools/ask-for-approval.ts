@@ -3,6 +3,7 @@
 import { newId } from '../foundation/identifiers.ts';
 import { redact } from '../foundation/text/sensitive-data.ts';
 import { stableStringify, truncateMiddle } from '../foundation/text/text.ts';
+import type { ApprovalCardData } from '../foundation/vocabulary/cards/approval-card.ts';
 import type {
   Approval,
   JsonObject,
@@ -68,27 +69,28 @@ function requestApproval(
   if (description.pin !== undefined) keepApprovalPrint(context, approval.id, description);
   context.bus.emit({ type: 'approval.created', vorlId: vorl.id, approval });
 
+  const data: ApprovalCardData = {
+    approvalId: approval.id,
+    kind,
+    tool,
+    app,
+    effect,
+    reason,
+    source,
+    status: approval.status,
+    taskTitle: task.title,
+    ...(preview !== undefined && { preview: approval.details }),
+    ...(preview === undefined && description.details !== null && { detail: approval.details }),
+    ...((asksEachTime || !takesStandingYes(tool, effect)) && { canRemember: false }),
+    ...(recipients && { recipients }),
+    ...(always && { always }),
+  };
   context.writing.postMessage({
     vorlId: vorl.id,
     kind: 'approval',
     text: approval.summary,
     taskId: task.id,
-    data: {
-      approvalId: approval.id,
-      kind,
-      tool,
-      app,
-      effect,
-      reason,
-      source,
-      status: approval.status,
-      taskTitle: task.title,
-      ...(preview !== undefined && { preview: approval.details }),
-      ...(preview === undefined && description.details !== null && { detail: approval.details }),
-      ...((asksEachTime || !takesStandingYes(tool, effect)) && { canRemember: false }),
-      ...(recipients && { recipients }),
-      ...(always && { always }),
-    },
+    data,
   });
   return approval;
 }

@@ -2,7 +2,7 @@
 
 import { z } from 'zod';
 import { fenced } from '../foundation/text/text.ts';
-import type { CardsData, PictureItem, ProductItem } from '../foundation/vocabulary/cards.ts';
+import type { CardsData, PictureItem, ProductItem } from '../foundation/vocabulary/cards/found-cards.ts';
 import type { Region } from '../foundation/vocabulary/region.ts';
 import { answered, type ToolContext } from '../tools/tool.ts';
 import { pictureSearch, readPictures } from './search/picture-search.ts';

@@ -1,6 +1,6 @@
 import { createContext, type ReactNode, useContext } from 'react';
 import type { GroupLabel } from '../../core/foundation/vocabulary/group-names.ts';
-import type { Message, Vorl } from '../../core/foundation/vocabulary/records.ts';
+import type { JsonObject, Message, Vorl } from '../../core/foundation/vocabulary/records.ts';
 
 /** What the messages of any chat share. */
 export interface AnyChat {
@@ -28,8 +28,8 @@ export interface Chat extends AnyChat {
 }
 
 /** What a card, or whatever else shows one message, is given. */
-export interface MessageProps {
-  message: Message;
+export interface MessageProps<Data = JsonObject> {
+  message: Message<Data>;
 }
 
 export const ChatContext = createContext<AnyChat | Chat | null>(null);

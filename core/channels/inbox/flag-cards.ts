@@ -2,11 +2,12 @@ import { DAY_MS, HOUR_MS, isRecent, MINUTE_MS, timeAfter } from '../../foundatio
 import { isRecord } from '../../foundation/text/json.ts';
 import { hourIn, localDay } from '../../foundation/text/local-time.ts';
 import { truncate } from '../../foundation/text/text.ts';
+import type { FlagCardData, FlagCardEntry } from '../../foundation/vocabulary/cards/flag-card.ts';
 import { digestText } from '../../foundation/vocabulary/inbox-words.ts';
 import type { JsonObject, Message, NewMessage } from '../../foundation/vocabulary/records.ts';
 import type { InboxGround } from './inbox-ground.ts';
 import { URGENT_ONLY_NOTE } from './inbox-settings.ts';
-import type { FlagCardData, FlagEntry, InboxRecord } from './inbox-types.ts';
+import type { InboxRecord } from './inbox-types.ts';
 
 /** What is urgent passes these two. */
 const MAX_FLAGS_PER_HOUR = 4;
@@ -98,7 +99,7 @@ export class FlagCards {
   /** Shows what the owner chose wherever a card has the message in that list. */
   updateEntries(
     { id, vorlId }: InboxRecord,
-    change: Partial<FlagEntry>,
+    change: Partial<FlagCardEntry>,
     list: 'items' | 'skipped' = 'items',
   ): void {
     const { records, clock } = this.#ground;
@@ -126,7 +127,7 @@ function leastImportanceAfter(cards: Message[], now: Date): number {
   return within(HOUR_MS) >= MAX_FLAGS_PER_HOUR || within(MIN_FLAG_GAP_MS) > 0 ? 3 : 2;
 }
 
-function toFlagEntry(item: InboxRecord): FlagEntry {
+function toFlagEntry(item: InboxRecord): FlagCardEntry {
   const { sourceKind, subject, snippet, reason, action } = item;
   return {
     itemId: item.id,

@@ -2,7 +2,6 @@
 
 import { redact } from '../../foundation/text/sensitive-data.ts';
 import { collapseSpaces, firstChars, truncate } from '../../foundation/text/text.ts';
-import type { SourceKind } from './inbox-types.ts';
 
 /** No pattern runs over more than this. */
 const LONGEST_READ = 2000;
@@ -83,13 +82,4 @@ export function senderName(from: unknown, address?: unknown): string {
   if (name && !EMAIL_ADDRESS.test(name)) return name;
   const [beforeTheAt] = (addressOf(address) || addressOf(from)).split('@');
   return truncate(beforeTheAt || name || 'Someone', 80);
-}
-
-/** One sentence about a message, until the brain writes a better one. */
-export function defaultLine(kind: SourceKind, from: string, subject: string, snippet: string): string {
-  const line =
-    kind === 'whatsapp'
-      ? `${from} messaged you${snippet && `: “${truncate(snippet, 90)}”`}`
-      : `${from} wrote to you${subject && ` about “${truncate(subject, 80)}”`}`;
-  return truncate(line, 140);
 }

@@ -1,9 +1,10 @@
-// What feeds the inbox, what it keeps, and what its cards carry.
+// What feeds the inbox, and what it keeps.
 
-import type { InboxAction, InboxDecision } from '../../foundation/vocabulary/inbox-words.ts';
+import type { FlagCardEntry } from '../../foundation/vocabulary/cards/flag-card.ts';
+import type { InboxAction } from '../../foundation/vocabulary/inbox-words.ts';
 import type { QuietHours } from '../../foundation/vocabulary/records.ts';
 
-export type SourceKind = 'email' | 'whatsapp';
+export type SourceKind = FlagCardEntry['sourceKind'];
 
 /** Knows the places where messages reach a vorl's owner. It is asked again before every look. */
 export interface InboxSourceProvider {
@@ -138,33 +139,4 @@ export const DEFAULT_INBOX_SETTINGS: InboxSettingsRecord = {
   quietHours: { start: '21:00', end: '08:00' },
   digestHour: null,
   sensitivity: 'important',
-};
-
-export interface FlagEntry {
-  /** The id of the `InboxRecord`. */
-  itemId: string;
-  source: string;
-  sourceKind: SourceKind;
-  from: string;
-  subject: string;
-  snippet: string;
-  importance: number;
-  reason: string;
-  action: InboxAction;
-  line: string;
-  decision?: InboxDecision | 'replied';
-  /** The project that drafts the reply. */
-  taskId?: string;
-}
-
-/** The data of a message of kind `flag`. The first entry also stands at its top level. */
-export type FlagCardData = Partial<Omit<FlagEntry, 'line'>> & {
-  items: FlagEntry[];
-  /** How many more wait for a later card. */
-  waiting?: number;
-  /** The owner asked for this card. */
-  requested?: true;
-  /** These two make it a daily summary. */
-  digest?: { day: string; looked: number; flagged: number; skipped: number };
-  skipped?: Pick<FlagEntry, 'itemId' | 'from' | 'subject' | 'decision'>[];
 };

@@ -1,10 +1,11 @@
 // The cards that mail leaves in the chat: sent, waiting, heard and expired.
 
 import type { Store } from '../../foundation/storage/store.ts';
+import type { HeardMail, MailCardData } from '../../foundation/vocabulary/cards/mail-card.ts';
 import type { JsonObject, Message, NewMessage } from '../../foundation/vocabulary/records.ts';
 import { formatAddressList } from './addresses.ts';
 import type { SentMail } from './mail-service.ts';
-import { type HeardMail, type MailNews, type MailWatch, whoIsAwaited } from './mail-watches.ts';
+import { type MailNews, type MailWatch, whoIsAwaited } from './mail-watches.ts';
 import { clipLine } from './plain-lines.ts';
 import type { OutgoingMail } from './transport.ts';
 
@@ -96,14 +97,14 @@ function unseenCard(watch: MailWatch): MailCard {
   );
 }
 
-function card(text: string, data: JsonObject): MailCard {
+function card(text: string, data: MailCardData): MailCard {
   return { kind: 'mail', text, data };
 }
 
-function stateOf({ status, expiresAt, heard }: MailWatch): JsonObject {
+function stateOf({ status, expiresAt, heard }: MailWatch): MailCardData {
   return { watch: { status, until: expiresAt }, heard };
 }
 
-function whyOf({ id, note }: MailWatch): JsonObject {
+function whyOf({ id, note }: MailWatch): MailCardData {
   return { watchId: id, ...(note && { note }) };
 }

@@ -6,6 +6,7 @@ import { newId } from '../../foundation/identifiers.ts';
 import type { SqlValue } from '../../foundation/storage/database.ts';
 import type { Store } from '../../foundation/storage/store.ts';
 import { collapseSpaces, firstChars } from '../../foundation/text/text.ts';
+import type { HeardMail, MailCardWatch } from '../../foundation/vocabulary/cards/mail-card.ts';
 import { isAutomatedAddress, normalizeAddress } from './addresses.ts';
 import { clipLine, stripEmailTags, stripInvisible } from './plain-lines.ts';
 import { mailId, type NewHeader } from './transport.ts';
@@ -16,16 +17,6 @@ export const MAX_WATCHES = 30;
 /** How far a sender's clock may be behind. */
 const CLOCK_SLACK_MS = 600_000;
 const KEPT_DAYS = 90;
-
-export interface HeardMail {
-  from: string;
-  fromAddress: string | null;
-  subject: string;
-  snippet: string;
-  date: string;
-  automated: boolean;
-  id: string;
-}
 
 export interface MailWatch {
   id: string;
@@ -40,7 +31,7 @@ export interface MailWatch {
   /** Why, in the owner's words. */
   note: string;
   cardId: string | null;
-  status: 'watching' | 'heard' | 'stopped' | 'expired';
+  status: MailCardWatch['status'];
   createdAt: string;
   expiresAt: string;
   /** When the inbox was last looked through for it. */

@@ -1,9 +1,12 @@
 // The chat's cards as Slack's blocks. Slack refuses a whole message for one text that is too long or empty.
 
 import { firstChars, truncate } from '../../foundation/text/text.ts';
+import type { ApprovalCardData } from '../../foundation/vocabulary/cards/approval-card.ts';
+import type { FlagCardData, FlagCardEntry } from '../../foundation/vocabulary/cards/flag-card.ts';
+import type { QuestionCardData, ResultCardData } from '../../foundation/vocabulary/cards/project-cards.ts';
+import type { SuggestionCardData } from '../../foundation/vocabulary/cards/suggestion-card.ts';
 import { documentRef } from '../../foundation/vocabulary/message-data.ts';
 import type { JsonObject, Message } from '../../foundation/vocabulary/records.ts';
-import type { FlagCardData, FlagEntry } from '../inbox/inbox-types.ts';
 import { escaped, toMrkdwn } from './slack-text.ts';
 
 const SECTION_CHARS = 2900;
@@ -19,7 +22,7 @@ const APPROVAL_ENDS: Record<string, string> = {
   cancelled: 'No longer needed',
 };
 
-const FLAG_ENDS: Record<NonNullable<FlagEntry['decision']>, string> = {
+const FLAG_ENDS: Record<NonNullable<FlagCardEntry['decision']>, string> = {
   not_important: "You said it wasn't important",
   important: 'You said it matters',
   mute_sender: "I'll stop flagging them",
@@ -32,7 +35,7 @@ export interface SlackCard {
   blocks: JsonObject[];
 }
 
-type Card = Pick<Message, 'id' | 'kind' | 'text' | 'data'>;
+type Card<Data = JsonObject> = Pick<Message<Data>, 'id' | 'kind' | 'text' | 'data'>;
 
 /** An empty text or false stands for a block that this card doesn't have. */
 interface Draft {
@@ -58,7 +61,7 @@ export function slackCardMessage(vorl: { name: string }, card: Card): SlackCard 
   };
 }
 
-function approval({ text, data }: Card, vorlName: string): Draft {
+function approval({ text, data }: Card<ApprovalCardData>, vorlName: string): Draft {
   const { detail, preview, reason, taskTitle, status, approvalId: id } = textsOf(data);
   const isHandoff = data.kind === 'handoff';
   const choices = isHandoff
@@ -80,7 +83,7 @@ function approval({ text, data }: Card, vorlName: string): Draft {
   };
 }
 
-function question({ id, text, data }: Card): Draft {
+function question({ id, text, data }: Card<QuestionCardData>): Draft {
   const { status, answer, taskTitle } = textsOf(data);
   const options: string[] = Array.isArray(data.options) ? data.options.filter(Boolean).slice(0, 5) : [];
   const choices = options.map((option, index) =>
@@ -147,7 +150,7 @@ function flag({ text, data }: Card, vorlName: string): Draft {
   };
 }
 
-function flagEnd({ itemId: id, decision }: FlagEntry): JsonObject {
+function flagEnd({ itemId: id, decision }: FlagCardEntry): JsonObject {
   if (decision) return context(FLAG_ENDS[decision]);
   return actions([
     button('Reply', 'kelvo_flag_reply', { id }, 'primary'),
@@ -164,7 +167,12 @@ const TEXT_FIELDS = [
   'preview',
   'reason',
   'answer',
-] as const;
+] as const satisfies (
+  | keyof ApprovalCardData
+  | keyof QuestionCardData
+  | keyof ResultCardData
+  | keyof SuggestionCardData
+)[];
 
 /** Empty where the card has no such text. */
 function textsOf(data: JsonObject) {

@@ -5,7 +5,7 @@ import {
   type CardsData,
   type PictureItem,
   type ProductItem,
-} from '../../foundation/vocabulary/cards.ts';
+} from '../../foundation/vocabulary/cards/found-cards.ts';
 import type { Message } from '../../foundation/vocabulary/records.ts';
 
 const CODE = /(```[\s\S]*?```|`[^`\n]+`)/;

@@ -5,6 +5,9 @@ import type { Look } from './look.ts';
 
 export type JsonObject = Record<string, unknown>;
 
+/** Data as its readers get it: an older Kelvo or a tool may have written it, so any field can be missing or wrong. */
+export type Stored<Data> = { [Field in keyof Data]?: unknown };
+
 export interface Owner {
   id: string;
   handle: string;
@@ -70,14 +73,15 @@ export type MessageKind =
   | 'reminder'
   | 'suggestion';
 
-export interface Message {
+/** A card's reader names the data that it expects: `Message<MailCardData>`. */
+export interface Message<Data = JsonObject> {
   id: string;
   /** The vorl's id, or the group's for a message of a group chat. */
   vorlId: string;
   role: MessageRole;
   kind: MessageKind;
   text: string;
-  data: JsonObject;
+  data: Stored<Data>;
   channel: string;
   taskId: string | null;
   createdAt: string;

@@ -1,7 +1,8 @@
 import { z } from 'zod';
 import { HOUR_MS, isRecent } from '../../foundation/clock.ts';
 import { domainOf } from '../../foundation/text/text.ts';
-import type { JsonObject, Message } from '../../foundation/vocabulary/records.ts';
+import type { ConnectCardData } from '../../foundation/vocabulary/cards/connect-card.ts';
+import type { Message } from '../../foundation/vocabulary/records.ts';
 import { WEBMAIL_IDS, WEBMAIL_PROVIDERS } from '../../foundation/vocabulary/webmail-providers.ts';
 import { failed, type ToolContext, type ToolResult } from '../../tools/tool.ts';
 import type { SignInTarget } from '../../web/browser/sign-in/sign-in-address.ts';
@@ -127,11 +128,16 @@ function openCards({ services: { store, clock }, vorl }: ToolContext<RuntimeServ
     .filter(({ createdAt }) => isRecent(CARD_OPEN_MS, createdAt, clock.now()));
 }
 
-function postCard({ services, vorl }: ToolContext<RuntimeServices>, text: string, data: JsonObject): void {
-  services.writing.postMessage({ vorlId: vorl.id, kind: 'connect', text, data: { ...data, status: 'open' } });
+function postCard(
+  { services, vorl }: ToolContext<RuntimeServices>,
+  text: string,
+  account: Omit<ConnectCardData, 'status'>,
+): void {
+  const data: ConnectCardData = { ...account, status: 'open' };
+  services.writing.postMessage({ vorlId: vorl.id, kind: 'connect', text, data });
 }
 
-function placeOf({ url, host, site }: SignInTarget & { ok: true }): JsonObject {
+function placeOf({ url, host, site }: SignInTarget & { ok: true }) {
   return { url, host, site };
 }
 

@@ -1,4 +1,5 @@
 import { z } from 'zod';
+import type { SuggestionCardData } from '../../foundation/vocabulary/cards/suggestion-card.ts';
 import { failed } from '../../tools/tool.ts';
 import { isGrounded, suggestionGrounds, suggestionPace, suggestionsOf } from '../people/suggestions.ts';
 import { projectTitle } from './project-tools.ts';
@@ -56,7 +57,7 @@ export const suggest = defineBuiltInTool({
       kind: 'suggestion',
       text: why,
       taskId: task?.id,
-      data: { title, goal, because, status: 'open' },
+      data: { title, goal, because, status: 'open' } satisfies SuggestionCardData,
     });
     return { content: 'Suggestion posted.' };
   },

@@ -1,6 +1,7 @@
 import type { Clock } from '../../foundation/clock.ts';
 import type { Store } from '../../foundation/storage/store.ts';
-import type { JsonObject, Message } from '../../foundation/vocabulary/records.ts';
+import type { SuggestionCardData } from '../../foundation/vocabulary/cards/suggestion-card.ts';
+import type { Message } from '../../foundation/vocabulary/records.ts';
 import type { Writing } from '../../foundation/writing.ts';
 
 export interface Offer {
@@ -17,6 +18,8 @@ export interface Offer {
   askedAt: string;
   answeredAt: string | null;
 }
+
+type OfferedCard = Omit<SuggestionCardData, 'status' | 'learn' | 'dismissLabel'>;
 
 export interface OfferCardsOptions {
   store: Store;
@@ -61,10 +64,15 @@ export class OfferCards {
     );
   }
 
-  open(offer: Pick<Offer, 'vorlId' | 'kind' | 'key' | 'asks'>, text: string, card: JsonObject): void {
+  open(offer: Pick<Offer, 'vorlId' | 'kind' | 'key' | 'asks'>, text: string, card: OfferedCard): void {
     const { store, clock, writing } = this.#needs;
     store.transaction(() => {
-      const data = { ...card, dismissLabel: 'Not now', status: 'open', learn: offer.kind };
+      const data: SuggestionCardData = {
+        ...card,
+        dismissLabel: 'Not now',
+        status: 'open',
+        learn: offer.kind,
+      };
       const { id } = writing.postMessage({ vorlId: offer.vorlId, kind: 'suggestion', text, data });
       this.save({
         ...offer,
@@ -98,7 +106,7 @@ export class OfferCards {
     store.transaction(() => {
       this.save({ ...offer, state, answeredAt: clock.now().toISOString() });
       const card = doneLabel && this.#cardOf(offer);
-      if (card) writing.mergeMessageData(card, { doneLabel });
+      if (card) writing.mergeMessageData(card, { doneLabel } satisfies Partial<SuggestionCardData>);
     });
   }
 

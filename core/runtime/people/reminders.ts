@@ -1,5 +1,6 @@
 import { RuntimeError } from '../../foundation/errors.ts';
 import type { Store } from '../../foundation/storage/store.ts';
+import type { ReminderCardData } from '../../foundation/vocabulary/cards/reminder-card.ts';
 import type { Message } from '../../foundation/vocabulary/records.ts';
 import type { Writing } from '../../foundation/writing.ts';
 
@@ -19,13 +20,13 @@ export class Reminders {
   /** Ticks off what a parent reminded of, and lets them know, once. */
   complete(messageId: string): Message {
     const { store, writing, family } = this.#needs;
-    const message = store.getMessage(messageId);
+    const message: Message<ReminderCardData> | null = store.getMessage(messageId);
     if (message?.kind !== 'reminder') throw new RuntimeError("That reminder isn't here.", 404);
     const { doneAt, reminderId } = message.data;
     if (doneAt) return message;
     return store.db.transaction(() => {
       if (typeof reminderId === 'string') family.reminderDone(reminderId);
-      return writing.mergeMessageData(message, { doneAt: writing.now() });
+      return writing.mergeMessageData(message, { doneAt: writing.now() } satisfies Partial<ReminderCardData>);
     });
   }
 }

@@ -4,8 +4,9 @@ import type { Service } from '../../foundation/service.ts';
 import type { Store } from '../../foundation/storage/store.ts';
 import { isRecord } from '../../foundation/text/json.ts';
 import { collapseSpaces, counted, firstChars, truncate } from '../../foundation/text/text.ts';
+import type { RelayCardData } from '../../foundation/vocabulary/cards/relay-card.ts';
 import { OPEN_STATUSES } from '../../foundation/vocabulary/project-statuses.ts';
-import type { Owner, Task, TaskStatus, Vorl } from '../../foundation/vocabulary/records.ts';
+import type { Owner, Task, Vorl } from '../../foundation/vocabulary/records.ts';
 import type { Writing } from '../../foundation/writing.ts';
 import { failed, type ToolResult } from '../../tools/tool.ts';
 import type { Projects } from '../work/projects.ts';
@@ -30,13 +31,8 @@ export interface ContactRequest {
   ownerWords: string | null;
 }
 
-/** What a card tells beside the text; the rest is for projects. */
-interface CardFacts {
-  kind: 'message' | 'pass_on' | 'done';
-  taskId?: string;
-  title?: string;
-  status?: TaskStatus;
-}
+/** What a card tells beside its text and the two vorls. */
+type CardFacts = Omit<RelayCardData['relay'], 'from' | 'to' | 'direction'>;
 
 /** One thing that a vorl said to another. */
 interface Contact {
@@ -177,13 +173,14 @@ export class VorlRelay implements Service {
     text: string,
     { from, to, direction, about }: { from: Vorl; to: Vorl; direction: 'sent' | 'got'; about: CardFacts },
   ): void {
-    const [sender, receiver] = [from, to].map(({ id, name }) => ({ id, name }));
+    const named = ({ id, name }: Vorl) => ({ id, name });
+    const data: RelayCardData = { relay: { from: named(from), to: named(to), direction, ...about } };
     this.#needs.writing.postMessage({
       vorlId: reader.id,
       kind: 'relay',
       text,
       taskId: about.taskId ?? null,
-      data: { relay: { from: sender, to: receiver, direction, ...about } },
+      data,
     });
   }
 }

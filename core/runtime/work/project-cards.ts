@@ -2,7 +2,8 @@ import { documentRefOf } from '../../files/documents/documents.ts';
 import type { Clock } from '../../foundation/clock.ts';
 import { isRecent } from '../../foundation/clock.ts';
 import type { Store } from '../../foundation/storage/store.ts';
-import type { JsonObject, Task, TaskOrigin } from '../../foundation/vocabulary/records.ts';
+import type { ResultCardData, TaskCardData } from '../../foundation/vocabulary/cards/project-cards.ts';
+import type { Task, TaskOrigin } from '../../foundation/vocabulary/records.ts';
 import { waitingOn } from '../../foundation/vocabulary/waiting-on.ts';
 import type { Writing } from '../../foundation/writing.ts';
 
@@ -28,7 +29,7 @@ export class ProjectCards {
 
   post({ id, vorlId, title, status, origin }: Task): void {
     if (!ORIGINS_WITH_CARD.has(origin)) return;
-    const data = { taskId: id, title, status, origin };
+    const data: TaskCardData = { taskId: id, title, status, origin };
     this.#needs.writing.postMessage({ vorlId, kind: 'task', text: title, taskId: id, data });
   }
 
@@ -36,7 +37,7 @@ export class ProjectCards {
   showStatus(task: Task): void {
     const { id, status, startedAt, steps } = task;
     const wait = waitingOn(task);
-    const state = {
+    const state: Partial<TaskCardData> = {
       status,
       startedAt,
       waitingOn: wait?.on ?? null,
@@ -62,17 +63,17 @@ export class ProjectCards {
   postResult({ id, vorlId, title, status }: Task, text: string): void {
     const { store, writing } = this.#needs;
     const document = status === 'completed' ? store.getDocumentForTask(id) : null;
-    writing.postMessage({
-      vorlId,
-      kind: 'result',
-      text,
+    const data: ResultCardData = {
       taskId: id,
-      data: { taskId: id, title, status, ...(document && { document: documentRefOf(document) }) },
-    });
+      title,
+      status,
+      ...(document && { document: documentRefOf(document) }),
+    };
+    writing.postMessage({ vorlId, kind: 'result', text, taskId: id, data });
   }
 
   /** Changes only the cards that differ in one of the watched fields. */
-  #change(taskId: string, watched: JsonObject, fields: JsonObject): void {
+  #change(taskId: string, watched: Partial<TaskCardData>, fields: Partial<TaskCardData>): void {
     const { store, writing } = this.#needs;
     for (const card of store.cardsOfTask(taskId, 'task')) {
       const differs = Object.entries(watched).some(([name, value]) => (card.data[name] ?? null) !== value);

@@ -2,6 +2,7 @@ import type { RuntimeContext } from '../../brains/context.ts';
 import type { Store } from '../../foundation/storage/store.ts';
 import { formatLocalTime } from '../../foundation/text/local-time.ts';
 import { firstChars } from '../../foundation/text/text.ts';
+import type { QuestionCardData } from '../../foundation/vocabulary/cards/project-cards.ts';
 import { FINISHED_STATUSES } from '../../foundation/vocabulary/project-statuses.ts';
 import type { Message, Task, ToolCall, Vorl } from '../../foundation/vocabulary/records.ts';
 import { pendingCallsOf } from '../../foundation/vocabulary/waiting-on.ts';
@@ -52,13 +53,8 @@ export class WaitingCalls {
   }
 
   askQuestion({ id, vorlId, title }: Task, callId: string, question: string, options: string[]): Message {
-    return this.#needs.writing.postMessage({
-      vorlId,
-      kind: 'question',
-      text: question,
-      taskId: id,
-      data: { status: 'open', options, callId, taskTitle: title },
-    });
+    const data: QuestionCardData = { status: 'open', options, callId, taskTitle: title };
+    return this.#needs.writing.postMessage({ vorlId, kind: 'question', text: question, taskId: id, data });
   }
 
   /** False when the question isn't open any more, or the answer is empty. */
@@ -68,7 +64,8 @@ export class WaitingCalls {
     if (card?.vorlId !== vorlId || card.kind !== 'question' || !card.taskId) return false;
     if (card.data.status !== 'open' || !words) return false;
 
-    this.#needs.writing.mergeMessageData(card, { status: 'answered', answer: words });
+    const answered = { status: 'answered', answer: words } satisfies Partial<QuestionCardData>;
+    this.#needs.writing.mergeMessageData(card, answered);
     this.lookAgain(card.taskId);
     return true;
   }

@@ -12,6 +12,7 @@ import type { Store } from '../../foundation/storage/store.ts';
 import type { Vault } from '../../foundation/storage/vault.ts';
 import { formatLocalTime } from '../../foundation/text/local-time.ts';
 import { domainOf, errorMessage } from '../../foundation/text/text.ts';
+import type { ConnectCardData } from '../../foundation/vocabulary/cards/connect-card.ts';
 import type { Writing } from '../../foundation/writing.ts';
 import type { ToolProvider } from '../../tools/tool.ts';
 import type { BrowserPool } from '../../web/browser/browser-pool.ts';
@@ -96,7 +97,8 @@ export class MailUpkeep implements Service {
   #connectCards({ vorlId, address }: MailAccount): void {
     const { store, writing } = this.#needs;
     for (const card of store.findMessages(vorlId, { kind: 'connect', status: 'open' })) {
-      if (card.data.service === 'email') writing.mergeMessageData(card, { status: 'connected', address });
+      if (card.data.service === 'email')
+        writing.mergeMessageData(card, { status: 'connected', address } satisfies Partial<ConnectCardData>);
     }
   }
 

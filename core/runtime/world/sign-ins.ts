@@ -2,6 +2,7 @@ import type { Clock } from '../../foundation/clock.ts';
 import { RuntimeError } from '../../foundation/errors.ts';
 import type { RuntimeConfig } from '../../foundation/runtime-config.ts';
 import type { Store } from '../../foundation/storage/store.ts';
+import type { ConnectCardData } from '../../foundation/vocabulary/cards/connect-card.ts';
 import type { FamilySwitch } from '../../foundation/vocabulary/family.ts';
 import type { Message } from '../../foundation/vocabulary/records.ts';
 import { WEBMAIL_PROVIDERS, type WebmailProvider } from '../../foundation/vocabulary/webmail-providers.ts';
@@ -79,7 +80,13 @@ export class SignIns {
     const target = await this.accounts.target(vorlId, address);
     if (!target.ok) throw new RuntimeError(target.reason, 409);
     const { url, host, site } = target;
-    const chosen = { provider: provider?.id ?? 'other', url, host, site, choose: false };
+    const chosen: Partial<ConnectCardData> = {
+      provider: provider?.id ?? 'other',
+      url,
+      host,
+      site,
+      choose: false,
+    };
     return this.#needs.writing.mergeMessageData(card, chosen);
   }
 
@@ -93,7 +100,7 @@ export class SignIns {
   }
 }
 
-function isOpenWindowCard({ kind, data }: Message): boolean {
+function isOpenWindowCard({ kind, data }: Message<ConnectCardData>): boolean {
   return (
     kind === 'connect' && data.status === 'open' && (data.service === 'website' || data.via === 'window')
   );

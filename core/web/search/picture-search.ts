@@ -1,6 +1,6 @@
 import { isRecord } from '../../foundation/text/json.ts';
 import { domainOf, truncate } from '../../foundation/text/text.ts';
-import type { PictureItem } from '../../foundation/vocabulary/cards.ts';
+import type { PictureItem } from '../../foundation/vocabulary/cards/found-cards.ts';
 
 /** Asks a library of pictures that everybody may use. */
 export function pictureSearch(address: string, query: string, count: number): string {

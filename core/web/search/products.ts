@@ -3,7 +3,7 @@
 import { attributesOf, type HtmlToken, tokenizeHtml } from '../../foundation/text/html/html-tokens.ts';
 import { isRecord } from '../../foundation/text/json.ts';
 import { collapseSpaces, decodeEntities, domainOf, truncate } from '../../foundation/text/text.ts';
-import type { ProductItem } from '../../foundation/vocabulary/cards.ts';
+import type { ProductItem } from '../../foundation/vocabulary/cards/found-cards.ts';
 import type { JsonObject } from '../../foundation/vocabulary/records.ts';
 import { statedThings } from './structured-data.ts';
 

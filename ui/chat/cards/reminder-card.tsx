@@ -1,4 +1,7 @@
-import { readReminder } from '../../../core/foundation/vocabulary/cards/reminder.ts';
+import {
+  type ReminderCardData,
+  readReminder,
+} from '../../../core/foundation/vocabulary/cards/reminder-card.ts';
 import { nonBlankText } from '../../client/messages/values.ts';
 import { familyApi } from '../../client/requests/family.ts';
 import { type MessageProps, useChat } from '../chat.ts';
@@ -6,7 +9,7 @@ import { Card } from './card.tsx';
 import { useCardRequest } from './use-card-request.ts';
 
 /** What a parent asked the vorl to remind of. */
-export function ReminderCard({ message: { id, text, data } }: MessageProps) {
+export function ReminderCard({ message: { id, text, data } }: MessageProps<ReminderCardData>) {
   const { vorl } = useChat();
   const { busy, send } = useCardRequest();
   const isDone = typeof data.doneAt === 'string';

@@ -1,7 +1,8 @@
 // How a project stands, in words: on its card, in its sheet and on the activity page.
 
 import { durationText } from '../../../core/foundation/text/local-time.ts';
-import type { Task, TaskOrigin } from '../../../core/foundation/vocabulary/records.ts';
+import type { TaskCardData } from '../../../core/foundation/vocabulary/cards/project-cards.ts';
+import type { Stored, Task, TaskOrigin } from '../../../core/foundation/vocabulary/records.ts';
 import { waitingOn } from '../../../core/foundation/vocabulary/waiting-on.ts';
 import { nonBlankText } from '../../client/messages/values.ts';
 import { isSameDay, ownerTimeZone, timeUntil, toLocalInput } from '../../kit/words/times.ts';
@@ -24,14 +25,8 @@ export interface TaskState {
   doing: string | null;
 }
 
-/** What a project's card carries in its data; any of it may be missing or wrong. */
-export interface TaskFields {
-  status?: unknown;
-  startedAt?: unknown;
-  now?: unknown;
-  waitingOn?: unknown;
-  until?: unknown;
-}
+/** What a project's card carries in its data. */
+export type TaskFields = Stored<TaskCardData>;
 
 const SHOWS_TIME_AFTER_MS = 30_000;
 

@@ -2,9 +2,14 @@
 
 import { isRecord } from '../../../core/foundation/text/json.ts';
 import { collapseSpaces } from '../../../core/foundation/text/text.ts';
+import {
+  type FlagCardData,
+  type FlagCardEntry,
+  flagLine,
+} from '../../../core/foundation/vocabulary/cards/flag-card.ts';
 import type { InboxAction } from '../../../core/foundation/vocabulary/inbox-words.ts';
 import { INBOX_ACTIONS, INBOX_DECISIONS } from '../../../core/foundation/vocabulary/inbox-words.ts';
-import type { Message } from '../../../core/foundation/vocabulary/records.ts';
+import type { Message, Stored } from '../../../core/foundation/vocabulary/records.ts';
 import { clipText, listOf, numberOrNull, oneOf } from './values.ts';
 
 const CHOICES = [...INBOX_DECISIONS, 'replied'] as const;
@@ -51,7 +56,7 @@ export interface Flags {
   text: string;
 }
 
-export function readFlags(message: Pick<Message, 'text' | 'data'>): Flags {
+export function readFlags(message: Pick<Message<FlagCardData>, 'text' | 'data'>): Flags {
   const data = isRecord(message.data) ? message.data : {};
   const items = listOf(data.items);
   const digest = digestOf(data.digest);
@@ -68,50 +73,45 @@ export function readFlags(message: Pick<Message, 'text' | 'data'>): Flags {
 
 export function readFlagEntry(value: unknown): FlagEntry | null {
   if (!isRecord(value)) return null;
-  const kind = oneOf(['email', 'whatsapp'], value.sourceKind) ?? 'other';
-  const from = cleanSnippet(value.from, 80);
-  const subject = cleanSnippet(value.subject, 160);
-  const snippet = cleanSnippet(value.snippet, 200);
-  const line = cleanSnippet(value.line, 220) || flagLine(kind, from, subject, snippet);
-  if (!line) return null;
+  const entry: Stored<FlagCardEntry> = value;
+  const kind = oneOf(['email', 'whatsapp'], entry.sourceKind) ?? 'other';
+  const from = cleanSnippet(entry.from, 80);
+  const subject = cleanSnippet(entry.subject, 160);
+  const snippet = cleanSnippet(entry.snippet, 200);
+  const line = cleanSnippet(entry.line, 220);
+  if (!line && !from && !subject && !snippet) return null;
   return {
-    itemId: idOf(value.itemId),
+    itemId: idOf(entry.itemId),
     kind,
     from,
     subject,
     snippet,
-    urgent: value.importance === 3,
-    reason: cleanSnippet(value.reason, 100),
-    action: oneOf(INBOX_ACTIONS, value.action) ?? 'read',
-    line,
-    choice: oneOf(CHOICES, value.decision),
-    taskId: idOf(value.taskId) || null,
+    urgent: entry.importance === 3,
+    reason: cleanSnippet(entry.reason, 100),
+    action: oneOf(INBOX_ACTIONS, entry.action) ?? 'read',
+    line: line || flagLine(kind, from || 'Someone', subject, snippet),
+    choice: oneOf(CHOICES, entry.decision),
+    taskId: idOf(entry.taskId) || null,
   };
-}
-
-function flagLine(kind: FlagEntry['kind'], from: string, subject: string, snippet: string): string {
-  if (!from && !subject && !snippet) return '';
-  const sender = from || 'Someone';
-  if (kind === 'whatsapp')
-    return `${sender} messaged you${snippet ? `: “${cleanSnippet(snippet, 90)}”` : ''}`;
-  return `${sender} wrote to you${subject ? ` about “${cleanSnippet(subject, 80)}”` : ''}`;
 }
 
 function digestOf(value: unknown): Flags['digest'] {
   if (!isRecord(value)) return null;
-  const [looked, flagged, skipped] = [value.looked, value.flagged, value.skipped].map(countOf);
+  const digest: Stored<FlagCardData['digest']> = value;
+  const [looked, flagged, skipped] = [digest.looked, digest.flagged, digest.skipped].map(countOf);
   if (looked == null || flagged == null || skipped == null) return null;
   return { looked, flagged, skipped };
 }
 
 function readSkipped(value: unknown): SkippedEntry[] {
-  if (!isRecord(value) || !idOf(value.itemId)) return [];
+  const entry: Stored<FlagCardEntry> = isRecord(value) ? value : {};
+  if (!idOf(entry.itemId)) return [];
   return [
     {
-      itemId: idOf(value.itemId),
-      from: cleanSnippet(value.from, 80) || 'Someone',
-      subject: cleanSnippet(value.subject, 160),
-      flagged: value.decision === 'important',
+      itemId: idOf(entry.itemId),
+      from: cleanSnippet(entry.from, 80) || 'Someone',
+      subject: cleanSnippet(entry.subject, 160),
+      flagged: entry.decision === 'important',
     },
   ];
 }

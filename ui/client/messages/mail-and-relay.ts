@@ -1,8 +1,15 @@
 // Cards about mail that a vorl sent or awaits, and about what vorls pass to one another.
 
 import { isRecord } from '../../../core/foundation/text/json.ts';
+import {
+  type HeardMail,
+  MAIL_NEWS,
+  type MailCardData,
+  type MailCardWatch,
+} from '../../../core/foundation/vocabulary/cards/mail-card.ts';
 import type { PreviewedMail } from '../../../core/foundation/vocabulary/cards/mail-preview.ts';
-import type { JsonObject, Message } from '../../../core/foundation/vocabulary/records.ts';
+import { RELAY_KINDS, type RelayCardData } from '../../../core/foundation/vocabulary/cards/relay-card.ts';
+import type { Message, Stored } from '../../../core/foundation/vocabulary/records.ts';
 import { nonBlankText, oneOf, textsIn } from './values.ts';
 
 export interface MailItem {
@@ -20,7 +27,7 @@ export interface WatchStatus {
 }
 
 export interface MailCardView {
-  kind: 'sent' | 'reply' | 'from' | 'expired' | 'unseen' | 'waiting';
+  kind: 'sent' | (typeof MAIL_NEWS)[number];
   /** The card's small heading. */
   note: string;
   title: string;
@@ -32,8 +39,11 @@ export interface MailCardView {
   reason: string | null;
 }
 
-export function mailCardView({ text, data }: Pick<Message, 'text' | 'data'>, locale?: string): MailCardView {
-  const kind = oneOf(['reply', 'from', 'expired', 'unseen', 'waiting'], data.news) ?? 'sent';
+export function mailCardView(
+  { text, data }: Pick<Message<MailCardData>, 'text' | 'data'>,
+  locale?: string,
+): MailCardView {
+  const kind = oneOf(MAIL_NEWS, data.news) ?? 'sent';
   const heard = readMailItem(data.heard);
   const reason = nonBlankText(data.note);
   const card: Omit<MailCardView, 'note'> = {
@@ -75,8 +85,9 @@ export function mailCardView({ text, data }: Pick<Message, 'text' | 'data'>, loc
 }
 
 /** How the wait for an answer stands. */
-function mailWatchStatus(watch: unknown, awaited: string, locale?: string): WatchStatus | null {
-  if (!isRecord(watch)) return null;
+function mailWatchStatus(value: unknown, awaited: string, locale?: string): WatchStatus | null {
+  if (!isRecord(value)) return null;
+  const watch: Stored<MailCardWatch> = value;
   switch (watch.status) {
     case 'watching': {
       const until = nonBlankText(watch.until);
@@ -94,7 +105,7 @@ function mailWatchStatus(watch: unknown, awaited: string, locale?: string): Watc
   }
 }
 
-function mailPreview(data: JsonObject): PreviewedMail | null {
+function mailPreview(data: Stored<MailCardData>): PreviewedMail | null {
   const to = textsIn(data.to);
   const body = textOf(data.body);
   if (to.length === 0 && !body) return null;
@@ -109,15 +120,16 @@ function mailPreview(data: JsonObject): PreviewedMail | null {
 
 function readMailItem(value: unknown): MailItem | null {
   if (!isRecord(value)) return null;
-  const from = nonBlankText(value.from) ?? nonBlankText(value.fromAddress);
-  const snippet = textOf(value.snippet);
+  const mail: Stored<HeardMail> = value;
+  const from = nonBlankText(mail.from) ?? nonBlankText(mail.fromAddress);
+  const snippet = textOf(mail.snippet);
   if (!from && !snippet) return null;
   return {
     from: from ?? 'Someone',
-    subject: textOf(value.subject),
+    subject: textOf(mail.subject),
     snippet,
-    date: textOf(value.date),
-    automated: value.automated === true,
+    date: textOf(mail.date),
+    automated: mail.automated === true,
   };
 }
 
@@ -129,8 +141,6 @@ export function mailDate(text: string, locale?: string): string {
 }
 
 const textOf = (value: unknown): string => (typeof value === 'string' ? value : '');
-
-const RELAY_KINDS = ['message', 'pass_on', 'done'] as const;
 
 export interface RelayCardView {
   kind: (typeof RELAY_KINDS)[number];
@@ -144,8 +154,11 @@ export interface RelayCardView {
   status: 'completed' | 'failed' | 'cancelled' | null;
 }
 
-export function relayCardView({ text, data }: Pick<Message, 'text' | 'data'>): RelayCardView | null {
-  const relay = isRecord(data.relay) ? data.relay : {};
+export function relayCardView({
+  text,
+  data,
+}: Pick<Message<RelayCardData>, 'text' | 'data'>): RelayCardView | null {
+  const relay: Stored<RelayCardData['relay']> = isRecord(data.relay) ? data.relay : {};
   const kind = oneOf(RELAY_KINDS, relay.kind);
   const [from, to] = [readVorl(relay.from), readVorl(relay.to)];
   if (!kind || !from || !to) return null;

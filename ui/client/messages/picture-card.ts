@@ -1,8 +1,8 @@
 // Cards of pictures that a vorl found, each with who made it and under which licence.
 
 import { isRecord } from '../../../core/foundation/text/json.ts';
-import type { PictureItem } from '../../../core/foundation/vocabulary/cards.ts';
-import type { Message } from '../../../core/foundation/vocabulary/records.ts';
+import type { PictureCardsData, PictureItem } from '../../../core/foundation/vocabulary/cards/found-cards.ts';
+import type { Message, Stored } from '../../../core/foundation/vocabulary/records.ts';
 import { clipText, httpsUrlOrNull, httpUrlOrNull, nonBlankText } from './values.ts';
 
 export interface PictureCard {
@@ -11,10 +11,10 @@ export interface PictureCard {
   items: PictureItem[];
 }
 
-export const isImageCards = ({ kind, data }: Pick<Message, 'kind' | 'data'>): boolean =>
+export const isImageCards = ({ kind, data }: Pick<Message<PictureCardsData>, 'kind' | 'data'>): boolean =>
   kind === 'cards' && data.layout === 'images';
 
-export function parseImageCard({ data }: Pick<Message, 'data'>): PictureCard | null {
+export function parseImageCard({ data }: Pick<Message<PictureCardsData>, 'data'>): PictureCard | null {
   if (data.layout !== 'images' || !Array.isArray(data.items)) return null;
   const items = data.items.flatMap((item) => readPicture(item) ?? []);
   if (items.length === 0) return null;
@@ -23,13 +23,14 @@ export function parseImageCard({ data }: Pick<Message, 'data'>): PictureCard | n
 
 function readPicture(value: unknown): PictureItem | null {
   if (!isRecord(value)) return null;
-  const thumbnail = httpsUrlOrNull(value.thumbnail);
-  const url = httpUrlOrNull(value.url);
-  const title = clipText(value.title, 140);
-  const license = clipText(value.license, 40);
-  const source = clipText(value.source, 40);
+  const picture: Stored<PictureItem> = value;
+  const thumbnail = httpsUrlOrNull(picture.thumbnail);
+  const url = httpUrlOrNull(picture.url);
+  const title = clipText(picture.title, 140);
+  const license = clipText(picture.license, 40);
+  const source = clipText(picture.source, 40);
   if (!thumbnail || !url || !title || !license || !source) return null;
-  const [creator, licenseUrl] = [clipText(value.creator, 60), httpUrlOrNull(value.licenseUrl)];
+  const [creator, licenseUrl] = [clipText(picture.creator, 60), httpUrlOrNull(picture.licenseUrl)];
   return { thumbnail, url, title, license, licenseUrl, source, creator };
 }
 
@@ -40,7 +41,7 @@ export function imageLabel({ title, creator, license, source }: PictureItem): st
 export const imageCredit = ({ creator, license }: PictureItem): string =>
   [creator, license].filter(Boolean).join(' · ');
 
-export function imageCardGist({ data }: Pick<Message, 'data'>): string {
+export function imageCardGist({ data }: Pick<Message<PictureCardsData>, 'data'>): string {
   const query = clipText(data.query, 40);
   return query ? `Showed you pictures of “${query}”` : 'Showed you some pictures';
 }

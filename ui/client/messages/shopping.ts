@@ -2,9 +2,13 @@
 
 import { isRecord } from '../../../core/foundation/text/json.ts';
 import { domainOf } from '../../../core/foundation/text/text.ts';
-import { AVAILABILITY_LABELS, type ProductItem } from '../../../core/foundation/vocabulary/cards.ts';
+import {
+  AVAILABILITY_LABELS,
+  type ProductCardsData,
+  type ProductItem,
+} from '../../../core/foundation/vocabulary/cards/found-cards.ts';
 import { clamp } from '../../../core/foundation/vocabulary/clamp.ts';
-import type { Message } from '../../../core/foundation/vocabulary/records.ts';
+import type { Message, Stored } from '../../../core/foundation/vocabulary/records.ts';
 import { formatCount } from '../../kit/words/counts.ts';
 import {
   clipText,
@@ -32,7 +36,7 @@ export interface ProductCard {
   items: ProductItem[];
 }
 
-export function parseProductCard({ data }: Pick<Message, 'data'>): ProductCard | null {
+export function parseProductCard({ data }: Pick<Message<ProductCardsData>, 'data'>): ProductCard | null {
   const layout = oneOf(['products', 'links'], data.layout);
   const items = listOf(data.items).flatMap((item) => parseProductItem(item) ?? []);
   if (!layout || items.length === 0) return null;
@@ -50,29 +54,30 @@ export function parseProductCard({ data }: Pick<Message, 'data'>): ProductCard |
 
 export function parseProductItem(value: unknown): ProductItem | null {
   if (!isRecord(value)) return null;
-  const url = httpUrlOrNull(value.url);
-  const title = nonBlankText(value.title);
-  const source = nonBlankText(value.source) ?? domainOf(url ?? '');
+  const item: Stored<ProductItem> = value;
+  const url = httpUrlOrNull(item.url);
+  const title = nonBlankText(item.title);
+  const source = nonBlankText(item.source) ?? domainOf(url ?? '');
   if (!url || !title || !source) return null;
-  const rating = numberOrNull(value.rating);
-  const postedAt = nonBlankText(value.postedAt);
+  const rating = numberOrNull(item.rating);
+  const postedAt = nonBlankText(item.postedAt);
   return {
     url,
     title,
-    image: httpUrlOrNull(value.image),
-    price: numberOrNull(value.price),
-    currency: nonBlankText(value.currency),
-    priceText: nonBlankText(value.priceText),
+    image: httpUrlOrNull(item.image),
+    price: numberOrNull(item.price),
+    currency: nonBlankText(item.currency),
+    priceText: nonBlankText(item.priceText),
     rating: rating === null ? null : withinFive(rating),
-    reviews: numberOrNull(value.reviews),
-    brand: nonBlankText(value.brand),
+    reviews: numberOrNull(item.reviews),
+    brand: nonBlankText(item.brand),
     source,
-    favicon: httpsUrlOrNull(value.favicon),
-    availability: oneOf(keysOf(AVAILABILITY_LABELS), value.availability),
-    condition: oneOf(keysOf(CONDITION_LABELS), value.condition),
-    note: nonBlankText(value.note),
-    location: clipText(value.location, 80),
-    seller: clipText(value.seller, 60),
+    favicon: httpsUrlOrNull(item.favicon),
+    availability: oneOf(keysOf(AVAILABILITY_LABELS), item.availability),
+    condition: oneOf(keysOf(CONDITION_LABELS), item.condition),
+    note: nonBlankText(item.note),
+    location: clipText(item.location, 80),
+    seller: clipText(item.seller, 60),
     postedAt: postedAt && /^\d{4}-\d\d-\d\d$/.test(postedAt) ? postedAt : null,
   };
 }

@@ -4,9 +4,10 @@ import { DAY_MS, timeAfter } from '../../../foundation/clock.ts';
 import { newId } from '../../../foundation/identifiers.ts';
 import { redactSecrets } from '../../../foundation/text/sensitive-data.ts';
 import { firstChars } from '../../../foundation/text/text.ts';
+import { flagLine } from '../../../foundation/vocabulary/cards/flag-card.ts';
 import type { InboxGround } from '../inbox-ground.ts';
 import { URGENT_ONLY_NOTE } from '../inbox-settings.ts';
-import { addressOf, clipInboxText, defaultLine, inboxSenderKey, senderName } from '../inbox-text.ts';
+import { addressOf, clipInboxText, inboxSenderKey, senderName } from '../inbox-text.ts';
 import {
   type CleanItem,
   DEFAULT_SENDER_FACTS,
@@ -116,7 +117,7 @@ function recordItem(
     ...item,
     ...marks,
     ...(kind === 'decided' ? placeFor(ground, origin, verdict) : { status: kind === 'ask' ? 'new' : kind }),
-    oneLine: defaultLine(source.kind, item.fromName, item.subject, item.snippet),
+    oneLine: flagLine(source.kind, item.fromName, item.subject, item.snippet),
     decidedBy: kind === 'ask' ? null : 'rules',
     decidedAt: kind === 'ask' ? null : firstSeenAt,
     flagMessageId: null,

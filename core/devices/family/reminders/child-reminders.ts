@@ -1,7 +1,7 @@
 // A guardian's reminders on the child's device, where they are said whether the guardian is there or not.
 
 import { HOUR_MS } from '../../../foundation/clock.ts';
-import { writeReminder } from '../../../foundation/vocabulary/cards/reminder.ts';
+import { type ReminderCardData, writeReminder } from '../../../foundation/vocabulary/cards/reminder-card.ts';
 import type { Vorl } from '../../../foundation/vocabulary/records.ts';
 import type { FamilyGround } from '../ground.ts';
 import type { FamilyReminder, ReminderEvent } from '../relay/messages.ts';
@@ -73,7 +73,7 @@ function deliverReminder(ground: FamilyGround, linkId: string, reminder: FamilyR
     vorlId: vorl.id,
     kind: 'reminder',
     text: writeReminder(fromName, text),
-    data: { reminderId, fromName },
+    data: { reminderId, fromName } satisfies ReminderCardData,
   });
   noteReminderEvent(ground, linkId, reminderId, 'delivered');
 }

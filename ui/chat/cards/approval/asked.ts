@@ -1,6 +1,7 @@
 // What a vorl asks leave for, read from its card in the chat or from the project's own record.
 
 import { isRecord } from '../../../../core/foundation/text/json.ts';
+import type { ApprovalCardData } from '../../../../core/foundation/vocabulary/cards/approval-card.ts';
 import {
   type CommandLine,
   readCommandLine,
@@ -37,7 +38,7 @@ export interface StandingYes {
   people: string[];
 }
 
-export function askedOnCard({ text, data }: Pick<Message, 'text' | 'data'>): Asked {
+export function askedOnCard({ text, data }: Pick<Message<ApprovalCardData>, 'text' | 'data'>): Asked {
   const preview = nonBlankText(data.preview);
   const isHandoff = data.kind === 'handoff';
   return {
@@ -79,7 +80,12 @@ const effectOf = (value: unknown): Effect | null => oneOf(Object.keys(EFFECTS) a
 const tellingReason = (reason: unknown, source: unknown): string | null =>
   source === 'default' ? null : nonBlankText(reason);
 
-function standingYes({ effect, canRemember, recipients, always }: Message['data']): StandingYes | null {
+function standingYes({
+  effect,
+  canRemember,
+  recipients,
+  always,
+}: Message<ApprovalCardData>['data']): StandingYes | null {
   if (!Array.isArray(recipients)) {
     const isOffered = effect !== 'delete' && canRemember !== false;
     return isOffered ? { label: "Don't ask again for this", people: [] } : null;

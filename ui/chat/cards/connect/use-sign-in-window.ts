@@ -1,5 +1,6 @@
 import { useEffect, useEffectEvent, useState } from 'react';
-import type { Message } from '../../../../core/foundation/vocabulary/records.ts';
+import type { ConnectCardData } from '../../../../core/foundation/vocabulary/cards/connect-card.ts';
+import type { Message, Stored } from '../../../../core/foundation/vocabulary/records.ts';
 import { httpUrlOrNull, nonBlankText } from '../../../client/messages/values.ts';
 import { accountsApi } from '../../../client/requests/sign-ins.ts';
 import { errorText } from '../../../kit/actions/refusal.ts';
@@ -11,7 +12,7 @@ const FRESH_MS = 2 * 60_000;
 
 export type ConnectData = ReturnType<typeof readConnectData>;
 
-function readConnectData(data: Message['data']) {
+function readConnectData(data: Stored<ConnectCardData>) {
   const url = httpUrlOrNull(data.url);
   const host = nonBlankText(data.host) ?? (url && URL.canParse(url) ? new URL(url).hostname : '');
   return {

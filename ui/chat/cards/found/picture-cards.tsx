@@ -1,4 +1,4 @@
-import type { PictureItem } from '../../../../core/foundation/vocabulary/cards.ts';
+import type { PictureItem } from '../../../../core/foundation/vocabulary/cards/found-cards.ts';
 import { imageCredit, imageLabel, parseImageCard } from '../../../client/messages/picture-card.ts';
 import { Icon } from '../../../kit/icon.tsx';
 import { inOrder } from '../../../markdown/in-order.tsx';

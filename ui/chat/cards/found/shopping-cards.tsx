@@ -1,6 +1,6 @@
 import type { CSSProperties } from 'react';
-import type { ProductItem } from '../../../../core/foundation/vocabulary/cards.ts';
-import { AVAILABILITY_LABELS } from '../../../../core/foundation/vocabulary/cards.ts';
+import type { ProductItem } from '../../../../core/foundation/vocabulary/cards/found-cards.ts';
+import { AVAILABILITY_LABELS } from '../../../../core/foundation/vocabulary/cards/found-cards.ts';
 import {
   CONDITION_LABELS,
   hasUsedItems,

@@ -1,4 +1,5 @@
 import { lazy, Suspense, useState } from 'react';
+import type { ConnectCardData } from '../../../../core/foundation/vocabulary/cards/connect-card.ts';
 import { nonBlankText } from '../../../client/messages/values.ts';
 import { toast } from '../../../kit/actions/toast.tsx';
 import { isPhone } from '../../../kit/device/platform.ts';
@@ -10,7 +11,7 @@ const ConnectEmailSheet = lazy(async () => ({
 }));
 
 /** Asks the owner for a mail account with an app password, which they type into a sheet and never into the chat. */
-export function EmailConnectCard({ message: { vorlId, text, data } }: MessageProps) {
+export function EmailConnectCard({ message: { vorlId, text, data } }: MessageProps<ConnectCardData>) {
   const [isOpen, setIsOpen] = useState(false);
   const isConnected = data.status === 'connected';
 

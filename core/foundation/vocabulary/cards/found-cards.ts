@@ -42,6 +42,17 @@ export interface PictureItem {
   source: string;
 }
 
-export type CardsData =
-  | { layout: 'products' | 'links'; query?: string; asked?: string; items: ProductItem[] }
-  | { layout: 'images'; query: string; items: PictureItem[] };
+export type ProductCardsData = {
+  layout: 'products' | 'links';
+  /** Stands above the cards in place of the message's text. */
+  heading?: string;
+  query?: string;
+  /** What the owner asked for, as the vorl understood it. */
+  asked?: string;
+  notes?: string[];
+  items: ProductItem[];
+};
+
+export type PictureCardsData = { layout: 'images'; heading?: string; query: string; items: PictureItem[] };
+
+export type CardsData = ProductCardsData | PictureCardsData;

@@ -1,0 +1,23 @@
+// What vorls say and pass to one another, as both their chats show it.
+
+import type { TaskStatus } from '../records.ts';
+
+export const RELAY_KINDS = ['message', 'pass_on', 'done'] as const;
+
+export type RelayCardData = {
+  relay: {
+    kind: (typeof RELAY_KINDS)[number];
+    direction: 'sent' | 'got';
+    from: RelayedVorl;
+    to: RelayedVorl;
+    /** The project that was passed on, and how it ended. */
+    taskId?: string;
+    title?: string;
+    status?: TaskStatus;
+  };
+};
+
+export interface RelayedVorl {
+  id: string;
+  name: string;
+}
