@@ -79,11 +79,11 @@ function requestApproval(
     source,
     status: approval.status,
     taskTitle: task.title,
-    ...(preview !== undefined && { preview: approval.details }),
-    ...(preview === undefined && description.details !== null && { detail: approval.details }),
-    ...((asksEachTime || !takesStandingYes(tool, effect)) && { canRemember: false }),
-    ...(recipients && { recipients }),
-    ...(always && { always }),
+    preview: preview === undefined ? undefined : approval.details,
+    detail: preview === undefined && description.details !== null ? approval.details : undefined,
+    canRemember: asksEachTime || !takesStandingYes(tool, effect) ? false : undefined,
+    recipients,
+    always,
   };
   context.writing.postMessage({
     vorlId: vorl.id,

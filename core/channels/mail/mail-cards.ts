@@ -39,7 +39,8 @@ export function sentCard(
     reply,
     sentAt,
     rejected,
-    ...(watch ? { watchId: watch.id, ...stateOf(watch) } : { watch: null, heard: null }),
+    watchId: watch?.id,
+    ...(watch ? stateOf(watch) : { watch: null, heard: null }),
   });
 }
 
@@ -106,5 +107,5 @@ function stateOf({ status, expiresAt, heard }: MailWatch): MailCardData {
 }
 
 function whyOf({ id, note }: MailWatch): MailCardData {
-  return { watchId: id, ...(note && { note }) };
+  return { watchId: id, note: note || undefined };
 }

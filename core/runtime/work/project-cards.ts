@@ -67,7 +67,7 @@ export class ProjectCards {
       taskId: id,
       title,
       status,
-      ...(document && { document: documentRefOf(document) }),
+      document: document ? documentRefOf(document) : undefined,
     };
     writing.postMessage({ vorlId, kind: 'result', text, taskId: id, data });
   }
