@@ -122,7 +122,10 @@ async function connectEmail(context: ToolContext<RuntimeServices>, providerId?: 
   };
 }
 
-function openCards({ services: { store, clock }, vorl }: ToolContext<RuntimeServices>): Message[] {
+function openCards({
+  services: { store, clock },
+  vorl,
+}: ToolContext<RuntimeServices>): Message<ConnectCardData>[] {
   return store
     .findMessages(vorl.id, { kind: 'connect', status: 'open' })
     .filter(({ createdAt }) => isRecent(CARD_OPEN_MS, createdAt, clock.now()));
@@ -137,7 +140,7 @@ function postCard(
   services.writing.postMessage({ vorlId: vorl.id, kind: 'connect', text, data });
 }
 
-function placeOf({ url, host, site }: SignInTarget & { ok: true }) {
+function placeOf({ url, host, site }: SignInTarget & { ok: true }): Partial<ConnectCardData> {
   return { url, host, site };
 }
 

@@ -4,8 +4,9 @@ import { RuntimeError } from '../../foundation/errors.ts';
 import type { EventBus } from '../../foundation/events.ts';
 import type { RuntimeConfig } from '../../foundation/runtime-config.ts';
 import type { Store } from '../../foundation/storage/store.ts';
+import type { ApprovalCardData } from '../../foundation/vocabulary/cards/approval-card.ts';
 import { FINISHED_STATUSES } from '../../foundation/vocabulary/project-statuses.ts';
-import type { Approval, Message, ToolCall } from '../../foundation/vocabulary/records.ts';
+import type { Approval, Message, Stored, ToolCall } from '../../foundation/vocabulary/records.ts';
 import { pendingCallsOf } from '../../foundation/vocabulary/waiting-on.ts';
 import type { Writing } from '../../foundation/writing.ts';
 import { clearApprovalPrint } from '../../tools/approval-print.ts';
@@ -190,7 +191,7 @@ export class Approvals {
       : new RuntimeError('Approval not found.', 404);
   }
 
-  #cardOf({ id, taskId }: Approval): Message | undefined {
+  #cardOf({ id, taskId }: Approval): Message<ApprovalCardData> | undefined {
     return this.#needs.store.cardsOfTask(taskId, 'approval').find(({ data }) => data.approvalId === id);
   }
 }
@@ -201,7 +202,7 @@ function whatFits({ kind }: Approval): string {
     : 'Approve or decline this action instead.';
 }
 
-function offeredRecipients({ data }: Message): string[] {
-  const always = data.always as { to?: unknown } | undefined;
+function offeredRecipients({ data }: Message<ApprovalCardData>): string[] {
+  const always = data.always as Stored<ApprovalCardData['always']>;
   return Array.isArray(always?.to) ? always.to.filter((address) => typeof address === 'string') : [];
 }
