@@ -17,7 +17,7 @@ export type RelayCardData = {
   };
 };
 
-export interface RelayedVorl {
+interface RelayedVorl {
   id: string;
   name: string;
 }
