@@ -18,8 +18,10 @@ export function handOver(program, args, options) {
   const env = { ...process.env, PATH: tools + delimiter + process.env.PATH };
   // Before the program begins: on a busy machine it may be told to stop before our next line runs.
   const parent = process.ppid;
+  const isWindows = process.platform === 'win32';
+  // There, Ctrl+C reaches the program by itself, and what we pass on would end it on the spot.
   /** @param {NodeJS.Signals} signal */
-  const pass = (signal) => child.kill(signal);
+  const pass = (signal) => isWindows || child.kill(signal);
   const signals = /** @type {const} */ (['SIGINT', 'SIGTERM', 'SIGHUP']);
   for (const signal of signals) process.on(signal, pass);
   const child = spawn(program, args, { cwd: root, env, stdio: 'inherit', ...options });

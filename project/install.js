@@ -1,68 +1,74 @@
-import { copyFileSync, existsSync, readFileSync } from 'node:fs';
+import { spawnSync } from 'node:child_process';
+import { copyFileSync, existsSync, statSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
-import { handOver, root } from './child.js';
+import { root } from './child.js';
+import { download } from './download.js';
+import { isFor, missingIn, only, ownNodeAmong, packagesOf } from './packages.js';
 import { renew } from './renew.js';
 
-const isWindows = process.platform === 'win32';
-const packages = join(root, 'node_modules');
+/** @typedef {import('./packages.js').Packages} Packages */
 
-/** The Node that Kelvo runs on comes as a package, like everything else it needs. */
-export const ownNode = nodeIn(packages);
+/**
+ * Brings in what is missing, and answers the Node that Kelvo runs on.
+ *
+ * @param {{ withTools: boolean }} wish whether it takes what only developers need, too
+ */
+export async function installPackages({ withTools }) {
+  const packages = packagesOf(join(root, 'package-lock.json'));
+  const node = ownNodeAmong(packages);
+  // Whoever has the tools keeps them.
+  const isDeveloper = withTools || existsSync(join(root, 'node_modules/vitest'));
+  const wanted = only(packages, (path, each) => path && isFor(each) && (isDeveloper || !each.dev));
 
-export async function installPackages() {
-  await renew({ folder: packages, isGood: isInstalled, make: install, scratch: join(root, 'build') });
-}
-
-/** @param {string} workshop */
-async function install(workshop) {
-  console.log('Installing what Kelvo needs, which takes a minute…');
-  for (const file of ['package.json', 'package-lock.json'])
-    copyFileSync(join(root, file), join(workshop, file));
-
-  const installed = join(workshop, 'node_modules');
-  const node = nodeIn(installed);
-  await npm('npm', ['ci', '--omit=optional'], { cwd: workshop, shell: isWindows });
-  if (!existsSync(node)) {
-    throw new Error(
-      'Kelvo brings its own Node, but npm did not run the script that installs it: "ignore-scripts" is on in your ' +
-        'npm settings. Run "npm_config_ignore_scripts=false npm start" once.',
-    );
-  }
-  // The optional ones are what differs between systems. npm skips those that are too new for the Node it runs on.
-  await npm(node, [join(installed, 'npm/bin/npm-cli.js'), 'install', '--no-save', '--include=optional'], {
-    cwd: workshop,
+  await renew({
+    folder: join(root, 'node_modules'),
+    isGood: () => missingIn(root, wanted).length === 0,
+    make: (workshop) => install(workshop, wanted, node),
+    scratch: join(root, 'build'),
   });
-  return installed;
-}
-
-/** @param {string} program @param {string[]} args @param {import('node:child_process').SpawnOptions} options */
-async function npm(program, args, options) {
-  const always = ['--include=dev', '--no-audit', '--no-fund', '--loglevel=error'];
-  const exitCode = await handOver(program, [...args, ...always], options);
-  if (exitCode !== 0) throw new Error("What Kelvo needs couldn't be installed.");
-}
-
-function isInstalled() {
-  const wanted = packagesOf(join(root, 'package-lock.json'));
-  const present = packagesOf(join(packages, '.package-lock.json'));
-  const isThere = (/** @type {string} */ path) => {
-    const isForOtherSystems = wanted[path]?.optional && !present[path];
-    return isForOtherSystems || present[path]?.version === wanted[path]?.version;
-  };
-  return existsSync(ownNode) && Object.keys(wanted).every((path) => path === '' || isThere(path));
+  return join(root, node.program);
 }
 
 /**
- * Reads a lock file. npm also leaves one inside node_modules, when all is installed.
+ * The machine's npm may be old, and would skip what is too new for its Node: it only brings ours, and a newer npm.
  *
- * @param {string} file
- * @returns {Record<string, { version?: string, optional?: boolean }>}
+ * @param {string} workshop
+ * @param {Packages} wanted
+ * @param {{ path: string, program: string }} node
  */
-function packagesOf(file) {
-  return existsSync(file) ? JSON.parse(readFileSync(file, 'utf8')).packages : {};
+async function install(workshop, wanted, node) {
+  console.log('Installing what Kelvo needs. The first time, that takes a minute or two.');
+  const program = join(workshop, node.program);
+  const first = only(wanted, (path) => path === node.path || /^node_modules\/npm(\/|$)/.test(path));
+  writePackageFiles(workshop, first);
+  await download(workshop, first, ['npm', 'ci'], () => `Kelvo's own Node: ${megabytesOf(program)} MB`);
+  if (spawnSync(program, ['--version']).status !== 0)
+    throw new Error("Kelvo's own Node doesn't run here. On Linux it needs glibc, which Alpine doesn't have.");
+
+  for (const file of ['package.json', 'package-lock.json'])
+    copyFileSync(join(root, file), join(workshop, file));
+  const paths = Object.keys(wanted);
+  const arrived = () => paths.filter((path) => existsSync(join(workshop, path, 'package.json')));
+  const tools = paths.some((path) => wanted[path]?.dev) ? '--include=dev' : '--omit=dev';
+  const npm = [program, 'node_modules/npm/bin/npm-cli.js', 'install', '--no-save', tools];
+  await download(workshop, wanted, npm, () => `Packages: ${arrived().length} of ${paths.length}`);
+  return join(workshop, 'node_modules');
 }
 
-/** @param {string} folder */
-function nodeIn(folder) {
-  return join(folder, 'node', 'bin', isWindows ? 'node.exe' : 'node');
+/** For npm, these packages are all that there is. @param {string} folder @param {Packages} packages */
+function writePackageFiles(folder, packages) {
+  const dependencies = Object.fromEntries(
+    Object.entries(packages).flatMap(([path, { version }]) => {
+      const [, name, ...inside] = path.split(/(?:^|\/)node_modules\//);
+      return inside.length ? [] : [[name, version]];
+    }),
+  );
+  const lock = { lockfileVersion: 3, packages: { '': { dependencies }, ...packages } };
+  writeFileSync(join(folder, 'package.json'), JSON.stringify({ dependencies }));
+  writeFileSync(join(folder, 'package-lock.json'), JSON.stringify(lock));
+}
+
+/** @param {string} file */
+function megabytesOf(file) {
+  return Math.round((statSync(file, { throwIfNoEntry: false })?.size ?? 0) / 1e6);
 }

@@ -12,6 +12,7 @@ import { basename, join } from 'node:path';
 
 const HEARTBEAT_MS = 500;
 const COLD_AFTER_MS = 5000;
+const IN_USE_MS = 20_000;
 
 /**
  * Puts a new folder in the place of `folder`, unless that is still good. The new one is made in a workshop and takes its
@@ -34,12 +35,27 @@ export async function renew({ folder, isGood, make, scratch }) {
     const workshop = mkdtempSync(workshops);
     try {
       const made = await make(workshop);
-      if (existsSync(folder)) renameSync(folder, join(workshop, 'old'));
-      renameSync(made, folder);
+      if (existsSync(folder)) await move(folder, join(workshop, 'old'));
+      await move(made, folder);
     } finally {
       rmSync(workshop, { recursive: true, force: true });
     }
   });
+}
+
+/** Windows moves no folder that something reads, such as a virus scanner after an installation. @param {string} from @param {string} to */
+async function move(from, to) {
+  for (const started = Date.now(); ; await new Promise((resolve) => setTimeout(resolve, HEARTBEAT_MS))) {
+    try {
+      return renameSync(from, to);
+    } catch (error) {
+      if (process.platform !== 'win32') throw error;
+      if (Date.now() - started > IN_USE_MS)
+        throw new Error(
+          `Windows can't replace ${to} while something uses it. If Kelvo runs, close it first.`,
+        );
+    }
+  }
 }
 
 /** @param {string} prefix */

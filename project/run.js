@@ -2,15 +2,16 @@
 // here with whatever Node the machine has: this file and those it imports keep to what old versions know.
 import { join } from 'node:path';
 import { handOver, root } from './child.js';
-import { installPackages, ownNode } from './install.js';
+import { installPackages } from './install.js';
 import { isBuiltFromSources } from './sources.js';
 
 const [script = '', ...args] = process.argv.slice(2);
+const isStart = script === 'server/main.ts';
 try {
-  await installPackages();
-  const lacksPage = script === 'server/main.ts' && !isBuiltFromSources(join(root, 'build/page'));
-  const failed = lacksPage && (await handOver(ownNode, ['project/build.ts', 'page', '--quiet']));
-  process.exitCode = failed || (await handOver(ownNode, [script, ...args]));
+  const node = await installPackages({ withTools: !isStart });
+  const lacksPage = isStart && !isBuiltFromSources(join(root, 'build/page'));
+  const failed = lacksPage && (await handOver(node, ['project/build.ts', 'page', '--quiet']));
+  process.exitCode = failed || (await handOver(node, [script, ...args]));
 } catch (error) {
   console.error(error instanceof Error ? error.message : error);
   process.exitCode = 1;
