@@ -4,6 +4,6 @@ import { handOver } from './child.js';
 
 const page = await createServer({ root: 'ui', configFile: 'ui/vite.config.ts' });
 await page.listen();
-page.printUrls();
-process.exitCode = await handOver(process.execPath, ['--watch', 'server/main.ts']);
+const [address = ''] = page.resolvedUrls?.local ?? [];
+process.exitCode = await handOver(process.execPath, ['--watch', 'server/main.ts', address]);
 await page.close();

@@ -51,9 +51,7 @@ async function move(from, to) {
     } catch (error) {
       if (process.platform !== 'win32') throw error;
       if (Date.now() - started > IN_USE_MS)
-        throw new Error(
-          `Windows can't replace ${to} while something uses it. If Kelvo runs, close it first.`,
-        );
+        throw new Error(`Windows can't move ${from} while something uses it. If Kelvo runs, close it first.`);
     }
   }
 }

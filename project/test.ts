@@ -1,37 +1,25 @@
-// `npm test`: everything that must hold before a change is good.
-import { spawn } from 'node:child_process';
-import { text } from 'node:stream/consumers';
+// `npm test`: everything that must hold before a change is good. `npm test core/tools` runs that folder's tests alone.
 import { startVitest } from 'vitest/node';
+import { check, quickChecks, report } from './checks.ts';
 
-const page = check('page', 'node', 'project/build.ts', 'page');
-const others = [
-  check('types', 'tsc'),
-  check('format and lint', 'biome', 'ci', '--colors=off'),
-  check('floors', 'node', 'project/floors.ts'),
-  check('phone', 'node', 'project/build.ts', 'phone'),
-];
-await page;
-const tests = await runTests();
+const only = process.argv.slice(2);
+if (only.length > 0) await runTests(only);
+else await checkAll();
 
-console.log();
-const checks = await Promise.all([...others, page]);
-for (const { name, passed, output } of checks.sort((a, b) => Number(b.passed) - Number(a.passed))) {
-  console.log(`${passed ? '✓' : '✗'} ${name}`);
-  if (!passed || name === 'page') console.log(output);
-  if (!passed) process.exitCode = 1;
-}
-console.log(`${tests.passed} passed, ${tests.failed} failed, ${tests.skipped} skipped`);
+async function checkAll() {
+  const page = check('page', 'project/build.ts', 'page');
+  const others = [...quickChecks(), check('phone', 'project/build.ts', 'phone')];
+  await page;
+  const tests = await runTests();
 
-async function check(name: string, program: string, ...args: string[]) {
-  const child = spawn(program, args, { stdio: ['ignore', 'pipe', 'pipe'] });
-  const ended = new Promise<number | null>((resolve) => child.on('close', resolve));
-  const output = await Promise.all([text(child.stdout), text(child.stderr)]);
-  return { name, passed: (await ended) === 0, output: output.join('').trim() };
+  console.log();
+  report(await Promise.all([...others, page]));
+  console.log(`${tests.passed} passed, ${tests.failed} failed, ${tests.skipped} skipped`);
 }
 
-/** Runs the tests; vitest tells of each and sets our exit code. What breaks outside of any test counts as a failed one. */
-async function runTests() {
-  const vitest = await startVitest('test', [], { watch: false });
+/** Vitest tells of each test and sets our exit code. What breaks outside of any test counts as a failed one. */
+async function runTests(only: string[] = []) {
+  const vitest = await startVitest('test', only, { watch: false });
   const files = vitest.state.getTestModules();
   const results = files.flatMap((file) => [...file.children.allTests()].map((test) => test.result().state));
   const broken = [...files.flatMap((file) => file.errors()), ...vitest.state.getUnhandledErrors()];

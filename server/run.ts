@@ -19,6 +19,8 @@ import { slackFor } from './slack.ts';
 
 const PAGE = fileURLToPath(new URL('../build/page', import.meta.url));
 const PATIENCE_MS = 10_000;
+/** Where developers see the page as they change it. */
+const [livePage] = process.argv.slice(2);
 
 try {
   await start();
@@ -50,7 +52,7 @@ async function start(): Promise<void> {
     claude: await restoreClaudeKey(config, runtime),
     cloud: await restoreCloud({ runtime, env: process.env, log }),
   });
-  servePage(app, PAGE);
+  if (!livePage) servePage(app, PAGE);
 
   // Before anything is answered: a second start must leave the first one's messages alone.
   const server = await listen(app, config);
@@ -59,7 +61,7 @@ async function start(): Promise<void> {
   slack?.start();
   runtime.lifecycle.start();
   await phones.listenIfPaired();
-  console.log(`Kelvo is ready. Open ${serverAddress(server)}`);
+  console.log(`Kelvo is ready. Open ${livePage ?? serverAddress(server)}`);
   const isPrivate = config.apiToken || ['127.0.0.1', '::1', 'localhost'].includes(config.host);
   if (!isPrivate)
     log.warn('Everyone in your network can talk to your vorls. KELVO_API_TOKEN would keep them out.');
