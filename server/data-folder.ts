@@ -1,6 +1,12 @@
-import { renameSync, rmSync, statSync, writeFileSync } from 'node:fs';
+// The folder with all that Kelvo keeps. One server works with it, and no other user of the computer reads it.
+
+import { chmodSync, existsSync, mkdirSync, renameSync, rmSync, statSync, writeFileSync } from 'node:fs';
+import { homedir } from 'node:os';
 import { join } from 'node:path';
 import { DatabaseSync } from 'node:sqlite';
+import type { Logger } from '../core/foundation/logger.ts';
+import { errorMessage } from '../core/foundation/text/text.ts';
+import type { ServerConfig } from '../core/runtime/start-up/config.ts';
 
 /** As long as an ending server may take to finish. */
 const PATIENCE_MS = 10_000;
@@ -10,16 +16,16 @@ let claim: DatabaseSync;
 
 export function claimDataFolder(folder: string): void {
   claim = new DatabaseSync(join(folder, 'kelvo.lock'));
-  claim.exec('PRAGMA journal_mode = MEMORY');
   if (isFree()) return;
   console.log(`Waiting for another Kelvo that works with the folder ${folder}…`);
   claim.exec(`PRAGMA busy_timeout = ${PATIENCE_MS}`);
-  if (!isFree()) throw new Error("It doesn't end. Close it, or choose another folder with KELVO_DATA_DIR.");
+  if (isFree()) return;
+  throw new Error('The other Kelvo still runs. Close it, or choose another folder with KELVO_DATA_DIR.');
 }
 
 function isFree(): boolean {
   try {
-    claim.exec('BEGIN EXCLUSIVE');
+    claim.exec('PRAGMA journal_mode = MEMORY; BEGIN EXCLUSIVE');
     return true;
   } catch {
     return false;
@@ -47,4 +53,33 @@ function birthOf(path: string): string | null {
   // the other way round.
   const birth = process.platform === 'linux' ? stats?.birthtimeNs : stats?.ino;
   return birth ? String(birth) : null;
+}
+
+const FILES = ['kelvo.db', 'kelvo.db-wal', 'kelvo.db-shm', 'kelvo.lock', 'kelvo.start', 'vault.key'];
+
+/** Also one that was made before. Commands that run as a user of their own still find the way to their workspace. */
+export function closeToOthers({ dataDir, computer }: ServerConfig, log: Logger): void {
+  const way = computer.user ? 0o711 : 0o700;
+  try {
+    for (const [name, mode] of [
+      ['attachments', 0o700],
+      ['vorls', way],
+    ] as const) {
+      mkdirSync(join(dataDir, name), { recursive: true });
+      chmodSync(join(dataDir, name), mode);
+    }
+    for (const file of FILES.map((name) => join(dataDir, name))) if (existsSync(file)) chmodSync(file, 0o600);
+    chmodSync(dataDir, way);
+  } catch (error) {
+    log.warn(`Other users of this computer may be able to read ${dataDir}.`, { error: errorMessage(error) });
+  }
+}
+
+/** Some containers run a program without a home, and our libraries would fail when they ask for it. */
+export function haveHome(folder: string): void {
+  try {
+    homedir();
+  } catch {
+    process.env.HOME = folder;
+  }
 }

@@ -10,7 +10,7 @@ import { noticeCopy } from '../core/runtime/devices/copied-folder.ts';
 import { loadConfig } from '../core/runtime/start-up/config.ts';
 import { createRuntime } from '../core/runtime/start-up/create-runtime.ts';
 import { restoreClaudeKey } from './claude-key.ts';
-import { claimDataFolder, markStart } from './data-folder.ts';
+import { claimDataFolder, closeToOthers, haveHome, markStart } from './data-folder.ts';
 import { listen, namesOf, serverAddress } from './listen.ts';
 import { restoreLocalBrain } from './local-brain.ts';
 import { servePage } from './page.ts';
@@ -39,6 +39,7 @@ async function start(): Promise<void> {
     KELVO_HOST: KELVO_HOST || undefined,
     KELVO_DATA_DIR: KELVO_DATA_DIR || undefined,
   });
+  haveHome(config.dataDir);
   const runtime = await createRuntime({ config, log, deviceName: computerName, appVersion: VERSION });
   const phones = new PhoneListener(runtime);
   const slack = await slackFor(config, runtime);
@@ -58,6 +59,7 @@ async function start(): Promise<void> {
   const server = await listen(app, config);
   claimDataFolder(config.dataDir);
   markStart(config.dataDir, (last, next) => noticeCopy(runtime.store, last, next, log));
+  closeToOthers(config, log);
   slack?.start();
   runtime.lifecycle.start();
   await phones.listenIfPaired();

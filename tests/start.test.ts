@@ -1,4 +1,8 @@
+import { statSync } from 'node:fs';
+import { chmod, mkdir, mkdtempDisposable, readdir } from 'node:fs/promises';
 import { type IncomingMessage, request } from 'node:http';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
 import { text } from 'node:stream/consumers';
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import type { Vorl } from '../core/foundation/vocabulary/records.ts';
@@ -26,6 +30,33 @@ test('a second start finds the port taken and says where Kelvo is', async () => 
   const { port } = new URL(kelvo.url);
   const start = startServer({ ...demo, KELVO_PORT: port });
   await expect(start).rejects.toThrow(`If Kelvo runs already, open ${kelvo.url}`);
+});
+
+test('a second start over the same data waits, and then says how both can run', async () => {
+  const start = startServer({ ...demo, KELVO_DATA_DIR: kelvo.dataDir });
+  await expect(start).rejects.toThrow(
+    /^Waiting for another Kelvo .*\nThe other Kelvo still runs\. Close it, or .*$/,
+  );
+});
+
+test('no other user of the computer looks into the data, also where that was possible before', async () => {
+  await using folder = await mkdtempDisposable(join(tmpdir(), 'kelvo-open-'));
+  await mkdir(join(folder.path, 'attachments'));
+  await chmod(folder.path, 0o755);
+  await using server = await startServer({ ...demo, KELVO_DATA_DIR: folder.path });
+  const modes = ['', ...(await readdir(folder.path))].map(
+    (name) => statSync(join(folder.path, name)).mode & 0o077,
+  );
+  expect(new Set(modes)).toEqual(new Set([0]));
+  await server.stop();
+});
+
+test('it starts where a program has no home, as in some containers', async () => {
+  const noHome = `import os from 'node:os'; import { syncBuiltinESMExports } from 'node:module';
+    os.homedir = () => process.env.HOME ?? (() => { throw new Error('no home') })(); syncBuiltinESMExports();`;
+  const NODE_OPTIONS = `--import=data:text/javascript,${encodeURIComponent(noHome)}`;
+  await using server = await startServer({ ...demo, NODE_OPTIONS });
+  expect(server.url).toContain('localhost');
 });
 
 test('a web site that calls this computer by its own name learns nothing', async () => {

@@ -150,10 +150,12 @@ export async function moveToTrash(paths: string[]): Promise<void> {
   await trash(paths, { glob: false });
 }
 
-/** Only an administrator can give it to somebody else. */
+/** Only an administrator can give it to somebody else, who alone may look into it then. */
 export async function makeFolder(path: string, owner?: { uid: number; gid: number }): Promise<void> {
   await fs.mkdir(path, { recursive: true });
-  if (owner) await fs.chown(path, owner.uid, owner.gid);
+  if (!owner) return;
+  await fs.chown(path, owner.uid, owner.gid);
+  await fs.chmod(path, 0o700);
 }
 
 /** A new folder that only its owner can look into, by its real path. */
