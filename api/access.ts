@@ -16,11 +16,15 @@ export const securityHeaders: MiddlewareHandler = async (c, next) => {
 };
 
 /** Keeps out a web site that has its own name lead to this machine. */
-export function answerOnlyTo(hosts: string[]): MiddlewareHandler {
+export function answerOnlyTo(
+  hosts: string[],
+  isOwnAddress: (address: string) => boolean = () => false,
+): MiddlewareHandler {
   const names = new Set(hosts.map((host) => host.toLowerCase()));
   return async (c, next) => {
     const host = (c.req.header('host') ?? '').toLowerCase().replace(/:\d+$/, '');
-    if (!names.has(host)) {
+    // Asked each time: a computer's addresses change with its network.
+    if (!names.has(host) && !isOwnAddress(host.replace(/^\[|\]$/g, ''))) {
       throw new HttpError(`This server doesn't answer to "${host}". Add it to KELVO_ALLOWED_HOSTS.`, 403);
     }
     await next();

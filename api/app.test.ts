@@ -40,9 +40,11 @@ describe('who may ask', () => {
 
   test.each([
     ['kelvo.home:4545', '200'],
+    ['[fd00::7]:4545', '200'],
     ['evil.test:4545', '403 This server doesn\'t answer to "evil.test". Add it to KELVO_ALLOWED_HOSTS.'],
-  ])('a server called Kelvo.home asked as %s answers %s', async (host, expected) => {
-    expect(await ask('/api/chats', { headers: { host } }, { allowedHosts: ['Kelvo.home'] })).toBe(expected);
+  ])('a server called Kelvo.home at fd00::7 asked as %s answers %s', async (host, expected) => {
+    const names = { allowedHosts: ['Kelvo.home'], isOwnAddress: (address: string) => address === 'fd00::7' };
+    expect(await ask('/api/chats', { headers: { host } }, names)).toBe(expected);
   });
 });
 

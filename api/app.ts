@@ -42,6 +42,8 @@ export interface CreateAppOptions extends StatusOptions, SyncRoles {
   version?: string;
   /** The names under which Kelvo answers; under any name when there are none. */
   allowedHosts?: string[] | null;
+  /** Whether a numeric address is the server's own, which always counts as a name of it. */
+  isOwnAddress?: (address: string) => boolean;
   /** What every request has to carry, if set. */
   apiToken?: string | null;
 }
@@ -52,6 +54,7 @@ export function createApp(
   {
     version = VERSION,
     allowedHosts,
+    isOwnAddress,
     apiToken,
     modelSetup,
     cloud,
@@ -64,7 +67,7 @@ export function createApp(
   const app = new Hono();
   app.onError((error, c) => answerFailure(runtime, error, c));
   app.use(securityHeaders);
-  if (allowedHosts?.length) app.use('/api/*', answerOnlyTo(allowedHosts));
+  if (allowedHosts?.length) app.use('/api/*', answerOnlyTo(allowedHosts, isOwnAddress));
   app.use('/api/*', changeOnlyFromOwnPages);
   if (apiToken) app.use('/api/*', askForToken(apiToken));
 

@@ -2,7 +2,6 @@
 
 import type { IncomingMessage, Server, ServerResponse } from 'node:http';
 import { type AddressInfo, isIPv6 } from 'node:net';
-import { networkInterfaces } from 'node:os';
 import { createAdaptorServer } from '@hono/node-server';
 import type { Hono } from 'hono';
 import { noteOwnPort } from '#platform/network';
@@ -51,13 +50,9 @@ function addressFor(host: string, port: number): string {
   return `http://${isHere ? 'localhost' : asName(host)}:${port}`;
 }
 
-/** Null for any name. Otherwise always this computer's own too, but no other: a web site could bring its own. */
+/** Null for any name. Otherwise no others than these and this computer's addresses: a web site could bring its own. */
 export function namesOf({ allowedHosts, host }: ServerConfig): string[] | null {
-  if (!allowedHosts) return null;
-  const addresses = Object.values(networkInterfaces()).flatMap((each = []) =>
-    each.map(({ address }) => address),
-  );
-  return [...allowedHosts, 'localhost', ...['127.0.0.1', '::1', host, ...addresses].map(asName)];
+  return allowedHosts && [...allowedHosts, 'localhost', asName(host)];
 }
 
 /** An address as a browser writes it. */

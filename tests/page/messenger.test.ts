@@ -141,6 +141,14 @@ describe.skipIf(!chromiumPath)('the messenger', () => {
     await expect.poll(moving).toBeGreaterThan(0);
   });
 
+  test('a server that refuses the page has its own words shown', async () => {
+    const page = await kelvo.open('#/chats');
+    const error = 'This server doesn\'t answer to "nas". Add it to KELVO_ALLOWED_HOSTS.';
+    await page.route('**/api/state', (route) => route.fulfill({ status: 403, json: { error } }));
+    await page.reload();
+    await page.getByText(error).waitFor();
+  });
+
   test('a further vorl can be made, or left for later', async () => {
     const page = await kelvo.open('#/chats', PHONE);
     await page.getByRole('link', { name: 'New vorl' }).click();

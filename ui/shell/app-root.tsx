@@ -103,7 +103,7 @@ function Waiting() {
 
 function Unreachable({ error, onRetry }: { error: unknown; onRetry(): void }) {
   return (
-    <Splash title={isPhone() ? 'Vorls hit a problem' : "Can't reach your Kelvo server"}>
+    <Splash title={titleFor(error)}>
       <p>{adviceOn(error)}</p>
       <button type="button" className="button is-main" onClick={onRetry}>
         Try again
@@ -112,8 +112,17 @@ function Unreachable({ error, onRetry }: { error: unknown; onRetry(): void }) {
   );
 }
 
+function titleFor(error: unknown): string {
+  if (isPhone()) return 'Vorls hit a problem';
+  return isRefused(error) ? "Your Kelvo server won't open here" : "Can't reach your Kelvo server";
+}
+
 function adviceOn(error: unknown): string {
   if (isDesktopApp()) return 'Quit Kelvo Vorls and open it again.';
   if (isPhone()) return `${errorText(error)} If it keeps happening, close the app and open it again.`;
+  if (isRefused(error)) return errorText(error);
   return "Make sure it's running (npm start), then try again.";
 }
+
+/** The server runs, and told the way out, such as a setting that lets it answer under another name. */
+const isRefused = (error: unknown) => error instanceof ApiError && error.status === 403;

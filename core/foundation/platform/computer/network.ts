@@ -63,7 +63,12 @@ export function noteOwnPort(port: number): void {
 
 /** Whether a connection to this numeric address would arrive at Kelvo's own API. */
 export function leadsToKelvo(address: string, port: number): boolean {
-  return ownPorts.has(port) && thisComputer().check(address, familyOf(address));
+  return ownPorts.has(port) && isOwnAddress(address);
+}
+
+/** Whether this computer has that address at the moment. Never so for a name. */
+export function isOwnAddress(address: string): boolean {
+  return isIP(address) > 0 && thisComputer().check(address, familyOf(address));
 }
 
 /** Made anew each time, since networks come and go. The list also knows IPv4 addresses that are written as IPv6. */
