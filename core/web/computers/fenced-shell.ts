@@ -1,5 +1,5 @@
 import { makeTemporaryFolder, realPath, removeFolder } from '#platform/files';
-import { type ProgramOptions, type ProgramOutcome, runProgram } from '#platform/processes';
+import { findBash, type ProgramOptions, type ProgramOutcome, runProgram } from '#platform/processes';
 import { codeFolder, operatingSystem, programPath } from '#platform/system';
 import type { Logger } from '../../foundation/logger.ts';
 import { errorMessage } from '../../foundation/text/text.ts';
@@ -45,6 +45,10 @@ const NETWORK_TROUBLE = /network is unreachable|name resolution|could not resolv
 const NO_FENCE =
   'A script that a vorl writes can do all that Kelvo can, unasked: read your files and keys, use the network, approve ' +
   'its own requests. Nothing on this computer fences commands in.';
+const NO_BASH =
+  operatingSystem === 'win32'
+    ? 'Commands and workspace files need Git for Windows, which brings their shell: install it, then try again.'
+    : 'Commands and workspace files need bash: install it, then try again.';
 const WHY_NO_NETWORK =
   '(This command had no network. One gets it when its own text shows that it needs it, and the owner agrees.)';
 const WHY_NO_MORE =
@@ -90,12 +94,14 @@ export class FencedShell {
     script: string,
     { workspace, reach, installs, args, ...how }: ShellRun,
   ): Promise<ProgramOutcome> {
+    const shell = findBash();
+    if (!shell) return { exitCode: null, stdout: '', stderr: NO_BASH, timedOut: false };
     const fence = (await this.tryFence()) && (await this.#lookAround());
     const door = fence && reach === 'network' ? await openDoor({ ...this.#options, folder: home }) : null;
     const limits = await limitCommand(workspace);
     try {
       const fenced = fence ? fenceWords({ ...fence, workspace, home, reach, doorPort: door?.port }) : [];
-      const words = [...fenced, ...(door?.words ?? []), ...limits.words, ...bash(script, args)];
+      const words = [...fenced, ...(door?.words ?? []), ...limits.words, ...bash(script, args, shell)];
       const signal = AbortSignal.any([limits.signal, ...(how.signal ? [how.signal] : [])]);
       const env = { HOME: home, ...door?.env, ...(installs && packageFolders(workspace)) };
       const outcome = await this.#start(words, { ...how, signal, cwd: workspace, env });
@@ -168,8 +174,8 @@ function whatWasMissing(
 }
 
 /** Without start-up files, which a vorl could leave in its workspace. */
-function bash(script: string, args: string[] = []): string[] {
-  return ['bash', '--noprofile', '--norc', '-c', script, 'bash', ...args];
+function bash(script: string, args: string[] = [], program = 'bash'): string[] {
+  return [program, '--noprofile', '--norc', '-c', script, 'bash', ...args];
 }
 
 /** Fences know no other. */

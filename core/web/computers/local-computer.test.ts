@@ -10,7 +10,7 @@ import {
 } from 'node:fs';
 import { tmpdir, totalmem } from 'node:os';
 import { join } from 'node:path';
-import { afterAll, expect, test } from 'vitest';
+import { afterAll, expect, onTestFinished, test, vi } from 'vitest';
 import { localServer } from '../../../tests/fixtures/local-server.ts';
 import { silentLogger } from '../../foundation/logger.ts';
 import type { Reach } from '../../foundation/vocabulary/effects.ts';
@@ -94,6 +94,13 @@ test('what a package manager puts into its home is there for later commands', as
   const install = 'mkdir -p "$GOPATH" "$PYTHONUSERBASE" && touch "$GOPATH/a" "$PYTHONUSERBASE/b"';
   await computer.exec(install, { timeoutMs: 60_000, reach: 'network', installs: true });
   expect((await run('ls ~/go/a ~/.local/b', 'workspace')).exitCode).toBe(0);
+});
+
+test('without a shell, commands and files say what to install', async () => {
+  vi.stubEnv('PATH', '/nowhere');
+  onTestFinished(() => void vi.unstubAllEnvs());
+  expect(await run('ls')).toMatchObject({ exitCode: null, stderr: expect.stringContaining('install it') });
+  await expect(computer.readFile('here.txt')).rejects.toThrow('need bash: install it');
 });
 
 test('a reset leaves nothing of the workspace, and it can be used again', async () => {

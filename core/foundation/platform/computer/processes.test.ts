@@ -1,8 +1,11 @@
 import { spawn } from 'node:child_process';
 import { once } from 'node:events';
+import { mkdir, mkdtemp, rm, writeFile } from 'node:fs/promises';
 import { type AddressInfo, createServer, type Socket } from 'node:net';
-import { expect, test } from 'vitest';
-import { type ProgramOptions, runProgram } from './processes.ts';
+import { tmpdir } from 'node:os';
+import { dirname, join } from 'node:path';
+import { expect, onTestFinished, test, vi } from 'vitest';
+import { findBash, type ProgramOptions, runProgram } from './processes.ts';
 
 const run = (command: string, options: Partial<ProgramOptions> = {}) =>
   runProgram('bash', ['-c', command], { timeoutMs: 60_000, ...options });
@@ -46,6 +49,44 @@ test('an abort ends all of it', async () => {
   expect(await outcome).toMatchObject({ exitCode: null, timedOut: false });
   await ended;
   expect(await run('echo started', { signal: abort.signal })).toMatchObject({ exitCode: null, stdout: '' });
+});
+
+/** A folder with stand-ins for what Windows brings, in a process that takes itself for one there. */
+async function onWindows(programs: Record<string, string>): Promise<string> {
+  const folder = await mkdtemp(join(tmpdir(), 'kelvo-windows-'));
+  for (const [path, script] of Object.entries(programs)) {
+    await mkdir(dirname(join(folder, path)), { recursive: true });
+    await writeFile(join(folder, path), script, { mode: 0o755 });
+  }
+  const { platform } = process;
+  Object.defineProperty(process, 'platform', { value: 'win32' });
+  onTestFinished(async () => {
+    Object.defineProperty(process, 'platform', { value: platform });
+    vi.unstubAllEnvs();
+    await rm(folder, { recursive: true });
+  });
+  return folder;
+}
+
+test.runIf(process.platform === 'linux')('on Windows too, the time-out ends all of it', async () => {
+  const endTree = '#!/bin/sh\nkill -KILL $(cat /proc/$2/task/$2/children) $2';
+  vi.stubEnv('PATH', `${await onWindows({ taskkill: endTree })}:${process.env.PATH}`);
+  const { connect, connected } = await connectedCommand();
+  const outcome = run(`${connect}; sleep 600 | sleep 600`, { timeoutMs: 1000 });
+  await once(await connected, 'close');
+  expect(await outcome).toMatchObject({ exitCode: null, timedOut: true });
+});
+
+test.each([
+  ['in its usual place', 'Git/bin/bash.exe', { PROGRAMFILES: '' }],
+  ['beside the Git on the path', 'Git/bin/bash.exe', { PATH: 'Git/cmd' }],
+  ['but never Windows’ own', 'System32/bash.exe', { PATH: 'System32' }],
+])('on Windows, Git’s shell is found %s', async (_where, path, places) => {
+  const folder = await onWindows({ [path]: '', 'Git/cmd/git.exe': '' });
+  for (const name of ['PATH', 'PROGRAMFILES', 'PROGRAMFILES(X86)', 'LOCALAPPDATA'])
+    vi.stubEnv(name, undefined);
+  for (const [name, place] of Object.entries(places)) vi.stubEnv(name, join(folder, place));
+  expect(findBash()).toBe(path.startsWith('Git') ? join(folder, path) : null);
 });
 
 test('the time-out ends it and keeps what it said', async () => {

@@ -1,4 +1,6 @@
 import { type ChildProcess, execFileSync, spawn } from 'node:child_process';
+import { existsSync } from 'node:fs';
+import { delimiter, join } from 'node:path';
 
 export interface ProgramOptions {
   timeoutMs: number;
@@ -36,6 +38,28 @@ export function commandOutputSync(program: string, args: string[], timeoutMs: nu
   });
 }
 
+/** The shell that runs scripts; null where there is none. On Windows that is Git's: its own "bash" leads to another system. */
+export function findBash(): string | null {
+  const { PATH = '', PROGRAMFILES, 'PROGRAMFILES(X86)': olderPrograms, LOCALAPPDATA } = process.env;
+  const folders = PATH.split(delimiter).filter(Boolean);
+  if (process.platform !== 'win32')
+    return folders.some((each) => existsSync(join(each, 'bash'))) ? 'bash' : null;
+  const usual = [PROGRAMFILES, olderPrograms, LOCALAPPDATA && join(LOCALAPPDATA, 'Programs')];
+  const places = [
+    ...usual.flatMap((folder) => (folder ? [join(folder, 'Git/bin')] : [])),
+    // Git itself is found through a folder beside that one.
+    ...folders.map((folder) => join(folder, '../bin')),
+  ];
+  return places.map((place) => join(place, 'bash.exe')).find(existsSync) ?? null;
+}
+
+/** Starts a program so that `endGroup` can end it with all that it started. */
+export const endableAsGroup = () => ({
+  // On Windows, each program that a detached one starts would open a window.
+  detached: process.platform !== 'win32',
+  windowsHide: true,
+});
+
 /** Runs a program until it ends; whatever it left running in the background ends with it. */
 export async function runProgram(
   program: string,
@@ -54,8 +78,7 @@ export async function runProgram(
       cwd,
       env,
       ...user,
-      detached: true,
-      windowsHide: true,
+      ...endableAsGroup(),
       // Given an input of any kind, bash may take itself for a remote shell and read its start-up files.
       stdio: [input === undefined && !keepsInputOpen ? 'ignore' : 'pipe', 'pipe', 'pipe'],
     });
@@ -104,10 +127,19 @@ export async function exitOf(child: ChildProcess): Promise<number | null> {
 export function endGroup(child: ChildProcess, signal: NodeJS.Signals = 'SIGKILL'): void {
   if (child.pid === undefined) return;
   try {
-    process.kill(-child.pid, signal);
+    if (process.platform === 'win32') endTree(child, signal);
+    else process.kill(-child.pid, signal);
   } catch {
     child.kill(signal);
   }
+}
+
+/** Windows knows no groups, but who started whom for as long as that one runs; and no signal that asks for an end. */
+function endTree(child: ChildProcess, signal: NodeJS.Signals): void {
+  const hasEnded = child.exitCode !== null || child.signalCode !== null;
+  if (hasEnded || signal !== 'SIGKILL') return;
+  const words = ['/pid', String(child.pid), '/t', '/f'];
+  spawn('taskkill', words, { stdio: 'ignore', windowsHide: true }).on('error', () => child.kill());
 }
 
 class KeptOutput {

@@ -6,7 +6,7 @@ import { ReadBuffer, serializeMessage } from '@modelcontextprotocol/sdk/shared/s
 import type { Transport } from '@modelcontextprotocol/sdk/shared/transport.js';
 import type { JSONRPCMessage } from '@modelcontextprotocol/sdk/types.js';
 import type { ServerSpec } from '../../../vocabulary/records.ts';
-import { endGroup, exitOf } from '../processes.ts';
+import { endableAsGroup, endGroup, exitOf } from '../processes.ts';
 
 type Program = Extract<ServerSpec, { type: 'stdio' }>;
 
@@ -38,8 +38,7 @@ export class ProgramTransport implements Transport {
     const child = spawn(command, args, {
       cwd: cwd ?? undefined,
       env: { ...getDefaultEnvironment(), ...env },
-      detached: true,
-      windowsHide: true,
+      ...endableAsGroup(),
     });
     if (child.pid === undefined) throw (await once(child, 'error'))[0];
 
