@@ -1,11 +1,15 @@
 import { createSocket } from 'node:dgram';
 import { once } from 'node:events';
+import { mkdtempDisposable, writeFile } from 'node:fs/promises';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
 import { describe, expect, onTestFinished, test, vi } from 'vitest';
 import { noteOwnPort } from '#platform/network';
 import { browsingKelvo } from '../../../tests/fixtures/browsing-kelvo.ts';
 import { chromiumPath } from '../../../tests/page/chromium.ts';
 import { membersSite } from '../../../tests/stand-ins/members-site.ts';
 import { html, webSite } from '../../../tests/stand-ins/web-site.ts';
+import { silentLogger } from '../../foundation/logger.ts';
 
 const PATIENT = { timeout: 60_000 };
 
@@ -130,4 +134,15 @@ describe.skipIf(!chromiumPath)("a vorl's browser", { timeout: 120_000 }, () => {
     await accounts.signOutAll(vorl.id);
     expect([await textAt(other), accounts.noted(vorl.id)]).toEqual(['Seen undefined', []]);
   });
+});
+
+test('where a browser can’t make its sandbox, the vorl and the log hear of it and of the way out', async () => {
+  await using folder = await mkdtempDisposable(join(tmpdir(), 'kelvo-sandbox-'));
+  const executablePath = join(folder.path, 'chromium');
+  await writeFile(executablePath, '#!/bin/sh\necho "No usable sandbox!" >&2; exit 1', { mode: 0o755 });
+  const warn = vi.fn();
+  const { call } = await browsingKelvo({ executablePath, log: { ...silentLogger, warn } });
+  const wayOut = expect.stringContaining('KELVO_BROWSER_SANDBOX=off');
+  expect(await call('browser_open', { url: 'http://127.0.0.1:9/' })).toEqual(wayOut);
+  expect(warn).toHaveBeenCalledWith(expect.anything(), { error: wayOut });
 });

@@ -10,6 +10,7 @@ import { LIVE_VIEWPORT } from '../../foundation/vocabulary/live-view.ts';
 import type { Task } from '../../foundation/vocabulary/records.ts';
 import { BROWSER_HEADERS } from '../fetching/request-headers.ts';
 import { openGuardedProxy } from '../guard/guarded-proxy.ts';
+import { firstLine } from './browser-trouble.ts';
 import { clearSite } from './cookies.ts';
 import { SignInError } from './sign-in/sign-in-address.ts';
 import type { SignInWindow, Visit, WindowWish } from './sign-in/sign-in-window.ts';
@@ -169,6 +170,7 @@ export class BrowserPool implements Service {
       });
       return context.on('close', () => proxy.close());
     } catch (error) {
+      this.#options.log.warn("a vorl's browser didn't start", { error: firstLine(error) });
       await proxy.close();
       throw error;
     }

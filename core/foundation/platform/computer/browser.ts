@@ -3,6 +3,7 @@ import { mkdir } from 'node:fs/promises';
 import { homedir } from 'node:os';
 import { delimiter, join } from 'node:path';
 import type { BrowserContext, BrowserType } from 'playwright-core';
+import { errorMessage } from '../../text/text.ts';
 
 export type LaunchOptions = Parameters<BrowserType['launchPersistentContext']>[1];
 
@@ -21,6 +22,10 @@ const WINDOWS_PROGRAMS = [
   'Microsoft/Edge/Application/msedge.exe',
   'BraveSoftware/Brave-Browser/Application/brave.exe',
 ];
+
+const NO_SANDBOX =
+  "The browser can't start, because this computer doesn't let it make its sandbox. With KELVO_BROWSER_SANDBOX=off, Kelvo " +
+  'starts it without one; a hostile page could then do more harm.';
 
 /** The browser that was asked for, else one of Chromium's family where such are installed. It isn't started. */
 export function findBrowser(wanted: string | null): string | null {
@@ -72,11 +77,16 @@ export async function launchBrowser(profile: string, options: LaunchOptions): Pr
   await mkdir(join(profile, '..'), { recursive: true });
   await mkdir(profile, { recursive: true, mode: 0o700 });
   const { chromium } = await import('playwright-core');
-  return chromium.launchPersistentContext(profile, {
-    ...options,
-    // Kelvo closes its browsers itself, once their sign-ins are saved.
-    handleSIGINT: false,
-    handleSIGTERM: false,
-    handleSIGHUP: false,
-  });
+  try {
+    return await chromium.launchPersistentContext(profile, {
+      ...options,
+      // Kelvo closes its browsers itself, once their sign-ins are saved.
+      handleSIGINT: false,
+      handleSIGTERM: false,
+      handleSIGHUP: false,
+    });
+  } catch (error) {
+    const lacksSandbox = /sandboxing failed|No usable sandbox/.test(errorMessage(error));
+    throw lacksSandbox ? new Error(NO_SANDBOX, { cause: error }) : error;
+  }
 }
