@@ -32,7 +32,7 @@ export interface CommandLimits {
 }
 
 /** Limits for one command that works in a folder; they hold until they are released. */
-export async function limitCommand(folder: string): Promise<CommandLimits> {
+export async function limitCommand(folder: string, shell: string): Promise<CommandLimits> {
   const free = await freeBytes(folder);
   // On a disk that is nearly full already, half of the rest is the command's.
   const kept = Math.min(FREE_DISK, free / 2);
@@ -48,7 +48,7 @@ export async function limitCommand(folder: string): Promise<CommandLimits> {
   const set = limits.map((limit) => `ulimit ${limit};`).join(' ');
   const script = `{ ${set} echo 1000 > /proc/self/oom_score_adj; } 2>/dev/null; exec "$@"`;
   return {
-    words: ['bash', '--noprofile', '--norc', '-c', script, 'bash'],
+    words: [shell, '--noprofile', '--norc', '-c', script, 'bash'],
     signal: diskFull.signal,
     metBy({ exitCode, stderr }) {
       if (diskFull.signal.aborted) return DISK_NEARLY_FULL;

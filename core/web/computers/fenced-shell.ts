@@ -98,7 +98,7 @@ export class FencedShell {
     if (!shell) return { exitCode: null, stdout: '', stderr: NO_BASH, timedOut: false };
     const fence = (await this.tryFence()) && (await this.#lookAround());
     const door = fence && reach === 'network' ? await openDoor({ ...this.#options, folder: home }) : null;
-    const limits = await limitCommand(workspace);
+    const limits = await limitCommand(workspace, shell);
     try {
       const fenced = fence ? fenceWords({ ...fence, workspace, home, reach, doorPort: door?.port }) : [];
       const words = [...fenced, ...(door?.words ?? []), ...limits.words, ...bash(script, args, shell)];
