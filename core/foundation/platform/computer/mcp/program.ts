@@ -5,6 +5,7 @@ import { getDefaultEnvironment } from '@modelcontextprotocol/sdk/client/stdio.js
 import { ReadBuffer, serializeMessage } from '@modelcontextprotocol/sdk/shared/stdio.js';
 import type { Transport } from '@modelcontextprotocol/sdk/shared/transport.js';
 import type { JSONRPCMessage } from '@modelcontextprotocol/sdk/types.js';
+import { spawn as spawnAnywhere } from 'cross-spawn';
 import type { ServerSpec } from '../../../vocabulary/records.ts';
 import { endableAsGroup, endGroup, exitOf } from '../processes.ts';
 
@@ -35,7 +36,8 @@ export class ProgramTransport implements Transport {
 
   async start(): Promise<void> {
     const { command, args, env, cwd } = this.#program;
-    const child = spawn(command, args, {
+    // On Windows, npx and its like are scripts, which need a shell.
+    const child = spawnAnywhere(command, args, {
       cwd: cwd ?? undefined,
       env: { ...getDefaultEnvironment(), ...env },
       ...endableAsGroup(),
