@@ -5,6 +5,11 @@ import { fileURLToPath } from 'node:url';
 
 export const root = fileURLToPath(new URL('..', import.meta.url));
 
+let toldToEnd = false;
+
+/** Whether somebody ended us while a program ran, as with Ctrl+C. */
+export const isToldToEnd = () => toldToEnd;
+
 /**
  * Runs a program to its end as if it had been called instead of us: it gets our signals, we answer its exit code.
  *
@@ -21,14 +26,21 @@ export function handOver(program, args, options) {
   const isWindows = process.platform === 'win32';
   // There, Ctrl+C reaches the program by itself, and what we pass on would end it on the spot.
   /** @param {NodeJS.Signals} signal */
-  const pass = (signal) => isWindows || child.kill(signal);
+  const pass = (signal) => {
+    toldToEnd = true;
+    if (!isWindows) child.kill(signal);
+  };
   const signals = /** @type {const} */ (['SIGINT', 'SIGTERM', 'SIGHUP']);
   for (const signal of signals) process.on(signal, pass);
   const child = spawn(program, args, { cwd: root, env, stdio: 'inherit', ...options });
 
   // npm calls us through a shell, which dies of npm's signals without passing them on.
   const isOrphan = () => process.env.npm_lifecycle_event && process.ppid !== parent;
-  const watch = setInterval(() => isOrphan() && child.kill('SIGTERM'), 500).unref();
+  const watch = setInterval(() => {
+    if (!isOrphan()) return;
+    toldToEnd = true;
+    child.kill('SIGTERM');
+  }, 500).unref();
 
   return new Promise((resolve, reject) => {
     child.on('error', reject);

@@ -1,6 +1,6 @@
 import { closeSync, openSync, readFileSync } from 'node:fs';
 import { join } from 'node:path';
-import { handOver } from './child.js';
+import { handOver, isToldToEnd } from './child.js';
 import { missingIn } from './packages.js';
 
 const TRIES = 3;
@@ -34,7 +34,7 @@ export async function download(folder, wanted, npm, progress) {
     const missing = missingIn(folder, wanted);
     // npm is content without a package that only some systems need, even when this is one of them.
     if (exitCode === 0 && missing.length === 0) return;
-    if (exitCode > 128) throw new Error('Stopped.');
+    if (isToldToEnd()) throw new Error('Stopped.');
     if (triesLeft === 0)
       throw new Error(whyNot(readFileSync(log, 'utf8') || `Missing: ${missing.join(', ')}`));
     console.log('A download stalled or failed. Trying again…');
