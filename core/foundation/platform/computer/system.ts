@@ -9,9 +9,14 @@ export const architecture: string = process.arch;
 
 export const memoryBytes = totalmem();
 
-/** Null on a phone, as is the temporary folder. */
+/** Null on a phone, as is the temporary folder, and for a user without one, whom some containers send to "/". */
 export function homeFolder(): string | null {
-  return homedir();
+  try {
+    const home = homedir();
+    return dirname(home) === home ? null : home;
+  } catch {
+    return null;
+  }
 }
 
 export function temporaryFolder(): string | null {
