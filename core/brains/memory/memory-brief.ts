@@ -56,9 +56,18 @@ export function isMemoryBrief(entry: TranscriptEntry): boolean {
   return memoryBriefOf(entry) !== null;
 }
 
-/** Whether the memory still holds lines that were only cut short, not yet rewritten by the memory keeper. */
+/** Whether the memory still holds lines that were only cut short, and that the memory keeper hasn't seen yet. */
 export function isCutBrief(memory: ChatMemory | null): boolean {
   return memory?.recent.includes(CUT_HEADING) ?? false;
+}
+
+/** The memory as it stays until more is left out: the keeper was asked, and had nothing better to say. */
+export function settled({ longTerm, recent }: ChatMemory): ChatMemory {
+  return { longTerm, recent: recent.replaceAll(`${CUT_HEADING}\n`, '') };
+}
+
+export function isBriefHeading(line: string): boolean {
+  return line === CUT_HEADING || BRIEF_HEADINGS.includes(line);
 }
 
 /** A new memory made without a brain: one short line for each message that is left out. */

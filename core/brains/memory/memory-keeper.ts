@@ -2,7 +2,7 @@
 
 import { truncateMiddle } from '../../foundation/text/text.ts';
 import type { ModelRouter, RouteOptions } from '../../models/router.ts';
-import { type ChatMemory, cutAtSentence, isCutBrief } from './memory-brief.ts';
+import { type ChatMemory, cutAtSentence, isBriefHeading, isCutBrief } from './memory-brief.ts';
 
 /** The longest each part of the memory may be, in characters. */
 export type KeeperLimits = Record<keyof ChatMemory, number>;
@@ -17,6 +17,11 @@ export interface KeeperRequest {
   signal?: AbortSignal;
 }
 
+const MESSAGES_HEADING = 'MESSAGES SINCE (oldest first):';
+
+/** A shorter text may begin like another by chance; a longer one is a line that was cut off. */
+const SHORTEST_COPY = 16;
+
 /** Null when there is nothing to write down, or the keeper wrote nothing of use. */
 export async function askMemoryKeeper(
   router: ModelRouter,
@@ -27,7 +32,7 @@ export async function askMemoryKeeper(
   const text = [
     memory?.longTerm && `LONG-TERM NOTES SO FAR:\n${memory.longTerm}`,
     memory?.recent && `RECENT NOTES SO FAR:\n${memory.recent}`,
-    `MESSAGES SINCE (oldest first):\n${lines || '(none)'}`,
+    `${MESSAGES_HEADING}\n${lines || '(none)'}`,
   ]
     .filter(Boolean)
     .join('\n\n');
@@ -43,8 +48,30 @@ export async function askMemoryKeeper(
     },
     route,
   );
-  return mergeKeeperReply(memory, parseKeeperReply(reply.text), limits);
+  const written = withoutCopies(reply.text, system, lines);
+  return saysAnythingNew(written, memory)
+    ? mergeKeeperReply(memory, parseKeeperReply(written), limits)
+    : null;
 }
+
+/** A small brain hands back its instructions, or the messages as they were. That is no memory. */
+function withoutCopies(reply: string, system: string, messages: string): string {
+  const given = linesOf(`${system}\n${MESSAGES_HEADING}\n${messages}`);
+  const isCopy = (text: string) =>
+    text.length < SHORTEST_COPY ? given.includes(text) : given.some((line) => line.startsWith(text));
+  return reply
+    .split('\n')
+    .map((line) => line.trim())
+    .filter((line) => !line || keeperHeading(line) || !(isCopy(line) || isBriefHeading(line)))
+    .join('\n');
+}
+
+function saysAnythingNew(reply: string, memory: ChatMemory | null): boolean {
+  const known = new Set(linesOf(`${memory?.longTerm ?? ''}\n${memory?.recent ?? ''}`));
+  return linesOf(reply).some((line) => !known.has(keeperHeading(line)?.rest ?? line));
+}
+
+const linesOf = (text: string) => ['', ...text.split('\n').map((line) => line.trim())];
 
 export function memoryKeeperPrompt({ longTerm, recent }: KeeperLimits): string {
   return `You keep a personal assistant's memory of its chat with one person. The assistant (a "vorl": "you" in these notes) reads only your notes and the latest few messages, so they must let it carry on as if it remembered every word that matters, and nothing more.
@@ -107,9 +134,10 @@ function keeperHeading(line: string): { part: keyof ChatMemory; rest: string } |
     .replace(/^[\s#>*_-]+/, '')
     .replace(/[*_]/g, '')
     .trim();
-  const found = /^(long[- ]?term|recent)(?:\s+(?:notes|memory|summary|part))?(?:\s*[:–—-](.*))?$/i.exec(
-    plain,
-  );
+  const found =
+    /^(long[- ]?term|recent)(?:\s+(?:notes(?: so far)?|memory|summary|part))?(?:\s*[:–—-](.*))?$/i.exec(
+      plain,
+    );
   if (!found) return null;
   const part = found[1]?.toLowerCase() === 'recent' ? 'recent' : 'longTerm';
   return { part, rest: found[2]?.trim() ?? '' };

@@ -3,7 +3,8 @@ import { HeldBrain } from '../../../tests/fixtures/held-brain.ts';
 import { testRuntime } from '../../../tests/fixtures/test-runtime.ts';
 import { calling, testTool } from '../../../tests/fixtures/test-tool.ts';
 import type { TranscriptEntry } from '../../foundation/vocabulary/records.ts';
-import { ScriptedProvider, type ScriptedReply } from '../../models/scripted-provider.ts';
+import type { TurnRequest } from '../../models/model.ts';
+import { ScriptedProvider } from '../../models/scripted-provider.ts';
 import type { RuntimeContext } from '../context.ts';
 import { briefLimits, chatLimits, recallBudget } from './chat-limits.ts';
 import { openConversation, warmConversation } from './compaction.ts';
@@ -115,17 +116,44 @@ describe('while the owner is away', () => {
     expect(await transcriptAfter(60)).toEqual(transcript);
   });
 
-  test.each<[string, () => ScriptedReply]>([
-    ['writes nothing of use', () => ({ text: 'RECENT\nnone' })],
-    ['fails', () => expect.fail('Gone.')],
-  ])('short lines do when the keeper %s, and it is asked again later', async (_, handler) => {
-    const brain = new ScriptedProvider({ handler });
+  test('short lines do when the keeper fails, and it is asked again later', async () => {
+    const brain = new ScriptedProvider({ handler: () => expect.fail('Gone.') });
     const { transcriptAfter } = await longChat(brain);
     expect(textOf(await transcriptAfter(3))).toContain('Earlier in this chat, in brief:');
     await transcriptAfter(29);
     expect(brain.requests).toHaveLength(1);
     await transcriptAfter(2);
     expect(brain.requests).toHaveLength(2);
+  });
+
+  const givenTo = ({ transcript: [entry] }: TurnRequest) => (entry?.role === 'user' ? entry.text : '');
+
+  test.each<[string, (request: TurnRequest) => string]>([
+    ['says that there is nothing', () => 'RECENT\nnone'],
+    ['hands back its instructions', ({ system }) => system],
+    ['hands back what it was given', givenTo],
+    ['hands back part of it', (request) => `RECENT\n${givenTo(request).slice(0, 3000)}`],
+  ])('short lines do when the keeper %s, and it isn’t asked again', async (_, reply) => {
+    const brain = new ScriptedProvider({ handler: (request) => ({ text: reply(request) }) });
+    const { transcriptAfter } = await longChat(brain);
+    const transcript = await transcriptAfter(3);
+    expect(textOf(transcript)).toContain('- Them: 8 xxx');
+    expect(textOf(transcript)).not.toMatch(/THEM:|SO FAR|At most/);
+    expect(await transcriptAfter(120)).toEqual(transcript);
+    expect(brain.requests).toHaveLength(1);
+  });
+
+  test('a newest part that is long by itself is left alone', async () => {
+    const brain = new ScriptedProvider({ handler: () => ({ text: 'RECENT\nMany letters.' }) });
+    const { context, vorl, transcriptAfter } = await longChat(brain);
+    const long = 'z'.repeat(7500);
+    (await openConversation(context, vorl)).append(
+      { role: 'user', text: long },
+      { role: 'assistant', text: long.slice(3000), toolCalls: [] },
+    );
+    await transcriptAfter(120);
+    await transcriptAfter(120);
+    expect(brain.requests).toHaveLength(1);
   });
 
   test('who comes back is answered at once', async () => {

@@ -13,6 +13,7 @@ import {
   isCutBrief,
   isMemoryBrief,
   memoryBrief,
+  settled,
 } from '../memory/memory-brief.ts';
 import { askMemoryKeeper, memoryKeeperPrompt } from '../memory/memory-keeper.ts';
 import { STARTED_WORK_TOOLS } from '../replies/reply-claims.ts';
@@ -113,7 +114,7 @@ export async function compactChat(
   return compactKeptChat(context, ownChat(vorl, Session.load(context, record), frame), signal);
 }
 
-/** False when there was nothing to do; `cut` when the memory keeper was of no help and short lines had to do. */
+/** False when there was nothing to do; `cut` when the memory keeper couldn't be asked and short lines had to do. */
 export type CompactionOutcome = 'written' | 'cut' | false;
 
 /** Writes up the older part of a chat that has grown long. */
@@ -126,11 +127,13 @@ export async function compactKeptChat(
   if (!isCompactionDue(context, session, frame)) return false;
   const { keep } = chatLimits(context, frame);
   const { cut, kept } = session.split(keep);
-  if (cut.length === 0) return false;
+  // A chat can't get shorter than its newest part and what is already written up.
+  if (cut.every(isMemoryBrief) && !isCutBrief(session.memory())) return false;
 
+  const inShort = cutBrief(session.memory(), cut, cutBriefRoom(keep));
   const written = await writeUp(context, chat, cut, signal);
   if (signal.aborted) throw new Error('Compaction aborted.');
-  const memory = written ?? cutBrief(session.memory(), cut, cutBriefRoom(keep));
+  const memory = written === 'nothing' ? settled(inShort) : (written ?? inShort);
   session.restartChat(frame, continuationBrief(context, chat, memory), kept);
   return written ? 'written' : 'cut';
 }
@@ -140,13 +143,13 @@ export function isCompactionDue(context: RuntimeContext, session: Session, frame
   return session.atBoundary() && (isLong || isCutBrief(session.memory()));
 }
 
-/** Null when the memory keeper fails or writes nothing of use. */
+/** Null when the memory keeper fails; one that answered `nothing` of use won't know better the next time. */
 async function writeUp(
   context: RuntimeContext,
   { vorl, session, keeperNote }: KeptChat,
   cut: TranscriptEntry[],
   signal: AbortSignal,
-): Promise<ChatMemory | null> {
+): Promise<ChatMemory | 'nothing' | null> {
   const limits = briefLimits(context);
   const request = {
     system: [memoryKeeperPrompt(limits), keeperNote].filter(Boolean).join('\n\n'),
@@ -157,7 +160,8 @@ async function writeUp(
   };
   const { groupId } = session.record;
   try {
-    return await askMemoryKeeper(context.router, request, { vorlId: vorl.id, taskId: null, groupId });
+    const route = { vorlId: vorl.id, taskId: null, groupId };
+    return (await askMemoryKeeper(context.router, request, route)) ?? 'nothing';
   } catch (error) {
     if (signal.aborted) throw error;
     return null;

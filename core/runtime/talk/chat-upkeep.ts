@@ -67,8 +67,11 @@ export class ChatUpkeep {
 
   /** One chat at a time, and only while nobody needs the brain. */
   #mayCompact(now: Date): boolean {
-    const isCompacting = [...this.#needs.state.sideJobs.values()].some(({ kind }) => kind === 'compact');
-    return !isCompacting && isQuiet(this.#needs, now);
+    const { state, engines } = this.#needs;
+    const isCompacting = [...state.sideJobs.values()].some(({ kind }) => kind === 'compact');
+    // A local server remembers one text: a project would have to read all of its own again after each look here.
+    const wouldDisturb = engines.router.brain.onThisDevice === true && state.runningTasks.size > 0;
+    return !isCompacting && !wouldDisturb && isQuiet(this.#needs, now);
   }
 
   /** Answers, like the next, whether it started one. */
