@@ -2,7 +2,13 @@
 // answer that it can act on.
 
 import { redact, redactSecrets } from '../foundation/text/sensitive-data.ts';
-import { errorMessage, truncate, truncateMiddle } from '../foundation/text/text.ts';
+import {
+  collapseSpaces,
+  errorMessage,
+  stableStringify,
+  truncate,
+  truncateMiddle,
+} from '../foundation/text/text.ts';
 import { failAfter } from '../foundation/time-limits.ts';
 import type { JsonObject, ModelToolCall, ToolCall } from '../foundation/vocabulary/records.ts';
 import { askForApproval } from './ask-for-approval.ts';
@@ -30,24 +36,57 @@ export interface HandledCall {
   denied: boolean;
 }
 
-/** One call after another, so that each sees what the one before it did. */
+/** What was done in one turn, by what the call said. */
+export type DoneCalls = Map<string, ToolCall>;
+
+/**
+ * One call after another, so that each sees what the one before it did. A chat's turn keeps what was `done` in it: a
+ * brain that repeats itself gets the same answer again, and not a second alarm or mail.
+ */
 export async function runToolCalls(
   context: CallContext,
   turn: BrainTurn,
   calls: ModelToolCall[],
+  done: DoneCalls = new Map(),
 ): Promise<HandledCall[]> {
   const handled: HandledCall[] = [];
-  for (const call of calls) handled.push(await handleCall(context, turn, call));
+  for (const call of calls) handled.push(await handleCall(context, turn, call, done));
   return handled;
 }
 
-async function handleCall(context: CallContext, turn: BrainTurn, call: ModelToolCall): Promise<HandledCall> {
+async function handleCall(
+  context: CallContext,
+  turn: BrainTurn,
+  call: ModelToolCall,
+  done: DoneCalls,
+): Promise<HandledCall> {
   const refuse = (text: string) => ({ call: failedCall(call, text), denied: false });
   if (turn.signal.aborted) return refuse(STOPPED);
 
   const checked = await checkCall(context, turn, call);
   if (typeof checked === 'string') return refuse(checked);
+  const words = wordsOfCall(turn, checked);
+  const earlier = words === null ? undefined : done.get(words);
+  if (earlier) return { call: { ...earlier, id: call.id }, denied: false };
 
+  const handled = await judgeAndRun(context, turn, checked);
+  if (words !== null && handled.call.result?.isError === false) done.set(words, handled.call);
+  return handled;
+}
+
+/** Null for a call that means something new each time: a look, or a step of a project's work. */
+function wordsOfCall({ task }: ToolTurn, { call, description }: CheckedCall): string | null {
+  const { effect } = description;
+  if (effect === 'read' || (task && effect !== 'owner')) return null;
+  return collapseSpaces(`${call.name} ${stableStringify(call.input)}`).toLowerCase();
+}
+
+async function judgeAndRun(
+  context: CallContext,
+  turn: BrainTurn,
+  checked: CheckedCall,
+): Promise<HandledCall> {
+  const refuse = (text: string) => ({ call: failedCall(checked.call, text), denied: false });
   const verdict = await judgeCall(context, turn, checked);
   if (turn.signal.aborted) return refuse(STOPPED);
 

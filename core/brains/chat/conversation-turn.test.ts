@@ -133,11 +133,10 @@ describe('a reply that isn’t true', () => {
       ["I haven't started on that yet. Tell me to go ahead and I'll start it now."],
     ],
     [
-      'is looked up first',
-      "what's the weather like",
-      [{ text: 'Sunny, I think.' }, calls('search_web', {}, { text: 'One sec.' }), { text: 'It rains.' }],
-      ['One sec.', 'It rains.'],
-      search,
+      'is replaced only where it promises',
+      'find me a flat',
+      [promise, { text: `Porto is lovely. ${promise.text}` }],
+      ["Porto is lovely. I haven't started on that yet. Tell me to go ahead and I'll start it now."],
     ],
     [
       'keeps to the prices that were found',
@@ -157,6 +156,17 @@ describe('a reply that isn’t true', () => {
   test('is corrected when it claims a sending', async () => {
     const { said } = await talk('did you write to Ana?', [{ text: "Yes, I've emailed her." }]);
     expect(said[0]).toMatch(/^Yes, I've emailed her\.\n\nNothing has been sent\./);
+  });
+});
+
+test('what changes by the day is to be looked up, and an answer from memory still goes out', async () => {
+  const { said, brain } = await talk("what's the weather like", [{ text: 'Sunny, I think.' }], {
+    tools: [answers('search_web')],
+    services: { webSearchEnabled: () => true },
+  });
+  expect(said).toEqual(['Sunny, I think.']);
+  expect(brain.requests[0]?.transcript.at(-1)).toMatchObject({
+    text: expect.stringContaining('look it up with search_web'),
   });
 });
 

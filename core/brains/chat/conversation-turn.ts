@@ -1,18 +1,20 @@
 import { errorMessage } from '../../foundation/text/text.ts';
 import type { Message, TranscriptEntry, Vorl } from '../../foundation/vocabulary/records.ts';
 import type { TurnRequest, TurnResult } from '../../models/model.ts';
-import { runToolCalls } from '../../tools/run-calls.ts';
+import { type DoneCalls, runToolCalls } from '../../tools/run-calls.ts';
 import type { RuntimeContext } from '../context.ts';
 import { WHATSAPP_READY } from '../prompts/connect-notes.ts';
-import { imagesOf, ownerLine, ownerText, picturesNote } from '../prompts/owner-message.ts';
+import { asOneMessage, imagesOf, ownerLine, ownerText, picturesNote } from '../prompts/owner-message.ts';
 import { offers } from '../prompts/prompt-texts.ts';
 import { answerThisNote } from '../prompts/runtime-note.ts';
-import { polishReply } from '../replies/reply-checks.ts';
+import { ownWords } from '../replies/own-words.ts';
+import { needsCurrentInfo, polishReply } from '../replies/reply-checks.ts';
 import { LOOKUP_TOOLS } from '../replies/reply-claims.ts';
 import {
-  denyFalseSends,
+  type Denials,
+  denyFalseClaims,
+  emptyPromise,
   hasSearched,
-  promisesNothing,
   rewriteReason,
   startOfTurn,
   type TurnSoFar,
@@ -35,11 +37,15 @@ const CUT_OFF = 'My reply got cut off before I could say anything. Could you ask
 const TANGLED = 'I got a bit tangled up there — could you say that again?';
 const REFUSED = "I can't help with that one.";
 const NOT_STARTED = "I haven't started on that yet. Tell me to go ahead and I'll start it now.";
-const NOTHING_SENT =
-  "Nothing has been sent. If you want it sent, tell me who it is for (their email address, or the WhatsApp chat) and I'll send it right away. If your email or WhatsApp isn't connected yet, I need that first (Settings, or ask me to connect it).";
+const DENIALS: Denials = {
+  sent: "Nothing has been sent. If you want it sent, tell me who it is for (their email address, or the WhatsApp chat) and I'll send it right away. If your email or WhatsApp isn't connected yet, I need that first (Settings, or ask me to connect it).",
+  alarm: "No alarm is set yet. Tell me the time once more, and I'll set it.",
+};
 
-/** Told to the brain. */
+// Told to the brain.
 const UNANSWERED = "That's empty, and they're still waiting for your answer.";
+const LOOK_IT_UP =
+  "If this needs current information, look it up with search_web before you answer (then read_page on a result if you need more), and answer from what you find. Don't say you searched unless you did.";
 
 export interface TurnOptions {
   /** A word to the vorl that no owner typed. */
@@ -89,6 +95,7 @@ class ConversationTurn {
   readonly #style: WritingStyle | null;
   readonly #soFar: TurnSoFar;
   readonly #brain: TurnBrain;
+  readonly #done: DoneCalls = new Map();
 
   constructor(context: RuntimeContext, { vorl, messages, signal, session, voice, answered }: TurnParts) {
     this.#context = context;
@@ -106,6 +113,10 @@ class ConversationTurn {
       // Nobody waits that long on a call.
       thinksDeeply: !voice.call && messages.some(({ data }) => data.think === true),
       adjustRequest: (transcript) => this.#forPicturesAndCalls(transcript),
+      ownWords: (text) => {
+        const { transcript } = session;
+        return ownWords(text, { vorlName: vorl.name, transcript, toOwner: messages.length > 0 });
+      },
       whatIsWrongWith: (reply) => this.#whatIsWrongWith(reply),
       tidy: (reply) => this.#tidy(reply),
       showThinking: () => voice.showThinking(),
@@ -126,6 +137,7 @@ class ConversationTurn {
       aboutNow,
       note,
       picturesNote(this.#messages, this.#context.router.brain.vision === true),
+      this.#soFar.canSearch && needsCurrentInfo(this.#soFar.asked) && LOOK_IT_UP,
       answerThisNote(this.#messages.map(ownerText)),
     ];
     this.#session.append(...this.#newEntries(), { role: 'note', text: notes.filter(Boolean).join('\n\n') });
@@ -181,17 +193,23 @@ class ConversationTurn {
   }
 
   #whatIsWrongWith(reply: TurnResult): string | null {
-    if (reply.text.trim()) return rewriteReason(reply, this.#soFar);
+    if (reply.text.trim()) return rewriteReason(this.#context, reply, this.#soFar);
     return reply.stopReason === 'end' && this.#isStillWaitedFor() ? UNANSWERED : null;
   }
 
   /** Without stock phrases, and without claims that nothing backs. */
   #tidy(reply: TurnResult): string {
-    const stillPromises =
-      this.#brain.hasRewritten && reply.stopReason !== 'refusal' && promisesNothing(reply.text, this.#soFar);
+    const mayPromise = !this.#brain.hasRewritten || reply.stopReason === 'refusal';
     const mostEmoji = this.#voice.call ? 0 : emojiCap(this.#vorl.tone, this.#style);
-    const polished = polishReply(stillPromises ? NOT_STARTED : reply.text, mostEmoji);
-    return denyFalseSends(this.#context, this.#soFar, polished, NOTHING_SENT);
+    const polished = polishReply(mayPromise ? reply.text : this.#withoutPromise(reply.text), mostEmoji);
+    return denyFalseClaims(this.#context, this.#soFar, polished, DENIALS);
+  }
+
+  #withoutPromise(text: string): string {
+    const promise = emptyPromise(text, this.#soFar);
+    if (!promise) return text;
+    const others = [text.slice(0, promise.start), text.slice(promise.end)].map((part) => part.trim());
+    return [others[0], NOT_STARTED, others[1]].filter(Boolean).join(' ');
   }
 
   /** In one step: killed in between, Kelvo would answer twice, or take for said what its owner never saw. */
@@ -238,11 +256,12 @@ class ConversationTurn {
         task: null,
         session: 'conversation',
         mode: 'active',
-        ownerMessage: this.#messages.at(-1) ?? null,
+        ownerMessage: asOneMessage(this.#messages),
         vorlReason: text,
         signal: this.#signal,
       },
       toolCalls,
+      this.#done,
     );
     const results = toolResultsOf(handled.map(({ call }) => call));
     this.#session.append({ role: 'tool_results', results });

@@ -15,6 +15,8 @@ export interface TurnBrainOptions {
   thinksDeeply?: boolean;
   /** Parts of each request that take the place of the usual ones. */
   adjustRequest?(transcript: TranscriptEntry[]): Promise<Partial<TurnRequest>>;
+  /** What the brain itself says in a reply; nothing when it only copied. */
+  ownWords(text: string): string;
   /** Why a reply should be written again, in words for the brain. Calls and refusals are not judged. */
   whatIsWrongWith(reply: TurnResult): string | null;
   /** The text of a reply without calls as it can go out. */
@@ -59,7 +61,7 @@ export class TurnBrain {
   }
 
   async #ask(...extra: TranscriptEntry[]): Promise<TurnResult> {
-    const { signal, thinksDeeply, adjustRequest, showThinking } = this.#options;
+    const { signal, thinksDeeply, adjustRequest, showThinking, ownWords } = this.#options;
     const { record } = this.#session;
     const room = roomForChat(this.#context, record);
     const transcript = shortenedToFit([...this.#session.transcript, ...extra], room);
@@ -84,7 +86,7 @@ export class TurnBrain {
       { vorlId: record.vorlId, taskId: null, groupId: record.groupId },
     );
     signal.throwIfAborted();
-    return reply;
+    return withText(reply, ownWords(reply.text.trim()));
   }
 
   #reasonToRewrite(reply: TurnResult): string | null {

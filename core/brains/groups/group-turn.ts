@@ -1,21 +1,39 @@
 import type { JsonObject, Message } from '../../foundation/vocabulary/records.ts';
 import type { TurnResult } from '../../models/model.ts';
-import { runToolCalls } from '../../tools/run-calls.ts';
+import { type DoneCalls, runToolCalls } from '../../tools/run-calls.ts';
 import { TurnBrain } from '../chat/turn-brain.ts';
 import type { RuntimeContext } from '../context.ts';
+import { asOneMessage } from '../prompts/owner-message.ts';
+import { ownWords, saysNothing } from '../replies/own-words.ts';
 import { polishReply } from '../replies/reply-checks.ts';
-import { denyFalseSends, startOfTurn, type TurnSoFar, whatSoundsWrong } from '../replies/reply-review.ts';
+import {
+  type Denials,
+  denyFalseClaims,
+  startOfTurn,
+  type TurnSoFar,
+  whatSoundsWrong,
+} from '../replies/reply-review.ts';
 import { type Session, toolResultsOf } from '../sessions/session.ts';
 import { emojiCap } from '../tone/writing-style.ts';
 import { noteForTurn } from './group-note.ts';
 import { groupFrame, type SpokenTo } from './group-prompt.ts';
 import { openGroupSession } from './group-session.ts';
+import { ownLines } from './own-lines.ts';
 import type { Seat } from './roster.ts';
 
 /** After these there is nothing more to say. */
 const QUIET_TOOLS = new Set(['react', 'remember', 'pass']);
 
-const NOTHING_SENT = "Nothing has been sent. I can't send email or messages from a group chat.";
+const DENIALS: Denials = {
+  sent: "Nothing has been sent. I can't send email or messages from a group chat.",
+  alarm: "No alarm is set. I can't set any from a group chat: ask me in our own chat.",
+};
+
+/** Told to the brain. */
+const EMPTY = "That's empty. Answer them, or call pass if you have nothing to say.";
+
+/** What came of a member's turn: words, silence that it chose, or nothing at all. */
+export type GroupTurnResult = 'said' | 'quiet' | 'nothing';
 
 export interface GroupTurnOptions {
   seat: Seat;
@@ -28,8 +46,11 @@ export interface GroupTurnOptions {
   say(text: string, data: JsonObject): Message | null;
 }
 
-/** Lets one member speak, and tells whether it had something to say. Throws when its brain can't think. */
-export async function runGroupTurn(context: RuntimeContext, options: GroupTurnOptions): Promise<boolean> {
+/** Lets one member speak. Throws when its brain can't think. */
+export async function runGroupTurn(
+  context: RuntimeContext,
+  options: GroupTurnOptions,
+): Promise<GroupTurnResult> {
   const { seat, messages, signal } = options;
   const frame = await groupFrame(context, seat);
   signal.throwIfAborted();
@@ -44,8 +65,10 @@ class GroupTurn {
   readonly #session: Session;
   readonly #soFar: TurnSoFar;
   readonly #brain: TurnBrain;
+  readonly #done: DoneCalls = new Map();
   /** What it wrote beside its tool calls, in case nothing follows. */
   #lastText = '';
+  #isQuiet = false;
 
   constructor(context: RuntimeContext, options: GroupTurnOptions, session: Session) {
     const { seat, messages, signal } = options;
@@ -55,38 +78,53 @@ class GroupTurn {
     this.#soFar = startOfTurn(context, seat.vorl, { chat: seat.group.id, messages, canSearch: false });
     this.#brain = new TurnBrain(context, session, {
       signal,
-      whatIsWrongWith: (reply) => whatSoundsWrong(reply, this.#soFar),
+      ownWords: (text) => this.#ownWords(text),
+      whatIsWrongWith: (reply) => this.#whatIsWrongWith(reply),
       tidy: (reply) => this.#tidy(reply),
       showThinking: () => this.#showThinking(),
     });
   }
 
   /** Asks the brain, runs the tools it wants, and so on until it has said its word or passed. */
-  async answer(): Promise<boolean> {
+  async answer(): Promise<GroupTurnResult> {
     const { seat } = this.#options;
     for (let step = 0; step < this.#context.config.maxConversationSteps; step++) {
       const reply = await this.#brain.nextReply();
       if (!reply) continue;
       if (reply.stopReason !== 'tool_use' || reply.toolCalls.length === 0) return this.#finish(reply);
-      if (await this.#runTools(reply)) return this.#say(this.#lastText, reply);
+      if (await this.#runTools(reply)) return this.#say(this.#lastText, reply) ? 'said' : 'quiet';
     }
     this.#context.log.warn("a group turn didn't settle", { groupId: seat.group.id, vorlId: seat.vorl.id });
-    return false;
+    return 'nothing';
+  }
+
+  #ownWords(text: string): string {
+    const { seat } = this.#options;
+    const { transcript } = this.#session;
+    const lines = ownLines(text, seat);
+    this.#isQuiet = saysNothing(lines) || (text !== '' && lines === '');
+    return ownWords(lines, { vorlName: seat.vorl.name, transcript, toOwner: false });
+  }
+
+  #whatIsWrongWith(reply: TurnResult): string | null {
+    if (reply.text.trim()) return whatSoundsWrong(this.#context, reply, this.#soFar);
+    return reply.stopReason === 'end' && !this.#isQuiet && !this.#lastText ? EMPTY : null;
   }
 
   #tidy({ text }: TurnResult): string {
     const polished = polishReply(text, emojiCap(this.#options.seat.vorl.tone, null));
-    return denyFalseSends(this.#context, this.#soFar, polished, NOTHING_SENT);
+    return denyFalseClaims(this.#context, this.#soFar, polished, DENIALS);
   }
 
   /** Said before it is remembered: after a crash in between, the member finds its words in the chat. */
-  #finish(reply: TurnResult): boolean {
+  #finish(reply: TurnResult): GroupTurnResult {
     const { stopReason, toolCalls, message } = reply;
     const text = stopReason === 'refusal' ? '' : reply.text.trim() || this.#lastText;
     const hasSpoken = this.#say(text, reply);
-    if (text && !hasSpoken) return false;
+    if (text && !hasSpoken) return 'quiet';
     if (toolCalls.length > 0 || message.text.trim()) this.#session.appendLastReply(reply);
-    return hasSpoken;
+    if (hasSpoken) return 'said';
+    return this.#isQuiet || stopReason === 'refusal' ? 'quiet' : 'nothing';
   }
 
   #say(text: string, { reasoning }: TurnResult): boolean {
@@ -105,12 +143,13 @@ class GroupTurn {
         task: null,
         session: 'group',
         mode: 'active',
-        ownerMessage: messages.at(-1) ?? null,
+        ownerMessage: asOneMessage(messages),
         vorlReason: text,
         signal,
         groupId: seat.group.id,
       },
       toolCalls,
+      this.#done,
     );
     signal.throwIfAborted();
     const results = toolResultsOf(handled.map(({ call }) => call));

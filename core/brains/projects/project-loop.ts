@@ -9,7 +9,7 @@ import { timingLine } from '../../models/timing-words.ts';
 import { runToolCalls } from '../../tools/run-calls.ts';
 import type { RuntimeContext } from '../context.ts';
 import { offers } from '../prompts/prompt-texts.ts';
-import { guardSentClaims, NOTHING_SENT_NOTE } from '../replies/reply-claims.ts';
+import { guardProjectClaims } from '../replies/reply-claims.ts';
 import { failedResultsOf, type Session, toolResultsOf } from '../sessions/session.ts';
 import { ProjectBrain } from './project-brain.ts';
 import { finishTask, ProjectFailed } from './project-end.ts';
@@ -307,7 +307,7 @@ class ProjectRun {
     finishTask(this.#context, {
       ...task,
       status: 'completed',
-      result: guardSentClaims(text, activity, NOTHING_SENT_NOTE),
+      result: guardProjectClaims(text, activity),
       steps: this.#doneAtStep ?? task.steps,
     });
     return true;

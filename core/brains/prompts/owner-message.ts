@@ -16,10 +16,25 @@ import type { Message, TranscriptImage } from '../../foundation/vocabulary/recor
 /** The text, or what was said in a voice note, and a line for each file. */
 export function ownerText({ text, data }: Message): string {
   const voice = voiceNoteOf(data);
-  const files = attachmentsOf(data).filter(({ id }) => id !== voice?.audio);
+  const files = filesOf({ data });
   if (!voice && files.length === 0) return text;
   const words = voice ? `[Voice note, ${voiceClock(voice.seconds)}] ${text.trim()}` : text;
   return [words.trim(), ...files.map(attachmentLine)].filter(Boolean).join('\n');
+}
+
+/** What the owner wrote in a row, as one message: the last one with the words and files of all. */
+export function asOneMessage(messages: Message[]): Message | null {
+  const last = messages.at(-1);
+  if (!last || messages.length === 1) return last ?? null;
+  const { voiceNote: _, ...data } = last.data;
+  return {
+    ...last,
+    text: messages
+      .map(({ text }) => text.trim())
+      .filter(Boolean)
+      .join('\n'),
+    data: { ...data, attachments: messages.flatMap(filesOf) },
+  };
 }
 
 /** The `ownerText`, after the message that it answers. */
@@ -28,6 +43,12 @@ export function ownerLine(message: Message): string {
   if (!isRecord(quote) || !quote.text) return ownerText(message);
   const whose = quote.role === 'vorl' ? 'your message' : 'their earlier message';
   return `(Replying to ${whose}: "${quote.text}")\n${ownerText(message)}`;
+}
+
+/** What was attached, without the recording of a voice note. */
+function filesOf({ data }: Pick<Message, 'data'>): AttachmentRef[] {
+  const recording = voiceNoteOf(data)?.audio;
+  return attachmentsOf(data).filter(({ id }) => id !== recording);
 }
 
 function attachmentLine({ id, name, type, bytes }: AttachmentRef): string {

@@ -78,14 +78,13 @@ function openTaskLines({ openTasks, taskDetail }: RuntimeNote): string[] {
   return ['Open projects:', ...lines, ...(taskDetail ? [honesty] : [])];
 }
 
+export const ANSWER_THIS = "Now answer this (do what it asks; don't mention this note):";
+
 /** Brings the brain back from the note to what the owner wrote. */
 export function answerThisNote(texts: string[]): string {
   const lines = texts.map((text) => truncate(collapseSpaces(text), 120)).filter(Boolean);
   if (lines.length === 0) return '';
-  return [
-    "Now answer this (do what it asks; don't mention this note):",
-    ...lines.map((line) => `"${line}"`),
-  ].join('\n');
+  return [ANSWER_THIS, ...lines.map((line) => `"${line}"`)].join('\n');
 }
 
 /** How a project is going, in one line. `last` is what it did last. */

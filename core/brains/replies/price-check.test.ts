@@ -11,6 +11,7 @@ test.each([
     ['Sea View 520\n2 rooms\nHill House 640'],
     [],
   ],
+  ['sums of what it shows', 'R520 a night, so R1560 for three.', ['Rooms from 520'], []],
   ['free things', 'It costs $0.', ['Free entry'], []],
   ['nothing read yet', 'Around $40.', [' '], []],
 ])('%s', (_, reply, sources, unconfirmed) => {

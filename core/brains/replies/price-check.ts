@@ -2,15 +2,19 @@
 
 import { MONEY_PATTERN, moneyKey, NUMBER_PATTERN } from './reply-claims.ts';
 
-/** The amounts of a reply, as written there, that no source shows. Without sources there is nothing to compare. */
-export function unconfirmedPrices(reply: string, sources: string[]): string[] {
+/**
+ * The amounts of a reply, as written there, when no source shows any of them: beside one that is known, the others can
+ * be sums, shares or conversions. Without sources there is nothing to compare.
+ */
+export function unconfirmedPrices(reply: string, sources: string[], asked = ''): string[] {
   if (!sources.some((source) => source.trim())) return [];
-  const known = new Set(sources.flatMap(linesOf).flatMap(numbersIn).map(moneyKey));
+  const known = new Set([asked, ...sources].flatMap(linesOf).flatMap(numbersIn).map(moneyKey));
   const amounts = linesOf(reply).flatMap((line) => line.match(MONEY_PATTERN) ?? []);
-  return [...new Set(amounts.map((amount) => amount.trim()))].filter((amount) => {
-    const key = moneyKey(amount.match(NUMBER_PATTERN)?.[0] ?? '');
-    return Number(key) > 0 && !known.has(key);
-  });
+  const keyOf = (amount: string) => moneyKey(amount.match(NUMBER_PATTERN)?.[0] ?? '');
+  const priced = [...new Set(amounts.map((amount) => amount.trim()))].filter(
+    (amount) => Number(keyOf(amount)) > 0,
+  );
+  return priced.some((amount) => known.has(keyOf(amount))) ? [] : priced;
 }
 
 /** Sends a reply back whose prices nobody showed. */

@@ -1,11 +1,5 @@
 import { describe, expect, test } from 'vitest';
-import {
-  needsCurrentInfo,
-  notYetHappened,
-  polishReply,
-  type ReplyCheckInput,
-  replyProblem,
-} from './reply-checks.ts';
+import { needsCurrentInfo, polishReply, type ReplyCheckInput, replyProblem } from './reply-checks.ts';
 
 describe('polishing', () => {
   test.each([
@@ -33,31 +27,18 @@ describe('polishing', () => {
   });
 });
 
-const longAgo: ReplyCheckInput = {
-  vorlName: 'Pip Star',
-  heard: 40,
-  said: [],
-  working: false,
-  searching: { possible: true, done: false },
-};
+const longAgo: ReplyCheckInput = { heard: 40, working: false, searching: { possible: true, done: false } };
 
 test.each<[string, Partial<ReplyCheckInput>, RegExp | null]>([
-  ['The museum opens at nine tomorrow!', { said: ['the museum opens at nine, tomorrow'] }, /already said/],
-  ['It opens at nine.', { said: ['It opens at nine.'] }, null],
-  ["I'll ask your owner.", {}, /Don't call them/],
-  ['Sure (Channel: web)', {}, /the note the app added/],
-  ['Welcome back, you!', { heard: 3 }, /only just started/],
-  ['Welcome back, you!', { heard: 4 }, null],
-  ['thanks, Pip!', {}, /^Pip Star is your own name/],
-  ['you’re welcome as ever, pip', {}, /own name/],
-  ['Hi Pippa', {}, null],
-  ['Hi Zoë!', { vorlName: 'Zoë' }, /own name/],
-  ['Hi P', { vorlName: 'P' }, null],
+  ['Welcome back, you!', { heard: 0 }, /only just started/],
+  ['Welcome back, you!', {}, null],
   ["I've just started a little research project.", {}, /haven't started any project/],
   ["I've just started a little research project.", { working: true }, null],
+  ["I've created a project plan for you: first, the bees.", {}, null],
   ['I looked it up: it rains.', {}, /didn't run a search/],
   ['I looked it up: it rains.', { searching: { possible: true, done: true } }, null],
   ['I looked it up: it rains.', { searching: undefined }, null],
+  ['Tell her: "I looked it up."', {}, null],
   ['  ', {}, null],
 ])('%j with %j', (reply, situation, problem) => {
   const found = replyProblem(reply, { ...longAgo, ...situation });
@@ -70,15 +51,8 @@ test.each([
   ['when does the new film come out?', true],
   ['how much are trains to Porto', true],
   ['news?', false],
+  ['I have bad news, my cat died', false],
   ['tell me a story about a fox', false],
 ])('%j needs current information: %s', (text, needed) => {
   expect(needsCurrentInfo(text)).toBe(needed);
-});
-
-test.each([
-  ["The final hasn't been played yet.", true],
-  ['It has not yet come out.', true],
-  ['They won 2-1.', false],
-])('%j says it is yet to happen: %s', (reply, notYet) => {
-  expect(notYetHappened(reply)).toBe(notYet);
 });

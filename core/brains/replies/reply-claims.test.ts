@@ -1,6 +1,13 @@
 import { describe, expect, test } from 'vitest';
 import type { Activity, JsonObject } from '../../foundation/vocabulary/records.ts';
-import { claimsSent, guardSentClaims, MONEY_PATTERN, moneyKey, unbackedPromise } from './reply-claims.ts';
+import {
+  claimsAlarm,
+  claimsSent,
+  guardSentClaims,
+  MONEY_PATTERN,
+  moneyKey,
+  unbackedPromise,
+} from './reply-claims.ts';
 
 describe('promises of work', () => {
   test.each([
@@ -9,23 +16,33 @@ describe('promises of work', () => {
     ["It's late. I will quickly organise the photos", true],
     ["I'm researching flights to Lisbon.", true],
     ['Give me a sec', true],
+    ['Porto is lovely. Let me look that up for you! It might take a few minutes.', true],
+    ["Sure, I'll write you a poem about rain!", true],
     ["If you want, I'll book it.", false],
     ["I can't say when, I'll check.", false],
     ['Shall I book it? ', false],
     ['The weather is on its way.', false],
+    ["It'll take about 20 minutes.", false],
+    ["Sure, I'll write you a little one:\n\nRain on the roof,\na drum so soft.", false],
+    ["Let me check. It's 42.", false],
+    ["I'll look into it. What's your budget?", false],
+    ["I'll tell you a story. Once upon a time there was a fox.", false],
+    ['Write: "I\'ll get back to you tomorrow."', false],
     [`I'll check. ${'x'.repeat(410)}`, false],
     ['', false],
   ])('"%s": %s', (reply, promised) => {
-    expect(unbackedPromise(reply, { started: false, projects: [] })).toBe(promised);
+    expect(unbackedPromise(reply, { started: false, projects: [] }) !== null).toBe(promised);
   });
 
   test('are backed by a call that started work, or by a project about the same thing', () => {
     const reply = "I'm researching flights to Lisbon.";
     const flights = { title: 'Cheap flights', goal: 'Find a flight to Lisbon in May' };
     const photos = { title: 'Photos of Lisbon', goal: 'Find some' };
-    expect(unbackedPromise(reply, { started: true, projects: [] })).toBe(false);
-    expect(unbackedPromise(reply, { started: false, projects: [photos, flights] })).toBe(false);
-    expect(unbackedPromise(reply, { started: false, projects: [photos] })).toBe(true);
+    expect(unbackedPromise(reply, { started: true, projects: [] })).toBeNull();
+    expect(unbackedPromise(reply, { started: false, projects: [photos, flights] })).toBeNull();
+    expect(unbackedPromise(reply, { started: false, projects: [photos] })).not.toBeNull();
+    const vague = "I'm still working on it, I'll let you know when it's done!";
+    expect(unbackedPromise(vague, { started: false, projects: [photos] })).toBeNull();
   });
 });
 
@@ -39,6 +56,8 @@ describe('claims that something was sent', () => {
     ["I haven't sent the email yet.", false],
     ["Once I've sent the email you'll know.", false],
     ['You sent me an email.', false],
+    ['I sent you the recipe in my last message.', false],
+    ["Here's a draft:\n\nHi Anna,\n\nI've sent you the report by email.", false],
   ])('"%s": %s', (reply, claimed) => {
     expect(claimsSent(reply)).toBe(claimed);
   });
@@ -65,6 +84,21 @@ describe('claims that something was sent', () => {
     const guarded = guardSentClaims('Email sent.\n', activity(data), 'Nothing was sent.', since);
     expect(guarded).toBe(stands ? 'Email sent.\n' : 'Email sent.\n\nNothing was sent.');
   });
+});
+
+test.each([
+  ["I've set an alarm for 7:00 tomorrow.", true],
+  ['⏰ Alarm set for 7!', true],
+  ['Done! Your timer is set for 10 minutes.', true],
+  ["Okay, I'll wake you at 7.", true],
+  ["I'll remind you to call Ana.", true],
+  ["I'll remind you that it's late.", false],
+  ["I haven't set an alarm yet.", false],
+  ['I can set an alarm for you. What time?', false],
+  ["I'll remind you if you tell me when.", false],
+  ['Set the timer for 20 minutes, then drain them.', false],
+])('"%s" says that something will ring: %s', (reply, claimed) => {
+  expect(claimsAlarm(reply)).toBe(claimed);
 });
 
 test('one price has one key, however it is written', () => {

@@ -1,6 +1,6 @@
 import { whyNoAnswer } from '../../brains/chat/brain-trouble.ts';
 import type { RuntimeContext } from '../../brains/context.ts';
-import { runGroupTurn } from '../../brains/groups/group-turn.ts';
+import { type GroupTurnResult, runGroupTurn } from '../../brains/groups/group-turn.ts';
 import { rosterOf, type Seat, seatOf } from '../../brains/groups/roster.ts';
 import { followUps, type TurnHistoryEntry, turnCap } from '../../brains/groups/turn-plan.ts';
 import type { Logger } from '../../foundation/logger.ts';
@@ -11,6 +11,8 @@ import type { Group, JsonObject, Message } from '../../foundation/vocabulary/rec
 import type { Writing } from '../../foundation/writing.ts';
 import type { RuntimeState } from '../ground/state.ts';
 import { quoteOf } from '../talk/quotes.ts';
+
+const NOBODY_ANSWERED = 'Nobody had an answer to that. Say it in other words, or ask one of them by name.';
 
 export interface GroupRoundOptions {
   store: Store;
@@ -34,6 +36,8 @@ export class GroupRound {
   #turns: Record<string, TurnState>;
   readonly #history: TurnHistoryEntry[];
   #round: 1 | 2;
+  /** What came of each turn that left no words. */
+  readonly #wordless: GroupTurnResult[] = [];
 
   constructor(options: GroupRoundOptions, groupId: string, messages: Message[]) {
     const data = messages.at(-1)?.data ?? {};
@@ -50,6 +54,7 @@ export class GroupRound {
   async run(signal: AbortSignal): Promise<void> {
     try {
       for (let next = this.#next(signal); next; next = this.#next(signal)) await this.#giveTurn(next, signal);
+      this.#tellIfNobodyAnswered(signal);
     } catch (error) {
       if (!signal.aborted) this.#cantThink(error);
     }
@@ -94,7 +99,7 @@ export class GroupRound {
     }
 
     this.#save({ [vorlId]: 'typing' });
-    const hasSpoken = await this.#untilItLeaves(seat, signal, (signal) =>
+    const result = await this.#untilItLeaves(seat, signal, (signal) =>
       runGroupTurn(this.#needs.engines, {
         seat,
         messages,
@@ -106,7 +111,8 @@ export class GroupRound {
         say: (text, data) => this.#say(vorlId, question, text, data),
       }),
     );
-    if (hasSpoken) return;
+    if (result === 'said') return;
+    this.#wordless.push(result);
     this.#history.push({ by: vorlId, said: false, to: [] });
     this.#save({ [vorlId]: 'passed' });
   }
@@ -115,15 +121,15 @@ export class GroupRound {
   async #untilItLeaves(
     { group, vorl }: Seat,
     signal: AbortSignal,
-    turn: (signal: AbortSignal) => Promise<boolean>,
-  ): Promise<boolean> {
+    turn: (signal: AbortSignal) => Promise<GroupTurnResult>,
+  ): Promise<GroupTurnResult> {
     const key = `${group.id}:${vorl.id}`;
     const leaving = new AbortController();
     this.#state.groupTurns.set(key, leaving);
     try {
       return await turn(AbortSignal.any([signal, leaving.signal]));
     } catch (error) {
-      if (leaving.signal.aborted) return false;
+      if (leaving.signal.aborted) return 'quiet';
       throw error;
     } finally {
       this.#state.groupTurns.delete(key);
@@ -168,6 +174,15 @@ export class GroupRound {
     if (!latest) return;
     const progress = { turns: this.#turns, history: this.#history, round: this.#round };
     this.#writing.mergeMessageData(latest, progress);
+  }
+
+  /** Silence that every member chose is an answer too, but not to a question. */
+  #tellIfNobodyAnswered(signal: AbortSignal): void {
+    const isCutShort = signal.aborted || this.#state.pendingOwner.has(this.#groupId);
+    if (isCutShort || this.#wordless.length === 0 || this.#history.some(({ said }) => said)) return;
+    const wasAsked = this.#messages.some(({ text }) => text.includes('?'));
+    if (!wasAsked && !this.#wordless.includes('nothing')) return;
+    this.#writing.postMessage({ vorlId: this.#groupId, kind: 'notice', text: NOBODY_ANSWERED });
   }
 
   #cantThink(error: unknown): void {

@@ -121,6 +121,27 @@ test.each<[string, ScriptedReply]>([
   expect(group.brain.requests).toHaveLength(2);
 });
 
+test.each([
+  ["Pip: I'd go by train.", "I'd go by train."],
+  ["I'd go by train.\nMo: Me too!\nPip: See?", "I'd go by train.\nSee?"],
+  ['Mo: what do you think?', 'Mo: what do you think?'],
+  ["Here's the plan:\nPip: tickets\nMo: sandwiches", "Here's the plan:\nPip: tickets\nMo: sandwiches"],
+])('of %j a member says only its own lines', async (reply, said) => {
+  const group = groupOf(['Mo'], (name) =>
+    name === 'Pip' ? reply : { toolCalls: [{ name: 'pass', input: {} }] },
+  );
+  expect((await group.ask('@Pip, how do we get there?'))[0]).toBe(`Pip: ${said}`);
+});
+
+test.each([
+  ['', 'Hi all', true],
+  ['pass', 'Hi all', false],
+  ['(No reply needed.)', 'Where shall we go?', true],
+])('when all that anyone says is %j, the owner of %j is told: %s', async (reply, text, isTold) => {
+  const said = await groupOf(['Mo'], () => reply).ask(text);
+  expect(said).toEqual(isTold ? [expect.stringMatching(/^notice: Nobody had an answer/)] : []);
+});
+
 test.each<[string, ScriptedReply[]]>([
   ['as it passes', [{ text: 'Lisbon is lovely in May.', toolCalls: [{ name: 'pass', input: {} }] }]],
   [

@@ -1,4 +1,4 @@
-import { guardSentClaims, NOTHING_SENT_NOTE } from '../../brains/replies/reply-claims.ts';
+import { guardProjectClaims } from '../../brains/replies/reply-claims.ts';
 import type { HandedIn } from '../../files/documents/document-tools.ts';
 import { DOCUMENT_LIMITS, summaryFrom, titleFrom } from '../../files/documents/documents.ts';
 import { keepOpenedSources, pagesOpenedBy } from '../../files/documents/sources.ts';
@@ -38,7 +38,7 @@ export class Documents {
       taskId: task.id,
       title: titleFrom(work.title, task.title),
       summary: truncate(summary, DOCUMENT_LIMITS.summary),
-      body: guardSentClaims(body, store.listActivity({ taskId: task.id, limit: 1000 }), NOTHING_SENT_NOTE),
+      body: guardProjectClaims(body, store.listActivity({ taskId: task.id, limit: 1000 })),
       sources: keepOpenedSources(work.sources, pagesOpenedBy(store, task.id)),
       createdAt: earlier?.createdAt ?? now,
       updatedAt: now,

@@ -1,0 +1,78 @@
+// A small brain copies: the notes that Kelvo put beside the owner's words, its own name in front of what it says, and
+// what it was told to do in place of an answer. Kelvo knows its own frame, and takes it out.
+
+import { escapeRegExp } from '../../foundation/text/text.ts';
+import type { TranscriptEntry } from '../../foundation/vocabulary/records.ts';
+import { RUNTIME_NOTE_PREFIX } from '../../models/model.ts';
+import { ANSWER_THIS } from '../prompts/runtime-note.ts';
+
+export interface Speaker {
+  vorlName: string;
+  transcript: TranscriptEntry[];
+  /** Whether the owner waits for the answer; else it may be silence. */
+  toOwner: boolean;
+}
+
+/** What the vorl says in a reply; "" when it says nothing. */
+export function ownWords(reply: string, { vorlName, transcript, toOwner }: Speaker): string {
+  const words = withoutOwnName(withoutFrame(reply, transcript), vorlName);
+  return saysNothing(words, toOwner) ? '' : words;
+}
+
+/** A shorter line may stand in a note by chance. */
+const SHORTEST_LINE = 12;
+
+const FRAME = new RegExp(
+  [
+    `${escapeRegExp(ANSWER_THIS)}(?:\\s*"[^"\\n]*")*`,
+    escapeRegExp(RUNTIME_NOTE_PREFIX),
+    '^Kelvo runtime note:',
+    '^Now: .* · channel: .*$',
+    ' ?\\[note_\\w+\\]',
+  ].join('|'),
+  'gim',
+);
+
+/** The reply without what it repeats of the notes that came last. */
+function withoutFrame(reply: string, transcript: TranscriptEntry[]): string {
+  const told = new Set(
+    transcript
+      .slice(-4)
+      .flatMap((entry) => (entry.role === 'note' ? entry.text.split('\n') : []))
+      .map((line) => line.trim())
+      // What stands in a list is knowledge, and may be told.
+      .filter((line) => line.length >= SHORTEST_LINE && !line.startsWith('- ')),
+  );
+  const lines = reply.replace(FRAME, '').split('\n');
+  const text = lines.filter((line) => !told.has(line.trim())).join('\n');
+  return text === reply ? reply : text.trim();
+}
+
+/** "Pip: Thanks, Pip!" is "Thanks!" when Pip says it. */
+function withoutOwnName(reply: string, vorlName: string): string {
+  const first = vorlName.trim().split(/\s+/)[0] ?? '';
+  const name = [vorlName.trim(), first]
+    .filter((each) => each.length > 1)
+    .map(escapeRegExp)
+    .join('|');
+  if (!name) return reply;
+  const label = new RegExp(`^\\s*(?:\\*\\*)?(?:${name}|assistant)(?:\\*\\*)?:(?:\\*\\*)?\\s+`, 'i');
+  const greeting = new RegExp(
+    `^((?:hi|hey|hello|thanks|thank you|bye)),?\\s+(?:${name})(?=\\s*(?:[.,!?]|$))`,
+    'i',
+  );
+  return reply.replace(label, '').replace(greeting, '$1');
+}
+
+const SILENCE =
+  '(?:no (?:reply|response|answer|message|comment)(?: (?:is )?(?:needed|required|necessary))?|empty(?: (?:reply|response|message))?|' +
+  "nothing(?: (?:more |else )?to (?:add|say|report))?|silen(?:ce|t)|(?:stays?|staying|remains?) (?:quiet|silent)|says nothing|i(?:['’]ll| will)? pass|pass(?:es|ed|ing)?)";
+
+const IN_BRACKETS = new RegExp(`^[([{*_]+\\s*${SILENCE}[^\\n()\\[\\]]{0,60}[)\\]}*_]+[.!]?$`, 'i');
+const IN_WORDS = new RegExp(`^${SILENCE}(?:\\(\\))?[.!]?$`, 'i');
+
+/** "(No reply needed.)": the brain describes its silence. In plain words it may also be an answer to the owner. */
+export function saysNothing(reply: string, toOwner = false): boolean {
+  const text = reply.trim();
+  return IN_BRACKETS.test(text) || (!toOwner && IN_WORDS.test(text));
+}
