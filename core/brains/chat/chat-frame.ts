@@ -23,6 +23,8 @@ const CHAT_TOOL_TEXTS: Record<string, string> = {
   react: 'React to their latest message with an emoji, now and then.',
   end_call: "Hang up the voice call once it's over. Say your goodbye in the same reply.",
   answer_question: 'Pass their answer to a question a project asked.',
+  set_alarm:
+    'Wake them, remind them or time something: it rings by itself at that time. Give the time as they said it.',
   search_web: "Search the web for anything current or that you don't know.",
   find_products:
     'Find products to buy online, new or second-hand, and show them as cards. Give a short search.',
@@ -56,18 +58,35 @@ const SHORT_DROPPED_FIELDS: Record<string, string[]> = {
   find_images: ['count'],
 };
 
+/** Inputs that a small brain gets right only when they are simpler. */
+const SHORT_INPUTS: Record<string, JsonObject> = {
+  set_alarm: {
+    type: 'object',
+    properties: { label: { type: 'string' }, time: { type: 'string' } },
+    required: ['label', 'time'],
+  },
+};
+
 /** The chat's system prompt and tools as they should be now. */
 export async function conversationFrame(context: RuntimeContext, vorl: Vorl): Promise<Frame> {
   const { store, registry, family } = context;
   const { short } = context.shortMode;
   const all = ToolRegistry.specs(await registry.forVorl(vorl.id, 'conversation', 'active'));
-  const tools = short ? all.filter(({ name }) => Object.hasOwn(CHAT_TOOL_TEXTS, name)).map(slimTool) : all;
+  const tools = short ? toolsInShort(context, vorl, all) : all;
   const careful = family.safetyNote(short);
   return { system: conversationPrompt(vorl, store.getOwner(vorl.ownerId), { short, careful, tools }), tools };
 }
 
+/** A small brain calls whatever it is offered, so a question can only be answered while one is open. */
+function toolsInShort({ store }: RuntimeContext, { id }: Vorl, tools: ToolSpec[]): ToolSpec[] {
+  const isAsked = store.findMessages(id, { kind: 'question', status: 'open' }).length > 0;
+  return tools
+    .filter(({ name }) => Object.hasOwn(CHAT_TOOL_TEXTS, name) && (isAsked || name !== 'answer_question'))
+    .map(slimTool);
+}
+
 export function slimTool({ name, description, inputSchema }: ToolSpec): ToolSpec {
-  const schema = withoutDescriptions(inputSchema);
+  const schema = SHORT_INPUTS[name] ?? withoutDescriptions(inputSchema);
   const dropped = SHORT_DROPPED_FIELDS[name] ?? [];
   const fields = Object.entries(schema.properties ?? {}).filter(([field]) => !dropped.includes(field));
   return {

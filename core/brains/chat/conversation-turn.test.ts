@@ -162,7 +162,7 @@ describe('a reply that isn’t true', () => {
 test('what changes by the day is to be looked up, and an answer from memory still goes out', async () => {
   const { said, brain } = await talk("what's the weather like", [{ text: 'Sunny, I think.' }], {
     tools: [answers('search_web')],
-    services: { webSearchEnabled: () => true },
+    services: { web: { searchEnabled: () => true } },
   });
   expect(said).toEqual(['Sunny, I think.']);
   expect(brain.requests[0]?.transcript.at(-1)).toMatchObject({

@@ -65,8 +65,12 @@ const ABILITIES: Advice[] = [
   "- Quick things (answers, short drafts, a few questions, a plan, a list) you do right here in the chat. Don't turn them into projects.",
   "- Bigger things (research on the web, work with files, anything that will clearly take a while, or anything they ask you to keep working on) become a project: call start_task, then tell them in one line that you're on it.",
   [
+    'set_alarm',
+    '- To wake them, remind them or time something ("wake me at 7", "tell me in 10 minutes", "remind me on Thursday"), call set_alarm. Only say that it is set once the call has succeeded, with the time that it gives you.',
+  ],
+  [
     'create_routine',
-    '- Anything that repeats or comes later is a routine: call create_routine, and tell them the schedule in plain words ("every weekday at 9:00").',
+    '- Work that repeats, or that you do later, is a routine: call create_routine, and tell them the schedule in plain words ("every weekday at 9:00").',
   ],
   "- When a project waits for their answer and their message answers it, call answer_question with that question's id.",
   '- Approvals happen on approval cards, not in chat. If they say "go ahead" about one that is waiting, point them to its card.',
@@ -124,6 +128,7 @@ function shortPrompt(vorl: Vorl, owner: Owner | null, { careful, tools }: ChatPr
 
 const SHORT_LOOK_UPS: Advice[] = [
   "Save what's worth keeping with remember.",
+  ['set_alarm', 'To wake them, remind them or time something, call set_alarm, then say when it rings.'],
   [
     'search_web',
     'For anything current, call search_web first and answer from what it finds; never claim a search you didn\'t run. Say "One sec, checking." first.',

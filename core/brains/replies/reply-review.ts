@@ -60,7 +60,7 @@ export function startOfTurn(
   const { store } = context;
   const projects = openTasksOf(context, vorl.id);
   const routines = store.listRoutines(vorl.id).filter(({ status }) => status === 'active');
-  const mail = context.mailWaits(vorl.id, 'UTC');
+  const mail = context.mailUpkeep.waitsNote(vorl.id, 'UTC');
   return {
     vorl,
     asked: messages.map(({ text }) => text).join(' '),

@@ -1,14 +1,20 @@
 // How a vorl keeps its owner's routines and alarms.
 
 import { z } from 'zod';
+import { isRecord } from '../../foundation/text/json.ts';
+import { formatLocalTime } from '../../foundation/text/local-time.ts';
 import { truncate } from '../../foundation/text/text.ts';
 import { ALARM } from '../../foundation/vocabulary/alarm.ts';
 import type { Routine, Schedule } from '../../foundation/vocabulary/records.ts';
-import { failed, type ToolContext } from '../../tools/tool.ts';
+import { failed, type ToolContext, toJsonSchema } from '../../tools/tool.ts';
 import { timezoneOrUtc } from '../people/owners.ts';
-import { validateSchedule } from '../standing/schedules.ts';
+import { momentOf, validateSchedule } from '../standing/schedules.ts';
+import { spokenSchedule } from '../standing/spoken-times.ts';
 import type { RuntimeServices } from './runtime-services.ts';
 import { defineBuiltInTool } from './runtime-services.ts';
+
+const NO_TIME =
+  'Say when, with schedule: {"kind": "once", "at": "2026-10-01T07:00:00-05:00"}. If they named no time, ask for it.';
 
 const NO_MORE_ROUTINES =
   "A routine's run can't make routines or repeating alarms. If one would help, say so in your result.";
@@ -47,9 +53,13 @@ export const createRoutine = defineBuiltInTool({
     if (comesFromRoutine(context)) return failed(NO_MORE_ROUTINES);
     const made = plan(context, schedule, work);
     if ('problem' in made) return failed(`Invalid schedule: ${made.problem}`);
-    const { id, nextRunAt, timezone } = made;
-    return { content: `Routine ${id} scheduled; next run ${nextRunAt ?? 'never'} (${timezone}).` };
+    return { content: `Routine ${made.id} scheduled; next run ${nextRunOf(made, context)}.` };
   },
+});
+
+const alarmInput = z.object({
+  label: z.string().min(1).max(120).describe("What it's for, as it should read when it goes off"),
+  schedule: toolScheduleSchema,
 });
 
 export const setAlarm = defineBuiltInTool({
@@ -58,24 +68,49 @@ export const setAlarm = defineBuiltInTool({
     'Set an alarm or timer: at its time they get a message, a sound and a notification, without you having to think. ' +
     'For "wake me at 7", "tell me in 10 minutes", "every weekday at 8:30". For something you must do or work out at ' +
     'that time, use create_routine instead. Confirm the time back in plain words.',
-  input: z.object({
-    label: z.string().min(1).max(120).describe("What it's for, as it should read when it goes off"),
-    schedule: toolScheduleSchema,
-  }),
+  // A small brain writes the time in any way, and wherever it likes.
+  input: z.looseObject({ label: z.string().trim().max(1000).default('') }),
+  inputJsonSchema: toJsonSchema(alarmInput),
   app: 'routines',
   effect: 'owner',
   sessions: ['conversation', 'task'],
   activeOnly: true,
-  summarize: ({ label, schedule }) => `Alarm "${label}" (${timesOf(schedule)})`,
-  async run({ label, schedule }, context) {
+  summarize: ({ label, ...time }) => `Alarm "${truncate(label, 120)}" (${whenSaid(time) ?? 'no time'})`,
+  async run({ label, ...time }, context) {
+    const schedule = scheduleOf(time, context);
+    if (!schedule) return failed(NO_TIME);
     if (schedule.kind === 'cron' && comesFromRoutine(context)) return failed(NO_MORE_ROUTINES);
-    const text = label.trim();
+    const text = truncate(label || context.ownerMessage?.text.trim() || 'Time!', 120);
     const made = plan(context, schedule, { title: `⏰ ${truncate(text, 70)}`, instructions: ALARM + text });
     if ('problem' in made) return failed(`Invalid time: ${made.problem}`);
-    const { id, nextRunAt, timezone } = made;
-    return { content: `Alarm ${id} set; it goes off ${nextRunAt ?? 'never'} (${timezone}).` };
+    return { content: `Alarm ${made.id} set; it goes off ${nextRunOf(made, context)}.` };
   },
 });
+
+/** As the brain was told to write it; else as the owner said it, or as the brain puts it in words. */
+function scheduleOf(
+  time: Record<string, unknown>,
+  { services, vorl, ownerMessage }: ToolContext<RuntimeServices>,
+): Schedule | null {
+  const { success, data } = toolScheduleSchema.safeParse(time.schedule);
+  const timezone = timezoneOrUtc(services.store.getOwner(vorl.ownerId)?.timezone);
+  const said = whenSaid(time) ?? '';
+  if (success && (data.kind === 'cron' || momentOf(data.at, timezone))) return data;
+  if (momentOf(said, timezone)) return { kind: 'once', at: said };
+
+  const now = services.clock.now();
+  const inWords = [ownerMessage?.text ?? '', said, `at ${said}`];
+  return (
+    inWords.map((words) => spokenSchedule(words, timezone, now)).find(Boolean) ?? (success ? data : null)
+  );
+}
+
+/** The first text that isn't the kind of a schedule, however deep it stands. */
+function whenSaid(time: unknown): string | null {
+  if (typeof time === 'string') return time === 'once' || time === 'cron' ? null : time.trim() || null;
+  if (!isRecord(time)) return null;
+  return Object.values(time).map(whenSaid).find(Boolean) ?? null;
+}
 
 export const listRoutines = defineBuiltInTool({
   name: 'list_routines',
@@ -84,9 +119,10 @@ export const listRoutines = defineBuiltInTool({
   app: 'routines',
   effect: 'read',
   sessions: ['conversation', 'task'],
-  async run(_, { services, vorl }) {
-    const routines = services.store.listRoutines(vorl.id);
-    return { content: routines.map(routineLine).join('\n') || 'No routines.' };
+  async run(_, context) {
+    const routines = context.services.store.listRoutines(context.vorl.id);
+    const lines = routines.map((routine) => routineLine(routine, nextRunOf(routine, context)));
+    return { content: lines.join('\n') || 'No routines.' };
   },
 });
 
@@ -117,14 +153,30 @@ function plan(
   work: { title: string; instructions: string; notify?: boolean },
 ): Routine | { problem: string } {
   const timezone = timezoneOrUtc(services.store.getOwner(vorl.ownerId)?.timezone);
+  const now = services.clock.now();
   const problem = validateSchedule(schedule, timezone);
   if (problem) return { problem };
+  if (schedule.kind === 'once' && (momentOf(schedule.at, timezone) ?? now) < now) {
+    return {
+      problem: `that has passed, it's ${localTime(now, { services, vorl })} now. Give a time to come.`,
+    };
+  }
   const ownerRequest = ownerMessage?.text || task?.ownerRequest || null;
   return services.routines.create({ vorlId: vorl.id, ...work, schedule, timezone, ownerRequest });
 }
 
-function routineLine({ id, status, title, schedule, nextRunAt }: Routine): string {
-  return `${id} · ${status} · "${title}" · ${timesOf(schedule)} · next ${nextRunAt ?? '—'}`;
+function routineLine({ id, status, title, schedule }: Routine, next: string): string {
+  return `${id} · ${status} · "${title}" · ${timesOf(schedule)} · next ${next}`;
+}
+
+/** On the owner's clocks, as they would read it. */
+function nextRunOf({ nextRunAt }: Routine, context: Pick<ToolContext<RuntimeServices>, 'services' | 'vorl'>) {
+  return nextRunAt ? localTime(new Date(nextRunAt), context) : 'never';
+}
+
+function localTime(time: Date, { services, vorl }: Pick<ToolContext<RuntimeServices>, 'services' | 'vorl'>) {
+  const owner = services.store.getOwner(vorl.ownerId);
+  return formatLocalTime(time, timezoneOrUtc(owner?.timezone), owner?.locale);
 }
 
 function timesOf(schedule: Schedule): string {

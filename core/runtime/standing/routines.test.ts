@@ -209,7 +209,8 @@ describe('a vorl', () => {
     const answer = await says('Wake me at 7', 'set_alarm', { label, schedule: once('2026-09-30T07:00:00') });
     const [routine] = kelvo.store.listRoutines(kelvo.vorl.id);
     const id = routine?.id;
-    expect(answer).toBe(`Alarm ${id} set; it goes off 2026-09-30T06:00:00.000Z (Europe/Lisbon).`);
+    expect(answer).toBe(`Alarm ${id} set; it goes off Wednesday, 30 September 2026 at 07:00 WEST.`);
+    expect(routine?.nextRunAt).toBe('2026-09-30T06:00:00.000Z');
     expect(routine).toMatchObject({ instructions: `[alarm] ${label.trim()}`, ownerRequest: 'Wake me at 7' });
     expect(routine?.title).toBe(`⏰ ${label.trim().slice(0, 69)}…`);
 
@@ -226,6 +227,42 @@ describe('a vorl', () => {
     ['set_alarm', { label: 'Tea' }, 'Invalid time: Invalid date: soon'],
   ])('is told by %s when a time makes no sense', async (name, input, answer) => {
     expect(await says('Soon!', name, { ...input, schedule: once('soon') })).toBe(answer);
+  });
+
+  test('is refused a time that has passed, with the time that it is', async () => {
+    const answer = await says('Yesterday at 7', 'set_alarm', {
+      label: 'Up',
+      schedule: once('2026-09-28T07:00'),
+    });
+    expect(answer).toMatch(/^Invalid time: that has passed, it's Tuesday, 29 September 2026 at /);
+    expect(kelvo.store.listRoutines(kelvo.vorl.id)).toEqual([]);
+  });
+
+  test.each([
+    ['Wake me at 7', { label: 'Up', time: '07:00' }],
+    ['Wake me at 7', { schedule: { label: 'Monday at 9:41 PM' } }],
+    ['Yes, at that time', { label: 'Up', schedule: 'tomorrow 7 am' }],
+    ['Wake me at 7', {}],
+  ])('that is asked %j and calls with %j sets the alarm that was meant', async (text, input) => {
+    await says(text, 'set_alarm', input);
+    expect(kelvo.store.listRoutines(kelvo.vorl.id)).toMatchObject([
+      { nextRunAt: '2026-09-30T06:00:00.000Z' },
+    ]);
+  });
+
+  test('sets one alarm for the same call made twice, and isn’t believed without any', async () => {
+    const call = { name: 'set_alarm', input: { label: 'Tea', time: 'in 10 minutes' } };
+    kelvo.brain.push({ toolCalls: [call, call] }, { toolCalls: [call] }, { text: 'Your timer is set!' });
+    kelvo.send('Time my tea, 10 minutes');
+    await kelvo.runtime.lifecycle.idle();
+    expect(kelvo.store.listRoutines(kelvo.vorl.id)).toHaveLength(1);
+    expect(kelvo.chat().at(-1)?.text).toBe('Your timer is set!');
+
+    const claim = { text: "I've set an alarm for 7." };
+    kelvo.brain.push(claim, claim);
+    kelvo.send('And wake me at 7');
+    await kelvo.runtime.lifecycle.idle();
+    expect(kelvo.chat().at(-1)?.text).toMatch(/^I've set an alarm for 7\.\n\nNo alarm is set yet\./);
   });
 
   test('plans nothing that acts while it only researches, nor where nothing would run it', async () => {

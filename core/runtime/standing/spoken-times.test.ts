@@ -1,0 +1,24 @@
+import { expect, test } from 'vitest';
+import { spokenSchedule } from './spoken-times.ts';
+
+/** Tuesday, 11:00 in Lisbon. */
+const now = new Date('2026-09-29T10:00:00Z');
+
+test.each([
+  ['Wake me at 7', '2026-09-30T06:00:00.000Z'],
+  ['07:00', '2026-09-30T06:00:00.000Z'],
+  ['tell me in 10 minutes', '2026-09-29T10:10:00.000Z'],
+  ['in half an hour', '2026-09-29T10:30:00.000Z'],
+  ['Remind me to call the dentist on Thursday at half past three.', '2026-10-01T14:30:00.000Z'],
+  ['tonight at eight', '2026-09-29T19:00:00.000Z'],
+  ['tomorrow 8:15 pm', '2026-09-30T19:15:00.000Z'],
+  ['tomorrow at noon', '2026-09-30T11:00:00.000Z'],
+  ['every weekday at 8:30', '30 8 * * 1-5'],
+  ['each Sunday at 10 am', '0 10 * * 0'],
+  ['soon', null],
+  ['at 7, and the meeting is at 9', null],
+  ['2 litres of milk', null],
+])('%s is %s', (words, when) => {
+  const schedule = spokenSchedule(words, 'Europe/Lisbon', now);
+  expect(schedule && (schedule.kind === 'once' ? schedule.at : schedule.expr)).toBe(when);
+});

@@ -1,0 +1,87 @@
+// Times as people say them. A small brain hands them on as it heard them, and doesn't reckon with dates and zones.
+
+import { DAY_MS, HOUR_MS, MINUTE_MS } from '../../foundation/clock.ts';
+import { localDay } from '../../foundation/text/local-time.ts';
+import type { Schedule } from '../../foundation/vocabulary/records.ts';
+import { momentOf } from './schedules.ts';
+
+const UNITS: Record<string, number> = { s: 1000, m: MINUTE_MS, h: HOUR_MS, d: DAY_MS };
+
+const FROM_NOW = /\b(?:(\d+)|in (an?|half an))[ -]?(seconds?|secs?|minutes?|mins?|hours?|days?|m|h)\b/gi;
+
+const CLOCK =
+  /\b(?:at |for |by )?(?<hour>\d{1,2})(?:[:.h](?<minute>\d\d))? ?(?<half>[ap])\.?m\b|\b(?<hour2>\d{1,2})[:.h](?<minute2>\d\d)\b|\b(?:at|for|by) (?<hour3>\d{1,2})\b(?![/.:-])/gi;
+
+const LATER_HALF = /\b(?:tonight|evening|afternoon)\b/i;
+
+/** Nobody means the small hours, unless they say so. */
+const SMALL_HOURS = { last: 5, said: /\b(?:wake|morning|early|get up|night)\b/i };
+
+const NUMBERS = 'zero one two three four five six seven eight nine ten eleven twelve'.split(' ');
+
+/** As cron counts them, from Sunday. */
+const WEEKDAYS = ['sun', 'mon', 'tue', 'wed', 'thu', 'fri', 'sat'];
+const WEEKDAY = /\b(sun|mon|tue|wed|thu|fri|sat)(?:days?|s?day|nesday|rsday|urday)\b/i;
+const REPEATS = /\b(?:every|each|daily|weekdays|weekends)\b/i;
+
+/** When "tomorrow at 7", "in 10 minutes" or "every weekday at 8:30" is; null unless just one time is named. */
+export function spokenSchedule(said: string, timeZone: string, now: Date): Schedule | null {
+  const words = inDigits(said);
+  const spans = [...words.matchAll(FROM_NOW)];
+  const clocks = [...words.matchAll(CLOCK)];
+  if (spans.length + clocks.length !== 1) return null;
+  const clock = clocks[0]?.groups;
+  if (!clock) {
+    const [, amount, one, unit = ''] = spans[0] ?? [];
+    const count = amount ? Number(amount) : one?.startsWith('half') ? 0.5 : 1;
+    const span = count * (UNITS[unit.charAt(0).toLowerCase()] ?? MINUTE_MS);
+    return { kind: 'once', at: new Date(now.getTime() + span).toISOString() };
+  }
+
+  const hour = hourOf(clock, words);
+  const minute = clock.minute ?? clock.minute2 ?? '00';
+  const weekday = WEEKDAYS.indexOf(WEEKDAY.exec(words)?.[1]?.toLowerCase() ?? '');
+  if (REPEATS.test(words)) {
+    const days = /weekend/i.test(words)
+      ? '0,6'
+      : /weekday/i.test(words)
+        ? '1-5'
+        : weekday < 0
+          ? '*'
+          : weekday;
+    return { kind: 'cron', expr: `${Number(minute)} ${hour} * * ${days}` };
+  }
+
+  const time = `${String(hour).padStart(2, '0')}:${minute}`;
+  for (let days = /\btomorrow\b/i.test(words) ? 1 : 0; days <= 7; days++) {
+    const day = localDay(new Date(now.getTime() + days * DAY_MS), timeZone);
+    const moment = momentOf(`${day}T${time}`, timeZone);
+    if (!moment) return null;
+    const fits = weekday < 0 || new Date(day).getUTCDay() === weekday;
+    if (fits && moment > now) return { kind: 'once', at: moment.toISOString() };
+  }
+  return null;
+}
+
+function hourOf(clock: Record<string, string | undefined>, words: string): number {
+  const written = clock.hour ?? clock.hour2 ?? clock.hour3 ?? '';
+  const hour = Number(written);
+  if (clock.half) return (hour % 12) + (clock.half.toLowerCase() === 'p' ? 12 : 0);
+  const isSmall = hour > 0 && hour <= SMALL_HOURS.last && !written.startsWith('0');
+  const isLater = hour < 12 && (LATER_HALF.test(words) || (isSmall && !SMALL_HOURS.said.test(words)));
+  return isLater ? hour + 12 : hour;
+}
+
+/** "half past three" is "3:30". */
+function inDigits(words: string): string {
+  return words
+    .replace(/\b[a-z]{3,6}\b/gi, (word) => {
+      const number = NUMBERS.indexOf(word.toLowerCase());
+      return number < 0 ? word : String(number);
+    })
+    .replace(/\bhalf past (\d{1,2})\b/gi, '$1:30')
+    .replace(/\bquarter past (\d{1,2})\b/gi, '$1:15')
+    .replace(/\bquarter to (\d{1,2})\b/gi, (_, hour) => `${(Number(hour) + 11) % 12 || 12}:45`)
+    .replace(/\b(?:noon|midday)\b/gi, '12:00')
+    .replace(/\bmidnight\b/gi, '00:00');
+}
