@@ -1,5 +1,5 @@
 import { errorMessage } from '../../foundation/text/text.ts';
-import type { Message, TranscriptEntry, Vorl } from '../../foundation/vocabulary/records.ts';
+import type { Message, MessageKind, TranscriptEntry, Vorl } from '../../foundation/vocabulary/records.ts';
 import type { TurnRequest, TurnResult } from '../../models/model.ts';
 import { type DoneCalls, runToolCalls } from '../../tools/run-calls.ts';
 import type { RuntimeContext } from '../context.ts';
@@ -21,6 +21,7 @@ import {
 } from '../replies/reply-review.ts';
 import { openConversation } from '../sessions/compaction.ts';
 import { type Session, toolResultsOf } from '../sessions/session.ts';
+import { markOwnRead } from '../sessions/unread.ts';
 import { checkingPhrase } from '../tone/tones.ts';
 import { emojiCap, type WritingStyle } from '../tone/writing-style.ts';
 import { whyNoAnswer } from './brain-trouble.ts';
@@ -32,6 +33,8 @@ import { TurnVoice } from './turn-voice.ts';
 
 /** After these there is nothing more to say. */
 const QUIET_TOOLS = new Set(['react', 'remember', 'forget', 'end_call']);
+
+const SHOWN_BY_TOOLS: ReadonlySet<MessageKind> = new Set(['cards', 'connect', 'file', 'mail', 'relay']);
 
 const CUT_OFF = 'My reply got cut off before I could say anything. Could you ask me again?';
 const TANGLED = 'I got a bit tangled up there — could you say that again?';
@@ -67,8 +70,7 @@ export async function runConversationTurn(
   const vorl = context.store.getVorl(vorlId);
   if (!vorl || (messages.length === 0 && !note)) return null;
 
-  const coming = messages.reduce((size, message) => size + ownerLine(message).length, 0);
-  const session = await openConversation(context, vorl, coming);
+  const session = await openConversation(context, vorl, messages);
   const voice = new TurnVoice(context, vorl, messages.at(-1)?.channel ?? channel);
   const turn = new ConversationTurn(context, { vorl, messages, signal, session, voice, answered });
   turn.listen(note);
@@ -158,7 +160,10 @@ class ConversationTurn {
       if (reply.stopReason !== 'tool_use' || reply.toolCalls.length === 0) return this.#finish(reply);
       this.#session.append(reply.message);
       this.#speakMeanwhile(reply, round);
-      if (await this.#runTools(reply)) return null;
+      if (await this.#runTools(reply)) {
+        this.#markOwnRead();
+        return null;
+      }
     }
     return this.#voice.notice(TANGLED);
   }
@@ -217,9 +222,18 @@ class ConversationTurn {
     return this.#context.store.transaction(() => {
       this.#session.appendLastReply(reply);
       const said = this.#sayLast(reply);
+      this.#markOwnRead();
       this.#answered();
       return said;
     });
+  }
+
+  /** What tools put into the chat is told by their results. */
+  #markOwnRead(): void {
+    const isShown = ({ role, kind, taskId }: Message) =>
+      role === 'vorl' && !taskId && SHOWN_BY_TOOLS.has(kind);
+    const isOwn = (message: Message) => this.#voice.hasSaid(message) || isShown(message);
+    markOwnRead(this.#context, this.#session, this.#vorl.id, isOwn);
   }
 
   #sayLast(reply: TurnResult): Message | null {

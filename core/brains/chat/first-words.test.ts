@@ -2,7 +2,7 @@ import { expect, test } from 'vitest';
 import { testRuntime } from '../../../tests/fixtures/test-runtime.ts';
 import { ScriptedProvider, type ScriptedReply } from '../../models/scripted-provider.ts';
 import { openConversation } from '../sessions/compaction.ts';
-import { checkInAfterAway, seedGreeting } from './first-words.ts';
+import { checkInAfterAway } from './first-words.ts';
 
 const never = new AbortController().signal;
 
@@ -40,8 +40,11 @@ test.each<[string, ScriptedReply]>([
 });
 
 test('the brain knows how it greeted its owner', async () => {
-  const { context, vorl } = testRuntime();
-  for (const greeting of ['Hi Sam!', 'Hi again!']) await seedGreeting(context, vorl.id, greeting);
+  const { runtime, context, vorl, chat } = testRuntime();
+  for (let n = 0; n < 2; n++) {
+    runtime.conversations.introduce(vorl.id);
+    await openConversation(context, vorl);
+  }
   const { transcript } = await openConversation(context, vorl);
-  expect(transcript).toMatchObject([{ role: 'note' }, { role: 'assistant', text: 'Hi Sam!' }]);
+  expect(transcript).toMatchObject([{ role: 'note' }, { role: 'assistant', text: chat()[0]?.text }]);
 });

@@ -47,15 +47,3 @@ export async function checkInAfterAway(
     });
   });
 }
-
-/** Tells the brain that it opened the chat with the greeting. */
-export async function seedGreeting(context: RuntimeContext, vorlId: string, greeting: string): Promise<void> {
-  const vorl = context.store.getVorl(vorlId);
-  if (!vorl) return;
-  const session = await openConversation(context, vorl);
-  if (session.transcript.length > 0) return;
-  session.append(
-    { role: 'note', text: 'This chat has only just begun. You opened it with the message below.' },
-    { role: 'assistant', text: greeting, toolCalls: [] },
-  );
-}

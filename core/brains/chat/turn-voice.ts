@@ -11,7 +11,7 @@ export class TurnVoice {
   readonly call: Message | null;
   readonly #context: RuntimeContext;
   readonly #vorl: Vorl;
-  #hasSpoken = false;
+  readonly #said = new Set<string>();
 
   constructor(context: RuntimeContext, vorl: Vorl, channel: string) {
     this.channel = channel;
@@ -21,13 +21,20 @@ export class TurnVoice {
   }
 
   get hasSpoken(): boolean {
-    return this.#hasSpoken;
+    return this.#said.size > 0;
+  }
+
+  /** Whether the message is one of this turn. */
+  hasSaid({ id }: Message): boolean {
+    return this.#said.has(id);
   }
 
   say(text: string, { reasoning }: TurnResult): Message {
-    this.#hasSpoken = true;
     const data = reasoning?.text ? { thought: reasoning } : {};
-    return this.#context.writing.postMessage({ vorlId: this.#vorl.id, text, channel: this.channel, data });
+    const { id: vorlId } = this.#vorl;
+    const said = this.#context.writing.postMessage({ vorlId, text, channel: this.channel, data });
+    this.#said.add(said.id);
+    return said;
   }
 
   /** Says something about the vorl's state that is not part of the conversation. */

@@ -16,6 +16,7 @@ import {
   firstNameOf,
   howYouSound,
   instructionLines,
+  LANGUAGE,
   mannerWith,
   offers,
   sections,
@@ -76,7 +77,7 @@ function groupPrompt(seat: Seat, owner: Owner | null, { short, careful, tools }:
       [
         'How you sound',
         `- ${sound} ${emoji}`,
-        `- Write like a person: short messages, plain words${contractions(vorl)}, usually one to three sentences. Never open with "Certainly", never say "as an AI", don't repeat yourself.`,
+        `- Write like a person: short messages, plain words${contractions(vorl)}, usually one to three sentences. Never open with "Certainly", never say "as an AI", don't repeat yourself. ${LANGUAGE}`,
       ],
       soundExamples(vorl, 2),
       inThisGroup(seat, firstName),

@@ -14,6 +14,7 @@ import {
   whatSoundsWrong,
 } from '../replies/reply-review.ts';
 import { type Session, toolResultsOf } from '../sessions/session.ts';
+import { markOwnRead } from '../sessions/unread.ts';
 import { emojiCap } from '../tone/writing-style.ts';
 import { noteForTurn } from './group-note.ts';
 import { groupFrame, type SpokenTo } from './group-prompt.ts';
@@ -123,6 +124,8 @@ class GroupTurn {
     const hasSpoken = this.#say(text, reply);
     if (text && !hasSpoken) return 'quiet';
     if (toolCalls.length > 0 || message.text.trim()) this.#session.appendLastReply(reply);
+    const { group, vorl } = this.#options.seat;
+    markOwnRead(this.#context, this.#session, group.id, ({ authorId }) => authorId === vorl.id);
     if (hasSpoken) return 'said';
     return this.#isQuiet || stopReason === 'refusal' ? 'quiet' : 'nothing';
   }

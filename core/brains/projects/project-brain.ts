@@ -10,6 +10,9 @@ import { ProjectFailed } from './project-end.ts';
 import type { ProjectPace } from './project-pace.ts';
 import { taskBrief, taskFrame } from './project-session.ts';
 
+/** So long the owner has to be silent before a step that they cut off twice is begun once more. */
+const CALM_MS = 20_000;
+
 export interface ProjectBrainOptions {
   task: Task;
   vorl: Vorl;
@@ -25,6 +28,8 @@ export class ProjectBrain {
   readonly #options: ProjectBrainOptions;
   readonly #job: ModelJob;
   #retries = 0;
+  /** How many steps in a row the owner's messages cut off. */
+  #cutOff = 0;
 
   constructor(context: RuntimeContext, session: Session, options: ProjectBrainOptions) {
     this.#context = context;
@@ -41,7 +46,7 @@ export class ProjectBrain {
     const jobs: ModelJob[] = isTooLong ? ['summarize', this.#job] : [this.#job];
     const stops = [signal];
     if (jobs.some((job) => sharesChatBrain(this.#context, job, vorl))) {
-      await state.quiet(signal);
+      await this.#untilCalm();
       pace.skip();
       stops.push(state.interruptions());
     }
@@ -51,10 +56,30 @@ export class ProjectBrain {
       if (isTooLong) await this.#compact(stop);
       const reply = await this.#ask(stop);
       this.#retries = 0;
+      this.#cutOff = 0;
       return reply;
     } catch (error) {
       if (!stop.aborted) await this.#pauseAfter(error);
+      else {
+        // What the owner's message cut off is lost, so it isn't held against the project.
+        pace.skip();
+        this.#cutOff += 1;
+      }
       return null;
+    }
+  }
+
+  /** In a lively chat each step would be lost, and the chat be slower for it: a local server reads all anew each time. */
+  async #untilCalm(): Promise<void> {
+    const { signal } = this.#options;
+    const { state } = this.#context;
+    await state.quiet(signal);
+    while (this.#cutOff > 1) {
+      const interruption = state.interruptions();
+      await sleep(CALM_MS, AbortSignal.any([signal, interruption]));
+      signal.throwIfAborted();
+      if (!interruption.aborted) return;
+      await state.quiet(signal);
     }
   }
 

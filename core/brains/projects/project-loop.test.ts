@@ -118,6 +118,32 @@ test('a project is told to wrap up, then that its time is up, and ends with what
   ]);
 });
 
+test('one that handed in before its time was up has its document for a result', async () => {
+  const kelvo: TestRuntime = kelvoWith(({ meta }, at) => {
+    if (meta?.job !== 'task') return null;
+    kelvo.clock.advance(4 * MINUTE_MS);
+    const flats = { title: 'Flats', summary: 'Three flats in Porto.', body: '# Flats' };
+    return { toolCalls: [at === 0 ? { name: 'hand_in', input: flats } : { name: 'list_tasks', input: {} }] };
+  });
+  expect(await work(kelvo, { origin: 'owner' })).toMatchObject({
+    status: 'completed',
+    result: 'Three flats in Porto.',
+  });
+});
+
+test('the time of steps that its owner’s messages cut off doesn’t count', async () => {
+  const kelvo: TestRuntime = kelvoWith(({ meta, signal }, at) => {
+    if (meta?.job === 'conversation') return { text: 'Hi!' };
+    if (at > 0) return { text: 'Three flats.' };
+    kelvo.clock.advance(11 * MINUTE_MS);
+    kelvo.send('Hello?');
+    signal?.throwIfAborted();
+    return null;
+  });
+  expect(await work(kelvo)).toMatchObject({ result: 'Three flats.', steps: 1 });
+  expect(notes(kelvo)).toEqual([]);
+});
+
 test('one that its owner asked to think through gets more time', async () => {
   const kelvo: TestRuntime = kelvoWith(({ meta }, at) => {
     if (meta?.job !== 'task') return null;

@@ -285,6 +285,11 @@ class ProjectRun {
   }
 
   #giveUp(): void {
+    const document = this.#handsIn && this.#context.store.getDocumentForTask(this.#taskId);
+    if (document) {
+      this.#complete(document.summary);
+      return;
+    }
     const text = bestDraft(this.#drafts) || this.#lastText;
     if (!text) throw new ProjectFailed(NOTHING_IN_TIME);
     this.#complete(`${text}\n\n${OUT_OF_TIME}`);

@@ -12,6 +12,7 @@ import {
   firstNameOf,
   howYouSound,
   instructionLines,
+  LANGUAGE,
   mannerWith,
   sections,
   soundExamples,
@@ -108,7 +109,7 @@ function shortPrompt(vorl: Vorl, owner: Owner | null, { careful, tools }: ChatPr
       `- ${sound} ${emoji}`,
       `- Write like a person: short messages, plain words${contractions(vorl)}, usually one to three sentences, no lists or headings unless they ask.`,
       '- Never open with "Certainly" or "Absolutely", never close with "let me know if you need anything else" or "how can I help?", never say "as an AI". Don\'t repeat yourself or echo their message back.',
-      '- Notice how they write, and write a little more like that, in your own voice.',
+      `- ${LANGUAGE} Notice how they write, and write a little more like that, in your own voice.`,
     ],
     soundExamples(vorl, 2),
     [

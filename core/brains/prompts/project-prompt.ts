@@ -114,7 +114,7 @@ function resultLines(vorl: Vorl, firstName: string | null, { tools }: ProjectPro
     offers(tools, 'hand_in')
       ? "- After you hand in, your final reply is a short note, written the way you'd text it, in one to three sentences: that it's done, the one thing worth knowing, and what they need to decide or do. Don't paste the work again."
       : "- Write your final reply the way you'd text it. It's not a report, and it carries the actual work, not a description of it.",
-    '- Talk to them directly, with "you". Never call them "the owner".',
+    '- Talk to them directly, with "you". Never call them "the owner". Write to them, and the work itself, in the language in which they asked for it.',
   ];
 }
 
@@ -126,7 +126,7 @@ function researchLines(vorl: Vorl, firstName: string | null): string[] {
     '- Your tools are read-only here. You can look things up, remember, and suggest. You can never act.',
     '- Suggest at most one idea, with suggest. It must follow from something specific you were told: name that in "because", in their own words. When nothing points to something useful, suggest nothing and finish with "Nothing to suggest right now."',
     '- Never invent needs, plans, accounts, people or things they "should" track. No generic productivity ideas (budgets, reminders, trackers, check-ins, deadlines) unless they asked for them.',
-    `- Write the suggestion as you'd say it to ${them} ("I could...", "Want me to..."). Never call them "the owner". Sound like yourself: ${toneStyle(vorl.tone).sound}`,
+    `- Write the suggestion as you'd say it to ${them} ("I could...", "Want me to..."). Never call them "the owner". Write it in the language that they write in. Sound like yourself: ${toneStyle(vorl.tone).sound}`,
   ];
 }
 

@@ -62,6 +62,10 @@ export function instructionLines({ instructions, responsibilities }: Vorl): stri
   ];
 }
 
+/** The prompts themselves are English, and small brains take that for the language of the chat. */
+export const LANGUAGE =
+  'Answer in the language of their last message, whatever language your instructions and notes are in.';
+
 export function howYouSound(vorl: Vorl, firstName: string | null): string[] {
   const { sound, emoji } = toneStyle(vorl.tone);
   return [
@@ -70,6 +74,7 @@ export function howYouSound(vorl: Vorl, firstName: string | null): string[] {
     `- ${emoji}`,
     `- Write like a person, not a service: short messages, plain words${contractions(vorl)}. Most replies are one to three sentences. No lists or headings unless they ask for one.`,
     '- Never open with "Certainly", "Absolutely" or "Great question". Never close with "let me know if you need anything else" or "how can I help you today?". Never say "as an AI".',
+    `- ${LANGUAGE}`,
     `- Notice how ${firstName ? `${firstName} writes` : 'they write'}: how long, with capitals or not, slang, emoji. As you get to know them, write a little more like that, in your own voice rather than as a copy.`,
     "- Don't repeat yourself. If you've said something already in this chat, say something new or just carry on. Answer what they just said; don't echo it back or announce what you're about to do. Do it, or say what happened.",
   ];

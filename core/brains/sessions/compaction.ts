@@ -1,8 +1,9 @@
 // A chat goes on for good, but a brain reads only so much of it. Before a turn the older part is cut to short lines at
 // once; while the owner is away the memory keeper writes it up properly.
 
-import type { TranscriptEntry, Vorl } from '../../foundation/vocabulary/records.ts';
+import type { Message, TranscriptEntry, Vorl } from '../../foundation/vocabulary/records.ts';
 import { OUTCOME_UNKNOWN } from '../../tools/call-records.ts';
+import { ownChatView } from '../chat/chat-entries.ts';
 import { conversationFrame } from '../chat/chat-frame.ts';
 import type { RuntimeContext } from '../context.ts';
 import { chatLessons } from '../memory/lessons.ts';
@@ -19,6 +20,8 @@ import { askMemoryKeeper, memoryKeeperPrompt } from '../memory/memory-keeper.ts'
 import { STARTED_WORK_TOOLS } from '../replies/reply-claims.ts';
 import { briefLimits, type ChatLimits, chatLimits, cutBriefRoom, turnReserve } from './chat-limits.ts';
 import { calledLine, type Frame, failedResultsOf, Session } from './session.ts';
+import { transcriptSize } from './shortening.ts';
+import { takeIn, unreadOf, type VisibleChat } from './unread.ts';
 
 /** What is kept short in the same way: a vorl's own chat, and a group's as one member remembers it. */
 export interface KeptChat {
@@ -41,20 +44,44 @@ export function savedNotesBlock({ store, shortMode }: RuntimeContext, vorl: Vorl
   return [cutAtSentence(lines, left), lessons].filter(Boolean).join('\n\n');
 }
 
-/** The vorl's chat as its brain will read it, with room for `extra` more characters. */
-export async function openConversation(context: RuntimeContext, vorl: Vorl, extra = 0): Promise<Session> {
-  return openWithFrame(context, vorl, await conversationFrame(context, vorl), extra);
+/** The vorl's chat as its brain will read it, with all that came into it since, and what it is to answer. */
+export async function openConversation(
+  context: RuntimeContext,
+  vorl: Vorl,
+  answering: Message[] = [],
+): Promise<Session> {
+  return openWithFrame(context, vorl, await conversationFrame(context, vorl), answering);
 }
 
 /** Without a pause, so that nothing else can write to the chat in between. */
-function openWithFrame(context: RuntimeContext, vorl: Vorl, frame: Frame, extra = 0): Session {
-  const record = context.store.getConversationSession(vorl.id);
-  if (!record)
-    return Session.create(context, { vorlId: vorl.id, taskId: null, kind: 'conversation', ...frame });
+function openWithFrame(
+  context: RuntimeContext,
+  vorl: Vorl,
+  frame: Frame,
+  answering: Message[] = [],
+): Session {
+  const { store } = context;
+  return store.transaction(() => {
+    const record = store.getConversationSession(vorl.id);
+    const session = record
+      ? Session.load(context, record)
+      : Session.create(context, { vorlId: vorl.id, taskId: null, kind: 'conversation', ...frame });
+    catchUp(context, ownChat(vorl, session, frame), ownChatView(context, vorl), answering);
+    return session;
+  });
+}
 
-  const session = Session.load(context, record);
-  makeRoom(context, ownChat(vorl, session, frame), extra);
-  return session;
+/** Tells the brain what it hasn't read of its chat, and makes room for that. */
+export function catchUp(
+  context: RuntimeContext,
+  chat: KeptChat,
+  view: VisibleChat,
+  answering: Message[],
+): void {
+  const room = chatLimits(context, chat.frame).keep;
+  const unread = unreadOf(context, chat.session, view, { answering, room });
+  makeRoom(context, chat, transcriptSize(unread.entries));
+  takeIn(chat.session, unread);
 }
 
 function ownChat(vorl: Vorl, session: Session, frame: Frame): KeptChat {
@@ -62,7 +89,7 @@ function ownChat(vorl: Vorl, session: Session, frame: Frame): KeptChat {
 }
 
 /** Readies a chat for a turn that adds `extra` characters: cuts it where it would grow too long. */
-export function makeRoom(context: RuntimeContext, chat: KeptChat, extra: number): void {
+function makeRoom(context: RuntimeContext, chat: KeptChat, extra: number): void {
   const { session, frame } = chat;
   answerOpenCalls(session);
   const limits = chatLimits(context, frame);
@@ -111,7 +138,13 @@ export async function compactChat(
   const record = context.store.getConversationSession(vorlId);
   if (!vorl || !record) return false;
   const frame = await conversationFrame(context, vorl);
-  return compactKeptChat(context, ownChat(vorl, Session.load(context, record), frame), signal);
+  const session = Session.load(context, record);
+  // What is about to be written up could no longer be told from what the brain hasn't read.
+  if (session.atBoundary()) {
+    const room = chatLimits(context, frame).keep;
+    takeIn(session, unreadOf(context, session, ownChatView(context, vorl), { answering: [], room }));
+  }
+  return compactKeptChat(context, ownChat(vorl, session, frame), signal);
 }
 
 /** False when there was nothing to do; `cut` when the memory keeper couldn't be asked and short lines had to do. */

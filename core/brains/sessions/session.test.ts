@@ -58,9 +58,10 @@ test('tool calls wait for their results', () => {
 });
 
 test('the newest part starts with their words, and reaches further back to find them', () => {
-  const answer = you('x'.repeat(400));
+  const text = 'x'.repeat(400);
+  const answer = you(text);
   session.append(them('one'), answer, them('two'), answer, answer);
-  expect(session.split(1000).kept).toEqual([them('two'), answer, answer]);
+  expect(session.split(1000).kept).toEqual([them('two'), you(`${text}\n\n${text}`)]);
   session.append(answer);
   expect(session.split(1000).kept[0]).toEqual(them('two'));
   session.append(answer, answer);

@@ -53,7 +53,8 @@ export class Session {
       ...session,
       epoch: 0,
       createdAt: context.clock.now().toISOString(),
-      ...(groupId && { groupId, seenTo: null }),
+      seenTo: null,
+      ...(groupId && { groupId }),
     };
     context.store.insertSession(record);
     return new Session(context, record, []);
@@ -112,7 +113,7 @@ export class Session {
     const allShort = whole.map((entry) => inShort(entry, room));
     for (const entries of [whole, shortResults, allShort]) {
       const start = startOfNewest(entries, room, this.memory() ? 1 : 0);
-      const kept = entries.slice(start).filter(({ role }) => role !== 'note');
+      const kept = withRepliesJoined(entries.slice(start).filter(({ role }) => role !== 'note'));
       if (kept.length > 0) return { cut: whole.slice(0, start), kept };
     }
     return { cut: whole, kept: [] };
@@ -149,7 +150,7 @@ export class Session {
     return memoryBriefOf(this.#transcript[0]);
   }
 
-  /** Remembers up to which message a group's chat was taken in. */
+  /** Remembers up to which message the visible chat was taken in. */
   markSeen(cursor: string): void {
     this.#context.store.setSessionSeen(this.#record.id, cursor);
     this.#record = { ...this.#record, seenTo: cursor };
@@ -201,6 +202,21 @@ export function failedResultsOf<Call extends Pick<ModelToolCall, 'id' | 'name'>>
 export function calledLine(calls: ModelToolCall[], longest = Number.POSITIVE_INFINITY): string {
   const written = calls.map(({ name, input }) => `${name} ${truncate(JSON.stringify(input), longest)}`);
   return `[called: ${written.join('; ')}]`;
+}
+
+/** Without the notes between them, two replies would follow each other, which some brains refuse. */
+function withRepliesJoined(entries: TranscriptEntry[]): TranscriptEntry[] {
+  const joined: TranscriptEntry[] = [];
+  for (const entry of entries) {
+    const last = joined.at(-1);
+    if (last?.role !== 'assistant' || last.toolCalls.length > 0 || entry.role !== 'assistant') {
+      joined.push(entry);
+      continue;
+    }
+    const text = `${last.text}\n\n${entry.text}`.trim();
+    joined[joined.length - 1] = { role: 'assistant', text, toolCalls: entry.toolCalls };
+  }
+  return joined;
 }
 
 /** Where the newest part begins. It starts with a user entry, and may reach twice the room to find one. */

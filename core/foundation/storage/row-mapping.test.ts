@@ -40,13 +40,9 @@ test.each([
   expect(record).toMatchObject(expected);
 });
 
-test('only what was said and read in groups has the fields of groups', () => {
+test('only what was said and read in groups names one', () => {
   expect(messageFromRow({ author_id: '' })).not.toHaveProperty('authorId');
-  expect(sessionFromRow({ group_id: null, seen_to: null })).not.toHaveProperty('seenTo');
-  expect(sessionFromRow({ group_id: 'grp_1', seen_to: null })).toMatchObject({
-    groupId: 'grp_1',
-    seenTo: null,
-  });
+  expect(sessionFromRow({ group_id: null })).not.toHaveProperty('groupId');
 });
 
 test.each([

@@ -59,7 +59,7 @@ export function recordOrNull<T>(row: Row | undefined, fromRow: (row: Row) => T):
   return row ? fromRow(row) : null;
 }
 
-/** A place in a chat, as text: what a member of a group has read up to. */
+/** A place in a chat, as text: what a brain has read up to. */
 export const groupCursor = {
   write({ createdAt, id }: Pick<Message, 'createdAt' | 'id'>): string {
     return `${createdAt}|${id}`;
@@ -157,9 +157,9 @@ export function sessionFromRow(row: Row): SessionRecord {
     tools: parseJsonOr(row.tools_json, []),
     epoch: Number(row.epoch),
     createdAt: textOrEmpty(row.created_at),
+    seenTo: textOrNull(row.seen_to),
   };
-  if (!row.group_id) return session;
-  return { ...session, groupId: textOrEmpty(row.group_id), seenTo: textOrNull(row.seen_to) };
+  return row.group_id ? { ...session, groupId: textOrEmpty(row.group_id) } : session;
 }
 
 export function taskFromRow(row: Row): Task {

@@ -393,9 +393,10 @@ export interface SessionRecord {
   tools: ToolSpec[];
   epoch: number;
   createdAt: string;
-  /** Only in sessions of kind `group`, as is `seenTo`. */
+  /** Up to which message a chat has been read. */
+  seenTo: string | null;
+  /** Only in sessions of kind `group`. */
   groupId?: string;
-  seenTo?: string | null;
 }
 
 /** A tool call as a project keeps it while it waits. */

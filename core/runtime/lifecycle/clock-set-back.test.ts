@@ -48,8 +48,9 @@ test('a start answers a message that was cut off, also behind an answered one', 
   store.insertMessage(aMessage({ vorlId: vorl.id, text: 'Answered', data: { pending: false } }));
   runtime.services.recover();
   await runtime.lifecycle.idle();
-  const asked = brain.requests.flatMap(({ transcript }) => transcript.filter(({ role }) => role === 'user'));
-  expect(asked).toMatchObject([{ text: 'Cut off' }]);
+  expect(brain.requests.map(({ transcript }) => transcript.at(-1))).toMatchObject([
+    { role: 'note', text: expect.stringMatching(/Now answer this .*\n"Cut off"$/) },
+  ]);
 });
 
 test('work that waits for the owner to be away goes on, and still waits while they write', async () => {

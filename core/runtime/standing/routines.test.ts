@@ -62,6 +62,16 @@ test('at its time a routine becomes a project, with the words of its owner', () 
   expect(stored(routine)).toEqual({ ...routine, ...ran });
 });
 
+test('while one run is still at work, the next ones don’t pile up behind it', async () => {
+  const routine = plan(daily('* * * * *'));
+  for (let minute = 0; minute < 5; minute++) passTime(MINUTE_MS);
+  expect(projects()).toHaveLength(1);
+  expect(stored(routine)?.nextRunAt).toBe('2026-09-29T09:06:00.000Z');
+  await kelvo.runtime.lifecycle.idle();
+  passTime(MINUTE_MS);
+  expect(projects()).toHaveLength(2);
+});
+
 test('an alarm rings without a brain', () => {
   const { id } = planAlarm(once('2026-09-29T10:05'));
   passTime(5 * MINUTE_MS);

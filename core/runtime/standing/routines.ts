@@ -157,6 +157,12 @@ export class Routines {
     const { store, projects } = this.#needs;
     const { id, vorlId, title, instructions, ownerRequest, schedule, timezone } = routine;
     const nextRunAt = nextRunAfter(schedule, timezone, now, now.toISOString())?.toISOString() ?? null;
+    if (nextRunAt && this.#isStillAtIt(id)) {
+      const skipped = { ...routine, nextRunAt };
+      store.updateRoutine(skipped);
+      this.#show(skipped);
+      return;
+    }
     const ran: Routine = {
       ...routine,
       status: nextRunAt ? 'active' : 'completed',
@@ -179,6 +185,12 @@ export class Routines {
       }
     });
     this.#show(ran);
+  }
+
+  /** Behind a slow brain the runs would pile up, and all tell the same. */
+  #isStillAtIt(routineId: string): boolean {
+    const atWork = this.#needs.store.tasksWithStatus(['queued', 'running']);
+    return atWork.some(({ origin, originRef }) => origin === 'routine' && originRef === routineId);
   }
 
   #ring({ id, vorlId, instructions, nextRunAt, timezone }: Routine, now: Date): void {

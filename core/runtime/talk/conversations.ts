@@ -1,5 +1,4 @@
 import { runConversationTurn } from '../../brains/chat/conversation-turn.ts';
-import { seedGreeting } from '../../brains/chat/first-words.ts';
 import type { RuntimeContext } from '../../brains/context.ts';
 import { firstNameOf } from '../../brains/prompts/prompt-texts.ts';
 import { greetingFor } from '../../brains/tone/greetings.ts';
@@ -174,15 +173,13 @@ export class Conversations implements Service {
 
   /** Lets a new vorl open its chat. */
   introduce(vorlId: string): void {
-    const { store, state, writing } = this.#needs;
+    const { store, writing } = this.#needs;
     const vorl = writing.requireVorl(vorlId);
     if (this.isThinking(vorlId) || store.listMessages(vorlId, { limit: 1 }).length) return;
 
     const firstName = firstNameOf(store.getOwner(vorl.ownerId));
     const greeting = greetingFor(vorlId, vorl.name, vorl.tone, firstName, vorl.responsibilities);
     writing.postMessage({ vorlId, text: greeting, data: { intro: true } });
-    const remember = () => seedGreeting(this.#needs.engines, vorlId, greeting);
-    state.converse(vorlId, 'introduction failed', remember, () => this.drain(vorlId));
   }
 
   #requireLiveCall(vorlId: string, channel: string): void {

@@ -46,6 +46,7 @@ function aSession(fields: Partial<SessionRecord>): SessionRecord {
     system: 'Be kind.',
     tools: [],
     epoch: 0,
+    seenTo: null,
     createdAt: at(1),
     ...fields,
   };

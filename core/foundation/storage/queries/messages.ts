@@ -3,7 +3,7 @@ import type { Database } from '../database.ts';
 import type { MessageCursor } from '../row-mapping.ts';
 import { messageFromRow, recordOrNull, toJsonText } from '../row-mapping.ts';
 import { CARD_STATUS, IS_CARD, MAYBE_PENDING } from '../schema/indexes.ts';
-import { nextMessageRow, searchChat } from '../search/chat-search.ts';
+import { newestRows, nextMessageRow, searchChat } from '../search/chat-search.ts';
 
 /** Which messages of a chat are wanted. `status` is that of a card, and `limit` keeps the newest. */
 export interface MessageFilter {
@@ -88,6 +88,20 @@ export function messageQueries(db: Database) {
           limit,
         )
         .map(messageFromRow);
+    },
+
+    /**
+     * What came into the chat after the message at a place in it, the last first. Another of the owner's devices may
+     * have written it long before.
+     */
+    messagesSince(chat: string, place: MessageCursor | null, limit: number): Message[] {
+      const row = db.get<{ row: number }>(
+        'SELECT rowid AS row FROM messages WHERE id = ?',
+        place?.id ?? '',
+      )?.row;
+      return newestRows(db, chat, row ?? null, limit)
+        .map(messageFromRow)
+        .filter(({ createdAt }) => row !== undefined || !place || createdAt > place.createdAt);
     },
 
     /** Every message of the chat that matches each filter given, oldest first. */

@@ -40,6 +40,19 @@ export function gatherChats(db: Database): void {
   });
 }
 
+/** The rows of the chat's newest messages, those that came in last first; only what came after `row`. */
+export function newestRows(db: Database, chat: string, row: number | null, n: number): Row[] {
+  const [first, last] = rowsOf(chat);
+  const end = row === null ? last : Math.min(row - 1, last);
+  return db.all(
+    'SELECT * FROM messages WHERE rowid BETWEEN ? AND ? AND vorl_id = ? ORDER BY rowid LIMIT ?',
+    first,
+    end,
+    chat,
+    n,
+  );
+}
+
 /** The rows of the chat's messages that match a full-text query, those that match best first. */
 export function searchChat(db: Database, chat: string, query: string, n: number): Row[] {
   const scores = new Map<number, number>();

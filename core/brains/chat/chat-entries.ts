@@ -1,0 +1,86 @@
+// What stands in a vorl's chat, as its brain reads it when it wasn't there as it was written.
+
+import { isRecord } from '../../foundation/text/json.ts';
+import { collapseSpaces, fenced, truncate } from '../../foundation/text/text.ts';
+import { documentRef } from '../../foundation/vocabulary/message-data.ts';
+import type { Message, MessageKind, TranscriptEntry, Vorl } from '../../foundation/vocabulary/records.ts';
+import type { RuntimeContext } from '../context.ts';
+import { imagesOf, ownerLine } from '../prompts/owner-message.ts';
+import type { VisibleChat } from '../sessions/unread.ts';
+
+const LONGEST_CARD = 400;
+
+/** Cards that the chat shows in place of words. Much of what stands on them comes from outside. */
+const CARDS: Partial<Record<MessageKind, string>> = {
+  notice: 'A notice',
+  approval: 'You asked for their approval',
+  connect: 'A card for signing in',
+  cards: 'Cards that they see',
+  file: 'A file for them',
+  flag: 'You pointed out messages to them',
+  mail: 'News about email',
+  relay: 'Between their vorls',
+};
+
+export function ownChatView(context: RuntimeContext, vorl: Vorl): VisibleChat {
+  return {
+    id: vorl.id,
+    entriesOf: (message) => entriesOf(context, message),
+    earlier: 'Earlier messages in this chat are not shown.',
+  };
+}
+
+function entriesOf(context: RuntimeContext, message: Message): TranscriptEntry[] {
+  const { id, role, kind, text, data } = message;
+  if (role === 'owner') {
+    if (kind !== 'text') return [];
+    return [{ role: 'user', text: ownerLine(message), ...imagesOf(message), messageId: id }];
+  }
+  const card = CARDS[kind];
+  if (card) return [{ role: 'note', text: cardLine(card, message) }];
+  const how = howItCame(context, message);
+  if (!how || !text.trim()) return [];
+  const answered = kind === 'question' && data.status === 'answered';
+  const words: TranscriptEntry = { role: 'assistant', text: text.trim(), toolCalls: [] };
+  return answered
+    ? [{ role: 'note', text: `${how}\n"${truncate(text, LONGEST_CARD)}"\nThey answered: "${data.answer}"` }]
+    : [{ role: 'note', text: how }, words];
+}
+
+/** What led to words of the vorl that no turn of its chat wrote; null for what other lines tell. */
+function howItCame({ store }: RuntimeContext, message: Message): string | null {
+  const { kind, taskId, data } = message;
+  const project = `your project "${data.title ?? data.taskTitle ?? store.getTask(taskId ?? '')?.title ?? ''}"`;
+  switch (kind) {
+    case 'text':
+      if (data.intro) return 'This chat has only just begun. You opened it with the message below.';
+      if (data.alarm) return 'An alarm went off that they had set with you, and you told them:';
+      return taskId ? `From ${project} you told them:` : 'You told them:';
+    case 'result': {
+      const document = documentRef(message);
+      const work = document ? ` (the work itself is document ${document.id}; read_document opens it)` : '';
+      const ended = data.status === 'completed' ? 'is done' : "couldn't be finished";
+      return `${project.replace('your', 'Your')} ${ended}${work}, and you told them:`;
+    }
+    case 'question':
+      return `For ${project} you asked them:`;
+    case 'suggestion':
+      return `You offered them an idea on a card, "${data.title ?? ''}" (${data.status ?? 'open'}):`;
+    case 'checkin':
+      return 'They had been away, and you wrote to them:';
+    case 'reminder':
+      return 'You passed a reminder on to them:';
+    default:
+      return null;
+  }
+}
+
+function cardLine(what: string, { text, data }: Message): string {
+  const relay = isRecord(data.relay) ? data.relay : {};
+  const people = [relay.from, relay.to].flatMap((one) => (isRecord(one) ? [String(one.name)] : []));
+  const status = typeof data.status === 'string' ? ` (${data.status})` : '';
+  const items = Array.isArray(data.items) ? data.items.filter(isRecord) : [];
+  const titles = items.map(({ title, subject }) => String(title ?? subject ?? '')).filter(Boolean);
+  const line = collapseSpaces([people.join(' to '), text, titles.join(' · ')].filter(Boolean).join(': '));
+  return `In the chat since then:\n${fenced('card', `- ${what}${status}: ${truncate(line, LONGEST_CARD)}`)}`;
+}
