@@ -18,7 +18,7 @@ const CARDS: Partial<Record<MessageKind, string>> = {
   cards: 'Cards that they see',
   file: 'A file for them',
   flag: 'You pointed out messages to them',
-  mail: 'News about email',
+  mail: 'Email',
   relay: 'Between their vorls',
 };
 

@@ -34,7 +34,8 @@ import { TurnVoice } from './turn-voice.ts';
 /** After these there is nothing more to say. */
 const QUIET_TOOLS = new Set(['react', 'remember', 'forget', 'end_call']);
 
-const SHOWN_BY_TOOLS: ReadonlySet<MessageKind> = new Set(['cards', 'connect', 'file', 'mail', 'relay']);
+/** Only a chat's own tools post these outside of projects, and their results tell the brain. */
+const SHOWN_BY_TOOLS: ReadonlySet<MessageKind> = new Set(['cards', 'connect', 'file']);
 
 const CUT_OFF = 'My reply got cut off before I could say anything. Could you ask me again?';
 const TANGLED = 'I got a bit tangled up there — could you say that again?';
@@ -228,7 +229,6 @@ class ConversationTurn {
     });
   }
 
-  /** What tools put into the chat is told by their results. */
   #markOwnRead(): void {
     const isShown = ({ role, kind, taskId }: Message) =>
       role === 'vorl' && !taskId && SHOWN_BY_TOOLS.has(kind);

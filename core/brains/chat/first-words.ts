@@ -4,6 +4,7 @@ import { truncate } from '../../foundation/text/text.ts';
 import type { Message, TranscriptEntry } from '../../foundation/vocabulary/records.ts';
 import type { RuntimeContext } from '../context.ts';
 import { runtimeNote } from '../prompts/runtime-note.ts';
+import { ownWords } from '../replies/own-words.ts';
 import { polishReply } from '../replies/reply-checks.ts';
 import { openConversation } from '../sessions/compaction.ts';
 import { emojiCap } from '../tone/writing-style.ts';
@@ -32,10 +33,11 @@ export async function checkInAfterAway(
     { system, tools, transcript, maxOutputTokens: 400, effort: 'low', signal },
     { vorlId, taskId: null },
   );
-  const isFitting = reply.text.trim() && reply.toolCalls.length === 0 && reply.stopReason !== 'refusal';
+  const words = ownWords(reply.text.trim(), { vorlName: vorl.name, transcript, toOwner: false });
+  const isFitting = words && reply.toolCalls.length === 0 && reply.stopReason !== 'refusal';
   if (signal.aborted || !isFitting) return null;
 
-  const polished = withText(reply, polishReply(reply.text, emojiCap(vorl.tone, style)));
+  const polished = withText(reply, polishReply(words, emojiCap(vorl.tone, style)));
   return context.store.transaction(() => {
     session.append(note, polished.message);
     return context.writing.postMessage({

@@ -4,7 +4,9 @@ import { errorMessage } from '../../foundation/text/text.ts';
 import type { Task, Vorl } from '../../foundation/vocabulary/records.ts';
 import type { ModelJob, TurnResult } from '../../models/model.ts';
 import { pauseBeforeRetry } from '../chat/brain-trouble.ts';
+import { withText } from '../chat/chat-frame.ts';
 import type { RuntimeContext } from '../context.ts';
+import { ownWords } from '../replies/own-words.ts';
 import type { Session } from '../sessions/session.ts';
 import { ProjectFailed } from './project-end.ts';
 import type { ProjectPace } from './project-pace.ts';
@@ -83,16 +85,17 @@ export class ProjectBrain {
     }
   }
 
-  #ask(signal: AbortSignal): Promise<TurnResult> {
+  async #ask(signal: AbortSignal): Promise<TurnResult> {
     const { router, bus, config } = this.#context;
     const { task, thinks, pace } = this.#options;
-    const { system, tools } = this.#session.record;
-    return router.run(
+    const { transcript, record } = this.#session;
+    const { system, tools } = record;
+    const reply = await router.run(
       this.#job,
       {
         system,
         tools: pace.isOutOfTime ? tools.filter(({ name }) => name === HAND_IN) : tools,
-        transcript: this.#session.transcript,
+        transcript,
         maxOutputTokens: config.maxOutputTokens,
         effort: thinks ? 'medium' : 'low',
         signal,
@@ -100,6 +103,8 @@ export class ProjectBrain {
       },
       this.#route,
     );
+    const { name: vorlName } = this.#options.vorl;
+    return withText(reply, ownWords(reply.text.trim(), { vorlName, transcript, toOwner: true }));
   }
 
   /** Goes on with a summary of the work so far. */
