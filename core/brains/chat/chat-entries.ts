@@ -40,32 +40,33 @@ function entriesOf(context: RuntimeContext, message: Message): TranscriptEntry[]
   if (card) return [{ role: 'note', text: cardLine(card, message) }];
   const how = howItCame(context, message);
   if (!how || !text.trim()) return [];
-  const answered = kind === 'question' && data.status === 'answered';
-  const words: TranscriptEntry = { role: 'assistant', text: text.trim(), toolCalls: [] };
-  return answered
-    ? [{ role: 'note', text: `${how}\n"${truncate(text, LONGEST_CARD)}"\nThey answered: "${data.answer}"` }]
-    : [{ role: 'note', text: how }, words];
+  const answer = kind === 'question' && data.status === 'answered' && `They answered: "${data.answer}"`;
+  return [
+    { role: 'note', text: how },
+    { role: 'assistant', text: text.trim(), toolCalls: [] },
+    ...(answer ? [{ role: 'note' as const, text: answer }] : []),
+  ];
 }
 
 /** What led to words of the vorl that no turn of its chat wrote; null for what other lines tell. */
 function howItCame({ store }: RuntimeContext, message: Message): string | null {
   const { kind, taskId, data } = message;
-  const project = `your project "${data.title ?? data.taskTitle ?? store.getTask(taskId ?? '')?.title ?? ''}"`;
+  const title = data.title ?? data.taskTitle ?? store.getTask(taskId ?? '')?.title ?? '';
   switch (kind) {
     case 'text':
       if (data.intro) return 'This chat has only just begun. You opened it with the message below.';
       if (data.alarm) return 'An alarm went off that they had set with you, and you told them:';
-      return taskId ? `From ${project} you told them:` : 'You told them:';
+      return taskId ? `From your project "${title}" you told them:` : 'You told them:';
     case 'result': {
       const document = documentRef(message);
       const work = document ? ` (the work itself is document ${document.id}; read_document opens it)` : '';
       const ended = data.status === 'completed' ? 'is done' : "couldn't be finished";
-      return `${project.replace('your', 'Your')} ${ended}${work}, and you told them:`;
+      return `Your project "${title}" ${ended}${work}, and you told them:`;
     }
     case 'question':
-      return `For ${project} you asked them:`;
+      return `For your project "${title}" you asked them:`;
     case 'suggestion':
-      return `You offered them an idea on a card, "${data.title ?? ''}" (${data.status ?? 'open'}):`;
+      return `You offered them an idea on a card, "${title}" (${data.status ?? 'open'}):`;
     case 'checkin':
       return 'They had been away, and you wrote to them:';
     case 'reminder':

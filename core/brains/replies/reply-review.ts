@@ -138,7 +138,7 @@ function claimsMissingAlarm({ store, clock }: RuntimeContext, text: string, turn
 /** A reply that names another time or day than the routine has speaks of something else. */
 function mayMean(text: string, { title, nextRunAt, lastRunAt }: Routine, timeZone: string): boolean {
   const numbers = (words: string) => words.match(/\d+/g)?.map(Number) ?? [];
-  const said = numbers(text);
+  const said = numbers(text.replace(/\d+[ -]?(?:sec|min|hour|day|h\b|m\b)/gi, ''));
   const time = new Date(nextRunAt ?? lastRunAt ?? Number.NaN);
   const known = numbers(`${title} ${formatLocalTime(time, timeZone)} ${zoneClock(time, timeZone)}`);
   return said.length === 0 || said.some((number) => number > 0 && known.includes(number));

@@ -83,9 +83,9 @@ function unknownParts(messages: Message[], transcript: TranscriptEntry[], chat: 
   const said = transcript.flatMap((entry) => (entry.role === 'assistant' ? [entry.text.trim()] : []));
   return messages.flatMap((message) => {
     const entries = chat.entriesOf(message);
-    const words = entries.at(-1);
-    if (!words || taken.has(message.id)) return [];
-    const at = words.role === 'assistant' ? said.indexOf(words.text.trim()) : -1;
+    if (entries.length === 0 || taken.has(message.id)) return [];
+    const words = entries.find((entry) => entry.role === 'assistant');
+    const at = words ? said.indexOf(words.text.trim()) : -1;
     if (at >= 0) said.splice(at, 1);
     return at < 0 ? [{ messageId: message.id, entries }] : [];
   });

@@ -268,6 +268,11 @@ describe('a vorl', () => {
     expect(kelvo.store.listRoutines(kelvo.vorl.id)).toHaveLength(1);
     expect(kelvo.chat().at(-1)?.text).toBe('Your timer is set!');
 
+    kelvo.brain.push({ text: 'Yes, your timer is set for 10 minutes.' });
+    kelvo.send('Did you?');
+    await kelvo.runtime.lifecycle.idle();
+    expect(kelvo.chat().at(-1)?.text).toBe('Yes, your timer is set for 10 minutes.');
+
     const claim = { text: "I've set an alarm for 7." };
     kelvo.brain.push(claim, claim);
     kelvo.send('And wake me at 7');
