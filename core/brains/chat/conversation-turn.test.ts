@@ -55,6 +55,29 @@ test('answers everything that was written meanwhile together, once', async () =>
   expect(kelvo.chat().filter(({ data }) => data.pending)).toEqual([]);
 });
 
+test('a project that waits for an answer gets all that was written at once', async () => {
+  const brain = new ScriptedProvider({
+    handler: ({ meta }, at) => {
+      if (meta?.job === 'task') {
+        const asked = { name: 'ask_owner', input: { question: 'Which one?' } };
+        return waiting() ? { text: 'Done.' } : { toolCalls: [asked] };
+      }
+      if (kelvo.chat().filter(({ role }) => role === 'owner').length === 1) {
+        for (const text of ['the blue one please', 'thanks!!']) kelvo.send(text);
+        return { text: 'Hi!' };
+      }
+      return at > 3 ? { text: 'Passed on.' } : calls('answer_question', { question_id: waiting()?.id });
+    },
+  });
+  const kelvo = testRuntime({ brain });
+  const waiting = () => kelvo.chat().find(({ kind }) => kind === 'question');
+  kelvo.runtime.projects.begin({ vorlId: kelvo.vorl.id, title: 'Paint', goal: 'Buy it', origin: 'trigger' });
+  await kelvo.runtime.lifecycle.idle();
+  kelvo.send('hello');
+  await kelvo.runtime.lifecycle.idle();
+  expect(waiting()?.data).toMatchObject({ status: 'answered', answer: 'the blue one please\nthanks!!' });
+});
+
 describe('when the brain', () => {
   const TANGLED = 'I got a bit tangled up there — could you say that again?';
 
