@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { unconfirmedPrices } from './price-check.ts';
+import { MONEY_PATTERN, moneyKey, unconfirmedPrices } from './price-check.ts';
 
 test.each([
   ['a price that a page shows', 'R520,00 a night', ['Rooms from R 520'], []],
@@ -16,4 +16,11 @@ test.each([
   ['nothing read yet', 'Around $40.', [' '], []],
 ])('%s', (_, reply, sources, unconfirmed) => {
   expect(unconfirmedPrices(reply, sources)).toEqual(unconfirmed);
+});
+
+test('one price has one key, however it is written', () => {
+  for (const price of ['1 299,00', '1,299.00', '1299', "1'299.5"])
+    expect(moneyKey(price), price).toBe('1299');
+  const reply = 'R 1 299,00 or US$ 80, 15 euros, £3.50; call 5551234 in 2026.';
+  expect(reply.match(MONEY_PATTERN)).toEqual(['R 1 299,00', 'US$ 80', '15 euros', '£3.50']);
 });

@@ -1,6 +1,28 @@
 // Compares the prices in a reply with what the vorl has read.
 
-import { MONEY_PATTERN, moneyKey, NUMBER_PATTERN } from './reply-claims.ts';
+/**
+ * Blanks in it only part thousands: in "$80 15% off" the amount is 80. It begins where the digits do and has few parts,
+ * or a long row of digits would be read anew from each of them.
+ */
+const AMOUNT = `(?<!\\d)\\d+(?:[.,'’]\\d+|[^\\S\\r\\n]\\d{3}(?!\\d)){0,8}`;
+
+const NUMBER_PATTERN = new RegExp(AMOUNT, 'g');
+
+const MONEY_BEFORE = '\\b(?:R|ZAR|USD|EUR|GBP|AUD|CAD|NZD|INR)|(?:\\b(?:US|A|C))?\\$|[€£¥₹]';
+const MONEY_AFTER = 'rand|dollars?|euros?|pounds?|bucks|usd|zar|eur|gbp';
+
+export const MONEY_PATTERN = new RegExp(
+  `(?:${MONEY_BEFORE})\\s?${AMOUNT}|${AMOUNT}\\s?(?:${MONEY_AFTER})\\b`,
+  'gi',
+);
+
+/** The digits that identify an amount: "1 299,00", "1,299.00" and "1299" are all 1299. */
+export function moneyKey(number: string): string {
+  return number
+    .replace(/[\s'’]/g, '')
+    .replace(/[.,]\d{1,2}$/, '')
+    .replace(/[.,]/g, '');
+}
 
 /**
  * The amounts of a reply, as written there, when no source shows any of them: beside one that is known, the others can

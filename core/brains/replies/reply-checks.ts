@@ -2,7 +2,7 @@
 
 import { capitalized, truncate } from '../../foundation/text/text.ts';
 import { capEmoji } from '../tone/emoji.ts';
-import { ownClaims } from './reply-claims.ts';
+import { ownClaims } from './own-claims.ts';
 
 export interface ReplyCheckInput {
   /** How many messages the owner had written before this one. */

@@ -1,13 +1,7 @@
 import { describe, expect, test } from 'vitest';
 import type { Activity, JsonObject } from '../../foundation/vocabulary/records.ts';
-import {
-  claimsAlarm,
-  claimsSent,
-  guardSentClaims,
-  MONEY_PATTERN,
-  moneyKey,
-  unbackedPromise,
-} from './reply-claims.ts';
+import { unbackedPromise } from './promises.ts';
+import { claimsAlarm, claimsSent, guardSentClaims } from './reply-claims.ts';
 
 describe('promises of work', () => {
   test.each([
@@ -101,9 +95,8 @@ test.each([
   expect(claimsAlarm(reply)).toBe(claimed);
 });
 
-test('one price has one key, however it is written', () => {
-  for (const price of ['1 299,00', '1,299.00', '1299', "1'299.5"])
-    expect(moneyKey(price), price).toBe('1299');
-  const reply = 'R 1 299,00 or US$ 80, 15 euros, £3.50; call 5551234 in 2026.';
-  expect(reply.match(MONEY_PATTERN)).toEqual(['R 1 299,00', 'US$ 80', '15 euros', '£3.50']);
+test.each(['“', '"', '``` ` ', 'I sent '])('takes no time with thousands of %j', (piece) => {
+  const start = performance.now();
+  claimsSent(piece.repeat(50_000 / piece.length));
+  expect(performance.now() - start).toBeLessThan(2000);
 });

@@ -14,6 +14,7 @@ import type { TurnResult } from '../../models/model.ts';
 import { openTasksOf } from '../chat/chat-note.ts';
 import type { RuntimeContext } from '../context.ts';
 import { pricesNote, unconfirmedPrices } from './price-check.ts';
+import { unbackedPromise } from './promises.ts';
 import { replyProblem } from './reply-checks.ts';
 import {
   ALARM_TOOLS,
@@ -21,7 +22,6 @@ import {
   claimsSent,
   guardSentClaims,
   STARTED_WORK_TOOLS,
-  unbackedPromise,
   WEB_SOURCE_TOOLS,
 } from './reply-claims.ts';
 
