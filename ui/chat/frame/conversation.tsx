@@ -1,5 +1,6 @@
-import { type ReactNode, useCallback, useMemo, useRef, useState } from 'react';
+import { type ReactNode, type RefObject, useCallback, useMemo, useRef, useState } from 'react';
 import type { Message } from '../../../core/foundation/vocabulary/records.ts';
+import type { ReadingPlace } from '../../client/live/chat-state.ts';
 import { type AnyChat, type Chat, ChatContext } from '../chat.ts';
 import type { ComposerPlace } from '../composer/composer.tsx';
 import { glideToEnd } from '../list/glide.ts';
@@ -20,6 +21,7 @@ interface ConversationProps {
   voices: Omit<Chat, Made> | Omit<AnyChat, Made>;
   /** Oldest first. */
   messages: Message[];
+  place: RefObject<ReadingPlace | null>;
   hasEarlier: boolean;
   loadEarlier(): Promise<void> | undefined;
   /** What became of the last message that the owner sent. */
@@ -69,6 +71,7 @@ export function Conversation({ name, voices, onSeen, ...props }: ConversationPro
         {(messages.length === 0 && props.greeting) || (
           <MessageList
             list={list}
+            place={props.place}
             label={`Messages with ${name}`}
             messages={messages}
             receipt={props.receipt}

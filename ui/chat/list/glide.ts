@@ -11,12 +11,8 @@ export function glide(list: HTMLElement | null, scroll: () => void): void {
   const before = list.scrollTop;
   scroll();
   const way = list.scrollTop - before;
-  if (Math.abs(way) > 3 * list.clientHeight) {
-    // What was never in sight has only a guessed height until it is drawn.
-    requestAnimationFrame(() => setTimeout(scroll));
-  } else if (!prefersReducedMotion()) {
-    list.firstElementChild?.animate({ transform: [`translateY(${way}px)`, 'none'] }, GLIDE);
-  }
+  if (Math.abs(way) > 3 * list.clientHeight || prefersReducedMotion()) return;
+  list.firstElementChild?.animate({ transform: [`translateY(${way}px)`, 'none'] }, GLIDE);
 }
 
 export const glideToEnd = (list: HTMLElement | null) =>

@@ -64,7 +64,7 @@ const MessageBlock = memo(function MessageBlock(props: MessageBlockProps) {
   const { messages, previous, next, receipt, openedAt } = props;
   const lastSent = receipt && messages.findLast(({ role }) => role === 'owner');
   return (
-    <div className="message-block">
+    <div ref={measure} className="message-block">
       {messages.map((message, place) => (
         <MessageRow
           key={message.id}
@@ -78,6 +78,23 @@ const MessageBlock = memo(function MessageBlock(props: MessageBlockProps) {
     </div>
   );
 }, isSameBlock);
+
+/** Lets the browser skip blocks out of sight, once it knows their height: a guessed one would move the text in view. */
+const measuring = new ResizeObserver((changes) => {
+  const blocks = changes.map(({ target }) => target as HTMLElement);
+  for (const { dataset } of blocks) delete dataset.measured;
+  const heights = blocks.map(({ offsetHeight }) => offsetHeight);
+  for (const [at, { style, dataset }] of blocks.entries()) {
+    style.setProperty('--block-height', `${heights[at]}px`);
+    dataset.measured = '';
+  }
+});
+
+function measure(block: HTMLElement | null) {
+  if (!block) return;
+  measuring.observe(block);
+  return () => measuring.unobserve(block);
+}
 
 function isSameBlock(
   { messages, ...one }: MessageBlockProps,

@@ -1,16 +1,18 @@
 import { type ReactNode, type RefObject, startTransition, useEffect, useEffectEvent, useState } from 'react';
 import type { Message } from '../../../core/foundation/vocabulary/records.ts';
+import type { ReadingPlace } from '../../client/live/chat-state.ts';
 import { Icon } from '../../kit/icon.tsx';
 import { moveBetweenMessages } from '../frame/chat-keys.ts';
 import { rowId } from '../message/message-row.tsx';
 import { EarlierMessages } from './earlier-messages.tsx';
 import { glide, glideToEnd } from './glide.ts';
 import { MessageBlocks } from './message-blocks.tsx';
-import { useEnd } from './use-end.ts';
+import { useReadingPlace } from './use-reading-place.ts';
 import './message-list.css';
 
 interface MessageListProps {
   list: RefObject<HTMLDivElement | null>;
+  place: RefObject<ReadingPlace | null>;
   label: string;
   /** Oldest first. */
   messages: Message[];
@@ -26,16 +28,14 @@ interface MessageListProps {
 }
 
 /** The messages of a chat, from its end back as far as the owner scrolls. */
-export function MessageList({ list, label, messages, receipt, children, ...props }: MessageListProps) {
+export function MessageList({ list, place, label, messages, receipt, children, ...props }: MessageListProps) {
   const { hasEarlier, loadEarlier, wanted, onShown } = props;
   const firstId = messages[0]?.id;
   const newestId = messages.at(-1)?.id;
-  const [isWhole, setIsWhole] = useState(false);
   // What is in sight comes first.
+  const [isWhole, setIsWhole] = useState(place.current !== null);
   useEffect(() => startTransition(() => setIsWhole(true)), []);
-  const end = useEnd(list, { beginning: isWhole && firstId, newestId });
-  const [seenId, setSeenId] = useState(newestId);
-  if (!end.isAway && seenId !== newestId) setSeenId(newestId);
+  const { isAway, hasNews, onScroll } = useReadingPlace(list, { place, newestId });
 
   const show = useEffectEvent((messageId: string) => {
     const row = document.getElementById(rowId(messageId));
@@ -66,7 +66,7 @@ export function MessageList({ list, label, messages, receipt, children, ...props
         aria-live="off"
         // biome-ignore lint/a11y/noNoninteractiveTabindex: so that the keyboard can scroll it
         tabIndex={0}
-        onScroll={end.onScroll}
+        onScroll={onScroll}
         onKeyDown={moveBetweenMessages}
       >
         <div className="messages">
@@ -75,12 +75,12 @@ export function MessageList({ list, label, messages, receipt, children, ...props
           {children}
         </div>
       </div>
-      {end.isAway && (
+      {isAway && (
         <button
           type="button"
           className="icon-button to-newest"
-          aria-label={seenId === newestId ? 'To the end' : 'To the new messages'}
-          data-news={seenId !== newestId || undefined}
+          aria-label={hasNews ? 'To the new messages' : 'To the end'}
+          data-news={hasNews || undefined}
           onClick={() => glideToEnd(list.current)}
         >
           <Icon name="chevron" />

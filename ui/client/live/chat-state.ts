@@ -17,6 +17,14 @@ export interface ChatState {
   doing: string | null;
 }
 
+/** A message in view, and how far below the list's top edge it stands. */
+export interface ReadingPlace {
+  rowId: string;
+  offset: number;
+  /** The newest message that was seen. */
+  seenId: string | undefined;
+}
+
 const SILENT = { typing: null, pondering: false, doing: null };
 
 export const UNKNOWN_CHAT: ChatState = { messages: [], hasEarlier: false, isLoaded: false, ...SILENT };

@@ -3,7 +3,7 @@ import type { EventView } from '../../../api/views.ts';
 import type { Message } from '../../../core/foundation/vocabulary/records.ts';
 import { MESSAGE_PAGE } from '../requests/api.ts';
 import { transport } from '../transport.ts';
-import { atRest, type ChatState, joinPages, withLoaded } from './chat-state.ts';
+import { atRest, type ChatState, joinPages, type ReadingPlace, withLoaded } from './chat-state.ts';
 
 /** Where a kind of chat comes from, and what its events mean. */
 export interface ChatSource<State extends ChatState> {
@@ -28,6 +28,7 @@ export function useLiveChat<State extends ChatState>(
   const [state, setState] = useState(() => (left.get(chatId) as State | undefined) ?? unknown);
   const [connected, setConnected] = useState(true);
   const [problem, setProblem] = useState<Error | null>(null);
+  const place = useRef<ReadingPlace>(null);
   const live = useRef<ReturnType<typeof follow>>(null);
   const leave = useEffectEvent(() => left.set(chatId, atRest(state)));
 
@@ -43,6 +44,8 @@ export function useLiveChat<State extends ChatState>(
   return {
     state,
     setState,
+    /** Where the owner reads; null at the end. */
+    place,
     connected,
     /** Why nothing could be loaded. */
     problem,
