@@ -86,6 +86,24 @@ describe.skipIf(!chromiumPath)('a chat', () => {
     await expect.poll(() => page.getByRole('log').evaluate(hidden)).toBeLessThan(2);
   });
 
+  test('shows a long reply from its first line, and its buttons wherever it is read', async () => {
+    remember(Array.from({ length: 30 }, (_, number) => ({ text: `Number ${number}.` })));
+    const page = await openChat({ ...DESKTOP, reducedMotion: 'no-preference' });
+    kelvo.brain.says(`First, socks.${'\n\nThen more socks.'.repeat(60)}`);
+    await field(page).fill('What shall I pack?');
+    await field(page).press('Enter');
+    const answer = page.locator('.message-row', { hasText: 'First, socks.' });
+    await answer.evaluate((row) => Promise.all(row.getAnimations().map(({ finished }) => finished)));
+    const list = await topOf(page.getByRole('log'));
+    await expect.poll(() => topOf(answer)).toBeCloseTo(list + 8, -1);
+
+    const react = answer.getByRole('button', { name: 'React' });
+    expect(await react.evaluate(isInView)).toBe(true);
+    await page.getByRole('button', { name: 'To the end' }).click();
+    await expect.poll(() => topOf(answer)).toBeLessThan(-1000);
+    expect(await react.evaluate(isInView)).toBe(true);
+  });
+
   test('can be answered and reacted to by keyboard', async () => {
     remember([{ text: 'Tea or coffee?' }, { text: 'Or water?' }]);
     const page = await openChat();
@@ -128,12 +146,17 @@ describe.skipIf(!chromiumPath)('a chat', () => {
     await page.route('**/messages?*before=2*', (route) => earlier.promise.then(() => route.continue()), {
       times: 1,
     });
-    await log.evaluate((list) => list.scrollTo(0, 0));
+    await log.evaluate((list) => list.scrollTo(0, 400));
     const reading = log.getByText((await bubbles(page))[0]?.replace('Pip: ', '') ?? '');
     const line = await topOf(reading);
     earlier.resolve();
     await log.getByText('Number 4700.').waitFor({ state: 'attached' });
-    expect(await topOf(reading)).toBeCloseTo(line, -1);
+    await log.evaluate((list) => list.scrollBy(0, -50));
+    await expect.poll(() => topOf(reading)).toBeCloseTo(line + 50, -1);
+
+    await page.getByRole('link', { name: 'Details' }).click();
+    await page.getByRole('link', { name: 'Chat' }).click();
+    await expect.poll(() => topOf(reading)).toBeCloseTo(line + 50, -1);
 
     await page.getByRole('button', { name: 'To the end' }).click();
     await page.getByRole('button', { name: 'Number 7.' }).click();

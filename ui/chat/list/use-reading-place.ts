@@ -29,14 +29,17 @@ export function useReadingPlace(list: RefObject<HTMLElement | null>, { place, ne
     const { scrollTop, scrollHeight, clientHeight } = scroller;
     const toEnd = scrollHeight - clientHeight - scrollTop;
     left.current = { scrollTop, scrollHeight };
-    place.current = toEnd < 2 ? null : { ...lineInView(scroller), seenId: seen };
+    // What stands before a new message may still be rising.
+    const row = arrived.current ?? rowInView(scroller);
+    place.current =
+      toEnd < 2 || !row ? null : { rowId: row.id, offset: offsetOf(row, scroller), seenId: seen };
     setIsAway(toEnd > clientHeight);
   };
 
   const goToNewest = (scroller: HTMLElement) => {
     const toEnd = scroller.scrollHeight - scroller.clientHeight - scroller.scrollTop;
     const toFirstLine = arrived.current ? offsetOf(arrived.current, scroller) - GAP_PX : toEnd;
-    scroller.scrollTop += Math.min(toEnd, toFirstLine);
+    scrollBy(scroller, Math.min(toEnd, toFirstLine));
   };
 
   /** After every scroll and every change of height. */
@@ -47,7 +50,7 @@ export function useReadingPlace(list: RefObject<HTMLElement | null>, { place, ne
     if (scrolled !== 0) arrived.current = undefined;
     if (place.current) {
       const row = document.getElementById(place.current.rowId);
-      if (row) scroller.scrollTop += offsetOf(row, scroller) - place.current.offset + scrolled;
+      if (row) scrollBy(scroller, offsetOf(row, scroller) - place.current.offset + scrolled);
     } else {
       // What came in since the last frame takes nobody away from the end.
       const height = Math.min(scroller.scrollHeight, left.current.scrollHeight);
@@ -89,6 +92,11 @@ export function useReadingPlace(list: RefObject<HTMLElement | null>, { place, ne
   };
 }
 
+/** Leaves a list alone that stands right: a finger's swing would end there. */
+function scrollBy(scroller: Element, pixels: number): void {
+  if (Math.abs(pixels) >= 1) scroller.scrollTop += pixels;
+}
+
 /** How far below the list's top edge it stands, or will once the list has glided there. */
 function offsetOf(part: Element, scroller: Element): number {
   const content = scroller.firstElementChild ?? scroller;
@@ -96,14 +104,13 @@ function offsetOf(part: Element, scroller: Element): number {
 }
 
 /** The first message that begins in view or, where none does, the one that fills it. */
-function lineInView(scroller: HTMLElement): Pick<ReadingPlace, 'rowId' | 'offset'> {
-  const placesOf = (parts: Iterable<Element>) =>
-    Array.from(parts, (part) => ({ part, offset: offsetOf(part, scroller) })).filter(
-      ({ part, offset }) => offset < scroller.clientHeight && offset + part.clientHeight > 0,
-    );
+function rowInView(scroller: HTMLElement): Element | undefined {
+  const isInView = (part: Element) => {
+    const offset = offsetOf(part, scroller);
+    return offset < scroller.clientHeight && offset + part.clientHeight > 0;
+  };
   // Asking for the place of a row has the browser lay out its whole block.
-  const blocks = placesOf(scroller.querySelectorAll('.message-block'));
-  const rows = blocks.flatMap(({ part }) => placesOf(part.children));
-  const line = rows.find(({ offset }) => offset >= 0) ?? rows[0];
-  return { rowId: line?.part.id ?? '', offset: line?.offset ?? 0 };
+  const blocks = [...scroller.querySelectorAll('.message-block')].filter(isInView);
+  const rows = blocks.flatMap((block) => [...block.children]).filter(isInView);
+  return rows.find((row) => offsetOf(row, scroller) >= 0) ?? rows[0];
 }
