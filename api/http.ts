@@ -39,7 +39,7 @@ export async function readJsonBody<Schema extends z.ZodType>(
 
 async function readJson(request: Request): Promise<unknown> {
   try {
-    const { bytes, isWhole } = await readStart(request, MAX_JSON_BYTES);
+    const { bytes, isWhole } = await readRequest(request, MAX_JSON_BYTES);
     if (isWhole) return JSON.parse(new TextDecoder().decode(bytes));
   } catch {
     throw new HttpError('Expected a JSON body.');
@@ -47,9 +47,13 @@ async function readJson(request: Request): Promise<unknown> {
   throw new HttpError("That's more than Kelvo can take at once.", 413);
 }
 
+/** On a phone the page's own requests come here. In Firefox those have no stream. */
+const readRequest = async (request: Request, limit: number) =>
+  readStart(request.body === undefined ? new Response(await request.blob()) : request, limit);
+
 /** At most `limit` bytes of the body. A sender who breaks off is refused: that is no fault of Kelvo's. */
 export function readBodyStart(request: Request, limit: number): ReturnType<typeof readStart> {
-  return readStart(request, limit).catch(() => {
+  return readRequest(request, limit).catch(() => {
     throw new HttpError("That didn't arrive whole. Try sending it again.");
   });
 }

@@ -126,6 +126,10 @@ export function ownerAndVorlRoutes({ app, runtime, vorlOf }: RouteContext): void
   app.post('/api/vorls/:id/calls/:callId/end', (c) =>
     c.json(runtime.calls.end(vorlOf(c).id, c.req.param('callId'))),
   );
+  app.get('/api/vorls/:id/calls/:callId/line', async (c) => {
+    await runtime.calls.hold(vorlOf(c).id, c.req.param('callId'), c.req.raw.signal);
+    return c.body(null, 204);
+  });
   app.post('/api/vorls/:id/interrupt', (c) =>
     c.json({ interrupted: runtime.conversations.interrupt(vorlOf(c).id) }),
   );

@@ -116,6 +116,31 @@ describe('when the owner goes quiet', () => {
   });
 });
 
+test('a call ends with the window that holds its line, unless another one takes it', async () => {
+  const callId = ring();
+  const hold = () => {
+    const window = new AbortController();
+    const over = kelvo.runtime.calls.hold(vorlId, callId, window.signal);
+    const close = async () => {
+      window.abort();
+      await over;
+    };
+    return { over, close };
+  };
+  const closed = hold();
+  await passTime(20 * SECOND);
+  await closed.close();
+  await passTime(11 * SECOND);
+  const again = hold();
+  await passTime(11 * SECOND);
+  expect(cards()[0]?.data.status).toBe('live');
+  await again.close();
+  await passTime(11 * SECOND);
+  await passTime(11 * SECOND);
+  expect(cards()[0]?.data).toMatchObject({ status: 'ended', endedBy: 'owner' });
+  await hold().over;
+});
+
 test('a call that was cut off by a crash is ended at the next start, but not that of another device', () => {
   ring();
   const elsewhere = { callId: 'call_elsewhere', status: 'live' };

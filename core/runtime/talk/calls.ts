@@ -19,6 +19,7 @@ import type { Writing } from '../../foundation/writing.ts';
 import type { ModelRouter } from '../../models/router.ts';
 import { callsHere, markHere, unmarkHere } from '../devices/runs-here.ts';
 import type { RuntimeState } from '../ground/state.ts';
+import { CallLines } from './call-lines.ts';
 import type { ChatUpkeep } from './chat-upkeep.ts';
 import type { Conversations } from './conversations.ts';
 
@@ -62,6 +63,7 @@ export class Calls implements Service {
   readonly #needs: CallsOptions;
   /** By the call's id. */
   readonly #silences = new Map<string, Silence>();
+  readonly #lines = new CallLines();
   #watchedAt: Date | null = null;
 
   constructor(options: CallsOptions) {
@@ -102,6 +104,12 @@ export class Calls implements Service {
     return isLive(card) ? this.#end(card, endedBy, why) : card;
   }
 
+  /** Resolves when the call is over. Once the window that waited for this has gone, the call ends. */
+  async hold(vorlId: string, callId: string, signal: AbortSignal): Promise<void> {
+    const card = callCardOf(this.#needs.store, vorlId, callChannel(callId));
+    if (isLive(card)) await this.#lines.hold(callId, signal);
+  }
+
   /** Ends the calls that were cut off when Kelvo was closed. */
   recover(): void {
     for (const card of this.#liveCards()) this.#end(card, 'owner');
@@ -124,6 +132,10 @@ export class Calls implements Service {
   #watchCall(card: Message, now: Date): void {
     const { state, conversations } = this.#needs;
     const { vorlId } = card;
+    if (this.#lines.isDead(callIdOf(card))) {
+      this.#end(card, 'owner');
+      return;
+    }
     const silence = this.#silenceOn(card, now);
     const silentMs = now.getTime() - silence.sinceMs;
     if (silentMs > DROPPED_AFTER_MS) {
@@ -177,6 +189,7 @@ export class Calls implements Service {
     const { store, router } = this.#needs;
     unmarkHere(store, callId);
     this.#silences.delete(callId);
+    this.#lines.close(callId);
     router.gate?.callOff(callId);
   }
 

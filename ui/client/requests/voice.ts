@@ -1,6 +1,7 @@
-import type { CloudView } from '../../../api/views.ts';
+import type { CallView, CloudView } from '../../../api/views.ts';
+import { callIdOf } from '../../../core/foundation/vocabulary/call-card.ts';
 import type { OpenAIVoice } from '../../../core/foundation/vocabulary/voices.ts';
-import { path, rawRequest, request, withToken } from '../request.ts';
+import { ApiError, path, rawRequest, request, withToken } from '../request.ts';
 import { brainApi } from './brain.ts';
 
 interface Speech {
@@ -9,11 +10,26 @@ interface Speech {
   accent: 'American' | 'British';
 }
 
+const LINE_RETRY_MS = 2000;
+
+/** The core answers when the call is over. It hangs up when nobody waits for that any more: the window was closed. */
+async function holdLine(id: string, callId: string): Promise<void> {
+  try {
+    await rawRequest('GET', path`/api/vorls/${id}/calls/${callId}/line`, {});
+  } catch (error) {
+    if (!(error instanceof ApiError)) setTimeout(holdLine, LINE_RETRY_MS, id, callId);
+  }
+}
+
 /** The core's routes for calls, the hosted voice and spoken replies. */
 export const voiceApi = {
   /** Lets the brain get ready while it rings. */
   warmForCall: (id: string) => request('POST /api/vorls/:id/warm', { id, call: '1' }),
-  startCall: (id: string) => request('POST /api/vorls/:id/calls', { id }),
+  async startCall(id: string): Promise<CallView> {
+    const begun = await request('POST /api/vorls/:id/calls', { id });
+    void holdLine(id, callIdOf(begun.call));
+    return begun;
+  },
   /** Stops the answer that the vorl is writing. */
   interrupt: (id: string) => request('POST /api/vorls/:id/interrupt', { id }),
   endCall: (id: string, callId: string) => request('POST /api/vorls/:id/calls/:callId/end', { id, callId }),
