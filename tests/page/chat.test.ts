@@ -56,6 +56,23 @@ describe.skipIf(!chromiumPath)('a chat', () => {
     expect(kelvo.errors).toEqual([]);
   });
 
+  test('goes on in more tabs than a browser has connections, whichever of them is closed', async () => {
+    const first = await openChat();
+    const address = first.url();
+    const tabs = [first];
+    while (tabs.length < 8) tabs.push(await first.context().newPage());
+    for (const tab of tabs.slice(1)) await tab.goto(address);
+    const hears = async (words: string) => {
+      kelvo.brain.says(words);
+      await kelvo.server.json('POST', `/api/vorls/${kelvo.pip.id}/messages`, { text: 'And now?' });
+      for (const tab of tabs) await tab.getByRole('log').getByText(words).waitFor();
+    };
+    await hears('All of you!');
+    await tabs.shift()?.close();
+    await hears('And the others.');
+    expect(kelvo.errors).toEqual([]);
+  });
+
   test('keeps every word of a message that could not be sent', async () => {
     const page = await openChat();
     const lost = Promise.withResolvers<void>();

@@ -1,7 +1,8 @@
 // The page's way to the core: over HTTP, unless the phone sets its own way to the core inside it.
 
 import type { StreamListener } from './events/event-polling.ts';
-import { type EventStream, openEventStream } from './events/event-stream.ts';
+import type { EventStream } from './events/event-stream.ts';
+import { openTabsStream } from './events/tabs-stream.ts';
 
 export interface Transport {
   fetch(url: string, init?: RequestInit): Promise<Response>;
@@ -14,7 +15,7 @@ export interface Transport {
 
 let current = sharingStreams({
   fetch: (url, init) => fetch(url, init),
-  events: openEventStream,
+  events: openTabsStream,
   beacon(url) {
     if (!navigator.sendBeacon?.(url)) void fetch(url, { method: 'POST', keepalive: true });
   },
@@ -31,7 +32,7 @@ function sharingStreams({ fetch, events, beacon, pictures }: Transport): Transpo
   return { fetch, events: sharedEventSource(events), beacon, pictures };
 }
 
-/** Serves the streams of all chats from the one of everything: a browser opens only six connections to a server. */
+/** Serves the streams of all chats from the one of everything. */
 export function sharedEventSource(open: Transport['events']): Transport['events'] {
   const sources = new Map<string, SharedSource>();
 
