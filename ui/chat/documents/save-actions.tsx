@@ -1,4 +1,5 @@
 import type { DocumentView } from '../../../api/views.ts';
+import { withoutStreams } from '../../client/events/event-stream.ts';
 import { copyAndTell, downloadText } from '../../kit/device/clipboard.ts';
 import { isPhone } from '../../kit/device/platform.ts';
 import { Icon, type IconName } from '../../kit/icon.tsx';
@@ -51,7 +52,7 @@ function print(title: string): void {
   const page = document.title;
   document.title = title;
   try {
-    window.print();
+    withoutStreams(() => window.print());
   } finally {
     document.title = page;
   }

@@ -12,6 +12,19 @@ const GREETING_MS = 6000;
 /** Follows the core's events as it sends them or, where they don't come through, by asking for them. */
 export const openEventStream = (url: string): EventStream => new CoreStream(url);
 
+const streams = new Set<CoreStream>();
+
+/** For printing: Safari does nothing while a stream is open. What is missed is read again. */
+export function withoutStreams(act: () => void): void {
+  const paused = [...streams];
+  for (const stream of paused) stream.pause();
+  try {
+    act();
+  } finally {
+    for (const stream of paused) stream.resume();
+  }
+}
+
 class CoreStream implements EventStream {
   onerror: EventStream['onerror'] = null;
   readonly #url: string;
@@ -25,6 +38,7 @@ class CoreStream implements EventStream {
   constructor(url: string) {
     this.#url = url;
     this.#source = this.#open();
+    streams.add(this);
     const canPoll = /^\/api\/events(\?.*)?$/.test(url);
     if (canPoll) this.#silence = setTimeout(() => this.#poll(), GREETING_MS);
   }
@@ -35,7 +49,18 @@ class CoreStream implements EventStream {
     if (!known) this.#source.addEventListener(type, this.#receive);
   }
 
+  pause(): void {
+    this.#source.close();
+  }
+
+  resume(): void {
+    if (this.#stopPolling) return;
+    this.onerror?.(new Event('error'));
+    this.#source = this.#open();
+  }
+
   close(): void {
+    streams.delete(this);
     this.#closeSource();
     this.#stopPolling?.();
     this.#listeners.clear();
