@@ -33,6 +33,8 @@ export function MessageMenu({ message, chosen, onClose }: MessageMenuProps) {
       ref={menu}
       className="message-menu"
       aria-label="React or reply"
+      // Safari gives a pressed button no focus, and it would leave the menu.
+      tabIndex={-1}
       onBlur={({ currentTarget, relatedTarget }) => {
         if (relatedTarget && !currentTarget.contains(relatedTarget)) onClose();
       }}
