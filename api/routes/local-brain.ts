@@ -8,7 +8,7 @@ import {
   recommendModel,
   versionAtLeast,
 } from '../../core/models/local/local-models.ts';
-import { hasModel, type OllamaManager } from '../../core/models/local/ollama.ts';
+import { hasModel, type OllamaManager, type OllamaStatus } from '../../core/models/local/ollama.ts';
 import type { SetupView } from '../brain-views.ts';
 import { HttpError, readJsonBody } from '../http.ts';
 import type { RouteContext } from '../route-context.ts';
@@ -32,6 +32,7 @@ const modelBody = z.object({ model: z.string(NO_MODEL_NAME).regex(/^[\w.:/-]{1,8
 
 export function localBrainRoutes({ app, runtime }: RouteContext, setup?: ModelSetup): void {
   if (setup?.alwaysShort) runtime.shortMode.set(true);
+  if (setup) runtime.brainWait.askWhether(async () => isReady(await setup.ollama.status(), setup.current()));
   const { choices = MODEL_CHOICES, device = computerInfo, recommend = recommendModel } = setup ?? {};
   /** A brain tells where it works only while it is loaded. */
   let lastProcessor: ProcessorShare | null = null;
@@ -40,7 +41,8 @@ export function localBrainRoutes({ app, runtime }: RouteContext, setup?: ModelSe
     if (!setup) return { managed: false };
     // Read before the status: a download that ends in between would be done, and its brain still missing.
     const [model, download] = [setup.current(), setup.ollama.progress()];
-    const { running, version, installed } = await setup.ollama.status();
+    const status = await setup.ollama.status();
+    const { running, version, installed } = status;
     const processor = running ? await setup.ollama.processor(model) : null;
     if (processor) {
       lastProcessor = processor;
@@ -52,7 +54,7 @@ export function localBrainRoutes({ app, runtime }: RouteContext, setup?: ModelSe
       managed: true,
       ollama: { running, version },
       model,
-      ready: running && hasModel(installed, model),
+      ready: isReady(status, model),
       installed: [...known].filter((name) => hasModel(installed, name)),
       computer,
       recommended: recommend(computer, lastProcessor).model,
@@ -93,6 +95,9 @@ export function localBrainRoutes({ app, runtime }: RouteContext, setup?: ModelSe
     return c.json(await setupState());
   });
 }
+
+const isReady = ({ running, installed }: OllamaStatus, model: string) =>
+  running && hasModel(installed, model);
 
 const isSlow = ({ where, gpuShare }: ProcessorShare) =>
   where === 'cpu' || (where === 'mixed' && gpuShare < 0.5);

@@ -39,6 +39,10 @@ describe.skipIf(!chromiumPath)('getting a brain', () => {
     await press(page, 'Say hi to');
     await sees(page, "It'll say hi as soon as it has a brain.");
 
+    await page.getByRole('textbox').fill('Are you there?');
+    await page.keyboard.press('Enter');
+    await sees(page, 'Delivered');
+
     await ollama.stop();
     await sees(page, 'needs Ollama to think');
     await ollama.start();
@@ -59,7 +63,7 @@ describe.skipIf(!chromiumPath)('getting a brain', () => {
     await sees(page, 'Tiny is in use');
     await press(page, 'Close');
 
-    await sees(page, /\bSam\b/);
+    await sees(page, /This is kelvo\/qwen3.5:0.8b thinking/);
     await answerTo(page, /This is kelvo\/qwen3.5:0.8b thinking/);
     expect(ollama.pulls).toHaveLength(3);
   });

@@ -14,6 +14,8 @@ import { VorlAtWork } from './list/vorl-at-work.tsx';
 import { unlockAudio } from './voice/audio/playback.ts';
 import { ChatVoice } from './voice/chat-voice.tsx';
 
+const WITHOUT_BRAIN = { mood: 'paused', statusText: IDLE_STATUS, phase: 'none' } as const;
+
 interface ChatScreenProps {
   state: LiveVorl;
   /** How many messages wait in other chats. */
@@ -24,16 +26,18 @@ interface ChatScreenProps {
 
 /** The owner's chat with one vorl. */
 export function ChatScreen({ state, unreadElsewhere, onSeen }: ChatScreenProps) {
-  const { vorl, mood, statusText, thinking, phase } = state;
+  const { vorl, thinking } = state;
   const voices = useMemo(() => ({ vorl, nameOf: () => vorl.name }), [vorl]);
   const waitsForBrain = useWaitForBrain(state);
+  // What is written meanwhile is answered later.
+  const { mood, statusText, phase } = waitsForBrain ? WITHOUT_BRAIN : state;
   return (
     <ChatVoice messages={state.messages}>
       <Conversation
         {...state}
         name={vorl.name}
         voices={voices}
-        receipt={phase === 'delivered' ? 'Delivered' : 'Read'}
+        receipt={phase === 'delivered' || waitsForBrain ? 'Delivered' : 'Read'}
         header={
           <ChatHeader
             picture={<Avatar look={vorl.look} mood={mood} size={40} title="" still />}
@@ -59,7 +63,7 @@ export function ChatScreen({ state, unreadElsewhere, onSeen }: ChatScreenProps) 
           !thinking && (
             <WhenLoaded {...state} trouble="This chat didn't load">
               <EmptyState
-                art={<Avatar look={vorl.look} mood={waitsForBrain ? 'paused' : mood} size={150} title="" />}
+                art={<Avatar look={vorl.look} mood={mood} size={150} title="" />}
                 title={waitsForBrain ? `${vorl.name} is getting ready` : `Say hi to ${vorl.name}`}
               >
                 {waitsForBrain
@@ -69,7 +73,7 @@ export function ChatScreen({ state, unreadElsewhere, onSeen }: ChatScreenProps) 
             </WhenLoaded>
           )
         }
-        atWork={<VorlAtWork {...state} />}
+        atWork={<VorlAtWork {...state} mood={mood} phase={phase} />}
         composer={(place) => <VorlComposer {...place} />}
         onSeen={onSeen}
       />

@@ -87,6 +87,10 @@ test.each([
   ['{"status":"pulling"}\n', 'The download stopped before it finished.'],
   ['{"error":"pull model manifest: file does not exist"}\n', "Couldn't find that brain to download."],
   ['{"error":"no space left"}', 'The download failed: no space left'],
+  [
+    '{"error":"pull model manifest: Get \\"https://registry.test/v2/\\": dial tcp: lookup registry.test: no such host"}',
+    "Ollama couldn't reach the internet. Check the connection, then try again.",
+  ],
 ])('a download that ends with %s', async (line, error) => {
   const onDone = vi.fn();
   const server = ollama({ pull: () => new Response(line) });

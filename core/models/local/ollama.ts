@@ -5,6 +5,11 @@ import { clamp } from '../../foundation/vocabulary/clamp.ts';
 import type { ProcessorShare } from './local-models.ts';
 import { DOWNLOAD_STOPPED, followPull, type PullProgress } from './ollama-download.ts';
 
+/** What Ollama says when it can't reach its library, with addresses and all. */
+const NO_INTERNET =
+  /dial tcp|no such host|i\/o timeout|network is unreachable|TLS handshake|connection (reset|refused)/i;
+const NOT_ONLINE = "Ollama couldn't reach the internet. Check the connection, then try again.";
+
 export interface OllamaStatus {
   running: boolean;
   version: string | null;
@@ -116,6 +121,7 @@ export class OllamaManager {
       const reason = errorMessage(error);
       // All that the platform says of a connection that broke.
       if (reason === 'terminated') return void fail(DOWNLOAD_STOPPED);
+      if (NO_INTERNET.test(reason)) return void fail(NOT_ONLINE);
       const isUnknown = /file does not exist|not found/i.test(reason);
       fail(isUnknown ? "Couldn't find that brain to download." : `The download failed: ${reason}`);
     }

@@ -20,6 +20,7 @@ import {
 } from '../../foundation/vocabulary/group-names.ts';
 import type { Group, JsonObject, Message, Vorl } from '../../foundation/vocabulary/records.ts';
 import type { Writing } from '../../foundation/writing.ts';
+import type { BrainWait } from '../ground/brain-wait.ts';
 import type { RuntimeState } from '../ground/state.ts';
 import { quoteFrom } from '../talk/quotes.ts';
 import { GroupRound } from './group-round.ts';
@@ -33,6 +34,7 @@ export interface GroupServiceOptions {
   bus: EventBus;
   log: Logger;
   state: RuntimeState;
+  brainWait: BrainWait;
   writing: Writing;
   vault: Vault;
   engines: RuntimeContext;
@@ -229,11 +231,16 @@ export class GroupService implements Service {
   #answer(groupId: string): void {
     const { pendingOwner, conversations, stopping } = this.#state;
     const messages = pendingOwner.get(groupId);
+    const { brainWait } = this.#needs;
     if (!messages || conversations.has(groupId) || stopping.signal.aborted) return;
+    if (brainWait.isWaiting(groupId)) return;
     pendingOwner.delete(groupId);
     this.#stopSideJobs(groupId);
     const round = new GroupRound(this.#needs, groupId, messages);
-    const answer = (signal: AbortSignal) => round.run(signal);
+    const answer = async (signal: AbortSignal) => {
+      if (await brainWait.canAnswer(groupId, () => this.#answer(groupId))) return round.run(signal);
+      pendingOwner.set(groupId, [...messages, ...(pendingOwner.get(groupId) ?? [])]);
+    };
     this.#state.converse(groupId, 'group round failed', answer, () => this.#answer(groupId));
   }
 

@@ -11,7 +11,7 @@ export type TickStep = (now: Date) => void;
 
 /** What happens every second, in this order. */
 export function everySecond(
-  { background }: Ground,
+  { background, brainWait }: Ground,
   { family }: Devices,
   { mailUpkeep, computers }: World,
   { learned }: Thinking,
@@ -20,6 +20,7 @@ export function everySecond(
   { routines, research, inboxWatch }: Standing,
 ): TickStep[] {
   return [
+    () => brainWait.look(),
     (now) => background && routines.runDue(now),
     (now) => waitingCalls.wakeTimers(now),
     (now) => approvals.expire(now),

@@ -13,6 +13,7 @@ import { callCardOf } from '../../foundation/vocabulary/call-card.ts';
 import type { Message } from '../../foundation/vocabulary/records.ts';
 import type { Writing } from '../../foundation/writing.ts';
 import type { Accounts } from '../../web/browser/sign-in/accounts.ts';
+import type { BrainWait } from '../ground/brain-wait.ts';
 import type { RuntimeState } from '../ground/state.ts';
 import { quoteFrom } from './quotes.ts';
 import { takeSentFiles, type VoiceNote } from './sent-files.ts';
@@ -38,6 +39,7 @@ interface QueuedNote {
 export interface ConversationsOptions {
   store: Store;
   state: RuntimeState;
+  brainWait: BrainWait;
   writing: Writing;
   vault: Vault;
   engines: RuntimeContext;
@@ -123,10 +125,11 @@ export class Conversations implements Service {
 
   /** Lets the vorl answer all that waits for it, unless it is busy: then this runs again afterwards. */
   drain(vorlId: string): void {
-    const { state } = this.#needs;
+    const { state, brainWait } = this.#needs;
     const { conversations, pendingOwner, sideJobs, removing, stopping } = state;
     if (stopping.signal.aborted || removing.has(vorlId) || conversations.has(vorlId)) return;
     if (!pendingOwner.has(vorlId) && !this.#notes.has(vorlId)) return;
+    if (brainWait.isWaiting(vorlId) && !pendingOwner.get(vorlId)?.some(isSpoken)) return;
 
     const sideJob = sideJobs.get(vorlId);
     if (sideJob?.kind === 'compact') {
@@ -136,11 +139,18 @@ export class Conversations implements Service {
       return;
     }
 
-    const messages = pendingOwner.get(vorlId) ?? [];
+    let messages = pendingOwner.get(vorlId) ?? [];
     const note = this.#notes.get(vorlId);
     pendingOwner.delete(vorlId);
     this.#notes.delete(vorlId);
     const answer = async (signal: AbortSignal) => {
+      if (!(await brainWait.canAnswer(vorlId, () => this.drain(vorlId)))) {
+        // On a call the vorl says at once that it can't think.
+        const [spoken, written] = [messages.filter(isSpoken), messages.filter((each) => !isSpoken(each))];
+        this.#putBack(vorlId, written, spoken.length === 0 ? note : undefined);
+        if (spoken.length === 0) return;
+        messages = spoken;
+      }
       try {
         await runConversationTurn(this.#needs.engines, vorlId, messages, signal, {
           note: note?.text,
@@ -182,6 +192,13 @@ export class Conversations implements Service {
     writing.postMessage({ vorlId, text: greeting, data: { intro: true } });
   }
 
+  #putBack(vorlId: string, messages: Message[], note?: QueuedNote): void {
+    const { pendingOwner } = this.#needs.state;
+    const waiting = [...messages, ...(pendingOwner.get(vorlId) ?? [])];
+    if (waiting.length > 0) pendingOwner.set(vorlId, waiting);
+    if (note && !this.#notes.has(vorlId)) this.#notes.set(vorlId, note);
+  }
+
   #requireLiveCall(vorlId: string, channel: string): void {
     if (!channel.startsWith('call:')) return;
     const call = callCardOf(this.#needs.store, vorlId, channel);
@@ -218,3 +235,5 @@ export class Conversations implements Service {
     }
   }
 }
+
+const isSpoken = ({ channel }: Message) => channel.startsWith('call:');

@@ -9,6 +9,7 @@ import { Vault } from '../../foundation/storage/vault.ts';
 import { Writing } from '../../foundation/writing.ts';
 import type { ModelRouter } from '../../models/router.ts';
 import type { RuntimeServices } from '../built-in-tools/runtime-services.ts';
+import { BrainWait } from '../ground/brain-wait.ts';
 import { Services } from '../ground/services.ts';
 import { RuntimeState } from '../ground/state.ts';
 import type { GroupService } from '../groups/group-service.ts';
@@ -58,6 +59,7 @@ export function buildGround(options: GroundOptions, later: () => Later) {
 
   const services = new Services(log);
   const state = new RuntimeState(clock, log);
+  const brainWait = new BrainWait(router);
   const vault = new Vault(store, options.vaultKey, clock);
   const writing = new Writing({
     store,
@@ -76,6 +78,7 @@ export function buildGround(options: GroundOptions, later: () => Later) {
     bus,
     services,
     state,
+    brainWait,
     vault,
     writing,
     rules,

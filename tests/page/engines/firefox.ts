@@ -1,0 +1,47 @@
+import { existsSync } from 'node:fs';
+import { mkdtemp, rm, writeFile } from 'node:fs/promises';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { installed } from '../../fixtures/installed.ts';
+import { type BrowserWindow, callOf, connect, resultOf, startProgram } from './program.ts';
+
+export const firefoxPath = installed(['firefox-esr', 'firefox'], 'the page in Firefox');
+
+const TO_FILE = 'print.printer_Mozilla_Save_to_PDF.print_to_file';
+
+/** What it prints becomes a file, unasked. */
+export async function openFirefox(): Promise<BrowserWindow> {
+  const profile = await mkdtemp(join(tmpdir(), 'kelvo-firefox-'));
+  const printed = join(profile, 'printed.pdf');
+  const settings = {
+    'print.always_print_silent': true,
+    print_printer: 'Mozilla Save to PDF',
+    [TO_FILE]: true,
+    [`${TO_FILE}name`]: printed,
+  };
+  const lines = Object.entries(settings).map(
+    (setting) => `user_pref(${JSON.stringify(setting).slice(1, -1)});`,
+  );
+  await writeFile(join(profile, 'user.js'), lines.join('\n'));
+
+  const args = ['--headless', '--no-remote', '--remote-debugging-port=0', '--profile', profile];
+  const firefox = startProgram(firefoxPath ?? '', args);
+  const ask = await connect(`${await firefox.says(/BiDi listening on (ws:\S+)/)}/session`);
+  await ask('session.new', { capabilities: {} });
+  const { context } = (await ask('browsingContext.getTree')).contexts[0];
+
+  return {
+    go: (url) => ask('browsingContext.navigate', { context, url, wait: 'interactive' }),
+    async run(action, ...values) {
+      const expression = callOf(action, values);
+      const target = { context };
+      const answer = await ask('script.evaluate', { expression, target, awaitPromise: true });
+      return resultOf(answer.result?.value, answer.exceptionDetails?.text);
+    },
+    isPrinting: () => existsSync(printed),
+    async [Symbol.asyncDispose]() {
+      await firefox.end();
+      await rm(profile, { recursive: true, force: true, maxRetries: 5 });
+    },
+  };
+}
