@@ -43,14 +43,15 @@ describe.each([
       await press(`Call ${vorl?.name}`);
       await until(() => page.run(() => window.kelvoCall?.say('And how many socks?') ?? false));
       await until(() => page.run(() => window.kelvoCall?.spoken.join().includes('Two pairs') ?? false));
-      await press('Hang up');
+      await press('End call');
 
       const documentId = saveDocument(server, vorl?.id ?? '');
       await page.go(`${server.url}/#/m/${vorl?.id}`);
       await page.run(() => void setTimeout(() => location.reload()));
       await sees('A warm coat.');
       await page.go(`${server.url}/?again#/m/${vorl?.id}/documents/${documentId}`);
-      await press('Save as PDF');
+      // In WebKit a page that prints answers nobody.
+    press('Save as PDF').catch(() => undefined);
       await until(async () => page.isPrinting());
     },
   );

@@ -68,7 +68,7 @@ function ColorRow({ look, wardrobe }: RowsProps) {
   return (
     <fieldset className="designer-row">
       <legend>Color</legend>
-      <div className="designer-options">
+      <div ref={showPicked} className="designer-options">
         {PALETTE.map(({ name, hex }) => (
           <Choice
             key={hex}
@@ -136,7 +136,7 @@ function DesignerRow({ title, choices, closeUp }: DesignerRowProps) {
   return (
     <fieldset className="designer-row">
       <legend>{title}</legend>
-      <div className="designer-options">
+      <div ref={showPicked} className="designer-options">
         {choices.map(({ label, hint, picture, picked, lock, onPick }) => (
           <Choice
             key={label}
@@ -157,6 +157,14 @@ function DesignerRow({ title, choices, closeUp }: DesignerRowProps) {
       </div>
     </fieldset>
   );
+}
+
+/** Opens a long row at what is worn. */
+function showPicked(row: HTMLElement | null): void {
+  const picked = row?.querySelector(':checked')?.closest('label');
+  if (!row || !picked) return;
+  const [whole, part] = [row.getBoundingClientRect(), picked.getBoundingClientRect()];
+  row.scrollLeft += part.left + part.width / 2 - (whole.left + whole.width / 2);
 }
 
 function CloseUp({ look }: { look: Look }) {

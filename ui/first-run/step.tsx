@@ -37,6 +37,8 @@ export function Step({
   useEffect(() => {
     // A field that wants the focus has taken it by now; otherwise a screen reader begins with the new title.
     if (!heading.current?.closest('form')?.contains(document.activeElement)) heading.current?.focus();
+    // The step before may have been scrolled.
+    window.scrollTo(0, 0);
   }, []);
 
   return (

@@ -25,10 +25,15 @@ export interface Program {
 export function startProgram(path: string, args: string[], env: Record<string, string> = {}): Program {
   const child = spawn(path, args, { env: { ...process.env, ...env }, stdio: ['ignore', 'ignore', 'pipe'] });
   const gone = new Promise<void>((resolve) => child.once('error', () => resolve()).once('close', resolve));
-  let said = '';
+  let [said, isGone] = ['', false];
   child.stderr.on('data', (data) => (said += data));
-  let isGone = false;
-  void gone.then(() => (isGone = true));
+  // Also for a test that ran out of time.
+  const stop = () => child.kill();
+  process.once('exit', stop);
+  void gone.then(() => {
+    isGone = true;
+    process.off('exit', stop);
+  });
   return {
     async says(words) {
       for (;;) {
@@ -39,7 +44,7 @@ export function startProgram(path: string, args: string[], env: Record<string, s
       }
     },
     end() {
-      child.kill();
+      stop();
       return gone;
     },
   };

@@ -1,0 +1,112 @@
+import { join } from 'node:path';
+import { describe, expect, test } from 'vitest';
+import type { StateView } from '../../api/views.ts';
+import { newId } from '../../core/foundation/identifiers.ts';
+import { openStore } from '../../core/foundation/storage/store.ts';
+import { bundle } from '../../project/bundle.ts';
+import { startServer, type TestServer } from '../server.ts';
+import { startStandInBrain } from '../stand-ins/brain.ts';
+import { firefoxPath, openFirefox } from './engines/firefox.ts';
+import type { BrowserWindow } from './engines/program.ts';
+import { hasWebKit, openWebKit } from './engines/webkit.ts';
+
+describe.each([
+  { name: 'Firefox', open: openFirefox, isInstalled: firefoxPath !== undefined },
+  { name: 'WebKit', open: openWebKit, isInstalled: hasWebKit },
+])('in $name', ({ open, isInstalled }) => {
+  test.skipIf(!isInstalled)(
+    'an owner meets a vorl, talks with it, calls it and prints its work',
+    async () => {
+      await bundle('page', { quiet: true });
+      await using brain = await startStandInBrain();
+      await using server = await startServer(brain.env);
+      await using page = await open();
+      dbg = page;
+    const { sees, press, write } = handsOn(page);
+
+      await page.go(`${server.url}/`);
+      await press('Get started');
+      await write('Your name', 'Sam');
+      for (const next of ['Design your vorl', 'What can', 'How should', 'is ready']) {
+        await press('Continue');
+        await sees(next);
+      }
+      await press('Say hi to');
+      const { vorls } = await server.json<StateView>('GET', '/api/state');
+      const [vorl] = vorls;
+      brain.says('A warm coat.');
+      await write(`Message ${vorl?.name}`, 'What shall I pack?');
+      await press('Send');
+      await sees('A warm coat.');
+
+      await page.run(() => localStorage.setItem('kelvo.testVoice', '1'));
+      brain.says('Two pairs, at least.');
+      await press(`Call ${vorl?.name}`);
+      await until(() => page.run(() => window.kelvoCall?.say('And how many socks?') ?? false));
+      await until(() => page.run(() => window.kelvoCall?.spoken.join().includes('Two pairs') ?? false));
+      await press('End call');
+
+      const documentId = saveDocument(server, vorl?.id ?? '');
+      await page.go(`${server.url}/#/m/${vorl?.id}`);
+      await page.run(() => void setTimeout(() => location.reload()));
+      await sees('A warm coat.');
+      await page.go(`${server.url}/?again#/m/${vorl?.id}/documents/${documentId}`);
+      // In WebKit a page that prints answers nobody.
+    press('Save as PDF').catch(() => undefined);
+      await until(async () => page.isPrinting());
+    },
+  );
+});
+
+/** What an owner does. Each waits until it can be done. */
+function handsOn(page: BrowserWindow) {
+  const sees = (text: string) =>
+    until(() => page.run((wanted) => document.body.textContent.includes(wanted), text));
+
+  const press = (name: string) =>
+    until(() =>
+      page.run((wanted) => {
+        const named = [...document.querySelectorAll<HTMLElement>('button:not(:disabled), a')];
+        const found = named.find((each) => (each.ariaLabel ?? each.textContent).includes(wanted));
+        // It may take the answer with it.
+        setTimeout(() => found?.click());
+        return found !== undefined;
+      }, name),
+    );
+
+  const write = (label: string, text: string) =>
+    until(() =>
+      page.run(
+        (wanted, words) => {
+          const fields = [...document.querySelectorAll<HTMLInputElement>('input, textarea')];
+          const field = fields.find((each) =>
+            [each.ariaLabel, each.labels?.[0]?.textContent].some((name) => name?.includes(wanted)),
+          );
+          // React hears only of what is set as by the browser itself.
+          const ownWay = Object.getOwnPropertyDescriptor(Object.getPrototypeOf(field ?? {}), 'value');
+          ownWay?.set?.call(field, words);
+          return field?.dispatchEvent(new Event('input', { bubbles: true })) ?? false;
+        },
+        label,
+        text,
+      ),
+    );
+
+  return { sees, press, write };
+}
+
+const until = async (isSo: () => Promise<boolean>) => { let e: unknown; await expect.poll(() => isSo().catch((x) => { e = x; return false; }), { timeout: 12000 }).toBe(true).catch(async (x) => { console.log('DBG', e, await dbg?.run(() => [location.href, document.body.innerText.slice(-700), [...document.querySelectorAll('button')].slice(-12).map((b) => b.ariaLabel ?? b.textContent)])); throw x; }); };
+let dbg: BrowserWindow | undefined;
+
+function saveDocument({ dataDir }: TestServer, vorlId: string): string {
+  const id = newId('doc');
+  const now = new Date().toISOString();
+  const store = openStore(join(dataDir, 'kelvo.db'));
+  store.saveDocument({
+    ...{ id, vorlId, taskId: null, title: 'Packing list', summary: '', body: '- Socks', sources: [] },
+    createdAt: now,
+    updatedAt: now,
+  });
+  store.close();
+  return id;
+}
