@@ -177,6 +177,7 @@ export interface Answers {
   'POST /api/vorls/:id/introduce': Done;
   'POST /api/vorls/:id/calls': CallView;
   'POST /api/vorls/:id/calls/:callId/end': Message;
+  'GET /api/vorls/:id/calls/:callId/line': null;
   'POST /api/vorls/:id/interrupt': { interrupted: boolean };
   'POST /api/vorls/:id/pause': Vorl;
   'POST /api/vorls/:id/resume': Vorl;

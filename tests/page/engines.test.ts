@@ -26,32 +26,33 @@ describe.each([
       await page.go(`${server.url}/`);
       await press('Get started');
       await write('Your name', 'Sam');
-      for (const next of ['Design your vorl', 'What can', 'How should', 'is ready']) {
+      await press('Continue');
+      await write('Vorl name', 'Pip');
+      for (const next of ['What can Pip', 'How should Pip', 'Pip is ready']) {
         await press('Continue');
         await sees(next);
       }
-      await press('Say hi to');
-      const { vorls } = await server.json<StateView>('GET', '/api/state');
-      const [vorl] = vorls;
+      await press('Say hi to Pip');
       brain.says('A warm coat.');
-      await write(`Message ${vorl?.name}`, 'What shall I pack?');
+      await write('Message Pip', 'What shall I pack?');
       await press('Send');
       await sees('A warm coat.');
 
       await page.run(() => localStorage.setItem('kelvo.testVoice', '1'));
       brain.says('Two pairs, at least.');
-      await press(`Call ${vorl?.name}`);
+      await press('Call Pip');
       await until(() => page.run(() => window.kelvoCall?.say('And how many socks?') ?? false));
       await until(() => page.run(() => window.kelvoCall?.spoken.join().includes('Two pairs') ?? false));
       await press('End call');
 
-      const documentId = saveDocument(server, vorl?.id ?? '');
-      await page.go(`${server.url}/#/m/${vorl?.id}`);
-      await page.run(() => void setTimeout(() => location.reload()));
+      const { vorls } = await server.json<StateView>('GET', '/api/state');
+      const vorlId = vorls[0]?.id ?? '';
+      const documentId = saveDocument(server, vorlId);
+      await page.go(`${server.url}/?again#/m/${vorlId}`);
       await sees('A warm coat.');
-      await page.go(`${server.url}/?again#/m/${vorl?.id}/documents/${documentId}`);
+      await page.go(`${server.url}/?again#/m/${vorlId}/documents/${documentId}`);
       // In WebKit a page that prints answers nobody.
-    press('Save as PDF').catch(() => undefined);
+      press('Save as PDF').catch(() => undefined);
       await until(async () => page.isPrinting());
     },
   );

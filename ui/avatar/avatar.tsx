@@ -1,6 +1,11 @@
 import { type CSSProperties, memo, useId, useState } from 'react';
 import { clamp } from '../../core/foundation/vocabulary/clamp.ts';
-import { ITEM_SLOTS, type ItemSlot, type Look } from '../../core/foundation/vocabulary/look.ts';
+import {
+  ITEM_SLOTS,
+  type ItemSlot,
+  type Look,
+  type VorlAccessory,
+} from '../../core/foundation/vocabulary/look.ts';
 import './avatar.css';
 import { type BodyShape, shapeOf } from './body/body-shapes.tsx';
 import { Brows, Eyes, Mouth } from './body/face.tsx';
@@ -78,7 +83,7 @@ export const Avatar = memo(function Avatar({
               <Face look={look} mood={mood} flush={flush} shape={shape} paint={paint} items={items} />
             )}
             <ItemLayers items={items} layer="front" slots={['neck']} paint={paint} />
-            <g transform={accessoryPlace(shape)}>
+            <g transform={accessoryPlace(shape, look.accessory)}>
               <Accessory kind={look.accessory} top={top} faceY={faceY} />
             </g>
             <ItemLayers
@@ -208,7 +213,12 @@ function Face({ look, mood, flush, shape, paint, items }: FaceProps) {
   );
 }
 
-function accessoryPlace({ accessory, top }: BodyShape): string | undefined {
+function accessoryPlace(shape: BodyShape, kind: VorlAccessory): string | undefined {
+  const { accessory, around, top, faceY } = shape;
+  if (around && (kind === 'scarf' || kind === 'headphones')) {
+    const { x, scale } = around[kind];
+    return `translate(${x} ${faceY}) scale(${scale}) translate(-50 ${-faceY})`;
+  }
   if (!accessory) return undefined;
   const { x, rot } = accessory;
   return `rotate(${rot} ${x} ${top}) translate(${x - 50} 0)`;

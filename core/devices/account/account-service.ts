@@ -36,6 +36,8 @@ export interface AccountOptions {
 }
 
 export interface AccountStatus {
+  /** Why nobody can sign in here, in a sentence. */
+  missing: string | null;
   signedIn: boolean;
   email: string | null;
   /** The sign-in has ended without the owner's doing here. */
@@ -84,10 +86,11 @@ export class AccountService implements Service {
   }
 
   status(): AccountStatus {
-    const { store } = this.#needs;
+    const { store, client } = this.#needs;
     const { signedIn } = this;
     const email = store.getKv(EMAIL);
     return {
+      missing: client.missing,
       signedIn,
       email,
       needsSignIn: email !== null && !signedIn,

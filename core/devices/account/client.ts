@@ -63,6 +63,11 @@ export class AccountClient {
     this.#http = http;
   }
 
+  /** What the owner is told where there is no service to sign in to. */
+  get missing(): string | null {
+    return missingService(this.#base, 'an account service');
+  }
+
   signUp(body: Device & { auth: string; rauth: string; wrapped: string; rwrapped: string }) {
     return this.#getToken('signup', body);
   }
@@ -130,7 +135,7 @@ export class AccountClient {
       body: body && JSON.stringify(body),
       timeoutMs,
     }).catch(() => null);
-    if (!answer) throw unreachable(missingService(this.#base, 'an account service'));
+    if (!answer) throw unreachable(this.missing);
     if (answer.status < 200 || answer.status > 299) throw problemOf(answer, token !== undefined);
     return recordIn(answer.text) as Answer;
   }

@@ -1,6 +1,7 @@
 import type { Logger } from '../../foundation/logger.ts';
 import type { Service } from '../../foundation/service.ts';
 import { inQuietHours } from '../../foundation/text/local-time.ts';
+import { missingService } from '../../foundation/text/missing-service.ts';
 import { errorMessage } from '../../foundation/text/text.ts';
 import type { FamilyLimits, FamilySwitch, GuardianRule } from '../../foundation/vocabulary/family.ts';
 import { type FamilyDeviceOptions, FamilyGround, type FamilyOptions } from './ground.ts';
@@ -89,7 +90,11 @@ export class FamilyService implements Service {
 
   view(): FamilyView {
     const { links } = this.#ground;
-    return { links: links.all().map((link) => linkView(this.#ground, link)), relay: { url: links.relay } };
+    return {
+      links: links.all().map((link) => linkView(this.#ground, link)),
+      relay: { url: links.relay },
+      missing: missingService(links.relay, 'a family service'),
+    };
   }
 
   link(linkId: string): FamilyLink {

@@ -67,7 +67,7 @@ export class CloudServices {
     const provider = await this.provider(access, access.service === 'own' ? 'none' : HOSTED_MODEL);
     const listing = async () => (await provider.listModels?.(timeoutMs)) ?? [];
     const models = await within(CHECK_TIMEOUT_MS, listing(), null).catch((error) => {
-      throw new RuntimeError(this.#missing(access.service) ?? serviceErrorText(error, access));
+      throw new RuntimeError(this.missing(access.service) ?? serviceErrorText(error, access));
     });
     if (!models) throw new RuntimeError(unreachable(SERVICE_NAMES[access.service]));
     return models;
@@ -106,7 +106,7 @@ export class CloudServices {
     };
     const init = { method, headers, body: body && JSON.stringify(body) };
     const answer = await this.send('vorls', path, init, timeoutMs).catch(() => {
-      throw new RuntimeError(this.#missing('vorls') ?? unreachable(SERVICE_NAMES.vorls));
+      throw new RuntimeError(this.missing('vorls') ?? unreachable(SERVICE_NAMES.vorls));
     });
     if (!answer.ok) {
       const { code: reason = '', message } = await hostedReason(answer, secret);
@@ -118,7 +118,8 @@ export class CloudServices {
     return value && typeof value === 'object' ? { ...value } : {};
   }
 
-  #missing(service: CloudService): string | null {
+  /** What the owner is told where Kelvo was set up without this service. */
+  missing(service: CloudService): string | null {
     return missingService(cloudBaseUrl(service, this.#env), 'a hosted brain');
   }
 }

@@ -30,6 +30,8 @@ export interface CloudSetupOptions extends CloudServicesOptions {
 
 export interface CloudState {
   service: CloudService | null;
+  /** Why there is no cloud brain to turn on here, in a sentence. */
+  missing: string | null;
   /** Whether this installation takes an own OpenAI key. */
   ownKey: boolean;
   source: 'saved' | 'environment' | null;
@@ -86,6 +88,7 @@ export class CloudSetup {
     const model = service === 'own' ? choice.model() : null;
     return {
       service,
+      missing: service || choice.allowsOwnKey ? null : this.#services.missing('vorls'),
       ownKey: choice.allowsOwnKey,
       source: service && (service === 'own' && choice.environmentKey ? 'environment' : 'saved'),
       enabled: this.#isEnabled(),

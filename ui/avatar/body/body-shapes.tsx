@@ -3,6 +3,11 @@ import { type AnchorChanges, type Anchors, anchorsFor } from '../anchors.ts';
 import * as details from './body-details.tsx';
 import { crescentPath, eggPath, starPath } from './shape-paths.ts';
 
+interface Girth {
+  x: number;
+  scale: number;
+}
+
 /** One body in the 100 × 100 units of the drawing; it stands on a shadow centred at (50, 96). */
 export interface BodyShape {
   path: string;
@@ -18,6 +23,8 @@ export interface BodyShape {
   round?: number;
   /** Where an accessory made for a head at x 50 goes instead, and its tilt in degrees. */
   accessory?: { x: number; rot: number };
+  /** What goes round the whole body instead: its middle there, and its width against the usual one. */
+  around?: { scarf: Girth; headphones: Girth };
   shine?: { x: number; y: number };
   behind?: details.BodyDetail;
   over?: details.BodyDetail;
@@ -121,12 +128,13 @@ const SHAPES: Record<VorlShape, BodyShape> = {
     eyeGap: 19,
     round: 3,
     accessory: { x: 50, rot: -26 },
+    around: { scarf: { x: 46.5, scale: 0.8 }, headphones: { x: 50, scale: 0.86 } },
     anchors: {
       cx: 47,
       head: { x: 50, w: 17, rot: -26 },
       neck: { x: 44, y: 73, w: 20 },
       back: { y: 62, w: 26 },
-      hand: { x: 66 },
+      hand: { x: 76, y: 66 },
       aura: { x: 49, y: 51, rx: 44, ry: 46 },
     },
     behind: details.leafStem,

@@ -15,7 +15,7 @@ const LINE_RETRY_MS = 2000;
 /** The core answers when the call is over. It hangs up when nobody waits for that any more: the window was closed. */
 async function holdLine(id: string, callId: string): Promise<void> {
   try {
-    await rawRequest('GET', path`/api/vorls/${id}/calls/${callId}/line`, {});
+    await request('GET /api/vorls/:id/calls/:callId/line', { id, callId });
   } catch (error) {
     if (!(error instanceof ApiError)) setTimeout(holdLine, LINE_RETRY_MS, id, callId);
   }

@@ -3,6 +3,7 @@ import type { AccountAnswer } from '../../../api/answers.ts';
 import { passwordProblem } from '../../../core/foundation/text/passwords.ts';
 import { ApiError } from '../../client/request.ts';
 import { accountApi } from '../../client/requests/account.ts';
+import { useAnswer } from '../../client/use-answer.ts';
 import { ErrorLine } from '../../kit/actions/error-line.tsx';
 import { useBusy } from '../../kit/actions/use-busy.ts';
 import { Segmented } from '../../kit/controls/segmented.tsx';
@@ -49,6 +50,7 @@ interface AccountFormProps {
 
 /** Signs in, makes an account, or sets a new password by the recovery key. */
 export function AccountForm({ initialEmail = '', onSignedIn }: AccountFormProps) {
+  const { answer: status } = useAnswer(accountApi.status, null);
   const [mode, setMode] = useState<Mode>('in');
   const [typed, setTyped] = useState<Typed>({
     email: initialEmail,
@@ -100,6 +102,7 @@ export function AccountForm({ initialEmail = '', onSignedIn }: AccountFormProps)
     autoComplete: mode === 'in' ? 'current-password' : 'new-password',
   };
 
+  if (status?.missing) return <p className="row is-note">{status.missing}</p>;
   return (
     <form className="form account-form" aria-labelledby={headingId} noValidate onSubmit={submit}>
       <Segmented label="Account" value={mode} options={TABS} onChange={goTo} />

@@ -48,10 +48,12 @@ export function CloudBrainSection({ cloud, status, hasBudget, onChanged }: Cloud
         tint="indigo"
         title={texts.title}
         detail={
-          cloud.managed ? 'Not available on a device a guardian manages.' : texts[enabled ? 'on' : 'off']
+          cloud.managed
+            ? 'Not available on a device a guardian manages.'
+            : (cloud.missing ?? texts[enabled ? 'on' : 'off'])
         }
         checked={enabled}
-        disabled={cloud.managed}
+        disabled={cloud.managed || cloud.missing !== null}
         onChange={turn}
       />
       {enabled && isOwn && (

@@ -20,7 +20,7 @@ const WHAT_IT_IS =
 
 /** One of three faces: a guardian's children, a child's guardian, or the offer to become either. */
 export function FamilyPage() {
-  const { links, problem, error, put, drop } = useFamilyView();
+  const { links, missing, problem, error, put, drop } = useFamilyView();
   const [openId, setOpenId] = useState<string | null>(null);
   const [sheet, setSheet] = useState<'add' | 'join' | null>(null);
   const [invitedId, setInvitedId] = useState<string | null>(null);
@@ -58,7 +58,7 @@ export function FamilyPage() {
         {!links && !error && <Loading />}
         {guardian && <GuardianLinkPage link={guardian} onLeft={() => drop(guardian.id)} />}
         {children.length > 0 && <Children links={children} onOpen={setOpenId} />}
-        {links?.length === 0 && <Offer onChoose={setSheet} />}
+        {links?.length === 0 && <Offer missing={missing} onChoose={setSheet} />}
       </Page>
       {sheet === 'join' && <JoinFamilySheet onJoined={put} onClose={() => setSheet(null)} />}
       {sheet === 'add' && (
@@ -119,7 +119,13 @@ function Children({ links, onOpen }: { links: FamilyLink[]; onOpen(linkId: strin
   );
 }
 
-function Offer({ onChoose }: { onChoose(sheet: 'add' | 'join'): void }) {
+interface OfferProps {
+  /** Why this device can't begin a family. */
+  missing: string | null;
+  onChoose(sheet: 'add' | 'join'): void;
+}
+
+function Offer({ missing, onChoose }: OfferProps) {
   return (
     <>
       <Section>
@@ -128,7 +134,8 @@ function Offer({ onChoose }: { onChoose(sheet: 'add' | 'join'): void }) {
           icon="family"
           tint="teal"
           title="I'm a parent"
-          detail="Look after a child's Vorls: set limits and rules, and send reminders."
+          detail={missing ?? "Look after a child's Vorls: set limits and rules, and send reminders."}
+          disabled={missing !== null}
           onClick={() => onChoose('add')}
         />
         <ButtonRow

@@ -12,6 +12,8 @@ const REFRESH_EVERY_MS = { waiting: 6000, linked: 30_000 };
 /** This device's links, null until they are known. While the page is open the relay is asked again and again. */
 export function useFamilyView() {
   const [links, setLinks] = useState<FamilyLink[] | null>(null);
+  /** Why no family can begin here. */
+  const [missing, setMissing] = useState<string | null>(null);
   /** With the relay. */
   const [problem, setProblem] = useState<string | null>(null);
   /** With Kelvo itself. */
@@ -25,6 +27,7 @@ export function useFamilyView() {
       const view: FamilyView & Partial<RefreshedFamilyView> = await (refresh
         ? familyApi.refresh()
         : familyApi.view());
+      setMissing(view.missing);
       if (refresh) setProblem(view.problem ?? null);
       // Else it may be older than what is shown.
       if (edits.current === editsBefore) setLinks(view.links);
@@ -58,6 +61,7 @@ export function useFamilyView() {
 
   return {
     links,
+    missing,
     problem,
     error,
     /** Shows a new or changed link. */

@@ -25,7 +25,13 @@ export function PhonesSection() {
 
   const hasPhones = view.phones.length > 0;
   return (
-    <Section title="Phone">
+    <Section
+      title="Phone"
+      note={
+        !hasPhones &&
+        "Your phone needs the Vorls app for this. No store has it yet: Kelvo's README says how to build it."
+      }
+    >
       <Row
         icon="device"
         tint="green"

@@ -7,6 +7,10 @@ import type { Point } from '../world/village-map.ts';
 /** The room that a long sign takes. Measuring each would cost a layout in every frame. */
 const SIGN = { width: 248, height: 70 };
 
+/** One that would have to hang so high is only a mark over its vorl's head, or the signs would fill the sky. */
+const MOST_RAISED = 80;
+const MARK = { width: 36, height: 38 };
+
 /** A sign, and the top of the head over which it belongs. */
 export interface Sign {
   element: HTMLElement;
@@ -15,20 +19,38 @@ export interface Sign {
 
 /** The nearest vorl has its sign right over its head; those behind raise theirs as far as they must. */
 export function hangSigns(signs: Sign[], viewWidth: number): void {
-  const half = Math.min(SIGN.width, viewWidth) / 2;
-  const taken: Point[] = [];
+  const taken: Hung[] = [];
   for (const { element, head } of signs.toSorted((a, b) => b.head.y - a.head.y)) {
-    const x = clamp(head.x, half, viewWidth - half);
-    const y = taken
-      .filter((other) => Math.abs(other.x - x) < SIGN.width)
-      .toSorted((a, b) => b.y - a.y)
-      .reduce(
-        (free, other) => (Math.abs(other.y - free) < SIGN.height ? other.y - SIGN.height : free),
-        head.y,
-      );
-    taken.push({ x, y });
+    const whole = hang(head, SIGN, taken, viewWidth);
+    const isMark = head.y - whole.y > MOST_RAISED;
+    const hung = isMark ? hang(head, MARK, taken, viewWidth) : whole;
+    const { x, y } = hung;
+    taken.push(hung);
+    element.toggleAttribute('data-mark', isMark);
     element.style.setProperty('transform', `translate3d(${round(x, 1)}px, ${round(head.y, 1)}px, 0)`);
     element.style.setProperty('--raised', `${Math.round(head.y - y)}px`);
     element.style.setProperty('--tail', `${Math.round(head.x - x)}px`);
   }
+}
+
+interface Size {
+  width: number;
+  height: number;
+}
+
+/** The middle of its lower edge, and its size. */
+type Hung = Point & Size;
+
+/** As low over the head as those leave room that hang already. */
+function hang(head: Point, size: Size, taken: Hung[], viewWidth: number): Hung {
+  const half = Math.min(size.width, viewWidth) / 2;
+  const x = clamp(head.x, half, viewWidth - half);
+  const y = taken
+    .filter((other) => Math.abs(other.x - x) < (other.width + size.width) / 2)
+    .toSorted((a, b) => b.y - a.y)
+    .reduce((free, other) => {
+      const isClear = free <= other.y - other.height || free - size.height >= other.y;
+      return isClear ? free : other.y - other.height;
+    }, head.y);
+  return { ...size, x, y };
 }

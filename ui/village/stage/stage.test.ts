@@ -161,14 +161,24 @@ test('a vorl wanders near its house without ever jumping, also where its routine
 test('work signs stay inside a narrow view, point at their vorls and never cover each other', () => {
   const signOver = (x: number, y: number) => {
     const style = new Map<string, string>();
-    return { style, head: { x, y }, element: { style: { setProperty: style.set.bind(style) } } as never };
+    return {
+      style,
+      head: { x, y },
+      element: {
+        style: { setProperty: style.set.bind(style) },
+        toggleAttribute: style.set.bind(style),
+      } as never,
+    };
   };
   const signs = [signOver(20, 380), signOver(200, 420), signOver(380, 400), signOver(100, 200)];
   hangSigns(signs, 390);
-  expect(signs.map(({ style }) => [style.get('--tail'), style.get('--raised')])).toEqual([
-    ['-104px', '100px'],
-    ['0px', '0px'],
-    ['114px', '50px'],
-    ['-24px', '0px'],
+  const told = ({ style }: (typeof signs)[number]) => [
+    ...[style.get('data-mark'), style.get('--tail'), style.get('--raised')],
+  ];
+  expect(signs.map(told)).toEqual([
+    [true, '0px', '0px'],
+    [false, '0px', '0px'],
+    [false, '114px', '50px'],
+    [false, '-24px', '0px'],
   ]);
 });

@@ -22,6 +22,8 @@ export interface FamilyLink
 export interface FamilyView {
   links: FamilyLink[];
   relay: { url: string };
+  /** Why nobody can begin a family here, in a sentence. Another's can still be joined. */
+  missing: string | null;
 }
 
 export function linkView(ground: FamilyGround, link: StoredLink): FamilyLink {

@@ -1,4 +1,5 @@
 import { useCallback } from 'react';
+import { Icon } from '../../../kit/icon.tsx';
 import { useStage } from '../../stage/stage-context.ts';
 import type { VillageVorl } from './village-vorl.ts';
 import { workSignText } from './village-vorl.ts';
@@ -21,6 +22,7 @@ export function WorkSign({ vorl }: { vorl: VillageVorl }) {
       data-quiet={Boolean(vorl.bubble || vorl.listening)}
     >
       <div className="village-sign">
+        <Icon name="bolt" size={16} />
         <strong>
           <span>Building:</span> {sign.title}
         </strong>
