@@ -1,5 +1,6 @@
 import type { ReactNode } from 'react';
 import { RestingVorl } from '../../avatar/resting-vorl.tsx';
+import { Refusal } from '../actions/refusal.ts';
 import { EmptyState } from './empty-state.tsx';
 import { Loading } from './loading.tsx';
 
@@ -15,11 +16,21 @@ interface WhenLoadedProps {
 /** What the core was asked for, once it is here. */
 export function WhenLoaded({ isLoaded, problem, refresh, trouble, children }: WhenLoadedProps) {
   if (isLoaded) return children;
-  return problem ? <NotLoaded title={trouble} onRetry={refresh} /> : <Loading />;
+  if (!problem) return <Loading />;
+  return <NotLoaded title={trouble} why={refusalOf(problem)} onRetry={refresh} />;
+}
+
+/** What the core said to it; a request that never got there says nothing. */
+const refusalOf = (problem: Error) => (problem instanceof Refusal ? problem.message : undefined);
+
+interface NotLoadedProps {
+  title: string;
+  why?: string;
+  onRetry(): void;
 }
 
 /** Stands in place of what couldn't be loaded. */
-export function NotLoaded({ title, onRetry }: { title: string; onRetry(): void }) {
+export function NotLoaded({ title, why, onRetry }: NotLoadedProps) {
   const retry = (
     <button type="button" className="button" onClick={onRetry}>
       Try again
@@ -27,7 +38,7 @@ export function NotLoaded({ title, onRetry }: { title: string; onRetry(): void }
   );
   return (
     <EmptyState art={<RestingVorl />} title={title} action={retry}>
-      Check your connection and try again.
+      {why ?? 'Check your connection and try again.'}
     </EmptyState>
   );
 }

@@ -4,7 +4,7 @@ import { Avatar } from '../../avatar/avatar.tsx';
 import { Icon } from '../../kit/icon.tsx';
 import { Page } from '../../kit/pages/page.tsx';
 import { SidePage } from '../../kit/pages/side-page.tsx';
-import { ButtonRow } from '../../kit/rows/rows.tsx';
+import { ButtonRow, Row } from '../../kit/rows/rows.tsx';
 import { Section } from '../../kit/rows/section.tsx';
 import { Loading } from '../../kit/states/loading.tsx';
 import { ChildLinkPage } from './child-page.tsx';
@@ -129,15 +129,18 @@ function Offer({ missing, onChoose }: OfferProps) {
   return (
     <>
       <Section>
-        <ButtonRow
-          kind="opens"
-          icon="family"
-          tint="teal"
-          title="I'm a parent"
-          detail={missing ?? "Look after a child's Vorls: set limits and rules, and send reminders."}
-          disabled={missing !== null}
-          onClick={() => onChoose('add')}
-        />
+        {missing ? (
+          <Row icon="family" tint="teal" title="I'm a parent" detail={missing} />
+        ) : (
+          <ButtonRow
+            kind="opens"
+            icon="family"
+            tint="teal"
+            title="I'm a parent"
+            detail="Look after a child's Vorls: set limits and rules, and send reminders."
+            onClick={() => onChoose('add')}
+          />
+        )}
         <ButtonRow
           kind="opens"
           icon="qr"

@@ -3,11 +3,14 @@ import type { Vorl } from '../../../core/foundation/vocabulary/records.ts';
 import { accentStyle } from '../../avatar/accent-theme.ts';
 import { Avatar } from '../../avatar/avatar.tsx';
 import type { AvatarMood } from '../../avatar/moods.ts';
+import { RestingVorl } from '../../avatar/resting-vorl.tsx';
 import { useVorl } from '../../client/live/use-vorl.ts';
+import { isNotFound } from '../../client/request.ts';
 import { api } from '../../client/requests/api.ts';
 import { useAnswer } from '../../client/use-answer.ts';
 import { useEscape } from '../../kit/device/keyboard.ts';
 import { Icon } from '../../kit/icon.tsx';
+import { EmptyState } from '../../kit/states/empty-state.tsx';
 import { WhenLoaded } from '../../kit/states/when-loaded.tsx';
 import { QuickComposer } from './quick-composer.tsx';
 import { QuickMessages } from './quick-messages.tsx';
@@ -52,9 +55,15 @@ export function QuickChat(props: QuickChatProps) {
       style={vorl && accentStyle(vorl.look.color)}
     >
       {!vorl && <Head {...props} />}
-      <WhenLoaded isLoaded={!!vorl} problem={problem} refresh={refresh} trouble={NOT_LOADED}>
-        {vorl && <Conversation known={vorl} {...props} />}
-      </WhenLoaded>
+      {isNotFound(problem) ? (
+        <EmptyState art={<RestingVorl />} title="This vorl is gone">
+          It was deleted, and its chat with it.
+        </EmptyState>
+      ) : (
+        <WhenLoaded isLoaded={!!vorl} problem={problem} refresh={refresh} trouble={NOT_LOADED}>
+          {vorl && <Conversation known={vorl} {...props} />}
+        </WhenLoaded>
+      )}
     </div>
   );
 }

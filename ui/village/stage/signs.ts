@@ -8,8 +8,10 @@ import type { Point } from '../world/village-map.ts';
 const SIGN = { width: 248, height: 70 };
 
 /** One that would have to hang so high is only a mark over its vorl's head, or the signs would fill the sky. */
-const MOST_RAISED = 80;
+const MOST_RAISED = 40;
 const MARK = { width: 36, height: 38 };
+/** The room of a vorl itself, below the top of its head. */
+const VORL = { width: 40, height: 40 };
 
 /** A sign, and the top of the head over which it belongs. */
 export interface Sign {
@@ -19,7 +21,7 @@ export interface Sign {
 
 /** The nearest vorl has its sign right over its head; those behind raise theirs as far as they must. */
 export function hangSigns(signs: Sign[], viewWidth: number): void {
-  const taken: Hung[] = [];
+  const taken: Hung[] = signs.map(({ head }) => ({ ...VORL, x: head.x, y: head.y + VORL.height }));
   for (const { element, head } of signs.toSorted((a, b) => b.head.y - a.head.y)) {
     const whole = hang(head, SIGN, taken, viewWidth);
     const isMark = head.y - whole.y > MOST_RAISED;

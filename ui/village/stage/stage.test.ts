@@ -176,9 +176,9 @@ test('work signs stay inside a narrow view, point at their vorls and never cover
     ...[style.get('data-mark'), style.get('--tail'), style.get('--raised')],
   ];
   expect(signs.map(told)).toEqual([
-    [true, '0px', '0px'],
+    [false, '-104px', '30px'],
     [false, '0px', '0px'],
-    [false, '114px', '50px'],
+    [true, '8px', '0px'],
     [false, '-24px', '0px'],
   ]);
 });
