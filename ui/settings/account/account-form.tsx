@@ -50,7 +50,7 @@ interface AccountFormProps {
 
 /** Signs in, makes an account, or sets a new password by the recovery key. */
 export function AccountForm({ initialEmail = '', onSignedIn }: AccountFormProps) {
-  const { answer: status } = useAnswer(accountApi.status, null);
+  const { answer: status, problem: unanswered } = useAnswer(accountApi.status, null);
   const [mode, setMode] = useState<Mode>('in');
   const [typed, setTyped] = useState<Typed>({
     email: initialEmail,
@@ -102,6 +102,8 @@ export function AccountForm({ initialEmail = '', onSignedIn }: AccountFormProps)
     autoComplete: mode === 'in' ? 'current-password' : 'new-password',
   };
 
+  // Nobody is to type a password that leads nowhere.
+  if (!status && !unanswered) return null;
   if (status?.missing) return <p className="row is-note">{status.missing}</p>;
   return (
     <form className="form account-form" aria-labelledby={headingId} noValidate onSubmit={submit}>
