@@ -49,7 +49,8 @@ export class TabsStream implements EventStream {
   readonly #looking: ReturnType<typeof setInterval>;
   /** Only in the tab that has it. */
   #source: EventStream | null = null;
-  #isOpen = false;
+  /** Null until that is known. */
+  #isOpen: boolean | null = null;
   #unanswered = 0;
 
   constructor(url: string, open = openEventStream) {
@@ -137,23 +138,24 @@ export class TabsStream implements EventStream {
 
   #hear(word: Word): void {
     if (word.kind === 'who has it?') {
-      if (this.#source) this.#say({ kind: 'I have it', isOpen: this.#isOpen });
+      if (this.#source) this.#say({ kind: 'I have it', isOpen: this.#isOpen === true });
       return;
     }
     this.#unanswered = 0;
-    if (word.kind === 'lost') {
-      this.#isOpen = false;
-      this.onerror?.(new Event('error'));
-    } else if (word.kind === 'event') {
-      if (word.type === 'ready') this.#isOpen = true;
-      this.#dispatch(word.type, word.data);
-    } else if (word.isOpen && !this.#isOpen) {
-      this.#isOpen = true;
-      this.#dispatch('ready', '{"vorlId":null}');
-    }
+    if (word.kind === 'lost') this.#lose();
+    else if (word.kind === 'event') this.#dispatch(word.type, word.data);
+    else if (word.isOpen === this.#isOpen) return;
+    else if (word.isOpen) this.#dispatch('ready', '{"vorlId":null}');
+    else this.#lose();
+  }
+
+  #lose(): void {
+    this.#isOpen = false;
+    this.onerror?.(new Event('error'));
   }
 
   #dispatch(type: string, data: string): void {
+    if (type === 'ready') this.#isOpen = true;
     for (const listener of this.#listeners.get(type) ?? []) listener(new MessageEvent(type, { data }));
   }
 }
