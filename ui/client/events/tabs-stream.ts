@@ -21,6 +21,7 @@ const EVENT_TYPES: Record<EventView['type'] | 'ready', true> = {
   'task.updated': true,
   'routine.updated': true,
   'routine.deleted': true,
+  'chat.read': true,
   'lists.changed': true,
   'activity.created': true,
   'owner.updated': true,
