@@ -54,6 +54,15 @@ export class OllamaManager {
     return alias;
   }
 
+  /**
+   * Says how long a loaded model stays in memory after each answer. Its chat-completions API can't be told, and forgets
+   * a model after five minutes; what is said here holds for that API too, until the model is loaded anew.
+   */
+  async keepLoaded(name: string, time: string | number): Promise<void> {
+    const body = { model: name, keep_alive: time };
+    await Promise.allSettled([this.#post('generate', body, AbortSignal.timeout(5_000))]);
+  }
+
   async unload(model: string): Promise<void> {
     await Promise.allSettled(
       [model, aliasOf(model)].map((name) =>

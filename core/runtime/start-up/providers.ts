@@ -75,8 +75,9 @@ function compatibleOptions({ vision, reasoningParam, noThinkPiece }: ModelConfig
 }
 
 function ollamaOptions({ baseURL, contextLength, keepAlive }: ModelConfig, log: Logger) {
-  if (contextLength <= 0) return { keepAlive };
   const ollama = new OllamaManager(baseURL);
+  const keepLoaded = (name: string) => void (keepAlive !== null && ollama.keepLoaded(name, keepAlive));
+  if (contextLength <= 0) return { keepAlive, keepLoaded };
   const prepareModel = async (model: string) => {
     try {
       return await ollama.withContext(model, contextLength);
@@ -88,5 +89,5 @@ function ollamaOptions({ baseURL, contextLength, keepAlive }: ModelConfig, log: 
       throw error;
     }
   };
-  return { keepAlive, contextLength, prepareModel };
+  return { keepAlive, keepLoaded, contextLength, prepareModel };
 }
