@@ -95,11 +95,14 @@ export interface ModelProvider {
 /** A failed model call; the message may be shown to the owner as it is. */
 export class ModelError extends Error {
   readonly retryable: boolean;
+  /** How long the server asks to be left alone. */
+  readonly waitMs: number | undefined;
 
-  constructor(message: string, retryable: boolean, cause?: unknown) {
+  constructor(message: string, retryable: boolean, cause?: unknown, waitMs?: number) {
     super(message, cause === undefined ? undefined : { cause });
     this.name = 'ModelError';
     this.retryable = retryable;
+    this.waitMs = waitMs;
   }
 }
 

@@ -1,25 +1,12 @@
 // The phone's brains read plain text: a chat is written out for them in their own template.
 
 import { isRecord } from '../../core/foundation/text/json.ts';
+import { callInWords, toolsInWords } from '../../core/models/openai/in-plain-words.ts';
 import type { ChatMessage } from '../../core/models/openai/openai-messages.ts';
 
 type AssistantMessage = Extract<ChatMessage, { role: 'assistant' }>;
 
 export const END_OF_TURN = '<|im_end|>';
-
-const BEFORE_TOOLS = `# Tools
-
-You may call one or more functions to assist with the user query.
-
-You are provided with function signatures within <tools></tools> XML tags:
-<tools>`;
-
-const AFTER_TOOLS = `</tools>
-
-For each function call, return a json object with function name and arguments within <tool_call></tool_call> XML tags:
-<tool_call>
-{"name": <function-name>, "arguments": <args-json-object>}
-</tool_call>`;
 
 /** Without `think`, the answer begins with a thought that is already over. */
 export function buildChatPrompt(
@@ -54,7 +41,7 @@ const turn = (role: string, text: string) => `<|im_start|>${role}\n${harmless(te
 const harmless = (text: string) => text.replace(/<\|(im_start|im_end|endoftext)\|>/g, '< |$1|>');
 
 function systemTurn(first: ChatMessage | undefined, tools: object[]): string {
-  const offer = tools.length > 0 && [BEFORE_TOOLS, ...tools.map(toolJson), AFTER_TOOLS].join('\n');
+  const offer = tools.length > 0 && toolsInWords(tools.map(toolJson));
   const text = [first?.role === 'system' && first.content, offer].filter(Boolean).join('\n\n');
   return text && turn('system', text);
 }
@@ -66,10 +53,7 @@ function assistantTurn(message: AssistantMessage, isAfterQuery: boolean, isLast:
     isAfterQuery && (isLast || thought)
       ? `<think>\n${withoutBreaksAround(thought)}\n</think>\n\n${content.replace(/^\n+/, '')}`
       : content;
-  const calls = (message.tool_calls ?? []).map(
-    ({ function: call }) =>
-      `<tool_call>\n{"name": ${JSON.stringify(call.name)}, "arguments": ${call.arguments}}\n</tool_call>`,
-  );
+  const calls = (message.tool_calls ?? []).map(callInWords);
   return turn('assistant', said + (content && calls.length > 0 ? '\n' : '') + calls.join('\n'));
 }
 

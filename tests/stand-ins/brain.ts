@@ -136,13 +136,13 @@ export async function startStandInBrain({ pieceMs = 0 } = {}): Promise<StandInBr
 
 function readRequest(params: ChatParams, incoming: IncomingMessage, response: ServerResponse): BrainRequest {
   const { messages } = params;
-  const ownWords = messages.filter(({ role }) => role === 'user').map(textOf);
+  const ownWords = messages.filter(({ role }) => role === 'user').flatMap(withoutNotes);
   const lastReply = messages.findLastIndex(({ role }) => role === 'assistant');
   return {
     kind: params.response_format ? 'form' : params.max_tokens === 1 ? 'warm-up' : 'talk',
     system: messages[0] ? textOf(messages[0]) : '',
     messages,
-    words: ownWords.findLast((text) => !text.startsWith(RUNTIME_NOTE_PREFIX)) ?? '',
+    words: ownWords.at(-1) ?? '',
     tools: (params.tools ?? []).map((tool) => tool.function.name),
     toolResults: messages
       .slice(lastReply + 1)
@@ -154,6 +154,12 @@ function readRequest(params: ChatParams, incoming: IncomingMessage, response: Se
       response.on('close', () => !response.writableFinished && resolve());
     }),
   };
+}
+
+/** What was said in one message beside the runtime's notes, which come after it. */
+function withoutNotes(message: ChatMessage): string[] {
+  const [words = ''] = textOf(message).split(RUNTIME_NOTE_PREFIX);
+  return words.trim() ? [words.trim()] : [];
 }
 
 function textOf({ content }: ChatMessage): string {

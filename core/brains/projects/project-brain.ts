@@ -130,9 +130,10 @@ export class ProjectBrain {
     const message = errorMessage(error);
     const pause = pauseBeforeRetry(error, this.#retries++, 'project');
     if (!pause) throw new ProjectFailed(`I couldn't reach my model: ${message}`);
-    const { task, signal } = this.#options;
+    const { task, signal, pace } = this.#options;
     this.#context.log.warn('model call failed, retrying', { taskId: task.id, error: message });
     await sleep(pause, signal);
+    pace.skip();
   }
 }
 

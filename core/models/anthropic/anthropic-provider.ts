@@ -14,6 +14,7 @@ import {
 } from '../model.ts';
 import { claudePriceOf, DEFAULT_CLAUDE_MODEL } from '../prices.ts';
 import { tokenCount } from '../wire/plausible-reply.ts';
+import { busyFor, longWaitOf, patientWithServers } from '../wire/server-pauses.ts';
 import { serverWords, withoutStatus } from '../wire/server-words.ts';
 import { untilAborted } from '../wire/until-aborted.ts';
 import { wellFormed } from '../wire/well-formed.ts';
@@ -41,7 +42,9 @@ export class AnthropicProvider implements ModelProvider {
     this.model = model;
     this.#hasKey = Boolean(client || apiKey);
     // The client would log what a broken answer said.
-    this.#client = client ?? new Anthropic({ apiKey: apiKey || undefined, logLevel: 'off' });
+    this.#client =
+      client ??
+      new Anthropic({ apiKey: apiKey || undefined, fetch: patientWithServers(fetch), logLevel: 'off' });
   }
 
   toMessages(transcript: TranscriptEntry[]): BetaMessageParam[] {
@@ -174,6 +177,8 @@ function claudeErrorFrom(error: unknown, apiKey: string | null): ModelError {
     error instanceof APIError ? (error.status ?? STATUS_BY_TYPE[error.type ?? '']) : undefined;
   const message = serverWords(error, apiKey);
   if (status === undefined) return failure(message, false);
+  const waitMs = error instanceof APIError ? longWaitOf(error.headers) : null;
+  if (waitMs !== null) return busyFor(waitMs, 'Claude', error);
   if (status === 429) return failure('Claude is rate limited.', true);
   if (status >= 500) return failure(`Claude server error: ${message}`, true);
   if (status === 401) return failure('Claude API key is invalid.', false);

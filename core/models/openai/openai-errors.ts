@@ -2,6 +2,7 @@
 
 import { APIConnectionError, APIError, APIUserAbortError } from 'openai/core/error';
 import { ModelError } from '../model.ts';
+import { busyFor, longWaitOf } from '../wire/server-pauses.ts';
 import { serverWords, withoutStatus } from '../wire/server-words.ts';
 
 /** The hosted service's own codes; these pass by themselves. */
@@ -52,6 +53,8 @@ export function modelErrorFrom(
       : `The model server at ${baseURL} says the account has no credit left.`;
     return failure(spent, false);
   }
+  const waitMs = longWaitOf(error.headers);
+  if (waitMs !== null) return busyFor(waitMs, 'The model server', error);
   if (status === 429 || status >= 500) return failure(`Model server busy: ${message}`, true);
   if (status === 404) {
     const missing = isOllama

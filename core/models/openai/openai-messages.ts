@@ -21,21 +21,48 @@ export type ChatMessage =
   | { role: 'assistant'; content: string | null; tool_calls?: ChatToolCall[]; reasoning?: string }
   | { role: 'tool'; tool_call_id: string; content: string };
 
+type UserMessage = Extract<ChatMessage, { role: 'user' }>;
+
 export interface MessageOptions {
   /** Whose own thoughts may go back. */
   providerId: string;
   vision: boolean;
 }
 
+/** What follows a note in the same message is not a part of it. */
+const END_OF_NOTE = '[End of the runtime note]';
+
+/** What is said to the model in a row is one message: many chat templates refuse two. */
 export function toChatMessages(
   system: string,
   transcript: TranscriptEntry[],
   options: MessageOptions,
 ): ChatMessage[] {
   const turnStart = transcript.findLastIndex(({ role }) => role === 'user' || role === 'note');
-  const messages = transcript.flatMap((entry, at) => messagesOf(entry, at > turnStart, options));
-  return [{ role: 'system', content: system }, ...messages];
+  const messages: ChatMessage[] = [{ role: 'system', content: system }];
+  for (const [at, entry] of transcript.entries()) {
+    const last = messages.at(-1);
+    for (const message of messagesOf(entry, at > turnStart, options)) {
+      if (last?.role !== 'user' || message.role !== 'user') messages.push(message);
+      else if (transcript[at - 1]?.role !== 'note' || entry.role === 'note') addTo(last, message.content);
+      else addTo(last, END_OF_NOTE, message.content);
+    }
+  }
+  return messages;
 }
+
+/** Only at the end, so that a server goes on from what it has read of the message before. */
+export function addTo(message: UserMessage, ...contents: UserMessage['content'][]): void {
+  for (const content of contents) {
+    message.content =
+      typeof message.content === 'string' && typeof content === 'string'
+        ? `${message.content}\n\n${content}`
+        : [...partsOf(message.content), ...partsOf(content)];
+  }
+}
+
+const partsOf = (content: UserMessage['content']): ContentPart[] =>
+  typeof content === 'string' ? [{ type: 'text', text: content }] : content;
 
 function messagesOf(
   entry: TranscriptEntry,

@@ -3,6 +3,7 @@
 import { isRecord } from '../../foundation/text/json.ts';
 import type { JsonObject } from '../../foundation/vocabulary/records.ts';
 import { REASONING_LEVELS, type ReasoningLevel, type TurnRequest } from '../model.ts';
+import { inPlainWords } from './in-plain-words.ts';
 import type { ChatMessage } from './openai-messages.ts';
 
 const DEFAULT_OUTPUT_TOKENS = 8192;
@@ -25,9 +26,14 @@ export interface ChatParams {
   keep_alive?: string | number;
 }
 
-/** What a model was found not to accept. Only hosted services tell of more than the first. */
+/** What a model was found not to accept. */
 export interface ModelQuirks {
   noStream?: boolean;
+  cantThink?: boolean;
+  /** Its template takes no tools or no system message, so these are put in words. */
+  talk?: 'words' | 'words-without-system';
+
+  // Hosted services tell of these.
   noEffort?: boolean;
   /** Sent in place of `none`. */
   lowEffort?: ReasoningLevel;
@@ -76,13 +82,14 @@ export function buildParams(
     params.chat_template_kwargs = { [server.reasoningParam]: level };
   }
   if (server.local) {
-    params.reasoning_effort = request.effort === 'low' ? 'none' : (request.effort ?? 'medium');
+    const effort = request.effort === 'low' ? 'none' : (request.effort ?? 'medium');
+    params.reasoning_effort = server.quirks.cantThink ? undefined : effort;
     params.keep_alive = server.keepAlive ?? undefined;
   }
   if (request.noThinking && server.noThinkToken !== null) {
     params.logit_bias = { [server.noThinkToken]: -100 };
   }
-  return params;
+  return server.quirks.talk ? inPlainWords(params, server.quirks.talk === 'words') : params;
 }
 
 function responseFormat(schema: JsonObject, { hosted, quirks }: ServerTraits): ChatParams['response_format'] {

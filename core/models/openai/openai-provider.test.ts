@@ -202,7 +202,7 @@ test('thinking that lost its opening tag is taken back at the end', async () => 
   expect({ text, thought: reasoning?.text, heard: heard.text }).toEqual({
     text: 'Hi',
     thought: 'Plan.',
-    heard: 'Plan.</think>Hi',
+    heard: 'Plan.Hi',
   });
 });
 
@@ -266,15 +266,19 @@ test('a transcript reaches the model with its notes, pictures, calls and results
       content: [
         { type: 'text', text: 'Look' },
         { type: 'image_url', image_url: { url: 'data:image/png;base64,AAAA' } },
+        { type: 'text', text: '[Kelvo runtime note — not from your owner]\nIt is late.' },
       ],
     },
-    { role: 'user', content: '[Kelvo runtime note — not from your owner]\nIt is late.' },
     { role: 'assistant', content: null, tool_calls, reasoning: 'They like tea.' },
     { role: 'tool', tool_call_id: 'c1', content: 'Error: Full' },
     { role: 'assistant', content: null, tool_calls },
     { role: 'assistant', content: '(no output)' },
   ]);
-  expect(provider().toMessages('', transcript)[2]).toEqual({ role: 'user', content: 'Look' });
+  expect(provider().toMessages('', [...transcript.slice(1, 3), { role: 'user', text: 'Well?' }])[1]).toEqual({
+    role: 'user',
+    content:
+      'Look\n\n[Kelvo runtime note — not from your owner]\nIt is late.\n\n[End of the runtime note]\n\nWell?',
+  });
 });
 
 describe('what is asked of the server', () => {

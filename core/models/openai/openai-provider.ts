@@ -1,10 +1,12 @@
 // The brain behind any server that speaks the chat-completions API: a local one, a hosted service, or the phone's own.
 
-import { BadRequestError, NotFoundError } from 'openai/core/error';
+import { APIError, BadRequestError, NotFoundError } from 'openai/core/error';
 import { patientFetch } from '#platform/patient-fetch';
 import type { TranscriptEntry } from '../../foundation/vocabulary/records.ts';
+import type { Surroundings } from '../markup/written-reply.ts';
 import type { ModelProvider, ProviderHealth, TokenUsage, TurnRequest, TurnResult } from '../model.ts';
 import { withTexts } from '../wire/plausible-reply.ts';
+import { patientWithServers } from '../wire/server-pauses.ts';
 import { serverWords } from '../wire/server-words.ts';
 import { untilAborted } from '../wire/until-aborted.ts';
 import { wellFormed } from '../wire/well-formed.ts';
@@ -15,6 +17,7 @@ import { buildParams, type ChatParams, learnFromError, type ModelQuirks } from '
 import { type ChatCompletion, readReply } from './openai-reply.ts';
 import { type ChatChunk, streamCompletion } from './openai-stream.ts';
 import { PreparedNames } from './prepared-names.ts';
+import { learnFromTemplate } from './template-lessons.ts';
 
 const REQUEST_TIMEOUT_MS = 600_000;
 const HEALTH_TIMEOUT_MS = 5_000;
@@ -55,6 +58,8 @@ export interface OpenAICompatibleOptions {
   /** The phone's own brain. */
   onDevice?: boolean;
   keepAlive?: string | number | null;
+  /** Keeps the model that has just answered in the server's memory. */
+  keepLoaded?: (name: string) => void;
   /** The chat template's parameter for the reasoning level. */
   reasoningParam?: string | null;
   /** The text of the token that opens the model's thinking. */
@@ -185,7 +190,10 @@ export class OpenAICompatibleProvider implements ModelProvider {
     try {
       const params = await this.#paramsFor(model, request);
       const completion = await this.#complete(streams ? streamed(params) : params, request, startedAt);
-      return readReply(completion, { provider: this.id, model, startedAt });
+      // One that was changed meanwhile has been unloaded.
+      if (model === this.#model) this.#options.keepLoaded?.(params.model);
+      const surroundings = request.jsonSchema ? null : surroundingsOf(request);
+      return readReply(completion, { provider: this.id, model, startedAt, surroundings });
     } catch (error) {
       if (error instanceof NotFoundError) this.#preparedNames?.forget(model);
       const { baseURL, apiKey } = this.#options;
@@ -216,7 +224,7 @@ export class OpenAICompatibleProvider implements ModelProvider {
     return wellFormed(params);
   }
 
-  /** A hosted service says what a model doesn't accept; the request is then sent again without it. */
+  /** What a model doesn't accept is learned from the failure; the request is then sent again without it. */
   async #complete(
     params: ChatParams,
     request: TurnRequest,
@@ -226,11 +234,16 @@ export class OpenAICompatibleProvider implements ModelProvider {
     try {
       return await this.#send(params, request, startedAt);
     } catch (error) {
-      const mayLearn = this.#options.hosted && triesLeft > 0 && error instanceof BadRequestError;
-      const amended = mayLearn && learnFromError(error, params, this.#quirksOf(params.model));
+      const amended = triesLeft > 0 && error instanceof APIError && this.#learn(error, params);
       if (!amended) throw error;
       return this.#complete(amended, request, startedAt, triesLeft - 1);
     }
+  }
+
+  #learn(error: APIError, params: ChatParams): ChatParams | null {
+    const quirks = this.#quirksOf(this.#model);
+    if (!this.#options.hosted) return learnFromTemplate(error.message, params, quirks);
+    return error instanceof BadRequestError ? learnFromError(error, params, quirks) : null;
   }
 
   /** The library takes longer to load than a start may, so it comes with the first request. */
@@ -247,7 +260,7 @@ export class OpenAICompatibleProvider implements ModelProvider {
     const client = await this.#client();
     const answer = await untilAborted(client.chat.completions.create(params, options), signal);
     const completion = isStream(answer)
-      ? await untilAborted(streamCompletion(answer, startedAt, request), signal)
+      ? await untilAborted(streamCompletion(answer, startedAt, surroundingsOf(request), request), signal)
       : withTexts(answer);
     // A client may end an aborted answer as if it were complete.
     signal?.throwIfAborted();
@@ -269,7 +282,7 @@ async function apiClient(baseURL: string, apiKey: string | undefined, timeout: n
     baseURL,
     apiKey: apiKey ?? 'not-needed',
     timeout,
-    fetch: patientFetch,
+    fetch: patientWithServers(patientFetch),
     maxRetries: 2,
     // Left out, these are read from the environment and sent to whichever server this is.
     adminAPIKey: null,
@@ -281,6 +294,18 @@ async function apiClient(baseURL: string, apiKey: string | undefined, timeout: n
     logLevel: 'off',
   });
   return client as unknown as ChatClient;
+}
+
+function surroundingsOf({ tools, transcript }: TurnRequest): Surroundings {
+  return {
+    offered: new Set(tools.map(({ name }) => name)),
+    hasRead: (words) =>
+      transcript.some((entry) => {
+        if (entry.role === 'tool_results')
+          return entry.results.some(({ content }) => content.includes(words));
+        return entry.role === 'user' && entry.text.includes(words);
+      }),
+  };
 }
 
 function isThisDevice(baseURL: string): boolean {

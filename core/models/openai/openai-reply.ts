@@ -4,12 +4,30 @@ import { newId } from '../../foundation/identifiers.ts';
 import { isRecord } from '../../foundation/text/json.ts';
 import { firstChars } from '../../foundation/text/text.ts';
 import type { JsonObject, ModelToolCall } from '../../foundation/vocabulary/records.ts';
+import { readWritten, type Surroundings } from '../markup/written-reply.ts';
 import { ModelError, type ReplyTiming, type StopReason, type TokenUsage, type TurnResult } from '../model.ts';
-import { splitThinking } from '../thinking.ts';
+import { type SplitReply, splitThinking } from '../thinking.ts';
 import { tokenCount } from '../wire/plausible-reply.ts';
 import type { ChatToolCall } from './openai-messages.ts';
 
 const MAX_REASONING_CHARS = 20_000;
+
+/** Most servers send text; some send a list of parts, thoughts among them. */
+export type ReplyContent = string | null | ContentPart[];
+
+interface ContentPart {
+  type?: string;
+  text?: string;
+  thinking?: ReplyContent;
+}
+
+export function readContent(content: ReplyContent | undefined): SplitReply {
+  if (!Array.isArray(content)) return { thought: '', said: content ?? '' };
+  return {
+    thought: content.map(({ thinking }) => readContent(thinking).said).join(''),
+    said: content.map(({ text }) => text ?? '').join(''),
+  };
+}
 
 export interface ChatUsage {
   prompt_tokens?: number;
@@ -22,7 +40,7 @@ export interface ChatCompletion {
   choices?: {
     message?: {
       role?: string;
-      content?: string | null;
+      content?: ReplyContent;
       reasoning?: string | null;
       tool_calls?: ChatToolCall[] | null;
     };
@@ -34,21 +52,39 @@ export interface ChatCompletion {
   streamed?: { firstOutputMs: number | null; firstSaidMs: number | null; thoughtMs: number };
 }
 
-/** `startedAt` is a reading of `performance.now()`. */
+export interface ReplyOptions {
+  provider: string;
+  model: string;
+  /** A reading of `performance.now()`. */
+  startedAt: number;
+  /** Null for a form, whose text is left as it is. */
+  surroundings: Surroundings | null;
+}
+
 export function readReply(
   completion: ChatCompletion,
-  { provider, model, startedAt }: { provider: string; model: string; startedAt: number },
+  { provider, model, startedAt, surroundings }: ReplyOptions,
 ): TurnResult {
   const choice = completion?.choices?.[0];
   if (!choice) throw new ModelError('The model returned no choices.', true);
 
   const answer = choice.message ?? {};
-  const { thought, said: text } = splitThinking(answer.content ?? '');
-  const reasoning = [completion.reasoning ?? answer.reasoning, thought]
+  const content = readContent(answer.content);
+  const { thought, said } = splitThinking(content.said);
+  const { text, calls, thoughts } = surroundings
+    ? readWritten(said, surroundings)
+    : { text: said, calls: [], thoughts: [] };
+  const reasoning = [completion.reasoning ?? answer.reasoning, content.thought, thought, ...thoughts]
     .map((part) => part?.trim())
     .filter(Boolean)
     .join('\n\n');
-  const toolCalls = (answer.tool_calls ?? []).filter(({ type }) => type === 'function').map(readToolCall);
+  const wasCutOff = choice.finish_reason === 'length';
+  const toolCalls = [
+    ...(answer.tool_calls ?? [])
+      .filter(({ type = 'function' }) => type === 'function')
+      .map((call) => readToolCall(call, wasCutOff)),
+    ...calls.map((call) => ({ id: newId('call'), ...call })),
+  ];
   const usage = readUsage(completion.usage);
   const answeredBy = completion.model || model;
 
@@ -75,15 +111,19 @@ export function readReply(
   };
 }
 
-function readToolCall({ id, function: called }: ChatToolCall): ModelToolCall {
+function readToolCall({ id, function: called }: ChatToolCall, wasCutOff: boolean): ModelToolCall {
   const call = { id: id || newId('call'), name: called.name };
-  const input = parseArguments(called.arguments);
-  return input ? { ...call, input } : { ...call, input: {}, parseError: firstChars(called.arguments, 500) };
+  const written: unknown = called.arguments;
+  // Some servers send the arguments as the object that they are.
+  if (isRecord(written)) return { ...call, input: written };
+  const json = typeof written === 'string' ? written : '';
+  const input = parseArguments(json || (wasCutOff ? '' : '{}'));
+  return input ? { ...call, input } : { ...call, input: {}, parseError: firstChars(json, 500) };
 }
 
 function parseArguments(json: string): JsonObject | null {
   try {
-    const input = JSON.parse(json || '{}') ?? {};
+    const input = JSON.parse(json) ?? {};
     return isRecord(input) ? input : null;
   } catch {
     return null;

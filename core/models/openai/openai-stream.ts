@@ -1,15 +1,16 @@
 // A streamed answer, put together while its pieces are passed on.
 
+import { PlainWords, type Surroundings } from '../markup/written-reply.ts';
 import { splitThinking, ThinkSplitter } from '../thinking.ts';
 import { withTexts } from '../wire/plausible-reply.ts';
 import type { ChatToolCall } from './openai-messages.ts';
-import type { ChatCompletion, ChatUsage } from './openai-reply.ts';
+import { type ChatCompletion, type ChatUsage, type ReplyContent, readContent } from './openai-reply.ts';
 
 export interface ChatChunk {
   model?: string;
   choices?: {
     delta?: {
-      content?: string | null;
+      content?: ReplyContent;
       reasoning?: string | null;
       reasoning_content?: string | null;
       tool_calls?: ToolCallPiece[];
@@ -36,9 +37,10 @@ export interface StreamListeners {
 export async function streamCompletion(
   chunks: AsyncIterable<ChatChunk>,
   startedAt: number,
+  surroundings: Surroundings,
   listeners: StreamListeners,
 ): Promise<ChatCompletion> {
-  const answer = new StreamedAnswer(startedAt, listeners);
+  const answer = new StreamedAnswer(startedAt, surroundings, listeners);
   for await (const chunk of chunks) {
     listeners.signal?.throwIfAborted();
     answer.add(withTexts(chunk));
@@ -50,10 +52,12 @@ class StreamedAnswer {
   readonly #startedAt: number;
   readonly #listeners: StreamListeners;
   readonly #splitter = new ThinkSplitter();
+  readonly #plainWords: PlainWords;
   readonly #toolCalls: { key: unknown; id: string; name: string; arguments: string }[] = [];
   #model: string | undefined;
   #usage: ChatUsage | undefined;
-  #finishReason = 'stop';
+  /** An answer that ends without one has broken off. */
+  #finishReason = 'length';
   #hasChoice = false;
   #text = '';
   #reasoning = '';
@@ -63,8 +67,9 @@ class StreamedAnswer {
   #thinkingSince: number | null = null;
   #thoughtMs = 0;
 
-  constructor(startedAt: number, listeners: StreamListeners) {
+  constructor(startedAt: number, surroundings: Surroundings, listeners: StreamListeners) {
     this.#startedAt = startedAt;
+    this.#plainWords = new PlainWords(surroundings);
     this.#listeners = listeners;
   }
 
@@ -76,10 +81,11 @@ class StreamedAnswer {
     this.#hasChoice = true;
 
     const delta = choice.delta ?? {};
-    this.#addThought(delta.reasoning || delta.reasoning_content || '');
-    if (delta.content) {
+    const { thought, said } = readContent(delta.content);
+    this.#addThought(delta.reasoning || delta.reasoning_content || thought);
+    if (said) {
       this.#firstOutputAt ??= performance.now();
-      this.#addContent(this.#splitter.push(delta.content));
+      this.#addContent(this.#splitter.push(said));
     }
     for (const piece of delta.tool_calls ?? []) this.#addToolCall(piece);
     this.#finishReason = choice.finish_reason ?? this.#finishReason;
@@ -87,6 +93,7 @@ class StreamedAnswer {
 
   finish(): ChatCompletion {
     this.#addContent(this.#splitter.end());
+    this.#passOn(this.#plainWords.end());
     this.#takeBackThinking();
     if (this.#thinkingSince !== null && this.#firstSaidAt === null) {
       this.#thoughtMs = performance.now() - this.#thinkingSince;
@@ -128,21 +135,27 @@ class StreamedAnswer {
     if (!said) return;
     this.#markSaid();
     this.#text += said;
-    this.#listeners.onText?.(said);
+    this.#passOn(this.#plainWords.push(said));
+  }
+
+  #passOn(words: string): void {
+    if (words) this.#listeners.onText?.(words);
   }
 
   #addToolCall({ index, id, function: called }: ToolCallPiece): void {
     this.#markSaid();
-    const key = index ?? id ?? Symbol();
-    let call = this.#toolCalls.findLast((begun) => begun.key === key);
-    // Some servers give all calls one index: then only a name with a new id tells that the next has begun.
-    if (!call || (called?.name && call.arguments && id && id !== call.id)) {
+    const { name = '', arguments: written = '' } = called ?? {};
+    const key = index ?? id;
+    let call = this.#toolCalls.findLast((begun) => key === undefined || begun.key === key);
+    // Some servers give all calls one index, or none: then only a name tells that the next has begun.
+    const isNext = name !== '' && !!call?.arguments && (id ? id !== call.id : key === undefined);
+    if (!call || isNext) {
       call = { key, id: '', name: '', arguments: '' };
       this.#toolCalls.push(call);
     }
     call.id = id || call.id;
-    call.name += called?.name ?? '';
-    call.arguments += called?.arguments ?? '';
+    if (name !== call.name) call.name += name;
+    call.arguments += typeof written === 'string' ? written : JSON.stringify(written);
   }
 
   #markSaid(): void {
