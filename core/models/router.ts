@@ -4,6 +4,7 @@ import type { Clock } from '../foundation/clock.ts';
 import { newId } from '../foundation/identifiers.ts';
 import type { Store } from '../foundation/storage/store.ts';
 import type { TranscriptEntry } from '../foundation/vocabulary/records.ts';
+import { fittingRequest } from './context-fit.ts';
 import type { ModelGate } from './gate.ts';
 import {
   ModelError,
@@ -127,7 +128,8 @@ export class ModelRouter {
   async warm(job: ModelJob, request: TurnRequest, options: RouteOptions): Promise<void> {
     const provider = this.pick(job, options);
     if (!provider.warm) return;
-    await this.#inTurn(provider, metaOf(job, options), request.signal, async () => provider.warm?.(request));
+    const fitting = fittingRequest(request, provider.contextTokens?.());
+    await this.#inTurn(provider, metaOf(job, options), request.signal, async () => provider.warm?.(fitting));
   }
 
   #hasBudget(): boolean {
@@ -147,9 +149,22 @@ export class ModelRouter {
   }
 
   async #ask(provider: ModelProvider, request: TurnRequest, meta: TurnMeta): Promise<TurnResult> {
-    const result = await provider.runTurn({ ...request, meta });
+    const result = await this.#answerOf(provider, { ...request, meta });
     this.#recordUsage(provider, result, meta);
     return uniqueCallIds(withoutDeepInputs(result), request.transcript);
+  }
+
+  /** A server may tell only by its refusal how much its brain can hold. */
+  async #answerOf(provider: ModelProvider, request: TurnRequest): Promise<TurnResult> {
+    const context = provider.contextTokens?.() ?? null;
+    try {
+      return await provider.runTurn(fittingRequest(request, context));
+    } catch (error) {
+      const learned = provider.contextTokens?.() ?? null;
+      const mayFitNow = learned !== null && learned < (context ?? Infinity);
+      if (!mayFitNow || !(error instanceof ModelError) || error.retryable) throw error;
+      return this.#answerOf(provider, request);
+    }
   }
 
   #recordUsage(provider: ModelProvider, { usage, model }: TurnResult, meta: TurnMeta): void {

@@ -3,12 +3,12 @@
 import type { AttachmentStore } from '../../files/attachments.ts';
 import { ATTACHMENT_LIMITS } from '../../foundation/vocabulary/message-data.ts';
 import type {
-  JsonObject,
   ToolSpec,
   TranscriptEntry,
   TranscriptImage,
   Vorl,
 } from '../../foundation/vocabulary/records.ts';
+import { withoutDescriptions } from '../../models/context-fit.ts';
 import type { TurnResult } from '../../models/model.ts';
 import { ToolRegistry } from '../../tools/registry.ts';
 import type { RuntimeContext } from '../context.ts';
@@ -94,13 +94,6 @@ export function slimTool({ name, description, inputSchema }: ToolSpec): ToolSpec
     description: CHAT_TOOL_TEXTS[name] ?? description,
     inputSchema: { ...schema, properties: Object.fromEntries(fields) },
   };
-}
-
-/** A schema without its explanations. A field that is itself called "description" stays. */
-function withoutDescriptions(schema: JsonObject): JsonObject {
-  return JSON.parse(JSON.stringify(schema), (key, value) =>
-    key === 'description' && typeof value === 'string' ? undefined : value,
-  );
 }
 
 /** The transcript with the newest pictures filled in, for a brain that can see. */

@@ -3,9 +3,7 @@ import type { TranscriptEntry } from '../../foundation/vocabulary/records.ts';
 import type { TurnRequest, TurnResult } from '../../models/model.ts';
 import type { RuntimeContext } from '../context.ts';
 import { rewriteNote } from '../replies/reply-checks.ts';
-import { roomForChat } from '../sessions/chat-limits.ts';
 import type { Session } from '../sessions/session.ts';
-import { shortenedToFit } from '../sessions/shortening.ts';
 import { pauseBeforeRetry } from './brain-trouble.ts';
 import { withText } from './chat-frame.ts';
 
@@ -63,8 +61,7 @@ export class TurnBrain {
   async #ask(...extra: TranscriptEntry[]): Promise<TurnResult> {
     const { signal, thinksDeeply, adjustRequest, showThinking, ownWords } = this.#options;
     const { record } = this.#session;
-    const room = roomForChat(this.#context, record);
-    const transcript = shortenedToFit([...this.#session.transcript, ...extra], room);
+    const transcript = [...this.#session.transcript, ...extra];
     let hasThought = false;
     const reply = await this.#context.router.run(
       'conversation',

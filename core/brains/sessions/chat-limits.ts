@@ -1,6 +1,7 @@
 // How much of a chat a brain is given to read, as far as its memory goes.
 
 import { clamp } from '../../foundation/vocabulary/clamp.ts';
+import { tokensForChat } from '../../models/context-fit.ts';
 import type { RuntimeContext } from '../context.ts';
 import type { KeeperLimits } from '../memory/memory-keeper.ts';
 import type { Frame } from './session.ts';
@@ -31,11 +32,12 @@ export function chatLimits(context: RuntimeContext, frame: Frame): ChatLimits {
 }
 
 /** What the brain has left for the chat beside the frame and its answer, at about three characters a token. */
-export function roomForChat({ router, config }: RuntimeContext, { system, tools }: Frame): number {
+function roomForChat({ router, config }: RuntimeContext, frame: Frame): number {
   const contextTokens = router.brain.contextTokens?.();
   if (!contextTokens) return Infinity;
-  const output = Math.min(config.maxOutputTokens, contextTokens / 4);
-  return Math.max(3000, (contextTokens - output - 800) * 3 - JSON.stringify(tools).length - system.length);
+  return (
+    3 * Math.max(300, tokensForChat(contextTokens, { ...frame, maxOutputTokens: config.maxOutputTokens }))
+  );
 }
 
 /** Room for older messages that come back in a runtime note. */

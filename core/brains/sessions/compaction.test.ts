@@ -59,7 +59,7 @@ test('a small brain reads the start and the end of a text that is longer than it
   kelvo.send(`Sum this up: ${'bla '.repeat(4900)} Yours, Ana`);
   await kelvo.runtime.lifecycle.idle();
   const [request] = brain.requests;
-  expect(sizeOf(request?.transcript)).toBeLessThan(3100);
+  expect(sizeOf(request?.transcript)).toBeLessThan(6000);
   expect(textOf(request?.transcript)).toMatch(/Sum this up: bla .* characters omitted.*Yours, Ana/);
 });
 
@@ -74,8 +74,8 @@ describe('the sizes of a chat', () => {
   test('follow what the brain can read beside its frame', () => {
     const context = contextWith(8192);
     const limits = chatLimits(context, { system: 'x'.repeat(8998), tools: [] });
-    expect(limits).toEqual({ compactAt: 4219, trimAt: 7032, keep: 2110 });
-    expect(recallBudget(limits)).toBe(1055);
+    expect(limits).toEqual({ compactAt: 6343, trimAt: 10_572, keep: 3172 });
+    expect(recallBudget(limits)).toBe(1586);
     expect(chatLimits(contextWith(null, true), { system: '', tools: [] }).trimAt).toBe(6500);
   });
 

@@ -17,6 +17,7 @@ import { buildParams, type ChatParams, learnFromError, type ModelQuirks } from '
 import { type ChatCompletion, readReply } from './openai-reply.ts';
 import { type ChatChunk, streamCompletion } from './openai-stream.ts';
 import { PreparedNames } from './prepared-names.ts';
+import { ServerContext } from './server-context.ts';
 import { learnFromTemplate } from './template-lessons.ts';
 
 const REQUEST_TIMEOUT_MS = 600_000;
@@ -85,6 +86,7 @@ export class OpenAICompatibleProvider implements ModelProvider {
   readonly #timeoutMs: number;
   readonly #preparedNames: PreparedNames | null;
   readonly #noThinkToken: NoThinkToken | null;
+  readonly #serverContext: ServerContext;
   #model: string;
   #contextLength: number | null;
   readonly #quirks = new Map<string, ModelQuirks>();
@@ -101,6 +103,7 @@ export class OpenAICompatibleProvider implements ModelProvider {
     this.#contextLength = options.contextLength ?? null;
     this.#timeoutMs = options.timeoutMs ?? REQUEST_TIMEOUT_MS;
     this.#preparedNames = prepareModel ? new PreparedNames(prepareModel) : null;
+    this.#serverContext = new ServerContext({ baseURL, apiKey, fetch });
     this.#noThinkToken =
       noThinkPiece && !hosted
         ? new NoThinkToken({ piece: noThinkPiece, baseURL, apiKey, fetch: options.fetch ?? fetch })
@@ -119,9 +122,12 @@ export class OpenAICompatibleProvider implements ModelProvider {
     this.#contextLength = tokens;
   }
 
+  /** As set up, or less where the server has told so; null while neither is known. */
   contextTokens(): number | null {
-    if (this.#contextLength === null) return null;
-    return this.#preparedNames?.hasFailed(this.#model) ? OLLAMA_CONTEXT_TOKENS : this.#contextLength;
+    const isUnprepared = this.#contextLength !== null && this.#preparedNames?.hasFailed(this.#model);
+    const planned = isUnprepared ? OLLAMA_CONTEXT_TOKENS : this.#contextLength;
+    const told = this.#serverContext.of(this.#model);
+    return planned === null || told === null ? (planned ?? told) : Math.min(planned, told);
   }
 
   toMessages(system: string, transcript: TranscriptEntry[]): ChatMessage[] {
@@ -190,12 +196,14 @@ export class OpenAICompatibleProvider implements ModelProvider {
     try {
       const params = await this.#paramsFor(model, request);
       const completion = await this.#complete(streams ? streamed(params) : params, request, startedAt);
+      if (!this.#options.hosted && !this.#options.onDevice) void this.#serverContext.ask(model, params.model);
       // One that was changed meanwhile has been unloaded.
       if (model === this.#model) this.#options.keepLoaded?.(params.model);
       const surroundings = request.jsonSchema ? null : surroundingsOf(request);
       return readReply(completion, { provider: this.id, model, startedAt, surroundings });
     } catch (error) {
       if (error instanceof NotFoundError) this.#preparedNames?.forget(model);
+      if (error instanceof APIError) this.#serverContext.learn(model, error.message, this.contextTokens());
       const { baseURL, apiKey } = this.#options;
       throw modelErrorFrom(error, {
         baseURL,

@@ -70,8 +70,8 @@ async function chatCompletions(config: ModelConfig, log: Logger): Promise<ModelP
   });
 }
 
-function compatibleOptions({ vision, reasoningParam, noThinkPiece }: ModelConfig) {
-  return { vision, reasoningParam, noThinkPiece };
+function compatibleOptions({ contextLength, vision, reasoningParam, noThinkPiece }: ModelConfig) {
+  return { contextLength: contextLength > 0 ? contextLength : null, vision, reasoningParam, noThinkPiece };
 }
 
 function ollamaOptions({ baseURL, contextLength, keepAlive }: ModelConfig, log: Logger) {

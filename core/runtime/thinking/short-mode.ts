@@ -10,7 +10,10 @@ export interface ShortModeOptions {
   router: ModelRouter;
 }
 
-/** Whether the local brain is so slow that it gets short prompts. A cloud brain never does. */
+/** The full prompts and tools of a chat take half of this. */
+const SMALL_CONTEXT = 8192;
+
+/** Whether the local brain gets short prompts, because it is slow or can't hold more. A cloud brain never does. */
 export class ShortMode {
   readonly #needs: ShortModeOptions;
   #on: boolean;
@@ -21,7 +24,9 @@ export class ShortMode {
   }
 
   get short(): boolean {
-    return this.#on && this.#needs.router.cloud === null;
+    const { cloud, local } = this.#needs.router;
+    const isSmall = (local.contextTokens?.() ?? Infinity) <= SMALL_CONTEXT;
+    return cloud === null && (this.#on || isSmall);
   }
 
   set(on: boolean): void {
