@@ -1,6 +1,7 @@
 import { errorMessage, stableStringify, truncate } from '../foundation/text/text.ts';
 import type { Effect } from '../foundation/vocabulary/effects.ts';
 import type { JsonObject, SessionKind, SessionMode, ToolSpec } from '../foundation/vocabulary/records.ts';
+import { parseMeant } from './meant-input.ts';
 import {
   type DescribeContext,
   isOffered,
@@ -91,7 +92,7 @@ export class ToolRegistry {
   }
 
   static validate(tool: Tool, input: JsonObject = {}): ValidInput {
-    const parsed = tool.input.safeParse(input);
+    const parsed = parseMeant(tool.input, input);
     if (parsed.success) return { ok: true, value: parsed.data };
     const issues = parsed.error.issues
       .slice(0, MOST_ISSUES)

@@ -119,7 +119,7 @@ describe('calls that make no sense get an answer, not an action', () => {
       { parseError: '' },
       'The tool arguments were not valid JSON. Re-issue the call with valid JSON.',
     ],
-    ['wrong arguments', {}, { input: { text: 1 } }, 'Invalid input for act: text: '],
+    ['wrong arguments', {}, { input: { text: {} } }, 'Invalid input for act: text: '],
     [
       'what the tool itself refuses',
       {

@@ -54,6 +54,15 @@ test('work that stays in the replies is asked for twice, then handed in from the
   expect(kelvo.store.getDocumentForTask(task.id)?.body).toBe('# Flats\n\nThree good ones in Porto.');
 });
 
+test.each(['owner', 'vorl'] as const)('a brain without a word fails a project of the %s', async (origin) => {
+  const { tool } = testTool({ name: 'look' });
+  const script = [calling('look'), { text: '' }, { text: '' }, { text: '' }];
+  const kelvo = kelvoWith(script, { tools: [tool] });
+  const task = await work(kelvo, { origin });
+  expect(task).toMatchObject({ status: 'failed', error: expect.stringContaining("didn't write anything") });
+  expect(kelvo.store.getDocumentForTask(task.id)).toBeNull();
+});
+
 test('a claim that something was sent gets a correction when nothing was', async () => {
   const kelvo = kelvoWith([{ text: "I've sent the email to your landlord." }]);
   expect((await work(kelvo)).result).toContain('Nothing was actually sent');

@@ -18,6 +18,7 @@ import {
   CALL_DECLINED,
   CUT_OFF_NOTE,
   DOCUMENT_CUT_OFF,
+  EMPTY_REPLY_NOTE,
   HAND_IN_NOTES,
   TOO_LONG_NOTE,
 } from './project-notes.ts';
@@ -33,6 +34,8 @@ const OUT_OF_TIME =
   "(I ran out of time, so this is what I had by then. Ask me to carry on if you'd like more.)";
 const NOTHING_IN_TIME =
   'I ran out of time before I had anything to show. Tell me to carry on, or to look at just one part of it.';
+const NOTHING_WRITTEN =
+  "My brain didn't write anything that I could give you. Ask me to try again; if that happens often, a stronger brain helps (Settings → Brain).";
 const ONLY_DOCUMENT =
   "I've put my work in a document, but ran out of steps before I could add a note. Ask me if you'd like anything changed.";
 
@@ -258,23 +261,39 @@ class ProjectRun {
   /** Takes a reply without tool calls as the last one, unless the work is still missing. */
   #conclude(reply: string): boolean {
     const text = reply.trim();
-    if (!this.#handsIn) return this.#complete(text || 'Done.');
+    if (!this.#handsIn) {
+      if (text || this.#nudges > 0) return this.#complete(text || this.#onlyDone());
+      this.#nudges += 1;
+      this.#tell(EMPTY_REPLY_NOTE);
+      return false;
+    }
     const document = this.#context.store.getDocumentForTask(this.#taskId);
     if (document) return this.#complete(noteFrom(text) || document.summary);
 
     if (text) this.#drafts.push(text);
     const nudge = this.#canHandIn && this.#stepsLeft >= 2 && HAND_IN_NOTES[this.#nudges];
-    if (!nudge) return this.#complete(this.#handInDraft());
+    if (!nudge) return this.#complete(this.#drafts.length > 0 ? this.#handInDraft() : this.#onlyDone());
     this.#nudges += 1;
     this.#tell(nudge);
     return false;
+  }
+
+  /** For a brain without a word: that is enough when it did something, and nothing at all when it only looked. */
+  #onlyDone(): string {
+    const activity = this.#context.store.listActivity({ taskId: this.#taskId, limit: 1000 });
+    const hasActed = activity.some(
+      ({ type, data }) =>
+        type === 'tool' && !data.isError && data.effect !== 'read' && data.effect !== 'owner',
+    );
+    if (!hasActed) throw new ProjectFailed(NOTHING_WRITTEN);
+    return 'Done.';
   }
 
   /** Hands in for a brain that only ever wrote its work into its replies. */
   #handInDraft(): string {
     const { documents, log } = this.#context;
     const task = this.#task;
-    const body = bestDraft(this.#drafts) || 'Done.';
+    const body = bestDraft(this.#drafts);
     try {
       const document = documents.handIn({ task, title: task.title, summary: '', body });
       return noteFrom(body) || document.summary;

@@ -23,6 +23,8 @@ export const HAND_IN_NOTES = [
   "You haven't handed in your work yet. Call hand_in now with a title, the short version, and the whole finished work as the body. If a call fails, read what it says and call it again.",
 ] as const;
 
+export const EMPTY_REPLY_NOTE = 'Your last reply was empty. Write what came of your work.';
+
 export const CUT_OFF_NOTE = 'Your last reply was cut off. Continue from where you stopped.';
 
 export const TOO_LONG_NOTE =

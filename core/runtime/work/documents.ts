@@ -5,6 +5,7 @@ import { keepOpenedSources, pagesOpenedBy } from '../../files/documents/sources.
 import { RuntimeError } from '../../foundation/errors.ts';
 import { newId } from '../../foundation/identifiers.ts';
 import type { Store } from '../../foundation/storage/store.ts';
+import { unwrapped } from '../../foundation/text/markdown/markdown-text.ts';
 import { collapseSpaces, firstChars, truncate } from '../../foundation/text/text.ts';
 import type { Document } from '../../foundation/vocabulary/records.ts';
 import type { Writing } from '../../foundation/writing.ts';
@@ -30,7 +31,7 @@ export class Documents {
 
     const now = writing.now();
     const earlier = store.getDocumentForTask(task.id);
-    const body = firstChars(work.body.trim(), DOCUMENT_LIMITS.body);
+    const body = firstChars(unwrapped(work.body), DOCUMENT_LIMITS.body);
     const summary = collapseSpaces(work.summary) || summaryFrom(body);
     const document: Document = {
       id: earlier?.id ?? newId('doc'),

@@ -12,6 +12,7 @@ import {
 import type { Effect, Level } from '../../foundation/vocabulary/effects.ts';
 import type { JsonObject, Rule, Task, Vorl } from '../../foundation/vocabulary/records.ts';
 import type { ModelRouter } from '../../models/router.ts';
+import { parseMeant } from '../meant-input.ts';
 import { toJsonSchema } from '../tool.ts';
 import { SAFETY_REQUIREMENTS } from './tables.ts';
 
@@ -119,7 +120,7 @@ export class AutoReviewer {
       },
       { vorlId: vorl.id, taskId: task?.id ?? null, boost: vorl.boost },
     );
-    const review = REVIEW.safeParse(extractJson(answer.text));
+    const review = parseMeant(REVIEW, extractJson(answer.text));
     if (!review.success) throw new Error('the reviewer gave no clear answer');
     return review.data;
   }

@@ -18,6 +18,16 @@ export function hasStructure(markdown: string): boolean {
   return STRUCTURE.test(markdown);
 }
 
+/** Some brains wrap a whole document in a code block, where its Markdown would be shown as it was typed. */
+export function unwrapped(markdown: string): string {
+  const text = markdown.trim();
+  const [, language = '', inside = ''] = /^```[ \t]*(\w*)[ \t]*\n([\s\S]*)\n```$/.exec(text) ?? [];
+  const isMarkdown = /^(?:markdown|md)$/i.test(language);
+  // Without a language it may as well be code, or the text from one code block to another.
+  const looksLikeIt = language === '' && hasStructure(inside) && !/^ {0,3}```/m.test(inside);
+  return isMarkdown || looksLikeIt ? inside.trim() : text;
+}
+
 /** The text on one line, without its marks. */
 export function plainText(markdown: string): string {
   const words = firstChars(markdown, LONGEST_READ)
