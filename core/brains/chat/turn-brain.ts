@@ -6,6 +6,7 @@ import { rewriteNote } from '../replies/reply-checks.ts';
 import type { Session } from '../sessions/session.ts';
 import { pauseBeforeRetry } from './brain-trouble.ts';
 import { withText } from './chat-frame.ts';
+import { asNothing, beforeFailedCalls, isFumble, isLostInCalls } from './fumbles.ts';
 
 /** What differs between a turn in a vorl's own chat and one in a group. */
 export interface TurnBrainOptions {
@@ -46,7 +47,7 @@ export class TurnBrain {
   async nextReply(): Promise<TurnResult | null> {
     const { thinksDeeply = false, tidy } = this.#options;
     try {
-      const first = await this.#ask();
+      const first = await this.#sensibleReply();
       const { vorlId } = this.#session.record;
       if (first.timing) this.#context.replySpeeds.record(vorlId, { ...first.timing, thinking: thinksDeeply });
       const reason = this.#reasonToRewrite(first);
@@ -58,16 +59,27 @@ export class TurnBrain {
     }
   }
 
-  async #ask(...extra: TranscriptEntry[]): Promise<TurnResult> {
+  /** A brain that gets lost in its tools is asked without them. */
+  async #sensibleReply(): Promise<TurnResult> {
+    const { transcript, record } = this.#session;
+    const isLost = this.#context.shortMode.short && isLostInCalls(transcript);
+    const first = isLost ? null : await this.#ask(transcript);
+    if (first && !isFumble(first, record.tools, transcript)) return first;
+
+    this.#options.takeBack?.();
+    const reply = await this.#ask(beforeFailedCalls(transcript), []);
+    return isFumble(reply, [], transcript) ? asNothing(reply) : reply;
+  }
+
+  async #ask(transcript: TranscriptEntry[], tools = this.#session.record.tools): Promise<TurnResult> {
     const { signal, thinksDeeply, adjustRequest, showThinking, ownWords } = this.#options;
     const { record } = this.#session;
-    const transcript = [...this.#session.transcript, ...extra];
     let hasThought = false;
     const reply = await this.#context.router.run(
       'conversation',
       {
         system: record.system,
-        tools: record.tools,
+        tools,
         transcript,
         maxOutputTokens: thinksDeeply ? 16_000 : 8000,
         effort: thinksDeeply ? 'medium' : 'low',
@@ -96,8 +108,11 @@ export class TurnBrain {
     this.#hasRewritten = true;
     this.#options.takeBack?.();
     try {
-      const again = await this.#ask({ role: 'note', text: rewriteNote(first.text, reason) });
-      return again.text.trim() || again.toolCalls.length > 0 ? again : first;
+      const { transcript, record } = this.#session;
+      const note: TranscriptEntry = { role: 'note', text: rewriteNote(first.text, reason) };
+      const again = await this.#ask([...transcript, note]);
+      const saysMore = again.text.trim() || again.toolCalls.length > 0;
+      return saysMore && !isFumble(again, record.tools, transcript) ? again : first;
     } catch (error) {
       if (this.#options.signal.aborted) throw error;
       return first;

@@ -55,7 +55,7 @@ const MARKED_CALLS = [
 
 /** A call without any marks. Only its shape tells, and that the tool exists. */
 const BARE_CALL =
-  /\n[ \t]*(```\w*\s*)?\[?\s*\{\s*(?:"(?:id|type)"\s*:\s*"[^"]*"\s*,\s*)*"(?:name|function|tool)"\s*:\s*(?:\{\s*"name"\s*:\s*)?"([\w-]+)"\s*,\s*"(?:arguments|parameters|args|input)"\s*:/;
+  /\n[ \t]*(```\w*\s*)?\[?\s{0,40}\{\s{0,40}(?:"(?:id|type)"\s*:\s*"[^"]*"\s*,\s*)*"(?:name|function|tool)"\s*:\s*(?:\{\s*"name"\s*:\s*)?"([\w-]+)"\s*,\s*"(?:arguments|parameters|args|input)"\s*:/;
 
 /** Whoever explains them puts them between backticks. */
 const MARKS = new RegExp(
@@ -84,7 +84,7 @@ export function readWritten(
   const thoughts: string[] = [];
   const takeCalls = (words: string, block: string) => {
     if (hasRead(block.trim())) return words;
-    calls.push(...callsIn(block.trim(), offered));
+    if (offered.size > 0) calls.push(...callsIn(block.trim(), offered));
     return '';
   };
 

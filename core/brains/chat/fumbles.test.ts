@@ -1,0 +1,30 @@
+import { expect, test } from 'vitest';
+import { testRuntime } from '../../../tests/fixtures/test-runtime.ts';
+import { calling } from '../../../tests/fixtures/test-tool.ts';
+import { ScriptedProvider, type ScriptedReply } from '../../models/scripted-provider.ts';
+
+const wrong = calling('answer_question');
+
+test.each<[string, ScriptedReply[]]>([
+  ['JSON', [{ text: '{"why": "unexpected"}\n{"emoji": "❌"}' }]],
+  ['a call of nothing', [calling('say')]],
+  ['wrong calls, again and again', [wrong, wrong]],
+])('a tiny brain that answers with %s is talked to without tools', async (_, replies) => {
+  const brain = new ScriptedProvider({ replies: [...replies, { text: 'Hi Sam!' }] });
+  const kelvo = testRuntime({ brain });
+  kelvo.runtime.shortMode.set(true);
+  kelvo.send('hello');
+  await kelvo.runtime.lifecycle.idle();
+  expect(kelvo.chat().map(({ text }) => text)).toEqual(['hello', 'Hi Sam!']);
+  expect(brain.requests.at(-1)).toMatchObject({
+    tools: [],
+    transcript: [{ role: 'user', text: 'hello' }, { role: 'note' }],
+  });
+});
+
+test('an owner who wants JSON gets it', async () => {
+  const kelvo = testRuntime({ brain: new ScriptedProvider({ replies: [{ text: '{"a": 1}' }] }) });
+  kelvo.send('Give me some JSON');
+  await kelvo.runtime.lifecycle.idle();
+  expect(kelvo.chat().at(-1)?.text).toBe('{"a": 1}');
+});
