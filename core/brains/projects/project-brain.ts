@@ -7,6 +7,7 @@ import { pauseBeforeRetry } from '../chat/brain-trouble.ts';
 import { withText } from '../chat/chat-frame.ts';
 import type { RuntimeContext } from '../context.ts';
 import { ownWords } from '../replies/own-words.ts';
+import { isWorkTooLong } from '../sessions/chat-limits.ts';
 import type { Session } from '../sessions/session.ts';
 import { ProjectFailed } from './project-end.ts';
 import type { ProjectPace } from './project-pace.ts';
@@ -43,8 +44,8 @@ export class ProjectBrain {
   /** Null when it has to be asked again: the owner wanted the brain, or it stumbled. */
   async nextReply(): Promise<TurnResult | null> {
     const { signal, pace, vorl } = this.#options;
-    const { state, config } = this.#context;
-    const isTooLong = this.#session.size() > config.compactAtChars;
+    const { state } = this.#context;
+    const isTooLong = isWorkTooLong(this.#context, this.#session);
     const jobs: ModelJob[] = isTooLong ? ['summarize', this.#job] : [this.#job];
     const stops = [signal];
     if (jobs.some((job) => sharesChatBrain(this.#context, job, vorl))) {

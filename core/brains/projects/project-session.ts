@@ -17,6 +17,14 @@ import { type Frame, failedResultsOf, Session, toolResultsOf } from '../sessions
 /** How far up from a helper the owner's own request is looked for. */
 const MOST_PARENTS = 4;
 
+/** Below this many tokens, all tools of a project leave no room for the work. */
+const ROOMY_CONTEXT = 8192;
+const TOOLS_OF_SMALL_BRAINS = new Set([
+  HAND_IN,
+  ...['search_web', 'read_page', 'ask_owner', 'write_file', 'read_file', 'read_attachment', 'send_file'],
+  ...['files_find', 'files_read', 'mail_search', 'mail_read', 'mail_send'],
+]);
+
 /** The project's session as it was left, or a new one that begins with the brief. */
 export async function openTaskSession(context: RuntimeContext, task: Task, vorl: Vorl): Promise<Session> {
   const stored = context.store.getSessionForTask(task.id);
@@ -48,7 +56,9 @@ export async function taskFrame(context: RuntimeContext, task: Task, vorl: Vorl)
   const { store, registry, family } = context;
   const handsIn = producesDocument(store, task);
   const available = await registry.forVorl(vorl.id, 'task', task.mode);
-  const tools = ToolRegistry.specs(available.filter(({ name }) => handsIn || name !== HAND_IN));
+  const isRoomy = (context.router.brain.contextTokens?.() ?? Infinity) >= ROOMY_CONTEXT;
+  const fitting = isRoomy ? available : available.filter(({ name }) => TOOLS_OF_SMALL_BRAINS.has(name));
+  const tools = ToolRegistry.specs(fitting.filter(({ name }) => handsIn || name !== HAND_IN));
   const system = systemPrompt(
     task.mode === 'active' ? 'task' : 'background',
     vorl,

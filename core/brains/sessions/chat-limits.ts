@@ -4,7 +4,8 @@ import { clamp } from '../../foundation/vocabulary/clamp.ts';
 import { tokensForChat } from '../../models/context-fit.ts';
 import type { RuntimeContext } from '../context.ts';
 import type { KeeperLimits } from '../memory/memory-keeper.ts';
-import type { Frame } from './session.ts';
+import type { Frame, Session } from './session.ts';
+import { transcriptSize } from './shortening.ts';
 
 /** Sizes of a chat, in characters. */
 export interface ChatLimits {
@@ -29,6 +30,13 @@ export function chatLimits(context: RuntimeContext, frame: Frame): ChatLimits {
     trimAt: Math.min(config.chatTrimAtChars, most.trimAt, Math.round(room)),
     keep: Math.min(config.chatKeepChars, most.keep, Math.round(room * 0.3)),
   };
+}
+
+/** Whether a project's work has to be summed up before it goes on, and enough of it is new since the last time. */
+export function isWorkTooLong(context: RuntimeContext, session: Session): boolean {
+  const { record, transcript } = session;
+  const room = Math.min(context.config.compactAtChars, record.system.length + roomForChat(context, record));
+  return session.size() > room && transcriptSize(transcript.slice(1)) > room / 3;
 }
 
 /** What the brain has left for the chat beside the frame and its answer, at about three characters a token. */
