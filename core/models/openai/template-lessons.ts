@@ -5,9 +5,18 @@ import { inPlainWords } from './in-plain-words.ts';
 import type { ChatParams, ModelQuirks } from './openai-parameters.ts';
 
 const CANT_THINK = /not support thinking|\bthink(?:ing)?\b.*not support/i;
-const NO_SYSTEM = /system (?:role|message)s? (?:is |are )?not (?:supported|allowed)/i;
-const ONLY_WORDS =
-  /roles must alternate|alternate user|not support tools|tools? (?:param|calling|use)\w* (?:requires?|is not|not)|unsupported role|(?:role|roles) (?:is |are )?(?:not supported|supported)|tool call ids?\b/i;
+const NO_SYSTEM = /system (?:role|message)s? (?:is |are )?not (?:supported|allowed)|\bgot system\b/i;
+const ONLY_WORDS = new RegExp(
+  [
+    'jinja|chat template',
+    'roles must alternate|roles are supported',
+    '(?:unsupported|invalid|unexpected|tool) (?:message )?role',
+    'not support tools|tools? param requires|tool message outside',
+    'tool[- ]calls? (?:ids? should|at once)',
+    'no user query',
+  ].join('|'),
+  'i',
+);
 
 /** Remembers what the model's template doesn't take, and gives what to send instead. */
 export function learnFromTemplate(
