@@ -13,7 +13,7 @@ test('a server that loads its model is waited for', async () => {
       ? Response.json({ error: { message: 'Loading model', code: 503 } }, { status: 503 })
       : new Response('Hi'),
   );
-  const answer = patient('http://server.test');
+  const answer = patient('http://server.test', { method: 'POST' });
   await vi.advanceTimersByTimeAsync(41_000);
   expect(await (await answer).text()).toBe('Hi');
 });

@@ -17,7 +17,9 @@ export function patientWithServers(fetchWith: typeof fetch): typeof fetch {
   return async (url, init) => {
     const start = performance.now();
     let answer = await fetchWith(url, init);
-    while ((await isLoading(answer)) && performance.now() - start < LONGEST_LOADING_MS) {
+    // Only an answer is worth the wait; whoever asks how the server does is told at once.
+    const mayWait = () => init?.method === 'POST' && performance.now() - start < LONGEST_LOADING_MS;
+    while (mayWait() && (await isLoading(answer))) {
       await sleep(BETWEEN_LOOKS_MS, init?.signal ?? undefined);
       answer = await fetchWith(url, init);
     }

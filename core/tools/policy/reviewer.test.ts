@@ -35,8 +35,9 @@ const request = (fields: Partial<ReviewRequest> = {}): ReviewRequest => ({
   ...fields,
 });
 
+/** With a field too many, as small brains add them. */
 const scores = (verdict: string, risk: string, authorization: string) =>
-  JSON.stringify({ verdict, risk, authorization, reason: 'r'.repeat(600) });
+  JSON.stringify({ verdict, risk, authorization, reason: 'r'.repeat(600), confidence: 0.9 });
 
 describe('without asking a brain', () => {
   test.each<[string, Partial<ReviewRequest>, string]>([
