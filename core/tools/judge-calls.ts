@@ -29,6 +29,9 @@ export interface Verdict {
   source: PolicyDecision['source'] | 'review';
 }
 
+/** How the answers to calls begin that no tool could have run. */
+export const MADE_NO_SENSE = /^(?:Unknown tool|The tool arguments were not valid|Invalid input for)\b/;
+
 /** The call as it can be judged, or why it can't. */
 export async function checkCall(
   context: CallContext,

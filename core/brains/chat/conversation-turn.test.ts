@@ -101,7 +101,7 @@ describe('when the brain', () => {
       [calls('remember', {}, { text: 'Let me note that.', stopReason: 'max_tokens' })],
       ['Let me note that.', TANGLED],
     ],
-    ['only calls tools that don’t exist', Array(3).fill(calls('fly')), [TANGLED]],
+    ['only calls tools that don’t exist', Array(5).fill(calls('fly')), [TANGLED]],
   ])('%s, its owner reads an honest answer and the next message works', async (_, script, expected) => {
     const handler = () => {
       const next = script.shift() ?? { text: 'Better now.' };

@@ -3,16 +3,12 @@ import { testRuntime } from '../../../tests/fixtures/test-runtime.ts';
 import { calling } from '../../../tests/fixtures/test-tool.ts';
 import { ScriptedProvider, type ScriptedReply } from '../../models/scripted-provider.ts';
 
-const wrong = calling('answer_question');
-
 test.each<[string, ScriptedReply[]]>([
   ['JSON', [{ text: '{"why": "unexpected"}\n{"emoji": "❌"}' }]],
-  ['a call of nothing', [calling('say')]],
-  ['wrong calls, again and again', [wrong, wrong]],
+  ['calls of nothing, again and again', [calling('say'), calling('answer_question')]],
 ])('a tiny brain that answers with %s is talked to without tools', async (_, replies) => {
   const brain = new ScriptedProvider({ replies: [...replies, { text: 'Hi Sam!' }] });
   const kelvo = testRuntime({ brain });
-  kelvo.runtime.shortMode.set(true);
   kelvo.send('hello');
   await kelvo.runtime.lifecycle.idle();
   expect(kelvo.chat().map(({ text }) => text)).toEqual(['hello', 'Hi Sam!']);

@@ -2,11 +2,15 @@
 
 import type { ToolSpec, TranscriptEntry } from '../../foundation/vocabulary/records.ts';
 import type { TurnResult } from '../../models/model.ts';
+import { MADE_NO_SENSE } from '../../tools/judge-calls.ts';
 
-/** After so many rounds of calls that all went wrong, the next would too. */
-const MOST_FAILED_ROUNDS = 2;
+/** After so many rounds of calls that made no sense, the next won't either. */
+const MOST_SENSELESS_ROUNDS = 2;
 
-/** Whether the reply holds nothing that could be said or done. */
+/** When these fail, there was nothing to hang up or to pass on, and nothing to tell the owner of. */
+const NOTHING_TO_TELL = new Set(['end_call', 'answer_question']);
+
+/** Whether the reply holds nothing that could be said or done, nor an attempt that could be put right. */
 export function isFumble(
   { text, toolCalls, stopReason }: TurnResult,
   tools: ToolSpec[],
@@ -14,10 +18,9 @@ export function isFumble(
 ): boolean {
   if (stopReason === 'refusal' || stopReason === 'max_tokens') return false;
   if (toolCalls.length === 0) return isOnlyJson(text) && !wantsJson(transcript);
-  const offered = new Set(tools.map(({ name }) => name));
-  return toolCalls.every(
-    ({ name, parseError }) => !offered.has(name) || (parseError !== undefined && !parseError.startsWith('{')),
-  );
+  // Words in place of arguments were meant as the answer.
+  const isWords = (written?: string) => written !== undefined && /^[^{[]/.test(written);
+  return toolCalls.every(({ parseError }) => tools.length === 0 || isWords(parseError));
 }
 
 export function asNothing(reply: TurnResult): TurnResult {
@@ -25,15 +28,19 @@ export function asNothing(reply: TurnResult): TurnResult {
   return { ...reply, ...nothing, stopReason: 'end', message: { role: 'assistant', ...nothing } };
 }
 
-/** The chat without the rounds at its end in which every call failed. */
-export function beforeFailedCalls(transcript: TranscriptEntry[]): TranscriptEntry[] {
+/** The chat without the rounds at its end in which no call made sense. */
+export function beforeSenselessCalls(transcript: TranscriptEntry[]): TranscriptEntry[] {
   const last = transcript.at(-1);
-  const hasFailed = last?.role === 'tool_results' && last.results.every(({ isError }) => isError);
-  return hasFailed ? beforeFailedCalls(transcript.slice(0, -2)) : transcript;
+  const isSenseless =
+    last?.role === 'tool_results' &&
+    last.results.every(
+      ({ name, content, isError }) => isError && (MADE_NO_SENSE.test(content) || NOTHING_TO_TELL.has(name)),
+    );
+  return isSenseless ? beforeSenselessCalls(transcript.slice(0, -2)) : transcript;
 }
 
 export function isLostInCalls(transcript: TranscriptEntry[]): boolean {
-  return transcript.length - beforeFailedCalls(transcript).length >= 2 * MOST_FAILED_ROUNDS;
+  return transcript.length - beforeSenselessCalls(transcript).length >= 2 * MOST_SENSELESS_ROUNDS;
 }
 
 function wantsJson(transcript: TranscriptEntry[]): boolean {

@@ -6,7 +6,7 @@ import { rewriteNote } from '../replies/reply-checks.ts';
 import type { Session } from '../sessions/session.ts';
 import { pauseBeforeRetry } from './brain-trouble.ts';
 import { withText } from './chat-frame.ts';
-import { asNothing, beforeFailedCalls, isFumble, isLostInCalls } from './fumbles.ts';
+import { asNothing, beforeSenselessCalls, isFumble, isLostInCalls } from './fumbles.ts';
 
 /** What differs between a turn in a vorl's own chat and one in a group. */
 export interface TurnBrainOptions {
@@ -62,12 +62,11 @@ export class TurnBrain {
   /** A brain that gets lost in its tools is asked without them. */
   async #sensibleReply(): Promise<TurnResult> {
     const { transcript, record } = this.#session;
-    const isLost = this.#context.shortMode.short && isLostInCalls(transcript);
-    const first = isLost ? null : await this.#ask(transcript);
+    const first = isLostInCalls(transcript) ? null : await this.#ask(transcript);
     if (first && !isFumble(first, record.tools, transcript)) return first;
 
     this.#options.takeBack?.();
-    const reply = await this.#ask(beforeFailedCalls(transcript), []);
+    const reply = await this.#ask(beforeSenselessCalls(transcript), []);
     return isFumble(reply, [], transcript) ? asNothing(reply) : reply;
   }
 
