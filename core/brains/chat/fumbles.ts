@@ -17,7 +17,8 @@ export function isFumble(
   transcript: TranscriptEntry[],
 ): boolean {
   if (stopReason === 'refusal' || stopReason === 'max_tokens') return false;
-  if (toolCalls.length === 0) return isOnlyJson(text) && !wantsJson(transcript);
+  const asked = transcript.findLast(({ role }) => role === 'user');
+  if (toolCalls.length === 0) return isMachineTalk(text, asked?.role === 'user' ? asked.text : '');
   // Words in place of arguments were meant as the answer.
   const isWords = (written?: string) => written !== undefined && /^[^{[]/.test(written);
   return toolCalls.every(({ parseError }) => tools.length === 0 || isWords(parseError));
@@ -39,17 +40,13 @@ export function beforeSenselessCalls(transcript: TranscriptEntry[]): TranscriptE
   return isSenseless ? beforeSenselessCalls(transcript.slice(0, -2)) : transcript;
 }
 
-export function isLostInCalls(transcript: TranscriptEntry[]): boolean {
-  return transcript.length - beforeSenselessCalls(transcript).length >= 2 * MOST_SENSELESS_ROUNDS;
+export function isLostInCalls(transcript: TranscriptEntry[], rounds = MOST_SENSELESS_ROUNDS): boolean {
+  return transcript.length - beforeSenselessCalls(transcript).length >= 2 * rounds;
 }
 
-function wantsJson(transcript: TranscriptEntry[]): boolean {
-  const asked = transcript.findLast(({ role }) => role === 'user');
-  return asked?.role === 'user' && /\bjson\b/i.test(asked.text);
-}
-
-/** One object after the other, and not a word around them. */
-function isOnlyJson(text: string): boolean {
+/** One JSON object after the other and not a word around them, for somebody who didn't ask for that. */
+export function isMachineTalk(text: string, asked: string): boolean {
+  if (/\bjson\b/i.test(asked)) return false;
   const objects = text.trim().split(/(?<=\})\s*(?=\{)/);
   return objects.every((object) => {
     try {

@@ -63,6 +63,17 @@ test.each(['owner', 'vorl'] as const)('a brain without a word fails a project of
   expect(kelvo.store.getDocumentForTask(task.id)).toBeNull();
 });
 
+test.each([
+  ['calls that make no sense', calling('fly'), 'kept getting its tools wrong'],
+  ['JSON', { text: '{"name": "flats"}' }, "didn't write anything"],
+])('a brain that has only %s fails a project', async (_, reply, error) => {
+  const task = await work(
+    kelvoWith(() => reply),
+    { origin: 'owner' },
+  );
+  expect(task).toMatchObject({ status: 'failed', error: expect.stringContaining(error) });
+});
+
 test('a claim that something was sent gets a correction when nothing was', async () => {
   const kelvo = kelvoWith([{ text: "I've sent the email to your landlord." }]);
   expect((await work(kelvo)).result).toContain('Nothing was actually sent');

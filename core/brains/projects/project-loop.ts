@@ -7,6 +7,7 @@ import { pendingCallsOf } from '../../foundation/vocabulary/waiting-on.ts';
 import type { TurnResult } from '../../models/model.ts';
 import { timingLine } from '../../models/timing-words.ts';
 import { runToolCalls } from '../../tools/run-calls.ts';
+import { isLostInCalls, isMachineTalk } from '../chat/fumbles.ts';
 import type { RuntimeContext } from '../context.ts';
 import { offers } from '../prompts/prompt-texts.ts';
 import { guardProjectClaims } from '../replies/reply-claims.ts';
@@ -27,6 +28,9 @@ import { askedToThink, openTaskSession, resumeTask } from './project-session.ts'
 
 const MOST_CUT_OFFS = 5;
 
+/** Calls in a row that made no sense. */
+const MOST_SENSELESS_ROUNDS = 6;
+
 /** What a project that is out of time may still say. */
 const MOST_LAST_REPLIES = 4;
 
@@ -36,6 +40,8 @@ const NOTHING_IN_TIME =
   'I ran out of time before I had anything to show. Tell me to carry on, or to look at just one part of it.';
 const NOTHING_WRITTEN =
   "My brain didn't write anything that I could give you. Ask me to try again; if that happens often, a stronger brain helps (Settings → Brain).";
+const LOST_IN_CALLS =
+  'My brain kept getting its tools wrong, so I stopped. Ask me for just one part of it, or give me a stronger brain (Settings → Brain).';
 const ONLY_DOCUMENT =
   "I've put my work in a document, but ran out of steps before I could add a note. Ask me if you'd like anything changed.";
 
@@ -239,6 +245,8 @@ class ProjectRun {
     }
     this.#session.append({ role: 'tool_results', results: toolResultsOf(calls) });
     this.#stopAfterRefusals();
+    if (isLostInCalls(this.#session.transcript, MOST_SENSELESS_ROUNDS))
+      throw new ProjectFailed(LOST_IN_CALLS);
     return false;
   }
 
@@ -260,8 +268,11 @@ class ProjectRun {
 
   /** Takes a reply without tool calls as the last one, unless the work is still missing. */
   #conclude(reply: string): boolean {
-    const text = reply.trim();
+    const { goal, ownerRequest, mode } = this.#task;
+    const text = isMachineTalk(reply, `${goal} ${ownerRequest}`) ? '' : reply.trim();
     if (!this.#handsIn) {
+      // Research of its own may well find nothing.
+      if (mode === 'background') return this.#complete(text || 'Done.');
       if (text || this.#nudges > 0) return this.#complete(text || this.#onlyDone());
       this.#nudges += 1;
       this.#tell(EMPTY_REPLY_NOTE);
