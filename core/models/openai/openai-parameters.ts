@@ -3,7 +3,6 @@
 import { isRecord } from '../../foundation/text/json.ts';
 import type { JsonObject } from '../../foundation/vocabulary/records.ts';
 import { REASONING_LEVELS, type ReasoningLevel, type TurnRequest } from '../model.ts';
-import { inPlainWords } from './in-plain-words.ts';
 import type { ChatMessage } from './openai-messages.ts';
 
 const DEFAULT_OUTPUT_TOKENS = 8192;
@@ -89,7 +88,7 @@ export function buildParams(
   if (request.noThinking && server.noThinkToken !== null) {
     params.logit_bias = { [server.noThinkToken]: -100 };
   }
-  return server.quirks.talk ? inPlainWords(params, server.quirks.talk === 'words') : params;
+  return params;
 }
 
 function responseFormat(schema: JsonObject, { hosted, quirks }: ServerTraits): ChatParams['response_format'] {

@@ -10,6 +10,7 @@ import { patientWithServers } from '../wire/server-pauses.ts';
 import { serverWords } from '../wire/server-words.ts';
 import { untilAborted } from '../wire/until-aborted.ts';
 import { wellFormed } from '../wire/well-formed.ts';
+import { inPlainWords } from './in-plain-words.ts';
 import { NoThinkToken } from './no-think-token.ts';
 import { modelErrorFrom, refusesStreams } from './openai-errors.ts';
 import { type ChatMessage, toChatMessages } from './openai-messages.ts';
@@ -220,6 +221,7 @@ export class OpenAICompatibleProvider implements ModelProvider {
     const { hosted = false, onDevice, picksModel = false, keepAlive, reasoningParam } = this.#options;
     const name = (await this.#preparedNames?.nameOf(model)) ?? model;
     const messages = this.toMessages(request.system, request.transcript);
+    const quirks = this.#quirksOf(model);
     const params = buildParams(name, messages, request, {
       local: onDevice || this.id === 'ollama',
       hosted,
@@ -227,9 +229,9 @@ export class OpenAICompatibleProvider implements ModelProvider {
       keepAlive,
       reasoningParam,
       noThinkToken: request.noThinking && this.#noThinkToken ? await this.#noThinkToken.find() : null,
-      quirks: this.#quirksOf(model),
+      quirks,
     });
-    return wellFormed(params);
+    return wellFormed(quirks.talk ? inPlainWords(params, quirks.talk === 'words') : params);
   }
 
   /** What a model doesn't accept is learned from the failure; the request is then sent again without it. */
