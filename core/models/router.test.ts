@@ -33,6 +33,22 @@ const failing = (error: Error) =>
     },
   });
 
+test('a request that was too long is cut to what the refusal tells, and sent again', async () => {
+  let context = 65_536;
+  const small = new ScriptedProvider({
+    handler: ({ transcript }) => {
+      if (JSON.stringify(transcript).length < 20_000) return { text: 'Hi' };
+      context = 4096;
+      throw new ModelError('Too long.', false);
+    },
+  });
+  Object.assign(small, { contextTokens: () => context });
+  const router = new ModelRouter({ local: small, monthlyBudgetUsd: 0, store, clock });
+  const transcript: TranscriptEntry[] = [{ role: 'user', text: 'bla '.repeat(9000) }];
+  expect(await router.run('conversation', { ...request, transcript }, nobody)).toMatchObject({ text: 'Hi' });
+  expect(small.requests).toHaveLength(2);
+});
+
 describe('who answers', () => {
   test('the boost takes projects that ask for it, and nothing else', () => {
     const router = routerWith(5);

@@ -155,15 +155,15 @@ export class ModelRouter {
   }
 
   /** A server may tell only by its refusal how much its brain can hold. */
-  async #answerOf(provider: ModelProvider, request: TurnRequest): Promise<TurnResult> {
+  async #answerOf(provider: ModelProvider, request: TurnRequest, triesLeft = 3): Promise<TurnResult> {
     const context = provider.contextTokens?.() ?? null;
     try {
       return await provider.runTurn(fittingRequest(request, context));
     } catch (error) {
       const learned = provider.contextTokens?.() ?? null;
-      const mayFitNow = learned !== null && learned < (context ?? Infinity);
+      const mayFitNow = triesLeft > 0 && learned !== null && learned < (context ?? Infinity);
       if (!mayFitNow || !(error instanceof ModelError) || error.retryable) throw error;
-      return this.#answerOf(provider, request);
+      return this.#answerOf(provider, request, triesLeft - 1);
     }
   }
 

@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest';
-import { PlainWords, readWritten } from './written-reply.ts';
+import { PlainWords } from './plain-words.ts';
+import { readWritten } from './written-reply.ts';
 
 const surroundings = {
   offered: new Set(['search_web', 'remember']),

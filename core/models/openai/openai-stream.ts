@@ -1,6 +1,7 @@
 // A streamed answer, put together while its pieces are passed on.
 
-import { PlainWords, type Surroundings } from '../markup/written-reply.ts';
+import { PlainWords } from '../markup/plain-words.ts';
+import type { Surroundings } from '../markup/written-reply.ts';
 import { splitThinking, ThinkSplitter } from '../thinking.ts';
 import { withTexts } from '../wire/plausible-reply.ts';
 import type { ChatToolCall } from './openai-messages.ts';

@@ -1,7 +1,7 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { longWaitOf, patientWithServers } from './server-pauses.ts';
 
-beforeEach(() => void vi.useFakeTimers());
+beforeEach(() => void vi.useFakeTimers({ now: Date.parse('2026-12-27T03:00:00Z') }));
 afterEach(() => void vi.useRealTimers());
 
 const busy = (after: string) => new Response('busy', { status: 429, headers: { 'retry-after': after } });
@@ -21,9 +21,9 @@ test('a server that loads its model is waited for', async () => {
 test.each([
   ['2', null],
   ['3600', 3_600_000],
-  [new Date(Date.now() + 3_600_000).toUTCString(), 3_600_000],
+  ['Sun, 27 Dec 2026 04:00:00 GMT', 3_600_000],
 ])('a client waits silently only for a moment, not for "%s"', async (after, waitMs) => {
   const answer = await patientWithServers(async () => busy(after))('http://server.test');
   expect(answer.headers.get('x-should-retry')).toBe(waitMs && 'false');
-  expect(Math.round((longWaitOf(answer.headers) ?? 0) / 10_000)).toBe((waitMs ?? 0) / 10_000);
+  expect(longWaitOf(answer.headers)).toBe(waitMs);
 });
