@@ -1,5 +1,5 @@
 import { HAND_IN } from '../../files/documents/documents.ts';
-import { sleep } from '../../foundation/clock.ts';
+import { MINUTE_MS, sleep } from '../../foundation/clock.ts';
 import { errorMessage } from '../../foundation/text/text.ts';
 import type { Task, Vorl } from '../../foundation/vocabulary/records.ts';
 import type { ModelJob, TurnResult } from '../../models/model.ts';
@@ -131,8 +131,12 @@ export class ProjectBrain {
     const message = errorMessage(error);
     const pause = pauseBeforeRetry(error, this.#retries++, 'project');
     if (!pause) throw new ProjectFailed(`I couldn't reach my model: ${message}`);
-    const { task, signal, pace } = this.#options;
+    const { task, vorl, signal, pace } = this.#options;
     this.#context.log.warn('model call failed, retrying', { taskId: task.id, error: message });
+    if (pause > MINUTE_MS) {
+      const news = `${message} I'll go on then.`;
+      this.#context.writing.recordActivity(vorl.id, task.id, 'progress', news);
+    }
     await sleep(pause, signal);
     pace.skip();
   }

@@ -180,18 +180,20 @@ test('one that its owner asked to think through gets more time', async () => {
 
 test('a brain that stumbles is asked again, one that is gone ends the project', async () => {
   vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
-  const work = async (failures: number) => {
+  const work = async (failures: number, error = new ModelError('The brain is asleep.', true)) => {
     const kelvo = kelvoWith((_, at) => {
-      if (at < failures) throw new ModelError('The brain is asleep.', true);
+      if (at < failures) throw error;
       return { text: 'Good morning.' };
     });
     const input = { vorlId: kelvo.vorl.id, title: 'x', goal: 'x', origin: 'vorl' } as const;
     const { id } = kelvo.runtime.projects.begin(input);
-    await vi.advanceTimersByTimeAsync(15_000);
+    await vi.advanceTimersByTimeAsync(error.waitMs ?? 15_000);
     return kelvo.store.getTask(id);
   };
   try {
     expect(await work(3)).toMatchObject({ status: 'completed', steps: 1 });
+    const busyForAnHour = new ModelError('Busy.', false, undefined, 3_600_000);
+    expect(await work(1, busyForAnHour)).toMatchObject({ status: 'completed' });
     expect(await work(4)).toMatchObject({
       status: 'failed',
       error: "I couldn't reach my model: The brain is asleep.",
