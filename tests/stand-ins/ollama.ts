@@ -36,6 +36,7 @@ export async function standInOllama({ version = '0.30.0', installed = [] as stri
       return answer({
         models: installed.map((name) => ({ name, size: 10, size_vram: ollama.gpuShare * 10 })),
       });
+    if (request.method === 'GET') return sendJson(response, 404, {});
 
     const params = await readJson(request);
     const { model } = params;
