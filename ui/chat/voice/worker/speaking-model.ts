@@ -18,8 +18,8 @@ export async function load(onProgress: (progress: FileProgress) => void) {
   return async function say(text: string, voiceId: string): Promise<Sound> {
     const voice = isVoice(voiceId) ? voiceId : 'af_heart';
     await keepVoice(voice);
-    const { audio, sampling_rate } = await model.generate(text, { voice });
-    return { samples: new Float32Array(audio), rate: sampling_rate };
+    const { data, sampling_rate } = await model.generate(text, { voice });
+    return { samples: new Float32Array(data), rate: sampling_rate };
   };
 }
 
