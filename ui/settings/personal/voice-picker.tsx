@@ -53,7 +53,7 @@ export function VoicePicker({ vorl, onChange }: { vorl: Vorl; onChange(voice: Vo
 async function playSample(vorl: Vorl, isCloud: boolean, show: (status: string) => void): Promise<void> {
   show(isCloud ? 'Asking OpenAI…' : 'Getting voices ready…');
   const engine = (await import('../../chat/voice/engine/engines.ts')).voiceEngine(isCloud);
-  await engine.prepare((progress) => show(withProgress('Getting voices ready', progress)), voiceOf(vorl));
+  await engine.prepare((progress) => show(withProgress('Getting voices ready', progress)));
   show('Playing…');
   await engine.speak(`Hi! I'm ${vorl.name}. This is how I sound when you call me.`, voiceOf(vorl));
   if (engine.problem)

@@ -7,15 +7,15 @@ export interface Speaker {
   output: GainNode;
 }
 
-const DUCKED = 0.15;
-
 let context: AudioContext | undefined;
 let output: GainNode | undefined;
 let soundIsOn = true;
+/** Set while the owner talks: what waits for it goes on afterwards. */
+let interruption: PromiseWithResolvers<void> | null = null;
 
-export function audioContext(): AudioContext {
+function audioContext(): AudioContext {
   context ??= new AudioContext();
-  void context.resume();
+  if (!interruption) void context.resume();
   return context;
 }
 
@@ -45,10 +45,23 @@ export function setSound(on: boolean): void {
   if (!on) globalThis.speechSynthesis?.cancel();
 }
 
-/** Lowers the vorl's voice while the owner talks over it. */
-export function duckVoice(on: boolean): void {
-  if (soundIsOn) output?.gain.setTargetAtTime(on ? DUCKED : 1, output.context.currentTime, 0.06);
+/** Stops the vorl in the middle of a word while the owner talks; afterwards it goes on from there, unless it is hushed. */
+export function interruptVoice(on: boolean): void {
+  if (on === Boolean(interruption)) return;
+  if (on) {
+    interruption = Promise.withResolvers();
+    void context?.suspend();
+    globalThis.speechSynthesis?.pause();
+  } else {
+    interruption?.resolve();
+    interruption = null;
+    void context?.resume();
+    globalThis.speechSynthesis?.resume();
+  }
 }
+
+/** Resolves when the owner doesn't talk. */
+export const ownersSilence = async (): Promise<void> => interruption?.promise;
 
 /** How long sound takes from the page to the ear. */
 export function outputLatencyMs(): number {

@@ -8,7 +8,8 @@ import { errorText } from '../../../kit/actions/refusal.ts';
 import { isSoundOn, outputLatencyMs } from '../audio/playback.ts';
 import type { Engine } from '../engine/engine.ts';
 import type { HeardTiming } from '../hearing/listening.ts';
-import { splitSpeech } from '../speaking/speakable.ts';
+import { speechPieces } from '../speaking/speech-pieces.ts';
+import { openAsks, wordsOfAsk } from './asks.ts';
 import { callSpeedNote, detectEcho, pickFiller, type SpokenText, type Turn } from './call-turns.ts';
 import { ReplyPieces } from './reply-pieces.ts';
 
@@ -48,6 +49,7 @@ export class CallTalk {
   readonly #needs: CallTalkOptions;
   readonly #reply = new ReplyPieces();
   readonly #spokenIds = new Set<string>();
+  readonly #startedAt: string;
   #chat: LiveChat = { messages: [], typing: null, thinking: false, pondering: false };
   #spoken: SpokenText[] = [];
   #turn: Turn & { heard: string; isFilled?: boolean };
@@ -63,8 +65,9 @@ export class CallTalk {
     this.#needs = options;
     const now = performance.now();
     this.#turn = { hello: true, stoppedAt: now, heardAt: now, heard: '' };
+    this.#startedAt = greeting.createdAt;
     this.#spokenIds.add(greeting.id);
-    for (const piece of splitSpeech(greeting.text)) this.#answer(piece);
+    for (const piece of speechPieces(greeting.text)) this.#answer(piece);
     this.#releaseWhenSilent();
   }
 
@@ -82,6 +85,11 @@ export class CallTalk {
     this.#chat = chat;
     // First the messages: the event that brings a finished reply also empties the live text.
     const channel = callChannel(this.#needs.callId);
+    for (const ask of openAsks(chat.messages, this.#startedAt)) {
+      if (this.#spokenIds.has(ask.id)) continue;
+      this.#spokenIds.add(ask.id);
+      for (const piece of speechPieces(wordsOfAsk(ask))) void this.#say(piece);
+    }
     for (const { id, role, text } of chat.messages.filter((message) => message.channel === channel)) {
       if (role !== 'vorl' || this.#spokenIds.has(id)) continue;
       this.#spokenIds.add(id);
@@ -94,16 +102,21 @@ export class CallTalk {
     if (beginsToPonder && !this.#turn.hello) this.#fillIn(PONDERING_FILLER_DELAY_MS);
   }
 
-  /** Hands the owner's words to the vorl, which stops whatever it was saying. */
-  async hear(text: string, timing?: HeardTiming): Promise<void> {
-    const { vorlId, callId, show } = this.#needs;
+  /** Hands the owner's words to the vorl, which stops whatever it was saying. Its own words are no news to it. */
+  hear(text: string, timing?: HeardTiming): 'owner' | 'echo' {
     const now = performance.now();
     const { stoppedAt, heardAt } = timing ?? { stoppedAt: now, heardAt: now };
     if (detectEcho(text, this.#spoken, stoppedAt, timing ? 1500 : 3000)) {
       console.info("[call] ignored the vorl's own voice:", text);
-      return;
+      return 'echo';
     }
     this.#turn = { hello: false, stoppedAt, heardAt, heard: text };
+    void this.#answerOwner(text);
+    return 'owner';
+  }
+
+  async #answerOwner(text: string): Promise<void> {
+    const { vorlId, callId, show } = this.#needs;
     show({ ownerSaid: text, vorlSaid: '', trouble: '' });
     this.#fillIn(FILLER_DELAY_MS);
     if (this.isBusy) await this.#interrupt();
@@ -111,6 +124,14 @@ export class CallTalk {
       clearTimeout(this.#fillerTimer);
       show({ trouble: errorText(error) });
     });
+  }
+
+  /** Tells why nothing comes of what the owner said. */
+  hearForeign(): void {
+    this.#needs.show({
+      trouble: "That didn't sound like English, the only language that is understood here.",
+    });
+    if (!this.isBusy) void this.#say('Sorry, I only understand English.');
   }
 
   end(): void {

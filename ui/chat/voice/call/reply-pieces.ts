@@ -1,4 +1,4 @@
-import { completeSentences, firstSpeechPiece, splitSpeech } from '../speaking/speakable.ts';
+import { speechPieces } from '../speaking/speech-pieces.ts';
 
 const ANCHOR_WORDS = 3;
 
@@ -13,20 +13,20 @@ export class ReplyPieces {
   next(typing: string): string[] {
     if (!typing.startsWith(this.#seen)) this.skip('');
     this.#seen = typing;
-    const fresh = typing.slice(this.#consumed);
-    const piece = this.#said.length > 0 ? completeSentences(fresh) : firstSpeechPiece(fresh);
-    if (!piece) return [];
-    this.#consumed += piece.length;
-    if (!piece.trim()) return this.next(typing);
-    this.#said.push(piece);
-    return [piece, ...this.next(typing)];
+    const isFirst = this.#said.length === 0;
+    const pieces = speechPieces(typing.slice(this.#consumed), { isFirst, isGrowing: true });
+    this.#consumed += pieces.join('').length;
+    const said = pieces.filter((piece) => piece.trim());
+    this.#said.push(...said);
+    return said;
   }
 
   /** What is left to say of the finished text. */
   finish(text: string): string[] {
-    const rest = splitSpeech(after(this.#said, text), this.#said.length === 0);
+    const isFirst = this.#said.length === 0;
+    const rest = speechPieces(after(this.#said, text), { isFirst });
     this.skip('');
-    return rest;
+    return rest.filter((piece) => piece.trim());
   }
 
   /** Begins anew behind this live text: a reply that was cut off stays in it, and the next is added to it. */

@@ -28,6 +28,8 @@ export interface CallView extends TalkView {
   error: string;
   /** On the clock of `performance.now()`. */
   startedAt: number | null;
+  /** The same as the chat's own times. */
+  calledAt: string | null;
   isCloud: boolean;
   notes: string[];
   /** It was ended by the vorl, or in another window. */
@@ -44,6 +46,7 @@ export const newCallView = (): CallView => ({
   progress: 1,
   error: '',
   startedAt: null,
+  calledAt: null,
   isCloud: false,
   notes: [],
   isEnding: false,
@@ -103,8 +106,7 @@ export class VoiceCall {
 
   setInterruptible(interruptible: boolean): void {
     remember(BARGE_IN_KEY, interruptible ? '1' : '0');
-    this.#engine?.interruptible(interruptible);
-    if (!interruptible) this.#engine?.duck(false);
+    if (this.#talk) this.#engine?.interruptible(interruptible);
     this.#show({ interruptible });
   }
 
@@ -134,15 +136,15 @@ export class VoiceCall {
     const isCloud = await cloudVoiceOn();
     if (this.#isOver) return;
     const engine = voiceEngine(isCloud);
-    await engine.prepare((progress) => this.#show({ progress }), voice);
+    await engine.prepareCall((progress) => this.#show({ progress }));
     if (this.#isOver) return;
 
     this.#engine = engine;
     this.#show({ phase: 'connecting', isCloud });
     engine.hold(true);
-    engine.interruptible(this.#view.interruptible);
+    engine.rehearse(voice);
     this.#ring = playRing(audioOutput(), isTestVoice() ? 0 : ringCount());
-    await Promise.all([engine.listen(this.#listeningHandlers(engine)), this.#ring.done]);
+    await Promise.all([engine.listen(this.#listeningHandlers()), this.#ring.done]);
     if (this.#isOver) return;
 
     const { call, greeting } = await voiceApi.startCall(vorl.id);
@@ -152,22 +154,24 @@ export class VoiceCall {
     pickUpClick(audioOutput());
     const isOwnerTalking = () => this.#view.hearing;
     const show = (change: Partial<TalkView>) => this.#show(change);
+    engine.interruptible(this.#view.interruptible);
     this.#talk = new CallTalk({ engine, vorlId: vorl.id, callId, voice, isOwnerTalking, show }, greeting);
-    this.#show({ phase: 'live', startedAt: performance.now() });
+    this.#show({ phase: 'live', startedAt: performance.now(), calledAt: greeting.createdAt });
   }
 
-  #listeningHandlers(engine: Engine): ListeningHandlers {
+  #listeningHandlers(): ListeningHandlers {
     return {
       onHeard: (text, timing) => {
-        if (!this.#isOver && !this.#view.isEnding) void this.#talk?.hear(text, timing);
+        if (this.#isOver || this.#view.isEnding || !this.#talk) return 'owner';
+        return this.#talk.hear(text, timing);
       },
+      onForeign: () => this.#talk?.hearForeign(),
       onTalking: (hearing) => {
         this.#show({ hearing });
         if (hearing) this.#warmHostedVoice();
       },
       // Coarse, so that a quiet room redraws nothing.
       onLevel: (level) => this.#show({ level: Math.round(level * 10) / 10 }),
-      onBarge: (barging) => engine.duck(barging),
       onLost: (error) => this.#fail(error),
     };
   }

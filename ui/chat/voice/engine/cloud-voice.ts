@@ -30,10 +30,12 @@ async function soundOf(answer: Response): Promise<Sound> {
 }
 
 const HOSTED: SpeechModels = {
-  hear: (samples) =>
-    voiceApi.transcribe(encodeWav(samples)).catch((error) => {
+  async hear(samples) {
+    const text = await voiceApi.transcribe(encodeWav(samples)).catch((error) => {
       throw new Error(errorText(error));
-    }),
+    });
+    return { text };
+  },
 };
 
 /** Hears like a speech worker, and several recordings side by side. Its speech is streamed instead. */
@@ -42,10 +44,7 @@ export class CloudVoiceWorker implements SpeechWorker {
   onerror = null;
 
   postMessage(message: ToSpeechWorker): void {
-    // Warming would be paid for, and gain nothing.
-    void answerTo(message, message.type === 'warm' ? {} : HOSTED).then((data) =>
-      this.onmessage?.(new MessageEvent('message', { data })),
-    );
+    void answerTo(message, HOSTED).then((data) => this.onmessage?.(new MessageEvent('message', { data })));
   }
 
   terminate(): void {

@@ -3,53 +3,82 @@ import { pause } from '../../../kit/timers.ts';
 import { HearingClient } from '../hearing/hearing-client.ts';
 import { answerTo, type SpeechModels } from '../worker/answers.ts';
 import { VoiceEngine } from './engine.ts';
-import type { SpeechWorker } from './speech-helper.ts';
+import { SpeechHelper, type SpeechWorker } from './speech-helper.ts';
 
 let workers: SpeechWorker[];
 let saidByBrowser: string[];
+let voicesOfBrowser: object[];
 
 beforeEach(() => {
-  [workers, saidByBrowser] = [[], []];
+  [workers, saidByBrowser, voicesOfBrowser] = [[], [], [{ lang: 'en-US', name: 'Alex' }]];
   vi.useFakeTimers();
   vi.stubGlobal('SpeechSynthesisUtterance', String);
-  // A browser without voices, which tells neither of a start nor of an end.
+  // It tells neither of a start nor of an end.
   const speak = (text: string) => saidByBrowser.push(`${text}`);
-  vi.stubGlobal('speechSynthesis', { speak, cancel() {}, getVoices: () => [] });
+  vi.stubGlobal('speechSynthesis', { speak, cancel() {}, getVoices: () => voicesOfBrowser });
 });
 afterEach(() => {
   vi.useRealTimers();
   vi.unstubAllGlobals();
 });
 
-const workerWith = (models: SpeechModels) => () => {
-  const worker: SpeechWorker = {
-    onmessage: null,
-    onerror: null,
-    terminate: vi.fn(),
-    async postMessage(message) {
-      if (message.type === 'warm') return;
-      const data = await answerTo(message, models);
-      worker.onmessage?.(new MessageEvent('message', { data }));
-    },
-  };
-  workers.push(worker);
-  return worker;
-};
+/** Each new worker has the next of these models, or the last again. */
+const helperWith = (...models: SpeechModels[]) =>
+  new SpeechHelper(() => {
+    const own = models.length > 1 ? models.shift() : models[0];
+    const worker: SpeechWorker = {
+      onmessage: null,
+      onerror: null,
+      terminate: vi.fn(),
+      async postMessage(message) {
+        const data = await answerTo(message, own ?? {});
+        worker.onmessage?.(new MessageEvent('message', { data }));
+      },
+    };
+    workers.push(worker);
+    return worker;
+  });
+const engineWith = (models: SpeechModels, options = {}) =>
+  new VoiceEngine({ ears: helperWith(models), mouth: helperWith(models), ...options });
 
-test('the browser says what comes late, and everything once that has happened twice', async () => {
-  const say = vi.fn(() => pause(60_000).then(() => ({ samples: new Float32Array(1), rate: 1 })));
-  const engine = new VoiceEngine({ workers: workerWith({ say }) });
-  await engine.prepare(() => {});
-  for (const text of ['One.', 'Two.', 'Three.'])
-    await Promise.all([engine.speak(text, ''), vi.advanceTimersByTimeAsync(7000)]);
-  expect(saidByBrowser).toEqual(['One.', 'Two.', 'Three.']);
-  expect(say).toHaveBeenCalledTimes(2);
-  expect(engine.notes.join()).toContain('slow on this computer');
+const silence = { samples: new Float32Array(1), rate: 1 };
+const hear = async () => ({ text: '' });
+
+test.each([
+  ['quick', 500, 1, []],
+  ['slow', 5000, 1, ['One.', 'Two.']],
+  ['slow, but the only one', 5000, 0, []],
+])('a call has one voice: the natural one is %s', async (_, makingMs, voices, expected) => {
+  voicesOfBrowser.length = voices;
+  const say = vi.fn(() => pause(makingMs).then(() => silence));
+  const engine = engineWith({ say, hear });
+  await engine.prepareCall(() => {});
+  engine.rehearse('');
+  for (const text of ['One.', 'Two.']) void engine.speak(text, '').catch(() => undefined);
+  await vi.advanceTimersByTimeAsync(20_000);
+  expect(saidByBrowser).toEqual(expected);
+  expect(engine.notes.join().includes('slow on this computer')).toBe(expected.length > 0);
+});
+
+test('what is hushed is no longer made', async () => {
+  const said: string[] = [];
+  const say = (text: string) => {
+    said.push(text);
+    return pause(1000).then(() => silence);
+  };
+  const engine = engineWith({ say });
+  const speaking = ['One.', 'Two.', 'Three.'].map((text) => engine.speak(text, ''));
+  await vi.advanceTimersByTimeAsync(100);
+  engine.hush();
+  void engine.speak('Four.', '').catch(() => undefined);
+  await vi.advanceTimersByTimeAsync(1000);
+  await Promise.all(speaking);
+  expect(said).toEqual(['One.', 'Four.']);
 });
 
 test('the browser stands in for a hosted voice that fails, until it is hushed', async () => {
   const stream = () => ({ next: () => Promise.reject(new Error('Used up.')) }) as AsyncGenerator<never>;
-  const engine = new VoiceEngine({ workers: workerWith({}), stream });
+  const engine = engineWith({}, { stream });
   const speaking = ['One.', 'Two.'].map((text) => engine.speak(text, ''));
   await vi.advanceTimersByTimeAsync(10);
   engine.hush();
@@ -59,36 +88,39 @@ test('the browser stands in for a hosted voice that fails, until it is hushed', 
 });
 
 test('a worker that dies leaves nobody waiting, and is started anew', async () => {
-  const engine = new VoiceEngine({ workers: workerWith({ say: () => new Promise(() => {}) }) });
+  const engine = engineWith({ say: () => new Promise(() => {}) });
   await Promise.all([engine.prepare(() => {}), engine.prepare(() => {})]);
   const rendering = engine.render('Hello.', '');
-  workers[1]?.onerror?.({ message: '' } as ErrorEvent);
+  await vi.advanceTimersByTimeAsync(10);
+  workers[0]?.onerror?.({ message: '' } as ErrorEvent);
   await expect(rendering).rejects.toThrow('The voice helper stopped.');
   await engine.prepare(() => {});
-  expect(workers).toHaveLength(3);
+  expect(workers).toHaveLength(2);
 });
 
 test('a long recording is heard in pieces that end where it is quiet, and the model let go afterwards', async () => {
-  const client = new HearingClient(workerWith({ hear: async ({ length }) => `${length / 16_000}` }), {
-    isLocal: true,
-  });
+  const client = new HearingClient(
+    helperWith({ hear: async ({ length }) => ({ text: `${length / 16_000}` }) }),
+  );
   const recording = new Float32Array(60 * 16_000).fill(0.2);
   for (const second of [22, 46]) recording.fill(0, second * 16_000, second * 16_000 + 1600);
-  expect(await client.hear(recording)).toBe('22.05 24 13.95');
-  await vi.advanceTimersByTimeAsync(119_000);
+  expect(await client.hear(recording)).toEqual({ text: '22.05 24 13.95', isForeign: false });
+  await vi.advanceTimersByTimeAsync(179_000);
   expect(workers[0]?.terminate).not.toHaveBeenCalled();
   await vi.advanceTimersByTimeAsync(1000);
   expect(workers[0]?.terminate).toHaveBeenCalled();
+  expect(await client.hear(new Float32Array(16_000))).toMatchObject({ text: '1' });
 });
 
 test('after its model has failed, a recording is heard by a new one', async () => {
-  const models = [
-    { hear: () => Promise.reject(new Error('Out of memory.')) },
-    { hear: async () => 'Hello.' },
-  ];
-  const client = new HearingClient(() => workerWith(models.shift() ?? {})(), { isLocal: true });
+  const client = new HearingClient(
+    helperWith(
+      { hear: () => Promise.reject(new Error('Out of memory.')) },
+      { hear: async () => ({ text: 'Hello.' }) },
+    ),
+  );
   await expect(client.hear(new Float32Array(1))).rejects.toThrow('Out of memory.');
-  expect(await client.hear(new Float32Array(1))).toBe('Hello.');
+  expect(await client.hear(new Float32Array(1))).toMatchObject({ text: 'Hello.' });
 });
 
 test("without a model the browser's recognition listens: not while muted, and not after it has failed", async () => {
@@ -112,16 +144,17 @@ test("without a model the browser's recognition listens: not while muted, and no
     running?.onresult?.({ resultIndex: 0, results: [Object.assign([{ transcript }], { isFinal: true })] });
   const heard: string[] = [];
   const onLost = vi.fn();
-  const engine = new VoiceEngine({
-    workers: workerWith({ load: () => Promise.reject(new Error('Offline')) }),
-  });
-  await engine.prepare(() => {});
+  const engine = engineWith({ load: () => Promise.reject(new Error('Offline')) });
+  await engine.prepareCall(() => {});
   await engine.listen({
-    onHeard: (text) => heard.push(text),
+    onHeard(text) {
+      heard.push(text);
+      return 'owner';
+    },
     onLost,
+    onForeign() {},
     onTalking() {},
     onLevel() {},
-    onBarge() {},
   });
   expect(engine.notes[0]).toContain('may send audio online');
 

@@ -1,12 +1,17 @@
-import { duckVoice } from '../audio/playback.ts';
-import { joinSamples, type Samples, type Sound } from '../audio/samples.ts';
+import { pause } from '../../../kit/timers.ts';
+import { interruptVoice } from '../audio/playback.ts';
+import { HEARING_RATE, joinSamples, type Samples, type Sound } from '../audio/samples.ts';
 import { canBrowserListen, listenWithBrowser } from '../hearing/browser-listening.ts';
 import { type Listening, type ListeningHandlers, listenWithModel } from '../hearing/listening.ts';
 import type { ListeningFlags } from '../hearing/utterances.ts';
-import { speakable, splitSpeech } from '../speaking/speakable.ts';
+import { canBrowserSpeak } from '../speaking/browser-voice.ts';
+import { inEnglish, speakable } from '../speaking/speakable.ts';
 import { SpeechChain, type SpeechStream } from '../speaking/speech-chain.ts';
-import type { FileProgress, Said, SpeechWorkerName } from '../worker/messages.ts';
-import { Downloads, SpeechHelper, type SpeechWorker } from './speech-helper.ts';
+import { speechPieces } from '../speaking/speech-pieces.ts';
+import type { FileProgress, Heard } from '../worker/messages.ts';
+import { Downloads, type SpeechHelper } from './speech-helper.ts';
+
+type OnProgress = (progress: number) => void;
 
 /** The page's ears and mouth. */
 export interface Engine {
@@ -14,26 +19,30 @@ export interface Engine {
   readonly notes: string[];
   /** What the hosted voice last failed with. */
   readonly problem: string | null;
-  /** Loads what is missing, telling how far that is from 0 to 1. Fails when there is no way to hear. */
-  prepare(onProgress: (progress: number) => void, voice?: string): Promise<void>;
-  /** Turns the microphone on, until `close`. */
+  /** Gets the voice ready, telling how far a download is from 0 to 1. Without the model, the browser speaks. */
+  prepare(onProgress: OnProgress): Promise<void>;
+  /** The same for a call, which also needs to hear. Fails when there is no way to. */
+  prepareCall(onProgress: OnProgress): Promise<void>;
+  /** Uses the time in which it rings: finds out whether this computer makes the voice fast enough for a call. */
+  rehearse(voice: string): void;
+  /** Turns the microphone on, until `close`. The vorl is silent while the owner talks. */
   listen(handlers: ListeningHandlers): Promise<void>;
-  /** While held, what the microphone hears is no turn of the owner, unless they barge in. */
+  /** While held, what the microphone hears is no turn of the owner, unless they talk over the vorl. */
   hold(held: boolean): void;
   interruptible(allowed: boolean): void;
   mute(muted: boolean): void;
-  duck(ducked: boolean): void;
   /** Says a text after those before it. Resolves when it was said or hushed. */
   speak(text: string, voice: string, onSound?: () => void): Promise<void>;
   /** A whole text as sound; null without a natural voice. */
   render(text: string, voice: string): Promise<Sound | null>;
   hush(): void;
-  /** Ends speaking and listening. The models stay loaded. */
+  /** Ends speaking and listening. */
   close(): void;
 }
 
 interface VoiceEngineOptions {
-  workers(name: SpeechWorkerName): SpeechWorker;
+  ears: SpeechHelper;
+  mouth: SpeechHelper;
   /** Set for the hosted voice. */
   stream?: SpeechStream;
   notes?: string[];
@@ -41,66 +50,81 @@ interface VoiceEngineOptions {
 
 const BREATH_SECONDS = 0.14;
 
+/** A computer that makes speech as fast as it is listened to says "Hello." in half this time, even as its first word. */
+const REHEARSAL_MS = 3000;
+
 export class VoiceEngine implements Engine {
   readonly #options: VoiceEngineOptions;
-  readonly #ears: SpeechHelper;
-  readonly #mouth: SpeechHelper;
   readonly #chain = new SpeechChain();
   readonly #flags: ListeningFlags = { held: false, muted: false, interruptible: false };
-  readonly #watchers = new Set<(progress: number) => void>();
-  #downloads = new Downloads();
-  #loadErrors: { hear: string | null; speak: string | null } = { hear: null, speak: null };
+  readonly #problems: { hear: string | null; speak: string | null } = { hear: null, speak: null };
   #listening: Listening | null = null;
   /** Tells a microphone that is granted late that its call is over. */
   #closings = 0;
+  #rehearsal: Promise<void> | undefined;
+  /** Found out once in a call, which has one voice from its first word to its last. */
+  #isTooSlow = false;
   problem: string | null = null;
 
   constructor(options: VoiceEngineOptions) {
     this.#options = options;
-    this.#ears = new SpeechHelper(() => options.workers('hear'), 'The voice helper stopped.');
-    this.#mouth = new SpeechHelper(() => options.workers('speak'), 'The voice helper stopped.');
   }
 
   get notes(): string[] {
-    const { hear, speak } = this.#loadErrors;
+    const { hear, speak } = this.#problems;
     return [
       ...(this.#options.notes ?? []),
+      !this.#options.stream &&
+        !hear &&
+        'Speak English: other languages are not understood on this computer yet.',
       hear && canBrowserListen() && "Using your browser's speech recognition, which may send audio online.",
       speak && "Using your computer's built-in voice.",
-      this.#chain.isTooSlow &&
+      this.#isTooSlow &&
+        canBrowserSpeak() &&
         "Making the natural voice is slow on this computer, so the call uses your browser's own voice.",
       this.problem && `The voice service had a problem: ${this.problem}`,
     ].filter((note): note is string => Boolean(note));
   }
 
-  async prepare(onProgress: (progress: number) => void, voice?: string): Promise<void> {
+  async prepare(onProgress: OnProgress): Promise<void> {
     this.problem = null;
-    this.#watchers.add(onProgress);
-    if (!this.#ears.isReady || !this.#mouth.isReady) onProgress(this.#downloads.progress);
-    await this.preload();
-    this.#watchers.delete(onProgress);
-    if (!this.#ears.isReady && !canBrowserListen()) throw new Error(this.#cannotHear());
+    const downloads = new Downloads();
+    await this.#loadMouth((file) => onProgress(downloads.add(file)));
     onProgress(1);
-    this.#ears.warm();
-    this.#mouth.warm(voice);
   }
 
-  /** Loads the models that aren't loaded: one that failed is tried again, as the connection may be back. */
-  async preload(): Promise<void> {
-    const onProgress = (file: FileProgress) => {
-      const progress = this.#downloads.add(file);
-      for (const tell of this.#watchers) tell(progress);
-    };
-    const [hear, speak] = await Promise.all([this.#ears.load(onProgress), this.#mouth.load(onProgress)]);
-    this.#loadErrors = { hear, speak };
-    this.#downloads = new Downloads();
+  async prepareCall(onProgress: OnProgress): Promise<void> {
+    this.problem = null;
+    const downloads = new Downloads();
+    const tell = (file: FileProgress) => onProgress(downloads.add(file));
+    const [hear] = await Promise.all([this.#options.ears.load(tell), this.#loadMouth(tell)]);
+    this.#problems.hear = hear;
+    if (hear && !canBrowserListen()) throw new Error(this.#cannotHear());
+    onProgress(1);
+  }
+
+  rehearse(voice: string): void {
+    if (this.#options.stream || this.#problems.speak) return;
+    const said = this.#options.mouth.say('Hello.', voice).then(() => false);
+    // The first run of a model is its slowest, so hearing has one here too.
+    void said.then(() => this.#options.ears.hear(new Float32Array(HEARING_RATE)));
+    this.#rehearsal = Promise.race([said, pause(REHEARSAL_MS).then(() => true)]).then((isTooSlow) => {
+      this.#isTooSlow = isTooSlow;
+    });
   }
 
   async listen(handlers: ListeningHandlers): Promise<void> {
     const closings = this.#closings;
-    const listening = await (this.#ears.isReady
-      ? listenWithModel((samples) => this.#hear(samples, handlers), this.#flags, handlers)
-      : listenWithBrowser(this.#flags, handlers, this.#cannotHear()));
+    const watched: ListeningHandlers = {
+      ...handlers,
+      onTalking(talking) {
+        interruptVoice(talking);
+        handlers.onTalking(talking);
+      },
+    };
+    const listening = await (this.#problems.hear
+      ? listenWithBrowser(this.#flags, watched, this.#cannotHear())
+      : listenWithModel((samples) => this.#hear(samples, handlers), this.#flags, watched));
     if (closings !== this.#closings) return listening.close();
     this.#listening = listening;
     listening.onMute?.();
@@ -108,7 +132,6 @@ export class VoiceEngine implements Engine {
 
   hold(held: boolean): void {
     this.#flags.held = held;
-    this.#listening?.onHold?.();
   }
 
   interruptible(allowed: boolean): void {
@@ -120,30 +143,29 @@ export class VoiceEngine implements Engine {
     this.#listening?.onMute?.();
   }
 
-  duck(ducked: boolean): void {
-    duckVoice(ducked);
-  }
-
   async speak(written: string, voice: string, onSound?: () => void): Promise<void> {
-    const text = speakable(written);
+    const { stream } = this.#options;
+    const text = stream ? speakable(written) : inEnglish(speakable(written));
     if (!text) return;
     const sentence = { text, voice, onSound };
-    const { stream } = this.#options;
     if (stream) {
       this.problem = null;
       return this.#chain.stream(sentence, stream, (problem) => (this.problem = problem));
     }
-    if (!this.#mouth.isReady || this.#chain.isTooSlow) return this.#chain.say(sentence);
-    const making = this.#make(text, voice).then(({ audio, rate }) => audio && { samples: audio, rate });
-    return this.#chain.say(sentence, making);
+    await this.#chain.say(sentence, async () => {
+      await this.#rehearsal;
+      if ((this.#problems.speak || this.#isTooSlow) && canBrowserSpeak()) return null;
+      const { audio, rate, error } = await this.#options.mouth.say(text, voice);
+      this.#problems.speak = error;
+      return audio && { samples: audio, rate };
+    });
   }
 
   async render(text: string, voice: string): Promise<Sound | null> {
-    if (!this.#mouth.isReady) return null;
     const parts: Samples[] = [];
     let rate = 0;
-    for (const piece of splitSpeech(text).map(speakable).filter(Boolean)) {
-      const said = await this.#make(piece, voice);
+    for (const piece of speechPieces(text).map(speakable).map(inEnglish).filter(Boolean)) {
+      const said = await this.#options.mouth.say(piece, voice);
       if (!said.audio) throw new Error(said.error ?? "The voice didn't answer.");
       rate = said.rate;
       parts.push(said.audio, new Float32Array(Math.round(rate * BREATH_SECONDS)));
@@ -162,27 +184,25 @@ export class VoiceEngine implements Engine {
     this.#listening = null;
     this.#flags.held = false;
     this.#flags.muted = false;
+    this.#rehearsal = undefined;
+    this.#isTooSlow = false;
+    interruptVoice(false);
   }
 
-  async #make(text: string, voice: string): Promise<Said> {
-    const said = await this.#mouth.say(text, voice);
-    // A model that failed once fails from then on, until its worker is started anew.
-    if (said.error) this.#mouth.release(said.error);
-    return said;
+  async #loadMouth(onProgress: (file: FileProgress) => void): Promise<void> {
+    // A browser begins to look for its voices when it is first asked.
+    canBrowserSpeak();
+    this.#problems.speak = await this.#options.mouth.load(onProgress);
   }
 
-  async #hear(samples: Samples, { onLost }: ListeningHandlers): Promise<string> {
-    const { text, error } = await this.#ears.hear(samples);
-    if (!error) return text;
-    if (this.#options.stream) this.problem = error;
-    else {
-      this.#ears.release();
-      onLost(new Error(`Hearing stopped working (${error}).`));
-    }
-    return '';
+  async #hear(samples: Samples, { onLost }: ListeningHandlers): Promise<Heard> {
+    const heard = await this.#options.ears.hear(samples);
+    if (heard.error && this.#options.stream) this.problem = heard.error;
+    else if (heard.error) onLost(new Error(`Hearing stopped working (${heard.error}).`));
+    return heard;
   }
 
   #cannotHear(): string {
-    return `Couldn't get hearing ready (${this.#loadErrors.hear}). Check your internet connection: it downloads once, on the first call.`;
+    return `Couldn't get hearing ready (${this.#problems.hear}). Check your internet connection: it downloads once, on the first call.`;
   }
 }

@@ -6,12 +6,13 @@ import { isPhone } from '../../../kit/device/platform.ts';
 import { CloudVoiceWorker, streamCloudSpeech } from './cloud-voice.ts';
 import { type Engine, VoiceEngine } from './engine.ts';
 import { isTestVoice, TestVoiceEngine } from './scripted-engine.ts';
-import { startSpeechWorker } from './speech-helper.ts';
+import { localEars, localMouth, SpeechHelper } from './speech-helper.ts';
 
 const scripted = new TestVoiceEngine();
-const local = new VoiceEngine({ workers: startSpeechWorker });
+const local = new VoiceEngine({ ears: localEars, mouth: localMouth });
 const hosted = new VoiceEngine({
-  workers: () => new CloudVoiceWorker(),
+  ears: new SpeechHelper(() => new CloudVoiceWorker()),
+  mouth: new SpeechHelper(() => new CloudVoiceWorker()),
   stream: streamCloudSpeech,
   notes: ["This call uses OpenAI's voice: what you say is sent to OpenAI to be heard and answered."],
 });
@@ -21,10 +22,15 @@ export function voiceEngine(cloud: boolean): Engine {
   return cloud ? hosted : local;
 }
 
-/** Fetches the models before the first call, where they will be used and the connection can bear it. */
+/** Downloads the models before the first call, where they will be used and the connection can bear it. */
 export async function preloadVoice(): Promise<void> {
   const { connection } = navigator as { connection?: { saveData?: boolean; effectiveType?: string } };
   const isFrugal = connection?.saveData || /^(?:slow-2g|2g|3g)$/.test(connection?.effectiveType ?? '');
   if (isFrugal || isTestVoice() || isPhone() || !('AudioWorkletNode' in window)) return;
-  if (!isCloudVoice(await brainApi.cloud())) await local.preload();
+  if (isCloudVoice(await brainApi.cloud())) return;
+  // Of several open windows, one downloads them.
+  await navigator.locks.request('kelvo-speech-models', async () => {
+    await localEars.fetch();
+    await localMouth.fetch();
+  });
 }

@@ -30,11 +30,13 @@ export class TestVoiceEngine implements Engine {
   readonly problem = null;
   readonly spoken: string[] = [];
   readonly prepare = scriptedDownload;
+  readonly prepareCall = scriptedDownload;
   readonly #flags = { held: false, muted: false, interruptible: false };
   #handlers: ListeningHandlers | null = null;
   #chain = Promise.resolve();
   #hushes = 0;
-  ducked = false;
+
+  rehearse(): void {}
 
   async listen(handlers: ListeningHandlers): Promise<void> {
     this.#handlers = handlers;
@@ -51,10 +53,6 @@ export class TestVoiceEngine implements Engine {
 
   mute(muted: boolean): void {
     this.#flags.muted = muted;
-  }
-
-  duck(ducked: boolean): void {
-    this.ducked = ducked;
   }
 
   speak(written: string, _voice: string, onSound?: () => void): Promise<void> {
@@ -89,15 +87,12 @@ export class TestVoiceEngine implements Engine {
     const { held, muted, interruptible } = this.#flags;
     const handlers = this.#handlers;
     if (!handlers || muted || (held && !interruptible)) return false;
-    const talk = (talking: boolean) => {
-      if (held) return handlers.onBarge(talking);
-      handlers.onTalking(talking);
-      handlers.onLevel(talking ? 0.7 : 0);
-    };
-    talk(true);
+    handlers.onTalking(true);
+    handlers.onLevel(0.7);
     setTimeout(() => {
-      talk(false);
+      handlers.onLevel(0);
       handlers.onHeard(text);
+      handlers.onTalking(false);
     }, 300);
     return true;
   }

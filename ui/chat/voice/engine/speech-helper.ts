@@ -7,9 +7,13 @@ import type {
   FromSpeechWorker,
   Heard,
   Said,
+  SpeechAnswer,
   SpeechWorkerName,
   ToSpeechWorker,
 } from '../worker/messages.ts';
+
+/** How long a model that nobody uses stays in memory, of which it takes hundreds of megabytes. */
+const IDLE_MS = 180_000;
 
 /** What is used of a worker, so that the hosted voice can stand in for one. */
 export interface SpeechWorker {
@@ -19,95 +23,117 @@ export interface SpeechWorker {
   terminate(): void;
 }
 
-export const startSpeechWorker = (name: SpeechWorkerName): SpeechWorker =>
+const startSpeechWorker = (name: SpeechWorkerName): SpeechWorker =>
   new Worker(
     new URL('../worker/speech.worker.ts', import.meta.url),
     /* @vite-ignore */ { type: 'module', name },
   );
 
-/** Every request is answered, also when the worker dies: then with an error. */
+type Answer = Partial<Heard & Said> & { error: string | null };
+type OnProgress = (progress: FileProgress) => void;
+type Request = ToSpeechWorker extends infer Each
+  ? Each extends ToSpeechWorker
+    ? Omit<Each, 'id'>
+    : never
+  : never;
+
+/**
+ * Runs the worker while it is needed: whoever asks for something starts it, and after some minutes of silence it is let
+ * go. Every request is answered, also when the worker dies: then with an error.
+ */
 export class SpeechHelper {
   readonly #start: () => SpeechWorker;
-  readonly #stopped: string;
-  readonly #waiting = new Map<number, (answer: Partial<Heard & Said>) => void>();
-  readonly #warmed = new Set<string | undefined>();
+  readonly #waiting = new Map<number, (answer: Answer) => void>();
+  readonly #watchers = new Set<OnProgress>();
   #worker: SpeechWorker | null = null;
-  #loading: PromiseWithResolvers<string | null> | null = null;
+  #loading: Promise<string | null> | null = null;
+  #idleTimer: ReturnType<typeof setTimeout> | undefined;
   #lastId = 0;
-  isReady = false;
 
-  /** `stopped` is the error when the worker dies without a word. */
-  constructor(start: () => SpeechWorker, stopped: string) {
+  constructor(start: () => SpeechWorker) {
     this.#start = start;
-    this.#stopped = stopped;
   }
 
-  /** Starts the worker unless it runs. Answers what went wrong, or null; after a failure it starts afresh. */
-  load(onProgress: (progress: FileProgress) => void): Promise<string | null> {
-    if (this.#loading) return this.#loading.promise;
-    const loading = Promise.withResolvers<string | null>();
-    this.#loading = loading;
-    try {
-      this.#worker = this.#start();
-      this.#worker.onerror = ({ message }) => this.release(message || this.#stopped);
-      this.#worker.onmessage = ({ data }) => {
-        if (data.type === 'progress') onProgress(data);
-        else if (data.type === 'ready') this.#onReady(data.error);
-        else if (data.type !== 'warmed') this.#waiting.get(data.id)?.(data);
-      };
-      this.#worker.postMessage({ type: 'load' }, []);
-    } catch (error) {
-      this.release(errorMessage(error));
-    }
-    return loading.promise;
+  /** Downloads the model for later, and leaves nothing in memory. */
+  async fetch(): Promise<void> {
+    await this.#ask({ type: 'fetch' });
+    if (!this.#loading) this.release();
   }
 
-  /** Lets the model run once, for each voice. */
-  warm(voice?: string): void {
-    if (!this.isReady || this.#warmed.has(voice)) return;
-    this.#warmed.add(voice);
-    this.#worker?.postMessage({ type: 'warm', id: ++this.#lastId, voice }, []);
+  /** Answers what went wrong, or null. After a failure, the next call starts afresh. */
+  async load(onProgress?: OnProgress): Promise<string | null> {
+    if (onProgress) this.#watchers.add(onProgress);
+    this.#loading ??= this.#ask({ type: 'load' }).then(({ error }) => {
+      if (error) this.release(error);
+      return error;
+    });
+    const error = await this.#loading;
+    if (onProgress) this.#watchers.delete(onProgress);
+    return error;
   }
 
   /** The samples go to the worker, and are empty afterwards. */
   async hear(audio: Samples): Promise<Heard> {
-    const answer = await this.#ask({ type: 'hear', id: ++this.#lastId, audio }, [audio.buffer]);
-    return { text: '', error: null, ...answer };
+    return { text: '', ...(await this.#use({ type: 'hear', audio }, [audio.buffer])) };
   }
 
   async say(text: string, voice: string): Promise<Said> {
-    const answer = await this.#ask({ type: 'say', id: ++this.#lastId, text, voice }, []);
-    return { audio: null, rate: 0, error: null, ...answer };
+    return { audio: null, rate: 0, ...(await this.#use({ type: 'say', text, voice })) };
   }
 
   /** Ends the worker. Whoever waits for it is given the error. */
-  release(error = this.#stopped): void {
+  release(error = 'The voice helper stopped.'): void {
+    clearTimeout(this.#idleTimer);
     this.#worker?.terminate();
-    this.#loading?.resolve(error);
-    for (const answer of this.#waiting.values()) answer({ error });
     this.#worker = null;
     this.#loading = null;
-    this.#warmed.clear();
-    this.isReady = false;
+    for (const answer of [...this.#waiting.values()]) answer({ error });
+    this.#waiting.clear();
   }
 
-  #onReady(error: string | null): void {
-    this.isReady = !error;
-    if (error) this.release(error);
-    else this.#loading?.resolve(null);
+  async #use(request: Request, transfer?: Transferable[]): Promise<Answer> {
+    const missing = await this.load();
+    if (missing) return { error: missing };
+    const answer = await this.#ask(request, transfer);
+    // A model that failed once fails from then on, until its worker is started anew.
+    if (answer.error && this.#waiting.size === 0) this.release();
+    return answer;
   }
 
-  #ask(request: ToSpeechWorker & { id: number }, transfer: Transferable[]): Promise<Partial<Heard & Said>> {
+  #ask(request: Request, transfer: Transferable[] = []): Promise<Answer> {
+    clearTimeout(this.#idleTimer);
     return new Promise((resolve) => {
-      if (!this.#worker) return resolve({ error: this.#stopped });
-      this.#waiting.set(request.id, (answer) => {
-        this.#waiting.delete(request.id);
-        resolve(answer);
-      });
-      this.#worker.postMessage(request, transfer);
+      const id = ++this.#lastId;
+      this.#waiting.set(id, resolve);
+      try {
+        this.#worker ??= this.#begin();
+        this.#worker.postMessage({ ...request, id }, transfer);
+      } catch (error) {
+        this.release(errorMessage(error));
+      }
     });
   }
+
+  #begin(): SpeechWorker {
+    const worker = this.#start();
+    worker.onerror = ({ message }) => this.release(message || undefined);
+    worker.onmessage = ({ data }) => {
+      if (data.type !== 'progress') return this.#onAnswer(data);
+      for (const tell of this.#watchers) tell(data);
+    };
+    return worker;
+  }
+
+  #onAnswer(answer: SpeechAnswer): void {
+    this.#waiting.get(answer.id)?.(answer);
+    this.#waiting.delete(answer.id);
+    if (this.#waiting.size === 0) this.#idleTimer = setTimeout(() => this.release(), IDLE_MS);
+  }
 }
+
+/** The page has one of each, whoever hears or speaks. */
+export const localEars = new SpeechHelper(() => startSpeechWorker('hear'));
+export const localMouth = new SpeechHelper(() => startSpeechWorker('speak'));
 
 /** A model's settings are complete long before its weights have begun, and say nothing of the whole. */
 const SMALL_FILES_BYTES = 10_000_000;

@@ -5,65 +5,52 @@ import { pause } from '../../../kit/timers.ts';
 import { HEARING_RATE, rms, type Samples } from '../audio/samples.ts';
 import { CloudVoiceWorker } from '../engine/cloud-voice.ts';
 import { isTestVoice, scriptedDownload } from '../engine/scripted-engine.ts';
-import { Downloads, SpeechHelper, type SpeechWorker, startSpeechWorker } from '../engine/speech-helper.ts';
-
-/** How long the model stays in memory after a hearing. */
-const HEARING_IDLE_MS = 120_000;
+import { Downloads, localEars, SpeechHelper } from '../engine/speech-helper.ts';
 
 /** The models hear no more than half a minute at once. */
 const PIECE = 25 * HEARING_RATE;
 const LOOK_BACK = 4 * HEARING_RATE;
 const WINDOW = HEARING_RATE / 10;
 
+export interface HeardWords {
+  text: string;
+  /** What was said isn't English, so the text is nonsense. */
+  isForeign: boolean;
+}
+
 export interface Hearing {
   prepare(onProgress?: (progress: number) => void): Promise<void>;
-  hear(samples: Samples): Promise<string>;
+  hear(samples: Samples): Promise<HeardWords>;
 }
 
 export class HearingClient implements Hearing {
-  readonly #helper: SpeechHelper;
-  readonly #isLocal: boolean;
-  #releaseTimer: ReturnType<typeof setTimeout> | undefined;
-  /** How many recordings are being heard. */
-  #busy = 0;
+  readonly #ears: SpeechHelper;
+  readonly #cut: (samples: Samples) => Samples[];
 
-  constructor(start: () => SpeechWorker, { isLocal }: { isLocal: boolean }) {
-    this.#helper = new SpeechHelper(start, 'The hearing helper stopped.');
-    this.#isLocal = isLocal;
+  constructor(ears: SpeechHelper, cut = cutAtQuietMoments) {
+    this.#ears = ears;
+    this.#cut = cut;
   }
 
   async prepare(onProgress?: (progress: number) => void): Promise<void> {
     const downloads = new Downloads();
-    const error = await this.#use(() => this.#helper.load((file) => onProgress?.(downloads.add(file))));
+    const error = await this.#ears.load((file) => onProgress?.(downloads.add(file)));
     if (error) throw new Error(error);
     onProgress?.(1);
   }
 
-  hear(samples: Samples): Promise<string> {
-    return this.#use(async () => {
-      await this.prepare();
-      const texts: string[] = [];
-      for (const piece of this.#isLocal ? cutAtQuietMoments(samples) : [samples]) {
-        // The worker keeps what it is given, and the recording is still needed.
-        const { text, error } = await this.#helper.hear(piece.slice());
-        // A model that failed once fails from then on: another try needs a new worker.
-        if (error && this.#isLocal) this.#helper.release(error);
-        if (error) throw new Error(error);
-        texts.push(text.trim());
-      }
-      return texts.filter(Boolean).join(' ');
-    });
-  }
-
-  async #use<Result>(work: () => Promise<Result>): Promise<Result> {
-    clearTimeout(this.#releaseTimer);
-    this.#busy++;
-    try {
-      return await work();
-    } finally {
-      if (--this.#busy === 0 && this.#isLocal)
-        this.#releaseTimer = setTimeout(() => this.#helper.release(), HEARING_IDLE_MS);
+  async hear(samples: Samples): Promise<HeardWords> {
+    const heard: HeardWords[] = [];
+    for (const piece of this.#cut(samples)) {
+      // The worker keeps what it is given, and the recording is still needed.
+      const { text, error, isForeign = false } = await this.#ears.hear(piece.slice());
+      if (error) throw new Error(error);
+      if (text.trim()) heard.push({ text: text.trim(), isForeign });
     }
+    return {
+      text: heard.map(({ text }) => text).join(' '),
+      isForeign: heard.length > 0 && heard.every(({ isForeign }) => isForeign),
+    };
   }
 }
 
@@ -77,13 +64,14 @@ function cutAtQuietMoments(samples: Samples): Samples[] {
   return [samples.subarray(0, quietest.cut), ...cutAtQuietMoments(samples.subarray(quietest.cut))];
 }
 
-const local = new HearingClient(() => startSpeechWorker('hear'), { isLocal: true });
-const hosted = new HearingClient(() => new CloudVoiceWorker(), { isLocal: false });
+const local = new HearingClient(localEars);
+const hosted = new HearingClient(new SpeechHelper(() => new CloudVoiceWorker()), (samples) => [samples]);
 const scripted: Hearing = {
   prepare: scriptedDownload,
   async hear() {
     await pause(300);
-    return recall('kelvo.testTranscript') || 'Remember to call the dentist on Thursday.';
+    const text = recall('kelvo.testTranscript') || 'Remember to call the dentist on Thursday.';
+    return { text, isForeign: false };
   },
 };
 

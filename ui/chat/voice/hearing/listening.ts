@@ -1,8 +1,9 @@
 // From the microphone to heard words, for as long as a call lasts.
 
 import { NO_MICROPHONE, openMicrophone } from '../audio/microphone-tap.ts';
-import { audioContext } from '../audio/playback.ts';
-import { resample, type Samples } from '../audio/samples.ts';
+import { resample, rms, type Samples } from '../audio/samples.ts';
+import type { Heard } from '../worker/messages.ts';
+import { soundsFinished } from './unfinished.ts';
 import { BargeInGate, isJunkTranscript, type ListeningFlags, UtteranceDetector } from './utterances.ts';
 
 /** On the clock of `performance.now()`. */
@@ -12,65 +13,79 @@ export interface HeardTiming {
 }
 
 export interface ListeningHandlers {
-  /** The browser's own recognition tells no timing. */
-  onHeard(text: string, timing?: HeardTiming): void;
+  /** Answers whose voice it was. The browser's own recognition tells no timing. */
+  onHeard(text: string, timing?: HeardTiming): 'owner' | 'echo';
+  /** Something was said that isn't English. */
+  onForeign(): void;
+  /** From the owner's first sound until `onHeard` has told what it was, if it was anything. */
   onTalking(talking: boolean): void;
   /** From 0 to 1. */
   onLevel(level: number): void;
-  onBarge(barging: boolean): void;
   /** Nothing more will be heard. */
   onLost(error: Error): void;
 }
 
 export interface Listening {
-  /** Called after the flags have changed. */
-  onHold?(): void;
+  /** Called after that flag has changed. */
   onMute?(): void;
   close(): void;
 }
 
 /** Listens with a hearing model. The flags are read anew for every frame. */
 export async function listenWithModel(
-  hear: (samples: Samples) => Promise<string>,
+  hear: (samples: Samples) => Promise<Heard>,
   flags: ListeningFlags,
   handlers: ListeningHandlers,
 ): Promise<Listening> {
-  const context = audioContext();
+  // Not the one for the vorl's voice, which stands still while the owner talks.
+  const context = new AudioContext();
   const rate = context.sampleRate;
   /** The words up to the last pause, asked for before it was sure that the owner had finished. */
-  let early: Promise<string> | undefined;
+  let early: Promise<Heard> | undefined;
+  /** How many utterances have begun, and aren't understood yet. */
+  let open = 0;
+  const begin = () => {
+    if (open++ === 0) handlers.onTalking(true);
+  };
+  const end = () => {
+    if (--open === 0) handlers.onTalking(false);
+  };
 
   const detector = new UtteranceDetector(rate, {
-    onTalking: handlers.onTalking,
-    onPause(samples) {
+    onStart: begin,
+    onNothing: end,
+    onPause(samples, finished) {
       early = hear(resample(samples, rate));
+      void early.then(({ text }) => soundsFinished(text) && finished());
     },
     async onUtterance(samples, paused, silenceMs) {
       const stoppedAt = performance.now() - silenceMs;
-      const text = await ((paused && early) || hear(resample(samples, rate)));
-      if (!isJunkTranscript(text)) handlers.onHeard(text, { stoppedAt, heardAt: performance.now() });
-      gate.finished();
+      const { text, isForeign } = await ((paused && early) || hear(resample(samples, rate)));
+      if (isForeign) handlers.onForeign();
+      else if (!isJunkTranscript(text)) {
+        const speaker = handlers.onHeard(text, { stoppedAt, heardAt: performance.now() });
+        if (speaker === 'echo') gate.expectEcho(rms(samples));
+      }
+      end();
     },
   });
-  const gate = new BargeInGate(rate, detector, handlers.onBarge);
+  const gate = new BargeInGate(rate, detector);
   const microphone = await openMicrophone(context, {
     onFrame: (frame) => handlers.onLevel(gate.frame(frame, flags)),
     onLost: () => handlers.onLost(new Error(NO_MICROPHONE)),
+  }).catch((error) => {
+    void context.close();
+    throw error;
   });
 
   return {
-    onHold() {
-      if (flags.held && !gate.barging) gate.rest();
-    },
     onMute() {
       microphone.mute(flags.muted);
-      if (!flags.muted) return;
-      gate.finished();
-      gate.rest();
+      if (flags.muted) gate.rest();
     },
     close() {
       microphone.close();
-      gate.finished();
+      void context.close();
     },
   };
 }

@@ -1,33 +1,62 @@
 import { expect, test } from 'vitest';
-import { BargeInGate, isJunkTranscript, UtteranceDetector } from './utterances.ts';
+import { BargeInGate, isJunkTranscript, type ListeningFlags, UtteranceDetector } from './utterances.ts';
 
-/** Each # is 50 ms of speech, each dot 50 ms of quiet. */
-function listen(sound: string, flags = {}): string[] {
+const RATE = 8000;
+const FRAME_MS = 50;
+
+/** How loud each sign is. A vowel sounds like a voice, a small letter like a cough; a sign lasts 50 ms. */
+const LEVELS: Record<string, number> = { '.': 0.001, '-': 0.02, A: 0.2, s: 0.2 };
+let seed = 1;
+function noise(): number {
+  seed = (seed * 48271) % 2147483647;
+  return seed / 1073741823.5 - 1;
+}
+const vowel = (sample: number) => Math.SQRT2 * Math.sin((sample * 2 * Math.PI * 140) / RATE);
+const soundOf = (sign: string) =>
+  Float32Array.from(
+    { length: (RATE * FRAME_MS) / 1000 },
+    (_, sample) => (LEVELS[sign] ?? 0) * (sign === 'A' ? vowel(sample) : Math.sqrt(3) * noise()),
+  );
+
+/** What is told of a sound. `unfinished`: the words so far call for more. */
+function listen(
+  sound: string,
+  { unfinished = false, ...flags }: Partial<ListeningFlags & { unfinished: boolean }>,
+) {
   const told: string[] = [];
-  const detector = new UtteranceDetector(1000, {
-    onPause: () => told.push('pause'),
-    onUtterance: ({ length }, paused) => told.push(`${length} ms${paused ? ', heard early' : ''}`),
+  const detector = new UtteranceDetector(RATE, {
+    onStart: () => told.push('start'),
+    onNothing: () => told.push('nothing'),
+    onPause: (_, finished) => unfinished || finished(),
+    onUtterance: ({ length }, paused, silenceMs) =>
+      told.push(`${(length / RATE) * 1000} ms${paused ? '' : ', heard late'}, after ${silenceMs} ms`),
   });
-  const gate = new BargeInGate(1000, detector, (barging) => barging && told.push('barge'));
-  for (const frame of sound) {
-    const samples = new Float32Array(50).fill(frame === '#' ? 0.2 : 0.001);
-    gate.frame(samples, { held: false, muted: false, interruptible: true, ...flags });
-  }
-  gate.finished();
+  const gate = new BargeInGate(RATE, detector);
+  for (const sign of sound)
+    gate.frame(soundOf(sign), { held: false, muted: false, interruptible: true, ...flags });
   return told;
 }
 
 const QUIET = '.'.repeat(15);
+const THINKING = '.'.repeat(30);
 
 test.each([
-  ['clicks', `#.#.#.#.#.#.${QUIET}`, {}, []],
-  ['a cough', `####${QUIET}`, {}, []],
-  ['words, with what came just before', `${QUIET}######${QUIET}`, {}, ['pause', '1300 ms, heard early']],
-  ['words that never end', `######.......${'#'.repeat(487)}`, {}, ['pause', '25000 ms']],
-  ['words while muted', `########${QUIET}`, { muted: true }, []],
-  ['a short word over the vorl', `######${QUIET}`, { held: true }, []],
-  ['words over the vorl', `########${QUIET}`, { held: true }, ['barge', 'pause', '1150 ms, heard early']],
-  ['words over a vorl that may finish', `########${QUIET}`, { held: true, interruptible: false }, []],
+  ['clicks', `s.s.s.s.s.s.${QUIET}`, {}, []],
+  ['a cough', `ssss${QUIET}`, {}, ['start', 'nothing']],
+  ['words, with what came just before', `${QUIET}sAAAAA${QUIET}`, {}, ['start', '1300 ms, after 750 ms']],
+  ['words that never end', 'A'.repeat(500), {}, ['start', '25000 ms, heard late, after 0 ms']],
+  ['words while muted', `AAAAAAAA${QUIET}`, { muted: true }, []],
+  [
+    'a pause to think',
+    `AAAAAA${THINKING}AAAAAA${THINKING}........`,
+    { unfinished: true },
+    ['start', '4000 ms, after 1900 ms'],
+  ],
+  ['softer people behind the owner', `AAAAAAAA${'-'.repeat(40)}`, {}, ['start', '1150 ms, after 750 ms']],
+  ['a word over the vorl', `${QUIET}ssAAAAss${QUIET}`, { held: true }, ['start', '1350 ms, after 750 ms']],
+  ['coughs and keys over the vorl', `ssssssss..ssssssss..s..s..s..s..s${QUIET}`, { held: true }, []],
+  ['a knock over the vorl', `AA${QUIET}`, { held: true }, []],
+  ['words over a vorl that may finish', `AAAAAAAA${QUIET}`, { held: true, interruptible: false }, []],
 ])('%s', (_, sound, flags, expected) => {
   expect(listen(sound, flags)).toEqual(expected);
 });

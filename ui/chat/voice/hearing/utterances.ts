@@ -1,9 +1,25 @@
 // Where, in the sound of the microphone, the owner begins and ends to talk.
 
 import { joinSamples, rms, type Samples, shownLevel } from '../audio/samples.ts';
+import { isVoiced } from './voicing.ts';
 
-const UTTERANCE = { endSilenceMs: 750, minSpeechMs: 250, maxSpeechMs: 25_000, pauseMs: 300, preRollMs: 350 };
-const BARGE_IN = { minLevel: 0.03, needMs: 400, factor: 3, startFloor: 0.01, keptMs: 700, maxMs: 9000 };
+const UTTERANCE = {
+  minSpeechMs: 250,
+  maxSpeechMs: 25_000,
+  preRollMs: 350,
+  /** After this long a silence, what was said so far is heard. */
+  pauseMs: 300,
+  /** The silence that ends what sounds finished, and what doesn't: people stop to think. */
+  endSilenceMs: 750,
+  longestPauseMs: 1900,
+};
+
+/** What is this much softer than the owner is somebody else in the room. */
+const SOFTER_THAN_OWNER = 0.25;
+/** The owner may move away: what is remembered of their loudness halves in 20 seconds of silence. */
+const FORGETTING_MS = 29_000;
+
+const BARGE_IN = { minLevel: 0.03, needMs: 160, factor: 3, startFloor: 0.01, keptMs: 500 };
 
 const millisecondsOf = (frame: Samples, rate: number) => (frame.length / rate) * 1000;
 
@@ -12,26 +28,31 @@ function withFrame(frames: Samples[], frame: Samples, frameMs: number, keptMs: n
   return [...frames, frame].slice(-Math.max(1, Math.floor(keptMs / frameMs)));
 }
 
+/** Each start is followed by an utterance or by nothing. */
 interface UtteranceEvents {
+  onStart?(): void;
   /** `paused`: nothing was said since `onPause`. */
   onUtterance(samples: Samples, paused: boolean, silenceMs: number): void;
-  onTalking?(talking: boolean): void;
-  /** The owner may have finished: hearing can begin early. */
-  onPause?(samples: Samples): void;
+  /** It was too short for a word, or dropped. */
+  onNothing?(): void;
+  /** The owner may have finished. Until `finished` is called, they are given time to think. */
+  onPause?(samples: Samples, finished: () => void): void;
 }
 
 interface Utterance {
   frames: Samples[];
   speechMs: number;
   silenceMs: number;
-  paused: boolean;
+  /** The silence since which the words so far are being heard. */
+  pause: { isFinished: boolean } | null;
 }
 
 export class UtteranceDetector {
   readonly #rate: number;
   readonly #events: UtteranceEvents;
-  /** How loud the room is. */
+  /** How loud the room is, and how loud the owner. */
   #floor = 0.004;
+  #owner = 0;
   #loudFrames = 0;
   #preRoll: Samples[] = [];
   #utterance: Utterance | null = null;
@@ -41,76 +62,97 @@ export class UtteranceDetector {
     this.#events = events;
   }
 
+  get isTalking(): boolean {
+    return this.#utterance !== null;
+  }
+
   /** Answers the level to show. */
   push(frame: Samples): number {
     const level = rms(frame);
-    const threshold = Math.max(0.012, this.#floor * 3.5);
-    if (this.#utterance) this.#follow(this.#utterance, frame, level < threshold * 0.6);
+    const threshold = Math.max(0.012, this.#floor * 3.5, this.#owner * SOFTER_THAN_OWNER);
+    if (this.#utterance) this.#follow(this.#utterance, frame, level, threshold);
     else this.#waitForSpeech(frame, level, threshold);
     return shownLevel(level);
   }
 
   /** Drops what was being said. */
   reset(): void {
-    const wasTalking = this.#utterance !== null;
+    const wasTalking = this.isTalking;
+    this.#rest();
+    if (wasTalking) this.#events.onNothing?.();
+  }
+
+  #rest(): void {
     this.#utterance = null;
     this.#preRoll = [];
     this.#loudFrames = 0;
-    if (wasTalking) this.#events.onTalking?.(false);
   }
 
   #waitForSpeech(frame: Samples, level: number, threshold: number): void {
     const frameMs = millisecondsOf(frame, this.#rate);
+    this.#owner *= 1 - frameMs / FORGETTING_MS;
     if (level < threshold) this.#floor = this.#floor * 0.95 + level * 0.05;
     this.#preRoll = withFrame(this.#preRoll, frame, frameMs, UTTERANCE.preRollMs);
     this.#loudFrames = level > threshold ? this.#loudFrames + 1 : 0;
     if (this.#loudFrames < 2) return;
-    this.#utterance = { frames: this.#preRoll, speechMs: 2 * frameMs, silenceMs: 0, paused: false };
-    this.#events.onTalking?.(true);
+    this.#utterance = { frames: this.#preRoll, speechMs: 2 * frameMs, silenceMs: 0, pause: null };
+    this.#events.onStart?.();
   }
 
-  #follow(utterance: Utterance, frame: Samples, isQuiet: boolean): void {
+  #follow(utterance: Utterance, frame: Samples, level: number, threshold: number): void {
     const frameMs = millisecondsOf(frame, this.#rate);
+    const isQuiet = level < Math.max(threshold * 0.6, this.#owner * SOFTER_THAN_OWNER);
     utterance.frames.push(frame);
     utterance.silenceMs = isQuiet ? utterance.silenceMs + frameMs : 0;
     if (!isQuiet) {
       utterance.speechMs += frameMs;
-      utterance.paused = false;
+      utterance.pause = null;
+      this.#owner = Math.max(level, this.#owner * 0.97);
     }
 
-    const { frames, silenceMs, speechMs, paused } = utterance;
+    const { frames, silenceMs, speechMs, pause } = utterance;
     const isSpeech = speechMs >= UTTERANCE.minSpeechMs;
-    if (silenceMs >= UTTERANCE.endSilenceMs || frames.length * frameMs >= UTTERANCE.maxSpeechMs) {
-      this.reset();
-      if (isSpeech) this.#events.onUtterance(joinSamples(frames), paused, silenceMs);
-    } else if (isSpeech && !paused && silenceMs >= UTTERANCE.pauseMs) {
-      utterance.paused = true;
-      this.#events.onPause?.(joinSamples(frames));
+    const endMs = isSpeech && !pause?.isFinished ? UTTERANCE.longestPauseMs : UTTERANCE.endSilenceMs;
+    if (silenceMs >= endMs || frames.length * frameMs >= UTTERANCE.maxSpeechMs) {
+      this.#rest();
+      if (isSpeech) this.#events.onUtterance(joinSamples(frames), pause !== null, silenceMs);
+      else this.#events.onNothing?.();
+    } else if (isSpeech && !pause && silenceMs >= UTTERANCE.pauseMs) {
+      const begun = { isFinished: false };
+      utterance.pause = begun;
+      this.#events.onPause?.(joinSamples(frames), () => {
+        begun.isFinished = true;
+      });
     }
   }
 }
 
-/** Tells the owner talking over the vorl from a cough, and from the vorl's own voice in the room. */
+/** Tells the owner talking over the vorl from a cough or a knock, and from the vorl's own voice in the room. */
 class BargeInDetector {
   #floor = BARGE_IN.startFloor;
-  #loudMs = 0;
+  #voicedMs = 0;
 
   /** Whether the owner has just barged in. */
-  push(frame: Samples, frameMs: number): boolean {
+  push(frame: Samples, rate: number): boolean {
+    const frameMs = millisecondsOf(frame, rate);
     const level = rms(frame);
-    if (level <= Math.max(BARGE_IN.minLevel, this.#floor * BARGE_IN.factor)) {
-      this.#loudMs = Math.max(0, this.#loudMs - 2 * frameMs);
+    if (level <= Math.max(BARGE_IN.minLevel, this.#floor * BARGE_IN.factor) || !isVoiced(frame, rate)) {
+      this.#voicedMs = Math.max(0, this.#voicedMs - frameMs);
       this.#floor = this.#floor * 0.97 + level * 0.03;
       return false;
     }
-    this.#loudMs += frameMs;
-    if (this.#loudMs < BARGE_IN.needMs) return false;
+    this.#voicedMs += frameMs;
+    if (this.#voicedMs < BARGE_IN.needMs) return false;
     this.reset();
     return true;
   }
 
+  expectEcho(level: number): void {
+    this.#floor = Math.max(this.#floor, level);
+  }
+
   reset(): void {
-    this.#loudMs = 0;
+    this.#voicedMs = 0;
   }
 }
 
@@ -126,44 +168,31 @@ export interface ListeningFlags {
 export class BargeInGate {
   readonly #rate: number;
   readonly #utterances: UtteranceDetector;
-  readonly #onBarge: (barging: boolean) => void;
   readonly #barge = new BargeInDetector();
   /** The last moments while the vorl speaks: a barge-in began before it is noticed. */
   #kept: Samples[] = [];
-  #timer: ReturnType<typeof setTimeout> | undefined;
 
-  constructor(rate: number, utterances: UtteranceDetector, onBarge: (barging: boolean) => void) {
+  constructor(rate: number, utterances: UtteranceDetector) {
     this.#rate = rate;
     this.#utterances = utterances;
-    this.#onBarge = onBarge;
-  }
-
-  get barging(): boolean {
-    return this.#timer !== undefined;
   }
 
   /** Answers the level to show. */
   frame(frame: Samples, { held, muted, interruptible }: ListeningFlags): number {
     if (muted) return 0;
-    if (!held || this.barging) return this.#utterances.push(frame);
+    // Who has begun to talk is heard out, whatever the vorl is about to say.
+    if (!held || this.#utterances.isTalking) return this.#utterances.push(frame);
     if (!interruptible) return 0;
 
-    const frameMs = millisecondsOf(frame, this.#rate);
-    this.#kept = withFrame(this.#kept, frame, frameMs, BARGE_IN.keptMs);
-    if (this.#barge.push(frame, frameMs)) {
-      this.#timer = setTimeout(() => this.finished(), BARGE_IN.maxMs);
-      this.#onBarge(true);
+    this.#kept = withFrame(this.#kept, frame, millisecondsOf(frame, this.#rate), BARGE_IN.keptMs);
+    if (this.#barge.push(frame, this.#rate))
       for (const kept of this.#kept.splice(0)) this.#utterances.push(kept);
-    }
     return 0;
   }
 
-  /** Ends a barge-in, if there is one. */
-  finished(): void {
-    if (!this.barging) return;
-    clearTimeout(this.#timer);
-    this.#timer = undefined;
-    this.#onBarge(false);
+  /** The vorl's own voice came back this loud. From now on, who talks over it has to be louder. */
+  expectEcho(level: number): void {
+    this.#barge.expectEcho(level);
   }
 
   /** Forgets what was heard so far. */

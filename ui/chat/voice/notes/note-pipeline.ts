@@ -1,5 +1,6 @@
 // The way of a recording into the chat: heard, saved, sent. It goes on when the owner leaves the chat.
 
+import { truncate } from '../../../../core/foundation/text/text.ts';
 import { api } from '../../../client/requests/api.ts';
 import { createSharedStore } from '../../../client/stores/shared-store.ts';
 import { deleteAttachment, uploadAttachment } from '../../attachments/upload/upload-request.ts';
@@ -32,6 +33,7 @@ export const useHeldNote = (vorlId: string) => notes.use()?.find((note) => note.
 
 const STILL_HERE = 'Your recording is still here.';
 const NO_WORDS = "I couldn't make out any words in that. Try again, or discard it and record a new one.";
+const FOREIGN = "That didn't sound like English, the only language that is understood on this computer.";
 const NO_HEARING =
   "Couldn't get hearing ready. It downloads the first time, so check your internet connection and try again.";
 const FAILED = {
@@ -58,9 +60,10 @@ export async function runVoiceNote(note: HeldNote): Promise<void> {
       await hearing.prepare((progress) => change({ progress }));
       if (!isHeld()) return;
       change({ step: 'hearing' });
-      const heard = await hearing.hear(samples);
-      if (isJunkTranscript(heard)) return change({ problem: `${NO_WORDS} ${STILL_HERE}` });
-      change({ transcript: heard.trim() });
+      const { text, isForeign } = await hearing.hear(samples);
+      if (isJunkTranscript(text)) return change({ problem: `${NO_WORDS} ${STILL_HERE}` });
+      change({ transcript: text.trim() });
+      if (isForeign) return change({ problem: `${FOREIGN} It became "${truncate(text, 60)}".` });
     }
     if (!note.audio && isHeld()) {
       change({ step: 'saving' });

@@ -52,7 +52,7 @@ interface RecorderProps extends Recording {
   onCancel(): void;
 }
 
-function Recorder({ name, seconds, levels, isCloud, onSend, onCancel }: RecorderProps) {
+function Recorder({ name, seconds, levels, isCloud, isOn, onSend, onCancel }: RecorderProps) {
   const isFull = seconds >= LONGEST_NOTE_SECONDS;
   const sendButton = useRef<HTMLButtonElement>(null);
   useEscape(onCancel);
@@ -64,10 +64,12 @@ function Recorder({ name, seconds, levels, isCloud, onSend, onCancel }: Recorder
     <>
       <fieldset className="recording-row" aria-label={`Recording a voice note for ${name}`}>
         <CancelButton label="Cancel and discard the recording" onClick={onCancel} />
-        <span className="recording-dot" data-live={!isFull || undefined} />
-        <span role="timer">
-          {runningClock(seconds)} <small>/ {runningClock(LONGEST_NOTE_SECONDS)}</small>
-        </span>
+        <span className="recording-dot" data-live={(isOn && !isFull) || undefined} />
+        {isOn && (
+          <span role="timer">
+            {runningClock(seconds)} <small>/ {runningClock(LONGEST_NOTE_SECONDS)}</small>
+          </span>
+        )}
         <span className="sound-bars">
           {levels.map((level, at) => (
             // biome-ignore lint/suspicious/noArrayIndexKey: a bar is its place
@@ -88,7 +90,9 @@ function Recorder({ name, seconds, levels, isCloud, onSend, onCancel }: Recorder
       <p className="recording-aside" role="status">
         {isFull
           ? "That's the two minutes a voice note can be. Send it, or cancel."
-          : isCloud && 'Sent to OpenAI to be turned into words, as your calls are.'}
+          : isCloud
+            ? 'Sent to OpenAI to be turned into words, as your calls are.'
+            : "In English, please: other languages aren't understood on this computer yet."}
       </p>
     </>
   );
@@ -115,7 +119,7 @@ function Failed({ note }: { note: HeldNote }) {
     <div className="recording-failed">
       <ErrorLine>{note.problem}</ErrorLine>
       <button type="button" className="button is-small is-main" onClick={() => runVoiceNote(note)}>
-        Try again
+        {note.step === 'hearing' && note.transcript ? 'Send it anyway' : 'Try again'}
       </button>
       <button type="button" className="button is-small" onClick={() => discardVoiceNote(note)}>
         Discard

@@ -13,6 +13,8 @@ const METER_BARS = 28;
 
 export interface Recording {
   isCloud: boolean;
+  /** Not while the browser still asks for the microphone. */
+  isOn: boolean;
   seconds: number;
   /** The newest last. */
   levels: number[];
@@ -44,12 +46,13 @@ export function useVoiceNote(vorlId: string) {
     try {
       recorder.current = new VoiceNoteRecorder();
       // What was recorded until the microphone went can still be sent.
-      const started = recorder.current.start(onMeter, () => toast(NO_MICROPHONE));
-      const [isCloud] = await Promise.all([cloudVoiceOn(), started]);
-      setRecording({ isCloud, seconds: 0, levels: new Array(METER_BARS).fill(0) });
+      const isCloud = await cloudVoiceOn();
+      setRecording({ isCloud, isOn: false, seconds: 0, levels: new Array(METER_BARS).fill(0) });
+      await recorder.current?.start(onMeter, () => toast(NO_MICROPHONE));
+      setRecording((known) => known && { ...known, isOn: true });
     } catch (error) {
       if (recorder.current) toast(micErrorText(error));
-      recorder.current = null;
+      stop();
     }
   }
 

@@ -59,7 +59,7 @@ async function makeVoiceReply({ id, text, voice }: PendingReply, show: (making: 
   try {
     show({ id, step: 'voice' });
     const engine = (await import('../engine/engines.ts')).voiceEngine(false);
-    await engine.prepare((progress) => show({ id, step: 'voice', progress }), voice);
+    await engine.prepare((progress) => show({ id, step: 'voice', progress }));
     show({ id, step: 'recording' });
     const sound = await engine.render(text, voice);
     if (!sound?.samples.length) throw new Error('No recording was made.');

@@ -5,7 +5,8 @@ import { createSharedStore } from '../../../client/stores/shared-store.ts';
 import { toast } from '../../../kit/actions/toast.tsx';
 import { unlockAudio } from '../audio/playback.ts';
 import type { Engine } from '../engine/engine.ts';
-import { speakable, splitSpeech } from '../speaking/speakable.ts';
+import { speakable } from '../speaking/speakable.ts';
+import { speechPieces } from '../speaking/speech-pieces.ts';
 
 type Reading = { id: string; phase: 'getting' | 'speaking'; progress: number } | null;
 
@@ -32,12 +33,12 @@ export async function readAloud(id: string, text: string, voice: string): Promis
     const [{ voiceEngine }, isCloud] = await Promise.all([import('../engine/engines.ts'), cloudVoiceOn()]);
     const engine = voiceEngine(isCloud);
     const knownNotes = isCloud ? [] : engine.notes;
-    await engine.prepare(showProgress, voice);
+    await engine.prepare(showProgress);
     if (!isWanted()) return;
 
     reading.engine = engine;
     shown.set({ id, phase: 'speaking', progress: 1 });
-    await Promise.all(splitSpeech(text).map((piece) => engine.speak(piece, voice)));
+    await Promise.all(speechPieces(text).map((piece) => engine.speak(piece, voice)));
     const news = engine.notes.filter((note) => !knownNotes.includes(note));
     const note = news.find((each) => /built-in voice|voice service had a problem/i.test(each));
     if (note && isWanted()) toast(note);

@@ -12,6 +12,8 @@ const FEMALE =
 const START_MS = 5000;
 const WORD_MS = 1000;
 
+export const canBrowserSpeak = (): boolean => (globalThis.speechSynthesis?.getVoices() ?? []).length > 0;
+
 /** The one that is most like a vorl's voice, and rather one that works on the device. */
 function pickBrowserVoice(voiceId: string, voices: SpeechSynthesisVoice[]) {
   const speaking = (language: string) => voices.filter(({ lang }) => lang.toLowerCase().startsWith(language));

@@ -1,59 +1,35 @@
-// What of a text is said aloud, and in which pieces.
+// What of a text is said aloud.
 
 import { collapseSpaces } from '../../../../core/foundation/text/text.ts';
+import { readOut } from './read-out.ts';
 
-const SENTENCE_END = /(?<![.!?…])[.!?…]+["')\]]*(?:\s+|$)|\n+/g;
-const CLAUSE_MARK = /[,;:—–]\s+/g;
-const CLAUSE_MIN_WORDS = 3;
 const CODE_BLOCK = /```.*?```/gs;
 
 /** Without markup, code and emoji; "" when there is nothing to say. */
-export function speakable(text: string): string {
-  return collapseSpaces(
-    text
-      .replace(CODE_BLOCK, ' ')
-      .replace(/`([^`]*)`/g, '$1')
-      .replace(/!\[[^[\]]*\]\([^)]*\)/g, ' ')
-      .replace(/\[([^[\]]*)\]\([^)]*\)/g, '$1')
-      .replace(/https?:\/\/\S+/g, 'the link')
-      .replace(/^\s{0,3}(?:#{1,6}|[-*+]|\d+[.)])\s+/gm, '')
-      .replace(/[*_~>|#]/g, '')
-      .replace(/\p{Extended_Pictographic}|\p{Emoji_Modifier}|\u200d|\ufe0f/gu, ''),
-  );
+export function plainWords(text: string): string {
+  const plain = text
+    .replace(CODE_BLOCK, ' ')
+    .replace(/[ \t]+/g, ' ')
+    .replace(/`([^`]*)`/g, '$1')
+    .replace(/!\[[^[\]]*\]\([^)]*\)/g, ' ')
+    .replace(/\[([^[\]]*)\]\([^)]*\)/g, '$1')
+    .replace(/https?:\/\/\S+/g, 'the link')
+    .replace(/^\s{0,3}(?:#{1,6}|[-*+]|\d+[.)])\s+/gm, '')
+    // A table's lines go, and its cells are parted.
+    .replace(/^(?=.*\|)[ |:-]+$/gm, '')
+    .replace(/^ ?\| ?| ?\| ?$/gm, '')
+    .replace(/ ?\| ?/g, ', ')
+    .replace(/(?<=[\p{L}\p{N}])_+(?=[\p{L}\p{N}])/gu, ' ')
+    .replace(/[*_>]|~~|#(?!\d)/g, '')
+    .replace(/\p{Extended_Pictographic}|\p{Emoji_Modifier}|\u200d|\ufe0f/gu, '');
+  return /[\p{L}\p{N}]/u.test(plain) ? collapseSpaces(plain) : '';
 }
 
-/** Where the sentences of a text end. One that may still grow has no end yet at "3." or "Dr.". */
-function* sentenceEnds(text: string, { isGrowing }: { isGrowing: boolean }): Generator<number, undefined> {
-  for (const { index, 0: mark } of withCodeHidden(text).matchAll(SENTENCE_END)) {
-    if (!isGrowing || /\s$/.test(mark)) yield index + mark.length;
-  }
-}
+/** The same as people read it. */
+export const speakable = (text: string): string => readOut(plainWords(text));
 
-/** Cut in the middle, a block of code would no longer be known for one, and be read out. */
-const withCodeHidden = (text: string) => text.replace(/```.*?(?:```|$)/gs, (code) => '`'.repeat(code.length));
-
-/** Where the first clause worth saying ends, if that is before the limit; else the limit. 0 is none. */
-function clauseEnd(text: string, limit: number): number {
-  for (const { index, 0: mark } of withCodeHidden(text).matchAll(CLAUSE_MARK)) {
-    if (limit > 0 && index + mark.length >= limit) break;
-    if (text.slice(0, index).trim().split(/\s+/).length >= CLAUSE_MIN_WORDS) return index + mark.length;
-  }
-  return limit;
-}
-
-/** The start of a growing text, up to the end of its last whole sentence. */
-export function completeSentences(text: string): string {
-  return text.slice(0, [...sentenceEnds(text, { isGrowing: true })].at(-1) ?? 0);
-}
-
-/** The first that is worth saying of a growing text: a clause will do, so that the voice starts early. */
-export function firstSpeechPiece(text: string): string {
-  return text.slice(0, clauseEnd(text, sentenceEnds(text, { isGrowing: true }).next().value ?? 0));
-}
-
-/** A finished text in the pieces that are said one after the other. */
-export function splitSpeech(text: string, mayBeginWithClause = true): string[] {
-  const ends = [...sentenceEnds(text, { isGrowing: false }), text.length];
-  if (mayBeginWithClause) ends.unshift(clauseEnd(text, ends[0] ?? 0));
-  return ends.map((end, at) => text.slice(ends[at - 1] ?? 0, end)).filter((piece) => piece.trim());
+/** Without the words that a voice which knows only English would spell letter by letter. */
+export function inEnglish(text: string): string {
+  const english = text.replace(/[^\P{L}\p{Script=Latin}\p{Script=Greek}]+/gu, ' ');
+  return /[\p{L}\p{N}]/u.test(english) ? collapseSpaces(english) : '';
 }

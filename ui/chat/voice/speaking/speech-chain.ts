@@ -1,12 +1,9 @@
-// Says one sentence after the other. Each is asked for at once, so that it is made while those before it play.
+// Says one sentence after the other. While one plays, the next is made.
 
-import { audioOutput, PlaybackQueue } from '../audio/playback.ts';
+import { audioOutput, ownersSilence, PlaybackQueue } from '../audio/playback.ts';
 import { joinSamples, type Sound } from '../audio/samples.ts';
 import { voiceErrorText } from '../engine/cloud-voice.ts';
 import { browserSpeak } from './browser-voice.ts';
-
-/** How long after its turn has come a sentence may still be in the making. */
-const GRACE_MS = 1800;
 
 /** What a stream gathers before it starts, so that it doesn't stutter. */
 const HEAD_START_SECONDS = 0.12;
@@ -26,20 +23,19 @@ export class SpeechChain {
   #queue: PlaybackQueue | undefined;
   /** Resolves when all that was scheduled has been heard. */
   #played = Promise.resolve();
-  #lateSentences = 0;
+  #lastMade: Promise<unknown> = Promise.resolve();
 
-  /** Whether this computer has shown that it can't make the natural voice in time. */
-  get isTooSlow(): boolean {
-    return this.#lateSentences >= 2;
-  }
-
-  /** Plays a sentence that is being made. The browser says it when it comes late, or not at all. */
-  async say(sentence: Sentence, making?: Promise<Sound | null>): Promise<void> {
+  /** Plays a sentence. Without `make`, or when that fails, the browser says it. */
+  async say(sentence: Sentence, make?: () => Promise<Sound | null>): Promise<void> {
+    const { signal } = this.#hush;
+    // One by one, and not while the owner talks, who may not want to hear it any more.
+    const making = this.#lastMade.then(ownersSilence).then(() => (signal.aborted ? null : make?.()));
+    this.#lastMade = making.catch(() => undefined);
     await this.#inTurn(async (hushed) => {
-      const sound = making && (await inTime(making));
+      const sound = await making;
+      await ownersSilence();
       if (hushed.aborted) return;
-      if (sound === 'late') this.#lateSentences++;
-      if (!sound || sound === 'late') return this.#sayInBrowser(sentence, hushed);
+      if (!sound) return this.#sayInBrowser(sentence, hushed);
       await this.#play(sound, hushed, sentence.onSound);
     });
   }
@@ -61,6 +57,7 @@ export class SpeechChain {
         played = this.#play({ samples, rate }, hushed, played ? undefined : sentence.onSound);
       };
       try {
+        await ownersSilence();
         for (let next = await first; !next.done; next = await chunks.next()) {
           held.push(next.value);
           if (played || secondsOf(held) >= HEAD_START_SECONDS) playHeld();
@@ -109,10 +106,3 @@ export class SpeechChain {
 
 const secondsOf = (sounds: Sound[]) =>
   sounds.reduce((sum, { samples, rate }) => sum + samples.length / rate, 0);
-
-function inTime<Value>(making: Promise<Value>): Promise<Value | 'late'> {
-  return new Promise((resolve, reject) => {
-    const timer = setTimeout(resolve, GRACE_MS, 'late');
-    making.then(resolve, reject).finally(() => clearTimeout(timer));
-  });
-}

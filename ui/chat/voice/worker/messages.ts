@@ -5,12 +5,15 @@ import type { Samples } from '../audio/samples.ts';
 /** A worker's name says which model it runs. */
 export type SpeechWorkerName = 'hear' | 'speak';
 
-export type ToSpeechWorker =
+/** Each is answered, under its id. */
+export type ToSpeechWorker = { id: number } & (
+  | { type: 'fetch' }
   | { type: 'load' }
-  | { type: 'warm'; id: number; voice?: string }
-  | { type: 'hear'; id: number; audio: Samples }
-  | { type: 'say'; id: number; text: string; voice: string };
+  | { type: 'hear'; audio: Samples }
+  | { type: 'say'; text: string; voice: string }
+);
 
+/** Of a file that comes over the network. */
 export interface FileProgress {
   file: string;
   loaded: number;
@@ -19,6 +22,8 @@ export interface FileProgress {
 
 export interface Heard {
   text: string;
+  /** What was said isn't English, so the text is nonsense. */
+  isForeign?: boolean;
   error: string | null;
 }
 
@@ -28,9 +33,10 @@ export interface Said {
   error: string | null;
 }
 
-export type FromSpeechWorker =
-  | ({ type: 'progress' } & FileProgress)
-  | { type: 'ready'; error: string | null }
-  | { type: 'warmed'; id: number }
-  | ({ type: 'heard'; id: number } & Heard)
-  | ({ type: 'said'; id: number } & Said);
+export type SpeechAnswer = { id: number } & (
+  | { type: 'done'; error: string | null }
+  | ({ type: 'heard' } & Heard)
+  | ({ type: 'said' } & Said)
+);
+
+export type FromSpeechWorker = ({ type: 'progress' } & FileProgress) | SpeechAnswer;

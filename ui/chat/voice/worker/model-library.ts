@@ -1,6 +1,6 @@
 // Only the models' weights come from outside. The code that runs them is part of our own build.
 
-import { env, type ProgressInfo } from '@huggingface/transformers';
+import { env, ModelRegistry } from '@huggingface/transformers';
 import mjs from 'onnxruntime-web/ort-wasm-simd-threaded.mjs?url';
 import wasm from 'onnxruntime-web/ort-wasm-simd-threaded.wasm?url';
 import type { FileProgress } from './messages.ts';
@@ -17,14 +17,33 @@ if (env.backends.onnx.wasm) {
   env.backends.onnx.wasm.numThreads = Math.min(MOST_THREADS, navigator.hardwareConcurrency);
 }
 
-/** The small weights, which run on any processor. The browser keeps them once they are downloaded. */
-export function modelOptions(onProgress: (progress: FileProgress) => void) {
-  return {
-    device: 'wasm',
-    dtype: 'q8',
-    progress_callback(info: ProgressInfo) {
-      if (info.status === 'progress' && info.total > 0)
-        onProgress({ file: `${info.name}/${info.file}`, loaded: info.loaded, total: info.total });
-    },
-  } as const;
+export type Weights = 'fp32' | 'q8';
+
+export interface Model {
+  name: string;
+  /** The small ones run on any processor. A model of several parts may need better ones for some. */
+  weights: Weights | Record<string, Weights>;
+}
+
+/** Brings what is missing into the cache in which the library looks first. A page over plain HTTP has none. */
+export async function fetchModel({ name, weights }: Model, onProgress: (progress: FileProgress) => void) {
+  const cache = await globalThis.caches?.open(env.cacheKey);
+  if (!cache) return;
+  for (const file of await ModelRegistry.get_files(name, { device: 'wasm', dtype: weights })) {
+    const address = `${env.remoteHost}${name}/resolve/main/${file}`;
+    if (await cache.match(address)) continue;
+    const answer = await fetch(address);
+    // Not every model has every file. Of one that it needs, the library says that it is missing.
+    if (!answer.ok || !answer.body) continue;
+    const total = Number(answer.headers.get('content-length'));
+    let loaded = 0;
+    const counted = new TransformStream<Uint8Array, Uint8Array>({
+      transform(chunk, stream) {
+        loaded += chunk.length;
+        onProgress({ file: address, loaded, total: Math.max(loaded, total) });
+        stream.enqueue(chunk);
+      },
+    });
+    await cache.put(address, new Response(answer.body.pipeThrough(counted), answer));
+  }
 }

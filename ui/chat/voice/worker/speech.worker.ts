@@ -1,23 +1,16 @@
-// Hears or speaks, as its name says, one message after the other and away from the page's thread.
+// The worker's first script. It gives nothing away: Safari's engine runs it once more for a piece that imports from it.
 
-import { answerTo, type SpeechModels } from './answers.ts';
-import type { FileProgress, FromSpeechWorker, ToSpeechWorker } from './messages.ts';
+import type { SpeechAnswer, ToSpeechWorker } from './messages.ts';
 
-function post(message: FromSpeechWorker): void {
-  const transfer = message.type === 'said' && message.audio ? [message.audio.buffer] : [];
-  self.postMessage(message, { transfer });
-}
+const queued: ToSpeechWorker[] = [];
+self.onmessage = ({ data }) => queued.push(data);
 
-const onProgress = (progress: FileProgress) => post({ type: 'progress', ...progress });
-
-const models: SpeechModels = {
-  async load() {
-    if (self.name === 'hear') models.hear ??= await (await import('./hearing-model.ts')).load(onProgress);
-    else models.say ??= await (await import('./speaking-model.ts')).load(onProgress);
+import('./speech.ts').then(
+  ({ answerAll }) => answerAll(queued),
+  (failure) => {
+    const fail = ({ id }: ToSpeechWorker) =>
+      self.postMessage({ type: 'done', id, error: `${failure}` } satisfies SpeechAnswer);
+    queued.forEach(fail);
+    self.onmessage = ({ data }) => fail(data);
   },
-};
-
-let last = Promise.resolve();
-self.onmessage = ({ data }: MessageEvent<ToSpeechWorker>) => {
-  last = last.then(() => answerTo(data, models)).then(post);
-};
+);

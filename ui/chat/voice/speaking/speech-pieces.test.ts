@@ -1,0 +1,43 @@
+import { expect, test } from 'vitest';
+import { speakable } from './speakable.ts';
+import { speechPieces } from './speech-pieces.ts';
+
+test.each([
+  ['- **Milk** 🥛\n- [2 eggs](https://x.test/e), see https://x.test/a?b', ['Milk', '2 eggs, see the link']],
+  ['Run this:\n```\nrm a. b\nls, c\n```\nDone.', ['Run this:', 'Done.']],
+  ['Well, it costs 3.50 today. "Really?" Yes', ['Well, it costs 3.50 today.', '"Really?"', 'Yes']],
+  ['If you like, I can. If you like, I will.', ['If you like,', 'I can.', 'If you like, I will.']],
+  [
+    'Ask Dr. Smith, e.g. on Jan. 5 at 3 p.m. or later. Row No. 5.',
+    ['Ask Dr. Smith,', 'for example on Jan. 5 at 3 p.m. or later.', 'Row number 5.'],
+  ],
+  ['No. 5 is my answer.', ['number 5 is my answer.']],
+  ['No. That is my answer.', ['No.', 'That is my answer.']],
+])('%j is said as %j', (text, pieces) => {
+  expect(speechPieces(text).map(speakable).filter(Boolean)).toEqual(pieces);
+});
+
+test('long sentences are cut where people breathe, the first one early, and lose nothing', () => {
+  const long = `Your appointment with the dentist is on Thursday at half past three ${'and the one after it is a week later, '.repeat(12)}so take care.`;
+  const pieces = speechPieces(long);
+  expect(pieces.slice(0, 3)).toEqual([
+    'Your appointment with the dentist is ',
+    'on Thursday at half past three and the one after it is a week later, ',
+    'and the one after it is a week later, ',
+  ]);
+  expect(pieces.join('')).toBe(long);
+  expect(Math.max(...pieces.map((piece) => piece.split(' ').length))).toBeLessThan(22);
+});
+
+test.each([
+  ['It is No. ', []],
+  ['It is 3.', []],
+  ['If you like, I', ['If you like, ']],
+  ['I can remind you of it when the time has come', []],
+  [
+    'I can remind you of it when the time has come for us all to leave the house',
+    ['I can remind you of it when the time has come '],
+  ],
+])('of "%s", which still grows, %j is sure', (text, pieces) => {
+  expect(speechPieces(text, { isGrowing: true })).toEqual(pieces);
+});
