@@ -137,7 +137,7 @@ describe.skipIf(!chromiumPath || !espeak)('voice', () => {
     kelvo.brain.replies({ pieces: [`I am well. ${story} And`, never] });
     toHear.push('How are you today?');
     await until(() => said.join(' ')).toContain(story);
-    await shows(page, story);
+    await shows(page, /^Once there was/);
     await expect.poll(() => page.evaluate('isHeard()')).toBe(true);
     const talking = kelvo.brain.requests.findLast(({ kind }) => kind === 'talk');
     expect(talking?.words).toContain('How are you today?');
@@ -246,6 +246,29 @@ describe.skipIf(!chromiumPath || !espeak)('voice', () => {
     await page.getByRole('timer').waitFor();
     await page.goto('about:blank');
     await until(calls).toEqual(['ended', 'ended']);
+
+    // The address alone makes no call.
+    await page.goBack();
+    await button(page, 'Call Pip').waitFor();
+    expect(await calls()).toHaveLength(2);
+    await press(page, 'Call Pip');
+    await page.getByRole('timer').waitFor();
+  });
+
+  test('what a project asks during a call is said and can be answered there', async () => {
+    const page = await openChat('scripted');
+    await ring(page);
+    await shows(page, /^Listening$/);
+    const questions = [{ question: 'What matters more?', options: ['The price', 'The colour'] }];
+    kelvo.brain.calls('start_task', { title: 'Find a bike', goal: 'Find a bike' });
+    kelvo.brain.answers(({ tools }) => {
+      const input = tools.includes('ask_owner') && questions.shift();
+      return input ? { toolCalls: [{ name: 'ask_owner', input }] } : undefined;
+    });
+    await page.waitForFunction(() => window.kelvoCall?.say('Find me a bike.'));
+    await until(() => page.evaluate(() => window.kelvoCall?.spoken)).toContain('What matters more?');
+    await press(page, 'The price');
+    await button(page, 'The price').waitFor({ state: 'detached' });
   });
 
   test('a voice note is kept through a failure, understood, played, and its reply read aloud', async () => {

@@ -11,7 +11,7 @@ import { ChatHeader, HeaderLink } from './frame/chat-header.tsx';
 import { Conversation } from './frame/conversation.tsx';
 import { MissingBrain, useWaitForBrain } from './frame/missing-brain.tsx';
 import { VorlAtWork } from './list/vorl-at-work.tsx';
-import { unlockAudio } from './voice/audio/playback.ts';
+import { pressCall } from './voice/call/call-press.ts';
 import { ChatVoice } from './voice/chat-voice.tsx';
 
 const WITHOUT_BRAIN = { mood: 'paused', statusText: IDLE_STATUS, phase: 'none' } as const;
@@ -52,7 +52,7 @@ export function ChatScreen({ state, unreadElsewhere, onSeen }: ChatScreenProps) 
                 icon="phone"
                 name={`Call ${vorl.name}`}
                 href={vorlHref(vorl.id, 'call')}
-                onClick={unlockAudio}
+                onClick={pressCall}
               />
             )}
             <HeaderLink icon="info" name="Details" href={vorlHref(vorl.id, 'info')} />

@@ -5,10 +5,10 @@ import { Icon } from '../../../kit/icon.tsx';
 import { vorlHref } from '../../../kit/pages/routes.ts';
 import { clockTime } from '../../../kit/words/times.ts';
 import { type MessageProps, useChat } from '../../chat.ts';
-import { unlockAudio } from '../audio/playback.ts';
 import { SaidOnCalls } from '../chat-voice.tsx';
 import { TranscriptToggle } from '../transcript-toggle.tsx';
 import { callDuration } from '../voice-words.ts';
+import { pressCall } from './call-press.ts';
 import './call-card.css';
 
 /** Stands for a call in the chat, with all that was said on it. */
@@ -36,7 +36,7 @@ export function CallCard({ message }: MessageProps) {
           </span>
         </p>
         {!isPhone() && (
-          <a className="button is-small" href={vorlHref(vorl.id, 'call')} onClick={unlockAudio}>
+          <a className="button is-small" href={vorlHref(vorl.id, 'call')} onClick={pressCall}>
             {isLive ? 'Return' : 'Call back'}
           </a>
         )}

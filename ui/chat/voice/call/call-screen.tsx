@@ -1,4 +1,5 @@
 import { useEffect, useEffectEvent, useRef, useState } from 'react';
+import type { Vorl } from '../../../../core/foundation/vocabulary/records.ts';
 import { Avatar } from '../../../avatar/avatar.tsx';
 import { ProgressBar } from '../../../brain/pieces.tsx';
 import type { LiveVorl } from '../../../client/live/use-vorl.ts';
@@ -8,15 +9,45 @@ import { vorlHref } from '../../../kit/pages/routes.ts';
 import { goBackOr } from '../../../kit/pages/way-back.tsx';
 import { useEvery } from '../../../kit/timers.ts';
 import { runningClock } from '../../../kit/words/times.ts';
-import { speakable } from '../speaking/speakable.ts';
+import { ApprovalCard } from '../../cards/approval/approval-card.tsx';
+import { QuestionCard } from '../../cards/question-card.tsx';
+import { type Chat, ChatContext } from '../../chat.ts';
+import { unlockAudio } from '../audio/playback.ts';
+import { plainWords } from '../speaking/speakable.ts';
 import { percentOf } from '../voice-words.ts';
+import { openAsks } from './asks.ts';
+import { forgetCallPress, isCallPressed } from './call-press.ts';
 import { type CallView, newCallView, VoiceCall } from './voice-call.ts';
 import './call-screen.css';
 
-/** A live call with one vorl. It rings when it opens, and hangs up when it goes. */
+/** A live call with one vorl. It rings when a press has opened it, and hangs up when it goes. */
 export function CallScreen({ state }: { state: LiveVorl }) {
-  const [attempt, setAttempt] = useState(0);
+  const [attempt, setAttempt] = useState(() => Number(isCallPressed()));
+  useEffect(forgetCallPress, []);
+  if (attempt === 0) return <CallOffer vorl={state.vorl} onCall={() => setAttempt(1)} />;
   return <Call key={attempt} state={state} onRetry={() => setAttempt(attempt + 1)} />;
+}
+
+/** For who comes by the address alone. */
+function CallOffer({ vorl, onCall }: { vorl: Vorl; onCall(): void }) {
+  const call = () => {
+    unlockAudio();
+    onCall();
+  };
+  return (
+    <section className="call" aria-label={`Call with ${vorl.name}`}>
+      <div className="call-middle is-offer">
+        <Avatar look={vorl.look} mood="idle" size={176} title="" />
+        <h1>{vorl.name}</h1>
+        <button type="button" className="button is-main" onClick={call}>
+          Call {vorl.name}
+        </button>
+        <a className="button" href={vorlHref(vorl.id)}>
+          Back to the chat
+        </a>
+      </div>
+    </section>
+  );
 }
 
 function Call({ state, onRetry }: { state: LiveVorl; onRetry(): void }) {
@@ -42,8 +73,8 @@ function Call({ state, onRetry }: { state: LiveVorl; onRetry(): void }) {
           type="button"
           className="call-vorl"
           aria-label={speaking ? `Interrupt ${name}` : name}
-          data-doing={phase === 'connecting' ? 'ringing' : speaking ? 'speaking' : view.hearing && 'hearing'}
-          style={{ '--level': muted || speaking ? 0 : view.level }}
+          data-doing={phase === 'connecting' ? 'ringing' : view.hearing ? 'hearing' : speaking && 'speaking'}
+          style={{ '--level': muted ? 0 : view.level }}
           onClick={() => call.current?.hush()}
         >
           <Avatar
@@ -78,8 +109,9 @@ function Call({ state, onRetry }: { state: LiveVorl; onRetry(): void }) {
           {phase === 'live' && (
             <>
               <p className="call-caption is-owner">{view.ownerSaid}</p>
-              <p className="call-caption">{speakable(view.vorlSaid)}</p>
+              <p className="call-caption">{plainWords(view.vorlSaid)}</p>
               <ErrorLine>{trouble}</ErrorLine>
+              {view.calledAt && <Asked state={state} since={view.calledAt} />}
             </>
           )}
         </div>
@@ -120,6 +152,22 @@ function Call({ state, onRetry }: { state: LiveVorl; onRetry(): void }) {
   );
 }
 
+/** What a project has asked since the call began, to be answered here. */
+function Asked({ state: { vorl, messages }, since }: { state: LiveVorl; since: string }) {
+  const chat: Chat = { vorl, nameOf: () => vorl.name, today: Date.now(), reply() {}, show() {} };
+  return (
+    <ChatContext value={chat}>
+      {openAsks(messages, since).map((ask) =>
+        ask.kind === 'question' ? (
+          <QuestionCard key={ask.id} message={ask} />
+        ) : (
+          <ApprovalCard key={ask.id} message={ask} />
+        ),
+      )}
+    </ChatContext>
+  );
+}
+
 function useCall({ vorl, messages, typing, thinking, pondering }: LiveVorl, onEnded: () => void) {
   const [view, setView] = useState(newCallView);
   const call = useRef<VoiceCall>(null);
@@ -144,9 +192,9 @@ function statusOf(view: CallView, name: string, thinking: boolean): string {
   if (phase === 'failed') return 'Call failed';
   if (view.isEnding && !speaking && !thinking) return 'Hanging up…';
   if (view.muted) return 'Muted';
+  if (view.hearing) return 'Listening…';
   if (speaking) return 'Speaking';
-  if (thinking) return 'Thinking…';
-  return view.hearing ? 'Listening…' : 'Listening';
+  return thinking ? 'Thinking…' : 'Listening';
 }
 
 function CallClock({ startedAt }: { startedAt: number }) {
