@@ -10,7 +10,7 @@ export const securityHeaders: MiddlewareHandler = async (c, next) => {
   const { headers } = c.res;
   headers.set('x-frame-options', 'DENY');
   headers.set('cross-origin-opener-policy', 'same-origin');
-  headers.set('cross-origin-embedder-policy', 'credentialless');
+  headers.set('cross-origin-embedder-policy', 'require-corp');
   if (!headers.has('content-security-policy'))
     headers.set('content-security-policy', "frame-ancestors 'none'");
 };

@@ -11,5 +11,12 @@ export default defineConfig({
   resolve: { alias: { 'onnxruntime-web/webgpu': 'onnxruntime-web/wasm' } },
   // Only workers import them. Found late, they would reload the page under the developer's hands.
   optimizeDeps: { include: ['@huggingface/transformers', 'kokoro-js'] },
-  server: { proxy: { '/api': core, '/hooks': core } },
+  server: {
+    proxy: { '/api': core, '/hooks': core },
+    // As the core sends them: only with these may the speech models use threads.
+    headers: {
+      'cross-origin-opener-policy': 'same-origin',
+      'cross-origin-embedder-policy': 'require-corp',
+    },
+  },
 });
