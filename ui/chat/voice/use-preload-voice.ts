@@ -3,7 +3,7 @@ import { useEffect } from 'react';
 /** By then the page has long been drawn. */
 const PRELOAD_AFTER_MS = 6000;
 
-/** Gets the voice ready before the first call. Nothing of it is loaded until then. */
+/** Downloads the voice before the first call. Nothing of it stays in memory until then. */
 export function usePreloadVoice(): void {
   useEffect(() => {
     const timer = setTimeout(() => {

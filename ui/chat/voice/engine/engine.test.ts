@@ -76,6 +76,16 @@ test('what is hushed is no longer made', async () => {
   expect(said).toEqual(['One.', 'Four.']);
 });
 
+test('what is not English is shown, not read', async () => {
+  const say = vi.fn();
+  const engine = engineWith({ say });
+  const show = vi.fn();
+  await engine.speak('你好！', '', show);
+  expect(show).toHaveBeenCalled();
+  expect(say).not.toHaveBeenCalled();
+  expect(engine.notes).toContain('Only English can be read aloud on this computer.');
+});
+
 test('the browser stands in for a hosted voice that fails, until it is hushed', async () => {
   const stream = () => ({ next: () => Promise.reject(new Error('Used up.')) }) as AsyncGenerator<never>;
   const engine = engineWith({}, { stream });

@@ -59,11 +59,12 @@ export class VoiceEngine implements Engine {
   readonly #flags: ListeningFlags = { held: false, muted: false, interruptible: false };
   readonly #problems: { hear: string | null; speak: string | null } = { hear: null, speak: null };
   #listening: Listening | null = null;
-  /** Tells a microphone that is granted late that its call is over. */
+  /** Tells what comes late that its call is over. */
   #closings = 0;
   #rehearsal: Promise<void> | undefined;
   /** Found out once in a call, which has one voice from its first word to its last. */
   #isTooSlow = false;
+  #hasLeftOut = false;
   problem: string | null = null;
 
   constructor(options: VoiceEngineOptions) {
@@ -79,6 +80,7 @@ export class VoiceEngine implements Engine {
         'Speak English: other languages are not understood on this computer yet.',
       hear && canBrowserListen() && "Using your browser's speech recognition, which may send audio online.",
       speak && "Using your computer's built-in voice.",
+      this.#hasLeftOut && 'Only English can be read aloud on this computer.',
       this.#isTooSlow &&
         canBrowserSpeak() &&
         "Making the natural voice is slow on this computer, so the call uses your browser's own voice.",
@@ -108,8 +110,9 @@ export class VoiceEngine implements Engine {
     const said = this.#options.mouth.say('Hello.', voice).then(() => false);
     // The first run of a model is its slowest, so hearing has one here too.
     void said.then(() => this.#options.ears.hear(new Float32Array(HEARING_RATE)));
+    const closings = this.#closings;
     this.#rehearsal = Promise.race([said, pause(REHEARSAL_MS).then(() => true)]).then((isTooSlow) => {
-      this.#isTooSlow = isTooSlow;
+      if (closings === this.#closings) this.#isTooSlow = isTooSlow;
     });
   }
 
@@ -145,7 +148,11 @@ export class VoiceEngine implements Engine {
 
   async speak(written: string, voice: string, onSound?: () => void): Promise<void> {
     const { stream } = this.#options;
-    const text = stream ? speakable(written) : inEnglish(speakable(written));
+    const words = speakable(written);
+    const text = stream ? words : inEnglish(words);
+    if (text !== words) this.#hasLeftOut = true;
+    // What can't be said can still be shown.
+    if (words && !text) onSound?.();
     if (!text) return;
     const sentence = { text, voice, onSound };
     if (stream) {
@@ -174,6 +181,7 @@ export class VoiceEngine implements Engine {
   }
 
   hush(): void {
+    this.#hasLeftOut = false;
     this.#chain.hush();
   }
 

@@ -40,7 +40,7 @@ export async function readAloud(id: string, text: string, voice: string): Promis
     shown.set({ id, phase: 'speaking', progress: 1 });
     await Promise.all(speechPieces(text).map((piece) => engine.speak(piece, voice)));
     const news = engine.notes.filter((note) => !knownNotes.includes(note));
-    const note = news.find((each) => /built-in voice|voice service had a problem/i.test(each));
+    const note = news.find((each) => /built-in voice|voice service had a problem|read aloud/i.test(each));
     if (note && isWanted()) toast(note);
   } catch {
     if (isWanted()) toast(reading.engine ? "Couldn't read that out loud." : NOT_READY);
