@@ -5,7 +5,7 @@ import { errorMessage, truncateMiddle } from '../../foundation/text/text.ts';
 import type { Feedback } from '../../foundation/vocabulary/records.ts';
 import { extractJson } from '../../tools/policy/reviewer.ts';
 import { toJsonSchema } from '../../tools/tool.ts';
-import { formRequest, type LearningGround } from './ground.ts';
+import { formRequest, type LearningContext } from './context.ts';
 import { leaveToLearn } from './switch.ts';
 
 const FEEDBACK_PROMPT = `You help a personal agent learn from the feedback its person gives. Given one piece of feedback and the agent's existing notes, extract 0–3 durable, specific notes about what they prefer.
@@ -21,15 +21,15 @@ const FEEDBACK_NOTES_SCHEMA = z.strictObject({
 });
 const FEEDBACK_NOTES = z.object({ notes: z.array(z.object({ content: z.string().min(3).max(500) })).max(3) });
 
-export interface LearningOptions extends LearningGround {
+export interface FeedbackNotesOptions extends LearningContext {
   memory: MemoryService;
 }
 
 /** Turns the owner's thumbs and comments into notes on what they prefer. */
-export class LearningService {
-  readonly #needs: LearningOptions;
+export class FeedbackNotes {
+  readonly #needs: FeedbackNotesOptions;
 
-  constructor(options: LearningOptions) {
+  constructor(options: FeedbackNotesOptions) {
     this.#needs = options;
   }
 

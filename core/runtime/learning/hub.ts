@@ -8,7 +8,7 @@ import type { Approval, Feedback, JsonObject, Message, Task } from '../../founda
 import type { Writing } from '../../foundation/writing.ts';
 import { isQuiet } from '../ground/owner-away.ts';
 import type { RuntimeState } from '../ground/state.ts';
-import { type LearningOptions, LearningService } from './feedback-notes.ts';
+import { FeedbackNotes, type FeedbackNotesOptions } from './feedback-notes.ts';
 import { type OfferOptions, OfferService } from './offers.ts';
 import { OutcomeService } from './outcomes.ts';
 import { type PlaybookOptions, PlaybookService, type PlaybookView } from './playbooks.ts';
@@ -37,7 +37,10 @@ export interface Forgotten {
   playbooks: number;
 }
 
-export interface LearningHubOptions extends LearningOptions, PlaybookOptions, Pick<OfferOptions, 'rules'> {
+export interface LearningHubOptions
+  extends FeedbackNotesOptions,
+    PlaybookOptions,
+    Pick<OfferOptions, 'rules'> {
   state: RuntimeState;
   writing: Writing;
   /** False on a phone, which leaves the learning to the computer. */
@@ -52,7 +55,7 @@ export class LearningHub implements Service {
   readonly playbooks: PlaybookService;
   readonly #reflection: ReflectionService;
   readonly #offers: OfferService;
-  readonly #feedback: LearningService;
+  readonly #feedback: FeedbackNotes;
   readonly #needs: LearningHubOptions;
   #isWorking = false;
   #lookedAt: Date | null = null;
@@ -67,7 +70,7 @@ export class LearningHub implements Service {
     const { outcomes, lessons, playbooks } = this;
     this.#reflection = new ReflectionService({ ...options, outcomes, lessons });
     this.#offers = new OfferService({ ...options, outcomes, playbooks });
-    this.#feedback = new LearningService(options);
+    this.#feedback = new FeedbackNotes(options);
     memory.onForget = ({ vorlId, kind, content }) => {
       if (kind === 'lesson') tombstoneLesson(store, clock, vorlId, content);
     };

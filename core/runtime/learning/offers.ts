@@ -6,7 +6,7 @@ import type { Approval, Message } from '../../foundation/vocabulary/records.ts';
 import { matchRule } from '../../tools/policy/decide.ts';
 import { takesStandingYes } from '../../tools/policy/tables.ts';
 import type { Rules } from '../standing/rules.ts';
-import type { LearningGround } from './ground.ts';
+import type { LearningContext } from './context.ts';
 import { type Offer, OfferCards, type OfferCardsOptions } from './offer-cards.ts';
 import { isDecided, isThumbs, type LearningSignal, type Outcome, type OutcomeService } from './outcomes.ts';
 import { MAX_PLAYBOOKS, PLAYBOOKS_TITLE, type PlaybookService } from './playbooks.ts';
@@ -22,7 +22,7 @@ const MOST_TRIES = 2;
 
 const NOT_FOUND = "I couldn't find how I did that one any more.";
 
-export interface OfferOptions extends LearningGround, OfferCardsOptions {
+export interface OfferOptions extends LearningContext, OfferCardsOptions {
   outcomes: OutcomeService;
   playbooks: PlaybookService;
   rules: Rules;

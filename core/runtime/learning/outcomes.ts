@@ -6,7 +6,7 @@ import { parseJsonOr } from '../../foundation/storage/row-mapping.ts';
 import { isRecord } from '../../foundation/text/json.ts';
 import { FINISHED_STATUSES } from '../../foundation/vocabulary/project-statuses.ts';
 import type { Approval, Feedback, Message, Task } from '../../foundation/vocabulary/records.ts';
-import { cleanerFor, type LearningGround } from './ground.ts';
+import { cleanerFor, type LearningContext } from './context.ts';
 import { asksAgain, looksLikeCorrection, looksLikeThanks } from './owner-signals.ts';
 import { learningEnabled } from './switch.ts';
 
@@ -50,9 +50,9 @@ const NEWEST_FIRST = 'ORDER BY created_at DESC, id DESC';
 
 /** Keeps only the owner's own words and decisions, cleaned and cut short, and nothing while learning is off. */
 export class OutcomeService {
-  readonly #needs: LearningGround;
+  readonly #needs: LearningContext;
 
-  constructor(options: LearningGround) {
+  constructor(options: LearningContext) {
     this.#needs = options;
   }
 

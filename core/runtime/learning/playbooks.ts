@@ -4,7 +4,7 @@ import { looksSecret } from '../../foundation/text/sensitive-data.ts';
 import { errorMessage, firstChars } from '../../foundation/text/text.ts';
 import type { Plugin, Skill, Task } from '../../foundation/vocabulary/records.ts';
 import type { AppDraft } from '../apps/manifests.ts';
-import { cleanerFor, formRequest, type LearningGround } from './ground.ts';
+import { cleanerFor, formRequest, type LearningContext } from './context.ts';
 import { draftPlaybook, type Playbook, playbookDigest, playbookForm } from './playbook-draft.ts';
 import { leaveToLearn } from './switch.ts';
 
@@ -32,7 +32,7 @@ export type PlaybookChange = Partial<Omit<Playbook, 'name'>>;
 
 export type Written = { status: 'saved'; name: string } | { status: 'full' | 'aborted' | 'failed' };
 
-export interface PlaybookOptions extends LearningGround {
+export interface PlaybookOptions extends LearningContext {
   plugins: { install(vorlId: string, drafts: AppDraft[]): unknown };
 }
 

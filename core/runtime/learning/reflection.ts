@@ -2,7 +2,7 @@ import type { LessonService } from '../../brains/memory/lessons.ts';
 import { HOUR_MS, isRecent, MINUTE_MS, timeAfter } from '../../foundation/clock.ts';
 import { errorMessage } from '../../foundation/text/text.ts';
 import type { Vorl } from '../../foundation/vocabulary/records.ts';
-import { cleanerFor, formRequest, type LearningGround } from './ground.ts';
+import { cleanerFor, formRequest, type LearningContext } from './context.ts';
 import type { OutcomeService } from './outcomes.ts';
 import { parseReflection, type Reflection, reflectionForm } from './reflection-form.ts';
 import { provenanceOf, type ReflectionDigest, reflectionDigest } from './reflection-notes.ts';
@@ -14,7 +14,7 @@ const MIN_STRONG = 2;
 const AFTER_INTERRUPTION_MS = 10 * MINUTE_MS;
 const AFTER_FAILURE_MS = 30 * MINUTE_MS;
 
-export interface ReflectionOptions extends LearningGround {
+export interface ReflectionOptions extends LearningContext {
   outcomes: OutcomeService;
   lessons: LessonService;
 }

@@ -1,7 +1,7 @@
 import { InboxStore } from '../../channels/inbox/inbox-store.ts';
 import { DAY_MS } from '../../foundation/clock.ts';
 import { collapseSpaces, firstChars } from '../../foundation/text/text.ts';
-import { cleanerFor, type LearningGround } from './ground.ts';
+import { cleanerFor, type LearningContext } from './context.ts';
 import { learningEnabled } from './switch.ts';
 
 const NEUTRAL_IMPORTANCE = 0.5;
@@ -37,9 +37,9 @@ const SENDERS = `SELECT address, score, signals AS seen, note, updated_at AS upd
 
 /** How much each sender of mail or chat messages matters to the owner. Without news it fades. */
 export class SenderScores {
-  readonly #needs: LearningGround;
+  readonly #needs: LearningContext;
 
-  constructor(options: LearningGround) {
+  constructor(options: LearningContext) {
     this.#needs = options;
   }
 

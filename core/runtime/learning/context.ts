@@ -8,7 +8,7 @@ import type { TurnRequest } from '../../models/model.ts';
 import type { ModelRouter } from '../../models/router.ts';
 
 /** What every learning service stands on. */
-export interface LearningGround {
+export interface LearningContext {
   store: Store;
   router: ModelRouter;
   clock: Clock;
@@ -18,7 +18,7 @@ export interface LearningGround {
 
 /** Makes a text fit to be kept: one short line without anything that looks secret. */
 export function cleanerFor(
-  { vault }: LearningGround,
+  { vault }: LearningContext,
   vorlId: string,
 ): (text: string | null, length: number) => string {
   const secrets = vault.values(vorlId);
