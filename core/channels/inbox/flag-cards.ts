@@ -5,7 +5,7 @@ import { truncate } from '../../foundation/text/text.ts';
 import type { FlagCardData, FlagCardEntry } from '../../foundation/vocabulary/cards/flag-card.ts';
 import { digestText } from '../../foundation/vocabulary/inbox-words.ts';
 import type { JsonObject, Message, NewMessage } from '../../foundation/vocabulary/records.ts';
-import type { InboxGround } from './inbox-ground.ts';
+import type { InboxContext } from './inbox-context.ts';
 import { URGENT_ONLY_NOTE } from './inbox-settings.ts';
 import type { InboxRecord } from './inbox-types.ts';
 
@@ -27,17 +27,17 @@ export interface CardWriter {
 
 /** What the inbox says in the chat: the cards, never too many of them, and the daily summary. */
 export class FlagCards {
-  readonly #ground: InboxGround;
+  readonly #context: InboxContext;
   readonly #writing: CardWriter;
 
-  constructor(ground: InboxGround, writing: CardWriter) {
-    this.#ground = ground;
+  constructor(context: InboxContext, writing: CardWriter) {
+    this.#context = context;
     this.#writing = writing;
   }
 
   /** Posts the next card, if something waits for one and the limits allow it. */
   sendFlags(vorlId: string, now: Date): void {
-    const { records, settings } = this.#ground;
+    const { records, settings } = this.#context;
     const threshold = settings.threshold(vorlId);
     const pending = records.pendingFlags(vorlId);
     // They were let in before the owner asked for less.
@@ -58,7 +58,7 @@ export class FlagCards {
     items: [InboxRecord, ...InboxRecord[]],
     also: Pick<FlagCardData, 'waiting' | 'requested'>,
   ): Message {
-    const { store, records } = this.#ground;
+    const { store, records } = this.#context;
     const { line, ...first } = toFlagEntry(items[0]);
     const text = flagText(line, items.length, also.waiting);
     return store.transaction(() => {
@@ -70,7 +70,7 @@ export class FlagCards {
 
   /** Once a day, from the hour that the owner chose. A day with nothing to tell is spent all the same. */
   sendDigest(vorlId: string, now: Date): void {
-    const { store, records, settings } = this.#ground;
+    const { store, records, settings } = this.#context;
     const { digestHour } = settings.of(vorlId);
     if (digestHour === null) return;
     const zone = settings.timeZone(vorlId);
@@ -102,7 +102,7 @@ export class FlagCards {
     change: Partial<FlagCardEntry>,
     list: 'items' | 'skipped' = 'items',
   ): void {
-    const { records, clock } = this.#ground;
+    const { records, clock } = this.#context;
     const isIt = (entry: unknown) => isRecord(entry) && entry.itemId === id;
     for (const card of records.recentFlags(vorlId, timeAfter(clock.now(), -CARDS_CHANGE_FOR_MS))) {
       const entries = card.data[list];

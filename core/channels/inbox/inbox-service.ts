@@ -1,6 +1,6 @@
 import type { ModelRouter } from '../../models/router.ts';
 import { type CardWriter, FlagCards } from './flag-cards.ts';
-import type { InboxGround } from './inbox-ground.ts';
+import type { InboxContext } from './inbox-context.ts';
 import { InboxError, InboxSettings } from './inbox-settings.ts';
 import { InboxStore } from './inbox-store.ts';
 import type { InboxSettingsRecord, InboxSourceProvider } from './inbox-types.ts';
@@ -11,7 +11,7 @@ import { Sources, type SourceView } from './sources.ts';
 
 const RECENT_SHOWN = 50;
 
-export interface InboxServiceOptions extends Omit<InboxGround, 'records' | 'settings'>, ChoiceEffects {
+export interface InboxServiceOptions extends Omit<InboxContext, 'records' | 'settings'>, ChoiceEffects {
   router: ModelRouter;
   writing: CardWriter;
   family: { quietNow(): boolean };
@@ -20,7 +20,7 @@ export interface InboxServiceOptions extends Omit<InboxGround, 'records' | 'sett
 /** Looks through the places where messages reach the owner, and flags those that matter. It changes nothing there. */
 export class InboxService {
   readonly choices: OwnerChoices;
-  readonly #ground: InboxGround & InboxServiceOptions;
+  readonly #context: InboxContext & InboxServiceOptions;
   readonly #sources: Sources;
   readonly #cards: FlagCards;
   /** Loaded for the first pass: an inbox that is off needs none of it. */
@@ -29,13 +29,13 @@ export class InboxService {
 
   constructor(options: InboxServiceOptions) {
     const records = new InboxStore(options.store.db);
-    const ground = { ...options, records, settings: new InboxSettings({ ...options, records }) };
-    this.#ground = ground;
-    this.#sources = new Sources(ground, () => {
+    const context = { ...options, records, settings: new InboxSettings({ ...options, records }) };
+    this.#context = context;
+    this.#sources = new Sources(context, () => {
       this.#isWanted = true;
     });
-    this.#cards = new FlagCards(ground, options.writing);
-    this.choices = new OwnerChoices(ground, this.#cards, options);
+    this.#cards = new FlagCards(context, options.writing);
+    this.choices = new OwnerChoices(context, this.#cards, options);
   }
 
   addProvider(provider: InboxSourceProvider): void {
@@ -44,7 +44,7 @@ export class InboxService {
 
   /** Whether any vorl's inbox is on. */
   active(): boolean {
-    return this.#ground.settings.watching().length > 0;
+    return this.#context.settings.watching().length > 0;
   }
 
   /** Whether something has changed that shouldn't wait for the next pass. */
@@ -54,7 +54,7 @@ export class InboxService {
 
   async view(vorlId: string): Promise<InboxView> {
     await this.#sources.refresh(vorlId);
-    const { records, settings, family, clock } = this.#ground;
+    const { records, settings, family, clock } = this.#context;
     const { start = null, end = null } = settings.of(vorlId).quietHours ?? {};
     return {
       sources: this.#sources.views(vorlId),
@@ -70,7 +70,7 @@ export class InboxService {
 
   updateSettings(vorlId: string, change: Partial<InboxSettingsRecord>): InboxSettingsRecord {
     this.#isWanted = true;
-    return this.#ground.settings.change(vorlId, change, this.#ground.clock.now());
+    return this.#context.settings.change(vorlId, change, this.#context.clock.now());
   }
 
   async setSourceEnabled(vorlId: string, sourceId: string, enabled: boolean): Promise<SourceView> {
@@ -81,7 +81,7 @@ export class InboxService {
 
   /** Has the next pass begin with the vorl's sources. Answers how many. */
   async checkNow(vorlId: string): Promise<number> {
-    if (!this.#ground.settings.of(vorlId).enabled)
+    if (!this.#context.settings.of(vorlId).enabled)
       throw new InboxError("Turn this on first, and I'll look.", 409);
     await this.#sources.refresh(vorlId);
     this.#isWanted = true;
@@ -92,12 +92,12 @@ export class InboxService {
   async work(signal: AbortSignal, idle: () => boolean): Promise<void> {
     this.#isWanted = false;
     const { InboxPasses } = await import('./passes/inbox-passes.ts');
-    this.#passes ??= new InboxPasses(this.#ground, this.#sources, this.#cards);
+    this.#passes ??= new InboxPasses(this.#context, this.#sources, this.#cards);
     await this.#passes.run(signal, idle);
   }
 
   /** Call it when no pass runs. */
   forget(vorlId: string): void {
-    for (const part of [this.#ground.settings, this.#sources, this.#passes]) part?.forget(vorlId);
+    for (const part of [this.#context.settings, this.#sources, this.#passes]) part?.forget(vorlId);
   }
 }

@@ -2,7 +2,7 @@ import { errorMessage, fenced } from '../../foundation/text/text.ts';
 import type { InboxDecision } from '../../foundation/vocabulary/inbox-words.ts';
 import type { Message, Task } from '../../foundation/vocabulary/records.ts';
 import type { FlagCards } from './flag-cards.ts';
-import type { InboxGround } from './inbox-ground.ts';
+import type { InboxContext } from './inbox-context.ts';
 import { InboxError } from './inbox-settings.ts';
 import { clipInboxText, inboxSenderKey, UNKNOWN_SENDER } from './inbox-text.ts';
 import { DEFAULT_SENDER_SCORE, type InboxRecord, type InboxSender, type Judgement } from './inbox-types.ts';
@@ -76,12 +76,12 @@ export interface ChoiceEffects {
 
 /** What the owner says about messages and senders. It is final: neither the rules nor the brain go over it. */
 export class OwnerChoices {
-  readonly #ground: InboxGround;
+  readonly #context: InboxContext;
   readonly #cards: FlagCards;
   readonly #effects: ChoiceEffects;
 
-  constructor(ground: InboxGround, cards: FlagCards, effects: ChoiceEffects) {
-    this.#ground = ground;
+  constructor(context: InboxContext, cards: FlagCards, effects: ChoiceEffects) {
+    this.#context = context;
     this.#cards = cards;
     this.#effects = effects;
   }
@@ -92,7 +92,7 @@ export class OwnerChoices {
 
   decide(vorlId: string, itemId: string, decision: InboxDecision): Decided {
     const item = this.#requireItem(vorlId, itemId);
-    return this.#ground.store.transaction(() => {
+    return this.#context.store.transaction(() => {
       const message = decision === 'important' ? this.#raise(item) : this.#dismiss(item, decision);
       const sender = this.#applyTo(this.#senderOf(item), decision);
       return { item: this.item(vorlId, itemId), sender: senderView(sender), message };
@@ -101,7 +101,7 @@ export class OwnerChoices {
 
   /** Starts a project that drafts a reply. Nothing is sent. */
   reply(vorlId: string, itemId: string): { task: Task; item: WholeItemView } {
-    const { store } = this.#ground;
+    const { store } = this.#context;
     const item = this.#requireItem(vorlId, itemId);
     const owner = store.ownerOfVorl(vorlId);
     const task = this.#effects.projects.begin({
@@ -122,7 +122,7 @@ export class OwnerChoices {
 
   /** Mutes someone or makes them very important, which rules out the other; or takes either back. */
   setSender(vorlId: string, { key: written, name, muted, vip }: SenderChange): SenderView {
-    const { store, records, log } = this.#ground;
+    const { store, records, log } = this.#context;
     const key = inboxSenderKey(written);
     // One whose name is all emoji is stored under this very word, and can be allowed again.
     if (key === UNKNOWN_SENDER && !records.getSender(vorlId, written))
@@ -162,13 +162,13 @@ export class OwnerChoices {
   }
 
   #settle(item: InboxRecord, change: Partial<Judgement>): void {
-    const { records, clock } = this.#ground;
+    const { records, clock } = this.#context;
     records.updateItem(item, { ...change, decidedBy: 'owner', decidedAt: clock.now().toISOString() });
   }
 
   /** Stores the sender as the choices leave them. What still waits from a muted one is muted too. */
   #applyTo(before: InboxSender, ...choices: Choice[]): InboxSender {
-    const { store, records, clock } = this.#ground;
+    const { store, records, clock } = this.#context;
     const at = clock.now().toISOString();
     const sender = { ...before };
     for (const choice of choices) {
@@ -192,16 +192,16 @@ export class OwnerChoices {
     try {
       this.#effects.learning.recordSignal(vorlId, { kind: 'importance', subject: key, important, note });
     } catch (error) {
-      this.#ground.log.warn('inbox: learning from a choice failed', { error: errorMessage(error) });
+      this.#context.log.warn('inbox: learning from a choice failed', { error: errorMessage(error) });
     }
   }
 
   #senderOf({ vorlId, senderKey, fromName }: InboxRecord): InboxSender {
-    return this.#ground.records.senderOrNew(vorlId, senderKey, fromName);
+    return this.#context.records.senderOrNew(vorlId, senderKey, fromName);
   }
 
   #requireItem(vorlId: string, itemId: string): InboxRecord {
-    const item = this.#ground.records.getItem(vorlId, itemId);
+    const item = this.#context.records.getItem(vorlId, itemId);
     if (!item) throw new InboxError("That message isn't here any more.", 404);
     return item;
   }

@@ -1,5 +1,5 @@
 import { HOUR_MS, isRecent } from '../../foundation/clock.ts';
-import { failureText, type InboxGround } from './inbox-ground.ts';
+import { failureText, type InboxContext } from './inbox-context.ts';
 import { InboxError } from './inbox-settings.ts';
 import { clipInboxText } from './inbox-text.ts';
 import type { InboxSource, InboxSourceProvider, InboxSourceState } from './inbox-types.ts';
@@ -15,7 +15,7 @@ export type SourceView = Pick<InboxSource, 'id' | 'kind' | 'label'> &
 
 /** The places that each vorl looks through: which there are, and which is due. */
 export class Sources {
-  readonly #ground: InboxGround;
+  readonly #context: InboxContext;
   readonly #onNewSource: () => void;
   readonly #providers: InboxSourceProvider[] = [];
   readonly #listed = new Map<string, InboxSource[]>();
@@ -23,8 +23,8 @@ export class Sources {
   readonly #forced = new Map<string, Set<string>>();
   #lastPollAt: Date | null = null;
 
-  constructor(ground: InboxGround, onNewSource: () => void) {
-    this.#ground = ground;
+  constructor(context: InboxContext, onNewSource: () => void) {
+    this.#context = context;
     this.#onNewSource = onNewSource;
   }
 
@@ -34,14 +34,14 @@ export class Sources {
 
   /** When a provider fails, the vorl keeps the sources that it had. */
   async refresh(vorlId: string): Promise<void> {
-    const { store, log } = this.#ground;
+    const { store, log } = this.#context;
     const sources: InboxSource[] = [];
     try {
       for (const provider of this.#providers) sources.push(...(await provider.sourcesFor(vorlId)));
     } catch (error) {
       log.warn("inbox: couldn't list the vorl's accounts", {
         vorlId,
-        error: failureText(this.#ground, vorlId, error),
+        error: failureText(this.#context, vorlId, error),
       });
       return;
     }
@@ -62,7 +62,7 @@ export class Sources {
   setEnabled(vorlId: string, sourceId: string, enabled: boolean): SourceView {
     const view = this.views(vorlId).find(({ id }) => id === sourceId);
     if (!view) throw new InboxError("That isn't one of this vorl's accounts.", 404);
-    this.#ground.records.setSourceEnabled(vorlId, sourceId, enabled);
+    this.#context.records.setSourceEnabled(vorlId, sourceId, enabled);
     return { ...view, enabled };
   }
 
@@ -71,7 +71,7 @@ export class Sources {
     const switchedOn = this.views(vorlId).filter(({ enabled }) => enabled);
     if (switchedOn.length === 0)
       throw new InboxError("There's nothing to look through yet. Connect an email account or WhatsApp.", 409);
-    const now = this.#ground.clock.now();
+    const now = this.#context.clock.now();
     const rested = switchedOn.filter(({ lastCheckedAt }) => !isRecent(JUST_CHECKED_MS, lastCheckedAt, now));
     this.#forced.set(vorlId, new Set([...(this.#forced.get(vorlId) ?? []), ...rested.map(({ id }) => id)]));
     return rested.length;
@@ -79,7 +79,7 @@ export class Sources {
 
   /** The one to poll now: a forced one, even in quiet hours, or else the one that is due the longest. */
   next(vorlId: string): InboxSource | undefined {
-    const { clock, settings } = this.#ground;
+    const { clock, settings } = this.#context;
     const now = clock.now();
     const switchedOn = this.#withStates(vorlId).filter(({ enabled }) => enabled);
     const forced = switchedOn.find(({ source }) => this.#forced.get(vorlId)?.has(source.id));
@@ -100,7 +100,7 @@ export class Sources {
 
   /** A poll of it begins: it is no longer forced, and the others keep their distance. */
   notePoll(vorlId: string, source: InboxSource): void {
-    this.#lastPollAt = this.#ground.clock.now();
+    this.#lastPollAt = this.#context.clock.now();
     this.#forced.get(vorlId)?.delete(source.id);
   }
 
@@ -110,7 +110,7 @@ export class Sources {
   }
 
   #keep(vorlId: string, offered: InboxSource[]): void {
-    const { records, clock } = this.#ground;
+    const { records, clock } = this.#context;
     const sources = offered
       .filter(({ id }, place) => offered.findIndex((other) => other.id === id) === place)
       .slice(0, MAX_SOURCES);
@@ -125,7 +125,7 @@ export class Sources {
 
   #withStates(vorlId: string): (InboxSourceState & { source: InboxSource })[] {
     return (this.#listed.get(vorlId) ?? []).flatMap((source) => {
-      const state = this.#ground.records.getSource(vorlId, source.id);
+      const state = this.#context.records.getSource(vorlId, source.id);
       return state ? { ...state, source } : [];
     });
   }

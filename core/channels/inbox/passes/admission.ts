@@ -5,7 +5,7 @@ import { newId } from '../../../foundation/identifiers.ts';
 import { redactSecrets } from '../../../foundation/text/sensitive-data.ts';
 import { firstChars } from '../../../foundation/text/text.ts';
 import { flagLine } from '../../../foundation/vocabulary/cards/flag-card.ts';
-import type { InboxGround } from '../inbox-ground.ts';
+import type { InboxContext } from '../inbox-context.ts';
 import { URGENT_ONLY_NOTE } from '../inbox-settings.ts';
 import { addressOf, clipInboxText, inboxSenderKey, senderName } from '../inbox-text.ts';
 import {
@@ -35,22 +35,22 @@ export interface Look {
 }
 
 /** Answers how many messages were new. Call it inside a transaction. */
-export function admitItems(ground: InboxGround, look: Look, entries: InboxItem[]): number {
-  const { records } = ground;
-  const judged = unseenItems(ground, look, entries)
+export function admitItems(context: InboxContext, look: Look, entries: InboxItem[]): number {
+  const { records } = context;
+  const judged = unseenItems(context, look, entries)
     .map((item) => {
       const sender = records.getSender(look.vorlId, item.senderKey) ?? DEFAULT_SENDER_FACTS;
       return { item, verdict: triageMessage({ ...item, kind: look.source.kind }, sender) };
     })
     // The most important first: they get the few places of a first look.
     .sort((a, b) => b.verdict.importance - a.verdict.importance);
-  for (const { item, verdict } of judged) recordItem(ground, look, item, verdict);
+  for (const { item, verdict } of judged) recordItem(context, look, item, verdict);
   return judged.length;
 }
 
 /** Whether a message of this importance goes on to wait for a card, and if not, why. */
 export function placeFor(
-  { records, settings }: InboxGround,
+  { records, settings }: InboxContext,
   item: Pick<InboxRecord, 'vorlId' | 'sourceId' | 'firstSeenAt' | 'firstLook'>,
   { importance, reason }: Pick<Judgement, 'importance' | 'reason'>,
 ): Pick<Judgement, 'status' | 'reason'> {
@@ -63,7 +63,7 @@ export function placeFor(
 
 /** Newest first. */
 function unseenItems(
-  { records, vault }: InboxGround,
+  { records, vault }: InboxContext,
   { vorlId, source, firstLook, now }: Look,
   entries: InboxItem[],
 ): CleanItem[] {
@@ -102,12 +102,12 @@ function normaliseItem(entry: InboxItem, now: Date, secrets: string[]): CleanIte
 }
 
 function recordItem(
-  ground: InboxGround,
+  context: InboxContext,
   { vorlId, source, firstLook, now }: Look,
   item: CleanItem,
   verdict: InboxVerdict,
 ): void {
-  const { records } = ground;
+  const { records } = context;
   const { kind, ...marks } = verdict;
   const firstSeenAt = now.toISOString();
   const origin = { vorlId, sourceId: source.id, sourceKind: source.kind, firstSeenAt, firstLook };
@@ -116,7 +116,7 @@ function recordItem(
     ...origin,
     ...item,
     ...marks,
-    ...(kind === 'decided' ? placeFor(ground, origin, verdict) : { status: kind === 'ask' ? 'new' : kind }),
+    ...(kind === 'decided' ? placeFor(context, origin, verdict) : { status: kind === 'ask' ? 'new' : kind }),
     oneLine: flagLine(source.kind, item.fromName, item.subject, item.snippet),
     decidedBy: kind === 'ask' ? null : 'rules',
     decidedAt: kind === 'ask' ? null : firstSeenAt,

@@ -1,6 +1,6 @@
 import { HOUR_MS, isRecent, MINUTE_MS } from '../../../foundation/clock.ts';
 import type { ModelRouter } from '../../../models/router.ts';
-import { failureText, type InboxGround } from '../inbox-ground.ts';
+import { failureText, type InboxContext } from '../inbox-context.ts';
 import type { InboxRecord, Judgement } from '../inbox-types.ts';
 import { type BrainVerdict, INBOX_BATCH_SIZE, triageBatch } from '../triage/triage-brain.ts';
 import { placeFor } from './admission.ts';
@@ -20,19 +20,19 @@ interface BrainCall {
 
 /** Has the brain sort what the rules left open: a few messages at a time, a few times an hour. */
 export class BrainSorting {
-  readonly #ground: InboxGround;
+  readonly #context: InboxContext;
   readonly #router: ModelRouter;
   /** By vorl, those of the last hour. */
   readonly #calls = new Map<string, BrainCall[]>();
 
-  constructor(ground: InboxGround, router: ModelRouter) {
-    this.#ground = ground;
+  constructor(context: InboxContext, router: ModelRouter) {
+    this.#context = context;
     this.#router = router;
   }
 
   /** Empty when nothing waits, or the brain has to. */
   nextBatch(vorlId: string): InboxRecord[] {
-    const { records, settings, clock } = this.#ground;
+    const { records, settings, clock } = this.#context;
     const now = clock.now();
     const calls = this.#recentCalls(vorlId, now);
     const mustWait =
@@ -44,13 +44,13 @@ export class BrainSorting {
 
   /** A call that is stopped stores nothing, and doesn't count. */
   async sort(vorlId: string, items: InboxRecord[], signal: AbortSignal): Promise<void> {
-    const { store, records, clock, log } = this.#ground;
+    const { store, records, clock, log } = this.#context;
     const at = clock.now();
     const verdicts = await triageBatch(this.#router, vorlId, items, signal).catch((error) => {
       if (!signal.aborted)
         log.warn("inbox: the brain couldn't sort messages", {
           vorlId,
-          error: failureText(this.#ground, vorlId, error),
+          error: failureText(this.#context, vorlId, error),
         });
     });
     if (signal.aborted) return;
@@ -79,7 +79,7 @@ export class BrainSorting {
   #byVerdict(item: InboxRecord, verdict: BrainVerdict, decidedAt: string): Partial<Judgement> {
     const { importance, action } = verdict;
     const reason = verdict.reason || (USUAL_REASONS[importance] ?? 'worth a look');
-    const place = placeFor(this.#ground, item, { importance, reason });
+    const place = placeFor(this.#context, item, { importance, reason });
     return {
       ...place,
       importance,

@@ -1,7 +1,7 @@
 import { DAY_MS, HOUR_MS, isRecent, timeAfter } from '../../../foundation/clock.ts';
 import type { ModelRouter } from '../../../models/router.ts';
 import type { FlagCards } from '../flag-cards.ts';
-import type { InboxGround } from '../inbox-ground.ts';
+import type { InboxContext } from '../inbox-context.ts';
 import type { Sources } from '../sources.ts';
 import { BrainSorting } from './brain-sorting.ts';
 import { pollSource } from './source-polling.ts';
@@ -13,21 +13,21 @@ const KEPT_MS = { messages: 30 * DAY_MS, senders: 365 * DAY_MS };
 
 /** The inbox's work while the owner is away, step by step: looking, sorting, telling, and clearing out what is old. */
 export class InboxPasses {
-  readonly #ground: InboxGround;
+  readonly #context: InboxContext;
   readonly #sources: Sources;
   readonly #cards: FlagCards;
   readonly #sorting: BrainSorting;
   #purgedAt: Date | null = null;
 
-  constructor(ground: InboxGround & { router: ModelRouter }, sources: Sources, cards: FlagCards) {
-    this.#ground = ground;
+  constructor(context: InboxContext & { router: ModelRouter }, sources: Sources, cards: FlagCards) {
+    this.#context = context;
     this.#sources = sources;
     this.#cards = cards;
-    this.#sorting = new BrainSorting(ground, ground.router);
+    this.#sorting = new BrainSorting(context, context.router);
   }
 
   async run(signal: AbortSignal, idle: () => boolean): Promise<void> {
-    const { store, settings } = this.#ground;
+    const { store, settings } = this.#context;
     let steps = 0;
     const mayGoOn = () => steps < STEPS_PER_PASS && !signal.aborted && idle();
     for (const vorlId of settings.watching()) {
@@ -47,7 +47,7 @@ export class InboxPasses {
     const source = this.#sources.next(vorlId);
     if (source) {
       this.#sources.notePoll(vorlId, source);
-      await pollSource(this.#ground, vorlId, source, signal);
+      await pollSource(this.#context, vorlId, source, signal);
     } else {
       this.#tidyAndTell(vorlId);
       const batch = this.#sorting.nextBatch(vorlId);
@@ -59,7 +59,7 @@ export class InboxPasses {
   }
 
   #tidyAndTell(vorlId: string): void {
-    const { settings, clock } = this.#ground;
+    const { settings, clock } = this.#context;
     const now = clock.now();
     this.#purgeOld(now);
     this.#expireStale(vorlId, now);
@@ -71,12 +71,12 @@ export class InboxPasses {
   #purgeOld(now: Date): void {
     if (isRecent(HOUR_MS, this.#purgedAt, now)) return;
     this.#purgedAt = now;
-    this.#ground.records.purge(timeAfter(now, -KEPT_MS.messages));
-    this.#ground.records.pruneSenders(timeAfter(now, -KEPT_MS.senders));
+    this.#context.records.purge(timeAfter(now, -KEPT_MS.messages));
+    this.#context.records.pruneSenders(timeAfter(now, -KEPT_MS.senders));
   }
 
   #expireStale(vorlId: string, now: Date): void {
-    const { records } = this.#ground;
+    const { records } = this.#context;
     const decidedAt = now.toISOString();
     for (const item of records.stale(vorlId, timeAfter(now, -STALE_AFTER_MS))) {
       records.updateItem(item, {

@@ -1,6 +1,6 @@
 import { MINUTE_MS, timeAfter } from '../../../foundation/clock.ts';
 import { unlessAborted } from '../../../foundation/time-limits.ts';
-import { failureText, type InboxGround } from '../inbox-ground.ts';
+import { failureText, type InboxContext } from '../inbox-context.ts';
 import type { InboxItem, InboxSource, SourceKind } from '../inbox-types.ts';
 import { LONGEST_BACKOFF_MS } from '../sources.ts';
 import { admitItems, FIRST_LOOK_MS } from './admission.ts';
@@ -10,12 +10,12 @@ const POLL_TIMEOUT_MS = { usual: 20_000, longest: 120_000 };
 
 /** Stores what the source brings, or why it brought nothing. One that is stopped stores neither. */
 export async function pollSource(
-  ground: InboxGround,
+  context: InboxContext,
   vorlId: string,
   source: InboxSource,
   signal: AbortSignal,
 ): Promise<void> {
-  const { store, records, clock, log } = ground;
+  const { store, records, clock, log } = context;
   const now = clock.now();
   const before = records.getSource(vorlId, source.id);
   const saveCheck = (failures: number, error: string | null) => {
@@ -34,13 +34,13 @@ export async function pollSource(
     const admitted = store.transaction(() => {
       source.keepPlace?.();
       saveCheck(0, null);
-      return admitItems(ground, { vorlId, source, firstLook, now }, entries);
+      return admitItems(context, { vorlId, source, firstLook, now }, entries);
     });
     log.info('inbox: looked at a source', { vorlId, source: source.id, new: admitted });
   } catch (error) {
     if (signal.aborted) return;
     const failures = (before?.failures ?? 0) + 1;
-    saveCheck(failures, failureText(ground, vorlId, error, 160));
+    saveCheck(failures, failureText(context, vorlId, error, 160));
     log.warn("inbox: a source couldn't be checked", { vorlId, source: source.id, failures });
   }
 }

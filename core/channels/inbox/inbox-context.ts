@@ -8,7 +8,7 @@ import type { InboxSettings } from './inbox-settings.ts';
 import type { InboxStore } from './inbox-store.ts';
 
 /** What every part of the inbox stands on. */
-export interface InboxGround {
+export interface InboxContext {
   store: Store;
   vault: Vault;
   clock: Clock;
@@ -18,6 +18,6 @@ export interface InboxGround {
 }
 
 /** A failure as it may be stored, shown and logged. Secrets go before the cut, which could leave half of one. */
-export function failureText({ vault }: InboxGround, vorlId: string, error: unknown, length = 120): string {
+export function failureText({ vault }: InboxContext, vorlId: string, error: unknown, length = 120): string {
   return truncate(redact(firstChars(errorMessage(error), 2000), vault.values(vorlId)), length);
 }
