@@ -4,7 +4,7 @@ import { inQuietHours } from '../../foundation/text/local-time.ts';
 import { missingService } from '../../foundation/text/missing-service.ts';
 import { errorMessage } from '../../foundation/text/text.ts';
 import type { FamilyLimits, FamilySwitch, GuardianRule } from '../../foundation/vocabulary/family.ts';
-import { type FamilyDeviceOptions, FamilyGround, type FamilyOptions } from './ground.ts';
+import { FamilyContext, type FamilyDeviceOptions, type FamilyOptions } from './context.ts';
 import { type FamilyLink, type FamilyView, linkView } from './links/link-view.ts';
 import { type Invitation, invite, join, remove, renewInvite } from './links/linking.ts';
 import type { StoredLink } from './links/links.ts';
@@ -24,30 +24,30 @@ import { safetyBrief } from './safety-brief.ts';
  * comes back, and what the child says stays where it is. What the rest of Kelvo asks here never waits for the relay.
  */
 export class FamilyService implements Service {
-  readonly #ground: FamilyGround;
+  readonly #context: FamilyContext;
   readonly #cycles: Cycles;
   readonly #log: Logger;
   /** Of two hellos the guardian takes the first, and this device must keep the same. */
   #joining: Promise<unknown> = Promise.resolve();
 
   constructor(options: FamilyOptions, device: FamilyDeviceOptions = {}) {
-    this.#ground = new FamilyGround(options, device);
-    this.#cycles = new Cycles(this.#ground, options.log);
+    this.#context = new FamilyContext(options, device);
+    this.#cycles = new Cycles(this.#context, options.log);
     this.#log = options.log;
   }
 
   recover(): void {
-    this.#ground.isStopped = false;
+    this.#context.isStopped = false;
   }
 
   stop(): void {
-    this.#ground.isStopped = true;
+    this.#context.isStopped = true;
   }
 
   // What holds on this device
 
   policy(): FamilyPolicy | null {
-    return this.#ground.links.policyInForce();
+    return this.#context.links.policyInForce();
   }
 
   managed(): boolean {
@@ -69,7 +69,7 @@ export class FamilyService implements Service {
 
   quietNow(): boolean {
     const hours = this.policy()?.quietHours;
-    return !!hours && inQuietHours(this.#ground.clock.now(), this.#ground.timeZone, hours);
+    return !!hours && inQuietHours(this.#context.clock.now(), this.#context.timeZone, hours);
   }
 
   limits(vorlCount: number): FamilyLimits {
@@ -89,36 +89,36 @@ export class FamilyService implements Service {
   // Links
 
   view(): FamilyView {
-    const { links } = this.#ground;
+    const { links } = this.#context;
     return {
-      links: links.all().map((link) => linkView(this.#ground, link)),
+      links: links.all().map((link) => linkView(this.#context, link)),
       relay: { url: links.relay },
       missing: missingService(links.relay, 'a family service'),
     };
   }
 
   link(linkId: string): FamilyLink {
-    return linkView(this.#ground, this.#ground.links.require(linkId));
+    return linkView(this.#context, this.#context.links.require(linkId));
   }
 
   invite(invitation: Invitation): FamilyLink {
-    return this.#changed(invite(this.#ground, invitation));
+    return this.#changed(invite(this.#context, invitation));
   }
 
   /** The old code is dead from now on. */
   renewInvite(linkId: string): FamilyLink {
-    renewInvite(this.#ground, linkId);
+    renewInvite(this.#context, linkId);
     return this.#changed(linkId);
   }
 
   async join(code: string): Promise<FamilyLink> {
-    const joined = this.#joining.then(() => join(this.#ground, code));
+    const joined = this.#joining.then(() => join(this.#context, code));
     this.#joining = Promise.allSettled([joined]);
     return this.#changed(await joined);
   }
 
   remove(linkId: string, { force = false } = {}): Promise<void> {
-    return remove(this.#ground, linkId, force);
+    return remove(this.#context, linkId, force);
   }
 
   // What a guardian sets
@@ -128,24 +128,24 @@ export class FamilyService implements Service {
   }
 
   addReminder(linkId: string, reminder: NewReminder): FamilyLink {
-    return this.#nextVersion(linkId, { edit: (link) => addReminder(this.#ground, link, reminder) });
+    return this.#nextVersion(linkId, { edit: (link) => addReminder(this.#context, link, reminder) });
   }
 
   updateReminder(linkId: string, reminderId: string, change: ReminderChange): FamilyLink {
     return this.#nextVersion(linkId, {
-      edit: (link) => updateReminder(this.#ground, link, reminderId, change),
+      edit: (link) => updateReminder(this.#context, link, reminderId, change),
     });
   }
 
   removeReminder(linkId: string, reminderId: string): FamilyLink {
-    return this.#nextVersion(linkId, { edit: () => this.#ground.reminders.delete(linkId, reminderId) });
+    return this.#nextVersion(linkId, { edit: () => this.#context.reminders.delete(linkId, reminderId) });
   }
 
   /** The child has ticked it off, and the guardian hears of that at once. */
   reminderDone(reminderId: string): void {
-    const linkId = this.#ground.reminders.linkOf(reminderId);
+    const linkId = this.#context.reminders.linkOf(reminderId);
     if (!linkId) return;
-    noteReminderEvent(this.#ground, linkId, reminderId, 'done');
+    noteReminderEvent(this.#context, linkId, reminderId, 'done');
     this.#hurry();
   }
 
@@ -168,7 +168,7 @@ export class FamilyService implements Service {
     linkId: string,
     { change = {}, edit }: { change?: PolicyChange; edit?(link: StoredLink): void },
   ): FamilyLink {
-    const { links, store, clock } = this.#ground;
+    const { links, store, clock } = this.#context;
     const link = links.require(linkId);
     if (link.role !== 'guardian' || !link.policy)
       throw new FamilyError(`Only ${this.policy()?.guardianName || 'your parent'} can change that.`, 403);
@@ -181,14 +181,14 @@ export class FamilyService implements Service {
   }
 
   #changed(linkId: string): FamilyLink {
-    this.#ground.announce('family');
+    this.#context.announce('family');
     this.#hurry();
     return this.link(linkId);
   }
 
   #hurry(): void {
-    this.#ground.pace.openChangeWindow();
-    this.#ground.store.db.afterCommit(() => this.startTick({ force: true }));
+    this.#context.pace.openChangeWindow();
+    this.#context.store.db.afterCommit(() => this.startTick({ force: true }));
   }
 }
 

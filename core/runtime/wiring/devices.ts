@@ -1,6 +1,6 @@
 // The owner's other devices, their family, and what they earn by playing.
 
-import type { FamilyDeviceOptions } from '../../devices/family/ground.ts';
+import type { FamilyDeviceOptions } from '../../devices/family/context.ts';
 import { FamilyService } from '../../devices/family/service.ts';
 import { PlayService } from '../../devices/play/play-service.ts';
 import { RelationshipService } from '../../devices/play/relationship-service.ts';

@@ -1,5 +1,5 @@
 import { toBase64url } from '../../sealed-box.ts';
-import type { FamilyGround } from '../ground.ts';
+import type { FamilyContext } from '../context.ts';
 import type { FamilyReminder } from '../relay/messages.ts';
 import { encodeFamilyCode } from './family-code.ts';
 import { canLeave } from './linking.ts';
@@ -26,26 +26,26 @@ export interface FamilyView {
   missing: string | null;
 }
 
-export function linkView(ground: FamilyGround, link: StoredLink): FamilyLink {
+export function linkView(context: FamilyContext, link: StoredLink): FamilyLink {
   const { id, role, peerName, lastSeenAt, policy, status } = link;
   const isChild = role === 'child';
   return {
     id,
     role,
     peerName,
-    deviceName: ground.links.notes(id).device ?? null,
+    deviceName: context.links.notes(id).device ?? null,
     state: (isChild ? policy : link.key) ? 'active' : 'waiting',
-    invite: openInvitation(ground, link),
+    invite: openInvitation(context, link),
     lastSeenAt,
     status,
     policy,
     policyApplied: policy !== null && (isChild || status?.policyV === policy.v),
-    canLeave: canLeave(link, ground.clock.now()),
-    reminders: ground.reminders.of(id),
+    canLeave: canLeave(link, context.clock.now()),
+    reminders: context.reminders.of(id),
   };
 }
 
-function openInvitation({ links, clock }: FamilyGround, link: StoredLink): FamilyLink['invite'] {
+function openInvitation({ links, clock }: FamilyContext, link: StoredLink): FamilyLink['invite'] {
   const { id, invite, inviteExpiresAt: expiresAt, peerName, policy } = link;
   if (!invite || !expiresAt || !isInvitationOpen(link, clock.now())) return null;
   const secret = secretIn(links, invite);

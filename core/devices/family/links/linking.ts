@@ -3,7 +3,7 @@
 import { DAY_MS } from '../../../foundation/clock.ts';
 import { randomBytes } from '../../../foundation/crypto.ts';
 import { fromBase64url, KEY_BYTES, toBase64url } from '../../sealed-box.ts';
-import type { FamilyGround } from '../ground.ts';
+import type { FamilyContext } from '../context.ts';
 import { AGE_BANDS, type AgeBand, cleanFamilyName, defaultPolicy, FamilyError } from '../policy.ts';
 import { helloWay, linkSecret } from '../relay/messages.ts';
 import { parseFamilyCode } from './family-code.ts';
@@ -20,9 +20,9 @@ export interface Invitation {
 }
 
 /** Answers the new link's id. */
-export function invite(ground: FamilyGround, { ageBand, ...names }: Invitation): string {
-  const { links, store, clock, owner } = ground;
-  requireNoGuardian(ground);
+export function invite(context: FamilyContext, { ageBand, ...names }: Invitation): string {
+  const { links, store, clock, owner } = context;
+  requireNoGuardian(context);
   const childName = cleanFamilyName(names.childName);
   if (!childName) throw new FamilyError("What's your child's name?");
   if (!AGE_BANDS.includes(ageBand)) throw new FamilyError('How old is your child?');
@@ -39,12 +39,12 @@ export function invite(ground: FamilyGround, { ageBand, ...names }: Invitation):
       ...links.require(id),
       policy: defaultPolicy({ ageBand, childName, guardianName }, now),
     });
-    renewInvite(ground, id);
+    renewInvite(context, id);
   });
   return id;
 }
 
-export function renewInvite({ links, clock }: FamilyGround, linkId: string): void {
+export function renewInvite({ links, clock }: FamilyContext, linkId: string): void {
   if (!isWaitingForHello(links.require(linkId)))
     throw new FamilyError('That invitation has already been used.', 409);
   const expiresAt = new Date(clock.now().getTime() + INVITE_TTL_MS).toISOString();
@@ -52,19 +52,19 @@ export function renewInvite({ links, clock }: FamilyGround, linkId: string): voi
 }
 
 /** Says hello to the guardian and answers the link's id. When the relay doesn't take it, nothing is stored. */
-export async function join(ground: FamilyGround, code: string): Promise<string> {
-  const { links, store, clock, deviceName, appVersion } = ground;
+export async function join(context: FamilyContext, code: string): Promise<string> {
+  const { links, store, clock, deviceName, appVersion } = context;
   const { linkId: id, secret, relay, guardianName, expiresAt } = parseFamilyCode(code);
   if (Date.parse(expiresAt) < clock.now().getTime())
     throw new FamilyError(`That code has run out. Ask ${guardianName || 'your parent'} to show a new one.`);
-  requireNoLinks(ground);
+  requireNoLinks(context);
 
   const inviteSecret = fromBase64url(secret);
   const part = randomBytes(KEY_BYTES);
   const hello = { t: 'hello', name: deviceName, part: toBase64url(part), protocol: 1, appVersion } as const;
-  await ground.send(helloWay(id, inviteSecret), hello, relay);
+  await context.send(helloWay(id, inviteSecret), hello, relay);
 
-  requireNoLinks(ground);
+  requireNoLinks(context);
   const link = { id, role: 'child', peerName: guardianName, createdAt: clock.now().toISOString() } as const;
   store.db.transaction(() => {
     links.add(link, { relay });
@@ -74,21 +74,21 @@ export async function join(ground: FamilyGround, code: string): Promise<string> 
 }
 
 /** A guardian's link stays when the child can't be told, unless forced: the child's limits would outlive it. */
-export async function remove(ground: FamilyGround, linkId: string, force: boolean): Promise<void> {
-  const link = ground.links.require(linkId);
+export async function remove(context: FamilyContext, linkId: string, force: boolean): Promise<void> {
+  const link = context.links.require(linkId);
   const isChild = link.role === 'child';
-  if (isChild && !canLeave(link, ground.clock.now())) {
+  if (isChild && !canLeave(link, context.clock.now())) {
     throw new FamilyError(
       `${link.policy?.guardianName || 'your parent'} looks after your Vorls. Ask them to remove the link. (If they can't, you'll be able to leave once they've been out of touch for three weeks.)`,
       403,
     );
   }
   try {
-    if (link.key) await ground.send(ground.links.ways(link).writes, { t: 'bye' });
+    if (link.key) await context.send(context.links.ways(link).writes, { t: 'bye' });
   } catch (error) {
     if (!isChild && !force) throw error;
   }
-  ground.deleteLink(linkId);
+  context.deleteLink(linkId);
 }
 
 /** Joining can always be given up; a guardian only when they have been out of touch for long. */
@@ -97,7 +97,7 @@ export function canLeave({ role, policy, lastSeenAt, createdAt }: StoredLink, no
   return !policy || now.getTime() - Date.parse(lastSeenAt ?? createdAt) >= MAY_LEAVE_AFTER_MS;
 }
 
-function requireNoGuardian({ links }: FamilyGround): void {
+function requireNoGuardian({ links }: FamilyContext): void {
   const cant = "so it can't manage other people's Vorls.";
   const policy = links.policyInForce();
   if (policy)
@@ -109,7 +109,7 @@ function requireNoGuardian({ links }: FamilyGround): void {
     throw new FamilyError(`This device is joining a family, ${cant}`, 409);
 }
 
-function requireNoLinks({ links }: FamilyGround): void {
+function requireNoLinks({ links }: FamilyContext): void {
   const roles = links.all().map(({ role }) => role);
   if (roles.includes('guardian')) {
     throw new FamilyError(

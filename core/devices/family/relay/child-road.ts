@@ -3,7 +3,7 @@
 import { MINUTE_MS } from '../../../foundation/clock.ts';
 import { firstChars } from '../../../foundation/text/text.ts';
 import { FAMILY_NAME_LENGTH, MOST_CHILD_VORLS } from '../../../foundation/vocabulary/family.ts';
-import type { FamilyGround } from '../ground.ts';
+import type { FamilyContext } from '../context.ts';
 import type { StoredLink } from '../links/links.ts';
 import type { FamilyPolicy } from '../policy.ts';
 import { replaceChildReminders } from '../reminders/child-reminders.ts';
@@ -12,23 +12,23 @@ import { type FamilyMessage, type FamilyStatus, LONGEST, MOST_COUNTED_VORLS } fr
 const STATUS_AGAIN_MS = 30 * MINUTE_MS;
 const STATUS_AT_MOST_EVERY_MS = MINUTE_MS;
 
-export async function childRoad(ground: FamilyGround, linkId: string, force: boolean): Promise<void> {
-  await hearFromGuardian(ground, linkId);
-  await sendStatus(ground, linkId, force);
+export async function childRoad(context: FamilyContext, linkId: string, force: boolean): Promise<void> {
+  await hearFromGuardian(context, linkId);
+  await sendStatus(context, linkId, force);
 }
 
-export function isStatusDue(ground: FamilyGround, { id, policy }: StoredLink, force: boolean): boolean {
+export function isStatusDue(context: FamilyContext, { id, policy }: StoredLink, force: boolean): boolean {
   if (!policy) return false;
-  const { statusAt, statusSig } = ground.links.notes(id);
-  if (ground.pace.hasPassed(STATUS_AGAIN_MS, statusAt)) return true;
-  if (!force && !ground.pace.hasPassed(STATUS_AT_MOST_EVERY_MS, statusAt)) return false;
-  return JSON.stringify(howThingsAre(ground, id, policy)) !== statusSig;
+  const { statusAt, statusSig } = context.links.notes(id);
+  if (context.pace.hasPassed(STATUS_AGAIN_MS, statusAt)) return true;
+  if (!force && !context.pace.hasPassed(STATUS_AT_MOST_EVERY_MS, statusAt)) return false;
+  return JSON.stringify(howThingsAre(context, id, policy)) !== statusSig;
 }
 
-async function hearFromGuardian(ground: FamilyGround, linkId: string): Promise<void> {
-  const { links, store } = ground;
+async function hearFromGuardian(context: FamilyContext, linkId: string): Promise<void> {
+  const { links, store } = context;
   const asked = links.require(linkId);
-  const { messages, place } = await ground.receive(asked, links.ways(asked).reads);
+  const { messages, place } = await context.receive(asked, links.ways(asked).reads);
   const link = links.get(linkId);
   // The child has left meanwhile, and may have joined again.
   if (link?.key !== asked.key) return;
@@ -38,53 +38,53 @@ async function hearFromGuardian(ground: FamilyGround, linkId: string): Promise<v
   const newest = states.sort((one, other) => one.policy.v - other.policy.v).at(-1);
   store.db.transaction(() => {
     links.readUpTo(link, place);
-    if (messages.some(({ t }) => t === 'bye')) setFree(ground, link);
-    else if (newest) applyChildState(ground, link, newest);
+    if (messages.some(({ t }) => t === 'bye')) setFree(context, link);
+    else if (newest) applyChildState(context, link, newest);
   });
 }
 
-function setFree(ground: FamilyGround, { id, policy, peerName }: StoredLink): void {
-  ground.deleteLink(id);
-  const [oldest] = ground.store.listVorls();
+function setFree(context: FamilyContext, { id, policy, peerName }: StoredLink): void {
+  context.deleteLink(id);
+  const [oldest] = context.store.listVorls();
   if (!oldest) return;
   const guardian = policy?.guardianName || peerName || 'Your parent';
   const text = `${guardian} stopped looking after your Vorls. They're all yours now.`;
-  ground.writing.postMessage({ vorlId: oldest.id, kind: 'notice', text });
+  context.writing.postMessage({ vorlId: oldest.id, kind: 'notice', text });
 }
 
 function applyChildState(
-  ground: FamilyGround,
+  context: FamilyContext,
   link: StoredLink,
   { policy, reminders }: Extract<FamilyMessage, { t: 'state' }>,
 ): void {
-  ground.links.heardFrom(link.id, ground.clock.now());
+  context.links.heardFrom(link.id, context.clock.now());
   if (link.policy && policy.v <= link.policy.v) return;
-  ground.links.setState({ ...link, policy, peerName: policy.guardianName || link.peerName });
-  replaceChildReminders(ground, link.id, reminders);
-  ground.pace.openChangeWindow();
-  ground.announce('policy', 'family');
+  context.links.setState({ ...link, policy, peerName: policy.guardianName || link.peerName });
+  replaceChildReminders(context, link.id, reminders);
+  context.pace.openChangeWindow();
+  context.announce('policy', 'family');
 }
 
-async function sendStatus(ground: FamilyGround, linkId: string, force: boolean): Promise<void> {
-  const { links, store, clock } = ground;
+async function sendStatus(context: FamilyContext, linkId: string, force: boolean): Promise<void> {
+  const { links, store, clock } = context;
   const link = links.get(linkId);
-  if (!link?.policy || !isStatusDue(ground, link, force)) return;
+  if (!link?.policy || !isStatusDue(context, link, force)) return;
 
   const statusStamp = Math.max(clock.now().getTime(), (links.notes(linkId).statusStamp ?? 0) + 1);
   links.note(linkId, { statusStamp });
-  const facts = howThingsAre(ground, linkId, link.policy);
+  const facts = howThingsAre(context, linkId, link.policy);
   const status = {
     ...facts,
     at: new Date(statusStamp).toISOString(),
     lastActiveAt: store.lastOwnerMessageAt(),
   };
-  await ground.send(links.ways(link).writes, { t: 'status', status });
+  await context.send(links.ways(link).writes, { t: 'status', status });
   links.note(linkId, { statusAt: clock.now().getTime(), statusSig: JSON.stringify(facts) });
 }
 
 /** The part of a status whose change is worth a message. That the child has chatted again isn't. */
 function howThingsAre(
-  { store, links, owner, timeZone, appVersion }: FamilyGround,
+  { store, links, owner, timeZone, appVersion }: FamilyContext,
   linkId: string,
   policy: FamilyPolicy,
 ): Omit<FamilyStatus, 'at' | 'lastActiveAt'> {

@@ -1,6 +1,6 @@
 import type { Logger } from '../../../foundation/logger.ts';
 import { errorMessage } from '../../../foundation/text/text.ts';
-import type { FamilyGround } from '../ground.ts';
+import type { FamilyContext } from '../context.ts';
 import { isInvitationOpen, isWaitingForHello } from '../links/links.ts';
 import { runDueReminders } from '../reminders/child-reminders.ts';
 import { childRoad, isStatusDue } from './child-road.ts';
@@ -14,13 +14,13 @@ export interface CycleResult {
 
 /** A cycle says the reminders that are due and takes each link to the relay if it is time. One runs at a time. */
 export class Cycles {
-  readonly #ground: FamilyGround;
+  readonly #context: FamilyContext;
   readonly #log: Logger;
   #running: Promise<CycleResult> | null = null;
   #queued: Promise<CycleResult> | null = null;
 
-  constructor(ground: FamilyGround, log: Logger) {
-    this.#ground = ground;
+  constructor(context: FamilyContext, log: Logger) {
+    this.#context = context;
     this.#log = log;
   }
 
@@ -39,14 +39,14 @@ export class Cycles {
   }
 
   async #cycle(force: boolean): Promise<CycleResult> {
-    const ground = this.#ground;
-    const linkIds = ground.isStopped ? [] : ground.links.ids();
-    if (linkIds.length > 0) runDueReminders(ground);
+    const context = this.#context;
+    const linkIds = context.isStopped ? [] : context.links.ids();
+    if (linkIds.length > 0) runDueReminders(context);
     let problem: string | null = null;
     for (const linkId of linkIds) {
-      if (ground.isStopped) break;
+      if (context.isStopped) break;
       try {
-        await pollLink(ground, linkId, force);
+        await pollLink(context, linkId, force);
       } catch (error) {
         if (isRelayTrouble(error)) problem = error.message;
         else this.#log.error('family link problem', { linkId, error: errorMessage(error) });
@@ -56,17 +56,17 @@ export class Cycles {
   }
 }
 
-async function pollLink(ground: FamilyGround, linkId: string, force: boolean): Promise<void> {
-  const { links, pace, clock } = ground;
+async function pollLink(context: FamilyContext, linkId: string, force: boolean): Promise<void> {
+  const { links, pace, clock } = context;
   const link = links.get(linkId);
   if (!link || (!force && pace.waitsAfterFailure(linkId))) return;
   const isInvitation = isWaitingForHello(link);
   if (isInvitation && !isInvitationOpen(link, clock.now())) return;
 
   const isChild = link.role === 'child';
-  const hasNews = () => (isChild ? isStatusDue(ground, link, force) : isPushDue(ground, link));
+  const hasNews = () => (isChild ? isStatusDue(context, link, force) : isPushDue(context, link));
   if (force || pace.isPollDue(linkId, isInvitation) || hasNews())
     await pace.poll(linkId, () =>
-      isChild ? childRoad(ground, linkId, force) : guardianRoad(ground, linkId),
+      isChild ? childRoad(context, linkId, force) : guardianRoad(context, linkId),
     );
 }

@@ -3,7 +3,7 @@
 
 import { DAY_MS } from '../../../foundation/clock.ts';
 import { fromBase64url } from '../../sealed-box.ts';
-import type { FamilyGround } from '../ground.ts';
+import type { FamilyContext } from '../context.ts';
 import { isWaitingForHello, type StoredLink } from '../links/links.ts';
 import { applyReminderEvents } from '../reminders/guardian-reminders.ts';
 import { type FamilyStatus, helloWay, linkSecret } from './messages.ts';
@@ -11,36 +11,36 @@ import { type FamilyStatus, helloWay, linkSecret } from './messages.ts';
 /** Unchanged it is sent too: a child who hears nothing for three weeks may leave. */
 const PUSH_AGAIN_MS = 7 * DAY_MS;
 
-export async function guardianRoad(ground: FamilyGround, linkId: string): Promise<void> {
-  await pickUpHello(ground, linkId);
+export async function guardianRoad(context: FamilyContext, linkId: string): Promise<void> {
+  await pickUpHello(context, linkId);
   // First, since what the child is under decides which version is new to it.
-  await hearFromChild(ground, linkId);
-  await pushState(ground, linkId);
+  await hearFromChild(context, linkId);
+  await pushState(context, linkId);
 }
 
-export function isPushDue(ground: FamilyGround, link: StoredLink): boolean {
+export function isPushDue(context: FamilyContext, link: StoredLink): boolean {
   if (isWaitingForHello(link) || !link.policy) return false;
-  const { pushedV = 0, pushedAt } = ground.links.notes(link.id);
-  return pushedV < newestVersion(ground, link) || ground.pace.hasPassed(PUSH_AGAIN_MS, pushedAt);
+  const { pushedV = 0, pushedAt } = context.links.notes(link.id);
+  return pushedV < newestVersion(context, link) || context.pace.hasPassed(PUSH_AGAIN_MS, pushedAt);
 }
 
 /**
  * A child under a version that this device never sent had it before this device was restored from a backup, and takes
  * only what is above it.
  */
-function newestVersion({ links }: FamilyGround, { id, policy, status }: StoredLink): number {
+function newestVersion({ links }: FamilyContext, { id, policy, status }: StoredLink): number {
   const { pushedV = 0 } = links.notes(id);
   const reported = status?.policyV ?? 0;
   return Math.max(policy?.v ?? 0, reported > pushedV ? reported + 1 : 0);
 }
 
 /** The first hello makes the link; whoever else has the code is never heard. */
-async function pickUpHello(ground: FamilyGround, linkId: string): Promise<void> {
-  const { links, store, clock, pace } = ground;
+async function pickUpHello(context: FamilyContext, linkId: string): Promise<void> {
+  const { links, store, clock, pace } = context;
   const link = links.get(linkId);
   if (!link?.invite) return;
   const secret = links.open(link.invite);
-  const { messages, place } = await ground.receive(link, helloWay(linkId, secret));
+  const { messages, place } = await context.receive(link, helloWay(linkId, secret));
   // The code was renewed or withdrawn meanwhile.
   if (links.get(linkId)?.invite !== link.invite) return;
 
@@ -51,29 +51,29 @@ async function pickUpHello(ground: FamilyGround, linkId: string): Promise<void> 
     links.heardFrom(linkId, clock.now());
     links.note(linkId, { device: hello.name });
     pace.openChangeWindow();
-    ground.announce('family');
+    context.announce('family');
   });
 }
 
-async function pushState(ground: FamilyGround, linkId: string): Promise<void> {
-  const { links, reminders, clock } = ground;
+async function pushState(context: FamilyContext, linkId: string): Promise<void> {
+  const { links, reminders, clock } = context;
   const link = links.get(linkId);
-  if (!link?.policy || !isPushDue(ground, link)) return;
-  const policy = { ...link.policy, v: newestVersion(ground, link) };
+  if (!link?.policy || !isPushDue(context, link)) return;
+  const policy = { ...link.policy, v: newestVersion(context, link) };
   if (policy.v > link.policy.v) links.setState({ ...link, policy });
-  await ground.send(links.ways(link).writes, { t: 'state', policy, reminders: reminders.of(linkId) });
+  await context.send(links.ways(link).writes, { t: 'state', policy, reminders: reminders.of(linkId) });
   links.note(linkId, { pushedV: policy.v, pushedAt: clock.now().getTime() });
-  ground.announce('family');
+  context.announce('family');
 }
 
-async function hearFromChild(ground: FamilyGround, linkId: string): Promise<void> {
-  const { links, store, clock } = ground;
+async function hearFromChild(context: FamilyContext, linkId: string): Promise<void> {
+  const { links, store, clock } = context;
   const asked = links.get(linkId);
   if (!asked?.key) return;
-  const { messages, place } = await ground.receive(asked, links.ways(asked).reads);
+  const { messages, place } = await context.receive(asked, links.ways(asked).reads);
   const link = links.get(linkId);
   if (!link) return;
-  if (messages.some(({ t }) => t === 'bye')) return ground.deleteLink(linkId);
+  if (messages.some(({ t }) => t === 'bye')) return context.deleteLink(linkId);
 
   const status = messages
     .flatMap((message) => (message.t === 'status' ? message.status : []))
@@ -81,10 +81,10 @@ async function hearFromChild(ground: FamilyGround, linkId: string): Promise<void
   store.db.transaction(() => {
     links.readUpTo(link, place);
     if (!status || status === link.status) return;
-    applyReminderEvents(ground, linkId, status.reminders);
+    applyReminderEvents(context, linkId, status.reminders);
     links.setState({ ...link, status });
     links.heardFrom(linkId, clock.now());
-    ground.announce('family');
+    context.announce('family');
   });
 }
 

@@ -3,7 +3,7 @@
 import { HOUR_MS } from '../../../foundation/clock.ts';
 import { type ReminderCardData, writeReminder } from '../../../foundation/vocabulary/cards/reminder-card.ts';
 import type { Vorl } from '../../../foundation/vocabulary/records.ts';
-import type { FamilyGround } from '../ground.ts';
+import type { FamilyContext } from '../context.ts';
 import type { FamilyReminder, ReminderEvent } from '../relay/messages.ts';
 import { scheduleJson } from './reminder-rows.ts';
 import { nextReminderRun } from './reminder-times.ts';
@@ -13,8 +13,8 @@ const LATEST_MS = { once: 12 * HOUR_MS, daily: 3 * HOUR_MS, weekly: 3 * HOUR_MS 
 const KEPT_EVENTS = 20;
 
 /** Takes over the guardian's list. What this device knows of a reminder holds while its schedule is the same. */
-export function replaceChildReminders(ground: FamilyGround, linkId: string, list: FamilyReminder[]): void {
-  const { reminders, clock, timeZone } = ground;
+export function replaceChildReminders(context: FamilyContext, linkId: string, list: FamilyReminder[]): void {
+  const { reminders, clock, timeZone } = context;
   for (const sent of list) {
     const stored = reminders.get(linkId, sent.id);
     const same = stored && scheduleJson(stored) === scheduleJson(sent) ? stored : undefined;
@@ -32,32 +32,32 @@ export function replaceChildReminders(ground: FamilyGround, linkId: string, list
 }
 
 /** One that no vorl is here to say stays due until it is too late. */
-export function runDueReminders(ground: FamilyGround): void {
-  const now = ground.clock.now();
-  for (const { linkId, reminder } of ground.reminders.due(now)) {
+export function runDueReminders(context: FamilyContext): void {
+  const now = context.clock.now();
+  for (const { linkId, reminder } of context.reminders.due(now)) {
     const { schedule } = reminder;
     const isInTime = now.getTime() - Date.parse(reminder.nextRunAt ?? '') <= LATEST_MS[schedule.kind];
-    const vorl = isInTime ? whoSays(ground, reminder) : undefined;
+    const vorl = isInTime ? whoSays(context, reminder) : undefined;
     if (isInTime && !vorl) continue;
 
-    const nextRunAt = schedule.kind === 'once' ? null : nextReminderRun(schedule, ground.timeZone, now);
-    ground.store.db.transaction(() => {
-      if (vorl) deliverReminder(ground, linkId, reminder, vorl);
-      ground.reminders.save(linkId, {
+    const nextRunAt = schedule.kind === 'once' ? null : nextReminderRun(schedule, context.timeZone, now);
+    context.store.db.transaction(() => {
+      if (vorl) deliverReminder(context, linkId, reminder, vorl);
+      context.reminders.save(linkId, {
         ...reminder,
         status: nextRunAt ? 'active' : 'done',
         nextRunAt,
         lastRunAt: vorl ? now.toISOString() : reminder.lastRunAt,
         updatedAt: now.toISOString(),
       });
-      ground.announce('family');
+      context.announce('family');
     });
   }
 }
 
 /** The guardian hears of it with the next status. */
 export function noteReminderEvent(
-  { links, clock }: FamilyGround,
+  { links, clock }: FamilyContext,
   linkId: string,
   reminderId: string,
   what: ReminderEvent[1],
@@ -67,19 +67,19 @@ export function noteReminderEvent(
   links.note(linkId, { events: [...events, event].slice(-KEPT_EVENTS) });
 }
 
-function deliverReminder(ground: FamilyGround, linkId: string, reminder: FamilyReminder, vorl: Vorl): void {
+function deliverReminder(context: FamilyContext, linkId: string, reminder: FamilyReminder, vorl: Vorl): void {
   const { id: reminderId, fromName, text } = reminder;
-  ground.writing.postMessage({
+  context.writing.postMessage({
     vorlId: vorl.id,
     kind: 'reminder',
     text: writeReminder(fromName, text),
     data: { reminderId, fromName } satisfies ReminderCardData,
   });
-  noteReminderEvent(ground, linkId, reminderId, 'delivered');
+  noteReminderEvent(context, linkId, reminderId, 'delivered');
 }
 
 /** The one that was asked for, else the waking one that the child wrote to last, else the oldest. */
-function whoSays({ store }: FamilyGround, { vorlId }: FamilyReminder): Vorl | undefined {
+function whoSays({ store }: FamilyContext, { vorlId }: FamilyReminder): Vorl | undefined {
   const vorls = store.listVorls();
   const writtenTo = ({ id, createdAt }: Vorl) => Date.parse(store.lastOwnerMessageAt(id) ?? createdAt);
   const awake = vorls.filter(({ status }) => status === 'active');

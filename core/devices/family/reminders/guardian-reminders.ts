@@ -2,7 +2,7 @@
 
 import { collapseSpaces, firstChars } from '../../../foundation/text/text.ts';
 import { REMINDER_LENGTH } from '../../../foundation/vocabulary/family.ts';
-import type { FamilyGround } from '../ground.ts';
+import type { FamilyContext } from '../context.ts';
 import { newFamilyId, type StoredLink } from '../links/links.ts';
 import { FamilyError } from '../policy.ts';
 import { MOST_REMINDERS, type ReminderEvent, type ReminderSchedule } from '../relay/messages.ts';
@@ -16,8 +16,8 @@ export interface NewReminder {
 
 export type ReminderChange = Partial<NewReminder & { status: 'active' | 'paused' }>;
 
-export function addReminder(ground: FamilyGround, link: StoredLink, given: NewReminder): void {
-  const { reminders, clock } = ground;
+export function addReminder(context: FamilyContext, link: StoredLink, given: NewReminder): void {
+  const { reminders, clock } = context;
   if (reminders.of(link.id).length >= MOST_REMINDERS)
     throw new FamilyError("That's a lot of reminders. Remove one before adding another.");
   const now = clock.now();
@@ -29,7 +29,7 @@ export function addReminder(ground: FamilyGround, link: StoredLink, given: NewRe
     schedule,
     vorlId: given.vorlId,
     status: 'active',
-    nextRunAt: nextReminderRun(schedule, childsZone(ground, link), now),
+    nextRunAt: nextReminderRun(schedule, childsZone(context, link), now),
     lastRunAt: null,
     fromName: link.policy?.guardianName ?? '',
     createdAt: now.toISOString(),
@@ -39,25 +39,25 @@ export function addReminder(ground: FamilyGround, link: StoredLink, given: NewRe
 
 /** A new schedule brings back one that was done. */
 export function updateReminder(
-  ground: FamilyGround,
+  context: FamilyContext,
   link: StoredLink,
   id: string,
   change: ReminderChange,
 ): void {
-  const old = ground.reminders.get(link.id, id);
+  const old = context.reminders.get(link.id, id);
   if (!old) throw new FamilyError("That reminder isn't here any more.", 404);
-  const now = ground.clock.now();
+  const now = context.clock.now();
   const text = cleanReminderText(change.text ?? old.text);
   const schedule = change.schedule ? parseReminderSchedule(change.schedule, now) : old.schedule;
   const { vorlId = old.vorlId, status = old.status === 'done' && change.schedule ? 'active' : old.status } =
     change;
-  ground.reminders.save(link.id, {
+  context.reminders.save(link.id, {
     ...old,
     text,
     schedule,
     vorlId,
     status,
-    nextRunAt: status === 'active' ? nextReminderRun(schedule, childsZone(ground, link), now) : null,
+    nextRunAt: status === 'active' ? nextReminderRun(schedule, childsZone(context, link), now) : null,
     lastRunAt: change.schedule ? null : old.lastRunAt,
     updatedAt: now.toISOString(),
   });
@@ -65,7 +65,7 @@ export function updateReminder(
 
 /** Each status repeats the newest events, so hearing one again changes nothing. */
 export function applyReminderEvents(
-  { reminders }: FamilyGround,
+  { reminders }: FamilyContext,
   linkId: string,
   events: ReminderEvent[],
 ): void {
@@ -86,4 +86,4 @@ function cleanReminderText(text: string): string {
   return clean;
 }
 
-const childsZone = (ground: FamilyGround, { status }: StoredLink) => status?.timezone || ground.timeZone;
+const childsZone = (context: FamilyContext, { status }: StoredLink) => status?.timezone || context.timeZone;

@@ -38,7 +38,7 @@ export interface FamilyOptions {
 }
 
 /** What the guardian's side and the child's side both stand on. */
-export class FamilyGround {
+export class FamilyContext {
   readonly store: Store;
   readonly clock: Clock;
   readonly writing: FamilyOptions['writing'];
