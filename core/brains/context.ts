@@ -3,7 +3,7 @@ import type { WhatsAppService } from '../channels/whatsapp/whatsapp-service.ts';
 import type { AttachmentStore } from '../files/attachments.ts';
 import type { DocumentServices } from '../files/documents/document-tools.ts';
 import type { Logger } from '../foundation/logger.ts';
-import type { CallEnder } from '../foundation/vocabulary/call-card.ts';
+import type { CallEnder } from '../foundation/vocabulary/cards/call-card.ts';
 import type { Message, Task } from '../foundation/vocabulary/records.ts';
 import type { WebmailProvider } from '../foundation/vocabulary/webmail-providers.ts';
 import type { ReplySpeed } from '../models/model.ts';

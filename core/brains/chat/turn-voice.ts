@@ -1,4 +1,3 @@
-import { callCardOf } from '../../foundation/vocabulary/call-card.ts';
 import type { Message, Vorl } from '../../foundation/vocabulary/records.ts';
 import type { TurnResult } from '../../models/model.ts';
 import type { RuntimeContext } from '../context.ts';
@@ -15,7 +14,7 @@ export class TurnVoice {
 
   constructor(context: RuntimeContext, vorl: Vorl, channel: string) {
     this.channel = channel;
-    this.call = callCardOf(context.store, vorl.id, channel);
+    this.call = context.store.callCard(vorl.id, channel);
     this.#context = context;
     this.#vorl = vorl;
   }

@@ -1,6 +1,7 @@
 import { Database, type OpenOptions, type Synchronous } from './database.ts';
 import { keepOneOwner } from './one-owner.ts';
 import { accessQueries } from './queries/access.ts';
+import { callQueries } from './queries/calls.ts';
 import { documentQueries } from './queries/documents.ts';
 import { groupQueries } from './queries/groups.ts';
 import { memoryQueries } from './queries/memory.ts';
@@ -25,6 +26,7 @@ export function openStore(path: string, options?: OpenOptions) {
     gatherChats(db);
     keepOneOwner(db);
   }
+  const messages = messageQueries(db);
   const groups = groupQueries(db);
   return {
     /** For services that keep tables of their own. */
@@ -35,7 +37,8 @@ export function openStore(path: string, options?: OpenOptions) {
     afterCommit: (work: () => void) => db.afterCommit(work),
 
     ...peopleQueries(db),
-    ...messageQueries(db),
+    ...messages,
+    ...callQueries(messages),
     ...groups,
     ...sessionQueries(db),
     ...projectQueries(db),

@@ -1,7 +1,7 @@
 // What a vorl can do in a chat besides writing.
 
 import { z } from 'zod';
-import { callCardOf, isLive, wordsOnCall } from '../../foundation/vocabulary/call-card.ts';
+import { isLive } from '../../foundation/vocabulary/cards/call-card.ts';
 import { REACTIONS } from '../../foundation/vocabulary/message-data.ts';
 import type { Message } from '../../foundation/vocabulary/records.ts';
 import { failed, type ToolContext } from '../../tools/tool.ts';
@@ -71,7 +71,7 @@ export const endCall = defineBuiltInTool({
     const call = callOf(context);
     if (!call) return failed("You're not on a call, so there's nothing to hang up.");
     if (!isLive(call)) return { content: 'That call has already ended.' };
-    if (!wordsOnCall(services.store, call).some(({ role }) => role === 'owner')) {
+    if (!services.store.wordsOnCall(call).some(({ role }) => role === 'owner')) {
       return failed("They haven't said anything on this call yet, so it isn't over. Wait for them.");
     }
     services.calls.end(vorl.id, String(call.data.callId), 'vorl', why);
@@ -84,6 +84,6 @@ export const endCall = defineBuiltInTool({
 
 /** The call on which the vorl was spoken to; when it speaks unasked, the one that goes on. */
 function callOf({ services: { store }, vorl, ownerMessage }: ToolContext<RuntimeServices>): Message | null {
-  if (ownerMessage) return callCardOf(store, vorl.id, ownerMessage.channel);
+  if (ownerMessage) return store.callCard(vorl.id, ownerMessage.channel);
   return store.findMessages(vorl.id, { kind: 'call', status: 'live' })[0] ?? null;
 }

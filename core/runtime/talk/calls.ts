@@ -6,14 +6,8 @@ import { newId } from '../../foundation/identifiers.ts';
 import type { Service } from '../../foundation/service.ts';
 import type { Store } from '../../foundation/storage/store.ts';
 import { counted, textHash, truncate } from '../../foundation/text/text.ts';
-import type { CallEnder } from '../../foundation/vocabulary/call-card.ts';
-import {
-  callCardOf,
-  callChannel,
-  callIdOf,
-  isLive,
-  wordsOnCall,
-} from '../../foundation/vocabulary/call-card.ts';
+import type { CallEnder } from '../../foundation/vocabulary/cards/call-card.ts';
+import { callChannel, callIdOf, isLive } from '../../foundation/vocabulary/cards/call-card.ts';
 import type { Message } from '../../foundation/vocabulary/records.ts';
 import type { Writing } from '../../foundation/writing.ts';
 import type { ModelRouter } from '../../models/router.ts';
@@ -99,7 +93,7 @@ export class Calls implements Service {
   end(vorlId: string, callId: string, endedBy: CallEnder = 'owner', why = ''): Message {
     const { store, writing } = this.#needs;
     writing.requireVorl(vorlId);
-    const card = callCardOf(store, vorlId, callChannel(callId));
+    const card = store.callCard(vorlId, callChannel(callId));
     if (!card) throw new RuntimeError("That call isn't here.", 404);
     return isLive(card) ? this.#end(card, endedBy, why) : card;
   }
@@ -151,7 +145,7 @@ export class Calls implements Service {
   }
 
   #silenceOn(card: Message, now: Date): Silence {
-    const said = wordsOnCall(this.#needs.store, card);
+    const said = this.#needs.store.wordsOnCall(card);
     const last = said.at(-1) ?? card;
     const afterOwner = said.findLast(({ role }) => role === 'owner')?.id;
     const known = this.#silences.get(callIdOf(card));
@@ -179,7 +173,7 @@ export class Calls implements Service {
       ...(reason && { why: reason }),
     });
     this.#letGo(callIdOf(card));
-    if (wordsOnCall(store, card).some(({ role }) => role === 'owner')) {
+    if (store.wordsOnCall(card).some(({ role }) => role === 'owner')) {
       this.#needs.conversations.tell(card.vorlId, callEndedNote(endedBy, seconds));
     }
     return ended;
@@ -197,7 +191,7 @@ export class Calls implements Service {
   #liveCards(): Message[] {
     const { store } = this.#needs;
     return callsHere(store).flatMap(({ callId, vorlId }) => {
-      const card = callCardOf(store, vorlId, callChannel(callId));
+      const card = store.callCard(vorlId, callChannel(callId));
       if (isLive(card)) return [card];
       this.#letGo(callId);
       return [];

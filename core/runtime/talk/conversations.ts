@@ -9,7 +9,6 @@ import type { Store } from '../../foundation/storage/store.ts';
 import type { Vault } from '../../foundation/storage/vault.ts';
 import { looksLikePassword, PASSWORD_WARNING } from '../../foundation/text/sensitive-data.ts';
 import { truncate } from '../../foundation/text/text.ts';
-import { callCardOf } from '../../foundation/vocabulary/call-card.ts';
 import type { Message } from '../../foundation/vocabulary/records.ts';
 import type { Writing } from '../../foundation/writing.ts';
 import type { Accounts } from '../../web/browser/sign-in/accounts.ts';
@@ -201,7 +200,7 @@ export class Conversations implements Service {
 
   #requireLiveCall(vorlId: string, channel: string): void {
     if (!channel.startsWith('call:')) return;
-    const call = callCardOf(this.#needs.store, vorlId, channel);
+    const call = this.#needs.store.callCard(vorlId, channel);
     if (!call) throw new RuntimeError("That call isn't here.", 404);
     if (call.data.status !== 'live') throw new RuntimeError('That call has ended.', 409);
   }

@@ -1,5 +1,5 @@
 import { useContext, useState } from 'react';
-import { callChannel, callIdOf } from '../../../../core/foundation/vocabulary/call-card.ts';
+import { callChannel, callIdOf } from '../../../../core/foundation/vocabulary/cards/call-card.ts';
 import { isPhone } from '../../../kit/device/platform.ts';
 import { Icon } from '../../../kit/icon.tsx';
 import { vorlHref } from '../../../kit/pages/routes.ts';

@@ -1,6 +1,6 @@
 // One call, from getting the voice ready to hanging up.
 
-import { callIdOf } from '../../../../core/foundation/vocabulary/call-card.ts';
+import { callIdOf } from '../../../../core/foundation/vocabulary/cards/call-card.ts';
 import type { Vorl } from '../../../../core/foundation/vocabulary/records.ts';
 import { voiceOf } from '../../../../core/foundation/vocabulary/voices.ts';
 import { cloudVoiceOn, voiceApi } from '../../../client/requests/voice.ts';
