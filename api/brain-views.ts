@@ -2,12 +2,12 @@
 
 import type { Effect } from '../core/foundation/vocabulary/effects.ts';
 import type { UsageSummaryRow } from '../core/foundation/vocabulary/records.ts';
+import type { CloudState } from '../core/models/cloud/cloud-setup.ts';
 import type { ComputerInfo } from '../core/models/local/computer-info.ts';
 import type { ModelChoice, ProcessorShare } from '../core/models/local/local-models.ts';
 import type { PullProgress } from '../core/models/local/ollama-download.ts';
 import type { ProviderHealth, ReplySpeed } from '../core/models/model.ts';
 import type { BudgetView } from '../core/models/router.ts';
-import type { CloudState } from '../core/runtime/cloud/cloud-setup.ts';
 
 export type { BudgetView, PullProgress };
 

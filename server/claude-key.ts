@@ -3,8 +3,8 @@
 import type { ClaudeKeySetting } from '../api/routes/cloud-and-voice.ts';
 import { RuntimeError } from '../core/foundation/errors.ts';
 import { within } from '../core/foundation/time-limits.ts';
-import { CHECK_TIMEOUT_MS, CLAUDE_UNREACHABLE } from '../core/runtime/cloud/cloud-service.ts';
-import { keyErrorText } from '../core/runtime/cloud/cloud-trouble.ts';
+import { CHECK_TIMEOUT_MS, CLAUDE_UNREACHABLE } from '../core/models/cloud/cloud-service.ts';
+import { keyErrorText } from '../core/models/cloud/cloud-trouble.ts';
 import type { VorlRuntime } from '../core/runtime/runtime.ts';
 import type { ServerConfig } from '../core/runtime/start-up/config.ts';
 import { claudeProvider } from '../core/runtime/start-up/providers.ts';

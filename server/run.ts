@@ -6,7 +6,7 @@ import { createApp } from '../api/app.ts';
 import { sleep } from '../core/foundation/clock.ts';
 import { consoleLogger as log } from '../core/foundation/logger.ts';
 import { VERSION } from '../core/foundation/version.ts';
-import { restoreCloud } from '../core/runtime/cloud/cloud-setup.ts';
+import { restoreCloud } from '../core/models/cloud/cloud-setup.ts';
 import { noticeCopy } from '../core/runtime/devices/copied-folder.ts';
 import { loadConfig } from '../core/runtime/start-up/config.ts';
 import { createRuntime } from '../core/runtime/start-up/create-runtime.ts';

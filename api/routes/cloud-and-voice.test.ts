@@ -1,7 +1,7 @@
 import { afterAll, expect, test } from 'vitest';
 import { Vault } from '../../core/foundation/storage/vault.ts';
-import type { CloudEnvironment } from '../../core/runtime/cloud/cloud-choice.ts';
-import { createCloudSetup, restoreCloud } from '../../core/runtime/cloud/cloud-setup.ts';
+import type { CloudEnvironment } from '../../core/models/cloud/cloud-choice.ts';
+import { createCloudSetup, restoreCloud } from '../../core/models/cloud/cloud-setup.ts';
 import { testRuntime } from '../../tests/fixtures/test-runtime.ts';
 import { ACCOUNT_KEY, SECRETS, startStandInCloud } from '../../tests/stand-ins/cloud.ts';
 import { createApp } from '../app.ts';

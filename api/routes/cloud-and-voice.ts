@@ -3,8 +3,8 @@ import { CLAUDE_KEY_PREFIX, isClaudeKey } from '../../core/foundation/text/key-f
 import { errorMessage } from '../../core/foundation/text/text.ts';
 import { within } from '../../core/foundation/time-limits.ts';
 import { OPENAI_VOICES } from '../../core/foundation/vocabulary/voices.ts';
-import type { AccountKey, CloudSetup } from '../../core/runtime/cloud/cloud-setup.ts';
-import { MANAGED_DEVICE } from '../../core/runtime/cloud/cloud-trouble.ts';
+import type { AccountKey, CloudSetup } from '../../core/models/cloud/cloud-setup.ts';
+import { MANAGED_DEVICE } from '../../core/models/cloud/cloud-trouble.ts';
 import type { CloudView } from '../brain-views.ts';
 import { HttpError, readBodyStart, readJsonBody } from '../http.ts';
 import type { RouteContext } from '../route-context.ts';

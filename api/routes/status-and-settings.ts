@@ -1,9 +1,9 @@
 import { z } from 'zod';
 import { DAY_MS } from '../../core/foundation/clock.ts';
 import { within } from '../../core/foundation/time-limits.ts';
+import { CLAUDE_UNREACHABLE } from '../../core/models/cloud/cloud-service.ts';
+import type { CloudSetup } from '../../core/models/cloud/cloud-setup.ts';
 import { SAVED_BUDGET } from '../../core/models/router.ts';
-import { CLAUDE_UNREACHABLE } from '../../core/runtime/cloud/cloud-service.ts';
-import type { CloudSetup } from '../../core/runtime/cloud/cloud-setup.ts';
 import type { ToolView, VorlsSettingsView, WebSettingsView } from '../brain-views.ts';
 import { readJsonBody } from '../http.ts';
 import type { RouteContext } from '../route-context.ts';

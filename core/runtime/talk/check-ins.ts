@@ -1,9 +1,9 @@
 import { checkInAfterAway } from '../../brains/chat/first-words.ts';
 import type { RuntimeContext } from '../../brains/context.ts';
-import type { CheckInDue, RelationshipService } from '../../devices/play/relationship-service.ts';
 import { isRecent } from '../../foundation/clock.ts';
 import type { Logger } from '../../foundation/logger.ts';
 import { errorMessage } from '../../foundation/text/text.ts';
+import type { CheckInDue, RelationshipService } from '../../play/relationship-service.ts';
 import type { RuntimeState } from '../ground/state.ts';
 import type { Conversations } from './conversations.ts';
 

@@ -2,9 +2,9 @@
 
 import type { FamilyDeviceOptions } from '../../devices/family/context.ts';
 import { FamilyService } from '../../devices/family/service.ts';
-import { PlayService } from '../../devices/play/play-service.ts';
-import { RelationshipService } from '../../devices/play/relationship-service.ts';
-import { ShopService } from '../../devices/play/shop-service.ts';
+import { PlayService } from '../../play/play-service.ts';
+import { RelationshipService } from '../../play/relationship-service.ts';
+import { ShopService } from '../../play/shop-service.ts';
 import { type AccountOptions, keepInStep } from '../devices/sync-and-account.ts';
 import type { Ground } from './ground.ts';
 

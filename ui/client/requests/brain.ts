@@ -1,4 +1,4 @@
-import type { CloudChange } from '../../../core/runtime/cloud/cloud-setup.ts';
+import type { CloudChange } from '../../../core/models/cloud/cloud-setup.ts';
 import { request } from '../request.ts';
 
 /** What the vorls think with, and what that may cost. */

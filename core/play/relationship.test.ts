@@ -1,10 +1,10 @@
 import { expect, test } from 'vitest';
-import { aMessage } from '../../../tests/fixtures/records.ts';
-import { testRuntime } from '../../../tests/fixtures/test-runtime.ts';
-import { DAY_MS, HOUR_MS } from '../../foundation/clock.ts';
-import { newId } from '../../foundation/identifiers.ts';
-import type { Vorl } from '../../foundation/vocabulary/records.ts';
-import { ScriptedProvider } from '../../models/scripted-provider.ts';
+import { aMessage } from '../../tests/fixtures/records.ts';
+import { testRuntime } from '../../tests/fixtures/test-runtime.ts';
+import { DAY_MS, HOUR_MS } from '../foundation/clock.ts';
+import { newId } from '../foundation/identifiers.ts';
+import type { Vorl } from '../foundation/vocabulary/records.ts';
+import { ScriptedProvider } from '../models/scripted-provider.ts';
 
 /** The owner lives in Lisbon, and has just written to Pip. */
 function together(options?: Parameters<typeof testRuntime>[0]) {

@@ -1,10 +1,10 @@
-import type { Clock } from '../../foundation/clock.ts';
-import { DAY_MS, HOUR_MS, MINUTE_MS, timeAfter } from '../../foundation/clock.ts';
-import { sha256Hex } from '../../foundation/crypto.ts';
-import type { Store } from '../../foundation/storage/store.ts';
-import { dayNumber, inQuietHours, localDay, zoneClock } from '../../foundation/text/local-time.ts';
-import type { RelationshipView } from '../../foundation/vocabulary/play.ts';
-import type { Vorl } from '../../foundation/vocabulary/records.ts';
+import type { Clock } from '../foundation/clock.ts';
+import { DAY_MS, HOUR_MS, MINUTE_MS, timeAfter } from '../foundation/clock.ts';
+import { sha256Hex } from '../foundation/crypto.ts';
+import type { Store } from '../foundation/storage/store.ts';
+import { dayNumber, inQuietHours, localDay, zoneClock } from '../foundation/text/local-time.ts';
+import type { RelationshipView } from '../foundation/vocabulary/play.ts';
+import type { Vorl } from '../foundation/vocabulary/records.ts';
 
 const MOST_CHECKINS_A_WEEK = 3;
 const RETRY_AFTER_MS = 30 * 60_000;

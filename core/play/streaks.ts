@@ -1,7 +1,7 @@
 // Days in a row, and what they are worth.
 
-import { dayNumber } from '../../foundation/text/local-time.ts';
-import type { StreakInfo } from '../../foundation/vocabulary/play.ts';
+import { dayNumber } from '../foundation/text/local-time.ts';
+import type { StreakInfo } from '../foundation/vocabulary/play.ts';
 
 /** Sparkles for reaching so many days, paid once ever. */
 export const STREAK_REWARDS: Record<number, number> = {

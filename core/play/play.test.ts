@@ -1,8 +1,8 @@
 import { describe, expect, test } from 'vitest';
-import { aMessage } from '../../../tests/fixtures/records.ts';
-import { testRuntime } from '../../../tests/fixtures/test-runtime.ts';
-import type { Store } from '../../foundation/storage/store.ts';
-import type { Playing } from '../../foundation/vocabulary/play.ts';
+import { aMessage } from '../../tests/fixtures/records.ts';
+import { testRuntime } from '../../tests/fixtures/test-runtime.ts';
+import type { Store } from '../foundation/storage/store.ts';
+import type { Playing } from '../foundation/vocabulary/play.ts';
 import { PlayService } from './play-service.ts';
 import { ShopService } from './shop-service.ts';
 

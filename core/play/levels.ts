@@ -1,6 +1,6 @@
 // How the village grows with all the sparkles ever earned.
 
-import type { VillageInfo } from '../../foundation/vocabulary/play.ts';
+import type { VillageInfo } from '../foundation/vocabulary/play.ts';
 
 const LEVELS = [
   { from: 0, building: 'home' },

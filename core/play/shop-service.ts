@@ -1,11 +1,11 @@
-import type { Clock } from '../../foundation/clock.ts';
-import { RuntimeError } from '../../foundation/errors.ts';
-import type { EventBus } from '../../foundation/events.ts';
-import type { Store } from '../../foundation/storage/store.ts';
-import { CATALOG, itemById, type ShopItem } from '../../foundation/vocabulary/item-catalogue.ts';
-import type { Look } from '../../foundation/vocabulary/look.ts';
-import type { Playing, PlayView, ShopEntry, ShopView } from '../../foundation/vocabulary/play.ts';
-import type { Vorl } from '../../foundation/vocabulary/records.ts';
+import type { Clock } from '../foundation/clock.ts';
+import { RuntimeError } from '../foundation/errors.ts';
+import type { EventBus } from '../foundation/events.ts';
+import type { Store } from '../foundation/storage/store.ts';
+import { CATALOG, itemById, type ShopItem } from '../foundation/vocabulary/item-catalogue.ts';
+import type { Look } from '../foundation/vocabulary/look.ts';
+import type { Playing, PlayView, ShopEntry, ShopView } from '../foundation/vocabulary/play.ts';
+import type { Vorl } from '../foundation/vocabulary/records.ts';
 import type { PlayService } from './play-service.ts';
 
 export interface ShopOptions {

@@ -1,10 +1,10 @@
-import type { Clock } from '../../foundation/clock.ts';
-import type { EventBus } from '../../foundation/events.ts';
-import type { Logger } from '../../foundation/logger.ts';
-import type { Store } from '../../foundation/storage/store.ts';
-import { errorMessage } from '../../foundation/text/text.ts';
-import type { PlayView } from '../../foundation/vocabulary/play.ts';
-import type { Message, Owner, Task, Vorl } from '../../foundation/vocabulary/records.ts';
+import type { Clock } from '../foundation/clock.ts';
+import type { EventBus } from '../foundation/events.ts';
+import type { Logger } from '../foundation/logger.ts';
+import type { Store } from '../foundation/storage/store.ts';
+import { errorMessage } from '../foundation/text/text.ts';
+import type { PlayView } from '../foundation/vocabulary/play.ts';
+import type { Message, Owner, Task, Vorl } from '../foundation/vocabulary/records.ts';
 import { Ledger } from './ledger.ts';
 import { villageFor } from './levels.ts';
 import { STREAK_REWARDS, streakOf } from './streaks.ts';

@@ -1,7 +1,7 @@
-import type { Database } from '../../foundation/storage/database.ts';
-import { localDay } from '../../foundation/text/local-time.ts';
-import type { Playing } from '../../foundation/vocabulary/play.ts';
-import type { Owner } from '../../foundation/vocabulary/records.ts';
+import type { Database } from '../foundation/storage/database.ts';
+import { localDay } from '../foundation/text/local-time.ts';
+import type { Playing } from '../foundation/vocabulary/play.ts';
+import type { Owner } from '../foundation/vocabulary/records.ts';
 
 type EntryKind = 'daily' | 'chat' | 'streak' | 'task' | 'vorl' | 'spend';
 

@@ -4,8 +4,8 @@ import { RuntimeError } from '../../foundation/errors.ts';
 import { missingService } from '../../foundation/text/missing-service.ts';
 import { redactSecrets } from '../../foundation/text/sensitive-data.ts';
 import { within } from '../../foundation/time-limits.ts';
-import type { ModelProvider, ProviderHealth } from '../../models/model.ts';
-import { priceOf } from '../../models/prices.ts';
+import type { ModelProvider, ProviderHealth } from '../model.ts';
+import { priceOf } from '../prices.ts';
 import type { CloudAccess, CloudEnvironment, CloudService } from './cloud-choice.ts';
 import {
   HostedRefusal,
@@ -133,7 +133,7 @@ function cloudBaseUrl(service: CloudService, env: CloudEnvironment): string {
 /** The client library is only loaded for those who use a cloud brain. */
 function cloudProviderFactory(env: CloudEnvironment): CloudProviderFactory {
   return async (service, apiKey, model) => {
-    const { OpenAICompatibleProvider } = await import('../../models/openai/openai-provider.ts');
+    const { OpenAICompatibleProvider } = await import('../openai/openai-provider.ts');
     const { inUsd, outUsd } = priceOf(model);
     return new OpenAICompatibleProvider({
       baseURL: cloudBaseUrl(service, env),
