@@ -2,6 +2,7 @@
 
 import type { Context } from 'hono';
 import type { JSONParsed } from 'hono/utils/types';
+import type { AppView } from '../core/apps/plugin-manager.ts';
 import type { InboxView } from '../core/channels/inbox/inbox-views.ts';
 import type { Decided } from '../core/channels/inbox/owner-choices.ts';
 import type { MailAccountView } from '../core/channels/mail/mail-accounts.ts';
@@ -32,7 +33,6 @@ import type {
 } from '../core/foundation/vocabulary/records.ts';
 import type { WorkbookPreview } from '../core/foundation/vocabulary/sheets.ts';
 import type { BudgetView } from '../core/models/router.ts';
-import type { AppView } from '../core/runtime/apps/plugin-manager.ts';
 import type { GroupSummary } from '../core/runtime/groups/group-summary.ts';
 import type { Forgotten, LearnedView } from '../core/runtime/learning/hub.ts';
 import type { AccountsView, OpenedWindow, SignedOut } from '../core/web/browser/sign-in/accounts.ts';

@@ -22,9 +22,9 @@ import type {
 } from '../core/foundation/vocabulary/records.ts';
 import type { LastWords } from '../core/runtime/groups/group-summary.ts';
 
+export type { AppChange, AppToolView, AppView } from '../core/apps/plugin-manager.ts';
 export type { SecretMeta } from '../core/foundation/storage/vault.ts';
 export type { PlayView, RelationshipView, ShopView } from '../core/foundation/vocabulary/play.ts';
-export type { AppChange, AppToolView, AppView } from '../core/runtime/apps/plugin-manager.ts';
 export type { GroupSummary, LastWords } from '../core/runtime/groups/group-summary.ts';
 export type { Forgotten, LearnedView } from '../core/runtime/learning/hub.ts';
 export type { Decision } from '../core/runtime/work/approvals.ts';

@@ -9,7 +9,7 @@ const WINGS = {
     ['api'],
     ['core/runtime'],
     ['core/brains'],
-    ['core/web', 'core/files', 'core/channels', 'core/devices', 'core/play'],
+    ['core/web', 'core/files', 'core/channels', 'core/apps', 'core/devices', 'core/play'],
     ['core/tools'],
     ['core/models'],
     ['core/foundation'],

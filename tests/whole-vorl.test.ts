@@ -5,6 +5,7 @@ import { mkdirSync, mkdtempSync, readdirSync, realpathSync, rmSync, writeFileSyn
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { describe, expect, onTestFinished, test, vi } from 'vitest';
+import { draftsFromConfig } from '../core/apps/manifests.ts';
 import { conversationFrame } from '../core/brains/chat/chat-frame.ts';
 import { taskFrame } from '../core/brains/projects/project-session.ts';
 import { connectNote } from '../core/brains/prompts/connect-notes.ts';
@@ -18,7 +19,6 @@ import { WEB_ADDRESSES } from '../core/foundation/runtime-config.ts';
 import { openStore, type Store } from '../core/foundation/storage/store.ts';
 import type { JsonObject } from '../core/foundation/vocabulary/records.ts';
 import { ScriptedProvider } from '../core/models/scripted-provider.ts';
-import { draftsFromConfig } from '../core/runtime/apps/manifests.ts';
 import type { VorlRuntime } from '../core/runtime/runtime.ts';
 import { BrowserPool } from '../core/web/browser/browser-pool.ts';
 import { FencedShell } from '../core/web/computers/fenced-shell.ts';

@@ -1,7 +1,7 @@
 // A vorl's apps: MCP servers and skills.
 
 import { z } from 'zod';
-import { draftFromFolder, draftsFromConfig } from '../../core/runtime/apps/manifests.ts';
+import { draftFromFolder, draftsFromConfig } from '../../core/apps/manifests.ts';
 import { readJsonBody } from '../http.ts';
 import type { RouteContext } from '../route-context.ts';
 import { effectSchema } from '../schemas.ts';

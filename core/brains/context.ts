@@ -1,3 +1,4 @@
+import type { AppCatalog } from '../apps/plugin-manager.ts';
 import type { MailService } from '../channels/mail/mail-service.ts';
 import type { WhatsAppService } from '../channels/whatsapp/whatsapp-service.ts';
 import type { AttachmentStore } from '../files/attachments.ts';
@@ -12,7 +13,6 @@ import type { CallContext } from '../tools/context.ts';
 import type { Accounts } from '../web/browser/sign-in/accounts.ts';
 import type { WebServices } from '../web/web-services.ts';
 import type { MemoryService } from './memory/memory-service.ts';
-import type { AppCatalog } from './prompts/project-prompt.ts';
 
 /**
  * What the engines need of the runtime: a chat's turn, a group's turn, a project's loop. Each service goes by its own

@@ -1,8 +1,9 @@
 // What a brain is told before it works on a project or looks around in the background.
 
+import type { AppCatalog } from '../../apps/plugin-manager.ts';
 import { formatLocalTime } from '../../foundation/text/local-time.ts';
 import { fenced } from '../../foundation/text/text.ts';
-import type { Owner, Skill, Task, ToolSpec, Vorl } from '../../foundation/vocabulary/records.ts';
+import type { Owner, Task, ToolSpec, Vorl } from '../../foundation/vocabulary/records.ts';
 import { toneStyle } from '../tone/tones.ts';
 import type { Advice } from './prompt-texts.ts';
 import {
@@ -17,12 +18,6 @@ import {
   whoYoureTalkingWith,
   wordsFor,
 } from './prompt-texts.ts';
-
-/** The apps whose tools a vorl's projects can use, and the skills they can load. */
-export interface AppCatalog {
-  apps: { title: string; description: string }[];
-  skills: Skill[];
-}
 
 export interface ProjectPromptOptions {
   /** How to write for a child, from a guardian's device. */

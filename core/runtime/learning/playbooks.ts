@@ -1,9 +1,9 @@
+import type { AppDraft } from '../../apps/manifests.ts';
 import { oneLineCut } from '../../brains/memory/lesson-text.ts';
 import { RuntimeError } from '../../foundation/errors.ts';
 import { looksSecret } from '../../foundation/text/sensitive-data.ts';
 import { errorMessage, firstChars } from '../../foundation/text/text.ts';
 import type { Plugin, Skill, Task } from '../../foundation/vocabulary/records.ts';
-import type { AppDraft } from '../apps/manifests.ts';
 import { cleanerFor, formRequest, type LearningContext } from './context.ts';
 import { draftPlaybook, type Playbook, playbookDigest, playbookForm } from './playbook-draft.ts';
 import { leaveToLearn } from './switch.ts';

@@ -1,12 +1,12 @@
 // Every tool that a vorl can be offered: first those it always has, then those that come and go.
 
+import { installTool } from '../../apps/install-tool.ts';
 import { AttachmentToolProvider } from '../../files/attachment-tools.ts';
 import { DocumentToolProvider } from '../../files/documents/document-tools.ts';
 import { FileToolProvider } from '../../files/folders/file-tools.ts';
 import { LeadToolProvider } from '../../files/leads/lead-tools.ts';
 import type { Tool } from '../../tools/tool.ts';
 import { browserTools } from '../../web/browser/browser-tools.ts';
-import { installTool } from '../apps/install-tool.ts';
 import { BUILTIN_TOOLS, toolGate } from '../built-in-tools/catalogue.ts';
 import { vorlProvider } from '../talk/relay-tool.ts';
 import type { Devices } from './devices.ts';

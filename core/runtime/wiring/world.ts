@@ -1,10 +1,10 @@
 // What vorls can reach: files, the web, mail, WhatsApp, a computer of their own, and apps.
 
+import { PluginManager } from '../../apps/plugin-manager.ts';
 import type { AttachmentStore } from '../../files/attachments.ts';
 import { HostFiles } from '../../files/folders/host-files.ts';
 import type { BrowserPool } from '../../web/browser/browser-pool.ts';
 import type { Computer } from '../../web/computers/computer.ts';
-import { PluginManager } from '../apps/plugin-manager.ts';
 import { Computers } from '../world/computers.ts';
 import { MailUpkeep } from '../world/mail-upkeep.ts';
 import { SignIns } from '../world/sign-ins.ts';

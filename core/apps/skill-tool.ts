@@ -1,15 +1,19 @@
 import { z } from 'zod';
 import { readText } from '#platform/files';
-import type { Logger } from '../../foundation/logger.ts';
-import { errorMessage } from '../../foundation/text/text.ts';
-import type { Skill } from '../../foundation/vocabulary/records.ts';
-import { defineTool, failed, type Tool, type ToolContext, type ToolServices } from '../../tools/tool.ts';
-import type { Computers } from '../world/computers.ts';
+import type { Logger } from '../foundation/logger.ts';
+import { errorMessage } from '../foundation/text/text.ts';
+import type { Skill } from '../foundation/vocabulary/records.ts';
+import { defineTool, failed, type Tool, type ToolContext, type ToolServices } from '../tools/tool.ts';
 import { filesOfSkill, parseFrontmatter } from './skills.ts';
 
 const MOST_FILES = 40;
 
-type WithComputer = ToolContext<ToolServices & { computers: Pick<Computers, 'for'> }>;
+/** The vorls' computers, as far as a skill's files need them. */
+interface Workspaces {
+  for(vorlId: string): { writeFile(path: string, text: string): Promise<unknown> };
+}
+
+type WithComputer = ToolContext<ToolServices & { computers: Workspaces }>;
 
 export function skillTool(skills: Skill[], log: Logger): Tool {
   return defineTool({

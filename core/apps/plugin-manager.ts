@@ -1,14 +1,13 @@
 import { z } from 'zod';
 import type { McpTool } from '#platform/mcp-client';
-import type { AppCatalog } from '../../brains/prompts/project-prompt.ts';
-import { RuntimeError } from '../../foundation/errors.ts';
-import { newId } from '../../foundation/identifiers.ts';
-import type { Service } from '../../foundation/service.ts';
-import type { Store } from '../../foundation/storage/store.ts';
-import { collapseSpaces, stableStringify, truncate } from '../../foundation/text/text.ts';
-import type { Effect } from '../../foundation/vocabulary/effects.ts';
-import type { JsonObject, Plugin, SessionKind } from '../../foundation/vocabulary/records.ts';
-import { defineTool, failed, type Tool, type ToolProvider, type ToolResult } from '../../tools/tool.ts';
+import { RuntimeError } from '../foundation/errors.ts';
+import { newId } from '../foundation/identifiers.ts';
+import type { Service } from '../foundation/service.ts';
+import type { Store } from '../foundation/storage/store.ts';
+import { collapseSpaces, stableStringify, truncate } from '../foundation/text/text.ts';
+import type { Effect } from '../foundation/vocabulary/effects.ts';
+import type { JsonObject, Plugin, SessionKind, Skill } from '../foundation/vocabulary/records.ts';
+import { defineTool, failed, type Tool, type ToolProvider, type ToolResult } from '../tools/tool.ts';
 import type { AppConnection } from './connection.ts';
 import { Connections, type ConnectionsOptions } from './connections.ts';
 import type { AppDraft } from './manifests.ts';
@@ -40,6 +39,12 @@ export interface AppChange {
   enabled?: boolean;
   /** By the tool's own name; null leaves the effect to Kelvo again. */
   effects?: Record<string, Effect | null>;
+}
+
+/** The apps whose tools a vorl's projects can use, and the skills they can load. */
+export interface AppCatalog {
+  apps: { title: string; description: string }[];
+  skills: Skill[];
 }
 
 export interface PluginManagerOptions extends ConnectionsOptions {

@@ -1,5 +1,5 @@
-import { errorMessage } from '../../foundation/text/text.ts';
-import type { ServerSpec } from '../../foundation/vocabulary/records.ts';
+import { errorMessage } from '../foundation/text/text.ts';
+import type { ServerSpec } from '../foundation/vocabulary/records.ts';
 
 /** Why a server couldn't be connected, in words that tell the owner what to do. */
 export function connectionProblem(error: unknown, spec: ServerSpec): string {

@@ -1,7 +1,7 @@
 // An app's record holds the names of saved keys; their values are filled in only when it connects.
 
-import { INTERNAL_PREFIX, type Vault } from '../../foundation/storage/vault.ts';
-import type { ServerSpec } from '../../foundation/vocabulary/records.ts';
+import { INTERNAL_PREFIX, type Vault } from '../foundation/storage/vault.ts';
+import type { ServerSpec } from '../foundation/vocabulary/records.ts';
 
 /** `${Name}` or `${secret:Name}`, with a fallback after ":-". */
 const SECRET_PLACEHOLDER = /\$\{(?:secret:)?([^}:]{1,256})(?::-([^}]{0,4096}))?\}/g;

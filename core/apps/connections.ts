@@ -1,10 +1,10 @@
-import type { Clock } from '../../foundation/clock.ts';
-import { isRecent } from '../../foundation/clock.ts';
-import { sha256Hex } from '../../foundation/crypto.ts';
-import type { Logger } from '../../foundation/logger.ts';
-import type { Vault } from '../../foundation/storage/vault.ts';
-import { stableStringify } from '../../foundation/text/text.ts';
-import type { Plugin, ServerSpec } from '../../foundation/vocabulary/records.ts';
+import type { Clock } from '../foundation/clock.ts';
+import { isRecent } from '../foundation/clock.ts';
+import { sha256Hex } from '../foundation/crypto.ts';
+import type { Logger } from '../foundation/logger.ts';
+import type { Vault } from '../foundation/storage/vault.ts';
+import { stableStringify } from '../foundation/text/text.ts';
+import type { Plugin, ServerSpec } from '../foundation/vocabulary/records.ts';
 import { AppConnection } from './connection.ts';
 import { withSavedKeys } from './saved-keys.ts';
 

@@ -1,7 +1,7 @@
 // A skill is know-how for a kind of task: a Markdown file with a small header, and the files beside it.
 
 import { fileInfo, fileName, listFolder, parentFolder, readText, resolvePath } from '#platform/files';
-import type { Skill } from '../../foundation/vocabulary/records.ts';
+import type { Skill } from '../foundation/vocabulary/records.ts';
 
 export const SKILL_FILE = 'SKILL.md';
 

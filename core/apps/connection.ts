@@ -1,10 +1,10 @@
 import { fileInfo } from '#platform/files';
 import { type McpClient, type McpTool, openMcpClient } from '#platform/mcp-client';
-import { isRecent, sleep } from '../../foundation/clock.ts';
-import { RuntimeError } from '../../foundation/errors.ts';
-import { redactSecrets } from '../../foundation/text/sensitive-data.ts';
-import { lastChars, truncate } from '../../foundation/text/text.ts';
-import type { JsonObject, ServerSpec } from '../../foundation/vocabulary/records.ts';
+import { isRecent, sleep } from '../foundation/clock.ts';
+import { RuntimeError } from '../foundation/errors.ts';
+import { redactSecrets } from '../foundation/text/sensitive-data.ts';
+import { lastChars, truncate } from '../foundation/text/text.ts';
+import type { JsonObject, ServerSpec } from '../foundation/vocabulary/records.ts';
 import { connectionProblem } from './connection-problem.ts';
 import { keyList } from './saved-keys.ts';
 

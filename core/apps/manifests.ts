@@ -1,11 +1,11 @@
 // From a pasted configuration or a plugin folder to the apps that it describes.
 
 import { fileInfo, fileName, readText, resolvePath } from '#platform/files';
-import { ManifestError } from '../../foundation/errors.ts';
-import { isRecord } from '../../foundation/text/json.ts';
-import { errorMessage } from '../../foundation/text/text.ts';
-import { EFFECTS, type Effect } from '../../foundation/vocabulary/effects.ts';
-import type { JsonObject, Plugin, ServerSpec, Skill } from '../../foundation/vocabulary/records.ts';
+import { ManifestError } from '../foundation/errors.ts';
+import { isRecord } from '../foundation/text/json.ts';
+import { errorMessage } from '../foundation/text/text.ts';
+import { EFFECTS, type Effect } from '../foundation/vocabulary/effects.ts';
+import type { JsonObject, Plugin, ServerSpec, Skill } from '../foundation/vocabulary/records.ts';
 import { findSkills, SKILL_FILE } from './skills.ts';
 
 export type AppDraft = Omit<Plugin, 'id' | 'vorlId' | 'enabled' | 'createdAt'>;

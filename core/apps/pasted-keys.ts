@@ -1,8 +1,8 @@
 // Configurations are handed round with their keys written into them. Those become saved keys before the app is stored.
 
-import type { Vault } from '../../foundation/storage/vault.ts';
-import { findSensitive } from '../../foundation/text/sensitive-data.ts';
-import type { ServerSpec } from '../../foundation/vocabulary/records.ts';
+import type { Vault } from '../foundation/storage/vault.ts';
+import { findSensitive } from '../foundation/text/sensitive-data.ts';
+import type { ServerSpec } from '../foundation/vocabulary/records.ts';
 import { savedValue, secretNames } from './saved-keys.ts';
 
 /** GITHUB_TOKEN, X-Api-Key, clientSecret and --password hold one; TOKEN_FILE and MAX_TOKENS don't. */

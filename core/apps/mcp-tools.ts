@@ -1,11 +1,11 @@
 // What an MCP server's tools are to Kelvo: their names, what they count as, and their answers as text.
 
 import type { McpTool } from '#platform/mcp-client';
-import { sha256Hex } from '../../foundation/crypto.ts';
-import { isRecord } from '../../foundation/text/json.ts';
-import { wordSet } from '../../foundation/text/text.ts';
-import { type Effect, strictestEffect } from '../../foundation/vocabulary/effects.ts';
-import type { JsonObject } from '../../foundation/vocabulary/records.ts';
+import { sha256Hex } from '../foundation/crypto.ts';
+import { isRecord } from '../foundation/text/json.ts';
+import { wordSet } from '../foundation/text/text.ts';
+import { type Effect, strictestEffect } from '../foundation/vocabulary/effects.ts';
+import type { JsonObject } from '../foundation/vocabulary/records.ts';
 
 const EFFECT_VERBS: [Effect, Set<string>][] = [
   [

@@ -1,6 +1,6 @@
 import { z } from 'zod';
-import { redact } from '../../foundation/text/sensitive-data.ts';
-import { defineTool, failed, SUMMARY_ROOM, type Tool } from '../../tools/tool.ts';
+import { redact } from '../foundation/text/sensitive-data.ts';
+import { defineTool, failed, SUMMARY_ROOM, type Tool } from '../tools/tool.ts';
 import { draftsFromConfig } from './manifests.ts';
 import type { PluginManager } from './plugin-manager.ts';
 import { keyList, secretNames } from './saved-keys.ts';
