@@ -3,6 +3,7 @@
 import type { AttachmentStore } from '../../files/attachments.ts';
 import { ATTACHMENT_LIMITS } from '../../foundation/vocabulary/message-data.ts';
 import type {
+  JsonObject,
   ToolSpec,
   TranscriptEntry,
   TranscriptImage,

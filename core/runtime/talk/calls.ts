@@ -100,7 +100,7 @@ export class Calls implements Service {
 
   /** Resolves when the call is over. Once the window that waited for this has gone, the call ends. */
   async hold(vorlId: string, callId: string, signal: AbortSignal): Promise<void> {
-    const card = callCardOf(this.#needs.store, vorlId, callChannel(callId));
+    const card = this.#needs.store.callCard(vorlId, callChannel(callId));
     if (isLive(card)) await this.#lines.hold(callId, signal);
   }
 

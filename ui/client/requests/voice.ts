@@ -1,5 +1,5 @@
 import type { CallView, CloudView } from '../../../api/views.ts';
-import { callIdOf } from '../../../core/foundation/vocabulary/call-card.ts';
+import { callIdOf } from '../../../core/foundation/vocabulary/cards/call-card.ts';
 import type { OpenAIVoice } from '../../../core/foundation/vocabulary/voices.ts';
 import { ApiError, path, rawRequest, request, withToken } from '../request.ts';
 import { brainApi } from './brain.ts';
