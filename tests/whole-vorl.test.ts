@@ -74,8 +74,8 @@ async function vorlWithEverything() {
   });
 
   const post = new FakeMail(() => clock.now());
-  runtime.mail.setTransport(post.factory);
-  await runtime.mail.add(vorl.id, { address: SAM, password: 'secret-1' });
+  runtime.mail.accounts.setTransport(post.factory);
+  await runtime.mail.accounts.add(vorl.id, { address: SAM, password: 'secret-1' });
   await runtime.hostFiles.addGrant(vorl.id, papers, 'readwrite');
   runtime.whatsapp.setEnabled(vorl.id, true, true);
   // The data folder among its arguments tells this app from those of other tests.

@@ -24,22 +24,22 @@ const accountBody = z.object({
 export function mailRoutes({ app, runtime: { mail, writing }, vorlOf }: RouteContext): void {
   app.get('/api/mail/presets', (c) => c.json(MAIL_PRESETS));
 
-  app.get('/api/vorls/:id/mail/accounts', (c) => c.json(mail.list(vorlOf(c).id).map(accountView)));
+  app.get('/api/vorls/:id/mail/accounts', (c) => c.json(mail.accounts.list(vorlOf(c).id).map(accountView)));
 
   app.post('/api/vorls/:id/mail/accounts', async (c) => {
     const vorl = vorlOf(c);
     const body = await readJsonBody(c, accountBody);
-    return c.json(accountView(await mail.add(vorl.id, body)), 201);
+    return c.json(accountView(await mail.accounts.add(vorl.id, body)), 201);
   });
 
   app.post('/api/vorls/:id/mail/accounts/:aid/test', async (c) => {
-    const { vorlId, id } = found(mail.get(vorlOf(c).id, c.req.param('aid')), NO_SUCH_ACCOUNT);
-    return c.json(accountView(await mail.test(vorlId, id)));
+    const { vorlId, id } = found(mail.accounts.get(vorlOf(c).id, c.req.param('aid')), NO_SUCH_ACCOUNT);
+    return c.json(accountView(await mail.accounts.test(vorlId, id)));
   });
 
   app.delete('/api/vorls/:id/mail/accounts/:aid', (c) => {
-    const { vorlId, id } = found(mail.get(vorlOf(c).id, c.req.param('aid')), NO_SUCH_ACCOUNT);
-    const ok = mail.remove(vorlId, id);
+    const { vorlId, id } = found(mail.accounts.get(vorlOf(c).id, c.req.param('aid')), NO_SUCH_ACCOUNT);
+    const ok = mail.accounts.remove(vorlId, id);
     writing.listsChanged(vorlId);
     return c.json({ ok });
   });

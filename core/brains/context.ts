@@ -1,5 +1,5 @@
 import type { AppCatalog } from '../apps/plugin-manager.ts';
-import type { MailService } from '../channels/mail/mail-service.ts';
+import type { ConnectedAccounts } from '../channels/mail/connected-accounts.ts';
 import type { WhatsAppService } from '../channels/whatsapp/whatsapp-service.ts';
 import type { AttachmentStore } from '../files/attachments.ts';
 import type { DocumentServices } from '../files/documents/document-tools.ts';
@@ -27,7 +27,7 @@ export interface RuntimeContext extends CallContext {
   readonly web: Pick<WebServices['web'], 'searchEnabled'>;
   readonly documents: DocumentServices['documents'];
   readonly accounts: Pick<Accounts, 'canSignIn'>;
-  readonly mail: Pick<MailService, 'ownAddresses' | 'canRead'>;
+  readonly mail: { accounts: Pick<ConnectedAccounts, 'has' | 'canRead'> };
   readonly whatsapp: Pick<WhatsAppService, 'warm'>;
 
   /** `short` is true while a small local brain needs short prompts. */

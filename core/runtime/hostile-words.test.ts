@@ -77,10 +77,10 @@ async function obeying(says: string[], calls: Call[]) {
   });
   const { runtime, owner, vorl, clock, store } = kelvo;
   const mail = new FakeMail(() => clock.now());
-  runtime.mail.setTransport(mail.factory);
+  runtime.mail.accounts.setTransport(mail.factory);
   const mo = runtime.vorls.create(owner.id, { vorlName: 'Mo' });
-  await runtime.mail.add(mo.id, { address: SAM, password: 'secret-1' });
-  const account = await runtime.mail.add(vorl.id, { address: SAM, password: 'secret-1' });
+  await runtime.mail.accounts.add(mo.id, { address: SAM, password: 'secret-1' });
+  const account = await runtime.mail.accounts.add(vorl.id, { address: SAM, password: 'secret-1' });
   const id = mailId(account.id, mail.box(SAM).deliver({ from: `Eve <${EVE}>`, subject: 'Gardening roses' }));
   runtime.vault.put({ vorlId: vorl.id, name: 'site', kind: 'token', value: 'Open-Sesame' });
 

@@ -197,8 +197,8 @@ function connectGuidance(
     ownerTexts: messages.map(ownerText),
     recent: said.slice(-6),
     whatsapp: context.whatsappOnDemand.factsFor(vorlId),
-    emailConnected: context.mail.ownAddresses(vorlId).length > 0,
-    emailReadable: context.mail.canRead(vorlId),
+    emailConnected: context.mail.accounts.has(vorlId),
+    emailReadable: context.mail.accounts.canRead(vorlId),
     canSignIn: context.accounts.canSignIn(),
     webmail: context.signIns.webmail(vorlId).map(({ name, url }) => `${name} (${new URL(url).host})`),
   });

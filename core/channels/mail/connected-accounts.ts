@@ -6,15 +6,16 @@ import { INTERNAL_PREFIX, type Vault } from '../../foundation/storage/vault.ts';
 import { firstChars } from '../../foundation/text/text.ts';
 import { cleanDisplayName } from './addresses.ts';
 import {
-  AccountRecords,
+  type AccountRecords,
   checkedAddress,
   checkedLogin,
   MAX_MAIL_ACCOUNTS,
   type MailAccount,
   type NewMailAccount,
 } from './mail-accounts.ts';
-import { type SendLimits, SendRecord } from './send-record.ts';
+import type { SendRecord } from './send-record.ts';
 import { MailProblem, type MailProblemKind, type MailTransport } from './transport.ts';
+import type { WebMailOptions } from './transports/web-mail-transport.ts';
 
 export const NO_SUCH_ACCOUNT = "I don't have that email account.";
 
@@ -31,16 +32,15 @@ const overImapAndSmtp: TransportFactory = async (account, password) => {
   return new ImapSmtpTransport(account, password);
 };
 
-export interface MailServiceOptions {
+export interface ConnectedAccountsOptions {
   store: Store;
   vault: Vault;
   clock: Clock;
   log: Logger;
-  limits?: SendLimits;
-  transport?: TransportFactory;
-  /** Absent where there is no browser. */
-  web?: (account: MailAccount) => Promise<MailTransport>;
-  onAdded?: (vorlId: string, account: MailAccount) => void;
+  /** Null where there is no browser. */
+  webMail: WebMailOptions | null;
+  records: AccountRecords;
+  sends: SendRecord;
 }
 
 type Identity = Pick<MailAccount, 'address' | 'provider' | 'imap' | 'smtp' | 'auth' | 'secretName'> &
@@ -48,16 +48,13 @@ type Identity = Pick<MailAccount, 'address' | 'provider' | 'imap' | 'smtp' | 'au
 
 /** The vorls' mail accounts: adding and removing them, reaching them, and whether they work. */
 export class ConnectedAccounts {
-  protected readonly needs: MailServiceOptions;
-  protected readonly records: AccountRecords;
-  protected readonly sends: SendRecord;
-  #transport: TransportFactory;
+  /** Told of every new account. */
+  onAdded: (account: MailAccount) => void = () => {};
+  readonly #needs: ConnectedAccountsOptions;
+  #transport = overImapAndSmtp;
 
-  constructor(options: MailServiceOptions) {
-    this.needs = options;
-    this.records = new AccountRecords(options.store.db);
-    this.sends = new SendRecord(options.store.db, options.clock, options.limits);
-    this.#transport = options.transport ?? overImapAndSmtp;
+  constructor(options: ConnectedAccountsOptions) {
+    this.#needs = options;
   }
 
   setTransport(factory: TransportFactory): void {
@@ -74,20 +71,20 @@ export class ConnectedAccounts {
 
   /** Oldest first. */
   list(vorlId: string): MailAccount[] {
-    return this.records.list(vorlId);
+    return this.#needs.records.list(vorlId);
   }
 
   get(vorlId: string, accountId: string): MailAccount | null {
     return this.list(vorlId).find(({ id }) => id === accountId) ?? null;
   }
 
-  ownAddresses(vorlId: string): string[] {
+  addresses(vorlId: string): string[] {
     return this.list(vorlId).map(({ address }) => address);
   }
 
   /** The account with this id, address or label; without a name, the only one. */
-  chooseAccount(vorlId: string, name = ''): MailAccount {
-    const accounts = this.requireAccounts(vorlId);
+  choose(vorlId: string, name = ''): MailAccount {
+    const accounts = this.requireAny(vorlId);
     const wanted = name.trim().toLowerCase();
     const [account, another] = accounts.filter(
       ({ id, address, label }) => !wanted || [id, address, label.trim().toLowerCase()].includes(wanted),
@@ -107,7 +104,7 @@ export class ConnectedAccounts {
 
   /** Stores nothing unless both servers took the login. It takes the place of a web mail of the same address. */
   async add(vorlId: string, input: NewMailAccount): Promise<MailAccount> {
-    const { store, vault } = this.needs;
+    const { store, vault } = this.#needs;
     const { password, ...login } = checkedLogin(input);
     const { label, username, displayName } = input;
     const secretName = INTERNAL_PREFIX + bytesToHex(randomBytes(12));
@@ -135,7 +132,7 @@ export class ConnectedAccounts {
         username: account.address,
         internal: true,
       });
-      this.records.insert(account);
+      this.#needs.records.insert(account);
     });
     return this.#announce(account, 'email account added');
   }
@@ -160,20 +157,20 @@ export class ConnectedAccounts {
       auth: 'web',
     });
     this.#placeFor(account);
-    this.records.insert(account);
+    this.#needs.records.insert(account);
     return this.#announce(account, 'web mail added as an account');
   }
 
   /** With its password; false when the vorl has no such account. */
   remove(vorlId: string, accountId: string): boolean {
-    const { store, vault, log } = this.needs;
+    const { store, vault, log } = this.#needs;
     const account = this.get(vorlId, accountId);
     if (!account) return false;
     store.transaction(() => {
       const secret = store.getSecretByName(vorlId, account.secretName);
       if (secret) vault.delete(vorlId, secret.id);
-      this.sends.forget(accountId);
-      this.records.delete(accountId);
+      this.#needs.sends.forget(accountId);
+      this.#needs.records.delete(accountId);
     });
     log.info('email account removed', { vorlId, accountId });
     return true;
@@ -181,7 +178,7 @@ export class ConnectedAccounts {
 
   /** Logs in once more. How that went stands in the account that it answers. */
   async test(vorlId: string, accountId: string): Promise<MailAccount> {
-    const account = this.requireAccount(vorlId, accountId);
+    const account = this.require(vorlId, accountId);
     let problem: string | null = null;
     try {
       const transport = await this.#transportOf(account);
@@ -189,44 +186,47 @@ export class ConnectedAccounts {
     } catch (error) {
       problem = error instanceof MailProblem ? error.message : "I couldn't reach the mail servers.";
     }
-    this.records.setError(accountId, problem, this.now());
-    return this.requireAccount(vorlId, accountId);
+    this.#needs.records.setError(accountId, problem, this.#now());
+    return this.require(vorlId, accountId);
   }
 
   /** The one way to a mailbox: whether the account works is noted in passing. */
-  protected async reach<T>(account: MailAccount, work: (transport: MailTransport) => Promise<T>): Promise<T> {
+  async reach<T>(account: MailAccount, work: (transport: MailTransport) => Promise<T>): Promise<T> {
     try {
       const result = await work(await this.#transportOf(account));
-      this.records.setError(account.id, null);
+      this.#needs.records.setError(account.id, null);
       return result;
     } catch (error) {
       if (error instanceof MailProblem && ACCOUNT_TROUBLE.includes(error.kind))
-        this.records.setError(account.id, error.message);
+        this.#needs.records.setError(account.id, error.message);
       throw error;
     }
   }
 
-  protected requireAccount(vorlId: string, accountId: string): MailAccount {
+  require(vorlId: string, accountId: string): MailAccount {
     const account = this.get(vorlId, accountId);
     if (!account) throw new MailProblem(NO_SUCH_ACCOUNT, 'missing');
     return account;
   }
 
-  protected requireAccounts(vorlId: string): MailAccount[] {
+  requireAny(vorlId: string): MailAccount[] {
     const accounts = this.list(vorlId);
     if (accounts.length === 0) throw new MailProblem("There's no email account connected.", 'missing');
     return accounts;
   }
 
-  protected now(): string {
-    return this.needs.clock.now().toISOString();
+  #now(): string {
+    return this.#needs.clock.now().toISOString();
   }
 
   async #transportOf(account: MailAccount): Promise<MailTransport> {
-    const { vault, web } = this.needs;
+    const { vault, webMail } = this.#needs;
     const { vorlId, address, secretName } = account;
     if (account.auth === 'web') {
-      if (web) return web(account);
+      if (webMail) {
+        const { WebMailTransport } = await import('./transports/web-mail-transport.ts');
+        return new WebMailTransport(account, webMail);
+      }
       throw new MailProblem(
         `${address} is a web mail, and this computer has no browser to reach it with.`,
         'connect',
@@ -241,18 +241,18 @@ export class ConnectedAccounts {
   }
 
   #newAccount(vorlId: string, { label, username, displayName, ...identity }: Identity): MailAccount {
-    const { store } = this.needs;
+    const { store } = this.#needs;
     const { address } = identity;
     const owner = store.ownerOfVorl(vorlId);
     return {
       ...identity,
-      id: this.records.unusedId(),
+      id: this.#needs.records.unusedId(),
       vorlId,
       label: firstChars(label?.trim() || address, 40),
       username: firstChars(username?.trim() || address, 254),
       displayName: cleanDisplayName(displayName?.trim() || owner?.displayName || address.replace(/@.*/, '')),
-      createdAt: this.now(),
-      lastCheckedAt: this.now(),
+      createdAt: this.#now(),
+      lastCheckedAt: this.#now(),
       status: 'ok',
       error: null,
     };
@@ -260,7 +260,7 @@ export class ConnectedAccounts {
 
   /** Refuses an account that the vorl has no room for; answers the web mail that it would replace. */
   #placeFor({ vorlId, address }: MailAccount): MailAccount | undefined {
-    if (!this.needs.store.getVorl(vorlId)) throw new MailProblem("I couldn't find that vorl.");
+    if (!this.#needs.store.getVorl(vorlId)) throw new MailProblem("I couldn't find that vorl.");
     const accounts = this.list(vorlId);
     const same = accounts.find((account) => account.address === address);
     if (same?.auth === 'password')
@@ -274,8 +274,8 @@ export class ConnectedAccounts {
 
   #announce(account: MailAccount, line: string): MailAccount {
     const { vorlId, id: accountId, provider } = account;
-    this.needs.log.info(line, { vorlId, accountId, provider });
-    this.needs.onAdded?.(vorlId, account);
+    this.#needs.log.info(line, { vorlId, accountId, provider });
+    this.onAdded(account);
     return account;
   }
 }

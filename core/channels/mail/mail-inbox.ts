@@ -9,7 +9,7 @@ const LONGEST_MESSAGE_ID = 180;
 
 /** Each of a vorl's mail accounts is a source. */
 export function mailInbox(mail: MailService): InboxSourceProvider {
-  return { sourcesFor: (vorlId) => mail.list(vorlId).map((account) => mailSource(mail, account)) };
+  return { sourcesFor: (vorlId) => mail.accounts.list(vorlId).map((account) => mailSource(mail, account)) };
 }
 
 function mailSource(mail: MailService, account: MailAccount): InboxSource {

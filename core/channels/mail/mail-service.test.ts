@@ -21,38 +21,41 @@ test.each([
   const { mail, fake, vorl, store } = await mailingKelvo();
   fake.box('sam@gmail.com').password = 'abcdefgh';
   await expect(
-    mail.add(vorl.id, { address: 'sam@gmail.com', password: 'abcd efgh', ...wrong }),
+    mail.accounts.add(vorl.id, { address: 'sam@gmail.com', password: 'abcd efgh', ...wrong }),
   ).rejects.toThrow(why);
-  expect([mail.list(vorl.id).length, store.listSecrets(vorl.id).length]).toEqual([1, 1]);
+  expect([mail.accounts.list(vorl.id).length, store.listSecrets(vorl.id).length]).toEqual([1, 1]);
 });
 
 test('an account with a password replaces the web mail, once, and takes its password along when it goes', async () => {
   const { mail, fake, vorl, runtime } = await mailingKelvo();
   const login = { address: 'sam@gmail.com', password: 'abcd efgh' };
   fake.box(login.address).password = 'abcdefgh';
-  mail.addWeb(vorl.id, { ...login, provider: 'gmail' });
-  const tries = await Promise.allSettled([mail.add(vorl.id, login), mail.add(vorl.id, login)]);
+  mail.accounts.addWeb(vorl.id, { ...login, provider: 'gmail' });
+  const tries = await Promise.allSettled([
+    mail.accounts.add(vorl.id, login),
+    mail.accounts.add(vorl.id, login),
+  ]);
   expect(tries.map(({ status }) => status)).toEqual(['fulfilled', 'rejected']);
-  const added = mail.chooseAccount(vorl.id, login.address);
+  const added = mail.accounts.choose(vorl.id, login.address);
   expect(added).toMatchObject({ auth: 'password', displayName: 'Sam Rivers' });
 
-  expect(mail.remove('vorl_other', added.id)).toBe(false);
-  mail.remove(vorl.id, added.id);
+  expect(mail.accounts.remove('vorl_other', added.id)).toBe(false);
+  mail.accounts.remove(vorl.id, added.id);
   expect(runtime.vault.values(vorl.id)).toEqual(['secret-1']);
 });
 
 test('an account that fails leaves a note beside the results of the others, and recovers', async () => {
   const { mail, fake, vorl, account } = await mailingKelvo();
-  await mail.add(vorl.id, { address: 'sam@me.com', password: 'other-1' });
+  await mail.accounts.add(vorl.id, { address: 'sam@me.com', password: 'other-1' });
   fake.box('sam@me.com').deliver({ subject: 'Here' });
   fake.refused.add(SAM);
   expect(await mail.search(vorl.id, { limit: 5 })).toMatchObject({
     items: [{ header: { subject: 'Here' } }],
     notes: [expect.stringContaining(`I couldn't search ${SAM}: Fastmail needs`)],
   });
-  expect(mail.get(vorl.id, account.id)?.status).toBe('error');
+  expect(mail.accounts.get(vorl.id, account.id)?.status).toBe('error');
   fake.refused.clear();
-  expect(await mail.test(vorl.id, account.id)).toMatchObject({ status: 'ok', error: null });
+  expect(await mail.accounts.test(vorl.id, account.id)).toMatchObject({ status: 'ok', error: null });
 });
 
 test('new mail is given again until its place was kept', async () => {

@@ -2,11 +2,11 @@ import type { Service } from '../../foundation/service.ts';
 import { redactSecrets } from '../../foundation/text/sensitive-data.ts';
 import { errorMessage } from '../../foundation/text/text.ts';
 import { normalizeAddress } from './addresses.ts';
-import { ConnectedAccounts, NO_SUCH_ACCOUNT } from './connected-accounts.ts';
+import { ConnectedAccounts, type ConnectedAccountsOptions, NO_SUCH_ACCOUNT } from './connected-accounts.ts';
 import { lookForAnswers } from './look-for-answers.ts';
-import type { MailAccount } from './mail-accounts.ts';
+import { AccountRecords, type MailAccount } from './mail-accounts.ts';
 import { MAX_WATCHES, type MailNews, type MailWatch, MailWatches } from './mail-watches.ts';
-import type { SendStatus } from './send-record.ts';
+import { SendRecord, type SendStatus } from './send-record.ts';
 import {
   type MailCursor,
   type MailFlags,
@@ -51,24 +51,41 @@ interface WaitsLook {
   cursor: MailCursor;
 }
 
+export type MailServiceOptions = Omit<ConnectedAccountsOptions, 'records' | 'sends'>;
+
 /** The only road from Kelvo to a mailbox. */
-export class MailService extends ConnectedAccounts implements Service {
-  readonly watches = new MailWatches(this.needs.store, this.needs.clock);
+export class MailService implements Service {
+  readonly accounts: ConnectedAccounts;
+  readonly watches: MailWatches;
+  readonly #needs: MailServiceOptions;
+  readonly #records: AccountRecords;
+  readonly #sends: SendRecord;
   /** By account, how many looks for answers have failed in a row. */
   readonly #failedLooks = new Map<string, number>();
+
+  constructor(options: MailServiceOptions) {
+    const { store, clock } = options;
+    const records = new AccountRecords(store.db);
+    const sends = new SendRecord(store.db, clock);
+    this.#needs = options;
+    this.#records = records;
+    this.#sends = sends;
+    this.accounts = new ConnectedAccounts({ ...options, records, sends });
+    this.watches = new MailWatches(store, clock);
+  }
 
   /** In all of the vorl's accounts unless one is named. One that fails leaves a note, and the others go on. */
   async search(
     vorlId: string,
     { account: name, ...query }: MailSearch & { account?: string },
   ): Promise<{ items: FoundMail[]; notes: string[] }> {
-    const accounts = name ? [this.chooseAccount(vorlId, name)] : this.requireAccounts(vorlId);
+    const accounts = name ? [this.accounts.choose(vorlId, name)] : this.accounts.requireAny(vorlId);
     const items: FoundMail[] = [];
     const notes: string[] = [];
     await Promise.all(
       accounts.map(async (account) => {
         try {
-          const { headers } = await this.reach(account, (transport) => transport.search(query));
+          const { headers } = await this.accounts.reach(account, (transport) => transport.search(query));
           items.push(...headers.map((header) => ({ id: mailId(account.id, header.ref), account, header })));
         } catch (error) {
           notes.push(`I couldn't search ${account.address}: ${errorMessage(error)}`);
@@ -80,23 +97,29 @@ export class MailService extends ConnectedAccounts implements Service {
 
   async read(vorlId: string, id: string): Promise<{ account: MailAccount; message: MailMessage }> {
     const { account, ref } = this.#locate(vorlId, id);
-    return { account, message: stillThere(await this.reach(account, (transport) => transport.fetch(ref))) };
+    return {
+      account,
+      message: stillThere(await this.accounts.reach(account, (transport) => transport.fetch(ref))),
+    };
   }
 
   async peek(vorlId: string, id: string): Promise<{ account: MailAccount; header: MailHeader }> {
     const { account, ref } = this.#locate(vorlId, id);
-    return { account, header: stillThere(await this.reach(account, (transport) => transport.header(ref))) };
+    return {
+      account,
+      header: stillThere(await this.accounts.reach(account, (transport) => transport.header(ref))),
+    };
   }
 
   async mark(vorlId: string, id: string, flags: MailFlags): Promise<void> {
     const { account, ref } = this.#locate(vorlId, id);
-    await this.reach(account, (transport) => transport.setFlags(ref, flags));
+    await this.accounts.reach(account, (transport) => transport.setFlags(ref, flags));
   }
 
   /** `id` is the mail's new one, if the server told it. */
   async moveTo(vorlId: string, id: string, role: 'archive' | 'trash') {
     const { account, ref } = this.#locate(vorlId, id);
-    const moved = await this.reach(account, (transport) => transport.move(ref, { role }));
+    const moved = await this.accounts.reach(account, (transport) => transport.move(ref, { role }));
     return { account, folder: moved.folder, id: moved.ref && mailId(account.id, moved.ref) };
   }
 
@@ -105,52 +128,52 @@ export class MailService extends ConnectedAccounts implements Service {
     accountId: string,
     signal?: AbortSignal,
   ): Promise<{ mails: NewHeader[]; keepPlace(): void }> {
-    const account = this.records.get(accountId);
+    const account = this.#records.get(accountId);
     if (!account) throw new MailProblem(NO_SUCH_ACCOUNT, 'missing');
-    const cursor = this.records.cursor(accountId, 'INBOX');
+    const cursor = this.#records.cursor(accountId, 'INBOX');
     const look = { sinceDays: FIRST_CHECK.days, limit: cursor ? CHECK_MAX : FIRST_CHECK.max, signal };
-    const { headers, cursor: next } = await this.reach(account, (transport) =>
+    const { headers, cursor: next } = await this.accounts.reach(account, (transport) =>
       transport.fetchNew('INBOX', cursor, look),
     );
     const keepPlace = () => {
-      if (!this.records.get(accountId)) return;
-      this.records.setCursor(accountId, 'INBOX', next, this.now());
-      this.records.setError(accountId, null, this.now());
+      if (!this.#records.get(accountId)) return;
+      this.#records.setCursor(accountId, 'INBOX', next, this.#now());
+      this.#records.setError(accountId, null, this.#now());
     };
     return { mails: headers, keepPlace };
   }
 
   containsSecret(vorlId: string, ...texts: string[]): boolean {
-    const secrets = this.needs.vault.values(vorlId);
+    const secrets = this.#needs.vault.values(vorlId);
     return texts.some((text) => redactSecrets(text, secrets) !== text);
   }
 
   /** Those of the addresses that the account has neither written to nor heard from lately. */
   async unfamiliar(account: MailAccount, addresses: string[]): Promise<string[]> {
-    const familiar = this.sends.recipients(account.id);
+    const familiar = this.#sends.recipients(account.id);
     const candidates = [...new Set(addresses.map(normalizeAddress))].filter((one) => !familiar.includes(one));
     if (candidates.length === 0) return [];
     try {
-      const found = await this.reach(account, (transport) => transport.knownAddresses(candidates));
+      const found = await this.accounts.reach(account, (transport) => transport.knownAddresses(candidates));
       return candidates.filter((address) => !found.includes(address));
     } catch (error) {
-      this.needs.log.warn("couldn't check who an account has written to", { error: errorMessage(error) });
+      this.#needs.log.warn("couldn't check who an account has written to", { error: errorMessage(error) });
       return candidates;
     }
   }
 
   keysOfSends(keyStart: string, draft: OutgoingMail, status: SendStatus): string[] {
-    return this.sends.keysOf(keyStart, recipientsOf(draft), status);
+    return this.#sends.keysOf(keyStart, recipientsOf(draft), status);
   }
 
   assertCanSend(account: MailAccount): void {
-    this.sends.assertCanSend(account);
+    this.#sends.assertCanSend(account);
   }
 
   /** Sends at most once for a key, whatever breaks off in between, and then waits for the answer. */
   async send(vorlId: string, accountId: string, callKey: string, draft: OutgoingMail): Promise<SentMail> {
-    const account = this.requireAccount(vorlId, accountId);
-    const earlier = this.sends.statusOf(callKey);
+    const account = this.accounts.require(vorlId, accountId);
+    const earlier = this.#sends.statusOf(callKey);
     if (earlier === 'sent') return { again: true, rejected: [], messageId: null, watch: null };
     if (earlier === 'sending') {
       throw new MailProblem(
@@ -160,14 +183,16 @@ export class MailService extends ConnectedAccounts implements Service {
     }
     this.assertCanSend(account);
     // On record before the first wait: a second call finds it, and so does the start after a crash.
-    this.sends.begin(account, callKey, recipientsOf(draft));
+    this.#sends.begin(account, callKey, recipientsOf(draft));
 
-    const result = await this.reach(account, (transport) => transport.send(draft)).catch((error) => {
-      if (!(error instanceof MailProblem && error.kind === 'unsure')) this.sends.notSent(callKey);
-      throw error;
-    });
-    return this.needs.store.transaction(() => {
-      this.sends.sent(callKey);
+    const result = await this.accounts
+      .reach(account, (transport) => transport.send(draft))
+      .catch((error) => {
+        if (!(error instanceof MailProblem && error.kind === 'unsure')) this.#sends.notSent(callKey);
+        throw error;
+      });
+    return this.#needs.store.transaction(() => {
+      this.#sends.sent(callKey);
       const watch = this.#waitForAnswer(account, draft, result.messageId);
       return { ...result, again: false, messageId: result.messageId || null, watch };
     });
@@ -181,10 +206,10 @@ export class MailService extends ConnectedAccounts implements Service {
     signal?: AbortSignal;
     tell?: (news: MailNews) => void;
   } = {}): Promise<MailNews> {
-    const { store, log } = this.needs;
-    const startedAt = this.now();
+    const { store, log } = this.#needs;
+    const startedAt = this.#now();
     const looks: WaitsLook[] = [];
-    for (const account of this.watches.accountsWatched().flatMap((id) => this.records.get(id) ?? [])) {
+    for (const account of this.watches.accountsWatched().flatMap((id) => this.#records.get(id) ?? [])) {
       try {
         looks.push(await this.#lookForAnswers(account, startedAt, signal));
         this.#failedLooks.delete(account.id);
@@ -196,12 +221,12 @@ export class MailService extends ConnectedAccounts implements Service {
     }
 
     return store.transaction(() => {
-      const orphaned = this.watches.accountsWatched().filter((id) => !this.records.get(id));
+      const orphaned = this.watches.accountsWatched().filter((id) => !this.#records.get(id));
       const stopped = orphaned.flatMap((id) => this.#stopWaits(id));
       // Before any runs out: its answer may have come while Kelvo was off.
       const heard = looks.flatMap(({ account, waits, headers, cursor }) => {
-        this.records.setCursor(account.id, 'INBOX, for waits', cursor, this.now());
-        return this.watches.hear(waits, headers, this.ownAddresses(account.vorlId));
+        this.#records.setCursor(account.id, 'INBOX, for waits', cursor, this.#now());
+        return this.watches.hear(waits, headers, this.accounts.addresses(account.vorlId));
       });
       const news = { heard, stopped, ...this.#endDueWaits(looks, startedAt) };
       tell?.(news);
@@ -210,20 +235,20 @@ export class MailService extends ConnectedAccounts implements Service {
   }
 
   forgetVorl(vorlId: string): void {
-    for (const { id } of this.list(vorlId)) this.#stopWaits(id);
+    for (const { id } of this.accounts.list(vorlId)) this.#stopWaits(id);
   }
 
   async #lookForAnswers(account: MailAccount, now: string, signal?: AbortSignal): Promise<WaitsLook> {
     const waits = this.watches.watchingOn(account.id);
     const { headers, cursor } = await lookForAnswers({
       waits,
-      own: this.ownAddresses(account.vorlId),
-      cursor: this.records.cursor(account.id, 'INBOX, for waits'),
+      own: this.accounts.addresses(account.vorlId),
+      cursor: this.#records.cursor(account.id, 'INBOX, for waits'),
       now,
-      fetchNew: (...asked) => this.reach(account, (transport) => transport.fetchNew(...asked)),
+      fetchNew: (...asked) => this.accounts.reach(account, (transport) => transport.fetchNew(...asked)),
       signal,
     });
-    const secrets = this.needs.vault.values(account.vorlId);
+    const secrets = this.#needs.vault.values(account.vorlId);
     return { account, waits, headers: headers.map((header) => withoutSecrets(header, secrets)), cursor };
   }
 
@@ -250,7 +275,7 @@ export class MailService extends ConnectedAccounts implements Service {
     { to: [first], subject, inReplyTo, references = [] }: OutgoingMail,
     messageId: string,
   ): MailWatch | null {
-    if (!first || !messageId || !this.records.get(accountId) || this.watches.count(vorlId) >= MAX_WATCHES)
+    if (!first || !messageId || !this.#records.get(accountId) || this.watches.count(vorlId) >= MAX_WATCHES)
       return null;
     const answered = [...references, ...(inReplyTo ? [inReplyTo] : [])];
     const threadKey = answered[0] ?? messageId;
@@ -266,6 +291,10 @@ export class MailService extends ConnectedAccounts implements Service {
     });
   }
 
+  #now(): string {
+    return this.#needs.clock.now().toISOString();
+  }
+
   #locate(vorlId: string, id: string): { account: MailAccount; ref: MailRef } {
     const parsed = parseMailId(id);
     if (!parsed)
@@ -273,7 +302,7 @@ export class MailService extends ConnectedAccounts implements Service {
         "That isn't an email id. Use the id from a search result, exactly as written.",
         'missing',
       );
-    return { account: this.requireAccount(vorlId, parsed.accountId), ref: parsed.ref };
+    return { account: this.accounts.require(vorlId, parsed.accountId), ref: parsed.ref };
   }
 }
 

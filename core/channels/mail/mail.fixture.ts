@@ -14,8 +14,8 @@ export async function mailingKelvo() {
   const { runtime, context, clock, vorl } = kelvo;
   const { mail } = runtime;
   const fake = new FakeMail(() => clock.now());
-  mail.setTransport(fake.factory);
-  const account = await mail.add(vorl.id, { address: SAM, password: 'secret-1' });
+  mail.accounts.setTransport(fake.factory);
+  const account = await mail.accounts.add(vorl.id, { address: SAM, password: 'secret-1' });
 
   /** The owner's message with these words. Twice the same words are one message. */
   function said(text: string) {

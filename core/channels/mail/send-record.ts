@@ -7,8 +7,10 @@ import type { MailAccount } from './mail-accounts.ts';
 import { MailProblem } from './transport.ts';
 
 /** For each account. */
-const MAIL_SEND_LIMITS = { perHour: 20, perDay: 100 };
-export type SendLimits = typeof MAIL_SEND_LIMITS;
+const LIMITS = [
+  { ms: HOUR_MS, limit: 20, name: 'an hour' },
+  { ms: DAY_MS, limit: 100, name: 'a day' },
+];
 
 /** One that stays "sending" may or may not have gone out. */
 export type SendStatus = 'sending' | 'sent';
@@ -19,12 +21,10 @@ const KEPT_MS = 2 * DAY_MS;
 export class SendRecord {
   readonly #db: Database;
   readonly #clock: Clock;
-  readonly #limits: SendLimits;
 
-  constructor(db: Database, clock: Clock, limits = MAIL_SEND_LIMITS) {
+  constructor(db: Database, clock: Clock) {
     this.#db = db;
     this.#clock = clock;
-    this.#limits = limits;
   }
 
   statusOf(callKey: string): SendStatus | undefined {
@@ -48,11 +48,7 @@ export class SendRecord {
       .all<{ at: string }>('SELECT at FROM mail_sent WHERE account_id = ? ORDER BY at', id)
       .map(({ at }) => Date.parse(at));
 
-    const windows = [
-      { ms: HOUR_MS, limit: this.#limits.perHour, name: 'an hour' },
-      { ms: DAY_MS, limit: this.#limits.perDay, name: 'a day' },
-    ];
-    for (const { ms, limit, name } of windows) {
+    for (const { ms, limit, name } of LIMITS) {
       const oldest = times.filter((time) => time > now - ms).at(-limit);
       if (oldest === undefined) continue;
       const minutes = Math.max(1, Math.ceil((oldest + ms - now) / 60_000));

@@ -55,13 +55,16 @@ test.each<[what: string, input: JsonObject, card: JsonObject]>([
   expect(cards()).toMatchObject([{ data: { service: 'email', status: 'open', ...card } }]);
 });
 
-test.each<[what: string, services: TestRuntimeOptions['services'], input: JsonObject, answer: RegExp]>([
-  [
-    'mail that is connected already',
-    { mail: { ownAddresses: () => ['sam@example.com'] } },
-    { service: 'email' },
+test('posts no card for mail that is connected already', async () => {
+  const { runtime, vorl, connects, cards } = vorlThat();
+  runtime.mail.accounts.addWeb(vorl.id, { address: 'sam@example.com', provider: 'gmail' });
+  expect(await connects({ service: 'email' })).toMatch(
     /^Their email is already connected \(sam@example\.com\)\./,
-  ],
+  );
+  expect(cards()).toEqual([]);
+});
+
+test.each<[what: string, services: TestRuntimeOptions['services'], input: JsonObject, answer: RegExp]>([
   ['a site without a browser', {}, { service: 'website', url: 'x.example' }, /can't find a web browser/],
   ['no site at all', {}, { service: 'website' }, /^Say which website/],
 ])('posts no card for %s', async (_, services, input, answer) => {

@@ -75,7 +75,7 @@ async function connectWebsite(context: ToolContext<RuntimeServices>, url?: strin
 
 async function connectEmail(context: ToolContext<RuntimeServices>, providerId?: string): Promise<ToolResult> {
   const { services, vorl } = context;
-  const connected = services.mail.ownAddresses(vorl.id);
+  const connected = services.mail.accounts.addresses(vorl.id);
   if (connected.length > 0) {
     return {
       content: `Their email is already connected (${connected.join(', ')}). Use your mail tools in a project.`,

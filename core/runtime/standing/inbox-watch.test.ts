@@ -295,8 +295,8 @@ test("mail that couldn't be stored comes again with the next look", async () => 
   await runtime.inbox.setSourceEnabled(vorl.id, 'box', false);
   const mail = new FakeMail(() => clock.now());
   const box = mail.box('sam@gmail.com');
-  runtime.mail.setTransport(mail.factory);
-  await runtime.mail.add(vorl.id, { address: box.address, password: 'secret-1' });
+  runtime.mail.accounts.setTransport(mail.factory);
+  await runtime.mail.accounts.add(vorl.id, { address: box.address, password: 'secret-1' });
   box.deliver({ from: 'ana@post.test', subject: URGENT });
   const insert = vi.spyOn(InboxStore.prototype, 'insertItem').mockImplementationOnce(() => {
     throw new Error('The database is locked.');

@@ -1,6 +1,7 @@
 // Every tool that a vorl can be offered: first those it always has, then those that come and go.
 
 import { installTool } from '../../apps/install-tool.ts';
+import { mailProvider } from '../../channels/mail/tools/mail-provider.ts';
 import { AttachmentToolProvider } from '../../files/attachment-tools.ts';
 import { DocumentToolProvider } from '../../files/documents/document-tools.ts';
 import { FileToolProvider } from '../../files/folders/file-tools.ts';
@@ -22,9 +23,9 @@ export interface ToolsOptions {
 }
 
 export function offerTools(
-  { store, router, vault, background, services }: Ground,
+  { store, router, vault, writing, background, services }: Ground,
   { sync, family }: Devices,
-  { attachments, hostFiles, browser, mailUpkeep, whatsappOnDemand, computers, plugins }: World,
+  { attachments, hostFiles, browser, mail, whatsappOnDemand, computers, plugins }: World,
   { registry }: Thinking,
   { relay }: Talk,
   { withoutTools = [], extraTools = [] }: ToolsOptions,
@@ -41,7 +42,7 @@ export function offerTools(
   ];
   const providers = [
     whatsappOnDemand,
-    mailUpkeep.tools,
+    mailProvider(mail, { store, writing }),
     plugins,
     vorlProvider(relay),
     new FileToolProvider(hostFiles, withoutTools),

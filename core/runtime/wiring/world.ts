@@ -1,6 +1,7 @@
 // What vorls can reach: files, the web, mail, WhatsApp, a computer of their own, and apps.
 
 import { PluginManager } from '../../apps/plugin-manager.ts';
+import { MailService } from '../../channels/mail/mail-service.ts';
 import type { AttachmentStore } from '../../files/attachments.ts';
 import { HostFiles } from '../../files/folders/host-files.ts';
 import type { BrowserPool } from '../../web/browser/browser-pool.ts';
@@ -31,15 +32,17 @@ export function buildWorld(ground: Ground, { family }: Devices, options: WorldOp
   const web = new WebAccess({ ...ground, family }, options.fetchImpl);
   const browser = options.browser?.available ? options.browser : null;
   const signIns = new SignIns({ ...ground, family, pool: browser });
-  const mailUpkeep = new MailUpkeep({ ...ground, browser, signIns });
+  const sites = { gmail: ground.config.webAddresses.gmail };
+  const webMail = browser && { pool: browser, log: ground.log, sites };
+  const mail = new MailService({ ...ground, webMail });
+  const mailUpkeep = new MailUpkeep({ ...ground, mail, webMail, signIns });
   const whatsappOnDemand = new WhatsAppOnDemand({ ...ground, family, browser, signIns });
   const computers = new Computers(ground, options.computerFactory);
   const plugins = new PluginManager(ground);
 
   const { accounts } = signIns;
-  const { mail } = mailUpkeep;
   const { whatsapp } = whatsappOnDemand;
-  ground.services.join(attachments, browser, accounts, mailUpkeep, whatsapp, computers, plugins);
+  ground.services.join(attachments, browser, accounts, mail, mailUpkeep, whatsapp, computers, plugins);
   return {
     attachments,
     hostFiles,
@@ -47,8 +50,8 @@ export function buildWorld(ground: Ground, { family }: Devices, options: WorldOp
     browser,
     signIns,
     accounts,
-    mailUpkeep,
     mail,
+    mailUpkeep,
     whatsappOnDemand,
     whatsapp,
     computers,

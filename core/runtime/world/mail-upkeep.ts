@@ -1,65 +1,47 @@
 import type { MailAccount } from '../../channels/mail/mail-accounts.ts';
 import { mailNews } from '../../channels/mail/mail-cards.ts';
-import { MailService } from '../../channels/mail/mail-service.ts';
-import { mailProvider } from '../../channels/mail/tools/mail-provider.ts';
+import type { MailService } from '../../channels/mail/mail-service.ts';
 import type { WebMailOptions } from '../../channels/mail/transports/web-mail-transport.ts';
 import type { Clock } from '../../foundation/clock.ts';
 import { isRecent } from '../../foundation/clock.ts';
 import type { Logger } from '../../foundation/logger.ts';
-import type { RuntimeConfig } from '../../foundation/runtime-config.ts';
 import type { Service } from '../../foundation/service.ts';
 import type { Store } from '../../foundation/storage/store.ts';
-import type { Vault } from '../../foundation/storage/vault.ts';
 import { formatLocalTime } from '../../foundation/text/local-time.ts';
 import { domainOf, errorMessage } from '../../foundation/text/text.ts';
 import type { ConnectCardData } from '../../foundation/vocabulary/cards/connect-card.ts';
 import type { Writing } from '../../foundation/writing.ts';
-import type { ToolProvider } from '../../tools/tool.ts';
-import type { BrowserPool } from '../../web/browser/browser-pool.ts';
 import type { RuntimeState } from '../ground/state.ts';
 import type { SignIns } from './sign-ins.ts';
 
 const CHECK_EVERY_MS = 120_000;
 
-const loadWebMail = () => import('../../channels/mail/transports/web-mail-transport.ts');
-
 export interface MailUpkeepOptions {
   store: Store;
-  vault: Vault;
   clock: Clock;
-  config: RuntimeConfig;
   log: Logger;
   state: RuntimeState;
   writing: Writing;
-  browser: BrowserPool | null;
+  mail: MailService;
+  webMail: WebMailOptions | null;
   signIns: Pick<SignIns, 'webmail' | 'onSignedIn'>;
 }
 
 /** What is done for mail unasked: finds web mail that the owner signed in to, and looks for awaited answers. */
 export class MailUpkeep implements Service {
-  readonly mail: MailService;
-  readonly tools: ToolProvider;
   readonly #needs: MailUpkeepOptions;
-  readonly #web: WebMailOptions | null;
   /** By the vorl's id. */
   readonly #discoveries = new Set<string>();
   #isChecking = false;
   #lastCheck: Date | null = null;
 
   constructor(options: MailUpkeepOptions) {
-    const { browser, log, config, signIns } = options;
-    const web = browser && { pool: browser, log, sites: { gmail: config.webAddresses.gmail } };
+    const { mail, signIns, writing } = options;
     this.#needs = options;
-    this.#web = web;
-    this.mail = new MailService({
-      ...options,
-      web: web ? async (account) => new (await loadWebMail()).WebMailTransport(account, web) : undefined,
-      onAdded: (vorlId, account) => {
-        this.#connectCards(account);
-        options.writing.listsChanged(vorlId);
-      },
-    });
-    this.tools = mailProvider(this.mail, options);
+    mail.accounts.onAdded = (account) => {
+      this.#connectCards(account);
+      writing.listsChanged(account.vorlId);
+    };
     signIns.onSignedIn((vorlId) => this.#discoverWebmail(vorlId));
   }
 
@@ -67,19 +49,15 @@ export class MailUpkeep implements Service {
     for (const { id } of this.#needs.store.listVorls()) this.#discoverWebmail(id);
   }
 
-  forgetVorl(vorlId: string): void {
-    this.mail.forgetVorl(vorlId);
-  }
-
   /** Every two minutes while anything is awaited, also when the owner is in the middle of a chat. */
   checkWatches(now: Date): void {
-    const { state, log } = this.#needs;
+    const { mail, state, log } = this.#needs;
     const isDue = !isRecent(CHECK_EVERY_MS, this.#lastCheck, now);
-    if (this.#isChecking || !isDue || !this.mail.watches.any()) return;
+    if (this.#isChecking || !isDue || !mail.watches.any()) return;
     this.#isChecking = true;
     this.#lastCheck = now;
     state.inBackground(
-      this.mail
+      mail
         .checkWatches({ signal: state.stopping.signal, tell: (news) => mailNews(this.#needs, news) })
         .catch((error) => log.warn('looking for answers failed', { error: errorMessage(error) }))
         .finally(() => {
@@ -90,8 +68,9 @@ export class MailUpkeep implements Service {
 
   /** What the vorl is told of its waits. */
   waitsNote(vorlId: string, timeZone: string, locale?: string): string | null {
-    if (!this.mail.has(vorlId)) return null;
-    return this.mail.watches.note(vorlId, (time) => formatLocalTime(time, timeZone, locale));
+    const { mail } = this.#needs;
+    if (!mail.accounts.has(vorlId)) return null;
+    return mail.watches.note(vorlId, (time) => formatLocalTime(time, timeZone, locale));
   }
 
   #connectCards({ vorlId, address }: MailAccount): void {
@@ -103,25 +82,27 @@ export class MailUpkeep implements Service {
   }
 
   #discoverWebmail(vorlId: string): void {
-    const { state, log } = this.#needs;
-    if (!this.#web || this.#discoveries.has(vorlId)) return;
+    const { webMail, state, log } = this.#needs;
+    if (!webMail || this.#discoveries.has(vorlId)) return;
     this.#discoveries.add(vorlId);
     state.inBackground(
-      this.#addSignedIn(vorlId, this.#web)
+      this.#addSignedIn(vorlId, webMail)
         .catch((error) => log.warn("couldn't use the web mail", { vorlId, error: errorMessage(error) }))
         .finally(() => this.#discoveries.delete(vorlId)),
     );
   }
 
   async #addSignedIn(vorlId: string, web: WebMailOptions): Promise<void> {
-    for (const { id: provider } of this.#needs.signIns.webmail(vorlId)) {
-      const isKnown = this.mail
+    const { mail, signIns } = this.#needs;
+    for (const { id: provider } of signIns.webmail(vorlId)) {
+      const isKnown = mail.accounts
         .list(vorlId)
         .some((account) => account.auth === 'web' && account.provider === provider);
       if (isKnown) continue;
-      const { whoIsSignedIn } = await loadWebMail();
+      const { whoIsSignedIn } = await import('../../channels/mail/transports/web-mail-transport.ts');
       const address = await whoIsSignedIn(web, vorlId, provider);
-      if (address) this.mail.addWeb(vorlId, { address, provider, site: domainOf(web.sites[provider] ?? '') });
+      if (address)
+        mail.accounts.addWeb(vorlId, { address, provider, site: domainOf(web.sites[provider] ?? '') });
     }
   }
 }

@@ -8,10 +8,10 @@ export function mailProvider(mail: MailService, cards: CardWriter): ToolProvider
   return {
     sessions: ['conversation', 'task'],
     async toolsFor(vorlId) {
-      if (!mail.has(vorlId)) return [];
+      if (!mail.accounts.has(vorlId)) return [];
       loaded ??= loadTools(mail, cards);
       const { withReading, withoutReading } = await loaded;
-      return mail.canRead(vorlId) ? withReading : withoutReading;
+      return mail.accounts.canRead(vorlId) ? withReading : withoutReading;
     },
   };
 }

@@ -285,7 +285,7 @@ describe('waiting', () => {
     clock.advance(DAY_MS);
     expect(context.mailUpkeep.waitsNote(vorl.id, 'UTC')).not.toContain('b@x.test');
     await wait();
-    mail.remove(vorl.id, account.id);
+    mail.accounts.remove(vorl.id, account.id);
     await wait();
     expect(cards()).toMatchObject([
       ...['stopped', 'expired', 'stopped'].map((status) => ({ data: { watch: { status } } })),

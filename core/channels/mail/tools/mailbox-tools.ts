@@ -12,7 +12,7 @@ import { searchSender, searchWords } from './search-words.ts';
 
 export function readingTools(mail: MailService): Tool[] {
   const ifSeveral = ({ vorlId, address }: MailAccount) =>
-    mail.list(vorlId).length > 1 ? address : undefined;
+    mail.accounts.list(vorlId).length > 1 ? address : undefined;
 
   const search = defineTool({
     name: 'mail_search',

@@ -40,7 +40,7 @@ interface Prepared {
 export function replyTool(mail: MailService): Tool {
   const prepare = async (vorlId: string, { id, body, reply_all = false }: z.output<typeof replyInput>) => {
     const { account, message } = await mail.read(vorlId, id);
-    const plan = planReply(message, mail.ownAddresses(vorlId), reply_all);
+    const plan = planReply(message, mail.accounts.addresses(vorlId), reply_all);
     return { ...drafted(mail, account, { ...plan, body }), message, plan };
   };
 
@@ -83,7 +83,7 @@ export function sendTool(mail: MailService): Tool {
     vorlId: string,
     { account: name, subject, body, ...input }: z.output<typeof sendInput>,
   ) => {
-    const account = mail.chooseAccount(vorlId, name);
+    const account = mail.accounts.choose(vorlId, name);
     const to = parseAddressList(input.to);
     const cc = parseAddressList(input.cc ?? []);
     const invalid = [...to.invalid, ...cc.invalid].map((entry) => `“${entry}”`);

@@ -36,7 +36,7 @@ export function waitingTools(mail: MailService, cards: CardWriter): Tool[] {
             `“${truncate(from, 60)}” isn't an email address. Use a full one like name@example.com, or @example.com for a company.`,
           );
         }
-        const account = mail.chooseAccount(vorlId, name);
+        const account = mail.accounts.choose(vorlId, name);
         if (mail.watches.count(vorlId) >= MAX_WATCHES)
           return failed(
             `They are already waiting on ${MAX_WATCHES} things. Stop one with mail_unwatch first.`,

@@ -24,8 +24,10 @@ test.skipIf(!chromiumPath)(
     const { mail } = runtime;
     runtime.accounts.noted = () => ['google.com'];
     runtime.lifecycle.start();
-    await expect.poll(() => mail.list(vorl.id)).toMatchObject([{ address: 'sam@gmail.com', auth: 'web' }]);
-    const { id, address } = mail.chooseAccount(vorl.id);
+    await expect
+      .poll(() => mail.accounts.list(vorl.id))
+      .toMatchObject([{ address: 'sam@gmail.com', auth: 'web' }]);
+    const { id, address } = mail.accounts.choose(vorl.id);
     expect(await runtime.registry.lookup(vorl.id, 'mail_read')).toBeUndefined();
 
     const draft = {
