@@ -34,7 +34,7 @@ import type {
 import type { WorkbookPreview } from '../core/foundation/vocabulary/sheets.ts';
 import type { BudgetView } from '../core/models/router.ts';
 import type { GroupSummary } from '../core/runtime/groups/group-summary.ts';
-import type { Forgotten, LearnedView } from '../core/runtime/learning/hub.ts';
+import type { Forgotten, LearnedView } from '../core/runtime/learning/learning.ts';
 import type { AccountsView, OpenedWindow, SignedOut } from '../core/web/browser/sign-in/accounts.ts';
 import type { CloudView, SetupView, StatusView, VorlsSettingsView, WebSettingsView } from './brain-views.ts';
 import type {

@@ -26,7 +26,7 @@ export type { AppChange, AppToolView, AppView } from '../core/apps/plugin-manage
 export type { SecretMeta } from '../core/foundation/storage/vault.ts';
 export type { PlayView, RelationshipView, ShopView } from '../core/foundation/vocabulary/play.ts';
 export type { GroupSummary, LastWords } from '../core/runtime/groups/group-summary.ts';
-export type { Forgotten, LearnedView } from '../core/runtime/learning/hub.ts';
+export type { Forgotten, LearnedView } from '../core/runtime/learning/learning.ts';
 export type { Decision } from '../core/runtime/work/approvals.ts';
 export type {
   AccountsView,

@@ -145,7 +145,7 @@ describe.skipIf(!chromiumPath)('a vorl that has everything', { timeout: 240_000 
     runtime.inbox.updateSettings(id, { enabled: true, quietHours: null });
     runtime.vault.put({ vorlId: id, name: 'Key', kind: 'token', value: 'hunter2-very-secret' });
     runtime.rules.add(id, { tool: 'fetch_url', level: 'never' });
-    runtime.learned.lessons.add(id, 'They like short answers in the morning.');
+    runtime.learning.lessons.add(id, 'They like short answers in the morning.');
     const file = await kelvo.attachments.add(id, { name: 'a.txt', bytes: Buffer.from('A'), source: 'owner' });
     nextCalls.push(
       ['remember', { kind: 'fact', content: 'They rent a flat' }],

@@ -93,8 +93,8 @@ describe.skipIf(!chromiumPath)('apps, and what a vorl learned', () => {
     const store = openStore(join(kelvo.server.dataDir, 'kelvo.db'));
     const { runtime } = testRuntime({ store });
     for (const text of ['They want prices in euros.', 'Study guides end with practice questions.'])
-      runtime.learned.lessons.add(kelvo.pip.id, text);
-    runtime.learned.recordSignal(kelvo.pip.id, {
+      runtime.learning.lessons.add(kelvo.pip.id, text);
+    runtime.learning.recordSignal(kelvo.pip.id, {
       kind: 'importance',
       subject: 'Ana <ana@x.test>',
       important: true,

@@ -14,7 +14,7 @@ export function everySecond(
   { background, brainWait }: Ground,
   { family }: Devices,
   { mailUpkeep, computers }: World,
-  { learned }: Thinking,
+  { learning }: Thinking,
   { waitingCalls, approvals, projects }: Work,
   { checkIns, sweepAttachments, upkeep, calls }: Talk,
   { routines, research, inboxWatch }: Standing,
@@ -35,7 +35,7 @@ export function everySecond(
     (now) => background && mailUpkeep.checkWatches(now),
     (now) => calls.watch(now),
     (now) => computers.clearOutLeftBehind(now),
-    (now) => background && learned.learnFromFeedback(now),
-    (now) => background && learned.reflect(now),
+    (now) => background && learning.learnFromFeedback(now),
+    (now) => background && learning.reflect(now),
   ];
 }

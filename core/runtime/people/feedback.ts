@@ -27,7 +27,7 @@ export interface FeedbackInput {
 export interface ReactionsOptions {
   store: Store;
   writing: Writing;
-  learned: { feedbackGiven(feedback: Feedback): void };
+  learning: { feedbackGiven(feedback: Feedback): void };
 }
 
 /** Takes reactions and feedback, and hands on what can be learned from them. */
@@ -58,7 +58,7 @@ export class Reactions {
   }
 
   giveFeedback(vorlId: string, { rating, messageId, taskId, comment = '' }: FeedbackInput): Feedback {
-    const { store, writing, learned } = this.#needs;
+    const { store, writing, learning } = this.#needs;
     writing.requireVorl(vorlId);
     const feedback: Feedback = {
       id: newId('fb'),
@@ -79,7 +79,7 @@ export class Reactions {
     const thumb = feedback.rating > 0 ? '👍' : '👎';
     const words = feedback.comment && `: ${feedback.comment}`;
     writing.recordActivity(vorlId, feedback.taskId, 'feedback', `Feedback ${thumb}${words}`);
-    learned.feedbackGiven(feedback);
+    learning.feedbackGiven(feedback);
     return feedback;
   }
 }

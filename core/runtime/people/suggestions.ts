@@ -23,7 +23,7 @@ export interface SuggestionsOptions {
   store: Store;
   writing: Writing;
   projects: Pick<Projects, 'begin'>;
-  learned: {
+  learning: {
     /** Takes up what it offered on a card; answers what changes on the card. */
     accept(card: Message): JsonObject;
     dismiss(card: Message): void;
@@ -40,11 +40,11 @@ export class Suggestions {
 
   /** Starts what was suggested; null when the card offered to learn something. */
   accept(messageId: string): Task | null {
-    const { store, writing, learned } = this.#needs;
+    const { store, writing, learning } = this.#needs;
     const card = this.#cardWith(messageId);
     if (card.data.status !== 'open') throw new RuntimeError('This suggestion was already handled.', 409);
     if (card.data.learn) {
-      writing.mergeMessageData(card, learned.accept(card));
+      writing.mergeMessageData(card, learning.accept(card));
       return null;
     }
     return store.transaction(() => {
@@ -57,7 +57,7 @@ export class Suggestions {
   dismiss(messageId: string): Message {
     const card = this.#cardWith(messageId);
     if (card.data.status !== 'open') return card;
-    if (card.data.learn) this.#needs.learned.dismiss(card);
+    if (card.data.learn) this.#needs.learning.dismiss(card);
     return this.#needs.writing.mergeMessageData(card, { status: 'dismissed' });
   }
 

@@ -248,7 +248,7 @@ test('muting a sender also silences what waits from them, until they are allowed
   arrive(URGENT, ana);
   await after(HOUR_MS);
   expect(cards()).toMatchObject([{ data: { items: [{ decision: 'mute_sender' }] } }]);
-  expect(runtime.learned.view(vorl.id).senders).toMatchObject([
+  expect(runtime.learning.view(vorl.id).senders).toMatchObject([
     { address: 'ana@post.test', important: false },
   ]);
 
@@ -273,8 +273,8 @@ test.each(['one', 'all'])('forgetting %s reaches the inbox, but not whom the own
   for (let no = 0; no < 3; no += 1) inbox.choices.decide(vorl.id, await idOf(UNCLEAR), 'not_important');
   expect((await judged()).sort()).toEqual(['ana skipped', 'bob muted']);
 
-  if (which === 'all') runtime.learned.forget(vorl.id);
-  else for (const address of ['ana@x.test', 'bob@x.test']) runtime.learned.senders.forget(vorl.id, address);
+  if (which === 'all') runtime.learning.forget(vorl.id);
+  else for (const address of ['ana@x.test', 'bob@x.test']) runtime.learning.senders.forget(vorl.id, address);
   expect((await judged()).sort()).toEqual(['ana flagged', 'bob muted']);
 });
 

@@ -17,7 +17,7 @@ export interface InboxWatchOptions {
   state: RuntimeState;
   inbox: InboxService;
   /** The two take turns at the brain. */
-  learned: { readonly isWorking: boolean };
+  learning: { readonly isWorking: boolean };
 }
 
 /** Lets the inbox work while the owner is away, one pass at a time, and stops it as soon as they write. */
@@ -30,8 +30,8 @@ export class InboxWatch implements Service {
   }
 
   run(now: Date): void {
-    const { inbox, learned, state, clock, log } = this.#needs;
-    if (state.inboxPass || learned.isWorking || !inbox.active()) return;
+    const { inbox, learning, state, clock, log } = this.#needs;
+    if (state.inboxPass || learning.isWorking || !inbox.active()) return;
     if ((isRecent(PASS_GAP_MS, this.#startedAt, now) && !inbox.wanted()) || !isQuiet(this.#needs, now))
       return;
 

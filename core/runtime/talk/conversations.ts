@@ -44,7 +44,7 @@ export interface ConversationsOptions {
   engines: RuntimeContext;
   attachments: AttachmentStore | null;
   accounts: Pick<Accounts, 'canSignIn'>;
-  learned: { ownerSaid(message: Message): void };
+  learning: { ownerSaid(message: Message): void };
   play: { onOwnerMessage(message: Message): void };
 }
 
@@ -63,7 +63,7 @@ export class Conversations implements Service {
     channel = 'web',
     { replyTo, think, attachments = [], voiceNote = null }: OwnerMessageOptions = {},
   ): Message {
-    const { store, writing, learned, attachments: files } = this.#needs;
+    const { store, writing, learning, attachments: files } = this.#needs;
     writing.requireVorl(vorlId);
     const words = text.trim();
     if (!words && !attachments.length && !voiceNote) throw new RuntimeError('Message is empty.');
@@ -87,7 +87,7 @@ export class Conversations implements Service {
       });
       if (attachments.length) files?.link(attachments, stored.id);
       if (!channel.startsWith('call:')) this.#afterTyping(stored);
-      learned.ownerSaid(stored);
+      learning.ownerSaid(stored);
       return stored;
     });
     this.#queue(message);

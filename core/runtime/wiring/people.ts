@@ -14,14 +14,14 @@ import type { Work } from './work.ts';
 export function buildPeople(
   ground: Ground,
   { family, play, shop }: Devices,
-  { learned }: Thinking,
+  { learning }: Thinking,
   { projects }: Work,
 ) {
   const vorls = new Vorls({ ...ground, projects, family, play, shop });
   const owners = new Owners({ ...ground, vorls });
   owners.fillRegions();
-  const suggestions = new Suggestions({ ...ground, learned, projects });
-  const reactions = new Reactions({ ...ground, learned });
+  const suggestions = new Suggestions({ ...ground, learning, projects });
+  const reactions = new Reactions({ ...ground, learning });
   const reminders = new Reminders({ ...ground, family });
   const farewell = new Farewell(ground);
 

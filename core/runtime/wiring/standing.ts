@@ -18,16 +18,16 @@ export function buildStanding(
   ground: Ground,
   { account, family }: Devices,
   { mail, whatsappOnDemand }: World,
-  { learned }: Thinking,
+  { learning }: Thinking,
   { projects }: Work,
 ) {
   const routines = new Routines({ ...ground, account, projects });
   const triggers = new Triggers({ ...ground, projects });
   const research = new Research({ ...ground, family, account, projects });
-  const inbox = new InboxService({ ...ground, family, projects, learning: learned });
+  const inbox = new InboxService({ ...ground, family, projects, learning });
   inbox.addProvider(mailInbox(mail));
   inbox.addProvider(whatsappOnDemand);
-  const inboxWatch = new InboxWatch({ ...ground, inbox, learned });
+  const inboxWatch = new InboxWatch({ ...ground, inbox, learning });
 
   ground.services.join(inboxWatch);
   return { routines, triggers, research, inbox, inboxWatch };

@@ -20,10 +20,10 @@ export function buildTalk(
   ground: Ground,
   { play, relationship }: Devices,
   { attachments, accounts }: World,
-  { learned, engines }: Thinking,
+  { learning, engines }: Thinking,
   { projects }: Work,
 ) {
-  const conversations = new Conversations({ ...ground, engines, attachments, play, learned, accounts });
+  const conversations = new Conversations({ ...ground, engines, attachments, play, learning, accounts });
   const groups = new GroupService({ ...ground, engines, play });
   const relay = new VorlRelay({ ...ground, conversations, projects });
   const upkeep = new ChatUpkeep({ ...ground, engines, conversations, groups });

@@ -4,7 +4,7 @@ import type { RuntimeContext } from '../../brains/context.ts';
 import { MemoryService } from '../../brains/memory/memory-service.ts';
 import { AutoReviewer } from '../../tools/policy/reviewer.ts';
 import { ToolRegistry } from '../../tools/registry.ts';
-import { LearningHub } from '../learning/hub.ts';
+import { Learning } from '../learning/learning.ts';
 import { ReplySpeeds } from '../thinking/reply-speeds.ts';
 import { ShortMode } from '../thinking/short-mode.ts';
 import type { Devices } from './devices.ts';
@@ -22,7 +22,7 @@ export function buildThinking(
   const registry = new ToolRegistry();
   const memory = new MemoryService(store, clock);
   memory.onChange = (vorlId) => writing.listsChanged(vorlId);
-  const learned = new LearningHub({ ...ground, memory, plugins, noting: background });
+  const learning = new Learning({ ...ground, memory, plugins, noting: background });
   const shortMode = new ShortMode(ground);
   const replySpeeds = new ReplySpeeds(ground);
 
@@ -53,6 +53,6 @@ export function buildThinking(
     },
   };
 
-  ground.services.join(learned);
-  return { registry, memory, learned, shortMode, replySpeeds, engines };
+  ground.services.join(learning);
+  return { registry, memory, learning, shortMode, replySpeeds, engines };
 }

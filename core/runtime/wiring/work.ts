@@ -17,10 +17,10 @@ export function buildWork(
   ground: Ground,
   { play }: Devices,
   { browser }: World,
-  { registry, learned, engines }: Thinking,
+  { registry, learning, engines }: Thinking,
 ) {
   const actions = new ApprovedActions({ ...ground, registry, engines });
-  const approvals = new Approvals({ ...ground, registry, learned, browser, engines, actions });
+  const approvals = new Approvals({ ...ground, registry, learning, browser, engines, actions });
   const waitingCalls = new WaitingCalls({ ...ground, approvals, engines });
   const onEnded = (task: Task) => ground.services.projectEnded(task);
   const projects = new Projects({ ...ground, engines, approvals, actions, play, waitingCalls, onEnded });

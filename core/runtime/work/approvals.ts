@@ -45,7 +45,7 @@ export interface ApprovalsOptions {
   rules: Rules;
   actions: ApprovedActions;
   browser: { finishHandoffForApproval(approvalId: string): Promise<void> } | null;
-  learned: { approvalDecided(approval: Approval): void };
+  learning: { approvalDecided(approval: Approval): void };
 }
 
 /** Takes the owner's decisions on what projects asked them, and hands each to the call that waits for it. */
@@ -57,7 +57,7 @@ export class Approvals {
   }
 
   decide(approvalId: string, decision: Decision, { note, remember }: DecisionOptions = {}): Approval {
-    const { store, engines, writing, learned } = this.#needs;
+    const { store, engines, writing, learning } = this.#needs;
     const approval = store.getApproval(approvalId);
     if (!approval) throw this.#whyUnknown(approvalId);
     if (approval.status !== 'pending') throw new RuntimeError('This approval was already decided.', 409);
@@ -76,7 +76,7 @@ export class Approvals {
       const stored = this.setStatus(approval, status, words);
       writing.recordActivity(approval.vorlId, task.id, status, `${told}: ${approval.summary}`);
       if (status === 'denied') engines.projects.save({ ...task, denials: task.denials + 1 });
-      learned.approvalDecided(stored);
+      learning.approvalDecided(stored);
       return stored;
     });
     this.carryOut(decided);

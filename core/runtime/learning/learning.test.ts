@@ -27,7 +27,7 @@ const tool = (name: string, effect: 'read' | 'modify') =>
   });
 
 /** A Kelvo whose brain fills in learning's forms with `answers`, one after the other. */
-function learning(...answers: unknown[]) {
+function aLearner(...answers: unknown[]) {
   const forms: string[] = [];
   const isLearning = ({ system }: TurnRequest) =>
     /^You (help a personal|write a short playbook)/.test(system);
@@ -58,7 +58,7 @@ function learning(...answers: unknown[]) {
     ...kelvo,
     forms,
     say,
-    learned: runtime.learned,
+    learning: runtime.learning,
     correctTwice: () => say('What does it cost', 'I said euros', `No, in euros. Use ${KEY}`),
     async away(ms = 3 * MINUTE_MS) {
       clock.advance(ms);
@@ -93,7 +93,7 @@ function learning(...answers: unknown[]) {
       const ticking = setInterval(() => runtime.lifecycle.tick(), 5);
       return held.promise.finally(() => clearInterval(ticking));
     },
-    lessons: () => runtime.learned.view(vorl.id).lessons,
+    lessons: () => runtime.learning.view(vorl.id).lessons,
     notes: () => runtime.memory.list(vorl.id).map(({ content }) => content),
     cards: () => chat().filter(({ data }) => data.learn),
   };
@@ -101,7 +101,7 @@ function learning(...answers: unknown[]) {
 
 test('corrections become a lesson in the next prompt, without any secret', async () => {
   const lessons = [{ text: LESSON, from: ['s1'] }, `They always sign in with ${KEY}.`];
-  const kelvo = learning({ lessons });
+  const kelvo = aLearner({ lessons });
   await kelvo.correctTwice();
   expect(kelvo.forms).toEqual([]);
   await kelvo.away();
@@ -114,16 +114,16 @@ test('corrections become a lesson in the next prompt, without any secret', async
   }
   expect(await nextNote()).toContain(LESSON);
   expect(await nextNote()).not.toContain('learned');
-  kelvo.learned.forget(kelvo.vorl.id);
+  kelvo.learning.forget(kelvo.vorl.id);
   expect(await nextNote()).toContain('how they like things done: nothing now');
   expect(await nextNote()).not.toContain('learned');
 });
 
 test('known lessons grow surer or go, and one that the owner removed stays away', async () => {
   const others = ['Study guides end with practice questions.', 'Mail is shown before it is sent.'];
-  const kelvo = learning({ lessons: [LESSON], agree: [2, '2'], contradict: [1, 9] });
-  const { learned, runtime, vorl } = kelvo;
-  for (const text of [...others, LESSON]) learned.lessons.add(vorl.id, text);
+  const kelvo = aLearner({ lessons: [LESSON], agree: [2, '2'], contradict: [1, 9] });
+  const { learning, runtime, vorl } = kelvo;
+  for (const text of [...others, LESSON]) learning.lessons.add(vorl.id, text);
   runtime.memory.forget(vorl.id, kelvo.lessons()[0]?.id ?? '');
   await kelvo.correctTwice();
   await kelvo.away();
@@ -131,21 +131,21 @@ test('known lessons grow surer or go, and one that the owner removed stays away'
 });
 
 test('with learning off nothing is learned, not even afterwards', async () => {
-  const { learned, runtime, vorl, correctTwice, project, away, forms, notes } = learning({
+  const { learning, runtime, vorl, correctTwice, project, away, forms, notes } = aLearner({
     lessons: [LESSON],
   });
-  learned.setEnabled(vorl.id, false);
+  learning.setEnabled(vorl.id, false);
   await correctTwice();
   for (const title of ['One', 'Two', 'Three']) await project(title);
   runtime.reactions.giveFeedback(vorl.id, { rating: -1, comment: 'Far too long for me' });
-  learned.recordSignal(vorl.id, { kind: 'importance', subject: 'ana@x.test', important: true });
-  learned.setEnabled(vorl.id, true);
+  learning.recordSignal(vorl.id, { kind: 'importance', subject: 'ana@x.test', important: true });
+  learning.setEnabled(vorl.id, true);
   await away();
-  expect([forms, notes(), learned.view(vorl.id).senders]).toEqual([[], [], []]);
+  expect([forms, notes(), learning.view(vorl.id).senders]).toEqual([[], [], []]);
 });
 
 test.each(['a look back', 'feedback'])('%s gives way to the owner, and is taken up later', async (work) => {
-  const kelvo = learning({ lessons: [LESSON], notes: [{ content: LESSON }] });
+  const kelvo = aLearner({ lessons: [LESSON], notes: [{ content: LESSON }] });
   if (work === 'feedback')
     kelvo.runtime.reactions.giveFeedback(kelvo.vorl.id, { rating: -1, comment: 'In euros, please' });
   else await kelvo.correctTwice();
@@ -159,18 +159,18 @@ test.each(['a look back', 'feedback'])('%s gives way to the owner, and is taken 
 });
 
 test.each(['forget', 'switch off'])('an answer that comes after “%s” is not kept', async (wish) => {
-  const { learned, vorl, runtime, correctTwice, hold, lessons } = learning({ lessons: [LESSON] });
+  const { learning, vorl, runtime, correctTwice, hold, lessons } = aLearner({ lessons: [LESSON] });
   await correctTwice();
   const { release } = await hold();
-  if (wish === 'forget') learned.forget(vorl.id);
-  else learned.setEnabled(vorl.id, false);
+  if (wish === 'forget') learning.forget(vorl.id);
+  else learning.setEnabled(vorl.id, false);
   release();
   await runtime.lifecycle.idle();
   expect(lessons()).toEqual([]);
 });
 
 test('projects are looked back on every six hours at most, and given up after two unreadable answers', async () => {
-  const { project, say, away, forms } = learning();
+  const { project, say, away, forms } = aLearner();
   await project('Find a cheap flat', 'nope');
   await say('find a cheap flat please');
   await project('Two');
@@ -188,7 +188,7 @@ test('projects are looked back on every six hours at most, and given up after tw
 });
 
 test('a comment is kept in plain words when the brain makes nothing of it, without secrets', async () => {
-  const { runtime, vorl, away, notes, forms } = learning();
+  const { runtime, vorl, away, notes, forms } = aLearner();
   runtime.reactions.giveFeedback(vorl.id, { rating: 1 });
   runtime.reactions.giveFeedback(vorl.id, { rating: -1, comment: `too long, and it shows ${KEY}` });
   for (let tick = 0; tick < 3; tick++) await away();
@@ -197,19 +197,19 @@ test('a comment is kept in plain words when the brain makes nothing of it, witho
 });
 
 test('a wish to forget from another device is carried out once', async () => {
-  const { learned, store, clock, vorl, away, lessons } = learning();
-  learned.lessons.add(vorl.id, LESSON);
+  const { learning, store, clock, vorl, away, lessons } = aLearner();
+  learning.lessons.add(vorl.id, LESSON);
   const now = clock.now().toISOString();
   saveLearningSwitch(store, vorl.id, { forgotAt: now }, now);
   await away();
   expect(lessons()).toEqual([]);
-  learned.lessons.add(vorl.id, LESSON);
+  learning.lessons.add(vorl.id, LESSON);
   await away();
   expect(lessons()).toHaveLength(1);
 });
 
 test('a rule is offered after three yeses, and again only after a month and three more', async () => {
-  const { runtime, store, vorl, project, cards, clock, chat } = learning();
+  const { runtime, store, vorl, project, cards, clock, chat } = aLearner();
   async function approve(times: number) {
     for (let time = 0; time < times; time++) {
       clock.advance(1000);
@@ -242,7 +242,7 @@ test.each([
   [[PLAYBOOK], 'Saved to My playbooks as “Compare flats by rent” ✓'],
   [['junk', { ...PLAYBOOK, when: `Use ${KEY}` }], "I couldn't write that one up this time."],
 ])('a project that went well is offered as a playbook: %#', async (answers, doneLabel) => {
-  const { runtime, vorl, project, say, away, cards, forms, context } = learning(...answers);
+  const { runtime, vorl, project, say, away, cards, forms, context } = aLearner(...answers);
   const looks = Array(5).fill('look');
   await project('Find a bike', ...looks);
   await say('No, a red one');
@@ -263,19 +263,19 @@ test.each([
 });
 
 test('what is known of a sender fades without news', () => {
-  const { learned, vorl, clock } = learning();
-  learned.recordSignal(vorl.id, {
+  const { learning, vorl, clock } = aLearner();
+  learning.recordSignal(vorl.id, {
     kind: 'importance',
     subject: 'Ana <Ana@X.test>',
     important: true,
     note: 'Replied',
   });
   for (const subject of ['ads@x.test', '"Ads", ADS@x.test'])
-    learned.recordSignal(vorl.id, { kind: 'importance', subject, important: false });
-  expect(learned.view(vorl.id).senders).toMatchObject([
+    learning.recordSignal(vorl.id, { kind: 'importance', subject, important: false });
+  expect(learning.view(vorl.id).senders).toMatchObject([
     { address: 'ads@x.test', important: false, seen: 2 },
     { address: 'ana@x.test', important: true, note: 'Replied' },
   ]);
   clock.advance(120 * DAY_MS);
-  expect(learned.view(vorl.id).senders).toMatchObject([{ address: 'ads@x.test' }]);
+  expect(learning.view(vorl.id).senders).toMatchObject([{ address: 'ads@x.test' }]);
 });

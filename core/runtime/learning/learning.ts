@@ -37,10 +37,7 @@ export interface Forgotten {
   playbooks: number;
 }
 
-export interface LearningHubOptions
-  extends FeedbackNotesOptions,
-    PlaybookOptions,
-    Pick<OfferOptions, 'rules'> {
+export interface LearningOptions extends FeedbackNotesOptions, PlaybookOptions, Pick<OfferOptions, 'rules'> {
   state: RuntimeState;
   writing: Writing;
   /** False on a phone, which leaves the learning to the computer. */
@@ -48,7 +45,7 @@ export interface LearningHubOptions
 }
 
 /** Hears how things go, and learns from it while the owner is away. Nothing else ever fails or waits because of it. */
-export class LearningHub implements Service {
+export class Learning implements Service {
   readonly outcomes: OutcomeService;
   readonly senders: SenderScores;
   readonly lessons: LessonService;
@@ -56,11 +53,11 @@ export class LearningHub implements Service {
   readonly #reflection: ReflectionService;
   readonly #offers: OfferService;
   readonly #feedback: FeedbackNotes;
-  readonly #needs: LearningHubOptions;
+  readonly #needs: LearningOptions;
   #isWorking = false;
   #lookedAt: Date | null = null;
 
-  constructor(options: LearningHubOptions) {
+  constructor(options: LearningOptions) {
     const { store, clock, vault, memory } = options;
     this.#needs = options;
     this.outcomes = new OutcomeService(options);
