@@ -35,7 +35,11 @@ import type { WorkbookPreview } from '../core/foundation/vocabulary/sheets.ts';
 import type { BudgetView } from '../core/models/router.ts';
 import type { GroupSummary } from '../core/runtime/groups/group-summary.ts';
 import type { Forgotten, LearnedView } from '../core/runtime/learning/learning.ts';
-import type { AccountsView, OpenedWindow, SignedOut } from '../core/web/browser/sign-in/accounts.ts';
+import type {
+  OpenedWindow,
+  SignedOut,
+  WebsiteAccountsView,
+} from '../core/web/browser/sign-in/website-accounts.ts';
 import type { CloudView, SetupView, StatusView, VorlsSettingsView, WebSettingsView } from './brain-views.ts';
 import type {
   CallView,
@@ -221,7 +225,7 @@ export interface Answers {
   'DELETE /api/vorls/:id/folders/:folderId': Done;
   'GET /api/vorls/:id/files/info': FileInfoView;
   'GET /api/vorls/:id/files': Response;
-  'GET /api/vorls/:id/accounts': AccountsView;
+  'GET /api/vorls/:id/accounts': WebsiteAccountsView;
   'POST /api/vorls/:id/accounts/open': OpenedWindow;
   'POST /api/approvals/:id/open': OpenedWindow;
   'POST /api/vorls/:id/accounts/connect/:messageId': Message;

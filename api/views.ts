@@ -29,11 +29,11 @@ export type { GroupSummary, LastWords } from '../core/runtime/groups/group-summa
 export type { Forgotten, LearnedView } from '../core/runtime/learning/learning.ts';
 export type { Decision } from '../core/runtime/work/approvals.ts';
 export type {
-  AccountsView,
   OpenedWindow,
   SignedOut,
   SiteView,
-} from '../core/web/browser/sign-in/accounts.ts';
+  WebsiteAccountsView,
+} from '../core/web/browser/sign-in/website-accounts.ts';
 export type * from './brain-views.ts';
 
 /** Any failed request. */

@@ -39,18 +39,18 @@ const choiceBody = z.object({ provider: z.enum(WEBMAIL_IDS).optional(), url: add
 const inputBody = z.object({ events: z.array(inputEventSchema).min(1).max(MAX_INPUT_EVENTS) });
 
 export function signInRoutes({ app, runtime, vorlOf }: RouteContext): void {
-  const { accounts, signIns } = runtime;
+  const { websiteAccounts, signIns } = runtime;
 
-  app.get('/api/vorls/:id/accounts', async (c) => c.json(await accounts.view(vorlOf(c).id)));
+  app.get('/api/vorls/:id/accounts', async (c) => c.json(await websiteAccounts.view(vorlOf(c).id)));
 
   app.post('/api/vorls/:id/accounts/open', async (c) => {
     const vorl = vorlOf(c);
     const { url, live } = await readJsonBody(c, openBody);
-    return c.json(await accounts.open(vorl.id, url, live), 202);
+    return c.json(await websiteAccounts.open(vorl.id, url, live), 202);
   });
 
   app.post('/api/approvals/:id/open', async (c) =>
-    c.json(await accounts.openForApproval(c.req.param('id')), 202),
+    c.json(await websiteAccounts.openForApproval(c.req.param('id')), 202),
   );
 
   app.post('/api/vorls/:id/accounts/connect/:messageId', async (c) => {
@@ -60,18 +60,18 @@ export function signInRoutes({ app, runtime, vorlOf }: RouteContext): void {
   });
 
   app.get('/api/vorls/:id/accounts/:handoffId/live', (c) =>
-    liveStream(c, accounts.live(vorlOf(c).id, c.req.param('handoffId'))),
+    liveStream(c, websiteAccounts.live(vorlOf(c).id, c.req.param('handoffId'))),
   );
 
   app.post('/api/vorls/:id/accounts/:handoffId/input', async (c) => {
     const vorl = vorlOf(c);
     const { events } = await readJsonBody(c, inputBody);
-    await accounts.input(vorl.id, c.req.param('handoffId'), events);
+    await websiteAccounts.input(vorl.id, c.req.param('handoffId'), events);
     return c.body(null, 204);
   });
 
   app.post('/api/vorls/:id/accounts/:handoffId/done', async (c) => {
-    await accounts.done(vorlOf(c).id, c.req.param('handoffId'));
+    await websiteAccounts.done(vorlOf(c).id, c.req.param('handoffId'));
     return c.json({ ok: true });
   });
 
@@ -79,10 +79,10 @@ export function signInRoutes({ app, runtime, vorlOf }: RouteContext): void {
     const vorl = vorlOf(c);
     const site = c.req.param('site').toLowerCase();
     if (!/^[a-z\d][a-z\d.-]{0,252}$/.test(site)) throw new HttpError("That isn't the name of a website.");
-    return c.json({ ok: true, ...(await accounts.signOut(vorl.id, site)) });
+    return c.json({ ok: true, ...(await websiteAccounts.signOut(vorl.id, site)) });
   });
 
   app.delete('/api/vorls/:id/accounts', async (c) =>
-    c.json({ ok: true, ...(await accounts.signOutAll(vorlOf(c).id)) }),
+    c.json({ ok: true, ...(await websiteAccounts.signOutAll(vorlOf(c).id)) }),
   );
 }

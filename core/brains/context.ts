@@ -10,7 +10,7 @@ import type { WebmailProvider } from '../foundation/vocabulary/webmail-providers
 import type { ReplySpeed } from '../models/model.ts';
 import type { ModelRouter } from '../models/router.ts';
 import type { CallContext } from '../tools/context.ts';
-import type { Accounts } from '../web/browser/sign-in/accounts.ts';
+import type { WebsiteAccounts } from '../web/browser/sign-in/website-accounts.ts';
 import type { WebServices } from '../web/web-services.ts';
 import type { MemoryService } from './memory/memory-service.ts';
 
@@ -26,7 +26,7 @@ export interface RuntimeContext extends CallContext {
   readonly attachments: AttachmentStore | null;
   readonly web: Pick<WebServices['web'], 'searchEnabled'>;
   readonly documents: DocumentServices['documents'];
-  readonly accounts: Pick<Accounts, 'canSignIn'>;
+  readonly websiteAccounts: Pick<WebsiteAccounts, 'canSignIn'>;
   readonly mail: { accounts: Pick<ConnectedAccounts, 'has' | 'canRead'> };
   readonly whatsapp: Pick<WhatsAppService, 'warm'>;
 

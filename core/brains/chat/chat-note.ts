@@ -199,7 +199,7 @@ function connectGuidance(
     whatsapp: context.whatsappOnDemand.factsFor(vorlId),
     emailConnected: context.mail.accounts.has(vorlId),
     emailReadable: context.mail.accounts.canRead(vorlId),
-    canSignIn: context.accounts.canSignIn(),
+    canSignIn: context.websiteAccounts.canSignIn(),
     webmail: context.signIns.webmail(vorlId).map(({ name, url }) => `${name} (${new URL(url).host})`),
   });
 }

@@ -28,7 +28,7 @@ function vorlThat(services: TestRuntimeOptions['services'] = {}) {
 
 test('a website gets one card, and a new one when the first is out of sight', async () => {
   const target = async () => ({ ...bank, signedIn: false });
-  const { connects, cards, clock } = vorlThat({ accounts: { target } });
+  const { connects, cards, clock } = vorlThat({ websiteAccounts: { target } });
   const input = { service: 'website', url: 'bank.example/in' };
   expect(await connects(input)).toMatch(/^The sign-in card for bank\.example is in the chat now/);
   expect(await connects(input)).toMatch(/^The sign-in card for bank\.example is already in the chat/);
@@ -50,7 +50,9 @@ test.each<[what: string, input: JsonObject, card: JsonObject]>([
   ['which mail they use', {}, { via: 'window', choose: true }],
   ['them to sign in to the mail they named', { provider: 'gmail' }, { via: 'window', provider: 'gmail' }],
 ])('asks %s', async (_, input, card) => {
-  const { connects, cards } = vorlThat({ accounts: { target: async () => ({ ...bank, signedIn: false }) } });
+  const { connects, cards } = vorlThat({
+    websiteAccounts: { target: async () => ({ ...bank, signedIn: false }) },
+  });
   await connects({ service: 'email', ...input });
   expect(cards()).toMatchObject([{ data: { service: 'email', status: 'open', ...card } }]);
 });

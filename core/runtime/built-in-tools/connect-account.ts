@@ -57,7 +57,7 @@ async function connectWebsite(context: ToolContext<RuntimeServices>, url?: strin
       'Say which website: give url, the page where they sign in (e.g. https://web.whatsapp.com).',
     );
   }
-  const target = await context.services.accounts.target(context.vorl.id, url);
+  const target = await context.services.websiteAccounts.target(context.vorl.id, url);
   if (!target.ok) return failed(target.reason);
 
   const { host, site, signedIn } = target;
@@ -88,7 +88,7 @@ async function connectEmail(context: ToolContext<RuntimeServices>, providerId?: 
     };
   }
   const provider = WEBMAIL_PROVIDERS.find(({ id }) => id === providerId);
-  const target = await services.accounts.target(vorl.id, (provider ?? WEBMAIL_PROVIDERS[0]).url);
+  const target = await services.websiteAccounts.target(vorl.id, (provider ?? WEBMAIL_PROVIDERS[0]).url);
   if (!target.ok) {
     postCard(context, CONNECT_TEXTS.email, { service: 'email' });
     return {

@@ -3,7 +3,7 @@ import type { MailService } from '../../channels/mail/mail-service.ts';
 import type { DocumentServices } from '../../files/documents/document-tools.ts';
 import type { ToolMaker } from '../../tools/tool.ts';
 import { defineTool } from '../../tools/tool.ts';
-import type { Accounts } from '../../web/browser/sign-in/accounts.ts';
+import type { WebsiteAccounts } from '../../web/browser/sign-in/website-accounts.ts';
 import type { WebServices } from '../../web/web-services.ts';
 import type { Reactions } from '../people/feedback.ts';
 import type { Vorls } from '../people/vorls.ts';
@@ -26,7 +26,7 @@ export interface RuntimeServices extends WebServices, DocumentServices {
   readonly routines: Routines;
   readonly computers: Computers;
   readonly web: WebAccess;
-  readonly accounts: Accounts;
+  readonly websiteAccounts: WebsiteAccounts;
   readonly signIns: SignIns;
   readonly mail: MailService;
 }

@@ -11,7 +11,7 @@ import { looksLikePassword, PASSWORD_WARNING } from '../../foundation/text/sensi
 import { truncate } from '../../foundation/text/text.ts';
 import type { Message } from '../../foundation/vocabulary/records.ts';
 import type { Writing } from '../../foundation/writing.ts';
-import type { Accounts } from '../../web/browser/sign-in/accounts.ts';
+import type { WebsiteAccounts } from '../../web/browser/sign-in/website-accounts.ts';
 import type { BrainWait } from '../ground/brain-wait.ts';
 import type { RuntimeState } from '../ground/state.ts';
 import { quoteFrom } from './quotes.ts';
@@ -43,7 +43,7 @@ export interface ConversationsOptions {
   vault: Vault;
   engines: RuntimeContext;
   attachments: AttachmentStore | null;
-  accounts: Pick<Accounts, 'canSignIn'>;
+  websiteAccounts: Pick<WebsiteAccounts, 'canSignIn'>;
   learning: { ownerSaid(message: Message): void };
   play: { onOwnerMessage(message: Message): void };
 }
@@ -206,7 +206,7 @@ export class Conversations implements Service {
   }
 
   #afterTyping(message: Message): void {
-    const { play, vault, writing, accounts } = this.#needs;
+    const { play, vault, writing, websiteAccounts } = this.#needs;
     const { vorlId, text, channel } = message;
     play.onOwnerMessage(message);
     if (!looksLikePassword(text, vault.values(vorlId))) return;
@@ -214,7 +214,7 @@ export class Conversations implements Service {
       vorlId,
       kind: 'notice',
       channel,
-      text: accounts.canSignIn() ? SIGN_IN_INSTEAD : PASSWORD_WARNING,
+      text: websiteAccounts.canSignIn() ? SIGN_IN_INSTEAD : PASSWORD_WARNING,
     });
   }
 

@@ -19,11 +19,18 @@ export type Talk = ReturnType<typeof buildTalk>;
 export function buildTalk(
   ground: Ground,
   { play, relationship }: Devices,
-  { attachments, accounts }: World,
+  { attachments, websiteAccounts }: World,
   { learning, engines }: Thinking,
   { projects }: Work,
 ) {
-  const conversations = new Conversations({ ...ground, engines, attachments, play, learning, accounts });
+  const conversations = new Conversations({
+    ...ground,
+    engines,
+    attachments,
+    play,
+    learning,
+    websiteAccounts,
+  });
   const groups = new GroupService({ ...ground, engines, play });
   const relay = new VorlRelay({ ...ground, conversations, projects });
   const upkeep = new ChatUpkeep({ ...ground, engines, conversations, groups });

@@ -16,7 +16,17 @@ export type Thinking = ReturnType<typeof buildThinking>;
 export function buildThinking(
   ground: Ground,
   { family }: Devices,
-  { attachments, web, signIns, accounts, mailUpkeep, mail, whatsappOnDemand, whatsapp, plugins }: World,
+  {
+    attachments,
+    web,
+    signIns,
+    websiteAccounts,
+    mailUpkeep,
+    mail,
+    whatsappOnDemand,
+    whatsapp,
+    plugins,
+  }: World,
 ) {
   const { store, bus, clock, config, log, router, vault, state, writing, background, later } = ground;
   const registry = new ToolRegistry();
@@ -29,7 +39,7 @@ export function buildThinking(
   const engines: RuntimeContext = {
     ...{ store, bus, clock, config, log, router, vault, state, writing },
     ...{ registry, memory, family, shortMode, replySpeeds, reviewer: new AutoReviewer(router) },
-    ...{ attachments, web, accounts, signIns, mail, mailUpkeep, whatsapp, whatsappOnDemand, plugins },
+    ...{ attachments, web, websiteAccounts, signIns, mail, mailUpkeep, whatsapp, whatsappOnDemand, plugins },
     get services() {
       return later().runtime;
     },

@@ -40,16 +40,16 @@ export function buildWorld(ground: Ground, { family }: Devices, options: WorldOp
   const computers = new Computers(ground, options.computerFactory);
   const plugins = new PluginManager(ground);
 
-  const { accounts } = signIns;
+  const { websiteAccounts } = signIns;
   const { whatsapp } = whatsappOnDemand;
-  ground.services.join(attachments, browser, accounts, mail, mailUpkeep, whatsapp, computers, plugins);
+  ground.services.join(attachments, browser, websiteAccounts, mail, mailUpkeep, whatsapp, computers, plugins);
   return {
     attachments,
     hostFiles,
     web,
     browser,
     signIns,
-    accounts,
+    websiteAccounts,
     mail,
     mailUpkeep,
     whatsappOnDemand,

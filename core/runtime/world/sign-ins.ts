@@ -8,7 +8,7 @@ import type { Message } from '../../foundation/vocabulary/records.ts';
 import { WEBMAIL_PROVIDERS, type WebmailProvider } from '../../foundation/vocabulary/webmail-providers.ts';
 import type { Writing } from '../../foundation/writing.ts';
 import type { BrowserPool } from '../../web/browser/browser-pool.ts';
-import { Accounts } from '../../web/browser/sign-in/accounts.ts';
+import { WebsiteAccounts } from '../../web/browser/sign-in/website-accounts.ts';
 import type { Marketplace } from '../../web/web-services.ts';
 
 /** Where only those who are signed in see the offers. */
@@ -27,13 +27,13 @@ export interface SignInsOptions {
 
 /** What sign-ins mean for the rest of Kelvo: the cards that asked for them, web mail, marketplaces. */
 export class SignIns {
-  readonly accounts: Accounts;
+  readonly websiteAccounts: WebsiteAccounts;
   readonly #needs: SignInsOptions;
   readonly #listeners: SignInListener[] = [];
 
   constructor(options: SignInsOptions) {
     this.#needs = options;
-    this.accounts = new Accounts({
+    this.websiteAccounts = new WebsiteAccounts({
       ...options,
       webAllowed: () => options.family.allows('web'),
       onSignedIn: (vorlId, sites) => {
@@ -50,7 +50,7 @@ export class SignIns {
 
   /** The providers to whose sites the vorl's browser was signed in. */
   webmail(vorlId: string): WebmailProvider[] {
-    const noted = this.accounts.noted(vorlId);
+    const noted = this.websiteAccounts.noted(vorlId);
     return WEBMAIL_PROVIDERS.filter(({ site }) => noted.includes(site));
   }
 
@@ -58,7 +58,7 @@ export class SignIns {
   marketplaces(): Marketplace[] {
     return (this.#needs.pool ? SIGN_IN_MARKETS : []).map((market) => ({
       ...market,
-      signedIn: (vorlId) => this.accounts.signedInTo(vorlId, market.domain),
+      signedIn: (vorlId) => this.websiteAccounts.signedInTo(vorlId, market.domain),
     }));
   }
 
@@ -77,7 +77,7 @@ export class SignIns {
     const address = provider?.url ?? choice.url;
     if (!address) throw new RuntimeError('Say which email you use.');
 
-    const target = await this.accounts.target(vorlId, address);
+    const target = await this.websiteAccounts.target(vorlId, address);
     if (!target.ok) throw new RuntimeError(target.reason, 409);
     const { url, host, site } = target;
     const chosen: Partial<ConnectCardData> = {

@@ -25,7 +25,7 @@ export interface WhatsAppOnDemandOptions {
   state: RuntimeState;
   family: { allows(what: FamilySwitch): boolean };
   browser: BrowserPool | null;
-  signIns: Pick<SignIns, 'accounts' | 'onSignedIn'>;
+  signIns: Pick<SignIns, 'websiteAccounts' | 'onSignedIn'>;
 }
 
 /**
@@ -46,7 +46,7 @@ export class WhatsAppOnDemand implements ToolProvider, InboxSourceProvider {
       host: poolHost(browser, { baseUrl: config.webAddresses.whatsapp, log }),
       allowed: () => family.allows('web'),
       signInOpen: (vorlId) => browser?.isSigningIn(vorlId) ?? false,
-      onSwitchedOn: (vorlId) => this.#checkWhatsApp(vorlId, signIns.accounts.noted(vorlId)),
+      onSwitchedOn: (vorlId) => this.#checkWhatsApp(vorlId, signIns.websiteAccounts.noted(vorlId)),
     });
     signIns.onSignedIn((vorlId, sites) => this.#checkWhatsApp(vorlId, sites));
   }

@@ -77,7 +77,7 @@ describe.skipIf(!chromiumPath)("a vorl's browser", { timeout: 120_000 }, () => {
       '/in': (response) => response.writeHead(200, { 'set-cookie': 'member=sam' }).end('In'),
     });
     const { pool, vorl, runtime, isRunning } = await browsingKelvo({ idleMs: 50 });
-    await runtime.accounts.view(vorl.id);
+    await runtime.websiteAccounts.view(vorl.id);
     expect(isRunning()).toBe(false);
 
     await pool.script(vorl.id, (page) => page.goto(`${site.url}/in`));
@@ -87,9 +87,9 @@ describe.skipIf(!chromiumPath)("a vorl's browser", { timeout: 120_000 }, () => {
     );
     expect(fetched).toContain('a red kite');
 
-    const { id } = await runtime.accounts.open(vorl.id, site.url, true);
+    const { id } = await runtime.websiteAccounts.open(vorl.id, site.url, true);
     const news = vi.fn();
-    runtime.accounts.live(vorl.id, id).subscribe(news);
+    runtime.websiteAccounts.live(vorl.id, id).subscribe(news);
     await runtime.farewell.remove(vorl.id);
     expect(news).toHaveBeenLastCalledWith({ type: 'end', reason: 'stopped' });
     expect(isRunning()).toBe(false);
@@ -101,11 +101,11 @@ describe.skipIf(!chromiumPath)("a vorl's browser", { timeout: 120_000 }, () => {
     await using site = await webSite({ '/': greeting });
     const other = site.url.replace('127.0.0.1', 'localhost');
     const { pool, vorl, runtime, call, clock } = await browsingKelvo();
-    const { accounts } = runtime;
+    const { websiteAccounts } = runtime;
     clock.set(Date.now());
     const visit = async (url: string) => {
       site.asked.length = 0;
-      const window = await accounts.open(vorl.id, `${url}/?in`, true);
+      const window = await websiteAccounts.open(vorl.id, `${url}/?in`, true);
       await vi.waitUntil(() => site.asked.includes('/stored'), PATIENT);
       return window;
     };
@@ -115,24 +115,28 @@ describe.skipIf(!chromiumPath)("a vorl's browser", { timeout: 120_000 }, () => {
     await visit(other);
     await expect(textAt(other)).rejects.toMatchObject({ kind: 'in-use' });
     expect(await call('browser_open', { url: other })).toMatch(/^They are signing in/);
-    await expect(accounts.open(vorl.id, other, true)).rejects.toThrow('A sign-in window is already open.');
-    await expect(accounts.signOutAll(vorl.id)).rejects.toThrow('Finish there first');
+    await expect(websiteAccounts.open(vorl.id, other, true)).rejects.toThrow(
+      'A sign-in window is already open.',
+    );
+    await expect(websiteAccounts.signOutAll(vorl.id)).rejects.toThrow('Finish there first');
     // Nobody touched it, so its cookie is no sign-in.
     await pool.windowOf(vorl.id)?.end('closed');
-    expect(accounts.noted(vorl.id)).toEqual([]);
+    expect(websiteAccounts.noted(vorl.id)).toEqual([]);
 
-    await accounts.done(vorl.id, (await visit(other)).id);
-    const closing = accounts.done(vorl.id, (await visit(site.url)).id);
+    await websiteAccounts.done(vorl.id, (await visit(other)).id);
+    const closing = websiteAccounts.done(vorl.id, (await visit(site.url)).id);
     expect(await textAt(site.url)).toBe('Seen before a=1');
     await closing;
-    expect(await accounts.signOut(vorl.id, '127.0.0.1')).toMatchObject({ cookies: 1 });
+    expect(await websiteAccounts.signOut(vorl.id, '127.0.0.1')).toMatchObject({ cookies: 1 });
     expect([await textAt(site.url), await textAt(other)]).toEqual(['Seen undefined', 'Seen before a=1']);
 
-    expect(await accounts.signedInTo(vorl.id, 'localhost')).toBe(true);
+    expect(await websiteAccounts.signedInTo(vorl.id, 'localhost')).toBe(true);
     clock.advance(2 * 3_600_000);
-    expect((await accounts.view(vorl.id)).sites).toMatchObject([{ site: 'localhost', signedIn: false }]);
-    await accounts.signOutAll(vorl.id);
-    expect([await textAt(other), accounts.noted(vorl.id)]).toEqual(['Seen undefined', []]);
+    expect((await websiteAccounts.view(vorl.id)).sites).toMatchObject([
+      { site: 'localhost', signedIn: false },
+    ]);
+    await websiteAccounts.signOutAll(vorl.id);
+    expect([await textAt(other), websiteAccounts.noted(vorl.id)]).toEqual(['Seen undefined', []]);
   });
 });
 

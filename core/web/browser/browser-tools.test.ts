@@ -36,7 +36,7 @@ describe.skipIf(!chromiumPath)("a project's browser", { timeout: 120_000 }, () =
       '/order?who=Sam&colour=Blue&gift=on\n\nThank you.',
     );
 
-    await expect(runtime.accounts.signOutAll(vorl.id)).rejects.toThrow('busy with a project');
+    await expect(runtime.websiteAccounts.signOutAll(vorl.id)).rejects.toThrow('busy with a project');
     runtime.projects.cancel(task.id);
     expect(await pool.addressOf(vorl.id, task.id)).toBeNull();
   });

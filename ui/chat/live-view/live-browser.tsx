@@ -9,7 +9,7 @@ import {
   useState,
 } from 'react';
 import type { LiveFrame } from '../../../core/foundation/vocabulary/live-view.ts';
-import { accountsApi } from '../../client/requests/sign-ins.ts';
+import { signInsApi } from '../../client/requests/sign-ins.ts';
 import { Icon } from '../../kit/icon.tsx';
 import { Spinner } from '../../kit/states/loading.tsx';
 import {
@@ -34,7 +34,7 @@ interface LiveBrowserProps extends LiveWindow {
 /** A sign-in window of the vorl's browser inside the chat. What the owner does here goes to that page alone. */
 export function LiveBrowser({ vorlId, handoffId, name, onEnded }: LiveBrowserProps) {
   const [frame, setFrame] = useState<LiveFrame | null>(null);
-  const [input] = useState(() => new InputQueue((events) => accountsApi.input(vorlId, handoffId, events)));
+  const [input] = useState(() => new InputQueue((events) => signInsApi.input(vorlId, handoffId, events)));
   const field = useRef<HTMLTextAreaElement>(null);
   const ended = useEffectEvent(onEnded);
 

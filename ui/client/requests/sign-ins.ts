@@ -3,7 +3,7 @@ import type { LiveInputEvent } from '../../../core/foundation/vocabulary/live-vi
 import { request } from '../request.ts';
 
 /** The sites that a vorl's browser is signed in to, and the windows for signing in. */
-export const accountsApi = {
+export const signInsApi = {
   view: (vorlId: string) => request('GET /api/vorls/:id/accounts', { id: vorlId }),
   open: (vorlId: string, url: string, options: { live?: true } = {}) =>
     request('POST /api/vorls/:id/accounts/open', { id: vorlId }, { url, ...options }),

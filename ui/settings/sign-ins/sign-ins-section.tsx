@@ -1,6 +1,6 @@
 import { useState } from 'react';
 import type { Vorl } from '../../../core/foundation/vocabulary/records.ts';
-import { accountsApi } from '../../client/requests/sign-ins.ts';
+import { signInsApi } from '../../client/requests/sign-ins.ts';
 import { toast } from '../../kit/actions/toast.tsx';
 import { useAction } from '../../kit/actions/use-action.ts';
 import { ButtonRow, FieldRow, NoteRow, Row } from '../../kit/rows/rows.tsx';
@@ -21,7 +21,7 @@ export function SignInsSection({ vorl }: SectionProps) {
   const { sites = [], browser, handoff } = view ?? {};
   const canOpen = Boolean(browser?.canOpenWindow && !handoff);
   const isHeld = busy || Boolean(handoff);
-  const open = (url: string) => run(() => accountsApi.open(vorl.id, url).finally(refresh));
+  const open = (url: string) => run(() => signInsApi.open(vorl.id, url).finally(refresh));
 
   return (
     <Section
@@ -57,7 +57,7 @@ export function SignInsSection({ vorl }: SectionProps) {
             className="button is-main is-small"
             disabled={busy}
             // When it fails the window has mostly closed by itself; the list then tells.
-            onClick={() => run(() => accountsApi.done(vorl.id, handoff.id).then(refresh, refresh))}
+            onClick={() => run(() => signInsApi.done(vorl.id, handoff.id).then(refresh, refresh))}
           >
             Done
           </button>
@@ -158,7 +158,7 @@ interface SignOutSheetProps {
 
 function SignOutSheet({ vorl: { id, name }, site, onAnswered, onClose }: SignOutSheetProps) {
   async function signOut(): Promise<void> {
-    const { message } = await (site ? accountsApi.signOut(id, site) : accountsApi.signOutAll(id)).finally(
+    const { message } = await (site ? signInsApi.signOut(id, site) : signInsApi.signOutAll(id)).finally(
       onAnswered,
     );
     toast(message);

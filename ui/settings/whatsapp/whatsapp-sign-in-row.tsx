@@ -1,5 +1,5 @@
 import { useEffect, useEffectEvent, useState } from 'react';
-import { accountsApi } from '../../client/requests/sign-ins.ts';
+import { signInsApi } from '../../client/requests/sign-ins.ts';
 import { useAction } from '../../kit/actions/use-action.ts';
 import { Row } from '../../kit/rows/rows.tsx';
 import { Spinner } from '../../kit/states/loading.tsx';
@@ -47,7 +47,7 @@ export function WhatsAppSignInRow({ vorlId, disabled, onChanged }: WhatsAppSignI
           className="button is-main is-small"
           disabled={busy}
           // When it fails the window has mostly closed by itself.
-          onClick={() => run(() => accountsApi.done(vorlId, handoff.id).then(refresh, refresh))}
+          onClick={() => run(() => signInsApi.done(vorlId, handoff.id).then(refresh, refresh))}
         >
           Done
         </button>
@@ -56,7 +56,7 @@ export function WhatsAppSignInRow({ vorlId, disabled, onChanged }: WhatsAppSignI
           type="button"
           className="button is-small"
           disabled={disabled || busy || Boolean(problem)}
-          onClick={() => run(() => accountsApi.open(vorlId, WHATSAPP_WEB_URL).finally(refresh))}
+          onClick={() => run(() => signInsApi.open(vorlId, WHATSAPP_WEB_URL).finally(refresh))}
         >
           Open sign-in window
         </button>

@@ -1,5 +1,5 @@
 import type { WhatsAppStatus, WhatsAppView } from '../../../api/routes/whatsapp.ts';
-import type { AccountsView } from '../../../api/views.ts';
+import type { WebsiteAccountsView } from '../../../api/views.ts';
 import { clockTime } from '../../kit/words/times.ts';
 
 export const WEB_IS_OFF = 'A parent turned the web off on this device, so WhatsApp is off too.';
@@ -48,7 +48,7 @@ export function offText({ allowed, available }: WhatsAppView, isTicked: boolean,
   return isTicked ? "Turn it on when you're ready." : 'It stays off until you tick the box above.';
 }
 
-export function signInProblem(browser?: AccountsView['browser']): string | null {
+export function signInProblem(browser?: WebsiteAccountsView['browser']): string | null {
   if (!browser || browser.canOpenWindow) return null;
   if (!browser.available) return "There's no browser on this computer to open a window with.";
   return browser.reason?.trim() || "A window can't be opened here.";

@@ -22,7 +22,7 @@ test.skipIf(!chromiumPath)(
       { webAddresses: { ...WEB_ADDRESSES, gmail: site.url } },
     );
     const { mail } = runtime;
-    runtime.accounts.noted = () => ['google.com'];
+    runtime.websiteAccounts.noted = () => ['google.com'];
     runtime.lifecycle.start();
     await expect
       .poll(() => mail.accounts.list(vorl.id))

@@ -17,8 +17,8 @@ describe.skipIf(!chromiumPath)('a sign-in window', { timeout: 180_000 }, () => {
       '/popup': html(`<body onkeydown="if (event.key === 'Enter') window.close()">Agree?`),
     });
     const { runtime, vorl } = await browsingKelvo();
-    const { id } = await runtime.accounts.open(vorl.id, site.url, true);
-    const view = runtime.accounts.live(vorl.id, id);
+    const { id } = await runtime.websiteAccounts.open(vorl.id, site.url, true);
+    const view = runtime.websiteAccounts.live(vorl.id, id);
     let shown = '';
     view.subscribe((news) => {
       if (news.type === 'frame') shown = news.frame.url;
@@ -55,18 +55,21 @@ describe.skipIf(!chromiumPath)('a sign-in window', { timeout: 180_000 }, () => {
       const task = runtime.projects.begin({ vorlId: vorl.id, title: 'Order', goal: 'Look', origin: 'owner' });
       await runtime.lifecycle.idle();
       const approvalId = String(store.cardsOfTask(task.id, 'approval')[0]?.data.approvalId);
-      await runtime.accounts.openForApproval(approvalId);
+      await runtime.websiteAccounts.openForApproval(approvalId);
       await signedIn();
       runtime.approvals.decide(approvalId, 'done');
-      expect(await runtime.accounts.view(vorl.id)).toMatchObject({ handoff: null, sites: [{ cookies: 1 }] });
-      await expect(runtime.accounts.openForApproval(approvalId)).rejects.toThrow('already answered');
+      expect(await runtime.websiteAccounts.view(vorl.id)).toMatchObject({
+        handoff: null,
+        sites: [{ cookies: 1 }],
+      });
+      await expect(runtime.websiteAccounts.openForApproval(approvalId)).rejects.toThrow('already answered');
 
-      await runtime.accounts.signOutAll(vorl.id);
-      await runtime.accounts.open(vorl.id, `${site.url}/in`);
+      await runtime.websiteAccounts.signOutAll(vorl.id);
+      await runtime.websiteAccounts.open(vorl.id, `${site.url}/in`);
       await signedIn();
       process.kill(Number(await readFile(`${executablePath}.pid`, 'utf8')), 'SIGINT');
       await vi.waitUntil(() => !pool.isSigningIn(vorl.id), PATIENT);
-      expect(runtime.accounts.noted(vorl.id)).toEqual(['127.0.0.1']);
+      expect(runtime.websiteAccounts.noted(vorl.id)).toEqual(['127.0.0.1']);
       expect(await call('browser_open', { url: `${site.url}/orders` })).toContain('a red kite');
     },
   );

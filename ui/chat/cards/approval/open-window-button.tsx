@@ -1,5 +1,5 @@
 import { useState } from 'react';
-import { accountsApi } from '../../../client/requests/sign-ins.ts';
+import { signInsApi } from '../../../client/requests/sign-ins.ts';
 import { attempt } from '../../../kit/actions/use-action.ts';
 import { useEvery } from '../../../kit/timers.ts';
 
@@ -10,13 +10,13 @@ export function OpenWindowButton({ approvalId, vorlId }: { approvalId: string; v
   const [state, setState] = useState<'idle' | 'opening' | 'open'>('idle');
 
   useEvery(state === 'open' ? POLL_MS : null, async () => {
-    const view = await accountsApi.view(vorlId).catch(() => null);
+    const view = await signInsApi.view(vorlId).catch(() => null);
     if (view && !view.handoff) setState('idle');
   });
 
   async function open(): Promise<void> {
     setState('opening');
-    const hasOpened = await attempt(() => accountsApi.openForApproval(approvalId));
+    const hasOpened = await attempt(() => signInsApi.openForApproval(approvalId));
     setState(hasOpened ? 'open' : 'idle');
   }
 

@@ -1,7 +1,7 @@
 import { lazy, Suspense } from 'react';
 import type { Vorl } from '../../../../core/foundation/vocabulary/records.ts';
 import { WEBMAIL_PROVIDERS } from '../../../../core/foundation/vocabulary/webmail-providers.ts';
-import { accountsApi } from '../../../client/requests/sign-ins.ts';
+import { signInsApi } from '../../../client/requests/sign-ins.ts';
 import { isPhone } from '../../../kit/device/platform.ts';
 import { Icon } from '../../../kit/icon.tsx';
 import { vorlHref } from '../../../kit/pages/routes.ts';
@@ -128,7 +128,7 @@ function OpenWindow({ vorl, handoffId, onEnded }: { vorl: Vorl; handoffId: strin
         type="button"
         className="button is-main"
         disabled={busy}
-        onClick={() => send(accountsApi.done(vorl.id, handoffId))}
+        onClick={() => send(signInsApi.done(vorl.id, handoffId))}
       >
         Done
       </button>

@@ -2,7 +2,7 @@ import { useEffect, useEffectEvent, useState } from 'react';
 import type { ConnectCardData } from '../../../../core/foundation/vocabulary/cards/connect-card.ts';
 import type { Message, Stored } from '../../../../core/foundation/vocabulary/records.ts';
 import { httpUrlOrNull, nonBlankText } from '../../../client/messages/values.ts';
-import { accountsApi } from '../../../client/requests/sign-ins.ts';
+import { signInsApi } from '../../../client/requests/sign-ins.ts';
 import { errorText } from '../../../kit/actions/refusal.ts';
 import { toast } from '../../../kit/actions/toast.tsx';
 import { isPhone } from '../../../kit/device/platform.ts';
@@ -36,7 +36,7 @@ export function useSignInWindow({ id, vorlId, data, createdAt }: Message) {
 
   /** A vorl has one window at a time, and another page of the owner's may have opened this one. */
   async function join(site: string): Promise<boolean> {
-    const handoff = (await accountsApi.view(vorlId).catch(() => null))?.handoff;
+    const handoff = (await signInsApi.view(vorlId).catch(() => null))?.handoff;
     if (!handoff?.live || handoff.site !== site) return false;
     setState({ is: 'open', handoffId: handoff.id });
     return true;
@@ -46,7 +46,7 @@ export function useSignInWindow({ id, vorlId, data, createdAt }: Message) {
     if (!url) return;
     setState({ is: 'opening' });
     try {
-      setState({ is: 'open', handoffId: (await accountsApi.open(vorlId, url, { live: true })).id });
+      setState({ is: 'open', handoffId: (await signInsApi.open(vorlId, url, { live: true })).id });
     } catch (error) {
       if (await join(site)) return;
       toast(errorText(error, "I couldn't open the window."));
@@ -57,7 +57,7 @@ export function useSignInWindow({ id, vorlId, data, createdAt }: Message) {
   async function choose(provider: string): Promise<void> {
     setChoosing(provider);
     try {
-      await open(readConnectData((await accountsApi.chooseEmail(vorlId, id, provider)).data));
+      await open(readConnectData((await signInsApi.chooseEmail(vorlId, id, provider)).data));
     } catch (error) {
       toast(errorText(error, "I couldn't open that."));
     }

@@ -32,7 +32,7 @@ export interface OpenedWindow {
   live: boolean;
 }
 
-export interface AccountsView {
+export interface WebsiteAccountsView {
   sites: SiteView[];
   browser: { available: boolean; canOpenWindow: boolean; reason: string | null };
   handoff: (OpenedWindow & { startedAt: string }) | null;
@@ -44,7 +44,7 @@ export interface SignedOut {
   message: string;
 }
 
-export interface AccountsOptions {
+export interface WebsiteAccountsOptions {
   store: Store;
   clock: Clock;
   config: Pick<RuntimeConfig, 'allowPrivateNetwork'>;
@@ -54,11 +54,11 @@ export interface AccountsOptions {
 }
 
 /** The websites that a vorl's browser is signed in to, and the windows in which its owner signs in. */
-export class Accounts implements Service {
-  readonly #needs: AccountsOptions;
+export class WebsiteAccounts implements Service {
+  readonly #needs: WebsiteAccountsOptions;
   readonly #sites: NotedSites;
 
-  constructor(options: AccountsOptions) {
+  constructor(options: WebsiteAccountsOptions) {
     this.#needs = options;
     this.#sites = new NotedSites(options.store);
     const { pool, clock, onSignedIn } = options;
@@ -105,7 +105,7 @@ export class Accounts implements Service {
     }
   }
 
-  async view(vorlId: string): Promise<AccountsView> {
+  async view(vorlId: string): Promise<WebsiteAccountsView> {
     const { pool } = this.#needs;
     const sites = await this.#siteViews(vorlId);
     const obstacle = this.#obstacle(false);
