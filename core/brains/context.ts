@@ -15,8 +15,8 @@ import type { WebServices } from '../web/web-services.ts';
 import type { MemoryService } from './memory/memory-service.ts';
 
 /**
- * What the engines need of the runtime: a chat's turn, a group's turn, a project's loop. Each service goes by its own
- * name; of those that stand above, it says what is called.
+ * What a turn in a chat or a group, and a project's loop, need of the runtime. Each service goes by its own name; of
+ * those that stand above, it says what is called.
  */
 export interface RuntimeContext extends CallContext {
   readonly router: ModelRouter;
@@ -35,7 +35,7 @@ export interface RuntimeContext extends CallContext {
   readonly replySpeeds: { record(vorlId: string, timing: ReplySpeed): void };
   readonly state: {
     /** Resolves when no conversation runs and none waits. */
-    quiet(signal?: AbortSignal): Promise<void>;
+    untilNotBusy(signal?: AbortSignal): Promise<void>;
     /** Aborted by the next owner message. */
     interruptions(): AbortSignal;
   };

@@ -76,13 +76,13 @@ export class ProjectBrain {
   async #untilCalm(): Promise<void> {
     const { signal } = this.#options;
     const { state } = this.#context;
-    await state.quiet(signal);
+    await state.untilNotBusy(signal);
     while (this.#cutOff > 1) {
       const interruption = state.interruptions();
       await sleep(CALM_MS, AbortSignal.any([signal, interruption]));
       signal.throwIfAborted();
       if (!interruption.aborted) return;
-      await state.quiet(signal);
+      await state.untilNotBusy(signal);
     }
   }
 

@@ -64,7 +64,7 @@ export class InboxService {
         vip: records.listSenders(vorlId, 'vip').map(senderView),
         muted: records.listSenders(vorlId, 'muted').map(senderView),
       },
-      quiet: { now: settings.isQuiet(vorlId, clock.now()), parent: family.quietNow(), start, end },
+      quiet: { now: settings.inQuietHours(vorlId, clock.now()), parent: family.quietNow(), start, end },
     };
   }
 

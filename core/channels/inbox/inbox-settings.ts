@@ -46,7 +46,7 @@ export class InboxSettings {
   }
 
   /** By the owner's own hours or by a guardian's. */
-  isQuiet(vorlId: string, now: Date): boolean {
+  inQuietHours(vorlId: string, now: Date): boolean {
     return (
       this.#needs.family.quietNow() || inQuietHours(now, this.timeZone(vorlId), this.of(vorlId).quietHours)
     );

@@ -84,7 +84,7 @@ export class Sources {
     const switchedOn = this.#withStates(vorlId).filter(({ enabled }) => enabled);
     const forced = switchedOn.find(({ source }) => this.#forced.get(vorlId)?.has(source.id));
     if (forced) return forced.source;
-    if (isRecent(POLL_GAP_MS, this.#lastPollAt, now) || settings.isQuiet(vorlId, now)) return undefined;
+    if (isRecent(POLL_GAP_MS, this.#lastPollAt, now) || settings.inQuietHours(vorlId, now)) return undefined;
 
     return (
       switchedOn

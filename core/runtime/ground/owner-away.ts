@@ -3,13 +3,13 @@ import type { Store } from '../../foundation/storage/store.ts';
 import type { RuntimeState } from './state.ts';
 
 /** The owner has to be silent for this long before the vorls tidy up. */
-const QUIET_AFTER_MS = 120_000;
+const AWAY_AFTER_MS = 120_000;
 
 type Needs = { state: RuntimeState; store: Store };
 
 /** Nobody talks, and the owner has been silent for a while. */
-export function isQuiet(needs: Needs, now: Date): boolean {
-  return !needs.state.busy && !ownerWroteWithin(QUIET_AFTER_MS, needs, now);
+export function ownerIsAway(needs: Needs, now: Date): boolean {
+  return !needs.state.busy && !ownerWroteWithin(AWAY_AFTER_MS, needs, now);
 }
 
 /** In any chat, on any device. */

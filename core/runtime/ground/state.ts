@@ -52,7 +52,7 @@ export class RuntimeState {
   readonly #clock: Clock;
   readonly #log: Logger;
   #interruption = new AbortController();
-  readonly #quietWaiters = new Set<() => void>();
+  readonly #waiters = new Set<() => void>();
 
   constructor(clock: Clock, log: Logger) {
     this.#clock = clock;
@@ -125,21 +125,21 @@ export class RuntimeState {
   }
 
   /** Resolves when no conversation runs and no owner message waits. */
-  quiet(signal?: AbortSignal): Promise<void> {
+  untilNotBusy(signal?: AbortSignal): Promise<void> {
     if (signal?.aborted) return Promise.reject(abortReason(signal));
     if (!this.busy) return Promise.resolve();
 
     return new Promise((resolve, reject) => {
       const release = () => {
         signal?.removeEventListener('abort', giveUp);
-        this.#quietWaiters.delete(release);
+        this.#waiters.delete(release);
         resolve();
       };
       const giveUp = () => {
-        this.#quietWaiters.delete(release);
+        this.#waiters.delete(release);
         reject(abortReason(signal));
       };
-      this.#quietWaiters.add(release);
+      this.#waiters.add(release);
       signal?.addEventListener('abort', giveUp, { once: true });
     });
   }
@@ -147,7 +147,7 @@ export class RuntimeState {
   /** Told at the end of everything that kept the chats busy. */
   settled(): void {
     if (this.busy) return;
-    for (const release of [...this.#quietWaiters]) release();
+    for (const release of [...this.#waiters]) release();
   }
 }
 

@@ -19,7 +19,7 @@ export interface GroupRoundOptions {
   log: Logger;
   state: RuntimeState;
   writing: Writing;
-  engines: RuntimeContext;
+  context: RuntimeContext;
 }
 
 /**
@@ -100,7 +100,7 @@ export class GroupRound {
 
     this.#save({ [vorlId]: 'typing' });
     const result = await this.#untilItLeaves(seat, signal, (signal) =>
-      runGroupTurn(this.#needs.engines, {
+      runGroupTurn(this.#needs.context, {
         seat,
         messages,
         followUp: question && {

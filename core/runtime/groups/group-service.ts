@@ -37,7 +37,7 @@ export interface GroupServiceOptions {
   brainWait: BrainWait;
   writing: Writing;
   vault: Vault;
-  engines: RuntimeContext;
+  context: RuntimeContext;
   play: { onOwnerMessage(message: Message): void };
 }
 
@@ -218,13 +218,13 @@ export class GroupService implements Service {
   }
 
   compactionDue(groupId: string, vorlId: string): boolean {
-    return groupCompactionDue(this.#needs.engines, groupId, vorlId);
+    return groupCompactionDue(this.#needs.context, groupId, vorlId);
   }
 
   async compact(groupId: string, vorlId: string, signal: AbortSignal): Promise<CompactionOutcome> {
     const group = this.#store.getGroup(groupId);
     const seat = group && seatOf(this.#store, group, vorlId);
-    return seat ? compactGroupSession(this.#needs.engines, seat, signal) : false;
+    return seat ? compactGroupSession(this.#needs.context, seat, signal) : false;
   }
 
   /** Begins a round for all that waits, unless one runs: then this happens again afterwards. */

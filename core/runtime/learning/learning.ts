@@ -6,7 +6,7 @@ import type { Service } from '../../foundation/service.ts';
 import { errorMessage } from '../../foundation/text/text.ts';
 import type { Approval, Feedback, JsonObject, Message, Task } from '../../foundation/vocabulary/records.ts';
 import type { Writing } from '../../foundation/writing.ts';
-import { isQuiet } from '../ground/owner-away.ts';
+import { ownerIsAway } from '../ground/owner-away.ts';
 import type { RuntimeState } from '../ground/state.ts';
 import { FeedbackNotes, type FeedbackNotesOptions } from './feedback-notes.ts';
 import { type OfferOptions, OfferService } from './offers.ts';
@@ -148,7 +148,7 @@ export class Learning implements Service {
   }
 
   learnFromFeedback(now: Date): void {
-    if (this.#isWorking || !this.#feedback.hasPending() || !isQuiet(this.#needs, now)) return;
+    if (this.#isWorking || !this.#feedback.hasPending() || !ownerIsAway(this.#needs, now)) return;
     this.#work('learning failed', (signal) => this.#feedback.processNext(signal));
   }
 
@@ -157,7 +157,7 @@ export class Learning implements Service {
     const { inboxPass, runningTasks, sideJobs } = this.#needs.state;
     const brainIsTaken = this.#isWorking || inboxPass !== null || runningTasks.size > 0 || sideJobs.size > 0;
     if (brainIsTaken || isRecent(LOOK_EVERY_MS, this.#lookedAt, now)) return;
-    if (!isQuiet(this.#needs, now)) return;
+    if (!ownerIsAway(this.#needs, now)) return;
     this.#lookedAt = now;
     this.#lookForWork(now);
   }

@@ -27,7 +27,7 @@ test('what the owner writes to a vorl that is being deleted keeps nobody else wa
   send('Wait, are you going?');
   thought.resolve();
   await removal;
-  await expect(context.state.quiet(AbortSignal.timeout(1000))).resolves.toBeUndefined();
+  await expect(context.state.untilNotBusy(AbortSignal.timeout(1000))).resolves.toBeUndefined();
 });
 
 test('a long history goes in slices, and a deletion that was cut off is finished at the next start', async () => {

@@ -5,7 +5,7 @@ import type { Logger } from '../../foundation/logger.ts';
 import type { Service } from '../../foundation/service.ts';
 import type { Store } from '../../foundation/storage/store.ts';
 import { errorMessage } from '../../foundation/text/text.ts';
-import { isQuiet } from '../ground/owner-away.ts';
+import { ownerIsAway } from '../ground/owner-away.ts';
 import type { RuntimeState } from '../ground/state.ts';
 
 const PASS_GAP_MS = 5000;
@@ -32,14 +32,14 @@ export class InboxWatch implements Service {
   run(now: Date): void {
     const { inbox, learning, state, clock, log } = this.#needs;
     if (state.inboxPass || learning.isWorking || !inbox.active()) return;
-    if ((isRecent(PASS_GAP_MS, this.#startedAt, now) && !inbox.wanted()) || !isQuiet(this.#needs, now))
+    if ((isRecent(PASS_GAP_MS, this.#startedAt, now) && !inbox.wanted()) || !ownerIsAway(this.#needs, now))
       return;
 
     this.#startedAt = now;
     const controller = new AbortController();
     const signal = AbortSignal.any([controller.signal, state.interruptions(), state.stopping.signal]);
     const done = inbox
-      .work(signal, () => isQuiet(this.#needs, clock.now()))
+      .work(signal, () => ownerIsAway(this.#needs, clock.now()))
       .catch((error) => log.warn('inbox failed', { error: errorMessage(error) }))
       .then(() => {
         state.inboxPass = null;

@@ -5,7 +5,7 @@ import { isRecent, MINUTE_MS } from '../../foundation/clock.ts';
 import type { Logger } from '../../foundation/logger.ts';
 import type { Store } from '../../foundation/storage/store.ts';
 import { errorMessage } from '../../foundation/text/text.ts';
-import { isQuiet } from '../ground/owner-away.ts';
+import { ownerIsAway } from '../ground/owner-away.ts';
 import type { RuntimeState, SideJob } from '../ground/state.ts';
 import type { GroupService } from '../groups/group-service.ts';
 import type { Conversations } from './conversations.ts';
@@ -23,7 +23,7 @@ export interface ChatUpkeepOptions {
   state: RuntimeState;
   conversations: Conversations;
   groups: GroupService;
-  engines: RuntimeContext;
+  context: RuntimeContext;
 }
 
 /** Keeps chats short enough and brains warm, in the moments when nobody is talking. */
@@ -49,7 +49,7 @@ export class ChatUpkeep {
     if (isRecent(WARM_GAP_MS, this.#warmedAt.get(key), now)) return;
     this.#warmedAt.set(key, now);
     this.#startSideJob(vorlId, 'warm', (signal) =>
-      warmConversation(this.#needs.engines, vorlId, signal, call),
+      warmConversation(this.#needs.context, vorlId, signal, call),
     );
   }
 
@@ -67,11 +67,11 @@ export class ChatUpkeep {
 
   /** One chat at a time, and only while nobody needs the brain. */
   #mayCompact(now: Date): boolean {
-    const { state, engines } = this.#needs;
+    const { state, context } = this.#needs;
     const isCompacting = [...state.sideJobs.values()].some(({ kind }) => kind === 'compact');
     // A local server remembers one text: a project would have to read all of its own again after each look here.
-    const wouldDisturb = engines.router.brain.onThisDevice === true && state.runningTasks.size > 0;
-    return !isCompacting && !wouldDisturb && isQuiet(this.#needs, now);
+    const wouldDisturb = context.router.brain.onThisDevice === true && state.runningTasks.size > 0;
+    return !isCompacting && !wouldDisturb && ownerIsAway(this.#needs, now);
   }
 
   /** Answers, like the next, whether it started one. */
@@ -79,10 +79,10 @@ export class ChatUpkeep {
     const { state, conversations } = this.#needs;
     if (conversations.hasNote(id) || state.removing.has(id) || !this.#wantsLook(id, now)) return false;
     this.#startSideJob(id, 'compact', async (signal) => {
-      const outcome = await compactChat(this.#needs.engines, id, signal);
+      const outcome = await compactChat(this.#needs.context, id, signal);
       if (outcome === 'cut') this.#cutAt.set(id, now);
       // The shorter chat has to be read afresh: better now than when the owner writes.
-      if (outcome) await warmConversation(this.#needs.engines, id, signal).catch(() => undefined);
+      if (outcome) await warmConversation(this.#needs.context, id, signal).catch(() => undefined);
     });
     return true;
   }

@@ -13,7 +13,7 @@ export interface CheckInsOptions {
   log: Logger;
   state: RuntimeState;
   conversations: Conversations;
-  engines: RuntimeContext;
+  context: RuntimeContext;
   relationship: RelationshipService;
 }
 
@@ -40,11 +40,11 @@ export class CheckIns {
   }
 
   #checkIn({ vorl: { id: vorlId }, awayMs, messageId }: CheckInDue): void {
-    const { state, relationship, engines, log } = this.#needs;
+    const { state, relationship, context, log } = this.#needs;
     state.checkingIn.add(vorlId);
     const checkIn = async (signal: AbortSignal) => {
-      const brief = relationship.brief(awayMs, engines.shortMode.short);
-      const message = await checkInAfterAway(engines, vorlId, signal, {
+      const brief = relationship.brief(awayMs, context.shortMode.short);
+      const message = await checkInAfterAway(context, vorlId, signal, {
         brief,
         awayMs,
         messageId,

@@ -41,7 +41,7 @@ export interface ConversationsOptions {
   brainWait: BrainWait;
   writing: Writing;
   vault: Vault;
-  engines: RuntimeContext;
+  context: RuntimeContext;
   attachments: AttachmentStore | null;
   websiteAccounts: Pick<WebsiteAccounts, 'canSignIn'>;
   learning: { ownerSaid(message: Message): void };
@@ -151,7 +151,7 @@ export class Conversations implements Service {
         messages = spoken;
       }
       try {
-        await runConversationTurn(this.#needs.engines, vorlId, messages, signal, {
+        await runConversationTurn(this.#needs.context, vorlId, messages, signal, {
           note: note?.text,
           channel: note?.channel,
           answered: () => this.#markTaken(messages),

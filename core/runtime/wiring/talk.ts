@@ -20,23 +20,23 @@ export function buildTalk(
   ground: Ground,
   { play, relationship }: Devices,
   { attachments, websiteAccounts }: World,
-  { learning, engines }: Thinking,
+  { learning, context }: Thinking,
   { projects }: Work,
 ) {
   const conversations = new Conversations({
     ...ground,
-    engines,
+    context,
     attachments,
     play,
     learning,
     websiteAccounts,
   });
-  const groups = new GroupService({ ...ground, engines, play });
+  const groups = new GroupService({ ...ground, context, play });
   const relay = new VorlRelay({ ...ground, conversations, projects });
-  const upkeep = new ChatUpkeep({ ...ground, engines, conversations, groups });
+  const upkeep = new ChatUpkeep({ ...ground, context, conversations, groups });
   const calls = new Calls({ ...ground, conversations, upkeep });
   const voiceReplies = new VoiceReplies({ ...ground, attachments });
-  const checkIns = new CheckIns({ ...ground, engines, conversations, relationship });
+  const checkIns = new CheckIns({ ...ground, context, conversations, relationship });
   const sweepAttachments = attachmentSweep({ ...ground, attachments });
 
   ground.services.join(conversations, groups, relay, calls);

@@ -1,4 +1,4 @@
-// How vorls think: what they remember and learn, and all that the engines are given.
+// How vorls think: what they remember and learn, and the context in which they do.
 
 import type { RuntimeContext } from '../../brains/context.ts';
 import { MemoryService } from '../../brains/memory/memory-service.ts';
@@ -13,33 +13,19 @@ import type { World } from './world.ts';
 
 export type Thinking = ReturnType<typeof buildThinking>;
 
-export function buildThinking(
-  ground: Ground,
-  { family }: Devices,
-  {
-    attachments,
-    web,
-    signIns,
-    websiteAccounts,
-    mailUpkeep,
-    mail,
-    whatsappOnDemand,
-    whatsapp,
-    plugins,
-  }: World,
-) {
-  const { store, bus, clock, config, log, router, vault, state, writing, background, later } = ground;
+export function buildThinking(ground: Ground, { family }: Devices, world: World) {
+  const { store, clock, router, writing, background, later } = ground;
   const registry = new ToolRegistry();
   const memory = new MemoryService(store, clock);
   memory.onChange = (vorlId) => writing.listsChanged(vorlId);
-  const learning = new Learning({ ...ground, memory, plugins, noting: background });
+  const learning = new Learning({ ...ground, memory, plugins: world.plugins, noting: background });
   const shortMode = new ShortMode(ground);
   const replySpeeds = new ReplySpeeds(ground);
 
-  const engines: RuntimeContext = {
-    ...{ store, bus, clock, config, log, router, vault, state, writing },
+  const context: RuntimeContext = {
+    ...ground,
+    ...world,
     ...{ registry, memory, family, shortMode, replySpeeds, reviewer: new AutoReviewer(router) },
-    ...{ attachments, web, websiteAccounts, signIns, mail, mailUpkeep, whatsapp, whatsappOnDemand, plugins },
     get services() {
       return later().runtime;
     },
@@ -64,5 +50,5 @@ export function buildThinking(
   };
 
   ground.services.join(learning);
-  return { registry, memory, learning, shortMode, replySpeeds, engines };
+  return { registry, memory, learning, shortMode, replySpeeds, context };
 }

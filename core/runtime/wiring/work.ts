@@ -17,13 +17,13 @@ export function buildWork(
   ground: Ground,
   { play }: Devices,
   { browser }: World,
-  { registry, learning, engines }: Thinking,
+  { registry, learning, context }: Thinking,
 ) {
-  const actions = new ApprovedActions({ ...ground, registry, engines });
-  const approvals = new Approvals({ ...ground, registry, learning, browser, engines, actions });
-  const waitingCalls = new WaitingCalls({ ...ground, approvals, engines });
+  const actions = new ApprovedActions({ ...ground, registry, context });
+  const approvals = new Approvals({ ...ground, registry, learning, browser, context, actions });
+  const waitingCalls = new WaitingCalls({ ...ground, approvals, context });
   const onEnded = (task: Task) => ground.services.projectEnded(task);
-  const projects = new Projects({ ...ground, engines, approvals, actions, play, waitingCalls, onEnded });
+  const projects = new Projects({ ...ground, context, approvals, actions, play, waitingCalls, onEnded });
   const documents = new Documents(ground);
 
   ground.services.join(projects);

@@ -41,7 +41,7 @@ export interface ApprovalsOptions {
   state: RuntimeState;
   writing: Writing;
   registry: ToolRegistry;
-  engines: Pick<RuntimeContext, 'projects'>;
+  context: Pick<RuntimeContext, 'projects'>;
   rules: Rules;
   actions: ApprovedActions;
   browser: { finishHandoffForApproval(approvalId: string): Promise<void> } | null;
@@ -57,7 +57,7 @@ export class Approvals {
   }
 
   decide(approvalId: string, decision: Decision, { note, remember }: DecisionOptions = {}): Approval {
-    const { store, engines, writing, learning } = this.#needs;
+    const { store, context, writing, learning } = this.#needs;
     const approval = store.getApproval(approvalId);
     if (!approval) throw this.#whyUnknown(approvalId);
     if (approval.status !== 'pending') throw new RuntimeError('This approval was already decided.', 409);
@@ -75,7 +75,7 @@ export class Approvals {
       if (remember) this.#remember(approval, decision, remember);
       const stored = this.setStatus(approval, status, words);
       writing.recordActivity(approval.vorlId, task.id, status, `${told}: ${approval.summary}`);
-      if (status === 'denied') engines.projects.save({ ...task, denials: task.denials + 1 });
+      if (status === 'denied') context.projects.save({ ...task, denials: task.denials + 1 });
       learning.approvalDecided(stored);
       return stored;
     });

@@ -31,7 +31,7 @@ export interface ApprovedActionsOptions {
   log: Logger;
   state: RuntimeState;
   registry: ToolRegistry;
-  engines: RuntimeContext;
+  context: RuntimeContext;
 }
 
 /** Carries out what the owner approved: once, and only while it is still what their card showed. */
@@ -83,23 +83,23 @@ export class ApprovedActions {
   }
 
   async #run({ approval, call, turn }: ApprovedCall): Promise<CallResult> {
-    const { registry, engines } = this.#needs;
+    const { registry, context } = this.#needs;
     const print = takeApprovalPrint(this.#needs, approval.id);
     const tool = await registry.lookup(turn.vorl.id, call.name);
     if (!tool) return { content: GONE, isError: true };
-    if (print !== null && !(await approvalStillMatches(engines, print, tool, call.input, turn))) {
+    if (print !== null && !(await approvalStillMatches(context, print, tool, call.input, turn))) {
       const facts = { tool: tool.name, reason: 'changed since the owner was asked', source: 'approval' };
-      recordCall(engines, turn, 'blocked', `Not done, it changed: ${approval.summary}`, facts);
+      recordCall(context, turn, 'blocked', `Not done, it changed: ${approval.summary}`, facts);
       return { content: CHANGED, isError: true };
     }
     if (turn.signal.aborted) return { content: STOPPED, isError: true };
 
-    const result = await runTool(engines, tool, call.input, { ...turn, approved: true }, call.id);
+    const result = await runTool(context, tool, call.input, { ...turn, approved: true }, call.id);
     const { content, isError = false } = result;
     const { app, effect } = approval;
-    const output = recordedOutput(engines, turn.vorl.id, content);
+    const output = recordedOutput(context, turn.vorl.id, content);
     const facts: JsonObject = { tool: tool.name, app, effect, isError, output, approved: true };
-    recordCall(engines, turn, 'tool', approval.summary, facts);
+    recordCall(context, turn, 'tool', approval.summary, facts);
     return {
       content: `The owner approved this action.${noteOf(approval)}\n\n${content}`,
       isError,

@@ -48,7 +48,7 @@ export interface ProjectsOptions {
   writing: Writing;
   approvals: Approvals;
   actions: ApprovedActions;
-  engines: RuntimeContext;
+  context: RuntimeContext;
   waitingCalls: WaitingCalls;
   onEnded: (task: Task) => void;
   play: { onTaskCompleted(task: Task): void };
@@ -116,7 +116,7 @@ export class Projects implements Service {
         .listTasks(task.vorlId, { statuses: OPEN_STATUSES })
         .filter(({ parentId }) => parentId === taskId);
       for (const { id } of helpers) this.cancel(id, 'The parent project was cancelled');
-      return finishTask(this.#needs.engines, { ...task, status: 'cancelled', error: reason });
+      return finishTask(this.#needs.context, { ...task, status: 'cancelled', error: reason });
     });
   }
 
@@ -223,7 +223,7 @@ export class Projects implements Service {
     const { runningTasks } = this.#needs.state;
     const controller = new AbortController();
     const done = Promise.resolve()
-      .then(() => runTask(this.#needs.engines, id, controller.signal))
+      .then(() => runTask(this.#needs.context, id, controller.signal))
       .catch((error) => this.#afterBreak(id, error))
       .finally(() => runningTasks.delete(id))
       // One whose end can't even be stored may still be queued: it waits for the next tick, or it would spin.
@@ -245,7 +245,7 @@ export class Projects implements Service {
     this.#logCrash(taskId, error);
     if (!task || FINISHED_STATUSES.has(task.status)) return;
     const why = `Something went wrong on my side: ${truncate(errorMessage(error), 300)}`;
-    finishTask(this.#needs.engines, { ...task, status: 'failed', error: why });
+    finishTask(this.#needs.context, { ...task, status: 'failed', error: why });
   }
 
   #logCrash(taskId: string, error: unknown): void {

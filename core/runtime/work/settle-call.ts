@@ -9,7 +9,7 @@ export type CallResult = NonNullable<ToolCall['result']>;
 
 /** Gives a pending call its result; with the last one the project goes on. False when nothing waits for it any more. */
 export function settleCall(
-  { store, engines }: { store: Store; engines: Pick<RuntimeContext, 'projects'> },
+  { store, context }: { store: Store; context: Pick<RuntimeContext, 'projects'> },
   taskId: string,
   callId: string,
   result: CallResult,
@@ -20,6 +20,6 @@ export function settleCall(
 
   const calls = task.waiting.calls.map((call) => (call.id === callId ? doneCall(call, result) : call));
   const isReady = calls.every(({ state }) => state === 'done');
-  engines.projects.save({ ...task, waiting: { calls }, status: isReady ? 'queued' : 'waiting' });
+  context.projects.save({ ...task, waiting: { calls }, status: isReady ? 'queued' : 'waiting' });
   return true;
 }

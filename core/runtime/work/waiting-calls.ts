@@ -17,7 +17,7 @@ export interface WaitingCallsOptions {
   store: Store;
   writing: Writing;
   approvals: Approvals;
-  engines: Pick<RuntimeContext, 'projects'>;
+  context: Pick<RuntimeContext, 'projects'>;
 }
 
 /** Brings waiting projects what they wait for: a decision, an answer, a time, or the work of their helpers. */

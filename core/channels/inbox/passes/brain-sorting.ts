@@ -37,7 +37,7 @@ export class BrainSorting {
     const calls = this.#recentCalls(vorlId, now);
     const mustWait =
       calls.length >= CALLS_PER_HOUR || calls.some(({ at, pauseMs }) => isRecent(pauseMs, at, now));
-    return mustWait || settings.isQuiet(vorlId, now)
+    return mustWait || settings.inQuietHours(vorlId, now)
       ? []
       : records.undecided(vorlId, INBOX_BATCH_SIZE, TRIES_PER_ITEM);
   }

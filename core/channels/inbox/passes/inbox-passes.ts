@@ -63,7 +63,7 @@ export class InboxPasses {
     const now = clock.now();
     this.#purgeOld(now);
     this.#expireStale(vorlId, now);
-    if (settings.isQuiet(vorlId, now)) return;
+    if (settings.inQuietHours(vorlId, now)) return;
     this.#cards.sendFlags(vorlId, now);
     this.#cards.sendDigest(vorlId, now);
   }
