@@ -23,7 +23,7 @@ import { mailRoutes } from './routes/mail.ts';
 import { messageRoutes } from './routes/messages.ts';
 import { ownerAndVorlRoutes } from './routes/owner-and-vorls.ts';
 import { type SyncRoles, syncRoutes } from './routes/phone-sync.ts';
-import { imageRoutes } from './routes/pictures.ts';
+import { pictureRoutes } from './routes/pictures.ts';
 import { playRoutes, relationshipRoutes, shopRoutes } from './routes/play-and-shop.ts';
 import { projectRoutes } from './routes/projects.ts';
 import { noteRoutes, routineRoutes, ruleRoutes } from './routes/routines-rules-notes.ts';
@@ -97,7 +97,7 @@ export function createApp(
   attachmentRoutes(routes);
   fileRoutes(routes);
   groupRoutes(routes);
-  imageRoutes(routes, {
+  pictureRoutes(routes, {
     savedSecrets: () => runtime.store.listVorls().flatMap(({ id }) => runtime.vault.values(id)),
   });
   mailRoutes(routes);

@@ -3,7 +3,7 @@ import type { FetchedPicture } from '../core/web/fetching/picture-fetch.ts';
 
 type Entry = FetchedPicture & { at: number };
 
-export interface ImageCacheOptions {
+export interface PictureCacheOptions {
   maxBytes?: number;
   /** Counted from when a picture was fetched. */
   ttlMs?: number;
@@ -11,7 +11,7 @@ export interface ImageCacheOptions {
 }
 
 /** Pictures by their address, in memory; the ones used longest ago make room for new ones. */
-export class ImageCache {
+export class PictureCache {
   readonly #maxBytes: number;
   readonly #ttlMs: number;
   readonly #now: () => number;
@@ -19,7 +19,7 @@ export class ImageCache {
   readonly #entries = new Map<string, Entry>();
   #bytes = 0;
 
-  constructor({ maxBytes = 32_000_000, ttlMs = HOUR_MS, now = Date.now }: ImageCacheOptions = {}) {
+  constructor({ maxBytes = 32_000_000, ttlMs = HOUR_MS, now = Date.now }: PictureCacheOptions = {}) {
     this.#maxBytes = maxBytes;
     this.#ttlMs = ttlMs;
     this.#now = now;

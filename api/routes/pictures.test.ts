@@ -1,23 +1,23 @@
 import { Hono } from 'hono';
 import { expect, test, vi } from 'vitest';
-import { ImageRefusal } from '../../core/web/fetching/picture-fetch.ts';
-import { ImageCache } from '../picture-cache.ts';
-import { imageRoutes } from './pictures.ts';
+import { PictureRefusal } from '../../core/web/fetching/picture-fetch.ts';
+import { PictureCache } from '../picture-cache.ts';
+import { pictureRoutes } from './pictures.ts';
 
 const ADDRESS = 'https://shop.test/a.png';
 const pictureOf = (bytes: number) => ({ url: ADDRESS, type: 'image/png', bytes: new Uint8Array(bytes) });
 
-function proxy(fetchImage = vi.fn(async (_address: string) => pictureOf(3))) {
+function proxy(fetchPicture = vi.fn(async (_address: string) => pictureOf(3))) {
   const app = new Hono();
   const clock = { now: 0 };
-  imageRoutes({ app }, { fetchImage, now: () => clock.now, savedSecrets: () => ['open-sesame'] });
+  pictureRoutes({ app }, { fetchPicture, now: () => clock.now, savedSecrets: () => ['open-sesame'] });
   const get = (address: string, headers = {}) =>
     app.request(`/api/img?u=${encodeURIComponent(address)}`, { headers });
-  return { get, fetchImage, clock };
+  return { get, fetchPicture, clock };
 }
 
 test('many who want a picture cost one download, and what they get can’t run', async () => {
-  const { get, fetchImage, clock } = proxy();
+  const { get, fetchPicture, clock } = proxy();
   const [first, second] = await Promise.all([get(ADDRESS), get(`${ADDRESS}#top`)]);
   expect((await first.arrayBuffer()).byteLength).toBe(3);
   expect(second.status).toBe(200);
@@ -28,28 +28,28 @@ test('many who want a picture cost one download, and what they get can’t run',
   });
   clock.now = 3_500_000;
   await get(ADDRESS);
-  expect(fetchImage).toHaveBeenCalledTimes(1);
+  expect(fetchPicture).toHaveBeenCalledTimes(1);
   // Its last use doesn't make it any younger.
   clock.now = 3_700_000;
   await get(ADDRESS);
-  expect(fetchImage).toHaveBeenCalledTimes(2);
+  expect(fetchPicture).toHaveBeenCalledTimes(2);
 });
 
 test('a failure is remembered for a minute', async () => {
-  const fetchImage = vi.fn(async () => {
-    throw new ImageRefusal(404, "There's no picture at that address.");
+  const fetchPicture = vi.fn(async () => {
+    throw new PictureRefusal(404, "There's no picture at that address.");
   });
-  const { get, clock } = proxy(fetchImage);
+  const { get, clock } = proxy(fetchPicture);
   for (const now of [0, 59_999]) {
     clock.now = now;
     const answer = await get(ADDRESS);
     expect([answer.status, answer.headers.get('cache-control')]).toEqual([404, 'no-store']);
     expect(await answer.json()).toEqual({ error: "There's no picture at that address." });
   }
-  expect(fetchImage).toHaveBeenCalledTimes(1);
+  expect(fetchPicture).toHaveBeenCalledTimes(1);
   clock.now = 60_000;
   await get(ADDRESS);
-  expect(fetchImage).toHaveBeenCalledTimes(2);
+  expect(fetchPicture).toHaveBeenCalledTimes(2);
 });
 
 test.each([
@@ -64,9 +64,9 @@ test.each([
   ['https://localhost/a.png', 403],
   ['https://192.168.1.1/a.png', 403],
 ])('%s is refused before anything is fetched', async (address, status) => {
-  const { get, fetchImage } = proxy();
+  const { get, fetchPicture } = proxy();
   expect((await get(address)).status).toBe(status);
-  expect(fetchImage).not.toHaveBeenCalled();
+  expect(fetchPicture).not.toHaveBeenCalled();
 });
 
 test('other sites can’t use it', async () => {
@@ -76,7 +76,7 @@ test('other sites can’t use it', async () => {
 });
 
 test('a full cache makes room by dropping what was used longest ago', () => {
-  const cache = new ImageCache({ maxBytes: 10 });
+  const cache = new PictureCache({ maxBytes: 10 });
   cache.set('a', pictureOf(4));
   cache.set('b', pictureOf(4));
   cache.get('a');

@@ -5,14 +5,14 @@ import type { ContentfulStatusCode } from 'hono/utils/http-status';
 import { findCarried } from '../../core/foundation/text/sensitive-data.ts';
 import {
   type FetchedPicture,
-  fetchImageForVorl,
-  ImageRefusal,
+  fetchPictureForVorl,
+  PictureRefusal,
   PRIVATE_PICTURE,
 } from '../../core/web/fetching/picture-fetch.ts';
 import { isPrivateHostname } from '../../core/web/guard/private-addresses.ts';
 import { sameOriginOnly } from '../access.ts';
 import { HttpError } from '../http.ts';
-import { ImageCache } from '../picture-cache.ts';
+import { PictureCache } from '../picture-cache.ts';
 import type { RouteContext } from '../route-context.ts';
 import type { ErrorView } from '../views.ts';
 
@@ -21,25 +21,25 @@ const PRIVATE_DETAILS = "That address holds something private, so I won't fetch 
 const MOST_FAILURES = 200;
 const FAILURE_KEPT_MS = 60_000;
 
-export interface ImageRouteOptions {
+export interface PictureRouteOptions {
   now?: () => number;
-  cache?: ImageCache;
-  fetchImage?: (address: string) => Promise<FetchedPicture>;
+  cache?: PictureCache;
+  fetchPicture?: (address: string) => Promise<FetchedPicture>;
   /** Those of all vorls: a brain writes pictures into its replies, and so their addresses. */
   savedSecrets?: () => string[];
 }
 
-export function imageRoutes(
+export function pictureRoutes(
   { app }: Pick<RouteContext, 'app'>,
   {
     now = Date.now,
-    cache = new ImageCache({ now }),
-    fetchImage = fetchPicture,
+    cache = new PictureCache({ now }),
+    fetchPicture = fetchForPage,
     savedSecrets = () => [],
-  }: ImageRouteOptions = {},
+  }: PictureRouteOptions = {},
 ): void {
   const running = new Map<string, Promise<FetchedPicture>>();
-  const failures = new Map<string, { refusal: ImageRefusal; at: number }>();
+  const failures = new Map<string, { refusal: PictureRefusal; at: number }>();
 
   async function picture(address: string): Promise<FetchedPicture> {
     const kept = cache.get(address);
@@ -53,13 +53,13 @@ export function imageRoutes(
 
   async function fetchOnce(address: string): Promise<FetchedPicture> {
     try {
-      if (findCarried(address, savedSecrets()).length > 0) throw new ImageRefusal(403, PRIVATE_DETAILS);
-      const found = await fetchImage(address);
+      if (findCarried(address, savedSecrets()).length > 0) throw new PictureRefusal(403, PRIVATE_DETAILS);
+      const found = await fetchPicture(address);
       cache.set(address, found);
       return found;
     } catch (error) {
       const refusal =
-        error instanceof ImageRefusal ? error : new ImageRefusal(502, "I couldn't get that picture.");
+        error instanceof PictureRefusal ? error : new PictureRefusal(502, "I couldn't get that picture.");
       failures.delete(address);
       failures.set(address, { refusal, at: now() });
       for (const oldest of failures.keys()) if (failures.size > MOST_FAILURES) failures.delete(oldest);
@@ -72,9 +72,9 @@ export function imageRoutes(
   app.get('/api/img', async (c) => {
     try {
       sameOriginOnly(c);
-      return answer(c, await picture(checkImageAddress(c.req.query('u')).href));
+      return answer(c, await picture(checkPictureAddress(c.req.query('u')).href));
     } catch (error) {
-      if (!(error instanceof ImageRefusal || error instanceof HttpError)) throw error;
+      if (!(error instanceof PictureRefusal || error instanceof HttpError)) throw error;
       const { message, status } = error;
       const failure: ErrorView = { error: message };
       return c.json(failure, status as ContentfulStatusCode, { 'cache-control': 'no-store' });
@@ -82,21 +82,21 @@ export function imageRoutes(
   });
 }
 
-function fetchPicture(address: string): Promise<FetchedPicture> {
-  return fetchImageForVorl(address, { allowPrivateNetwork: false, httpsOnly: true, maxBytes: 6_000_000 });
+function fetchForPage(address: string): Promise<FetchedPicture> {
+  return fetchPictureForVorl(address, { allowPrivateNetwork: false, httpsOnly: true, maxBytes: 6_000_000 });
 }
 
 /** The address of a public picture, without a fragment. */
-function checkImageAddress(text = ''): URL {
-  if (!text.trim()) throw new ImageRefusal(400, "Give the picture's address, like /api/img?u=https://… .");
-  if (text.length > LONGEST_ADDRESS) throw new ImageRefusal(400, 'That address is too long.');
+function checkPictureAddress(text = ''): URL {
+  if (!text.trim()) throw new PictureRefusal(400, "Give the picture's address, like /api/img?u=https://… .");
+  if (text.length > LONGEST_ADDRESS) throw new PictureRefusal(400, 'That address is too long.');
   const url = URL.parse(text);
-  if (!url) throw new ImageRefusal(400, "That isn't a web address.");
-  if (url.protocol !== 'https:') throw new ImageRefusal(400, 'Only https pictures are shown.');
+  if (!url) throw new PictureRefusal(400, "That isn't a web address.");
+  if (url.protocol !== 'https:') throw new PictureRefusal(400, 'Only https pictures are shown.');
   if (url.username || url.password)
-    throw new ImageRefusal(400, "An address with a name or password in it isn't allowed.");
-  if (url.port) throw new ImageRefusal(400, 'Only the usual https port is allowed.');
-  if (isPrivateHostname(url.hostname)) throw new ImageRefusal(403, PRIVATE_PICTURE);
+    throw new PictureRefusal(400, "An address with a name or password in it isn't allowed.");
+  if (url.port) throw new PictureRefusal(400, 'Only the usual https port is allowed.');
+  if (isPrivateHostname(url.hostname)) throw new PictureRefusal(403, PRIVATE_PICTURE);
   url.hash = '';
   return url;
 }

@@ -62,9 +62,9 @@ export class SlackChannel {
     this.#holdSocket = holdSocket;
     this.#log = log;
     this.link = new SlackLink(runtime, ownerUserId);
-    const ground = { runtime, api: this.#api, store: runtime.store, link: this.link, log };
-    this.#posts = new SlackPosts(ground);
-    this.#requests = new SlackRequests({ ...ground, posts: this.#posts });
+    const shared = { runtime, api: this.#api, store: runtime.store, link: this.link, log };
+    this.#posts = new SlackPosts(shared);
+    this.#requests = new SlackRequests({ ...shared, posts: this.#posts });
   }
 
   /** Connects in the background, and again whenever the connection is lost. */

@@ -20,8 +20,8 @@ import {
   wrapDataKey,
 } from './keys.ts';
 import { AccountPace } from './pace.ts';
-import { ACCOUNT_ORIGIN, accountRound, PULLED, PUSHED } from './pass.ts';
 import { AccountProblem } from './problem.ts';
+import { ACCOUNT_ORIGIN, PULLED, PUSHED, runSyncPass } from './sync-pass.ts';
 
 export interface AccountOptions {
   store: Store;
@@ -278,7 +278,7 @@ export class AccountService implements Service {
     const { store, clock, sync } = this.#needs;
     const isCurrent = () => this.#life !== 'stopped' && store.getKv(TOKEN) === storedToken;
     try {
-      const moved = await accountRound({ ...this.#needs, ...signIn, isCurrent });
+      const moved = await runSyncPass({ ...this.#needs, ...signIn, isCurrent });
       if (!isCurrent()) return moved;
       sync.vorlsHaveCome();
       store.deleteKv(PROBLEM);

@@ -5,7 +5,7 @@ import type { ToolMaker } from '../../tools/tool.ts';
 import { defineTool } from '../../tools/tool.ts';
 import type { WebsiteAccounts } from '../../web/browser/sign-in/website-accounts.ts';
 import type { WebServices } from '../../web/web-services.ts';
-import type { Reactions } from '../people/feedback.ts';
+import type { Reactions } from '../people/reactions.ts';
 import type { Vorls } from '../people/vorls.ts';
 import type { Routines } from '../standing/routines.ts';
 import type { Calls } from '../talk/calls.ts';

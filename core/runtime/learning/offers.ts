@@ -5,7 +5,7 @@ import type { SuggestionCardData } from '../../foundation/vocabulary/cards/sugge
 import type { Approval, Message } from '../../foundation/vocabulary/records.ts';
 import { matchRule } from '../../tools/policy/decide.ts';
 import { takesStandingYes } from '../../tools/policy/tables.ts';
-import type { Rules } from '../standing/rules.ts';
+import type { Rules } from '../work/rules.ts';
 import type { LearningContext } from './context.ts';
 import { type Offer, OfferCards, type OfferCardsOptions } from './offer-cards.ts';
 import { isDecided, isThumbs, type LearningSignal, type Outcome, type OutcomeService } from './outcomes.ts';

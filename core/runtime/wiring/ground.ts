@@ -14,12 +14,12 @@ import { Services } from '../ground/services.ts';
 import { RuntimeState } from '../ground/state.ts';
 import type { GroupService } from '../groups/group-service.ts';
 import type { Farewell } from '../people/farewell.ts';
-import { Rules } from '../standing/rules.ts';
 import type { Calls } from '../talk/calls.ts';
 import type { Conversations } from '../talk/conversations.ts';
 import type { VorlRelay } from '../talk/relay.ts';
 import type { Documents } from '../work/documents.ts';
 import type { Projects } from '../work/projects.ts';
+import { Rules } from '../work/rules.ts';
 import type { WaitingCalls } from '../work/waiting-calls.ts';
 
 export interface GroundOptions {

@@ -1,8 +1,8 @@
 // The owner and their vorls, from the first hello to the farewell.
 
 import { Farewell } from '../people/farewell.ts';
-import { Reactions } from '../people/feedback.ts';
 import { Owners } from '../people/owners.ts';
+import { Reactions } from '../people/reactions.ts';
 import { Reminders } from '../people/reminders.ts';
 import { Suggestions } from '../people/suggestions.ts';
 import { Vorls } from '../people/vorls.ts';

@@ -5,8 +5,8 @@ import { HOUR_MS } from '../../foundation/clock.ts';
 import type { Approval, Task } from '../../foundation/vocabulary/records.ts';
 import { ScriptedProvider } from '../../models/scripted-provider.ts';
 import type { PartialDescription } from '../../tools/tool.ts';
-import type { RuleInput } from '../standing/rules.ts';
 import type { Decision, DecisionOptions } from './approvals.ts';
+import type { RuleInput } from './rules.ts';
 
 let kelvo: TestRuntime;
 let task: Task;

@@ -13,8 +13,8 @@ import { clearApprovalPrint } from '../../tools/approval-print.ts';
 import { takesStandingYes } from '../../tools/policy/tables.ts';
 import type { ToolRegistry } from '../../tools/registry.ts';
 import type { RuntimeState } from '../ground/state.ts';
-import type { Rules } from '../standing/rules.ts';
 import { type ApprovedActions, noteOf } from './approved-actions.ts';
+import type { Rules } from './rules.ts';
 import type { CallResult } from './settle-call.ts';
 import { settleCall } from './settle-call.ts';
 

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import { webSite } from '../../../tests/stand-ins/web-site.ts';
-import { fetchImageForVorl } from './picture-fetch.ts';
+import { fetchPictureForVorl } from './picture-fetch.ts';
 
 const PNG = Buffer.from('\x89PNG\r\n\x1a\n…', 'latin1');
 const WEBP = Buffer.from('RIFF\0\0\0\0WEBPVP8 ', 'latin1');
@@ -17,7 +17,7 @@ test.each([
   [WEBP, 'application/octet-stream', 'image/webp'],
 ])('a picture’s kind is read from its bytes (%#)', async (bytes, said, type) => {
   await using site = await picture(bytes, said);
-  const found = await fetchImageForVorl(site.url, options);
+  const found = await fetchPictureForVorl(site.url, options);
   expect(found).toEqual({ url: `${site.url}/`, type, bytes: new Uint8Array(bytes) });
 });
 
@@ -28,7 +28,7 @@ test.each([
   ['', 'image/png', 502, 'The site sent an empty picture.'],
 ])('%o as %s is refused with %i', async (bytes, type, status, message) => {
   await using site = await picture(bytes, type);
-  await expect(fetchImageForVorl(site.url, options)).rejects.toMatchObject({
+  await expect(fetchPictureForVorl(site.url, options)).rejects.toMatchObject({
     status,
     message: expect.stringContaining(message),
   });
@@ -40,7 +40,7 @@ test('what keeps a picture away is told', async () => {
     '/slow': () => {},
   });
   const refusal = (path: string, more = {}) =>
-    fetchImageForVorl(site.url + path, { ...options, ...more }).catch(({ status, message }) => [
+    fetchPictureForVorl(site.url + path, { ...options, ...more }).catch(({ status, message }) => [
       status,
       message,
     ]);

@@ -19,8 +19,8 @@ export interface PictureFetchOptions {
 }
 
 /** Why there is no picture, in a sentence for the owner. */
-export class ImageRefusal extends Error {
-  override readonly name = 'ImageRefusal';
+export class PictureRefusal extends Error {
+  override readonly name = 'PictureRefusal';
   readonly status: number;
 
   constructor(status: number, message: string) {
@@ -33,7 +33,7 @@ export const PRIVATE_PICTURE = "That address is on a private network, so I won't
 const SHOWN_KINDS = 'PNG, JPEG, WebP, GIF or AVIF';
 const HEADERS = { ...VORL_HEADERS, accept: 'image/avif,image/webp,image/png,image/jpeg,image/gif' };
 
-export async function fetchImageForVorl(
+export async function fetchPictureForVorl(
   address: string,
   { maxBytes, timeoutMs = 10_000, ...options }: PictureFetchOptions,
 ): Promise<FetchedPicture> {
@@ -42,29 +42,30 @@ export async function fetchImageForVorl(
       readPicture(response, url, maxBytes),
     );
   } catch (error) {
-    if (error instanceof ImageRefusal) throw error;
-    if (error instanceof PrivateAddressError) throw new ImageRefusal(403, PRIVATE_PICTURE);
+    if (error instanceof PictureRefusal) throw error;
+    if (error instanceof PrivateAddressError) throw new PictureRefusal(403, PRIVATE_PICTURE);
     if (error instanceof DOMException && error.name === 'TimeoutError') {
       const limit = `over ${timeoutMs / 1000} seconds`;
-      throw new ImageRefusal(504, `The site took too long to send the picture (${limit}).`);
+      throw new PictureRefusal(504, `The site took too long to send the picture (${limit}).`);
     }
-    throw new ImageRefusal(502, "I couldn't reach the site that has the picture.");
+    throw new PictureRefusal(502, "I couldn't reach the site that has the picture.");
   }
 }
 
 async function readPicture(response: Response, url: URL, maxBytes: number): Promise<FetchedPicture> {
   const { status } = response;
-  if (status === 404 || status === 410) throw new ImageRefusal(404, "There's no picture at that address.");
-  if (!response.ok) throw new ImageRefusal(502, `The site didn't give the picture (it answered ${status}).`);
+  if (status === 404 || status === 410) throw new PictureRefusal(404, "There's no picture at that address.");
+  if (!response.ok)
+    throw new PictureRefusal(502, `The site didn't give the picture (it answered ${status}).`);
   const contentType = response.headers.get('content-type') ?? '';
   if (!/^(?:image\/(?:png|jpe?g|webp|gif|avif)|application\/octet-stream|$)/i.test(contentType))
-    throw new ImageRefusal(415, `That isn't a kind of picture I show (${SHOWN_KINDS}).`);
+    throw new PictureRefusal(415, `That isn't a kind of picture I show (${SHOWN_KINDS}).`);
 
   const { bytes, isWhole } = await readStart(response, maxBytes);
-  if (!isWhole) throw new ImageRefusal(413, `That picture is too big (over ${maxBytes / 1_000_000} MB).`);
-  if (bytes.length === 0) throw new ImageRefusal(502, 'The site sent an empty picture.');
+  if (!isWhole) throw new PictureRefusal(413, `That picture is too big (over ${maxBytes / 1_000_000} MB).`);
+  if (bytes.length === 0) throw new PictureRefusal(502, 'The site sent an empty picture.');
   const type = pictureType(bytes);
-  if (!type) throw new ImageRefusal(415, `That isn't really a picture of a kind I show (${SHOWN_KINDS}).`);
+  if (!type) throw new PictureRefusal(415, `That isn't really a picture of a kind I show (${SHOWN_KINDS}).`);
   return { url: url.href, type, bytes };
 }
 

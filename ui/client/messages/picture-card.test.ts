@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { imageCredit, imageLabel, parseImageCard } from './picture-card.ts';
+import { parsePictureCard, pictureCredit, pictureLabel } from './picture-card.ts';
 
 test('only pictures that may be shown with their credit are kept', () => {
   const cat = {
@@ -12,10 +12,10 @@ test('only pictures that may be shown with their credit are kept', () => {
     licenseUrl: 'javascript:alert(1)',
   };
   const items = [cat, { ...cat, thumbnail: 'http://a.test/t.png' }, { ...cat, license: '' }, 'cat'];
-  const card = parseImageCard({ data: { layout: 'images', items } });
+  const card = parsePictureCard({ data: { layout: 'images', items } });
   expect(card?.items).toEqual([{ ...cat, licenseUrl: null }]);
   const [picture] = card?.items ?? [];
-  expect(picture && imageLabel(picture)).toBe('A cat by Ada, CC BY 4.0, from Openpics. Opens its page.');
-  expect(picture && imageCredit({ ...picture, creator: null })).toBe('CC BY 4.0');
-  expect(parseImageCard({ data: { layout: 'images', items: items.slice(1) } })).toBeNull();
+  expect(picture && pictureLabel(picture)).toBe('A cat by Ada, CC BY 4.0, from Openpics. Opens its page.');
+  expect(picture && pictureCredit({ ...picture, creator: null })).toBe('CC BY 4.0');
+  expect(parsePictureCard({ data: { layout: 'images', items: items.slice(1) } })).toBeNull();
 });

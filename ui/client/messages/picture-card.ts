@@ -11,10 +11,10 @@ export interface PictureCard {
   items: PictureItem[];
 }
 
-export const isImageCards = ({ kind, data }: Pick<Message<PictureCardsData>, 'kind' | 'data'>): boolean =>
+export const isPictureCards = ({ kind, data }: Pick<Message<PictureCardsData>, 'kind' | 'data'>): boolean =>
   kind === 'cards' && data.layout === 'images';
 
-export function parseImageCard({ data }: Pick<Message<PictureCardsData>, 'data'>): PictureCard | null {
+export function parsePictureCard({ data }: Pick<Message<PictureCardsData>, 'data'>): PictureCard | null {
   if (data.layout !== 'images' || !Array.isArray(data.items)) return null;
   const items = data.items.flatMap((item) => readPicture(item) ?? []);
   if (items.length === 0) return null;
@@ -34,14 +34,14 @@ function readPicture(value: unknown): PictureItem | null {
   return { thumbnail, url, title, license, licenseUrl, source, creator };
 }
 
-export function imageLabel({ title, creator, license, source }: PictureItem): string {
+export function pictureLabel({ title, creator, license, source }: PictureItem): string {
   return `${title}${creator ? ` by ${creator}` : ''}, ${license}, from ${source}. Opens its page.`;
 }
 
-export const imageCredit = ({ creator, license }: PictureItem): string =>
+export const pictureCredit = ({ creator, license }: PictureItem): string =>
   [creator, license].filter(Boolean).join(' · ');
 
-export function imageCardGist({ data }: Pick<Message<PictureCardsData>, 'data'>): string {
+export function pictureCardGist({ data }: Pick<Message<PictureCardsData>, 'data'>): string {
   const query = clipText(data.query, 40);
   return query ? `Showed you pictures of “${query}”` : 'Showed you some pictures';
 }

@@ -12,7 +12,7 @@ import {
 import type { Message } from '../../../core/foundation/vocabulary/records.ts';
 import { cleanSnippet, type FlagEntry, readFlags } from './flags.ts';
 import { mailCardView, relayCardView } from './mail-and-relay.ts';
-import { imageCardGist, isImageCards } from './picture-card.ts';
+import { isPictureCards, pictureCardGist } from './picture-card.ts';
 import { nonBlankText } from './values.ts';
 
 type Previewed = Pick<Message, 'kind' | 'text' | 'data'> & Partial<Pick<Message, 'role'>>;
@@ -78,7 +78,7 @@ export function messageGist(message: Previewed): string | null {
     case 'flag':
       return flagsGist(message);
     case 'cards':
-      return isImageCards(message) ? imageCardGist(message) : 'Sent some things to look at';
+      return isPictureCards(message) ? pictureCardGist(message) : 'Sent some things to look at';
     case 'mail':
       return mailGist(message);
     case 'relay':

@@ -1,5 +1,5 @@
 import type { PictureItem } from '../../../../core/foundation/vocabulary/cards/found-cards.ts';
-import { imageCredit, imageLabel, parseImageCard } from '../../../client/messages/picture-card.ts';
+import { parsePictureCard, pictureCredit, pictureLabel } from '../../../client/messages/picture-card.ts';
 import { Icon } from '../../../kit/icon.tsx';
 import { inOrder } from '../../../markdown/in-order.tsx';
 import type { MessageProps } from '../../chat.ts';
@@ -9,7 +9,7 @@ import './picture-cards.css';
 
 /** Pictures that a vorl found, each with who made it. */
 export function PictureCardsBlock({ message }: MessageProps) {
-  const card = parseImageCard(message);
+  const card = parsePictureCard(message);
   const heading = card?.heading ?? message.text.trim();
   return (
     <>
@@ -29,7 +29,7 @@ export function PictureCardsBlock({ message }: MessageProps) {
 
 function PictureCardTile({ item }: { item: PictureItem }) {
   const { thumbnail, url, title, source } = item;
-  const credit = imageCredit(item);
+  const credit = pictureCredit(item);
   return (
     <a
       className="picture"
@@ -38,7 +38,7 @@ function PictureCardTile({ item }: { item: PictureItem }) {
       rel="noopener noreferrer"
       title={[title, credit, source].filter(Boolean).join(' · ')}
     >
-      <span className="for-screen-readers">{imageLabel(item)}</span>
+      <span className="for-screen-readers">{pictureLabel(item)}</span>
       <WebPicture address={thumbnail}>
         <span className="picture-missing" aria-hidden="true">
           <Icon name="file-image" size={28} />

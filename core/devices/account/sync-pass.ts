@@ -19,7 +19,7 @@ export const PULLED = 'account.pull';
 const MOST_CHANGES_IN_A_PUSH = 250;
 const MOST_CHARACTERS_IN_A_PUSH = 2_500_000;
 
-export interface Pass {
+export interface SyncPass {
   store: Store;
   sync: Sync;
   client: AccountClient;
@@ -31,14 +31,14 @@ export interface Pass {
 }
 
 /** What it has finished when it fails is not done again. */
-export async function accountRound(pass: Pass): Promise<Moved> {
+export async function runSyncPass(pass: SyncPass): Promise<Moved> {
   pass.sync.enable();
   const key = rowsKey(pass.dataKey);
   const sent = await push(pass, key);
   return { sent, received: pass.isCurrent() ? await pull(pass, key) : 0 };
 }
 
-async function push({ store, sync, client, token, isCurrent }: Pass, key: Uint8Array): Promise<number> {
+async function push({ store, sync, client, token, isCurrent }: SyncPass, key: Uint8Array): Promise<number> {
   let sent = 0;
   for (;;) {
     const page = sync.changesSince(Number(store.getKv(PUSHED)), { skipOrigin: ACCOUNT_ORIGIN });
@@ -70,7 +70,7 @@ function* inRequests(changes: SealedChange[]): Generator<SealedChange[]> {
   if (request.length > 0) yield request;
 }
 
-async function pull(pass: Pass, key: Uint8Array): Promise<number> {
+async function pull(pass: SyncPass, key: Uint8Array): Promise<number> {
   const { store, sync, client, token, isCurrent } = pass;
   let cursor = store.getKv(PULLED) ?? '0';
   let hasReset = false;
@@ -100,7 +100,7 @@ async function pull(pass: Pass, key: Uint8Array): Promise<number> {
   }
 }
 
-function opened({ log }: Pass, key: Uint8Array, sealed: SealedChange | null): SyncChange[] {
+function opened({ log }: SyncPass, key: Uint8Array, sealed: SealedChange | null): SyncChange[] {
   const change = openChange(key, sealed);
   if (!change) log.warn("a change from the account couldn't be opened", { table: sealed?.t });
   return change ? [change] : [];
