@@ -28,7 +28,7 @@ import { playRoutes, relationshipRoutes, shopRoutes } from './routes/play-and-sh
 import { projectRoutes } from './routes/projects.ts';
 import { noteRoutes, routineRoutes, ruleRoutes } from './routes/routines-rules-notes.ts';
 import { secretRoutes } from './routes/secrets.ts';
-import { fileRoutes } from './routes/shared-folders.ts';
+import { sharedFolderRoutes } from './routes/shared-folders.ts';
 import { signInRoutes } from './routes/sign-ins.ts';
 import { slackRoutes } from './routes/slack.ts';
 import { type StatusOptions, settingsRoutes, statusRoutes } from './routes/status-and-settings.ts';
@@ -95,7 +95,7 @@ export function createApp(
   relationshipRoutes(routes);
   documentRoutes(routes);
   attachmentRoutes(routes);
-  fileRoutes(routes);
+  sharedFolderRoutes(routes);
   groupRoutes(routes);
   pictureRoutes(routes, {
     savedSecrets: () => runtime.store.listVorls().flatMap(({ id }) => runtime.vault.values(id)),

@@ -7,7 +7,7 @@ import type { FamilyView } from '../core/devices/family/links/link-view.ts';
 import type { CycleResult } from '../core/devices/family/relay/cycle.ts';
 import type { ComputerStatus } from '../core/devices/sync/client.ts';
 import type { PairedPhone } from '../core/devices/sync/host.ts';
-import type { FileFacts, FolderSuggestion } from '../core/files/folders/host-files.ts';
+import type { FileFacts, FolderSuggestion } from '../core/files/folders/shared-folders.ts';
 import type { RuntimeEvent, TypingEvent } from '../core/foundation/events.ts';
 import type { DocumentRef } from '../core/foundation/vocabulary/message-data.ts';
 import type {

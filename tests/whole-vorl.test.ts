@@ -76,7 +76,7 @@ async function vorlWithEverything() {
   const post = new FakeMail(() => clock.now());
   runtime.mail.accounts.setTransport(post.factory);
   await runtime.mail.accounts.add(vorl.id, { address: SAM, password: 'secret-1' });
-  await runtime.hostFiles.addGrant(vorl.id, papers, 'readwrite');
+  await runtime.sharedFolders.addGrant(vorl.id, papers, 'readwrite');
   runtime.whatsapp.setEnabled(vorl.id, true, true);
   // The data folder among its arguments tells this app from those of other tests.
   const drafts = draftsFromConfig(

@@ -50,7 +50,7 @@ export function messageRoutes({ app, runtime, vorlOf, messageOf }: RouteContext)
     const attached = attachmentsOf(data).map(({ id }) => id);
     const paths = readFiles({ data }).map((file) => file.path);
     const isThere = (path: string) =>
-      runtime.hostFiles.fileInfo(vorlId, path).then(
+      runtime.sharedFolders.fileInfo(vorlId, path).then(
         () => true,
         () => false,
       );

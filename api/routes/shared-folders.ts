@@ -4,7 +4,7 @@ import type { Context } from 'hono';
 import { z } from 'zod';
 import { isActiveContent, isShowable } from '../../core/files/file-types.ts';
 import { FilesError } from '../../core/files/folders/files-error.ts';
-import type { FileFacts } from '../../core/files/folders/host-files.ts';
+import type { FileFacts } from '../../core/files/folders/shared-folders.ts';
 import { sameOriginOnly } from '../access.ts';
 import { downloadHeaders } from '../downloads.ts';
 import { HttpError, readJsonBody } from '../http.ts';
@@ -13,32 +13,32 @@ import type { RouteContext } from '../route-context.ts';
 const access = z.string().max(20);
 const newShare = z.object({ path: z.string().max(4096), access: access.optional() });
 
-export function fileRoutes({ app, runtime: { hostFiles }, vorlOf }: RouteContext): void {
+export function sharedFolderRoutes({ app, runtime: { sharedFolders }, vorlOf }: RouteContext): void {
   app.get('/api/vorls/:id/folders', async (c) => {
     const { id } = vorlOf(c);
-    const suggestions = await hostFiles.suggestions(id);
-    return c.json({ folders: hostFiles.grants(id), suggestions });
+    const suggestions = await sharedFolders.suggestions(id);
+    return c.json({ folders: sharedFolders.grants(id), suggestions });
   });
 
   app.post('/api/vorls/:id/folders', async (c) => {
     const { id } = vorlOf(c);
     const share = await readJsonBody(c, newShare);
-    return c.json(await hostFiles.addGrant(id, share.path, share.access), 201);
+    return c.json(await sharedFolders.addGrant(id, share.path, share.access), 201);
   });
 
   app.patch('/api/vorls/:id/folders/:folderId', async (c) => {
     const { id } = vorlOf(c);
     const change = await readJsonBody(c, z.object({ access }));
-    return c.json(hostFiles.setGrantAccess(id, c.req.param('folderId'), change.access));
+    return c.json(sharedFolders.setGrantAccess(id, c.req.param('folderId'), change.access));
   });
 
   app.delete('/api/vorls/:id/folders/:folderId', (c) => {
-    hostFiles.removeGrant(vorlOf(c).id, c.req.param('folderId'));
+    sharedFolders.removeGrant(vorlOf(c).id, c.req.param('folderId'));
     return c.json({ ok: true });
   });
 
   app.get('/api/vorls/:id/files/info', async (c) => {
-    const { absolute, name, bytes, type } = await hostFiles.fileInfo(...askedFile(c)).catch(refuseToOpen);
+    const { absolute, name, bytes, type } = await sharedFolders.fileInfo(...askedFile(c)).catch(refuseToOpen);
     return c.json({ absolute, name, bytes, type });
   });
 
@@ -46,8 +46,8 @@ export function fileRoutes({ app, runtime: { hostFiles }, vorlOf }: RouteContext
     const asked = askedFile(c);
     const { body, ...facts } =
       c.req.method === 'HEAD'
-        ? { ...(await hostFiles.fileInfo(...asked).catch(refuseToOpen)), body: null }
-        : await hostFiles.openRead(...asked).catch(refuseToOpen);
+        ? { ...(await sharedFolders.fileInfo(...asked).catch(refuseToOpen)), body: null }
+        : await sharedFolders.openRead(...asked).catch(refuseToOpen);
     return new Response(body, { headers: fileHeaders(facts, c.req.query('download') === '1') });
   });
 

@@ -1,6 +1,6 @@
 // The sentences that chat, group and project prompts share.
 
-import { accessWords } from '../../files/folders/host-files.ts';
+import { accessWords } from '../../files/folders/shared-folders.ts';
 import type { FolderGrant, Owner, ToolSpec, Vorl } from '../../foundation/vocabulary/records.ts';
 import { countryName, currencyName, currencyOf } from '../../foundation/vocabulary/region.ts';
 import { toneExamples, toneStyle } from '../tone/tones.ts';

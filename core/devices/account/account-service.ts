@@ -8,7 +8,7 @@ import { normalizeEmail, passwordProblem } from '../../foundation/text/passwords
 import { errorMessage } from '../../foundation/text/text.ts';
 import { KEY_BYTES, openJson, sealJson } from '../sealed-box.ts';
 import type { Moved } from '../sync/changes.ts';
-import type { Sync } from '../sync/journal.ts';
+import type { SyncJournal } from '../sync/journal.ts';
 import type { AccountClient, AccountDevices } from './client.ts';
 import {
   accountVaultKey,
@@ -28,7 +28,7 @@ export interface AccountOptions {
   vault: Vault;
   clock: Clock;
   log: Logger;
-  sync: Sync;
+  sync: SyncJournal;
   client: AccountClient;
   deviceName(): string;
   kdfIterations?: number;

@@ -4,7 +4,7 @@ import type { Logger } from '../../foundation/logger.ts';
 import type { Store } from '../../foundation/storage/store.ts';
 import { errorMessage } from '../../foundation/text/text.ts';
 import type { Moved, SyncChange } from '../sync/changes.ts';
-import type { Sync } from '../sync/journal.ts';
+import type { SyncJournal } from '../sync/journal.ts';
 import type { AccountClient } from './client.ts';
 import { rowsKey } from './keys.ts';
 import { openChange, type SealedChange, sealChange } from './sealed-change.ts';
@@ -21,7 +21,7 @@ const MOST_CHARACTERS_IN_A_PUSH = 2_500_000;
 
 export interface SyncPass {
   store: Store;
-  sync: Sync;
+  sync: SyncJournal;
   client: AccountClient;
   log: Logger;
   token: string;

@@ -12,7 +12,7 @@ import {
   toBase64url,
 } from '../sealed-box.ts';
 import type { Moved, SyncChange } from './changes.ts';
-import type { Sync } from './journal.ts';
+import type { SyncJournal } from './journal.ts';
 import { type PairingCode, parsePairingCode } from './pairing-code.ts';
 import type { KeyedPeer } from './peers.ts';
 import {
@@ -34,7 +34,7 @@ import {
 } from './protocol.ts';
 
 export interface SyncClientOptions {
-  sync: Sync;
+  sync: SyncJournal;
   name(): string;
   http: HttpRequester;
   now?(): number;

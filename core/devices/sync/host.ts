@@ -12,7 +12,7 @@ import {
   syncKey,
   toBase64url,
 } from '../sealed-box.ts';
-import type { Sync } from './journal.ts';
+import type { SyncJournal } from './journal.ts';
 import { encodePairingCode } from './pairing-code.ts';
 import type { SyncPeer } from './peers.ts';
 import {
@@ -29,7 +29,7 @@ import {
 } from './protocol.ts';
 
 export interface SyncHostOptions {
-  sync: Sync;
+  sync: SyncJournal;
   name(): string;
   /** Where phones on the local network reach this computer, each as host and port. */
   addresses(): string[];

@@ -16,7 +16,7 @@ import {
 import { type KeyedPeer, readPeers, type Sealer, type SyncPeer, writePeer } from './peers.ts';
 import { SyncedRows, type WrittenRow } from './rows.ts';
 
-export interface SyncOptions {
+export interface SyncJournalOptions {
   store: Store;
   bus: EventBus;
   clock: Clock;
@@ -70,12 +70,12 @@ const STAMP = 'at, ifnull(by, ?) AS by, ifnull(n, seq) AS n';
  * The journal of what changed in the tables that travel. It hands out the changes since a place, takes those of other
  * devices, where the later edit of a row wins, and knows the paired devices.
  */
-export class Sync {
-  readonly #needs: SyncOptions;
+export class SyncJournal {
+  readonly #needs: SyncJournalOptions;
   readonly #db: Database;
   readonly #rows: SyncedRows;
 
-  constructor(options: SyncOptions) {
+  constructor(options: SyncJournalOptions) {
     this.#needs = options;
     this.#db = options.store.db;
     this.#rows = new SyncedRows(options.store);

@@ -9,11 +9,11 @@ import { writeFileList } from '../../foundation/vocabulary/cards/file-list.ts';
 import { answered, defineTool, SUMMARY_ROOM, type Tool } from '../../tools/tool.ts';
 import { fileContent, textFile } from '../making/made-file.ts';
 import { FilesError, onDisk } from './files-error.ts';
-import type { HostFiles } from './host-files.ts';
 import { sharedPath } from './looking-tools.ts';
 import { fileAt, infoOf, type Place } from './places.ts';
+import type { SharedFolders } from './shared-folders.ts';
 
-export function changingTools(files: HostFiles): Tool[] {
+export function changingTools(files: SharedFolders): Tool[] {
   return [
     writingTool(files, {
       name: 'files_write',
@@ -38,7 +38,7 @@ interface Writing {
   pathOf(written: string): string;
 }
 
-function writingTool(files: HostFiles, { name, description, pathOf }: Writing): Tool {
+function writingTool(files: SharedFolders, { name, description, pathOf }: Writing): Tool {
   const placeOf = async (vorlId: string, path: string) => {
     const place = await files.changeable(vorlId, pathOf(path));
     if (place.info) fileAt(place);
@@ -73,7 +73,7 @@ function writingTool(files: HostFiles, { name, description, pathOf }: Writing): 
   });
 }
 
-function movingTool(files: HostFiles): Tool {
+function movingTool(files: SharedFolders): Tool {
   const placesOf = async (vorlId: string, paths: { from: string; to: string }) => {
     const [from, to] = [await files.changeable(vorlId, paths.from), await files.changeable(vorlId, paths.to)];
     infoOf(from);
@@ -104,7 +104,7 @@ function movingTool(files: HostFiles): Tool {
   });
 }
 
-function removingTool(files: HostFiles): Tool {
+function removingTool(files: SharedFolders): Tool {
   const placesOf = async (vorlId: string, paths: string[]) => {
     const places = await Promise.all(paths.map((path) => files.changeable(vorlId, path)));
     for (const place of places) fileAt(place);

@@ -1,14 +1,14 @@
 import type { Tool, ToolProvider } from '../../tools/tool.ts';
 import { changingTools } from './changing-tools.ts';
-import type { HostFiles } from './host-files.ts';
 import { lookingTools } from './looking-tools.ts';
+import type { SharedFolders } from './shared-folders.ts';
 
 /** Offers the file tools to vorls that have a shared folder. */
 export class FileToolProvider implements ToolProvider {
-  readonly #files: HostFiles;
+  readonly #files: SharedFolders;
   readonly #tools: Tool[];
 
-  constructor(files: HostFiles, withoutTools: string[] = []) {
+  constructor(files: SharedFolders, withoutTools: string[] = []) {
     this.#files = files;
     this.#tools = [...lookingTools(files), ...changingTools(files)].filter(
       ({ name }) => !withoutTools.includes(name),

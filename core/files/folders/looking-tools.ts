@@ -5,9 +5,9 @@ import { fileInfo } from '#platform/files';
 import { fenced, sizeText } from '../../foundation/text/text.ts';
 import { answered, defineTool, type Tool } from '../../tools/tool.ts';
 import { readFileText, toldToBrain } from '../file-text.ts';
-import { accessWords, type HostFiles } from './host-files.ts';
 import { type Entry, privatePlace } from './places.ts';
 import { holdsKey } from './private-places.ts';
+import { accessWords, type SharedFolders } from './shared-folders.ts';
 
 const MOST_LISTED = 200;
 
@@ -18,7 +18,7 @@ export const sharedPath = z
   .max(1000)
   .describe('As files_list shows it, such as "Documents/notes.txt"');
 
-export function lookingTools(files: HostFiles): Tool[] {
+export function lookingTools(files: SharedFolders): Tool[] {
   const sessions: Tool['sessions'] = ['conversation', 'task'];
   const reading = { app: 'files', effect: 'read', sessions } as const;
   return [

@@ -3,7 +3,7 @@
 import { AccountService } from '../../devices/account/account-service.ts';
 import { AccountClient } from '../../devices/account/client.ts';
 import type { HttpRequester } from '../../devices/http-text.ts';
-import { Sync } from '../../devices/sync/journal.ts';
+import { SyncJournal } from '../../devices/sync/journal.ts';
 import type { Clock } from '../../foundation/clock.ts';
 import type { EventBus, RuntimeEvent } from '../../foundation/events.ts';
 import type { Logger } from '../../foundation/logger.ts';
@@ -40,7 +40,7 @@ export function keepInStep(needs: InStepOptions, device: AccountOptions) {
   const { bus, log, forgetVorl, forgetGroup, projectChanged, vorlChanged } = needs;
   const { deviceName = () => 'A device', account: { url, http, ...pace } = {} } = device;
 
-  const sync: Sync = new Sync({
+  const sync: SyncJournal = new SyncJournal({
     ...needs,
     keepLog: () => account.status().email !== null,
     async cleared(vorlIds, groupIds) {

@@ -25,7 +25,7 @@ export interface ToolsOptions {
 export function offerTools(
   { store, router, vault, writing, background, services }: Ground,
   { sync, family }: Devices,
-  { attachments, hostFiles, browser, mail, whatsappOnDemand, computers, plugins }: World,
+  { attachments, sharedFolders, browser, mail, whatsappOnDemand, computers, plugins }: World,
   { registry }: Thinking,
   { relay }: Talk,
   { withoutTools = [], extraTools = [] }: ToolsOptions,
@@ -45,7 +45,7 @@ export function offerTools(
     mailProvider(mail, { store, writing }),
     plugins,
     vorlProvider(relay),
-    new FileToolProvider(hostFiles, withoutTools),
+    new FileToolProvider(sharedFolders, withoutTools),
     leads,
     attachments && new AttachmentToolProvider({ attachments, sees, computerFor }),
     new DocumentToolProvider(store),

@@ -3,7 +3,7 @@
 import { PluginManager } from '../../apps/plugin-manager.ts';
 import { MailService } from '../../channels/mail/mail-service.ts';
 import type { AttachmentStore } from '../../files/attachments.ts';
-import { HostFiles } from '../../files/folders/host-files.ts';
+import { SharedFolders } from '../../files/folders/shared-folders.ts';
 import type { BrowserPool } from '../../web/browser/browser-pool.ts';
 import type { Computer } from '../../web/computers/computer.ts';
 import { Computers } from '../world/computers.ts';
@@ -28,7 +28,7 @@ export type World = ReturnType<typeof buildWorld>;
 
 export function buildWorld(ground: Ground, { family }: Devices, options: WorldOptions) {
   const attachments = options.attachments ?? null;
-  const hostFiles = new HostFiles(ground);
+  const sharedFolders = new SharedFolders(ground);
   const web = new WebAccess({ ...ground, family }, options.fetchImpl);
   const browser = options.browser?.available ? options.browser : null;
   const signIns = new SignIns({ ...ground, family, pool: browser });
@@ -45,7 +45,7 @@ export function buildWorld(ground: Ground, { family }: Devices, options: WorldOp
   ground.services.join(attachments, browser, websiteAccounts, mail, mailUpkeep, whatsapp, computers, plugins);
   return {
     attachments,
-    hostFiles,
+    sharedFolders,
     web,
     browser,
     signIns,

@@ -15,7 +15,7 @@ const USUAL_FOLDERS = ['Documents', 'Desktop', 'Downloads', 'Pictures'];
 /** A search ends after so many finds, or after looking at so many names. One folder of photos doesn't use them up. */
 const SEARCH = { finds: 50, names: 50_000, countedOfOneFolder: 5000 };
 
-export interface HostFilesOptions {
+export interface SharedFoldersOptions {
   store: Store;
   clock: Clock;
   config: { dataDir: string };
@@ -45,10 +45,10 @@ export function accessWords(access: FolderAccess): string {
 }
 
 /** The folders of this computer that the owner shares with their vorls, and the files in them. */
-export class HostFiles {
-  readonly #needs: HostFilesOptions;
+export class SharedFolders {
+  readonly #needs: SharedFoldersOptions;
 
-  constructor(options: HostFilesOptions) {
+  constructor(options: SharedFoldersOptions) {
     this.#needs = options;
   }
 

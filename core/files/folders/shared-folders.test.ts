@@ -32,7 +32,8 @@ async function setUp(access = 'readwrite') {
     fs.writeFileSync(at(path), text);
   }
   for (const [name, target] of Object.entries(LINKS)) fs.symlinkSync(target, at(`Documents/${name}`));
-  const share = (path: string, how?: string) => kelvo.runtime.hostFiles.addGrant(kelvo.vorl.id, path, how);
+  const share = (path: string, how?: string) =>
+    kelvo.runtime.sharedFolders.addGrant(kelvo.vorl.id, path, how);
   const grant = await share(' "~/Documents/" ', access);
   return { ...kelvo, at, share, grant, read: (path: string) => fs.readFileSync(at(path), 'utf8') };
 }
@@ -54,7 +55,7 @@ test('unsafe, impossible and overlapping folders are refused, each in its own wo
   ] as const)
     await expect(share(path), path).rejects.toThrow(sentence);
   await expect(share('~/Desktop', 'write')).rejects.toThrow('Choose read, or read and write.');
-  expect(await runtime.hostFiles.suggestions(vorl.id)).toEqual([
+  expect(await runtime.sharedFolders.suggestions(vorl.id)).toEqual([
     { label: 'Desktop', path: join(home, 'Desktop') },
   ]);
 });
@@ -137,7 +138,7 @@ test('a vorl reads, writes and moves as far as its access goes', async () => {
   const list = { path: 'Documents/New/list.md', content: '- Milk' };
   expect(await use('files_write', list)).toContain('reading only');
 
-  runtime.hostFiles.setGrantAccess(vorl.id, grant.id, 'readwrite');
+  runtime.sharedFolders.setGrantAccess(vorl.id, grant.id, 'readwrite');
   await use('files_write', list);
   expect(await use('files_write', { ...list, content: 'gone' })).toContain('left alone');
   expect(await use('files_move', { from: list.path, to: 'Documents/notes.txt' })).toContain('there already');
@@ -148,14 +149,14 @@ test('a vorl reads, writes and moves as far as its access goes', async () => {
   await use('make_pdf', { path: 'Documents/Old/list', content: '# Milk' });
   expect(await use('files_read', { path: 'Documents/Old/list.pdf' })).toContain('<file>\nMilk\n</file>');
 
-  runtime.hostFiles.removeGrant(vorl.id, grant.id);
+  runtime.sharedFolders.removeGrant(vorl.id, grant.id);
   await expect(use('files_list')).rejects.toThrow("isn't offered");
 });
 
 test("Kelvo's own code can't be added to, even where it lies in a shared folder", async () => {
   const { runtime, store, vorl, grant } = await setUp();
   store.insertFolderGrant({ ...grant, id: 'fld_code', label: 'Code', path: fs.realpathSync(codeFolder) });
-  await expect(runtime.hostFiles.changeable(vorl.id, 'Code/core/node_modules/zod.js')).rejects.toThrow(
+  await expect(runtime.sharedFolders.changeable(vorl.id, 'Code/core/node_modules/zod.js')).rejects.toThrow(
     'part of Kelvo itself',
   );
 });
