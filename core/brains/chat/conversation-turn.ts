@@ -283,8 +283,8 @@ class ConversationTurn {
 
     const done = results.filter(({ isError }) => !isError).map(({ name }) => name);
     if (done.includes('send_voice_note')) return true;
-    const isQuiet = done.length === results.length && done.every((name) => QUIET_TOOLS.has(name));
-    return isQuiet && (text.trim() !== '' || done.every((name) => name === 'react'));
+    const onlyQuietTools = done.length === results.length && done.every((name) => QUIET_TOOLS.has(name));
+    return onlyQuietTools && (text.trim() !== '' || done.every((name) => name === 'react'));
   }
 
   /** The owner wrote and has no answer yet; a card is one, "Let me check" is none. */

@@ -69,7 +69,7 @@ class GroupTurn {
   readonly #done: DoneCalls = new Map();
   /** What it wrote beside its tool calls, in case nothing follows. */
   #lastText = '';
-  #isQuiet = false;
+  #saysNothing = false;
 
   constructor(context: RuntimeContext, options: GroupTurnOptions, session: Session) {
     const { seat, messages, signal } = options;
@@ -103,13 +103,13 @@ class GroupTurn {
     const { seat } = this.#options;
     const { transcript } = this.#session;
     const lines = ownLines(text, seat);
-    this.#isQuiet = saysNothing(lines) || (text !== '' && lines === '');
+    this.#saysNothing = saysNothing(lines) || (text !== '' && lines === '');
     return ownWords(lines, { vorlName: seat.vorl.name, transcript, toOwner: false });
   }
 
   #whatIsWrongWith(reply: TurnResult): string | null {
     if (reply.text.trim()) return whatSoundsWrong(this.#context, reply, this.#soFar);
-    return reply.stopReason === 'end' && !this.#isQuiet && !this.#lastText ? EMPTY : null;
+    return reply.stopReason === 'end' && !this.#saysNothing && !this.#lastText ? EMPTY : null;
   }
 
   #tidy({ text }: TurnResult): string {
@@ -127,7 +127,7 @@ class GroupTurn {
     const { group, vorl } = this.#options.seat;
     markOwnRead(this.#context, this.#session, group.id, ({ authorId }) => authorId === vorl.id);
     if (hasSpoken) return 'said';
-    return this.#isQuiet || stopReason === 'refusal' ? 'quiet' : 'nothing';
+    return this.#saysNothing || stopReason === 'refusal' ? 'quiet' : 'nothing';
   }
 
   #say(text: string, { reasoning }: TurnResult): boolean {
@@ -160,10 +160,10 @@ class GroupTurn {
     this.#soFar.results.push(...results);
 
     const names = results.map(({ name }) => name);
-    const isQuiet = results.every(({ name, isError }) => !isError && QUIET_TOOLS.has(name));
+    const onlyQuietTools = results.every(({ name, isError }) => !isError && QUIET_TOOLS.has(name));
     this.#lastText = text.trim() || this.#lastText;
     const needsNoWords = names.includes('pass') || names.every((name) => name === 'react');
-    return isQuiet && (this.#lastText !== '' || needsNoWords);
+    return onlyQuietTools && (this.#lastText !== '' || needsNoWords);
   }
 
   #showThinking(): void {
