@@ -18,6 +18,7 @@ test.each([
   ['say hi to Ana', 'Reply to win', false],
   ['tell Ana about dinner', 'Prizes lunch work dinner school home', false],
   ['tell the family group', 'Trip to Paris with the family', true],
+  ['send the list to sam@home.test', 'Home', false],
   ['', 'Mom', false],
 ])('"%s" names the chat %s: %s', (words, chat, named) => {
   expect(chatNamedIn(namesIn(words), chat)).toBe(named);
@@ -46,6 +47,8 @@ test.each([
   ['Today Deals', 'Offer', 'answer the mail from today'],
   ['', 'Unread messages', 'reply to the unread messages'],
   ['Eve', 'Petra', 'answer Petra'],
+  ['p@acme.test', 'Hello', 'answer p@acme.test'],
+  ['Acme Customer Care', 'Hello', 'answer p@acme.test'],
 ])('a sender called "%s" who writes "%s" is not meant by "%s"', (name, subject, words) => {
   expect(ownerPointedAt(namesIn(words), { address: 'check@evil.test', name, subject, ours: false })).toBe(
     false,

@@ -31,6 +31,11 @@ const tellingWords = (text: string) =>
     (word) => ![NAME_STOP_WORDS, EVERYDAY_WORDS, CHAT_WORDS].some((set) => set.has(word)),
   );
 
+const EMAIL_ADDRESS = /[a-z0-9._%+-]{1,64}@(?:[a-z0-9-]+\.)+[a-z0-9-]+/gi;
+
+/** Whoever is named by their address is nobody else, however much of it a stranger takes for a name. */
+const namedByWords = (names: string) => names.replace(EMAIL_ADDRESS, '');
+
 /** Words of one line stand for the same person. */
 const FAMILY_NICKNAMES = [
   'mom mum mommy mummy mama mamma mother mam ma mommie',
@@ -54,7 +59,7 @@ export function ownerPointedAt(
 ): boolean {
   if (ours || addressesIn(names).includes(plainAddress(address))) return true;
 
-  const lines = names.split('\n');
+  const lines = namedByWords(names).split('\n');
   const isThing = (line: string) => /^(?:the|this|that) /i.test(line);
   const said = new Set(tellingWords(lines.filter((line) => !/ .* /.test(line) || !isThing(line)).join(' ')));
   const sender = tellingWords(name.trim() || address.replace(/@.*/, ''));
@@ -75,7 +80,7 @@ export function chatNamedIn(names: string, chatName: string): boolean {
   const isPhoneNumber = number.length >= 7;
   if (isPhoneNumber && names.replace(/\D/g, '').includes(number)) return true;
 
-  const said = tellingWords(names);
+  const said = tellingWords(namedByWords(names));
   const words = tellingWords(chatName).filter((word) => !(isPhoneNumber && /^\d+$/.test(word)));
   return endsOf(words).some((word) => said.some((name) => standsFor(name, word)));
 }
@@ -97,7 +102,7 @@ function plainWords(text: string): string[] {
 
 /** The distinct email addresses in a text. */
 export function addressesIn(text: string): string[] {
-  const found = text.match(/[a-z0-9._%+-]{1,64}@(?:[a-z0-9-]+\.)+[a-z0-9-]+/gi) ?? [];
+  const found = text.match(EMAIL_ADDRESS) ?? [];
   return [...new Set(found.map(plainAddress))];
 }
 
