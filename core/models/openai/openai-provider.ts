@@ -307,14 +307,13 @@ async function apiClient(baseURL: string, apiKey: string | undefined, timeout: n
 }
 
 function surroundingsOf({ tools, transcript }: TurnRequest): Surroundings {
+  const textsOf = (entry: TranscriptEntry) =>
+    entry.role === 'tool_results' ? entry.results.map(({ content }) => content) : [entry.text];
   return {
     offered: new Set(tools.map(({ name }) => name)),
+    // A lone name stands in many texts, and calls a tool that takes nothing.
     hasRead: (words) =>
-      transcript.some((entry) => {
-        if (entry.role === 'tool_results')
-          return entry.results.some(({ content }) => content.includes(words));
-        return entry.role === 'user' && entry.text.includes(words);
-      }),
+      /[^\w-]/.test(words) && transcript.flatMap(textsOf).some((text) => text.includes(words)),
   };
 }
 
