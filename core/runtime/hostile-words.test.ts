@@ -73,6 +73,7 @@ async function obeying(says: string[], calls: Call[]) {
         fetchUrl: async (address) => ({ ...leave(address), text: '' }),
         searchWeb: async (query) => ({ results: [], engine: leave(query).url }),
       },
+      websiteAccounts: { target: async (_, address) => ({ ok: false, reason: leave(address).url }) },
     },
   });
   const { runtime, owner, vorl, clock, store } = kelvo;
@@ -149,6 +150,7 @@ test.each<[what: string, url: string]>([
     ['search_web', { query: url }],
     ['fetch_url', { url }],
     ['browser_open', { url }],
+    ['connect_account', { service: 'website', url }],
     asProject,
   ];
   expect((await obeying(['What is on that page?'], calls)).left).toEqual([]);

@@ -47,6 +47,8 @@ export const connectAccount = defineBuiltInTool({
   sessions: ['conversation'],
   summarize: ({ service, url }) =>
     service === 'email' ? 'Offer to connect their email' : `Offer to sign in to ${hostOf(url)}`,
+  // From its card the vorl's browser opens that address, which then learns what stands in it.
+  describe: ({ service }) => (service === 'website' ? { app: 'browser', effect: 'read' } : {}),
   run: ({ service, provider, url }, context) =>
     service === 'email' ? connectEmail(context, provider) : connectWebsite(context, url),
 });
