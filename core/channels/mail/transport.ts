@@ -25,6 +25,7 @@ export interface MailHeader {
   to: MailAddress[];
   cc: MailAddress[];
   subject: string;
+  /** When it was sent, or of new mail, when it came. */
   date: string | null;
   seen: boolean;
   flagged: boolean;

@@ -172,6 +172,11 @@ describe.skipIf(!dovecotPath)('against real mail servers', () => {
       ),
       /Привет.*Grüße/s,
     ],
+    [
+      'Latin-1 in its head',
+      Buffer.from(rawMail({ Subject: 'Größe', From: 'Jörg <j@x.test>' }), 'latin1'),
+      /Jörg <j@x.test>.*Größe/s,
+    ],
     ['an unknown character set', rawMail({ 'Content-Type': 'text/plain; charset=x-moon' }), /Hello/],
     ['a group of recipients', rawMail({ To: 'Team: a@x.test, b@x.test;' }), /To: a@x.test, b@x.test/],
     ['parts within parts', `Subject: Deep\r\n${nested(30)}`, /At the bottom/],
@@ -229,10 +234,13 @@ describe.skipIf(!dovecotPath)('against real mail servers', () => {
     expect(formatEmail('id', (await transport().fetch(ref)) as MailMessage, null)).toMatch(told);
   });
 
-  test('dates a mail whose own date is unreadable by its arrival', async () => {
-    const at = new Date('2020-02-02T02:02:02Z');
-    servers.deliver(address, rawMail({ Date: 'sometime' }), at);
-    expect((await transport().search({ limit: 1 })).headers).toMatchObject([{ date: at.toISOString() }]);
+  test('dates a mail by its arrival when its own date is unreadable, and while it is new', async () => {
+    const date = `${new Date(Date.now() - DAY_MS).toISOString().slice(0, 19)}.000Z`;
+    servers.deliver(address, rawMail({ Date: 'sometime' }), new Date(date));
+    expect((await transport().search({ limit: 1 })).headers).toMatchObject([{ date }]);
+    servers.deliver(address, rawMail({ Date: 'Thu, 1 Jan 1970 00:00:00 +0000' }), new Date(date));
+    const { headers } = await transport().fetchNew('INBOX', null, look);
+    expect(headers).toMatchObject([{ date }, { date }]);
   });
 
   test('sends, names who was turned down, and files the very same mail in Sent', async () => {

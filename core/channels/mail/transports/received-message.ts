@@ -3,6 +3,7 @@
 import type { FetchMessageObject, MessageStructureObject } from 'imapflow';
 import type { AddressObject, EmailAddress, ParsedMail } from 'mailparser';
 import { mailClients } from '#platform/mail-clients';
+import { decodeText } from '../../../foundation/text/decode-text.ts';
 import { firstChars } from '../../../foundation/text/text.ts';
 import { cleanAddressList, isAutomatedAddress, type MailAddress } from '../addresses.ts';
 import { snippetOf } from '../reading/readable-body.ts';
@@ -43,7 +44,9 @@ export interface Received {
 }
 
 export async function parseHead(place: Omit<MailRef, 'uid'>, fetched: FetchMessageObject): Promise<Received> {
-  const head = await parsed(fetched.headers?.subarray(0, LONGEST_HEAD));
+  const bytes = fetched.headers?.subarray(0, LONGEST_HEAD) ?? Buffer.alloc(0);
+  // Old programs write "Grüße" as it is, in the Western encoding. The parser knows only UTF-8 there.
+  const head = await parsed(Buffer.from(decodeText(bytes) ?? bytes));
   return { ref: { ...place, uid: fetched.uid }, fetched, head, parts: [], attachments: [] };
 }
 
@@ -127,6 +130,8 @@ export function newHeaderOf(mail: Received): NewHeader {
     headers.has('x-autorespond');
   return {
     ...header,
+    // Whoever waits for a mail, or is told of it, goes by the mailbox's clock: many senders' are wrong.
+    date: isoDate(mail.fetched.internalDate) ?? header.date,
     ...thread,
     automated:
       headers.has('list') ||
