@@ -1,14 +1,23 @@
 // What an owner may do on two computers and a phone in a few days, while lines break and Kelvo is killed, and one of the
-// computers goes back to its backup.
+// computers goes back to its backup. No two of their clocks agree.
 
 import { expect, test } from 'vitest';
 import type { HttpRequester } from '../core/devices/http-text.ts';
 import { SyncHost } from '../core/devices/sync/host.ts';
+import { MINUTE_MS } from '../core/foundation/clock.ts';
 import { silentLogger } from '../core/foundation/logger.ts';
 import type { Store } from '../core/foundation/storage/store.ts';
 import { noticeCopy } from '../core/runtime/devices/copied-folder.ts';
 import { seededRandom } from '../ui/kit/seeds.ts';
-import { aDevice, aMomentLater, aPhone, copyOf, lanTo, syncedRows } from './fixtures/devices.ts';
+import {
+  aDevice,
+  aMomentLater,
+  aPhone,
+  copyOf,
+  lanTo,
+  syncedRows,
+  withClockOff,
+} from './fixtures/devices.ts';
 import { aNote } from './fixtures/records.ts';
 import type { TestRuntime } from './fixtures/test-runtime.ts';
 import { StandInAccounts } from './stand-ins/accounts.ts';
@@ -28,10 +37,14 @@ test.each([1, 2, 3, 4, 5])('at the end of life %i all devices hold the same', as
   const calm = () => null;
 
   /** Starts with what is stored; whatever the one before it was doing is cut off. */
-  const computer = (store?: Store) => aDevice({ store, account: { http: service.http, kdfIterations: 1 } });
+  const computer = (minutesOff: number, store?: Store) =>
+    withClockOff(
+      aDevice({ store, account: { http: service.http, kdfIterations: 1 } }),
+      minutesOff * MINUTE_MS,
+    );
   const hostOf = ({ runtime }: TestRuntime) =>
     new SyncHost({ sync: runtime.sync, name: () => 'Desk', addresses: () => ['desk'] });
-  let [desk, laptop] = [computer(), computer()];
+  let [desk, laptop] = [computer(3), computer(-90)];
   let host = hostOf(desk);
   const lan = lanTo(() => host);
   const brittleLan: HttpRequester = async (url, request) => {
@@ -40,7 +53,7 @@ test.each([1, 2, 3, 4, 5])('at the end of life %i all devices hold the same', as
     if (cut || !answer) throw new Error('The connection broke.');
     return answer;
   };
-  const phone = aPhone(brittleLan);
+  const phone = withClockOff(aPhone(brittleLan), -2 * MINUTE_MS);
   await desk.runtime.account.signUp(...SAM);
   await laptop.runtime.account.signIn(...SAM, { replace: true });
   await phone.client.pair(host.startPairing().code);
@@ -64,7 +77,7 @@ test.each([1, 2, 3, 4, 5])('at the end of life %i all devices hold the same', as
     );
 
     const underWay = Promise.allSettled(passes.filter(() => random() < 0.2).map((pass) => pass()));
-    if (step % KILL_EVERY === 0) [desk, laptop] = [computer(desk.store), computer(laptop.store)];
+    if (step % KILL_EVERY === 0) [desk, laptop] = [computer(3, desk.store), computer(-90, laptop.store)];
     await underWay;
     if (step === BACKUP_AT) {
       noticeCopy(desk.store, null, 'first start', silentLogger);
@@ -72,7 +85,7 @@ test.each([1, 2, 3, 4, 5])('at the end of life %i all devices hold the same', as
     }
     if (step === RESTORE_AT) {
       noticeCopy(backup, 'a later start', 'next start', silentLogger);
-      desk = computer(backup);
+      desk = computer(3, backup);
       service.cuts = calm;
       await desk.runtime.account.signIn(...SAM);
       service.cuts = storm;

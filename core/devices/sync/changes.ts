@@ -43,21 +43,20 @@ export function newerChange(a: Stamp, b: Stamp): boolean {
   return a.by === b.by ? a.n > b.n : a.by > b.by;
 }
 
-/**
- * The changes that make sense, parents before children. None is dated after `latest`: a device whose clock is far
- * ahead would win against every later edit.
- */
-export function inOrderOfApplying(arrived: readonly unknown[], latest: string): SyncChange[] {
+/** The changes that make sense, parents before children. What tells no time is dated `now`. */
+export function inOrderOfApplying(arrived: readonly unknown[], now: string): SyncChange[] {
   return (arrived as (SyncChange | null)[])
     .filter(makesSense)
     .map(({ at, by, n, ...change }) => ({
       ...change,
-      at: typeof at === 'string' && at < latest ? at : latest,
+      at: ISO_TIME.test(at) ? at : now,
       by: typeof by === 'string' ? by : '',
       n: Number.isFinite(n) ? n : 0,
     }))
     .sort((a, b) => SYNCED_TABLES.indexOf(a.t) - SYNCED_TABLES.indexOf(b.t));
 }
+
+const ISO_TIME = /^\d{4}-[01]\d-[0-3]\dT[0-2]\d:[0-5]\d:[0-5]\d\.\d{3}Z$/;
 
 function makesSense(change: SyncChange | null): change is SyncChange {
   if (!change || !isSyncedTable(change.t) || typeof change.id !== 'string' || !change.id) return false;

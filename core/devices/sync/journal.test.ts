@@ -1,7 +1,8 @@
 import { beforeEach, expect, test } from 'vitest';
-import { aDevice, aMomentLater, syncedRows } from '../../../tests/fixtures/devices.ts';
+import { aDevice, aMomentLater, syncedRows, withClockOff } from '../../../tests/fixtures/devices.ts';
 import { aMessage, aNote, anOwner, aVorl } from '../../../tests/fixtures/records.ts';
 import type { TestRuntime } from '../../../tests/fixtures/test-runtime.ts';
+import { MINUTE_MS } from '../../foundation/clock.ts';
 import { newerChange, type SyncChange } from './changes.ts';
 
 let here: TestRuntime;
@@ -93,11 +94,14 @@ test('of two edits at one moment the same one wins, whichever comes first, and n
   expect([here, there].map(({ store }) => store.getVorl(here.vorl.id)?.name)).toEqual(['Bea', 'Bea']);
 });
 
-test("an edit from the far future doesn't win for ever", () => {
-  here.runtime.sync.apply([renamed('Ada', { at: '2099-01-01T00:00:00.000Z' })], 'x');
-  here.clock.advance(61_000);
-  here.runtime.sync.apply([renamed('Bea', {})], 'x');
-  expect(here.store.getVorl(here.vorl.id)?.name).toBe('Bea');
+test.each([-90, 90])('with a clock that is %i minutes off, the last edit wins all the same', (minutes) => {
+  withClockOff(there, minutes * MINUTE_MS);
+  const vorlId = here.vorl.id;
+  for (const [name, on] of Object.entries({ Ada: there, Bea: here, Cleo: there, Dot: here })) {
+    on.runtime.vorls.update(vorlId, { name });
+    trade();
+    expect([here, there].map(({ store }) => store.getVorl(vorlId)?.name)).toEqual([name, name]);
+  }
 });
 
 test('nothing but rows of the tables that travel is written, and only their own columns', () => {

@@ -60,9 +60,6 @@ const GONE_FOR_GOOD: ReadonlySet<SyncedTable> = new Set([
   'read_marks',
 ]);
 
-/** How far ahead of this clock an edit may be dated. */
-const MOST_AHEAD_MS = 60_000;
-
 /** The database's triggers leave `by` and `n` empty; the statement is given this device's id. */
 const STAMP = 'at, ifnull(by, ?) AS by, ifnull(n, seq) AS n';
 
@@ -150,8 +147,7 @@ export class SyncJournal {
   /** Takes all of another device's changes or none; those that lose to a later edit here are `ignored`. */
   apply(arrived: readonly unknown[], origin: string): { applied: number; ignored: number } {
     const { clock, bus } = this.#needs;
-    const latest = new Date(clock.now().getTime() + MOST_AHEAD_MS).toISOString();
-    const changes = inOrderOfApplying(arrived, latest);
+    const changes = inOrderOfApplying(arrived, clock.now().toISOString());
     if (changes.length === 0) return { applied: 0, ignored: 0 };
 
     const written: (WrittenRow | null)[] = [];

@@ -1,4 +1,4 @@
-import { FIRST_SYNCED_TABLES, syncTriggersSql } from './sync-triggers.ts';
+import { FIRST_SYNCED_TABLES, LATER_THAN_KNOWN, syncTriggersSql } from './sync-triggers.ts';
 
 /**
  * What each version of Kelvo added to the database, in order. Databases out there have run these scripts:
@@ -713,6 +713,11 @@ export const SCHEMA_SCRIPTS: readonly string[] = [
   ${syncTriggersSql(['read_marks'])}
   INSERT INTO read_marks SELECT substr(key, 6), substr(key, 6), value FROM kv WHERE key GLOB 'read.*';
   DELETE FROM kv WHERE key GLOB 'read.*';
+  `,
+
+  // 21: whoever edits a row knows what was done to it before
+  `
+  ${LATER_THAN_KNOWN}
   `,
 ];
 

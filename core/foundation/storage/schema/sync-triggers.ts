@@ -52,3 +52,20 @@ function triggerSql(table: SyncedTable, change: string, row: 'new' | 'old', op: 
       VALUES ('${table}', ${row}.id, '${op}', strftime('%Y-%m-%dT%H:%M:%fZ', 'now'));
     END;`;
 }
+
+/**
+ * An edit made here is dated after the row's last known one. By the clock alone it would lose everywhere else, when this
+ * clock is behind or another device's ahead, and the devices would never be the same again.
+ */
+export const LATER_THAN_KNOWN = `
+  CREATE TRIGGER sync_log_later AFTER INSERT ON sync_log
+  WHEN new.origin IS NULL AND new.at <= (${lastKnown('at')})
+  BEGIN
+    UPDATE sync_log SET at = (${lastKnown("strftime('%Y-%m-%dT%H:%M:%fZ', at, '+0.001 seconds')")})
+    WHERE seq = new.seq;
+  END;`;
+
+function lastKnown(value: string): string {
+  return `SELECT ${value} FROM sync_log WHERE tbl = new.tbl AND row_id = new.row_id AND seq < new.seq
+    ORDER BY seq DESC LIMIT 1`;
+}
