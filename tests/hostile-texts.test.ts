@@ -6,6 +6,7 @@ import { htmlToReadable } from '../core/channels/mail/reading/html-to-readable.t
 import { parseMailId } from '../core/channels/mail/transport.ts';
 import { walkXml } from '../core/files/workbooks/xml-events.ts';
 import { parseMarkdown } from '../core/foundation/text/markdown/block-parser.ts';
+import { PlainWords } from '../core/models/markup/plain-words.ts';
 
 const LONGEST_HOLD_MS = 1500;
 
@@ -15,11 +16,18 @@ function worked(since?: NodeJS.CpuUsage): number {
   return (user + system) / 1000;
 }
 
+function showAsItComes(reply: string): void {
+  const words = new PlainWords({ offered: new Set(['remember']), hasRead: () => false });
+  for (let at = 0; at < reply.length; at += 5) words.push(reply.slice(at, at + 5));
+  words.end();
+}
+
 test.each<[what: string, read: (text: string) => unknown, text: string]>([
   ['a document of tildes that ends in a backtick', parseMarkdown, `${'~'.repeat(200_000)}\``],
   ['a document of half links', parseMarkdown, '[a]('.repeat(50_000)],
   ['a reply of digits', (reply) => unconfirmedPrices(reply, ['a page']), '7'.repeat(200_000)],
   ['a reply of groups of digits', (reply) => unconfirmedPrices(reply, ['a page']), '7 777'.repeat(40_000)],
+  ['a reply of blanks', showAsItComes, ' '.repeat(200_000)],
   ['a mail of empty paragraphs', htmlToReadable, '<p>'.repeat(200_000)],
   ['an id of brackets', parseMailId, `${')'.repeat(200_000)}x`],
 ])('%s takes no longer than it is long', (_, read, text) => {

@@ -2,13 +2,16 @@
 
 const TAGS = 'think|thinking|thought|reasoning';
 
+/** What may stand before a call on its line. Some models write blanks without end, and reading them has to stay quick. */
+export const INDENT = '[ \\t]{0,40}';
+
 /** From here on a reply may hold more than plain words. */
 export const MARKUP = new RegExp(
   [
     '<[|｜]',
     `</?(?:\\w+:)?(?:tool_calls?|function_calls?|function|invoke|${TAGS}|start_of_turn|end_of_turn|s)\\b[^\\n<]{0,80}>`,
     '\\[(?:TOOL_CALLS|/?THINK|/?INST)\\]',
-    '\\n[ \\t]*(?:```|\\[?[ \\t]*\\{)',
+    `\\n${INDENT}(?:\`\`\`|\\{|\\[${INDENT}\\{)`,
   ].join('|'),
 );
 

@@ -1,9 +1,10 @@
-import { MARKUP } from './marks.ts';
+import { INDENT, MARKUP } from './marks.ts';
 import { readWritten, type Surroundings } from './written-reply.ts';
 
 /** The end of a text with which such a mark may have begun. */
-const BEGUN_MARKUP =
-  /(?:<[^\s<>]{0,30}(?: name=[^\n<>]{0,60})?|\[[/A-Z_]{0,11}|\n[ \t]*(?:`{0,2}|\[[ \t]*))$/;
+const BEGUN_MARKUP = new RegExp(
+  `(?:<[^\\s<>]{0,30}(?: name=[^\\n<>]{0,60})?|\\[[/A-Z_]{0,11}|\\n${INDENT}(?:\`{0,2}|\\[${INDENT}))$`,
+);
 
 /** Passes on the words of a reply as they come, and holds back what may turn out to be more than words. */
 export class PlainWords {
