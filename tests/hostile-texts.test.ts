@@ -7,6 +7,8 @@ import { parseMailId } from '../core/channels/mail/transport.ts';
 import { walkXml } from '../core/files/workbooks/xml-events.ts';
 import { parseMarkdown } from '../core/foundation/text/markdown/block-parser.ts';
 import { PlainWords } from '../core/models/markup/plain-words.ts';
+import { isOnlyName } from '../core/tools/policy/follow-ups.ts';
+import { forbidsSending } from '../core/tools/policy/orders.ts';
 
 const LONGEST_HOLD_MS = 1500;
 
@@ -28,6 +30,8 @@ test.each<[what: string, read: (text: string) => unknown, text: string]>([
   ['a reply of digits', (reply) => unconfirmedPrices(reply, ['a page']), '7'.repeat(200_000)],
   ['a reply of groups of digits', (reply) => unconfirmedPrices(reply, ['a page']), '7 777'.repeat(40_000)],
   ['a reply of blanks', showAsItComes, ' '.repeat(200_000)],
+  ['an order that is nothing but dots', forbidsSending, '.'.repeat(200_000)],
+  ['an answer that is nothing but dots', isOnlyName, '.'.repeat(200_000)],
   ['a mail of empty paragraphs', htmlToReadable, '<p>'.repeat(200_000)],
   ['an id of brackets', parseMailId, `${')'.repeat(200_000)}x`],
 ])('%s takes no longer than it is long', (_, read, text) => {

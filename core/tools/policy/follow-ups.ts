@@ -9,7 +9,7 @@ const ASKS_ANEW =
 
 const AROUND_NAMES =
   /\b(?:it's|its|it is|that's|to|the|my|his|her|their|is|use|with|at|on|chat|called|whatsapp|e-?mail|mail|address|number|please|and)\b/gi;
-const ADDRESS = /\S+@\S+/g;
+const ADDRESS = /(?<!\S)[^\s@]+@\S+/g;
 
 /** "Send it", "Yes, go ahead": what was wanted before may go now. */
 export function isGoAhead(text: string): boolean {
@@ -47,7 +47,9 @@ export function personMeant(text: string, before: string): string {
 /** Names show by their capitals, except at the beginning of a sentence. */
 function peopleIn(text: string): Set<string> {
   const names =
-    text.match(/\S+@[\w.-]+\w|(?<=[\p{L}\p{N}',] )\p{Lu}[\p{L}\p{M}-]+(?: \p{Lu}[\p{L}\p{M}-]+)*/gu) ?? [];
+    text.match(
+      /(?<!\S)[^\s@]+@[\w.-]+\w|(?<=[\p{L}\p{N}',] )\p{Lu}[\p{L}\p{M}-]+(?: \p{Lu}[\p{L}\p{M}-]+)*/gu,
+    ) ?? [];
   return new Set(names.filter((name) => !NO_PERSON.test(name)));
 }
 const NO_PERSON = /^(?:whatsapp|gmail|outlook|slack|(?:mon|tues|wednes|thurs|fri|satur|sun)day)$/i;

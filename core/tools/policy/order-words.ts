@@ -97,7 +97,7 @@ export const LANGUAGES: Language[] = [
 ];
 
 /** With one of these, nothing in English is taken for an order. */
-export const NO_IN_ENGLISH = "do?n'?t|not|never|\\S+n't|cannot";
+export const NO_IN_ENGLISH = "do?n'?t|not|never|\\p{L}+n't|cannot";
 
 /**
  * The same for all other languages, and for "show me first". One list: "responde a Eva" is an order in two of them, and
