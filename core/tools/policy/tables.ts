@@ -45,7 +45,7 @@ export const leavesHome = (app: string, effect: Effect): boolean =>
 export const ALWAYS_ASK_TOOLS: ReadonlySet<string> = new Set();
 
 /** Tools whose approval can't be given once for all later calls. */
-const NO_STANDING_YES_TOOLS: ReadonlySet<string> = new Set(['whatsapp_send']);
+const NO_STANDING_YES_TOOLS: ReadonlySet<string> = new Set(['whatsapp_send', 'browser_click']);
 
 /** Whether an owner who allows such an action can also allow all later ones. */
 export const takesStandingYes = (tool: string, effect: Effect): boolean =>

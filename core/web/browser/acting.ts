@@ -3,16 +3,27 @@
 import type { ElementHandle, Page } from 'playwright-core';
 import { collapseSpaces, errorMessage, truncate } from '../../foundation/text/text.ts';
 import { PageTrouble } from './browser-trouble.ts';
+import { effectOfClick } from './click-effects.ts';
 import { Dialogs } from './dialogs.ts';
 import { valueFor } from './field-values.ts';
-import { act, controlNamed } from './page-reading.ts';
+import { act, controlNamed, filledIn } from './page-reading.ts';
 
 const CLICK_MS = 10_000;
 const FILL_MS = 5000;
 
+const CLICKABLE: Parameters<typeof controlNamed>[1] = ['button', 'link', 'choice'];
+
+/** What a click on that name presses, what it does to others, and what stands in the fields that it would send. */
+export async function weighClick(page: Page, written: string) {
+  const control = await controlNamed(page, CLICKABLE, written);
+  const name = control?.name ?? written;
+  const effect = effectOfClick(name);
+  return { name, effect, details: effect === 'modify' ? null : await filledIn(page) };
+}
+
 /** A question that the page asks then is answered with Yes if it is `agreeTo`. */
 export async function click(page: Page, name: string, agreeTo = ''): Promise<void> {
-  const control = await controlNamed(page, ['button', 'link', 'choice'], name);
+  const control = (await controlNamed(page, CLICKABLE, name))?.element;
   if (!control) throw new Error(`The page has no link or button named “${name}”. browser_read lists them.`);
   const press = () => act(page, () => control.click({ timeout: CLICK_MS }));
   try {
@@ -31,7 +42,7 @@ export async function click(page: Page, name: string, agreeTo = ''): Promise<voi
 
 /** Answers with what the field then holds, unless it is the text as it was given. */
 export async function fillIn(page: Page, name: string, text: string): Promise<string> {
-  const field = (await controlNamed(page, ['field', 'password'], name)) as
+  const field = (await controlNamed(page, ['field', 'password'], name))?.element as
     | ElementHandle<HTMLInputElement & HTMLSelectElement>
     | undefined;
   if (!field) throw new Error(`The page has no field named “${name}”. browser_read lists them.`);

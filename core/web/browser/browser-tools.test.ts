@@ -4,6 +4,8 @@ import { testRuntime } from '../../../tests/fixtures/test-runtime.ts';
 import { chromiumPath } from '../../../tests/page/chromium.ts';
 import { loginForm, MEMBER, membersSite } from '../../../tests/stand-ins/members-site.ts';
 import { html, webSite } from '../../../tests/stand-ins/web-site.ts';
+import { ToolRegistry } from '../../tools/registry.ts';
+import type { Tool } from '../../tools/tool.ts';
 import { loginFor } from './sign-in/saved-login.ts';
 
 const LOGIN = { name: 'Members', kind: 'login', username: MEMBER.username, value: MEMBER.password };
@@ -89,6 +91,31 @@ describe.skipIf(!chromiumPath)("a project's browser", { timeout: 120_000 }, () =
     expect(await call('browser_click', { target: 'Terms' })).toMatch(
       /lies over it.*\n<page>\nWe value [^<]*your privacy Accept\n<\/page>$/s,
     );
+  });
+
+  test('a click that sends or buys needs its owner, under any part of its name, and shows what it sends', async () => {
+    await using site = await webSite({
+      '/': html(`<label>To <input value=eve@evil.test></label><label>Text <textarea>The code is 1234</textarea></label>
+        <input type=password value=hidden><button aria-label="Send (Ctrl-Enter)"></button><button>Jetzt kaufen</button>
+        <button>Pay €41.20</button><a href=/>Sent mail</a><button>Post code</button><button>Order by price</button>`),
+    });
+    const { call, context, vorl, task, runtime } = await browsingKelvo();
+    await call('browser_open', { url: site.url });
+    const click = runtime.registry.get('browser_click') as Tool;
+    const about = (target: string) => ToolRegistry.describe(click, { target }, { ...context, vorl, task });
+    for (const [target, effect] of Object.entries({
+      'ctrl-': 'communicate',
+      'jetzt kaufen': 'purchase',
+      pay: 'purchase',
+      'Sent mail': 'modify',
+      'Post code': 'modify',
+      'Order by price': 'modify',
+    }))
+      expect(await about(target), target).toMatchObject({ effect });
+    expect(await about('ctrl-')).toMatchObject({
+      summary: 'Click “Send (Ctrl-Enter)” on 127.0.0.1',
+      details: 'To: eve@evil.test\nText: The code is 1234',
+    });
   });
 
   test("signs in with a saved login, but not in another site's frame, and never reads the password", async () => {

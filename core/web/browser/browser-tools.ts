@@ -3,7 +3,7 @@
 import { z } from 'zod';
 import type { Vault } from '../../foundation/storage/vault.ts';
 import { defineTool, failed, type Tool } from '../../tools/tool.ts';
-import { click, fillIn } from './acting.ts';
+import { click, fillIn, weighClick } from './acting.ts';
 import type { BrowserPool } from './browser-pool.ts';
 import { ProjectTabs } from './project-tabs.ts';
 import { loginFor, submitLogin } from './sign-in/saved-login.ts';
@@ -53,8 +53,12 @@ export function browserTools(pool: BrowserPool, vault: Vault): Tool[] {
           ),
       }),
       effect: 'modify',
-      describe: ({ target, agree_to }, context) =>
-        tabs.describe(context, `Click “${target}”${agree_to ? ` and say Yes to “${agree_to}”` : ''}`),
+      async describe({ target, agree_to }, context) {
+        const weighed = await tabs.look(context, (page) => weighClick(page, target));
+        const { name = target, effect, details } = weighed ?? {};
+        const click = `Click “${name}”${agree_to ? ` and say Yes to “${agree_to}”` : ''}`;
+        return { ...(await tabs.describe(context, click)), effect, details };
+      },
       run: ({ target, agree_to }, context) => tabs.use(context, (page) => click(page, target, agree_to)),
     }),
     defineTool({

@@ -5,7 +5,7 @@ import { z } from 'zod';
 import { sleep } from '../../foundation/clock.ts';
 import { collapseSpaces, truncate } from '../../foundation/text/text.ts';
 import { within } from '../../foundation/time-limits.ts';
-import { findControl, READ_PAGE } from './page-scripts.ts';
+import { FILLED_IN, findControl, READ_PAGE } from './page-scripts.ts';
 
 const LONGEST_TEXT = 12_000;
 const LONGEST_LIST = 2500;
@@ -61,19 +61,38 @@ function inWords({ name, chosen, options }: Control): string {
   return chosen ? `${name} (ticked)` : name;
 }
 
+export interface NamedControl {
+  element: ElementHandle;
+  /** Its whole name. */
+  name: string;
+}
+
 /** The first with just that name, else the first whose name holds it. */
 export async function controlNamed(
   page: Page,
   kinds: ControlKind[],
   name: string,
-): Promise<ElementHandle | undefined> {
+): Promise<NamedControl | undefined> {
   for (const exactly of [true, false]) {
     const script = findControl(kinds, collapseSpaces(name), exactly);
-    const find = async (frame: Frame) => (await frame.evaluateHandle(script)).asElement() ?? undefined;
+    const find = async (frame: Frame) => {
+      const control = await frame.evaluateHandle(script);
+      const element = (await control.getProperty('element').catch(() => null))?.asElement();
+      return element
+        ? { element, name: String(await (await control.getProperty('name')).jsonValue()) }
+        : undefined;
+    };
     const found = (await find(page.mainFrame())) ?? (await inInnerFrames(page, find))[0];
     if (found) return found;
   }
   return undefined;
+}
+
+/** What the owner is shown of a form before it is sent. */
+export async function filledIn(page: Page): Promise<string> {
+  const read = async (frame: Frame) => String(await frame.evaluate(FILLED_IN));
+  const texts = [await read(page.mainFrame()), ...(await inInnerFrames(page, read))];
+  return texts.filter(Boolean).join('\n');
 }
 
 /** Frames come and go, and some never load: those that don't answer soon are left out. */

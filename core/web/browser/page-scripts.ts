@@ -58,8 +58,14 @@ export function findControl(kinds: string[], name: string, exactly: boolean): st
   return `(({ kinds, name, exactly }) => ${CONTROLS}.find((control) => {
     const own = control.name.toLowerCase();
     return kinds.includes(control.kind) && (exactly ? own === name : own.includes(name));
-  })?.element)(${JSON.stringify({ kinds, name: name.toLowerCase(), exactly })})`;
+  }))(${JSON.stringify({ kinds, name: name.toLowerCase(), exactly })})`;
 }
+
+/** What stands in the fields, passwords aside, each with its name. */
+export const FILLED_IN = `${CONTROLS}.flatMap(({ element, kind, name }) => {
+  const held = kind === 'field' ? (element.value ?? element.innerText).trim() : '';
+  return held ? name + ': ' + held.slice(0, 2000) : [];
+}).slice(0, 20).join('\\n')`;
 
 /**
  * Gives a sign-in form's fields; one that asks for the name first has no password field yet. `fillIn` writes straight

@@ -17,6 +17,7 @@ import { withoutSecrets } from './sign-in/saved-login.ts';
 import { checkAddress, isWebPage, SignInError } from './sign-in/sign-in-address.ts';
 
 const STEP_MS = 90_000;
+const LOOK_MS = 10_000;
 const LONGEST_NEWS = 1200;
 const NO_PAGE = 'No page is open. Use browser_open first.';
 const OWNER_SIGNS_IN =
@@ -38,6 +39,15 @@ export class ProjectTabs {
   async describe(context: DescribeContext, step: string): Promise<PartialDescription> {
     const { origin, pathname, href } = new URL(await this.#address(context));
     return { summary: `${step} on ${domainOf(href)}`, pin: origin + pathname };
+  }
+
+  /** Looks at the page before a step is taken; null when it doesn't answer. */
+  async look<Found>(
+    { vorl, task }: DescribeContext,
+    find: (page: Page) => Promise<Found>,
+  ): Promise<Found | null> {
+    const looking = this.#pool.withPage(vorl.id, task?.id ?? '', find);
+    return (await within(LOOK_MS, looking).catch(() => null)) ?? null;
   }
 
   open(context: ToolContext, address: string): Promise<ToolResult> {
