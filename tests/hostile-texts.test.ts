@@ -9,6 +9,8 @@ import { parseMarkdown } from '../core/foundation/text/markdown/block-parser.ts'
 import { PlainWords } from '../core/models/markup/plain-words.ts';
 import { isOnlyName } from '../core/tools/policy/follow-ups.ts';
 import { forbidsSending } from '../core/tools/policy/orders.ts';
+import { speakable } from '../ui/chat/voice/speaking/speakable.ts';
+import { speechPieces } from '../ui/chat/voice/speaking/speech-pieces.ts';
 
 const LONGEST_HOLD_MS = 1500;
 
@@ -33,6 +35,8 @@ test.each<[what: string, read: (text: string) => unknown, text: string]>([
   ['an order that is nothing but dots', forbidsSending, '.'.repeat(200_000)],
   ['an answer that is nothing but dots', isOnlyName, '.'.repeat(200_000)],
   ['a mail of empty paragraphs', htmlToReadable, '<p>'.repeat(200_000)],
+  ['a spoken reply of half links', speakable, '[a]('.repeat(50_000)],
+  ['a spoken reply of blank lines', speechPieces, '\n \n '.repeat(50_000)],
   ['an id of brackets', parseMailId, `${')'.repeat(200_000)}x`],
 ])('%s takes no longer than it is long', (_, read, text) => {
   const start = process.threadCpuUsage();

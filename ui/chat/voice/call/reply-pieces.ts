@@ -48,16 +48,23 @@ const wordsIn = (text: string) =>
  * on is found by the last words said, nearest to where they should be.
  */
 function after(pieces: string[], text: string): string {
-  const said = wordsIn(pieces.join(' ')).map(({ word }) => word);
-  if (said.length === 0) return text;
   const words = wordsIn(text);
+  const said = pieces.map((piece) => wordsIn(piece).map(({ word }) => word));
+  // What isn't found may have been dropped, so what was said before it is looked for.
+  for (; said.flat().length > 0; said.pop()) {
+    const last = placeOf(said.flat(), words);
+    if (last) return text.slice(last.end).replace(/^[^\p{L}\p{N}\s]*[ —–]*/u, '');
+  }
+  return text;
+}
+
+function placeOf(said: string[], words: ReturnType<typeof wordsIn>) {
   const endsWhatWasSaid = (at: number) =>
     said
       .slice(-Math.min(ANCHOR_WORDS, at + 1))
       .reverse()
       .every((word, back) => words[at - back]?.word === word);
   const distance = (at: number) => Math.abs(at + 1 - said.length);
-  const [nearest] = [...words.keys()].filter(endsWhatWasSaid).sort((a, b) => distance(a) - distance(b));
-  if (nearest === undefined) return after(pieces.slice(0, -1), text);
-  return text.slice(words[nearest]?.end).replace(/^[^\p{L}\p{N}\s]*[\s—–]*/u, '');
+  const [nearest = -1] = [...words.keys()].filter(endsWhatWasSaid).sort((a, b) => distance(a) - distance(b));
+  return words[nearest];
 }

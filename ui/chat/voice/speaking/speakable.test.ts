@@ -2,17 +2,30 @@ import { expect, test } from 'vitest';
 import { inEnglish, speakable } from './speakable.ts';
 
 test.each([
-  ['👍🏽❤️', ''],
+  ['👍🏽❤️🇩🇪', ''],
   ['…', ''],
   ['»', ''],
-  ['On 2026-12-26 at 15:30, not 08:05.', 'On December 26, 2026 at 3:30 PM, not 8:05.'],
+  ['| Day     | Task |\n|---------|:----:|\n| Mon–Tue | Rest |', 'Day, Task Monday to Tuesday, Rest'],
+  ['# 1. Pack\n- [x] <b>Socks</b>\n2. ~~Old~~ `map`\n42. ', 'Pack Socks Old map'],
   [
-    'At 120 km/h, 5km take 3 min; ~2 h for €40.',
-    'At 120 kilometres an hour, 5 kilometres take 3 minutes; about 2 hours for 40 euros.',
+    'How many? 42. See [this](https://a.test/b_(c)) or https://a.test.',
+    'How many? 42. See this or the link.',
   ],
-  ['_See_ `report_final_v2` and/or No. 5', 'See report final v2 and or number 5'],
-  ['| Day     | Task |\n|---------|:----:|\n| Mon–Tue | Rest |', 'Day, Task Mon to Tue, Rest'],
-  ['~~Old~~ 5 > 4', 'Old 5 4'],
+  ['On 2026-12-26 at 15:30, not 08:05.', 'On December 26, 2026 at 3:30 PM, not 8:05.'],
+  ['Sat. 5 Jan, 9am–17:00. The Sun sat.', 'Saturday 5 January, 9 am to 5 PM. The Sun sat.'],
+  [
+    'At 120 km/h, 5km take 3 min; ~1 h for €40.',
+    'At 120 kilometres an hour, 5 kilometres take 3 minutes; about 1 hour for 40 euros.',
+  ],
+  ['€27,90/night, $49.00, €3.2M', '27 euros and 90 cents per night, $49, 3.2 million euros'],
+  ['1/2 tsp, 2 1/4 cups, 3x', 'a half teaspoon, 2 and a quarter cups, 3 times'],
+  ['+49 30 1234567, 2,000,000', 'plus 4 9, 3 0, 1 2 3 4 5 6 7, 2,000,000'],
+  [
+    '_See_ `report_final_v2` and/or No. 5, e.g., w/o it',
+    'See report final v2 and or number 5, for example without it',
+  ],
+  ['An egg.', 'An egg.'],
+  ['J. R. Smith: j_r@mail.test', 'J R Smith: j underscore r@mail dot test'],
 ])('%j is read as %j', (text, read) => {
   expect(speakable(text)).toBe(read);
 });

@@ -3,25 +3,39 @@
 import { collapseSpaces } from '../../../../core/foundation/text/text.ts';
 import { readOut } from './read-out.ts';
 
-const CODE_BLOCK = /```.*?```/gs;
+/** One that was never closed reaches to the end. */
+export const CODE_BLOCK = /```.*?(?:```|$)/gs;
+/** A link or a picture, and its label. */
+export const LINK = /!?\[([^[\]]*)\]\([^()]*(?:\([^()]*\)[^()]*)*\)/g;
+export const WEB_ADDRESS = /https?:\/\/\S*[^\s.,:;!?'")\]>*_]/g;
+/** How one is read. */
+export const ADDRESS_WORDS = 'the link';
+
+const HEADINGS_AND_BULLETS = /^ ?(?:(?:#{1,6}|[-*+•]|\[[ x]\]) )+/gim;
+/** In the middle of a line it is an answer: "How many? 42. Why?" */
+const LIST_NUMBER = /^1[.)] |(?<=\n ?)\d+[.)] /g;
 
 /** Without markup, code and emoji; "" when there is nothing to say. */
 export function plainWords(text: string): string {
   const plain = text
     .replace(CODE_BLOCK, ' ')
-    .replace(/[ \t]+/g, ' ')
-    .replace(/`([^`]*)`/g, '$1')
-    .replace(/!\[[^[\]]*\]\([^)]*\)/g, ' ')
-    .replace(/\[([^[\]]*)\]\([^)]*\)/g, '$1')
-    .replace(/https?:\/\/\S+/g, 'the link')
-    .replace(/^\s{0,3}(?:#{1,6}|[-*+]|\d+[.)])\s+/gm, '')
+    .replace(/[^\S\n]+/g, ' ')
+    .replace(LINK, (found, label) => (found.startsWith('!') ? ' ' : label))
+    .replace(WEB_ADDRESS, ADDRESS_WORDS)
+    .replace(/<\/?[a-z][^<>]*>/gi, ' ')
+    .replace(HEADINGS_AND_BULLETS, '')
+    .replace(LIST_NUMBER, '')
     // A table's lines go, and its cells are parted.
     .replace(/^(?=.*\|)[ |:-]+$/gm, '')
     .replace(/^ ?\| ?| ?\| ?$/gm, '')
     .replace(/ ?\| ?/g, ', ')
-    .replace(/(?<=[\p{L}\p{N}])_+(?=[\p{L}\p{N}])/gu, ' ')
-    .replace(/[*_>]|~~|#(?!\d)/g, '')
-    .replace(/\p{Extended_Pictographic}|\p{Emoji_Modifier}|\u200d|\ufe0f/gu, '');
+    .replace(/[*`<>]|~~|[~#](?!\d)/g, '')
+    // Inside a name it is part of it.
+    .replace(/(?<![\p{L}\p{N}_])_+|(?<!_)_+(?![\p{L}\p{N}_])/gu, '')
+    .replace(
+      /\p{Extended_Pictographic}|\p{Emoji_Modifier}|\p{Regional_Indicator}|[\u200d\u20e3\ufe0f]/gu,
+      '',
+    );
   return /[\p{L}\p{N}]/u.test(plain) ? collapseSpaces(plain) : '';
 }
 

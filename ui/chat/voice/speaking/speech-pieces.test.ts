@@ -8,11 +8,12 @@ test.each([
   ['Well, it costs 3.50 today. "Really?" Yes', ['Well, it costs 3.50 today.', '"Really?"', 'Yes']],
   ['If you like, I can. If you like, I will.', ['If you like,', 'I can.', 'If you like, I will.']],
   [
-    'Ask Dr. Smith, e.g. on Jan. 5 at 3 p.m. or later. Row No. 5.',
-    ['Ask Dr. Smith,', 'for example on Jan. 5 at 3 p.m. or later.', 'Row number 5.'],
+    'Ask Dr. J. Smith, e.g. on Jan. 5 at 3 p.m. EST. Row No. 5.',
+    ['Ask Dr. J. Smith,', 'for example on January 5 at 3 p.m. EST.', 'Row number 5.'],
   ],
   ['No. 5 is my answer.', ['number 5 is my answer.']],
   ['No. That is my answer.', ['No.', 'That is my answer.']],
+  ['See [what? Is it, well, a](https://a.test/b_(c)) link. Yes.', ['See what? Is it, well, a link.', 'Yes.']],
 ])('%j is said as %j', (text, pieces) => {
   expect(speechPieces(text).map(speakable).filter(Boolean)).toEqual(pieces);
 });
@@ -31,6 +32,8 @@ test('long sentences are cut where people breathe, the first one early, and lose
 
 test.each([
   ['It is No. ', []],
+  ['Ask Dr. ', []],
+  ['See [the page. It](https://a. ', []],
   ['It is 3.', []],
   ['If you like, I', ['If you like, ']],
   ['I can remind you of it when the time has come', []],
