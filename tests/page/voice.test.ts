@@ -22,7 +22,7 @@ function soundOf(wav: Buffer) {
 const spoken = (text: string) => soundOf(execFileSync(espeak ?? '', ['--stdout', text]));
 const bytesOf = async (file: Blob) => Buffer.from(await file.arrayBuffer());
 
-/** Watches the page's microphones and speakers from the inside, hums into them in no time, and lets a vorl pick up at the first ring. */
+/** Watches the page's microphones and speakers, and how a call says it stands; hums in no time; and lets a vorl pick up at once. */
 const WATCH_DEVICES = `{
   const random = Math.random;
   Math.random = () => random() / 10;
@@ -52,6 +52,10 @@ const WATCH_DEVICES = `{
     meter.getFloatTimeDomainData(samples);
     return samples.some((sample) => sample > 0.1);
   });
+
+  window.statuses = new Set();
+  new MutationObserver(() => statuses.add(document.querySelector('.call-status')?.textContent))
+    .observe(document, { childList: true, characterData: true, subtree: true });
 }`;
 
 describe.skipIf(!chromiumPath || !espeak)('voice', () => {
@@ -113,6 +117,9 @@ describe.skipIf(!chromiumPath || !espeak)('voice', () => {
   const until = <Value>(read: () => Value) => expect.poll(read, { timeout: 30_000 });
   const microphonesOn = (page: Page) =>
     page.evaluate('tracks.filter((track) => track.readyState === "live").length');
+  /** Says it on a scripted call as soon as that listens. */
+  const say = (page: Page, words: string) =>
+    until(() => page.evaluate((text) => window.kelvoCall?.say(text), words)).toBe(true);
   const messages = () => kelvo.server.json<Message[]>('GET', `/api/vorls/${vorl.id}/messages`);
   const calls = async () =>
     (await messages()).filter(({ kind }) => kind === 'call').map(({ data }) => data.status);
@@ -227,19 +234,18 @@ describe.skipIf(!chromiumPath || !espeak)('voice', () => {
 
   test('a call outlives lost words and a slow brain, and ends with a goodbye or with the page', async () => {
     const page = await openChat('scripted');
-    const say = (text: string) => page.waitForFunction((text) => window.kelvoCall?.say(text), text);
     await ring(page);
     await shows(page, /^Listening$/);
     await page.route('**/messages', (route) => route.abort(), { times: 1 });
-    await say('Can you hear me?');
+    await say(page, 'Can you hear me?');
     await shows(page, "Couldn't reach Kelvo.");
 
     const held = kelvo.brain.holds();
-    await say('Okay, goodbye!');
+    await say(page, 'Okay, goodbye!');
     await shows(page, /^(Hmm|Let me think|Right|Okay)\.$/);
     held.release('Goodbye, Sam!');
-    await shows(page, 'Hanging up…');
     await shows(page, /sec · Pip hung up/);
+    expect(await page.evaluate('[...statuses]')).toContain('Hanging up…');
     expect(await page.evaluate(() => window.kelvoCall?.spoken.at(-1))).toBe('Goodbye, Sam!');
 
     await ring(page);
@@ -265,7 +271,7 @@ describe.skipIf(!chromiumPath || !espeak)('voice', () => {
       const input = tools.includes('ask_owner') && questions.shift();
       return input ? { toolCalls: [{ name: 'ask_owner', input }] } : undefined;
     });
-    await page.waitForFunction(() => window.kelvoCall?.say('Find me a bike.'));
+    await say(page, 'Find me a bike.');
     await until(() => page.evaluate(() => window.kelvoCall?.spoken)).toContain('What matters more?');
     await press(page, 'The price');
     await button(page, 'The price').waitFor({ state: 'detached' });
