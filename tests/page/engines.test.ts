@@ -15,7 +15,7 @@ describe.each([
   { name: 'WebKit', open: openWebKit, isInstalled: hasWebKit },
 ])('in $name', ({ open, isInstalled }) => {
   test.skipIf(!isInstalled)(
-    'an owner meets a vorl, talks with it, calls it and prints its work',
+    'an owner meets a vorl, talks with it, calls it, reads back and prints its work',
     async () => {
       await bundle('page', { quiet: true });
       await using brain = await startStandInBrain();
@@ -47,9 +47,17 @@ describe.each([
 
       const { vorls } = await server.json<StateView>('GET', '/api/state');
       const vorlId = vorls[0]?.id ?? '';
-      const documentId = saveDocument(server, vorlId);
+      const documentId = fillShelves(server, vorlId);
       await page.go(`${server.url}/?again#/m/${vorlId}`);
       await sees('A warm coat.');
+      await until(() => page.run(() => document.querySelector('.earlier-messages') !== null));
+      const line = await page.run(scrollToTop);
+      await sees('Number 0.');
+      expect(await page.run(topOf, line.text)).toBeCloseTo(line.top, -1);
+      await press('Details');
+      await press('Chat');
+      await until(async () => Math.abs((await page.run(topOf, line.text)) - line.top) < 5);
+
       await page.go(`${server.url}/?again#/m/${vorlId}/documents/${documentId}`);
       // In WebKit a page that prints answers nobody.
       press('Save as PDF').catch(() => undefined);
@@ -95,12 +103,33 @@ function handsOn(page: BrowserWindow) {
   return { sees, press, write };
 }
 
+/** Of the chat, as far as it is loaded. Answers a line that is read there. */
+function scrollToTop() {
+  document.querySelector('.message-list')?.scrollTo(0, 0);
+  const bubble = document.querySelectorAll('.bubble')[3];
+  return { text: bubble?.textContent ?? '', top: bubble?.getBoundingClientRect().top ?? 0 };
+}
+
+function topOf(text: string) {
+  const bubbles = [...document.querySelectorAll('.bubble')];
+  return bubbles.find(({ textContent }) => textContent === text)?.getBoundingClientRect().top ?? 0;
+}
+
 const until = (isSo: () => Promise<boolean>) => expect.poll(isSo).toBe(true);
 
-function saveDocument({ dataDir }: TestServer, vorlId: string): string {
+/** Gives the vorl a document, whose id it answers, and the chat a long past. */
+function fillShelves({ dataDir }: TestServer, vorlId: string): string {
   const id = newId('doc');
   const now = new Date().toISOString();
   const store = openStore(join(dataDir, 'kelvo.db'));
+  store.transaction(() => {
+    for (let number = 0; number < 300; number++) {
+      store.insertMessage({
+        ...{ id: newId('msg'), vorlId, taskId: null, role: 'vorl', kind: 'text', channel: 'web', data: {} },
+        ...{ text: `Number ${number}.`, createdAt: new Date(Date.UTC(2026, 0, 1) + number).toISOString() },
+      });
+    }
+  });
   store.saveDocument({
     ...{ id, vorlId, taskId: null, title: 'Packing list', summary: '', body: '- Socks', sources: [] },
     createdAt: now,

@@ -17,11 +17,11 @@ interface Reading {
  * Anywhere else the text in view stays where it is, whatever comes in, goes or changes its height around it.
  */
 export function useReadingPlace(list: RefObject<HTMLElement | null>, { place, newestId }: Reading) {
-  /** The list as it was left, by its owner or by this. */
-  const left = useRef({ scrollTop: 0, scrollHeight: Number.POSITIVE_INFINITY });
+  /** The list as it was left, by its owner or by this. Null until then: Firefox may open it where another one was. */
+  const left = useRef<{ scrollTop: number; scrollHeight: number }>(null);
   /** A new message of which at least the first line is to be seen. */
   const arrived = useRef<Element | undefined>(undefined);
-  const [isAway, setIsAway] = useState(false);
+  const [isAway, setIsAway] = useState(place.current !== null);
   const [seenId, setSeenId] = useState(place.current?.seenId ?? newestId);
   if (!isAway && seenId !== newestId) setSeenId(newestId);
 
@@ -46,14 +46,15 @@ export function useReadingPlace(list: RefObject<HTMLElement | null>, { place, ne
   const stay = () => {
     const scroller = list.current;
     if (!scroller) return;
-    const scrolled = scroller.scrollTop - left.current.scrollTop;
+    const before = left.current ?? scroller;
+    const scrolled = scroller.scrollTop - before.scrollTop;
     if (scrolled !== 0) arrived.current = undefined;
     if (place.current) {
       const row = document.getElementById(place.current.rowId);
       if (row) scrollBy(scroller, offsetOf(row, scroller) - place.current.offset + scrolled);
     } else {
       // What came in since the last frame takes nobody away from the end.
-      const height = Math.min(scroller.scrollHeight, left.current.scrollHeight);
+      const height = Math.min(scroller.scrollHeight, before.scrollHeight);
       const isAtEnd = height - scroller.clientHeight - scroller.scrollTop < 2;
       if (isAtEnd) goToNewest(scroller);
     }
@@ -70,7 +71,7 @@ export function useReadingPlace(list: RefObject<HTMLElement | null>, { place, ne
   }, [list]);
 
   const takeNewest = useEffectEvent((scroller: HTMLElement) => {
-    const { scrollTop, scrollHeight } = left.current;
+    const { scrollTop = 0, scrollHeight = Number.POSITIVE_INFINITY } = left.current ?? {};
     if (place.current && scrollHeight - scroller.clientHeight - scrollTop >= NEAR_PX) return;
     const row = [...scroller.querySelectorAll<HTMLElement>('.message-row')].at(-1);
     arrived.current = row?.dataset.by === 'vorl' ? row : undefined;
