@@ -71,6 +71,23 @@ describe.skipIf(!chromiumPath)('the messenger', () => {
     await page.getByText('Reconnecting…').waitFor({ state: 'detached' });
   });
 
+  test('a server that comes back with another token asks for it, and no word is lost', async () => {
+    const page = await kelvo.open(`#/m/${kelvo.pip.id}`);
+    const field = page.getByRole('textbox', { name: 'Message Pip' });
+    await field.fill('Dear Pip,');
+    await kelvo.server.kill();
+    await page.route('**/api/**', (route) => {
+      const { authorization } = route.request().headers();
+      const isKnown = authorization === 'Bearer new' || route.request().url().endsWith('token=new');
+      return isKnown ? route.continue() : route.fulfill({ status: 401, json: { error: 'Wrong token.' } });
+    });
+    await page.getByLabel('Access token').fill('new');
+    await kelvo.server.start();
+    await page.getByRole('button', { name: 'Sign in' }).click();
+    await expect.poll(() => field.inputValue()).toBe('Dear Pip,');
+    await page.getByText('Reconnecting…').waitFor({ state: 'detached' });
+  });
+
   test('a chat catches up after a gap that no error told of', async () => {
     const page = await kelvo.open(`#/m/${kelvo.pip.id}`);
     await page.addInitScript(

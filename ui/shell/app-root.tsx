@@ -1,7 +1,7 @@
 import { Suspense, useCallback, useEffect, useState } from 'react';
 import type { StateView } from '../../api/views.ts';
 import type { Vorl } from '../../core/foundation/vocabulary/records.ts';
-import { ApiError } from '../client/request.ts';
+import { ApiError, readToken } from '../client/request.ts';
 import { api } from '../client/requests/api.ts';
 import { transport } from '../client/transport.ts';
 import { errorText } from '../kit/actions/refusal.ts';
@@ -43,16 +43,20 @@ function Home() {
   const [trouble, setTrouble] = useState<{ error: unknown } | null>(null);
 
   const load = useCallback(async () => {
-    setTrouble(null);
     try {
       const state = await api.state();
       setOwnerTimeZone(state.owner?.timezone);
       setState(state);
+      setTrouble(null);
     } catch (error) {
       setTrouble({ error });
     }
   }, []);
   useEffect(() => void load(), [load]);
+  const retry = () => {
+    setTrouble(null);
+    void load();
+  };
 
   const hasVorls = state !== null && state.vorls.length > 0;
   useEffect(() => {
@@ -63,13 +67,17 @@ function Home() {
   }, [hasVorls, load]);
 
   const mayGetVorls = Boolean(state?.owner || state?.awaitsVorls) && !hasVorls;
+  const token = readToken();
+  // biome-ignore lint/correctness/useExhaustiveDependencies: the stream's address holds the token
   useEffect(() => {
-    if (!mayGetVorls) return;
-    // From another device, which may have made a new one before it deleted the last one, or since.
+    if (!hasVorls && !mayGetVorls) return;
     const stream = transport().events(api.allEventsUrl());
-    for (const type of ['ready', 'vorl.updated']) stream.addEventListener(type, load);
+    // After a restart the server may ask for another token, or refuse the page.
+    stream.onerror = load;
+    // From another device, which may have made a new one before it deleted the last one, or since.
+    if (mayGetVorls) for (const type of ['ready', 'vorl.updated']) stream.addEventListener(type, load);
     return () => stream.close();
-  }, [mayGetVorls, load]);
+  }, [hasVorls, mayGetVorls, token, load]);
 
   function welcome(vorl: Vorl): void {
     window.location.hash = vorlHref(vorl.id);
@@ -77,12 +85,14 @@ function Home() {
     void load();
   }
 
-  if (trouble?.error instanceof ApiError && trouble.error.status === 401) return <SignIn onSignedIn={load} />;
-  if (!state) return trouble ? <Unreachable error={trouble.error} onRetry={load} /> : <Waiting />;
+  if (isRefused(trouble?.error, 401)) return <SignIn onSignedIn={load} />;
+  if (trouble && (!state || isRefused(trouble.error)))
+    return <Unreachable error={trouble.error} onRetry={retry} />;
+  if (!state) return <Waiting />;
   return (
     <>
       {hasVorls ? (
-        <Messenger owner={state.owner} onEmpty={load} />
+        <Messenger key={token} owner={state.owner} onEmpty={load} />
       ) : state.awaitsVorls ? (
         <VorlsComing onChange={load} />
       ) : (
@@ -125,4 +135,4 @@ function adviceOn(error: unknown): string {
 }
 
 /** The server runs, and told the way out, such as a setting that lets it answer under another name. */
-const isRefused = (error: unknown) => error instanceof ApiError && error.status === 403;
+const isRefused = (error: unknown, status = 403) => error instanceof ApiError && error.status === status;
