@@ -164,7 +164,8 @@ function Stage({ vorl, vorls, dressing: { tried, isHappy, putAllBack }, onChoose
           <fieldset className="shop-vorls" aria-label="Which vorl">
             {vorls.map(({ id, name, look }) => (
               <button key={id} type="button" aria-pressed={id === vorl.id} onClick={() => onChoose(id)}>
-                <Avatar look={look} size={26} title="" still /> {name}
+                <Avatar look={look} size={26} title="" still />
+                <span>{name}</span>
               </button>
             ))}
           </fieldset>

@@ -53,6 +53,14 @@ export function NewRoutineDialog({ vorlId, onClose }: { vorlId: string; onClose(
     >
       <OrderFields order={order} onChange={setOrder} question="What should happen?" example={EXAMPLE} />
       <WhenFields when={when} set={(change) => setWhen({ ...when, ...change })} />
+      {when.repeat === 'custom' && (
+        <p className="group-note">
+          Minute, hour, day of the month, month and weekday. A * stands for every one of them.
+        </p>
+      )}
+      {schedule?.kind === 'once' && Date.parse(schedule.at) < Date.now() && (
+        <p className="group-note">That time has passed, so it starts right away.</p>
+      )}
     </FormSheet>
   );
 }
