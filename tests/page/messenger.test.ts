@@ -166,6 +166,18 @@ describe.skipIf(!chromiumPath)('the messenger', () => {
     await page.getByText(error).waitFor();
   });
 
+  test('a page from before an update begins anew when it misses a screen', async () => {
+    const page = await kelvo.open(`#/m/${kelvo.pip.id}`);
+    await page.getByRole('textbox', { name: 'Message Pip' }).fill('Half a thought');
+    await page.route('**/assets/vorl-page-*.js', (route) => route.fulfill({ status: 404 }), { times: 1 });
+    await page.route(`${kelvo.server.url}/`, (route) => route.fulfill({ body: 'A newer page' }), { times: 1 });
+    await page.getByRole('link', { name: 'Details', exact: true }).click();
+    await page.getByRole('link', { name: 'Activity' }).waitFor();
+    await page.getByRole('link', { name: 'Chat', exact: true }).click();
+    await page.getByText('Half a thought').waitFor();
+    kelvo.errors.length = 0;
+  });
+
   test('a further vorl can be made, or left for later', async () => {
     const page = await kelvo.open('#/chats', PHONE);
     await page.getByRole('link', { name: 'New vorl' }).click();
