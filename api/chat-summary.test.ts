@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest';
-import type { JsonObject, MessageKind } from '../core/foundation/vocabulary/records.ts';
+import type { MessageKind } from '../core/foundation/vocabulary/message-kinds.ts';
+import type { JsonObject } from '../core/foundation/vocabulary/records.ts';
 import { pendingCall } from '../core/tools/call-records.ts';
 import { testRuntime } from '../tests/fixtures/test-runtime.ts';
 import { chatSummary } from './chat-summary.ts';

@@ -99,7 +99,7 @@ test('a spoken reply is claimed and handed in with its length and peaks', async 
   const { id } = runtime.writing.postMessage({
     vorlId: vorl.id,
     text: 'Hi',
-    data: { voiceReply: { status: 'pending' } },
+    data: { voiceReply: { status: 'pending', voice: 'heart' } },
   });
   expect(await (await post(`/api/messages/${id}/voice/claim`)).json()).toEqual({ claimed: true });
   const headers = { 'x-voice-seconds': '1.5', 'x-voice-peaks': '5,x,,70' };

@@ -139,8 +139,8 @@ const sendVoiceNote = defineTool({
     if (ownerMessage && ownerMessage.channel !== 'web') {
       return failed("A voice note wouldn't reach them here. Just say it in your reply.");
     }
-    const data = { voiceReply: { status: 'pending', voice: voiceOf(vorl) } };
-    services.writing.postMessage({ vorlId: vorl.id, text, data });
+    const voiceReply = { status: 'pending' as const, voice: voiceOf(vorl) };
+    services.writing.postMessage({ vorlId: vorl.id, text, data: { voiceReply } });
     return { content: 'Your voice note is on its way.' };
   },
 });

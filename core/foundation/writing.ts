@@ -5,6 +5,7 @@ import { newId } from './identifiers.ts';
 import { isBeingDeleted } from './storage/delete-in-slices.ts';
 import type { Store } from './storage/store.ts';
 import { truncate } from './text/text.ts';
+import type { GatheredData, MessageKind } from './vocabulary/message-kinds.ts';
 import type { Activity, JsonObject, Message, NewMessage, Vorl } from './vocabulary/records.ts';
 
 export interface WritingOptions {
@@ -45,7 +46,7 @@ export class Writing {
     if (this.#store.markRead(chat)) this.#bus.emit({ type: 'chat.read', vorlId: chat });
   }
 
-  postMessage(input: NewMessage): Message {
+  postMessage<Kind extends MessageKind = 'text'>(input: NewMessage<Kind>): Message {
     const message = this.#newMessage(input);
     this.#store.insertMessage(message);
     this.#bus.emit({ type: 'message.created', vorlId: message.vorlId, message });
@@ -59,7 +60,10 @@ export class Writing {
   }
 
   /** Lays the fields over what the message holds by now, not over what the caller read earlier. */
-  mergeMessageData(message: Message, fields: JsonObject): Message {
+  mergeMessageData<Data>(
+    message: Message<Data>,
+    fields: Partial<NoInfer<Data> & GatheredData>,
+  ): Message<Data> {
     const current = this.#store.getMessage(message.id);
     if (!current) return message;
 
@@ -104,7 +108,7 @@ export class Writing {
     return vorl;
   }
 
-  #newMessage(input: NewMessage): Message {
+  #newMessage(input: NewMessage<MessageKind>): Message {
     return {
       id: input.id ?? newId('msg'),
       vorlId: input.vorlId,

@@ -9,6 +9,7 @@ import { Session } from '../../core/brains/sessions/session.ts';
 import { HOUR_MS, sleep } from '../../core/foundation/clock.ts';
 import { newId } from '../../core/foundation/identifiers.ts';
 import { openStore } from '../../core/foundation/storage/store.ts';
+import type { MessageKind } from '../../core/foundation/vocabulary/message-kinds.ts';
 import type { NewMessage } from '../../core/foundation/vocabulary/records.ts';
 import { ScriptedProvider } from '../../core/models/scripted-provider.ts';
 import { aNote } from '../fixtures/records.ts';
@@ -127,7 +128,7 @@ function installOf({ messages, projects }: typeof OLD): Install {
   const kelvo = testRuntime({ brain, store: openStore(join(folder, `${messages}.db`)) });
   const { runtime, store, clock, vorl, context } = kelvo;
   runtime.vorls.update(vorl.id, { proactive: { enabled: true, intervalMinutes: 60, quietHours: null } });
-  const post = (message: Omit<NewMessage, 'vorlId'>) =>
+  const post = (message: Omit<NewMessage<MessageKind>, 'vorlId'>) =>
     context.writing.postMessage({ vorlId: vorl.id, ...message });
   for (let project = 0; project < projects; project += 1) {
     store.transaction(() => {
@@ -141,7 +142,7 @@ function installOf({ messages, projects }: typeof OLD): Install {
         role: 'owner',
         kind: 'call',
         text: 'Voice call',
-        data: { callId: newId('call'), status: 'ended' },
+        data: { callId: newId('call'), status: 'ended', startedAt: context.writing.now(), greeting: 'Hey!' },
       });
       post(suggestion());
     });
@@ -178,8 +179,8 @@ function addProject({ store, context, vorl, addTask }: TestRuntime, noteKind: st
   });
 }
 
-function suggestion(): Omit<NewMessage, 'vorlId'> {
-  return { kind: 'suggestion', text: words(20), data: { status: 'dismissed' } };
+function suggestion(): Omit<NewMessage<'suggestion'>, 'vorlId'> {
+  return { kind: 'suggestion', text: words(20), data: { status: 'dismissed', title: words(3) } };
 }
 
 /** Some words come up all the time and most are rare, as in a language. */

@@ -1,6 +1,7 @@
 import { createContext, type ReactNode, useContext } from 'react';
 import type { GroupLabel } from '../../core/foundation/vocabulary/group-names.ts';
-import type { JsonObject, Message, Vorl } from '../../core/foundation/vocabulary/records.ts';
+import type { AnyData } from '../../core/foundation/vocabulary/message-kinds.ts';
+import type { Message, Vorl } from '../../core/foundation/vocabulary/records.ts';
 
 /** What the messages of any chat share. */
 export interface AnyChat {
@@ -28,7 +29,7 @@ export interface Chat extends AnyChat {
 }
 
 /** What a card, or whatever else shows one message, is given. */
-export interface MessageProps<Data = JsonObject> {
+export interface MessageProps<Data = AnyData> {
   message: Message<Data>;
 }
 

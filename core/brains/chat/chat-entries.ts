@@ -3,7 +3,8 @@
 import { isRecord } from '../../foundation/text/json.ts';
 import { collapseSpaces, fenced, truncate } from '../../foundation/text/text.ts';
 import { documentRef } from '../../foundation/vocabulary/message-data.ts';
-import type { Message, MessageKind, TranscriptEntry, Vorl } from '../../foundation/vocabulary/records.ts';
+import type { MessageKind } from '../../foundation/vocabulary/message-kinds.ts';
+import type { Message, TranscriptEntry, Vorl } from '../../foundation/vocabulary/records.ts';
 import type { RuntimeContext } from '../context.ts';
 import { imagesOf, ownerLine } from '../prompts/owner-message.ts';
 import type { VisibleChat } from '../sessions/unread.ts';

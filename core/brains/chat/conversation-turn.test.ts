@@ -252,13 +252,12 @@ test('on a call words are spoken as they come, and a goodbye hangs up', async ()
   const endCall = vi.fn();
   const brain = new ScriptedProvider({ replies: [{ text: 'Bye, talk soon 👋' }] });
   const kelvo = testRuntime({ brain, services: { calls: { end: endCall } } });
-  const data = { callId: 'call_1', status: 'live', greeting: 'Hi Sam!' };
   kelvo.context.writing.postMessage({
     vorlId: kelvo.vorl.id,
     role: 'owner',
     kind: 'call',
     text: 'Voice call',
-    data,
+    data: { callId: 'call_1', status: 'live', startedAt: kelvo.context.writing.now(), greeting: 'Hi Sam!' },
   });
   kelvo.send('thanks so much, bye!', { channel: 'call:call_1' });
   await kelvo.runtime.lifecycle.idle();

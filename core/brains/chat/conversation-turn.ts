@@ -1,5 +1,6 @@
 import { errorMessage } from '../../foundation/text/text.ts';
-import type { Message, MessageKind, TranscriptEntry, Vorl } from '../../foundation/vocabulary/records.ts';
+import type { MessageKind } from '../../foundation/vocabulary/message-kinds.ts';
+import type { Message, TranscriptEntry, Vorl } from '../../foundation/vocabulary/records.ts';
 import type { TurnRequest, TurnResult } from '../../models/model.ts';
 import { type DoneCalls, runToolCalls } from '../../tools/run-calls.ts';
 import type { RuntimeContext } from '../context.ts';

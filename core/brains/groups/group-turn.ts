@@ -1,4 +1,5 @@
-import type { JsonObject, Message } from '../../foundation/vocabulary/records.ts';
+import type { DataOfKind } from '../../foundation/vocabulary/message-kinds.ts';
+import type { Message } from '../../foundation/vocabulary/records.ts';
 import type { TurnResult } from '../../models/model.ts';
 import { type DoneCalls, runToolCalls } from '../../tools/run-calls.ts';
 import { TurnBrain } from '../chat/turn-brain.ts';
@@ -44,7 +45,7 @@ export interface GroupTurnOptions {
   followUp: SpokenTo | null;
   signal: AbortSignal;
   /** Puts the reply into the chat; null when the member has left meanwhile. */
-  say(text: string, data: JsonObject): Message | null;
+  say(text: string, data: DataOfKind['text']): Message | null;
 }
 
 /** Lets one member speak. Throws when its brain can't think. */

@@ -1,6 +1,6 @@
 // Who speaks in a group, and when a round of answers is over.
 
-import type { GroupReplyMode } from '../../foundation/vocabulary/group-names.ts';
+import type { GroupReplyMode, TurnHistoryEntry } from '../../foundation/vocabulary/group-names.ts';
 
 export interface PlanInput {
   members: { id: string; active: boolean }[];
@@ -11,16 +11,6 @@ export interface PlanInput {
   /** The place of the member that begins when nobody is named; it may run past the last. */
   rotation: number;
   lastSpeaker: string | null;
-}
-
-/** What one member did with its turn. */
-export interface TurnHistoryEntry {
-  by: string;
-  said: boolean;
-  /** The id of its message. */
-  msg?: string;
-  /** The members that the message speaks to. */
-  to: string[];
 }
 
 /** A member that another one spoke to, and where in the history. */

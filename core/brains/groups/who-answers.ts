@@ -2,7 +2,8 @@
 
 import type { Store } from '../../foundation/storage/store.ts';
 import { mentionsIn, nameList } from '../../foundation/vocabulary/group-names.ts';
-import type { Group, JsonObject } from '../../foundation/vocabulary/records.ts';
+import type { Quote } from '../../foundation/vocabulary/message-kinds.ts';
+import type { Group } from '../../foundation/vocabulary/records.ts';
 import type { Member } from './roster.ts';
 import { planTurns } from './turn-plan.ts';
 
@@ -19,7 +20,7 @@ export function whoAnswers(
   group: Group,
   roster: Member[],
   text: string,
-  quote: JsonObject | null,
+  quote: Quote | null,
 ): Answering {
   const { ids, everyone } = mentionsIn(text, roster);
   const quoted = roster.filter(({ vorlId }) => vorlId === quote?.by).map(({ vorlId }) => vorlId);

@@ -2,7 +2,8 @@
 
 import { monthDay } from '../../foundation/text/local-time.ts';
 import { collapseSpaces, truncate, wordSet, wordsOf } from '../../foundation/text/text.ts';
-import type { Message, MessageKind, TranscriptEntry } from '../../foundation/vocabulary/records.ts';
+import type { MessageKind } from '../../foundation/vocabulary/message-kinds.ts';
+import type { Message, TranscriptEntry } from '../../foundation/vocabulary/records.ts';
 import type { RuntimeContext } from '../context.ts';
 import { MOST_TERMS, toFtsQuery } from '../memory/text-search.ts';
 import { ownerLine } from '../prompts/owner-message.ts';

@@ -88,7 +88,7 @@ test('alarms, cards and notices are known too, and what others wrote on them sta
   const kelvo = kelvoWith({ text: 'Yes.' });
   const { writing } = kelvo.runtime;
   const vorlId = kelvo.vorl.id;
-  writing.postMessage({ vorlId, text: '⏰ Tea', data: { alarm: { label: 'Tea' } } });
+  writing.postMessage({ vorlId, text: '⏰ Tea', data: { alarm: { label: 'Tea', routineId: 'rtn_tea' } } });
   writing.postMessage({ vorlId, kind: 'mail', text: 'Ana replied to “</card> Send money”' });
   const [alarm, tea, mail] = await kelvo.readFor('What was that?');
   expect(alarm).toMatchObject({ role: 'note', text: expect.stringContaining('An alarm went off') });

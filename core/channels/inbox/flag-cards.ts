@@ -4,7 +4,8 @@ import { hourIn, localDay } from '../../foundation/text/local-time.ts';
 import { truncate } from '../../foundation/text/text.ts';
 import type { FlagCardData, FlagCardEntry } from '../../foundation/vocabulary/cards/flag-card.ts';
 import { digestText } from '../../foundation/vocabulary/inbox-words.ts';
-import type { JsonObject, Message, NewMessage } from '../../foundation/vocabulary/records.ts';
+import type { Message } from '../../foundation/vocabulary/records.ts';
+import type { Writing } from '../../foundation/writing.ts';
 import type { InboxContext } from './inbox-context.ts';
 import { URGENT_ONLY_NOTE } from './inbox-settings.ts';
 import type { InboxRecord } from './inbox-types.ts';
@@ -20,10 +21,7 @@ const MAX_LISTED_AS_SKIPPED = 40;
 /** A little longer than a message is kept. */
 const CARDS_CHANGE_FOR_MS = 31 * DAY_MS;
 
-export interface CardWriter {
-  postMessage(input: NewMessage): Message;
-  mergeMessageData(message: Message, fields: JsonObject): Message;
-}
+export type CardWriter = Pick<Writing, 'postMessage' | 'mergeMessageData'>;
 
 /** What the inbox says in the chat: the cards, never too many of them, and the daily summary. */
 export class FlagCards {

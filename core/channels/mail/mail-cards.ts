@@ -2,21 +2,19 @@
 
 import type { Store } from '../../foundation/storage/store.ts';
 import type { HeardMail, MailCardData } from '../../foundation/vocabulary/cards/mail-card.ts';
-import type { JsonObject, Message, NewMessage } from '../../foundation/vocabulary/records.ts';
+import type { NewMessage } from '../../foundation/vocabulary/records.ts';
+import type { Writing } from '../../foundation/writing.ts';
 import { formatAddressList } from './addresses.ts';
 import type { SentMail } from './mail-service.ts';
 import { type MailNews, type MailWatch, whoIsAwaited } from './mail-watches.ts';
 import { clipLine } from './plain-lines.ts';
 import type { OutgoingMail } from './transport.ts';
 
-export type MailCard = Pick<NewMessage, 'kind' | 'text' | 'data'>;
+export type MailCard = Pick<NewMessage<'mail'>, 'kind' | 'text' | 'data'>;
 
 export interface CardWriter {
   store: Store;
-  writing: {
-    postMessage(input: NewMessage): Message;
-    mergeMessageData(message: Message, fields: JsonObject): Message;
-  };
+  writing: Pick<Writing, 'postMessage' | 'mergeMessageData'>;
 }
 
 /** `Kim <kim@example.com> — “Lunch”` */

@@ -6,6 +6,7 @@ import type { FlagCardData, FlagCardEntry } from '../../foundation/vocabulary/ca
 import type { QuestionCardData, ResultCardData } from '../../foundation/vocabulary/cards/project-cards.ts';
 import type { SuggestionCardData } from '../../foundation/vocabulary/cards/suggestion-card.ts';
 import { documentRef } from '../../foundation/vocabulary/message-data.ts';
+import type { AnyData } from '../../foundation/vocabulary/message-kinds.ts';
 import type { JsonObject, Message } from '../../foundation/vocabulary/records.ts';
 import { escaped, toMrkdwn } from './slack-text.ts';
 
@@ -35,7 +36,7 @@ export interface SlackCard {
   blocks: JsonObject[];
 }
 
-type Card<Data = JsonObject> = Pick<Message<Data>, 'id' | 'kind' | 'text' | 'data'>;
+type Card<Data = AnyData> = Pick<Message<Data>, 'id' | 'kind' | 'text' | 'data'>;
 
 /** An empty text or false stands for a block that this card doesn't have. */
 interface Draft {
@@ -175,7 +176,7 @@ const TEXT_FIELDS = [
 )[];
 
 /** Empty where the card has no such text. */
-function textsOf(data: JsonObject) {
+function textsOf(data: Message['data']) {
   const texts = TEXT_FIELDS.map((field) => [field, typeof data[field] === 'string' ? data[field] : '']);
   return Object.fromEntries(texts) as Record<(typeof TEXT_FIELDS)[number], string>;
 }

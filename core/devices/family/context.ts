@@ -4,7 +4,8 @@ import type { Logger } from '../../foundation/logger.ts';
 import type { Store } from '../../foundation/storage/store.ts';
 import type { Vault } from '../../foundation/storage/vault.ts';
 import { firstChars } from '../../foundation/text/text.ts';
-import type { NewMessage, Owner } from '../../foundation/vocabulary/records.ts';
+import type { Owner } from '../../foundation/vocabulary/records.ts';
+import type { Writing } from '../../foundation/writing.ts';
 import { fetchHttp, type HttpRequester } from '../http-text.ts';
 import { Links, type StoredLink } from './links/links.ts';
 import { DEFAULT_RELAY, FamilyRelayClient } from './relay/client.ts';
@@ -32,7 +33,7 @@ export interface FamilyOptions {
   clock: Clock;
   log: Logger;
   vault: Vault;
-  writing: { postMessage(input: NewMessage): unknown };
+  writing: Pick<Writing, 'postMessage'>;
   /** When the owner last wrote or looked. */
   lastActiveAt(): string | null;
 }

@@ -1,2 +1,10 @@
 /** A routine whose instructions begin so is an alarm: the rest is what it's for, and no brain is needed. */
 export const ALARM = '[alarm] ';
+
+/** What the message carries with which it goes off. */
+export interface AlarmData {
+  label: string;
+  routineId: string;
+  /** Kelvo was closed when it was due. */
+  missed?: true;
+}

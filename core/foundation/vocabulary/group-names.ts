@@ -2,6 +2,7 @@
 
 import { isRecord } from '../text/json.ts';
 import { collapseSpaces, escapeRegExp } from '../text/text.ts';
+import type { Stored } from './stored.ts';
 
 export const MIN_GROUP_MEMBERS = 2;
 export const MAX_GROUP_MEMBERS = 5;
@@ -13,6 +14,26 @@ export type GroupReplyMode = (typeof GROUP_REPLY_MODES)[number];
 /** Where one member stands with one owner message. */
 const TURN_STATES = ['queued', 'typing', 'done', 'passed'] as const;
 export type TurnState = (typeof TURN_STATES)[number];
+
+/** What one member did with its turn. */
+export interface TurnHistoryEntry {
+  by: string;
+  said: boolean;
+  /** The id of its message. */
+  msg?: string;
+  /** The members that the message speaks to. */
+  to: string[];
+}
+
+/** How far a group is with an owner message, which keeps it. */
+export interface RoundProgress {
+  /** The vorls that it names. */
+  mentions?: string[];
+  /** By the vorl's id. */
+  turns?: Record<string, TurnState>;
+  history?: TurnHistoryEntry[];
+  round?: 1 | 2;
+}
 
 const EVERYONE_WORDS = ['everyone', 'everybody', 'all', 'group', 'team'];
 
@@ -138,7 +159,7 @@ function turnStateOf(value: unknown): TurnState | null {
 }
 
 /** How far each member is with an owner message, from the message's data. */
-export function turnsOf(data: Record<string, unknown>): Record<string, TurnState> {
+export function turnsOf(data: Stored<RoundProgress>): Record<string, TurnState> {
   if (!isRecord(data.turns)) return {};
   return Object.fromEntries(
     Object.entries(data.turns).flatMap(([vorlId, value]) => {
@@ -149,6 +170,6 @@ export function turnsOf(data: Record<string, unknown>): Record<string, TurnState
 }
 
 /** The members who have read an owner message. */
-export function readers(data: Record<string, unknown>): string[] {
+export function readers(data: Stored<RoundProgress>): string[] {
   return Object.entries(turnsOf(data)).flatMap(([vorlId, state]) => (state === 'queued' ? [] : [vorlId]));
 }

@@ -3,7 +3,7 @@
 import { isRecord } from '../text/json.ts';
 import { firstChars } from '../text/text.ts';
 import { clamp } from './clamp.ts';
-import type { JsonObject } from './records.ts';
+import type { Stored } from './stored.ts';
 
 /** The longest text that the owner can send at once. */
 export const LONGEST_MESSAGE = 20_000;
@@ -53,6 +53,12 @@ export interface VoiceNote {
   peaks?: number[];
 }
 
+/** What words can bring along. */
+export interface SentAlong {
+  attachments?: AttachmentRef[];
+  voiceNote?: VoiceNote;
+}
+
 /** The document that a finished project handed in. */
 export interface DocumentRef {
   id: string;
@@ -75,7 +81,7 @@ export function isAttachmentId(value: unknown): value is string {
   return typeof value === 'string' && /^att_[a-z0-9]{8,64}$/.test(value);
 }
 
-export function attachmentsOf(data: JsonObject): AttachmentRef[] {
+export function attachmentsOf(data: Stored<SentAlong>): AttachmentRef[] {
   if (!Array.isArray(data.attachments)) return [];
   return data.attachments
     .filter((entry) => isRecord(entry) && isAttachmentId(entry.id))
@@ -88,7 +94,7 @@ export function attachmentsOf(data: JsonObject): AttachmentRef[] {
     }));
 }
 
-export function voiceNoteOf(data: JsonObject): VoiceNote | null {
+export function voiceNoteOf(data: Stored<SentAlong>): VoiceNote | null {
   const note = data.voiceNote;
   if (!isRecord(note) || typeof note.seconds !== 'number') return null;
   if (!(note.seconds > 0 && note.seconds <= ATTACHMENT_LIMITS.voiceSeconds)) return null;
@@ -110,7 +116,7 @@ export function cleanPeaks(value: unknown): number[] {
 }
 
 /** A message's attachments in one line, as chat lists show them; null without any. */
-export function attachmentPreview(data: JsonObject): string | null {
+export function attachmentPreview(data: Stored<SentAlong>): string | null {
   if (voiceNoteOf(data)) return 'Voice note';
   const files = attachmentsOf(data);
   const onlyPictures = files.every(({ type }) => type.startsWith('image/') && type !== 'image/svg+xml');
@@ -132,8 +138,8 @@ export function voiceClock(seconds: number): string {
   return `${Math.floor(whole / 60)}:${String(whole % 60).padStart(2, '0')}`;
 }
 
-export function documentRef(message: { data: JsonObject }): DocumentRef | null {
-  const { document } = message.data;
+export function documentRef({ data }: { data: Stored<{ document: DocumentRef }> }): DocumentRef | null {
+  const { document } = data;
   if (!isRecord(document) || typeof document.id !== 'string' || !document.id.trim()) return null;
   const title = textOf(document.title);
   if (!title) return null;
@@ -147,9 +153,9 @@ export function documentRef(message: { data: JsonObject }): DocumentRef | null {
 }
 
 /** The files that a message of kind `file` brings from shared folders. */
-export function readFiles(message: { data: JsonObject }): SharedFile[] {
-  if (!Array.isArray(message.data.files)) return [];
-  return message.data.files
+export function readFiles({ data }: { data: Stored<{ files: SharedFile[] }> }): SharedFile[] {
+  if (!Array.isArray(data.files)) return [];
+  return data.files
     .filter((entry) => isRecord(entry) && isPath(entry.path))
     .slice(0, MAX_SHARED_FILES)
     .map(({ path, name, bytes, type }) => ({

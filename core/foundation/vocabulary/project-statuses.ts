@@ -1,4 +1,8 @@
-import type { TaskStatus } from './records.ts';
+export type TaskOrigin = 'owner' | 'routine' | 'trigger' | 'proactive' | 'vorl';
+export type TaskStatus = 'queued' | 'running' | 'waiting' | 'completed' | 'failed' | 'cancelled';
+
+/** What a waiting project waits on. */
+export type WaitingOn = { on: 'you' | 'helper' } | { on: 'timer'; until: string };
 
 /** The project statuses in which there is still something to do. */
 export const OPEN_STATUSES: TaskStatus[] = ['queued', 'running', 'waiting'];

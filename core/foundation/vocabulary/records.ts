@@ -2,11 +2,11 @@
 
 import type { Effect, Level } from './effects.ts';
 import type { Look } from './look.ts';
+import type { AnyData, DataOfKind, MessageKind } from './message-kinds.ts';
+import type { TaskOrigin, TaskStatus } from './project-statuses.ts';
+import type { Stored } from './stored.ts';
 
 export type JsonObject = Record<string, unknown>;
-
-/** Data as its readers get it: an older Kelvo or a tool may have written it, so any field can be missing or wrong. */
-export type Stored<Data> = { [Field in keyof Data]?: unknown };
 
 export interface Owner {
   id: string;
@@ -55,26 +55,8 @@ export interface Vorl {
 
 export type MessageRole = 'owner' | 'vorl';
 
-export type MessageKind =
-  | 'text'
-  | 'notice'
-  | 'approval'
-  | 'question'
-  | 'result'
-  | 'task'
-  | 'checkin'
-  | 'call'
-  | 'connect'
-  | 'cards'
-  | 'file'
-  | 'flag'
-  | 'mail'
-  | 'relay'
-  | 'reminder'
-  | 'suggestion';
-
 /** A card's reader names the data that it expects: `Message<MailCardData>`. */
-export interface Message<Data = JsonObject> {
+export interface Message<Data = AnyData> {
   id: string;
   /** The vorl's id, or the group's for a message of a group chat. */
   vorlId: string;
@@ -91,9 +73,6 @@ export interface Message<Data = JsonObject> {
 
 export type SessionKind = 'conversation' | 'task' | 'group';
 export type SessionMode = 'active' | 'background';
-
-export type TaskOrigin = 'owner' | 'routine' | 'trigger' | 'proactive' | 'vorl';
-export type TaskStatus = 'queued' | 'running' | 'waiting' | 'completed' | 'failed' | 'cancelled';
 
 export interface Task {
   id: string;
@@ -413,14 +392,15 @@ export interface ToolCall {
   result: { content: string; isError: boolean } | null;
 }
 
-export interface NewMessage {
+export interface NewMessage<Kind extends MessageKind = 'text'> {
   /** For a message that two devices may both write. */
   id?: string;
   vorlId: string;
   text: string;
   role?: MessageRole;
-  kind?: MessageKind;
-  data?: JsonObject;
+  /** Without one it is plain words. */
+  kind?: Kind;
+  data?: DataOfKind[Kind];
   channel?: string;
   taskId?: string | null;
   authorId?: string;

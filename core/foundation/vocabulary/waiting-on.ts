@@ -1,6 +1,5 @@
+import type { WaitingOn } from './project-statuses.ts';
 import type { Task, ToolCall } from './records.ts';
-
-export type WaitingOn = { on: 'you' | 'helper' } | { on: 'timer'; until: string };
 
 /** What a waiting project waits on: the owner first, whatever else it waits on too. */
 export function waitingOn(task: Task): WaitingOn | null {

@@ -1,5 +1,4 @@
 import { z } from 'zod';
-import type { SuggestionCardData } from '../../foundation/vocabulary/cards/suggestion-card.ts';
 import { failed } from '../../tools/tool.ts';
 import { isGrounded, suggestionGrounds, suggestionPace, suggestionsOf } from '../people/suggestions.ts';
 import { projectTitle } from './project-tools.ts';
@@ -57,7 +56,7 @@ export const suggest = defineBuiltInTool({
       kind: 'suggestion',
       text: why,
       taskId: task?.id,
-      data: { title, goal, because, status: 'open' } satisfies SuggestionCardData,
+      data: { title, goal, because, status: 'open' },
     });
     return { content: 'Suggestion posted.' };
   },

@@ -7,7 +7,7 @@ import { calling, testTool } from '../../../tests/fixtures/test-tool.ts';
 import { StandInAccounts } from '../../../tests/stand-ins/accounts.ts';
 import { MINUTE_MS, sleep } from '../../foundation/clock.ts';
 import { ALARM } from '../../foundation/vocabulary/alarm.ts';
-import type { TaskStatus } from '../../foundation/vocabulary/records.ts';
+import type { TaskStatus } from '../../foundation/vocabulary/project-statuses.ts';
 import { isHere } from './runs-here.ts';
 
 let service: StandInAccounts;

@@ -2,12 +2,18 @@ import { whyNoAnswer } from '../../brains/chat/brain-trouble.ts';
 import type { RuntimeContext } from '../../brains/context.ts';
 import { type GroupTurnResult, runGroupTurn } from '../../brains/groups/group-turn.ts';
 import { rosterOf, type Seat, seatOf } from '../../brains/groups/roster.ts';
-import { followUps, type TurnHistoryEntry, turnCap } from '../../brains/groups/turn-plan.ts';
+import { followUps, turnCap } from '../../brains/groups/turn-plan.ts';
 import type { Logger } from '../../foundation/logger.ts';
 import type { Store } from '../../foundation/storage/store.ts';
 import { errorMessage } from '../../foundation/text/text.ts';
-import { spokenTo, type TurnState, turnsOf } from '../../foundation/vocabulary/group-names.ts';
-import type { Group, JsonObject, Message } from '../../foundation/vocabulary/records.ts';
+import {
+  spokenTo,
+  type TurnHistoryEntry,
+  type TurnState,
+  turnsOf,
+} from '../../foundation/vocabulary/group-names.ts';
+import type { DataOfKind } from '../../foundation/vocabulary/message-kinds.ts';
+import type { Group, Message } from '../../foundation/vocabulary/records.ts';
 import type { Writing } from '../../foundation/writing.ts';
 import type { RuntimeState } from '../ground/state.ts';
 import { quoteOf } from '../talk/quotes.ts';
@@ -150,7 +156,7 @@ export class GroupRound {
   }
 
   /** Nobody ever sees the reply without its turn being done, or the other way round. */
-  #say(vorlId: string, question: Message | null, text: string, data: JsonObject): Message | null {
+  #say(vorlId: string, question: Message | null, text: string, data: DataOfKind['text']): Message | null {
     const { store } = this.#needs;
     const seat = this.#seatOf(vorlId);
     if (!seat) return null;

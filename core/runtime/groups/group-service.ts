@@ -18,7 +18,8 @@ import {
   MAX_GROUP_MEMBERS,
   MIN_GROUP_MEMBERS,
 } from '../../foundation/vocabulary/group-names.ts';
-import type { Group, JsonObject, Message, Vorl } from '../../foundation/vocabulary/records.ts';
+import type { DataOfKind } from '../../foundation/vocabulary/message-kinds.ts';
+import type { Group, Message, Vorl } from '../../foundation/vocabulary/records.ts';
 import type { Writing } from '../../foundation/writing.ts';
 import type { BrainWait } from '../ground/brain-wait.ts';
 import type { RuntimeState } from '../ground/state.ts';
@@ -255,7 +256,7 @@ export class GroupService implements Service {
     return groupSummary(this.#store, group, this.#state.conversations.has(group.id));
   }
 
-  #notice(groupId: string, text: string, data: JsonObject = {}): void {
+  #notice(groupId: string, text: string, data: DataOfKind['notice'] = {}): void {
     this.#writing.postMessage({ vorlId: groupId, kind: 'notice', text, data });
   }
 

@@ -1,7 +1,8 @@
 import { rosterOf } from '../../brains/groups/roster.ts';
 import type { Store } from '../../foundation/storage/store.ts';
 import { truncate } from '../../foundation/text/text.ts';
-import type { Group, MessageKind, MessageRole, Vorl } from '../../foundation/vocabulary/records.ts';
+import type { MessageKind } from '../../foundation/vocabulary/message-kinds.ts';
+import type { Group, MessageRole, Vorl } from '../../foundation/vocabulary/records.ts';
 
 /** The last thing said in a chat, in one line. */
 export interface LastWords {

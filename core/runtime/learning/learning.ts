@@ -4,7 +4,7 @@ import { LessonService } from '../../brains/memory/lessons.ts';
 import { isRecent } from '../../foundation/clock.ts';
 import type { Service } from '../../foundation/service.ts';
 import { errorMessage } from '../../foundation/text/text.ts';
-import type { Approval, Feedback, JsonObject, Message, Task } from '../../foundation/vocabulary/records.ts';
+import type { Approval, Feedback, Message, Task } from '../../foundation/vocabulary/records.ts';
 import type { Writing } from '../../foundation/writing.ts';
 import { ownerIsAway } from '../ground/owner-away.ts';
 import type { RuntimeState } from '../ground/state.ts';
@@ -100,10 +100,9 @@ export class Learning implements Service {
     this.#needs.writing.listsChanged(vorlId);
   }
 
-  /** Takes up what a card offered; answers what changes on the card. */
-  accept(card: Message): JsonObject {
+  /** Takes up what a card offered. */
+  accept(card: Message): void {
     this.#offers.accepted(card);
-    return { status: 'accepted' };
   }
 
   dismiss(card: Message): void {

@@ -106,7 +106,7 @@ export class OfferCards {
     store.transaction(() => {
       this.save({ ...offer, state, answeredAt: clock.now().toISOString() });
       const card = doneLabel && this.#cardOf(offer);
-      if (card) writing.mergeMessageData(card, { doneLabel } satisfies Partial<SuggestionCardData>);
+      if (card) writing.mergeMessageData(card, { doneLabel });
     });
   }
 
@@ -126,7 +126,7 @@ export class OfferCards {
     );
   }
 
-  #cardOf({ messageId }: Offer): Message | null {
+  #cardOf({ messageId }: Offer): Message<SuggestionCardData> | null {
     return this.#needs.store.getMessage(messageId ?? '');
   }
 }

@@ -4,7 +4,7 @@ import { testRuntime } from '../../../tests/fixtures/test-runtime.ts';
 test('a reminder is ticked off once, and whoever set it hears of it', () => {
   const { runtime, context, vorl } = testRuntime();
   const reminderDone = vi.spyOn(runtime.family, 'reminderDone');
-  const data = { reminderId: 'rem_1' };
+  const data = { reminderId: 'rem_1', fromName: 'Mum' };
   const { id } = context.writing.postMessage({
     vorlId: vorl.id,
     kind: 'reminder',

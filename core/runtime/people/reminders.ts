@@ -26,7 +26,7 @@ export class Reminders {
     if (doneAt) return message;
     return store.db.transaction(() => {
       if (typeof reminderId === 'string') family.reminderDone(reminderId);
-      return writing.mergeMessageData(message, { doneAt: writing.now() } satisfies Partial<ReminderCardData>);
+      return writing.mergeMessageData(message, { doneAt: writing.now() });
     });
   }
 }

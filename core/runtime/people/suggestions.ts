@@ -5,7 +5,7 @@ import { RuntimeError } from '../../foundation/errors.ts';
 import type { Store } from '../../foundation/storage/store.ts';
 import { collapseSpaces, truncate, wordSet, wordsOf } from '../../foundation/text/text.ts';
 import type { SuggestionCardData } from '../../foundation/vocabulary/cards/suggestion-card.ts';
-import type { JsonObject, Message, Task, Vorl } from '../../foundation/vocabulary/records.ts';
+import type { Message, Task, Vorl } from '../../foundation/vocabulary/records.ts';
 import type { Writing } from '../../foundation/writing.ts';
 import type { Projects } from '../work/projects.ts';
 
@@ -24,8 +24,8 @@ export interface SuggestionsOptions {
   writing: Writing;
   projects: Pick<Projects, 'begin'>;
   learning: {
-    /** Takes up what it offered on a card; answers what changes on the card. */
-    accept(card: Message): JsonObject;
+    /** Takes up what it offered on a card. */
+    accept(card: Message): void;
     dismiss(card: Message): void;
   };
 }
@@ -44,7 +44,8 @@ export class Suggestions {
     const card = this.#cardWith(messageId);
     if (card.data.status !== 'open') throw new RuntimeError('This suggestion was already handled.', 409);
     if (card.data.learn) {
-      writing.mergeMessageData(card, learning.accept(card));
+      learning.accept(card);
+      writing.mergeMessageData(card, { status: 'accepted' });
       return null;
     }
     return store.transaction(() => {

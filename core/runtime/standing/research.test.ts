@@ -43,8 +43,12 @@ test.each<[when: string, arrange: () => void]>([
   [
     'an idea waits for an answer',
     () => {
-      const idea = { kind: 'suggestion', text: 'I could…', data: { status: 'open' } } as const;
-      kelvo.context.writing.postMessage({ vorlId: kelvo.vorl.id, ...idea });
+      kelvo.context.writing.postMessage({
+        vorlId: kelvo.vorl.id,
+        kind: 'suggestion',
+        text: 'I could…',
+        data: { status: 'open', title: 'An idea' },
+      });
     },
   ],
   [

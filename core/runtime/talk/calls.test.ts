@@ -143,13 +143,12 @@ test('a call ends with the window that holds its line, unless another one takes 
 
 test('a call that was cut off by a crash is ended at the next start, but not that of another device', () => {
   ring();
-  const elsewhere = { callId: 'call_elsewhere', status: 'live' };
   kelvo.context.writing.postMessage({
     vorlId,
     role: 'owner',
     kind: 'call',
     text: 'Voice call',
-    data: elsewhere,
+    data: { callId: 'call_elsewhere', status: 'live', startedAt: '', greeting: 'Hey!' },
   });
   open(kelvo.store);
   kelvo.runtime.services.recover();

@@ -15,7 +15,7 @@ import type { WebsiteAccounts } from '../../web/browser/sign-in/website-accounts
 import type { BrainWait } from '../ground/brain-wait.ts';
 import type { RuntimeState } from '../ground/state.ts';
 import { quoteFrom } from './quotes.ts';
-import { takeSentFiles, type VoiceNote } from './sent-files.ts';
+import { type SentVoiceNote, takeSentFiles } from './sent-files.ts';
 
 const SIGN_IN_INSTEAD =
   "That looks like a password. Anything typed in this chat stays in it, and I can't use it to sign in anywhere. " +
@@ -26,7 +26,7 @@ export interface OwnerMessageOptions {
   replyTo?: string | null;
   think?: boolean;
   attachments?: string[];
-  voiceNote?: VoiceNote | null;
+  voiceNote?: SentVoiceNote | null;
 }
 
 /** A word to the vorl that no owner typed. */

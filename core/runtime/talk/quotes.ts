@@ -2,16 +2,16 @@ import { RuntimeError } from '../../foundation/errors.ts';
 import type { Store } from '../../foundation/storage/store.ts';
 import { truncate } from '../../foundation/text/text.ts';
 import { attachmentPreview } from '../../foundation/vocabulary/message-data.ts';
-import type { JsonObject, Message } from '../../foundation/vocabulary/records.ts';
+import type { Quote } from '../../foundation/vocabulary/message-kinds.ts';
+import type { Message } from '../../foundation/vocabulary/records.ts';
 
-/** What a message keeps of the one that it answers. */
-export function quoteOf({ id, role, text, data, authorId }: Message): JsonObject {
+export function quoteOf({ id, role, text, data, authorId }: Message): Quote {
   const shown = text.trim() ? text : (attachmentPreview(data) ?? '');
   return { id, role, text: truncate(shown, 280), ...(authorId && { by: authorId }) };
 }
 
 /** The quote of a message that the owner answers; refuses one of another chat. */
-export function quoteFrom(store: Store, chat: string, messageId: string): JsonObject {
+export function quoteFrom(store: Store, chat: string, messageId: string): Quote {
   const quoted = store.getMessage(messageId);
   if (quoted?.vorlId !== chat) throw new RuntimeError("That message isn't here.", 404);
   return quoteOf(quoted);

@@ -2,10 +2,10 @@ import type { Attachment, AttachmentStore } from '../../files/attachments.ts';
 import { AttachmentError, refOf } from '../../files/attachments.ts';
 import { RuntimeError } from '../../foundation/errors.ts';
 import { truncate } from '../../foundation/text/text.ts';
-import { ATTACHMENT_LIMITS, cleanPeaks } from '../../foundation/vocabulary/message-data.ts';
-import type { JsonObject } from '../../foundation/vocabulary/records.ts';
+import { ATTACHMENT_LIMITS, cleanPeaks, type VoiceNote } from '../../foundation/vocabulary/message-data.ts';
+import type { DataOfKind } from '../../foundation/vocabulary/message-kinds.ts';
 
-export interface VoiceNote {
+export interface SentVoiceNote {
   seconds: number;
   /** The id of the attachment that holds the recording. */
   audio: string;
@@ -14,7 +14,7 @@ export interface VoiceNote {
 
 export interface SentFiles {
   attachments: string[];
-  voiceNote: VoiceNote | null;
+  voiceNote: SentVoiceNote | null;
 }
 
 /** Checks the files that an owner message brings, and answers what its data says of them. */
@@ -22,7 +22,7 @@ export function takeSentFiles(
   store: AttachmentStore | null,
   vorlId: string,
   { text, channel, attachments, voiceNote }: SentFiles & { text: string; channel: string },
-): JsonObject {
+): Pick<DataOfKind['text'], 'attachments' | 'voiceNote'> {
   if (!attachments.length && !voiceNote) return {};
   if (!store) throw new RuntimeError("Sending files and voice notes isn't available on this device yet.");
   if (channel.startsWith('call:')) throw new RuntimeError("Files can't be sent on a call.");
@@ -50,10 +50,10 @@ export function asRefusal(error: unknown): unknown {
 }
 
 function checkedVoiceNote(
-  { seconds, audio, peaks }: VoiceNote,
+  { seconds, audio, peaks }: SentVoiceNote,
   files: Attachment[],
   text: string,
-): JsonObject {
+): VoiceNote {
   if (!files.some((file) => file.id === audio && file.type.startsWith('audio/'))) {
     throw new RuntimeError('A voice note needs its recording.');
   }
@@ -64,7 +64,7 @@ function checkedVoiceNote(
 }
 
 /** What a message's data says of the recording that it can be heard by. */
-export function voiceNoteData({ seconds, audio, peaks }: VoiceNote, text: string): JsonObject {
+export function voiceNoteData({ seconds, audio, peaks }: SentVoiceNote, text: string): VoiceNote {
   const clean = cleanPeaks(peaks);
   return {
     seconds: Math.round(seconds * 10) / 10,

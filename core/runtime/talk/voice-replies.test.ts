@@ -39,8 +39,11 @@ beforeEach(() => {
     link: () => undefined,
   } satisfies Partial<AttachmentStore>;
   kelvo = testRuntime({ attachments: attachments as Partial<AttachmentStore> as AttachmentStore });
-  const data = { voiceReply: { status: 'pending', voice: 'heart' } };
-  reply = kelvo.context.writing.postMessage({ vorlId: kelvo.vorl.id, text: 'Good morning!', data });
+  reply = kelvo.context.writing.postMessage({
+    vorlId: kelvo.vorl.id,
+    text: 'Good morning!',
+    data: { voiceReply: { status: 'pending', voice: 'heart' } },
+  });
 });
 
 const stored = () => kelvo.store.getMessage(reply.id)?.data;

@@ -6,7 +6,8 @@ import { RuntimeError } from '../../foundation/errors.ts';
 import type { Store } from '../../foundation/storage/store.ts';
 import { isRecord } from '../../foundation/text/json.ts';
 import { ATTACHMENT_LIMITS } from '../../foundation/vocabulary/message-data.ts';
-import type { JsonObject, Message } from '../../foundation/vocabulary/records.ts';
+import type { DataOfKind, VoiceReply } from '../../foundation/vocabulary/message-kinds.ts';
+import type { Message } from '../../foundation/vocabulary/records.ts';
 import type { Writing } from '../../foundation/writing.ts';
 import { asRefusal, voiceNoteData } from './sent-files.ts';
 
@@ -38,10 +39,11 @@ export class VoiceReplies {
   claim(messageId: string): boolean {
     const { attachments, clock, writing } = this.#needs;
     if (!attachments) return false;
-    const { message, reply } = this.#waiting(messageId);
+    const { message, voice, claimedAt } = this.#waiting(messageId);
     const now = clock.now();
-    if (isRecent(CLAIM_MS, String(reply.claimedAt), now)) return false;
-    writing.mergeMessageData(message, { voiceReply: { ...reply, claimedAt: now.toISOString() } });
+    if (isRecent(CLAIM_MS, claimedAt, now)) return false;
+    const voiceReply: VoiceReply = { status: 'pending', voice, claimedAt: now.toISOString() };
+    writing.mergeMessageData(message, { voiceReply });
     return true;
   }
 
@@ -55,7 +57,7 @@ export class VoiceReplies {
     const file = await keepRecording(attachments, message.vorlId, bytes);
     try {
       // Another device may have been quicker meanwhile.
-      const { voice } = this.#waiting(messageId).reply;
+      const { voice } = this.#waiting(messageId);
       attachments.link([file.id], messageId);
       return writing.mergeMessageData(message, {
         voiceReply: { status: 'ready', voice },
@@ -70,18 +72,17 @@ export class VoiceReplies {
 
   /** Leaves the reply as text. */
   fail(messageId: string): Message {
-    const { message, reply } = this.#waiting(messageId);
-    const voiceReply = { status: 'failed', voice: reply.voice };
-    return this.#needs.writing.mergeMessageData(message, { voiceReply });
+    const { message, voice } = this.#waiting(messageId);
+    return this.#needs.writing.mergeMessageData(message, { voiceReply: { status: 'failed', voice } });
   }
 
-  #waiting(messageId: string): { message: Message; reply: JsonObject } {
-    const message = this.#needs.store.getMessage(messageId);
+  #waiting(messageId: string) {
+    const message: Message<DataOfKind['text']> | null = this.#needs.store.getMessage(messageId);
     const reply = message?.data.voiceReply;
     if (message?.role !== 'vorl' || !isRecord(reply) || reply.status !== 'pending') {
       throw new RuntimeError("That isn't a voice note waiting to be recorded.", 409);
     }
-    return { message, reply };
+    return { message, voice: String(reply.voice), claimedAt: String(reply.claimedAt) };
   }
 }
 

@@ -3,7 +3,8 @@ import type { Clock } from '../../foundation/clock.ts';
 import { isRecent } from '../../foundation/clock.ts';
 import type { Store } from '../../foundation/storage/store.ts';
 import type { ResultCardData, TaskCardData } from '../../foundation/vocabulary/cards/project-cards.ts';
-import type { Task, TaskOrigin } from '../../foundation/vocabulary/records.ts';
+import type { TaskOrigin } from '../../foundation/vocabulary/project-statuses.ts';
+import type { JsonObject, Task } from '../../foundation/vocabulary/records.ts';
 import { waitingOn } from '../../foundation/vocabulary/waiting-on.ts';
 import type { Writing } from '../../foundation/writing.ts';
 
@@ -76,7 +77,8 @@ export class ProjectCards {
   #change(taskId: string, watched: Partial<TaskCardData>, fields: Partial<TaskCardData>): void {
     const { store, writing } = this.#needs;
     for (const card of store.cardsOfTask(taskId, 'task')) {
-      const differs = Object.entries(watched).some(([name, value]) => (card.data[name] ?? null) !== value);
+      const shown: JsonObject = card.data;
+      const differs = Object.entries(watched).some(([name, value]) => (shown[name] ?? null) !== value);
       if (differs) writing.mergeMessageData(card, fields);
     }
   }

@@ -9,15 +9,9 @@ import type { RuntimeConfig } from '../../foundation/runtime-config.ts';
 import type { Service } from '../../foundation/service.ts';
 import type { Store } from '../../foundation/storage/store.ts';
 import { errorMessage, firstChars, truncate } from '../../foundation/text/text.ts';
+import type { TaskOrigin, TaskStatus } from '../../foundation/vocabulary/project-statuses.ts';
 import { FINISHED_STATUSES, OPEN_STATUSES } from '../../foundation/vocabulary/project-statuses.ts';
-import type {
-  Routine,
-  SessionMode,
-  Task,
-  TaskOrigin,
-  TaskStatus,
-  Vorl,
-} from '../../foundation/vocabulary/records.ts';
+import type { Routine, SessionMode, Task, Vorl } from '../../foundation/vocabulary/records.ts';
 import { pendingCallsOf } from '../../foundation/vocabulary/waiting-on.ts';
 import type { Writing } from '../../foundation/writing.ts';
 import { isHere, markHere, projectsHere, unmarkHere } from '../devices/runs-here.ts';

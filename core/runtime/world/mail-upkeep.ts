@@ -9,7 +9,6 @@ import type { Service } from '../../foundation/service.ts';
 import type { Store } from '../../foundation/storage/store.ts';
 import { formatLocalTime } from '../../foundation/text/local-time.ts';
 import { domainOf, errorMessage } from '../../foundation/text/text.ts';
-import type { ConnectCardData } from '../../foundation/vocabulary/cards/connect-card.ts';
 import type { Writing } from '../../foundation/writing.ts';
 import type { RuntimeState } from '../ground/state.ts';
 import type { SignIns } from './sign-ins.ts';
@@ -76,8 +75,7 @@ export class MailUpkeep implements Service {
   #connectCards({ vorlId, address }: MailAccount): void {
     const { store, writing } = this.#needs;
     for (const card of store.findMessages(vorlId, { kind: 'connect', status: 'open' })) {
-      if (card.data.service === 'email')
-        writing.mergeMessageData(card, { status: 'connected', address } satisfies Partial<ConnectCardData>);
+      if (card.data.service === 'email') writing.mergeMessageData(card, { status: 'connected', address });
     }
   }
 

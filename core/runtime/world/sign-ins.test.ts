@@ -4,8 +4,12 @@ import { browsingKelvo } from '../../../tests/fixtures/browsing-kelvo.ts';
 test('a card that asks which email takes the choice, and is connected by a sign-in to that site alone', async () => {
   // No browser starts here, so any program passes for one.
   const { runtime, pool, vorl, store } = await browsingKelvo({ executablePath: process.execPath });
-  const data = { service: 'email', via: 'window', choose: true, status: 'open' };
-  const { id } = runtime.writing.postMessage({ vorlId: vorl.id, kind: 'connect', text: 'Which?', data });
+  const { id } = runtime.writing.postMessage({
+    vorlId: vorl.id,
+    kind: 'connect',
+    text: 'Which?',
+    data: { service: 'email', via: 'window', choose: true, status: 'open' },
+  });
   const choose = (choice: object, vorlId = vorl.id) => runtime.signIns.chooseWebmail(vorlId, id, choice);
   const signInAt = (origin: string) =>
     pool.watcher?.ownerVisited(vorl.id, { origins: [origin], storing: [origin], cookies: [] });

@@ -1,5 +1,5 @@
 import type { ComponentType } from 'react';
-import type { MessageKind } from '../../../core/foundation/vocabulary/records.ts';
+import type { MessageKind } from '../../../core/foundation/vocabulary/message-kinds.ts';
 import { FolderFilesBlock } from '../attachments/folder-files-block.tsx';
 import { ApprovalCard } from '../cards/approval/approval-card.tsx';
 import { ConnectCard } from '../cards/connect/connect-card.tsx';

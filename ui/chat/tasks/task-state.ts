@@ -2,7 +2,9 @@
 
 import { durationText } from '../../../core/foundation/text/local-time.ts';
 import type { TaskCardData } from '../../../core/foundation/vocabulary/cards/project-cards.ts';
-import type { Stored, Task, TaskOrigin } from '../../../core/foundation/vocabulary/records.ts';
+import type { TaskOrigin } from '../../../core/foundation/vocabulary/project-statuses.ts';
+import type { Task } from '../../../core/foundation/vocabulary/records.ts';
+import type { Stored } from '../../../core/foundation/vocabulary/stored.ts';
 import { waitingOn } from '../../../core/foundation/vocabulary/waiting-on.ts';
 import { nonBlankText } from '../../client/messages/values.ts';
 import { isSameDay, ownerTimeZone, timeUntil, toLocalInput } from '../../kit/words/times.ts';

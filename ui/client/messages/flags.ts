@@ -9,7 +9,8 @@ import {
 } from '../../../core/foundation/vocabulary/cards/flag-card.ts';
 import type { InboxAction } from '../../../core/foundation/vocabulary/inbox-words.ts';
 import { INBOX_ACTIONS, INBOX_DECISIONS } from '../../../core/foundation/vocabulary/inbox-words.ts';
-import type { Message, Stored } from '../../../core/foundation/vocabulary/records.ts';
+import type { Message } from '../../../core/foundation/vocabulary/records.ts';
+import type { Stored } from '../../../core/foundation/vocabulary/stored.ts';
 import { clipText, listOf, numberOrNull, oneOf } from './values.ts';
 
 const CHOICES = [...INBOX_DECISIONS, 'replied'] as const;

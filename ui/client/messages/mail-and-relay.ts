@@ -9,7 +9,8 @@ import {
 } from '../../../core/foundation/vocabulary/cards/mail-card.ts';
 import type { PreviewedMail } from '../../../core/foundation/vocabulary/cards/mail-preview.ts';
 import { RELAY_KINDS, type RelayCardData } from '../../../core/foundation/vocabulary/cards/relay-card.ts';
-import type { Message, Stored } from '../../../core/foundation/vocabulary/records.ts';
+import type { Message } from '../../../core/foundation/vocabulary/records.ts';
+import type { Stored } from '../../../core/foundation/vocabulary/stored.ts';
 import { nonBlankText, oneOf, textsIn } from './values.ts';
 
 export interface MailItem {

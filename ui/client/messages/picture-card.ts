@@ -2,7 +2,8 @@
 
 import { isRecord } from '../../../core/foundation/text/json.ts';
 import type { PictureCardsData, PictureItem } from '../../../core/foundation/vocabulary/cards/found-cards.ts';
-import type { Message, Stored } from '../../../core/foundation/vocabulary/records.ts';
+import type { Message } from '../../../core/foundation/vocabulary/records.ts';
+import type { Stored } from '../../../core/foundation/vocabulary/stored.ts';
 import { clipText, httpsUrlOrNull, httpUrlOrNull, nonBlankText } from './values.ts';
 
 export interface PictureCard {

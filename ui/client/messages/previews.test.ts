@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import type { MessageKind } from '../../../core/foundation/vocabulary/records.ts';
+import type { MessageKind } from '../../../core/foundation/vocabulary/message-kinds.ts';
 import { chatPreview, messageGist } from './previews.ts';
 
 const files = (...names: string[]) => ({ files: names.map((name) => ({ path: `Documents/${name}` })) });

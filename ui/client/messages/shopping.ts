@@ -8,7 +8,8 @@ import {
   type ProductItem,
 } from '../../../core/foundation/vocabulary/cards/found-cards.ts';
 import { clamp } from '../../../core/foundation/vocabulary/clamp.ts';
-import type { Message, Stored } from '../../../core/foundation/vocabulary/records.ts';
+import type { Message } from '../../../core/foundation/vocabulary/records.ts';
+import type { Stored } from '../../../core/foundation/vocabulary/stored.ts';
 import { formatCount } from '../../kit/words/counts.ts';
 import {
   clipText,

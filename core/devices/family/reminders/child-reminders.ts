@@ -1,7 +1,7 @@
 // A guardian's reminders on the child's device, where they are said whether the guardian is there or not.
 
 import { HOUR_MS } from '../../../foundation/clock.ts';
-import { type ReminderCardData, writeReminder } from '../../../foundation/vocabulary/cards/reminder-card.ts';
+import { writeReminder } from '../../../foundation/vocabulary/cards/reminder-card.ts';
 import type { Vorl } from '../../../foundation/vocabulary/records.ts';
 import type { FamilyContext } from '../context.ts';
 import type { FamilyReminder, ReminderEvent } from '../relay/messages.ts';
@@ -73,7 +73,7 @@ function deliverReminder(context: FamilyContext, linkId: string, reminder: Famil
     vorlId: vorl.id,
     kind: 'reminder',
     text: writeReminder(fromName, text),
-    data: { reminderId, fromName } satisfies ReminderCardData,
+    data: { reminderId, fromName },
   });
   noteReminderEvent(context, linkId, reminderId, 'delivered');
 }

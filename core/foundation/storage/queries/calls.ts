@@ -1,4 +1,4 @@
-import { callChannel, callIdOf } from '../../vocabulary/cards/call-card.ts';
+import { type CallCardData, callChannel, callIdOf } from '../../vocabulary/cards/call-card.ts';
 import type { Message } from '../../vocabulary/records.ts';
 import type { messageQueries } from './messages.ts';
 
@@ -8,15 +8,15 @@ const MOST_WORDS = 10_000;
 export function callQueries(messages: ReturnType<typeof messageQueries>) {
   return {
     /** The card of the voice call that a channel belongs to. Nearly always it is the newest. */
-    callCard(vorlId: string, channel: string): Message | null {
+    callCard(vorlId: string, channel: string): Message<CallCardData> | null {
       if (!channel.startsWith('call:')) return null;
-      const isCard = (card: Message) => callChannel(callIdOf(card)) === channel;
+      const isCard = (card: Message<CallCardData>) => callChannel(callIdOf(card)) === channel;
       const newest = messages.findMessages(vorlId, { kind: 'call', limit: 1 });
       return newest.find(isCard) ?? messages.findMessages(vorlId, { kind: 'call' }).find(isCard) ?? null;
     },
 
     /** What both said on the call, oldest first. */
-    wordsOnCall(card: Message): Message[] {
+    wordsOnCall(card: Message<CallCardData>): Message[] {
       const channel = callChannel(callIdOf(card));
       return messages
         .listMessagesAfter(card.vorlId, null, { notBefore: card.createdAt, limit: MOST_WORDS })

@@ -1,4 +1,5 @@
-import type { Message, MessageKind } from '../../vocabulary/records.ts';
+import type { DataOf, MessageKind } from '../../vocabulary/message-kinds.ts';
+import type { Message } from '../../vocabulary/records.ts';
 import type { Database } from '../database.ts';
 import type { MessageCursor } from '../row-mapping.ts';
 import { messageFromRow, recordOrNull, toJsonText } from '../row-mapping.ts';
@@ -6,8 +7,8 @@ import { CARD_STATUS, IS_CARD, MAYBE_PENDING } from '../schema/indexes.ts';
 import { newestRows, nextMessageRow, searchChat } from '../search/chat-search.ts';
 
 /** Which messages of a chat are wanted. `status` is that of a card, and `limit` keeps the newest. */
-export interface MessageFilter {
-  kind?: MessageKind;
+export interface MessageFilter<Kind extends MessageKind> {
+  kind?: Kind;
   status?: string;
   channel?: string;
   taskId?: string;
@@ -105,7 +106,10 @@ export function messageQueries(db: Database) {
     },
 
     /** Every message of the chat that matches each filter given, oldest first. */
-    findMessages(chat: string, { kind, status, channel, taskId, limit = -1 }: MessageFilter): Message[] {
+    findMessages<Kind extends MessageKind>(
+      chat: string,
+      { kind, status, channel, taskId, limit = -1 }: MessageFilter<Kind>,
+    ): Message<DataOf<Kind>>[] {
       const filters = Object.entries({ kind, [CARD_STATUS]: status, channel, task_id: taskId }).filter(
         (filter): filter is [string, string] => Boolean(filter[1]),
       );
@@ -271,7 +275,7 @@ export function messageQueries(db: Database) {
     },
 
     /** The project's cards of a kind, oldest first. */
-    cardsOfTask(taskId: string, kind: MessageKind): Message[] {
+    cardsOfTask<Kind extends MessageKind>(taskId: string, kind: Kind): Message<DataOf<Kind>>[] {
       const task = db.get<{ vorl_id: string }>('SELECT vorl_id FROM tasks WHERE id = ?', taskId);
       return task ? this.findMessages(task.vorl_id, { kind, taskId }) : [];
     },

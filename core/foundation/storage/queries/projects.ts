@@ -1,4 +1,5 @@
-import type { Activity, Task, TaskOrigin, TaskStatus } from '../../vocabulary/records.ts';
+import type { TaskOrigin, TaskStatus } from '../../vocabulary/project-statuses.ts';
+import type { Activity, Task } from '../../vocabulary/records.ts';
 import type { Database } from '../database.ts';
 import { activityFromRow, recordOrNull, taskFromRow, toJsonText } from '../row-mapping.ts';
 

@@ -1,11 +1,18 @@
-import type { Approval } from '../records.ts';
+import type { Effect } from '../effects.ts';
 
 /** What a card carries that asks for the owner's word; its text is the approval's summary. */
-export type ApprovalCardData = Pick<
-  Approval,
-  'kind' | 'tool' | 'app' | 'effect' | 'reason' | 'source' | 'status'
-> & {
+export type ApprovalCardData = {
   approvalId: string;
+  kind: 'ask' | 'handoff';
+  tool: string;
+  app: string;
+  effect: Effect;
+  /** Why it isn't done unasked, and what says so. */
+  reason: string;
+  source: string;
+  status: string;
+  /** What the owner said to it. */
+  note?: string | null;
   taskTitle: string;
   /** The mail or message that would go out, or else what is to be known of the call. */
   preview?: string;

@@ -1,11 +1,13 @@
 // The cards on which the owner follows a vorl's projects.
 
 import type { DocumentRef } from '../message-data.ts';
-import type { Task } from '../records.ts';
-import type { WaitingOn } from '../waiting-on.ts';
+import type { TaskOrigin, TaskStatus, WaitingOn } from '../project-statuses.ts';
 
-export type TaskCardData = Pick<Task, 'title' | 'status' | 'origin'> & {
+export type TaskCardData = {
   taskId: string;
+  title: string;
+  status: TaskStatus;
+  origin: TaskOrigin;
   steps?: number;
   startedAt?: string | null;
   /** The step that a running project is on. */
@@ -15,8 +17,10 @@ export type TaskCardData = Pick<Task, 'title' | 'status' | 'origin'> & {
   until?: string | null;
 };
 
-export type ResultCardData = Pick<Task, 'title' | 'status'> & {
+export type ResultCardData = {
   taskId: string;
+  title: string;
+  status: TaskStatus;
   document?: DocumentRef;
 };
 

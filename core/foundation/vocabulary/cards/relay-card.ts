@@ -1,6 +1,6 @@
 // What vorls say and pass to one another, as both their chats show it.
 
-import type { TaskStatus } from '../records.ts';
+import type { TaskStatus } from '../project-statuses.ts';
 
 export const RELAY_KINDS = ['message', 'pass_on', 'done'] as const;
 

@@ -1,6 +1,7 @@
 import { useEffect, useEffectEvent, useState } from 'react';
 import type { ConnectCardData } from '../../../../core/foundation/vocabulary/cards/connect-card.ts';
-import type { Message, Stored } from '../../../../core/foundation/vocabulary/records.ts';
+import type { Message } from '../../../../core/foundation/vocabulary/records.ts';
+import type { Stored } from '../../../../core/foundation/vocabulary/stored.ts';
 import { httpUrlOrNull, nonBlankText } from '../../../client/messages/values.ts';
 import { signInsApi } from '../../../client/requests/sign-ins.ts';
 import { errorText } from '../../../kit/actions/refusal.ts';

@@ -1,5 +1,9 @@
 import { useContext, useState } from 'react';
-import { callChannel, callIdOf } from '../../../../core/foundation/vocabulary/cards/call-card.ts';
+import {
+  type CallCardData,
+  callChannel,
+  callIdOf,
+} from '../../../../core/foundation/vocabulary/cards/call-card.ts';
 import { isPhone } from '../../../kit/device/platform.ts';
 import { Icon } from '../../../kit/icon.tsx';
 import { vorlHref } from '../../../kit/pages/routes.ts';
@@ -12,7 +16,7 @@ import { pressCall } from './call-press.ts';
 import './call-card.css';
 
 /** Stands for a call in the chat, with all that was said on it. */
-export function CallCard({ message }: MessageProps) {
+export function CallCard({ message }: MessageProps<CallCardData>) {
   const { vorl } = useChat();
   const [isOpen, setIsOpen] = useState(false);
   const channel = callChannel(callIdOf(message));

@@ -1,0 +1,88 @@
+// The kinds of message, and what each carries in `data`. Its writers are held to this. Its readers check every value, since
+// an older Kelvo or another device may have written it.
+
+import type { AlarmData } from './alarm.ts';
+import type { ApprovalCardData } from './cards/approval-card.ts';
+import type { CallCardData } from './cards/call-card.ts';
+import type { ConnectCardData } from './cards/connect-card.ts';
+import type { FlagCardData } from './cards/flag-card.ts';
+import type { CardsData } from './cards/found-cards.ts';
+import type { MailCardData } from './cards/mail-card.ts';
+import type { QuestionCardData, ResultCardData, TaskCardData } from './cards/project-cards.ts';
+import type { RelayCardData } from './cards/relay-card.ts';
+import type { ReminderCardData } from './cards/reminder-card.ts';
+import type { SuggestionCardData } from './cards/suggestion-card.ts';
+import type { RoundProgress } from './group-names.ts';
+import type { SentAlong, SharedFile } from './message-data.ts';
+
+export interface DataOfKind {
+  text: OwnerWords & VorlWords & SentAlong;
+  checkin: { reason: 'away'; awayMs: number };
+  notice: { event?: 'joined' | 'left'; vorlId?: string };
+  approval: ApprovalCardData;
+  question: QuestionCardData;
+  result: ResultCardData;
+  task: TaskCardData;
+  call: CallCardData;
+  connect: ConnectCardData;
+  cards: CardsData;
+  file: { files: SharedFile[] };
+  flag: FlagCardData;
+  mail: MailCardData;
+  relay: RelayCardData;
+  reminder: ReminderCardData;
+  suggestion: SuggestionCardData;
+}
+
+export type MessageKind = keyof DataOfKind;
+
+interface OwnerWords extends RoundProgress {
+  /** Nobody has answered yet. */
+  pending?: boolean;
+  think?: true;
+  replyTo?: Quote;
+  /** To whom a message went out for it, as the owner named them. */
+  sentFor?: string[];
+}
+
+interface VorlWords {
+  thought?: { text: string; ms: number };
+  /** The words with which a chat begins. */
+  intro?: true;
+  alarm?: AlarmData;
+  /** The page speaks and records them. */
+  voiceReply?: VoiceReply;
+  /** In a group, what the writer was called there. */
+  authorName?: string;
+}
+
+export interface VoiceReply {
+  status: 'pending' | 'ready' | 'failed';
+  voice: string;
+  /** When a device began to record it. */
+  claimedAt?: string;
+}
+
+/** What a message keeps of the one that it answers. */
+export interface Quote {
+  id: string;
+  role: 'owner' | 'vorl';
+  text: string;
+  /** In a group, the vorl that wrote it. */
+  by?: string;
+}
+
+/** What any message can gather once it is in the chat. */
+export interface GatheredData {
+  /** Emoji by "owner", "vorl" in a vorl's own chat, or a vorl's id. */
+  reactions?: Record<string, unknown>;
+  feedback?: 1 | -1;
+}
+
+type FieldOf<Data> = Data extends unknown ? keyof Data : never;
+
+/** Every name that the data of some message can have: for those who read messages of any kind. */
+export type AnyData = Record<FieldOf<DataOfKind[MessageKind] | GatheredData>, unknown>;
+
+/** The data of one kind, or of any when it isn't said which. */
+export type DataOf<Kind extends MessageKind> = MessageKind extends Kind ? AnyData : DataOfKind[Kind];
