@@ -71,8 +71,8 @@ export function createApp(
   app.use('/api/*', changeOnlyFromOwnPages);
   if (apiToken) app.use('/api/*', askForToken(apiToken));
 
-  app.get('/api/health', (c) => c.json({ ok: true, version }));
   const routes = routeContext(app, runtime);
+  routes.app.get('/api/health', (c) => c.json({ ok: true, version }));
   statusRoutes(routes, { cloud, claude });
   settingsRoutes(routes);
   localBrainRoutes(routes, modelSetup);

@@ -20,7 +20,7 @@ const ALARM_MARK = 'vorls-alarm';
 /** An iPhone keeps 64. */
 const MOST_AT_ONCE = 60;
 const SETTLE_MS = 1500;
-const NEWS = ['owner.updated', 'routine.updated', 'routine.deleted', 'vorl.updated', 'vorl.deleted'];
+const NEWS = ['owner.updated', 'routine.updated', 'routine.deleted', 'vorl.updated', 'vorl.deleted'] as const;
 
 let lastRefresh = Promise.resolve();
 

@@ -22,7 +22,7 @@ afterEach(() => vi.restoreAllMocks());
 function listen(open: (url: string) => EventStream, url: string) {
   const heard: unknown[] = [];
   const stream = open(url);
-  for (const type of ['ready', 'message.created'])
+  for (const type of ['ready', 'message.created'] as const)
     stream.addEventListener(type, ({ data }) => heard.push([type, JSON.parse(data).vorlId]));
   return { stream, heard };
 }

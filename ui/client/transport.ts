@@ -1,7 +1,7 @@
 // The page's way to the core: over HTTP, unless the phone sets its own way to the core inside it.
 
 import type { StreamListener } from './events/event-polling.ts';
-import type { EventStream } from './events/event-stream.ts';
+import type { EventName, EventStream } from './events/event-stream.ts';
 import { openTabsStream } from './events/tabs-stream.ts';
 
 export interface Transport {
@@ -59,7 +59,7 @@ class SharedSource {
   readonly #stream: EventStream;
   readonly #ended: () => void;
   readonly #taps = new Set<Tap>();
-  readonly #types = new Set<string>();
+  readonly #types = new Set<EventName>();
   #isOpen = false;
 
   constructor(stream: EventStream, ended: () => void) {
@@ -92,7 +92,7 @@ class SharedSource {
     return tap;
   }
 
-  #follow(type: string): void {
+  #follow(type: EventName): void {
     if (this.#types.has(type)) return;
     this.#types.add(type);
     this.#stream.addEventListener(type, (event) => {
@@ -101,7 +101,7 @@ class SharedSource {
     });
   }
 
-  #handOn(type: string, event: MessageEvent<string>): void {
+  #handOn(type: EventName, event: MessageEvent<string>): void {
     const { vorlId } = JSON.parse(event.data);
     for (const tap of [...this.#taps]) {
       const isMeant = tap.vorlId === null || type === 'ready' || tap.vorlId === vorlId;

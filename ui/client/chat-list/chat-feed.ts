@@ -1,7 +1,7 @@
 import type { ChatSummary, EventView, GroupSummary } from '../../../api/views.ts';
 import type { Message, Vorl } from '../../../core/foundation/vocabulary/records.ts';
 import { isPhone } from '../../kit/device/platform.ts';
-import type { EventStream } from '../events/event-stream.ts';
+import { type EventStream, onChanges } from '../events/event-stream.ts';
 import { api } from '../requests/api.ts';
 import { groupsApi } from '../requests/groups.ts';
 import { transport } from '../transport.ts';
@@ -62,8 +62,7 @@ export class ChatFeed {
       this.refresh();
     });
     this.#stream.onerror = () => this.#set({ connected: false });
-    for (const type of EVENTS)
-      this.#stream.addEventListener(type, ({ data }) => this.#take(JSON.parse(data)));
+    onChanges(this.#stream, EVENTS, (event) => this.#take(event));
     this.refresh();
   }
 

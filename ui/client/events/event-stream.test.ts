@@ -68,7 +68,7 @@ beforeEach(() => {
 function follow(url: string) {
   const heard: string[] = [];
   stream = openEventStream(url);
-  for (const type of ['ready', 'message.created'])
+  for (const type of ['ready', 'message.created'] as const)
     stream.addEventListener(type, ({ data }) => heard.push(`${type} ${data}`));
   stream.onerror = () => heard.push('error');
   return heard;

@@ -1,9 +1,22 @@
+import type { EventView } from '../../../api/views.ts';
 import { pauseAfter, pollEvents, type StreamListener } from './event-polling.ts';
 
+/** A stream greets with `ready`, again after every gap. */
+export type EventName = EventView['type'] | 'ready';
+
 export interface EventStream {
-  addEventListener(type: string, listener: StreamListener): void;
+  addEventListener(type: EventName, listener: StreamListener): void;
   onerror: ((error: Event) => void) | null;
   close(): void;
+}
+
+/** Tells each change of these types. */
+export function onChanges<Type extends EventView['type']>(
+  stream: EventStream,
+  types: Type[],
+  tell: (event: Extract<EventView, { type: Type }>) => void,
+): void {
+  for (const type of types) stream.addEventListener(type, ({ data }) => tell(JSON.parse(data)));
 }
 
 /** The core greets at once; when nothing comes, something on the way holds its words back. */

@@ -1,13 +1,12 @@
 // One stream of events for all tabs: a browser opens only six connections to a server, and each stream keeps one.
 
-import type { EventView } from '../../../api/views.ts';
 import type { StreamListener } from './event-polling.ts';
-import { type EventStream, openEventStream } from './event-stream.ts';
+import { type EventName, type EventStream, openEventStream } from './event-stream.ts';
 
 /** How often the others look whether the tab with the stream still answers. Twice in vain, and one takes it over. */
 const LOOK_MS = 2500;
 
-const EVENT_TYPES: Record<EventView['type'] | 'ready', true> = {
+const EVENT_TYPES: Record<EventName, true> = {
   ready: true,
   'message.created': true,
   'message.updated': true,
@@ -113,7 +112,7 @@ export class TabsStream implements EventStream {
   #follow(): Promise<void> {
     this.#source = this.#open(this.#url);
     this.#source.onerror = () => this.#tell({ kind: 'lost' });
-    for (const type of Object.keys(EVENT_TYPES))
+    for (const type of Object.keys(EVENT_TYPES) as EventName[])
       this.#source.addEventListener(type, ({ data }) => this.#tell({ kind: 'event', type, data }));
     return new Promise((resolve) => {
       this.#closed.signal.addEventListener('abort', () => resolve());

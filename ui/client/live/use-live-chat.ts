@@ -1,6 +1,7 @@
 import { type Dispatch, type SetStateAction, useEffect, useEffectEvent, useRef, useState } from 'react';
 import type { EventView } from '../../../api/views.ts';
 import type { Message } from '../../../core/foundation/vocabulary/records.ts';
+import { onChanges } from '../events/event-stream.ts';
 import { MESSAGE_PAGE } from '../requests/api.ts';
 import { transport } from '../transport.ts';
 import { atRest, type ChatState, joinPages, type ReadingPlace, withLoaded } from './chat-state.ts';
@@ -98,13 +99,10 @@ function follow<State extends ChatState>(
   }
 
   const stream = transport().events(source.eventsUrl(chatId));
-  for (const type of source.events) {
-    stream.addEventListener(type, ({ data }) => {
-      const event: EventView = JSON.parse(data);
-      for (const missed of loads) missed.push(event);
-      setState((state) => source.fold(state, event));
-    });
-  }
+  onChanges(stream, source.events, (event) => {
+    for (const missed of loads) missed.push(event);
+    setState((state) => source.fold(state, event));
+  });
 
   stream.addEventListener('ready', () => {
     setConnected(true);

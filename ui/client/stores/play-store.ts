@@ -4,6 +4,7 @@ import type { PlayEvent } from '../../../core/foundation/events.ts';
 import type { PlayView } from '../../../core/foundation/vocabulary/play.ts';
 import { toast } from '../../kit/actions/toast.tsx';
 import { formatCount } from '../../kit/words/counts.ts';
+import { onChanges } from '../events/event-stream.ts';
 import { request } from '../request.ts';
 import { api } from '../requests/api.ts';
 import { transport } from '../transport.ts';
@@ -44,17 +45,16 @@ function openPlayEvents(): () => void {
     void loadPlay();
     void refreshLimits();
   });
-  stream.addEventListener('play.updated', ({ data }) => {
+  onChanges(stream, ['play.updated'], (event) => {
     void loadPlay();
-    burst.push(JSON.parse(data));
+    burst.push(event);
     clearTimeout(gathering);
     gathering = setTimeout(() => {
       const news = playToastText(burst.splice(0));
       if (news) toast(news);
     }, PLAY_TOAST_GATHER_MS);
   });
-  stream.addEventListener('owner.updated', ({ data }) => {
-    const { what } = JSON.parse(data);
+  onChanges(stream, ['owner.updated'], ({ what }) => {
     if (['play', 'shop', 'policy'].includes(what)) void loadPlay();
     if (['policy', 'family'].includes(what)) void refreshLimits();
   });

@@ -10,7 +10,8 @@ import { createSharedStore, oneAtATime, whenOwnerReturns } from './shared-store.
 /** `view` is null when the core was asked and has never answered. */
 const shop = createSharedStore<{ view: ShopView | null }>(() => {
   const stream = transport().events(api.allEventsUrl());
-  for (const type of ['ready', 'owner.updated', 'play.updated']) stream.addEventListener(type, loadShop);
+  for (const type of ['ready', 'owner.updated', 'play.updated'] as const)
+    stream.addEventListener(type, loadShop);
   stream.addEventListener('owner.updated', refreshLimits);
   const stopWatching = whenOwnerReturns(loadShop);
   void loadShop();

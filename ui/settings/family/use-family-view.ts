@@ -1,6 +1,7 @@
 import { useEffect, useEffectEvent, useRef, useState } from 'react';
 import type { RefreshedFamilyView } from '../../../api/views.ts';
 import type { FamilyLink, FamilyView } from '../../../core/devices/family/links/link-view.ts';
+import { onChanges } from '../../client/events/event-stream.ts';
 import { api } from '../../client/requests/api.ts';
 import { familyApi } from '../../client/requests/family.ts';
 import { refreshLimits } from '../../client/stores/limits-store.ts';
@@ -43,8 +44,8 @@ export function useFamilyView() {
   useEffect(() => {
     void load(false);
     const stream = transport().events(api.allEventsUrl());
-    stream.addEventListener('owner.updated', ({ data }) => {
-      if (JSON.parse(data).what === 'family') void load(false);
+    onChanges(stream, ['owner.updated'], ({ what }) => {
+      if (what === 'family') void load(false);
     });
     return () => stream.close();
   }, []);

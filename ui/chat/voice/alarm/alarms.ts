@@ -3,6 +3,7 @@ import { isRecord } from '../../../../core/foundation/text/json.ts';
 import type { AlarmData } from '../../../../core/foundation/vocabulary/alarm.ts';
 import type { Message } from '../../../../core/foundation/vocabulary/records.ts';
 import type { Stored } from '../../../../core/foundation/vocabulary/stored.ts';
+import { onChanges } from '../../../client/events/event-stream.ts';
 import { api } from '../../../client/requests/api.ts';
 import { transport } from '../../../client/transport.ts';
 import { ringAlarm } from './alarm-ring.ts';
@@ -20,9 +21,9 @@ export function isAlarmMessage({ role, data, createdAt }: Message, now = Date.no
 export function useAlarms(): void {
   useEffect(() => {
     const stream = transport().events(api.allEventsUrl());
-    stream.addEventListener('message.created', ({ data }) => {
+    onChanges(stream, ['message.created'], ({ message }) => {
       // Without sound there is still the message.
-      if (isAlarmMessage(JSON.parse(data).message)) ringAlarm().catch(() => undefined);
+      if (isAlarmMessage(message)) ringAlarm().catch(() => undefined);
     });
     return () => stream.close();
   }, []);

@@ -5,6 +5,7 @@ import type { EventView } from '../../../../api/views.ts';
 import { collapseSpaces, cutAtWord } from '../../../../core/foundation/text/text.ts';
 import type { Task } from '../../../../core/foundation/vocabulary/records.ts';
 import { toolActivity } from '../../../chat/tasks/tool-activity.ts';
+import { onChanges } from '../../../client/events/event-stream.ts';
 import { api } from '../../../client/requests/api.ts';
 import { transport } from '../../../client/transport.ts';
 import type { Work } from './village-vorl.ts';
@@ -110,12 +111,9 @@ export function useVorlActivity(vorlIds: string[]): Record<string, Activity> {
 
     const stream = transport().events(api.allEventsUrl());
     stream.addEventListener('ready', load);
-    for (const type of ['task.updated', 'vorl.typing', 'message.created']) {
-      stream.addEventListener(type, ({ data }) => {
-        const event: EventView = JSON.parse(data);
-        if ('vorlId' in event) change(event.vorlId, (known) => foldActivity(known, event, Date.now()));
-      });
-    }
+    onChanges(stream, ['task.updated', 'vorl.typing', 'message.created'], (event) =>
+      change(event.vorlId, (known) => foldActivity(known, event, Date.now())),
+    );
     return () => {
       isOpen = false;
       stream.close();
