@@ -22,12 +22,12 @@ const ACCOUNT_PROBLEM_STATUS: Record<AccountProblemKind, ContentfulStatusCode> =
 };
 
 const anyPassword = z.string().min(1).max(256);
-const passwordBody = z.object({ password: anyPassword });
-const signUpBody = z.object({ email: z.string().trim().min(3).max(254), password: anyPassword });
-const signInBody = signUpBody.extend({ replace: z.boolean().optional() });
-const recoverBody = signInBody.extend({ recoveryKey: z.string().trim().min(10).max(80) });
-const newPasswordBody = passwordBody.extend({ newPassword: anyPassword });
-const deviceBody = z.object({ device: z.string().min(1).max(80) });
+export const passwordBody = z.object({ password: anyPassword });
+export const signUpBody = z.object({ email: z.string().trim().min(3).max(254), password: anyPassword });
+export const signInBody = signUpBody.extend({ replace: z.boolean().optional() });
+export const recoverBody = signInBody.extend({ recoveryKey: z.string().trim().min(10).max(80) });
+export const newPasswordBody = passwordBody.extend({ newPassword: anyPassword });
+export const deviceBody = z.object({ device: z.string().min(1).max(80) });
 
 type AccountWork = Route extends infer One
   ? One extends `POST /api/account/${infer Work}`

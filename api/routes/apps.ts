@@ -6,13 +6,13 @@ import { readJsonBody } from '../http.ts';
 import type { RouteContext } from '../route-context.ts';
 import { effectSchema } from '../schemas.ts';
 
-const appSource = z.union([
+export const appSource = z.union([
   z.object({ config: z.record(z.string(), z.unknown()), name: z.string().max(40).optional() }),
   z.object({ folder: z.string().min(1).max(1000) }),
 ]);
 export type AppSource = z.input<typeof appSource>;
 
-const appChange = z.object({
+export const appChange = z.object({
   enabled: z.boolean().optional(),
   effects: z.record(z.string(), effectSchema.nullable()).optional(),
 });

@@ -20,10 +20,10 @@ export interface ClaudeKeySetting {
 const MAX_AUDIO_BYTES = 4_000_000;
 
 const words = (most: number) => z.string().trim().min(1).max(most);
-const claudeKeyBody = z.object({ key: words(300) });
-const cloudKeyBody = z.object({ key: words(600) });
-const cloudBody = z.object({ enabled: z.boolean(), model: words(100), voice: z.boolean() }).partial();
-const speechBody = z.object({
+export const claudeKeyBody = z.object({ key: words(300) });
+export const cloudKeyBody = z.object({ key: words(600) });
+export const cloudBody = z.object({ enabled: z.boolean(), model: words(100), voice: z.boolean() }).partial();
+export const speechBody = z.object({
   text: words(2000),
   voice: z.enum(OPENAI_VOICES),
   accent: z.enum(['American', 'British']).optional(),

@@ -6,7 +6,7 @@ import type { RouteContext } from '../route-context.ts';
 
 const time = z.string().regex(CLOCK_TIME, 'Pick a time, like 16:00.');
 
-const familyPolicySchema = policySchema
+export const familyPolicySchema = policySchema
   .omit({ v: true, updatedAt: true })
   .extend({ quietHours: z.object({ start: time, end: time }).nullable() })
   .partial();
@@ -21,18 +21,18 @@ const reminderScheduleSchema = z.discriminatedUnion(
   'When should it remind?',
 );
 
-const inviteBody = z.object({
+export const inviteBody = z.object({
   childName: nameSchema,
   ageBand: z.enum(AGE_BANDS),
   guardianName: nameSchema.optional(),
 });
-const joinBody = z.object({ code: z.string().max(2000) });
-const reminderBody = z.object({
+export const joinBody = z.object({ code: z.string().max(2000) });
+export const reminderBody = z.object({
   text: z.string().max(400),
   schedule: reminderScheduleSchema,
   vorlId: z.string().max(64).nullish(),
 });
-const reminderChangeBody = reminderBody.extend({ status: z.enum(['active', 'paused']) }).partial();
+export const reminderChangeBody = reminderBody.extend({ status: z.enum(['active', 'paused']) }).partial();
 
 export function familyRoutes({ app, runtime }: RouteContext): void {
   const { family } = runtime;

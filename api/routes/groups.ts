@@ -7,10 +7,13 @@ import { found, HttpError, readJsonBody, readPaging } from '../http.ts';
 import type { RouteContext } from '../route-context.ts';
 
 const name = z.string().max(80).optional();
-const newGroup = z.object({ name, vorlIds: z.array(z.string().max(80)).max(6) });
-const groupChange = z.object({ name, replyMode: z.enum(['all', 'mentions']).optional() });
-const newMember = z.object({ vorlId: z.string().min(1).max(80) });
-const newMessage = z.object({ text: z.string().min(1).max(20_000), replyTo: z.string().max(80).nullish() });
+export const newGroup = z.object({ name, vorlIds: z.array(z.string().max(80)).max(6) });
+export const groupChange = z.object({ name, replyMode: z.enum(['all', 'mentions']).optional() });
+export const newMember = z.object({ vorlId: z.string().min(1).max(80) });
+export const newMessage = z.object({
+  text: z.string().min(1).max(20_000),
+  replyTo: z.string().max(80).nullish(),
+});
 
 export function groupRoutes({ app, runtime, events }: RouteContext): void {
   const { store, groups } = runtime;

@@ -6,7 +6,7 @@ import type { RouteContext } from '../route-context.ts';
 const time = z.string().regex(/^\d\d:\d\d$/, 'Use a time like 21:00.');
 const hour = 'The summary hour is from 0 to 23.';
 
-const inboxSettingsSchema = z
+export const inboxSettingsSchema = z
   .object({
     enabled: z.boolean(),
     quietHours: z.object({ start: time, end: time }).nullable(),
@@ -15,10 +15,10 @@ const inboxSettingsSchema = z
   })
   .partial();
 
-const sourceBody = z.object({ enabled: z.boolean() });
-const decisionBody = z.object({ decision: z.enum(INBOX_DECISIONS) });
+export const sourceBody = z.object({ enabled: z.boolean() });
+export const decisionBody = z.object({ decision: z.enum(INBOX_DECISIONS) });
 
-const senderBody = z.object({
+export const senderBody = z.object({
   key: z.string().trim().min(1).max(200),
   name: z.string().max(80).optional(),
   muted: z.boolean().optional(),

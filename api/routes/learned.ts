@@ -8,13 +8,13 @@ import type { RouteContext } from '../route-context.ts';
 const words = (most: number) => z.string().trim().min(1).max(most).optional();
 const changesSomething = (change: object) => Object.keys(change).length > 0;
 
-const lessonChange = z
+export const lessonChange = z
   .object({ content: words(600), pinned: z.boolean().optional() })
   .refine(changesSomething, 'Say what to change: content or pinned.');
-const playbookChange = z
+export const playbookChange = z
   .object({ content: words(4000), description: words(200) })
   .refine(changesSomething, 'Say what to change: content or description.');
-const learningSwitch = z.object({ enabled: z.boolean() });
+export const learningSwitch = z.object({ enabled: z.boolean() });
 
 export function learnedRoutes({ app, runtime: { learning, writing }, vorlOf }: RouteContext): void {
   /** Has the owner's other windows follow a change, and gives its answer. */

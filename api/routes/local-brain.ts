@@ -28,7 +28,9 @@ export interface ModelSetup {
 }
 
 const NO_MODEL_NAME = "That isn't a model name.";
-const modelBody = z.object({ model: z.string(NO_MODEL_NAME).regex(/^[\w.:/-]{1,80}$/, NO_MODEL_NAME) });
+export const modelBody = z.object({
+  model: z.string(NO_MODEL_NAME).regex(/^[\w.:/-]{1,80}$/, NO_MODEL_NAME),
+});
 
 export function localBrainRoutes({ app, runtime }: RouteContext, setup?: ModelSetup): void {
   if (setup?.alwaysShort) runtime.shortMode.set(true);

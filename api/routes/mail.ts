@@ -11,7 +11,7 @@ const server = z.object({
   secure: z.boolean(),
 });
 
-const accountBody = z.object({
+export const accountBody = z.object({
   address: z.string().min(1).max(254),
   password: z.string().min(1).max(500),
   provider: z.enum(MAIL_PRESETS.map(({ id }) => id)).optional(),

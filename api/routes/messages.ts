@@ -12,7 +12,7 @@ import type { RouteContext } from '../route-context.ts';
 
 const id = z.string().max(80);
 
-const newMessage = z.object({
+export const newMessage = z.object({
   text: z.string().max(LONGEST_MESSAGE),
   replyTo: id.nullish(),
   call: id.nullish(),
@@ -27,12 +27,12 @@ const newMessage = z.object({
     .optional(),
 });
 
-const reaction = z.object({ emoji: z.enum(REACTIONS).nullable() });
-const feedback = z.object({
+export const reaction = z.object({ emoji: z.enum(REACTIONS).nullable() });
+export const feedback = z.object({
   rating: z.union([z.literal(1), z.literal(-1)]),
   comment: z.string().max(2000).optional(),
 });
-const questionAnswer = z.object({ answer: z.string().min(1).max(8000) });
+export const questionAnswer = z.object({ answer: z.string().min(1).max(8000) });
 
 export function messageRoutes({ app, runtime, vorlOf, messageOf }: RouteContext): void {
   const { store } = runtime;

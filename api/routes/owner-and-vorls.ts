@@ -22,7 +22,7 @@ import {
 
 const MOST_VORLS = 20;
 
-const vorlChange = z
+export const vorlChange = z
   .object({
     name: z.string().min(1).max(40),
     look: lookSchema,

@@ -22,7 +22,7 @@ export interface SyncRoles {
   phoneSync?: SyncClient;
 }
 
-const connectBody = z.object({ code: z.string().min(10).max(4000) });
+export const connectBody = z.object({ code: z.string().min(10).max(4000) });
 
 export function syncRoutes({ app }: RouteContext, { sync, phoneSync }: SyncRoles): void {
   const connecting: ConnectState = { phase: 'idle', received: 0, error: null };

@@ -2,7 +2,7 @@ import { z } from 'zod';
 import { readJsonBody } from '../http.ts';
 import type { RouteContext } from '../route-context.ts';
 
-const playBody = z.object({ enabled: z.boolean() });
+export const playBody = z.object({ enabled: z.boolean() });
 
 export function playRoutes({ app, runtime }: RouteContext): void {
   app.get('/api/play', (c) => c.json(runtime.play.view()));

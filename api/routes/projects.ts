@@ -7,7 +7,7 @@ import type { Task } from '../../core/foundation/vocabulary/records.ts';
 import { found, readJsonBody, readLimit } from '../http.ts';
 import type { RouteContext } from '../route-context.ts';
 
-const decisionBody = z.object({
+export const decisionBody = z.object({
   decision: z.enum(['approve', 'deny', 'done', 'skip']),
   note: z.string().max(1000).optional(),
   remember: z.enum(['always', 'never']).optional(),

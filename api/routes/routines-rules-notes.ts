@@ -1,12 +1,12 @@
 // What a vorl keeps to: its owner's rules, its routines and its notes.
 
 import { z } from 'zod';
-import { WRITTEN_NOTE_KINDS } from '../../core/foundation/vocabulary/message-data.ts';
+import { WRITTEN_NOTE_KINDS } from '../../core/foundation/vocabulary/note-kinds.ts';
 import { found, HttpError, readJsonBody, readLimit } from '../http.ts';
 import type { RouteContext } from '../route-context.ts';
 import { effectSchema, levelSchema, scheduleSchema } from '../schemas.ts';
 
-const rule = z.object({
+export const rule = z.object({
   effect: effectSchema.nullish(),
   app: z.string().max(64).nullish(),
   tool: z.string().max(64).nullish(),
@@ -14,17 +14,18 @@ const rule = z.object({
   note: z.string().max(300).optional(),
   match: z.object({ to: z.array(z.string().max(254)).min(1).max(20) }).nullish(),
 });
+export const ruleChange = rule.partial();
 
-const routine = z.object({
+export const routine = z.object({
   title: z.string().min(1).max(80),
   instructions: z.string().min(1).max(8000),
   schedule: scheduleSchema,
   notify: z.boolean().optional(),
 });
-const routineChange = routine.extend({ status: z.enum(['active', 'paused']) }).partial();
+export const routineChange = routine.extend({ status: z.enum(['active', 'paused']) }).partial();
 
-const noteChange = z.object({ content: z.string().trim().min(1).max(2000) });
-const note = noteChange.extend({ kind: z.enum(WRITTEN_NOTE_KINDS) });
+export const noteChange = z.object({ content: z.string().trim().min(1).max(2000) });
+export const note = noteChange.extend({ kind: z.enum(WRITTEN_NOTE_KINDS) });
 
 const FOUND_NOTES = 50;
 
@@ -38,7 +39,7 @@ export function ruleRoutes({ app, runtime, vorlOf }: RouteContext): void {
 
   app.patch('/api/vorls/:id/rules/:ruleId', async (c) => {
     const { id } = vorlOf(c);
-    const change = await readJsonBody(c, rule.partial());
+    const change = await readJsonBody(c, ruleChange);
     return c.json(runtime.rules.update(id, c.req.param('ruleId'), change));
   });
 

@@ -5,7 +5,7 @@ import { errorMessage } from '../../core/foundation/text/text.ts';
 import { HttpError, readJsonBody } from '../http.ts';
 import type { RouteContext } from '../route-context.ts';
 
-const secretBody = z.object({
+export const secretBody = z.object({
   name: z.string().min(1).max(64),
   kind: z.enum(['login', 'token']),
   value: z.string().min(1).max(10_000),

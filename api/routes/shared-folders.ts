@@ -11,7 +11,8 @@ import { HttpError, readJsonBody } from '../http.ts';
 import type { RouteContext } from '../route-context.ts';
 
 const access = z.string().max(20);
-const newShare = z.object({ path: z.string().max(4096), access: access.optional() });
+export const newShare = z.object({ path: z.string().max(4096), access: access.optional() });
+export const accessChange = z.object({ access });
 
 export function sharedFolderRoutes({ app, runtime: { sharedFolders }, vorlOf }: RouteContext): void {
   app.get('/api/vorls/:id/folders', async (c) => {
@@ -28,7 +29,7 @@ export function sharedFolderRoutes({ app, runtime: { sharedFolders }, vorlOf }: 
 
   app.patch('/api/vorls/:id/folders/:folderId', async (c) => {
     const { id } = vorlOf(c);
-    const change = await readJsonBody(c, z.object({ access }));
+    const change = await readJsonBody(c, accessChange);
     return c.json(sharedFolders.setGrantAccess(id, c.req.param('folderId'), change.access));
   });
 

@@ -34,9 +34,9 @@ const inputEventSchema = z.discriminatedUnion('type', [
 ]);
 
 const address = z.string().trim().min(1).max(2000);
-const openBody = z.object({ url: address, live: flag });
-const choiceBody = z.object({ provider: z.enum(WEBMAIL_IDS).optional(), url: address.optional() });
-const inputBody = z.object({ events: z.array(inputEventSchema).min(1).max(MAX_INPUT_EVENTS) });
+export const openBody = z.object({ url: address, live: flag });
+export const choiceBody = z.object({ provider: z.enum(WEBMAIL_IDS).optional(), url: address.optional() });
+export const inputBody = z.object({ events: z.array(inputEventSchema).min(1).max(MAX_INPUT_EVENTS) });
 
 export function signInRoutes({ app, runtime, vorlOf }: RouteContext): void {
   const { websiteAccounts, signIns } = runtime;

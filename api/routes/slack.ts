@@ -4,7 +4,7 @@ import { HttpError, readJsonBody } from '../http.ts';
 import type { RouteContext } from '../route-context.ts';
 import type { SlackView } from '../views.ts';
 
-const notifyBody = z.object({ notify: z.boolean() });
+export const notifyBody = z.object({ notify: z.boolean() });
 
 export function slackRoutes({ app, runtime: { store } }: RouteContext, slack?: SlackChannel): void {
   const view = async (): Promise<SlackView> => {

@@ -57,9 +57,9 @@ export function statusRoutes({ app, runtime }: RouteContext, { cloud, claude }: 
   );
 }
 
-const budgetBody = z.object({ monthlyBudgetUsd: z.number().min(0).max(100_000) });
-const webBody = z.object({ search: z.boolean() });
-const vorlsBody = z.object({ talk: z.boolean() });
+export const budgetBody = z.object({ monthlyBudgetUsd: z.number().min(0).max(100_000) });
+export const webBody = z.object({ search: z.boolean() });
+export const vorlsBody = z.object({ talk: z.boolean() });
 
 export function settingsRoutes({ app, runtime }: RouteContext): void {
   const { router, store } = runtime;

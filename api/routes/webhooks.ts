@@ -7,7 +7,7 @@ import type { RouteContext } from '../route-context.ts';
 /** More than a project is ever given of it. Anyone may send something, so the rest isn't even received. */
 const MOST_PAYLOAD_BYTES = 100_000;
 
-const trigger = z.object({
+export const trigger = z.object({
   title: z.string().min(1).max(80),
   instructions: z.string().min(1).max(8000),
 });

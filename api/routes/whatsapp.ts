@@ -9,8 +9,8 @@ export type {
   WhatsAppView,
 } from '../../core/channels/whatsapp/whatsapp-types.ts';
 
-const switchBody = z.object({ enabled: z.boolean(), acknowledged: z.boolean().optional() });
-const mutedBody = z.object({ chats: z.array(z.string().max(200)).max(200) });
+export const switchBody = z.object({ enabled: z.boolean(), acknowledged: z.boolean().optional() });
+export const mutedBody = z.object({ chats: z.array(z.string().max(200)).max(200) });
 
 export function whatsappRoutes({ app, runtime: { whatsapp }, vorlOf }: RouteContext): void {
   app.get('/api/vorls/:id/whatsapp', (c) => c.json(whatsapp.view(vorlOf(c).id)));

@@ -1,4 +1,5 @@
 import type { Answers, NamesIn, Route } from '../../api/answers.ts';
+import type { Bodies } from '../../api/bodies.ts';
 import type { ErrorView } from '../../api/views.ts';
 import { Refusal } from '../kit/actions/refusal.ts';
 import { recall } from '../kit/device/remembered.ts';
@@ -37,9 +38,11 @@ type Told<Asked extends Route> = Record<NamesIn<Asked>, string> & Record<string,
  */
 export async function request<Asked extends Route>(
   route: Asked,
-  ...[told, body]: NamesIn<Asked> extends never
-    ? [told?: Record<string, Value>, body?: unknown]
-    : [told: Told<Asked>, body?: unknown]
+  ...[told, body]: Asked extends keyof Bodies
+    ? [told: Told<Asked>, body: Bodies[Asked]]
+    : NamesIn<Asked> extends never
+      ? [told?: Told<Asked>]
+      : [told: Told<Asked>]
 ): Promise<Answers[Asked]> {
   const [method = '', address = ''] = route.split(' ');
   const json = { body: JSON.stringify(body), headers: { 'content-type': 'application/json' } };

@@ -12,9 +12,6 @@ export const LONGEST_MESSAGE = 20_000;
 export const REACTIONS = ['❤️', '👍', '👎', '😂', '😮', '🙏'] as const;
 export type Reaction = (typeof REACTIONS)[number];
 
-/** The kinds of note that a vorl may write itself. */
-export const WRITTEN_NOTE_KINDS = ['preference', 'fact', 'decision', 'person', 'todo'] as const;
-
 export const ATTACHMENT_LIMITS = {
   /** The largest file the owner can attach. */
   fileBytes: 25_000_000,

@@ -15,4 +15,6 @@ export const WEBMAIL_PROVIDERS = [
   { id: 'yahoo', name: 'Yahoo Mail', url: 'https://mail.yahoo.com/', site: 'yahoo.com' },
 ] as const satisfies WebmailProvider[];
 
+export type WebmailId = (typeof WEBMAIL_PROVIDERS)[number]['id'];
+
 export const WEBMAIL_IDS = WEBMAIL_PROVIDERS.map((provider) => provider.id);

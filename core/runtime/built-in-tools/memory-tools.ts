@@ -1,7 +1,7 @@
 // How a vorl keeps notes about its owner.
 
 import { z } from 'zod';
-import { WRITTEN_NOTE_KINDS } from '../../foundation/vocabulary/message-data.ts';
+import { WRITTEN_NOTE_KINDS } from '../../foundation/vocabulary/note-kinds.ts';
 import { failed } from '../../tools/tool.ts';
 import { defineBuiltInTool } from './runtime-services.ts';
 

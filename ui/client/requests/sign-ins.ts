@@ -1,5 +1,6 @@
 import type { NewSecretBody } from '../../../api/routes/secrets.ts';
 import type { LiveInputEvent } from '../../../core/foundation/vocabulary/live-view.ts';
+import type { WebmailId } from '../../../core/foundation/vocabulary/webmail-providers.ts';
 import { request } from '../request.ts';
 
 /** The sites that a vorl's browser is signed in to, and the windows for signing in. */
@@ -8,7 +9,7 @@ export const signInsApi = {
   open: (vorlId: string, url: string, options: { live?: true } = {}) =>
     request('POST /api/vorls/:id/accounts/open', { id: vorlId }, { url, ...options }),
   openForApproval: (approvalId: string) => request('POST /api/approvals/:id/open', { id: approvalId }),
-  chooseEmail: (vorlId: string, messageId: string, provider: string) =>
+  chooseEmail: (vorlId: string, messageId: string, provider: WebmailId) =>
     request('POST /api/vorls/:id/accounts/connect/:messageId', { id: vorlId, messageId }, { provider }),
   input: (vorlId: string, handoffId: string, events: LiveInputEvent[]) =>
     request('POST /api/vorls/:id/accounts/:handoffId/input', { id: vorlId, handoffId }, { events }),

@@ -1,4 +1,5 @@
 import type { Effect, Level } from '../../../core/foundation/vocabulary/effects.ts';
+import type { WrittenNoteKind } from '../../../core/foundation/vocabulary/note-kinds.ts';
 import type { Note, Routine, Rule, Trigger } from '../../../core/foundation/vocabulary/records.ts';
 import { request } from '../request.ts';
 
@@ -37,7 +38,7 @@ export const NEWEST_NOTES = 200;
 export const notesApi = {
   list: (vorlId: string) => request('GET /api/vorls/:id/notes', { id: vorlId }),
   newest: (vorlId: string) => request('GET /api/vorls/:id/notes', { id: vorlId, limit: NEWEST_NOTES }),
-  add: (vorlId: string, note: Pick<Note, 'kind' | 'content'>) =>
+  add: (vorlId: string, note: { kind: WrittenNoteKind; content: string }) =>
     request('POST /api/vorls/:id/notes', { id: vorlId }, note),
   forget: ({ vorlId, id }: Note) =>
     request('DELETE /api/vorls/:id/notes/:noteId', { id: vorlId, noteId: id }),

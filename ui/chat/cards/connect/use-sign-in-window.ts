@@ -2,6 +2,7 @@ import { useEffect, useEffectEvent, useState } from 'react';
 import type { ConnectCardData } from '../../../../core/foundation/vocabulary/cards/connect-card.ts';
 import type { Message } from '../../../../core/foundation/vocabulary/records.ts';
 import type { Stored } from '../../../../core/foundation/vocabulary/stored.ts';
+import type { WebmailId } from '../../../../core/foundation/vocabulary/webmail-providers.ts';
 import { httpUrlOrNull, nonBlankText } from '../../../client/messages/values.ts';
 import { signInsApi } from '../../../client/requests/sign-ins.ts';
 import { errorText } from '../../../kit/actions/refusal.ts';
@@ -55,7 +56,7 @@ export function useSignInWindow({ id, vorlId, data, createdAt }: Message) {
     }
   }
 
-  async function choose(provider: string): Promise<void> {
+  async function choose(provider: WebmailId): Promise<void> {
     setChoosing(provider);
     try {
       await open(readConnectData((await signInsApi.chooseEmail(vorlId, id, provider)).data));

@@ -1,4 +1,5 @@
 import { type SubmitEvent, useState } from 'react';
+import type { WrittenNoteKind } from '../../../../core/foundation/vocabulary/note-kinds.ts';
 import type { Note, Vorl } from '../../../../core/foundation/vocabulary/records.ts';
 import { Avatar } from '../../../avatar/avatar.tsx';
 import type { LiveVorl } from '../../../client/live/use-vorl.ts';
@@ -14,13 +15,13 @@ import { LearnedSection } from './learned-section.tsx';
 import './memory-page.css';
 
 /** Lessons are notes too, but aren't listed with these. */
-const MEMORY_KINDS = [
-  { kind: 'preference', title: 'Preferences' },
-  { kind: 'person', title: 'People' },
-  { kind: 'fact', title: 'Things to know' },
-  { kind: 'decision', title: 'Decisions' },
-  { kind: 'todo', title: 'Open loops' },
-];
+const KIND_TITLES: Record<WrittenNoteKind, string> = {
+  preference: 'Preferences',
+  person: 'People',
+  fact: 'Things to know',
+  decision: 'Decisions',
+  todo: 'Open loops',
+};
 
 const NOTE_SOURCES: Record<string, string> = {
   owner: 'Added by you',
@@ -72,7 +73,7 @@ export function MemoryPage({ state }: { state: LiveVorl }) {
 }
 
 function NewNote({ vorl, notes }: { vorl: Vorl; notes: VorlList<Note> }) {
-  const [kind, setKind] = useState('preference');
+  const [kind, setKind] = useState<WrittenNoteKind>('preference');
   const [typed, setTyped] = useState('');
   const content = typed.trim();
 
@@ -91,8 +92,12 @@ function NewNote({ vorl, notes }: { vorl: Vorl; notes: VorlList<Note> }) {
         value={typed}
         onChange={(event) => setTyped(event.target.value)}
       />
-      <select aria-label="Kind" value={kind} onChange={(event) => setKind(event.target.value)}>
-        {MEMORY_KINDS.map(({ kind, title }) => (
+      <select
+        aria-label="Kind"
+        value={kind}
+        onChange={(event) => setKind(event.target.value as WrittenNoteKind)}
+      >
+        {Object.entries(KIND_TITLES).map(([kind, title]) => (
           <option key={kind} value={kind}>
             {title}
           </option>
@@ -107,10 +112,9 @@ function NewNote({ vorl, notes }: { vorl: Vorl; notes: VorlList<Note> }) {
 
 function Notes({ notes: { items, change }, wanted }: { notes: VorlList<Note>; wanted: string }) {
   const found = items.filter(({ content }) => content.toLowerCase().includes(wanted));
-  const groups = MEMORY_KINDS.map(({ kind, title }) => ({
-    title,
-    notes: found.filter((note) => note.kind === kind),
-  })).filter(({ notes }) => notes.length > 0);
+  const groups = Object.entries(KIND_TITLES)
+    .map(([kind, title]) => ({ title, notes: found.filter((note) => note.kind === kind) }))
+    .filter(({ notes }) => notes.length > 0);
 
   if (wanted && groups.length === 0) return <Section note="No memory speaks of that." />;
   return groups.map(({ title, notes }) => (
