@@ -49,7 +49,7 @@ export function watchNotifications(phone: NotificationSchedule): () => void {
   // In the background, timers may never run again.
   const onVisibility = () => (document.hidden && waiting ? refreshNow() : refreshSoon());
 
-  const events = transport().events(api.allEventsUrl());
+  const events = transport().events(api.eventsUrl());
   for (const type of NEWS)
     events.addEventListener(type, () => (document.hidden ? refreshNow() : refreshSoon()));
   document.addEventListener('visibilitychange', onVisibility);

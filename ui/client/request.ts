@@ -44,23 +44,10 @@ export async function request<Asked extends Route>(
       ? [told?: Told<Asked>]
       : [told: Told<Asked>]
 ): Promise<Answers[Asked]> {
-  const [method = '', address = ''] = route.split(' ');
   const json = { body: JSON.stringify(body), headers: { 'content-type': 'application/json' } };
-  const response = await rawRequest(method, addressOf(address, told), body === undefined ? {} : json);
+  const response = await rawRequest(route, (told ?? {}) as Told<Asked>, body === undefined ? {} : json);
   const text = await response.text();
   return (text ? JSON.parse(text) : null) as Answers[Asked];
-}
-
-/** Encodes all that is put in: some ids are read from the page's own address, which anyone can write into a link. */
-function addressOf(address: string, told: Record<string, Value> = {}): string {
-  const query = new URLSearchParams();
-  let path = address;
-  for (const [name, value] of Object.entries(told)) {
-    const open = new RegExp(`:${name}(?=/|$)`);
-    if (open.test(path)) path = path.replace(open, () => encodeURIComponent(String(value)));
-    else if (value !== undefined) query.set(name, String(value));
-  }
-  return query.size > 0 ? `${path}?${query}` : path;
 }
 
 interface RawBody {
@@ -70,13 +57,14 @@ interface RawBody {
 }
 
 /** For what isn't JSON, like sound: sends the body as it is, and answers the response unread. */
-export async function rawRequest(
-  method: string,
-  path: string,
+export async function rawRequest<Asked extends Route>(
+  route: Asked,
+  told: Told<Asked>,
   { headers, ...rest }: RawBody,
 ): Promise<Response> {
+  const [method] = route.split(' ');
   const token = readToken();
-  const response = await transport().fetch(path, {
+  const response = await transport().fetch(addressOf(route, told), {
     method,
     headers: { ...headers, ...(token && { authorization: `Bearer ${token}` }) },
     ...rest,
@@ -84,6 +72,22 @@ export async function rawRequest(
   if (!response.ok) throw refusal(response, await response.text());
   return response;
 }
+
+/** Encodes all that is put in: some ids are read from the page's own address, which anyone can write into a link. */
+export function addressOf<Asked extends Route>(route: Asked, told: Told<Asked>): string {
+  const query = new URLSearchParams();
+  let [, path = ''] = route.split(' ');
+  for (const [name, value] of Object.entries<Value>(told)) {
+    const open = new RegExp(`:${name}(?=/|$)`);
+    if (open.test(path)) path = path.replace(open, () => encodeURIComponent(String(value)));
+    else if (value !== undefined) query.set(name, String(value));
+  }
+  return query.size > 0 ? `${path}?${query}` : path;
+}
+
+/** The address for what can't send the token as a header, like pictures, downloads and streams. */
+export const linkTo = <Asked extends Route>(route: Asked, told: Told<Asked>): string =>
+  addressOf(route, { ...told, token: readToken() ?? undefined });
 
 function refusal({ status, statusText }: Response, text: string): ApiError {
   const told = errorOf(text);
@@ -97,14 +101,4 @@ function errorOf(text: string): Partial<ErrorView> {
   } catch {
     return {};
   }
-}
-
-/** A path with its ids encoded: some are read from the address, which anyone can write into a link. */
-export const path = (parts: TemplateStringsArray, ...ids: string[]): string =>
-  String.raw({ raw: parts }, ...ids.map((id) => encodeURIComponent(id)));
-
-/** An address for what can't send the token as a header. */
-export function withToken(address: string): string {
-  const token = readToken();
-  return token ? `${address}${address.includes('?') ? '&' : '?'}token=${encodeURIComponent(token)}` : address;
 }

@@ -1,7 +1,6 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { FakeStream } from '../../tests/fixtures/fake-stream.ts';
-import type { EventStream } from './events/event-stream.ts';
-import { sharedEventSource } from './transport.ts';
+import { sharedEventSource, type Transport } from './transport.ts';
 
 let opened: FakeStream[];
 
@@ -19,9 +18,9 @@ beforeEach(() => {
 afterEach(() => vi.restoreAllMocks());
 
 /** Opens a stream and keeps what it hears. */
-function listen(open: (url: string) => EventStream, url: string) {
+function listen(open: Transport['events'], url: string, chat?: string) {
   const heard: unknown[] = [];
-  const stream = open(url);
+  const stream = open(url, chat);
   for (const type of ['ready', 'message.created'] as const)
     stream.addEventListener(type, ({ data }) => heard.push([type, JSON.parse(data).vorlId]));
   return { stream, heard };
@@ -30,9 +29,9 @@ function listen(open: (url: string) => EventStream, url: string) {
 test('all chats share one connection, and each hears only its own', () => {
   const open = sharedEventSource(openFake);
   const everything = listen(open, '/api/events?token=a');
-  const pip = listen(open, '/api/vorls/pip/events?token=a');
-  const group = listen(open, '/api/groups/grp_1/events?token=a');
-  listen(open, '/api/vorls/pip/events?token=b');
+  const pip = listen(open, '/api/events?token=a', 'pip');
+  const group = listen(open, '/api/events?token=a', 'grp_1');
+  listen(open, '/api/events?token=b', 'pip');
   expect(opened.map(({ url }) => url)).toEqual(['/api/events?token=a', '/api/events?token=b']);
 
   const [source] = opened;
@@ -54,8 +53,8 @@ test('who comes late is greeted too, unless it has left again', () => {
   const open = sharedEventSource(openFake);
   listen(open, '/api/events');
   opened[0]?.say('ready', { vorlId: null });
-  const late = listen(open, '/api/vorls/pip/events');
-  const gone = listen(open, '/api/vorls/mo/events');
+  const late = listen(open, '/api/events', 'pip');
+  const gone = listen(open, '/api/events', 'mo');
   gone.stream.close();
   vi.runAllTimers();
   expect(late.heard).toEqual([['ready', 'pip']]);
@@ -64,7 +63,7 @@ test('who comes late is greeted too, unless it has left again', () => {
 
 test('the connection ends with the last who follows it', () => {
   const open = sharedEventSource(openFake);
-  const [first, second] = [listen(open, '/api/events'), listen(open, '/api/vorls/pip/events')];
+  const [first, second] = [listen(open, '/api/events'), listen(open, '/api/events', 'pip')];
   first.stream.close();
   first.stream.close();
   expect(opened[0]?.closed).toBe(false);

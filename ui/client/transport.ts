@@ -1,12 +1,14 @@
 // The page's way to the core: over HTTP, unless the phone sets its own way to the core inside it.
 
+import type { EventView, ReadyView } from '../../api/views.ts';
 import type { StreamListener } from './events/event-polling.ts';
 import type { EventName, EventStream } from './events/event-stream.ts';
 import { openTabsStream } from './events/tabs-stream.ts';
 
 export interface Transport {
   fetch(url: string, init?: RequestInit): Promise<Response>;
-  events(url: string): EventStream;
+  /** Tells of everything, or of one chat. */
+  events(url: string, chat?: string): EventStream;
   /** Sends a POST without a body, even while the page is being left. */
   beacon(url: string): void;
   /** Whether pictures and audio can be loaded from the core's addresses. */
@@ -32,25 +34,19 @@ function sharingStreams({ fetch, events, beacon, pictures }: Transport): Transpo
   return { fetch, events: sharedEventSource(events), beacon, pictures };
 }
 
-/** Serves the streams of all chats from the one of everything. */
-export function sharedEventSource(open: Transport['events']): Transport['events'] {
+/** Serves all who follow the same address from one stream. */
+export function sharedEventSource(open: (url: string) => EventStream): Transport['events'] {
   const sources = new Map<string, SharedSource>();
 
-  return (url) => {
-    const { base, vorlId } = baseOf(url);
-    const source = sources.get(base) ?? new SharedSource(open(base), () => sources.delete(base));
-    sources.set(base, source);
-    return source.tap(vorlId);
+  return (url, chat) => {
+    const source = sources.get(url) ?? new SharedSource(open(url), () => sources.delete(url));
+    sources.set(url, source);
+    return source.tap(chat);
   };
 }
 
-function baseOf(url: string): { base: string; vorlId: string | null } {
-  const [, id, query = ''] = /^\/api\/(?:vorls|groups)\/([^/?]+)\/events(\?.*)?$/.exec(url) ?? [];
-  return id ? { base: `/api/events${query}`, vorlId: decodeURIComponent(id) } : { base: url, vorlId: null };
-}
-
 interface Tap extends EventStream {
-  vorlId: string | null;
+  chat: string | undefined;
   listeners: Map<string, StreamListener[]>;
 }
 
@@ -72,10 +68,10 @@ class SharedSource {
     };
   }
 
-  tap(vorlId: string | null): EventStream {
+  tap(chat: string | undefined): EventStream {
     const listeners: Tap['listeners'] = new Map();
     const tap: Tap = {
-      vorlId,
+      chat,
       listeners,
       onerror: null,
       addEventListener: (type, listener) => {
@@ -102,9 +98,10 @@ class SharedSource {
   }
 
   #handOn(type: EventName, event: MessageEvent<string>): void {
-    const { vorlId } = JSON.parse(event.data);
+    const news: EventView | ReadyView = JSON.parse(event.data);
+    const chat = 'vorlId' in news ? news.vorlId : null;
     for (const tap of [...this.#taps]) {
-      const isMeant = tap.vorlId === null || type === 'ready' || tap.vorlId === vorlId;
+      const isMeant = tap.chat === undefined || type === 'ready' || tap.chat === chat;
       if (isMeant) for (const listener of tap.listeners.get(type) ?? []) this.#tell(listener, event);
     }
   }
@@ -122,7 +119,8 @@ class SharedSource {
   #sayReady(tap: Tap, listener: StreamListener): void {
     setTimeout(() => {
       if (!tap.listeners.get('ready')?.includes(listener)) return;
-      listener(new MessageEvent('ready', { data: JSON.stringify({ vorlId: tap.vorlId }) }));
+      const greeting: ReadyView = { vorlId: tap.chat ?? null };
+      listener(new MessageEvent('ready', { data: JSON.stringify(greeting) }));
     });
   }
 

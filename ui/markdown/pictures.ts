@@ -1,5 +1,5 @@
 import { findCarried } from '../../core/foundation/text/sensitive-data.ts';
-import { path, withToken } from '../client/request.ts';
+import { linkTo } from '../client/request.ts';
 import { transport } from '../client/transport.ts';
 
 /** Loads as no picture. */
@@ -12,5 +12,5 @@ const NO_PICTURE = 'data:,';
 export function pictureSrc(address: string): string {
   const secured = address.replace(/^http:/i, 'https:');
   if (findCarried(secured).length > 0) return NO_PICTURE;
-  return transport().pictures ? withToken(path`/api/img?u=${secured}`) : secured;
+  return transport().pictures ? linkTo('GET /api/img', { u: secured }) : secured;
 }

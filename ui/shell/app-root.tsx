@@ -71,7 +71,7 @@ function Home() {
   // biome-ignore lint/correctness/useExhaustiveDependencies: the stream's address holds the token
   useEffect(() => {
     if (!hasVorls && !mayGetVorls) return;
-    const stream = transport().events(api.allEventsUrl());
+    const stream = transport().events(api.eventsUrl());
     // After a restart the server may ask for another token, or refuse the page.
     stream.onerror = load;
     // From another device, which may have made a new one before it deleted the last one, or since.

@@ -1,4 +1,4 @@
-import { TOKEN_KEY } from '../client/request.ts';
+import { addressOf, TOKEN_KEY } from '../client/request.ts';
 import { transport } from '../client/transport.ts';
 
 export const TOKEN_PROBLEMS = {
@@ -11,7 +11,7 @@ export const TOKEN_PROBLEMS = {
 export async function checkToken(token: string): Promise<'ok' | keyof typeof TOKEN_PROBLEMS> {
   const headers = { authorization: `Bearer ${token}` };
   const answer = await transport()
-    .fetch('/api/state', { headers })
+    .fetch(addressOf('GET /api/state', {}), { headers })
     .catch(() => null);
   if (answer?.status === 401) return 'rejected';
   if (!answer?.ok) return 'unreachable';

@@ -1,6 +1,6 @@
 import type { LiveFrame } from '../../../core/foundation/vocabulary/live-view.ts';
 import { SseParser } from '../../client/events/sse-parser.ts';
-import { isNotFound, path, rawRequest } from '../../client/request.ts';
+import { isNotFound, rawRequest } from '../../client/request.ts';
 import { pause } from '../../kit/timers.ts';
 
 const MOST_ATTEMPTS = 6;
@@ -33,11 +33,11 @@ async function streamLiveView(
   onFrame: (frame: LiveFrame) => void,
   signal: AbortSignal,
 ): Promise<string | null> {
-  const headers = { accept: 'text/event-stream' };
-  const { body } = await rawRequest('GET', path`/api/vorls/${vorlId}/accounts/${handoffId}/live`, {
-    headers,
-    signal,
-  });
+  const { body } = await rawRequest(
+    'GET /api/vorls/:id/accounts/:handoffId/live',
+    { id: vorlId, handoffId },
+    { headers: { accept: 'text/event-stream' }, signal },
+  );
   if (!body) return null;
 
   const reader = body.pipeThrough(new TextDecoderStream()).getReader();

@@ -56,7 +56,7 @@ export class ChatFeed {
 
   constructor(options: ChatFeedOptions) {
     this.#options = options;
-    this.#stream = transport().events(api.allEventsUrl());
+    this.#stream = transport().events(api.eventsUrl());
     this.#stream.addEventListener('ready', () => {
       this.#set({ connected: true });
       this.refresh();

@@ -12,7 +12,6 @@ interface GroupState extends ChatState {
 
 const GROUP_CHAT: ChatSource<GroupState> = {
   events: ['message.created', 'message.updated', 'vorl.typing', 'group.updated', 'group.deleted'],
-  eventsUrl: groupsApi.eventsUrl,
   messages: groupsApi.messages,
   load: async (groupId) => ({ group: (await groupsApi.get(groupId)).group }),
   fold: foldGroupEvent,

@@ -2,14 +2,13 @@ import { type Dispatch, type SetStateAction, useEffect, useEffectEvent, useRef, 
 import type { EventView } from '../../../api/views.ts';
 import type { Message } from '../../../core/foundation/vocabulary/records.ts';
 import { onChanges } from '../events/event-stream.ts';
-import { MESSAGE_PAGE } from '../requests/api.ts';
+import { api, MESSAGE_PAGE } from '../requests/api.ts';
 import { transport } from '../transport.ts';
 import { atRest, type ChatState, joinPages, type ReadingPlace, withLoaded } from './chat-state.ts';
 
 /** Where a kind of chat comes from, and what its events mean. */
 export interface ChatSource<State extends ChatState> {
   events: EventView['type'][];
-  eventsUrl(chatId: string): string;
   /** The newest page of messages, or the newest before a time. */
   messages(chatId: string, before?: string): Promise<Message[]>;
   /** What its screens show beside the messages. */
@@ -98,7 +97,7 @@ function follow<State extends ChatState>(
     }));
   }
 
-  const stream = transport().events(source.eventsUrl(chatId));
+  const stream = transport().events(api.eventsUrl(), chatId);
   onChanges(stream, source.events, (event) => {
     for (const missed of loads) missed.push(event);
     setState((state) => source.fold(state, event));

@@ -20,7 +20,6 @@ const VORL_CHAT: ChatSource<VorlState> = {
     'lists.changed',
     'activity.created',
   ],
-  eventsUrl: api.eventsUrl,
   messages: api.messages,
   async load(vorlId) {
     const [{ vorl, owner }, tasks, approvals] = await Promise.all([

@@ -32,7 +32,7 @@ test('an id from the address stays one part of the path', async () => {
 test('the access token goes along as a header, and in the address of a stream', async () => {
   await api.chats();
   expect(sent[0]?.init?.headers).toEqual({});
-  expect(api.allEventsUrl()).toBe('/api/events');
+  expect(api.eventsUrl()).toBe('/api/events');
 
   keepToken('a+b/c=');
   await api.send('pip', 'hi', { think: true });
@@ -41,7 +41,7 @@ test('the access token goes along as a header, and in the address of a stream', 
     'content-type': 'application/json',
   });
   expect(sent[1]?.init?.body).toBe('{"text":"hi","think":true}');
-  expect(api.eventsUrl('pip')).toBe('/api/vorls/pip/events?token=a%2Bb%2Fc%3D');
+  expect(api.eventsUrl()).toBe('/api/events?token=a%2Bb%2Fc%3D');
 });
 
 test.each([

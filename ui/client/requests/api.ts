@@ -2,7 +2,7 @@ import type { z } from 'zod';
 import type { newVorlSchema, onboardingSchema } from '../../../api/schemas.ts';
 import type { Decision } from '../../../api/views.ts';
 import type { Reaction, VoiceNote } from '../../../core/foundation/vocabulary/message-data.ts';
-import { path, request, withToken } from '../request.ts';
+import { linkTo, request } from '../request.ts';
 
 export type NewVorl = z.input<typeof newVorlSchema>;
 export type FirstRun = z.input<typeof onboardingSchema>;
@@ -58,6 +58,5 @@ export const api = {
   react: (messageId: string, emoji: Reaction | null) =>
     request('POST /api/messages/:id/react', { id: messageId }, { emoji }),
 
-  eventsUrl: (id: string) => withToken(path`/api/vorls/${id}/events`),
-  allEventsUrl: () => withToken('/api/events'),
+  eventsUrl: () => linkTo('GET /api/events', {}),
 };

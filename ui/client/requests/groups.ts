@@ -1,5 +1,5 @@
 import type { GroupReplyMode } from '../../../core/foundation/vocabulary/group-names.ts';
-import { path, request, withToken } from '../request.ts';
+import { request } from '../request.ts';
 import { MESSAGE_PAGE } from './api.ts';
 
 export const groupsApi = {
@@ -23,5 +23,4 @@ export const groupsApi = {
   /** Ends the round: nobody else answers. */
   interrupt: (groupId: string) => request('POST /api/groups/:id/interrupt', { id: groupId }),
   read: (groupId: string) => request('POST /api/groups/:id/read', { id: groupId }),
-  eventsUrl: (groupId: string) => withToken(path`/api/groups/${groupId}/events`),
 };

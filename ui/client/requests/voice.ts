@@ -1,7 +1,9 @@
+import type { Answers } from '../../../api/answers.ts';
+import type { Bodies } from '../../../api/bodies.ts';
 import type { CallView, CloudView } from '../../../api/views.ts';
 import { callIdOf } from '../../../core/foundation/vocabulary/cards/call-card.ts';
 import type { OpenAIVoice } from '../../../core/foundation/vocabulary/voices.ts';
-import { ApiError, path, rawRequest, request, withToken } from '../request.ts';
+import { ApiError, linkTo, rawRequest, request } from '../request.ts';
 import { brainApi } from './brain.ts';
 
 interface Speech {
@@ -34,33 +36,42 @@ export const voiceApi = {
   interrupt: (id: string) => request('POST /api/vorls/:id/interrupt', { id }),
   endCall: (id: string, callId: string) => request('POST /api/vorls/:id/calls/:callId/end', { id, callId }),
   /** For a beacon, which sends no headers. */
-  endCallUrl: (id: string, callId: string) => withToken(path`/api/vorls/${id}/calls/${callId}/end`),
+  endCallUrl: (id: string, callId: string) => linkTo('POST /api/vorls/:id/calls/:callId/end', { id, callId }),
 
   warmVoice: () => request('POST /api/voice/warm'),
   async transcribe(wav: Blob): Promise<string> {
     const headers = { 'content-type': 'audio/wav' };
-    const answer = await rawRequest('POST', '/api/voice/transcribe', { body: wav, headers });
-    return (await answer.json()).text;
+    const response = await rawRequest('POST /api/voice/transcribe', {}, { body: wav, headers });
+    const answer: Answers['POST /api/voice/transcribe'] = await response.json();
+    return answer.text;
   },
   /** Asks for bare samples, which can be played while they arrive. */
   speak: (speech: Speech, signal: AbortSignal) =>
-    rawRequest('POST', '/api/voice/speak', {
-      body: JSON.stringify({ ...speech, format: 'pcm' }),
-      headers: { 'content-type': 'application/json' },
-      signal,
-    }),
+    rawRequest(
+      'POST /api/voice/speak',
+      {},
+      {
+        body: JSON.stringify({ ...speech, format: 'pcm' } satisfies Bodies['POST /api/voice/speak']),
+        headers: { 'content-type': 'application/json' },
+        signal,
+      },
+    ),
 
   /** Of several open windows, only the one that is granted the claim records a reply. */
   claimReply: (messageId: string) => request('POST /api/messages/:id/voice/claim', { id: messageId }),
   sendReply: (messageId: string, wav: Blob, seconds: number, peaks: number[]) =>
-    rawRequest('POST', path`/api/messages/${messageId}/voice`, {
-      body: wav,
-      headers: {
-        'content-type': 'audio/wav',
-        'x-voice-seconds': seconds.toFixed(1),
-        'x-voice-peaks': peaks.join(','),
+    rawRequest(
+      'POST /api/messages/:id/voice',
+      { id: messageId },
+      {
+        body: wav,
+        headers: {
+          'content-type': 'audio/wav',
+          'x-voice-seconds': seconds.toFixed(1),
+          'x-voice-peaks': peaks.join(','),
+        },
       },
-    }),
+    ),
   failReply: (messageId: string) => request('POST /api/messages/:id/voice/failed', { id: messageId }),
 };
 

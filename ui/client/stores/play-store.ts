@@ -37,7 +37,7 @@ export async function setPlayEnabled(enabled: boolean): Promise<PlayView> {
 export const usePlay = playStore.use;
 
 function openPlayEvents(): () => void {
-  const stream = transport().events(api.allEventsUrl());
+  const stream = transport().events(api.eventsUrl());
   const burst: PlayEvent[] = [];
   let gathering: ReturnType<typeof setTimeout> | undefined;
 

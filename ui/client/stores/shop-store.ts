@@ -9,7 +9,7 @@ import { createSharedStore, oneAtATime, whenOwnerReturns } from './shared-store.
 
 /** `view` is null when the core was asked and has never answered. */
 const shop = createSharedStore<{ view: ShopView | null }>(() => {
-  const stream = transport().events(api.allEventsUrl());
+  const stream = transport().events(api.eventsUrl());
   for (const type of ['ready', 'owner.updated', 'play.updated'] as const)
     stream.addEventListener(type, loadShop);
   stream.addEventListener('owner.updated', refreshLimits);

@@ -43,7 +43,7 @@ export function useFamilyView() {
   // What is stored shows at once, however long the relay takes.
   useEffect(() => {
     void load(false);
-    const stream = transport().events(api.allEventsUrl());
+    const stream = transport().events(api.eventsUrl());
     onChanges(stream, ['owner.updated'], ({ what }) => {
       if (what === 'family') void load(false);
     });

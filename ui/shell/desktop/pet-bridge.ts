@@ -36,7 +36,7 @@ export function usePetVorl(vorlId: string) {
     if (isMissing) window.kelvoPet?.gone();
   }, [isMissing]);
   useEffect(() => {
-    const stream = transport().events(api.eventsUrl(vorlId));
+    const stream = transport().events(api.eventsUrl(), vorlId);
     stream.addEventListener('ready', onReady);
     stream.addEventListener('vorl.deleted', () => window.kelvoPet?.gone());
     return () => stream.close();

@@ -1,5 +1,5 @@
 import type { AttachmentRef } from '../../../../core/foundation/vocabulary/message-data.ts';
-import { ApiError, path, readToken, request } from '../../../client/request.ts';
+import { ApiError, addressOf, readToken, request } from '../../../client/request.ts';
 
 /** Through XMLHttpRequest, since `fetch` tells nothing of an upload's progress. */
 export function uploadAttachment(
@@ -12,7 +12,7 @@ export function uploadAttachment(
     signal?.throwIfAborted();
     const upload = new XMLHttpRequest();
     const token = readToken();
-    upload.open('POST', path`/api/vorls/${vorlId}/attachments`);
+    upload.open('POST', addressOf('POST /api/vorls/:id/attachments', { id: vorlId }));
     upload.responseType = 'json';
     upload.setRequestHeader('x-file-name', encodeURIComponent(file.name.toWellFormed()));
     upload.setRequestHeader('content-type', file.type || 'application/octet-stream');

@@ -20,7 +20,7 @@ export function isAlarmMessage({ role, data, createdAt }: Message, now = Date.no
 /** Rings for the alarms of all vorls while the page is open. */
 export function useAlarms(): void {
   useEffect(() => {
-    const stream = transport().events(api.allEventsUrl());
+    const stream = transport().events(api.eventsUrl());
     onChanges(stream, ['message.created'], ({ message }) => {
       // Without sound there is still the message.
       if (isAlarmMessage(message)) ringAlarm().catch(() => undefined);

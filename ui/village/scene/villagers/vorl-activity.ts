@@ -109,7 +109,7 @@ export function useVorlActivity(vorlIds: string[]): Record<string, Activity> {
     // Without an answer a vorl shows no work until an event tells of some, or the stream opens again.
     const load = () => void Promise.allSettled([loadChats(), ...ids.map(loadTasks)]);
 
-    const stream = transport().events(api.allEventsUrl());
+    const stream = transport().events(api.eventsUrl());
     stream.addEventListener('ready', load);
     onChanges(stream, ['task.updated', 'vorl.typing', 'message.created'], (event) =>
       change(event.vorlId, (known) => foldActivity(known, event, Date.now())),
