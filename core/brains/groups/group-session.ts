@@ -2,7 +2,7 @@
 // in it with their names in front, and it begins when the member joined.
 
 import type { Store } from '../../foundation/storage/store.ts';
-import { isRecord } from '../../foundation/text/json.ts';
+import { quoteIn } from '../../foundation/vocabulary/message-data.ts';
 import type { Message, TranscriptEntry } from '../../foundation/vocabulary/records.ts';
 import type { RuntimeContext } from '../context.ts';
 import { NOTES_HEADING } from '../memory/memory-brief.ts';
@@ -81,9 +81,9 @@ function entryOf(store: Store, seat: Seat, message: Message): TranscriptEntry[] 
 
 /** The text after the message that it answers, unless that is from before the member's time. */
 function withQuote(store: Store, seat: Seat, { text, data }: Message): string {
-  const quote = data.replyTo;
-  if (!isRecord(quote)) return text;
-  const quoted = store.getMessage(String(quote.id));
+  const quote = quoteIn(data);
+  if (!quote) return text;
+  const quoted = store.getMessage(quote.id);
   if (!quoted || quoted.createdAt < seat.joinedAt) return `(Replying to a message you didn't see)\n${text}`;
   return `(Replying to ${whose(seat, quoted)} message: "${quote.text}")\n${text}`;
 }

@@ -2,7 +2,7 @@
 
 import type { Store } from '../../foundation/storage/store.ts';
 import { mentionsIn, nameList } from '../../foundation/vocabulary/group-names.ts';
-import type { Quote } from '../../foundation/vocabulary/message-kinds.ts';
+import type { Quote } from '../../foundation/vocabulary/message-data.ts';
 import type { Group } from '../../foundation/vocabulary/records.ts';
 import type { Member } from './roster.ts';
 import { planTurns } from './turn-plan.ts';

@@ -1,12 +1,12 @@
 // An owner message as the brain reads it.
 
 import { kindWords } from '../../files/file-types.ts';
-import { isRecord } from '../../foundation/text/json.ts';
 import { collapseSpaces, firstChars, sizeText } from '../../foundation/text/text.ts';
 import {
   ATTACHMENT_LIMITS,
   type AttachmentRef,
   attachmentsOf,
+  quoteIn,
   SEEN_PICTURE_TYPES,
   voiceClock,
   voiceNoteOf,
@@ -39,8 +39,8 @@ export function asOneMessage(messages: Message[]): Message | null {
 
 /** The `ownerText`, after the message that it answers. */
 export function ownerLine(message: Message): string {
-  const quote = message.data.replyTo;
-  if (!isRecord(quote) || !quote.text) return ownerText(message);
+  const quote = quoteIn(message.data);
+  if (!quote?.text) return ownerText(message);
   const whose = quote.role === 'vorl' ? 'your message' : 'their earlier message';
   return `(Replying to ${whose}: "${quote.text}")\n${ownerText(message)}`;
 }

@@ -56,6 +56,29 @@ export interface SentAlong {
   voiceNote?: VoiceNote;
 }
 
+/** A spoken reply: the page speaks and records it. */
+export interface VoiceReply {
+  status: 'pending' | 'ready' | 'failed';
+  voice: string;
+  /** When a device began to record it. */
+  claimedAt?: string;
+}
+
+/** What a message keeps of the one that it answers. */
+export interface Quote {
+  id: string;
+  role: 'owner' | 'vorl';
+  text: string;
+  /** In a group, the vorl that wrote it. */
+  by?: string;
+}
+
+/** What a vorl thought before it answered. */
+export interface Thought {
+  text: string;
+  ms: number;
+}
+
 /** The document that a finished project handed in. */
 export interface DocumentRef {
   id: string;
@@ -101,6 +124,24 @@ export function voiceNoteOf(data: Stored<SentAlong>): VoiceNote | null {
     transcript: typeof note.transcript === 'string' ? note.transcript : '',
     audio: isAttachmentId(note.audio) ? note.audio : '',
     ...(peaks.length > 0 ? { peaks } : {}),
+  };
+}
+
+/** The spoken reply that is still to be recorded. */
+export function pendingVoiceReply({ voiceReply }: Stored<{ voiceReply: VoiceReply }>): VoiceReply | null {
+  if (!isRecord(voiceReply)) return null;
+  const { status, voice, claimedAt }: Stored<VoiceReply> = voiceReply;
+  return status === 'pending' ? { status, voice: textOf(voice), claimedAt: textOf(claimedAt) } : null;
+}
+
+export function quoteIn({ replyTo }: Stored<{ replyTo: Quote }>): Quote | null {
+  if (!isRecord(replyTo)) return null;
+  const { id, role, text, by }: Stored<Quote> = replyTo;
+  return {
+    id: textOf(id),
+    role: role === 'owner' ? role : 'vorl',
+    text: textOf(text),
+    by: textOf(by) || undefined,
   };
 }
 

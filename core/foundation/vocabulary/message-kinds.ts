@@ -13,7 +13,7 @@ import type { RelayCardData } from './cards/relay-card.ts';
 import type { ReminderCardData } from './cards/reminder-card.ts';
 import type { SuggestionCardData } from './cards/suggestion-card.ts';
 import type { RoundProgress } from './group-names.ts';
-import type { SentAlong, SharedFile } from './message-data.ts';
+import type { Quote, SentAlong, SharedFile, Thought, VoiceReply } from './message-data.ts';
 
 export interface DataOfKind {
   text: OwnerWords & VorlWords & SentAlong;
@@ -46,30 +46,13 @@ interface OwnerWords extends RoundProgress {
 }
 
 interface VorlWords {
-  thought?: { text: string; ms: number };
+  thought?: Thought;
   /** The words with which a chat begins. */
   intro?: true;
   alarm?: AlarmData;
-  /** The page speaks and records them. */
   voiceReply?: VoiceReply;
   /** In a group, what the writer was called there. */
   authorName?: string;
-}
-
-export interface VoiceReply {
-  status: 'pending' | 'ready' | 'failed';
-  voice: string;
-  /** When a device began to record it. */
-  claimedAt?: string;
-}
-
-/** What a message keeps of the one that it answers. */
-export interface Quote {
-  id: string;
-  role: 'owner' | 'vorl';
-  text: string;
-  /** In a group, the vorl that wrote it. */
-  by?: string;
 }
 
 /** What any message can gather once it is in the chat. */

@@ -3,7 +3,7 @@
 import { DAY_MS, HOUR_MS, timeAfter } from '../../foundation/clock.ts';
 import { newId } from '../../foundation/identifiers.ts';
 import { parseJsonOr } from '../../foundation/storage/row-mapping.ts';
-import { isRecord } from '../../foundation/text/json.ts';
+import { quoteIn } from '../../foundation/vocabulary/message-data.ts';
 import { FINISHED_STATUSES } from '../../foundation/vocabulary/project-statuses.ts';
 import type { Approval, Feedback, Message, Task } from '../../foundation/vocabulary/records.ts';
 import { cleanerFor, type LearningContext } from './context.ts';
@@ -220,7 +220,7 @@ export class OutcomeService {
     const last = store.listMessages(vorlId, { limit: 3 });
     const previous = last[last.findIndex((other) => other.id === id) - 1];
     if (!looksLikeCorrection(text, previous?.text ?? null)) return null;
-    const quoted = isRecord(data.replyTo) ? store.getMessage(String(data.replyTo.id)) : null;
+    const quoted = store.getMessage(quoteIn(data)?.id ?? '');
     const answered = quoted?.role === 'vorl' ? quoted : previous;
     return answered?.role === 'vorl' && CORRECTABLE_KINDS.includes(answered.kind) ? answered : null;
   }

@@ -1,8 +1,7 @@
 import { RuntimeError } from '../../foundation/errors.ts';
 import type { Store } from '../../foundation/storage/store.ts';
 import { truncate } from '../../foundation/text/text.ts';
-import { attachmentPreview } from '../../foundation/vocabulary/message-data.ts';
-import type { Quote } from '../../foundation/vocabulary/message-kinds.ts';
+import { attachmentPreview, type Quote } from '../../foundation/vocabulary/message-data.ts';
 import type { Message } from '../../foundation/vocabulary/records.ts';
 
 export function quoteOf({ id, role, text, data, authorId }: Message): Quote {

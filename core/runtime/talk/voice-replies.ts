@@ -4,9 +4,12 @@ import type { Clock } from '../../foundation/clock.ts';
 import { isRecent } from '../../foundation/clock.ts';
 import { RuntimeError } from '../../foundation/errors.ts';
 import type { Store } from '../../foundation/storage/store.ts';
-import { isRecord } from '../../foundation/text/json.ts';
-import { ATTACHMENT_LIMITS } from '../../foundation/vocabulary/message-data.ts';
-import type { DataOfKind, VoiceReply } from '../../foundation/vocabulary/message-kinds.ts';
+import {
+  ATTACHMENT_LIMITS,
+  pendingVoiceReply,
+  type VoiceReply,
+} from '../../foundation/vocabulary/message-data.ts';
+import type { DataOfKind } from '../../foundation/vocabulary/message-kinds.ts';
 import type { Message } from '../../foundation/vocabulary/records.ts';
 import type { Writing } from '../../foundation/writing.ts';
 import { asRefusal, voiceNoteData } from './sent-files.ts';
@@ -41,7 +44,7 @@ export class VoiceReplies {
     if (!attachments) return false;
     const { message, voice, claimedAt } = this.#waiting(messageId);
     const now = clock.now();
-    if (isRecent(CLAIM_MS, claimedAt, now)) return false;
+    if (isRecent(CLAIM_MS, claimedAt ?? '', now)) return false;
     const voiceReply: VoiceReply = { status: 'pending', voice, claimedAt: now.toISOString() };
     writing.mergeMessageData(message, { voiceReply });
     return true;
@@ -78,11 +81,11 @@ export class VoiceReplies {
 
   #waiting(messageId: string) {
     const message: Message<DataOfKind['text']> | null = this.#needs.store.getMessage(messageId);
-    const reply = message?.data.voiceReply;
-    if (message?.role !== 'vorl' || !isRecord(reply) || reply.status !== 'pending') {
+    const reply = message && pendingVoiceReply(message.data);
+    if (message?.role !== 'vorl' || !reply) {
       throw new RuntimeError("That isn't a voice note waiting to be recorded.", 409);
     }
-    return { message, voice: String(reply.voice), claimedAt: String(reply.claimedAt) };
+    return { message, ...reply };
   }
 }
 

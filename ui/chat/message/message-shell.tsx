@@ -1,6 +1,8 @@
 import { type PointerEvent, type ReactNode, useContext, useRef, useState } from 'react';
 import { isRecord } from '../../../core/foundation/text/json.ts';
+import type { Thought } from '../../../core/foundation/vocabulary/message-data.ts';
 import type { Message } from '../../../core/foundation/vocabulary/records.ts';
+import type { Stored } from '../../../core/foundation/vocabulary/stored.ts';
 import { chatPreview } from '../../client/messages/previews.ts';
 import { type ReactionEntry, reactionList } from '../../client/messages/reactions.ts';
 import { nonBlankText } from '../../client/messages/values.ts';
@@ -122,12 +124,13 @@ export function ReplyBar({ message, onCancel }: { message: Message; onCancel(): 
 /** What a vorl thought before it answered, for those who want to know. */
 export function ThoughtToggle({ thought }: { thought: unknown }) {
   const [isOpen, setIsOpen] = useState(false);
-  const text = isRecord(thought) && nonBlankText(thought.text);
+  const { text: told, ms }: Stored<Thought> = isRecord(thought) ? thought : {};
+  const text = nonBlankText(told);
   if (!text) return null;
   return (
     <div className="thought">
       <button type="button" aria-expanded={isOpen} onClick={() => setIsOpen(!isOpen)}>
-        Thought for {thinkingTime(Number(thought.ms) || 0)}
+        Thought for {thinkingTime(Number(ms) || 0)}
         <Icon name="chevron" size={14} />
       </button>
       {isOpen && <p>{text}</p>}

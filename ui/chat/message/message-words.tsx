@@ -1,7 +1,6 @@
 import type { ReactNode } from 'react';
-import { isRecord } from '../../../core/foundation/text/json.ts';
 import { plainText } from '../../../core/foundation/text/markdown/markdown-text.ts';
-import { attachmentsOf, voiceNoteOf } from '../../../core/foundation/vocabulary/message-data.ts';
+import { attachmentsOf, quoteIn, voiceNoteOf } from '../../../core/foundation/vocabulary/message-data.ts';
 import type { Message } from '../../../core/foundation/vocabulary/records.ts';
 import { chatPreview } from '../../client/messages/previews.ts';
 import { clockTime } from '../../kit/words/times.ts';
@@ -34,7 +33,7 @@ export function Words({ message }: { message: Message }) {
   if (message.role === 'owner') {
     return (
       <>
-        <Quote of={message.data.replyTo} />
+        <QuoteAbove message={message} />
         <MessageShell message={message}>
           <AttachmentList files={files} isHere={isHere} />
           {words && <Bubble message={message}>{spoken ?? withLinks(words, group?.mark)}</Bubble>}
@@ -79,14 +78,15 @@ export function Bubble({ message, children }: { message: Message; children: Reac
 }
 
 /** The message that the owner answered. */
-function Quote({ of: quoted }: { of: unknown }) {
+function QuoteAbove({ message }: { message: Message }) {
   const { nameOf, show } = useAnyChat();
-  if (!isRecord(quoted)) return null;
-  const { id, role, text, by } = quoted;
+  const quote = quoteIn(message.data);
+  if (!quote) return null;
+  const { id, role, text, by } = quote;
   return (
-    <button type="button" className="quote" onClick={() => show(String(id))}>
+    <button type="button" className="quote" onClick={() => show(id)}>
       <strong>{role === 'owner' ? 'You' : nameOf(by)}</strong>
-      <span>{role === 'owner' ? String(text) : plainText(String(text))}</span>
+      <span>{role === 'owner' ? text : plainText(text)}</span>
     </button>
   );
 }

@@ -1,7 +1,7 @@
 // A vorl only writes its voice notes. An open chat speaks them, and hands the recording to the core.
 
 import { useEffect, useRef, useState } from 'react';
-import { isRecord } from '../../../../core/foundation/text/json.ts';
+import { pendingVoiceReply } from '../../../../core/foundation/vocabulary/message-data.ts';
 import type { Message } from '../../../../core/foundation/vocabulary/records.ts';
 import { voiceApi } from '../../../client/requests/voice.ts';
 import { filesOnThisDevice } from '../../attachments/addresses.ts';
@@ -45,9 +45,9 @@ export function useVoiceReplies(messages: Message[]): ReplyInMaking | null {
 }
 
 function pendingVoiceReplies(messages: Message[]): PendingReply[] {
-  return messages.flatMap(({ id, role, text, data: { voiceReply } }) => {
-    const isPending = role === 'vorl' && isRecord(voiceReply) && voiceReply.status === 'pending';
-    return isPending && text.trim() ? { id, text, voice: String(voiceReply.voice ?? '') } : [];
+  return messages.flatMap(({ id, role, text, data }) => {
+    const reply = role === 'vorl' && text.trim() ? pendingVoiceReply(data) : null;
+    return reply ? { id, text, voice: reply.voice } : [];
   });
 }
 
