@@ -7,7 +7,7 @@ import type { Store } from '../foundation/storage/store.ts';
 import { collapseSpaces, stableStringify, truncate } from '../foundation/text/text.ts';
 import type { Effect } from '../foundation/vocabulary/effects.ts';
 import type { JsonObject, Plugin, SessionKind, Skill } from '../foundation/vocabulary/records.ts';
-import { defineTool, failed, type Tool, type ToolProvider, type ToolResult } from '../tools/tool.ts';
+import { failed, type Tool, type ToolProvider, type ToolResult } from '../tools/tool.ts';
 import type { AppConnection } from './connection.ts';
 import { Connections, type ConnectionsOptions } from './connections.ts';
 import type { AppDraft } from './manifests.ts';
@@ -195,7 +195,7 @@ export class PluginManager implements Service, ToolProvider {
 
   #toolOf(name: string, app: Plugin, server: string, tool: McpTool): Tool {
     const title = titleOfMcpTool(tool);
-    return defineTool({
+    return {
       name,
       description: truncate(collapseSpaces(`${app.title} app: ${tool.description?.trim() || title}`), 1000),
       input: ANY_INPUT,
@@ -208,7 +208,7 @@ export class PluginManager implements Service, ToolProvider {
         return `${app.title}: ${title}${written === '{}' ? '' : ` ${truncate(written, 160)}`}`;
       },
       run: (input, { signal }) => this.#call(app, server, tool.name, input, signal),
-    });
+    };
   }
 
   async #call(

@@ -1,21 +1,19 @@
 import { describe, expect, test } from 'vitest';
 import { z } from 'zod';
 import { ToolRegistry } from './registry.ts';
-import { type DescribeContext, defineTool, type Tool, toJsonSchema } from './tool.ts';
+import { type DescribeContext, type Tool, toJsonSchema } from './tool.ts';
 
 const context = {} as DescribeContext;
 
 function tool(name: string, changes: Partial<Tool> = {}): Tool {
   return {
-    ...defineTool({
-      name,
-      description: `What ${name} does`,
-      input: z.object({}),
-      app: 'kelvo',
-      effect: 'read',
-      sessions: ['task'],
-      run: async () => ({ content: '' }),
-    }),
+    name,
+    description: `What ${name} does`,
+    input: z.object({}),
+    app: 'kelvo',
+    effect: 'read',
+    sessions: ['task'],
+    run: async () => ({ content: '' }),
     ...changes,
   };
 }

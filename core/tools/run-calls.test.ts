@@ -14,7 +14,7 @@ import type { CallContext } from './context.ts';
 import { AutoReviewer } from './policy/reviewer.ts';
 import { ToolRegistry } from './registry.ts';
 import { runToolCalls } from './run-calls.ts';
-import { defineTool, type PartialDescription, type Tool, type ToolResult } from './tool.ts';
+import type { PartialDescription, Tool, ToolResult } from './tool.ts';
 
 const SECRET = 'open-sesame';
 const CARD = '4111 1111 1111 1111';
@@ -68,16 +68,14 @@ function addTool(
   const { says, result, ...fields } = changes;
   const run = vi.fn(async () => ({ content: 'done', ...result }));
   context.registry.register({
-    ...defineTool({
-      name: 'act',
-      description: '',
-      input: z.object({ text: z.string().default('hi') }),
-      app: 'kelvo',
-      effect: 'read',
-      sessions: ['conversation', 'task', 'group'],
-      summarize: () => 'Act now',
-      run,
-    }),
+    name: 'act',
+    description: '',
+    input: z.object({ text: z.string().default('hi') }),
+    app: 'kelvo',
+    effect: 'read',
+    sessions: ['conversation', 'task', 'group'],
+    summarize: () => 'Act now',
+    run,
     ...(says && { describe: () => says }),
     ...fields,
   });

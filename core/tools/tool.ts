@@ -16,6 +16,7 @@ import type {
 } from '../foundation/vocabulary/records.ts';
 import type { Region } from '../foundation/vocabulary/region.ts';
 import type { Writing } from '../foundation/writing.ts';
+import type { ToolName } from './tool-names.ts';
 
 /** The length of a call's summary, and of one that asks for room. */
 export const SUMMARY_LINE = 240;
@@ -145,14 +146,17 @@ export interface ToolProvider {
   toolsFor(vorlId: string): Promise<Tool[]>;
 }
 
+type ToolDefinition<Schema extends ZodType, Services> = Omit<
+  Tool<z.output<Schema>, Services>,
+  'name' | 'input'
+> & { name: ToolName; input: Schema };
+
 /** `defineTool` for the tools of a room that needs more of the runtime. */
-export type ToolMaker<Services> = <Schema extends ZodType>(
-  tool: Omit<Tool<z.output<Schema>, Services>, 'input'> & { input: Schema },
-) => Tool;
+export type ToolMaker<Services> = <Schema extends ZodType>(tool: ToolDefinition<Schema, Services>) => Tool;
 
 /** Keeps the input's type inside the record while the registry holds tools of every kind. */
 export function defineTool<Schema extends ZodType, Services = ToolServices>(
-  tool: Omit<Tool<z.output<Schema>, Services>, 'input'> & { input: Schema },
+  tool: ToolDefinition<Schema, Services>,
 ): Tool {
   return tool as unknown as Tool;
 }

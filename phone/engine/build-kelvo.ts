@@ -12,6 +12,7 @@ import { restoreCloud } from '../../core/models/cloud/cloud-setup.ts';
 import { ModelRouter, SAVED_BUDGET } from '../../core/models/router.ts';
 import { buildRuntime } from '../../core/runtime/runtime.ts';
 import { numberOr } from '../../core/runtime/start-up/config.ts';
+import type { ToolName } from '../../core/tools/tool-names.ts';
 import { APP_VERSION, FAMILY_RELAY } from '../app-settings.ts';
 import type { EngineStart } from '../messages.ts';
 import type { AskPhone, HostLink } from './asks.ts';
@@ -51,7 +52,7 @@ export async function buildKelvo(
     router: new ModelRouter({ local: provider, monthlyBudgetUsd, store, clock }),
     vaultKey,
     config: { dataDir: '/data' },
-    withoutTools: ['run_command', 'read_file', 'write_file', 'list_files'],
+    withoutTools: ['run_command', 'read_file', 'write_file', 'list_files'] satisfies ToolName[],
     background: false,
     fetchImpl: (url, _signal, headers) => askPhone('net.fetch', { url, headers }),
     familyRelay: FAMILY_RELAY,

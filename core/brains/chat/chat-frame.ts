@@ -12,6 +12,7 @@ import type {
 import { withoutDescriptions } from '../../models/context-fit.ts';
 import type { TurnResult } from '../../models/model.ts';
 import { ToolRegistry } from '../../tools/registry.ts';
+import type { ToolName } from '../../tools/tool-names.ts';
 import type { RuntimeContext } from '../context.ts';
 import { conversationPrompt } from '../prompts/chat-prompt.ts';
 import type { Frame } from '../sessions/session.ts';
@@ -51,13 +52,13 @@ const CHAT_TOOL_TEXTS: Record<string, string> = {
     'Make a file for them (a PDF, an .ics calendar event, a .csv, a .txt) and put it in the chat. Give a name with its ending, what goes in it, and a short note.',
   read_document:
     'Read a document one of your projects handed in: say its id, a few words of its title, or "latest".',
-};
+} satisfies Partial<Record<ToolName, string>>;
 
 /** Input fields that a small brain does without. */
 const SHORT_DROPPED_FIELDS: Record<string, string[]> = {
   find_products: ['min_price', 'must_have'],
   find_images: ['count'],
-};
+} satisfies Partial<Record<ToolName, string[]>>;
 
 /** Inputs that a small brain gets right only when they are simpler. */
 const SHORT_INPUTS: Record<string, JsonObject> = {
@@ -66,7 +67,7 @@ const SHORT_INPUTS: Record<string, JsonObject> = {
     properties: { label: { type: 'string' }, time: { type: 'string' } },
     required: ['label', 'time'],
   },
-};
+} satisfies Partial<Record<ToolName, JsonObject>>;
 
 /** The chat's system prompt and tools as they should be now. */
 export async function conversationFrame(context: RuntimeContext, vorl: Vorl): Promise<Frame> {

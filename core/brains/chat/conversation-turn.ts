@@ -3,6 +3,7 @@ import type { MessageKind } from '../../foundation/vocabulary/message-kinds.ts';
 import type { Message, TranscriptEntry, Vorl } from '../../foundation/vocabulary/records.ts';
 import type { TurnRequest, TurnResult } from '../../models/model.ts';
 import { type DoneCalls, runToolCalls } from '../../tools/run-calls.ts';
+import type { ToolName } from '../../tools/tool-names.ts';
 import type { RuntimeContext } from '../context.ts';
 import { WHATSAPP_READY } from '../prompts/connect-notes.ts';
 import { asOneMessage, imagesOf, ownerLine, ownerText, picturesNote } from '../prompts/owner-message.ts';
@@ -33,7 +34,7 @@ import { TurnBrain } from './turn-brain.ts';
 import { TurnVoice } from './turn-voice.ts';
 
 /** After these there is nothing more to say. */
-const QUIET_TOOLS = new Set(['react', 'remember', 'forget', 'end_call']);
+const QUIET_TOOLS: ReadonlySet<string> = new Set<ToolName>(['react', 'remember', 'forget', 'end_call']);
 
 /** Only a chat's own tools post these outside of projects, and their results tell the brain. */
 const SHOWN_BY_TOOLS: ReadonlySet<MessageKind> = new Set(['cards', 'connect', 'file']);
@@ -283,7 +284,7 @@ class ConversationTurn {
     this.#soFar.results.push(...results);
 
     const done = results.filter(({ isError }) => !isError).map(({ name }) => name);
-    if (done.includes('send_voice_note')) return true;
+    if (done.includes('send_voice_note' satisfies ToolName)) return true;
     const onlyQuietTools = done.length === results.length && done.every((name) => QUIET_TOOLS.has(name));
     return onlyQuietTools && (text.trim() !== '' || done.every((name) => name === 'react'));
   }

@@ -3,12 +3,13 @@
 import type { ToolSpec, TranscriptEntry } from '../../foundation/vocabulary/records.ts';
 import type { TurnResult } from '../../models/model.ts';
 import { MADE_NO_SENSE } from '../../tools/judge-calls.ts';
+import type { ToolName } from '../../tools/tool-names.ts';
 
 /** After so many rounds of calls that made no sense, the next won't either. */
 const MOST_SENSELESS_ROUNDS = 2;
 
 /** When these fail, there was nothing to hang up or to pass on, and nothing to tell the owner of. */
-const NOTHING_TO_TELL = new Set(['end_call', 'answer_question']);
+const NOTHING_TO_TELL: ReadonlySet<string> = new Set<ToolName>(['end_call', 'answer_question']);
 
 /** Whether the reply holds nothing that could be said or done, nor an attempt that could be put right. */
 export function isFumble(

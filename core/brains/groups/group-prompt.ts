@@ -5,6 +5,7 @@ import { collapseSpaces, truncate } from '../../foundation/text/text.ts';
 import { nameList } from '../../foundation/vocabulary/group-names.ts';
 import type { Message, Owner, ToolSpec } from '../../foundation/vocabulary/records.ts';
 import { ToolRegistry } from '../../tools/registry.ts';
+import type { ToolName } from '../../tools/tool-names.ts';
 import { slimTool } from '../chat/chat-frame.ts';
 import type { RuntimeContext } from '../context.ts';
 import type { ChatPromptOptions } from '../prompts/chat-prompt.ts';
@@ -35,16 +36,16 @@ import type { Seat } from './roster.ts';
 const TOOL_TEXTS: Record<string, string> = {
   start_task:
     "Start a background project for them: research on the web, anything that will clearly take a while. The project is yours: its progress and its result come to your own chat with them, never to this group, so say in one short line here that you'll report back there. Write a self-contained goal.",
-};
+} satisfies Partial<Record<ToolName, string>>;
 
 const SHORT_TOOL_TEXTS: Record<string, string> = {
   pass: "Say nothing this time: it isn't for you, or you've nothing to add.",
   start_task:
     'Start a background project for bigger things. It reports back in your own chat with them, not here. Give a short title and a self-contained goal.',
-};
+} satisfies Partial<Record<ToolName, string>>;
 
 /** What a small brain does without. */
-const FULL_BRAIN_TOOL = 'read_page';
+const FULL_BRAIN_TOOL: ToolName = 'read_page';
 
 /** The system prompt and the tools of a member as they should be now. */
 export async function groupFrame(context: RuntimeContext, seat: Seat): Promise<Frame> {

@@ -2,6 +2,7 @@ import type { DataOfKind } from '../../foundation/vocabulary/message-kinds.ts';
 import type { Message } from '../../foundation/vocabulary/records.ts';
 import type { TurnResult } from '../../models/model.ts';
 import { type DoneCalls, runToolCalls } from '../../tools/run-calls.ts';
+import type { ToolName } from '../../tools/tool-names.ts';
 import { TurnBrain } from '../chat/turn-brain.ts';
 import type { RuntimeContext } from '../context.ts';
 import { asOneMessage } from '../prompts/owner-message.ts';
@@ -24,7 +25,7 @@ import { ownLines } from './own-lines.ts';
 import type { Seat } from './roster.ts';
 
 /** After these there is nothing more to say. */
-const QUIET_TOOLS = new Set(['react', 'remember', 'pass']);
+const QUIET_TOOLS: ReadonlySet<string> = new Set<ToolName>(['react', 'remember', 'pass']);
 
 const DENIALS: Denials = {
   sent: "Nothing has been sent. I can't send email or messages from a group chat.",

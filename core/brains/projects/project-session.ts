@@ -6,6 +6,7 @@ import { collapseSpaces, truncate } from '../../foundation/text/text.ts';
 import type { Task, Vorl } from '../../foundation/vocabulary/records.ts';
 import { OUTCOME_UNKNOWN } from '../../tools/call-records.ts';
 import { ToolRegistry } from '../../tools/registry.ts';
+import type { ToolName } from '../../tools/tool-names.ts';
 import { openTasksOf } from '../chat/chat-note.ts';
 import type { RuntimeContext } from '../context.ts';
 import { briefLessons } from '../memory/lessons.ts';
@@ -19,10 +20,20 @@ const MOST_PARENTS = 4;
 
 /** Below this many tokens, all tools of a project leave no room for the work. */
 const ROOMY_CONTEXT = 8192;
-const TOOLS_OF_SMALL_BRAINS = new Set([
+const TOOLS_OF_SMALL_BRAINS: ReadonlySet<string> = new Set<ToolName>([
   HAND_IN,
-  ...['search_web', 'read_page', 'ask_owner', 'write_file', 'read_file', 'read_attachment', 'send_file'],
-  ...['files_find', 'files_read', 'mail_search', 'mail_read', 'mail_send'],
+  'search_web',
+  'read_page',
+  'ask_owner',
+  'write_file',
+  'read_file',
+  'read_attachment',
+  'send_file',
+  'files_find',
+  'files_read',
+  'mail_search',
+  'mail_read',
+  'mail_send',
 ]);
 
 /** The project's session as it was left, or a new one that begins with the brief. */

@@ -3,6 +3,7 @@
 import { accessWords } from '../../files/folders/shared-folders.ts';
 import type { FolderGrant, Owner, ToolSpec, Vorl } from '../../foundation/vocabulary/records.ts';
 import { countryName, currencyName, currencyOf } from '../../foundation/vocabulary/region.ts';
+import type { ToolName } from '../../tools/tool-names.ts';
 import { toneExamples, toneStyle } from '../tone/tones.ts';
 
 /** Joins the lines of each section, with a blank line between sections; empty ones are left out. */
@@ -14,7 +15,7 @@ export function sections(...lists: string[][]): string {
 }
 
 /** Words of a prompt. Those that tell of a tool come after its name, and are left out where it isn't offered. */
-export type Advice = string | [tool: string, words: string];
+export type Advice = string | [tool: ToolName, words: string];
 
 export function adviceFor(tools: ToolSpec[], advice: Advice[]): string[] {
   return advice.flatMap((each) => {
@@ -30,7 +31,7 @@ export function adviceLine(tools: ToolSpec[], sentences: Advice[]): string[] {
   return line ? [`- ${line}`] : [];
 }
 
-export function offers(tools: ToolSpec[], tool: string): boolean {
+export function offers(tools: ToolSpec[], tool: ToolName): boolean {
   return tools.some(({ name }) => name === tool);
 }
 

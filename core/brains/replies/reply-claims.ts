@@ -2,10 +2,11 @@
 // are compared with what was really done. English wording only.
 
 import type { Activity } from '../../foundation/vocabulary/records.ts';
+import type { ToolName } from '../../tools/tool-names.ts';
 import { matchesOf, NOT_OR_IF, ownClaims, UP_TO_THEM } from './own-claims.ts';
 
 /** A call of one of these really starts something, and so backs a promise. */
-export const STARTED_WORK_TOOLS: ReadonlySet<string> = new Set([
+export const STARTED_WORK_TOOLS: ReadonlySet<string> = new Set<ToolName>([
   'start_task',
   'create_routine',
   'update_routine',
@@ -15,7 +16,7 @@ export const STARTED_WORK_TOOLS: ReadonlySet<string> = new Set([
   'mail_watch',
 ]);
 
-const SENDING_TOOLS: ReadonlySet<string> = new Set([
+const SENDING_TOOLS: ReadonlySet<string> = new Set<ToolName>([
   'mail_send',
   'mail_reply',
   'whatsapp_send',
@@ -23,10 +24,14 @@ const SENDING_TOOLS: ReadonlySet<string> = new Set([
 ]);
 
 /** What one of these set up rings or speaks up by itself. */
-export const ALARM_TOOLS: ReadonlySet<string> = new Set(['set_alarm', 'create_routine', 'update_routine']);
+export const ALARM_TOOLS: ReadonlySet<string> = new Set<ToolName>([
+  'set_alarm',
+  'create_routine',
+  'update_routine',
+]);
 
 /** Before one of these a vorl that has said nothing yet tells the owner that it is checking. */
-export const LOOKUP_TOOLS: ReadonlySet<string> = new Set([
+export const LOOKUP_TOOLS: ReadonlySet<string> = new Set<ToolName>([
   'search_web',
   'read_page',
   'fetch_url',
@@ -42,7 +47,7 @@ export const LOOKUP_TOOLS: ReadonlySet<string> = new Set([
 ]);
 
 /** Their answers are where the prices in a reply may come from. */
-export const WEB_SOURCE_TOOLS: ReadonlySet<string> = new Set([
+export const WEB_SOURCE_TOOLS: ReadonlySet<string> = new Set<ToolName>([
   'search_web',
   'read_page',
   'fetch_url',

@@ -3,6 +3,7 @@
 
 import type { Message, TranscriptEntry, Vorl } from '../../foundation/vocabulary/records.ts';
 import { OUTCOME_UNKNOWN } from '../../tools/call-records.ts';
+import type { ToolName } from '../../tools/tool-names.ts';
 import { ownChatView } from '../chat/chat-entries.ts';
 import { conversationFrame } from '../chat/chat-frame.ts';
 import type { RuntimeContext } from '../context.ts';
@@ -104,7 +105,7 @@ function answerOpenCalls(session: Session): void {
   if (last?.role !== 'assistant' || session.atBoundary()) return;
   session.append(
     failedResultsOf(last.toolCalls, ({ name }) =>
-      STARTED_WORK_TOOLS.has(name) || name === 'whatsapp_send'
+      STARTED_WORK_TOOLS.has(name) || name === ('whatsapp_send' satisfies ToolName)
         ? OUTCOME_UNKNOWN
         : 'Not executed (the app was closed).',
     ),

@@ -6,8 +6,9 @@ import { firstChars, truncate } from '../../foundation/text/text.ts';
 import { wordCount } from '../../foundation/text/word-count.ts';
 import type { DocumentRef } from '../../foundation/vocabulary/message-data.ts';
 import type { Document, Task } from '../../foundation/vocabulary/records.ts';
+import type { ToolName } from '../../tools/tool-names.ts';
 
-export const HAND_IN = 'hand_in';
+export const HAND_IN = 'hand_in' satisfies ToolName;
 
 /** In characters, but for the number of sources. */
 export const DOCUMENT_LIMITS = {

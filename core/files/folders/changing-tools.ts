@@ -7,6 +7,7 @@ import { endingOf } from '../../foundation/text/file-names.ts';
 import { sizeText } from '../../foundation/text/text.ts';
 import { writeFileList } from '../../foundation/vocabulary/cards/file-list.ts';
 import { answered, defineTool, SUMMARY_ROOM, type Tool } from '../../tools/tool.ts';
+import type { ToolName } from '../../tools/tool-names.ts';
 import { fileContent, textFile } from '../making/made-file.ts';
 import { FilesError, onDisk } from './files-error.ts';
 import { sharedPath } from './looking-tools.ts';
@@ -33,7 +34,7 @@ export function changingTools(files: SharedFolders): Tool[] {
 }
 
 interface Writing {
-  name: string;
+  name: ToolName;
   description: string;
   pathOf(written: string): string;
 }

@@ -4,7 +4,7 @@ import { testRuntime } from '../../../tests/fixtures/test-runtime.ts';
 import { DAY_MS, HOUR_MS, MINUTE_MS } from '../../foundation/clock.ts';
 import type { TurnRequest } from '../../models/model.ts';
 import { ScriptedProvider } from '../../models/scripted-provider.ts';
-import { defineTool } from '../../tools/tool.ts';
+import type { Tool } from '../../tools/tool.ts';
 import { saveLearningSwitch } from './switch.ts';
 
 const LESSON = 'They want prices in euros, never in dollars.';
@@ -15,16 +15,15 @@ const PLAYBOOK = {
   steps: ['1. Open the listings at https://flats.test', '- Check', 'Compare the rents', 'Name the cheapest'],
 };
 
-const tool = (name: string, effect: 'read' | 'modify') =>
-  defineTool({
-    name,
-    effect,
-    description: name,
-    app: 'Tracker',
-    input: z.object({}),
-    sessions: ['task'],
-    run: async () => ({ content: 'Private result' }),
-  });
+const tool = (name: string, effect: 'read' | 'modify'): Tool => ({
+  name,
+  effect,
+  description: name,
+  app: 'Tracker',
+  input: z.object({}),
+  sessions: ['task'],
+  run: async () => ({ content: 'Private result' }),
+});
 
 /** A Kelvo whose brain fills in learning's forms with `answers`, one after the other. */
 function aLearner(...answers: unknown[]) {

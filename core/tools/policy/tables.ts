@@ -1,6 +1,7 @@
 // What the policy weighs an action by. The owner's rules change the outcome, these tables never change.
 
 import type { Effect, Level } from '../../foundation/vocabulary/effects.ts';
+import type { ToolName } from '../tool-names.ts';
 
 /** How an action is treated when no rule speaks of it. */
 export const DEFAULT_LEVELS: Record<Effect, Level> = {
@@ -45,7 +46,7 @@ export const leavesHome = (app: string, effect: Effect): boolean =>
 export const ALWAYS_ASK_TOOLS: ReadonlySet<string> = new Set();
 
 /** Tools whose approval can't be given once for all later calls. */
-const NO_STANDING_YES_TOOLS: ReadonlySet<string> = new Set(['whatsapp_send', 'browser_click']);
+const NO_STANDING_YES_TOOLS: ReadonlySet<string> = new Set<ToolName>(['whatsapp_send', 'browser_click']);
 
 /** Whether an owner who allows such an action can also allow all later ones. */
 export const takesStandingYes = (tool: string, effect: Effect): boolean =>

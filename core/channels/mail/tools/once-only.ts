@@ -3,10 +3,11 @@
 import { newId } from '../../../foundation/identifiers.ts';
 import { OUTCOME_UNKNOWN } from '../../../tools/call-records.ts';
 import type { DescribeContext, ToolContext } from '../../../tools/tool.ts';
+import type { ToolName } from '../../../tools/tool-names.ts';
 import type { MailService } from '../mail-service.ts';
 import { type OutgoingMail, recipientsOf } from '../transport.ts';
 
-const SENDING_TOOLS = ['mail_send', 'mail_reply'];
+const SENDING_TOOLS: string[] = ['mail_send', 'mail_reply'] satisfies ToolName[];
 
 /**
  * In a project, the key of its unsure send to the same people, if there is one. A chat turn begins anew, so there the

@@ -5,6 +5,7 @@ import type { Store } from '../../../foundation/storage/store.ts';
 import { counted } from '../../../foundation/text/text.ts';
 import type { LiveInputEvent } from '../../../foundation/vocabulary/live-view.ts';
 import { pendingCallsOf } from '../../../foundation/vocabulary/waiting-on.ts';
+import type { ToolName } from '../../../tools/tool-names.ts';
 import type { BrowserPool } from '../browser-pool.ts';
 import type { LiveView } from './live-view.ts';
 import { type NotedSite, NotedSites } from './noted-sites.ts';
@@ -140,7 +141,7 @@ export class WebsiteAccounts implements Service {
     const { store } = this.#needs;
     const approval = store.getApproval(approvalId);
     if (!approval) throw new SignInError('not-found', "That request isn't there anymore.");
-    if (approval.kind !== 'handoff' || approval.tool !== 'browser_handoff') {
+    if (approval.kind !== 'handoff' || approval.tool !== ('browser_handoff' satisfies ToolName)) {
       throw new SignInError('failed', "That isn't a request to sign in, so there's no window to open.");
     }
     if (approval.status !== 'pending') throw new SignInError('failed', "You've already answered that one.");

@@ -1,6 +1,7 @@
 import { useState } from 'react';
 import type { Decision } from '../../../../api/views.ts';
 import type { Vorl } from '../../../../core/foundation/vocabulary/records.ts';
+import type { ToolName } from '../../../../core/tools/tool-names.ts';
 import { api } from '../../../client/requests/api.ts';
 import { toast } from '../../../kit/actions/toast.tsx';
 import { isPhone } from '../../../kit/device/platform.ts';
@@ -47,7 +48,7 @@ export function ApprovalChoices({ asked, vorl, onDecided }: ApprovalChoicesProps
         <button type="button" className="button" disabled={busy} onClick={() => decide(no.decision)}>
           {no.label}
         </button>
-        {isHandoff && asked.tool === 'browser_handoff' && !isPhone() && (
+        {isHandoff && asked.tool === ('browser_handoff' satisfies ToolName) && !isPhone() && (
           <OpenWindowButton approvalId={approvalId} vorlId={vorl.id} />
         )}
         <button type="button" className="button is-main" disabled={busy} onClick={() => decide(yes.decision)}>

@@ -13,7 +13,11 @@ import {
 } from '../../../../core/foundation/vocabulary/cards/mail-preview.ts';
 import { EFFECTS, type Effect } from '../../../../core/foundation/vocabulary/effects.ts';
 import type { Approval, Message } from '../../../../core/foundation/vocabulary/records.ts';
+import type { ToolName } from '../../../../core/tools/tool-names.ts';
 import { nonBlankText, oneOf, textsIn } from '../../../client/messages/values.ts';
+
+const RUN_COMMAND: ToolName = 'run_command';
+const MAIL_TOOLS: string[] = ['mail_send', 'mail_reply'] satisfies ToolName[];
 
 export interface Asked {
   approvalId: string;
@@ -58,7 +62,7 @@ export function askedOnCard({ text, data }: Pick<Message<ApprovalCardData>, 'tex
 /** A project's sheet takes no standing yes: that is for the card, where the owner has all of it in view. */
 export function askedInProject(approval: Approval): Asked {
   const { id, status, kind, tool, effect, summary, details, reason, source } = approval;
-  const isMail = /^mail_(send|reply)$/.test(tool) && isMailPreview(details);
+  const isMail = MAIL_TOOLS.includes(tool) && isMailPreview(details);
   const isRawData = /^\s*[{[]/.test(details);
   return {
     approvalId: id,
@@ -107,14 +111,14 @@ const DOINGS: Partial<Record<Effect, string>> = {
 
 /** What a standing yes would allow, which is more than the one thing on the card. */
 export function standingCover({ tool, effect }: Pick<Asked, 'tool' | 'effect'>): string {
-  const what = tool === 'run_command' ? 'command' : `use of “${tool.replace(/_+/g, ' ') || 'this tool'}”`;
+  const what = tool === RUN_COMMAND ? 'command' : `use of “${tool.replace(/_+/g, ' ') || 'this tool'}”`;
   const doing = effect && DOINGS[effect];
   return `Covers every ${what}${doing ? ` that ${doing}` : ''}, in later projects too.`;
 }
 
 /** The command that it wants to run, and what that does, to follow "a command that". */
 export function commandOf({ tool, summary }: Asked): CommandLine | null {
-  const line = tool === 'run_command' ? readCommandLine(summary) : null;
+  const line = tool === RUN_COMMAND ? readCommandLine(summary) : null;
   const why = line?.why ?? null;
   return line && { ...line, why: why && why.charAt(0).toLowerCase() + why.slice(1) };
 }
