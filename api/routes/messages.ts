@@ -1,6 +1,7 @@
 // What the owner reads and writes in a vorl's chat.
 
 import { z } from 'zod';
+import { callChannel } from '../../core/foundation/vocabulary/channels.ts';
 import {
   attachmentsOf,
   LONGEST_MESSAGE,
@@ -42,7 +43,7 @@ export function messageRoutes({ app, runtime, vorlOf, messageOf }: RouteContext)
   app.post('/api/vorls/:id/messages', async (c) => {
     const vorl = vorlOf(c);
     const { text, call, ...options } = await readJsonBody(c, newMessage);
-    return c.json(runtime.conversations.send(vorl.id, text, call ? `call:${call}` : 'web', options), 201);
+    return c.json(runtime.conversations.send(vorl.id, text, call ? callChannel(call) : 'web', options), 201);
   });
 
   app.get('/api/messages/:id/files', async (c) => {

@@ -51,7 +51,7 @@ export function ownerAndVorlRoutes({ app, runtime, vorlOf }: RouteContext): void
     return c.json({
       owner: owner ?? null,
       vorls: vorlsOf(owner),
-      ...(sync.awaitsVorls && hasSource && { awaitsVorls: true }),
+      awaitsVorls: (sync.awaitsVorls && hasSource) || undefined,
     });
   });
 

@@ -3,6 +3,7 @@ import type { EventBus } from '../foundation/events.ts';
 import type { Logger } from '../foundation/logger.ts';
 import type { Store } from '../foundation/storage/store.ts';
 import { errorMessage } from '../foundation/text/text.ts';
+import { isCallChannel } from '../foundation/vocabulary/channels.ts';
 import type { PlayView } from '../foundation/vocabulary/play.ts';
 import type { Message, Owner, Task, Vorl } from '../foundation/vocabulary/records.ts';
 import { Ledger } from './ledger.ts';
@@ -61,7 +62,7 @@ export class PlayService {
   }
 
   onOwnerMessage({ vorlId, channel }: Message): void {
-    if (!channel.startsWith('call:')) this.#earn(vorlId, gainOfMessage);
+    if (!isCallChannel(channel)) this.#earn(vorlId, gainOfMessage);
   }
 
   onTaskCompleted({ id, vorlId }: Task): void {

@@ -1,5 +1,6 @@
 // Gathers what the runtime note of a chat tells the brain.
 
+import { isCallChannel } from '../../foundation/vocabulary/channels.ts';
 import { OPEN_STATUSES } from '../../foundation/vocabulary/project-statuses.ts';
 import type { FolderGrant, Message, Task, Vorl } from '../../foundation/vocabulary/records.ts';
 import { pendingCallsOf } from '../../foundation/vocabulary/waiting-on.ts';
@@ -149,7 +150,7 @@ function openQuestions({ store }: RuntimeContext, vorlId: string): RuntimeNote['
 
 /** How the owner writes to this vorl; nobody writes on a call. */
 export function ownerStyle({ store }: RuntimeContext, vorlId: string, channel: string): WritingStyle | null {
-  return channel.startsWith('call:') ? null : writingStyle(store.recentOwnerTexts(vorlId, 60));
+  return isCallChannel(channel) ? null : writingStyle(store.recentOwnerTexts(vorlId, 60));
 }
 
 /** The style line, unless the chat already holds the same one. */

@@ -2,6 +2,7 @@
 
 import { monthDay } from '../../foundation/text/local-time.ts';
 import { collapseSpaces, truncate, wordSet, wordsOf } from '../../foundation/text/text.ts';
+import { isCallChannel } from '../../foundation/vocabulary/channels.ts';
 import type { MessageKind } from '../../foundation/vocabulary/message-kinds.ts';
 import type { Message, TranscriptEntry } from '../../foundation/vocabulary/records.ts';
 import type { RuntimeContext } from '../context.ts';
@@ -50,7 +51,7 @@ export function recallLines(
 
   const lines = found.map((message) => {
     const { channel, text, createdAt } = message;
-    const when = `${monthDay(new Date(createdAt), timeZone)}${channel.startsWith('call:') ? ', on a call' : ''}`;
+    const when = `${monthDay(new Date(createdAt), timeZone)}${isCallChannel(channel) ? ', on a call' : ''}`;
     const said = clipAround(collapseSpaces(text), words, shortMode.short ? 160 : 240);
     return { createdAt, line: `- ${when} · ${writerOf(message)}: ${said}` };
   });

@@ -1,6 +1,7 @@
 import type { Logger } from '../../foundation/logger.ts';
 import type { Store } from '../../foundation/storage/store.ts';
 import { errorMessage } from '../../foundation/text/text.ts';
+import { slackChannel } from '../../foundation/vocabulary/channels.ts';
 import type { Message, Vorl } from '../../foundation/vocabulary/records.ts';
 import type { SlackApi } from './slack-api.ts';
 import { slackCardMessage } from './slack-cards.ts';
@@ -22,7 +23,7 @@ export interface SlackPostsOptions {
 
 /** What a chat message from that place has for its channel. */
 export const chatChannelOf = ({ channel, thread }: SlackPlace): string =>
-  thread ? `slack:${channel}:${thread}` : `slack:${channel}`;
+  slackChannel(thread ? `${channel}:${thread}` : channel);
 
 function placeOf(chatChannel: string): SlackPlace | null {
   const [kind, channel, thread] = chatChannel.split(':');

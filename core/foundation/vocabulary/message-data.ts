@@ -123,7 +123,7 @@ export function voiceNoteOf(data: Stored<SentAlong>): VoiceNote | null {
     seconds: note.seconds,
     transcript: typeof note.transcript === 'string' ? note.transcript : '',
     audio: isAttachmentId(note.audio) ? note.audio : '',
-    ...(peaks.length > 0 ? { peaks } : {}),
+    peaks: peaks.length > 0 ? peaks : undefined,
   };
 }
 
@@ -186,7 +186,7 @@ export function documentRef({ data }: { data: Stored<{ document: DocumentRef }> 
     id,
     title,
     summary: textOf(document.summary),
-    ...(isSize(words) && words > 0 ? { words } : {}),
+    words: isSize(words) && words > 0 ? words : undefined,
   };
 }
 

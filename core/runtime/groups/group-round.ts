@@ -166,7 +166,7 @@ export class GroupRound {
         vorlId: this.#groupId,
         authorId: vorlId,
         text,
-        data: { ...data, authorName: label, ...(question && { replyTo: quoteOf(question) }) },
+        data: { ...data, authorName: label, replyTo: question ? quoteOf(question) : undefined },
       });
       this.#history.push({ by: vorlId, said: true, msg: message.id, to: spokenTo(text, roster) });
       this.#save({ [vorlId]: 'done' });

@@ -190,7 +190,7 @@ export class GroupService implements Service {
           pending: true,
           mentions: addressed,
           turns: Object.fromEntries(planned.map((vorlId) => [vorlId, 'queued'])),
-          ...(quote && { replyTo: quote }),
+          replyTo: quote ?? undefined,
         },
       });
       play.onOwnerMessage(stored);

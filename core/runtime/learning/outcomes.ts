@@ -3,6 +3,7 @@
 import { DAY_MS, HOUR_MS, timeAfter } from '../../foundation/clock.ts';
 import { newId } from '../../foundation/identifiers.ts';
 import { parseJsonOr } from '../../foundation/storage/row-mapping.ts';
+import { isCallChannel } from '../../foundation/vocabulary/channels.ts';
 import { quoteIn } from '../../foundation/vocabulary/message-data.ts';
 import { FINISHED_STATUSES } from '../../foundation/vocabulary/project-statuses.ts';
 import type { Approval, Feedback, Message, Task } from '../../foundation/vocabulary/records.ts';
@@ -120,7 +121,7 @@ export class OutcomeService {
   /** Listens for a correction, for thanks, or for the same wish again. */
   ownerSaid(message: Message): void {
     const { id: messageId, vorlId, role, kind, channel, text, createdAt } = message;
-    if (role !== 'owner' || kind !== 'text' || channel.startsWith('call:')) return;
+    if (role !== 'owner' || kind !== 'text' || isCallChannel(channel)) return;
     const said = (length: number) => cleanerFor(this.#needs, vorlId)(text, length);
 
     const corrected = this.#correctedBy(message);

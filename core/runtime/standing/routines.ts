@@ -201,7 +201,7 @@ export class Routines {
     this.#needs.writing.postMessage({
       vorlId,
       text: `⏰ ${label}${note}`,
-      data: { alarm: { label, routineId: id, ...(missed && { missed }) } },
+      data: { alarm: { label, routineId: id, missed: missed || undefined } },
     });
   }
 

@@ -7,7 +7,8 @@ import type { Service } from '../../foundation/service.ts';
 import type { Store } from '../../foundation/storage/store.ts';
 import { counted, textHash, truncate } from '../../foundation/text/text.ts';
 import type { CallEnder } from '../../foundation/vocabulary/cards/call-card.ts';
-import { callChannel, callIdOf, isLive } from '../../foundation/vocabulary/cards/call-card.ts';
+import { callIdOf, isLive } from '../../foundation/vocabulary/cards/call-card.ts';
+import { callChannel } from '../../foundation/vocabulary/channels.ts';
 import type { Message } from '../../foundation/vocabulary/records.ts';
 import type { Writing } from '../../foundation/writing.ts';
 import type { ModelRouter } from '../../models/router.ts';
@@ -170,7 +171,7 @@ export class Calls implements Service {
       endedAt: writing.now(),
       durationSec: seconds,
       endedBy,
-      ...(reason && { why: reason }),
+      why: reason || undefined,
     });
     this.#letGo(callIdOf(card));
     if (store.wordsOnCall(card).some(({ role }) => role === 'owner')) {

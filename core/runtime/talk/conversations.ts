@@ -9,6 +9,7 @@ import type { Store } from '../../foundation/storage/store.ts';
 import type { Vault } from '../../foundation/storage/vault.ts';
 import { looksLikePassword, PASSWORD_WARNING } from '../../foundation/text/sensitive-data.ts';
 import { truncate } from '../../foundation/text/text.ts';
+import { isCallChannel } from '../../foundation/vocabulary/channels.ts';
 import type { Message } from '../../foundation/vocabulary/records.ts';
 import type { Writing } from '../../foundation/writing.ts';
 import type { WebsiteAccounts } from '../../web/browser/sign-in/website-accounts.ts';
@@ -80,13 +81,13 @@ export class Conversations implements Service {
         channel,
         data: {
           pending: true,
-          ...(quote ? { replyTo: quote } : {}),
-          ...(think ? { think: true } : {}),
+          replyTo: quote ?? undefined,
+          think: think || undefined,
           ...sentFiles,
         },
       });
       if (attachments.length) files?.link(attachments, stored.id);
-      if (!channel.startsWith('call:')) this.#afterTyping(stored);
+      if (!isCallChannel(channel)) this.#afterTyping(stored);
       learning.ownerSaid(stored);
       return stored;
     });
@@ -199,7 +200,7 @@ export class Conversations implements Service {
   }
 
   #requireLiveCall(vorlId: string, channel: string): void {
-    if (!channel.startsWith('call:')) return;
+    if (!isCallChannel(channel)) return;
     const call = this.#needs.store.callCard(vorlId, channel);
     if (!call) throw new RuntimeError("That call isn't here.", 404);
     if (call.data.status !== 'live') throw new RuntimeError('That call has ended.', 409);
@@ -235,4 +236,4 @@ export class Conversations implements Service {
   }
 }
 
-const isSpoken = ({ channel }: Message) => channel.startsWith('call:');
+const isSpoken = ({ channel }: Message) => isCallChannel(channel);

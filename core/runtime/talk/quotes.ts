@@ -6,7 +6,7 @@ import type { Message } from '../../foundation/vocabulary/records.ts';
 
 export function quoteOf({ id, role, text, data, authorId }: Message): Quote {
   const shown = text.trim() ? text : (attachmentPreview(data) ?? '');
-  return { id, role, text: truncate(shown, 280), ...(authorId && { by: authorId }) };
+  return { id, role, text: truncate(shown, 280), by: authorId };
 }
 
 /** The quote of a message that the owner answers; refuses one of another chat. */

@@ -2,6 +2,7 @@ import type { Attachment, AttachmentStore } from '../../files/attachments.ts';
 import { AttachmentError, refOf } from '../../files/attachments.ts';
 import { RuntimeError } from '../../foundation/errors.ts';
 import { truncate } from '../../foundation/text/text.ts';
+import { isCallChannel } from '../../foundation/vocabulary/channels.ts';
 import { ATTACHMENT_LIMITS, cleanPeaks, type VoiceNote } from '../../foundation/vocabulary/message-data.ts';
 import type { DataOfKind } from '../../foundation/vocabulary/message-kinds.ts';
 
@@ -25,13 +26,13 @@ export function takeSentFiles(
 ): Pick<DataOfKind['text'], 'attachments' | 'voiceNote'> {
   if (!attachments.length && !voiceNote) return {};
   if (!store) throw new RuntimeError("Sending files and voice notes isn't available on this device yet.");
-  if (channel.startsWith('call:')) throw new RuntimeError("Files can't be sent on a call.");
+  if (isCallChannel(channel)) throw new RuntimeError("Files can't be sent on a call.");
   if (voiceNote && !text) throw new RuntimeError('A voice note needs the words that were said in it.');
 
   const files = claimFiles(store, vorlId, attachments);
   return {
-    ...(files.length ? { attachments: files.map(refOf) } : {}),
-    ...(voiceNote ? { voiceNote: checkedVoiceNote(voiceNote, files, text) } : {}),
+    attachments: files.length > 0 ? files.map(refOf) : undefined,
+    voiceNote: voiceNote ? checkedVoiceNote(voiceNote, files, text) : undefined,
   };
 }
 
@@ -70,6 +71,6 @@ export function voiceNoteData({ seconds, audio, peaks }: SentVoiceNote, text: st
     seconds: Math.round(seconds * 10) / 10,
     transcript: truncate(text, 20_000),
     audio,
-    ...(clean.length ? { peaks: clean } : {}),
+    peaks: clean.length > 0 ? clean : undefined,
   };
 }

@@ -2,6 +2,7 @@
 // for it. It is good for one message to each of the people that it names.
 
 import { HOUR_MS, timeAfter } from '../../foundation/clock.ts';
+import { isCallChannel } from '../../foundation/vocabulary/channels.ts';
 import { voiceNoteOf } from '../../foundation/vocabulary/message-data.ts';
 import type { Message, Task, Vorl } from '../../foundation/vocabulary/records.ts';
 import type { CallContext } from '../context.ts';
@@ -133,8 +134,7 @@ function writtenBefore(store: Needs['store'], { id, vorlId, createdAt }: Message
   return read
     .slice(0, place < 0 ? undefined : place)
     .filter(
-      ({ createdAt, channel, data }) =>
-        createdAt >= since && !channel.startsWith('call:') && !voiceNoteOf(data),
+      ({ createdAt, channel, data }) => createdAt >= since && !isCallChannel(channel) && !voiceNoteOf(data),
     )
     .reverse();
 }

@@ -1,5 +1,6 @@
 // Which messages stand in a chat, and how they hang together.
 
+import { isCallChannel } from '../../../core/foundation/vocabulary/channels.ts';
 import type { Message } from '../../../core/foundation/vocabulary/records.ts';
 import { hasContent } from '../../client/chat-list/chat-rows.ts';
 import { isSameDay } from '../../kit/words/times.ts';
@@ -11,7 +12,7 @@ export function shownMessages(messages: Message[]): Message[] {
   const results = messages.filter(({ kind }) => kind === 'result');
   const finished = new Set(results.map(({ data }) => data.taskId));
   return messages.filter((message) => {
-    if (message.channel.startsWith('call:')) return false;
+    if (isCallChannel(message.channel)) return false;
     if (message.kind === 'task') return !finished.has(message.data.taskId);
     return message.role === 'owner' || message.kind !== 'text' || hasContent(message);
   });

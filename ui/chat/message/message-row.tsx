@@ -1,4 +1,5 @@
 import { memo } from 'react';
+import { isSlackChannel } from '../../../core/foundation/vocabulary/channels.ts';
 import type { Message } from '../../../core/foundation/vocabulary/records.ts';
 import { dayStamp } from '../../kit/words/times.ts';
 import { IsNewest, useAnyChat } from '../chat.ts';
@@ -50,7 +51,7 @@ export const MessageRow = memo(function MessageRow(props: MessageRowProps) {
       {receipt && message.kind !== 'call' && (
         <p className="receipt">
           {receipt}
-          {message.channel.startsWith('slack:') && ' · via Slack'}
+          {isSlackChannel(message.channel) && ' · via Slack'}
         </p>
       )}
     </div>

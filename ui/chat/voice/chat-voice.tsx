@@ -1,6 +1,7 @@
 // What single messages need to know of the rest of their chat to show their voice.
 
 import { createContext, type ReactNode, useContext } from 'react';
+import { isCallChannel } from '../../../core/foundation/vocabulary/channels.ts';
 import { voiceNoteOf } from '../../../core/foundation/vocabulary/message-data.ts';
 import type { Message } from '../../../core/foundation/vocabulary/records.ts';
 import { voiceOf } from '../../../core/foundation/vocabulary/voices.ts';
@@ -16,7 +17,7 @@ export const SaidOnCalls = createContext<Message[]>([]);
 const Listenable = createContext<string[]>([]);
 const InMaking = createContext<ReplyInMaking | null>(null);
 
-const isOnCall = ({ channel }: Message) => channel.startsWith('call:');
+const isOnCall = ({ channel }: Message) => isCallChannel(channel);
 
 /** Wraps a vorl's chat, and records the vorl's spoken replies while it is open. */
 export function ChatVoice({ messages, children }: { messages: Message[]; children: ReactNode }) {

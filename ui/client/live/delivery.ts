@@ -1,6 +1,7 @@
 // An owner's message is delivered, then read, then answered: a vorl takes a person's time over it.
 
 import { useEffect, useReducer } from 'react';
+import { isCallChannel } from '../../../core/foundation/vocabulary/channels.ts';
 import { fnv1a, seededRandom } from '../../kit/seeds.ts';
 
 export type DeliveryPhase = 'none' | 'delivered' | 'read' | 'typing';
@@ -18,7 +19,7 @@ export function deliveryPhase(
 ): { phase: DeliveryPhase; change: number | null } {
   if (!message) return { phase: 'none', change: null };
   const sent = Date.parse(message.createdAt);
-  if (message.channel?.startsWith('call:') || Number.isNaN(sent)) return { phase: 'typing', change: null };
+  if (isCallChannel(message.channel ?? '') || Number.isNaN(sent)) return { phase: 'typing', change: null };
 
   const { deliveredMs, readMs } = deliveryDelays(message.createdAt);
   const elapsed = Math.max(0, now - sent);

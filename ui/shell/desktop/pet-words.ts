@@ -1,6 +1,7 @@
 // Which messages a pet says aloud, and in which words.
 
 import { collapseSpaces, cutAtWord } from '../../../core/foundation/text/text.ts';
+import { isCallChannel } from '../../../core/foundation/vocabulary/channels.ts';
 import type { Message } from '../../../core/foundation/vocabulary/records.ts';
 import { isArrival } from '../../client/chat-list/chat-rows.ts';
 import { chatPreview } from '../../client/messages/previews.ts';
@@ -12,7 +13,7 @@ const LONGEST_BUBBLE = 72;
 export const petShowsMessage = (message: Message, now: number): boolean =>
   isArrival(message) &&
   message.kind !== 'call' &&
-  !message.channel.startsWith('call:') &&
+  !isCallChannel(message.channel) &&
   now - Date.parse(message.createdAt) <= PET_MESSAGE_MAX_AGE_MS;
 
 /** One short line without code or marks, cut between two words where it can be. */

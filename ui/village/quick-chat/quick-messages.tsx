@@ -1,4 +1,5 @@
 import { useLayoutEffect, useRef } from 'react';
+import { isCallChannel, isSlackChannel } from '../../../core/foundation/vocabulary/channels.ts';
 import { attachmentPreview } from '../../../core/foundation/vocabulary/message-data.ts';
 import type { Message } from '../../../core/foundation/vocabulary/records.ts';
 import { Typing } from '../../chat/list/typing.tsx';
@@ -11,7 +12,7 @@ import '../../chat/message/message-words.css';
 const MOST_SHOWN = 8;
 
 const isShown = (message: Message) =>
-  !message.channel.startsWith('call:') &&
+  !isCallChannel(message.channel) &&
   message.kind !== 'notice' &&
   (message.role === 'owner' || message.kind !== 'text' || hasContent(message));
 
@@ -42,7 +43,7 @@ export function QuickMessages({ state }: { state: LiveVorl }) {
           {message === ownersLast && (
             <small>
               {message.data.pending && phase === 'delivered' ? 'Delivered' : 'Read'}
-              {message.channel.startsWith('slack:') && ' · via Slack'}
+              {isSlackChannel(message.channel) && ' · via Slack'}
             </small>
           )}
         </div>

@@ -1,4 +1,5 @@
-import { type CallCardData, callChannel, callIdOf } from '../../vocabulary/cards/call-card.ts';
+import { type CallCardData, callIdOf } from '../../vocabulary/cards/call-card.ts';
+import { callChannel, isCallChannel } from '../../vocabulary/channels.ts';
 import type { Message } from '../../vocabulary/records.ts';
 import type { messageQueries } from './messages.ts';
 
@@ -9,7 +10,7 @@ export function callQueries(messages: ReturnType<typeof messageQueries>) {
   return {
     /** The card of the voice call that a channel belongs to. Nearly always it is the newest. */
     callCard(vorlId: string, channel: string): Message<CallCardData> | null {
-      if (!channel.startsWith('call:')) return null;
+      if (!isCallChannel(channel)) return null;
       const isCard = (card: Message<CallCardData>) => callChannel(callIdOf(card)) === channel;
       const newest = messages.findMessages(vorlId, { kind: 'call', limit: 1 });
       return newest.find(isCard) ?? messages.findMessages(vorlId, { kind: 'call' }).find(isCard) ?? null;

@@ -21,8 +21,6 @@ interface CallCard {
   data: Stored<CallCardData>;
 }
 
-export const callChannel = (callId: string) => `call:${callId}`;
-
 export const callIdOf = ({ data }: CallCard) => String(data.callId);
 
 export const isLive = <Card extends CallCard>(card: Card | null): card is Card =>

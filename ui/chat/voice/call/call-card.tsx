@@ -1,9 +1,6 @@
 import { useContext, useState } from 'react';
-import {
-  type CallCardData,
-  callChannel,
-  callIdOf,
-} from '../../../../core/foundation/vocabulary/cards/call-card.ts';
+import { type CallCardData, callIdOf } from '../../../../core/foundation/vocabulary/cards/call-card.ts';
+import { callChannel } from '../../../../core/foundation/vocabulary/channels.ts';
 import { isPhone } from '../../../kit/device/platform.ts';
 import { Icon } from '../../../kit/icon.tsx';
 import { vorlHref } from '../../../kit/pages/routes.ts';

@@ -1,6 +1,6 @@
 // Who speaks when, once a vorl has picked up.
 
-import { callChannel } from '../../../../core/foundation/vocabulary/cards/call-card.ts';
+import { callChannel } from '../../../../core/foundation/vocabulary/channels.ts';
 import type { Message } from '../../../../core/foundation/vocabulary/records.ts';
 import { api } from '../../../client/requests/api.ts';
 import { voiceApi } from '../../../client/requests/voice.ts';

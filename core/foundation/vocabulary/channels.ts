@@ -1,0 +1,7 @@
+// Where a message was said, as its `channel` tells: "web" for the chat itself, a voice call, or a place in Slack.
+
+export const callChannel = (callId: string) => `call:${callId}`;
+export const isCallChannel = (channel: string): boolean => channel.startsWith('call:');
+
+export const slackChannel = (place: string) => `slack:${place}`;
+export const isSlackChannel = (channel: string): boolean => channel.startsWith('slack:');
