@@ -5,8 +5,9 @@ import { newId } from './identifiers.ts';
 import { isBeingDeleted } from './storage/delete-in-slices.ts';
 import type { Store } from './storage/store.ts';
 import { truncate } from './text/text.ts';
+import type { ActivityData, ActivityType } from './vocabulary/activity.ts';
 import type { GatheredData, MessageKind } from './vocabulary/message-kinds.ts';
-import type { Activity, JsonObject, Message, NewMessage, Vorl } from './vocabulary/records.ts';
+import type { Activity, Message, NewMessage, Vorl } from './vocabulary/records.ts';
 
 export interface WritingOptions {
   store: Store;
@@ -76,9 +77,9 @@ export class Writing {
   recordActivity(
     vorlId: string,
     taskId: string | null,
-    type: string,
+    type: ActivityType,
     summary: string,
-    data: JsonObject = {},
+    data: ActivityData = {},
   ): Activity {
     const activity: Activity = {
       id: newId('act'),

@@ -1,7 +1,8 @@
 // Whether a brain's call makes sense, and what the owner's rules, words and reviewer make of it.
 
 import { redact } from '../foundation/text/sensitive-data.ts';
-import type { JsonObject, ModelToolCall, Rule } from '../foundation/vocabulary/records.ts';
+import type { ActivityData, ActivityType } from '../foundation/vocabulary/activity.ts';
+import type { ModelToolCall, Rule } from '../foundation/vocabulary/records.ts';
 import type { CallContext } from './context.ts';
 import { decideWithGuardian, type PolicyDecision, type PolicyInput } from './policy/decide.ts';
 import { isOwnersDoing, ownerWordsFor } from './policy/owner-order.ts';
@@ -126,9 +127,9 @@ function policyInput(
 export function recordCall(
   context: CallContext,
   { vorl, task }: ToolTurn,
-  type: string,
+  type: ActivityType,
   summary: string,
-  data: JsonObject,
+  data: ActivityData,
 ): void {
   context.writing.recordActivity(
     vorl.id,

@@ -167,7 +167,7 @@ class ProjectRun {
     this.#session.append({ role: 'note', text: note });
   }
 
-  #record(type: string, summary: string): void {
+  #record(type: 'progress' | 'waiting', summary: string): void {
     this.#context.writing.recordActivity(this.#vorl.id, this.#taskId, type, summary);
   }
 

@@ -1,7 +1,7 @@
 // The chat's cards as Slack's blocks. Slack refuses a whole message for one text that is too long or empty.
 
 import { firstChars, truncate } from '../../foundation/text/text.ts';
-import type { ApprovalCardData } from '../../foundation/vocabulary/cards/approval-card.ts';
+import type { ApprovalCardData, ApprovalStatus } from '../../foundation/vocabulary/cards/approval-card.ts';
 import type { FlagCardData, FlagCardEntry } from '../../foundation/vocabulary/cards/flag-card.ts';
 import type { QuestionCardData, ResultCardData } from '../../foundation/vocabulary/cards/project-cards.ts';
 import type { SuggestionCardData } from '../../foundation/vocabulary/cards/suggestion-card.ts';
@@ -14,7 +14,7 @@ const SECTION_CHARS = 2900;
 const CONTEXT_CHARS = 2000;
 const PREVIEW_PIECES = 8;
 
-const APPROVAL_ENDS: Record<string, string> = {
+const APPROVAL_ENDS: Record<string, string> & Record<Exclude<ApprovalStatus, 'pending'>, string> = {
   approved: '✅ Allowed',
   denied: '✖️ Not allowed',
   done_by_owner: '✅ You did this',

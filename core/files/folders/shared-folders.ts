@@ -4,7 +4,9 @@ import type { Clock } from '../../foundation/clock.ts';
 import { newId } from '../../foundation/identifiers.ts';
 import type { Store } from '../../foundation/storage/store.ts';
 import { collapseSpaces, firstChars, wordsOf } from '../../foundation/text/text.ts';
-import type { FolderAccess, FolderGrant, Vorl } from '../../foundation/vocabulary/records.ts';
+import type { ActivityType } from '../../foundation/vocabulary/activity.ts';
+import type { FolderAccess, FolderGrant } from '../../foundation/vocabulary/records.ts';
+import type { Writing } from '../../foundation/writing.ts';
 import { typeByName } from '../file-types.ts';
 import { FilesError, onDisk } from './files-error.ts';
 import { type Entry, entriesOf, fileAt, infoOf, locate, type Place } from './places.ts';
@@ -19,10 +21,7 @@ export interface SharedFoldersOptions {
   store: Store;
   clock: Clock;
   config: { dataDir: string };
-  writing: {
-    requireVorl(vorlId: string): Vorl;
-    recordActivity(vorlId: string, taskId: null, type: string, summary: string): unknown;
-  };
+  writing: Pick<Writing, 'requireVorl' | 'recordActivity'>;
 }
 
 export interface FolderSuggestion {
@@ -193,7 +192,7 @@ export class SharedFolders {
   }
 
   /** Writes a change together with its line on the activity page. */
-  #change(vorlId: string, type: string, told: (vorlName: string) => string, write: () => void): void {
+  #change(vorlId: string, type: ActivityType, told: (vorlName: string) => string, write: () => void): void {
     const { store, writing } = this.#needs;
     const { name } = writing.requireVorl(vorlId);
     store.db.transaction(() => {

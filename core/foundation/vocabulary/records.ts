@@ -1,5 +1,7 @@
 // The records that the Store keeps and everything else passes around. Types only.
 
+import type { ActivityData, ActivityType } from './activity.ts';
+import type { ApprovalStatus } from './cards/approval-card.ts';
 import type { Effect, Level } from './effects.ts';
 import type { Look } from './look.ts';
 import type { AnyData, DataOfKind, MessageKind } from './message-kinds.ts';
@@ -129,9 +131,9 @@ export interface Activity {
   id: string;
   vorlId: string;
   taskId: string | null;
-  type: string;
+  type: ActivityType;
   summary: string;
-  data: JsonObject;
+  data: Stored<ActivityData>;
   createdAt: string;
 }
 
@@ -148,7 +150,7 @@ export interface Approval {
   details: string;
   reason: string;
   source: string;
-  status: string;
+  status: ApprovalStatus;
   note: string | null;
   createdAt: string;
   decidedAt: string | null;

@@ -28,7 +28,13 @@ export interface DecisionOptions {
 }
 
 /** What each decision makes of an approval, and how the activity page tells it. */
-const DECISIONS: Record<Decision, { status: string; kinds: Approval['kind'][]; told: string }> = {
+interface DecisionEffect {
+  status: Exclude<Approval['status'], 'pending'>;
+  kinds: Approval['kind'][];
+  told: string;
+}
+
+const DECISIONS: Record<Decision, DecisionEffect> = {
   approve: { status: 'approved', kinds: ['ask'], told: 'You approved' },
   deny: { status: 'denied', kinds: ['ask', 'handoff'], told: 'You declined' },
   done: { status: 'done_by_owner', kinds: ['handoff'], told: 'You did it yourself' },
@@ -85,7 +91,7 @@ export class Approvals {
   }
 
   /** In one step with the card: it would ask for ever if Kelvo were killed in between. */
-  setStatus(approval: Approval, status: string, note: string | null): Approval {
+  setStatus(approval: Approval, status: Approval['status'], note: string | null): Approval {
     const { store, bus, writing, state, browser } = this.#needs;
     const decided = { ...approval, status, note, decidedAt: writing.now() };
     store.transaction(() => {

@@ -2,7 +2,7 @@ import type { RuntimeContext } from '../../brains/context.ts';
 import type { Logger } from '../../foundation/logger.ts';
 import type { Store } from '../../foundation/storage/store.ts';
 import { errorMessage } from '../../foundation/text/text.ts';
-import type { Approval, JsonObject, Task, ToolCall, Vorl } from '../../foundation/vocabulary/records.ts';
+import type { Approval, Task, ToolCall, Vorl } from '../../foundation/vocabulary/records.ts';
 import { pendingCallsOf } from '../../foundation/vocabulary/waiting-on.ts';
 import { approvalStillMatches, clearApprovalPrint, takeApprovalPrint } from '../../tools/approval-print.ts';
 import { OUTCOME_UNKNOWN, STOPPED } from '../../tools/call-records.ts';
@@ -98,7 +98,7 @@ export class ApprovedActions {
     const { content, isError = false } = result;
     const { app, effect } = approval;
     const output = recordedOutput(context, turn.vorl.id, content);
-    const facts: JsonObject = { tool: tool.name, app, effect, isError, output, approved: true };
+    const facts = { tool: tool.name, app, effect, isError, output, approved: true } as const;
     recordCall(context, turn, 'tool', approval.summary, facts);
     return {
       content: `The owner approved this action.${noteOf(approval)}\n\n${content}`,

@@ -1,4 +1,5 @@
 import { useState } from 'react';
+import type { ActivityType } from '../../../core/foundation/vocabulary/activity.ts';
 import type { Activity } from '../../../core/foundation/vocabulary/records.ts';
 import { nonBlankText } from '../../client/messages/values.ts';
 import { Icon, type IconName } from '../../kit/icon.tsx';
@@ -21,7 +22,7 @@ const ICONS: Record<string, IconName> = {
   compacted: 'doc',
   task_finished: 'check',
   feedback: 'thumbsUp',
-};
+} satisfies Partial<Record<ActivityType, IconName>>;
 
 /** One thing that happened in a project. */
 export function TimelineItem({ record }: { record: Activity }) {

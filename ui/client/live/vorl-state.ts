@@ -44,7 +44,9 @@ export function foldVorlEvent(state: VorlState, event: EventView): VorlState {
     case 'lists.changed':
       return { ...state, version: state.version + 1 };
     case 'activity.created':
-      return /^rule|^feedback$/.test(event.activity.type) ? { ...state, version: state.version + 1 } : state;
+      return event.activity.type === 'rule_added' || event.activity.type === 'feedback'
+        ? { ...state, version: state.version + 1 }
+        : state;
     default:
       return foldChatEvent(state, event);
   }

@@ -197,7 +197,7 @@ describe('projects', () => {
 
   test('keep the first entries of their log in view, a vorl the last of its own', () => {
     for (let minute = 1; minute <= 3; minute += 1) {
-      const activity = { type: minute === 2 ? 'tool' : 'review', summary: '', data: {} };
+      const activity = { type: minute === 2 ? 'tool' : 'review', summary: '', data: {} } as const;
       store.insertActivity({
         ...ofPip,
         ...activity,

@@ -1,5 +1,8 @@
 import type { Effect } from '../effects.ts';
 
+export type ApprovalStatus =
+  'pending' | 'approved' | 'denied' | 'done_by_owner' | 'skipped' | 'expired' | 'cancelled';
+
 /** What a card carries that asks for the owner's word; its text is the approval's summary. */
 export type ApprovalCardData = {
   approvalId: string;
@@ -10,7 +13,7 @@ export type ApprovalCardData = {
   /** Why it isn't done unasked, and what says so. */
   reason: string;
   source: string;
-  status: string;
+  status: ApprovalStatus;
   /** What the owner said to it. */
   note?: string | null;
   taskTitle: string;

@@ -1,3 +1,4 @@
+import type { ApprovalStatus } from '../../../../core/foundation/vocabulary/cards/approval-card.ts';
 import { nonBlankText } from '../../../client/messages/values.ts';
 import { type MessageProps, useChat } from '../../chat.ts';
 import { Card, Outcome } from '../card.tsx';
@@ -33,7 +34,7 @@ function gistOf(asked: Asked): string {
   return run ? `Run ${run.command}` : asked.summary;
 }
 
-const OUTCOMES: Record<string, string> = {
+const OUTCOMES: Record<string, string> & Record<Exclude<ApprovalStatus, 'pending'>, string> = {
   approved: 'Approved',
   denied: 'Declined',
   done_by_owner: 'You did this',
