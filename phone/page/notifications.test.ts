@@ -49,8 +49,19 @@ test.each<[string, Date, object[]]>([
 ])(
   'an alarm for %s, next at %s, is handed over to repeat where the phone can do that',
   (expr, next, schedules) => {
-    const alarm = { id: 'rtn1', instructions: '[alarm] Up', status: 'active', nextRunAt: next.toISOString() };
-    const notifications = alarmNotifications('Pip', [{ ...alarm, schedule: { kind: 'cron', expr } }], NOW);
+    const notifications = alarmNotifications(
+      'Pip',
+      [
+        {
+          id: 'rtn1',
+          instructions: '[alarm] Up',
+          status: 'active',
+          nextRunAt: next.toISOString(),
+          schedule: { kind: 'cron', expr },
+        },
+      ],
+      NOW,
+    );
     expect(notifications.map(({ schedule }) => schedule)).toEqual(
       schedules.map((schedule) => ({ ...schedule, allowWhileIdle: true })),
     );

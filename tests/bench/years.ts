@@ -10,7 +10,7 @@ import { HOUR_MS, sleep } from '../../core/foundation/clock.ts';
 import { newId } from '../../core/foundation/identifiers.ts';
 import { openStore } from '../../core/foundation/storage/store.ts';
 import type { MessageKind } from '../../core/foundation/vocabulary/message-kinds.ts';
-import type { NewMessage } from '../../core/foundation/vocabulary/records.ts';
+import type { NewMessage, Note } from '../../core/foundation/vocabulary/records.ts';
 import { ScriptedProvider } from '../../core/models/scripted-provider.ts';
 import { aNote } from '../fixtures/records.ts';
 import { type TestRuntime, testRuntime } from '../fixtures/test-runtime.ts';
@@ -151,7 +151,7 @@ function installOf({ messages, projects }: typeof OLD): Install {
   return { ...kelvo, get: async (path) => (await app.request(path)).text() };
 }
 
-function addProject({ store, context, vorl, addTask }: TestRuntime, noteKind: string): void {
+function addProject({ store, context, vorl, addTask }: TestRuntime, noteKind: Note['kind']): void {
   const { id: taskId, createdAt } = addTask({ status: 'completed', result: words(300) });
   const of = { vorlId: vorl.id, taskId, createdAt };
   context.writing.recordActivity(vorl.id, taskId, 'tool', words(10), {

@@ -183,7 +183,7 @@ export class LessonService {
 
   #insert(vorlId: string, content: string, meta: LessonMeta): LessonAddResult {
     const now = this.#clock.now().toISOString();
-    const note = {
+    const note: Note = {
       id: newId('note'),
       vorlId,
       kind: 'lesson',

@@ -1,6 +1,7 @@
 import { beforeEach, expect, test } from 'vitest';
 import { ManualClock } from '../../foundation/clock.ts';
 import { openStore } from '../../foundation/storage/store.ts';
+import type { Note } from '../../foundation/vocabulary/records.ts';
 import { MemoryService } from './memory-service.ts';
 
 let clock: ManualClock;
@@ -11,7 +12,7 @@ beforeEach(() => {
   memory = new MemoryService(openStore(':memory:'), clock);
 });
 
-function remember(content: string, kind = 'preference'): string {
+function remember(content: string, kind: Note['kind'] = 'preference'): string {
   clock.advance(1000);
   return memory.add('vorl_1', kind, content, 'vorl').note.id;
 }

@@ -26,7 +26,12 @@ export class MemoryService {
   }
 
   /** A note that says nearly the same is brought up to date instead. */
-  add(vorlId: string, kind: string, content: string, source: string): { note: Note; created: boolean } {
+  add(
+    vorlId: string,
+    kind: Note['kind'],
+    content: string,
+    source: Note['source'],
+  ): { note: Note; created: boolean } {
     const text = firstChars(content.trim(), 2000);
     const now = this.#clock.now().toISOString();
     const same = this.search(vorlId, text, 10).find(

@@ -5,6 +5,7 @@ import type { ApprovalStatus } from './cards/approval-card.ts';
 import type { Effect, Level } from './effects.ts';
 import type { Look } from './look.ts';
 import type { AnyData, DataOfKind, MessageKind } from './message-kinds.ts';
+import type { WrittenNoteKind } from './note-kinds.ts';
 import type { TaskOrigin, TaskStatus } from './project-statuses.ts';
 import type { Stored } from './stored.ts';
 
@@ -174,6 +175,9 @@ export interface Rule {
 
 export type Schedule = { kind: 'once'; at: string } | { kind: 'cron'; expr: string };
 
+/** `completed` after its last run. */
+export type RoutineStatus = 'active' | 'paused' | 'completed';
+
 export interface Routine {
   id: string;
   vorlId: string;
@@ -182,7 +186,7 @@ export interface Routine {
   ownerRequest: string | null;
   schedule: Schedule;
   timezone: string;
-  status: string;
+  status: RoutineStatus;
   notify: boolean;
   nextRunAt: string | null;
   lastRunAt: string | null;
@@ -204,9 +208,9 @@ export interface Trigger {
 export interface Note {
   id: string;
   vorlId: string;
-  kind: string;
+  kind: WrittenNoteKind | 'lesson';
   content: string;
-  source: string;
+  source: 'owner' | 'vorl' | 'feedback';
   createdAt: string;
   updatedAt: string;
 }

@@ -210,7 +210,7 @@ export class Routines {
     const { store, log, writing } = this.#needs;
     const { id, vorlId, title } = routine;
     log.error("couldn't run a routine, so it is paused", { routineId: id, error: errorMessage(error) });
-    const paused = { ...routine, status: 'paused' };
+    const paused: Routine = { ...routine, status: 'paused' };
     store.updateRoutine(paused);
     this.#show(paused);
     writing.recordActivity(vorlId, null, 'routine_paused', `Couldn't run, so it's paused: ${title}`);
