@@ -170,7 +170,9 @@ describe.skipIf(!chromiumPath)('the messenger', () => {
     const page = await kelvo.open(`#/m/${kelvo.pip.id}`);
     await page.getByRole('textbox', { name: 'Message Pip' }).fill('Half a thought');
     await page.route('**/assets/vorl-page-*.js', (route) => route.fulfill({ status: 404 }), { times: 1 });
-    await page.route(`${kelvo.server.url}/`, (route) => route.fulfill({ body: 'A newer page' }), { times: 1 });
+    await page.route(`${kelvo.server.url}/`, (route) => route.fulfill({ body: 'A newer page' }), {
+      times: 1,
+    });
     await page.getByRole('link', { name: 'Details', exact: true }).click();
     await page.getByRole('link', { name: 'Activity' }).waitFor();
     await page.getByRole('link', { name: 'Chat', exact: true }).click();

@@ -75,7 +75,8 @@ function Home() {
     // After a restart the server may ask for another token, or refuse the page.
     stream.onerror = load;
     // From another device, which may have made a new one before it deleted the last one, or since.
-    if (mayGetVorls) for (const type of ['ready', 'vorl.updated'] as const) stream.addEventListener(type, load);
+    if (mayGetVorls)
+      for (const type of ['ready', 'vorl.updated'] as const) stream.addEventListener(type, load);
     return () => stream.close();
   }, [hasVorls, mayGetVorls, token, load]);
 
