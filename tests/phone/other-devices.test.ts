@@ -49,9 +49,11 @@ describe.skipIf(!chromiumPath)('a phone among other devices', () => {
 
     await press(page, 'Allow');
     await shows(page, 'reminders pop up even when Vorls is closed');
-    expect(phone.scheduled).toMatchObject([
-      { title: 'Reminder from Mum', body: 'Feed the cat', schedule: { on: { hour: 17, minute: 30 } } },
-    ]);
+    await expect
+      .poll(() => phone.scheduled)
+      .toMatchObject([
+        { title: 'Reminder from Mum', body: 'Feed the cat', schedule: { on: { hour: 17, minute: 30 } } },
+      ]);
 
     await mums.json('PATCH', `${reminders}/${link?.reminders[0]?.id}`, { status: 'paused' });
     await exchange();
