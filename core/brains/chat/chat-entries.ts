@@ -7,7 +7,7 @@ import type { MessageKind } from '../../foundation/vocabulary/message-kinds.ts';
 import type { Message, TranscriptEntry, Vorl } from '../../foundation/vocabulary/records.ts';
 import type { RuntimeContext } from '../context.ts';
 import { imagesOf, ownerLine } from '../prompts/owner-message.ts';
-import type { VisibleChat } from '../sessions/unread.ts';
+import { leftToAnother, type VisibleChat } from '../sessions/unread.ts';
 
 const LONGEST_CARD = 400;
 
@@ -35,6 +35,7 @@ function entriesOf(context: RuntimeContext, message: Message): TranscriptEntry[]
   const { id, role, kind, text, data } = message;
   if (role === 'owner') {
     if (kind !== 'text') return [];
+    if (data.answeredElsewhere) return [leftToAnother(ownerLine(message))];
     return [{ role: 'user', text: ownerLine(message), ...imagesOf(message), messageId: id }];
   }
   const card = CARDS[kind];

@@ -15,7 +15,7 @@ import {
   savedNotesBlock,
 } from '../sessions/compaction.ts';
 import { type Frame, Session } from '../sessions/session.ts';
-import type { VisibleChat } from '../sessions/unread.ts';
+import { leftToAnother, type VisibleChat } from '../sessions/unread.ts';
 import { groupFrame } from './group-prompt.ts';
 import type { Seat } from './roster.ts';
 
@@ -73,7 +73,10 @@ function entryOf(store: Store, seat: Seat, message: Message): TranscriptEntry[] 
   if (!text.trim()) return null;
   if (kind === 'notice') return data.event ? [{ role: 'note', text: text.trim() }] : null;
   if (kind !== 'text') return null;
-  if (role === 'owner') return [{ role: 'user', text: withQuote(store, seat, message) }];
+  if (role === 'owner') {
+    const words = withQuote(store, seat, message);
+    return [data.answeredElsewhere ? leftToAnother(words) : { role: 'user', text: words }];
+  }
   if (authorId === seat.vorl.id) return [{ role: 'assistant', text, toolCalls: [] }];
   const name = labelOf(seat, authorId) ?? (data.authorName || 'Someone');
   return [{ role: 'user', text: `${name}: ${withQuote(store, seat, message)}`, fromVorl: true }];

@@ -22,6 +22,13 @@ export interface VisibleChat {
   earlier: string;
 }
 
+/** What the owner wrote on another device, which is still answering it: done here too, it would be done twice. */
+export function leftToAnother(words: string): TranscriptEntry {
+  const why =
+    "On another device they wrote what follows, and you are answering it there right now. Don't answer it here, and do nothing for it:";
+  return { role: 'note', text: `${why}\n${words}` };
+}
+
 /** What the brain hasn't read yet. */
 export interface Unread {
   entries: TranscriptEntry[];

@@ -161,7 +161,7 @@ function answeredThere(message: Row): Row {
   if (message.role !== 'owner') return message;
   const data = recordIn(String(message.data_json));
   if (data.pending !== true) return message;
-  return { ...message, data_json: JSON.stringify({ ...data, pending: false }) };
+  return { ...message, data_json: JSON.stringify({ ...data, pending: false, answeredElsewhere: true }) };
 }
 
 /** Two devices can give one handle to different vorls: the one that comes second gets a number. */

@@ -39,6 +39,8 @@ export type MessageKind = keyof DataOfKind;
 interface OwnerWords extends RoundProgress {
   /** Nobody has answered yet. */
   pending?: boolean;
+  /** Another device of the owner is still answering it. */
+  answeredElsewhere?: true;
   think?: true;
   replyTo?: Quote;
   /** To whom a message went out for it, as the owner named them. */

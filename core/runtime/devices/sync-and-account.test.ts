@@ -110,6 +110,28 @@ test('only one of them does the background research', async () => {
   expect(laptop.store.listTasks(vorlId)).toMatchObject([{ origin: 'proactive' }]);
 });
 
+test('what one computer is still answering, the other knows of and leaves alone', async () => {
+  const bakery = Promise.withResolvers<{ content: string }>();
+  desk.runtime.registry.register(testTool({ name: 'ask_bakery', run: () => bakery.promise }).tool);
+  desk.brain.push(calling('ask_bakery'), { text: 'It is ordered.' });
+  desk.send('Order a cake');
+  await inStep();
+  laptop.runtime.conversations.send(vorlId, 'Are you there?');
+  await laptop.runtime.lifecycle.idle();
+  expect(laptop.brain.requests.at(-1)?.transcript[0]).toMatchObject({
+    role: 'note',
+    text: expect.stringMatching(/Don't answer it here.*\nOrder a cake$/),
+  });
+
+  bakery.resolve({ content: 'Done.' });
+  await desk.runtime.lifecycle.idle();
+  await inStep();
+  const [cakeThere, cakeHere] = [laptop, desk].map(({ store }) =>
+    store.listMessages(vorlId).find(({ text }) => text === 'Order a cake'),
+  );
+  expect(cakeThere).toEqual(cakeHere);
+});
+
 test('an approval is decided where its project runs, and is withdrawn when another device ends that', async () => {
   desk.brain.push(calling('send'));
   const task = desk.runtime.projects.begin({ vorlId, title: 'Letter', goal: 'Send it', origin: 'vorl' });

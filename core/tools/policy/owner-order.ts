@@ -102,7 +102,9 @@ function orderBehind({ store }: Needs, turn: OwnersTurn): Order | null {
   const since = turn.task ? answersIn(store, turn.task) : [];
   const thread = [asked, ...writtenBefore(store, asked)];
   for (const [at, message] of thread.entries()) {
-    const { role, text } = message;
+    const { role, text, data } = message;
+    // It is carried out there.
+    if (data.answeredElsewhere) return null;
     if (role !== 'owner') {
       if (!since.every(isAnswer)) return null;
       continue;
