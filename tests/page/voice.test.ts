@@ -216,9 +216,11 @@ describe.skipIf(!chromiumPath || !espeak)('voice', () => {
     await shows(page, "Vorls can't use your microphone.");
     await ring(page);
     await shows(page, 'Pip needs your microphone for calls.');
-    await failWith('NotFoundError');
-    await press(page, 'Try again');
-    await shows(page, 'No microphone found.');
+    for (const name of ['NotFoundError', 'OverconstrainedError']) {
+      await failWith(name);
+      await press(page, 'Try again');
+      await shows(page, 'No microphone found.');
+    }
 
     await page.evaluate(
       'void (window.beforeMicrophone = () => new Promise((resolve) => (window.grant = resolve)))',

@@ -94,5 +94,6 @@ export const NO_MICROPHONE = 'No microphone found. Plug one in and try again.';
 export function microphoneTrouble(error: unknown): 'refused' | 'missing' | null {
   const told = String(error);
   if (/notallowed|permission|denied/i.test(told)) return 'refused';
-  return /notfound|requested device/i.test(told) ? 'missing' : null;
+  // Of wishes that any microphone grants, Safari says that they can't be met when there is none.
+  return /notfound|overconstrained|requested device/i.test(told) ? 'missing' : null;
 }

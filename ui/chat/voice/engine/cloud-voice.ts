@@ -1,6 +1,5 @@
 // The hosted voice, reached through the core.
 
-import { errorMessage } from '../../../../core/foundation/text/text.ts';
 import { openAIVoiceFor } from '../../../../core/foundation/vocabulary/voices.ts';
 import { voiceApi } from '../../../client/requests/voice.ts';
 import { errorText } from '../../../kit/actions/refusal.ts';
@@ -10,10 +9,6 @@ import type { ToSpeechWorker } from '../worker/messages.ts';
 import type { SpeechWorker } from './speech-helper.ts';
 
 const PCM_STREAM_RATE = 24_000;
-
-/** What went wrong, in a sentence. A lost connection fails with a TypeError, whose words are for developers. */
-export const voiceErrorText = (error: unknown): string =>
-  error instanceof TypeError ? errorText(error) : errorMessage(error);
 
 /** A text as sound, while it is being made. */
 export async function* streamCloudSpeech(text: string, voiceId: string, signal: AbortSignal) {

@@ -1,6 +1,6 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { pause } from '../../../kit/timers.ts';
-import { HearingClient } from '../hearing/hearing-client.ts';
+import { NoteHearing } from '../notes/note-hearing.ts';
 import { answerTo, type SpeechModels } from '../worker/answers.ts';
 import { VoiceEngine } from './engine.ts';
 import { SpeechHelper, type SpeechWorker } from './speech-helper.ts';
@@ -109,7 +109,7 @@ test('a worker that dies leaves nobody waiting, and is started anew', async () =
 });
 
 test('a long recording is heard in pieces that end where it is quiet, and the model let go afterwards', async () => {
-  const client = new HearingClient(
+  const client = new NoteHearing(
     helperWith({ hear: async ({ length }) => ({ text: `${length / 16_000}` }) }),
   );
   const recording = new Float32Array(60 * 16_000).fill(0.2);
@@ -123,7 +123,7 @@ test('a long recording is heard in pieces that end where it is quiet, and the mo
 });
 
 test('after its model has failed, a recording is heard by a new one', async () => {
-  const client = new HearingClient(
+  const client = new NoteHearing(
     helperWith(
       { hear: () => Promise.reject(new Error('Out of memory.')) },
       { hear: async () => ({ text: 'Hello.' }) },

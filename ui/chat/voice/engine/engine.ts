@@ -1,9 +1,9 @@
 import { pause } from '../../../kit/timers.ts';
 import { interruptVoice } from '../audio/playback.ts';
 import { HEARING_RATE, joinSamples, type Samples, type Sound } from '../audio/samples.ts';
+import type { ListeningFlags } from '../hearing/barge-in.ts';
 import { canBrowserListen, listenWithBrowser } from '../hearing/browser-listening.ts';
 import { type Listening, type ListeningHandlers, listenWithModel } from '../hearing/listening.ts';
-import type { ListeningFlags } from '../hearing/utterances.ts';
 import { canBrowserSpeak } from '../speaking/browser-voice.ts';
 import { inEnglish, speakable } from '../speaking/speakable.ts';
 import { SpeechChain, type SpeechStream } from '../speaking/speech-chain.ts';

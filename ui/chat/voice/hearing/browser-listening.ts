@@ -1,8 +1,9 @@
 // Listening with the browser's own recognition, where the hearing model can't be had.
 
 import { NO_MICROPHONE } from '../audio/microphone-tap.ts';
+import type { ListeningFlags } from './barge-in.ts';
 import type { Listening, ListeningHandlers } from './listening.ts';
-import { isJunkTranscript, type ListeningFlags } from './utterances.ts';
+import { isJunkTranscript } from './utterances.ts';
 
 interface Recognition {
   continuous: boolean;

@@ -3,8 +3,9 @@
 import { NO_MICROPHONE, openMicrophone } from '../audio/microphone-tap.ts';
 import { resample, rms, type Samples } from '../audio/samples.ts';
 import type { Heard } from '../worker/messages.ts';
+import { BargeInGate, type ListeningFlags } from './barge-in.ts';
 import { soundsFinished } from './unfinished.ts';
-import { BargeInGate, isJunkTranscript, type ListeningFlags, UtteranceDetector } from './utterances.ts';
+import { isJunkTranscript, UtteranceDetector } from './utterances.ts';
 
 /** On the clock of `performance.now()`. */
 export interface HeardTiming {

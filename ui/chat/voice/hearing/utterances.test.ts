@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest';
-import { BargeInGate, isJunkTranscript, type ListeningFlags, UtteranceDetector } from './utterances.ts';
+import { BargeInGate, type ListeningFlags } from './barge-in.ts';
+import { isJunkTranscript, UtteranceDetector } from './utterances.ts';
 
 const RATE = 8000;
 const FRAME_MS = 50;

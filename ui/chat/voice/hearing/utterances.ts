@@ -1,7 +1,6 @@
 // Where, in the sound of the microphone, the owner begins and ends to talk.
 
 import { joinSamples, rms, type Samples, shownLevel } from '../audio/samples.ts';
-import { isVoiced } from './voicing.ts';
 
 const UTTERANCE = {
   minSpeechMs: 250,
@@ -19,12 +18,10 @@ const SOFTER_THAN_OWNER = 0.25;
 /** The owner may move away: what is remembered of their loudness halves in 20 seconds of silence. */
 const FORGETTING_MS = 29_000;
 
-const BARGE_IN = { minLevel: 0.03, needMs: 160, factor: 3, startFloor: 0.01, keptMs: 500 };
-
-const millisecondsOf = (frame: Samples, rate: number) => (frame.length / rate) * 1000;
+export const millisecondsOf = (frame: Samples, rate: number) => (frame.length / rate) * 1000;
 
 /** Keeps the newest frames that fit into a time. */
-function withFrame(frames: Samples[], frame: Samples, frameMs: number, keptMs: number): Samples[] {
+export function withFrame(frames: Samples[], frame: Samples, frameMs: number, keptMs: number): Samples[] {
   return [...frames, frame].slice(-Math.max(1, Math.floor(keptMs / frameMs)));
 }
 
@@ -124,82 +121,6 @@ export class UtteranceDetector {
         begun.isFinished = true;
       });
     }
-  }
-}
-
-/** Tells the owner talking over the vorl from a cough or a knock, and from the vorl's own voice in the room. */
-class BargeInDetector {
-  #floor = BARGE_IN.startFloor;
-  #voicedMs = 0;
-
-  /** Whether the owner has just barged in. */
-  push(frame: Samples, rate: number): boolean {
-    const frameMs = millisecondsOf(frame, rate);
-    const level = rms(frame);
-    if (level <= Math.max(BARGE_IN.minLevel, this.#floor * BARGE_IN.factor) || !isVoiced(frame, rate)) {
-      this.#voicedMs = Math.max(0, this.#voicedMs - frameMs);
-      this.#floor = this.#floor * 0.97 + level * 0.03;
-      return false;
-    }
-    this.#voicedMs += frameMs;
-    if (this.#voicedMs < BARGE_IN.needMs) return false;
-    this.reset();
-    return true;
-  }
-
-  expectEcho(level: number): void {
-    this.#floor = Math.max(this.#floor, level);
-  }
-
-  reset(): void {
-    this.#voicedMs = 0;
-  }
-}
-
-export interface ListeningFlags {
-  /** The vorl speaks, or is about to. */
-  held: boolean;
-  muted: boolean;
-  /** The owner may talk over the vorl. */
-  interruptible: boolean;
-}
-
-/** Decides for each frame whether it counts as the owner's turn. */
-export class BargeInGate {
-  readonly #rate: number;
-  readonly #utterances: UtteranceDetector;
-  readonly #barge = new BargeInDetector();
-  /** The last moments while the vorl speaks: a barge-in began before it is noticed. */
-  #kept: Samples[] = [];
-
-  constructor(rate: number, utterances: UtteranceDetector) {
-    this.#rate = rate;
-    this.#utterances = utterances;
-  }
-
-  /** Answers the level to show. */
-  frame(frame: Samples, { held, muted, interruptible }: ListeningFlags): number {
-    if (muted) return 0;
-    // Who has begun to talk is heard out, whatever the vorl is about to say.
-    if (!held || this.#utterances.isTalking) return this.#utterances.push(frame);
-    if (!interruptible) return 0;
-
-    this.#kept = withFrame(this.#kept, frame, millisecondsOf(frame, this.#rate), BARGE_IN.keptMs);
-    if (this.#barge.push(frame, this.#rate))
-      for (const kept of this.#kept.splice(0)) this.#utterances.push(kept);
-    return 0;
-  }
-
-  /** The vorl's own voice came back this loud. From now on, who talks over it has to be louder. */
-  expectEcho(level: number): void {
-    this.#barge.expectEcho(level);
-  }
-
-  /** Forgets what was heard so far. */
-  rest(): void {
-    this.#kept = [];
-    this.#barge.reset();
-    this.#utterances.reset();
   }
 }
 

@@ -5,9 +5,9 @@ import { api } from '../../../client/requests/api.ts';
 import { createSharedStore } from '../../../client/stores/shared-store.ts';
 import { deleteAttachment, uploadAttachment } from '../../attachments/upload/upload-request.ts';
 import { encodeWav, HEARING_RATE, type Samples, waveformPeaks } from '../audio/samples.ts';
-import { voiceErrorText } from '../engine/cloud-voice.ts';
-import { getHearingClient } from '../hearing/hearing-client.ts';
 import { isJunkTranscript } from '../hearing/utterances.ts';
+import { voiceErrorText } from '../voice-words.ts';
+import { noteHearing } from './note-hearing.ts';
 
 export type NoteStep = 'setup' | 'hearing' | 'saving' | 'sending';
 
@@ -55,7 +55,7 @@ export async function runVoiceNote(note: HeldNote): Promise<void> {
 
   try {
     if (!note.transcript) {
-      const hearing = getHearingClient(note.isCloud);
+      const hearing = noteHearing(note.isCloud);
       change({ step: 'setup', progress: 0 });
       await hearing.prepare((progress) => change({ progress }));
       if (!isHeld()) return;

@@ -2,7 +2,7 @@
 
 import { audioOutput, ownersSilence, PlaybackQueue } from '../audio/playback.ts';
 import { joinSamples, type Sound } from '../audio/samples.ts';
-import { voiceErrorText } from '../engine/cloud-voice.ts';
+import { voiceErrorText } from '../voice-words.ts';
 import { browserSpeak } from './browser-voice.ts';
 
 /** What a stream gathers before it starts, so that it doesn't stutter. */

@@ -1,4 +1,4 @@
-// Turns a whole recording into words.
+// Turns a recorded note into words.
 
 import { recall } from '../../../kit/device/remembered.ts';
 import { pause } from '../../../kit/timers.ts';
@@ -23,7 +23,7 @@ export interface Hearing {
   hear(samples: Samples): Promise<HeardWords>;
 }
 
-export class HearingClient implements Hearing {
+export class NoteHearing implements Hearing {
   readonly #ears: SpeechHelper;
   readonly #cut: (samples: Samples) => Samples[];
 
@@ -64,8 +64,8 @@ function cutAtQuietMoments(samples: Samples): Samples[] {
   return [samples.subarray(0, quietest.cut), ...cutAtQuietMoments(samples.subarray(quietest.cut))];
 }
 
-const local = new HearingClient(localEars);
-const hosted = new HearingClient(new SpeechHelper(() => new CloudVoiceWorker()), (samples) => [samples]);
+const local = new NoteHearing(localEars);
+const hosted = new NoteHearing(new SpeechHelper(() => new CloudVoiceWorker()), (samples) => [samples]);
 const scripted: Hearing = {
   prepare: scriptedDownload,
   async hear() {
@@ -75,7 +75,7 @@ const scripted: Hearing = {
   },
 };
 
-export function getHearingClient(cloud: boolean): Hearing {
+export function noteHearing(cloud: boolean): Hearing {
   if (isTestVoice()) return scripted;
   return cloud ? hosted : local;
 }
