@@ -91,6 +91,10 @@ test.each([
     '{"error":"pull model manifest: Get \\"https://registry.test/v2/\\": dial tcp: lookup registry.test: no such host"}',
     "Ollama couldn't reach the internet. Check the connection, then try again.",
   ],
+  [
+    '{"error":"max retries exceeded: unexpected EOF"}',
+    "Ollama couldn't reach the internet. Check the connection, then try again.",
+  ],
 ])('a download that ends with %s', async (line, error) => {
   const onDone = vi.fn();
   const server = ollama({ pull: () => new Response(line) });

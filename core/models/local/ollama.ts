@@ -7,7 +7,7 @@ import { DOWNLOAD_STOPPED, followPull, type PullProgress } from './ollama-downlo
 
 /** What Ollama says when it can't reach its library, with addresses and all. */
 const NO_INTERNET =
-  /dial tcp|no such host|i\/o timeout|network is unreachable|TLS handshake|connection (reset|refused)/i;
+  /dial tcp|no such host|timeout|deadline exceeded|network is unreachable|\bEOF\b|connection (reset|refused)/i;
 const NOT_ONLINE = "Ollama couldn't reach the internet. Check the connection, then try again.";
 
 export interface OllamaStatus {
