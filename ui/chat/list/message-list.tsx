@@ -1,6 +1,7 @@
 import { type ReactNode, type RefObject, startTransition, useEffect, useEffectEvent, useState } from 'react';
 import type { Message } from '../../../core/foundation/vocabulary/records.ts';
 import type { ReadingPlace } from '../../client/live/chat-state.ts';
+import { attempt } from '../../kit/actions/use-action.ts';
 import { Icon } from '../../kit/icon.tsx';
 import { moveBetweenMessages } from '../frame/chat-keys.ts';
 import { rowId } from '../message/message-row.tsx';
@@ -37,10 +38,11 @@ export function MessageList({ list, place, label, messages, receipt, children, .
   useEffect(() => startTransition(() => setIsWhole(true)), []);
   const { isAway, hasNews, onScroll } = useReadingPlace(list, { place, newestId });
 
-  const show = useEffectEvent((messageId: string) => {
+  const show = useEffectEvent(async (messageId: string) => {
     const row = document.getElementById(rowId(messageId));
     if (!row && hasEarlier) {
-      loadEarlier()?.catch(onShown);
+      const isLoaded = await attempt(async () => loadEarlier());
+      if (!isLoaded) onShown();
       return;
     }
     if (row) {
@@ -52,7 +54,7 @@ export function MessageList({ list, place, label, messages, receipt, children, .
   });
   // biome-ignore lint/correctness/useExhaustiveDependencies: an earlier page may bring the message
   useEffect(() => {
-    if (wanted) show(wanted);
+    if (wanted) void show(wanted);
   }, [wanted, firstId]);
 
   return (
