@@ -52,11 +52,12 @@ describe.each([
       await sees('A warm coat.');
       await until(() => page.run(() => document.querySelector('.earlier-messages') !== null));
       const line = await page.run(scrollToTop);
+      const hasMoved = async () => Math.abs((await page.run(topOf, line.text)) - line.top) > 5;
       await sees('Number 0.');
-      expect(await page.run(topOf, line.text)).toBeCloseTo(line.top, -1);
+      await expect.poll(hasMoved).toBe(false);
       await press('Details');
       await press('Chat');
-      await until(async () => Math.abs((await page.run(topOf, line.text)) - line.top) < 5);
+      await expect.poll(hasMoved).toBe(false);
 
       await page.go(`${server.url}/?again#/m/${vorlId}/documents/${documentId}`);
       // In WebKit a page that prints answers nobody.

@@ -138,9 +138,13 @@ export class Figure {
     if (this.mode === 'outside') this.#draw(this.#liveOn(dt));
   }
 
-  /** The top of its head in the view, in screen pixels, while it is out at work. */
-  get workingAt(): Point | null {
-    if (this.mode !== 'outside' || this.#input.here !== 'working') return null;
+  get isWorking(): boolean {
+    return this.#input.here === 'working';
+  }
+
+  /** The top of its head in the view, in screen pixels, while it is outside. */
+  get head(): Point | null {
+    if (this.mode !== 'outside') return null;
     const { fit, cameraX } = this.#stage;
     return {
       x: (fit.visible / 2 + offsetFromCentre(this.#pos.x, 1, cameraX)) * fit.scale,

@@ -19,21 +19,33 @@ export interface Sign {
   head: Point;
 }
 
-/** The nearest vorl has its sign right over its head; those behind raise theirs as far as they must. */
-export function hangSigns(signs: Sign[], viewWidth: number): void {
-  const taken: Hung[] = signs.map(({ head }) => ({ ...VORL, x: head.x, y: head.y + VORL.height }));
+/**
+ * The nearest vorl has its sign right over its head; those behind raise theirs as far as they must. `others` are the heads
+ * of those that don't work, but would be covered.
+ */
+export function hangSigns(signs: Sign[], others: Point[], viewWidth: number): void {
+  const hung: Hung[] = others.map((head) => roomOf(head, VORL.height));
+  // Over each head there is always room for its own mark.
+  const rooms = new Map(signs.map(({ head }) => [head, roomOf(head, VORL.height + MARK.height)]));
   for (const { element, head } of signs.toSorted((a, b) => b.head.y - a.head.y)) {
+    const taken = [...hung, ...[...rooms].flatMap(([other, room]) => (other === head ? [] : room))];
     const whole = hang(head, SIGN, taken, viewWidth);
     const isMark = head.y - whole.y > MOST_RAISED;
-    const hung = isMark ? hang(head, MARK, taken, viewWidth) : whole;
-    const { x, y } = hung;
-    taken.push(hung);
+    const { x, y } = isMark ? hang(head, MARK, taken, viewWidth) : whole;
+    hung.push({ ...(isMark ? MARK : SIGN), x, y });
     element.toggleAttribute('data-mark', isMark);
     element.style.setProperty('transform', `translate3d(${round(x, 1)}px, ${round(head.y, 1)}px, 0)`);
     element.style.setProperty('--raised', `${Math.round(head.y - y)}px`);
     element.style.setProperty('--tail', `${Math.round(head.x - x)}px`);
   }
 }
+
+const roomOf = ({ x, y }: Point, height: number): Hung => ({
+  width: VORL.width,
+  height,
+  x,
+  y: y + VORL.height,
+});
 
 interface Size {
   width: number;

@@ -158,7 +158,7 @@ test('a vorl wanders near its house without ever jumping, also where its routine
   expect(way.filter(({ x, y }) => x < 0 || x > 42 || y < 0 || y > 17)).toEqual([]);
 });
 
-test('work signs stay inside a narrow view, point at their vorls and never cover each other', () => {
+test('work signs stay inside a narrow view, point at their vorls and cover neither each other nor a vorl', () => {
   const signOver = (x: number, y: number) => {
     const style = new Map<string, string>();
     return {
@@ -171,7 +171,7 @@ test('work signs stay inside a narrow view, point at their vorls and never cover
     };
   };
   const signs = [signOver(20, 380), signOver(200, 420), signOver(380, 400), signOver(100, 200)];
-  hangSigns(signs, 390);
+  hangSigns(signs, [{ x: 120, y: 170 }], 390);
   const told = ({ style }: (typeof signs)[number]) => [
     ...[style.get('data-mark'), style.get('--tail'), style.get('--raised')],
   ];
@@ -179,6 +179,6 @@ test('work signs stay inside a narrow view, point at their vorls and never cover
     [false, '-104px', '30px'],
     [false, '0px', '0px'],
     [true, '8px', '0px'],
-    [false, '-24px', '0px'],
+    [false, '-24px', '30px'],
   ]);
 });

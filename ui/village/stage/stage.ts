@@ -296,11 +296,15 @@ export class VillageStage {
 
   #placeSigns(): void {
     const shown: Sign[] = [];
+    const others = new Map([...this.#figures].map(([id, { head }]) => [id, head]));
     for (const [id, element] of this.#signs) {
-      const head = this.#figures.get(id)?.workingAt;
+      const head = this.#figures.get(id)?.isWorking && others.get(id);
       write(element, 'data-state', head ? 'in' : 'out');
-      if (head) shown.push({ element, head });
+      if (!head) continue;
+      shown.push({ element, head });
+      others.delete(id);
     }
-    hangSigns(shown, this.fit.visible * this.fit.scale);
+    const idle = [...others.values()].filter((head) => head !== null);
+    hangSigns(shown, idle, this.fit.visible * this.fit.scale);
   }
 }
