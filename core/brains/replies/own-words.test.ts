@@ -21,6 +21,8 @@ test.each([
   ['Pip: 20 minutes.', '20 minutes.'],
   ['**Pip:** Thanks, Pip! 20 minutes.', 'Thanks! 20 minutes.'],
   ['Hi, Pip here.', 'Hi, Pip here.'],
+  ['"Hi Pip! 20 minutes."', 'Hi! 20 minutes.'],
+  ['"Al dente" is "to the tooth"', '"Al dente" is "to the tooth"'],
   ['(No reply needed.)', ''],
   ['Nothing.', 'Nothing.'],
 ])('%j says %j', (reply, words) => {

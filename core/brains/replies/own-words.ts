@@ -15,7 +15,7 @@ export interface Speaker {
 
 /** What the vorl says in a reply; "" when it says nothing. */
 export function ownWords(reply: string, { vorlName, transcript, toOwner }: Speaker): string {
-  const words = withoutOwnName(withoutFrame(reply, transcript), vorlName);
+  const words = withoutOwnName(withoutQuotes(withoutFrame(reply, transcript)), vorlName);
   return saysNothing(words, toOwner) ? '' : words;
 }
 
@@ -47,6 +47,9 @@ function withoutFrame(reply: string, transcript: TranscriptEntry[]): string {
   const text = lines.filter((line) => !told.has(line.trim())).join('\n');
   return text === reply ? reply : text.trim();
 }
+
+/** The brain is told the owner's words in quotes, and may put its whole answer in some too. */
+const withoutQuotes = (reply: string): string => reply.replace(/^\s*["“]([^"“”]+)["”]\s*$/, '$1');
 
 /** "Pip: Thanks, Pip!" is "Thanks!" when Pip says it. */
 function withoutOwnName(reply: string, vorlName: string): string {
