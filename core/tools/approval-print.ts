@@ -1,6 +1,7 @@
 // What the owner approved is what runs: a print of the call's description shows whether anything changed since.
 
 import { sha256Hex } from '../foundation/crypto.ts';
+import { ROW_KEYS } from '../foundation/storage/row-keys.ts';
 import type { JsonObject } from '../foundation/vocabulary/records.ts';
 import type { CallContext } from './context.ts';
 import { ToolRegistry } from './registry.ts';
@@ -8,7 +9,7 @@ import type { DescribeContext, Tool, ToolDescription } from './tool.ts';
 
 type Prints = Pick<CallContext, 'store'>;
 
-const keyOf = (approvalId: string) => `approval-print.${approvalId}`;
+const keyOf = (approvalId: string) => ROW_KEYS.approvalPrint + approvalId;
 
 export function approvalPrint({ summary, details, preview, pin }: ToolDescription): string {
   return sha256Hex(JSON.stringify([summary, details, preview ?? null, pin ?? null]));

@@ -1,3 +1,4 @@
+import { ROW_KEYS } from '../../foundation/storage/row-keys.ts';
 import { durationText } from '../../foundation/text/local-time.ts';
 import type { Task } from '../../foundation/vocabulary/records.ts';
 import type { RuntimeContext } from '../context.ts';
@@ -28,7 +29,7 @@ export class ProjectPace {
     this.#context = context;
     this.#session = session;
     this.#options = options;
-    this.#clockKey = `taskclock:${options.task.id}`;
+    this.#clockKey = ROW_KEYS.taskClock + options.task.id;
     this.#since = context.clock.now().getTime();
   }
 

@@ -1,6 +1,7 @@
 // What a project's brain is given: the brief that says what to do, its prompt and tools, and what it did so far.
 
 import { HAND_IN, producesDocument } from '../../files/documents/documents.ts';
+import { ROW_KEYS } from '../../foundation/storage/row-keys.ts';
 import type { Store } from '../../foundation/storage/store.ts';
 import { collapseSpaces, truncate } from '../../foundation/text/text.ts';
 import type { Task, Vorl } from '../../foundation/vocabulary/records.ts';
@@ -94,7 +95,7 @@ export function taskBrief(context: RuntimeContext, task: Task, vorl: Vorl): stri
     timezone: owner?.timezone || 'UTC',
     locale: owner?.locale ?? null,
     originLabel: originLabel(store, task),
-    payload: store.getKv(`trigger-payload:${task.id}`),
+    payload: store.getKv(ROW_KEYS.triggerPayload + task.id),
     memory: MemoryService.format(memory.contextFor(vorl.id, about)),
     lessons: task.origin === 'proactive' ? '' : briefLessons(store, vorl.id, about),
     otherTasks: openTasksOf(context, vorl.id),

@@ -4,6 +4,7 @@ import type { Clock } from '../../foundation/clock.ts';
 import { DAY_MS } from '../../foundation/clock.ts';
 import { newId } from '../../foundation/identifiers.ts';
 import type { SqlValue } from '../../foundation/storage/database.ts';
+import { ROW_KEYS } from '../../foundation/storage/row-keys.ts';
 import type { Store } from '../../foundation/storage/store.ts';
 import { collapseSpaces, firstChars } from '../../foundation/text/text.ts';
 import type { HeardMail, MailCardWatch } from '../../foundation/vocabulary/cards/mail-card.ts';
@@ -64,7 +65,7 @@ const SELECT = `SELECT id, vorl_id AS vorlId, account_id AS accountId, kind, mes
   FROM mail_watches`;
 
 /** The ids of mails that don't end the wait, though they would count as its answer. */
-const answeredKey = (watchId: string) => `mail.answered.${watchId}`;
+const answeredKey = (watchId: string) => ROW_KEYS.answeredMail + watchId;
 
 export class MailWatches {
   readonly #store: Store;

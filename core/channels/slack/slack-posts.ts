@@ -1,4 +1,5 @@
 import type { Logger } from '../../foundation/logger.ts';
+import { ROW_KEYS } from '../../foundation/storage/row-keys.ts';
 import type { Store } from '../../foundation/storage/store.ts';
 import { errorMessage } from '../../foundation/text/text.ts';
 import { slackChannel } from '../../foundation/vocabulary/channels.ts';
@@ -60,7 +61,7 @@ export class SlackPosts {
   update(vorl: Vorl, message: Message): void {
     const { api, store } = this.#needs;
     this.#inTurn(async () => {
-      const { channel, ts } = store.getKvRecord(`slack.post.${message.id}`);
+      const { channel, ts } = store.getKvRecord(ROW_KEYS.slackPost + message.id);
       const card = ts && slackCardMessage(vorl, message);
       if (card) await api.call('chat.update', { channel, ts, ...card });
     });
@@ -68,7 +69,7 @@ export class SlackPosts {
 
   /** The id of the question whose post began that thread. */
   questionOf({ channel, thread }: SlackPlace): string | null {
-    return thread ? this.#needs.store.getKv(`slack.thread.${channel}.${thread}`) : null;
+    return thread ? this.#needs.store.getKv(`${ROW_KEYS.slackThread}${channel}.${thread}`) : null;
   }
 
   /** Waits until nothing is left to send. */
@@ -82,8 +83,8 @@ export class SlackPosts {
     const conversation = card && (await this.#ownersConversation());
     if (!card || !conversation) return;
     const { channel = conversation, ts } = await this.#post(vorl, { channel: conversation }, card);
-    store.setKvJson(`slack.post.${message.id}`, { channel, ts });
-    if (message.kind === 'question') store.setKv(`slack.thread.${channel}.${ts}`, message.id);
+    store.setKvJson(ROW_KEYS.slackPost + message.id, { channel, ts });
+    if (message.kind === 'question') store.setKv(`${ROW_KEYS.slackThread}${channel}.${ts}`, message.id);
   }
 
   async #ownersConversation(): Promise<string | null> {

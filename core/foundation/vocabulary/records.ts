@@ -11,6 +11,13 @@ import type { Stored } from './stored.ts';
 
 export type JsonObject = Record<string, unknown>;
 
+/** Each is missing until the owner changes it. */
+export interface OwnerPrefs {
+  /** Whether their vorls may talk with each other. */
+  relays?: boolean;
+  play?: boolean;
+}
+
 export interface Owner {
   id: string;
   handle: string;
@@ -19,7 +26,7 @@ export interface Owner {
   country: string | null;
   currency: string | null;
   locale: string | null;
-  prefs: JsonObject;
+  prefs: OwnerPrefs;
   createdAt: string;
 }
 

@@ -1,8 +1,8 @@
 import { SIGN_IN_KEYS } from '../../devices/account/account-service.ts';
 import { DEVICE_ID } from '../../devices/sync/journal.ts';
 import type { Logger } from '../../foundation/logger.ts';
+import { ROW_KEYS } from '../../foundation/storage/row-keys.ts';
 import type { Store } from '../../foundation/storage/store.ts';
-import { RAN_HERE } from '../standing/routines.ts';
 
 /** The marks of the last two starts: one of them is in the folder, whenever the last start was cut off. */
 const STARTS = 'sync.starts';
@@ -33,6 +33,6 @@ function takeAnotherName(store: Store): void {
     store.getKv(DEVICE_ID),
   );
   // The other one has the head start with the routines.
-  const ranHere = store.listKv(RAN_HERE).map(({ key }) => key);
+  const ranHere = store.listKv(ROW_KEYS.ranHere).map(({ key }) => key);
   for (const key of [DEVICE_ID, ...SIGN_IN_KEYS, ...ranHere]) store.deleteKv(key);
 }

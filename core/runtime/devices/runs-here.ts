@@ -1,9 +1,10 @@
 // Projects and calls travel between the owner's devices, but only the one that started them runs them.
 // Its mark stands in the key-value table, which doesn't travel, and names the vorl.
 
+import { ROW_KEYS } from '../../foundation/storage/row-keys.ts';
 import type { Store } from '../../foundation/storage/store.ts';
 
-const markOf = (id: string) => `here:${id}`;
+const markOf = (id: string) => ROW_KEYS.runsHere + id;
 
 export function isHere(store: Store, id: string): boolean {
   return store.getKv(markOf(id)) !== null;

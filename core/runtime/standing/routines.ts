@@ -2,6 +2,7 @@ import type { Clock } from '../../foundation/clock.ts';
 import { RuntimeError } from '../../foundation/errors.ts';
 import type { EventBus } from '../../foundation/events.ts';
 import { newId } from '../../foundation/identifiers.ts';
+import { ROW_KEYS } from '../../foundation/storage/row-keys.ts';
 import type { Store } from '../../foundation/storage/store.ts';
 import { timeOfDay } from '../../foundation/text/local-time.ts';
 import { errorMessage, firstChars, truncate } from '../../foundation/text/text.ts';
@@ -23,9 +24,6 @@ export interface NewRoutine {
   notify?: boolean;
   timezone?: string;
 }
-
-/** Begins the settings that say which routines ran last on this device, and when. */
-export const RAN_HERE = 'ran:';
 
 /** An alarm that rings later than this says when it was meant to. */
 const LATE_MS = 10 * 60_000;
@@ -266,4 +264,4 @@ function withChange(routine: Routine, change: RoutineChange): Routine {
 const isOverdue = ({ nextRunAt }: Routine, now: Date) =>
   now.getTime() - Date.parse(nextRunAt ?? '') >= HEAD_START_MS;
 
-const markOf = (routineId: string) => RAN_HERE + routineId;
+const markOf = (routineId: string) => ROW_KEYS.ranHere + routineId;

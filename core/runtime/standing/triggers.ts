@@ -1,6 +1,7 @@
 import { bytesToHex, equalBytes, randomBytes, sha256 } from '../../foundation/crypto.ts';
 import { RuntimeError } from '../../foundation/errors.ts';
 import { newId } from '../../foundation/identifiers.ts';
+import { ROW_KEYS } from '../../foundation/storage/row-keys.ts';
 import type { Store } from '../../foundation/storage/store.ts';
 import type { Vault } from '../../foundation/storage/vault.ts';
 import { redactSecrets } from '../../foundation/text/sensitive-data.ts';
@@ -85,7 +86,7 @@ export class Triggers {
         originRef: triggerId,
         ownerRequest: `Standing instruction for the trigger "${title}": ${instructions}`,
       });
-      store.setKv(`trigger-payload:${task.id}`, kept);
+      store.setKv(ROW_KEYS.triggerPayload + task.id, kept);
       store.updateTrigger({ ...trigger, lastFiredAt: writing.now() });
       writing.listsChanged(vorlId);
       return task;

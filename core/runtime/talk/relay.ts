@@ -1,6 +1,7 @@
 import type { Clock } from '../../foundation/clock.ts';
 import { HOUR_MS, isRecent } from '../../foundation/clock.ts';
 import type { Service } from '../../foundation/service.ts';
+import { ROW_KEYS } from '../../foundation/storage/row-keys.ts';
 import type { Store } from '../../foundation/storage/store.ts';
 import { isRecord } from '../../foundation/text/json.ts';
 import { collapseSpaces, counted, firstChars, truncate } from '../../foundation/text/text.ts';
@@ -150,7 +151,7 @@ export class VorlRelay implements Service {
   /** Counts one more contact, or names who has heard enough. */
   #count(vorl: Vorl, sibling: Vorl): string | null {
     const { store, clock } = this.#needs;
-    const key = `relay:${vorl.id}`;
+    const key = ROW_KEYS.relayedLately + vorl.id;
     const now = clock.now().getTime();
     const lastHour = store.getKvList<Contact>(key).filter(({ at }) => isRecent(RELAY_LIMITS.hourMs, at, now));
     const lately = lastHour.filter(

@@ -1,4 +1,5 @@
 import type { Database } from '../database.ts';
+import { ROW_KEYS } from '../row-keys.ts';
 import { IS_CARD } from '../schema/indexes.ts';
 import type { GroupQueries } from './groups.ts';
 
@@ -40,18 +41,19 @@ const TABLES_OF_A_VORL = [
 
 /** What the key-value table holds about a vorl and its rows. */
 const KEYS_OF_A_VORL = [
-  "SELECT 'relay:' || ?",
-  "SELECT 'here:' || id FROM tasks WHERE vorl_id = ?",
-  "SELECT 'taskclock:' || id FROM tasks WHERE vorl_id = ?",
-  "SELECT 'trigger-payload:' || id FROM tasks WHERE vorl_id = ?",
-  "SELECT 'approval-print.' || id FROM approvals WHERE vorl_id = ?",
-  "SELECT 'ran:' || id FROM routines WHERE vorl_id = ?",
-  "SELECT 'mail.answered.' || id FROM mail_watches WHERE vorl_id = ?",
-  `SELECT 'here:' || json_extract(data_json, '$.callId') FROM messages
+  `SELECT '${ROW_KEYS.relayedLately}' || ?`,
+  `SELECT '${ROW_KEYS.runsHere}' || id FROM tasks WHERE vorl_id = ?`,
+  `SELECT '${ROW_KEYS.taskClock}' || id FROM tasks WHERE vorl_id = ?`,
+  `SELECT '${ROW_KEYS.triggerPayload}' || id FROM tasks WHERE vorl_id = ?`,
+  `SELECT '${ROW_KEYS.approvalPrint}' || id FROM approvals WHERE vorl_id = ?`,
+  `SELECT '${ROW_KEYS.ranHere}' || id FROM routines WHERE vorl_id = ?`,
+  `SELECT '${ROW_KEYS.answeredMail}' || id FROM mail_watches WHERE vorl_id = ?`,
+  `SELECT '${ROW_KEYS.runsHere}' || json_extract(data_json, '$.callId') FROM messages
    WHERE vorl_id = ? AND kind = 'call' AND ${IS_CARD} AND json_valid(data_json)`,
-  `SELECT key FROM kv CROSS JOIN messages ON id = replace(key, 'slack.post.', '')
-   WHERE key GLOB 'slack.post.*' AND vorl_id = ?`,
-  "SELECT key FROM kv CROSS JOIN messages ON id = value WHERE key GLOB 'slack.thread.*' AND vorl_id = ?",
+  `SELECT key FROM kv CROSS JOIN messages ON id = replace(key, '${ROW_KEYS.slackPost}', '')
+   WHERE key GLOB '${ROW_KEYS.slackPost}*' AND vorl_id = ?`,
+  `SELECT key FROM kv CROSS JOIN messages ON id = value
+   WHERE key GLOB '${ROW_KEYS.slackThread}*' AND vorl_id = ?`,
 ];
 
 /** The tables that grow with the years, and which of their rows go with a vorl or a group. */

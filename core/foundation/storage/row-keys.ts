@@ -1,0 +1,18 @@
+/**
+ * How those keys of the key-value table begin that tell something of one row, and end with its id. They go with the row's
+ * vorl (`queries/vorl-deletion.ts`).
+ */
+export const ROW_KEYS = {
+  /** A project or a call that this device runs. */
+  runsHere: 'here:',
+  /** When a routine last ran on this device. */
+  ranHere: 'ran:',
+  taskClock: 'taskclock:',
+  triggerPayload: 'trigger-payload:',
+  approvalPrint: 'approval-print.',
+  answeredMail: 'mail.answered.',
+  relayedLately: 'relay:',
+  slackPost: 'slack.post.',
+  /** Ends with the thread's place in Slack, and holds the question's id. */
+  slackThread: 'slack.thread.',
+} as const;
