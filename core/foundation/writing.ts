@@ -6,8 +6,8 @@ import { isBeingDeleted } from './storage/delete-in-slices.ts';
 import type { Store } from './storage/store.ts';
 import { truncate } from './text/text.ts';
 import type { ActivityData, ActivityType } from './vocabulary/activity.ts';
-import type { GatheredData, MessageKind } from './vocabulary/message-kinds.ts';
-import type { Activity, Message, NewMessage, Vorl } from './vocabulary/records.ts';
+import type { DataOfKind, GatheredData, MessageKind } from './vocabulary/message-kinds.ts';
+import type { Activity, JsonObject, Message, NewMessage, Vorl } from './vocabulary/records.ts';
 
 export interface WritingOptions {
   store: Store;
@@ -61,14 +61,15 @@ export class Writing {
   }
 
   /** Lays the fields over what the message holds by now, not over what the caller read earlier. */
-  mergeMessageData<Data>(
-    message: Message<Data>,
-    fields: Partial<NoInfer<Data> & GatheredData>,
-  ): Message<Data> {
+  mergeMessageData<Kind extends MessageKind>(
+    message: Message<Kind>,
+    fields: Partial<DataOfKind[Kind] & GatheredData>,
+  ): Message<Kind>;
+  mergeMessageData(message: Message, fields: JsonObject): Message {
     const current = this.#store.getMessage(message.id);
     if (!current) return message;
 
-    const changed = { ...current, data: { ...current.data, ...fields } };
+    const changed = { ...current, data: { ...current.data, ...fields } } as Message;
     this.#store.updateMessage(changed);
     this.#bus.emit({ type: 'message.updated', vorlId: changed.vorlId, message: changed });
     return changed;
@@ -110,7 +111,7 @@ export class Writing {
   }
 
   #newMessage(input: NewMessage<MessageKind>): Message {
-    return {
+    const message = {
       id: input.id ?? newId('msg'),
       vorlId: input.vorlId,
       role: input.role ?? 'vorl',
@@ -122,5 +123,6 @@ export class Writing {
       createdAt: this.nowIn(input.vorlId),
       ...(input.authorId ? { authorId: input.authorId } : {}),
     };
+    return message as Message;
   }
 }

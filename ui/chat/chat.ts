@@ -1,6 +1,6 @@
 import { createContext, type ReactNode, useContext } from 'react';
 import type { GroupLabel } from '../../core/foundation/vocabulary/group-names.ts';
-import type { AnyData } from '../../core/foundation/vocabulary/message-kinds.ts';
+import type { MessageKind } from '../../core/foundation/vocabulary/message-kinds.ts';
 import type { Message, Vorl } from '../../core/foundation/vocabulary/records.ts';
 
 /** What the messages of any chat share. */
@@ -29,8 +29,8 @@ export interface Chat extends AnyChat {
 }
 
 /** What a card, or whatever else shows one message, is given. */
-export interface MessageProps<Data = AnyData> {
-  message: Message<Data>;
+export interface MessageProps<Kind extends MessageKind = MessageKind> {
+  message: Message<Kind>;
 }
 
 export const ChatContext = createContext<AnyChat | Chat | null>(null);

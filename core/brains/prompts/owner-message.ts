@@ -34,7 +34,7 @@ export function asOneMessage(messages: Message[]): Message | null {
       .filter(Boolean)
       .join('\n'),
     data: { ...data, attachments: messages.flatMap(filesOf) },
-  };
+  } as Message;
 }
 
 /** The `ownerText`, after the message that it answers. */

@@ -6,7 +6,7 @@ import type { FlagCardData, FlagCardEntry } from '../../foundation/vocabulary/ca
 import type { QuestionCardData, ResultCardData } from '../../foundation/vocabulary/cards/project-cards.ts';
 import type { SuggestionCardData } from '../../foundation/vocabulary/cards/suggestion-card.ts';
 import { documentRef } from '../../foundation/vocabulary/message-data.ts';
-import type { AnyData } from '../../foundation/vocabulary/message-kinds.ts';
+import type { MessageKind } from '../../foundation/vocabulary/message-kinds.ts';
 import type { JsonObject, Message } from '../../foundation/vocabulary/records.ts';
 import { escaped, toMrkdwn } from './slack-text.ts';
 
@@ -36,7 +36,7 @@ export interface SlackCard {
   blocks: JsonObject[];
 }
 
-type Card<Data = AnyData> = Pick<Message<Data>, 'id' | 'kind' | 'text' | 'data'>;
+type Card<Kind extends MessageKind = MessageKind> = Pick<Message<Kind>, 'id' | 'kind' | 'text' | 'data'>;
 
 /** An empty text or false stands for a block that this card doesn't have. */
 interface Draft {
@@ -44,7 +44,7 @@ interface Draft {
   blocks: (JsonObject | '' | false)[];
 }
 
-const CARDS: Partial<Record<Message['kind'], (card: Card, vorlName: string) => Draft>> = {
+const CARDS: { [Kind in MessageKind]?: (card: Card<Kind>, vorlName: string) => Draft } = {
   approval,
   question,
   result,
@@ -54,7 +54,8 @@ const CARDS: Partial<Record<Message['kind'], (card: Card, vorlName: string) => D
 
 /** Null for the kinds of message that stay in the chat. */
 export function slackCardMessage(vorl: { name: string }, card: Card): SlackCard | null {
-  const draft = CARDS[card.kind]?.(card, vorl.name);
+  const drawn = CARDS[card.kind] as ((card: Card, vorlName: string) => Draft) | undefined;
+  const draft = drawn?.(card, vorl.name);
   if (!draft) return null;
   return {
     text: truncate(escaped(draft.text), SECTION_CHARS),
@@ -62,7 +63,7 @@ export function slackCardMessage(vorl: { name: string }, card: Card): SlackCard 
   };
 }
 
-function approval({ text, data }: Card<ApprovalCardData>, vorlName: string): Draft {
+function approval({ text, data }: Card<'approval'>, vorlName: string): Draft {
   const { detail, preview, reason, taskTitle, status, approvalId: id } = textsOf(data);
   const isHandoff = data.kind === 'handoff';
   const choices = isHandoff
@@ -84,7 +85,7 @@ function approval({ text, data }: Card<ApprovalCardData>, vorlName: string): Dra
   };
 }
 
-function question({ id, text, data }: Card<QuestionCardData>): Draft {
+function question({ id, text, data }: Card<'question'>): Draft {
   const { status, answer, taskTitle } = textsOf(data);
   const options: string[] = Array.isArray(data.options) ? data.options.filter(Boolean).slice(0, 5) : [];
   const choices = options.map((option, index) =>
@@ -100,7 +101,7 @@ function question({ id, text, data }: Card<QuestionCardData>): Draft {
   };
 }
 
-function result(card: Card): Draft {
+function result(card: Card<'result'>): Draft {
   const { status, title } = textsOf(card.data);
   const hasFailed = status === 'failed';
   const document = !hasFailed && documentRef(card);
@@ -113,7 +114,7 @@ function result(card: Card): Draft {
   };
 }
 
-function suggestion({ id, text, data }: Card): Draft {
+function suggestion({ id, text, data }: Card<'suggestion'>): Draft {
   const { status, title } = textsOf(data);
   const choices = [
     button('Do it', 'kelvo_accept', { id }, 'primary'),
@@ -129,7 +130,7 @@ function suggestion({ id, text, data }: Card): Draft {
   };
 }
 
-function flag({ text, data }: Card, vorlName: string): Draft {
+function flag({ text, data }: Card<'flag'>, vorlName: string): Draft {
   const { digest, items: all = [], waiting } = data as Partial<FlagCardData>;
   if (digest) return { text, blocks: [section(escaped(text))] };
 

@@ -2,6 +2,7 @@
 
 import { isRecord } from '../text/json.ts';
 import { wordsInLength } from '../text/word-count.ts';
+import type { MessageKind } from '../vocabulary/message-kinds.ts';
 import type {
   Activity,
   Approval,
@@ -111,8 +112,8 @@ export function vorlFromRow(row: Row): Vorl {
   };
 }
 
-export function messageFromRow(row: Row): Message {
-  const message: Message = {
+export function messageFromRow<Kind extends MessageKind = MessageKind>(row: Row): Message<Kind> {
+  const message = {
     id: textOrEmpty(row.id),
     vorlId: textOrEmpty(row.vorl_id),
     role: textOrEmpty(row.role),
@@ -122,7 +123,7 @@ export function messageFromRow(row: Row): Message {
     channel: textOrEmpty(row.channel),
     taskId: textOrNull(row.task_id),
     createdAt: textOrEmpty(row.created_at),
-  };
+  } as Message<Kind>;
   if (row.author_id) message.authorId = textOrEmpty(row.author_id);
   return message;
 }

@@ -65,9 +65,9 @@ export interface GatheredData {
 }
 
 type FieldOf<Data> = Data extends unknown ? keyof Data : never;
+type AnyField = FieldOf<DataOfKind[MessageKind] | GatheredData>;
 
-/** Every name that the data of some message can have: for those who read messages of any kind. */
-export type AnyData = Record<FieldOf<DataOfKind[MessageKind] | GatheredData>, unknown>;
-
-/** The data of one kind, or of any when it isn't said which. */
-export type DataOf<Kind extends MessageKind> = MessageKind extends Kind ? AnyData : DataOfKind[Kind];
+/** The data of a kind as its readers get it: any field can be missing or wrong, and those of other kinds are never there. */
+export type DataRead<Kind extends MessageKind> = {
+  [Field in AnyField]?: Field extends FieldOf<DataOfKind[Kind] | GatheredData> ? unknown : undefined;
+};

@@ -4,7 +4,7 @@ import type { ActivityData, ActivityType } from './activity.ts';
 import type { ApprovalStatus } from './cards/approval-card.ts';
 import type { Effect, Level } from './effects.ts';
 import type { Look } from './look.ts';
-import type { AnyData, DataOfKind, MessageKind } from './message-kinds.ts';
+import type { DataOfKind, DataRead, MessageKind } from './message-kinds.ts';
 import type { WrittenNoteKind } from './note-kinds.ts';
 import type { TaskOrigin, TaskStatus } from './project-statuses.ts';
 import type { Stored } from './stored.ts';
@@ -65,21 +65,23 @@ export interface Vorl {
 
 export type MessageRole = 'owner' | 'vorl';
 
-/** A card's reader names the data that it expects: `Message<MailCardData>`. */
-export interface Message<Data = AnyData> {
+interface MessageOf<Kind extends MessageKind> {
   id: string;
   /** The vorl's id, or the group's for a message of a group chat. */
   vorlId: string;
   role: MessageRole;
-  kind: MessageKind;
+  kind: Kind;
   text: string;
-  data: Stored<Data>;
+  data: DataRead<Kind>;
   channel: string;
   taskId: string | null;
   createdAt: string;
   /** The vorl that wrote it; only in group chats. */
   authorId?: string;
 }
+
+/** Of one kind, as in `Message<'mail'>`, or of any: then its `kind` tells what `data` can hold. */
+export type Message<Kind extends MessageKind = MessageKind> = { [Each in Kind]: MessageOf<Each> }[Kind];
 
 export type SessionKind = 'conversation' | 'task' | 'group';
 export type SessionMode = 'active' | 'background';

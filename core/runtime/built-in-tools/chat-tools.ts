@@ -83,7 +83,11 @@ export const endCall = defineBuiltInTool({
 });
 
 /** The call on which the vorl was spoken to; when it speaks unasked, the one that goes on. */
-function callOf({ services: { store }, vorl, ownerMessage }: ToolContext<RuntimeServices>): Message | null {
+function callOf({
+  services: { store },
+  vorl,
+  ownerMessage,
+}: ToolContext<RuntimeServices>): Message<'call'> | null {
   if (ownerMessage) return store.callCard(vorl.id, ownerMessage.channel);
   return store.findMessages(vorl.id, { kind: 'call', status: 'live' })[0] ?? null;
 }

@@ -124,10 +124,7 @@ async function connectEmail(context: ToolContext<RuntimeServices>, providerId?: 
   };
 }
 
-function openCards({
-  services: { store, clock },
-  vorl,
-}: ToolContext<RuntimeServices>): Message<ConnectCardData>[] {
+function openCards({ services: { store, clock }, vorl }: ToolContext<RuntimeServices>): Message<'connect'>[] {
   return store
     .findMessages(vorl.id, { kind: 'connect', status: 'open' })
     .filter(({ createdAt }) => isRecent(CARD_OPEN_MS, createdAt, clock.now()));

@@ -101,7 +101,7 @@ export class Learning implements Service {
   }
 
   /** Takes up what a card offered. */
-  accept(card: Message): void {
+  accept(card: Message<'suggestion'>): void {
     this.#offers.accepted(card);
   }
 

@@ -126,7 +126,8 @@ export class OfferCards {
     );
   }
 
-  #cardOf({ messageId }: Offer): Message<SuggestionCardData> | null {
-    return this.#needs.store.getMessage(messageId ?? '');
+  #cardOf({ messageId }: Offer): Message<'suggestion'> | null {
+    const card = this.#needs.store.getMessage(messageId ?? '');
+    return card?.kind === 'suggestion' ? card : null;
   }
 }

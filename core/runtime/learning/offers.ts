@@ -1,7 +1,6 @@
 import { oneLineCut } from '../../brains/memory/lesson-text.ts';
 import { stemSimilarity } from '../../brains/memory/text-search.ts';
 import { DAY_MS, isRecent } from '../../foundation/clock.ts';
-import type { SuggestionCardData } from '../../foundation/vocabulary/cards/suggestion-card.ts';
 import type { Approval, Message } from '../../foundation/vocabulary/records.ts';
 import { matchRule } from '../../tools/policy/decide.ts';
 import { takesStandingYes } from '../../tools/policy/tables.ts';
@@ -103,7 +102,7 @@ export class OfferService {
   }
 
   /** A rule holds at once; a playbook is written when the owner is away. */
-  accepted(card: Message<SuggestionCardData>): void {
+  accepted(card: Message<'suggestion'>): void {
     const { store, rules } = this.#needs;
     const { vorlId, data } = card;
     const [tool, app] = [String(data.tool ?? ''), String(data.app ?? '')];

@@ -1,6 +1,5 @@
 import { RuntimeError } from '../../foundation/errors.ts';
 import type { Store } from '../../foundation/storage/store.ts';
-import type { ReminderCardData } from '../../foundation/vocabulary/cards/reminder-card.ts';
 import type { Message } from '../../foundation/vocabulary/records.ts';
 import type { Writing } from '../../foundation/writing.ts';
 
@@ -20,7 +19,7 @@ export class Reminders {
   /** Ticks off what a parent reminded of, and lets them know, once. */
   complete(messageId: string): Message {
     const { store, writing, family } = this.#needs;
-    const message: Message<ReminderCardData> | null = store.getMessage(messageId);
+    const message = store.getMessage(messageId);
     if (message?.kind !== 'reminder') throw new RuntimeError("That reminder isn't here.", 404);
     const { doneAt, reminderId } = message.data;
     if (doneAt) return message;

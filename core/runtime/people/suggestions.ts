@@ -4,7 +4,6 @@ import { DAY_MS, isRecent } from '../../foundation/clock.ts';
 import { RuntimeError } from '../../foundation/errors.ts';
 import type { Store } from '../../foundation/storage/store.ts';
 import { collapseSpaces, truncate, wordSet, wordsOf } from '../../foundation/text/text.ts';
-import type { SuggestionCardData } from '../../foundation/vocabulary/cards/suggestion-card.ts';
 import type { Message, Task, Vorl } from '../../foundation/vocabulary/records.ts';
 import type { Writing } from '../../foundation/writing.ts';
 import type { Projects } from '../work/projects.ts';
@@ -25,7 +24,7 @@ export interface SuggestionsOptions {
   projects: Pick<Projects, 'begin'>;
   learning: {
     /** Takes up what it offered on a card. */
-    accept(card: Message): void;
+    accept(card: Message<'suggestion'>): void;
     dismiss(card: Message): void;
   };
 }
@@ -62,13 +61,13 @@ export class Suggestions {
     return this.#needs.writing.mergeMessageData(card, { status: 'dismissed' });
   }
 
-  #cardWith(messageId: string): Message<SuggestionCardData> {
+  #cardWith(messageId: string): Message<'suggestion'> {
     const card = this.#needs.store.getMessage(messageId);
     if (card?.kind !== 'suggestion') throw new RuntimeError('Suggestion not found.', 404);
     return card;
   }
 
-  #start({ id, vorlId, text, data }: Message<SuggestionCardData>): Task {
+  #start({ id, vorlId, text, data }: Message<'suggestion'>): Task {
     const title = String(data.title || 'Suggested project');
     const why = truncate(collapseSpaces(text), 300);
     const suggested = `"${title}"${why && `: ${why}`}`;
@@ -85,7 +84,7 @@ export class Suggestions {
 
 /** The cards that set the pace of the vorl's offers, oldest first: those that are open, or else the last few. */
 export function suggestionsOf(store: Store, vorlId: string): Message[] {
-  const isOffer = ({ data }: Message<SuggestionCardData>) => !data.learn;
+  const isOffer = ({ data }: Message<'suggestion'>) => !data.learn;
   const open = store.findMessages(vorlId, { kind: 'suggestion', status: 'open' }).filter(isOffer);
   if (open.length > 0) return open;
   for (let limit = 2; ; limit *= 4) {

@@ -124,7 +124,7 @@ export class Calls implements Service {
     for (const card of this.#liveCards()) this.#watchCall(card, now);
   }
 
-  #watchCall(card: Message, now: Date): void {
+  #watchCall(card: Message<'call'>, now: Date): void {
     const { state, conversations } = this.#needs;
     const { vorlId } = card;
     if (this.#lines.isDead(callIdOf(card))) {
@@ -145,7 +145,7 @@ export class Calls implements Service {
     conversations.tell(vorlId, note.text, callChannel(callIdOf(card)));
   }
 
-  #silenceOn(card: Message, now: Date): Silence {
+  #silenceOn(card: Message<'call'>, now: Date): Silence {
     const said = this.#needs.store.wordsOnCall(card);
     const last = said.at(-1) ?? card;
     const afterOwner = said.findLast(({ role }) => role === 'owner')?.id;
@@ -161,7 +161,7 @@ export class Calls implements Service {
     return silence;
   }
 
-  #end(card: Message, endedBy: CallEnder, why = ''): Message {
+  #end(card: Message<'call'>, endedBy: CallEnder, why = ''): Message {
     const { store, clock, writing } = this.#needs;
     const startedAt = Date.parse(String(card.data.startedAt));
     const seconds = Math.max(0, Math.floor((clock.now().getTime() - startedAt) / 1000));
@@ -189,7 +189,7 @@ export class Calls implements Service {
   }
 
   /** The calls of this device; one that was ended on another is over here too. */
-  #liveCards(): Message[] {
+  #liveCards(): Message<'call'>[] {
     const { store } = this.#needs;
     return callsHere(store).flatMap(({ callId, vorlId }) => {
       const card = store.callCard(vorlId, callChannel(callId));

@@ -9,7 +9,6 @@ import {
   pendingVoiceReply,
   type VoiceReply,
 } from '../../foundation/vocabulary/message-data.ts';
-import type { DataOfKind } from '../../foundation/vocabulary/message-kinds.ts';
 import type { Message } from '../../foundation/vocabulary/records.ts';
 import type { Writing } from '../../foundation/writing.ts';
 import { asRefusal, voiceNoteData } from './sent-files.ts';
@@ -80,9 +79,9 @@ export class VoiceReplies {
   }
 
   #waiting(messageId: string) {
-    const message: Message<DataOfKind['text']> | null = this.#needs.store.getMessage(messageId);
+    const message = this.#needs.store.getMessage(messageId);
     const reply = message && pendingVoiceReply(message.data);
-    if (message?.role !== 'vorl' || !reply) {
+    if (message?.kind !== 'text' || message.role !== 'vorl' || !reply) {
       throw new RuntimeError("That isn't a voice note waiting to be recorded.", 409);
     }
     return { message, ...reply };

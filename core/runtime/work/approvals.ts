@@ -198,7 +198,7 @@ export class Approvals {
       : new RuntimeError('Approval not found.', 404);
   }
 
-  #cardOf({ id, taskId }: Approval): Message<ApprovalCardData> | undefined {
+  #cardOf({ id, taskId }: Approval): Message<'approval'> | undefined {
     return this.#needs.store.cardsOfTask(taskId, 'approval').find(({ data }) => data.approvalId === id);
   }
 }
@@ -209,7 +209,7 @@ function whatFits({ kind }: Approval): string {
     : 'Approve or decline this action instead.';
 }
 
-function offeredRecipients({ data }: Message<ApprovalCardData>): string[] {
+function offeredRecipients({ data }: Message<'approval'>): string[] {
   const always = data.always as Stored<ApprovalCardData['always']>;
   return Array.isArray(always?.to) ? always.to.filter((address) => typeof address === 'string') : [];
 }

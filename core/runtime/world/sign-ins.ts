@@ -69,7 +69,7 @@ export class SignIns {
     choice: { provider?: string; url?: string },
   ): Promise<Message> {
     const card = this.#needs.store.getMessage(messageId);
-    if (card?.vorlId !== vorlId || !isOpenWindowCard(card) || card.data.service !== 'email') {
+    if (!card || card.vorlId !== vorlId || !isOpenWindowCard(card) || card.data.service !== 'email') {
       throw new RuntimeError("That isn't a card asking which email you use.", 404);
     }
     const provider = WEBMAIL_PROVIDERS.find(({ id }) => id === choice.provider);
@@ -100,8 +100,7 @@ export class SignIns {
   }
 }
 
-function isOpenWindowCard({ kind, data }: Message<ConnectCardData>): boolean {
-  return (
-    kind === 'connect' && data.status === 'open' && (data.service === 'website' || data.via === 'window')
-  );
+function isOpenWindowCard(card: Message): card is Message<'connect'> {
+  if (card.kind !== 'connect' || card.data.status !== 'open') return false;
+  return card.data.service === 'website' || card.data.via === 'window';
 }

@@ -69,7 +69,7 @@ export async function carryOut(
 
   const message = store.getMessage(id);
   const isCutOff = turn.signal.aborted && result.isError;
-  if (message && !result.isUndone && !isCutOff) {
+  if (message?.kind === 'text' && !result.isUndone && !isCutOff) {
     const sent = [...sentFor(message), ...meant];
     store.updateMessage({ ...message, data: { ...message.data, sentFor: sent } });
   }

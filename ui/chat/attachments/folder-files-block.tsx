@@ -12,7 +12,7 @@ import { DownloadLink, FileElsewhere, FileFace } from './file-face.tsx';
 import { useFilesHere } from './use-files-here.ts';
 
 /** Files of the owner's shared folders that a vorl made or found. */
-export function FolderFilesBlock({ message }: MessageProps) {
+export function FolderFilesBlock({ message }: MessageProps<'file'>) {
   const files = readFiles(message);
   const isHere = useFilesHere(
     message,

@@ -1,9 +1,5 @@
 // The cards on which the owner follows a vorl's projects.
 
-import type {
-  ResultCardData,
-  TaskCardData,
-} from '../../../core/foundation/vocabulary/cards/project-cards.ts';
 import { documentRef } from '../../../core/foundation/vocabulary/message-data.ts';
 import { nonBlankText } from '../../client/messages/values.ts';
 import { Icon } from '../../kit/icon.tsx';
@@ -18,7 +14,7 @@ import { DocumentCard } from './document-card.tsx';
 import './project-cards.css';
 
 /** A project on its way. */
-export function TaskCard({ message: { text, data } }: MessageProps<TaskCardData>) {
+export function TaskCard({ message: { text, data } }: MessageProps<'task'>) {
   const { vorl } = useChat();
   const now = useNow(data.status === 'running' ? 1000 : null);
   const state = taskState(data, now.getTime());
@@ -36,7 +32,7 @@ export function TaskCard({ message: { text, data } }: MessageProps<TaskCardData>
 }
 
 /** How a project ended, with the work that it handed in. */
-export function ResultCard({ message }: MessageProps<ResultCardData>) {
+export function ResultCard({ message }: MessageProps<'result'>) {
   const { vorl } = useChat();
   const { text, data } = message;
   const state = taskState({ status: data.status === 'failed' ? 'failed' : 'completed' });

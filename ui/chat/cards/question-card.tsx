@@ -1,5 +1,4 @@
 import { plainText } from '../../../core/foundation/text/markdown/markdown-text.ts';
-import type { QuestionCardData } from '../../../core/foundation/vocabulary/cards/project-cards.ts';
 import { nonBlankText, textsIn } from '../../client/messages/values.ts';
 import { LightMarkdown } from '../../markdown/light-markdown.tsx';
 import type { MessageProps } from '../chat.ts';
@@ -7,7 +6,7 @@ import { AnswerForm } from './answer-form.tsx';
 import { Card, Outcome } from './card.tsx';
 
 /** What a project needs to know before it goes on. */
-export function QuestionCard({ message: { id, text, data } }: MessageProps<QuestionCardData>) {
+export function QuestionCard({ message: { id, text, data } }: MessageProps<'question'>) {
   const project = nonBlankText(data.taskTitle);
   const answer = nonBlankText(data.answer);
   const outcome = (

@@ -6,7 +6,7 @@ import type { MessageProps } from '../chat.ts';
 import { Card } from './card.tsx';
 
 /** What two vorls said to each other, or how a project ended that one passed to the other. */
-export function RelayCard({ message }: MessageProps) {
+export function RelayCard({ message }: MessageProps<'relay'>) {
   const view = relayCardView(message);
   if (!view) return null;
   const { kind, note, title, text, other } = view;

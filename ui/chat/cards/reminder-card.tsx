@@ -1,7 +1,4 @@
-import {
-  type ReminderCardData,
-  readReminder,
-} from '../../../core/foundation/vocabulary/cards/reminder-card.ts';
+import { readReminder } from '../../../core/foundation/vocabulary/cards/reminder-card.ts';
 import { nonBlankText } from '../../client/messages/values.ts';
 import { familyApi } from '../../client/requests/family.ts';
 import { type MessageProps, useChat } from '../chat.ts';
@@ -9,7 +6,7 @@ import { Card } from './card.tsx';
 import { useCardRequest } from './use-card-request.ts';
 
 /** What a parent asked the vorl to remind of. */
-export function ReminderCard({ message: { id, text, data } }: MessageProps<ReminderCardData>) {
+export function ReminderCard({ message: { id, text, data } }: MessageProps<'reminder'>) {
   const { vorl } = useChat();
   const { busy, send } = useCardRequest();
   const isDone = typeof data.doneAt === 'string';

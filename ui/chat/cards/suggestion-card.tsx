@@ -1,5 +1,4 @@
 import { plainText } from '../../../core/foundation/text/markdown/markdown-text.ts';
-import type { SuggestionCardData } from '../../../core/foundation/vocabulary/cards/suggestion-card.ts';
 import { nonBlankText } from '../../client/messages/values.ts';
 import { api } from '../../client/requests/api.ts';
 import { LightMarkdown } from '../../markdown/light-markdown.tsx';
@@ -8,7 +7,7 @@ import { Card, Outcome, Ticked } from './card.tsx';
 import { useCardRequest } from './use-card-request.ts';
 
 /** Something that the vorl could do, which starts only when the owner says so. */
-export function SuggestionCard({ message: { id, text, data } }: MessageProps<SuggestionCardData>) {
+export function SuggestionCard({ message: { id, text, data } }: MessageProps<'suggestion'>) {
   const { busy, send } = useCardRequest();
   const { status = 'open' } = data;
   const title = nonBlankText(data.title);

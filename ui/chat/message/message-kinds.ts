@@ -16,7 +16,7 @@ import { CallCard } from '../voice/call/call-card.tsx';
 import { Notice, Words } from './message-words.tsx';
 
 /** What shows a message of each kind. Cards stand in `../cards/`. */
-const SHOWN_BY: Record<MessageKind, ComponentType<MessageProps>> = {
+const SHOWN_BY: { [Kind in MessageKind]: ComponentType<MessageProps<Kind>> } = {
   text: Words,
   checkin: Words,
   notice: Notice,
@@ -36,4 +36,4 @@ const SHOWN_BY: Record<MessageKind, ComponentType<MessageProps>> = {
 };
 
 /** A kind that only a newer Kelvo on another device knows is told in its words. */
-export const componentOf = (kind: MessageKind): ComponentType<MessageProps> => SHOWN_BY[kind] ?? Words;
+export const componentOf = (kind: MessageKind) => (SHOWN_BY[kind] ?? Words) as ComponentType<MessageProps>;

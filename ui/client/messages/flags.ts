@@ -57,7 +57,7 @@ export interface Flags {
   text: string;
 }
 
-export function readFlags(message: Pick<Message<FlagCardData>, 'text' | 'data'>): Flags {
+export function readFlags(message: Pick<Message<'flag'>, 'text' | 'data'>): Flags {
   const data = isRecord(message.data) ? message.data : {};
   const items = listOf(data.items);
   const digest = digestOf(data.digest);

@@ -41,7 +41,7 @@ export interface MailCardView {
 }
 
 export function mailCardView(
-  { text, data }: Pick<Message<MailCardData>, 'text' | 'data'>,
+  { text, data }: Pick<Message<'mail'>, 'text' | 'data'>,
   locale?: string,
 ): MailCardView {
   const kind = oneOf(MAIL_NEWS, data.news) ?? 'sent';
@@ -155,10 +155,7 @@ export interface RelayCardView {
   status: 'completed' | 'failed' | 'cancelled' | null;
 }
 
-export function relayCardView({
-  text,
-  data,
-}: Pick<Message<RelayCardData>, 'text' | 'data'>): RelayCardView | null {
+export function relayCardView({ text, data }: Pick<Message<'relay'>, 'text' | 'data'>): RelayCardView | null {
   const relay: Stored<RelayCardData['relay']> = isRecord(data.relay) ? data.relay : {};
   const kind = oneOf(RELAY_KINDS, relay.kind);
   const [from, to] = [readVorl(relay.from), readVorl(relay.to)];

@@ -1,7 +1,7 @@
 // Cards of pictures that a vorl found, each with who made it and under which licence.
 
 import { isRecord } from '../../../core/foundation/text/json.ts';
-import type { PictureCardsData, PictureItem } from '../../../core/foundation/vocabulary/cards/found-cards.ts';
+import type { PictureItem } from '../../../core/foundation/vocabulary/cards/found-cards.ts';
 import type { Message } from '../../../core/foundation/vocabulary/records.ts';
 import type { Stored } from '../../../core/foundation/vocabulary/stored.ts';
 import { clipText, httpsUrlOrNull, httpUrlOrNull, nonBlankText } from './values.ts';
@@ -12,10 +12,10 @@ export interface PictureCard {
   items: PictureItem[];
 }
 
-export const isPictureCards = ({ kind, data }: Pick<Message<PictureCardsData>, 'kind' | 'data'>): boolean =>
+export const isPictureCards = ({ kind, data }: Pick<Message<'cards'>, 'kind' | 'data'>): boolean =>
   kind === 'cards' && data.layout === 'images';
 
-export function parsePictureCard({ data }: Pick<Message<PictureCardsData>, 'data'>): PictureCard | null {
+export function parsePictureCard({ data }: Pick<Message<'cards'>, 'data'>): PictureCard | null {
   if (data.layout !== 'images' || !Array.isArray(data.items)) return null;
   const items = data.items.flatMap((item) => readPicture(item) ?? []);
   if (items.length === 0) return null;
@@ -42,7 +42,7 @@ export function pictureLabel({ title, creator, license, source }: PictureItem): 
 export const pictureCredit = ({ creator, license }: PictureItem): string =>
   [creator, license].filter(Boolean).join(' · ');
 
-export function pictureCardGist({ data }: Pick<Message<PictureCardsData>, 'data'>): string {
+export function pictureCardGist({ data }: Pick<Message<'cards'>, 'data'>): string {
   const query = clipText(data.query, 40);
   return query ? `Showed you pictures of “${query}”` : 'Showed you some pictures';
 }

@@ -9,13 +9,16 @@ import {
   filesLine,
   readFiles,
 } from '../../../core/foundation/vocabulary/message-data.ts';
+import type { MessageKind } from '../../../core/foundation/vocabulary/message-kinds.ts';
 import type { Message } from '../../../core/foundation/vocabulary/records.ts';
 import { cleanSnippet, type FlagEntry, readFlags } from './flags.ts';
 import { mailCardView, relayCardView } from './mail-and-relay.ts';
 import { isPictureCards, pictureCardGist } from './picture-card.ts';
 import { nonBlankText } from './values.ts';
 
-type Previewed = Pick<Message, 'kind' | 'text' | 'data'> & Partial<Pick<Message, 'role'>>;
+type Previewed<Kind extends MessageKind = MessageKind> = {
+  [Each in Kind]: Pick<Message<Each>, 'kind' | 'text' | 'data'> & Partial<Pick<Message, 'role'>>;
+}[Kind];
 
 /** For the chat list, notifications and a pet's bubble. */
 export function chatPreview(message: Previewed): string {
@@ -46,7 +49,7 @@ function labelled(message: Previewed, text: string): string {
   }
 }
 
-function flagsLine(message: Previewed): string {
+function flagsLine(message: Previewed<'flag'>): string {
   const { digest, entries, text } = readFlags(message);
   if (digest) return text || digestText(digest);
   const [entry] = entries;
@@ -88,13 +91,13 @@ export function messageGist(message: Previewed): string | null {
   }
 }
 
-function filesGist(message: Previewed): string {
+function filesGist(message: Previewed<'file'>): string {
   const [first, ...more] = readFiles(message);
   if (!first) return 'Sent you a file';
   return more.length > 0 ? `Sent you ${more.length + 1} files` : `Sent you a file: ${first.name}`;
 }
 
-function flagsGist(message: Previewed): string {
+function flagsGist(message: Previewed<'flag'>): string {
   const { digest, entries } = readFlags(message);
   if (digest) return 'Looked through your messages';
   const [entry] = entries;
@@ -111,13 +114,13 @@ const MAIL_GISTS = {
   waiting: 'Is waiting for an email',
 };
 
-function mailGist(message: Previewed): string {
+function mailGist(message: Previewed<'mail'>): string {
   const { kind } = mailCardView(message);
   if (kind !== 'sent') return MAIL_GISTS[kind];
   return message.data.reply === true ? 'Sent a reply' : 'Sent an email';
 }
 
-function relayGist(message: Previewed): string {
+function relayGist(message: Previewed<'relay'>): string {
   const view = relayCardView(message);
   if (!view) return 'Passed something between vorls';
   const { kind, direction, other } = view;

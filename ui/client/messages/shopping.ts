@@ -4,7 +4,6 @@ import { isRecord } from '../../../core/foundation/text/json.ts';
 import { domainOf } from '../../../core/foundation/text/text.ts';
 import {
   AVAILABILITY_LABELS,
-  type ProductCardsData,
   type ProductItem,
 } from '../../../core/foundation/vocabulary/cards/found-cards.ts';
 import { clamp } from '../../../core/foundation/vocabulary/clamp.ts';
@@ -37,7 +36,7 @@ export interface ProductCard {
   items: ProductItem[];
 }
 
-export function parseProductCard({ data }: Pick<Message<ProductCardsData>, 'data'>): ProductCard | null {
+export function parseProductCard({ data }: Pick<Message<'cards'>, 'data'>): ProductCard | null {
   const layout = oneOf(['products', 'links'], data.layout);
   const items = listOf(data.items).flatMap((item) => parseProductItem(item) ?? []);
   if (!layout || items.length === 0) return null;

@@ -1,4 +1,4 @@
-import { type CallCardData, callIdOf } from '../../vocabulary/cards/call-card.ts';
+import { callIdOf } from '../../vocabulary/cards/call-card.ts';
 import { callChannel, isCallChannel } from '../../vocabulary/channels.ts';
 import type { Message } from '../../vocabulary/records.ts';
 import type { messageQueries } from './messages.ts';
@@ -9,15 +9,15 @@ const MOST_WORDS = 10_000;
 export function callQueries(messages: ReturnType<typeof messageQueries>) {
   return {
     /** The card of the voice call that a channel belongs to. Nearly always it is the newest. */
-    callCard(vorlId: string, channel: string): Message<CallCardData> | null {
+    callCard(vorlId: string, channel: string): Message<'call'> | null {
       if (!isCallChannel(channel)) return null;
-      const isCard = (card: Message<CallCardData>) => callChannel(callIdOf(card)) === channel;
+      const isCard = (card: Message<'call'>) => callChannel(callIdOf(card)) === channel;
       const newest = messages.findMessages(vorlId, { kind: 'call', limit: 1 });
       return newest.find(isCard) ?? messages.findMessages(vorlId, { kind: 'call' }).find(isCard) ?? null;
     },
 
     /** What both said on the call, oldest first. */
-    wordsOnCall(card: Message<CallCardData>): Message[] {
+    wordsOnCall(card: Message<'call'>): Message[] {
       const channel = callChannel(callIdOf(card));
       return messages
         .listMessagesAfter(card.vorlId, null, { notBefore: card.createdAt, limit: MOST_WORDS })

@@ -1,4 +1,4 @@
-import type { DataOf, MessageKind } from '../../vocabulary/message-kinds.ts';
+import type { MessageKind } from '../../vocabulary/message-kinds.ts';
 import type { Message } from '../../vocabulary/records.ts';
 import type { Database } from '../database.ts';
 import type { MessageCursor } from '../row-mapping.ts';
@@ -109,7 +109,7 @@ export function messageQueries(db: Database) {
     findMessages<Kind extends MessageKind>(
       chat: string,
       { kind, status, channel, taskId, limit = -1 }: MessageFilter<Kind>,
-    ): Message<DataOf<Kind>>[] {
+    ): Message<Kind>[] {
       const filters = Object.entries({ kind, [CARD_STATUS]: status, channel, task_id: taskId }).filter(
         (filter): filter is [string, string] => Boolean(filter[1]),
       );
@@ -123,7 +123,7 @@ export function messageQueries(db: Database) {
           ...filters.map(([, value]) => value),
           limit,
         )
-        .map(messageFromRow)
+        .map(messageFromRow<Kind>)
         .reverse();
     },
 
@@ -275,7 +275,7 @@ export function messageQueries(db: Database) {
     },
 
     /** The project's cards of a kind, oldest first. */
-    cardsOfTask<Kind extends MessageKind>(taskId: string, kind: Kind): Message<DataOf<Kind>>[] {
+    cardsOfTask<Kind extends MessageKind>(taskId: string, kind: Kind): Message<Kind>[] {
       const task = db.get<{ vorl_id: string }>('SELECT vorl_id FROM tasks WHERE id = ?', taskId);
       return task ? this.findMessages(task.vorl_id, { kind, taskId }) : [];
     },

@@ -1,4 +1,4 @@
-import type { ApprovalCardData, ApprovalStatus } from '../../../../core/foundation/vocabulary/cards/approval-card.ts';
+import type { ApprovalStatus } from '../../../../core/foundation/vocabulary/cards/approval-card.ts';
 import { nonBlankText } from '../../../client/messages/values.ts';
 import { type MessageProps, useChat } from '../../chat.ts';
 import { Card, Outcome } from '../card.tsx';
@@ -7,7 +7,7 @@ import { type Asked, askedOnCard, commandOf } from './asked.ts';
 import { AskedFor } from './asked-for.tsx';
 
 /** What a vorl may only do with the owner's word. */
-export function ApprovalCard({ message }: MessageProps<ApprovalCardData>) {
+export function ApprovalCard({ message }: MessageProps<'approval'>) {
   const { vorl } = useChat();
   const asked = askedOnCard(message);
   const isOpen = asked.status === 'pending';

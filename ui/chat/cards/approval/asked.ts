@@ -1,7 +1,6 @@
 // What a vorl asks leave for, read from its card in the chat or from the project's own record.
 
 import { isRecord } from '../../../../core/foundation/text/json.ts';
-import type { ApprovalCardData } from '../../../../core/foundation/vocabulary/cards/approval-card.ts';
 import {
   type CommandLine,
   readCommandLine,
@@ -42,7 +41,7 @@ export interface StandingYes {
   people: string[];
 }
 
-export function askedOnCard({ text, data }: Pick<Message<ApprovalCardData>, 'text' | 'data'>): Asked {
+export function askedOnCard({ text, data }: Pick<Message<'approval'>, 'text' | 'data'>): Asked {
   const preview = nonBlankText(data.preview);
   const isHandoff = data.kind === 'handoff';
   return {
@@ -89,7 +88,7 @@ function standingYes({
   canRemember,
   recipients,
   always,
-}: Message<ApprovalCardData>['data']): StandingYes | null {
+}: Message<'approval'>['data']): StandingYes | null {
   if (!Array.isArray(recipients)) {
     const isOffered = effect !== 'delete' && canRemember !== false;
     return isOffered ? { label: "Don't ask again for this", people: [] } : null;

@@ -19,7 +19,7 @@ const LiveBrowser = lazy(async () => ({
 const OPEN_LABELS = { idle: 'Open the window', opening: 'Opening…', closed: 'Open it again' };
 
 /** Lets the owner sign the vorl's browser in to a website or to web mail, in a window on the card. */
-export function SiteSignInCard({ message }: MessageProps) {
+export function SiteSignInCard({ message }: MessageProps<'connect'>) {
   const { vorl } = useChat();
   const signIn = useSignInWindow(message);
   const { card, state } = signIn;

@@ -31,7 +31,7 @@ function readConnectData(data: Stored<ConnectCardData>) {
 export type WindowState = { is: 'idle' | 'opening' | 'closed' } | { is: 'open'; handoffId: string };
 
 /** The streamed window of one sign-in card. */
-export function useSignInWindow({ id, vorlId, data, createdAt }: Message) {
+export function useSignInWindow({ id, vorlId, data, createdAt }: Message<'connect'>) {
   const card = readConnectData(data);
   const [state, setState] = useState<WindowState>({ is: 'idle' });
   const [choosing, setChoosing] = useState<string | null>(null);

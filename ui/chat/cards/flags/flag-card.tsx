@@ -17,7 +17,7 @@ import { type FlagChoices, useFlagChoices } from './use-flag-choices.ts';
 import './flag-card.css';
 
 /** Messages that the inbox thinks matter, or its summary of the day. */
-export function FlagCard({ message }: MessageProps) {
+export function FlagCard({ message }: MessageProps<'flag'>) {
   const { vorl } = useChat();
   const view = useMemo(() => readFlags(message), [message]);
   const choices = useFlagChoices(vorl.id, view);

@@ -4,7 +4,7 @@ import { PictureCardsBlock } from './picture-cards.tsx';
 import { ProductCardsBlock } from './shopping-cards.tsx';
 
 /** What a vorl found on the web. */
-export function FoundCards({ message }: MessageProps) {
+export function FoundCards({ message }: MessageProps<'cards'>) {
   return isPictureCards(message) ? (
     <PictureCardsBlock message={message} />
   ) : (

@@ -8,7 +8,7 @@ import { WebPicture } from './web-picture.tsx';
 import './picture-cards.css';
 
 /** Pictures that a vorl found, each with who made it. */
-export function PictureCardsBlock({ message }: MessageProps) {
+export function PictureCardsBlock({ message }: MessageProps<'cards'>) {
   const card = parsePictureCard(message);
   const heading = card?.heading ?? message.text.trim();
   return (

@@ -19,7 +19,7 @@ import { WebPicture } from './web-picture.tsx';
 import './shopping-cards.css';
 
 /** The products or pages that a vorl found. */
-export function ProductCardsBlock({ message }: MessageProps) {
+export function ProductCardsBlock({ message }: MessageProps<'cards'>) {
   const card = parseProductCard(message);
   const heading = card?.heading ?? message.text.trim();
   const told = [card?.asked, ...(card?.notes ?? [])].filter(Boolean);

@@ -1,5 +1,4 @@
 import { lazy, Suspense, useState } from 'react';
-import type { ConnectCardData } from '../../../../core/foundation/vocabulary/cards/connect-card.ts';
 import { nonBlankText } from '../../../client/messages/values.ts';
 import { toast } from '../../../kit/actions/toast.tsx';
 import { isPhone } from '../../../kit/device/platform.ts';
@@ -11,7 +10,7 @@ const ConnectEmailSheet = lazy(async () => ({
 }));
 
 /** Asks the owner for a mail account with an app password, which they type into a sheet and never into the chat. */
-export function EmailConnectCard({ message: { vorlId, text, data } }: MessageProps<ConnectCardData>) {
+export function EmailConnectCard({ message: { vorlId, text, data } }: MessageProps<'connect'>) {
   const [isOpen, setIsOpen] = useState(false);
   const isConnected = data.status === 'connected';
 

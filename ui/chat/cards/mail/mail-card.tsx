@@ -10,7 +10,7 @@ import { MailPreview } from '../../tasks/mail-preview.tsx';
 import { Card, Outcome } from '../card.tsx';
 
 /** A mail that the vorl sent, one that it waits for, or what became of the wait. */
-export function MailCard({ message }: MessageProps) {
+export function MailCard({ message }: MessageProps<'mail'>) {
   const view = mailCardView(message);
   const { note, title, rejected, heard, reason, email, status } = view;
   return (

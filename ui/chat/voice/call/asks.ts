@@ -2,14 +2,15 @@
 
 import type { Message } from '../../../../core/foundation/vocabulary/records.ts';
 
-const OPEN_STATUS: Partial<Record<Message['kind'], string>> = { approval: 'pending', question: 'open' };
+type Ask = Message<'approval' | 'question'>;
 
 /** The open questions since a moment, oldest first. */
-export const openAsks = (messages: Message[], since: string): Message[] =>
-  messages.filter(
-    ({ kind, data, createdAt }) =>
-      kind in OPEN_STATUS && data.status === OPEN_STATUS[kind] && Date.parse(createdAt) >= Date.parse(since),
-  );
+export const openAsks = (messages: Message[], since: string): Ask[] =>
+  messages.filter(isOpenAsk).filter(({ createdAt }) => Date.parse(createdAt) >= Date.parse(since));
+
+const isOpenAsk = (message: Message): message is Ask =>
+  (message.kind === 'approval' && message.data.status === 'pending') ||
+  (message.kind === 'question' && message.data.status === 'open');
 
 /** How the vorl tells of one. */
 export const wordsOfAsk = ({ kind, text }: Message): string =>

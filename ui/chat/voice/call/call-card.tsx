@@ -1,5 +1,5 @@
 import { useContext, useState } from 'react';
-import { type CallCardData, callIdOf } from '../../../../core/foundation/vocabulary/cards/call-card.ts';
+import { callIdOf } from '../../../../core/foundation/vocabulary/cards/call-card.ts';
 import { callChannel } from '../../../../core/foundation/vocabulary/channels.ts';
 import { isPhone } from '../../../kit/device/platform.ts';
 import { Icon } from '../../../kit/icon.tsx';
@@ -13,7 +13,7 @@ import { pressCall } from './call-press.ts';
 import './call-card.css';
 
 /** Stands for a call in the chat, with all that was said on it. */
-export function CallCard({ message }: MessageProps<CallCardData>) {
+export function CallCard({ message }: MessageProps<'call'>) {
   const { vorl } = useChat();
   const [isOpen, setIsOpen] = useState(false);
   const channel = callChannel(callIdOf(message));
