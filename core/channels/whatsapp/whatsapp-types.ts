@@ -1,6 +1,7 @@
 // What WhatsApp Web gives, and what can go wrong with it.
 
 import { RuntimeError } from '../../foundation/errors.ts';
+import type { ElementKey } from './page/selectors.ts';
 
 /** Which screen the page shows; `loading` also stands for one that can't be told. */
 export type Screen = 'signed_in' | 'not_signed_in' | 'unsupported' | 'unavailable' | 'loading';
@@ -102,7 +103,7 @@ export interface WhatsAppSent {
 }
 
 export interface SelfCheckEntry {
-  element: string;
+  element: ElementKey;
   what: string;
   /** False for what this screen isn't expected to show; `note` says why. */
   checked: boolean;

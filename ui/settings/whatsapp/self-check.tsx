@@ -2,7 +2,7 @@ import type { SelfCheckReport } from '../../../api/routes/whatsapp.ts';
 
 /** What a check found of all that the vorl needs on WhatsApp's page. */
 export function SelfCheck({ report: { entries, missing, outline } }: { report: SelfCheckReport }) {
-  const skippedChat = entries.some(({ checked, note }) => !checked && /open chat/i.test(note ?? ''));
+  const skippedChat = entries.some(({ element, checked }) => element === 'chatPanel' && !checked);
   return (
     <details className="row whatsapp-details">
       <summary data-tone={missing.length > 0 ? 'orange' : 'muted'}>
