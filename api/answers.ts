@@ -228,7 +228,7 @@ export interface Answers {
   'GET /api/vorls/:id/accounts': WebsiteAccountsView;
   'POST /api/vorls/:id/accounts/open': OpenedWindow;
   'POST /api/approvals/:id/open': OpenedWindow;
-  'POST /api/vorls/:id/accounts/connect/:messageId': Message;
+  'POST /api/vorls/:id/accounts/connect/:messageId': Message<'connect'>;
   'GET /api/vorls/:id/accounts/:handoffId/live': Response;
   'POST /api/vorls/:id/accounts/:handoffId/input': null;
   'POST /api/vorls/:id/accounts/:handoffId/done': Done;

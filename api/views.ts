@@ -76,8 +76,8 @@ export interface VorlView {
 
 /** A call that has just begun. */
 export interface CallView {
-  call: Message;
-  greeting: Message;
+  call: Message<'call'>;
+  greeting: Message<'text'>;
 }
 
 /** A project with all that belongs to it. */

@@ -47,9 +47,10 @@ export function messageRoutes({ app, runtime, vorlOf, messageOf }: RouteContext)
   });
 
   app.get('/api/messages/:id/files', async (c) => {
-    const { vorlId, data } = messageOf(c);
-    const attached = attachmentsOf(data).map(({ id }) => id);
-    const paths = readFiles({ data }).map((file) => file.path);
+    const message = messageOf(c);
+    const { vorlId } = message;
+    const attached = attachmentsOf(message.data).map(({ id }) => id);
+    const paths = message.kind === 'file' ? readFiles(message).map((file) => file.path) : [];
     const isThere = (path: string) =>
       runtime.sharedFolders.fileInfo(vorlId, path).then(
         () => true,

@@ -47,7 +47,8 @@ export class Writing {
     if (this.#store.markRead(chat)) this.#bus.emit({ type: 'chat.read', vorlId: chat });
   }
 
-  postMessage<Kind extends MessageKind = 'text'>(input: NewMessage<Kind>): Message {
+  postMessage<Kind extends MessageKind = 'text'>(input: NewMessage<Kind>): Message<Kind>;
+  postMessage(input: NewMessage<MessageKind>): Message {
     const message = this.#newMessage(input);
     this.#store.insertMessage(message);
     this.#bus.emit({ type: 'message.created', vorlId: message.vorlId, message });

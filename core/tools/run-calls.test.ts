@@ -220,7 +220,7 @@ test('the card shows what will be done, without secrets, and voids when that cha
   addTool({ effect: 'purchase', says });
   await handle();
 
-  const [card] = store.listMessages(vorl.id);
+  const [card] = store.findMessages(vorl.id, { kind: 'approval' });
   expect(card).toMatchObject({ kind: 'approval', text: 'Pay with [redacted card number]', taskId: task.id });
   expect(card?.data).toMatchObject({ status: 'pending', taskTitle: 'Lunch', effect: 'purchase' });
   expect(card?.data.preview).toMatch(

@@ -96,7 +96,7 @@ function vorlOnTheWeb() {
     if (!tool) throw new Error(`There's no ${name}.`);
     return runTool(kelvo.context, tool, tool.input.parse(input) as JsonObject, turn, 'call_1');
   };
-  return { ...kelvo, use, cards: () => kelvo.chat().filter(({ kind }) => kind === 'cards') };
+  return { ...kelvo, use, cards: () => kelvo.chat().filter((message) => message.kind === 'cards') };
 }
 
 test('a page can’t leave the frame that marks it as information', async () => {

@@ -122,7 +122,7 @@ describe.skipIf(!chromiumPath || !espeak)('voice', () => {
     until(() => page.evaluate((text) => window.kelvoCall?.say(text), words)).toBe(true);
   const messages = () => kelvo.server.json<Message[]>('GET', `/api/vorls/${vorl.id}/messages`);
   const calls = async () =>
-    (await messages()).filter(({ kind }) => kind === 'call').map(({ data }) => data.status);
+    (await messages()).filter((message) => message.kind === 'call').map(({ data }) => data.status);
 
   /** Without `hummed`, it is a second of what the microphone really hears. */
   async function record(page: Page, hummed?: number): Promise<void> {

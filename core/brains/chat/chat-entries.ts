@@ -52,23 +52,23 @@ function entriesOf(context: RuntimeContext, message: Message): TranscriptEntry[]
 
 /** What led to words of the vorl that no turn of its chat wrote; null for what other lines tell. */
 function howItCame({ store }: RuntimeContext, message: Message): string | null {
-  const { kind, taskId, data } = message;
-  const title = data.title ?? data.taskTitle ?? store.getTask(taskId ?? '')?.title ?? '';
-  switch (kind) {
+  const { taskId } = message;
+  const title = store.getTask(taskId ?? '')?.title ?? '';
+  switch (message.kind) {
     case 'text':
-      if (data.intro) return 'This chat has only just begun. You opened it with the message below.';
-      if (data.alarm) return 'An alarm went off that they had set with you, and you told them:';
+      if (message.data.intro) return 'This chat has only just begun. You opened it with the message below.';
+      if (message.data.alarm) return 'An alarm went off that they had set with you, and you told them:';
       return taskId ? `From your project "${title}" you told them:` : 'You told them:';
     case 'result': {
       const document = documentRef(message);
       const work = document ? ` (the work itself is document ${document.id}; read_document opens it)` : '';
-      const ended = data.status === 'completed' ? 'is done' : "couldn't be finished";
-      return `Your project "${title}" ${ended}${work}, and you told them:`;
+      const ended = message.data.status === 'completed' ? 'is done' : "couldn't be finished";
+      return `Your project "${message.data.title ?? title}" ${ended}${work}, and you told them:`;
     }
     case 'question':
-      return `For your project "${title}" you asked them:`;
+      return `For your project "${message.data.taskTitle ?? title}" you asked them:`;
     case 'suggestion':
-      return `You offered them an idea on a card, "${title}" (${data.status ?? 'open'}):`;
+      return `You offered them an idea on a card, "${message.data.title ?? title}" (${message.data.status ?? 'open'}):`;
     case 'checkin':
       return 'They had been away, and you wrote to them:';
     case 'reminder':
@@ -78,11 +78,12 @@ function howItCame({ store }: RuntimeContext, message: Message): string | null {
   }
 }
 
-function cardLine(what: string, { text, data }: Message): string {
-  const relay = isRecord(data.relay) ? data.relay : {};
+function cardLine(what: string, message: Message): string {
+  const { text, data } = message;
+  const relay = message.kind === 'relay' && isRecord(message.data.relay) ? message.data.relay : {};
   const people = [relay.from, relay.to].flatMap((one) => (isRecord(one) ? [String(one.name)] : []));
-  const status = typeof data.status === 'string' ? ` (${data.status})` : '';
-  const items = Array.isArray(data.items) ? data.items.filter(isRecord) : [];
+  const status = 'status' in data && typeof data.status === 'string' ? ` (${data.status})` : '';
+  const items = 'items' in data && Array.isArray(data.items) ? data.items.filter(isRecord) : [];
   const titles = items.map(({ title, subject }) => String(title ?? subject ?? '')).filter(Boolean);
   const line = collapseSpaces([people.join(' to '), text, titles.join(' · ')].filter(Boolean).join(': '));
   return `In the chat since then:\n${fenced('card', `- ${what}${status}: ${truncate(line, LONGEST_CARD)}`)}`;

@@ -7,7 +7,7 @@ import { isCallGoodbye } from './call-talk.ts';
 export class TurnVoice {
   readonly channel: string;
   /** The card of the voice call that the turn speaks on. */
-  readonly call: Message | null;
+  readonly call: Message<'call'> | null;
   readonly #context: RuntimeContext;
   readonly #vorl: Vorl;
   readonly #said = new Set<string>();

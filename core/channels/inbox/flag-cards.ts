@@ -117,7 +117,7 @@ export class FlagCards {
 }
 
 /** How important a message must be to get a card after these. Summaries, and cards that were asked for, don't count. */
-function leastImportanceAfter(cards: Message[], now: Date): number {
+function leastImportanceAfter(cards: Message<'flag'>[], now: Date): number {
   const counted = cards.filter(({ data }) => !data.digest && data.requested !== true);
   const within = (spanMs: number) =>
     counted.filter(({ createdAt }) => isRecent(spanMs, createdAt, now)).length;

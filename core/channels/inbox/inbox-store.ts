@@ -226,10 +226,10 @@ export class InboxStore {
   }
 
   /** The vorl's cards and summaries, oldest first. */
-  recentFlags(vorlId: string, since: string): Message[] {
+  recentFlags(vorlId: string, since: string): Message<'flag'>[] {
     const sql = `SELECT * FROM messages WHERE vorl_id = ? AND ${IS_CARD} AND kind = 'flag' AND created_at > ?
       ORDER BY created_at, id`;
-    return this.#db.all(sql, vorlId, since).map(messageFromRow);
+    return this.#db.all(sql, vorlId, since).map(messageFromRow<'flag'>);
   }
 
   stale(vorlId: string, before: string): InboxRecord[] {

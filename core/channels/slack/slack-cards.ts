@@ -1,10 +1,8 @@
 // The chat's cards as Slack's blocks. Slack refuses a whole message for one text that is too long or empty.
 
 import { firstChars, truncate } from '../../foundation/text/text.ts';
-import type { ApprovalCardData, ApprovalStatus } from '../../foundation/vocabulary/cards/approval-card.ts';
+import type { ApprovalStatus } from '../../foundation/vocabulary/cards/approval-card.ts';
 import type { FlagCardData, FlagCardEntry } from '../../foundation/vocabulary/cards/flag-card.ts';
-import type { QuestionCardData, ResultCardData } from '../../foundation/vocabulary/cards/project-cards.ts';
-import type { SuggestionCardData } from '../../foundation/vocabulary/cards/suggestion-card.ts';
 import { documentRef } from '../../foundation/vocabulary/message-data.ts';
 import type { MessageKind } from '../../foundation/vocabulary/message-kinds.ts';
 import type { JsonObject, Message } from '../../foundation/vocabulary/records.ts';
@@ -64,7 +62,14 @@ export function slackCardMessage(vorl: { name: string }, card: Card): SlackCard 
 }
 
 function approval({ text, data }: Card<'approval'>, vorlName: string): Draft {
-  const { detail, preview, reason, taskTitle, status, approvalId: id } = textsOf(data);
+  const {
+    detail,
+    preview,
+    reason,
+    taskTitle,
+    status,
+    approvalId: id,
+  } = textsOf(data, 'detail', 'preview', 'reason', 'taskTitle', 'status', 'approvalId');
   const isHandoff = data.kind === 'handoff';
   const choices = isHandoff
     ? [button('I did it', 'kelvo_done', { id }, 'primary'), button('Skip', 'kelvo_skip', { id })]
@@ -86,7 +91,7 @@ function approval({ text, data }: Card<'approval'>, vorlName: string): Draft {
 }
 
 function question({ id, text, data }: Card<'question'>): Draft {
-  const { status, answer, taskTitle } = textsOf(data);
+  const { status, answer, taskTitle } = textsOf(data, 'status', 'answer', 'taskTitle');
   const options: string[] = Array.isArray(data.options) ? data.options.filter(Boolean).slice(0, 5) : [];
   const choices = options.map((option, index) =>
     button(truncate(option, 70), `kelvo_answer_${index}`, { id, answer: option }),
@@ -102,7 +107,7 @@ function question({ id, text, data }: Card<'question'>): Draft {
 }
 
 function result(card: Card<'result'>): Draft {
-  const { status, title } = textsOf(card.data);
+  const { status, title } = textsOf(card.data, 'status', 'title');
   const hasFailed = status === 'failed';
   const document = !hasFailed && documentRef(card);
   return {
@@ -115,7 +120,7 @@ function result(card: Card<'result'>): Draft {
 }
 
 function suggestion({ id, text, data }: Card<'suggestion'>): Draft {
-  const { status, title } = textsOf(data);
+  const { status, title } = textsOf(data, 'status', 'title');
   const choices = [
     button('Do it', 'kelvo_accept', { id }, 'primary'),
     button('Not now', 'kelvo_dismiss', { id }),
@@ -160,26 +165,10 @@ function flagEnd({ itemId: id, decision }: FlagCardEntry): JsonObject {
   ]);
 }
 
-const TEXT_FIELDS = [
-  'approvalId',
-  'status',
-  'title',
-  'taskTitle',
-  'detail',
-  'preview',
-  'reason',
-  'answer',
-] as const satisfies (
-  | keyof ApprovalCardData
-  | keyof QuestionCardData
-  | keyof ResultCardData
-  | keyof SuggestionCardData
-)[];
-
 /** Empty where the card has no such text. */
-function textsOf(data: Message['data']) {
-  const texts = TEXT_FIELDS.map((field) => [field, typeof data[field] === 'string' ? data[field] : '']);
-  return Object.fromEntries(texts) as Record<(typeof TEXT_FIELDS)[number], string>;
+function textsOf<Data extends object, Field extends keyof Data>(data: Data, ...fields: Field[]) {
+  const texts = fields.map((field) => [field, typeof data[field] === 'string' ? data[field] : '']);
+  return Object.fromEntries(texts) as Record<Field, string>;
 }
 
 function piecesOf(preview: string): string[] {

@@ -111,7 +111,10 @@ test('a question is answered by its button or in its thread; after that the thre
   await slack.writes('USAM', 'Thanks', { thread_ts: slack.posts[1]?.ts });
   await channel.flush();
 
-  expect([first, second].map(({ id }) => store.getMessage(id)?.data.answer)).toEqual(['Top', 'The third']);
+  expect([first, second].map(({ id }) => store.getMessage(id)?.data)).toMatchObject([
+    { answer: 'Top' },
+    { answer: 'The third' },
+  ]);
   expect(JSON.stringify(slack.posts[0])).toContain('You answered: Top');
   expect(heard()).toEqual([['Thanks', 'slack:DUSAM']]);
 });

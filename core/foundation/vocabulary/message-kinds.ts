@@ -65,9 +65,11 @@ export interface GatheredData {
 }
 
 type FieldOf<Data> = Data extends unknown ? keyof Data : never;
-type AnyField = FieldOf<DataOfKind[MessageKind] | GatheredData>;
 
-/** The data of a kind as its readers get it: any field can be missing or wrong, and those of other kinds are never there. */
+/**
+ * The data of a kind as its readers get it: any field can be missing or wrong. What words can carry is never missed on a
+ * card, so whoever reads messages of any kind may ask for that.
+ */
 export type DataRead<Kind extends MessageKind> = {
-  [Field in AnyField]?: Field extends FieldOf<DataOfKind[Kind] | GatheredData> ? unknown : undefined;
+  [Field in FieldOf<DataOfKind[Kind | 'text'] | GatheredData>]?: unknown;
 };

@@ -94,7 +94,7 @@ function aLearner(...answers: unknown[]) {
     },
     lessons: () => runtime.learning.view(vorl.id).lessons,
     notes: () => runtime.memory.list(vorl.id).map(({ content }) => content),
-    cards: () => chat().filter(({ data }) => data.learn),
+    cards: () => chat().filter((message) => message.kind === 'suggestion' && message.data.learn),
   };
 }
 
@@ -214,7 +214,7 @@ test('a rule is offered after three yeses, and again only after a month and thre
       clock.advance(1000);
       await project('File it', 'tracker__create_issue');
       runtime.approvals.decide(
-        String(chat().findLast(({ kind }) => kind === 'approval')?.data.approvalId),
+        String(chat().findLast((message) => message.kind === 'approval')?.data.approvalId),
         'approve',
       );
       await runtime.lifecycle.idle();

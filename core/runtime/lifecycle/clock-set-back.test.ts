@@ -37,7 +37,7 @@ test('the card of a declined approval says so', async () => {
   runtime.projects.begin({ vorlId: vorl.id, title: 'Write', goal: 'Write', origin: 'vorl' });
   clock.advance(-HOUR_MS);
   await runtime.lifecycle.idle();
-  const card = () => chat().find(({ kind }) => kind === 'approval')?.data;
+  const card = () => chat().find((message) => message.kind === 'approval')?.data;
   runtime.approvals.decide(String(card()?.approvalId), 'deny');
   expect(card()?.status).toBe('denied');
 });
@@ -92,5 +92,5 @@ test('a call on which the owner has gone quiet is asked after, said goodbye to, 
   }
   const spoken = chat().filter((message) => message.channel === channel);
   expect(spoken.slice(1).map(({ text }) => text)).toEqual(['Listen', 'Yes?', 'There?', 'Bye']);
-  expect(chat().find(({ id }) => id === call.id)?.data.endedBy).toBe('dropped');
+  expect(chat().find(({ id }) => id === call.id)?.data).toMatchObject({ endedBy: 'dropped' });
 });

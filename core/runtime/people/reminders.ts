@@ -17,7 +17,7 @@ export class Reminders {
   }
 
   /** Ticks off what a parent reminded of, and lets them know, once. */
-  complete(messageId: string): Message {
+  complete(messageId: string): Message<'reminder'> {
     const { store, writing, family } = this.#needs;
     const message = store.getMessage(messageId);
     if (message?.kind !== 'reminder') throw new RuntimeError("That reminder isn't here.", 404);

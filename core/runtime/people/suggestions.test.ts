@@ -117,7 +117,7 @@ test.each<[cards: [status: string, hoursAgo: number][], pace: string | null]>([
     data: { status },
     createdAt: new Date(now.getTime() - hoursAgo * HOUR_MS).toISOString(),
   }));
-  expect(suggestionPace(asked as unknown as Message[], now)).toBe(pace);
+  expect(suggestionPace(asked as unknown as Message<'suggestion'>[], now)).toBe(pace);
 });
 
 test.each([

@@ -83,7 +83,7 @@ export class Suggestions {
 }
 
 /** The cards that set the pace of the vorl's offers, oldest first: those that are open, or else the last few. */
-export function suggestionsOf(store: Store, vorlId: string): Message[] {
+export function suggestionsOf(store: Store, vorlId: string): Message<'suggestion'>[] {
   const isOffer = ({ data }: Message<'suggestion'>) => !data.learn;
   const open = store.findMessages(vorlId, { kind: 'suggestion', status: 'open' }).filter(isOffer);
   if (open.length > 0) return open;
@@ -95,7 +95,10 @@ export function suggestionsOf(store: Store, vorlId: string): Message[] {
 }
 
 /** Why the vorl may not suggest anything now; null when it may. */
-export function suggestionPace(cards: Message[], now: Date): 'waiting' | 'paused' | 'today' | null {
+export function suggestionPace(
+  cards: Message<'suggestion'>[],
+  now: Date,
+): 'waiting' | 'paused' | 'today' | null {
   if (cards.some(({ data }) => data.status === 'open')) return 'waiting';
   const last = cards.at(-1);
   if (!last) return null;

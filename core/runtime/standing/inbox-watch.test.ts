@@ -28,7 +28,7 @@ function watching() {
     source,
     poll,
     items,
-    cards: () => chat().filter(({ kind }) => kind === 'flag'),
+    cards: () => chat().filter((message) => message.kind === 'flag'),
     idOf: async (subject: string) => (await items()).find((item) => item.subject === subject)?.id ?? '',
     arrive(
       subject: string,

@@ -34,7 +34,7 @@ async function passTime(ms: number): Promise<void> {
   await kelvo.runtime.lifecycle.idle();
 }
 
-const cards = () => kelvo.chat().filter(({ kind }) => kind === 'call');
+const cards = () => kelvo.chat().filter((message) => message.kind === 'call');
 const spoken = (callId: string) =>
   kelvo
     .chat()

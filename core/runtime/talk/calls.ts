@@ -66,7 +66,7 @@ export class Calls implements Service {
   }
 
   /** Picks up, and ends the call that the vorl was still on. */
-  open(vorlId: string): { call: Message; greeting: Message } {
+  open(vorlId: string): { call: Message<'call'>; greeting: Message<'text'> } {
     const { store, router, writing } = this.#needs;
     const { ownerId } = writing.requireVorl(vorlId);
     for (const card of store.findMessages(vorlId, { kind: 'call', status: 'live' })) this.#end(card, 'owner');
@@ -91,7 +91,7 @@ export class Calls implements Service {
     return begun;
   }
 
-  end(vorlId: string, callId: string, endedBy: CallEnder = 'owner', why = ''): Message {
+  end(vorlId: string, callId: string, endedBy: CallEnder = 'owner', why = ''): Message<'call'> {
     const { store, writing } = this.#needs;
     writing.requireVorl(vorlId);
     const card = store.callCard(vorlId, callChannel(callId));
@@ -161,7 +161,7 @@ export class Calls implements Service {
     return silence;
   }
 
-  #end(card: Message<'call'>, endedBy: CallEnder, why = ''): Message {
+  #end(card: Message<'call'>, endedBy: CallEnder, why = ''): Message<'call'> {
     const { store, clock, writing } = this.#needs;
     const startedAt = Date.parse(String(card.data.startedAt));
     const seconds = Math.max(0, Math.floor((clock.now().getTime() - startedAt) / 1000));

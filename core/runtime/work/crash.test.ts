@@ -134,7 +134,7 @@ test('after asking, but before it could wait: what it asked is taken back, since
   killAndReopen([{ text: 'Let me ask that again.' }], [send.tool, slow.tool]);
   await kelvo.runtime.lifecycle.idle();
   expect(() => kelvo.runtime.approvals.decide(approval.id, 'approve')).toThrow('already decided');
-  const asked = kelvo.chat().filter(({ kind }) => kind === 'approval' || kind === 'question');
+  const asked = kelvo.chat().filter((card) => card.kind === 'approval' || card.kind === 'question');
   expect(asked.map(({ data }) => data.status)).toEqual(['cancelled', 'closed']);
   expect(send.run).not.toHaveBeenCalled();
 });

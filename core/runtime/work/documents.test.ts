@@ -17,9 +17,9 @@ test('handing in again replaces the work, and the card loses it when it is delet
   expect(second.updatedAt).not.toBe(first.updatedAt);
 
   kelvo.context.projects.onFinished({ ...task, status: 'completed', result: 'Done!' });
-  expect(kelvo.chat().at(-1)?.data.document).toMatchObject({ id: second.id });
+  expect(kelvo.chat().at(-1)?.data).toMatchObject({ document: { id: second.id } });
   expect(kelvo.runtime.documents.delete(second.id)).toEqual(second);
-  expect(kelvo.chat().at(-1)?.data.document).toBeUndefined();
+  expect(kelvo.chat().at(-1)?.data).not.toHaveProperty('document');
   expect(kelvo.runtime.documents.delete(second.id)).toBeNull();
 });
 

@@ -76,7 +76,7 @@ export class WaitingCalls {
 
   #answerFor({ questionId }: ToolCall): string | null {
     const card = this.#needs.store.getMessage(questionId ?? '');
-    if (card?.data.status !== 'answered') return null;
+    if (card?.kind !== 'question' || card.data.status !== 'answered') return null;
     return `The owner answered (verbatim): """${card.data.answer}"""`;
   }
 

@@ -20,9 +20,9 @@ test('a card that asks which email takes the choice, and is connected by a sign-
   expect((await choose({ provider: 'gmail' })).data).toMatchObject({ site: 'google.com', choose: false });
 
   await signInAt('https://shop.example');
-  expect(store.getMessage(id)?.data.status).toBe('open');
+  expect(store.getMessage(id)?.data).toMatchObject({ status: 'open' });
   await signInAt('https://accounts.google.com');
-  expect(store.getMessage(id)?.data.status).toBe('connected');
+  expect(store.getMessage(id)?.data).toMatchObject({ status: 'connected' });
   expect(runtime.signIns.webmail(vorl.id)).toMatchObject([{ id: 'gmail' }]);
   await expect(choose({ provider: 'yahoo' })).rejects.toMatchObject({ status: 404 });
 });

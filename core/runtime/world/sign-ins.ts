@@ -67,7 +67,7 @@ export class SignIns {
     vorlId: string,
     messageId: string,
     choice: { provider?: string; url?: string },
-  ): Promise<Message> {
+  ): Promise<Message<'connect'>> {
     const card = this.#needs.store.getMessage(messageId);
     if (!card || card.vorlId !== vorlId || !isOpenWindowCard(card) || card.data.service !== 'email') {
       throw new RuntimeError("That isn't a card asking which email you use.", 404);

@@ -5,7 +5,7 @@ import { useAnswer } from '../../client/use-answer.ts';
 
 /** A vorl's documents, newest first. One that is handed in while they are on screen joins them. */
 export function useDocuments(vorlId: string, messages: Message[]) {
-  const results = messages.filter(({ kind }) => kind === 'result');
+  const results = messages.filter((message) => message.kind === 'result');
   const handedIn = results.map((message) => documentRef(message)?.id).join();
   const { answer, problem, refresh } = useAnswer(() => documentsApi.list(vorlId), handedIn);
 

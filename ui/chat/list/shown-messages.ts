@@ -9,7 +9,7 @@ const HOUR_MS = 3_600_000;
 
 /** Leaves out what was said in calls, blank words, and the card of a project whose result stands in the chat. */
 export function shownMessages(messages: Message[]): Message[] {
-  const results = messages.filter(({ kind }) => kind === 'result');
+  const results = messages.filter((message) => message.kind === 'result');
   const finished = new Set(results.map(({ data }) => data.taskId));
   return messages.filter((message) => {
     if (isCallChannel(message.channel)) return false;

@@ -4,6 +4,7 @@ import type { ChatSummary, GroupSummary } from '../../../api/views.ts';
 import { groupLabels, groupTitle, lastLine } from '../../../core/foundation/vocabulary/group-names.ts';
 import { attachmentsOf, readFiles } from '../../../core/foundation/vocabulary/message-data.ts';
 import type { Message, Vorl } from '../../../core/foundation/vocabulary/records.ts';
+import type { Previewed } from '../messages/previews.ts';
 import { chatPreview } from '../messages/previews.ts';
 
 /** `at` orders the rows: the time of the last message, or of the beginning. */
@@ -32,7 +33,7 @@ const placeOf = (chat: { id: string; createdAt: string }, last: { at: string } |
 });
 
 /** Whether a message shows something of its own, and so counts as news. */
-export const hasContent = (message: Pick<Message, 'kind' | 'text' | 'data'>): boolean =>
+export const hasContent = (message: Previewed): boolean =>
   message.text.trim() !== '' ||
   (message.kind === 'file' && readFiles(message).length > 0) ||
   attachmentsOf(message.data).length > 0;

@@ -16,7 +16,7 @@ import { mailCardView, relayCardView } from './mail-and-relay.ts';
 import { isPictureCards, pictureCardGist } from './picture-card.ts';
 import { nonBlankText } from './values.ts';
 
-type Previewed<Kind extends MessageKind = MessageKind> = {
+export type Previewed<Kind extends MessageKind = MessageKind> = {
   [Each in Kind]: Pick<Message<Each>, 'kind' | 'text' | 'data'> & Partial<Pick<Message, 'role'>>;
 }[Kind];
 

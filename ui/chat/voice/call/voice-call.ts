@@ -90,7 +90,8 @@ export class VoiceCall {
   follow(chat: LiveChat): void {
     if (this.#isOver || !this.#talk) return;
     this.#talk.follow(chat);
-    const card = chat.messages.findLast((each) => each.kind === 'call' && callIdOf(each) === this.#callId);
+    const calls = chat.messages.filter((each) => each.kind === 'call');
+    const card = calls.findLast((each) => callIdOf(each) === this.#callId);
     if (card?.data.status === 'ended' && !this.#view.isEnding) this.#windDown(this.#talk);
   }
 
