@@ -248,7 +248,7 @@ export interface Answers {
   'GET /api/vorls/:id/triggers': Trigger[];
   'POST /api/vorls/:id/triggers': Trigger;
   'DELETE /api/vorls/:id/triggers/:triggerId': Done;
-  'POST /hooks/:triggerId': Done;
+  'POST /hooks/:triggerId': Done & { taskId: string };
   'GET /api/vorls/:id/whatsapp': WhatsAppView;
   'PUT /api/vorls/:id/whatsapp': WhatsAppView;
   'POST /api/vorls/:id/whatsapp/check': WhatsAppCheck;

@@ -198,7 +198,7 @@ describe.skipIf(!chromiumPath)('a vorl that has everything', { timeout: 240_000 
 
     const told: string[] = [];
     runtime.bus.subscribe((event) => void told.push(event.type));
-    await runtime.farewell.remove(id);
+    await runtime.removal.remove(id);
     // An open page would ask for the lists of a vorl that is gone.
     expect(told).not.toContain('lists.changed');
     await expect.poll(processes).toEqual([]);
@@ -208,7 +208,7 @@ describe.skipIf(!chromiumPath)('a vorl that has everything', { timeout: 240_000 
     expect(tablesWith(store, id)).toEqual(['messages', 'usage']);
 
     // With Mo gone too, it shows what was left without the vorl's id on it.
-    await runtime.farewell.remove(mo.id);
+    await runtime.removal.remove(mo.id);
     await runtime.lifecycle.idle();
     expect(tablesWith(store, '').join(' ')).toBe(
       'activity_days kv owners schema_version sparkles sync_state usage',

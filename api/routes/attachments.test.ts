@@ -90,7 +90,7 @@ test('a sent file stays; unsent ones and strays are swept, and all go with the v
   clock.advance(24 * 3_600_000);
   await runtime.lifecycle.idle();
   expect(kept()).toEqual([sent.id]);
-  await runtime.farewell.remove(vorl.id);
+  await runtime.removal.remove(vorl.id);
   expect(kept()).toEqual([]);
 });
 

@@ -102,7 +102,7 @@ export function ownerAndVorlRoutes({ app, runtime, vorlOf }: RouteContext): void
   });
 
   app.delete('/api/vorls/:id', async (c) => {
-    await runtime.farewell.letGo(vorlOf(c).id);
+    await runtime.removal.begin(vorlOf(c).id);
     return c.json({ ok: true });
   });
 

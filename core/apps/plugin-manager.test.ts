@@ -308,7 +308,7 @@ describe('apps', { timeout: 60_000 }, () => {
   test.each<[string, string, End]>([
     ['it is switched off', '', ({ plugins, vorl }, id) => plugins.update(vorl.id, id, { enabled: false })],
     ['it is removed while it connects', 'mute', ({ plugins, vorl }, id) => plugins.remove(vorl.id, id)],
-    ['its vorl is deleted', '', ({ runtime, vorl }) => runtime.farewell.remove(vorl.id)],
+    ['its vorl is deleted', '', ({ runtime, vorl }) => runtime.removal.remove(vorl.id)],
     ['Kelvo stops while it connects', 'mute', ({ runtime }) => runtime.lifecycle.stop()],
   ])('nothing of an app runs on when %s', async (_, mood, end) => {
     const kelvo = withApps();

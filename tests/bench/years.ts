@@ -48,7 +48,7 @@ try {
   await compare('picking up a call', timeToPickUp);
   await compare('a reply', timeToAnswer);
 
-  const held = await longestHold(() => old.runtime.farewell.remove(old.vorl.id));
+  const held = await longestHold(() => old.runtime.removal.remove(old.vorl.id));
   report(held <= LONGEST_HOLD_MS, 'longest hold while deleting', '', `${held.toFixed(0)} ms`);
 } finally {
   rmSync(folder, { recursive: true });

@@ -131,7 +131,7 @@ test('rows that the service replays, redates, moves, deletes or makes up change 
 test('what is deleted on one computer goes on the other too', async () => {
   await laptop.runtime.account.signIn(EMAIL, PASSWORD, REPLACE);
   aMomentLater();
-  await desk.runtime.farewell.remove(desk.vorl.id);
+  await desk.runtime.removal.remove(desk.vorl.id);
   for (const { runtime } of [desk, laptop]) await runtime.account.syncNow();
   expect(rowsOf(laptop)).toMatchObject({ vorls: [], messages: [] });
 });

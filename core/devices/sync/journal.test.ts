@@ -138,7 +138,7 @@ test('a vorl whose handle is taken arrives with a number', () => {
 });
 
 test('what was written to a vorl while another device deleted it is left on neither', async () => {
-  await here.runtime.farewell.remove(here.vorl.id);
+  await here.runtime.removal.remove(here.vorl.id);
   there.store.insertMessage(aMessage({ vorlId: here.vorl.id }));
   here.runtime.sync.apply(changesOf(there), 'there');
   aMomentLater();

@@ -218,7 +218,7 @@ test('an idle computer asks ever more rarely, and a change goes up within second
   await passesIn(600);
   expect(await passesIn(600)).toBe(2);
 
-  await desk.runtime.farewell.remove(vorlId);
+  await desk.runtime.removal.remove(vorlId);
   expect(await passesIn(3)).toBe(1);
   await laptop.runtime.account.syncNow();
   expect(laptop.store.listVorls()).toEqual([]);

@@ -234,7 +234,7 @@ describe('a vorl that joins later', () => {
 });
 
 test.each<[string, (group: ReturnType<typeof groupOf>) => unknown]>([
-  ['deleted', ({ runtime, vorl }) => runtime.farewell.remove(vorl('Mo').id)],
+  ['deleted', ({ runtime, vorl }) => runtime.removal.remove(vorl('Mo').id)],
   ['taken out', ({ id, runtime, vorl }) => runtime.groups.removeMember(id, vorl('Mo').id)],
 ])('a vorl that is %s while it speaks leaves the others talking, and nothing behind', async (_, remove) => {
   let removal: unknown;

@@ -207,7 +207,7 @@ test.each(['the owner writes', 'Kelvo stops', 'the vorl goes'])(
     runtime.lifecycle.tick();
     await vi.waitFor(() => expect(poll).toHaveBeenCalled());
     if (what === 'the owner writes') send('Hi');
-    else await (what === 'Kelvo stops' ? runtime.lifecycle.stop() : runtime.farewell.remove(vorl.id));
+    else await (what === 'Kelvo stops' ? runtime.lifecycle.stop() : runtime.removal.remove(vorl.id));
     await runtime.lifecycle.idle();
     expect(poll.mock.calls.map(([signal]) => signal.aborted)).toEqual([true]);
     expect(store.db.all('SELECT * FROM inbox_sources WHERE last_checked_at IS NOT NULL')).toEqual([]);

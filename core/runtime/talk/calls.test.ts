@@ -157,7 +157,7 @@ test('a call that was cut off by a crash is ended at the next start, but not tha
 
 test('deleting a vorl hangs up', async () => {
   ring();
-  await kelvo.runtime.farewell.remove(vorlId).catch(() => undefined);
+  await kelvo.runtime.removal.remove(vorlId).catch(() => undefined);
   expect(gate.state.call).toBe(false);
 });
 

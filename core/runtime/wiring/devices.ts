@@ -17,7 +17,7 @@ export function buildDevices(ground: Ground, options: DevicesOptions) {
   const { sync, account } = keepInStep(
     {
       ...ground,
-      forgetVorl: (vorlId) => later().farewell.forget(vorlId),
+      forgetVorl: (vorlId) => later().removal.forget(vorlId),
       forgetGroup: (groupId) => later().groups.forget(groupId),
       projectChanged: (task) => later().projects.letGoIfEnded(task),
       vorlChanged: (vorl) => later().projects.interruptIfPaused(vorl),

@@ -13,7 +13,7 @@ import { BrainWait } from '../ground/brain-wait.ts';
 import { Services } from '../ground/services.ts';
 import { RuntimeState } from '../ground/state.ts';
 import type { GroupService } from '../groups/group-service.ts';
-import type { Farewell } from '../people/farewell.ts';
+import type { VorlRemoval } from '../people/vorl-removal.ts';
 import type { Calls } from '../talk/calls.ts';
 import type { Conversations } from '../talk/conversations.ts';
 import type { VorlRelay } from '../talk/relay.ts';
@@ -44,7 +44,7 @@ export interface Later {
   calls: Calls;
   groups: GroupService;
   relay: VorlRelay;
-  farewell: Farewell;
+  removal: VorlRemoval;
   runtime: RuntimeServices;
 }
 

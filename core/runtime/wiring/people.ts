@@ -1,10 +1,10 @@
-// The owner and their vorls, from the first hello to the farewell.
+// The owner and their vorls, from the first hello to the last goodbye.
 
-import { Farewell } from '../people/farewell.ts';
 import { Owners } from '../people/owners.ts';
 import { Reactions } from '../people/reactions.ts';
 import { Reminders } from '../people/reminders.ts';
 import { Suggestions } from '../people/suggestions.ts';
+import { VorlRemoval } from '../people/vorl-removal.ts';
 import { Vorls } from '../people/vorls.ts';
 import type { Devices } from './devices.ts';
 import type { Ground } from './ground.ts';
@@ -23,8 +23,8 @@ export function buildPeople(
   const suggestions = new Suggestions({ ...ground, learning, projects });
   const reactions = new Reactions({ ...ground, learning });
   const reminders = new Reminders({ ...ground, family });
-  const farewell = new Farewell(ground);
+  const removal = new VorlRemoval(ground);
 
-  ground.services.join(farewell);
-  return { vorls, owners, suggestions, reactions, reminders, farewell };
+  ground.services.join(removal);
+  return { vorls, owners, suggestions, reactions, reminders, removal };
 }

@@ -124,7 +124,7 @@ test('a project goes with its vorl', async () => {
   const kelvo = testRuntime({ brain, computerFactory: () => computer });
   const task = start(kelvo);
   await vi.waitFor(() => expect(brain.thinking).toBe(1));
-  await kelvo.runtime.farewell.remove(kelvo.vorl.id);
+  await kelvo.runtime.removal.remove(kelvo.vorl.id);
   await kelvo.runtime.lifecycle.idle();
   expect(statuses(kelvo, [task])).toEqual([undefined]);
   expect(brain.thinking).toBe(0);

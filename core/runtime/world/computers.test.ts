@@ -9,7 +9,7 @@ test('a computer that could not be removed with its vorl goes later, also after 
   });
   const computerFactory = () => ({ reset }) as Partial<Computer> as Computer;
   const { runtime, store, vorl } = testRuntime({ computerFactory });
-  await runtime.farewell.remove(vorl.id);
+  await runtime.removal.remove(vorl.id);
   expect(reset).toHaveBeenCalledTimes(1);
 
   const later = testRuntime({ computerFactory, store });

@@ -90,7 +90,7 @@ describe.skipIf(!chromiumPath)("a vorl's browser", { timeout: 120_000 }, () => {
     const { id } = await runtime.websiteAccounts.open(vorl.id, site.url, true);
     const news = vi.fn();
     runtime.websiteAccounts.live(vorl.id, id).subscribe(news);
-    await runtime.farewell.remove(vorl.id);
+    await runtime.removal.remove(vorl.id);
     expect(news).toHaveBeenLastCalledWith({ type: 'end', reason: 'stopped' });
     expect(isRunning()).toBe(false);
   });

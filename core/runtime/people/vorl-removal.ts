@@ -11,7 +11,7 @@ import type { Writing } from '../../foundation/writing.ts';
 import type { Services } from '../ground/services.ts';
 import type { RuntimeState } from '../ground/state.ts';
 
-export interface FarewellOptions {
+export interface VorlRemovalOptions {
   store: Store;
   bus: EventBus;
   config: RuntimeConfig;
@@ -22,15 +22,15 @@ export interface FarewellOptions {
 }
 
 /** Ends all of a vorl's work and clears out what it leaves behind. */
-export class Farewell implements Service {
-  readonly #needs: FarewellOptions;
+export class VorlRemoval implements Service {
+  readonly #needs: VorlRemovalOptions;
 
-  constructor(options: FarewellOptions) {
+  constructor(options: VorlRemovalOptions) {
     this.#needs = options;
   }
 
   /** Deletes the vorl for its owner, who doesn't wait until all is gone: it is out of sight once its work has ended. */
-  letGo(vorlId: string): Promise<void> {
+  begin(vorlId: string): Promise<void> {
     const ended = Promise.withResolvers<void>();
     this.remove(vorlId, ended.resolve).then(ended.resolve, (error) => {
       this.#logFailure(vorlId, error);

@@ -22,7 +22,7 @@ test('what the owner writes to a vorl that is being deleted keeps nobody else wa
 
   send('Hello');
   await asked.promise;
-  const removal = runtime.farewell.remove(vorl.id);
+  const removal = runtime.removal.remove(vorl.id);
   await aMoment();
   send('Wait, are you going?');
   thought.resolve();
@@ -40,7 +40,7 @@ test('a long history goes in slices, and a deletion that was cut off is finished
     for (let i = 0; i < 2000; i++) first.store.insertMessage(aMessage({ vorlId: id }));
   });
 
-  const removal = first.runtime.farewell.remove(id);
+  const removal = first.runtime.removal.remove(id);
   while (left(first) === 2000) await aMoment();
   expect(left(first)).toBeGreaterThan(0);
   first.store.close();
