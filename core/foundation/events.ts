@@ -1,3 +1,4 @@
+import type { Building } from './vocabulary/play.ts';
 import type { Activity, Approval, Group, Message, Routine, Task, Vorl } from './vocabulary/records.ts';
 
 /** Set when another device made the change. */
@@ -48,7 +49,7 @@ export interface TypingEvent {
 export type PlayEvent =
   | { type: 'play.updated'; what: 'sparkles'; sparkles: number; level: number }
   | { type: 'play.updated'; what: 'streak'; days: number; sparkles: number; level: number }
-  | { type: 'play.updated'; what: 'level'; level: number; building: string };
+  | { type: 'play.updated'; what: 'level'; level: number; building: Building };
 
 type Listener = (event: RuntimeEvent) => void;
 

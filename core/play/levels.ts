@@ -1,29 +1,30 @@
 // How the village grows with all the sparkles ever earned.
 
-import type { VillageInfo } from '../foundation/vocabulary/play.ts';
+import { BUILDINGS, type Building, type VillageInfo } from '../foundation/vocabulary/play.ts';
 
-const LEVELS = [
-  { from: 0, building: 'home' },
-  { from: 20, building: 'garden' },
-  { from: 60, building: 'well' },
-  { from: 120, building: 'windmill' },
-  { from: 200, building: 'market' },
-  { from: 320, building: 'lighthouse' },
-  { from: 480, building: 'bridge' },
-  { from: 700, building: 'park' },
-  { from: 1000, building: 'treehouse' },
-  { from: 1500, building: 'castle' },
-];
+/** With how many sparkles, all that were ever earned. */
+const ARRIVES_AT: Record<Building, number> = {
+  home: 0,
+  garden: 20,
+  well: 60,
+  windmill: 120,
+  market: 200,
+  lighthouse: 320,
+  bridge: 480,
+  park: 700,
+  treehouse: 1000,
+  castle: 1500,
+};
 
 export function villageFor(earned: number): VillageInfo {
-  const reached = LEVELS.filter(({ from }) => earned >= from);
-  const from = reached.at(-1)?.from ?? 0;
-  const next = LEVELS[reached.length]?.from;
+  const buildings = BUILDINGS.filter((building) => earned >= ARRIVES_AT[building]);
+  const from = ARRIVES_AT[buildings.at(-1) ?? 'home'];
+  const next = BUILDINGS[buildings.length];
   return {
-    level: reached.length,
-    maxLevel: LEVELS.length,
-    toNext: next ? next - earned : null,
-    progress: next ? (earned - from) / (next - from) : 1,
-    buildings: reached.map(({ building }) => building),
+    level: buildings.length,
+    maxLevel: BUILDINGS.length,
+    toNext: next ? ARRIVES_AT[next] - earned : null,
+    progress: next ? (earned - from) / (ARRIVES_AT[next] - from) : 1,
+    buildings,
   };
 }

@@ -21,7 +21,7 @@ import { lastVorlRow, openChatOf, useOpenChat } from './open-chat.ts';
 import { VorlScreen } from './vorl/vorl-screen.tsx';
 import './messenger.css';
 
-const PLAY_SCREENS = { village: VillageScreen, shop: ShopPage, family: FamilyPage };
+const OWNER_SCREENS = { village: VillageScreen, shop: ShopPage, family: FamilyPage };
 
 interface MessengerProps {
   /** Null for a moment after the first run. */
@@ -99,8 +99,8 @@ interface PaneProps {
 /** What stands beside the list. Whoever shows another chat gives it another key. */
 function Pane({ route, rows, open, lists }: PaneProps) {
   if (route.view === 'page') {
-    const PlayScreen = PLAY_SCREENS[route.page];
-    return <PlayScreen />;
+    const OwnerScreen = OWNER_SCREENS[route.page];
+    return <OwnerScreen />;
   }
   if (!rows) return !lists.problem && <Loading />;
 

@@ -4,6 +4,9 @@ import { isRecord } from '../text/json.ts';
 import { collapseSpaces, escapeRegExp } from '../text/text.ts';
 import type { Stored } from './stored.ts';
 
+/** Begins the ids of groups; a chat is named by its vorl's id or its group's. */
+export const GROUP_ID = 'grp';
+
 export const MIN_GROUP_MEMBERS = 2;
 export const MAX_GROUP_MEMBERS = 5;
 

@@ -13,6 +13,21 @@ export interface StreakInfo {
   nextMilestone: number | null;
 }
 
+/** What a village gains, one with each level. */
+export const BUILDINGS = [
+  'home',
+  'garden',
+  'well',
+  'windmill',
+  'market',
+  'lighthouse',
+  'bridge',
+  'park',
+  'treehouse',
+  'castle',
+] as const;
+export type Building = (typeof BUILDINGS)[number];
+
 export interface VillageInfo {
   level: number;
   maxLevel: number;
@@ -20,7 +35,7 @@ export interface VillageInfo {
   toNext: number | null;
   /** 0 to 1 within the level. */
   progress: number;
-  buildings: string[];
+  buildings: Building[];
 }
 
 export interface Playing {

@@ -14,6 +14,7 @@ import type { Vault } from '../../foundation/storage/vault.ts';
 import { looksLikePassword, PASSWORD_WARNING } from '../../foundation/text/sensitive-data.ts';
 import { collapseSpaces, errorMessage, truncate } from '../../foundation/text/text.ts';
 import {
+  GROUP_ID,
   GROUP_REPLY_MODES,
   MAX_GROUP_MEMBERS,
   MIN_GROUP_MEMBERS,
@@ -84,7 +85,7 @@ export class GroupService implements Service {
 
     const now = this.#writing.now();
     const group: Group = {
-      id: newId('grp'),
+      id: newId(GROUP_ID),
       ownerId,
       name: cleanGroupName(name),
       replyMode: 'all',

@@ -1,4 +1,5 @@
 import type { ChatSummary, EventView, GroupSummary } from '../../../api/views.ts';
+import { GROUP_ID } from '../../../core/foundation/vocabulary/group-names.ts';
 import type { Message, Vorl } from '../../../core/foundation/vocabulary/records.ts';
 import { isPhone } from '../../kit/device/platform.ts';
 import { type EventStream, onChanges } from '../events/event-stream.ts';
@@ -187,7 +188,7 @@ export class ChatFeed {
   }
 }
 
-const isGroup = (chatId: string) => chatId.startsWith('grp_');
+const isGroup = (chatId: string) => chatId.startsWith(`${GROUP_ID}_`);
 
 /** What failed here shows again as unread, and is tried again when the chat is opened. */
 const showsLater = () => {};

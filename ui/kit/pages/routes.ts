@@ -14,21 +14,21 @@ const VORL_SECTIONS = [
 ] as const;
 export type VorlSection = (typeof VORL_SECTIONS)[number];
 
-const PLAY_PAGES = ['shop', 'village', 'family'] as const;
-export type PlayPage = (typeof PLAY_PAGES)[number];
+const OWNER_PAGES = ['shop', 'village', 'family'] as const;
+export type OwnerPage = (typeof OWNER_PAGES)[number];
 
 /** Where the page is: its whole navigation stands in the address's hash. Ids are taken from there as they stand. */
 export type Route =
   | { view: 'gallery' | 'new' | 'connect' | 'list' }
   | { view: 'pet' | 'quick'; vorlId: string }
-  | { view: 'page'; page: PlayPage }
+  | { view: 'page'; page: OwnerPage }
   | { view: 'group'; groupId: string; section: 'chat' | 'info' }
   /** Without an id it is the vorl whose chat was open last. */
   | { view: 'vorl'; vorlId: string | null; section: VorlSection; extra: string | null };
 
 export function parseRoute(hash = window.location.hash): Route {
   const [first, second, third, fourth] = hash.replace(/^#/, '').split('/').filter(Boolean);
-  const page = PLAY_PAGES.find((name) => name === first);
+  const page = OWNER_PAGES.find((name) => name === first);
   const section = sectionOf(first);
 
   if (first === 'gallery' || first === 'new' || first === 'connect') return { view: first };

@@ -1,20 +1,15 @@
 // What a village gains level by level, and where each place stands.
 
-/** The places after home, in the order in which they arrive. */
-export const PLACES = [
-  { id: 'garden', level: 2, label: 'a garden' },
-  { id: 'well', level: 3, label: 'a well' },
-  { id: 'windmill', level: 4, label: 'a windmill' },
-  { id: 'market', level: 5, label: 'a market' },
-  { id: 'lighthouse', level: 6, label: 'a lighthouse' },
-  { id: 'bridge', level: 7, label: 'a bridge' },
-  { id: 'park', level: 8, label: 'a park' },
-  { id: 'treehouse', level: 9, label: 'a treehouse' },
-  { id: 'castle', level: 10, label: 'a castle' },
-] as const;
+import { BUILDINGS, type Building } from '../../../core/foundation/vocabulary/play.ts';
 
-export type BuiltPlaceId = (typeof PLACES)[number]['id'];
-export type PlaceId = 'home' | BuiltPlaceId;
+export type PlaceId = Building;
+export type BuiltPlaceId = Exclude<PlaceId, 'home'>;
+
+/** The places after home, in the order in which they arrive. */
+export const PLACES = BUILDINGS.flatMap((id, at) =>
+  id === 'home' ? [] : { id, level: at + 1, label: `a ${id}` },
+);
+
 export type Box = readonly [left: number, top: number, width: number, height: number];
 
 export interface VillagePlace {
