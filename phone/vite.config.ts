@@ -1,6 +1,6 @@
 import { defineConfig, mergeConfig, type Plugin } from 'vite';
-import { noNodeImports } from '../project/no-node-imports.ts';
-import { hashOfSources } from '../project/sources.js';
+import { noNodeImports } from '../scripts/no-node-imports.ts';
+import { hashOfSources } from '../scripts/sources.js';
 import page from '../ui/vite.config.ts';
 
 /** A phone makes no calls and reads nothing aloud, and what that needs is five times the size of all the rest. */

@@ -1,6 +1,6 @@
 import react from '@vitejs/plugin-react';
 import { defineConfig } from 'vite';
-import { noNodeImports } from '../project/no-node-imports.ts';
+import { noNodeImports } from '../scripts/no-node-imports.ts';
 
 const core = `http://127.0.0.1:${process.env.KELVO_PORT || 4545}`;
 

@@ -3,7 +3,7 @@ import { describe, expect, test } from 'vitest';
 import type { StateView } from '../../api/views.ts';
 import { newId } from '../../core/foundation/identifiers.ts';
 import { openStore } from '../../core/foundation/storage/store.ts';
-import { bundle } from '../../project/bundle.ts';
+import { bundle } from '../../scripts/bundle.ts';
 import { startServer, type TestServer } from '../server.ts';
 import { startStandInBrain } from '../stand-ins/brain.ts';
 import { firefoxPath, openFirefox } from './engines/firefox.ts';

@@ -4,7 +4,7 @@ import axe from 'axe-core';
 import type { BrowserContextOptions, Page } from 'playwright-core';
 import { afterAll, beforeAll, beforeEach, onTestFinished } from 'vitest';
 import type { Vorl } from '../../core/foundation/vocabulary/records.ts';
-import { bundle } from '../../project/bundle.ts';
+import { bundle } from '../../scripts/bundle.ts';
 import { startServer, type TestServer } from '../server.ts';
 import { type StandInBrain, startStandInBrain } from '../stand-ins/brain.ts';
 import { launchChromium } from './chromium.ts';

@@ -3,7 +3,7 @@
 import type { BrowserContext, Page } from 'playwright-core';
 import { preview } from 'vite';
 import { afterAll, beforeAll, expect, onTestFinished } from 'vitest';
-import { bundle } from '../../project/bundle.ts';
+import { bundle } from '../../scripts/bundle.ts';
 import { launchChromiumWithProfile } from '../page/chromium.ts';
 import { PHONE } from '../page/kelvo-page.ts';
 import { StandInPhone } from './stand-in-phone.ts';

@@ -7,8 +7,8 @@ if (only.length > 0) await runTests(only);
 else await checkAll();
 
 async function checkAll() {
-  const page = check('page', 'project/build.ts', 'page');
-  const others = [...quickChecks(), check('phone', 'project/build.ts', 'phone')];
+  const page = check('page', 'scripts/build.ts', 'page');
+  const others = [...quickChecks(), check('phone', 'scripts/build.ts', 'phone')];
   await page;
   const tests = await runTests();
 

@@ -1,4 +1,4 @@
-// The floors of the house, and the check that every import keeps to them: `node project/floors.ts`.
+// The floors of the house, and the check that every import keeps to them: `node scripts/floors.ts`.
 import { globSync, readFileSync } from 'node:fs';
 import { posix } from 'node:path';
 
@@ -47,7 +47,7 @@ export function brokenRules(sources: Record<string, string>): string[] {
   return [
     ...files
       .filter((file) => !roomOf(file))
-      .map((file) => `${file} is in no room: see the table in project/floors.ts.`),
+      .map((file) => `${file} is in no room: see the table in scripts/floors.ts.`),
     ...imports.filter(needsComputer).map(tell('only platform/computer/ may import from node: in the core')),
     ...ours.filter(runsUpwards).map(tell('imports run downwards only')),
     ...bothWays(ours).map(tell('between two rooms of one floor imports run one way only')),

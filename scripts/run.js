@@ -10,7 +10,7 @@ const isStart = script === 'server/main.ts';
 try {
   const node = await installPackages({ withTools: !isStart });
   const lacksPage = isStart && !isBuiltFromSources(join(root, 'build/page'));
-  const failed = lacksPage && (await handOver(node, ['project/build.ts', 'page', '--quiet']));
+  const failed = lacksPage && (await handOver(node, ['scripts/build.ts', 'page', '--quiet']));
   process.exitCode = failed || (await handOver(node, [script, ...args]));
 } catch (error) {
   console.error(error instanceof Error ? error.message : error);

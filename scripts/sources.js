@@ -3,7 +3,7 @@ import { existsSync, readdirSync, readFileSync, statSync, writeFileSync } from '
 import { join } from 'node:path';
 import { root } from './child.js';
 
-const SOURCES = ['core', 'api', 'ui', 'phone', 'project', 'package-lock.json'];
+const SOURCES = ['core', 'api', 'ui', 'phone', 'scripts', 'package-lock.json'];
 
 /** Notes in a folder what it was built from. @param {string} folder @param {string} sources */
 export function noteSources(folder, sources) {

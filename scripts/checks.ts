@@ -14,7 +14,7 @@ export function quickChecks(): Promise<Check>[] {
   return [
     check('types', 'node_modules/typescript/bin/tsc'),
     check('format and lint', 'node_modules/@biomejs/biome/bin/biome', 'ci', '--colors=off'),
-    check('floors', 'project/floors.ts'),
+    check('floors', 'scripts/floors.ts'),
   ];
 }
 
