@@ -2,16 +2,18 @@
 
 import type { Context } from 'hono';
 import { z } from 'zod';
+import { GROUP_REPLY_MODES } from '../../core/foundation/vocabulary/group-names.ts';
+import { LONGEST_MESSAGE } from '../../core/foundation/vocabulary/message-data.ts';
 import type { Group } from '../../core/foundation/vocabulary/records.ts';
 import { found, HttpError, readJsonBody, readPaging } from '../http.ts';
 import type { RouteContext } from '../route-context.ts';
 
 const name = z.string().max(80).optional();
 export const newGroup = z.object({ name, vorlIds: z.array(z.string().max(80)).max(6) });
-export const groupChange = z.object({ name, replyMode: z.enum(['all', 'mentions']).optional() });
+export const groupChange = z.object({ name, replyMode: z.enum(GROUP_REPLY_MODES).optional() });
 export const newMember = z.object({ vorlId: z.string().min(1).max(80) });
 export const newMessage = z.object({
-  text: z.string().min(1).max(20_000),
+  text: z.string().min(1).max(LONGEST_MESSAGE),
   replyTo: z.string().max(80).nullish(),
 });
 

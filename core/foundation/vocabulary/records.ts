@@ -3,6 +3,7 @@
 import type { ActivityData, ActivityType } from './activity.ts';
 import type { ApprovalStatus } from './cards/approval-card.ts';
 import type { Effect, Level } from './effects.ts';
+import type { GroupReplyMode } from './group-names.ts';
 import type { Look } from './look.ts';
 import type { DataOfKind, DataRead, MessageKind } from './message-kinds.ts';
 import type { WrittenNoteKind } from './note-kinds.ts';
@@ -296,7 +297,7 @@ export interface Group {
   id: string;
   ownerId: string;
   name: string;
-  replyMode: 'all' | 'mentions';
+  replyMode: GroupReplyMode;
   members: GroupMember[];
   createdAt: string;
   updatedAt: string;

@@ -19,6 +19,7 @@ import {
   MAX_GROUP_MEMBERS,
   MIN_GROUP_MEMBERS,
 } from '../../foundation/vocabulary/group-names.ts';
+import { LONGEST_MESSAGE } from '../../foundation/vocabulary/message-data.ts';
 import type { DataOfKind } from '../../foundation/vocabulary/message-kinds.ts';
 import type { Group, Message, Vorl } from '../../foundation/vocabulary/records.ts';
 import type { Writing } from '../../foundation/writing.ts';
@@ -186,7 +187,7 @@ export class GroupService implements Service {
       const stored = this.#writing.postMessage({
         vorlId: groupId,
         role: 'owner',
-        text: truncate(words, 20_000),
+        text: truncate(words, LONGEST_MESSAGE),
         data: {
           pending: true,
           mentions: addressed,

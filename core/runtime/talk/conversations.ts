@@ -10,6 +10,7 @@ import type { Vault } from '../../foundation/storage/vault.ts';
 import { looksLikePassword, PASSWORD_WARNING } from '../../foundation/text/sensitive-data.ts';
 import { truncate } from '../../foundation/text/text.ts';
 import { isCallChannel } from '../../foundation/vocabulary/channels.ts';
+import { LONGEST_MESSAGE } from '../../foundation/vocabulary/message-data.ts';
 import type { Message } from '../../foundation/vocabulary/records.ts';
 import type { Writing } from '../../foundation/writing.ts';
 import type { WebsiteAccounts } from '../../web/browser/sign-in/website-accounts.ts';
@@ -77,7 +78,7 @@ export class Conversations implements Service {
       const stored = writing.postMessage({
         vorlId,
         role: 'owner',
-        text: truncate(words, 20_000),
+        text: truncate(words, LONGEST_MESSAGE),
         channel,
         data: {
           pending: true,

@@ -3,7 +3,12 @@ import { AttachmentError, refOf } from '../../files/attachments.ts';
 import { RuntimeError } from '../../foundation/errors.ts';
 import { truncate } from '../../foundation/text/text.ts';
 import { isCallChannel } from '../../foundation/vocabulary/channels.ts';
-import { ATTACHMENT_LIMITS, cleanPeaks, type VoiceNote } from '../../foundation/vocabulary/message-data.ts';
+import {
+  ATTACHMENT_LIMITS,
+  cleanPeaks,
+  LONGEST_MESSAGE,
+  type VoiceNote,
+} from '../../foundation/vocabulary/message-data.ts';
 import type { DataOfKind } from '../../foundation/vocabulary/message-kinds.ts';
 
 export interface SentVoiceNote {
@@ -69,7 +74,7 @@ export function voiceNoteData({ seconds, audio, peaks }: SentVoiceNote, text: st
   const clean = cleanPeaks(peaks);
   return {
     seconds: Math.round(seconds * 10) / 10,
-    transcript: truncate(text, 20_000),
+    transcript: truncate(text, LONGEST_MESSAGE),
     audio,
     peaks: clean.length > 0 ? clean : undefined,
   };

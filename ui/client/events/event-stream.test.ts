@@ -82,7 +82,8 @@ async function pause(): Promise<number> {
 }
 
 test('a browser that gave up is told to try again, later after each failure', async () => {
-  const heard = follow('/api/vorls/pip/events');
+  const heard = follow('/api/events');
+  FakeEventSource.opened.at(-1)?.say('ready');
   for (const wait of [3000, 6000]) {
     FakeEventSource.opened.at(-1)?.refuse();
     await vi.advanceTimersByTimeAsync(wait - 1);
@@ -91,7 +92,7 @@ test('a browser that gave up is told to try again, later after each failure', as
     expect(FakeEventSource.opened).toHaveLength(opened + 1);
   }
   FakeEventSource.opened.at(-1)?.say('message.created');
-  expect(heard).toEqual(['error', 'error', 'message.created {}']);
+  expect(heard).toEqual(['ready {}', 'error', 'error', 'message.created {}']);
   expect(polls).toEqual([]);
 });
 

@@ -52,8 +52,7 @@ class CoreStream implements EventStream {
     this.#url = url;
     this.#source = this.#open();
     streams.add(this);
-    const canPoll = /^\/api\/events(\?.*)?$/.test(url);
-    if (canPoll) this.#silence = setTimeout(() => this.#poll(), GREETING_MS);
+    this.#silence = setTimeout(() => this.#poll(), GREETING_MS);
   }
 
   addEventListener(type: string, listener: StreamListener): void {

@@ -58,7 +58,7 @@ export interface Flags {
 }
 
 export function readFlags(message: Pick<Message<'flag'>, 'text' | 'data'>): Flags {
-  const data = isRecord(message.data) ? message.data : {};
+  const data: Message<'flag'>['data'] = isRecord(message.data) ? message.data : {};
   const items = listOf(data.items);
   const digest = digestOf(data.digest);
   return {
