@@ -67,8 +67,8 @@ export interface GatheredData {
 type FieldOf<Data> = Data extends unknown ? keyof Data : never;
 
 /**
- * The data of a kind as its readers get it: any field can be missing or wrong. What words can carry is never missed on a
- * card, so whoever reads messages of any kind may ask for that.
+ * The data of a kind as its readers get it: any field can be missing or wrong. Of a message of any kind one may ask what
+ * words can carry, such as files or a quote: a card has none.
  */
 export type DataRead<Kind extends MessageKind> = {
   [Field in FieldOf<DataOfKind[Kind | 'text'] | GatheredData>]?: unknown;
