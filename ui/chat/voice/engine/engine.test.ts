@@ -60,6 +60,15 @@ test.each([
   expect(engine.notes.join().includes('slow on this computer')).toBe(expected.length > 0);
 });
 
+test('without the model the browser speaks, and without any voice nobody pretends to', async () => {
+  const engine = engineWith({ load: () => Promise.reject(new Error('Offline')), hear });
+  await engine.prepare(() => {});
+  expect(engine.notes).toContain("Using your computer's built-in voice.");
+  voicesOfBrowser.length = 0;
+  expect(engine.notes).toContain("Couldn't get the voice ready, so replies can only be read.");
+  await expect(engine.prepare(() => {})).rejects.toThrow("Couldn't get the voice ready (Offline)");
+});
+
 test('what is hushed is no longer made', async () => {
   const said: string[] = [];
   const say = (text: string) => {

@@ -19,9 +19,9 @@ export interface Engine {
   readonly notes: string[];
   /** What the hosted voice last failed with. */
   readonly problem: string | null;
-  /** Gets the voice ready, telling how far a download is from 0 to 1. Without the model, the browser speaks. */
+  /** Gets a voice ready, telling how far a download is from 0 to 1. Fails when even the browser has none. */
   prepare(onProgress: OnProgress): Promise<void>;
-  /** The same for a call, which also needs to hear. Fails when there is no way to. */
+  /** Gets a call ready, which has to hear. Fails when there is no way to; what can't be said can still be read. */
   prepareCall(onProgress: OnProgress): Promise<void>;
   /** Uses the time in which it rings: finds out whether this computer makes the voice fast enough for a call. */
   rehearse(voice: string): void;
@@ -79,7 +79,10 @@ export class VoiceEngine implements Engine {
         !hear &&
         'Speak English: other languages are not understood on this computer yet.',
       hear && canBrowserListen() && "Using your browser's speech recognition, which may send audio online.",
-      speak && "Using your computer's built-in voice.",
+      speak &&
+        (canBrowserSpeak()
+          ? "Using your computer's built-in voice."
+          : "Couldn't get the voice ready, so replies can only be read."),
       this.#hasLeftOut && 'Only English can be read aloud on this computer.',
       this.#isTooSlow &&
         canBrowserSpeak() &&
@@ -92,6 +95,9 @@ export class VoiceEngine implements Engine {
     this.problem = null;
     const downloads = new Downloads();
     await this.#loadMouth((file) => onProgress(downloads.add(file)));
+    const { speak } = this.#problems;
+    if (speak && !canBrowserSpeak())
+      throw new Error(`Couldn't get the voice ready (${speak}). Check your internet connection.`);
     onProgress(1);
   }
 
