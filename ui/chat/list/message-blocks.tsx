@@ -83,7 +83,8 @@ const MessageBlock = memo(function MessageBlock(props: MessageBlockProps) {
 const measuring = new ResizeObserver((changes) => {
   const blocks = changes.map(({ target }) => target as HTMLElement);
   for (const { dataset } of blocks) delete dataset.measured;
-  const heights = blocks.map(({ offsetHeight }) => offsetHeight);
+  // Rounded, it would be another height, and they'd be measured once more.
+  const heights = blocks.map((block) => block.getBoundingClientRect().height);
   for (const [at, { style, dataset }] of blocks.entries()) {
     style.setProperty('--block-height', `${heights[at]}px`);
     dataset.measured = '';

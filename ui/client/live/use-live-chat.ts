@@ -1,4 +1,12 @@
-import { type Dispatch, type SetStateAction, useEffect, useEffectEvent, useRef, useState } from 'react';
+import {
+  type Dispatch,
+  type SetStateAction,
+  startTransition,
+  useEffect,
+  useEffectEvent,
+  useRef,
+  useState,
+} from 'react';
 import type { EventView } from '../../../api/views.ts';
 import type { Message } from '../../../core/foundation/vocabulary/records.ts';
 import { onChanges } from '../events/event-stream.ts';
@@ -90,11 +98,13 @@ function follow<State extends ChatState>(
   async function loadEarlier(first: Message | undefined): Promise<void> {
     // The "~" makes the time a little later, so that nothing else of the same millisecond is left out.
     const page = await source.messages(chatId, first && `${first.createdAt}~`);
-    setState((state) => ({
+    const withPage = (state: State) => ({
       ...state,
       messages: joinPages(page, state.messages),
       hasEarlier: isFullPage(page),
-    }));
+    });
+    // Drawn in slices, so that the owner can go on scrolling.
+    startTransition(() => setState(withPage));
   }
 
   const stream = transport().events(api.eventsUrl(), chatId);
