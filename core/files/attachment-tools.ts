@@ -46,7 +46,7 @@ export async function giveFile(
 ): Promise<string> {
   const limit = attachments.limits.madeBytes;
   const file = await attachments.add(vorl.id, { name, bytes, source: 'vorl', limit });
-  services.store.db.transaction(() => {
+  services.store.transaction(() => {
     const data = { attachments: [refOf(file)] };
     attachments.link(
       [file.id],

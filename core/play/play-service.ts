@@ -53,7 +53,7 @@ export class PlayService {
     if (!owner || (on && !family.allows('play')) || on === (owner.prefs.play === true)) return this.view();
 
     const changed = { ...owner, prefs: { ...owner.prefs, play: on } };
-    store.db.transaction(() => {
+    store.transaction(() => {
       store.updateOwner(changed);
       this.#ledgerOf(changed)?.countEarlierDays();
     });
@@ -79,7 +79,7 @@ export class PlayService {
     const ledger = this.#ledgerOf(this.#owner());
     if (!ledger || !Number.isInteger(amount) || amount <= 0 || !reference) return false;
 
-    const outcome = store.db.transaction(() => ledger.spend(amount, reference));
+    const outcome = store.transaction(() => ledger.spend(amount, reference));
     if (outcome === 'paid') {
       const { level } = villageFor(ledger.sparkles().earned);
       bus.emit({ type: 'play.updated', what: 'sparkles', sparkles: -amount, level });

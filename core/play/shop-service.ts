@@ -52,7 +52,7 @@ export class ShopService {
     if (this.#unlocked().has(itemId)) return this.view();
 
     const cost = costOf(item, playing);
-    store.db.transaction(() => {
+    store.transaction(() => {
       if (cost > 0 && !play.spend(cost, `item:${itemId}`))
         throw refusal(`You need ${cost} sparkles for this.`);
       store.db.run(

@@ -173,7 +173,7 @@ export class OwnerChoices {
     const sender = { ...before };
     for (const choice of choices) {
       Object.assign(sender, CHOICES[choice].change(sender));
-      store.db.afterCommit(() => this.#learnFrom(sender, choice));
+      store.afterCommit(() => this.#learnFrom(sender, choice));
     }
     records.saveSender(sender, at);
     for (const item of sender.muted ? records.waitingFrom(sender.vorlId, sender.key) : []) {

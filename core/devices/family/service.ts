@@ -173,7 +173,7 @@ export class FamilyService implements Service {
     if (link.role !== 'guardian' || !link.policy)
       throw new FamilyError(`Only ${this.policy()?.guardianName || 'your parent'} can change that.`, 403);
     const policy = changePolicy(link.policy, change, clock.now());
-    store.db.transaction(() => {
+    store.transaction(() => {
       edit?.(link);
       links.setState({ ...link, policy, peerName: policy.childName });
     });
@@ -188,7 +188,7 @@ export class FamilyService implements Service {
 
   #hurry(): void {
     this.#context.pace.openChangeWindow();
-    this.#context.store.db.afterCommit(() => this.startTick({ force: true }));
+    this.#context.store.afterCommit(() => this.startTick({ force: true }));
   }
 }
 

@@ -195,7 +195,7 @@ export class SharedFolders {
   #change(vorlId: string, type: ActivityType, told: (vorlName: string) => string, write: () => void): void {
     const { store, writing } = this.#needs;
     const { name } = writing.requireVorl(vorlId);
-    store.db.transaction(() => {
+    store.transaction(() => {
       write();
       writing.recordActivity(vorlId, null, type, told(name));
     });

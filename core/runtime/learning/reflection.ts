@@ -111,9 +111,7 @@ export class ReflectionService {
       (what) => results.filter((result) => result === what).length,
     );
     if (added || agreed || dropped)
-      store.db.afterCommit(() =>
-        log.info('learned from how things went', { vorlId, added, agreed, dropped }),
-      );
+      store.afterCommit(() => log.info('learned from how things went', { vorlId, added, agreed, dropped }));
   }
 
   #retryIn(vorlId: string, ms: number): void {

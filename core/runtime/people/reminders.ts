@@ -23,7 +23,7 @@ export class Reminders {
     if (message?.kind !== 'reminder') throw new RuntimeError("That reminder isn't here.", 404);
     const { doneAt, reminderId } = message.data;
     if (doneAt) return message;
-    return store.db.transaction(() => {
+    return store.transaction(() => {
       if (typeof reminderId === 'string') family.reminderDone(reminderId);
       return writing.mergeMessageData(message, { doneAt: writing.now() });
     });

@@ -30,7 +30,7 @@ export function invite(context: FamilyContext, { ageBand, ...names }: Invitation
 
   const id = newFamilyId('fam');
   const now = clock.now();
-  store.db.transaction(() => {
+  store.transaction(() => {
     links.add(
       { id, role: 'guardian', peerName: childName, createdAt: now.toISOString() },
       { relay: links.relay },
@@ -66,7 +66,7 @@ export async function join(context: FamilyContext, code: string): Promise<string
 
   requireNoLinks(context);
   const link = { id, role: 'child', peerName: guardianName, createdAt: clock.now().toISOString() } as const;
-  store.db.transaction(() => {
+  store.transaction(() => {
     links.add(link, { relay });
     links.setSecret(link, linkSecret(inviteSecret, part));
   });

@@ -140,7 +140,7 @@ export class Links {
 
   /** Its reminders go with it. */
   delete(id: string): void {
-    this.#store.db.transaction(() => {
+    this.#store.transaction(() => {
       this.#store.db.run('DELETE FROM family_links WHERE id = ?', id);
       this.#store.deleteKv(notesKey(id));
     });

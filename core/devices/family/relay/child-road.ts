@@ -36,7 +36,7 @@ async function hearFromGuardian(context: FamilyContext, linkId: string): Promise
   // By version, not by order: the relay could hand out an old one again.
   const states = messages.filter((message) => message.t === 'state');
   const newest = states.sort((one, other) => one.policy.v - other.policy.v).at(-1);
-  store.db.transaction(() => {
+  store.transaction(() => {
     links.readUpTo(link, place);
     if (messages.some(({ t }) => t === 'bye')) setFree(context, link);
     else if (newest) applyChildState(context, link, newest);

@@ -45,7 +45,7 @@ async function pickUpHello(context: FamilyContext, linkId: string): Promise<void
   if (links.get(linkId)?.invite !== link.invite) return;
 
   const hello = messages.find((message) => message.t === 'hello');
-  store.db.transaction(() => {
+  store.transaction(() => {
     if (!hello) return links.readUpTo(link, place);
     links.setSecret(link, linkSecret(secret, fromBase64url(hello.part)));
     links.heardFrom(linkId, clock.now());
@@ -78,7 +78,7 @@ async function hearFromChild(context: FamilyContext, linkId: string): Promise<vo
   const status = messages
     .flatMap((message) => (message.t === 'status' ? message.status : []))
     .reduce(later, link.status);
-  store.db.transaction(() => {
+  store.transaction(() => {
     links.readUpTo(link, place);
     if (!status || status === link.status) return;
     applyReminderEvents(context, linkId, status.reminders);

@@ -41,7 +41,7 @@ export function runDueReminders(context: FamilyContext): void {
     if (isInTime && !vorl) continue;
 
     const nextRunAt = schedule.kind === 'once' ? null : nextReminderRun(schedule, context.timeZone, now);
-    context.store.db.transaction(() => {
+    context.store.transaction(() => {
       if (vorl) deliverReminder(context, linkId, reminder, vorl);
       context.reminders.save(linkId, {
         ...reminder,
