@@ -5,6 +5,7 @@ import { RuntimeError } from '../core/foundation/errors.ts';
 import { readStart } from '../core/foundation/read-start.ts';
 import { clamp } from '../core/foundation/vocabulary/clamp.ts';
 import type { Refused } from './answers.ts';
+import type { QueryName } from './queries.ts';
 import type { ErrorView } from './views.ts';
 
 /** A request that is refused by its route; the message is a whole sentence for the owner. */
@@ -68,13 +69,16 @@ export async function readLimitedBody(request: Request, limit: number): Promise<
   throw new HttpError(`That file is more than ${megabytes} MB, which is the most a message can take.`, 413);
 }
 
+/** What the request's address says after its "?". */
+export const queryOf = (c: Context, name: QueryName): string | undefined => c.req.query(name);
+
 /** How many rows the request asks for: `usual` when it doesn't say, and never more than `most`. */
 export function readLimit(c: Context, usual: number, most: number): number {
-  const limit = Number(c.req.query('limit'));
+  const limit = Number(queryOf(c, 'limit'));
   return limit > 0 ? clamp(Math.floor(limit), 1, most) : usual;
 }
 
 /** The part of a chat that the request asks for. */
 export function readPaging(c: Context): { before?: string; limit: number } {
-  return { before: c.req.query('before') || undefined, limit: readLimit(c, 100, 500) };
+  return { before: queryOf(c, 'before') || undefined, limit: readLimit(c, 100, 500) };
 }

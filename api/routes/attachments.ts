@@ -11,7 +11,7 @@ import {
 import { isWorkbook } from '../../core/foundation/vocabulary/sheets.ts';
 import { sameOriginOnly } from '../access.ts';
 import { decodeFileName, downloadHeaders, parseRange } from '../downloads.ts';
-import { found, HttpError, readLimitedBody } from '../http.ts';
+import { found, HttpError, queryOf, readLimitedBody } from '../http.ts';
 import type { RouteContext } from '../route-context.ts';
 
 export function attachmentRoutes({ app, runtime, vorlOf }: RouteContext): void {
@@ -30,7 +30,7 @@ export function attachmentRoutes({ app, runtime, vorlOf }: RouteContext): void {
   app.get('/api/attachments/:id', async (c) => {
     sameOriginOnly(c);
     const file = fileOf(c);
-    const headers = headersOf(file, c.req.query('download') === '1');
+    const headers = headersOf(file, queryOf(c, 'download') === '1');
     const range = parseRange(c.req.header('range'), file.bytes);
     if (range === 'unsatisfiable') {
       return c.body(null, 416, {

@@ -6,7 +6,7 @@ import { OPENAI_VOICES } from '../../core/foundation/vocabulary/voices.ts';
 import type { AccountKey, CloudSetup } from '../../core/models/cloud/cloud-setup.ts';
 import { MANAGED_DEVICE } from '../../core/models/cloud/cloud-trouble.ts';
 import type { CloudView } from '../brain-views.ts';
-import { HttpError, readBodyStart, readJsonBody } from '../http.ts';
+import { HttpError, queryOf, readBodyStart, readJsonBody } from '../http.ts';
 import type { RouteContext } from '../route-context.ts';
 
 /** Where the key for the boost comes from. */
@@ -58,7 +58,7 @@ export function claudeKeyRoutes({ app }: RouteContext, setting?: ClaudeKeySettin
 export function cloudRoutes({ app, runtime }: RouteContext, setup?: CloudSetup): void {
   app.get('/api/settings/cloud', async (c) => {
     const view = cloudView(runtime, setup);
-    if (!setup || !view.source || c.req.query('models') !== '1') return c.json(view);
+    if (!setup || !view.source || queryOf(c, 'models') !== '1') return c.json(view);
     const models = await within(10_000, setup.models(), []).catch(() => []);
     return c.json({ ...view, models });
   });

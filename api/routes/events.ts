@@ -1,3 +1,4 @@
+import { queryOf } from '../http.ts';
 import type { RouteContext } from '../route-context.ts';
 import { EventBuffer } from '../streams/event-buffer.ts';
 
@@ -8,8 +9,8 @@ export function eventRoutes({ app, runtime, vorlOf, events }: RouteContext): voi
   app.get('/api/vorls/:id/events', (c) => events(c, vorlOf(c).id));
 
   app.get('/api/events/poll', async (c) => {
-    const after = numberFrom(c.req.query('after'));
-    const waitMs = numberFrom(c.req.query('wait')) ?? 0;
+    const after = numberFrom(queryOf(c, 'after'));
+    const waitMs = numberFrom(queryOf(c, 'wait')) ?? 0;
     if (after !== null && waitMs > 0) await buffer.waitAfter(after, waitMs, c.req.raw.signal);
     return c.json(buffer.since(after), 200, { 'cache-control': 'no-store' });
   });

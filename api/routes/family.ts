@@ -1,7 +1,7 @@
 import { z } from 'zod';
 import { AGE_BANDS, instantSchema, nameSchema, policySchema } from '../../core/devices/family/policy.ts';
 import { CLOCK_TIME } from '../../core/foundation/text/local-time.ts';
-import { readJsonBody } from '../http.ts';
+import { queryOf, readJsonBody } from '../http.ts';
 import type { RouteContext } from '../route-context.ts';
 
 const time = z.string().regex(CLOCK_TIME, 'Pick a time, like 16:00.');
@@ -57,7 +57,7 @@ export function familyRoutes({ app, runtime }: RouteContext): void {
     return c.json(family.updatePolicy(c.req.param('id'), change));
   });
   app.delete('/api/family/:id', async (c) => {
-    await family.remove(c.req.param('id'), { force: c.req.query('force') === '1' });
+    await family.remove(c.req.param('id'), { force: queryOf(c, 'force') === '1' });
     return c.json(family.view());
   });
 

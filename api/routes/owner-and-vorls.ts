@@ -7,7 +7,7 @@ import type { Owner } from '../../core/foundation/vocabulary/records.ts';
 import { countryFromText } from '../../core/foundation/vocabulary/region.ts';
 import { VORL_VOICES } from '../../core/foundation/vocabulary/voices.ts';
 import { chatSummary } from '../chat-summary.ts';
-import { HttpError, readJsonBody } from '../http.ts';
+import { HttpError, queryOf, readJsonBody } from '../http.ts';
 import type { RouteContext } from '../route-context.ts';
 import {
   instructionsSchema,
@@ -113,7 +113,7 @@ export function ownerAndVorlRoutes({ app, runtime, vorlOf }: RouteContext): void
   });
 
   app.post('/api/vorls/:id/warm', (c) => {
-    runtime.upkeep.warm(vorlOf(c).id, { call: c.req.query('call') === '1' });
+    runtime.upkeep.warm(vorlOf(c).id, { call: queryOf(c, 'call') === '1' });
     return c.body(null, 204);
   });
 

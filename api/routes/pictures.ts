@@ -11,7 +11,7 @@ import {
 } from '../../core/web/fetching/picture-fetch.ts';
 import { isPrivateHostname } from '../../core/web/guard/private-addresses.ts';
 import { sameOriginOnly } from '../access.ts';
-import { HttpError } from '../http.ts';
+import { HttpError, queryOf } from '../http.ts';
 import { PictureCache } from '../picture-cache.ts';
 import type { RouteContext } from '../route-context.ts';
 import type { ErrorView } from '../views.ts';
@@ -72,7 +72,7 @@ export function pictureRoutes(
   app.get('/api/img', async (c) => {
     try {
       sameOriginOnly(c);
-      return answer(c, await picture(checkPictureAddress(c.req.query('u')).href));
+      return answer(c, await picture(checkPictureAddress(queryOf(c, 'u')).href));
     } catch (error) {
       if (!(error instanceof PictureRefusal || error instanceof HttpError)) throw error;
       const { message, status } = error;

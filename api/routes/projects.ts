@@ -4,7 +4,7 @@ import { z } from 'zod';
 import { documentRefOf } from '../../core/files/documents/documents.ts';
 import { OPEN_STATUSES } from '../../core/foundation/vocabulary/project-statuses.ts';
 import type { Task } from '../../core/foundation/vocabulary/records.ts';
-import { found, readJsonBody, readLimit } from '../http.ts';
+import { found, queryOf, readJsonBody, readLimit } from '../http.ts';
 import type { RouteContext } from '../route-context.ts';
 
 export const decisionBody = z.object({
@@ -19,7 +19,7 @@ export function projectRoutes({ app, runtime, vorlOf }: RouteContext): void {
 
   app.get('/api/vorls/:id/tasks', (c) => {
     const { id } = vorlOf(c);
-    const isOpen = c.req.query('status') === 'open';
+    const isOpen = queryOf(c, 'status') === 'open';
     return c.json(store.listTasks(id, isOpen ? { statuses: OPEN_STATUSES } : { limit: 100 }));
   });
 
@@ -45,7 +45,7 @@ export function projectRoutes({ app, runtime, vorlOf }: RouteContext): void {
   );
 
   app.get('/api/vorls/:id/approvals', (c) => {
-    const status = c.req.query('status') === 'pending' ? 'pending' : undefined;
+    const status = queryOf(c, 'status') === 'pending' ? 'pending' : undefined;
     return c.json(store.listApprovals(vorlOf(c).id, status));
   });
 

@@ -2,7 +2,7 @@
 
 import { z } from 'zod';
 import { WRITTEN_NOTE_KINDS } from '../../core/foundation/vocabulary/note-kinds.ts';
-import { found, HttpError, readJsonBody, readLimit } from '../http.ts';
+import { found, HttpError, queryOf, readJsonBody, readLimit } from '../http.ts';
 import type { RouteContext } from '../route-context.ts';
 import { effectSchema, levelSchema, scheduleSchema } from '../schemas.ts';
 
@@ -73,7 +73,7 @@ export function routineRoutes({ app, runtime, vorlOf }: RouteContext): void {
 export function noteRoutes({ app, runtime: { memory }, vorlOf }: RouteContext): void {
   app.get('/api/vorls/:id/notes', (c) => {
     const { id } = vorlOf(c);
-    const { q: query, limit } = c.req.query();
+    const [query, limit] = [queryOf(c, 'q'), queryOf(c, 'limit')];
     if (query) return c.json(memory.search(id, query, FOUND_NOTES));
     return c.json(memory.list(id, undefined, limit ? readLimit(c, 200, 1000) : undefined));
   });

@@ -7,7 +7,7 @@ import { FilesError } from '../../core/files/folders/files-error.ts';
 import type { FileFacts } from '../../core/files/folders/shared-folders.ts';
 import { sameOriginOnly } from '../access.ts';
 import { downloadHeaders } from '../downloads.ts';
-import { HttpError, readJsonBody } from '../http.ts';
+import { HttpError, queryOf, readJsonBody } from '../http.ts';
 import type { RouteContext } from '../route-context.ts';
 
 const access = z.string().max(20);
@@ -49,13 +49,13 @@ export function sharedFolderRoutes({ app, runtime: { sharedFolders }, vorlOf }: 
       c.req.method === 'HEAD'
         ? { ...(await sharedFolders.fileInfo(...asked).catch(refuseToOpen)), body: null }
         : await sharedFolders.openRead(...asked).catch(refuseToOpen);
-    return new Response(body, { headers: fileHeaders(facts, c.req.query('download') === '1') });
+    return new Response(body, { headers: fileHeaders(facts, queryOf(c, 'download') === '1') });
   });
 
   function askedFile(c: Context): [vorlId: string, path: string] {
     sameOriginOnly(c);
     const { id } = vorlOf(c);
-    const path = c.req.query('path');
+    const path = queryOf(c, 'path');
     if (!path?.trim()) throw new HttpError('Say which file you mean.');
     return [id, path];
   }

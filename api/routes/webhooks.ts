@@ -1,7 +1,7 @@
 // Projects that the owner's other systems start.
 
 import { z } from 'zod';
-import { readBodyStart, readJsonBody } from '../http.ts';
+import { queryOf, readBodyStart, readJsonBody } from '../http.ts';
 import type { RouteContext } from '../route-context.ts';
 
 /** More than a project is ever given of it. Anyone may send something, so the rest isn't even received. */
@@ -26,7 +26,7 @@ export function webhookRoutes({ app, runtime, vorlOf }: RouteContext): void {
   });
 
   app.post('/hooks/:triggerId', async (c) => {
-    const secret = c.req.header('x-kelvo-secret') ?? c.req.query('secret') ?? '';
+    const secret = c.req.header('x-kelvo-secret') ?? queryOf(c, 'secret') ?? '';
     const { bytes } = await readBodyStart(c.req.raw, MOST_PAYLOAD_BYTES);
     const payload = new TextDecoder().decode(bytes);
     const task = runtime.triggers.fire(c.req.param('triggerId'), secret, payload);

@@ -1,5 +1,6 @@
 import type { Answers, NamesIn, Route } from '../../api/answers.ts';
 import type { Bodies } from '../../api/bodies.ts';
+import type { Queries } from '../../api/queries.ts';
 import type { ErrorView } from '../../api/views.ts';
 import { Refusal } from '../kit/actions/refusal.ts';
 import { recall } from '../kit/device/remembered.ts';
@@ -29,8 +30,10 @@ export class ApiError extends Refusal {
 export const isNotFound = (error: unknown): boolean => error instanceof ApiError && error.status === 404;
 
 type Value = string | number | boolean | undefined;
-/** What an address leaves open, and for its query what else the route can be told. */
-type Told<Asked extends Route> = Record<NamesIn<Asked>, string> & Record<string, Value>;
+/** What an address leaves open, and what else the route can be told. */
+type Told<Asked extends Route> = Record<NamesIn<Asked>, string> & {
+  [Name in Asked extends keyof Queries ? Queries[Asked] : never]?: Value;
+};
 
 /**
  * Asks a route of the core, as `api/answers.ts` lists them: `request('GET /api/vorls/:id', { id })`. Sends JSON and answers
