@@ -9,9 +9,10 @@ export const INDENT = '[ \\t]{0,40}';
 export const MARKUP = new RegExp(
   [
     '<[|｜]',
-    `</?(?:\\w+:)?(?:tool_calls?|function_calls?|function|invoke|${TAGS}|start_of_turn|end_of_turn|s)\\b[^\\n<]{0,80}>`,
+    `</?(?:\\w+:)?(?:tool_calls?|tools|function_calls?|function|invoke|${TAGS}|start_of_turn|end_of_turn|s)\\b[^\\n<]{0,80}>`,
     '\\[(?:TOOL_CALLS|/?THINK|/?INST)\\]',
     `\\n${INDENT}(?:\`\`\`|\\{|\\[${INDENT}\\{)`,
+    '\\{\\s{0,9}"(?:id|type|name|function|tool)"\\s{0,9}:',
   ].join('|'),
 );
 
@@ -28,16 +29,17 @@ export const THOUGHTS = [
 
 /** Between these marks stands a call and nothing else. */
 export const MARKED_CALLS = [
-  /(?<!`)<((?:\w+:)?(?:tool_call|function_call))>(.*?)(?:<\/\1>|(?=<\1>)|$)/gs,
+  /(?<!`)<((?:\w+:)?(?:tool_call|function_call)|tools)>(.*?)(?:<\/\1>|(?=<\1>)|$)/gs,
   /(?<!`)<(function|(?:\w+:)?invoke)((?:=| name=)[^\n>]+>.*?)(?:<\/\1>|(?=<\1\b)|$)/gs,
   /(\[TOOL_CALLS\])(.*?)(?=\[TOOL_CALLS\]|<\/s>|$)/gs,
-  /(<[|｜](?:tool[_▁]call(?:[_▁]begin)?|python_tag)[|｜]>)(.*?)(?:<[|｜]\/?(?:tool[_▁]call(?:[_▁]end)?|eom_id|eot_id)[|｜]>|$)/gs,
+  /(<[|｜](?:tool[_▁]call(?:[_▁](?:begin|start))?|python_tag)[|｜]>)(.*?)(?:<[|｜]\/?(?:tool[_▁]call(?:[_▁]end)?|eom_id|eot_id)[|｜]>|$)/gs,
   /(to=functions\.)(.*?)(?:<\|(?:call|end|start)\|>|$)/gs,
+  /(```tool_code)\b(.*?)(?:```|$)/gs,
 ];
 
-/** A call without any marks. Only its shape tells, and that the tool exists. */
+/** A call without any marks, also after other words. Only its shape tells, and that the tool exists. */
 export const BARE_CALL =
-  /\n[ \t]*(```\w*\s*)?\[?\s{0,40}\{\s{0,40}(?:"(?:id|type)"\s*:\s*"[^"]*"\s*,\s*)*"(?:name|function|tool)"\s*:\s*(?:\{\s*"name"\s*:\s*)?"([\w-]+)"\s*,\s*"(?:arguments|parameters|args|input)"\s*:/;
+  /(?:\n[ \t]*(```\w*\s*)?|(?<= ))\[?\s{0,40}\{\s{0,40}(?:"(?:id|type)"\s*:\s*"[^"]*"\s*,\s*)*"(?:name|function|tool)"\s*:\s*(?:\{\s*"name"\s*:\s*)?"([\w-]+)"\s*,\s*"(?:arguments|parameters|args|input)"\s*:/;
 
 /** Whoever explains them puts them between backticks. */
 export const MARKS = new RegExp(

@@ -3,7 +3,7 @@ import { readWritten, type Surroundings } from './written-reply.ts';
 
 /** The end of a text with which such a mark may have begun. */
 const BEGUN_MARKUP = new RegExp(
-  `(?:<[^\\s<>]{0,30}(?: name=[^\\n<>]{0,60})?|\\[[/A-Z_]{0,11}|\\n${INDENT}(?:\`{0,2}|\\[${INDENT}))$`,
+  `(?:<[^\\s<>]{0,30}(?: name=[^\\n<>]{0,60})?|\\[[/A-Z_]{0,11}|\\n${INDENT}(?:\`{0,2}|\\[${INDENT})|\\{\\s{0,9}(?:"\\w{0,8}"?\\s{0,9})?)$`,
 );
 
 /** Passes on the words of a reply as they come, and holds back what may turn out to be more than words. */

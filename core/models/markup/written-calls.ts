@@ -21,6 +21,7 @@ export function callsIn(block: string, offered: ReadonlySet<string>): WrittenCal
   const rest = block.slice(block.indexOf(name) + name.length);
   const input = taggedFields(rest) ?? jsonIn(rest.slice(rest.indexOf('{'), rest.lastIndexOf('}') + 1));
   if (isRecord(input)) return [{ name, input }];
+  if (/^\s*\(/.test(rest)) return pythonCalls(block, offered);
   return rest.includes('{') ? [unreadable(name, rest.slice(rest.indexOf('{')))] : [{ name, input: {} }];
 }
 
@@ -55,6 +56,25 @@ function taggedFields(text: string): JsonObject | undefined {
   const fields = FIELD_TAGS.flatMap((tags) => [...text.matchAll(tags)]);
   if (fields.length === 0) return undefined;
   return Object.fromEntries(fields.map(([, name = '', value = '']) => [name.trim(), value.trim()]));
+}
+
+const PYTHON_STRING = `"(?:[^"\\\\]|\\\\.)*"|'(?:[^'\\\\]|\\\\.)*'`;
+const PYTHON_CALL = new RegExp(`([\\w-]+)\\(((?:[^()"']|${PYTHON_STRING})*)\\)`, 'gs');
+const PYTHON_FIELD = new RegExp(`(\\w+)\\s*=\\s*(?:(${PYTHON_STRING})|([^,]+))`, 'gs');
+
+/** `search(query="tea", count=3)` */
+function pythonCalls(block: string, offered: ReadonlySet<string>): WrittenCall[] {
+  return [...block.matchAll(PYTHON_CALL)]
+    .filter(([, name = '']) => offered.has(name))
+    .map(([, name = '', fields = '']) => ({
+      name,
+      input: Object.fromEntries(
+        [...fields.matchAll(PYTHON_FIELD)].map(([, field = '', string, other = '']) => [
+          field,
+          string?.slice(1, -1).replace(/\\(["'])/g, '$1') ?? jsonIn(other) ?? other.trim(),
+        ]),
+      ),
+    }));
 }
 
 /** The JSON value that the text is, also one with line breaks inside its strings, as small models write them. */

@@ -54,6 +54,10 @@ test.each([
     "I'll look.\nOne moment!",
   ],
   ['[{"type": "function", "function": {"name": "search_web", "arguments": {"query": "tea"}}}]', ''],
+  ['I\'ll look. {"name": "search_web", "arguments": {"query": "tea"}}', "I'll look."],
+  ['<tools>\n{"name": "search_web", "arguments": {"query": "tea"}}\n</tools>', ''],
+  ['<|tool_call_start|>[search_web(query="tea")]<|tool_call_end|>', ''],
+  ['```tool_code\nprint(default_api.search_web(query="tea"))\n```', ''],
 ])('a call written as %s is understood', (written, text) => {
   expect(read(written)).toMatchObject({ text, calls: tea });
 });

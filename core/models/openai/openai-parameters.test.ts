@@ -48,6 +48,12 @@ test.each<[string, Partial<ChatParams>, Partial<ChatParams>, ModelQuirks]>([
     { max_completion_tokens: 9 },
     { wantsMaxTokens: false },
   ],
+  [
+    'max_tokens is too large: 8000. This model supports at most 4096 completion tokens.',
+    { max_tokens: 8000, max_completion_tokens: undefined },
+    { max_tokens: 4096, max_completion_tokens: undefined },
+    { longestAnswer: 4096 },
+  ],
 ])('"%s" teaches what to send', (message, sent, amended, learned) => {
   const quirks: ModelQuirks = {};
   expect(learnFromError({ message }, { ...params, ...sent }, quirks)).toEqual({ ...params, ...amended });

@@ -31,14 +31,17 @@ export interface ModelQuirks {
   cantThink?: boolean;
   /** Its template takes no tools or no system message, so these are put in words. */
   talk?: 'words' | 'words-without-system';
+  /** The most tokens that it writes in one answer. */
+  longestAnswer?: number;
+  /** How that limit is to be sent; left out, it depends on the server. */
+  wantsMaxTokens?: boolean;
+  schemas?: 'loose' | 'json_object';
 
   // Hosted services tell of these.
   noEffort?: boolean;
   /** Sent in place of `none`. */
   lowEffort?: ReasoningLevel;
   toolsNeedNoEffort?: boolean;
-  wantsMaxTokens?: boolean;
-  schemas?: 'loose' | 'json_object';
 }
 
 export interface ServerTraits {
@@ -59,10 +62,12 @@ export function buildParams(
   request: TurnRequest,
   server: ServerTraits,
 ): ChatParams {
+  const { wantsMaxTokens = !server.hosted, longestAnswer = Infinity } = server.quirks;
+  const limit = Math.min(request.maxOutputTokens ?? DEFAULT_OUTPUT_TOKENS, longestAnswer);
   const params: ChatParams = {
     model,
     messages,
-    max_tokens: request.maxOutputTokens ?? DEFAULT_OUTPUT_TOKENS,
+    ...(wantsMaxTokens ? { max_tokens: limit } : { max_completion_tokens: limit }),
     stream: false,
   };
   if (request.jsonSchema) {
@@ -105,18 +110,13 @@ function responseFormat(schema: JsonObject, { hosted, quirks }: ServerTraits): C
 
 function hostedParams(params: ChatParams, request: TurnRequest, server: ServerTraits): ChatParams {
   const { quirks } = server;
-  const hosted = quirks.wantsMaxTokens ? { ...params } : withCompletionLimit(params);
-
+  const hosted = { ...params };
   const takesEffort = server.picksModel || /^(o\d|gpt-5|gpt-6)/i.test(params.model);
   if (request.effort && takesEffort && !quirks.noEffort) {
     hosted.reasoning_effort = request.effort === 'low' ? (quirks.lowEffort ?? 'none') : request.effort;
   }
   if (hosted.tools && quirks.toolsNeedNoEffort) hosted.reasoning_effort = 'none';
   return hosted;
-}
-
-function withCompletionLimit(params: ChatParams): ChatParams {
-  return { ...params, max_tokens: undefined, max_completion_tokens: params.max_tokens };
 }
 
 export interface Rejection {
@@ -131,6 +131,7 @@ export const learnFromError: Lesson = (rejection, params, quirks) =>
   learnToolsWithoutEffort(rejection, params, quirks) ??
   learnLooserSchema(rejection, params, quirks) ??
   learnEffort(rejection, params, quirks) ??
+  learnLongestAnswer(rejection, params, quirks) ??
   learnOutputLimit(rejection, params, quirks);
 
 const learnToolsWithoutEffort: Lesson = ({ message }, params, quirks) => {
@@ -170,6 +171,18 @@ const learnEffort: Lesson = ({ message, param }, params, quirks) => {
   return { ...params, reasoning_effort: undefined };
 };
 
+/** "max_tokens is too large: 8000. This model supports at most 4096 completion tokens." */
+const TOO_LONG_AN_ANSWER =
+  /max_(?:completion_)?tokens.*(?:at most|up to|less than|equal to|<=|\[\d+,)\D{0,5}(\d{3,})/is;
+
+const learnLongestAnswer: Lesson = ({ message }, params, quirks) => {
+  const limit = params.max_completion_tokens ? 'max_completion_tokens' : 'max_tokens';
+  const most = Number(TOO_LONG_AN_ANSWER.exec(message)?.[1]);
+  if (!(most < (params[limit] ?? 0))) return null;
+  quirks.longestAnswer = most;
+  return { ...params, [limit]: most };
+};
+
 const learnOutputLimit: Lesson = ({ message }, params, quirks) => {
   if (params.max_completion_tokens && /max_completion_tokens/i.test(message)) {
     quirks.wantsMaxTokens = true;
@@ -177,7 +190,7 @@ const learnOutputLimit: Lesson = ({ message }, params, quirks) => {
   }
   if (params.max_tokens && /max_tokens/i.test(message)) {
     quirks.wantsMaxTokens = false;
-    return withCompletionLimit(params);
+    return { ...params, max_tokens: undefined, max_completion_tokens: params.max_tokens };
   }
   return null;
 };

@@ -166,6 +166,8 @@ test.each([false, true])(
       content: { type: 'text', text: 'Hi' },
       reasoning: { steps: 2 },
       tool_calls: [
+        null,
+        { index: 1, function: null },
         { index: 0, type: 'function', id: {}, function: { name: 'remember', arguments: { text: 'tea' } } },
       ],
     };
@@ -226,6 +228,12 @@ test('a stream that just ends was cut off, and content may come as a list', asyn
     reasoning: { text: 'Hm.' },
     heard: { text: 'One fl', reasoning: 'Hm.' },
   });
+});
+
+test('a brain that only repeats itself is not heard out', async () => {
+  const said = ['Hello! ', ...Array(5000).fill('I like tea. '), 'The end.'];
+  const { text, stopReason } = await turn(streamOf(...said.map((content) => ({ content }))), true);
+  expect({ text: text.trim(), stopReason }).toEqual({ text: 'Hello! I like tea.', stopReason: 'end' });
 });
 
 test('a call in words is run, and never shown', async () => {

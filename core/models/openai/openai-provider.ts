@@ -204,7 +204,7 @@ export class OpenAICompatibleProvider implements ModelProvider {
       return readReply(completion, { provider: this.id, model, startedAt, surroundings });
     } catch (error) {
       if (error instanceof NotFoundError) this.#preparedNames?.forget(model);
-      if (error instanceof APIError) this.#serverContext.learn(model, error.message, this.contextTokens());
+      if (error instanceof APIError) this.#serverContext.learn(model, error, this.contextTokens());
       const { baseURL, apiKey } = this.#options;
       throw modelErrorFrom(error, {
         baseURL,
@@ -252,7 +252,8 @@ export class OpenAICompatibleProvider implements ModelProvider {
 
   #learn(error: APIError, params: ChatParams): ChatParams | null {
     const quirks = this.#quirksOf(this.#model);
-    if (!this.#options.hosted) return learnFromTemplate(error.message, params, quirks);
+    const aboutTemplate = !this.#options.hosted && learnFromTemplate(error.message, params, quirks);
+    if (aboutTemplate) return aboutTemplate;
     return error instanceof BadRequestError ? learnFromError(error, params, quirks) : null;
   }
 

@@ -41,6 +41,8 @@ export interface ChatCompletion {
     message?: {
       role?: string;
       content?: ReplyContent;
+      /** Where OpenAI's models say that they won't. */
+      refusal?: string | null;
       reasoning?: string | null;
       tool_calls?: ChatToolCall[] | null;
     };
@@ -69,7 +71,7 @@ export function readReply(
   if (!choice) throw new ModelError('The model returned no choices.', true);
 
   const answer = choice.message ?? {};
-  const content = readContent(answer.content);
+  const content = readContent(answer.content || answer.refusal);
   const { thought, said } = splitThinking(content.said);
   const { text, calls, thoughts } = surroundings
     ? readWritten(said, surroundings)
@@ -80,9 +82,7 @@ export function readReply(
     .join('\n\n');
   const wasCutOff = choice.finish_reason === 'length';
   const toolCalls = [
-    ...(answer.tool_calls ?? [])
-      .filter(({ type = 'function' }) => type === 'function')
-      .map((call) => readToolCall(call, wasCutOff)),
+    ...(answer.tool_calls ?? []).flatMap((call) => readToolCall(call, wasCutOff)),
     ...calls.map((call) => ({ id: newId('call'), ...call })),
   ];
   const usage = readUsage(completion.usage);
@@ -111,19 +111,21 @@ export function readReply(
   };
 }
 
-function readToolCall({ id, function: called }: ChatToolCall, wasCutOff: boolean): ModelToolCall {
-  const call = { id: id || newId('call'), name: called.name };
-  const written: unknown = called.arguments;
-  // Some servers send the arguments as the object that they are.
-  if (isRecord(written)) return { ...call, input: written };
+/** None for one that names no function. */
+function readToolCall({ id, function: called }: ChatToolCall, wasCutOff: boolean): ModelToolCall[] {
+  const { name, arguments: written }: { name?: unknown; arguments?: unknown } = called ?? {};
+  if (typeof name !== 'string' || !name) return [];
+  const call = { id: id || newId('call'), name };
   const json = typeof written === 'string' ? written : '';
   const input = parseArguments(json || (wasCutOff ? '' : '{}'));
-  return input ? { ...call, input } : { ...call, input: {}, parseError: firstChars(json, 500) };
+  return [input ? { ...call, input } : { ...call, input: {}, parseError: firstChars(json, 500) }];
 }
 
+/** Some models write the JSON into a JSON string once more. */
 function parseArguments(json: string): JsonObject | null {
   try {
     const input = JSON.parse(json) ?? {};
+    if (typeof input === 'string') return parseArguments(input);
     return isRecord(input) ? input : null;
   } catch {
     return null;

@@ -3,6 +3,7 @@
 import { PlainWords } from '../markup/plain-words.ts';
 import type { Surroundings } from '../markup/written-reply.ts';
 import { splitThinking, ThinkSplitter } from '../thinking.ts';
+import { beforeRepeats } from '../wire/going-round.ts';
 import { withTexts } from '../wire/plausible-reply.ts';
 import type { ChatToolCall } from './openai-messages.ts';
 import { type ChatCompletion, type ChatUsage, type ReplyContent, readContent } from './openai-reply.ts';
@@ -12,6 +13,7 @@ export interface ChatChunk {
   choices?: {
     delta?: {
       content?: ReplyContent;
+      refusal?: string | null;
       reasoning?: string | null;
       reasoning_content?: string | null;
       tool_calls?: ToolCallPiece[];
@@ -24,7 +26,7 @@ export interface ChatChunk {
 interface ToolCallPiece {
   index?: number;
   id?: string;
-  function?: { name?: string; arguments?: string };
+  function?: { name?: string | null; arguments?: string | null } | null;
 }
 
 export interface StreamListeners {
@@ -33,6 +35,8 @@ export interface StreamListeners {
   onText?: (delta: string) => void;
   onReasoning?: (delta: string) => void;
 }
+
+const CHARS_BETWEEN_CHECKS = 500;
 
 /** `startedAt` is a reading of `performance.now()`. */
 export async function streamCompletion(
@@ -45,6 +49,7 @@ export async function streamCompletion(
   for await (const chunk of chunks) {
     listeners.signal?.throwIfAborted();
     answer.add(withTexts(chunk));
+    if (answer.goesRound()) break;
   }
   return answer.finish();
 }
@@ -67,6 +72,7 @@ class StreamedAnswer {
   #firstSaidAt: number | null = null;
   #thinkingSince: number | null = null;
   #thoughtMs = 0;
+  #checkedAt = 0;
 
   constructor(startedAt: number, surroundings: Surroundings, listeners: StreamListeners) {
     this.#startedAt = startedAt;
@@ -82,7 +88,7 @@ class StreamedAnswer {
     this.#hasChoice = true;
 
     const delta = choice.delta ?? {};
-    const { thought, said } = readContent(delta.content);
+    const { thought, said } = readContent(delta.content || delta.refusal);
     this.#addThought(delta.reasoning || delta.reasoning_content || thought);
     if (said) {
       this.#firstOutputAt ??= performance.now();
@@ -90,6 +96,22 @@ class StreamedAnswer {
     }
     for (const piece of delta.tool_calls ?? []) this.#addToolCall(piece);
     this.#finishReason = choice.finish_reason ?? this.#finishReason;
+  }
+
+  /** Whether it only repeats itself by now, and needn't be heard out. What it said before that stands. */
+  goesRound(): boolean {
+    const written = this.#toolCalls.at(-1)?.arguments ?? '';
+    const length = this.#text.length + this.#reasoning.length + written.length;
+    if (length < this.#checkedAt + CHARS_BETWEEN_CHECKS) return false;
+    this.#checkedAt = length;
+
+    if (beforeRepeats(written) !== null) return true;
+    const [text, reasoning] = [beforeRepeats(this.#text), beforeRepeats(this.#reasoning)];
+    if (text === null && reasoning === null) return false;
+    this.#text = text ?? this.#text;
+    this.#reasoning = reasoning ?? this.#reasoning;
+    this.#finishReason = 'stop';
+    return true;
   }
 
   finish(): ChatCompletion {
@@ -145,8 +167,8 @@ class StreamedAnswer {
 
   #addToolCall({ index, id, function: called }: ToolCallPiece): void {
     this.#markSaid();
-    const { name = '', arguments: written = '' } = called ?? {};
-    const key = index ?? id;
+    const name = called?.name ?? '';
+    const key = index ?? (id || undefined);
     let call = this.#toolCalls.findLast((begun) => key === undefined || begun.key === key);
     // Some servers give all calls one index, or none: then only a name tells that the next has begun.
     const isNext = name !== '' && !!call?.arguments && (id ? id !== call.id : key === undefined);
@@ -156,7 +178,7 @@ class StreamedAnswer {
     }
     call.id = id || call.id;
     if (name !== call.name) call.name += name;
-    call.arguments += typeof written === 'string' ? written : JSON.stringify(written);
+    call.arguments += called?.arguments ?? '';
   }
 
   #markSaid(): void {

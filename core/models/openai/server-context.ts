@@ -1,6 +1,7 @@
 // How many tokens a server lets its models hold. Some servers tell it beside a model's name, some in a place of their own,
 // and some only when they refuse what is too long.
 
+import type { APIError } from 'openai/core/error';
 import { isRecord } from '../../foundation/text/json.ts';
 import type { JsonObject } from '../../foundation/vocabulary/records.ts';
 
@@ -39,10 +40,16 @@ export class ServerContext {
   }
 
   /** Reads from a refusal how much the model holds, or at least that it is less than was assumed. */
-  learn(model: string, refusal: string, assumed: number | null): void {
-    if (!TOO_LONG.test(refusal)) return;
-    const told = /(?:context (?:length|size|window)|<=)\D{0,30}(\d{3,})/i.exec(refusal)?.[1];
-    if (told && Number(told) < (assumed ?? Infinity)) this.#known.set(model, Number(told));
+  learn(
+    model: string,
+    { message, error }: Pick<APIError, 'message' | 'error'>,
+    assumed: number | null,
+  ): void {
+    if (!TOO_LONG.test(message)) return;
+    const [inFields] = isRecord(error) ? lengthOf(error) : [];
+    const told =
+      inFields ?? Number(/(?:context (?:length|size|window)|<=)\D{0,30}(\d{3,})/i.exec(message)?.[1]);
+    if (told < (assumed ?? Infinity)) this.#known.set(model, told);
     // It was cut to that length: the tokens of this text are shorter than estimated.
     else if (assumed !== null) this.#known.set(model, Math.floor(assumed * 0.75));
   }

@@ -4,14 +4,14 @@
 import { inPlainWords } from './in-plain-words.ts';
 import type { ChatParams, ModelQuirks } from './openai-parameters.ts';
 
-const CANT_THINK = /not support thinking|\bthink(?:ing)?\b.*not support/i;
+const CANT_THINK = /not support thinking|\bthink(?:ing)?\b.*not support|invalid (?:think|reasoning) value/i;
 const NO_SYSTEM = /system (?:role|message)s? (?:is |are )?not (?:supported|allowed)|\bgot system\b/i;
 const ONLY_WORDS = new RegExp(
   [
     'jinja|chat template',
     'roles must alternate|roles are supported',
     '(?:unsupported|invalid|unexpected|tool) (?:message )?role',
-    'not support tools|tools? param requires|tool message outside',
+    'not support tools|tools? (?:param|choice) requires|tool message outside',
     'tool[- ]calls? (?:ids? should|at once)',
     'no user query',
   ].join('|'),

@@ -18,11 +18,12 @@ const TEXTS = new Set(['content', 'reasoning', 'reasoning_content', 'arguments']
 const NAMES = new Set(['id', 'name', 'model', 'finish_reason']);
 const DEEPEST_TEXT = 8;
 
-/** A copy of a server's answer in which no text is an object. */
+/** A copy of a server's answer in which no text is an object, and the tool calls are a list of them. */
 export function withTexts<Answer>(answer: Answer, levels = DEEPEST_TEXT): Answer {
   if (typeof answer !== 'object' || answer === null || levels === 0) return answer;
   if (Array.isArray(answer)) return answer.map((part) => withTexts(part, levels - 1)) as Answer;
   const fields = Object.entries(answer).map(([key, field]) => {
+    if (key === 'tool_calls') return [key, withTexts([field].flat().filter(isRecord), levels - 1)];
     if (!isRecord(field)) return [key, withTexts(field, levels - 1)];
     if (NAMES.has(key)) return [key, undefined];
     if (!TEXTS.has(key)) return [key, withTexts(field, levels - 1)];

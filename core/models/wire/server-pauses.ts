@@ -1,6 +1,6 @@
 // How long to wait for a server that can't answer just now.
 
-import { MINUTE_MS, sleep } from '../../foundation/clock.ts';
+import { DAY_MS, MINUTE_MS, sleep } from '../../foundation/clock.ts';
 import { durationText } from '../../foundation/text/local-time.ts';
 import { ModelError } from '../model.ts';
 
@@ -38,7 +38,8 @@ export function longWaitOf(headers: Headers | undefined): number | null {
 
 /** Not to be tried again at once, but the owner hears when it can go on. */
 export function busyFor(waitMs: number, server: string, cause: unknown): ModelError {
-  return new ModelError(`${server} is busy, and asks to wait ${durationText(waitMs)}.`, false, cause, waitMs);
+  const time = waitMs > DAY_MS ? 'more than a day' : durationText(waitMs);
+  return new ModelError(`${server} is busy, and asks to wait ${time}.`, false, cause, waitMs);
 }
 
 async function isLoading(answer: Response): Promise<boolean> {

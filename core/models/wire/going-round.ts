@@ -1,0 +1,27 @@
+// A small brain may say the same again and again, until its answer is as long as it may be. That takes minutes.
+
+/** So much of a text must be nothing but repeats. Nobody writes that on purpose. */
+const ALL_REPEATS = 1500;
+const FEWEST_REPEATS = 5;
+
+/** The text up to the first repeat, when it ends in nothing but repeats; else null. */
+export function beforeRepeats(text: string): string | null {
+  if (text.length < ALL_REPEATS) return null;
+  const period = periodOf(text.slice(-ALL_REPEATS));
+  if (period > ALL_REPEATS / FEWEST_REPEATS) return null;
+  let start = text.length - ALL_REPEATS;
+  while (start > 0 && text[start - 1] === text[start - 1 + period]) start--;
+  return text.slice(0, start + period);
+}
+
+/** How long the piece is that the text repeats from its beginning to its end; all of it when it repeats nothing. */
+function periodOf(text: string): number {
+  const borders = [0];
+  let border = 0;
+  for (let at = 1; at < text.length; at++) {
+    while (border > 0 && text[at] !== text[border]) border = borders[border - 1] ?? 0;
+    if (text[at] === text[border]) border++;
+    borders.push(border);
+  }
+  return text.length - border;
+}
