@@ -8,11 +8,13 @@ const LONGEST_PROMISE = 420;
 const WILL = `(?:I['’]ll|I will|I['’]m going to|I am going to|I['’]m about to|let me)(?: now| just| go ahead and| start by| quickly| also| then)?`;
 const A_THING = '(?:you |them |us |up )?(?:an?|the|your|some|it|that|this|them)';
 
+const A_MOMENT = '(?:sec|second|moment|minute|(?:couple of|few) (?:seconds|moments|minutes|hours))';
+
 /** Coming back with something later takes something that runs: nothing else can speak up by itself. */
 const COMES_BACK = wholeWords(
   [
     `(?:I['’]ll|I will|I['’]m going to)(?: [\\w'’]+){0,2} (?:get back to you|come back to you|report back|keep you (?:posted|updated))`,
-    `(?:I['’]ll|I will)(?: [\\w'’]+){0,2} (?:let you know|tell you|(?:message|text|ping|notify|update) you)(?= *(?:[.!;,]|$)| (?:when (?:it|that|this|they)|once|as soon as|what I|how it|soon|shortly|later)\\b)`,
+    `(?:I['’]ll|I will)(?: [\\w'’]+){0,2} (?:let you know|tell you|(?:message|text|ping|notify|update) you)(?= *(?:[.!;,]|$)| (?:when (?:it|that|this|they)|once|as soon as|what I (?:find|learn|hear)|how it|soon|shortly|later)\\b)`,
   ],
   'gi',
 );
@@ -25,9 +27,9 @@ const ANNOUNCES = wholeWords(
     `${WILL} check(?! (?:in|out|with|my)\\b)`,
     `${WILL} send (?:it|that|this|them|the|an? (?:e-?mail|message|reply))`,
     `${WILL} (?:find|create|make|build|set up|put together|pull together|compile|prepare|write|draft|book|order|buy|email|update|organi[sz]e|sort) ${A_THING}(?! (?:(?:mental )?note|sure)\\b)`,
-    `(?:I['’]m|I am)(?: now| currently| already)? (?:researching|investigating|looking (?:into|up|for)|digging into|checking|searching|monitoring|working on (?:it|that|this)|(?:putting|pulling) together|compiling|preparing|booking|ordering)`,
+    `(?:I['’]m|I am)(?: now| currently| already)? (?:researching|investigating|looking (?:into|up|for)|digging into|checking(?! (?:in|out))|searching|monitoring|working on (?:it|that|this)|(?:putting|pulling) together|compiling|preparing(?! (?:for|to))|booking|ordering)`,
     `(?:I['’]m|I am)(?: already| right)? on (?:it|this|that)|^\\W*(?:\\w+\\W+){0,2}on it`,
-    '(?:give me|just|only) (?:a|one) (?:sec|second|moment|minute|couple|few)|^\\W*(?:\\w+\\W+){0,2}one (?:sec|second|moment|minute)',
+    `(?:(?:give me|just|only) (?:a|one)|^\\W*(?:\\w+\\W+){0,2}one) ${A_MOMENT}(?= *(?:[.!,;:…–—-]|$)| (?:please|to|while)\\b)`,
   ],
   'gi',
 );

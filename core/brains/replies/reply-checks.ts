@@ -29,7 +29,7 @@ const WORK_CLAIM =
   /\bI(?:'ve| have)? (?:just )?(?:started|kicked off|begun|launched|set up|created) [^.!?:\n]{0,60}\b(?:project|task|research)\b(?= *(?:[.!;,]|$)| (?:for|to|on|about|that|which|and|now|in)\b)/i;
 
 const SEARCH_CLAIM =
-  /\b(?:I(?:'ve| have)? (?:just )?(?:searched|googled|looked (?:it|that|this|them) up|checked (?:online|the (?:web|internet|net|news)))|(?:searched|looked) (?:online|the (?:web|internet|net))|according to (?:my|a|the) (?:web )?search|(?:my|the) search (?:shows|found|says|results?))\b/i;
+  /\b(?:I(?:'ve| have)? (?:just )?(?:searched|googled|looked (?:it|that|this|them) up(?! in (?:my|your|our)\b)|checked (?:online|the (?:web|internet|net|news)))|(?:searched|looked) (?:online|the (?:web|internet|net))|according to (?:my|a|the) (?:web )?search|(?:my|the) search (?:shows|found|says|results?))\b/i;
 
 const SEARCH_ASK =
   /\b(?:search (?:for|online|up|it|that|the (?:web|internet|net))|look (?:(?:it|that|this|them) )?up|google|check (?:online|the (?:web|internet|net|news))|find out|on the (?:web|internet|net)|can you search)\b/i;

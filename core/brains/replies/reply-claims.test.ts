@@ -91,6 +91,12 @@ test.each([
   ['I can set an alarm for you. What time?', false],
   ["I'll remind you if you tell me when.", false],
   ['Set the timer for 20 minutes, then drain them.', false],
+  ['Alles klar, ich habe deinen Wecker auf 7 Uhr gestellt.', true],
+  ['Ich wecke dich morgen um 7!', true],
+  ['Ich habe noch keinen Wecker gestellt.', false],
+  ["C'est noté, j'ai mis une alarme à 7h.", true],
+  ['He puesto una alarma para las 7.', true],
+  ['¿Quieres que te despierte a las 7?', false],
 ])('"%s" says that something will ring: %s', (reply, claimed) => {
   expect(claimsAlarm(reply)).toBe(claimed);
 });

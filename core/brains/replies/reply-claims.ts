@@ -1,5 +1,5 @@
 // A small brain likes to say that a mail went out, or that an alarm is set, when nothing of the kind happened. Its words
-// are compared with what was really done. English wording only.
+// are compared with what was really done. Most of the wording is English.
 
 import type { Activity } from '../../foundation/vocabulary/records.ts';
 import type { ToolName } from '../../tools/tool-names.ts';
@@ -77,7 +77,7 @@ const RINGS = '(?:alarm|timer|reminder|wake-?up call)s?';
 
 const ALARM_PATTERNS = [
   new RegExp(
-    `\\b${I_HAVE} (?:set|scheduled|created|added|made|put)\\b[^.!?\\n]{0,60}\\b${RINGS}\\b(?! app)`,
+    `\\b${I_HAVE} (?:set|scheduled|created|added|made|put)\\b[^.!?\\n]{0,60}\\b${RINGS}\\b(?! (?:app|list))`,
     'gi',
   ),
   new RegExp(
@@ -89,6 +89,16 @@ const ALARM_PATTERNS = [
     'gi',
   ),
   /\b(?:I['’]ll|I will|I['’]m going to) (?:wake you|remind you)\b(?! (?:that|of|how|why)\b)/gi,
+  /\b(?:I['’]ll|I will) (?:ping|buzz|nudge|alert|text|message) you (?:at|in) \d/gi,
+  // An owner who writes in another language oversleeps just the same.
+  /(?<!\bkeinen? )\b(?:wecker|alarm|timer|erinnerung)\b(?: (?!nicht\b)[^\s.!?]+){0,6} (?:gestellt|eingestellt|gesetzt|eingerichtet)\b/gi,
+  /\bich (?:wecke|erinnere) dich (?:dann |also |morgen |heute |wieder )?(?:um|in|gegen) \w/gi,
+  /\bich (?:werde dich|sage? dir) [^.!?\n]{0,30}\b(?:wecken|erinnern|bescheid)\b/gi,
+  /\bj['’]ai (?:bien )?(?:mis|réglé|programmé|créé) [^.!?\n]{0,20}(?:alarme|réveil|rappel|minuteur)/gi,
+  /\b(?:alarme|réveil|rappel|minuteur) est (?:bien )?(?:réglée?|programmée?|mise?|activée?)(?!\p{L})/giu,
+  /\bje (?:te|vous) (?:réveillerai|rappellerai|réveille) [^.!?\n]{0,20}(?:à|dans) /gi,
+  /\bhe (?:puesto|programado|configurado|creado) [^.!?\n]{0,20}(?:alarma|recordatorio|temporizador)/gi,
+  /\bte (?:despertaré|recordaré|aviso|avisaré) [^.!?\n]{0,20}(?:a las?|en) /gi,
 ];
 
 /** Up to three words may stand between the denial and the claim. */
