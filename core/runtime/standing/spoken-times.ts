@@ -3,33 +3,41 @@
 import { DAY_MS, HOUR_MS, MINUTE_MS } from '../../foundation/clock.ts';
 import { localDay } from '../../foundation/text/local-time.ts';
 import type { Schedule } from '../../foundation/vocabulary/records.ts';
+import { inEnglish } from './other-languages.ts';
 import { momentOf } from './schedules.ts';
 
 const UNITS: Record<string, number> = { s: 1000, m: MINUTE_MS, h: HOUR_MS, d: DAY_MS };
 
-const FROM_NOW = /\b(?:(\d+)|in (an?|half an))[ -]?(seconds?|secs?|minutes?|mins?|hours?|days?|m|h)\b/gi;
+const FROM_NOW =
+  /\b(?:(\d+)|in (an?|half an))[ -]?(seconds?|secs?|minutes?|mins?|hours?|days?|(?<=(?:^|\bin )\d+[ -]?)[mh])\b/gi;
 
 const CLOCK =
-  /\b(?:at |for |by )?(?<hour>\d{1,2})(?:[:.h](?<minute>\d\d))? ?(?<half>[ap])\.?m\b|\b(?<hour2>\d{1,2})[:.h](?<minute2>\d\d)\b|\b(?:at|for|by) (?<hour3>\d{1,2})\b(?![/.:-])/gi;
+  /\b(?:at |for |by )?(?<hour>\d{1,2})(?:[:.h](?<minute>\d\d))? ?(?<half>[ap])\.?m\b|(?<!\bin )\b(?<hour2>\d{1,2})[:.h](?<minute2>\d\d)\b|\b(?:at|for|by) (?<hour3>\d{1,2})\b(?![/.:-])/gi;
 
 const LATER_HALF = /\b(?:tonight|evening|afternoon)\b/i;
 
 /** Nobody means the small hours, unless they say so. */
 const SMALL_HOURS = { last: 5, said: /\b(?:wake|morning|early|get up|night)\b/i };
 
+const MINUTES: Record<string, string> = { fifteen: '15', thirty: '30', 'forty-five': '45' };
 const NUMBERS = 'zero one two three four five six seven eight nine ten eleven twelve'.split(' ');
 
 /** As cron counts them, from Sunday. */
 const WEEKDAYS = ['sun', 'mon', 'tue', 'wed', 'thu', 'fri', 'sat'];
-const WEEKDAY = /\b(sun|mon|tue|wed|thu|fri|sat)(?:days?|s?day|nesday|rsday|urday)\b/i;
+const WEEKDAY = /\b(sun|mon|tue|wed|thu|fri|sat)(?:days?|s?day|nesday|rsday|urday)\b/gi;
 const REPEATS = /\b(?:every|each|daily|weekdays|weekends)\b/i;
+
+/** With one of these, or with another number, it may be any day or time. */
+const MORE_TO_IT =
+  /\d|\b(?:after|before|and a half|weeks?|months?|(?:jan|febr)uary|march|april|june|july|august|(?:septem|octo|novem|decem)ber)\b/i;
 
 /** When "tomorrow at 7", "in 10 minutes" or "every weekday at 8:30" is; null unless just one time is named. */
 export function spokenSchedule(said: string, timeZone: string, now: Date): Schedule | null {
-  const words = inDigits(said);
+  const words = inDigits(inEnglish(said));
   const spans = [...words.matchAll(FROM_NOW)];
   const clocks = [...words.matchAll(CLOCK)];
   if (spans.length + clocks.length !== 1) return null;
+  if (MORE_TO_IT.test(words.replace(FROM_NOW, '').replace(CLOCK, ''))) return null;
   const clock = clocks[0]?.groups;
   if (!clock) {
     const [, amount, one, unit = ''] = spans[0] ?? [];
@@ -40,15 +48,9 @@ export function spokenSchedule(said: string, timeZone: string, now: Date): Sched
 
   const hour = hourOf(clock, words);
   const minute = clock.minute ?? clock.minute2 ?? '00';
-  const weekday = WEEKDAYS.indexOf(WEEKDAY.exec(words)?.[1]?.toLowerCase() ?? '');
+  const weekdays = [...words.matchAll(WEEKDAY)].map(([, day = '']) => WEEKDAYS.indexOf(day.toLowerCase()));
   if (REPEATS.test(words)) {
-    const days = /weekend/i.test(words)
-      ? '0,6'
-      : /weekday/i.test(words)
-        ? '1-5'
-        : weekday < 0
-          ? '*'
-          : weekday;
+    const days = /weekend/i.test(words) ? '0,6' : /weekday/i.test(words) ? '1-5' : weekdays.join(',') || '*';
     return { kind: 'cron', expr: `${Number(minute)} ${hour} * * ${days}` };
   }
 
@@ -57,7 +59,7 @@ export function spokenSchedule(said: string, timeZone: string, now: Date): Sched
     const day = localDay(new Date(now.getTime() + days * DAY_MS), timeZone);
     const moment = momentOf(`${day}T${time}`, timeZone);
     if (!moment) return null;
-    const fits = weekday < 0 || new Date(day).getUTCDay() === weekday;
+    const fits = weekdays.length === 0 || weekdays.includes(new Date(day).getUTCDay());
     if (fits && moment > now) return { kind: 'once', at: moment.toISOString() };
   }
   return null;
@@ -79,6 +81,10 @@ function inDigits(words: string): string {
       const number = NUMBERS.indexOf(word.toLowerCase());
       return number < 0 ? word : String(number);
     })
+    .replace(
+      /\b(\d{1,2}) (fifteen|thirty|forty-five)\b/gi,
+      (_, hour, minute) => `${hour}:${MINUTES[minute.toLowerCase()]}`,
+    )
     .replace(/\bhalf past (\d{1,2})\b/gi, '$1:30')
     .replace(/\bquarter past (\d{1,2})\b/gi, '$1:15')
     .replace(/\bquarter to (\d{1,2})\b/gi, (_, hour) => `${(Number(hour) + 11) % 12 || 12}:45`)
