@@ -226,7 +226,13 @@ describe('with tools', () => {
     expect((await talk('I like oat milk', [calls('remember', note), { text: 'Good taste.' }])).said).toEqual([
       'Good taste.',
     ]);
-    expect((await talk('thanks!', [calls('react')], { tools: [answers('react')] })).said).toEqual([]);
+  });
+
+  test('a reaction is enough for thanks, but no answer to a question', async () => {
+    const replies = [calls('react'), calls('react'), calls('react'), { text: '20 minutes.' }];
+    const tools = [answers('react')];
+    expect((await talk('thanks!', replies, { tools })).said).toEqual([]);
+    expect((await talk('how long do potatoes boil?', replies, { tools })).said).toEqual(['20 minutes.']);
   });
 });
 

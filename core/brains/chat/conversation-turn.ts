@@ -1,4 +1,4 @@
-import { errorMessage } from '../../foundation/text/text.ts';
+import { errorMessage, wordsOf } from '../../foundation/text/text.ts';
 import type { MessageKind } from '../../foundation/vocabulary/message-kinds.ts';
 import type { Message, TranscriptEntry, Vorl } from '../../foundation/vocabulary/records.ts';
 import type { TurnRequest, TurnResult } from '../../models/model.ts';
@@ -35,6 +35,9 @@ import { TurnVoice } from './turn-voice.ts';
 
 /** After these there is nothing more to say. */
 const QUIET_TOOLS: ReadonlySet<string> = new Set<ToolName>(['react', 'remember', 'forget', 'end_call']);
+
+/** "Thanks a lot!", in words. */
+const LONGEST_REMARK = 3;
 
 /** Only a chat's own tools post these outside of projects, and their results tell the brain. */
 const SHOWN_BY_TOOLS: ReadonlySet<MessageKind> = new Set(['cards', 'connect', 'file']);
@@ -256,7 +259,7 @@ class ConversationTurn {
     const text = reply.text.trim();
     if (text) {
       if (names.every((name) => QUIET_TOOLS.has(name))) this.#hangUpAfter(text);
-      this.#voice.say(text, reply);
+      if (!this.#voice.hasUsed(text)) this.#voice.say(text, reply);
     } else if (!this.#voice.hasSpoken && names.some((name) => LOOKUP_TOOLS.has(name))) {
       const seed = `${this.#vorl.id}:${this.#messages.at(-1)?.id ?? ''}:${round}`;
       this.#voice.say(checkingPhrase(this.#vorl.tone, seed), reply);
@@ -286,7 +289,15 @@ class ConversationTurn {
     const done = results.filter(({ isError }) => !isError).map(({ name }) => name);
     if (done.includes('send_voice_note' satisfies ToolName)) return true;
     const onlyQuietTools = done.length === results.length && done.every((name) => QUIET_TOOLS.has(name));
-    return onlyQuietTools && (text.trim() !== '' || done.every((name) => name === 'react'));
+    const onlyReacted = done.every((name) => name === 'react') && this.#isEnoughToReact();
+    return onlyQuietTools && (text.trim() !== '' || onlyReacted);
+  }
+
+  /** A heart is no answer to a question, and a small brain gives one for "wake me at 7" too. */
+  #isEnoughToReact(): boolean {
+    const { asked } = this.#soFar;
+    const isRemark = !/\d/.test(asked) && wordsOf(asked).length <= LONGEST_REMARK;
+    return !/[?？؟]/.test(asked) && (isRemark || !this.#context.shortMode.short);
   }
 
   /** The owner wrote and has no answer yet; a card is one, "Let me check" is none. */

@@ -18,6 +18,18 @@ test.each<[string, ScriptedReply[]]>([
   });
 });
 
+test.each<ScriptedReply>([
+  { toolCalls: [{ name: 'answer_question', input: { latest_message: 'Hi Sam!' } }] },
+  { toolCalls: [{ name: 'final_answer', input: { answer: 'Hi Sam!' } }] },
+  { text: '{"response": "Hi Sam!"}' },
+  { text: '["Hi Sam!"]' },
+])('what a tiny brain wraps in %j is its answer', async (reply) => {
+  const kelvo = testRuntime({ brain: new ScriptedProvider({ replies: [reply] }) });
+  kelvo.send('hello');
+  await kelvo.runtime.lifecycle.idle();
+  expect(kelvo.chat().at(-1)?.text).toBe('Hi Sam!');
+});
+
 test('an owner who wants JSON gets it', async () => {
   const kelvo = testRuntime({ brain: new ScriptedProvider({ replies: [{ text: '{"a": 1}' }] }) });
   kelvo.send('Give me some JSON');

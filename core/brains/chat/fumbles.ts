@@ -1,5 +1,6 @@
 // A tiny brain answers "hello" with a call, or with JSON that no tool asked for. It does better when it is only talked to.
 
+import { isRecord } from '../../foundation/text/json.ts';
 import type { ToolSpec, TranscriptEntry } from '../../foundation/vocabulary/records.ts';
 import type { TurnResult } from '../../models/model.ts';
 import { MADE_NO_SENSE } from '../../tools/judge-calls.ts';
@@ -11,6 +12,46 @@ const MOST_SENSELESS_ROUNDS = 2;
 /** When these fail, there was nothing to hang up or to pass on, and nothing to tell the owner of. */
 const NOTHING_TO_TELL: ReadonlySet<string> = new Set<ToolName>(['end_call', 'answer_question']);
 
+/** As tiny brains call the field that holds their answer. */
+const WORDS_FIELD = /^(?:(?:final|latest)_)?(?:answer|reply|response|message)$/i;
+
+/** The reply as the words that it wraps: `{"answer": "Yes!"}`, or a call of no tool that says the same. */
+export function unwrapped(reply: TurnResult, tools: ToolSpec[], transcript: TranscriptEntry[]): TurnResult {
+  const { text, toolCalls } = reply;
+  const [call, ...others] = toolCalls;
+  if (!call) return /\bjson\b/i.test(askedIn(transcript)) ? reply : saying(reply, wrappedWords(jsonIn(text)));
+  const isOffered = tools.some(({ name }) => name === call.name);
+  const isTool = isOffered && (call.name !== 'answer_question' || 'question_id' in call.input);
+  return isTool || text || others.length > 0 ? reply : saying(reply, wrappedWords(call.input));
+}
+
+function saying(reply: TurnResult, text: string | null): TurnResult {
+  if (!text) return reply;
+  return {
+    ...reply,
+    stopReason: 'end',
+    text,
+    toolCalls: [],
+    message: { role: 'assistant', text, toolCalls: [] },
+  };
+}
+
+function wrappedWords(value: unknown): string | null {
+  if (Array.isArray(value)) return value.length === 1 && typeof value[0] === 'string' ? value[0] : null;
+  if (!isRecord(value)) return null;
+  if (isRecord(value.arguments)) return wrappedWords(value.arguments);
+  const [[field = '', words] = [], ...others] = Object.entries(value);
+  return others.length === 0 && WORDS_FIELD.test(field) && typeof words === 'string' ? words : null;
+}
+
+function jsonIn(text: string): unknown {
+  try {
+    return JSON.parse(/^```\w*\n(.*)\n```$/s.exec(text.trim())?.[1] ?? text);
+  } catch {
+    return null;
+  }
+}
+
 /** Whether the reply holds nothing that could be said or done, nor an attempt that could be put right. */
 export function isFumble(
   { text, toolCalls, stopReason }: TurnResult,
@@ -18,11 +59,15 @@ export function isFumble(
   transcript: TranscriptEntry[],
 ): boolean {
   if (stopReason === 'refusal' || stopReason === 'max_tokens') return false;
-  const asked = transcript.findLast(({ role }) => role === 'user');
-  if (toolCalls.length === 0) return isMachineTalk(text, asked?.role === 'user' ? asked.text : '');
+  if (toolCalls.length === 0) return isMachineTalk(text, askedIn(transcript));
   // Words in place of arguments were meant as the answer.
   const isWords = (written?: string) => written !== undefined && /^[^{[]/.test(written);
   return toolCalls.every(({ parseError }) => tools.length === 0 || isWords(parseError));
+}
+
+function askedIn(transcript: TranscriptEntry[]): string {
+  const asked = transcript.findLast(({ role }) => role === 'user');
+  return asked?.role === 'user' ? asked.text : '';
 }
 
 export function asNothing(reply: TurnResult): TurnResult {
@@ -30,15 +75,25 @@ export function asNothing(reply: TurnResult): TurnResult {
   return { ...reply, ...nothing, stopReason: 'end', message: { role: 'assistant', ...nothing } };
 }
 
-/** The chat without the rounds at its end in which no call made sense. */
+/** The chat without the rounds at its end in which no call made sense, or only did and brought the same once more. */
 export function beforeSenselessCalls(transcript: TranscriptEntry[]): TranscriptEntry[] {
   const last = transcript.at(-1);
-  const isSenseless =
-    last?.role === 'tool_results' &&
-    last.results.every(
-      ({ name, content, isError }) => isError && (MADE_NO_SENSE.test(content) || NOTHING_TO_TELL.has(name)),
-    );
-  return isSenseless ? beforeSenselessCalls(transcript.slice(0, -2)) : transcript;
+  if (last?.role !== 'tool_results') return transcript;
+  const failed = last.results.every(
+    ({ name, content, isError }) => isError && (MADE_NO_SENSE.test(content) || NOTHING_TO_TELL.has(name)),
+  );
+  const before = transcript.slice(0, -2);
+  const isSenseless = failed || roundIn(transcript.slice(-2)) === roundIn(before.slice(-2));
+  return isSenseless ? beforeSenselessCalls(before) : transcript;
+}
+
+function roundIn(entries: TranscriptEntry[]): string {
+  return JSON.stringify(
+    entries.map((entry) => {
+      if (entry.role === 'assistant') return entry.toolCalls.map(({ name, input }) => [name, input]);
+      return entry.role === 'tool_results' ? entry.results.map(({ content }) => content) : entry.text;
+    }),
+  );
 }
 
 export function isLostInCalls(transcript: TranscriptEntry[], rounds = MOST_SENSELESS_ROUNDS): boolean {

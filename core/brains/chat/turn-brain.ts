@@ -6,7 +6,7 @@ import { rewriteNote } from '../replies/reply-checks.ts';
 import type { Session } from '../sessions/session.ts';
 import { pauseBeforeRetry } from './brain-trouble.ts';
 import { withText } from './chat-frame.ts';
-import { asNothing, beforeSenselessCalls, isFumble, isLostInCalls } from './fumbles.ts';
+import { asNothing, beforeSenselessCalls, isFumble, isLostInCalls, unwrapped } from './fumbles.ts';
 
 /** What differs between a turn in a vorl's own chat and one in a group. */
 export interface TurnBrainOptions {
@@ -94,7 +94,8 @@ export class TurnBrain {
       { vorlId: record.vorlId, taskId: null, groupId: record.groupId },
     );
     signal.throwIfAborted();
-    return withText(reply, ownWords(reply.text.trim()));
+    const said = unwrapped(reply, tools, transcript);
+    return withText(said, ownWords(said.text.trim()));
   }
 
   #reasonToRewrite(reply: TurnResult): string | null {

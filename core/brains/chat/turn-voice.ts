@@ -11,6 +11,7 @@ export class TurnVoice {
   readonly #context: RuntimeContext;
   readonly #vorl: Vorl;
   readonly #said = new Set<string>();
+  readonly #words = new Set<string>();
 
   constructor(context: RuntimeContext, vorl: Vorl, channel: string) {
     this.channel = channel;
@@ -23,6 +24,11 @@ export class TurnVoice {
     return this.#said.size > 0;
   }
 
+  /** Whether these very words were said in this turn. */
+  hasUsed(text: string): boolean {
+    return this.#words.has(text);
+  }
+
   /** Whether the message is one of this turn. */
   hasSaid({ id }: Message): boolean {
     return this.#said.has(id);
@@ -33,6 +39,7 @@ export class TurnVoice {
     const { id: vorlId } = this.#vorl;
     const said = this.#context.writing.postMessage({ vorlId, text, channel: this.channel, data });
     this.#said.add(said.id);
+    this.#words.add(text);
     return said;
   }
 

@@ -5,6 +5,7 @@ import type { Task, Vorl } from '../../foundation/vocabulary/records.ts';
 import type { ModelJob, TurnResult } from '../../models/model.ts';
 import { pauseBeforeRetry } from '../chat/brain-trouble.ts';
 import { withText } from '../chat/chat-frame.ts';
+import { unwrapped } from '../chat/fumbles.ts';
 import type { RuntimeContext } from '../context.ts';
 import { ownWords } from '../replies/own-words.ts';
 import { isWorkTooLong } from '../sessions/chat-limits.ts';
@@ -104,8 +105,9 @@ export class ProjectBrain {
       },
       this.#route,
     );
+    const said = unwrapped(reply, tools, transcript);
     const { name: vorlName } = this.#options.vorl;
-    return withText(reply, ownWords(reply.text.trim(), { vorlName, transcript, toOwner: true }));
+    return withText(said, ownWords(said.text.trim(), { vorlName, transcript, toOwner: true }));
   }
 
   /** Goes on with a summary of the work so far. */

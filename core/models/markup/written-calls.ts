@@ -59,8 +59,8 @@ function taggedFields(text: string): JsonObject | undefined {
 }
 
 const PYTHON_STRING = `"(?:[^"\\\\]|\\\\.)*"|'(?:[^'\\\\]|\\\\.)*'`;
-const PYTHON_CALL = new RegExp(`([\\w-]+)\\(((?:[^()"']|${PYTHON_STRING})*)\\)`, 'gs');
-const PYTHON_FIELD = new RegExp(`(\\w+)\\s*=\\s*(?:(${PYTHON_STRING})|([^,]+))`, 'gs');
+const PYTHON_CALL = new RegExp(`(?<![\\w-])([\\w-]+)\\(((?:[^()"']|${PYTHON_STRING})*)\\)`, 'gs');
+const PYTHON_FIELD = new RegExp(`(?<!\\w)(\\w+)\\s*=\\s*(?:(${PYTHON_STRING})|([^,]+))`, 'gs');
 
 /** `search(query="tea", count=3)` */
 function pythonCalls(block: string, offered: ReadonlySet<string>): WrittenCall[] {
