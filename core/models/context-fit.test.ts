@@ -49,6 +49,23 @@ describe.each([2048, 4096, 8192])('a brain that holds %i tokens', (context) => {
   });
 });
 
+test.each([
+  ['one long message', ['bees '.repeat(1400)]],
+  ['several at once', ['bees '.repeat(600), 'and '.repeat(600), 'What do they drink?']],
+])('%s from the owner is heard whole, before any tool', (_, texts) => {
+  const asked = texts.map((text): TranscriptEntry => ({ role: 'user', text }));
+  const note: TranscriptEntry = { role: 'note', text: 'It is late. '.repeat(100) };
+  const { transcript, maxOutputTokens } = fittingRequest(
+    {
+      ...request,
+      transcript: [...chat, { role: 'assistant', text: 'Water.', toolCalls: [] }, ...asked, note],
+    },
+    4096,
+  );
+  expect(transcript.slice(-1 - asked.length, -1)).toEqual(asked);
+  expect(maxOutputTokens).toBeGreaterThan(300);
+});
+
 test('tools lose their explanations first, and then the longest is left out', () => {
   const { tools } = fittingRequest(request, 4096);
   expect(tools.map(({ name }) => name)).toEqual(['hand_in', 'search_web']);

@@ -1,6 +1,7 @@
 // A brain holds so many tokens and no more. Its prompt, the tools, the chat and the answer share them.
 
 import { truncateMiddle } from '../foundation/text/text.ts';
+import { clamp } from '../foundation/vocabulary/clamp.ts';
 import type { JsonObject, ToolSpec, TranscriptEntry } from '../foundation/vocabulary/records.ts';
 import type { TurnRequest } from './model.ts';
 
@@ -10,6 +11,8 @@ const TEMPLATE_TOKENS = 100;
 const PICTURE_TOKENS = 1000;
 /** A text isn't shortened below this many characters while others are longer. */
 const SHORTEST_TEXT = 500;
+/** What a runtime note of that length takes. */
+const SHORT_NOTE = 200;
 
 /** A careful estimate: English has four letters to a token, other alphabets two, and Chinese hardly more than one. */
 export function tokensIn(text: string): number {
@@ -21,40 +24,52 @@ export function tokensIn(text: string): number {
   return Math.ceil(tokens);
 }
 
-/** The tokens that a chat may take beside its frame and the room for an answer. */
-export function tokensForChat(
-  contextTokens: number,
-  request: Pick<TurnRequest, 'system' | 'tools' | 'maxOutputTokens'>,
-): number {
-  const { system, tools } = fittingFrame(request, contextTokens);
-  return contextTokens - answerTokens(request, contextTokens) - frameTokens(system, tools);
+type RequestFrame = Pick<TurnRequest, 'system' | 'tools' | 'maxOutputTokens'>;
+
+/** The tokens that a chat may take beside its frame and the room for an answer, or those that it has to. */
+export function tokensForChat(contextTokens: number, frame: RequestFrame, needed = 0): number {
+  const { system, tools } = fittingFrame(frame, contextTokens, needed);
+  const left = contextTokens - frameTokens(system, tools);
+  const { maxOutputTokens = USUAL_ANSWER } = frame;
+  return Math.max(
+    left - Math.min(maxOutputTokens, Math.floor(contextTokens / 4)),
+    Math.min(needed, left - shortAnswer(contextTokens)),
+  );
 }
+
+/** When the owner wrote a lot, the answer gets no more than that. */
+const shortAnswer = (contextTokens: number) => Math.floor(contextTokens / 12);
 
 /** The request as the brain can take it: unchanged while all of it fits. */
 export function fittingRequest(request: TurnRequest, contextTokens: number | null | undefined): TurnRequest {
   if (!contextTokens) return request;
   const frame = request.jsonSchema ? { ...request, tools: [] } : request;
-  const { system, tools } = fittingFrame(frame, contextTokens);
-  const transcript = fittingTranscript(request.transcript, tokensForChat(contextTokens, frame));
+  const asked = request.transcript.slice(startOfTurn(request.transcript));
+  const needed = sumOf(asked.filter(({ role }) => role === 'user')) + SHORT_NOTE;
+  const { system, tools } = fittingFrame(frame, contextTokens, needed);
+  const transcript = fittingTranscript(request.transcript, tokensForChat(contextTokens, frame, needed));
   const left = contextTokens - frameTokens(system, tools) - sumOf(transcript);
   const wanted = request.maxOutputTokens ?? USUAL_ANSWER;
   const limit = left < wanted && { maxOutputTokens: Math.max(Math.floor(left), 64) };
   return { ...request, system, tools: request.jsonSchema ? request.tools : tools, transcript, ...limit };
 }
 
-function answerTokens(
-  { maxOutputTokens = USUAL_ANSWER }: Pick<TurnRequest, 'maxOutputTokens'>,
-  context: number,
-) {
-  return Math.min(maxOutputTokens, Math.floor(context / 4));
+/** Where the owner's newest messages begin: several may be answered together. */
+function startOfTurn(transcript: TranscriptEntry[]): number {
+  const last = transcript.findLastIndex(({ role }) => role === 'user');
+  return transcript.slice(0, last).findLastIndex(({ role }) => role !== 'user') + 1;
 }
 
 const frameTokens = (system: string, tools: ToolSpec[]) =>
   TEMPLATE_TOKENS + tokensIn(system) + (tools.length > 0 ? tokensIn(JSON.stringify(tools)) : 0);
 
-/** The frame leaves the chat a third of the context at least: tools lose their explanations first, then the longest go. */
-function fittingFrame({ system, tools }: Pick<TurnRequest, 'system' | 'tools'>, contextTokens: number) {
-  const room = (contextTokens * 5) / 12;
+/**
+ * The frame leaves the chat a third of the context at least, and more when the owner wrote more: tools lose their
+ * explanations first, then the longest go.
+ */
+function fittingFrame({ system, tools }: RequestFrame, contextTokens: number, needed: number) {
+  const spare = contextTokens - shortAnswer(contextTokens) - needed;
+  const room = clamp(spare, contextTokens / 4, (contextTokens * 5) / 12);
   if (frameTokens(system, tools) <= room) return { system, tools };
 
   const slim = tools.map((tool) => ({ ...tool, inputSchema: withoutDescriptions(tool.inputSchema) }));
@@ -80,7 +95,7 @@ export function withoutDescriptions(schema: JsonObject): JsonObject {
  */
 function fittingTranscript(transcript: TranscriptEntry[], room: number): TranscriptEntry[] {
   if (sumOf(transcript) <= room) return transcript;
-  const lastTurn = transcript.findLastIndex(({ role }) => role === 'user');
+  const lastTurn = startOfTurn(transcript);
   const isEarlier = (at: number) => at > 0 && at < lastTurn;
   let entries = shortenedInTurn(transcript, room, ({ role }) => role === 'tool_results');
   entries = shortenedInTurn(entries, room, ({ role }, at) => role === 'user' && isEarlier(at));
@@ -90,7 +105,8 @@ function fittingTranscript(transcript: TranscriptEntry[], room: number): Transcr
   // Results can't stand without their call.
   while (start < lastTurn && entries[start]?.role === 'tool_results') start++;
   entries = start > 1 ? [...entries.slice(0, 1), ...entries.slice(start)] : entries;
-  return shortenedInTurn(entries, room, ({ role }) => role !== 'assistant');
+  entries = shortenedInTurn(entries, room, ({ role }) => role === 'note' || role === 'tool_results');
+  return shortenedInTurn(entries, room, ({ role }) => role === 'user');
 }
 
 function shortenedInTurn(

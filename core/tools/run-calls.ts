@@ -36,12 +36,12 @@ export interface HandledCall {
   denied: boolean;
 }
 
-/** What was done in one turn, by what the call said. */
+/** What was done in one turn of a chat, or one run of a project, by what the call said. */
 export type DoneCalls = Map<string, ToolCall>;
 
 /**
- * One call after another, so that each sees what the one before it did. A chat's turn keeps what was `done` in it: a
- * brain that repeats itself gets the same answer again, and not a second alarm or mail.
+ * One call after another, so that each sees what the one before it did. A brain that repeats what was `done` already
+ * gets the same answer again, and not a second alarm or mail.
  */
 export async function runToolCalls(
   context: CallContext,

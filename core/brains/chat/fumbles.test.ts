@@ -16,6 +16,11 @@ test.each<[string, ScriptedReply[]]>([
     tools: [],
     transcript: [{ role: 'user', text: 'hello' }, { role: 'note' }],
   });
+
+  kelvo.send('thanks');
+  await kelvo.runtime.lifecycle.idle();
+  const roles = brain.requests.at(-1)?.transcript.map(({ role }) => role);
+  expect(roles).toEqual(['user', 'note', 'assistant', 'user', 'note']);
 });
 
 test.each<ScriptedReply>([

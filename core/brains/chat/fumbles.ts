@@ -13,7 +13,7 @@ const MOST_SENSELESS_ROUNDS = 2;
 const NOTHING_TO_TELL: ReadonlySet<string> = new Set<ToolName>(['end_call', 'answer_question']);
 
 /** As tiny brains call the field that holds their answer. */
-const WORDS_FIELD = /^(?:(?:final|latest)_)?(?:answer|reply|response|message)$/i;
+const WORDS_FIELD = /^(?:(?:final|latest)_)?(?:answer|reply|response|message|body)$/i;
 
 /** The reply as the words that it wraps: `{"answer": "Yes!"}`, or a call of no tool that says the same. */
 export function unwrapped(reply: TurnResult, tools: ToolSpec[], transcript: TranscriptEntry[]): TurnResult {
@@ -40,7 +40,9 @@ function wrappedWords(value: unknown): string | null {
   if (Array.isArray(value)) return value.length === 1 && typeof value[0] === 'string' ? value[0] : null;
   if (!isRecord(value)) return null;
   if (isRecord(value.arguments)) return wrappedWords(value.arguments);
-  const [[field = '', words] = [], ...others] = Object.entries(value);
+  // What a project hands in, without the call.
+  const { title: _, summary: __, ...rest } = value;
+  const [[field = '', words] = [], ...others] = Object.entries(rest);
   return others.length === 0 && WORDS_FIELD.test(field) && typeof words === 'string' ? words : null;
 }
 
@@ -79,12 +81,29 @@ export function asNothing(reply: TurnResult): TurnResult {
 export function beforeSenselessCalls(transcript: TranscriptEntry[]): TranscriptEntry[] {
   const last = transcript.at(-1);
   if (last?.role !== 'tool_results') return transcript;
-  const failed = last.results.every(
-    ({ name, content, isError }) => isError && (MADE_NO_SENSE.test(content) || NOTHING_TO_TELL.has(name)),
-  );
   const before = transcript.slice(0, -2);
-  const isSenseless = failed || roundIn(transcript.slice(-2)) === roundIn(before.slice(-2));
+  const isSenseless = madeNoSense(last) || roundIn(transcript.slice(-2)) === roundIn(before.slice(-2));
   return isSenseless ? beforeSenselessCalls(before) : transcript;
+}
+
+/** The chat without the calls of earlier turns that made no sense: a brain does as it did before. */
+export function withoutOldFumbles(transcript: TranscriptEntry[]): TranscriptEntry[] {
+  const lastTurn = transcript.findLastIndex(({ role }) => role === 'user');
+  const isFumble = (call?: TranscriptEntry, results?: TranscriptEntry) =>
+    call?.role === 'assistant' && !call.text && madeNoSense(results);
+  return transcript.filter(
+    (entry, at) =>
+      at > lastTurn || !(isFumble(entry, transcript[at + 1]) || isFumble(transcript[at - 1], entry)),
+  );
+}
+
+function madeNoSense(entry: TranscriptEntry | undefined): boolean {
+  return (
+    entry?.role === 'tool_results' &&
+    entry.results.every(
+      ({ name, content, isError }) => isError && (MADE_NO_SENSE.test(content) || NOTHING_TO_TELL.has(name)),
+    )
+  );
 }
 
 function roundIn(entries: TranscriptEntry[]): string {

@@ -6,7 +6,14 @@ import { rewriteNote } from '../replies/reply-checks.ts';
 import type { Session } from '../sessions/session.ts';
 import { pauseBeforeRetry } from './brain-trouble.ts';
 import { withText } from './chat-frame.ts';
-import { asNothing, beforeSenselessCalls, isFumble, isLostInCalls, unwrapped } from './fumbles.ts';
+import {
+  asNothing,
+  beforeSenselessCalls,
+  isFumble,
+  isLostInCalls,
+  unwrapped,
+  withoutOldFumbles,
+} from './fumbles.ts';
 
 /** What differs between a turn in a vorl's own chat and one in a group. */
 export interface TurnBrainOptions {
@@ -70,7 +77,8 @@ export class TurnBrain {
     return isFumble(reply, [], transcript) ? asNothing(reply) : reply;
   }
 
-  async #ask(transcript: TranscriptEntry[], tools = this.#session.record.tools): Promise<TurnResult> {
+  async #ask(chat: TranscriptEntry[], tools = this.#session.record.tools): Promise<TurnResult> {
+    const transcript = withoutOldFumbles(chat);
     const { signal, thinksDeeply, adjustRequest, showThinking, ownWords } = this.#options;
     const { record } = this.#session;
     let hasThought = false;

@@ -63,6 +63,13 @@ test.each(['owner', 'vorl'] as const)('a brain without a word fails a project of
   expect(kelvo.store.getDocumentForTask(task.id)).toBeNull();
 });
 
+test('a project that sets the same alarm at each step sets one, and its work may stand in JSON', async () => {
+  const alarm = { toolCalls: [{ name: 'set_alarm', input: { label: 'Viewing', time: 'in 2 hours' } }] };
+  const kelvo = kelvoWith([alarm, alarm, { text: '{"title": "Flats", "body": "Three in Porto."}' }]);
+  expect(await work(kelvo)).toMatchObject({ status: 'completed', result: 'Three in Porto.' });
+  expect(kelvo.store.listRoutines(kelvo.vorl.id)).toHaveLength(1);
+});
+
 test.each([
   ['calls that make no sense', calling('fly'), 'kept getting its tools wrong'],
   ['JSON', { text: '{"name": "flats"}' }, "didn't write anything"],

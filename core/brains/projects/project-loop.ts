@@ -6,7 +6,7 @@ import type { Task, ToolCall, Vorl } from '../../foundation/vocabulary/records.t
 import { pendingCallsOf } from '../../foundation/vocabulary/waiting-on.ts';
 import type { TurnResult } from '../../models/model.ts';
 import { timingLine } from '../../models/timing-words.ts';
-import { runToolCalls } from '../../tools/run-calls.ts';
+import { type DoneCalls, runToolCalls } from '../../tools/run-calls.ts';
 import { isLostInCalls, isMachineTalk } from '../chat/fumbles.ts';
 import type { RuntimeContext } from '../context.ts';
 import { offers } from '../prompts/prompt-texts.ts';
@@ -96,6 +96,7 @@ class ProjectRun {
   readonly #pace: ProjectPace;
   readonly #brain: ProjectBrain;
   readonly #handsIn: boolean;
+  readonly #done: DoneCalls = new Map();
 
   /** Its last words, and those of them that could be the work itself. */
   #lastText = '';
@@ -230,6 +231,7 @@ class ProjectRun {
         signal: this.#signal,
       },
       toolCalls,
+      this.#done,
     );
     const calls = handled.map(({ call }) => call);
     const blocked = handled.filter(({ denied }) => denied).length;

@@ -16,6 +16,7 @@ test.each([
   ['20 minutes.', '20 minutes.'],
   [`${answerThis}\n20 minutes.`, '20 minutes.'],
   [`${answerThis} 20 minutes.`, '20 minutes.'],
+  ['20 minutes.\n\n[Kelvo runtime note]\nNow answer this (make a note):', '20 minutes.'],
   ['Now: Tuesday at 9 · channel: web\nOpen projects: none\n20 minutes.', '20 minutes.'],
   ['You said:\n- Likes tea [note_1]', 'You said:\n- Likes tea'],
   ['Pip: 20 minutes.', '20 minutes.'],

@@ -26,7 +26,10 @@ const FRAME = new RegExp(
   [
     `${escapeRegExp(ANSWER_THIS)}(?:\\s*"[^"\\n]*")*`,
     escapeRegExp(RUNTIME_NOTE_PREFIX),
-    '^Kelvo runtime note:',
+    // In words that are nearly Kelvo's.
+    '^Now answer this \\(.*$',
+    '\\[End of the runtime note\\]',
+    '^\\[?Kelvo runtime note\\b[^\\]:\\n]*[\\]:]?',
     '^Now: .* · channel: .*$',
     ' ?\\[note_\\w+\\]',
   ].join('|'),

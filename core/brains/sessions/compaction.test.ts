@@ -59,7 +59,7 @@ test('a small brain reads the start and the end of a text that is longer than it
   kelvo.send(`Sum this up: ${'bla '.repeat(4900)} Yours, Ana`);
   await kelvo.runtime.lifecycle.idle();
   const [request] = brain.requests;
-  expect(sizeOf(request?.transcript)).toBeLessThan(6000);
+  expect(sizeOf(request?.transcript)).toBeLessThan(10_000);
   expect(textOf(request?.transcript)).toMatch(/Sum this up: bla .* characters omitted.*Yours, Ana/);
 });
 

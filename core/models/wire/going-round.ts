@@ -1,15 +1,22 @@
 // A small brain may say the same again and again, until its answer is as long as it may be. That takes minutes.
 
-/** So much of a text must be nothing but repeats. Nobody writes that on purpose. */
-const ALL_REPEATS = 1500;
-const FEWEST_REPEATS = 5;
+/** So many characters are nothing but so many repeats. Nobody writes that on purpose. */
+const TOO_MUCH = [
+  { length: 400, repeats: 50 },
+  { length: 1500, repeats: 5 },
+];
 
 /** The text up to the first repeat, when it ends in nothing but repeats; else null. */
 export function beforeRepeats(text: string): string | null {
-  if (text.length < ALL_REPEATS) return null;
-  const period = periodOf(text.slice(-ALL_REPEATS));
-  if (period > ALL_REPEATS / FEWEST_REPEATS) return null;
-  let start = text.length - ALL_REPEATS;
+  for (const { length, repeats } of TOO_MUCH) {
+    const period = text.length < length ? length : periodOf(text.slice(-length));
+    if (period <= length / repeats) return cutRepeats(text, period);
+  }
+  return null;
+}
+
+function cutRepeats(text: string, period: number): string {
+  let start = text.length - period;
   while (start > 0 && text[start - 1] === text[start - 1 + period]) start--;
   return text.slice(0, start + period);
 }
