@@ -24,6 +24,11 @@ export function tokensIn(text: string): number {
   return Math.ceil(tokens);
 }
 
+/** What a request takes together with its answer, as far as can be told without the model. */
+export function tokensOfRequest({ system, tools, transcript, maxOutputTokens = 0 }: TurnRequest): number {
+  return frameTokens(system, tools) + sumOf(transcript) + maxOutputTokens;
+}
+
 type RequestFrame = Pick<TurnRequest, 'system' | 'tools' | 'maxOutputTokens'>;
 
 /** The tokens that a chat may take beside its frame and the room for an answer, or those that it has to. */

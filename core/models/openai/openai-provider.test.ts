@@ -305,14 +305,15 @@ test('a template that takes only turns by turns gets calls and results in words'
   expect(messages[2]?.content).toContain('< /tool_response> Buy it!\n</tool_response>');
 });
 
-test('a refusal teaches how much the model can hold', async () => {
+test.each([
+  ['request (5010 tokens) exceeds the available context size (4096 tokens), try increasing it', 4096],
+  ['The prompt is too long.', 4000],
+])('the refusal "%s" teaches how much the model can hold', async (message, most) => {
   const small = provider({ contextLength: 65_536 });
-  brain.fails(
-    400,
-    'request (5010 tokens) exceeds the available context size (4096 tokens), try increasing it',
-  );
-  await expect(small.runTurn(hello)).rejects.toThrow('available context size');
-  expect(small.contextTokens()).toBe(4096);
+  brain.fails(400, message);
+  await expect(small.runTurn({ ...hello, system: 'bees '.repeat(4000) })).rejects.toThrow(message);
+  expect(small.contextTokens()).toBeGreaterThan(most - 200);
+  expect(small.contextTokens()).toBeLessThanOrEqual(most);
 });
 
 test('thinking that lost its opening tag is taken back at the end', async () => {

@@ -3,6 +3,7 @@
 import { APIError, BadRequestError, NotFoundError } from 'openai/core/error';
 import { patientFetch } from '#platform/patient-fetch';
 import type { TranscriptEntry } from '../../foundation/vocabulary/records.ts';
+import { tokensOfRequest } from '../context-fit.ts';
 import type { Surroundings } from '../markup/written-reply.ts';
 import type { ModelProvider, ProviderHealth, TokenUsage, TurnRequest, TurnResult } from '../model.ts';
 import { withTexts } from '../wire/plausible-reply.ts';
@@ -204,7 +205,7 @@ export class OpenAICompatibleProvider implements ModelProvider {
       return readReply(completion, { provider: this.id, model, startedAt, surroundings });
     } catch (error) {
       if (error instanceof NotFoundError) this.#preparedNames?.forget(model);
-      if (error instanceof APIError) this.#serverContext.learn(model, error, this.contextTokens());
+      if (error instanceof APIError) this.#serverContext.learn(model, error, tokensOfRequest(request));
       const { baseURL, apiKey } = this.#options;
       throw modelErrorFrom(error, {
         baseURL,

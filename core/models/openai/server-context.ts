@@ -11,6 +11,9 @@ export interface ServerContextOptions {
   fetch: typeof fetch;
 }
 
+/** No brain worth asking holds less. */
+const SMALLEST = 1024;
+
 const TOO_LONG =
   /context (?:length|size|window)|maximum (?:context|input|number of tokens)|(?:prompt|input|request).{0,40}too long|max_new_tokens|exceeds?.{0,40}\bcontext\b/i;
 
@@ -39,19 +42,14 @@ export class ServerContext {
     if (tokens) this.#known.set(model, tokens);
   }
 
-  /** Reads from a refusal how much the model holds, or at least that it is less than was assumed. */
-  learn(
-    model: string,
-    { message, error }: Pick<APIError, 'message' | 'error'>,
-    assumed: number | null,
-  ): void {
+  /** Reads from the refusal of so many tokens how much the model holds, or at least that it is less. */
+  learn(model: string, { message, error }: Pick<APIError, 'message' | 'error'>, refused: number): void {
     if (!TOO_LONG.test(message)) return;
     const [inFields] = isRecord(error) ? lengthOf(error) : [];
-    const told =
-      inFields ?? Number(/(?:context (?:length|size|window)|<=)\D{0,30}(\d{3,})/i.exec(message)?.[1]);
-    if (told < (assumed ?? Infinity)) this.#known.set(model, told);
-    // It was cut to that length: the tokens of this text are shorter than estimated.
-    else if (assumed !== null) this.#known.set(model, Math.floor(assumed * 0.75));
+    const inWords = /(?:context (?:length|size|window)|<=)\D{0,30}(\d{3,})/i.exec(message)?.[1];
+    const told = inFields ?? Number(inWords);
+    // Else the tokens of this text are shorter than estimated.
+    this.#known.set(model, told < refused ? told : Math.max(SMALLEST, Math.floor(refused * 0.7)));
   }
 
   async #get(route: string): Promise<unknown> {
