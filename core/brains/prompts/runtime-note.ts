@@ -55,7 +55,8 @@ export function runtimeNote(note: RuntimeNote): string {
   return lines.filter(Boolean).join('\n');
 }
 
-const BRAIN_LINES = {
+/** Where a brain thinks, for when its owner asks. */
+export const BRAIN_LINES = {
   cloud:
     "Brain: Vedid Iruze (OpenAI, through Vorls' servers), not on their computer. What they tell you goes there; be plain about that if they ask.",
   device: 'Brain: on their computer, private; what they tell you stays there.',

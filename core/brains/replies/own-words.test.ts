@@ -18,6 +18,7 @@ test.each([
   [`${answerThis} 20 minutes.`, '20 minutes.'],
   ['20 minutes.\n\n[Kelvo runtime note]\nNow answer this (make a note):', '20 minutes.'],
   ['Now: Tuesday at 9 · channel: web\nOpen projects: none\n20 minutes.', '20 minutes.'],
+  ['20 minutes.\n\nBrain: on their computer, private; what we told you stays there.', '20 minutes.'],
   ['You said:\n- Likes tea [note_1]', 'You said:\n- Likes tea'],
   ['Pip: 20 minutes.', '20 minutes.'],
   ['**Pip:** Thanks, Pip! 20 minutes.', 'Thanks! 20 minutes.'],

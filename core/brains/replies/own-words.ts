@@ -4,7 +4,7 @@
 import { escapeRegExp } from '../../foundation/text/text.ts';
 import type { TranscriptEntry } from '../../foundation/vocabulary/records.ts';
 import { RUNTIME_NOTE_PREFIX } from '../../models/model.ts';
-import { ANSWER_THIS } from '../prompts/runtime-note.ts';
+import { ANSWER_THIS, BRAIN_LINES } from '../prompts/runtime-note.ts';
 
 export interface Speaker {
   vorlName: string;
@@ -28,6 +28,8 @@ const FRAME = new RegExp(
     escapeRegExp(RUNTIME_NOTE_PREFIX),
     // In words that are nearly Kelvo's.
     '^Now answer this \\(.*$',
+    '^Open projects: none.*$',
+    ...Object.values(BRAIN_LINES).map((line) => `^${escapeRegExp(line.split(',')[0] ?? line)}.*$`),
     '\\[End of the runtime note\\]',
     '^\\[?Kelvo runtime note\\b[^\\]:\\n]*[\\]:]?',
     '^Now: .* · channel: .*$',
