@@ -9,23 +9,14 @@ const BEEP = { seconds: 0.15, type: 'square', hertz: 880, loudness: 0.2, swell: 
 /** How long a browser may take to let a page make itself heard. */
 const WAKE_MS = 1000;
 
-interface Beep {
-  start: number;
-  seconds: number;
-}
-
 /** Three beeps, a pause, and again. */
-function ringBeeps(seconds = ALARM_SECONDS, start = 0): Beep[] {
-  const beeps: Beep[] = [];
-  for (let group = 0; group < seconds; group += 1.25) {
-    for (const step of [0, 0.25, 0.5]) beeps.push({ start: start + group + step, seconds: BEEP.seconds });
+function playAlarm(context: BaseAudioContext): Ring {
+  const tones = [];
+  for (let group = 0; group < ALARM_SECONDS; group += 1.25) {
+    for (const step of [0, 0.25, 0.5])
+      tones.push({ ...BEEP, start: context.currentTime + 0.05 + group + step });
   }
-  return beeps;
-}
-
-function alarmRingTone(context: BaseAudioContext, output: AudioNode, seconds = ALARM_SECONDS): Ring {
-  const tones = ringBeeps(seconds, context.currentTime + 0.05).map((beep) => ({ ...BEEP, ...beep }));
-  return playTones(context, output, tones, seconds + 0.2);
+  return playTones(context, context.destination, tones, ALARM_SECONDS + 0.2);
 }
 
 let context: AudioContext | undefined;
@@ -38,7 +29,7 @@ export async function ringAlarm(): Promise<void> {
   if (context.state !== 'running') return;
 
   ringing?.stop();
-  const ring = alarmRingTone(context, context.destination);
+  const ring = playAlarm(context);
   ringing = ring;
   for (const type of ['pointerdown', 'keydown']) window.addEventListener(type, ring.stop);
   await ring.done;

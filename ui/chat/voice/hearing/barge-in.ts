@@ -4,7 +4,7 @@ import { rms, type Samples } from '../audio/samples.ts';
 import { millisecondsOf, type UtteranceDetector, withFrame } from './utterances.ts';
 import { isVoiced } from './voicing.ts';
 
-const BARGE_IN = { minLevel: 0.03, needMs: 160, factor: 3, startFloor: 0.01, keptMs: 500 };
+const BARGE_IN = { minLevel: 0.03, needMs: 160, factor: 3, startFloor: 0.01, keptMs: 800 };
 
 /** Tells the owner talking over the vorl from a cough or a knock, and from the vorl's own voice in the room. */
 class BargeInDetector {

@@ -54,7 +54,7 @@ test.each([
     ['start', '4000 ms, after 1900 ms'],
   ],
   ['softer people behind the owner', `AAAAAAAA${'-'.repeat(40)}`, {}, ['start', '1150 ms, after 750 ms']],
-  ['a word over the vorl', `${QUIET}ssAAAAss${QUIET}`, { held: true }, ['start', '1350 ms, after 750 ms']],
+  ['a word over the vorl', `${QUIET}ssAAAAss${QUIET}`, { held: true }, ['start', '1400 ms, after 750 ms']],
   ['coughs and keys over the vorl', `ssssssss..ssssssss..s..s..s..s..s${QUIET}`, { held: true }, []],
   ['a knock over the vorl', `AA${QUIET}`, { held: true }, []],
   ['words over a vorl that may finish', `AAAAAAAA${QUIET}`, { held: true, interruptible: false }, []],
