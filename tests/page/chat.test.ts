@@ -91,9 +91,21 @@ describe.skipIf(!chromiumPath)('a chat', () => {
     expect(await field(page).inputValue()).toBe('');
   });
 
-  test('keeps its end in view while messages glide in', async () => {
+  test.each([
+    ['as they come', ''],
+    // The last digit of an id decides, so it would happen to one in sixteen.
+    [
+      'each in a block of its own',
+      `const { endsWith } = String.prototype;
+      String.prototype.endsWith = function (...end) {
+        return /^msg_/.test(this) || endsWith.apply(this, end);
+      };`,
+    ],
+  ])('keeps its end in view while messages glide in, %s', async (_, script) => {
     remember(Array.from({ length: 30 }, (_, number) => ({ text: `Number ${number}.` })));
     const page = await openChat({ ...PHONE, reducedMotion: 'no-preference' });
+    await page.addInitScript(script);
+    await page.reload();
     kelvo.brain.says('Socks, '.repeat(60));
     await field(page).fill('What shall I pack?');
     await field(page).press('Enter');
