@@ -5,8 +5,8 @@ import mjs from 'onnxruntime-web/ort-wasm-simd-threaded.mjs?url';
 import wasm from 'onnxruntime-web/ort-wasm-simd-threaded.wasm?url';
 import type { FileProgress } from './messages.ts';
 
-/** More threads than this wait for each other. */
-const MOST_THREADS = 8;
+/** More are hardly faster on an idle computer, and several times slower on a busy one: each waits for the last. */
+const MOST_THREADS = 4;
 
 env.allowLocalModels = false;
 env.remoteHost = import.meta.env.VITE_KELVO_MODELS_URL || env.remoteHost;
