@@ -101,11 +101,18 @@ describe.skipIf(!chromiumPath)('a chat', () => {
         return /^msg_/.test(this) || endsWith.apply(this, end);
       };`,
     ],
-  ])('keeps its end in view while messages glide in, %s', async (_, script) => {
-    remember(Array.from({ length: 30 }, (_, number) => ({ text: `Number ${number}.` })));
+  ])('keeps its end in view while messages glide in and the window shrinks, but not what is pressed out of place, %s', async (_, script) => {
+    const thought = { ms: 3000, text: 'Hm. '.repeat(200) };
+    remember(Array.from({ length: 30 }, (_, number) => ({ text: `Number ${number}.`, data: { thought } })));
     const page = await openChat({ ...PHONE, reducedMotion: 'no-preference' });
     await page.addInitScript(script);
     await page.reload();
+    const toggle = page.getByRole('button', { name: 'Thought for 3 s' }).nth(-2);
+    const place = await topOf(toggle);
+    await toggle.click();
+    await page.getByText('Hm. Hm.').waitFor();
+    await expect.poll(() => topOf(toggle)).toBeCloseTo(place, -1);
+
     kelvo.brain.says('Socks, '.repeat(60));
     await field(page).fill('What shall I pack?');
     await field(page).press('Enter');
@@ -113,18 +120,23 @@ describe.skipIf(!chromiumPath)('a chat', () => {
     await answer.evaluate((row) => Promise.all(row.getAnimations().map(({ finished }) => finished)));
     const hidden = (list: Element) => list.scrollHeight - list.clientHeight - list.scrollTop;
     await expect.poll(() => page.getByRole('log').evaluate(hidden)).toBeLessThan(2);
+    await page.setViewportSize({ width: 390, height: 500 });
+    await expect.poll(() => page.getByRole('log').evaluate(hidden)).toBeLessThan(2);
   });
 
   test('shows a long reply from its first line, and its buttons wherever it is read', async () => {
     remember(Array.from({ length: 30 }, (_, number) => ({ text: `Number ${number}.` })));
     const page = await openChat({ ...DESKTOP, reducedMotion: 'no-preference' });
-    kelvo.brain.says(`First, socks.${'\n\nThen more socks.'.repeat(60)}`);
-    await field(page).fill('What shall I pack?');
-    await field(page).press('Enter');
-    const answer = page.locator('.message-row', { hasText: 'First, socks.' });
-    await answer.evaluate((row) => Promise.all(row.getAnimations().map(({ finished }) => finished)));
     const list = await topOf(page.getByRole('log'));
-    await expect.poll(() => topOf(answer)).toBeCloseTo(list + 8, -1);
+    const answer = page.locator('.message-row', { hasText: 'First, socks.' }).last();
+    for (const question of ['What shall I pack?', 'What else?']) {
+      kelvo.brain.says(`First, socks.${'\n\nThen more socks.'.repeat(60)}`);
+      await field(page).fill(question);
+      await field(page).press('Enter');
+      await page.locator('.message-row', { hasText: question }).waitFor();
+      await answer.evaluate((row) => Promise.all(row.getAnimations().map(({ finished }) => finished)));
+      await expect.poll(() => topOf(answer)).toBeCloseTo(list + 8, -1);
+    }
 
     const react = answer.getByRole('button', { name: 'React' });
     expect(await react.evaluate(isInView)).toBe(true);

@@ -15,5 +15,10 @@ export function glide(list: HTMLElement | null, scroll: () => void): void {
   list.firstElementChild?.animate({ transform: [`translateY(${way}px)`, 'none'] }, GLIDE);
 }
 
-export const glideToEnd = (list: HTMLElement | null) =>
-  glide(list, () => list?.scrollTo(0, list.scrollHeight));
+export const glideToEnd = (list: HTMLElement | null) => glide(list, () => list?.scrollTo(0, endOf(list)));
+
+/** How far a list can be scrolled. While it glides, its `scrollHeight` tells more. */
+export function endOf(list: HTMLElement): number {
+  const content = list.firstElementChild as HTMLElement;
+  return content.offsetHeight - list.clientHeight;
+}

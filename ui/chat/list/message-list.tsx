@@ -36,7 +36,7 @@ export function MessageList({ list, place, label, messages, receipt, children, .
   // What is in sight comes first.
   const [isWhole, setIsWhole] = useState(place.current !== null);
   useEffect(() => startTransition(() => setIsWhole(true)), []);
-  const { isAway, hasNews, onScroll } = useReadingPlace(list, { place, newestId });
+  const { isAway, hasNews, onScroll, onPress } = useReadingPlace(list, { place, newestId });
 
   const show = useEffectEvent(async (messageId: string) => {
     const row = document.getElementById(rowId(messageId));
@@ -69,6 +69,7 @@ export function MessageList({ list, place, label, messages, receipt, children, .
         // biome-ignore lint/a11y/noNoninteractiveTabindex: so that the keyboard can scroll it
         tabIndex={0}
         onScroll={onScroll}
+        onClickCapture={onPress}
         onKeyDown={moveBetweenMessages}
       >
         <div className="messages">

@@ -1,5 +1,6 @@
-import { type RefObject, useEffectEvent, useLayoutEffect, useRef, useState } from 'react';
+import { type MouseEvent, type RefObject, useEffectEvent, useLayoutEffect, useRef, useState } from 'react';
 import type { ReadingPlace } from '../../client/live/chat-state.ts';
+import { endOf } from './glide.ts';
 
 /** So close to the end, the owner wants to see what comes next. */
 const NEAR_PX = 80;
@@ -18,26 +19,30 @@ interface Reading {
  */
 export function useReadingPlace(list: RefObject<HTMLElement | null>, { place, newestId }: Reading) {
   /** The list as it was left, by its owner or by this. Null until then: Firefox may open it where another one was. */
-  const left = useRef<{ scrollTop: number; scrollHeight: number }>(null);
+  const left = useRef<{ scrollTop: number; end: number; clientHeight: number }>(null);
   /** A new message of which at least the first line is to be seen. */
   const arrived = useRef<Element | undefined>(undefined);
   const [isAway, setIsAway] = useState(place.current !== null);
   const [seenId, setSeenId] = useState(place.current?.seenId ?? newestId);
   if (!isAway && seenId !== newestId) setSeenId(newestId);
 
-  const leave = (scroller: HTMLElement, seen = seenId) => {
-    const { scrollTop, scrollHeight, clientHeight } = scroller;
-    const toEnd = scrollHeight - clientHeight - scrollTop;
-    left.current = { scrollTop, scrollHeight };
-    // What stands before a new message may still be rising.
-    const row = arrived.current ?? rowInView(scroller);
-    place.current =
-      toEnd < 2 || !row ? null : { rowId: row.id, offset: offsetOf(row, scroller), seenId: seen };
+  const leave = (scroller: HTMLElement, seen = seenId, held = rowAndOffset(scroller)) => {
+    const { scrollTop, clientHeight } = scroller;
+    const end = endOf(scroller);
+    const toEnd = end - scrollTop;
+    left.current = { scrollTop, end, clientHeight };
+    place.current = toEnd < 2 || !held ? null : { ...held, seenId: seen };
     setIsAway(toEnd > clientHeight);
   };
 
+  const rowAndOffset = (scroller: HTMLElement) => {
+    // What stands before a new message may still be rising.
+    const row = arrived.current ?? rowInView(scroller);
+    return row && { rowId: row.id, offset: offsetOf(row, scroller) };
+  };
+
   const goToNewest = (scroller: HTMLElement) => {
-    const toEnd = scroller.scrollHeight - scroller.clientHeight - scroller.scrollTop;
+    const toEnd = endOf(scroller) - scroller.scrollTop;
     const toFirstLine = arrived.current ? offsetOf(arrived.current, scroller) - GAP_PX : toEnd;
     scrollBy(scroller, Math.min(toEnd, toFirstLine));
   };
@@ -46,19 +51,22 @@ export function useReadingPlace(list: RefObject<HTMLElement | null>, { place, ne
   const stay = () => {
     const scroller = list.current;
     if (!scroller) return;
-    const before = left.current ?? scroller;
-    const scrolled = scroller.scrollTop - before.scrollTop;
+    const { scrollTop, clientHeight } = scroller;
+    const before = left.current ?? { scrollTop, end: endOf(scroller), clientHeight };
+    const scrolled = scrollTop - before.scrollTop;
     if (scrolled !== 0) arrived.current = undefined;
+    const row = place.current && document.getElementById(place.current.rowId);
     if (place.current) {
-      const row = document.getElementById(place.current.rowId);
       if (row) scrollBy(scroller, offsetOf(row, scroller) - place.current.offset + scrolled);
     } else {
-      // What came in since the last frame takes nobody away from the end.
-      const height = Math.min(scroller.scrollHeight, before.scrollHeight);
-      const isAtEnd = height - scroller.clientHeight - scroller.scrollTop < 2;
+      // What came in since the last frame takes nobody away from the end, and neither does a list that became higher.
+      const end = Math.min(endOf(scroller), before.end - Math.max(0, clientHeight - before.clientHeight));
+      const isAtEnd = end - scrollTop < 2;
       if (isAtEnd) goToNewest(scroller);
     }
-    leave(scroller);
+    // Taken anew after each small change, the place would drift.
+    const held = (scrolled === 0 && row && place.current) || undefined;
+    leave(scroller, seenId, held);
   };
   const changed = useEffectEvent(stay);
 
@@ -71,8 +79,9 @@ export function useReadingPlace(list: RefObject<HTMLElement | null>, { place, ne
   }, [list]);
 
   const takeNewest = useEffectEvent((scroller: HTMLElement) => {
-    const { scrollTop = 0, scrollHeight = Number.POSITIVE_INFINITY } = left.current ?? {};
-    if (place.current && scrollHeight - scroller.clientHeight - scrollTop >= NEAR_PX) return;
+    // Who just sent something is at the end already, whatever was left before.
+    const { end = Number.POSITIVE_INFINITY } = left.current ?? {};
+    if (place.current && end - scroller.scrollTop >= NEAR_PX) return;
     const row = [...scroller.querySelectorAll<HTMLElement>('.message-row')].at(-1);
     arrived.current = row?.dataset.by === 'vorl' ? row : undefined;
     setSeenId(newestId);
@@ -84,12 +93,21 @@ export function useReadingPlace(list: RefObject<HTMLElement | null>, { place, ne
     if (list.current) takeNewest(list.current);
   }, [newestId]);
 
+  /** What the owner opens in a message grows downwards, also at the end of the list. */
+  const onPress = ({ target }: MouseEvent) => {
+    const row = (target as Element).closest('.message-row');
+    if (!list.current || !row) return;
+    place.current = { rowId: row.id, offset: offsetOf(row, list.current), seenId };
+    requestAnimationFrame(() => requestAnimationFrame(stay));
+  };
+
   return {
     /** More than a page from the end. */
     isAway,
     /** Whether something came that the owner hasn't seen. */
     hasNews: seenId !== newestId,
     onScroll: stay,
+    onPress,
   };
 }
 
