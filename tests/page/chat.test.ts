@@ -92,16 +92,16 @@ describe.skipIf(!chromiumPath)('a chat', () => {
   });
 
   test.each([
-    ['as they come', ''],
+    ['while messages glide in', ''],
     // The last digit of an id decides, so it would happen to one in sixteen.
     [
-      'each in a block of its own',
+      'while each comes in a block of its own',
       `const { endsWith } = String.prototype;
       String.prototype.endsWith = function (...end) {
         return /^msg_/.test(this) || endsWith.apply(this, end);
       };`,
     ],
-  ])('keeps its end in view while messages glide in and the window shrinks, but not what is pressed out of place, %s', async (_, script) => {
+  ])('keeps its end and what is pressed in view, %s', async (_, script) => {
     const thought = { ms: 3000, text: 'Hm. '.repeat(200) };
     remember(Array.from({ length: 30 }, (_, number) => ({ text: `Number ${number}.`, data: { thought } })));
     const page = await openChat({ ...PHONE, reducedMotion: 'no-preference' });

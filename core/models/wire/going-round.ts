@@ -1,18 +1,14 @@
 // A small brain may say the same again and again, until its answer is as long as it may be. That takes minutes.
 
-/** So many characters are nothing but so many repeats. Nobody writes that on purpose. */
-const TOO_MUCH = [
-  { length: 400, repeats: 50 },
-  { length: 1500, repeats: 5 },
-];
+/** So many characters are nothing but repeats: more than "write it a hundred times" asks for. */
+const TOO_MUCH = 4000;
+const FEWEST_REPEATS = 10;
 
 /** The text up to the first repeat, when it ends in nothing but repeats; else null. */
 export function beforeRepeats(text: string): string | null {
-  for (const { length, repeats } of TOO_MUCH) {
-    const period = text.length < length ? length : periodOf(text.slice(-length));
-    if (period <= length / repeats) return cutRepeats(text, period);
-  }
-  return null;
+  if (text.length < TOO_MUCH) return null;
+  const period = periodOf(text.slice(-TOO_MUCH));
+  return period <= TOO_MUCH / FEWEST_REPEATS ? cutRepeats(text, period) : null;
 }
 
 function cutRepeats(text: string, period: number): string {
