@@ -12,8 +12,8 @@ export interface FencedPlace {
   home: string;
   /** Kelvo's own folder: out of sight, but for a workspace in it. */
   hidden: string;
-  /** Kelvo's own code, which no command may change. */
-  code: string;
+  /** Kelvo's own code, which no command may change. Null when its user can't get there anyway. */
+  code: string | null;
   /** Unless it gets the whole computer, a command sees only its workspace and programs, and none of its networks. */
   reach: Reach;
   /** Where programs lie that didn't come with the system. */
@@ -62,9 +62,10 @@ function sealedWorld({ programs, secrets }: FencedPlace): string[] {
 function wholeWorld({ code, hidden }: FencedPlace): string[] {
   const lost = FENCE_BREAKING_RIGHTS.flatMap((right) => ['--cap-drop', `CAP_${right}`]);
   // What is mounted can't be renamed: so no command moves Kelvo's folders out from under what is laid over them.
-  const above = new Set([code, hidden].flatMap(foldersAbove).sort());
+  const above = new Set([...(code ? [code] : []), hidden].flatMap(foldersAbove).sort());
   const pinned = [...above].flatMap((folder) => ['--bind-try', folder, folder]);
-  return ['--unshare-pid', ...lost, '--bind', '/', '/', ...pinned, '--ro-bind-try', code, code];
+  const unchanged = code ? ['--ro-bind-try', code, code] : [];
+  return ['--unshare-pid', ...lost, '--bind', '/', '/', ...pinned, ...unchanged];
 }
 
 function foldersAbove(path: string): string[] {
@@ -110,7 +111,7 @@ function seatbeltProfile({ workspace, home, hidden, code, reach, programs, doorP
   return [
     '(version 1)(allow default)',
     ...(reach === 'computer' ? [] : sealing),
-    `(deny file-write* ${below(code)})`,
+    code ? `(deny file-write* ${below(code)})` : '',
     `(deny file-read-data file-write* ${below(hidden)})`,
     `(allow file-read-data file-write* ${below(workspace)} ${below(home)})`,
   ].join('');

@@ -119,7 +119,7 @@ export class FencedShell {
       (await this.#start(bash(script))).stdout.split('\n').filter(Boolean);
     this.#fence ??= (async () => ({
       hidden: await pathBehindLinks(this.#options.hidden),
-      code: codeFolder,
+      code: (await this.#start(bash('cd "$1"', [codeFolder]))).exitCode === 1 ? null : codeFolder,
       programs: await find(FIND_PROGRAMS),
       secrets: await find(FIND_SECRETS),
     }))();
