@@ -32,6 +32,15 @@ export interface Listening {
   close(): void;
 }
 
+interface Pause {
+  /** The words up to it, asked for before it is sure that the owner has finished. */
+  heard: Promise<Heard>;
+  /** Another one came. Where hearing is slow, that is before this one's turn. */
+  isOutdated: boolean;
+}
+
+const NOTHING: Heard = { text: '', error: null };
+
 /** Listens with a hearing model. The flags are read anew for every frame. */
 export async function listenWithModel(
   hear: (samples: Samples) => Promise<Heard>,
@@ -41,8 +50,9 @@ export async function listenWithModel(
   // Not the one for the vorl's voice, which stands still while the owner talks.
   const context = new AudioContext();
   const rate = context.sampleRate;
-  /** The words up to the last pause, asked for before it was sure that the owner had finished. */
-  let early: Promise<Heard> | undefined;
+  /** The last pause of what is being said. */
+  let pause: Pause | null = null;
+  let lastEarly: Promise<unknown> = Promise.resolve();
   /** How many utterances have begun, and aren't understood yet. */
   let open = 0;
   const begin = () => {
@@ -56,12 +66,20 @@ export async function listenWithModel(
     onStart: begin,
     onNothing: end,
     onPause(samples, finished) {
-      early = hear(resample(samples, rate));
-      void early.then(({ text }) => soundsFinished(text) && finished());
+      if (pause) pause.isOutdated = true;
+      const own: Pause = {
+        isOutdated: false,
+        heard: lastEarly.then(() => (own.isOutdated ? NOTHING : hear(resample(samples, rate)))),
+      };
+      pause = own;
+      lastEarly = own.heard;
+      void own.heard.then(({ text }) => soundsFinished(text) && finished());
     },
     async onUtterance(samples, paused, silenceMs) {
       const stoppedAt = performance.now() - silenceMs;
-      const { text, isForeign } = await ((paused && early) || hear(resample(samples, rate)));
+      const early = paused ? pause?.heard : null;
+      pause = null;
+      const { text, isForeign } = await (early ?? hear(resample(samples, rate)));
       if (isForeign) handlers.onForeign();
       else if (!isJunkTranscript(text)) {
         const speaker = handlers.onHeard(text, { stoppedAt, heardAt: performance.now() });
