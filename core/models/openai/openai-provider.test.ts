@@ -236,6 +236,11 @@ test('a brain that only repeats itself is not heard out', async () => {
   expect({ text: text.trim(), stopReason }).toEqual({ text: 'Hello! I like tea.', stopReason: 'end' });
 });
 
+test('what an answer only repeats when it reaches its length is left out', async () => {
+  const { text, stopReason } = await turn(streamOf({ content: `Hello! ${'；'.repeat(900)}` }), true);
+  expect({ text, stopReason }).toEqual({ text: 'Hello! ；', stopReason: 'max_tokens' });
+});
+
 test('a call in words is run, and never shown', async () => {
   brain.says(
     'One moment.\n<tool_call>{"name": "remember", "arguments": {"text": "tea"}}</tool_call><|im_end|>',

@@ -118,6 +118,9 @@ class StreamedAnswer {
     this.#addContent(this.#splitter.end());
     this.#passOn(this.#plainWords.end());
     this.#takeBackThinking();
+    // One that would have gone on hasn't been asked to say it a hundred times.
+    if (this.#finishReason === 'length')
+      this.#text = beforeRepeats(this.#text, CHARS_BETWEEN_CHECKS) ?? this.#text;
     if (this.#thinkingSince !== null && this.#firstSaidAt === null) {
       this.#thoughtMs = performance.now() - this.#thinkingSince;
     }

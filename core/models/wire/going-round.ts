@@ -4,11 +4,11 @@
 const TOO_MUCH = 4000;
 const FEWEST_REPEATS = 10;
 
-/** The text up to the first repeat, when it ends in nothing but repeats; else null. */
-export function beforeRepeats(text: string): string | null {
-  if (text.length < TOO_MUCH) return null;
-  const period = periodOf(text.slice(-TOO_MUCH));
-  return period <= TOO_MUCH / FEWEST_REPEATS ? cutRepeats(text, period) : null;
+/** The text up to the first repeat, when so many characters at its end are nothing but repeats; else null. */
+export function beforeRepeats(text: string, length = TOO_MUCH): string | null {
+  if (text.length < length) return null;
+  const period = periodOf(text.slice(-length));
+  return period <= length / FEWEST_REPEATS ? cutRepeats(text, period) : null;
 }
 
 function cutRepeats(text: string, period: number): string {
