@@ -120,7 +120,7 @@ describe.skipIf(!chromiumPath)('a chat', () => {
     await answer.evaluate((row) => Promise.all(row.getAnimations().map(({ finished }) => finished)));
     const hidden = (list: Element) => list.scrollHeight - list.clientHeight - list.scrollTop;
     await expect.poll(() => page.getByRole('log').evaluate(hidden)).toBeLessThan(2);
-    await page.setViewportSize({ width: 390, height: 500 });
+    await page.setViewportSize({ width: 390, height: 660 });
     await expect.poll(() => page.getByRole('log').evaluate(hidden)).toBeLessThan(2);
   });
 
