@@ -6,6 +6,7 @@ import { openStore } from '../../core/foundation/storage/store.ts';
 import { bundle } from '../../scripts/bundle.ts';
 import { startServer, type TestServer } from '../server.ts';
 import { startStandInBrain } from '../stand-ins/brain.ts';
+import { HEARD, hearingFiles } from '../stand-ins/speech-models.ts';
 import { firefoxPath, openFirefox } from './engines/firefox.ts';
 import type { BrowserWindow } from './engines/program.ts';
 import { hasWebKit, openWebKit } from './engines/webkit.ts';
@@ -37,6 +38,14 @@ describe.each([
       await write('Message Pip', 'What shall I pack?');
       await press('Send');
       await sees('A warm coat.');
+
+      await page.run(prepareVoice, hearingFiles());
+      await press('Record a voice note');
+      await until(() => page.run(() => window.hum()));
+      brain.says('Good morning, Sam.');
+      await press('Send voice note');
+      await sees('Good morning, Sam.');
+      expect(brain.requests.at(-1)?.words).toContain(HEARD);
 
       await page.run(() => localStorage.setItem('kelvo.testVoice', '1'));
       brain.says('Two pairs, at least.');
@@ -114,6 +123,34 @@ function scrollToTop() {
 function topOf(text: string) {
   const bubbles = [...document.querySelectorAll('.bubble')];
   return bubbles.find(({ textContent }) => textContent === text)?.getBoundingClientRect().top ?? 0;
+}
+
+declare global {
+  interface Window {
+    /** Hums for a second into the microphone. Answers whether that is on. */
+    hum(): boolean;
+  }
+}
+
+/** Runs in the page: puts the hearing model into its cache, and a microphone where the computer has none. */
+async function prepareVoice(files: Record<string, string>): Promise<void> {
+  const cache = await caches.open('transformers-cache');
+  for (const [address, file] of Object.entries(files))
+    await cache.put(address, new Response(Uint8Array.from(atob(file), (byte) => byte.charCodeAt(0))));
+
+  MediaDevices.prototype.getUserMedia = async () =>
+    new MediaStreamAudioDestinationNode(new AudioContext()).stream;
+  let tap: AudioWorkletNode | undefined;
+  const { connect } = AudioNode.prototype;
+  AudioNode.prototype.connect = function (...to: unknown[]) {
+    if (to[0] instanceof AudioWorkletNode) tap = to[0];
+    return Reflect.apply(connect, this, to);
+  };
+  window.hum = () => {
+    const data = Float32Array.from({ length: 2048 }, (_, at) => 0.2 * Math.sin(at / 10));
+    for (let frame = 0; frame < 24; frame++) tap?.port.onmessage?.(new MessageEvent('message', { data }));
+    return tap !== undefined;
+  };
 }
 
 const until = (isSo: () => Promise<boolean>) => expect.poll(isSo).toBe(true);

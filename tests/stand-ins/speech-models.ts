@@ -111,6 +111,17 @@ const MODELS: Record<string, Record<string, Buffer | object>> = {
   },
 };
 
+const bytesOf = (file: Buffer | object) => (Buffer.isBuffer(file) ? file : JSON.stringify(file));
+
+/** The hearing model for a browser that nobody stands in for the web to: its files go into the page's cache, by address. */
+export const hearingFiles = (): Record<string, string> =>
+  Object.fromEntries(
+    Object.entries(MODELS['moonshine-base-ONNX'] ?? {}).map(([path, file]) => [
+      `https://huggingface.co/onnx-community/moonshine-base-ONNX/resolve/main/${path}`,
+      Buffer.from(bytesOf(file)).toString('base64'),
+    ]),
+  );
+
 /** Answers the list of all that the window asks of other computers than ours, which grows. */
 export async function serveTinyModels(context: BrowserContext): Promise<string[]> {
   const asked: string[] = [];
@@ -119,7 +130,7 @@ export async function serveTinyModels(context: BrowserContext): Promise<string[]
     const [, name = '', path = ''] = /([^/]+)\/resolve\/main\/(.+)$/.exec(url) ?? [];
     const file = MODELS[name]?.[path];
     asked.push(url);
-    const body = Buffer.isBuffer(file) ? file : JSON.stringify(file ?? {});
+    const body = bytesOf(file ?? {});
     return route.fulfill({ status: file ? 200 : 404, body, headers: { 'access-control-allow-origin': '*' } });
   });
   return asked;
