@@ -107,6 +107,9 @@ describe.skipIf(!chromiumPath)('a chat', () => {
     const page = await openChat({ ...PHONE, reducedMotion: 'no-preference' });
     await page.addInitScript(script);
     await page.reload();
+    const hidden = (list: Element) => list.scrollHeight - list.clientHeight - list.scrollTop;
+    await page.getByRole('log').getByText('Number 0.').waitFor({ state: 'attached' });
+    await expect.poll(() => page.getByRole('log').evaluate(hidden)).toBeLessThan(2);
     const toggle = page.getByRole('button', { name: 'Thought for 3 s' }).nth(-2);
     const place = await topOf(toggle);
     await toggle.click();
@@ -118,7 +121,6 @@ describe.skipIf(!chromiumPath)('a chat', () => {
     await field(page).press('Enter');
     const answer = page.locator('.message-row', { hasText: 'Socks' });
     await answer.evaluate((row) => Promise.all(row.getAnimations().map(({ finished }) => finished)));
-    const hidden = (list: Element) => list.scrollHeight - list.clientHeight - list.scrollTop;
     await expect.poll(() => page.getByRole('log').evaluate(hidden)).toBeLessThan(2);
     await page.setViewportSize({ width: 390, height: 660 });
     await expect.poll(() => page.getByRole('log').evaluate(hidden)).toBeLessThan(2);
@@ -201,6 +203,7 @@ describe.skipIf(!chromiumPath)('a chat', () => {
 
     await page.getByRole('button', { name: 'To the end' }).click();
     await page.getByRole('button', { name: 'Number 7.' }).click();
+    await page.getByRole('status').getByText('Going back to that message…').waitFor();
     const wanted = page.locator('.bubble', { hasText: 'Number 7.' });
     await expect.poll(() => wanted.evaluate(isInView)).toBe(true);
     const shown = await bubbles(page);

@@ -1,6 +1,7 @@
 import { type ReactNode, type RefObject, startTransition, useEffect, useEffectEvent, useState } from 'react';
 import type { Message } from '../../../core/foundation/vocabulary/records.ts';
 import type { ReadingPlace } from '../../client/live/chat-state.ts';
+import { toast } from '../../kit/actions/toast.tsx';
 import { attempt } from '../../kit/actions/use-action.ts';
 import { Icon } from '../../kit/icon.tsx';
 import { moveBetweenMessages } from '../frame/chat-keys.ts';
@@ -41,6 +42,8 @@ export function MessageList({ list, place, label, messages, receipt, children, .
   const show = useEffectEvent(async (messageId: string) => {
     const row = document.getElementById(rowId(messageId));
     if (!row && hasEarlier) {
+      // Page by page, which can take seconds.
+      toast('Going back to that message…');
       const isLoaded = await attempt(async () => loadEarlier());
       if (!isLoaded) onShown();
       return;
