@@ -5,6 +5,7 @@ import type { ToolSpec, TranscriptEntry } from '../../foundation/vocabulary/reco
 import type { TurnResult } from '../../models/model.ts';
 import { MADE_NO_SENSE } from '../../tools/judge-calls.ts';
 import type { ToolName } from '../../tools/tool-names.ts';
+import { withText } from './chat-frame.ts';
 
 /** After so many rounds of calls that made no sense, the next won't either. */
 const MOST_SENSELESS_ROUNDS = 2;
@@ -19,6 +20,9 @@ const WORDS_FIELD = /^(?:(?:final|latest)_)?(?:answer|reply|response|message|bod
 export function unwrapped(reply: TurnResult, tools: ToolSpec[], transcript: TranscriptEntry[]): TurnResult {
   const { text, toolCalls } = reply;
   const [call, ...others] = toolCalls;
+  // Shown beside its calls, the brain would write it in every answer from then on.
+  if (call && text && isMachineTalk(text, askedIn(transcript)))
+    return unwrapped(withText(reply, ''), tools, transcript);
   if (!call) return /\bjson\b/i.test(askedIn(transcript)) ? reply : saying(reply, wrappedWords(jsonIn(text)));
   const isOffered = tools.some(({ name }) => name === call.name);
   const isTool = isOffered && (call.name !== 'answer_question' || 'question_id' in call.input);
