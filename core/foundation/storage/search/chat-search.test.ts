@@ -1,4 +1,4 @@
-import { beforeEach, expect, test } from 'vitest';
+import { beforeEach, expect, test, vi } from 'vitest';
 import { aMessage } from '../../../../tests/fixtures/records.ts';
 import { openStore, type Store } from '../store.ts';
 
@@ -55,4 +55,14 @@ test('finds a rare word however long ago it was said, and a common one in recent
     for (let i = 0; i < 300; i += 1) say(`common${i}`, 'In the garden');
   });
   expect(search('"garden" OR "dentist"', 2)).toEqual(['rare', 'common299']);
+});
+
+test('what is new in a chat is read without sorting all of it', () => {
+  for (const id of ['old', 'newer', 'newest']) say(id, 'Hello');
+  const read = vi.spyOn(store.db, 'all');
+  expect(store.messagesSince('vorl_1', null, 2).map(({ id }) => id)).toEqual(['newest', 'newer']);
+
+  const [sql = '', ...values] = read.mock.lastCall ?? [];
+  const plan = store.db.all<{ detail: string }>(`EXPLAIN QUERY PLAN ${sql}`, ...values);
+  expect(plan.map(({ detail }) => detail)).toEqual([expect.stringContaining('rowid>? AND rowid<?')]);
 });

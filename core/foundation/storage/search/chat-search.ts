@@ -44,8 +44,9 @@ export function gatherChats(db: Database): void {
 export function newestRows(db: Database, chat: string, row: number | null, n: number): Row[] {
   const [first, last] = rowsOf(chat);
   const end = row === null ? last : Math.min(row - 1, last);
+  // The plus keeps SQLite on the row numbers: by its index of chats it would sort the whole chat.
   return db.all(
-    'SELECT * FROM messages WHERE rowid BETWEEN ? AND ? AND vorl_id = ? ORDER BY rowid LIMIT ?',
+    'SELECT * FROM messages WHERE rowid BETWEEN ? AND ? AND +vorl_id = ? ORDER BY rowid LIMIT ?',
     first,
     end,
     chat,
