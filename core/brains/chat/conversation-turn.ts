@@ -235,8 +235,8 @@ class ConversationTurn {
   }
 
   #markOwnRead(): void {
-    const isShown = ({ role, kind, taskId }: Message) =>
-      role === 'vorl' && !taskId && SHOWN_BY_TOOLS.has(kind);
+    const isShown = ({ role, kind, taskId, data }: Message) =>
+      role === 'vorl' && !taskId && (SHOWN_BY_TOOLS.has(kind) || 'routineId' in data);
     const isOwn = (message: Message) => this.#voice.hasSaid(message) || isShown(message);
     markOwnRead(this.#context, this.#session, this.#vorl.id, isOwn);
   }

@@ -18,7 +18,8 @@ import type { Quote, SentAlong, SharedFile, Thought, VoiceReply } from './messag
 export interface DataOfKind {
   text: OwnerWords & VorlWords & SentAlong;
   checkin: { reason: 'away'; awayMs: number };
-  notice: { event?: 'joined' | 'left'; vorlId?: string };
+  /** `routineId` stands in what tells of a routine or an alarm that the vorl made or changed. */
+  notice: { event?: 'joined' | 'left'; vorlId?: string; routineId?: string };
   approval: ApprovalCardData;
   question: QuestionCardData;
   result: ResultCardData;

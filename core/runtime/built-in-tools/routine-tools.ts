@@ -2,13 +2,13 @@
 
 import { z } from 'zod';
 import { isRecord } from '../../foundation/text/json.ts';
-import { formatLocalTime } from '../../foundation/text/local-time.ts';
-import { truncate } from '../../foundation/text/text.ts';
+import { formatLocalTime, monthDay, timeOfDay } from '../../foundation/text/local-time.ts';
+import { collapseSpaces, truncate } from '../../foundation/text/text.ts';
 import { ALARM } from '../../foundation/vocabulary/alarm.ts';
 import type { Routine, Schedule } from '../../foundation/vocabulary/records.ts';
 import { failed, type ToolContext, toJsonSchema } from '../../tools/tool.ts';
 import { timezoneOrUtc } from '../people/owners.ts';
-import { momentOf, validateSchedule } from '../standing/schedules.ts';
+import { momentOf, nextRunAfter, validateSchedule } from '../standing/schedules.ts';
 import { spokenSchedule } from '../standing/spoken-times.ts';
 import type { RuntimeServices } from './runtime-services.ts';
 import { defineBuiltInTool } from './runtime-services.ts';
@@ -133,9 +133,12 @@ export const updateRoutine = defineBuiltInTool({
   app: 'routines',
   effect: 'owner',
   sessions: ['conversation'],
-  async run({ routine_id: id, status }, { services, vorl }) {
-    if (services.store.getRoutine(id)?.vorlId !== vorl.id) return failed('No such routine.');
+  async run({ routine_id: id, status }, context) {
+    const { services, vorl } = context;
+    const routine = services.store.getRoutine(id);
+    if (routine?.vorlId !== vorl.id) return failed('No such routine.');
     services.routines.setStatus(vorl.id, id, status);
+    showInChat(context, routine, status === 'active' ? 'resumed' : status);
     return { content: `Routine ${id} is now ${status}.` };
   },
 });
@@ -148,10 +151,11 @@ function comesFromRoutine({ services, task }: ToolContext<RuntimeServices>): boo
 
 /** Keeps it on the owner's clocks and with the owner's own words, or says what is wrong with the schedule. */
 function plan(
-  { services, vorl, ownerMessage, task }: ToolContext<RuntimeServices>,
+  context: ToolContext<RuntimeServices>,
   schedule: Schedule,
   work: { title: string; instructions: string; notify?: boolean },
 ): Routine | { problem: string } {
+  const { services, vorl, ownerMessage, task } = context;
   const timezone = timezoneOrUtc(services.store.getOwner(vorl.ownerId)?.timezone);
   const now = services.clock.now();
   const problem = validateSchedule(schedule, timezone);
@@ -162,7 +166,42 @@ function plan(
     };
   }
   const ownerRequest = ownerMessage?.text || task?.ownerRequest || null;
-  return services.routines.create({ vorlId: vorl.id, ...work, schedule, timezone, ownerRequest });
+  const made = services.routines.create({ vorlId: vorl.id, ...work, schedule, timezone, ownerRequest });
+  showInChat(context, made, 'set');
+  return made;
+}
+
+/** Whatever a vorl does to a routine or an alarm, its owner sees it where they talk, also what it doesn't speak of. */
+function showInChat(
+  { services, vorl, task }: ToolContext<RuntimeServices>,
+  routine: Routine,
+  done: 'set' | 'paused' | 'resumed' | 'deleted',
+): void {
+  const { id, title, instructions } = routine;
+  const isAlarm = instructions.startsWith(ALARM);
+  const facts = [
+    `${isAlarm ? 'Alarm' : 'Routine'} ${done}: ${isAlarm ? instructions.slice(ALARM.length) : title}`,
+    done === 'set' && firstRunsOf(routine, services.store.getOwner(vorl.ownerId)?.locale),
+    done === 'set' && !isAlarm && truncate(collapseSpaces(instructions), 160),
+  ];
+  services.writing.postMessage({
+    vorlId: vorl.id,
+    kind: 'notice',
+    text: facts.filter(Boolean).join(' · '),
+    data: { routineId: id },
+    taskId: task?.id,
+  });
+}
+
+/** "Oct 5, 9:00 AM", and for what repeats also the second time: it tells every minute from every week. */
+function firstRunsOf({ schedule, timezone, nextRunAt }: Routine, locale?: string | null): string {
+  if (!nextRunAt) return '';
+  const first = new Date(nextRunAt);
+  const second = schedule.kind === 'cron' && nextRunAfter(schedule, timezone, first, nextRunAt);
+  const [one, other] = [first, second].map(
+    (time) => time && `${monthDay(time, timezone)}, ${timeOfDay(time, timezone, locale)}`,
+  );
+  return other ? `${one}, then ${other} and so on` : String(one);
 }
 
 function routineLine({ id, status, title, schedule }: Routine, next: string): string {

@@ -232,6 +232,24 @@ describe('a vorl', () => {
     expect(kelvo.store.listRoutines(kelvo.vorl.id)).toEqual([]);
   });
 
+  test('shows in the chat what it does to alarms and routines, also without a word', async () => {
+    const watch = { title: 'Tidy up', instructions: 'Read\nthe mail.', notify: false };
+    await says('Wake me', 'set_alarm', { label: 'Up', schedule: once('2026-09-30T07:00:00') });
+    await says('Hello', 'create_routine', { ...watch, schedule: { kind: 'cron', expr: '* * * * *' } });
+    for (const { id } of kelvo.store.listRoutines(kelvo.vorl.id)) {
+      await says('Hello', 'update_routine', { routine_id: id, status: 'deleted' });
+    }
+    const shown = kelvo.chat().filter(({ kind }) => kind === 'notice');
+    expect(shown.map(({ text }) => text).sort()).toEqual([
+      'Alarm deleted: Up',
+      expect.stringMatching(/^Alarm set: Up · Sep 30, 0?7:00/),
+      'Routine deleted: Tidy up',
+      expect.stringMatching(
+        /^Routine set: Tidy up · Sep 29, .*:01.*, then Sep 29, .*:02.* and so on · Read the mail\.$/,
+      ),
+    ]);
+  });
+
   test.each([
     ['create_routine', { title: 'Inbox', instructions: 'Look.' }, 'Invalid schedule: Invalid date: soon'],
     ['set_alarm', { label: 'Tea' }, 'Invalid time: Invalid date: soon'],
