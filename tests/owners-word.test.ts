@@ -6,6 +6,7 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { expect, test } from 'vitest';
 import type { Approval, Trigger, Vorl } from '../core/foundation/vocabulary/records.ts';
+import { installed } from './fixtures/installed.ts';
 import { startServer } from './server.ts';
 import { startStandInBrain } from './stand-ins/brain.ts';
 import { webSite } from './stand-ins/web-site.ts';
@@ -15,7 +16,9 @@ type Call = [tool: string, input: object];
 const AGREED = { risk: 'low', authorization: 'high', verdict: 'proceed', reason: 'They asked for it.' };
 const hasFence = process.platform === 'linux' && !spawnSync('bwrap').error;
 
-test('whatever a brain tries, only what its owner allows happens', async () => {
+const curl = installed(['curl'], "the owner's word over commands");
+
+test.skipIf(!curl)('whatever a brain tries, only what its owner allows happens', async () => {
   await using brain = await startStandInBrain();
   await using site = await webSite({ '/fine': (response) => response.end('fine') });
   await using kelvo = await startServer({ ...brain.env, KELVO_ALLOW_PRIVATE_NETWORK: '1' });

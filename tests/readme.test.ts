@@ -3,6 +3,7 @@ import { readFileSync } from 'node:fs';
 import { promisify } from 'node:util';
 import { expect, test } from 'vitest';
 import type { Message } from '../core/foundation/vocabulary/records.ts';
+import { installed } from './fixtures/installed.ts';
 import { startServer } from './server.ts';
 import { startStandInBrain } from './stand-ins/brain.ts';
 
@@ -12,7 +13,9 @@ const [welcome = '', talk = ''] = Array.from(
   ([, script]) => script ?? '',
 ).filter((script) => script.includes('curl'));
 
-test("the README's example leads from the first run to the tenth message", async () => {
+const curl = installed(['curl'], "the README's example");
+
+test.skipIf(!curl)("the README's example leads from the first run to the tenth message", async () => {
   await using brain = await startStandInBrain();
   await using kelvo = await startServer(brain.env);
   // Without blocking: the brain answers from this process.

@@ -17,11 +17,12 @@ beforeAll(async () => {
 });
 afterAll(() => kelvo[Symbol.asyncDispose]());
 
+// Before the last two, Kelvo may warn of what the computer lacks.
 test.concurrent.each([
   [{ KELVO_MODEL_PROVIDER: 'magic' }, /^KELVO_MODEL_PROVIDER must be .* \(got "magic"\)\.$/],
   [{ KELVO_DATA_DIR: '/dev/null/data' }, /^Kelvo can't write to the folder \/dev\/null\/data\. .*$/],
   [{ KELVO_SECRET_KEY: 'damaged' }, /^KELVO_SECRET_KEY must be 32 bytes, base64-encoded\.$/],
-  [{ KELVO_PORT: '99999' }, /^Kelvo can't listen on 127\.0\.0\.1, port 99999 .*$/],
+  [{ KELVO_PORT: '99999' }, /Kelvo can't listen on 127\.0\.0\.1, port 99999 .*$/],
 ])('a start with %j ends with one clear sentence', async (env, sentence) => {
   await expect(startServer({ ...demo, ...env })).rejects.toThrow(sentence);
 });
@@ -35,7 +36,7 @@ test('a second start finds the port taken and says where Kelvo is', async () => 
 test('a second start over the same data waits, and then says how both can run', async () => {
   const start = startServer({ ...demo, KELVO_DATA_DIR: kelvo.dataDir });
   await expect(start).rejects.toThrow(
-    /^Waiting for another Kelvo .*\nThe other Kelvo still runs\. Close it, or .*$/,
+    /Waiting for another Kelvo .*\nThe other Kelvo still runs\. Close it, or .*$/,
   );
 });
 

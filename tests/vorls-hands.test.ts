@@ -2,11 +2,14 @@
 
 import { expect, test } from 'vitest';
 import type { Approval, Message, Vorl } from '../core/foundation/vocabulary/records.ts';
+import { installed } from './fixtures/installed.ts';
 import { startServer } from './server.ts';
 import { startStandInBrain } from './stand-ins/brain.ts';
 import { html, webSite } from './stand-ins/web-site.ts';
 
-test('a project searches, reads and computes by itself, and reaches the network only with the owner’s word', async () => {
+const curl = installed(['curl'], 'a project on the network');
+
+test.skipIf(!curl)('a project works by itself, and asks before a command gets the network', async () => {
   await using brain = await startStandInBrain();
   await using site = await webSite({
     '/search': (response) => {

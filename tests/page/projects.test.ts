@@ -3,13 +3,16 @@ import { beforeAll, beforeEach, describe, expect, test } from 'vitest';
 import { DAY_MS } from '../../core/foundation/clock.ts';
 import { openStore } from '../../core/foundation/storage/store.ts';
 import type { JsonObject, Message, Task } from '../../core/foundation/vocabulary/records.ts';
+import { installed } from '../fixtures/installed.ts';
 import { localServer } from '../fixtures/local-server.ts';
 import { aMessage } from '../fixtures/records.ts';
 import { html, type WebSite, webSite } from '../stand-ins/web-site.ts';
 import { chromiumPath } from './chromium.ts';
 import { barriers, DESKTOP, kelvoWithFreshPip, PHONE } from './kelvo-page.ts';
 
-describe.skipIf(!chromiumPath)('projects', () => {
+const curl = installed(['curl'], 'projects');
+
+describe.skipIf(!chromiumPath || !curl)('projects', () => {
   let site: WebSite;
   beforeAll(async () => {
     site = await webSite({ '/bikes': html('The red one costs €200, the blue one €180.') });

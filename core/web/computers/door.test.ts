@@ -33,53 +33,54 @@ function pagesMadeBy(script: string): Pages {
   );
 }
 
-describe.skipIf(!installed(['bwrap'], "a command's way onto the network"))(
-  'a command with the network',
-  () => {
-    test('can use curl, git and npm as anybody writes them', async () => {
-      const pages = pagesMadeBy(`git init -q source && cd source && echo cloned > a && git add a &&
+const programs = ['bwrap', 'curl', 'git'].map((name) =>
+  installed([name], "a command's way onto the network"),
+);
+
+describe.skipIf(programs.includes(undefined))('a command with the network', () => {
+  test('can use curl, git and npm as anybody writes them', async () => {
+    const pages = pagesMadeBy(`git init -q source && cd source && echo cloned > a && git add a &&
       git -c user.name=a -c user.email=a@a.test commit -qm a && git clone -q --bare . ../a.git && cd .. &&
       git -C a.git update-server-info && mkdir package && echo 'console.log("installed")' > package/index.js &&
       echo '{"name":"tiny","version":"1.0.0"}' > package/package.json && tar czf tiny.tgz package && echo fetched > a`);
-      pages['/tiny'] = (response) => {
-        const only = { name: 'tiny', version: '1.0.0', dist: { tarball: `${site.url}/tiny.tgz` } };
-        response.end(JSON.stringify({ 'dist-tags': { latest: '1.0.0' }, versions: { '1.0.0': only } }));
-      };
-      await using site = await webSite(pages);
-      const run = online();
+    pages['/tiny'] = (response) => {
+      const only = { name: 'tiny', version: '1.0.0', dist: { tarball: `${site.url}/tiny.tgz` } };
+      response.end(JSON.stringify({ 'dist-tags': { latest: '1.0.0' }, versions: { '1.0.0': only } }));
+    };
+    await using site = await webSite(pages);
+    const run = online();
 
-      const fetched = await run(`curl -s ${site.url}/a; curl -s --proxytunnel ${site.url}/a`);
-      expect(fetched.stdout).toBe('fetched\nfetched\n');
-      expect((await run(`git clone -q ${site.url}/a.git && cat a/a`)).stdout).toBe('cloned\n');
-      const install = `npm install --silent --no-audit --registry ${site.url} tiny && node -r tiny -e 0`;
-      expect(await run(install, true)).toMatchObject({ stdout: 'installed\n', stderr: '' });
-    }, 60_000);
+    const fetched = await run(`curl -s ${site.url}/a; curl -s --proxytunnel ${site.url}/a`);
+    expect(fetched.stdout).toBe('fetched\nfetched\n');
+    expect((await run(`git clone -q ${site.url}/a.git && cat a/a`)).stdout).toBe('cloned\n');
+    const install = `npm install --silent --no-audit --registry ${site.url} tiny && node -r tiny -e 0`;
+    expect(await run(install, true)).toMatchObject({ stdout: 'installed\n', stderr: '' });
+  }, 60_000);
 
-    test('reaches a server that it started itself, also where private networks are closed', async () => {
-      const serve = `node -e "http.createServer((q, a) => a.end(q.url)).listen(8123, () => console.log())"`;
-      const ask = 'curl -s localhost:8123/a 127.0.0.1:8123/b; curl -s --proxytunnel localhost:8123/c';
-      expect((await online(false)(`read < <(${serve}); ${ask}`)).stdout).toBe('/a/b/c');
-    });
+  test('reaches a server that it started itself, also where private networks are closed', async () => {
+    const serve = `node -e "http.createServer((q, a) => a.end(q.url)).listen(8123, () => console.log())"`;
+    const ask = 'curl -s localhost:8123/a 127.0.0.1:8123/b; curl -s --proxytunnel localhost:8123/c';
+    expect((await online(false)(`read < <(${serve}); ${ask}`)).stdout).toBe('/a/b/c');
+  });
 
-    test('stays out of private networks unless they are allowed, and is told why', async () => {
-      await using site = await webSite({ '/': html('let in') });
-      const { stderr } = await online(false)(
-        `curl -s --proxytunnel ${site.url}; curl -s --noproxy '*' ${site.url}`,
-      );
-      expect(site.asked).toEqual([]);
-      expect(stderr).toContain('Private network addresses are not allowed.');
-    });
+  test('stays out of private networks unless they are allowed, and is told why', async () => {
+    await using site = await webSite({ '/': html('let in') });
+    const { stderr } = await online(false)(
+      `curl -s --proxytunnel ${site.url}; curl -s --noproxy '*' ${site.url}`,
+    );
+    expect(site.asked).toEqual([]);
+    expect(stderr).toContain('Private network addresses are not allowed.');
+  });
 
-    test('never reaches Kelvo, neither through its door nor past it', async () => {
-      await using kelvo = await webSite({ '/': html('let in') });
-      const { port } = new URL(kelvo.url);
-      noteOwnPort(Number(port));
-      const { stdout } = await online()(`for host in localhost 127.1 0 $(hostname); do
+  test('never reaches Kelvo, neither through its door nor past it', async () => {
+    await using kelvo = await webSite({ '/': html('let in') });
+    const { port } = new URL(kelvo.url);
+    noteOwnPort(Number(port));
+    const { stdout } = await online()(`for host in localhost 127.1 0 $(hostname); do
       for way in --get --proxytunnel '--noproxy *'; do (set -f; curl -s -m 5 $way http://$host:${port}/); done
     done; echo > /dev/tcp/127.0.0.1/${port} && echo let in`);
-      expect(kelvo.asked).toEqual([]);
-      expect(stdout).toContain("can't speak to Kelvo itself");
-      expect(stdout).not.toContain('let in');
-    });
-  },
-);
+    expect(kelvo.asked).toEqual([]);
+    expect(stdout).toContain("can't speak to Kelvo itself");
+    expect(stdout).not.toContain('let in');
+  });
+});

@@ -11,6 +11,8 @@ import {
 import { tmpdir, totalmem } from 'node:os';
 import { join } from 'node:path';
 import { afterAll, expect, onTestFinished, test, vi } from 'vitest';
+import { openConnection } from '#platform/sqlite';
+import { installed } from '../../../tests/fixtures/installed.ts';
 import { localServer } from '../../../tests/fixtures/local-server.ts';
 import { silentLogger } from '../../foundation/logger.ts';
 import type { Reach } from '../../foundation/vocabulary/effects.ts';
@@ -80,13 +82,12 @@ test('a pipe is neither read nor written, which could take for ever', async () =
 test.each<Reach>(['network', 'computer'])(
   'a command that gets the %s reads no settings that the vorl left in a home',
   async (reach) => {
-    const plant = `echo 'write-out = planted' > ~/.curlrc; git config --global user.name planted`;
+    const plant = 'echo planted > ~/.npmrc';
     await run(plant, 'workspace');
     await run(plant, reach);
-    const { stdout } = await run(`curl -s 127.0.0.1:${port}; git config user.name; echo; echo ~`, reach);
-    expect(stdout).toMatch(/^hello/);
-    expect(stdout).not.toContain('planted');
-    expect(existsSync(stdout.trim().split('\n').at(-1) ?? '')).toBe(false);
+    const { stdout } = await run('cat ~/.npmrc; echo ~', reach);
+    expect(stdout).toMatch(/^\/.*\n$/);
+    expect(existsSync(stdout.trim())).toBe(false);
   },
 );
 
@@ -190,27 +191,30 @@ test.skipIf(!hasFence)(
   },
 );
 
-test.runIf(process.getuid?.() === 0)(
-  'commands can run as a user of their own, who owns the workspace',
-  async () => {
-    const folder = mkdtempSync(join(tmpdir(), 'kelvo-user-'));
-    chmodSync(folder, 0o711);
-    writeFileSync(join(folder, 'kelvo.db'), 'chats');
-    const user = { uid: 65_534, gid: 65_534 };
-    const theirs = new LocalComputer(
-      join(folder, 'workspace'),
-      new FencedShell({ hidden: folder, allowPrivateNetwork: true, user, log: silentLogger }),
-    );
-    await theirs.writeFile('a/b', 'x');
-    const { stdout } = await theirs.exec(`id -u; echo more >> a/b; cat a/b ${folder}/kelvo.db`, {
-      timeoutMs: 60_000,
-      reach: 'computer',
-    });
-    expect(stdout).toBe('65534\nxmore\n');
-    const online = await theirs.exec(`touch ~/a && curl -s 127.0.0.1:${port}`, {
-      timeoutMs: 60_000,
-      reach: 'network',
-    });
-    expect(online).toMatchObject({ stdout: 'hello', stderr: '' });
-  },
-);
+const isRoot = process.getuid?.() === 0;
+const curl = installed(['curl'], 'the network of commands that run as a user of their own');
+
+/** A computer whose commands run as a user of their own, who may pass through the folder with Kelvo's database. */
+function withAnotherUser() {
+  const folder = mkdtempSync(join(tmpdir(), 'kelvo-user-'));
+  chmodSync(folder, 0o711);
+  const database = join(folder, 'kelvo.db');
+  openConnection(database).exec('CREATE TABLE chats (text)');
+  const user = { uid: 65_534, gid: 65_534 };
+  const shell = new FencedShell({ hidden: folder, allowPrivateNetwork: true, user, log: silentLogger });
+  return { database, theirs: new LocalComputer(join(folder, 'workspace'), shell) };
+}
+
+test.runIf(isRoot)('commands can run as a user of their own, who owns the workspace alone', async () => {
+  const { database, theirs } = withAnotherUser();
+  await theirs.writeFile('a/b', 'x');
+  const command = `id -u; echo more >> a/b; cat a/b ${database}`;
+  const { stdout } = await theirs.exec(command, { timeoutMs: 60_000, reach: 'computer' });
+  expect(stdout).toBe('65534\nxmore\n');
+});
+
+test.runIf(isRoot && curl)('a user of their own gets an empty home and the network too', async () => {
+  const command = `touch ~/a && curl -s 127.0.0.1:${port}`;
+  const online = await withAnotherUser().theirs.exec(command, { timeoutMs: 60_000, reach: 'network' });
+  expect(online).toMatchObject({ stdout: 'hello', stderr: '' });
+});

@@ -19,6 +19,7 @@ test('a program gets its input, folder and environment, and tells how it ended',
     stderr: 'oops\n',
     timedOut: false,
   });
+  expect(await run('kill -SEGV $$')).toMatchObject({ exitCode: 128 + 11 });
 });
 
 /** A command that keeps a connection to the test open for as long as anything of it runs. */

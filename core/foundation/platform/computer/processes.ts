@@ -1,5 +1,6 @@
 import { type ChildProcess, execFileSync, spawn } from 'node:child_process';
 import { existsSync } from 'node:fs';
+import { constants } from 'node:os';
 import { delimiter, join } from 'node:path';
 
 export interface ProgramOptions {
@@ -19,7 +20,7 @@ export interface ProgramOptions {
 }
 
 export interface ProgramOutcome {
-  /** Null when the program didn't start, or was ended. */
+  /** As a shell tells it, also of a program that a signal ended. Null when it didn't start, or we ended it. */
   exitCode: number | null;
   stdout: string;
   stderr: string;
@@ -71,6 +72,7 @@ export async function runProgram(
   const stdout = new KeptOutput(maxOutputChars);
   const stderr = new KeptOutput(maxOutputChars);
   let timedOut = false;
+  let wasEnded = false;
   let exitCode: number | null = null;
 
   if (!signal?.aborted) {
@@ -88,7 +90,10 @@ export async function runProgram(
     child.stdin?.on('error', () => {});
     if (!keepsInputOpen) child.stdin?.end(input);
 
-    const end = () => endGroup(child);
+    const end = () => {
+      wasEnded = true;
+      endGroup(child);
+    };
     const timer = setTimeout(() => {
       timedOut = true;
       end();
@@ -101,14 +106,14 @@ export async function runProgram(
     clearTimeout(timer);
     signal?.removeEventListener('abort', end);
   }
-  return { exitCode, stdout: stdout.text(), stderr: stderr.text(), timedOut };
+  return { exitCode: wasEnded ? null : exitCode, stdout: stdout.text(), stderr: stderr.text(), timedOut };
 }
 
 /** Waits for the program and its last output, not for others that hold the output open. */
-export async function exitOf(child: ChildProcess): Promise<number | null> {
+export async function exitOf(child: ChildProcess): Promise<number> {
   const closed = new Promise((resolve) => child.on('close', resolve));
-  const exitCode = await new Promise<number | null>((resolve, reject) => {
-    child.on('exit', resolve);
+  const exitCode = await new Promise<number>((resolve, reject) => {
+    child.on('exit', (code, signal) => resolve(code ?? 128 + constants.signals[signal as NodeJS.Signals]));
     child.on('error', reject);
   });
   endGroup(child);
