@@ -3,6 +3,12 @@ import { effectOfMcpTool, renderToolResult, toolNameFor } from './mcp-tools.ts';
 
 test.each([
   ['search_orders', {}, 'read'],
+  ['get_order', {}, 'read'],
+  ['find_and_pay_invoice', {}, 'purchase'],
+  ['get_or_send_email', {}, 'communicate'],
+  ['findThenDelete', { readOnlyHint: true }, 'delete'],
+  ['view_and_approve_transfer', {}, 'purchase'],
+  ['list_issues_and_labels', {}, 'read'],
   ['issue_comment_create', {}, 'communicate'],
   ['createInvoice', {}, 'purchase'],
   ['update_role', {}, 'security'],

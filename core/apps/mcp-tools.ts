@@ -22,7 +22,7 @@ const EFFECT_VERBS: [Effect, Set<string>][] = [
   [
     'communicate',
     wordSet(`send post publish reply comment share invite notify email message tweet dm broadcast forward announce
-      react mention`),
+      react mention approve`),
   ],
   ['delete', wordSet('delete remove destroy drop purge erase trash wipe clear unlink unpublish')],
   ['purchase', wordSet('pay purchase buy checkout charge order subscribe refund transfer donate book')],
@@ -34,7 +34,7 @@ const SECURITY_NOUNS =
   wordSet(`password passwords passwd 2fa mfa otp permission permissions role roles token tokens
   secret secrets credential credentials apikey key keys oauth collaborator collaborators`);
 const PURCHASE_NOUNS = wordSet(
-  'payment payments order orders charge charges invoice subscription purchase checkout',
+  'payment payments order orders charge charges invoice subscription purchase checkout transfer refund',
 );
 const MESSAGE_NOUNS = wordSet(
   'comment comments message messages email emails reply post posts invitation invite review',
@@ -57,14 +57,19 @@ export function effectOfMcpTool(
 
 function effectOfToolName(name: string): Effect {
   const words = toolNameWords(name);
-  const [[effect] = ['modify' as const]] = words.flatMap((word) =>
-    EFFECT_VERBS.filter(([, verbs]) => verbs.has(word)),
-  );
+  // In each step of "find and delete" the first verb counts: what follows can be a thing, as in "get order".
+  const steps = words.join(' ').split(/ (?:and|or|then) /);
+  const effects = steps.flatMap((step) => step.split(' ').flatMap(effectOfVerb).slice(0, 1));
+  const effect = effects.length > 0 ? strictestEffect(...effects) : 'modify';
   const names = (nouns: Set<string>) => words.some((word) => nouns.has(word));
   if (effect === 'read') return effect;
   if (names(SECURITY_NOUNS)) return 'security';
   if (names(PURCHASE_NOUNS)) return strictestEffect(effect, 'purchase');
   return effect === 'modify' && names(MESSAGE_NOUNS) ? 'communicate' : effect;
+}
+
+function effectOfVerb(word: string): Effect[] {
+  return EFFECT_VERBS.filter(([, verbs]) => verbs.has(word)).map(([effect]) => effect);
 }
 
 function toolNameWords(name: string): string[] {
