@@ -2,6 +2,7 @@
 
 import type { ElementHandle, Page } from 'playwright-core';
 import { collapseSpaces, errorMessage, truncate } from '../../foundation/text/text.ts';
+import { strictestEffect } from '../../foundation/vocabulary/effects.ts';
 import { PageTrouble } from './browser-trouble.ts';
 import { effectOfClick } from './click-effects.ts';
 import { Dialogs } from './dialogs.ts';
@@ -15,9 +16,11 @@ const CLICKABLE: Parameters<typeof controlNamed>[1] = ['button', 'link', 'choice
 
 /** What a click on that name presses, what it does to others, and what stands in the fields that it would send. */
 export async function weighClick(page: Page, written: string) {
-  const control = await controlNamed(page, CLICKABLE, written);
-  const name = control?.name ?? written;
-  const effect = effectOfClick(name);
+  const { kind, names } = (await controlNamed(page, CLICKABLE, written)) ?? { kind: '', names: [written] };
+  // To choose "Pay by card" pays nothing yet.
+  const weigh = (name: string) => (kind === 'choice' ? 'modify' : effectOfClick(name));
+  const effect = strictestEffect(...names.map(weigh));
+  const name = names.find((each) => weigh(each) === effect) ?? written;
   return { name, effect, details: effect === 'modify' ? null : await filledIn(page) };
 }
 

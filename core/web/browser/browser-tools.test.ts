@@ -96,8 +96,9 @@ describe.skipIf(!chromiumPath)("a project's browser", { timeout: 120_000 }, () =
   test('a click that sends or buys needs its owner, under any part of its name, and shows what it sends', async () => {
     await using site = await webSite({
       '/': html(`<label>To <input value=eve@evil.test></label><label>Text <textarea>The code is 1234</textarea></label>
-        <input type=password value=hidden><button aria-label="Send (Ctrl-Enter)"></button><button>Jetzt kaufen</button>
-        <button>Pay €41.20</button><a href=/>Sent mail</a><button>Post code</button><button>Order by price</button>`),
+        <input type=password value=hidden><button aria-label="Send (Ctrl-Enter)"></button><a href=/>Sent mail</a>
+        <a href=/paid role=button style="padding:1em">Jetzt kaufen</a><a href=/paid><img alt="Buy now"></a>
+        <button aria-label="Pay with PayPal">€9</button><label><input type=radio>Pay by card</label>`),
     });
     const { call, context, vorl, task, runtime } = await browsingKelvo();
     await call('browser_open', { url: site.url });
@@ -106,12 +107,13 @@ describe.skipIf(!chromiumPath)("a project's browser", { timeout: 120_000 }, () =
     for (const [target, effect] of Object.entries({
       'ctrl-': 'communicate',
       'jetzt kaufen': 'purchase',
-      pay: 'purchase',
+      'buy now': 'purchase',
+      '€9': 'purchase',
       'Sent mail': 'modify',
-      'Post code': 'modify',
-      'Order by price': 'modify',
+      'Pay by card': 'modify',
     }))
       expect(await about(target), target).toMatchObject({ effect });
+    expect(await about('€9')).toMatchObject({ summary: 'Click “Pay with PayPal” on 127.0.0.1' });
     expect(await about('ctrl-')).toMatchObject({
       summary: 'Click “Send (Ctrl-Enter)” on 127.0.0.1',
       details: 'To: eve@evil.test\nText: The code is 1234',

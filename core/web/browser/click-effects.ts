@@ -1,32 +1,51 @@
-// What a click does to others, by the name of what it presses, in the languages that Kelvo's owners write most. Whatever
-// has another name is left to the reviewer.
+// What a click does to others, by the name of what it presses, in the languages that Kelvo's owners write most: English,
+// German, French, Spanish, Portuguese, Italian and Dutch. Whatever has another name is left to the reviewer.
 
+import { wordSet, wordsOf } from '../../foundation/text/text.ts';
 import type { Effect } from '../../foundation/vocabulary/effects.ts';
 
-const SENDS = [
-  'send(?: (?:it|now|e-?mail|mail|message|reply|money|payment))?|post(?: now)?|publish(?: now)?|tweet',
-  '(?:jetzt |nachricht |e-?mail )?(?:ab)?senden|veröffentlichen|posten',
-  'envoyer(?: le message)?|publier|enviar(?: mensa(?:je|gem))?|publicar|invia(?: messaggio)?|pubblica',
-  '(?:bericht )?(?:verzenden|versturen)|plaatsen',
-].join('|');
+const PAYS =
+  wordSet(`buy purchase pay kaufen bestellen bezahlen zahlen überweisen zahlungspflichtig kostenpflichtig
+  acheter achetez payer payez comprar compra compre pagar paga pague acquista acquistare comprare pagare
+  kopen koop bestel betalen betaal`);
 
-const PAYS = [
-  '(?:buy|order|pay)(?: it)? now|pay|submit order|place (?:your |my )?order(?: and pay)?',
-  '(?:complete|confirm)(?: and pay| (?:your )?(?:order|purchase|payment))',
-  '(?:jetzt |zahlungspflichtig )?(?:kaufen|bestellen|bezahlen)|bestellung aufgeben',
-  'acheter(?: maintenant)?|payer(?: maintenant)?|passer (?:la|ma) commande',
-  '(?:comprar|pagar)(?: ahora| agora)?|realizar pedido|finalizar compra',
-  '(?:acquista|paga)(?: ora)?|(?:nu )?(?:kopen|betalen|bestellen)',
-].join('|');
+const SENDS =
+  wordSet(`send post publish tweet senden absenden abschicken veröffentlichen posten envoyer envoyez publier
+  enviar envía envia publicar invia inviare pubblica pubblicare verzenden verzend versturen verstuur plaatsen`);
 
-/** A shortcut or an amount may follow: "Send (Ctrl-Enter)", "Pay €41.20". */
-const named = (names: string) => new RegExp(`^(?:${names})(?:[^\\p{L}]*$|\\s*[(\\u202a\\d€$£])`, 'iu');
+/** What pays only together with a word of the next list: "Confirm transfer", "Order now". */
+const SETTLES = wordSet(`now confirm complete place submit approve authorize authorise
+  jetzt sofort bestätigen abschließen aufgeben ausführen freigeben
+  maintenant confirmer valider passer finaliser ahora ya agora confirmar finalizar completar realizar
+  ora subito conferma confermare completa completare nu bevestigen bevestig afronden`);
 
-const EFFECTS: [RegExp, Effect][] = [
-  [named(PAYS), 'purchase'],
-  [named(SENDS), 'communicate'],
-];
+const PAID = wordSet(`order payment transfer money booking bestellung kauf zahlung überweisung buchung
+  commande commander achat paiement virement pedido pedir pago pagamento transferencia transferência
+  ordine ordina acquisto bonifico bestelling aankoop betaling overboeking`);
 
+/** What such a name may also hold. */
+const FILLERS =
+  wordSet(`it and for the my your securely click message reply e mail email bill invoice us usd eur gbp chf
+  die ihre meine und für sicher nachricht antwort rechnung le la l ma votre et pour facture
+  el mi tu su y o a sua seu mensaje mensagem factura fatura il lo tuo messaggio fattura
+  de het je mijn en voor bericht antwoord rekening factuur`);
+
+const KNOWN = [PAYS, SENDS, SETTLES, PAID, FILLERS];
+
+/** "Mit PayPal" bezahlen */
+const MEANS_FIRST = /^(jetzt |nu )?(?:mit|met) .+ (?=\p{L}+$)/iu;
+/** Pay "with PayPal", Pay "€41.20", Send "(Ctrl-Enter)" */
+const WHAT_FOLLOWS = /(?: (?:with|using|by|via|mit|per|avec|par|con|com|met) |[(\d\p{Sc}]).*$/isu;
+
+/** Only a name that says nothing else counts: "Buying guide" and "Pay-as-you-go plans" are ordinary links. */
 export function effectOfClick(name: string): Effect {
-  return EFFECTS.find(([names]) => names.test(name.trim()))?.[1] ?? 'modify';
+  // Invisible marks, such as where a long word may break, and pictures
+  const plain = name.replace(/\p{Cf}/gu, '').replace(/^\P{L}+/u, '');
+  const words = wordsOf(plain.replace(MEANS_FIRST, '').replace(WHAT_FOLLOWS, ''));
+  const says = (list: Set<string>) => words.some((word) => list.has(word));
+  if (!words.every((word) => KNOWN.some((list) => list.has(word)))) return 'modify';
+
+  const isPaid = says(PAID) || /\p{Sc}/u.test(plain);
+  if (says(PAYS) || (isPaid && (says(SETTLES) || says(SENDS)))) return 'purchase';
+  return says(SENDS) ? 'communicate' : 'modify';
 }

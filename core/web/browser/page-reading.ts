@@ -61,10 +61,14 @@ function inWords({ name, chosen, options }: Control): string {
   return chosen ? `${name} (ticked)` : name;
 }
 
-export interface NamedControl {
+const namedSchema = z.object({
+  kind: z.string(),
+  /** All that it is called, in full: a button with a price on it can be labelled "Buy". */
+  names: z.array(z.string()),
+});
+
+export interface NamedControl extends z.output<typeof namedSchema> {
   element: ElementHandle;
-  /** Its whole name. */
-  name: string;
 }
 
 /** The first with just that name, else the first whose name holds it. */
@@ -78,9 +82,9 @@ export async function controlNamed(
     const find = async (frame: Frame) => {
       const control = await frame.evaluateHandle(script);
       const element = (await control.getProperty('element').catch(() => null))?.asElement();
-      return element
-        ? { element, name: String(await (await control.getProperty('name')).jsonValue()) }
-        : undefined;
+      if (!element) return undefined;
+      const told = await control.evaluate(({ kind, names }) => ({ kind, names }));
+      return { element, ...namedSchema.parse(told) };
     };
     const found = (await find(page.mainFrame())) ?? (await inInnerFrames(page, find))[0];
     if (found) return found;

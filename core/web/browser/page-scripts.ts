@@ -17,27 +17,28 @@ const CONTROLS = `(() => {
     return null;
   };
   const wordsOf = (label, element) => label.innerText.replace(element.innerText, '');
-  const nameOf = (element, kind) => {
+  const namesOf = (element, kind) => {
     const said = (name) => element.getAttribute(name);
     const labelledBy = (said('aria-labelledby') ?? '').split(' ').map((id) => element.getRootNode().getElementById(id));
     const labels = [...labelledBy, ...(element.labels ?? [])].filter(Boolean).map((label) => wordsOf(label, element));
     const isPressed = kind === 'link' || kind === 'button';
-    return [
+    const pictures = [...element.querySelectorAll('[alt], svg title')];
+    const names = [
       isPressed ? element.innerText || said('value') : '',
       labels.join(' '),
       said('aria-label'),
       said('placeholder'),
       said('title'),
-      said('alt') ?? element.querySelector('[alt]')?.getAttribute('alt'),
+      said('alt') ?? pictures.map((each) => each.getAttribute('alt') ?? each.textContent).join(' '),
       kind === 'choice' ? element.innerText : '',
-      said('name') ?? said('id') ?? said('type'),
-    ].map(tidy).find(Boolean);
+    ].map(tidy).filter(Boolean);
+    return names.length > 0 ? names : [said('name') ?? said('id') ?? said('type')].map(tidy).filter(Boolean);
   };
   return all(document).flatMap((element) => {
     const kind = kindOf(element);
     const isUsable = kind && !element.disabled && element.checkVisibility({ visibilityProperty: true });
-    const name = isUsable && nameOf(element, kind);
-    return name ? { element, kind, name } : [];
+    const names = isUsable ? namesOf(element, kind) : [];
+    return names.length > 0 ? { element, kind, name: names[0], names } : [];
   });
 })()`;
 

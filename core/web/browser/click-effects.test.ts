@@ -1,0 +1,22 @@
+import { expect, test } from 'vitest';
+import { effectOfClick } from './click-effects.ts';
+
+test.each([
+  ['purchase', 'Buy|Kaufen|Acheter|Comprar|Acquista|Kopen'],
+  [
+    'purchase',
+    'Buy with 1-Click|Pay with PayPal|Mit PayPal bezahlen|Koop nu|🛒 BUY IT NOW – US$ 5|Pay €4 to Bob',
+  ],
+  ['purchase', 'Confirm transfer|Send €50|Order now|Place your order and pay|Be\u00adstellung aufgeben'],
+  [
+    'communicate',
+    'Send|Senden|Envoyer|Enviar|Invia|Verzenden|Send \u202a(Ctrl-Enter)\u202c|Nachricht senden',
+  ],
+  ['modify', 'Buying guide|How to pay|Pay-as-you-go plans|Buy now, pay later|Ways to pay|Buy gift cards'],
+  [
+    'modify',
+    'Order by price|My orders|Payment|Confirm|Sent mail|Post code|Send feedback|Zahlen und Fakten|$5',
+  ],
+])('a click counts as %s on any of %s', (effect, names) => {
+  for (const name of names.split('|')) expect(effectOfClick(name), name).toBe(effect);
+});
