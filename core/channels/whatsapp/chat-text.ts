@@ -38,15 +38,17 @@ const withLineFeeds = (text: string) => stripInvisibleWhatsApp(text).replace(/\r
 /** A chat's name as it is compared; empty for no name. */
 export const normalName = (text: string): string => cleanLine(text, 500).normalize('NFC');
 
-/** Only a name's letters and digits, in lower case: "jose" for "José 🌻". */
+/** Only a name's letters and digits, in lower case: "jose" for "José 🌻". A name without any stays as it is. */
 function looseName(text: string): string {
-  return normalName(text)
+  const name = normalName(text);
+  const letters = name
     .normalize('NFD')
     .replace(/\p{M}/gu, '')
     .replace(EMOJI, '')
     .toLowerCase()
     .replace(/[^\p{L}\p{N}]+/gu, ' ')
     .trim();
+  return letters || name;
 }
 
 const sameBy = (reduce: (text: string) => string) => (a: string, b: string) => {
@@ -55,8 +57,6 @@ const sameBy = (reduce: (text: string) => string) => (a: string, b: string) => {
 };
 
 export const sameName = sameBy(normalName);
-/** But for the case of letters. */
-export const sameNameLoosely = sameBy((name) => normalName(name).toLowerCase());
 /** But for case, accents, emoji and punctuation. */
 export const sameLetters = sameBy(looseName);
 

@@ -142,9 +142,9 @@ describe.skipIf(!chromiumPath)('WhatsApp Web in a real browser', { timeout: 90_0
 
   test('a muted chat is neither listed nor opened, also by another spelling', async () => {
     const { whatsapp } = whatsappOn();
-    expect(whatsapp.setMuted(PIP, [' josé  🌻', 'JOSÉ 🌻', '\u200B']).mutedChats).toEqual(['josé 🌻']);
+    expect(whatsapp.setMuted(PIP, [' jose ', 'JOSÉ 🌻', '\u200B']).mutedChats).toEqual(['jose']);
     expect((await whatsapp.unread(PIP)).map(({ name }) => name)).toEqual(['Ana Silva']);
-    await expect(whatsapp.readChat(PIP, { chat: 'Jose' })).rejects.toMatchObject({ problem: 'muted' });
+    await expect(whatsapp.readChat(PIP, { chat: 'José 🌻' })).rejects.toMatchObject({ problem: 'muted' });
     expect(site.done.opened).toEqual([]);
   });
 

@@ -2,7 +2,7 @@ import { sleep } from '../../foundation/clock.ts';
 import type { Service } from '../../foundation/service.ts';
 import type { Store } from '../../foundation/storage/store.ts';
 import { clamp } from '../../foundation/vocabulary/clamp.ts';
-import { cleanLine, cleanMessage, named, normalName, sameNameLoosely } from './chat-text.ts';
+import { cleanLine, cleanMessage, named, normalName, sameLetters } from './chat-text.ts';
 import { type SendLimits, sendWait, WHATSAPP_LIMITS } from './send-limits.ts';
 import { WhatsAppJobs, type WhatsAppJobsOptions } from './whatsapp-jobs.ts';
 import { WhatsAppRecords } from './whatsapp-records.ts';
@@ -100,7 +100,7 @@ export class WhatsAppService implements Service {
   setMuted(vorlId: string, chats: string[]): WhatsAppView {
     const names = chats.map((chat) => cleanLine(chat, 120));
     const muted = names.filter(
-      (name, index) => names.findIndex((other) => sameNameLoosely(name, other)) === index,
+      (name, index) => names.findIndex((other) => sameLetters(name, other)) === index,
     );
     this.#records.changeSettings(vorlId, { muted: muted.slice(0, MOST_MUTED) });
     return this.view(vorlId);
@@ -261,7 +261,7 @@ export class WhatsAppService implements Service {
   }
 
   #isMuted(vorlId: string, chat: string): boolean {
-    return this.#records.settings(vorlId).muted.some((name) => sameNameLoosely(name, cleanLine(chat, 120)));
+    return this.#records.settings(vorlId).muted.some((name) => sameLetters(name, cleanLine(chat, 120)));
   }
 
   #refuseMuted(vorlId: string, chat: string): void {
