@@ -159,19 +159,21 @@ test('a server that refuses streams is asked plainly, then and from then on', as
   expect(brain.requests.map(({ params }) => params.stream)).toEqual([true, false, false]);
 });
 
-test.each([false, true])(
-  'an object where a text belongs is read as one, or left out (streamed: %s)',
-  async (streams) => {
+test.each(
+  [{ name: 'm' }, ['m'], true, 5].flatMap((model) => [false, true].map((streams) => ({ model, streams }))),
+)(
+  'what is no text where one belongs is read as one, or left out: $model (streamed: $streams)',
+  async ({ model, streams }) => {
     const said = {
       content: { type: 'text', text: 'Hi' },
       reasoning: { steps: 2 },
       tool_calls: [
         null,
         { index: 1, function: null },
-        { index: 0, type: 'function', id: {}, function: { name: 'remember', arguments: { text: 'tea' } } },
+        { index: 0, type: 'function', id: model, function: { name: 'remember', arguments: { text: 'tea' } } },
       ],
     };
-    const answer = { model: { name: 'm' }, choices: [{ [streams ? 'delta' : 'message']: said }] };
+    const answer = { model, choices: [{ [streams ? 'delta' : 'message']: said }] };
     async function* chunks() {
       yield answer;
     }

@@ -14,23 +14,27 @@ export function tokenCount(reported: unknown): number {
 }
 
 /** Where an answer of the chat-completions API holds text. What names something is left out when it is none. */
-const TEXTS = new Set(['content', 'reasoning', 'reasoning_content', 'arguments']);
+const TEXTS = new Set(['content', 'text', 'refusal', 'reasoning', 'reasoning_content', 'arguments']);
 const NAMES = new Set(['id', 'name', 'model', 'finish_reason']);
 const DEEPEST_TEXT = 8;
 
-/** A copy of a server's answer in which no text is an object, and the tool calls are a list of them. */
+/** A copy of a server's answer in which every text is one, and the tool calls are a list of them. */
 export function withTexts<Answer>(answer: Answer, levels = DEEPEST_TEXT): Answer {
   if (typeof answer !== 'object' || answer === null || levels === 0) return answer;
   if (Array.isArray(answer)) return answer.map((part) => withTexts(part, levels - 1)) as Answer;
   const fields = Object.entries(answer).map(([key, field]) => {
-    if (key === 'tool_calls') return [key, withTexts([field].flat().filter(isRecord), levels - 1)];
-    if (!isRecord(field)) return [key, withTexts(field, levels - 1)];
-    if (NAMES.has(key)) return [key, undefined];
-    if (!TEXTS.has(key)) return [key, withTexts(field, levels - 1)];
-    const isWrapped = key !== 'arguments' && typeof field.text === 'string';
-    return [key, isWrapped ? field.text : JSON.stringify(field)];
+    const isParts = key === 'tool_calls' || (key === 'content' && Array.isArray(field));
+    if (isParts) return [key, withTexts([field].flat().filter(isRecord), levels - 1)];
+    if (NAMES.has(key)) return [key, typeof field === 'string' ? field : undefined];
+    return [key, TEXTS.has(key) ? asText(key, field) : withTexts(field, levels - 1)];
   });
   return Object.fromEntries(fields);
+}
+
+function asText(key: string, field: unknown): unknown {
+  if (typeof field === 'string' || field == null) return field;
+  const isWrapped = key !== 'arguments' && isRecord(field) && typeof field.text === 'string';
+  return isWrapped ? field.text : JSON.stringify(field);
 }
 
 /** A call whose input is nested so deeply that walking it could overflow the stack counts as unreadable. */
