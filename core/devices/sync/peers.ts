@@ -1,5 +1,6 @@
 import { fromBase64, toBase64 } from '../../foundation/crypto.ts';
 import type { Database } from '../../foundation/storage/database.ts';
+import { parseJsonOr } from '../../foundation/storage/row-mapping.ts';
 import type { Vault } from '../../foundation/storage/vault.ts';
 
 /** A device that this one is paired with. */
@@ -34,7 +35,7 @@ const SELECT_PEERS = `
 export function readPeers(db: Database, vault: Sealer): SyncPeer[] {
   return db
     .all<StoredPeer>(SELECT_PEERS)
-    .map((peer) => ({ ...peer, key: openKey(vault, peer.key), hosts: JSON.parse(peer.hosts) }));
+    .map((peer) => ({ ...peer, key: openKey(vault, peer.key), hosts: parseJsonOr(peer.hosts, []) }));
 }
 
 /** A device that is saved again keeps its role and the time when it was first paired. */

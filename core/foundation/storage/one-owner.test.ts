@@ -26,3 +26,16 @@ test('a database that holds two owners goes on with the first, who has what both
     ['2026-02-01', '2026-02-02'].map((day) => ({ id: `day:${first.id}:${day}`, owner_id: first.id })),
   );
 });
+
+test('damaged settings of one of two owners don’t keep the database from opening', async () => {
+  const store = openStore(':memory:');
+  const [first, second] = [
+    anOwner({ prefs: { play: false } }),
+    anOwner({ createdAt: '2027-01-01T00:00:00.000Z' }),
+  ];
+  for (const owner of [first, second]) store.insertOwner(owner);
+  store.db.run(`UPDATE owners SET prefs_json = '{"pl' WHERE id = ?`, second.id);
+  expect((await copyOf({ store })).listOwners()).toEqual([first]);
+  store.db.run(`UPDATE owners SET prefs_json = '' WHERE id = ?`, first.id);
+  expect((await copyOf({ store })).listOwners()).toEqual([{ ...first, prefs: {} }]);
+});

@@ -18,6 +18,9 @@ export function keepOneOwner(db: Database): void {
   for (const { id } of others) db.transaction(() => give(db, id, kept));
 }
 
+/** Damaged ones count as none: they would keep the whole database from opening. */
+const prefsOf = (owner: string) => `iif(json_valid(${owner}.prefs_json), ${owner}.prefs_json, '{}')`;
+
 function give(db: Database, from: string, to: string): void {
   for (const table of ['vorls', 'chat_groups'])
     db.run(`UPDATE ${table} SET owner_id = ? WHERE owner_id = ?`, to, from);
@@ -30,7 +33,8 @@ function give(db: Database, from: string, to: string): void {
   }
   db.run(
     `UPDATE owners SET country = ifnull(owners.country, other.country), currency = ifnull(owners.currency, other.currency),
-       locale = ifnull(owners.locale, other.locale), prefs_json = json_patch(other.prefs_json, owners.prefs_json)
+       locale = ifnull(owners.locale, other.locale),
+       prefs_json = json_patch(${prefsOf('other')}, ${prefsOf('owners')})
      FROM (SELECT * FROM owners WHERE id = ?) AS other WHERE owners.id = ?`,
     from,
     to,

@@ -30,6 +30,7 @@ test.each([
     { sources: [{ url: 'a', title: 'b' }] },
   ],
   [documentFromRow({ sources_json: '{"url":"a"}' }), { sources: [] }],
+  [messageFromRow({ data_json: 'null' }), { data: {} }],
   [documentItemFromRow({ characters: 3 }), { words: 1 }],
   [documentItemFromRow({ characters: 600 }), { words: 100 }],
   [feedbackFromRow({ rating: 0 }), { rating: -1 }],

@@ -34,10 +34,14 @@ export function toJsonText(value: unknown): string {
   return JSON.stringify(value);
 }
 
+/** An object or a list only for a fallback of its kind. */
 export function parseJsonOr<T>(text: unknown, fallback: T): T {
   if (typeof text !== 'string') return fallback;
   try {
-    return JSON.parse(text);
+    const value = JSON.parse(text);
+    const isItsKind =
+      isRecord(value) === isRecord(fallback) && Array.isArray(value) === Array.isArray(fallback);
+    return fallback === null || isItsKind ? value : fallback;
   } catch {
     return fallback;
   }

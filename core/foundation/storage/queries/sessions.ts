@@ -1,6 +1,6 @@
 import type { SessionRecord, TranscriptEntry } from '../../vocabulary/records.ts';
 import type { Database } from '../database.ts';
-import { recordOrNull, sessionFromRow, toJsonText } from '../row-mapping.ts';
+import { parseJsonOr, recordOrNull, sessionFromRow, toJsonText } from '../row-mapping.ts';
 
 /** Sessions and their transcripts: what a brain sees of a chat, a project or its seat in a group. */
 export function sessionQueries(db: Database) {
@@ -95,7 +95,8 @@ export function sessionQueries(db: Database) {
           sessionId,
           epoch,
         )
-        .map((row) => JSON.parse(row.message_json));
+        .map((row) => parseJsonOr<TranscriptEntry | null>(row.message_json, null))
+        .filter((entry) => entry !== null);
     },
   };
 }
