@@ -100,6 +100,23 @@ test('of two computers that see the alarm of a third coming due in one moment, o
   expect([desk, laptop].map(alarmsOn)).toEqual([1, 1]);
 });
 
+test('a routine goes on when the computer is lost that was still at its last run', async () => {
+  const work = { title: 'Inbox', instructions: 'Look at the mail.', ownerRequest: null };
+  desk.runtime.registry.register(testTool({ name: 'wait', run: () => new Promise(() => {}) }).tool);
+  desk.brain.push(calling('wait'));
+  desk.runtime.routines.create({ vorlId, ...work, schedule: { kind: 'cron', expr: '0 * * * *' } });
+  await inStep();
+  desk.clock.advance(60 * MINUTE_MS);
+  desk.runtime.lifecycle.tick();
+  await vi.waitFor(() => expect(desk.store.listTasks(vorlId)[0]?.status).toBe('running'));
+  await inStep();
+  expect(laptop.store.listTasks(vorlId)).toHaveLength(1);
+
+  await later(121 * MINUTE_MS, laptop);
+  await minutesPass(1, laptop);
+  expect(laptop.store.listTasks(vorlId).map(({ status }) => status)).toEqual(['completed', 'running']);
+});
+
 test('only one of them does the background research', async () => {
   const proactive = { enabled: true, intervalMinutes: 180, quietHours: null };
   desk.runtime.vorls.update(vorlId, { proactive, instructions: 'Watch the ferry.' });

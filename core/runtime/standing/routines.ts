@@ -9,6 +9,7 @@ import { errorMessage, firstChars, truncate } from '../../foundation/text/text.t
 import { ALARM } from '../../foundation/vocabulary/alarm.ts';
 import type { Routine, Schedule } from '../../foundation/vocabulary/records.ts';
 import type { Writing } from '../../foundation/writing.ts';
+import { isHere } from '../devices/runs-here.ts';
 import { timezoneOrUtc } from '../people/owners.ts';
 import type { Projects } from '../work/projects.ts';
 import type { LookFirstOptions } from './look-first.ts';
@@ -185,10 +186,17 @@ export class Routines {
     this.#show(ran);
   }
 
-  /** Behind a slow brain the runs would pile up, and all tell the same. */
+  /**
+   * Behind a slow brain the runs would pile up, and all tell the same. Only those of this device count: one that was lost
+   * would be at it for ever.
+   */
   #isStillAtIt(routineId: string): boolean {
-    const atWork = this.#needs.store.tasksWithStatus(['queued', 'running']);
-    return atWork.some(({ origin, originRef }) => origin === 'routine' && originRef === routineId);
+    const { store } = this.#needs;
+    return store
+      .tasksWithStatus(['queued', 'running'])
+      .some(
+        ({ id, origin, originRef }) => origin === 'routine' && originRef === routineId && isHere(store, id),
+      );
   }
 
   #ring({ id, vorlId, instructions, nextRunAt, timezone }: Routine, now: Date): void {
