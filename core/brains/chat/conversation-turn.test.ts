@@ -256,7 +256,7 @@ test('a written reply appears only when it is whole, but its thinking shows and 
 
 test('on a call words are spoken as they come, and a goodbye hangs up', async () => {
   const endCall = vi.fn();
-  const brain = new ScriptedProvider({ replies: [{ text: 'Bye, talk soon 👋' }] });
+  const brain = new ScriptedProvider({ replies: [{ text: 'Bye, talk soon! 👋' }] });
   const kelvo = testRuntime({ brain, services: { calls: { end: endCall } } });
   kelvo.context.writing.postMessage({
     vorlId: kelvo.vorl.id,
@@ -270,9 +270,9 @@ test('on a call words are spoken as they come, and a goodbye hangs up', async ()
 
   expect(brain.requests[0]).toMatchObject({ quick: true, noThinking: true });
   expect(kelvo.events).toContainEqual(
-    expect.objectContaining({ type: 'vorl.typing', delta: 'Bye, talk soon 👋' }),
+    expect.objectContaining({ type: 'vorl.typing', delta: 'Bye, talk soon! 👋' }),
   );
-  expect(kelvo.chat().at(-1)).toMatchObject({ text: 'Bye, talk soon', channel: 'call:call_1' });
+  expect(kelvo.chat().at(-1)).toMatchObject({ text: 'Bye, talk soon!', channel: 'call:call_1' });
   expect(endCall).toHaveBeenCalledWith(kelvo.vorl.id, 'call_1', 'vorl', 'they said goodbye');
 });
 

@@ -1,6 +1,6 @@
 // Keeps a vorl's replies from sounding like a service, and catches those that claim what isn't so.
 
-import { capitalized, truncate } from '../../foundation/text/text.ts';
+import { truncate } from '../../foundation/text/text.ts';
 import { capEmoji } from '../tone/emoji.ts';
 import { ownClaims } from './own-claims.ts';
 
@@ -13,12 +13,37 @@ export interface ReplyCheckInput {
   searching?: { possible: boolean; done: boolean };
 }
 
-/** An offer to help counts as filler only when nothing follows it: "I'd be happy to book it" stays. */
+/**
+ * Whole sentences that say nothing. A yes or an offer is one only in front of what was asked for: elsewhere "Absolutely!"
+ * is the answer.
+ */
 const OPENERS =
-  /^(?:\s*(?:certainly|absolutely|definitely|(?:great|good|excellent) question|as an AI(?: language model| assistant)?|(?:I(?:'d| would) be (?:happy|glad|delighted) to(?: help)?|I(?:'m| am) (?:happy|glad|here) to help)(?: you)?(?: with (?:that|this))?(?=\s*[,.!:;—–-]))\b[ \t,.!:;—–-]*)+/i;
+  /^(?:(?:Great|Good|Excellent) question[.!]+\s+|(?:(?:Certainly|Absolutely|Definitely|I(?:'d| would) be (?:happy|glad|delighted) to(?: help)?(?: you)?(?: with (?:that|this))?|I(?:'m| am) (?:happy|glad|here) to help(?: you)?(?: with (?:that|this))?)[.!]+\s+)+(?=Here(?:'s| is| are)\b))+/;
 
-const CLOSER =
-  /^(?:let me know if (?:you(?:'d| would)? (?:need|have|want|like)|there(?:'s| is)|anything)\b.*|is there anything (?:else|more)\b.*|(?:please )?(?:feel free|don'?t hesitate) to (?:ask|reach out|let me know)\b.*|how (?:else )?can I (?:help|assist)(?: you)?(?: today| further| more)?|what (?:else )?can I (?:do|help)(?: with)?(?: for you)?(?: today)?|I(?:'m| am) (?:always )?here to help\b.*|(?:I )?hope (?:that|this) helps\b.*)[.!?]*$/is;
+const ANYTHING_ELSE =
+  "(?:(?:anything|something)(?: else| more)?|(?:any )?(?:more |further |other )?(?:help|questions))(?: (?:I can|you(?:'d like| need| want)(?: me)? to) (?:do|help)(?: you)?(?: with)?)?(?: for you)?(?: today)?";
+
+const CLOSERS = [
+  `let me know if (?:you(?:'d| would)? (?:ever )?(?:need|have|want|like) |there(?:'s| is) )${ANYTHING_ELSE}`,
+  `is there ${ANYTHING_ELSE}`,
+  `(?:please )?(?:feel free|don'?t hesitate) to (?:ask|reach out|let me know)(?: if you (?:need|have|want) ${ANYTHING_ELSE})?`,
+  'how (?:else )?can I (?:help|assist)(?: you)?(?: today| further| more)?',
+  'what (?:else )?can I (?:do|help)(?: you)?(?: with)?(?: for you)?(?: today)?',
+  `I(?:'m| am) (?:always )?here to help(?: you)?(?: if you (?:need|have|want) ${ANYTHING_ELSE})?`,
+  '(?:I )?hope (?:that|this) helps',
+];
+
+/** Blanks and emoji. */
+const AROUND = '[ \\p{Extended_Pictographic}\\p{Emoji_Modifier}\\p{RI}\\uFE0F\\u200D]';
+
+/** Longer than any closer with what is around it. */
+const LONGEST_CLOSER = 250;
+
+/** A closer at the end, behind a whole sentence or in a paragraph of its own; not in a list or a verse, nor after a colon. */
+const CLOSER = new RegExp(
+  `(?<=(?<!(?:^|\\n)\\s*\\d+)[.!?]${AROUND}+|[^:\\s]\\s*\\n\\s*\\n)(?:${CLOSERS.join('|')})[.!?]+${AROUND}*$`,
+  'iu',
+);
 
 /** With somebody who writes for the first time. */
 const SHARED_HISTORY =
@@ -39,8 +64,7 @@ const CURRENT_INFO =
 
 /** Without stock openers and closers, and with at most `mostEmoji` emoji. */
 export function polishReply(reply: string, mostEmoji: number): string {
-  const spaced = reply.trim().replace(/\n{3,}/g, '\n\n');
-  return capEmoji(withoutClosers(withoutOpeners(spaced)), mostEmoji);
+  return capEmoji(withoutClosers(withoutOpeners(reply.trim())), mostEmoji);
 }
 
 /**
@@ -72,32 +96,17 @@ export function needsCurrentInfo(text: string): boolean {
 
 function withoutOpeners(reply: string): string {
   const opener = OPENERS.exec(plainApostrophes(reply))?.[0] ?? '';
-  const rest = reply.slice(opener.length).trim();
-  // "Certainly not" says the opposite without its opener.
-  if (!opener || !rest || /^(?:not?|never|nothing)\b/i.test(rest)) return reply;
-  return capitalized(rest);
+  return reply.slice(opener.length) || reply;
 }
 
-/** Drops closing sentences from the end, but never the only sentence. */
 function withoutClosers(reply: string): string {
-  const lines = reply.split('\n');
+  let text = reply;
   while (true) {
-    const sentences = sentencesOf(lines.pop() ?? '');
-    const last = sentences.findLastIndex((sentence) => sentence.trim() !== '' && !isCloser(sentence));
-    if (last < 0 && lines.length > 0) continue;
-    return [...lines, sentences.slice(0, Math.max(last, 0) + 1).join('')].join('\n').trim();
+    const end = plainApostrophes(text.slice(-LONGEST_CLOSER));
+    const closer = CLOSER.exec(end);
+    if (!closer) return text;
+    text = text.slice(0, closer.index - end.length).trimEnd();
   }
-}
-
-/** Each with the blanks and emoji after it. */
-function sentencesOf(line: string): string[] {
-  return line.match(/[^.!?]*[.!?]+[^\p{L}\p{N}]*|[^.!?]+$/gu) ?? [line];
-}
-
-/** Judged from its first letter to its last letter or stop, whatever signs stand around that. */
-function isCloser(sentence: string): boolean {
-  const bare = sentence.match(/[\p{L}\p{N}](?:.*[\p{L}\p{N}.!?])?/su)?.[0] ?? '';
-  return CLOSER.test(plainApostrophes(bare));
 }
 
 /** Some brains write curly apostrophes; the patterns here know only the plain one. */

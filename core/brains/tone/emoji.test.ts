@@ -6,14 +6,22 @@ test('flags, families and skin tones each count as one emoji', () => {
 });
 
 test.each([
-  ['Yes 🎉 done 🎉 . Bye 😊', 1, 'Yes 🎉 done. Bye'],
-  ['  spaced   out  🎉', 1, '  spaced   out  🎉'],
-  ['Plan:\n  - 🎉 cake 🎂\n  - tea', 0, 'Plan:\n  - cake\n  - tea'],
+  ['Yes! 🎉 Done! 🎉 Bye. 😊', 1, 'Yes! 🎉 Done! Bye.'],
+  ['Hooray 🎉🎉🎉 for you', 2, 'Hooray 🎉🎉 for you'],
   [
-    '🎉 Run:\n```py\nif ok:\n    print("🎉  hi")\n```\nDone 🎉',
+    'Well done! 👍🏽\n```py\nprint("Hi! 🎉  🎉")\n```\nBye! 👋',
     0,
-    'Run:\n```py\nif ok:\n    print("🎉  hi")\n```\nDone',
+    'Well done!\n```py\nprint("Hi! 🎉  🎉")\n```\nBye!',
   ],
 ])('%j keeps at most %i', (text, most, kept) => {
   expect(capEmoji(text, most)).toBe(kept);
+});
+
+test.each([
+  'Denmark 🇩🇰, Norway 🇳🇴 and Iceland 🇮🇸',
+  'Which film? 🚢🧊💔',
+  '| good | 😊 |\n| bad  | 😢 |',
+  '  spaced   out :  😀 😢',
+])('%j shows what it tells', (text) => {
+  expect(capEmoji(text, 0)).toBe(text);
 });
