@@ -36,9 +36,24 @@ test.each<ScriptedReply>([
   expect(kelvo.chat().at(-1)?.text).toBe('Hi Sam!');
 });
 
-test('an owner who wants JSON gets it', async () => {
-  const kelvo = testRuntime({ brain: new ScriptedProvider({ replies: [{ text: '{"a": 1}' }] }) });
-  kelvo.send('Give me some JSON');
+test.each([
+  ['The smallest settings file with port 8080?', '{"port": 8080}'],
+  ['An empty one?', '{}'],
+  ['What does the server say when all is well?', '{"message": "ok"}'],
+  ['One colour as a list?', '["red"]'],
+  ['What does an answer look like in JSON?', '{"answer": "Yes!"}'],
+])('%s %s is an answer', async (asked, text) => {
+  const kelvo = testRuntime({ brain: new ScriptedProvider({ handler: () => ({ text }) }) });
+  kelvo.send(asked);
   await kelvo.runtime.lifecycle.idle();
-  expect(kelvo.chat().at(-1)?.text).toBe('{"a": 1}');
+  expect(kelvo.chat().at(-1)?.text).toBe(text);
+});
+
+test('what an unknown tool should have posted is no answer', async () => {
+  const post = { toolCalls: [{ name: 'demo__post', input: { message: 'Lunch is at one' } }] };
+  const replies = [post, { text: "I can't post that." }];
+  const kelvo = testRuntime({ brain: new ScriptedProvider({ replies }) });
+  kelvo.send("Post 'Lunch is at one' with the Demo app");
+  await kelvo.runtime.lifecycle.idle();
+  expect(kelvo.chat().at(-1)?.text).toBe("I can't post that.");
 });

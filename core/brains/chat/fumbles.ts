@@ -1,7 +1,7 @@
 // A tiny brain answers "hello" with a call, or with JSON that no tool asked for. It does better when it is only talked to.
 
-import { isRecord } from '../../foundation/text/json.ts';
-import type { ToolSpec, TranscriptEntry } from '../../foundation/vocabulary/records.ts';
+import { isRecord, writtenJson } from '../../foundation/text/json.ts';
+import type { JsonObject, ToolSpec, TranscriptEntry } from '../../foundation/vocabulary/records.ts';
 import type { TurnResult } from '../../models/model.ts';
 import { MADE_NO_SENSE } from '../../tools/judge-calls.ts';
 import type { ToolName } from '../../tools/tool-names.ts';
@@ -13,20 +13,23 @@ const MOST_SENSELESS_ROUNDS = 2;
 /** When these fail, there was nothing to hang up or to pass on, and nothing to tell the owner of. */
 const NOTHING_TO_TELL: ReadonlySet<string> = new Set<ToolName>(['end_call', 'answer_question']);
 
-/** As tiny brains call the field that holds their answer. */
-const WORDS_FIELD = /^(?:(?:final|latest)_)?(?:answer|reply|response|message|body)$/i;
+/** As tiny brains call the field that holds their answer, and a tool that would say it. */
+const ANSWER = /^(?:(?:final|latest)_)?(?:answer|reply|response)(?:_question)?$/i;
+const MESSAGE = /^(?:latest_)?message$/i;
 
-/** The reply as the words that it wraps: `{"answer": "Yes!"}`, or a call of no tool that says the same. */
+/** The reply as the words that it wraps: `{"answer": "Yes!"}`, or a call of no tool but "final_answer" with the same. */
 export function unwrapped(reply: TurnResult, tools: ToolSpec[], transcript: TranscriptEntry[]): TurnResult {
   const { text, toolCalls } = reply;
   const [call, ...others] = toolCalls;
+  const asked = askedIn(transcript);
   // Shown beside its calls, the brain would write it in every answer from then on.
-  if (call && text && isMachineTalk(text, askedIn(transcript)))
+  if (call && text && isMachineTalk(text, asked, tools))
     return unwrapped(withText(reply, ''), tools, transcript);
-  if (!call) return /\bjson\b/i.test(askedIn(transcript)) ? reply : saying(reply, wrappedWords(jsonIn(text)));
+  if (!call) return /\bjson\b/i.test(asked) ? reply : saying(reply, wrappedWords(jsonIn(text)));
   const isOffered = tools.some(({ name }) => name === call.name);
   const isTool = isOffered && (call.name !== 'answer_question' || 'question_id' in call.input);
-  return isTool || text || others.length > 0 ? reply : saying(reply, wrappedWords(call.input));
+  const isAnswer = !isTool && !text && others.length === 0 && ANSWER.test(call.name);
+  return isAnswer ? saying(reply, wrappedWords(call.input)) : reply;
 }
 
 function saying(reply: TurnResult, text: string | null): TurnResult {
@@ -41,21 +44,18 @@ function saying(reply: TurnResult, text: string | null): TurnResult {
 }
 
 function wrappedWords(value: unknown): string | null {
-  if (Array.isArray(value)) return value.length === 1 && typeof value[0] === 'string' ? value[0] : null;
+  // A single word in a list, or as a "message", may be the data that was asked for.
+  const isSpeech = (words: unknown) => typeof words === 'string' && /\s/.test(words.trim());
+  if (Array.isArray(value)) return value.length === 1 && isSpeech(value[0]) ? value[0] : null;
   if (!isRecord(value)) return null;
   if (isRecord(value.arguments)) return wrappedWords(value.arguments);
-  // What a project hands in, without the call.
-  const { title: _, summary: __, ...rest } = value;
-  const [[field = '', words] = [], ...others] = Object.entries(rest);
-  return others.length === 0 && WORDS_FIELD.test(field) && typeof words === 'string' ? words : null;
+  const [[field = '', words] = [], ...others] = Object.entries(value);
+  if (others.length > 0 || typeof words !== 'string') return null;
+  return ANSWER.test(field) || (MESSAGE.test(field) && isSpeech(words)) ? words : null;
 }
 
 function jsonIn(text: string): unknown {
-  try {
-    return JSON.parse(/^```\w*\n(.*)\n```$/s.exec(text.trim())?.[1] ?? text);
-  } catch {
-    return null;
-  }
+  return writtenJson(/^```\w*\n(.*)\n```$/s.exec(text.trim())?.[1] ?? text);
 }
 
 /** Whether the reply holds nothing that could be said or done, nor an attempt that could be put right. */
@@ -65,7 +65,8 @@ export function isFumble(
   transcript: TranscriptEntry[],
 ): boolean {
   if (stopReason === 'refusal' || stopReason === 'max_tokens') return false;
-  if (toolCalls.length === 0) return isMachineTalk(text, askedIn(transcript));
+  // Written again without any tools, it is what the brain has to say.
+  if (toolCalls.length === 0) return tools.length > 0 && isMachineTalk(text, askedIn(transcript), tools);
   // Words in place of arguments were meant as the answer.
   const isWords = (written?: string) => written !== undefined && /^[^{[]/.test(written);
   return toolCalls.every(({ parseError }) => tools.length === 0 || isWords(parseError));
@@ -123,15 +124,16 @@ export function isLostInCalls(transcript: TranscriptEntry[], rounds = MOST_SENSE
   return transcript.length - beforeSenselessCalls(transcript).length >= 2 * rounds;
 }
 
-/** One JSON object after the other and not a word around them, for somebody who didn't ask for that. */
-export function isMachineTalk(text: string, asked: string): boolean {
+/**
+ * Whether the text is nothing but what tiny brains write in place of a call or an answer: JSON objects of which one has
+ * only fields that the tools have too. Any other JSON is data.
+ */
+export function isMachineTalk(text: string, asked: string, tools: ToolSpec[]): boolean {
   if (/\bjson\b/i.test(asked)) return false;
-  const objects = text.trim().split(/(?<=\})\s*(?=\{)/);
-  return objects.every((object) => {
-    try {
-      return object.startsWith('{') && typeof JSON.parse(object) === 'object';
-    } catch {
-      return false;
-    }
-  });
+  const objects = text.split(/(?<=\})\s*(?=\{)/).map(writtenJson);
+  const known = new Set(tools.flatMap(({ inputSchema }) => Object.keys(inputSchema.properties ?? {})));
+  const isKnown = (field: string) => known.has(field) || ANSWER.test(field);
+  return (
+    objects.every(isRecord) && objects.some((object) => Object.keys(object as JsonObject).every(isKnown))
+  );
 }

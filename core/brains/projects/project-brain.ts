@@ -1,4 +1,4 @@
-import { HAND_IN } from '../../files/documents/documents.ts';
+import { bodyIn, HAND_IN } from '../../files/documents/documents.ts';
 import { MINUTE_MS, sleep } from '../../foundation/clock.ts';
 import { errorMessage } from '../../foundation/text/text.ts';
 import type { Task, Vorl } from '../../foundation/vocabulary/records.ts';
@@ -107,7 +107,7 @@ export class ProjectBrain {
     );
     const said = unwrapped(reply, tools, transcript);
     const { name: vorlName } = this.#options.vorl;
-    return withText(said, ownWords(said.text.trim(), { vorlName, transcript, toOwner: true }));
+    return withText(said, ownWords(bodyIn(said.text.trim()), { vorlName, transcript, toOwner: true }));
   }
 
   /** Goes on with a summary of the work so far. */

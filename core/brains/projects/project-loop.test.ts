@@ -65,8 +65,9 @@ test.each(['owner', 'vorl'] as const)('a brain without a word fails a project of
 
 test('a project that sets the same alarm at each step sets one, and its work may stand in JSON', async () => {
   const alarm = { toolCalls: [{ name: 'set_alarm', input: { label: 'Viewing', time: 'in 2 hours' } }] };
-  const kelvo = kelvoWith([alarm, alarm, { text: '{"title": "Flats", "body": "Three in Porto."}' }]);
-  expect(await work(kelvo)).toMatchObject({ status: 'completed', result: 'Three in Porto.' });
+  const written = '{"title": "Flats", "short version": "Three.", "body": "Three in\nPorto."}';
+  const kelvo = kelvoWith([alarm, alarm, { text: `Here it is:\n\`\`\`json\n${written}\n\`\`\`` }]);
+  expect(await work(kelvo)).toMatchObject({ status: 'completed', result: 'Three in\nPorto.' });
   expect(kelvo.store.listRoutines(kelvo.vorl.id)).toHaveLength(1);
 });
 

@@ -271,7 +271,8 @@ class ProjectRun {
   /** Takes a reply without tool calls as the last one, unless the work is still missing. */
   #conclude(reply: string): boolean {
     const { goal, ownerRequest, mode } = this.#task;
-    const text = isMachineTalk(reply, `${goal} ${ownerRequest}`) ? '' : reply.trim();
+    const { tools } = this.#session.record;
+    const text = isMachineTalk(reply, `${goal} ${ownerRequest}`, tools) ? '' : reply.trim();
     if (!this.#handsIn) {
       // Research of its own may well find nothing.
       if (mode === 'background') return this.#complete(text || 'Done.');

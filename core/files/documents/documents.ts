@@ -1,6 +1,7 @@
 // The finished work that projects hand in.
 
 import type { Store } from '../../foundation/storage/store.ts';
+import { isRecord, writtenJson } from '../../foundation/text/json.ts';
 import { hasStructure, openingWords, plainText } from '../../foundation/text/markdown/markdown-text.ts';
 import { firstChars, truncate } from '../../foundation/text/text.ts';
 import { wordCount } from '../../foundation/text/word-count.ts';
@@ -50,6 +51,14 @@ export function noteFrom(text: string): string {
   const note = text.trim();
   const isNote = note.length <= NOTE_CHARS && !hasStructure(note);
   return isNote ? note : shortened(openingWords(note), SHORTENED_NOTE_CHARS);
+}
+
+/** The work itself, where a brain wrote the whole document out as JSON: its title, its short version and its body. */
+export function bodyIn(text: string): string {
+  const [, json = ''] = /^[^{]{0,200}(\{.*\})[^}]{0,200}$/s.exec(text) ?? [];
+  const document = writtenJson(json);
+  const isDocument = isRecord(document) && typeof document.title === 'string';
+  return isDocument && typeof document.body === 'string' && document.body.trim() ? document.body : text;
 }
 
 /** The longest: a later one often only says that the work is done. */

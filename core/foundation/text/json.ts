@@ -22,3 +22,11 @@ function valueIn(text: string): unknown {
     return undefined;
   }
 }
+
+/** The JSON value that a brain wrote, also one with line breaks inside its strings; undefined for any other text. */
+export function writtenJson(text: string): unknown {
+  return valueIn(text) ?? valueIn(text.replace(/"(?:[^"\\]|\\.)*"/gs, inOneLine));
+}
+
+const inOneLine = (string: string) =>
+  string.replaceAll('\r', '').replaceAll('\n', '\\n').replaceAll('\t', '\\t');

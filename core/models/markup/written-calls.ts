@@ -1,6 +1,6 @@
 // Tool calls that a model wrote into its reply, because its server doesn't know how it calls tools.
 
-import { isRecord } from '../../foundation/text/json.ts';
+import { isRecord, writtenJson } from '../../foundation/text/json.ts';
 import { firstChars } from '../../foundation/text/text.ts';
 import type { JsonObject } from '../../foundation/vocabulary/records.ts';
 
@@ -13,13 +13,13 @@ export interface WrittenCall {
 
 /** Reads what stands between the marks of a call, in whichever way the model's family writes it. */
 export function callsIn(block: string, offered: ReadonlySet<string>): WrittenCall[] {
-  const value = jsonIn(block);
+  const value = writtenJson(block);
   if (value !== undefined) return callsOf(value);
 
   const name = block.match(/[\w-]+/g)?.find((word) => offered.has(word));
   if (!name) return [];
   const rest = block.slice(block.indexOf(name) + name.length);
-  const input = taggedFields(rest) ?? jsonIn(rest.slice(rest.indexOf('{'), rest.lastIndexOf('}') + 1));
+  const input = taggedFields(rest) ?? writtenJson(rest.slice(rest.indexOf('{'), rest.lastIndexOf('}') + 1));
   if (isRecord(input)) return [{ name, input }];
   if (/^\s*\(/.test(rest)) return pythonCalls(block, offered);
   return rest.includes('{') ? [unreadable(name, rest.slice(rest.indexOf('{')))] : [{ name, input: {} }];
@@ -37,7 +37,7 @@ function callOf(value: unknown): WrittenCall | null {
   const name = value.name ?? value.function ?? value.tool;
   const written = value.arguments ?? value.parameters ?? value.args ?? value.input;
   if (typeof name !== 'string' || !name || written === undefined) return null;
-  const input = typeof written === 'string' ? jsonIn(written || '{}') : (written ?? {});
+  const input = typeof written === 'string' ? writtenJson(written || '{}') : (written ?? {});
   return isRecord(input) ? { name, input } : unreadable(name, String(written));
 }
 
@@ -71,24 +71,8 @@ function pythonCalls(block: string, offered: ReadonlySet<string>): WrittenCall[]
       input: Object.fromEntries(
         [...fields.matchAll(PYTHON_FIELD)].map(([, field = '', string, other = '']) => [
           field,
-          string?.slice(1, -1).replace(/\\(["'])/g, '$1') ?? jsonIn(other) ?? other.trim(),
+          string?.slice(1, -1).replace(/\\(["'])/g, '$1') ?? writtenJson(other) ?? other.trim(),
         ]),
       ),
     }));
-}
-
-/** The JSON value that the text is, also one with line breaks inside its strings, as small models write them. */
-function jsonIn(text: string): unknown {
-  const inOneLine = () =>
-    text.replace(/"(?:[^"\\]|\\.)*"/gs, (string) =>
-      string.replaceAll('\r', '').replaceAll('\n', '\\n').replaceAll('\t', '\\t'),
-    );
-  for (const candidate of [() => text, inOneLine]) {
-    try {
-      return JSON.parse(candidate());
-    } catch {
-      // The other reading may still be JSON.
-    }
-  }
-  return undefined;
 }

@@ -1,6 +1,6 @@
 import { guardProjectClaims } from '../../brains/replies/reply-claims.ts';
 import type { HandedIn } from '../../files/documents/document-tools.ts';
-import { DOCUMENT_LIMITS, summaryFrom, titleFrom } from '../../files/documents/documents.ts';
+import { bodyIn, DOCUMENT_LIMITS, summaryFrom, titleFrom } from '../../files/documents/documents.ts';
 import { keepOpenedSources, pagesOpenedBy } from '../../files/documents/sources.ts';
 import { RuntimeError } from '../../foundation/errors.ts';
 import { newId } from '../../foundation/identifiers.ts';
@@ -31,7 +31,7 @@ export class Documents {
 
     const now = writing.now();
     const earlier = store.getDocumentForTask(task.id);
-    const body = firstChars(unwrapped(work.body), DOCUMENT_LIMITS.body);
+    const body = firstChars(unwrapped(bodyIn(work.body)), DOCUMENT_LIMITS.body);
     const summary = collapseSpaces(work.summary) || summaryFrom(body);
     const document: Document = {
       id: earlier?.id ?? newId('doc'),
