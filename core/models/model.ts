@@ -113,8 +113,5 @@ export function emptyUsage(): TokenUsage {
 export const REASONING_LEVELS = ['none', 'minimal', 'low', 'medium', 'high'] as const;
 export type ReasoningLevel = (typeof REASONING_LEVELS)[number];
 
-/** Opens a runtime note that a brain can only be sent as a user message. */
-export const RUNTIME_NOTE_PREFIX = '[Kelvo runtime note — not from your owner]';
-
 /** How fast a chat reply came; `thinking` tells whether deeper thinking was asked for. */
 export type ReplySpeed = ReplyTiming & { thinking: boolean };

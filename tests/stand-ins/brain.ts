@@ -2,8 +2,8 @@
 // By hand: `node tests/stand-ins/brain.ts`, then start Kelvo with the variables it prints.
 
 import type { IncomingMessage, ServerResponse } from 'node:http';
+import { RUNTIME_NOTE_PREFIX } from '../../core/foundation/vocabulary/frames.ts';
 import type { JsonObject } from '../../core/foundation/vocabulary/records.ts';
-import { RUNTIME_NOTE_PREFIX } from '../../core/models/model.ts';
 import type { ChatMessage } from '../../core/models/openai/openai-messages.ts';
 import type { ChatParams } from '../../core/models/openai/openai-parameters.ts';
 import { localServer } from '../fixtures/local-server.ts';

@@ -2,6 +2,7 @@
 
 import { formatLocalTime } from '../../foundation/text/local-time.ts';
 import { collapseSpaces, truncate } from '../../foundation/text/text.ts';
+import { nowLine } from '../../foundation/vocabulary/frames.ts';
 import { nameList } from '../../foundation/vocabulary/group-names.ts';
 import type { Message, Owner, ToolSpec } from '../../foundation/vocabulary/records.ts';
 import { ToolRegistry } from '../../tools/registry.ts';
@@ -172,7 +173,7 @@ export function groupTurnNote({ group, others }: Seat, note: GroupNote): string 
   const people = nameList([firstNameOf(owner) ?? 'them', ...others]);
   const time = formatLocalTime(now, owner?.timezone ?? 'UTC', owner?.locale);
   return [
-    `Now: ${time} · channel: group chat${name && ` "${name}"`} with ${people}`,
+    nowLine(time, `group chat${name && ` "${name}"`} with ${people}`),
     recalled && `From earlier in this group (no longer in view; use it as your own memory):\n${recalled}`,
     preferences && `New notes about what they like:\n${preferences}`,
     followUp ? answerMember(followUp) : answerThisNote(messages.map(({ text }) => text)),

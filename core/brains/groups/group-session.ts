@@ -2,6 +2,7 @@
 // in it with their names in front, and it begins when the member joined.
 
 import type { Store } from '../../foundation/storage/store.ts';
+import { replyingTo } from '../../foundation/vocabulary/frames.ts';
 import { quoteIn } from '../../foundation/vocabulary/message-data.ts';
 import type { Message, TranscriptEntry } from '../../foundation/vocabulary/records.ts';
 import type { RuntimeContext } from '../context.ts';
@@ -88,7 +89,7 @@ function withQuote(store: Store, seat: Seat, { text, data }: Message): string {
   if (!quote) return text;
   const quoted = store.getMessage(quote.id);
   if (!quoted || quoted.createdAt < seat.joinedAt) return `(Replying to a message you didn't see)\n${text}`;
-  return `(Replying to ${whose(seat, quoted)} message: "${quote.text}")\n${text}`;
+  return `${replyingTo(whose(seat, quoted), quote.text)}\n${text}`;
 }
 
 function whose(seat: Seat, { role, authorId }: Message): string {

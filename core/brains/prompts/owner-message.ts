@@ -2,6 +2,7 @@
 
 import { kindWords } from '../../files/file-types.ts';
 import { collapseSpaces, firstChars, sizeText } from '../../foundation/text/text.ts';
+import { attachedLine, replyingTo, voiceMark } from '../../foundation/vocabulary/frames.ts';
 import {
   ATTACHMENT_LIMITS,
   type AttachmentRef,
@@ -18,7 +19,7 @@ export function ownerText({ text, data }: Message): string {
   const voice = voiceNoteOf(data);
   const files = filesOf({ data });
   if (!voice && files.length === 0) return text;
-  const words = voice ? `[Voice note, ${voiceClock(voice.seconds)}] ${text.trim()}` : text;
+  const words = voice ? `${voiceMark(voiceClock(voice.seconds))} ${text.trim()}` : text;
   return [words.trim(), ...files.map(attachmentLine)].filter(Boolean).join('\n');
 }
 
@@ -41,8 +42,8 @@ export function asOneMessage(messages: Message[]): Message | null {
 export function ownerLine(message: Message): string {
   const quote = quoteIn(message.data);
   if (!quote?.text) return ownerText(message);
-  const whose = quote.role === 'vorl' ? 'your message' : 'their earlier message';
-  return `(Replying to ${whose}: "${quote.text}")\n${ownerText(message)}`;
+  const whose = quote.role === 'vorl' ? 'your' : 'their earlier';
+  return `${replyingTo(whose, quote.text)}\n${ownerText(message)}`;
 }
 
 /** What was attached, without the recording of a voice note. */
@@ -52,7 +53,7 @@ function filesOf({ data }: Pick<Message, 'data'>): AttachmentRef[] {
 }
 
 function attachmentLine({ id, name, type, bytes }: AttachmentRef): string {
-  return `[Attached: ${cleanName(name) || 'file'}, ${kindWords(type, name)}, ${sizeText(bytes)}, id ${id}]`;
+  return attachedLine(cleanName(name) || 'file', kindWords(type, name), sizeText(bytes), id);
 }
 
 /** The pictures of a message that a brain may be shown, for its entry in the transcript. */

@@ -2,6 +2,7 @@
 
 import { durationText, formatLocalTime, zoneClock } from '../../foundation/text/local-time.ts';
 import { collapseSpaces, counted, truncate } from '../../foundation/text/text.ts';
+import { ANSWER_THIS, BRAIN_LINES, NO_PROJECTS, nowLine } from '../../foundation/vocabulary/frames.ts';
 import type { Task } from '../../foundation/vocabulary/records.ts';
 import { waitingOn } from '../../foundation/vocabulary/waiting-on.ts';
 
@@ -36,7 +37,7 @@ export const CALL_OPENING = 'Live voice call: you picked up with';
 export function runtimeNote(note: RuntimeNote): string {
   const { openQuestions, pendingApprovals, apps, recalled, memory } = note;
   const lines = [
-    `Now: ${formatLocalTime(note.now, note.timezone, note.locale)} · channel: ${note.channel}`,
+    nowLine(formatLocalTime(note.now, note.timezone, note.locale), note.channel),
     note.brain && BRAIN_LINES[note.brain],
     note.call && callLine(note.call),
     ...openTaskLines(note),
@@ -55,13 +56,6 @@ export function runtimeNote(note: RuntimeNote): string {
   return lines.filter(Boolean).join('\n');
 }
 
-/** Where a brain thinks, for when its owner asks. */
-export const BRAIN_LINES = {
-  cloud:
-    "Brain: Vedid Iruze (OpenAI, through Vorls' servers), not on their computer. What they tell you goes there; be plain about that if they ask.",
-  device: 'Brain: on their computer, private; what they tell you stays there.',
-};
-
 function callLine({ greeting, again }: { greeting: string; again: boolean }): string {
   if (again)
     return "Still on the voice call: spoken aloud, one to three short sentences, the first one short; no lists, links, markdown or emoji. Don't deliberate: think for at most one very short sentence, then answer. When it's over (goodbye, that's all, or they ask you to hang up), say a short goodbye and call end_call in the same reply; never while they still want something.";
@@ -69,7 +63,7 @@ function callLine({ greeting, again }: { greeting: string; again: boolean }): st
 }
 
 function openTaskLines({ openTasks, taskDetail }: RuntimeNote): string[] {
-  if (openTasks.length === 0) return ['Open projects: none'];
+  if (openTasks.length === 0) return [NO_PROJECTS];
   const lines = openTasks.slice(0, 12).map(({ id, status, title }) => {
     const detail = taskDetail?.get(id);
     return `- ${id} · ${status} · ${title}${detail ? ` · ${detail}` : ''}`;
@@ -78,8 +72,6 @@ function openTaskLines({ openTasks, taskDetail }: RuntimeNote): string[] {
     "When they ask how a project is going, say only what these lines show: how long, what it did last, what it waits for. Don't guess what it is waiting on, or when it will be done.";
   return ['Open projects:', ...lines, ...(taskDetail ? [honesty] : [])];
 }
-
-export const ANSWER_THIS = "Now answer this (do what it asks; don't mention this note):";
 
 /** Brings the brain back from the note to what the owner wrote. */
 export function answerThisNote(texts: string[]): string {

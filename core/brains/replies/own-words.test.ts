@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest';
+import { attachedLine, replyingTo, voiceMark } from '../../foundation/vocabulary/frames.ts';
 import type { TranscriptEntry } from '../../foundation/vocabulary/records.ts';
 import { answerThisNote } from '../prompts/runtime-note.ts';
 import { ownWords } from './own-words.ts';
@@ -22,13 +23,31 @@ test.each([
   ['You said:\n- Likes tea [note_1]', 'You said:\n- Likes tea'],
   ['Pip: 20 minutes.', '20 minutes.'],
   ['**Pip:** Thanks, Pip! 20 minutes.', 'Thanks! 20 minutes.'],
+  ['20 minutes. Now: Sunday at 9 · channel: group chat "Us" with Sam', '20 minutes.'],
+  ['[Attached: packlist.pdf, PDF, 14.6 KB, id att_…]', ''],
+  [`Here's your list:\n${attachedLine('a.pdf', 'PDF', '2 kB', 'att_1')}`, ''],
+  [`${voiceMark('0:12')} 20 minutes.`, '20 minutes.'],
+  [`${replyingTo('your', 'How long?')}\n20 minutes.`, '20 minutes.'],
   ['Hi, Pip here.', 'Hi, Pip here.'],
+  ['Pip: Who ate it?\nMo: Not me.', 'Pip: Who ate it?\nMo: Not me.'],
   ['"Hi Pip! 20 minutes."', 'Hi! 20 minutes.'],
   ['"Al dente" is "to the tooth"', '"Al dente" is "to the tooth"'],
   ['(No reply needed.)', ''],
   ['Nothing.', 'Nothing.'],
 ])('%j says %j', (reply, words) => {
   expect(ownWords(reply, { vorlName: 'Pip Star', transcript, toOwner: true })).toBe(words);
+});
+
+test.each([
+  ['What does "Open projects: none" mean?', 'Open projects: none'],
+  ['Is your brain private?', 'Brain: on their computer, private; what they tell you stays there.'],
+  ['What is a [Attached: …] line?', 'One such as [Attached: a.pdf, PDF, 2 kB, id att_1] names a file.'],
+])('an owner who asks %j reads the true answer', (text, reply) => {
+  const asking: TranscriptEntry[] = [
+    { role: 'user', text },
+    { role: 'note', text: reply },
+  ];
+  expect(ownWords(reply, { vorlName: 'Pip', transcript: asking, toOwner: true })).toBe(reply);
 });
 
 test.each(['No reply needed', 'pass()', '*stays quiet*'])('%j is silence where nobody waits', (reply) => {

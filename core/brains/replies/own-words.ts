@@ -2,9 +2,8 @@
 // what it was told to do in place of an answer. Kelvo knows its own frame, and takes it out.
 
 import { escapeRegExp } from '../../foundation/text/text.ts';
+import { withoutFrames } from '../../foundation/vocabulary/frames.ts';
 import type { TranscriptEntry } from '../../foundation/vocabulary/records.ts';
-import { RUNTIME_NOTE_PREFIX } from '../../models/model.ts';
-import { ANSWER_THIS, BRAIN_LINES } from '../prompts/runtime-note.ts';
 
 export interface Speaker {
   vorlName: string;
@@ -22,41 +21,31 @@ export function ownWords(reply: string, { vorlName, transcript, toOwner }: Speak
 /** A shorter line may stand in a note by chance. */
 const SHORTEST_LINE = 12;
 
-const FRAME = new RegExp(
-  [
-    `${escapeRegExp(ANSWER_THIS)}(?:\\s*"[^"\\n]*")*`,
-    escapeRegExp(RUNTIME_NOTE_PREFIX),
-    // In words that are nearly Kelvo's.
-    '^Now answer this \\(.*$',
-    '^Open projects: none.*$',
-    ...Object.values(BRAIN_LINES).map((line) => `^${escapeRegExp(line.split(',')[0] ?? line)}.*$`),
-    '\\[End of the runtime note\\]',
-    '^\\[?Kelvo runtime note\\b[^\\]:\\n]*[\\]:]?',
-    '^Now: .* · channel: .*$',
-    ' ?\\[note_\\w+\\]',
-  ].join('|'),
-  'gim',
-);
-
-/** The reply without what it repeats of the notes that came last. */
+/** The reply without what it repeats of Kelvo's own words; "" when they were all that it announced. */
 function withoutFrame(reply: string, transcript: TranscriptEntry[]): string {
+  const turn = transcript.findLastIndex(({ role }) => role === 'user');
+  const lately = transcript.slice(Math.max(0, turn - 4));
+  const asked = lately.flatMap((entry) => (entry.role === 'user' ? [entry.text] : [])).join('\n');
   const told = new Set(
-    transcript
-      .slice(-4)
+    lately
       .flatMap((entry) => (entry.role === 'note' ? entry.text.split('\n') : []))
       .map((line) => line.trim())
       // What stands in a list is knowledge, and may be told.
-      .filter((line) => line.length >= SHORTEST_LINE && !line.startsWith('- ')),
+      .filter((line) => line.length >= SHORTEST_LINE && !line.startsWith('- '))
+      .filter((line) => withoutFrames(line, '') === line),
   );
-  const lines = reply.replace(FRAME, '').split('\n');
+  const lines = withoutFrames(reply, asked).split('\n');
   const text = lines.filter((line) => !told.has(line.trim())).join('\n');
-  return text === reply ? reply : text.trim();
+  if (text === reply) return reply;
+  return text.trim().endsWith(':') ? '' : text.trim();
 }
 
 /** The brain is told the owner's words in quotes, and may put its whole answer in some too. */
 const withoutQuotes = (reply: string): string => reply.replace(/^\s*["“]([^"“”]+)["”]\s*$/, '$1');
 
-/** "Pip: Thanks, Pip!" is "Thanks!" when Pip says it. */
+const PLAY = /\n(?:\*\*)?\p{Lu}[\p{L} ]{0,30}(?:\*\*)?: /u;
+
+/** "Pip: Thanks, Pip!" is "Thanks!" when Pip says it, and not somebody in a play. */
 function withoutOwnName(reply: string, vorlName: string): string {
   const first = vorlName.trim().split(/\s+/)[0] ?? '';
   const name = [vorlName.trim(), first]
@@ -69,7 +58,7 @@ function withoutOwnName(reply: string, vorlName: string): string {
     `^((?:hi|hey|hello|thanks|thank you|bye)),?\\s+(?:${name})(?=\\s*(?:[.,!?]|$))`,
     'i',
   );
-  return reply.replace(label, '').replace(greeting, '$1');
+  return (PLAY.test(reply) ? reply : reply.replace(label, '')).replace(greeting, '$1');
 }
 
 const SILENCE =

@@ -1,8 +1,8 @@
 // A chat's transcript as the messages of the Claude API.
 
 import type { BetaContentBlockParam, BetaMessageParam } from '@anthropic-ai/sdk/resources/beta/messages';
+import { RUNTIME_NOTE_PREFIX } from '../../foundation/vocabulary/frames.ts';
 import type { AssistantEntry, TranscriptEntry } from '../../foundation/vocabulary/records.ts';
-import { RUNTIME_NOTE_PREFIX } from '../model.ts';
 
 export function toClaudeMessages(transcript: TranscriptEntry[]): BetaMessageParam[] {
   return transcript.map((entry, at) => messageOf(entry, mayBeSystemMessage(transcript, at)));

@@ -1,11 +1,11 @@
 // A chat's transcript as the messages of the chat-completions API.
 
+import { END_OF_NOTE, RUNTIME_NOTE_PREFIX } from '../../foundation/vocabulary/frames.ts';
 import type {
   AssistantEntry,
   TranscriptEntry,
   TranscriptImage,
 } from '../../foundation/vocabulary/records.ts';
-import { RUNTIME_NOTE_PREFIX } from '../model.ts';
 
 export interface ChatToolCall {
   id?: string;
@@ -28,9 +28,6 @@ export interface MessageOptions {
   providerId: string;
   vision: boolean;
 }
-
-/** What follows a note in the same message is not a part of it. */
-const END_OF_NOTE = '[End of the runtime note]';
 
 /** What is said to the model in a row is one message: many chat templates refuse two. */
 export function toChatMessages(
