@@ -104,15 +104,17 @@ test('a routine goes on when the computer is lost that was still at its last run
   const work = { title: 'Inbox', instructions: 'Look at the mail.', ownerRequest: null };
   desk.runtime.registry.register(testTool({ name: 'wait', run: () => new Promise(() => {}) }).tool);
   desk.brain.push(calling('wait'));
-  desk.runtime.routines.create({ vorlId, ...work, schedule: { kind: 'cron', expr: '0 * * * *' } });
-  await inStep();
-  desk.clock.advance(60 * MINUTE_MS);
+  const hourly = { kind: 'cron', expr: '0 * * * *' } as const;
+  const { nextRunAt } = desk.runtime.routines.create({ vorlId, ...work, schedule: hourly });
+  const firstRun = new Date(nextRunAt ?? '');
+  desk.clock.set(firstRun);
   desk.runtime.lifecycle.tick();
   await vi.waitFor(() => expect(desk.store.listTasks(vorlId)[0]?.status).toBe('running'));
   await inStep();
   expect(laptop.store.listTasks(vorlId)).toHaveLength(1);
 
-  await later(121 * MINUTE_MS, laptop);
+  laptop.clock.set(firstRun);
+  await later(61 * MINUTE_MS, laptop);
   await minutesPass(1, laptop);
   expect(laptop.store.listTasks(vorlId).map(({ status }) => status)).toEqual(['completed', 'running']);
 });
