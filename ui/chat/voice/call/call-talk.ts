@@ -10,7 +10,14 @@ import type { Engine } from '../engine/engine.ts';
 import type { HeardTiming } from '../hearing/listening.ts';
 import { speechPieces } from '../speaking/speech-pieces.ts';
 import { openAsks, wordsOfAsk } from './asks.ts';
-import { callSpeedNote, detectEcho, pickFiller, type SpokenText, type Turn } from './call-turns.ts';
+import {
+  callSpeedNote,
+  detectEcho,
+  onlyListens,
+  pickFiller,
+  type SpokenText,
+  type Turn,
+} from './call-turns.ts';
 import { ReplyPieces } from './reply-pieces.ts';
 
 const FILLER_DELAY_MS = 3500;
@@ -102,7 +109,10 @@ export class CallTalk {
     if (beginsToPonder && !this.#turn.hello) this.#fillIn(PONDERING_FILLER_DELAY_MS);
   }
 
-  /** Hands the owner's words to the vorl, which stops whatever it was saying. Its own words are no news to it. */
+  /**
+   * Hands the owner's words to the vorl, which stops whatever it was saying. Its own words are no news to it, and with a
+   * mere "Yeah" they ask it to go on.
+   */
   hear(text: string, timing?: HeardTiming): 'owner' | 'echo' {
     const now = performance.now();
     const { stoppedAt, heardAt } = timing ?? { stoppedAt: now, heardAt: now };
@@ -110,6 +120,8 @@ export class CallTalk {
       console.info("[call] ignored the vorl's own voice:", text);
       return 'echo';
     }
+    const heardSoFar = this.#spoken.filter(({ soundAt = 0 }) => soundAt > this.#turn.heardAt);
+    if (this.#isSpeaking && onlyListens(text, heardSoFar)) return 'owner';
     this.#turn = { hello: false, stoppedAt, heardAt, heard: text };
     void this.#answerOwner(text);
     return 'owner';
@@ -189,6 +201,7 @@ export class CallTalk {
       await engine.speak(text, voice, () => {
         // Several pieces wait at once: the caption is that of the one being heard.
         show({ vorlSaid: text });
+        spoken.soundAt = performance.now();
         onSound?.();
       });
     } finally {

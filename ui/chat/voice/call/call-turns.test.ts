@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { detectEcho, pickFiller } from './call-turns.ts';
+import { detectEcho, onlyListens, pickFiller } from './call-turns.ts';
 
 test.each([
   ['the cafe opens at nine', 3000, true],
@@ -11,6 +11,16 @@ test.each([
 ])('"%s", heard at %i, is an echo: %s', (heard, moment, isEcho) => {
   const spoken = [{ text: 'The café opens at nine.', start: 1000, end: 2000 }];
   expect(detectEcho(heard, spoken, moment, 1500)).toBe(isEcho);
+});
+
+test.each([
+  ['Yeah.', 'The café opens at nine.', true],
+  ['Mm-hmm. Right, okay.', 'The café opens at nine.', true],
+  ['Yeah.', 'Shall I book a table? It has two left.', false],
+  ['Okay, stop.', 'The café opens at nine.', false],
+  ['No.', 'The café opens at nine.', false],
+])('"%s" during "%s" only shows that the owner listens: %s', (heard, text, isListening) => {
+  expect(onlyListens(heard, [{ text, start: 1000 }])).toBe(isListening);
 });
 
 test('a filler fits what was asked, and is never the last one again', () => {

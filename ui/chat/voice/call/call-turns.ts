@@ -6,6 +6,8 @@ import { wholeWords } from '../../../../core/foundation/text/text.ts';
 export interface SpokenText {
   text: string;
   start: number;
+  /** When it began to be heard. */
+  soundAt?: number;
   end?: number;
 }
 
@@ -35,6 +37,14 @@ function lcsLength(one: string[], other: string[]): number {
     above = row;
   }
   return above.at(-1) ?? 0;
+}
+
+const GO_ON =
+  /^(?:(?:yeah|yes|yep|yup|right|ok|okay|sure|true|exactly|cool|nice|wow|oh|ah|aha|m+|m*h+m+|uh huh|i see|got it)(?: |$))+$/;
+
+/** "Yeah" and "Right" during a long answer show that the owner listens. After a question they answer it. */
+export function onlyListens(heard: string, soFar: SpokenText[]): boolean {
+  return GO_ON.test(callWords(heard).join(' ')) && !soFar.some(({ text }) => text.includes('?'));
 }
 
 const BUSY_FILLERS = ['On it.', 'Sure, one moment.', 'Let me check.', 'Okay, one second.'];

@@ -4,7 +4,7 @@ import { rms, type Samples } from '../audio/samples.ts';
 import { millisecondsOf, type UtteranceDetector, withFrame } from './utterances.ts';
 import { isVoiced } from './voicing.ts';
 
-const BARGE_IN = { minLevel: 0.03, needMs: 160, factor: 3, startFloor: 0.01, keptMs: 800 };
+const BARGE_IN = { minLevel: 0.02, needMs: 160, factor: 3, startFloor: 0.01, keptMs: 800 };
 
 /** Tells the owner talking over the vorl from a cough or a knock, and from the vorl's own voice in the room. */
 class BargeInDetector {
@@ -64,8 +64,7 @@ export class BargeInGate {
     if (!interruptible) return 0;
 
     this.#kept = withFrame(this.#kept, frame, millisecondsOf(frame, this.#rate), BARGE_IN.keptMs);
-    if (this.#barge.push(frame, this.#rate))
-      for (const kept of this.#kept.splice(0)) this.#utterances.push(kept);
+    if (this.#barge.push(frame, this.#rate)) this.#utterances.begin(this.#kept.splice(0));
     return 0;
   }
 

@@ -72,6 +72,12 @@ export class UtteranceDetector {
     return shownLevel(level);
   }
 
+  /** Takes what is known to be the owner's voice, however short or soft it is. */
+  begin(frames: Samples[]): void {
+    this.#owner = Math.max(...frames.map(rms));
+    this.#start(frames, UTTERANCE.minSpeechMs);
+  }
+
   /** Drops what was being said. */
   reset(): void {
     const wasTalking = this.isTalking;
@@ -91,8 +97,11 @@ export class UtteranceDetector {
     if (level < threshold) this.#floor = this.#floor * 0.95 + level * 0.05;
     this.#preRoll = withFrame(this.#preRoll, frame, frameMs, UTTERANCE.preRollMs);
     this.#loudFrames = level > threshold ? this.#loudFrames + 1 : 0;
-    if (this.#loudFrames < 2) return;
-    this.#utterance = { frames: this.#preRoll, speechMs: 2 * frameMs, silenceMs: 0, pause: null };
+    if (this.#loudFrames === 2) this.#start(this.#preRoll, 2 * frameMs);
+  }
+
+  #start(frames: Samples[], speechMs: number): void {
+    this.#utterance = { frames, speechMs, silenceMs: 0, pause: null };
     this.#events.onStart?.();
   }
 
