@@ -6,7 +6,7 @@ const found = (text: string, pattern: RegExp) => [...new Set(text.match(pattern)
 
 test('every file and folder that the docs name is there', () => {
   const docs = read(['README.md', ...globSync('docs/*.md')]);
-  const paths = found(docs, /(?<=`)(?:api|core|phone|project|server|tests|ui)\/[\w./-]*(?=`)/g);
+  const paths = found(docs, /(?<=`)(?:api|core|phone|scripts|server|tests|ui)\/[\w./-]*(?=`)/g);
   expect(paths).not.toEqual([]);
   expect(paths.filter((path) => !existsSync(path))).toEqual([]);
 });

@@ -23,10 +23,15 @@ export function parseFrontmatter(text: string): { data: Record<string, string>; 
   const fields = header.replaceAll('\r\n', '\n').matchAll(/^([\w-]+):(.*)((?:\n[ \t].*)*)/gm);
   const data = [...fields].map(([, key, value = '', below = '']) => {
     const join = BLOCK_JOINS.get(value.trim());
-    const lines = below.split('\n').slice(1);
+    const [first = '', ...more] = [value, ...below.split('\n').slice(1)].map((line) => line.trim());
     return [
       key,
-      join ? lines.map((line) => line.trim()).join(join) : value.trim().replace(/^(["'])(.*)\1$/, '$2'),
+      join
+        ? more.join(join)
+        : [first, ...more]
+            .join(' ')
+            .trim()
+            .replace(/^(["'])(.*)\1$/, '$2'),
     ];
   });
   return { data: Object.fromEntries(data), body: text.slice(whole.length) };

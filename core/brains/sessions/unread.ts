@@ -1,7 +1,7 @@
 // One visible chat is one memory. Whatever came into it without the brain's doing (from a project, an alarm, another
 // device or another member) is told to the brain before it speaks again.
 
-import { groupCursor } from '../../foundation/storage/row-mapping.ts';
+import { chatCursor } from '../../foundation/storage/row-mapping.ts';
 import type { Message, TranscriptEntry } from '../../foundation/vocabulary/records.ts';
 import type { RuntimeContext } from '../context.ts';
 import type { Session } from './session.ts';
@@ -50,7 +50,7 @@ export function unreadOf(
   { answering, room }: { answering: Message[]; room: number },
 ): Unread {
   const { id, since = '' } = chat;
-  const cursor = groupCursor.read(session.record.seenTo ?? null);
+  const cursor = chatCursor.read(session.record.seenTo ?? null);
   const arrived = store.messagesSince(id, cursor, MOST_UNREAD);
   const newest = cursor ? arrived[0] : store.messagesSince(id, null, 1)[0];
   const wanted = new Set(answering.map((message) => message.id));
@@ -58,14 +58,14 @@ export function unreadOf(
   const hasReadAll = !cursor && session.transcript.length > 0;
   const messages = arrived
     .filter((message) => message.createdAt >= since && (!hasReadAll || wanted.has(message.id)))
-    .sort((a, b) => (groupCursor.write(a) < groupCursor.write(b) ? -1 : 1));
+    .sort((a, b) => (chatCursor.write(a) < chatCursor.write(b) ? -1 : 1));
   const parts = unknownParts(messages, session.transcript, chat);
   const readable = newestOf(parts, room, wanted);
   const entries = readable.flatMap((part) => part.entries);
   if (messages.length === MOST_UNREAD || readable.length < parts.length) {
     entries.unshift({ role: 'note', text: chat.earlier });
   }
-  return { entries, cursor: newest ? groupCursor.write(newest) : null };
+  return { entries, cursor: newest ? chatCursor.write(newest) : null };
 }
 
 export function takeIn(session: Session, { entries, cursor }: Unread): void {
@@ -80,8 +80,8 @@ export function markOwnRead(
   chat: string,
   isOwn: (message: Message) => boolean,
 ): void {
-  const arrived = store.messagesSince(chat, groupCursor.read(session.record.seenTo ?? null), MOST_UNREAD);
-  if (arrived[0] && arrived.every(isOwn)) session.markSeen(groupCursor.write(arrived[0]));
+  const arrived = store.messagesSince(chat, chatCursor.read(session.record.seenTo ?? null), MOST_UNREAD);
+  if (arrived[0] && arrived.every(isOwn)) session.markSeen(chatCursor.write(arrived[0]));
 }
 
 /** Leaves out what the brain said itself, and owner messages that stand in its transcript already. */

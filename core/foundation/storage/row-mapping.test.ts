@@ -1,10 +1,10 @@
 import { expect, test } from 'vitest';
 import {
+  chatCursor,
   documentFromRow,
   documentItemFromRow,
   feedbackFromRow,
   folderGrantFromRow,
-  groupCursor,
   groupFromRow,
   messageFromRow,
   routineFromRow,
@@ -47,12 +47,12 @@ test('only what was said and read in groups names one', () => {
 });
 
 test.each([
-  [groupCursor.write({ createdAt: '2026-01-01', id: 'msg_1' }), { createdAt: '2026-01-01', id: 'msg_1' }],
+  [chatCursor.write({ createdAt: '2026-01-01', id: 'msg_1' }), { createdAt: '2026-01-01', id: 'msg_1' }],
   ['2026-01-01|a|b', { createdAt: '2026-01-01', id: 'a|b' }],
   ['|msg_1', null],
   ['msg_1', null],
   ['', null],
   [null, null],
 ])('the cursor %j names a place in a chat', (text, place) => {
-  expect(groupCursor.read(text)).toEqual(place);
+  expect(chatCursor.read(text)).toEqual(place);
 });

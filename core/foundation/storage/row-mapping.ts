@@ -65,7 +65,7 @@ export function recordOrNull<T>(row: Row | undefined, fromRow: (row: Row) => T):
 }
 
 /** A place in a chat, as text: what a brain has read up to. */
-export const groupCursor = {
+export const chatCursor = {
   write({ createdAt, id }: Pick<Message, 'createdAt' | 'id'>): string {
     return `${createdAt}|${id}`;
   },

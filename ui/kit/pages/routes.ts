@@ -13,6 +13,8 @@ const VORL_SECTIONS = [
   'settings',
 ] as const;
 export type VorlSection = (typeof VORL_SECTIONS)[number];
+/** All that there is of a vorl beside its chat. */
+export type VorlPageSection = Exclude<VorlSection, 'chat' | 'call'>;
 
 const OWNER_PAGES = ['shop', 'village', 'family'] as const;
 export type OwnerPage = (typeof OWNER_PAGES)[number];

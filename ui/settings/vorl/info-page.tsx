@@ -4,7 +4,7 @@ import { api } from '../../client/requests/api.ts';
 import { useAnswer } from '../../client/use-answer.ts';
 import { isPhone } from '../../kit/device/platform.ts';
 import { Icon, type IconName } from '../../kit/icon.tsx';
-import { type VorlSection, vorlHref } from '../../kit/pages/routes.ts';
+import { type VorlPageSection, vorlHref } from '../../kit/pages/routes.ts';
 import { LinkRow, type Tint } from '../../kit/rows/rows.tsx';
 import { Section } from '../../kit/rows/section.tsx';
 import { timeAgo } from '../../kit/words/times.ts';
@@ -12,15 +12,18 @@ import { pauseSwitch } from '../controls/pause-switch.ts';
 import { VorlProfile } from '../controls/vorl-profile.tsx';
 import './info-page.css';
 
-const VORL_PAGE_SECTIONS: { section: VorlSection; label: string; icon: IconName; tint: Tint }[] = [
-  { section: 'activity', label: 'Activity', icon: 'activity', tint: 'blue' },
-  { section: 'documents', label: 'Documents', icon: 'doc', tint: 'purple' },
-  { section: 'routines', label: 'Routines', icon: 'clock', tint: 'orange' },
-  { section: 'apps', label: 'Apps', icon: 'grid', tint: 'indigo' },
-  { section: 'memory', label: 'Memory', icon: 'memory', tint: 'teal' },
-  { section: 'rules', label: 'Rules', icon: 'shield', tint: 'green' },
-  { section: 'settings', label: 'Settings', icon: 'gear', tint: 'gray' },
-];
+const VORL_PAGE_SECTIONS: Record<
+  Exclude<VorlPageSection, 'info'>,
+  { title: string; icon: IconName; tint: Tint }
+> = {
+  activity: { title: 'Activity', icon: 'activity', tint: 'blue' },
+  documents: { title: 'Documents', icon: 'doc', tint: 'purple' },
+  routines: { title: 'Routines', icon: 'clock', tint: 'orange' },
+  apps: { title: 'Apps', icon: 'grid', tint: 'indigo' },
+  memory: { title: 'Memory', icon: 'memory', tint: 'teal' },
+  rules: { title: 'Rules', icon: 'shield', tint: 'green' },
+  settings: { title: 'Settings', icon: 'gear', tint: 'gray' },
+};
 
 /** A vorl's home beside the chat: who it is, and the way to its other pages. */
 export function VorlInfoPage({ state }: { state: LiveVorl }) {
@@ -43,11 +46,11 @@ export function VorlInfoPage({ state }: { state: LiveVorl }) {
       </VorlProfile>
       <TimeTogether vorl={vorl} />
       <Section>
-        {VORL_PAGE_SECTIONS.filter(({ section }) => section !== 'apps' || !isPhone()).map(
-          ({ section, label, icon, tint }) => (
-            <LinkRow key={section} icon={icon} tint={tint} title={label} href={vorlHref(vorl.id, section)} />
-          ),
-        )}
+        {Object.entries(VORL_PAGE_SECTIONS)
+          .filter(([section]) => section !== 'apps' || !isPhone())
+          .map(([section, row]) => (
+            <LinkRow key={section} {...row} href={vorlHref(vorl.id, section as VorlPageSection)} />
+          ))}
       </Section>
     </div>
   );

@@ -1,7 +1,7 @@
 import { type ComponentType, lazy, Suspense } from 'react';
 import { ActivityPage } from '../../chat/tasks/activity-page.tsx';
 import type { LiveVorl } from '../../client/live/use-vorl.ts';
-import { type VorlSection, vorlHref } from '../../kit/pages/routes.ts';
+import { type VorlPageSection, vorlHref } from '../../kit/pages/routes.ts';
 import { SidePage } from '../../kit/pages/side-page.tsx';
 import { Loading } from '../../kit/states/loading.tsx';
 import { WhenLoaded } from '../../kit/states/when-loaded.tsx';
@@ -19,7 +19,7 @@ const AppsPage = lazy(() =>
   import('../../settings/vorl/apps/apps-page.tsx').then(({ AppsPage }) => ({ default: AppsPage })),
 );
 
-const PAGES: Partial<Record<VorlSection, ComponentType<{ state: LiveVorl }>>> = {
+const PAGES: Record<VorlPageSection, ComponentType<{ state: LiveVorl }>> = {
   info: VorlInfoPage,
   activity: ActivityPage,
   documents: DocumentsPage,
@@ -30,10 +30,9 @@ const PAGES: Partial<Record<VorlSection, ComponentType<{ state: LiveVorl }>>> = 
   settings: SettingsPage,
 };
 
-/** What there is of a vorl beside its chat. */
-export function VorlPage({ page, state }: { page: VorlSection; state: LiveVorl }) {
+export function VorlPage({ page, state }: { page: VorlPageSection; state: LiveVorl }) {
   const { vorl } = state;
-  const Page = PAGES[page] ?? VorlInfoPage;
+  const Page = PAGES[page];
   const back =
     Page === VorlInfoPage
       ? { href: vorlHref(vorl.id), name: 'Chat' }

@@ -54,7 +54,7 @@ export function sessionQueries(db: Database) {
       return recordOrNull(newest, sessionFromRow);
     },
 
-    /** Notes up to where the chat has been read, as `groupCursor` writes it. */
+    /** Notes up to where the chat has been read, as `chatCursor` writes it. */
     setSessionSeen(sessionId: string, seenTo: string): void {
       db.run('UPDATE sessions SET seen_to = ? WHERE id = ?', seenTo, sessionId);
     },
