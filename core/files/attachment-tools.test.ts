@@ -51,7 +51,7 @@ test.each<[name: string, bytes: Uint8Array, told: RegExp]>([
   ['old.csv', Buffer.from('Café;1', 'latin1'), /Café;1/],
   ['wide.txt', Buffer.from('\ufeffCafé', 'utf16le'), /\nCafé\n/],
   ['page.html', Buffer.from('<html><script>x()</script><p>Hello'), /<attachment>\nHello\n/],
-  ['long.txt', Buffer.from('x'.repeat(30_000)), /only its start/],
+  ['long.txt', Buffer.from('x'.repeat(30_000)), /only a part/],
   ['broken.pdf', Buffer.from('%PDF-1.7 and nothing'), /^Error: broken.pdf can't be read/],
   ['plan.docx', Buffer.from('PK\x03\x04\0\0'), /^Error: You can't read plan.docx \(Word document\)/],
 ])(

@@ -3,7 +3,8 @@
 import { z } from 'zod';
 import { decodeText } from '../foundation/text/decode-text.ts';
 import { cleanFileName, endingOf } from '../foundation/text/file-names.ts';
-import { sizeText } from '../foundation/text/text.ts';
+import { firstChars, sizeText } from '../foundation/text/text.ts';
+import { attachmentsOf } from '../foundation/vocabulary/message-data.ts';
 import { voiceOf } from '../foundation/vocabulary/voices.ts';
 import {
   answered,
@@ -15,6 +16,7 @@ import {
 } from '../tools/tool.ts';
 import type { Computer } from '../web/computers/computer.ts';
 import { type AttachmentStore, refOf } from './attachments.ts';
+import { excerptOf } from './excerpt.ts';
 import { readFileText, toldToBrain } from './file-text.ts';
 import { fileContent, type MadeFile, textFile } from './making/made-file.ts';
 import { sniffType } from './type-sniffing.ts';
@@ -23,8 +25,15 @@ export interface AttachmentToolOptions {
   attachments: AttachmentStore;
   /** Whether the brain can look at pictures. */
   sees(): boolean;
+  /** Whether it holds so little that it chats with short instructions. */
+  holdsLittle(): boolean;
   computerFor(vorlId: string): Pick<Computer, 'readBytes'>;
 }
+
+/** What a brain that holds little reads of the files of one message, in characters. */
+const SHORT_READ = 4000;
+/** So far it is looked for what their question is about. */
+const LONGEST_SEARCH = 200_000;
 
 export class AttachmentToolProvider implements ToolProvider {
   readonly #tools: Tool[];
@@ -56,7 +65,7 @@ export async function giveFile(
   return `${file.name} (${sizeText(file.bytes)}, id ${file.id}) is in the chat now.`;
 }
 
-function readAttachment({ attachments, sees }: AttachmentToolOptions): Tool {
+function readAttachment({ attachments, sees, holdsLittle }: AttachmentToolOptions): Tool {
   return defineTool({
     name: 'read_attachment',
     description:
@@ -69,7 +78,7 @@ function readAttachment({ attachments, sees }: AttachmentToolOptions): Tool {
     describe: ({ id }, { vorl }) => ({
       summary: `Read ${attachments.ofVorl(vorl.id, id)?.name ?? 'a file'}`,
     }),
-    run: ({ id }, { vorl, session, signal }) =>
+    run: ({ id }, { vorl, session, ownerMessage, signal }) =>
       answered(async () => {
         const file = attachments.ofVorl(vorl.id, id);
         if (!file) return failed("There's no file with that id. Use the one in its [Attached: …] line.");
@@ -78,8 +87,14 @@ function readAttachment({ attachments, sees }: AttachmentToolOptions): Tool {
             `${file.name} is a picture: it is shown to you in their message, so look at it there.`,
           );
         }
-        const read = await readFileText({ ...file, body: await attachments.stream(file) }, signal);
-        return toldToBrain('attachment', file.name, read);
+        const body = await attachments.stream(file);
+        if (session === 'conversation' && holdsLittle()) {
+          const read = await readFileText({ ...file, body }, signal, LONGEST_SEARCH);
+          const room = SHORT_READ / Math.max(1, attachmentsOf(ownerMessage?.data ?? {}).length);
+          const text = excerptOf(firstChars(read.text, LONGEST_SEARCH), ownerMessage?.text ?? '', room);
+          return toldToBrain('attachment', file.name, { text, isWhole: read.isWhole && text === read.text });
+        }
+        return toldToBrain('attachment', file.name, await readFileText({ ...file, body }, signal));
       }),
   });
 }

@@ -2,6 +2,7 @@ import { mkdtempSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterEach, describe, expect, test, vi } from 'vitest';
+import { filesRuntime } from '../../../tests/fixtures/files-runtime.ts';
 import { HeldBrain } from '../../../tests/fixtures/held-brain.ts';
 import { type TestRuntimeOptions, testRuntime } from '../../../tests/fixtures/test-runtime.ts';
 import { testTool } from '../../../tests/fixtures/test-tool.ts';
@@ -320,3 +321,30 @@ test('an answer that its owner interrupts ends there', async () => {
   await kelvo.runtime.lifecycle.idle();
   expect(kelvo.chat()).toMatchObject([{ text: 'tell me everything', data: { pending: false } }]);
 });
+
+test.each([true, false])(
+  'a question beside a file is answered from it, by a small brain: %s',
+  async (short) => {
+    const kelvo = filesRuntime({ services: { web: { searchEnabled: () => true } } });
+    const { attachments, vorl, runtime, brain } = kelvo;
+    runtime.shortMode.set(short);
+    const bytes = Buffer.from(
+      `${'A clause. '.repeat(3000)}\nThe rent is 850 euros.\n${'A clause. '.repeat(3000)}`,
+    );
+    const file = await attachments.add(vorl.id, { name: 'contract.txt', bytes, source: 'owner' });
+    kelvo.send('How much is the rent?', { attachments: [file.id] });
+    await runtime.lifecycle.idle();
+
+    const transcript = brain.requests[0]?.transcript ?? [];
+    expect(transcript.find(({ role }) => role === 'note')).not.toMatchObject({
+      text: expect.stringContaining('search_web'),
+    });
+    const results = transcript.flatMap((entry) => (entry.role === 'tool_results' ? entry.results : []));
+    const told = {
+      name: 'read_attachment',
+      content: expect.stringMatching(/<attachment>.*850 euros.*<\/attachment>/s),
+    };
+    expect(results).toEqual(short ? [expect.objectContaining(told)] : []);
+    expect(results.every(({ content }) => content.length < 4200)).toBe(true);
+  },
+);

@@ -1,3 +1,4 @@
+import { newId } from '../../foundation/identifiers.ts';
 import { errorMessage, wordsOf } from '../../foundation/text/text.ts';
 import type { MessageKind } from '../../foundation/vocabulary/message-kinds.ts';
 import type { Message, TranscriptEntry, Vorl } from '../../foundation/vocabulary/records.ts';
@@ -6,7 +7,14 @@ import { type DoneCalls, runToolCalls } from '../../tools/run-calls.ts';
 import type { ToolName } from '../../tools/tool-names.ts';
 import type { RuntimeContext } from '../context.ts';
 import { WHATSAPP_READY } from '../prompts/connect-notes.ts';
-import { asOneMessage, imagesOf, ownerLine, ownerText, picturesNote } from '../prompts/owner-message.ts';
+import {
+  asOneMessage,
+  filesOf,
+  imagesOf,
+  ownerLine,
+  ownerText,
+  picturesNote,
+} from '../prompts/owner-message.ts';
 import { offers } from '../prompts/prompt-texts.ts';
 import { answerThisNote } from '../prompts/runtime-note.ts';
 import { ownWords } from '../replies/own-words.ts';
@@ -80,6 +88,7 @@ export async function runConversationTurn(
   const voice = new TurnVoice(context, vorl, messages.at(-1)?.channel ?? channel);
   const turn = new ConversationTurn(context, { vorl, messages, signal, session, voice, answered });
   turn.listen(note);
+  await turn.readFiles();
   return turn.answer();
 }
 
@@ -145,11 +154,28 @@ class ConversationTurn {
       aboutNow,
       note,
       picturesNote(this.#messages, this.#context.router.brain.vision === true),
-      this.#soFar.canSearch && needsCurrentInfo(this.#soFar.asked) && LOOK_IT_UP,
+      this.#mayNeedSearch() && LOOK_IT_UP,
       answerThisNote(this.#messages.map(ownerText)),
     ];
     this.#session.append(...this.#newEntries(), { role: 'note', text: notes.filter(Boolean).join('\n\n') });
     if (aboutNow.includes(WHATSAPP_READY)) this.#context.whatsapp.warm(this.#vorl.id);
+  }
+
+  /** A small brain answers from a file's name alone, so it reads the files before it is asked. */
+  async readFiles(): Promise<void> {
+    if (!this.#context.shortMode.short) return;
+    const files = this.#messages.flatMap(filesOf).filter(({ type }) => !type.startsWith('image/'));
+    const name = 'read_attachment' satisfies ToolName;
+    const toolCalls = files.map(({ id }) => ({ id: newId('call'), name, input: { id } }));
+    if (toolCalls.length === 0) return;
+    this.#session.append({ role: 'assistant', text: '', toolCalls });
+    await this.#runTools({ text: '', toolCalls });
+  }
+
+  /** What is asked beside a file is answered from the file. */
+  #mayNeedSearch(): boolean {
+    const { canSearch, asked } = this.#soFar;
+    return canSearch && needsCurrentInfo(asked) && this.#messages.flatMap(filesOf).length === 0;
   }
 
   /** Asks the brain, runs the tools it wants, and so on until it has said its last word. */
@@ -267,7 +293,7 @@ class ConversationTurn {
   }
 
   /** Answers whether nothing is left to say afterwards. */
-  async #runTools({ text, toolCalls }: TurnResult): Promise<boolean> {
+  async #runTools({ text, toolCalls }: Pick<TurnResult, 'text' | 'toolCalls'>): Promise<boolean> {
     const handled = await runToolCalls(
       this.#context,
       {

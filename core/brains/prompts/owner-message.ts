@@ -47,7 +47,7 @@ export function ownerLine(message: Message): string {
 }
 
 /** What was attached, without the recording of a voice note. */
-function filesOf({ data }: Pick<Message, 'data'>): AttachmentRef[] {
+export function filesOf({ data }: Pick<Message, 'data'>): AttachmentRef[] {
   const recording = voiceNoteOf(data)?.audio;
   return attachmentsOf(data).filter(({ id }) => id !== recording);
 }

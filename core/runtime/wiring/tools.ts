@@ -26,11 +26,12 @@ export function offerTools(
   { store, router, vault, writing, background, services }: Ground,
   { sync, family }: Devices,
   { attachments, sharedFolders, browser, mail, whatsappOnDemand, computers, plugins }: World,
-  { registry }: Thinking,
+  { registry, shortMode }: Thinking,
   { relay }: Talk,
   { withoutTools = [], extraTools = [] }: ToolsOptions,
 ): void {
   const sees = () => router.brain.vision === true;
+  const holdsLittle = () => shortMode.short;
   const computerFor = (vorlId: string) => computers.for(vorlId);
   const leads = attachments && new LeadToolProvider({ store, attachments });
 
@@ -47,7 +48,7 @@ export function offerTools(
     vorlProvider(relay),
     new FileToolProvider(sharedFolders, withoutTools),
     leads,
-    attachments && new AttachmentToolProvider({ attachments, sees, computerFor }),
+    attachments && new AttachmentToolProvider({ attachments, sees, holdsLittle, computerFor }),
     new DocumentToolProvider(store),
   ];
 

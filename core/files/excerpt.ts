@@ -1,0 +1,36 @@
+// What a brain that holds little is shown of a long text.
+
+import { wordsOf } from '../foundation/text/text.ts';
+
+/** Whole lines where they are short enough, else whole words. */
+const PIECES = /.{1,400}(?:\n|$)|.{1,400}\s|.{1,400}/gsu;
+const GAP = '[…]\n';
+
+/** At most `room` characters: the beginning, and the pieces around the rarest words of the question, in their order. */
+export function excerptOf(text: string, question: string, room: number): string {
+  if (text.length <= room) return text;
+  const pieces = text.match(PIECES) ?? [];
+  const worth = worthOf(pieces, question);
+  let left = room;
+  return [...pieces.keys()]
+    .sort((a, b) => (worth[b] ?? 0) - (worth[a] ?? 0) || a - b)
+    .filter((at) => {
+      left -= (pieces[at] ?? '').length + GAP.length;
+      return left >= 0;
+    })
+    .sort((a, b) => a - b)
+    .map((at, index, shown) => (at === (shown[index - 1] ?? -1) + 1 ? '' : GAP) + pieces[at])
+    .join('');
+}
+
+function worthOf(pieces: string[], question: string): number[] {
+  const words = pieces.map((piece) => new Set(wordsOf(piece)));
+  const worth = pieces.map((_, at) => (at === 0 ? Infinity : 0));
+  for (const word of new Set(wordsOf(question))) {
+    const found = [...words.keys()].filter((at) => words[at]?.has(word));
+    // A sentence may begin or end in the piece beside it.
+    const near = found.flatMap((at) => [at - 1, at, at, at + 1]);
+    for (const at of near) if (at in worth) worth[at] = (worth[at] ?? 0) + 1 / found.length;
+  }
+  return worth;
+}
