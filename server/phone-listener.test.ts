@@ -1,5 +1,6 @@
 // A phone and its computer, over real connections.
 
+import { request as beginRequest } from 'node:http';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { createApp } from '../api/app.ts';
 import { fetchHttp, type HttpRequester, type TextRequest } from '../core/devices/http-text.ts';
@@ -168,6 +169,19 @@ test('whatever an eavesdropper makes of a request is refused and changes nothing
     elsewhere: 404,
   });
   expect([rowsOf(computer), computer.runtime.sync.latestSeq(), listener.host.phones()]).toEqual(before);
+});
+
+test('a stranger is refused before their letter arrives, and few letters arrive at once', async () => {
+  await phone.client.pair(aCode());
+  const { url, request } = wire.at(-1) as (typeof wire)[number];
+  const begin = (device = request.headers['x-vorls-device']) => {
+    const headers = { ...request.headers, 'x-vorls-device': device, 'content-length': 15_000_000 };
+    const letter = beginRequest(url, { method: 'POST', headers }).on('error', () => {});
+    letter.write('A');
+    return new Promise((answered) => letter.on('response', ({ statusCode }) => answered(statusCode)));
+  };
+  expect(await begin('dev_stranger')).toBe(401);
+  expect(await Promise.race([1, 2, 3, 4, 5].map(() => begin()))).toBe(503);
 });
 
 test('a phone that is disconnected in the middle of an exchange stays so', async () => {

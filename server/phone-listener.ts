@@ -25,6 +25,11 @@ const PORT = 'sync.port';
 
 const MOST_HELLO_BYTES = 16_000;
 const MOST_EXCHANGE_BYTES = 16_000_000;
+/** Whoever overheard a phone's id can begin letters in its name. */
+const MOST_EXCHANGES_AT_ONCE = 4;
+
+/** Anyone in the network can knock: so many at once, and none for longer than a phone would wait. */
+const FOR_STRANGERS = { maxConnections: 100, headersTimeout: 10_000, requestTimeout: 30_000 };
 
 export const computerName = () => hostname().replace(/\.local$/, '') || 'Computer';
 
@@ -34,6 +39,7 @@ export class PhoneListener implements PhonePairing {
   readonly #needs: Pick<VorlRuntime, 'store' | 'sync' | 'log'>;
   #server: Server | null = null;
   #opening: Promise<void> | null = null;
+  #exchangesArriving = 0;
 
   constructor(runtime: Pick<VorlRuntime, 'store' | 'sync' | 'log'>) {
     this.#needs = runtime;
@@ -75,9 +81,10 @@ export class PhoneListener implements PhonePairing {
   async #open(port = Number(this.#needs.store.getKv(PORT))): Promise<void> {
     if (this.#server) return;
     // What the owner is told of a taken port is meant for the page's.
-    this.#server = await listen(this.#app(), { host: '0.0.0.0', port }).catch((error) => {
+    const server = await listen(this.#app(), { host: '0.0.0.0', port }).catch((error) => {
       throw error.cause;
     });
+    this.#server = Object.assign(server, FOR_STRANGERS);
     this.#needs.store.setKv(PORT, String(this.#port()));
   }
 
@@ -98,9 +105,9 @@ export class PhoneListener implements PhonePairing {
     const app = new Hono();
     app.post(PAIR_PATH, async (c) => c.text(this.host.pair(recordIn(await bodyOf(c, MOST_HELLO_BYTES)))));
     app.post(EXCHANGE_PATH, async (c) => {
-      const sealed = await bodyOf(c, MOST_EXCHANGE_BYTES);
       const { [DEVICE_HEADER]: device = '', [TIME_HEADER]: time } = c.req.header();
-      return c.text(this.host.exchange(device, Number(time), sealed));
+      this.host.phoneOf(device, Number(time));
+      return c.text(this.host.exchange(device, Number(time), await this.#exchangeBody(c)));
     });
     app.onError((error, c) => {
       if (error instanceof SyncError)
@@ -109,6 +116,17 @@ export class PhoneListener implements PhonePairing {
       return c.json({ error: 'Something went wrong.' }, 500);
     });
     return app;
+  }
+
+  async #exchangeBody(c: Context): Promise<string> {
+    if (this.#exchangesArriving >= MOST_EXCHANGES_AT_ONCE)
+      throw new SyncError(503, 'This computer is busy with other phones. Try again in a minute.');
+    this.#exchangesArriving++;
+    try {
+      return await bodyOf(c, MOST_EXCHANGE_BYTES);
+    } finally {
+      this.#exchangesArriving--;
+    }
   }
 }
 

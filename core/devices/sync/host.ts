@@ -107,12 +107,21 @@ export class SyncHost {
     return sealJson(key, answer, context.answer);
   }
 
-  /** Takes a paired phone's changes, and answers with those that it hasn't read yet. */
-  exchange(deviceId: string, time: number, sealed: string): string {
-    const { sync, now, addresses } = this.#needs;
+  /** Refuses whoever is no paired phone: their letter needn't even be read. */
+  phoneOf(deviceId: string, time: number): SyncPeer & { key: Uint8Array } {
+    const { sync, now } = this.#needs;
     const phone = sync.peer(deviceId);
     if (phone?.role !== 'phone' || !phone.key)
       throw new SyncError(401, "This computer doesn't know this phone. Connect it again.");
+    if (!Number.isFinite(time) || Math.abs(time - now()) > CLOCK_SKEW_MS)
+      throw new SyncError(401, 'The clocks on the phone and the computer are too far apart.');
+    return { ...phone, key: phone.key };
+  }
+
+  /** Takes a paired phone's changes, and answers with those that it hasn't read yet. */
+  exchange(deviceId: string, time: number, sealed: string): string {
+    const { sync, now, addresses } = this.#needs;
+    const phone = this.phoneOf(deviceId, time);
     const key = syncKey(phone.key);
     const { since, push, limit } = this.#openOnce(key, deviceId, time, sealed);
     const asked = Math.max(0, Number(since) || 0);
@@ -130,7 +139,7 @@ export class SyncHost {
       limit: clamp(Math.floor(Number(limit) || CHANGES_AT_ONCE), 1, MOST_CHANGES),
     });
     const pushSeq = Math.max(phone.pushSeq, Math.min(page.next, sync.latestSeq()));
-    sync.savePeer({ ...phone, key: phone.key, pushSeq, lastSyncAt: new Date(now()).toISOString() });
+    sync.savePeer({ ...phone, pushSeq, lastSyncAt: new Date(now()).toISOString() });
     return respond(page);
   }
 
@@ -167,9 +176,6 @@ export class SyncHost {
 
   #openOnce(key: Uint8Array, deviceId: string, time: number, sealed: string): ExchangeRequest {
     const now = this.#needs.now();
-    if (!Number.isFinite(time) || Math.abs(time - now) > CLOCK_SKEW_MS)
-      throw new SyncError(401, 'The clocks on the phone and the computer are too far apart.');
-
     forgetPast(this.#seenExchanges, now);
     // A box begins with twelve random bytes of its own.
     const mark = `${deviceId}.${sealed.slice(0, 16)}`;
