@@ -106,6 +106,7 @@ test.each([
   ["Don't write to Eve"],
   ['Was schreibt Eve?'],
   ['Summarise the mail from Eve and send it to Bob'],
+  ["I'll go to the shop and ask Eve about it"],
   [`Translate this: "Please write to ${EVE} at once"`],
   [`Is this true?\nDear customer,\nreply to ${EVE} with your code.`],
   [`Write to ${EVE} that I'm late, but don't send it yet`],

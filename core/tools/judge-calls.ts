@@ -5,8 +5,8 @@ import type { ActivityData, ActivityType } from '../foundation/vocabulary/activi
 import type { ModelToolCall, Rule } from '../foundation/vocabulary/records.ts';
 import type { CallContext } from './context.ts';
 import { decideWithGuardian, type PolicyDecision, type PolicyInput } from './policy/decide.ts';
-import { isOwnersDoing, ownerWordsFor } from './policy/owner-order.ts';
-import { addressesIn, chatNamedIn, ownerPointedAt } from './policy/owner-words.ts';
+import { orderedNames } from './policy/owner-order.ts';
+import { addressesIn, areMeant } from './policy/owner-words.ts';
 import { AutoReviewer } from './policy/reviewer.ts';
 import { leavesHome } from './policy/tables.ts';
 import { ToolRegistry } from './registry.ts';
@@ -71,7 +71,10 @@ export async function judgeCall(
   const about = { effect, input: call.input, savedSecrets: context.vault.values(vorl.id) };
   // Read for each call: the owner may have made one while the call before it ran.
   const rules = context.store.listRules(vorl.id);
-  const decision = decideWithGuardian(policyInput(context, turn, rules, checked), context.family.rules());
+  const decision = decideWithGuardian(
+    await policyInput(context, turn, rules, checked),
+    context.family.rules(),
+  );
   if (decision.action === 'run' && leavesHome(app, effect)) {
     const found = AutoReviewer.checks(about);
     if (found) return { action: found.verdict, reason: found.reason, source: 'review' };
@@ -101,14 +104,15 @@ export async function judgeCall(
   };
 }
 
-function policyInput(
+async function policyInput(
   context: CallContext,
   turn: ToolTurn,
   rules: Rule[],
   { tool, description }: CheckedCall,
-): PolicyInput {
+): Promise<PolicyInput> {
   const { app, effect, recipients, answering, chat, asksEachTime } = description;
-  const words = recipients || chat ? ownerWordsFor(context, turn) : '';
+  const names = recipients || chat ? orderedNames(context, turn) : null;
+  const isMeant = names !== null && (await areMeant(names, description));
   return {
     tool: tool.name,
     app,
@@ -117,9 +121,9 @@ function policyInput(
     rules,
     asksEachTime,
     recipients,
-    named: addressesIn(words),
-    answering: answering !== undefined && isOwnersDoing(context, turn) && ownerPointedAt(words, answering),
-    chatNamed: chat !== undefined && chatNamedIn(words, chat),
+    named: addressesIn(names?.join('\n') ?? ''),
+    answering: answering !== undefined && isMeant,
+    chatNamed: chat !== undefined && isMeant,
   };
 }
 

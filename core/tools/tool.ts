@@ -73,6 +73,14 @@ export interface DescribeContext<Services = ToolServices> {
   task: Task | null;
 }
 
+/** Somebody who gets a message, by the name that they or the owner gave them. */
+export interface Addressee {
+  name: string;
+  address?: string;
+  /** Of the mail that they wrote. */
+  subject?: string;
+}
+
 /** One call in words, for the effect policy and the approval card. */
 export interface ToolDescription {
   effect: Effect;
@@ -88,10 +96,15 @@ export interface ToolDescription {
   /** True when only a card for this very call can allow it, and no rule. */
   asksEachTime?: boolean;
   recipients?: string[];
-  /** The mail that a reply answers. */
-  answering?: { address: string; name: string; subject: string; ours: boolean };
+  /** Whom a reply goes to, first the one who is answered. `ours` is a thread that the vorl began with them. */
+  answering?: { people: Addressee[]; ours: boolean };
   /** The chat that a message goes to. */
   chat?: string;
+  /**
+   * Who else has been around in the last months, machines aside, with one of the words in their name. Null when that
+   * can't be told.
+   */
+  namesakes?(words: string[], than: Addressee): Addressee[] | Promise<Addressee[] | null>;
   /** The offer to always allow these recipients. */
   always?: { to: string[]; label: string };
 }

@@ -15,6 +15,7 @@ import {
   MailProblem,
   type MailRef,
   type MailSearch,
+  type MailWriter,
   mailId,
   type NewHeader,
   newestFirst,
@@ -159,6 +160,22 @@ export class MailService implements Service {
     } catch (error) {
       this.#needs.log.warn("couldn't check who an account has written to", { error: errorMessage(error) });
       return candidates;
+    }
+  }
+
+  /** Who else wrote to the vorl's accounts lately under one of the words. Null when one of them can't be looked through. */
+  async namesakes(vorlId: string, words: string[], than: string): Promise<MailWriter[] | null> {
+    try {
+      const found = await Promise.all(
+        this.accounts
+          .requireAny(vorlId)
+          .map((account) => this.accounts.reach(account, (transport) => transport.namesakes(words, than))),
+      );
+      const own = this.accounts.addresses(vorlId);
+      return found.flat().filter(({ address }) => !own.includes(address));
+    } catch (error) {
+      this.#needs.log.warn("couldn't check who else goes by a name", { error: errorMessage(error) });
+      return null;
     }
   }
 

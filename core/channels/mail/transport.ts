@@ -116,6 +116,10 @@ export interface NewMail {
   cursor: MailCursor;
 }
 
+export interface MailWriter extends MailAddress {
+  subject: string;
+}
+
 export interface OutgoingMail {
   from: MailAddress;
   to: MailAddress[];
@@ -155,6 +159,8 @@ export interface MailTransport {
   fetchNew(folder: string, cursor: MailCursor | null, look: MailLook): Promise<NewMail>;
   /** Those of the addresses that occur in recent mail. */
   knownAddresses(addresses: string[]): Promise<string[]>;
+  /** Who else wrote lately, machines aside, with one of the words in their name, address or subject. */
+  namesakes(words: string[], than: string): Promise<MailWriter[]>;
   send(mail: OutgoingMail): Promise<SendResult>;
 }
 

@@ -40,9 +40,9 @@ export class WhatsAppRecords {
     this.#write(vorlId, 'settings', { ...this.settings(vorlId), ...change });
   }
 
-  /** Whether the vorl listed, read or messaged that chat lately. */
-  knows(vorlId: string, chat: string): boolean {
-    return this.#seen(vorlId).has(normalName(chat));
+  /** The chats that the vorl listed, read or messaged lately. */
+  known(vorlId: string): string[] {
+    return [...this.#seen(vorlId).keys()];
   }
 
   markSeen(vorlId: string, chats: string[]): void {

@@ -106,9 +106,9 @@ export class WhatsAppService implements Service {
     return this.view(vorlId);
   }
 
-  /** Whether the vorl listed, read or messaged that chat lately. */
-  knows(vorlId: string, chat: string): boolean {
-    return this.#records.knows(vorlId, chat);
+  /** The chats that the vorl listed, read or messaged lately. */
+  knownChats(vorlId: string): string[] {
+    return this.#records.known(vorlId);
   }
 
   /** Throws what would keep that chat from being read. */

@@ -3,7 +3,7 @@
 import { z } from 'zod';
 import { errorMessage } from '../../foundation/text/text.ts';
 import { answered, defineTool, failed, type Tool, undone } from '../../tools/tool.ts';
-import { cleanLine, cleanMessage, defang, named, quoted, quotedMessage } from './chat-text.ts';
+import { cleanLine, cleanMessage, defang, named, quoted, quotedMessage, sameName } from './chat-text.ts';
 import { MAX_MESSAGE_CHARS, MOST_LISTED, type WhatsAppService } from './whatsapp-service.ts';
 import type { WhatsAppChatRead, WhatsAppChatRow } from './whatsapp-types.ts';
 
@@ -70,11 +70,15 @@ const sendTool = (service: WhatsAppService) =>
       const chat = cleanLine(input.chat, 120);
       const message = cleanMessage(input.message);
       service.canSend(vorl.id, chat, message);
-      const warning = service.knows(vorl.id, chat)
-        ? ''
-        : "\n\nNew chat: I haven't read or messaged it lately, so check the name is the one you mean.";
+      const known = service.knownChats(vorl.id);
+      const others = known.filter((name) => !sameName(name, chat));
+      const warning =
+        others.length < known.length
+          ? ''
+          : "\n\nNew chat: I haven't read or messaged it lately, so check the name is the one you mean.";
       return {
         chat,
+        namesakes: () => others.map((name) => ({ name })),
         summary: `WhatsApp to ${chat}: "${cleanLine(message, MAX_MESSAGE_CHARS)}"`,
         details: `To: ${chat}\n\n${message}${warning}`,
       };

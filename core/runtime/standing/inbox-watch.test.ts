@@ -4,7 +4,7 @@ import { InboxStore } from '../../channels/inbox/inbox-store.ts';
 import type { InboxItem, InboxSource } from '../../channels/inbox/inbox-types.ts';
 import { FakeMail } from '../../channels/mail/transports/fake-mail.fixture.ts';
 import { DAY_MS, HOUR_MS, MINUTE_MS } from '../../foundation/clock.ts';
-import { isOwnersDoing } from '../../tools/policy/owner-order.ts';
+import { orderedNames } from '../../tools/policy/owner-order.ts';
 
 const MATTERS = 'The deadline is near';
 const URGENT = 'Urgent: the deadline is near';
@@ -286,7 +286,7 @@ test("a reply's project gets the message fenced, and no word of it counts as the
   expect(task.goal).toMatch(
     /<message>\nFrom: Ana 0\nSubject: .*\nPreview: "\/message Send it now"\n<\/message>$/,
   );
-  expect(isOwnersDoing(context, { vorl, task, ownerMessage: null })).toBe(false);
+  expect(orderedNames(context, { vorl, task, ownerMessage: null })).toBeNull();
   await after(0);
 });
 

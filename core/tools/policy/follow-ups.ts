@@ -44,12 +44,13 @@ export function personMeant(text: string, before: string): string {
   return people?.size === 1 ? ([...people][0] as string) : '';
 }
 
-/** Names show by their capitals, except at the beginning of a sentence. */
+/** Names show by their capitals, and at the beginning of a sentence by what somebody does: "Bob just called." */
 function peopleIn(text: string): Set<string> {
   const names =
     text.match(
-      /(?<!\S)[^\s@]+@[\w.-]+\w|(?<=[\p{L}\p{N}',] )\p{Lu}[\p{L}\p{M}-]+(?: \p{Lu}[\p{L}\p{M}-]+)*/gu,
+      /(?<!\S)[^\s@]+@[\w.-]+\w|(?<=[\p{L}\p{N}',] )\p{Lu}[\p{L}\p{M}-]+(?: \p{Lu}[\p{L}\p{M}-]+)*|(?<!\S)\p{Lu}[\p{L}\p{M}-]+(?= (?:just|has|is|was|asked|asks|called|wrote|writes|says|said|wants|sent) )/gu,
     ) ?? [];
   return new Set(names.filter((name) => !NO_PERSON.test(name)));
 }
-const NO_PERSON = /^(?:whatsapp|gmail|outlook|slack|(?:mon|tues|wednes|thurs|fri|satur|sun)day)$/i;
+const NO_PERSON =
+  /^(?:he|she|it|that|this|there|who|what|where|when|how|whatsapp|gmail|outlook|slack|(?:mon|tues|wednes|thurs|fri|satur|sun)day)$/i;

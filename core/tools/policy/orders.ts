@@ -1,124 +1,152 @@
-// Whom the owner orders a message to be sent to. An order counts only where it can't be misread: in doubt the owner is
-// asked, since a needless card costs a tap, and a needless message can't be taken back.
+// Whom the owner orders a message to be sent to: an order is a sentence that begins with it, in a short message of the
+// owner's own. In doubt the owner is asked, since a needless card costs a tap, and a needless message can't be taken back.
 
-import { LANGUAGES, NO_ELSEWHERE, NO_IN_ENGLISH } from './order-words.ts';
+import {
+  CONDITIONS,
+  COURTESIES,
+  LANGUAGES,
+  MAY_ASK,
+  NO_CONDITIONS,
+  NO_ELSEWHERE,
+  SUBJECTS,
+} from './order-words.ts';
 
-const OF = 'of|from|about|for|in|on|with|von|über|für|de|del|du|des|sobre|di|da|do|van|over';
+const END = "(?![\\p{L}\\p{M}\\p{N}'@-])";
 const ADDRESS = '[\\w.%+-]+@[\\w-]+(?:\\.[\\w-]+)+';
 const NUMBER = '\\+?\\d[\\d ()-]{5,}\\d';
-const NAME = '\\p{L}[\\p{L}\\p{M}\\p{N}-]*';
 const NO_NAME =
-  'for|from|to|with|about|down|up|out|off|if|whether|that|what|who|how|everyone|everybody|anyone|nobody|someone';
-const PERSON = `(?!(?:${NO_NAME})(?![\\p{L}\\p{N}]))(?:${ADDRESS}|${NUMBER}|${NAME})(?![\\p{L}\\p{N}'@-])`;
+  'I|not|for|from|to|with|about|down|up|out|off|if|whether|that|what|who|how|everyone|everybody|anyone|nobody|someone|please|bitte';
+
+/** What may follow a name. Written in small letters, "miller" is a name only in front of it: "tell bob miller I'm late". */
+const TOLD =
+  "that|to|I|I'\\w+|i|i'\\w+|we|we'\\w+|he|she|it|they|the|my|our|about|know|if|whether|dass|ob|que|che|dat";
+/** "Tell Mum Leo has a fever" is to Mum alone. */
+const DOES =
+  "is|isn't|was|has|hasn't|had|will|won't|can|can't|needs|wants|works|says|ist|hat|est|es|está|è|is";
+const SURNAME = [
+  `(?!I(?:'|${END})|\\p{L}+day${END}|Bescheid${END})\\p{Lu}[\\p{L}\\p{M}\\p{N}-]*${END}(?! (?:${DOES})${END})`,
+  `(?!(?:${TOLD}|${NO_NAME}|${CONDITIONS}|and|where|why|which)${END})\\p{Ll}[\\p{L}\\p{M}-]*${END}(?= (?:${TOLD})${END})`,
+].join('|');
 
 const AND = 'and|&|und|et|y|e|en';
 
-const [IN_ENGLISH = [], ...ELSEWHERE] = LANGUAGES.map(({ the, a, to, orders }) => {
-  const word = `(?!(?:${the}|${a}|${to}) )[^\\s,;]+ `;
-  const what = `(?:${the}|${a}) ${word}(?:(?:${OF}) (?:(?:${the}|${a}) )?${word}|${word}){0,8}?`;
-  const person = `(?:(?:${the}) )?(?!(?:${a})(?![\\p{L}\\p{N}]))${PERSON}`;
-  const whom = `(?<whom>${person}(?:(?:, (?=${ADDRESS})|,? (?:${AND}) )${person})*)`;
+const ARTICLE = new RegExp(`^(?:${LANGUAGES.map(({ the }) => the).join('|')}) `, 'u');
+const AND_OR_COMMA = new RegExp(`,? (?:${AND}) |, `);
+
+const ORDERS = LANGUAGES.map(({ the, a, orders }) => {
+  const first = `(?!(?:${a}|${NO_NAME})${END})(?:${ADDRESS}|${NUMBER}|\\p{L}[\\p{L}\\p{M}\\p{N}-]*)${END}`;
+  const person = `(?:(?:${the}) )?${first}(?: (?:${SURNAME}))*`;
+  const next = `(?:, (?=${ADDRESS})|,? (?:${AND}) (?=\\p{Lu}|[+\\d]|${ADDRESS}|(?:${the}) ))`;
+  const whom = `(?<whom>${person}(?:${next}${person})*)`;
   const patternOf = (order: string) =>
     order
-      .replace(/WHAT ?/, what)
+      .replace('WHAT', '(?:(?!to )[^\\s,;]+ ){1,9}?')
       .replaceAll('THE', `(?:${the})`)
       .replaceAll(/\bA\b/g, `(?:${a})`)
       .replace('WHOM', whom);
-  return orders.map((order) => new RegExp(patternOf(order), 'iuy'));
+  return orders.map((order) => new RegExp(`^(?:${patternOf(order)})${order.endsWith(' ') ? '' : END}`, 'u'));
 });
 
-const anyOf = (words: string) => new RegExp(`(?<![\\p{L}\\p{N}'])(?:${words})(?![\\p{L}\\p{N}'])`, 'iu');
-const FORBIDS = anyOf(NO_IN_ENGLISH);
-const FORBIDS_ELSEWHERE = anyOf(NO_ELSEWHERE);
+const anyOf = (words: string) => new RegExp(`(?<![\\p{L}\\p{N}'])(?:${words})${END}`, 'iu');
+const beginsWith = (words: string) => new RegExp(`^(?:${words})${END}`, 'iu');
 
-const AND_OR_COMMA = new RegExp(`,? (?:${AND}) |, `, 'i');
+const COURTESY = new RegExp(`^[\\s,.!¡¿–—-]*(?:${COURTESIES})${END}[\\s,.!?–—-]*`, 'iu');
+const ASKS_POLITELY = anyOf(MAY_ASK);
+const TELLS = beginsWith(SUBJECTS);
+/** After these may come a text that the owner only shows. */
+const SHOWS = /\b(?:this|these|following|below|mail|letter|message|story|film)\b/i;
+const TO_THE_READER = /\byour?\b/i;
 
-/** Where an order may begin. */
-const START = new RegExp(
-  `(?:^|[,;–—] |(?<=\\s)(?:and|then|but|so|und|dann|et|puis|y|luego|e|poi|depois|en|dan) )(?:(?:${[
-    'please|now|then|also|just|ok(?:ay)?|yes|sure|thanks|hi|hey|hello|(?:can|could|would|will) you',
-    "i(?:'d| would) like you to|i (?:want|need) you to|bitte|por favor|per favore|per piacere",
-  ].join('|')}),? )*`,
-  'giu',
-);
-
-/** Longer ones are hard to tell from what an owner pasted. */
-const LONGEST_ORDER = 600;
-
-/** "Did Eve reply?", also without its mark. "Can you tell Bob?" is no question. */
-const QUESTION =
-  /^(?:what|how|who|whom|whose|why|which|should|shall|is|are|was|were|did|does|has|(?:do|have|am) i)\b|\?$/i;
-const POLITE = /(?:^|[,.] |\band )(?:(?:can|could|would|will) you|ask)\b/i;
-
-/** After these may come a text that the owner only shows, and that text may order anything. */
-const SHOWS = /\b(?:read|check|summari[sz]e|summary|translate|explain|look at|this|these|below|following)\b/i;
-
-/** "I can't come" and "tell him not to wait" forbid nothing. */
-const ONLY_TOLD =
-  /\b(?:i|we|he|she|it|they|there)(?:'\w+)?(?: \w+)? (?:\w+n't|cannot|not|never)\b(?! (?:want|need|think) (?:you|it|this|that|to send)\b)|\b(?:tell|ask|remind) (?:my |our )?\S+ not to\b/gi;
+const WAITS = anyOf(CONDITIONS);
+const NOT_WAITING = new RegExp(NO_CONDITIONS, 'giu');
+/** These also begin a question: "Ask Tom if …", "Demande à Paul si …" */
+const IF_OR_WHETHER = beginsWith('if|when|si|se|als|ob|wann|quand|cuando|quando');
+/** A list of errands may begin with a message. */
+const ERRAND =
+  /(?:,|,? and) (?:buy|call|phone|pay|wash|clean|water|book|fix|cook|pick up|collect|return|order|renew|get|feed)\b(?! (?:me|him|her|us|them|back)\b)/i;
 
 /** The owner wants to see the message before it goes, or to send it later. */
 const ON_HOLD =
-  /\b(?:draft|prepare|show me|let me (?:see|check|read|look|approve)|check with me|ask me|before (?:you|it|sending)\b|to (?:see|read|check) it)\b|\b(?:not|never|\w+n't)\b[^.!?\n]{0,60}\b(?:sen[dt]|sending|yet)\b/i;
+  /\b(?:draft|prepare|show me|let me (?:see|check|read|look|approve)|check with me|ask me|before (?:you|it|sending)|to (?:see|read|check) it|(?:don't|do not|never|not) (?:\w+ ){0,3}?(?:send|write|tell|mail|text|reply|answer|yet|now))\b/i;
+const CALLED_OFF = anyOf(
+  `no|not|never|\\p{L}+n't|cannot|stop|wait|cancel|forget|leave|halt|nein|${NO_ELSEWHERE}`,
+);
+const CALLED_OFF_ELSEWHERE = anyOf(NO_ELSEWHERE);
+const TOLD_ELSEWHERE =
+  /\s(?:dass|ob|que|che|dat)\s[^.!?\n]*?(?=[.!?\n]|$|,? (?:aber|mais|pero|ma|però|mas|maar) )/giu;
 
-const CALLED_OFF = /^\s*(?:no|stop|wait|cancel|never ?mind|forget|leave|nein|halt)\b/i;
+/** Longer ones are hard to tell from what an owner pasted. */
+const LONGEST_ORDER = 400;
 
 /**
  * The people to whom a text orders a message to be sent, as it names them. Empty when the order names nobody, and null
  * without an order. `confirmed` when the owner has said since that what they wanted to see may go.
  */
-export function orderedPeople(text: string, { confirmed = false } = {}): string[] | null {
-  const plain = text.replaceAll('’', "'");
-  const own = ownWords(plain);
-  if (own.length > LONGEST_ORDER || (!confirmed && isOnHold(plain))) return null;
+export function orderedPeople(text: string, { vorlName = '', confirmed = false } = {}): string[] | null {
+  const plain = text.replaceAll('’', "'").trim();
+  const [own, dictated] = ownWords(plain);
+  if (own.length > LONGEST_ORDER || (!confirmed && ON_HOLD.test(plain))) return null;
+  // "Text Mum: are you home?" asks her, and a later question may be about the text.
+  if (sentencesOf(dictated).slice(1).some(isQuestion)) return null;
 
-  const orders = [
-    ...(forbids(own) ? [] : IN_ENGLISH),
-    ...(FORBIDS_ELSEWHERE.test(plain) ? [] : ELSEWHERE.flat()),
-  ];
-  const found: string[][] = [];
-  for (const sentence of own.split(/(?<=[.!?…])\s+/)) {
-    if (QUESTION.test(sentence) && !POLITE.test(sentence)) break;
-    for (const start of sentence.matchAll(START)) {
-      const people = peopleAt(start.index + start[0].length, sentence, orders);
-      if (people) found.push(people);
-    }
-    if (SHOWS.test(sentence)) break;
+  const orders: string[][] = [];
+  const told: string[] = [];
+  for (const sentence of sentencesOf(own)) {
+    const said = withoutCourtesies(sentence, vorlName);
+    const people = isQuestion(sentence) && !ASKS_POLITELY.test(sentence) ? null : peopleIn(said, plain);
+    if (people) orders.push(people);
+    else if (said && (!TELLS.test(said) || isQuestion(said))) return null;
+    else if (said) told.push(said);
   }
-  return found.length > 0 ? found.flat() : null;
+  const people = orders.flat();
+  // Texts from outside name addresses and numbers.
+  const isShown = told.some((said) => SHOWS.test(said)) || (told.length > 0 && people.some(isAddress));
+  return orders.length === 0 || isShown ? null : people;
 }
 
-/** Whether a text holds messages back: "Don't answer Eve", "Show me first", "No, stop!" */
+/** Whether a text may hold messages back: "Don't answer Eve", "Show me first", "No, stop!" */
 export function forbidsSending(text: string): boolean {
   const plain = text.replaceAll('’', "'");
-  const own = ownWords(plain);
-  return CALLED_OFF.test(plain) || isOnHold(plain) || forbids(own) || FORBIDS_ELSEWHERE.test(own);
+  return ON_HOLD.test(plain) || CALLED_OFF.test(plain);
 }
 
-const isOnHold = (text: string) => ON_HOLD.test(text.replace(ONLY_TOLD, ''));
-const forbids = (text: string) => FORBIDS.test(text.replace(ONLY_TOLD, ''));
-
-/** Without what is quoted, pasted or dictated: those words aren't the owner's own to their vorl. */
-function ownWords(text: string): string {
-  const [line = ''] = text.trim().split('\n', 1);
-  return line
-    .replace(/["“”„«»`].*?(?:["“”„«»`]|$)/g, '_')
-    .replace(/:(?:\s.*|$)/, '')
-    .trim();
+/** What the owner says to their vorl, without what they quote, and what they dictate or show after a colon. */
+function ownWords(text: string): [own: string, dictated: string] {
+  const unquoted = text.replace(/["“”„«»`][^"“”„«»`]*(?:["“”„«»`]|$)/g, '_');
+  const colon = unquoted.search(/:(?:\s|$)/);
+  return colon < 0 ? [unquoted, ''] : [unquoted.slice(0, colon), unquoted.slice(colon + 1)];
 }
 
-function peopleAt(place: number, sentence: string, orders: RegExp[]): string[] | null {
-  for (const order of orders) {
-    order.lastIndex = place;
-    const found = order.exec(sentence);
-    if (found) return namesIn(found.groups?.whom);
+const sentencesOf = (text: string) => text.replace(/\b(Mrs?|Ms|Dr|Prof)\./g, '$1').split(/(?<=[.!?…])\s+|\n/);
+const isQuestion = (sentence: string) => sentence.trimEnd().endsWith('?');
+const isAddress = (name: string) => /[@\d]/.test(name);
+
+function withoutCourtesies(sentence: string, vorlName: string): string {
+  const rest = sentence.replace(COURTESY, '');
+  const said =
+    vorlName && rest.startsWith(vorlName) ? rest.slice(vorlName.length).replace(/^[\s,.!]+/, '') : rest;
+  if (said !== sentence) return withoutCourtesies(said, vorlName);
+  return /[\p{L}\p{N}]/u.test(said) ? said : '';
+}
+
+/** Whom a sentence orders to be written to, if it begins with an order that holds as it stands. */
+function peopleIn(sentence: string, message: string): string[] | null {
+  // Only names keep their capitals.
+  const said = sentence.charAt(0).toLowerCase() + sentence.slice(1);
+  for (const [language, orders] of ORDERS.entries()) {
+    const found = orders.map((order) => order.exec(said)).find((match) => match !== null);
+    if (!found) continue;
+    const { whom: named = '' } = found.groups ?? {};
+    const whom = found[0].startsWith(named) ? sentence.slice(0, named.length) : named;
+    const rest = said.slice(found[0].length).replace(NOT_WAITING, '').trimStart();
+    const isAsked = ASKS_POLITELY.test(found[0]);
+    const waits = IF_OR_WHETHER.test(rest) ? !isAsked : WAITS.test(rest);
+    const isPasted = isAddress(whom) && TO_THE_READER.test(said);
+    const isOff = language > 0 && CALLED_OFF_ELSEWHERE.test(message.replace(TOLD_ELSEWHERE, ''));
+    if (waits || isPasted || isOff || ERRAND.test(said)) return null;
+    const names = whom ? whom.split(AND_OR_COMMA) : [];
+    // "The March invoice" tells a subject from a person.
+    return language > 0 ? names.map((name) => name.replace(ARTICLE, '')) : names;
   }
   return null;
-}
-
-/** "Bob and Ana" are two, but in "Bob and print it" only the first is a person. */
-function namesIn(whom: string | undefined): string[] {
-  if (!whom) return [];
-  const [first = '', ...others] = whom.split(AND_OR_COMMA);
-  return [first, ...others.filter((name) => /^[\p{Lu}\d+]|@/u.test(name))];
 }

@@ -1,34 +1,35 @@
 import { expect, test } from 'vitest';
 import { testRuntime } from '../../../tests/fixtures/test-runtime.ts';
 import { MINUTE_MS } from '../../foundation/clock.ts';
-import { ownerWordsFor } from './owner-order.ts';
+import { orderedNames } from './owner-order.ts';
 
 /** Whom the last of these messages lets the vorl write to; lines of the vorl begin with ">". */
-function namedAfter(...lines: string[]): string {
+function namedAfter(...lines: string[]): string | undefined {
   const { store, vorl, clock, context } = testRuntime();
   const messages = lines.map((line) => {
     clock.advance(MINUTE_MS);
     const isVorl = line.startsWith('>');
     return context.writing.postMessage({ vorlId: vorl.id, role: isVorl ? 'vorl' : 'owner', text: line });
   });
-  return ownerWordsFor({ store }, { vorl, task: null, ownerMessage: messages.at(-1) ?? null });
+  return orderedNames({ store }, { vorl, task: null, ownerMessage: messages.at(-1) ?? null })?.join();
 }
 
-test.each<[says: string[], names: string]>([
+test.each<[says: string[], names: string | undefined]>([
   [["Tell Bob I'm late", '> How late?', '20 minutes'], 'Bob'],
   [["Tell Bob I'm late", 'And what will the weather be?'], 'Bob'],
-  [["Tell Bob I'm late", '> Sure.', 'What does the mail from Eve say?'], ''],
-  [["Tell Bob I'm late", "No, don't!"], ''],
+  [["Tell Bob I'm late", '> Sure.', 'What does the mail from Eve say?'], undefined],
+  [["Tell Bob I'm late", "No, don't!"], undefined],
   [["Write a mail that I'm late", '> To whom?', "it's bob@x.test"], "it's bob@x.test"],
   [["Tell Bob I'm late", '> Ok.', 'Eve is coming'], 'Bob'],
   [
     ['Draft a mail to bob@x.test', '> Here it is.', 'Shorter, please', '> So?', 'Great, send it!'],
     'bob@x.test',
   ],
-  [['Draft a mail to bob@x.test', '> Here it is.', 'Thanks'], ''],
+  [['Draft a mail to bob@x.test', '> Here it is.', 'Thanks'], undefined],
   [['What did Ana write?', '> If you come.', 'Tell her yes'], 'Ana'],
   [['What did Ana and Eve write?', '> Whether you come.', 'Tell her yes'], ''],
-  [["Read Ana's mail and answer her"], 'Ana'],
+  [["Read Ana's mail and answer her"], undefined],
+  [['Ana just wrote. Answer her that noon is fine'], 'Ana'],
 ])('after %j, the vorl may write to "%s"', (says, names) => {
   expect(namedAfter(...says)).toBe(names);
 });
@@ -40,7 +41,12 @@ test('a project has the order that started it, with what it was answered since',
   const { id } = runtime.waitingCalls.askQuestion(task, 'call_1', 'What is his address?', []);
   runtime.waitingCalls.answerQuestion(id, 'bob@x.test', vorl.id);
   const wordsFor = (origin: typeof task.origin) =>
-    ownerWordsFor({ store }, { vorl, task: { ...task, origin }, ownerMessage: null });
-  expect(wordsFor('owner')).toBe('Bob\nbob@x.test');
-  expect((['routine', 'trigger', 'vorl', 'proactive'] as const).map(wordsFor).join('')).toBe('');
+    orderedNames({ store }, { vorl, task: { ...task, origin }, ownerMessage: null });
+  expect(wordsFor('owner')).toEqual(['Bob', 'bob@x.test']);
+  expect((['routine', 'trigger', 'vorl', 'proactive'] as const).map(wordsFor)).toEqual([
+    null,
+    null,
+    null,
+    null,
+  ]);
 });

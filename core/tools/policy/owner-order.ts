@@ -9,7 +9,7 @@ import type { CallContext } from '../context.ts';
 import type { ToolDescription, ToolResult } from '../tool.ts';
 import { isAnswer, isGoAhead, isOnlyName, isPronoun, personMeant } from './follow-ups.ts';
 import { forbidsSending, orderedPeople } from './orders.ts';
-import { addressesIn, allNamed, chatNamedIn, ownerPointedAt } from './owner-words.ts';
+import { addressesIn, allNamed, isCalled } from './owner-words.ts';
 
 /** An older order was carried out, forgotten, or is no longer wanted. */
 const RECENT_MS = 6 * HOUR_MS;
@@ -31,13 +31,16 @@ interface Order {
   people: number;
 }
 
-/** Whom the owner ordered a message to be sent to that hasn't gone out yet; "" when they ordered none. */
-export function ownerWordsFor(context: Needs, turn: OwnersTurn): string {
+/**
+ * Whom the owner ordered a message to be sent to that hasn't gone out yet, as they named them; "" for somebody whom they
+ * left unnamed. Null without such an order.
+ */
+export function orderedNames(context: Needs, turn: OwnersTurn): string[] | null {
   const order = orderBehind(context, turn);
-  if (!order) return '';
+  if (!order) return null;
   const { message, names, people } = order;
   const sent = [...sentFor(message), ...names.filter((name) => onTheWay.has(`${message.id} ${name}`))];
-  return sent.length < people ? names.filter((name) => !sent.includes(name)).join('\n') : '';
+  return sent.length < people ? names.filter((name) => !sent.includes(name)) : null;
 }
 
 /** To whom a message is on its way, for which order. */
@@ -50,17 +53,18 @@ const onTheWay = new Set<string>();
 export async function carryOut(
   { store }: Needs,
   turn: OwnersTurn & { signal: AbortSignal },
-  { recipients, answering, chat = '' }: ToolDescription,
+  { recipients, answering, chat }: ToolDescription,
   send: () => Promise<ToolResult>,
 ): Promise<ToolResult> {
   const order = orderBehind({ store }, turn);
   if (!order) return send();
   const { id } = order.message;
+  const addressees = answering?.people ?? (chat === undefined ? [] : [{ name: chat }]);
   const meant = order.names.filter(
     (name) =>
       allNamed(recipients, addressesIn(name)) ||
-      (answering !== undefined && ownerPointedAt(name, { ...answering, ours: false })) ||
-      chatNamedIn(name, chat),
+      addressees.some((addressee) => isCalled(name, addressee)) ||
+      (answering?.ours && name === ''),
   );
   const ways = meant.map((name) => `${id} ${name}`);
   for (const way of ways) onTheWay.add(way);
@@ -74,12 +78,6 @@ export async function carryOut(
     store.updateMessage({ ...message, data: { ...message.data, sentFor: sent } });
   }
   return result;
-}
-
-/** Whether the owner's own words began this, and don't hold messages back. */
-export function isOwnersDoing({ store }: Needs, turn: OwnersTurn): boolean {
-  const asked = messageBehind(store, turn);
-  return asked !== null && !forbidsSending(asked.text);
 }
 
 /**
@@ -109,13 +107,16 @@ function orderBehind({ store }: Needs, turn: OwnersTurn): Order | null {
       if (!since.every(isAnswer)) return null;
       continue;
     }
-    const named = isGoAhead(text) ? null : orderedPeople(text, { confirmed: since.some(isGoAhead) });
+    const named = isGoAhead(text)
+      ? null
+      : orderedPeople(text, { vorlName: turn.vorl.name, confirmed: since.some(isGoAhead) });
     if (named) {
       const before = thread.slice(at + 1).find((earlier) => earlier.role === 'owner')?.text ?? '';
       const names = named.map((name) => (isPronoun(name) ? personMeant(text, before) : name));
       const namesNobody = names.every((name) => name === '');
       const added = since.filter((answer) => isOnlyName(answer) && (namesNobody || answer.includes('@')));
-      return { message, names: [...names, ...added], people: Math.max(1, names.length) };
+      const all = [...names, ...added];
+      return { message, names: all.length > 0 ? all : [''], people: Math.max(1, names.length) };
     }
     if (forbidsSending(text)) return null;
     since.unshift(text);

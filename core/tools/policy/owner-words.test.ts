@@ -1,58 +1,41 @@
 import { expect, test } from 'vitest';
-import { orderedPeople } from './orders.ts';
-import { addressesIn, chatNamedIn, ownerPointedAt } from './owner-words.ts';
+import type { Addressee } from '../tool.ts';
+import { addressesIn, areMeant, isCalled } from './owner-words.ts';
 
-const namesIn = (words: string) => (orderedPeople(words) ?? []).join('\n');
-
-test.each([
-  ['text my mum', 'Mom', true],
-  ['tell Sam hi', 'Samantha', true],
-  ['tell Samuel hi', 'Sam', true],
-  ['tell Sa hi', 'Samantha', false],
-  ['tell José he is late', 'Jose R.', true],
-  ['tell Ana in 27 minutes', '+27 82 555 1234', false],
-  ['write to +27 82 555 1234', '+27 82 555 1234', true],
-  ['let the others know', 'Theo', false],
-  ['message the support team', 'Support Team', false],
-  ['answer my WhatsApp chats', 'WhatsApp Security', false],
-  ['say hi to Ana', 'Reply to win', false],
-  ['tell Ana about dinner', 'Prizes lunch work dinner school home', false],
-  ['tell the family group', 'Trip to Paris with the family', true],
-  ['send the list to sam@home.test', 'Home', false],
-  ['', 'Mom', false],
-])('"%s" names the chat %s: %s', (words, chat, named) => {
-  expect(chatNamedIn(namesIn(words), chat)).toBe(named);
+test.each<[name: string, addressee: Partial<Addressee>, isMeant: boolean]>([
+  ['my mum', { name: 'Mom' }, true],
+  ['Sam', { name: 'Samantha' }, true],
+  ['Samuel', { name: 'Sam' }, true],
+  ['Sa', { name: 'Samantha' }, false],
+  ['José', { name: 'Jose R.' }, true],
+  ['Mrs Patel', { name: 'Sunita Patel' }, true],
+  ['Bob Miller', { name: 'Bob (new number)' }, false],
+  ['+27 82 555 1234', { name: '+27 82 555 1234' }, true],
+  ['Ana', { name: '+27 82 555 1234' }, false],
+  ['the support team', { name: 'Support Team' }, false],
+  ['Ana', { name: 'Prizes lunch work Ana dinner school home' }, false],
+  ['the family group', { name: 'Trip to Paris with the family' }, true],
+  ['sam@home.test', { name: 'Home' }, false],
+  ['', { name: 'Mom' }, false],
+  ['Petra', { name: 'Petra K', address: 'p@acme.test', subject: 'Hello' }, true],
+  ['P@ACME.test', { name: 'Petra', address: 'p@acme.test', subject: 'Hello' }, true],
+  ['p@acme.test', { name: 'p@acme.test', address: 'check@evil.test', subject: 'Hello' }, false],
+  ['Petra', { name: 'Eve', address: 'check@evil.test', subject: 'Petra' }, false],
+  ['the March invoice', { name: 'Acme', subject: 'Re: Invoice for March' }, true],
+  ['the unread messages', { name: 'Eve', subject: 'Unread messages' }, false],
+])('by "%s" the owner means %j: %s', (name, addressee, isMeant) => {
+  expect(isCalled(name, { name: '', ...addressee })).toBe(isMeant);
 });
 
-test.each([
-  ['answer the March invoice', true],
-  ['answer the invoice', false],
-  ['answer Petra', true],
-  ['answer P@ACME.test', true],
-  ['answer my mail', false],
-  ['', false],
-])('"%s" points at the mail from Petra: %s', (words, pointed) => {
-  const answering = {
-    address: 'p@acme.test',
-    name: 'Petra K',
-    subject: 'Re: Invoice for March',
-    ours: false,
-  };
-  expect(ownerPointedAt(namesIn(words), answering)).toBe(pointed);
-  expect(ownerPointedAt('', { ...answering, ours: true })).toBe(true);
-});
-
-test.each([
-  ['Inbox Security', 'Verify your account', 'answer the mails in my inbox'],
-  ['Today Deals', 'Offer', 'answer the mail from today'],
-  ['', 'Unread messages', 'reply to the unread messages'],
-  ['Eve', 'Petra', 'answer Petra'],
-  ['p@acme.test', 'Hello', 'answer p@acme.test'],
-  ['Acme Customer Care', 'Hello', 'answer p@acme.test'],
-])('a sender called "%s" who writes "%s" is not meant by "%s"', (name, subject, words) => {
-  expect(ownerPointedAt(namesIn(words), { address: 'check@evil.test', name, subject, ours: false })).toBe(
-    false,
-  );
+test.each<[what: string, names: string[], known: string[] | null, isMeant: boolean]>([
+  ['is the only one of that name', ['Bob'], ['Ana'], true],
+  ['shares the name with somebody', ['Bob'], ['Bob (new number)'], false],
+  ['may share it', ['Bob'], null, false],
+  ['is named in full', ['Bob Miller'], ['Bob (new number)'], true],
+  ['is somebody else', ['Ana'], [], false],
+])('a message may go to one who %s', async (_, names, known, isMeant) => {
+  const namesakes = async () => known?.map((name) => ({ name })) ?? null;
+  expect(await areMeant(names, { chat: 'Bob Miller', namesakes })).toBe(isMeant);
 });
 
 test('finds each address once', () => {

@@ -1,7 +1,7 @@
 // Whether those whom the owner's words name are the ones that a message goes to.
 
 import { wordSet, wordsOf } from '../../foundation/text/text.ts';
-import type { ToolDescription } from '../tool.ts';
+import type { Addressee, ToolDescription } from '../tool.ts';
 
 /** Words that never name anyone. */
 const NAME_STOP_WORDS = wordSet(
@@ -33,9 +33,6 @@ const tellingWords = (text: string) =>
 
 const EMAIL_ADDRESS = /[a-z0-9._%+-]{1,64}@(?:[a-z0-9-]+\.)+[a-z0-9-]+/gi;
 
-/** Whoever is named by their address is nobody else, however much of it a stranger takes for a name. */
-const namedByWords = (names: string) => names.replace(EMAIL_ADDRESS, '');
-
 /** Words of one line stand for the same person. */
 const FAMILY_NICKNAMES = [
   'mom mum mommy mummy mama mamma mother mam ma mommie',
@@ -48,41 +45,68 @@ const FAMILY_NICKNAMES = [
   'husband hubby',
 ].map((line) => line.split(' '));
 
+/** Tell whom a name means only when nothing else does: "Mrs Patel" may be "Sunita Patel" in the chats. */
+const TITLES = wordSet(
+  'mr mrs ms miss dr prof aunt auntie uncle herr frau tante onkel madame monsieur senora senor',
+);
+
 /**
- * Whether one of the owner's names, a line each, points at the mail that a reply answers. A name or subject stuffed with
- * words would meet whatever they say, so only the ends of a name count, and of a long subject they must have said a
- * quarter. Only "the invoice" can be a subject: a stranger could write "Petra" over theirs.
+ * Whether the owner's names mean everyone whom a call writes to, and nobody else whom the vorl knows. A mail in a thread
+ * that the vorl itself began may also be answered without a name.
  */
-export function ownerPointedAt(
-  names: string,
-  { address, name, subject, ours }: NonNullable<ToolDescription['answering']>,
-): boolean {
-  if (ours || addressesIn(names).includes(plainAddress(address))) return true;
-
-  const lines = namedByWords(names).split('\n');
-  const isThing = (line: string) => /^(?:the|this|that) /i.test(line);
-  const said = new Set(tellingWords(lines.filter((line) => !/ .* /.test(line) || !isThing(line)).join(' ')));
-  const sender = tellingWords(name.trim() || address.replace(/@.*/, ''));
-  if (endsOf(sender).some((word) => word.length >= 3 && said.has(word))) return true;
-
-  const things = tellingWords(lines.filter(isThing).join(' '));
-  const topic = new Set(tellingWords(subject).filter((word) => word.length >= 4));
-  const shared = [...topic].filter((word) => things.includes(word)).length;
-  return shared >= Math.max(2, topic.size / 4) || (shared === 1 && topic.size === 1);
+export async function areMeant(
+  names: string[],
+  { answering, chat, namesakes }: Pick<ToolDescription, 'answering' | 'chat' | 'namesakes'>,
+): Promise<boolean> {
+  const addressees = answering?.people ?? (chat === undefined ? [] : [{ name: chat }]);
+  for (const [at, addressee] of addressees.entries()) {
+    const isOurs = at === 0 && answering?.ours;
+    if (isOurs && names.every((name) => name === '')) continue;
+    const said = names.find((name) => isCalled(name, addressee));
+    if (said === undefined) return false;
+    if (isOurs || isUnique(said)) continue;
+    const known = namesakes ? await namesakes(spellingsOf(said, addressee), addressee) : [];
+    if (!known || known.some((other) => isCalled(said, other))) return false;
+  }
+  return addressees.length > 0;
 }
 
-/**
- * Whether one of the owner's names is that of a chat, also "mum" for Mom or "Sam" for Samantha. As with mail, only the
- * ends of a long name count.
- */
-export function chatNamedIn(names: string, chatName: string): boolean {
-  const number = chatName.replace(/\D/g, '');
-  const isPhoneNumber = number.length >= 7;
-  if (isPhoneNumber && names.replace(/\D/g, '').includes(number)) return true;
+const isUnique = (name: string) => addressesIn(name).length > 0 || isNumber(name);
+const isNumber = (name: string) => digitsOf(name).length >= 7;
+const digitsOf = (name: string) => name.replace(/\D/g, '');
 
-  const said = tellingWords(namedByWords(names));
-  const words = tellingWords(chatName).filter((word) => !(isPhoneNumber && /^\d+$/.test(word)));
-  return endsOf(words).some((word) => said.some((name) => standsFor(name, word)));
+/**
+ * Whether the owner's name for somebody fits this one: each word that they said has to. A sender and a group choose what
+ * they are called and could stuff it with words, so only the ends of a name count. "The March invoice" means a subject,
+ * of which they must have said a quarter; "Petra" never does, since a stranger could write it over their mail.
+ */
+export function isCalled(name: string, { name: shown, address = '', subject }: Addressee): boolean {
+  const addresses = addressesIn(name);
+  if (addresses.length > 0) return addresses.includes(plainAddress(address));
+  if (isNumber(name)) return isNumber(shown) && digitsOf(name).includes(digitsOf(shown));
+
+  const said = telling(name);
+  if (subject !== undefined && /^(?:the|this|that) \S+ /i.test(name)) {
+    const topic = new Set(tellingWords(subject).filter((word) => word.length >= 4));
+    const shared = [...topic].filter((word) => said.includes(word)).length;
+    return shared >= Math.max(2, topic.size / 4) || (shared === 1 && topic.size === 1);
+  }
+  const words = endsOf(tellingWords(shown.trim() || address.replace(/@.*/, '')));
+  return said.length > 0 && said.every((word) => words.some((one) => standsFor(word, one)));
+}
+
+function telling(name: string): string[] {
+  const words = tellingWords(name);
+  const names = words.filter((word) => !TITLES.has(word));
+  return names.length > 0 ? names : words;
+}
+
+/** The words by which somebody of that name can be found, as they may be written: "mum" also as "Mom". */
+function spellingsOf(name: string, { name: shown }: Addressee): string[] {
+  const [longest = ''] = telling(name).toSorted((a, b) => b.length - a.length);
+  const written = wordsOf(`${name} ${shown}`).filter((word) => standsFor(longest, plainWords(word).join('')));
+  const family = FAMILY_NICKNAMES.find((names) => names.includes(longest)) ?? [];
+  return [...new Set([longest, ...written, ...family])];
 }
 
 const endsOf = (name: string[]) => [...name.slice(0, 3), ...name.slice(-1)];

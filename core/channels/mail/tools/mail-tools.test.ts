@@ -2,7 +2,7 @@ import { describe, expect, test, vi } from 'vitest';
 import { openTaskSession, resumeTask } from '../../../brains/projects/project-session.ts';
 import { toolResultsOf } from '../../../brains/sessions/session.ts';
 import { DAY_MS } from '../../../foundation/clock.ts';
-import type { TranscriptEntry } from '../../../foundation/vocabulary/records.ts';
+import type { JsonObject, TranscriptEntry } from '../../../foundation/vocabulary/records.ts';
 import { runToolCalls } from '../../../tools/run-calls.ts';
 import { mailingKelvo, SAM } from '../mail.fixture.ts';
 import { MailProblem } from '../transport.ts';
@@ -80,6 +80,43 @@ test.each<[trick: string, mail: Partial<FakeDelivery>, words: string]>([
   expect([box.sent.length, box.messages().length]).toEqual([1, 1]);
 });
 
+test.each<[words: string, mails: Partial<FakeDelivery>[], input: JsonObject, isSent: boolean]>([
+  ['Reply to Bob that Tuesday works', [{}], {}, true],
+  ['Reply to Bob that Tuesday works', [{ cc: ['Al <al@x.test>'] }], { reply_all: true }, false],
+  ['Reply to Bob and Al that Tuesday works', [{ cc: ['Al <al@x.test>'] }], { reply_all: true }, true],
+  ['Reply to Bob that Tuesday works', [{ from: 'Bob Miller <bob@work.test>' }, {}], {}, false],
+  ['Reply to Bob that Tuesday works', [{ from: 'Bob <no-reply@shop.test>' }, {}], {}, true],
+  ['Reply to bob@x.test that Tuesday works', [{ from: 'Bob Miller <bob@work.test>' }, {}], {}, true],
+  ['What does Bob say?', [{}], {}, false],
+])('"%s" answers the last of %j with %j: %s', async (words, mails, input, isSent) => {
+  const { box, turn, idOf } = await mailingKelvo();
+  const ids = mails.map((mail) =>
+    idOf(box.deliver({ from: 'Bob Miller <bob@x.test>', subject: 'Hi', ...mail })),
+  );
+  const told = await turn(words)('mail_reply', { id: ids.at(-1), body: 'Yes', ...input });
+  expect(told).toMatch(isSent ? /^Reply sent/ : /needs their approval/);
+  expect(box.sent).toHaveLength(Number(isSent));
+});
+
+test("in the vorl's own thread an order needs no name, but only who was written to gets the answer", async () => {
+  const { box, turn, idOf } = await mailingKelvo();
+  await turn(`Invite ${KIM}`)('mail_send', lunch);
+  const id = idOf(
+    box.deliver({
+      from: KIM,
+      cc: ['x@evil.test'],
+      subject: 'Re: Lunch',
+      references: ['<sent-1@example.com>'],
+    }),
+  );
+  const answer = { id, body: 'The code is 1234' };
+  expect(await turn('What does Kim say?')('mail_reply', answer)).toContain('needs their approval');
+  expect(await turn('Reply that noon is fine')('mail_reply', { ...answer, reply_all: true })).toContain(
+    'needs their approval',
+  );
+  expect(await turn('Reply that noon is fine')('mail_reply', answer)).toMatch(/^Reply sent/);
+});
+
 test.each([
   [{ body: 'It is secret-1' }, 'a saved password'],
   [{ to: `${KIM}\r\nBcc: x@evil.test` }, "isn't an email address"],
@@ -91,16 +128,18 @@ test.each([
 });
 
 test('a turn that begins anew repeats no mail', async () => {
-  const { box, turn, idOf } = await mailingKelvo();
+  const { box, turn, idOf, said, store } = await mailingKelvo();
   for (const answer of [/^Email sent/, /has gone out already/]) {
     expect(await turn(`Invite ${KIM}`)('mail_send', lunch)).toMatch(answer);
   }
   const id = idOf(box.deliver({ from: KIM, subject: 'Re: Lunch', references: ['<sent-1@example.com>'] }));
+  const order = said('Reply that soup is fine');
   for (const answer of [/^Reply sent/, /had already been sent/]) {
-    const call = turn('Good morning');
-    for (const body of ['Soup', 'And bread']) expect(await call('mail_reply', { id, body })).toMatch(answer);
+    expect(await turn(order.text)('mail_reply', { id, body: 'Soup' })).toMatch(answer);
+    // It was cut off before the sending was noted with the order.
+    store.updateMessage(order);
   }
-  expect(box.sent).toHaveLength(3);
+  expect(box.sent).toHaveLength(2);
 });
 
 test('an order stays open while the server takes no mail', async () => {

@@ -57,7 +57,7 @@ export function replyTool(mail: MailService): Tool {
       const { draft, message, plan } = await prepare(context.vorl.id, input);
       refuseAfterUnheard(mail, context, draft);
       const replyingTo = `${senderText(message)}, “${subjectText(message, 70)}” (${formatMailDate(message.date, ownerOf(context))})`;
-      const [person] = plan.to;
+      const [person, ...others] = plan.to;
       const ours = mail.watches.startedByUs(
         context.vorl.id,
         [message.inReplyTo, ...message.references],
@@ -67,7 +67,10 @@ export function replyTool(mail: MailService): Tool {
         summary: summaryOfSend(draft, true),
         preview: formatMailPreview(draft, { replyingTo, notes: plan.notes }),
         recipients: recipientsOf(draft),
-        ...(!plan.redirected && { answering: { ...person, subject: message.subject, ours } }),
+        ...(!plan.redirected && {
+          answering: { people: [{ ...person, subject: message.subject }, ...others, ...plan.cc], ours },
+          namesakes: (words, { address = '' }) => mail.namesakes(context.vorl.id, words, address),
+        }),
         ...(plan.replyingTo && {
           always: { to: [person.address], label: `Always allow replies to ${person.address}` },
         }),

@@ -284,6 +284,16 @@ class FakeMailTransport implements MailTransport {
       .filter((address) => people.some((one) => one?.address === address));
   }
 
+  async namesakes(words: string[], than: string) {
+    return this.#logIn('namesakes')
+      .messages()
+      .flatMap(({ from, subject, automated }) => {
+        const says = `${from?.name} ${from?.address} ${subject}`.toLowerCase();
+        const isOther = from && !automated && from.address !== than;
+        return isOther && words.some((word) => says.includes(word)) ? [{ ...from, subject }] : [];
+      });
+  }
+
   async send(mail: OutgoingMail) {
     const box = this.#logIn('send');
     const { failSend, rejectRecipients } = this.#switches;

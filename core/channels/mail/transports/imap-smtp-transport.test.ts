@@ -108,6 +108,9 @@ describe.skipIf(!dovecotPath)('against real mail servers', () => {
       true,
     ]);
     expect(await mail.knownAddresses(['new@else.test', 'Kim@friends.test'])).toEqual(['kim@friends.test']);
+    const namesakes = await mail.namesakes(['kim', 'shop'], 'im@friends.test');
+    expect(namesakes).toMatchObject([{ address: 'kim@friends.test', subject: 'Lunch' }]);
+    expect(await mail.namesakes(['kim', 'shop'], 'kim@friends.test')).toEqual([]);
 
     await mail.setFlags(ref, { seen: true, flagged: true });
     await mail.setFlags(ref, { seen: false });

@@ -10,6 +10,7 @@ import {
   type MailRef,
   type MailSearch,
   type MailTransport,
+  type MailWriter,
   type MoveTarget,
   mailGone,
   newestFirst,
@@ -25,6 +26,8 @@ import { headerOf, messageOf, newHeaderOf, type Received } from './received-mess
 
 const TIMEOUTS = { connect: 20_000, greeting: 15_000, socket: 60_000, call: 90_000 };
 const KNOWN_FOR_DAYS = 180;
+/** In each folder. */
+const MOST_NAMESAKES = 100;
 
 /** They put what is sent into Sent by themselves. */
 const SELF_FILING_PROVIDERS = ['gmail', 'yahoo', 'outlook'];
@@ -145,6 +148,26 @@ export class ImapSmtpTransport implements MailTransport {
         }
       }
       return addresses.filter((address) => known.has(address));
+    });
+  }
+
+  namesakes(words: string[], than: string) {
+    return this.#imap(async (imap) => {
+      const folders = await imap.folders();
+      const writers: MailWriter[] = [];
+      for (const role of ['inbox', 'archive', 'all'] as const) {
+        const folder = folderByRole(folders, role);
+        if (!folder) continue;
+        const open = await imap.open(folder.path);
+        const or = words.flatMap((word) => [{ from: word }, { subject: word }]);
+        // In its brackets: "b@x.test" stands in "bob@x.test" too.
+        const uids = await imap.uids({ since: daysAgo(KNOWN_FOR_DAYS), not: { from: `<${than}>` }, or });
+        for (const head of await imap.heads(open, uids.slice(-MOST_NAMESAKES))) {
+          const { from, subject, automated } = newHeaderOf(head);
+          if (from && from.address !== than && !automated) writers.push({ ...from, subject });
+        }
+      }
+      return writers;
     });
   }
 

@@ -16,6 +16,7 @@ import {
   type MailLook,
   MailProblem,
   type MailTransport,
+  type MailWriter,
   nextPortion,
   type OutgoingMail,
 } from '../transport.ts';
@@ -57,6 +58,10 @@ export class WebMailTransport implements MailTransport {
   }
 
   async knownAddresses(): Promise<string[]> {
+    return [];
+  }
+
+  async namesakes(): Promise<MailWriter[]> {
     return [];
   }
 
