@@ -69,6 +69,17 @@ test('a code pairs once and only for half an hour', async () => {
   expect(heard()).toEqual([]);
 });
 
+test('a code that somebody guesses at is open no longer', async () => {
+  const { slack, channel } = await inSlack({ ownerUserId: null });
+  const code = channel.link.newPairingCode();
+  for (const guess of ['Hi', '000001', '000002', '000003', '000004']) await slack.writes('UEVE', guess);
+  await expect.poll(() => slack.posts.length, PATIENT).toBe(5);
+  expect(channel.status().pairingCode).toBe(code);
+  for (const guess of ['000005', code]) await slack.writes('UEVE', guess);
+  await channel.flush();
+  expect(channel.status()).toMatchObject({ owner: null, pairingCode: null });
+});
+
 test("only the owner's own messages reach the vorl, and each once", async () => {
   const { slack, channel, heard } = await inSlack();
   const mention = { type: 'app_mention', channel: 'CTEAM', channel_type: undefined };

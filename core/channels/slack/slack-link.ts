@@ -3,6 +3,8 @@ import { randomWhole } from '../../foundation/crypto.ts';
 import type { Store } from '../../foundation/storage/store.ts';
 
 const CODE_MS = 30 * 60_000;
+/** Anybody in the workspace can write to the vorl. */
+const MOST_WRONG_CODES = 5;
 
 export interface SlackUser {
   id: string;
@@ -43,6 +45,14 @@ export class SlackLink {
     return typeof code === 'string' && Number(expiresAt) > this.#clock.now().getTime() ? code : null;
   }
 
+  /** Whether that is the open code. One that others guess at is open no longer. */
+  isPairingCode(text: string): boolean {
+    const code = this.pairingCode();
+    if (code === null || text === code) return text === code;
+    if (/^\d{6}$/.test(text)) this.#countWrongCode();
+    return false;
+  }
+
   pair(user: SlackUser, conversation: string): void {
     this.#store.transaction(() => {
       this.#store.setKvJson('slack.owner', user);
@@ -74,5 +84,12 @@ export class SlackLink {
 
   setNotify(on: boolean): void {
     this.#store.setKv('slack.notify', on ? '1' : '0');
+  }
+
+  #countWrongCode(): void {
+    const { wrong, ...pairing } = this.#store.getKvRecord('slack.pairing');
+    const guesses = Number(wrong ?? 0) + 1;
+    if (guesses < MOST_WRONG_CODES) this.#store.setKvJson('slack.pairing', { ...pairing, wrong: guesses });
+    else this.#store.deleteKv('slack.pairing');
   }
 }

@@ -152,7 +152,7 @@ export class SlackRequests {
   async #pair(vorl: Vorl, { channel, user, text, thread_ts: thread }: Written): Promise<void> {
     const { link, posts } = this.#needs;
     const say = (words: string) => posts.say(vorl, { channel, thread }, escaped(words));
-    if (text !== link.pairingCode()) {
+    if (!link.isPairingCode(text)) {
       return say(
         `Hi! I'm ${vorl.name}. To connect, open Kelvo → Settings → Slack and send me the code shown there.`,
       );
