@@ -97,6 +97,8 @@ test('a bare event becomes a whole, folded calendar, and a name a whole card', a
   );
   expect(await use('send_file', { name: 'When.ics', content: 'SUMMARY:Tea' })).toContain('needs its start');
   expect(await use('send_file', { name: 'Plan.docx', content: 'Tea' })).toContain("can't make a .docx");
+  for (const name of ['Tidy.bat', 'Plan.pdf.vbs', 'Menu.hta'])
+    expect(await use('send_file', { name, content: 'Tea' })).toContain('would run when they open it');
 });
 
 test('a file of the workspace arrives byte for byte, and nothing from outside it', async () => {
@@ -112,6 +114,7 @@ test('a file of the workspace arrives byte for byte, and nothing from outside it
   mkdirSync(workspace);
   writeFileSync(join(workspace, 'chart.png'), bytes);
   writeFileSync(join(kelvo.dataDir, 'vault.key'), 'SECRET');
+  expect(await kelvo.use('send_file', { name: 'Chart.EXE', path: 'chart.png' })).toContain('would run');
   await kelvo.use('send_file', { name: 'Chart', path: 'chart.png' });
   const { name, content } = await kelvo.given();
   expect([name, bytes.equals(content)]).toEqual(['Chart.png', true]);

@@ -18,6 +18,7 @@ import type { Computer } from '../web/computers/computer.ts';
 import { type AttachmentStore, refOf } from './attachments.ts';
 import { excerptOf } from './excerpt.ts';
 import { readFileText, toldToBrain } from './file-text.ts';
+import { runsWhenOpened } from './file-types.ts';
 import { fileContent, type MadeFile, textFile } from './making/made-file.ts';
 import { sniffType } from './type-sniffing.ts';
 
@@ -132,6 +133,8 @@ function sendFile({ attachments, computerFor }: AttachmentToolOptions): Tool {
       answered(async () => {
         const clean = cleanFileName(written, nameChars);
         const name = endingOf(clean) ? clean : `${clean}.${(!content && endingOf(path ?? '')) || 'txt'}`;
+        if (runsWhenOpened(name))
+          return failed(`A .${endingOf(name)} file would run when they open it. Send it as a .txt instead.`);
         let made: MadeFile;
         if (content) made = await textFile(name, content);
         else if (path && context.task) made = await fromWorkspace(context.vorl.id, path, name);

@@ -1,4 +1,5 @@
 import { endingOf } from '../foundation/text/file-names.ts';
+import { wordSet } from '../foundation/text/text.ts';
 
 /** What a file is called by people. Tried in this order on its type and, on a line of its own, its name. */
 const KINDS: [matches: RegExp, words: string][] = [
@@ -88,6 +89,16 @@ const TYPES = new Map(
 /** The media type that a name's ending promises. */
 export function typeByName(name: string): string {
   return TYPES.get(endingOf(name)) ?? UNKNOWN_TYPE;
+}
+
+/** On Windows, then on a Mac and on Linux */
+const PROGRAMS =
+  wordSet(`exe com scr pif bat cmd vb vbs vbe js jse wsf wsh wsc hta msi msp msc msix appx cpl lnk url scf reg chm jar
+  command tool terminal app pkg workflow inetloc desktop appimage run deb rpm`);
+
+/** Whether a computer runs or installs a file of that name, rather than shows it, when its owner opens it. */
+export function runsWhenOpened(name: string): boolean {
+  return PROGRAMS.has(endingOf(name));
 }
 
 /** What could run as Kelvo's own page if a browser showed it. */

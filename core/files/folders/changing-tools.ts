@@ -6,8 +6,10 @@ import { createFile, isWithin, moveFile, moveToTrash, replaceFile } from '#platf
 import { endingOf } from '../../foundation/text/file-names.ts';
 import { sizeText } from '../../foundation/text/text.ts';
 import { writeFileList } from '../../foundation/vocabulary/cards/file-list.ts';
+import type { Effect } from '../../foundation/vocabulary/effects.ts';
 import { answered, defineTool, SUMMARY_ROOM, type Tool } from '../../tools/tool.ts';
 import type { ToolName } from '../../tools/tool-names.ts';
+import { runsWhenOpened, typeByName, UNKNOWN_TYPE } from '../file-types.ts';
 import { fileContent, textFile } from '../making/made-file.ts';
 import { FilesError, onDisk } from './files-error.ts';
 import { sharedPath } from './looking-tools.ts';
@@ -56,7 +58,7 @@ function writingTool(files: SharedFolders, { name, description, pathOf }: Writin
     async describe({ path, content }, { vorl }) {
       const place = await placeOf(vorl.id, path);
       const asked = { details: content, pin: pinOf([place]) };
-      if (!place.info) return { ...asked, summary: `Make ${place.path}` };
+      if (!place.info) return { ...asked, effect: effectOfNaming(place), summary: `Make ${place.path}` };
       return { ...asked, effect: 'delete', summary: `Replace ${place.path} (${sizeText(place.info.bytes)})` };
     },
     run: ({ path, content }, { vorl, approved }) =>
@@ -94,7 +96,9 @@ function movingTool(files: SharedFolders): Tool {
     sessions: ['task'],
     async describe(paths, { vorl }) {
       const { from, to } = await placesOf(vorl.id, paths);
-      return { summary: `Move ${from.path} to ${to.path}` };
+      const isNewKind = endingOf(from.name) !== endingOf(to.name);
+      const effect = isNewKind ? effectOfNaming(to) : 'modify';
+      return { effect, summary: `Move ${from.path} to ${to.path}`, pin: pinOf([from]) };
     },
     run: (paths, { vorl }) =>
       answered(async () => {
@@ -153,6 +157,11 @@ function named(lead: string, places: Place[]): string {
 
 function pinOf(places: Place[]): string {
   return JSON.stringify(places.map(({ absolute, info }) => [absolute, info?.bytes, info?.modifiedMs]));
+}
+
+/** Making something that runs when it is opened is like installing it. Web sites are made of scripts: those stay text. */
+function effectOfNaming({ name }: Place): Effect {
+  return runsWhenOpened(name) && typeByName(name) === UNKNOWN_TYPE ? 'install' : 'modify';
 }
 
 /** Some systems read such a name as that of another file, and nobody can tell it from its looks. */

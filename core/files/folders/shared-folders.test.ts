@@ -161,7 +161,7 @@ test("Kelvo's own code can't be added to, even where it lies in a shared folder"
   );
 });
 
-describe('what takes something away waits for the owner', () => {
+describe('what takes something away, or would run when opened, waits for the owner', () => {
   async function asked(name: string, input: JsonObject) {
     const kelvo = await setUp();
     const { brain, runtime, store, vorl } = kelvo;
@@ -188,6 +188,16 @@ describe('what takes something away waits for the owner', () => {
     if (change) fs.writeFileSync(at('Documents/notes.txt'), change);
     await approve();
     expect(read('Documents/notes.txt')).toBe(expected);
+  });
+
+  test.each([
+    ['files_write', { path: 'Documents/tidy.bat', content: 'del *' }, 'install'],
+    ['files_move', { from: 'Documents/notes.txt', to: 'Documents/notes.cmd' }, 'install'],
+    ['files_write', { path: 'Documents/site.js', content: 'go()' }, 'modify'],
+  ])('%s of %j is asked about as %s', async (name, input, effect) => {
+    const { approval, at } = await asked(name, input);
+    expect(approval?.effect).toBe(effect);
+    expect(fs.existsSync(at('Documents/tidy.bat'))).toBe(false);
   });
 
   test.runIf(process.platform === 'linux')(
