@@ -107,7 +107,7 @@ export class ProjectBrain {
     );
     const said = unwrapped(reply, tools, transcript);
     const { name: vorlName } = this.#options.vorl;
-    return withText(said, ownWords(bodyIn(said.text.trim()), { vorlName, transcript, toOwner: true }));
+    return withText(said, ownWords(bodyIn(said.text.trim(), task), { vorlName, transcript, toOwner: true }));
   }
 
   /** Goes on with a summary of the work so far. */

@@ -30,8 +30,7 @@ test.each([
   [`${replyingTo('your', 'How long?')}\n20 minutes.`, '20 minutes.'],
   ['Hi, Pip here.', 'Hi, Pip here.'],
   ['Pip: Who ate it?\nMo: Not me.', 'Pip: Who ate it?\nMo: Not me.'],
-  ['"Hi Pip! 20 minutes."', 'Hi! 20 minutes.'],
-  ['"Al dente" is "to the tooth"', '"Al dente" is "to the tooth"'],
+  ['"Less, but better."', '"Less, but better."'],
   ['(No reply needed.)', ''],
   ['Nothing.', 'Nothing.'],
 ])('%j says %j', (reply, words) => {

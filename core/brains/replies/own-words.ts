@@ -14,7 +14,7 @@ export interface Speaker {
 
 /** What the vorl says in a reply; "" when it says nothing. */
 export function ownWords(reply: string, { vorlName, transcript, toOwner }: Speaker): string {
-  const words = withoutOwnName(withoutQuotes(withoutFrame(reply, transcript)), vorlName);
+  const words = withoutOwnName(withoutFrame(reply, transcript), vorlName);
   return saysNothing(words, toOwner) ? '' : words;
 }
 
@@ -39,9 +39,6 @@ function withoutFrame(reply: string, transcript: TranscriptEntry[]): string {
   if (text === reply) return reply;
   return text.trim().endsWith(':') ? '' : text.trim();
 }
-
-/** The brain is told the owner's words in quotes, and may put its whole answer in some too. */
-const withoutQuotes = (reply: string): string => reply.replace(/^\s*["“]([^"“”]+)["”]\s*$/, '$1');
 
 const PLAY = /\n(?:\*\*)?\p{Lu}[\p{L} ]{0,30}(?:\*\*)?: /u;
 

@@ -53,8 +53,9 @@ export function noteFrom(text: string): string {
   return isNote ? note : shortened(openingWords(note), SHORTENED_NOTE_CHARS);
 }
 
-/** The work itself, where a brain wrote the whole document out as JSON: its title, its short version and its body. */
-export function bodyIn(text: string): string {
+/** The work itself, where a brain wrote the whole document out as JSON that nobody asked for, with title and body. */
+export function bodyIn(text: string, { goal, ownerRequest }: Task): string {
+  if (/\bjson\b/i.test(`${goal} ${ownerRequest}`)) return text;
   const [, json = ''] = /^[^{]{0,200}(\{.*\})[^}]{0,200}$/s.exec(text) ?? [];
   const document = writtenJson(json);
   const isDocument = isRecord(document) && typeof document.title === 'string';

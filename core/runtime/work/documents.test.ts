@@ -23,6 +23,13 @@ test('handing in again replaces the work, and the card loses it when it is delet
   expect(kelvo.runtime.documents.delete(second.id)).toBeNull();
 });
 
+test('work that is written out as JSON is its body, unless that was asked for', () => {
+  const kelvo = testRuntime();
+  const work = '{"title": "Flats", "short version": "Two.", "body": "# Flats\\n\\nTwo."}';
+  expect(handIn(kelvo, kelvo.addTask(), `\`\`\`json\n${work}\n\`\`\``).body).toBe('# Flats\n\nTwo.');
+  expect(handIn(kelvo, kelvo.addTask({ goal: 'Write the JSON of a page' }), work).body).toBe(work);
+});
+
 test('a document that claims a sending says so when there was none', () => {
   const kelvo = testRuntime();
   const task = kelvo.addTask();
