@@ -9,7 +9,6 @@ import type { Routine, Schedule } from '../../foundation/vocabulary/records.ts';
 import { failed, type ToolContext, toJsonSchema } from '../../tools/tool.ts';
 import { timezoneOrUtc } from '../people/owners.ts';
 import { momentOf, nextRunAfter, validateSchedule } from '../standing/schedules.ts';
-import { spokenSchedule } from '../standing/spoken-times.ts';
 import type { RuntimeServices } from './runtime-services.ts';
 import { defineBuiltInTool } from './runtime-services.ts';
 
@@ -98,11 +97,11 @@ function scheduleOf(
   if (success && (data.kind === 'cron' || momentOf(data.at, timezone))) return data;
   if (momentOf(said, timezone)) return { kind: 'once', at: said };
 
-  const now = services.clock.now();
   const inWords = [ownerMessage?.text ?? '', said, `at ${said}`];
-  return (
-    inWords.map((words) => spokenSchedule(words, timezone, now)).find(Boolean) ?? (success ? data : null)
-  );
+  const spoken = inWords
+    .map((words) => services.routines.spokenTime(vorl.id, words, ownerMessage))
+    .find(Boolean);
+  return spoken ?? (success ? data : null);
 }
 
 /** The first text that isn't the kind of a schedule, however deep it stands. */

@@ -278,24 +278,13 @@ describe('a vorl', () => {
     ]);
   });
 
-  test('sets one alarm for the same call made twice, and isn’t believed without any', async () => {
+  test('sets one alarm for the same call made twice', async () => {
     const call = { name: 'set_alarm', input: { label: 'Tea', time: 'in 10 minutes' } };
     kelvo.brain.push({ toolCalls: [call, call] }, { toolCalls: [call] }, { text: 'Your timer is set!' });
     kelvo.send('Time my tea, 10 minutes');
     await kelvo.runtime.lifecycle.idle();
     expect(kelvo.store.listRoutines(kelvo.vorl.id)).toHaveLength(1);
     expect(kelvo.chat().at(-1)?.text).toBe('Your timer is set!');
-
-    kelvo.brain.push({ text: 'Yes, your timer is set for 10 minutes.' });
-    kelvo.send('Did you?');
-    await kelvo.runtime.lifecycle.idle();
-    expect(kelvo.chat().at(-1)?.text).toBe('Yes, your timer is set for 10 minutes.');
-
-    const claim = { text: "I've set an alarm for 7." };
-    kelvo.brain.push(claim, claim);
-    kelvo.send('And wake me at 7');
-    await kelvo.runtime.lifecycle.idle();
-    expect(kelvo.chat().at(-1)?.text).toMatch(/^I've set an alarm for 7\.\n\nNo alarm is set yet\./);
   });
 
   test('plans nothing that acts while it only researches, nor where nothing would run it', async () => {

@@ -1,4 +1,4 @@
-import type { Clock } from '../../foundation/clock.ts';
+import { type Clock, timeAfter } from '../../foundation/clock.ts';
 import { RuntimeError } from '../../foundation/errors.ts';
 import type { EventBus } from '../../foundation/events.ts';
 import { newId } from '../../foundation/identifiers.ts';
@@ -7,7 +7,7 @@ import type { Store } from '../../foundation/storage/store.ts';
 import { timeOfDay } from '../../foundation/text/local-time.ts';
 import { errorMessage, firstChars, truncate } from '../../foundation/text/text.ts';
 import { ALARM } from '../../foundation/vocabulary/alarm.ts';
-import type { Routine, Schedule } from '../../foundation/vocabulary/records.ts';
+import type { Message, Routine, Schedule } from '../../foundation/vocabulary/records.ts';
 import type { Writing } from '../../foundation/writing.ts';
 import { isHere } from '../devices/runs-here.ts';
 import { timezoneOrUtc } from '../people/owners.ts';
@@ -15,6 +15,7 @@ import type { Projects } from '../work/projects.ts';
 import type { LookFirstOptions } from './look-first.ts';
 import { LookFirst } from './look-first.ts';
 import { nextRunAfter, validateSchedule } from './schedules.ts';
+import { spokenSchedule } from './spoken-times.ts';
 
 export interface NewRoutine {
   vorlId: string;
@@ -83,6 +84,17 @@ export class Routines {
     this.#show(routine);
     writing.recordActivity(vorlId, null, 'routine_created', `New routine: ${routine.title}`);
     return routine;
+  }
+
+  /** When it is that the owner says; null unless just one time is named. "In ten minutes" begins when they wrote it. */
+  spokenTime(vorlId: string, words: string, message: Message | null): Schedule | null {
+    const { store, clock } = this.#needs;
+    const now = clock.now();
+    const asked = new Date(message?.createdAt ?? now);
+    const schedule = spokenSchedule(words, timezoneOrUtc(store.ownerOfVorl(vorlId)?.timezone), asked);
+    // It has passed while the brain was busy.
+    const isPast = schedule?.kind === 'once' && new Date(schedule.at) < now;
+    return isPast ? { kind: 'once', at: timeAfter(now, 1000) } : schedule;
   }
 
   update(vorlId: string, routineId: string, change: RoutineChange): Routine {

@@ -9,37 +9,61 @@ import { momentOf } from './schedules.ts';
 const UNITS: Record<string, number> = { s: 1000, m: MINUTE_MS, h: HOUR_MS, d: DAY_MS };
 
 const FROM_NOW =
-  /\b(?:(\d+)|in (an?|half an))[ -]?(seconds?|secs?|minutes?|mins?|hours?|days?|(?<=(?:^|\bin )\d+[ -]?)[mh])\b/gi;
+  /\b(?:(\d+)|in (an?|half an))[ -]?(seconds?|secs?|minutes?|mins?|hours?|hrs?|days?|(?<=(?:^|\bin )\d+[ -]?)[mh])\b/gi;
 
 const CLOCK =
-  /\b(?:at |for |by )?(?<hour>\d{1,2})(?:[:.h](?<minute>\d\d))? ?(?<half>[ap])\.?m\b|(?<!\bin )\b(?<hour2>\d{1,2})[:.h](?<minute2>\d\d)\b|\b(?:at|for|by) (?<hour3>\d{1,2})\b(?![/.:-])/gi;
+  /\b(?:at |for |by )?(?<hour>\d{1,2})(?:[:.h](?<minute>\d\d))? ?(?<half>[ap])\.?m\b|(?<!\bin )\b(?<hour2>\d{1,2})[:.h](?<minute2>\d\d)\b|\b(?:at|(?:for|by)(?= \d+(?:$|[,.;!?]| (?:to|on|in|please|tomorrow|today|tonight|every)\b))) (?<hour3>\d{1,2})\b(?![/.:-])/gi;
 
 const LATER_HALF = /\b(?:tonight|evening|afternoon)\b/i;
 
 /** Nobody means the small hours, unless they say so. */
 const SMALL_HOURS = { last: 5, said: /\b(?:wake|morning|early|get up|night)\b/i };
 
-const MINUTES: Record<string, string> = { fifteen: '15', thirty: '30', 'forty-five': '45' };
 const NUMBERS = 'zero one two three four five six seven eight nine ten eleven twelve'.split(' ');
+/** After an hour these are its minutes. */
+const MINUTES: Record<string, number> = {
+  fifteen: 15,
+  twenty: 20,
+  'twenty-five': 25,
+  thirty: 30,
+  forty: 40,
+  'forty-five': 45,
+  fifty: 50,
+};
+const MINUTE_WORDS = '(fifteen|twenty(?:-five)?|thirty|forty(?:-five)?|fifty)(?![-\\w])';
 
 /** As cron counts them, from Sunday. */
 const WEEKDAYS = ['sun', 'mon', 'tue', 'wed', 'thu', 'fri', 'sat'];
 const WEEKDAY = /\b(sun|mon|tue|wed|thu|fri|sat)(?:days?|s?day|nesday|rsday|urday)\b/gi;
 const REPEATS = /\b(?:every|each|daily|weekdays|weekends)\b/i;
 
-/** With one of these, or with another number, it may be any day or time. */
-const MORE_TO_IT =
-  /\d|\b(?:after|before|and a half|weeks?|months?|(?:jan|febr)uary|march|april|june|july|august|(?:septem|octo|novem|decem)ber)\b/i;
+/** Another number may be another time, unless it counts something: "take 2 pills". */
+const OTHER_NUMBER =
+  /(?:\b(?:and|or|to|past|till|until|und|oder|bis|et|ou|y|o|e) |[-,/:.])\d|\d(?!\d| \p{L}{3})/iu;
+
+/** With one of these it may be any day or time. */
+const OTHER_DAY =
+  /\d(?:st|nd|rd|th)\b|\d[./]|\b(?:after|before|and a half|weeks?|months?|(?:jan|febr)uary|march|april|june|july|august|(?:septem|octo|novem|decem)ber|\d+ (?:jan|feb|mar|apr|may|jun|jul|aug|sept?|oct|nov|dec))\b/i;
 
 /** When "tomorrow at 7", "in 10 minutes" or "every weekday at 8:30" is; null unless just one time is named. */
 export function spokenSchedule(said: string, timeZone: string, now: Date): Schedule | null {
   const words = inDigits(inEnglish(said));
+  const whole = scheduleIn(words, timeZone, now);
+  if (whole || OTHER_DAY.test(words.replace(CLOCK, ''))) return whole;
+  // "Remind me at 3 to be there at 4"
+  const [beforePurpose = ''] = words.split(/ to (?=[a-z])/i, 1);
+  return scheduleIn(beforePurpose, timeZone, now);
+}
+
+function scheduleIn(words: string, timeZone: string, now: Date): Schedule | null {
   const spans = [...words.matchAll(FROM_NOW)];
   const clocks = [...words.matchAll(CLOCK)];
   if (spans.length + clocks.length !== 1) return null;
-  if (MORE_TO_IT.test(words.replace(FROM_NOW, '').replace(CLOCK, ''))) return null;
+  const rest = words.replace(FROM_NOW, '').replace(CLOCK, '');
+  if (OTHER_NUMBER.test(rest) || OTHER_DAY.test(rest)) return null;
   const clock = clocks[0]?.groups;
   if (!clock) {
+    if (REPEATS.test(words)) return null;
     const [, amount, one, unit = ''] = spans[0] ?? [];
     const count = amount ? Number(amount) : one?.startsWith('half') ? 0.5 : 1;
     const span = count * (UNITS[unit.charAt(0).toLowerCase()] ?? MINUTE_MS);
@@ -74,18 +98,24 @@ function hourOf(clock: Record<string, string | undefined>, words: string): numbe
   return isLater ? hour + 12 : hour;
 }
 
-/** "half past three" is "3:30". */
+/** "half past three" is "3:30", "an hour and a half" is "90 minutes". */
 function inDigits(words: string): string {
   return words
-    .replace(/\b[a-z]{3,6}\b/gi, (word) => {
+    .replace(/(?<![-\w])[a-z]{3,6}\b/gi, (word) => {
       const number = NUMBERS.indexOf(word.toLowerCase());
       return number < 0 ? word : String(number);
     })
     .replace(
-      /\b(\d{1,2}) (fifteen|thirty|forty-five)\b/gi,
+      new RegExp(`\\b(\\d{1,2}) ${MINUTE_WORDS}`, 'gi'),
       (_, hour, minute) => `${hour}:${MINUTES[minute.toLowerCase()]}`,
     )
-    .replace(/\bhalf past (\d{1,2})\b/gi, '$1:30')
+    .replace(new RegExp(`\\b${MINUTE_WORDS}`, 'gi'), (word) => String(MINUTES[word.toLowerCase()]))
+    .replace(/\b(?:an hour and a half|(?:1|an?) and a half hours)\b/gi, '90 minutes')
+    .replace(
+      /\b(\d{1,2}|an) hours?,? (?:and |und |et |y |e )?(\d{1,2}) min(?:ute)?s?\b/gi,
+      (_, hours, minutes) => `${(Number(hours) || 1) * 60 + Number(minutes)} minutes`,
+    )
+    .replace(/\bhalf (?:past )?(\d{1,2})\b/gi, '$1:30')
     .replace(/\bquarter past (\d{1,2})\b/gi, '$1:15')
     .replace(/\bquarter to (\d{1,2})\b/gi, (_, hour) => `${(Number(hour) + 11) % 12 || 12}:45`)
     .replace(/\b(?:noon|midday)\b/gi, '12:00')
