@@ -5,7 +5,7 @@ import type { AttachmentStore } from '../files/attachments.ts';
 import type { DocumentServices } from '../files/documents/document-tools.ts';
 import type { Logger } from '../foundation/logger.ts';
 import type { CallEnder } from '../foundation/vocabulary/cards/call-card.ts';
-import type { Message, Task } from '../foundation/vocabulary/records.ts';
+import type { Message, Schedule, Task } from '../foundation/vocabulary/records.ts';
 import type { WebmailProvider } from '../foundation/vocabulary/webmail-providers.ts';
 import type { ReplySpeed } from '../models/model.ts';
 import type { ModelRouter } from '../models/router.ts';
@@ -43,6 +43,9 @@ export interface RuntimeContext extends CallContext {
   readonly calls: { end(vorlId: string, callId: string, endedBy?: CallEnder, why?: string): Message };
   readonly relay: { note(vorlId: string): string | null };
   readonly projects: { save(task: Task): Task; onFinished(task: Task): void };
+  readonly routines: {
+    spokenTime(vorlId: string, words: string, message: Message | null): Schedule | null;
+  };
   readonly waitingCalls: { lookAgain(taskId: string): void };
   readonly plugins: { catalog(vorlId: string): AppCatalog };
   readonly signIns: { webmail(vorlId: string): WebmailProvider[] };

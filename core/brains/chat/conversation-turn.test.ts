@@ -151,16 +151,10 @@ describe('a reply that isn’t true', () => {
       ['Where should it be?'],
     ],
     [
-      'is replaced when it stays a promise of nothing',
+      'is corrected when it stays a promise of nothing',
       'find me a flat',
       [promise, promise],
-      ["I haven't started on that yet. Tell me to go ahead and I'll start it now."],
-    ],
-    [
-      'is replaced only where it promises',
-      'find me a flat',
-      [promise, { text: `Porto is lovely. ${promise.text}` }],
-      ["Porto is lovely. I haven't started on that yet. Tell me to go ahead and I'll start it now."],
+      [`${promise.text}\n\nI haven't started on that yet. Tell me to go ahead and I'll start it now.`],
     ],
     [
       'keeps to the prices that were found',
@@ -175,11 +169,6 @@ describe('a reply that isn’t true', () => {
     ],
   ])('%s', async (_, text, replies, expected, options) => {
     expect((await talk(text, replies, options)).said).toEqual(expected);
-  });
-
-  test('is corrected when it claims a sending', async () => {
-    const { said } = await talk('did you write to Ana?', [{ text: "Yes, I've emailed her." }]);
-    expect(said[0]).toMatch(/^Yes, I've emailed her\.\n\nNothing has been sent\./);
   });
 });
 

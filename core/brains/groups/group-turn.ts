@@ -1,20 +1,18 @@
 import type { DataOfKind } from '../../foundation/vocabulary/message-kinds.ts';
 import type { Message } from '../../foundation/vocabulary/records.ts';
 import type { TurnResult } from '../../models/model.ts';
+import { orderedPeople } from '../../tools/policy/orders.ts';
 import { type DoneCalls, runToolCalls } from '../../tools/run-calls.ts';
 import type { ToolName } from '../../tools/tool-names.ts';
 import { TurnBrain } from '../chat/turn-brain.ts';
 import type { RuntimeContext } from '../context.ts';
 import { asOneMessage } from '../prompts/owner-message.ts';
+import { alarmsAskedFor } from '../replies/alarm-requests.ts';
 import { ownWords, saysNothing } from '../replies/own-words.ts';
 import { polishReply } from '../replies/reply-checks.ts';
-import {
-  type Denials,
-  denyFalseClaims,
-  startOfTurn,
-  type TurnSoFar,
-  whatSoundsWrong,
-} from '../replies/reply-review.ts';
+import { whatSoundsWrong } from '../replies/reply-review.ts';
+import { startOfTurn, type TurnSoFar } from '../replies/turn-so-far.ts';
+import { admits } from '../replies/undone.ts';
 import { type Session, toolResultsOf } from '../sessions/session.ts';
 import { markOwnRead } from '../sessions/unread.ts';
 import { emojiCap } from '../tone/writing-style.ts';
@@ -27,10 +25,11 @@ import type { Seat } from './roster.ts';
 /** After these there is nothing more to say. */
 const QUIET_TOOLS: ReadonlySet<string> = new Set<ToolName>(['react', 'remember', 'pass']);
 
-const DENIALS: Denials = {
-  sent: "Nothing has been sent. I can't send email or messages from a group chat.",
-  alarm: "No alarm is set. I can't set any from a group chat: ask me in our own chat.",
-};
+const NOTHING_SENT = "Nothing has been sent. I can't send email or messages from a group chat.";
+const NO_ALARM = "No alarm is set. I can't set any from a group chat: ask me in our own chat.";
+
+/** More than a round of answers. */
+const MESSAGES_READ = 30;
 
 /** Told to the brain. */
 const EMPTY = "That's empty. Answer them, or call pass if you have nothing to say.";
@@ -116,7 +115,20 @@ class GroupTurn {
 
   #tidy({ text }: TurnResult): string {
     const polished = polishReply(text, emojiCap(this.#options.seat.vorl.tone, null));
-    return denyFalseClaims(this.#context, this.#soFar, polished, DENIALS);
+    return [polished, polished && !admits(polished) && this.#cantDo()].filter(Boolean).join('\n\n');
+  }
+
+  /** What the owner asked for and no member can do here; the first to answer says it for all. */
+  #cantDo(): string | null {
+    const { seat, messages } = this.#options;
+    const { asked } = this.#soFar;
+    const members = seat.roster.map(({ label }) => label.toLowerCase());
+    const isForOthers = orderedPeople(asked)?.some((name) => !members.includes(name.toLowerCase()));
+    const denial = isForOthers ? NOTHING_SENT : alarmsAskedFor(asked).length > 0 ? NO_ALARM : null;
+    const since = messages[0]?.createdAt ?? '';
+    const said = this.#context.store.listMessages(seat.group.id, { limit: MESSAGES_READ });
+    const isSaid = said.some(({ createdAt, text }) => createdAt >= since && denial && text.endsWith(denial));
+    return isSaid ? null : denial;
   }
 
   /** Said before it is remembered: after a crash in between, the member finds its words in the chat. */

@@ -82,9 +82,13 @@ test.each([
   expect(task).toMatchObject({ status: 'failed', error: expect.stringContaining(error) });
 });
 
-test('a claim that something was sent gets a correction when nothing was', async () => {
-  const kelvo = kelvoWith([{ text: "I've sent the email to your landlord." }]);
-  expect((await work(kelvo)).result).toContain('Nothing was actually sent');
+test.each([
+  ['Compare flats and email Bob the list', /\n\nNothing was actually sent/],
+  ['Remind me at 5 to call Bob', /\n\nNo alarm or reminder was actually set/],
+  ['Write a story about a letter', /^I've sent it, and the alarm is set\.$/],
+])('a project with the goal "%s" tells what it left undone', async (goal, expected) => {
+  const kelvo = kelvoWith([{ text: "I've sent it, and the alarm is set." }]);
+  expect((await work(kelvo, { goal })).result).toMatch(expected);
 });
 
 test('blocked actions stop the project after three in a row', async () => {

@@ -10,7 +10,7 @@ import { type DoneCalls, runToolCalls } from '../../tools/run-calls.ts';
 import { isLostInCalls, isMachineTalk } from '../chat/fumbles.ts';
 import type { RuntimeContext } from '../context.ts';
 import { offers } from '../prompts/prompt-texts.ts';
-import { guardProjectClaims } from '../replies/reply-claims.ts';
+import { withMissingWork } from '../replies/undone.ts';
 import { failedResultsOf, type Session, toolResultsOf } from '../sessions/session.ts';
 import { ProjectBrain } from './project-brain.ts';
 import { finishTask, ProjectFailed } from './project-end.ts';
@@ -341,11 +341,10 @@ class ProjectRun {
 
   #complete(text: string): true {
     const task = this.#task;
-    const activity = this.#context.store.listActivity({ taskId: task.id, limit: 1000 });
     finishTask(this.#context, {
       ...task,
       status: 'completed',
-      result: guardProjectClaims(text, activity),
+      result: withMissingWork(this.#context, task, text),
       steps: this.#doneAtStep ?? task.steps,
     });
     return true;

@@ -14,16 +14,3 @@ export function ownClaims(reply: string): string {
 }
 
 const hidden = (text: string) => text.replace(/[\p{L}\p{N}?]/gu, '_');
-
-/** Before a claim, one of these makes it none. */
-export const NOT_OR_IF =
-  `haven['’]?t|have not|can['’]?t|cannot|can not|couldn['’]?t|could not|won['’]?t|will not|never|not yet|unable to|` +
-  'if|once|when|until|before|after|unless|whether';
-
-/** "I'll look it up if you like": nothing is owed yet. */
-export const UP_TO_THEM = /\b(?:if|once|when(?:ever)?|as soon as|unless|next time) (?:you|we|they|there)\b/i;
-
-/** Where each pattern matches. */
-export function matchesOf(patterns: RegExp[], text: string): number[] {
-  return patterns.flatMap((pattern) => [...text.matchAll(pattern)].map(({ index }) => index));
-}

@@ -18,7 +18,7 @@ import {
   settled,
 } from '../memory/memory-brief.ts';
 import { askMemoryKeeper, memoryKeeperPrompt } from '../memory/memory-keeper.ts';
-import { STARTED_WORK_TOOLS } from '../replies/reply-claims.ts';
+import { STARTED_WORK_TOOLS } from '../replies/telling-tools.ts';
 import { briefLimits, type ChatLimits, chatLimits, cutBriefRoom, turnReserve } from './chat-limits.ts';
 import { calledLine, type Frame, failedResultsOf, Session } from './session.ts';
 import { transcriptSize } from './shortening.ts';

@@ -76,6 +76,15 @@ describe('a message is answered', () => {
     ]);
   });
 
+  test('with what nobody can do there, said by the first', async () => {
+    const group = groupOf(['Mo'], () => 'Sure!');
+    expect(await group.ask('Wake me at 7')).toEqual([
+      expect.stringMatching(/^Pip: Sure!\n\nNo alarm is set\./),
+      'Mo: Sure!',
+    ]);
+    expect(await group.ask('Tell Mo a joke')).toEqual(['Mo: Sure!', 'Pip: Sure!']);
+  });
+
   test('first by the next in turn, whoever was asked by name in between', async () => {
     const group = groupOf(['Mo', 'Vi']);
     await group.ask('@Vi, where to?');

@@ -35,6 +35,9 @@ export function buildThinking(ground: Ground, { family }: Devices, world: World)
     get waitingCalls() {
       return later().waitingCalls;
     },
+    get routines() {
+      return later().runtime.routines;
+    },
     get documents() {
       return later().documents;
     },

@@ -30,18 +30,6 @@ test('work that is written out as JSON is its body, unless that was asked for', 
   expect(handIn(kelvo, kelvo.addTask({ goal: 'Write the JSON of a page' }), work).body).toBe(work);
 });
 
-test('a document that claims a sending says so when there was none', () => {
-  const kelvo = testRuntime();
-  const task = kelvo.addTask();
-  const claim = "I've sent the email to the agent.";
-  expect(handIn(kelvo, task, claim).body).toMatch(/\n\nNothing was actually sent/);
-  kelvo.context.writing.recordActivity(task.vorlId, task.id, 'tool', 'Mail', {
-    tool: 'mail_send',
-    isError: false,
-  });
-  expect(handIn(kelvo, task, claim).body).toBe(claim);
-});
-
 test('only pages that the project saw are sources', () => {
   const kelvo = testRuntime();
   const task = kelvo.addTask();

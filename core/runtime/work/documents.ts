@@ -1,4 +1,3 @@
-import { guardProjectClaims } from '../../brains/replies/reply-claims.ts';
 import type { HandedIn } from '../../files/documents/document-tools.ts';
 import { bodyIn, DOCUMENT_LIMITS, summaryFrom, titleFrom } from '../../files/documents/documents.ts';
 import { keepOpenedSources, pagesOpenedBy } from '../../files/documents/sources.ts';
@@ -39,7 +38,7 @@ export class Documents {
       taskId: task.id,
       title: titleFrom(work.title, task.title),
       summary: truncate(summary, DOCUMENT_LIMITS.summary),
-      body: guardProjectClaims(body, store.listActivity({ taskId: task.id, limit: 1000 })),
+      body,
       sources: keepOpenedSources(work.sources, pagesOpenedBy(store, task.id)),
       createdAt: earlier?.createdAt ?? now,
       updatedAt: now,

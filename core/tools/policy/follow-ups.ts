@@ -48,7 +48,7 @@ export function personMeant(text: string, before: string): string {
 function peopleIn(text: string): Set<string> {
   const names =
     text.match(
-      /(?<=[\p{L}\p{N}',] )\p{Lu}[\p{L}\p{M}-]+(?: \p{Lu}[\p{L}\p{M}-]+)*|(?<!\S)\p{Lu}[\p{L}\p{M}-]+(?= (?:just|has|is|was|asked|asks|called|wrote|writes|says|said|wants|sent) )/gu,
+      /(?<!\S)[^\s@]+@[\w.-]+\w|(?<=[\p{L}\p{N}',] )\p{Lu}[\p{L}\p{M}-]+(?: \p{Lu}[\p{L}\p{M}-]+)*|(?<!\S)\p{Lu}[\p{L}\p{M}-]+(?= (?:just|has|is|was|asked|asks|called|wrote|writes|says|said|wants|sent) )/gu,
     ) ?? [];
   return new Set(names.filter((name) => !NO_PERSON.test(name)));
 }

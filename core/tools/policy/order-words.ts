@@ -25,8 +25,7 @@ export const LANGUAGES: Language[] = [
       '(?:write|reply|respond|get back)(?: back| _)? to WHOM',
       'say (?:hi|hello|thanks|thank you|yes|no|sorry|bye|happy \\S+) to WHOM',
       `(?:write|send|drop|draft|prepare) (?:an?|another|the) (?:\\S+ )?${MAIL} to WHOM`,
-      '(?:send|forward|drop|shoot) WHOM (?:THE|A) ',
-      `write WHOM (?:that|an? (?:\\S+ )?(?:${MAIL}|letter))`,
+      '(?:send|write|forward|drop|shoot) WHOM (?:THE|A) ',
       '(?:send|forward|pass on) (?!me |us )WHATto WHOM',
       '(?:e-?mail|mail|text) (?:the|an?|it|this|that) (?:WHAT)?to WHOM',
       'let WHOM know',
@@ -40,7 +39,7 @@ export const LANGUAGES: Language[] = [
   },
   {
     the: 'der|die|das|den|dem|meine?[mnr]?|unsere?[mnr]?',
-    a: 'eine?[mnr]?|mir|uns|ihm|ihr|ihnen',
+    a: 'eine?[mnr]?|mir|mich|uns|ihm|ihr|ihnen',
     orders: [
       '(?:schreibe?|schicke?|sende?|leite) (?:THE|A) WHATan WHOM',
       '(?:schicke?|sende?) WHOM (?:THE|A) ',
@@ -94,13 +93,11 @@ export const LANGUAGES: Language[] = [
   },
 ];
 
-const CAN_YOU = [
-  '(?:can|could|would|will) you|(?:kannst|könntest|würdest) du|peux-tu|tu peux|pourrais-tu',
-  'puedes|podrías|puoi|potresti|podes|pode|poderia|(?:kun|kan|wil) je',
-].join('|');
-
 /** An order that begins so may end in a question mark. */
-export const MAY_ASK = `${CAN_YOU}|ask|frage?|demande|pregunta|pregúntale|chiedi|pergunt[ae]|vraag`;
+export const MAY_ASK = [
+  '(?:can|could|would|will) you|ask|(?:kannst|könntest|würdest) du|frage?|peux-tu|tu peux|pourrais-tu|demande',
+  'puedes|podrías|pregúntale|pregunta|puoi|potresti|chiedi|podes|pode|poderia|pergunt[ae]|(?:kun|kan|wil) je|vraag',
+].join('|');
 
 /** Waiting for the vorl's own work is no condition. */
 const WHEN_DONE = [
@@ -110,17 +107,16 @@ const WHEN_DONE = [
 
 /** What may stand before an order: greetings, thanks, and what makes it polite. */
 export const COURTESIES = [
-  CAN_YOU,
   WHEN_DONE,
   'hi|hey|hello|(?:good )?(?:morning|afternoon|evening)|thanks|thank you|a lot|so much|for (?:that|your help)|sorry',
-  'great|perfect|good|nice|ok(?:ay)?|yes|sure|oh|and|so|now|then|also|just|quickly|please',
+  'great|perfect|good|nice|ok(?:ay)?|yes|sure|oh|and|so|now|then|also|just|quickly|please|(?:can|could|would|will) you',
   "i(?:'d| would) like you to|i (?:want|need) you to",
-  'hallo|guten (?:morgen|tag|abend)|danke|ja|und|jetzt|dann|bitte',
-  "bonjour|salut|merci|oui|et|maintenant|s'il te plaît",
-  'hola|buen[oa]s (?:días|tardes|noches)|gracias|sí|y|ahora|por favor',
-  'ciao|buongiorno|grazie|sì|ora|per (?:favore|piacere)',
-  'olá|oi|bom dia|boa (?:tarde|noite)|obrigad[oa]|sim|agora',
-  'hoi|goedemorgen|bedankt|dank je|en|nu|dan|alsjeblieft',
+  'hallo|guten (?:morgen|tag|abend)|danke|ja|und|jetzt|dann|bitte|(?:kannst|könntest|würdest) du',
+  "bonjour|salut|merci|oui|et|maintenant|s'il te plaît|peux-tu|tu peux|pourrais-tu",
+  'hola|buen[oa]s (?:días|tardes|noches)|gracias|sí|y|ahora|por favor|puedes|podrías',
+  'ciao|buongiorno|grazie|sì|ora|per (?:favore|piacere)|puoi|potresti',
+  'olá|oi|bom dia|boa (?:tarde|noite)|obrigad[oa]|sim|agora|podes|pode|poderia',
+  'hoi|goedemorgen|bedankt|dank je|en|nu|dan|alsjeblieft|(?:kun|kan|wil) je',
 ].join('|');
 
 /** A sentence that begins so tells how things are: it asks for nothing, and is no part of a list. */

@@ -54,7 +54,6 @@ test.each([
   'Add to my list wash the car, text Eve and buy milk',
   'Text Eve, buy milk, wash the car',
   'Text Eve\nBuy milk',
-  'Write Eve a poem',
   'Message Eve sent me yesterday',
   'If she asks, tell Eve I am busy',
   'Tell Eve I am busy if she asks',

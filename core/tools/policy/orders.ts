@@ -134,11 +134,10 @@ function peopleIn(sentence: string, message: string): string[] | null {
   // Only names keep their capitals.
   const said = sentence.charAt(0).toLowerCase() + sentence.slice(1);
   for (const [language, orders] of ORDERS.entries()) {
-    const found = orders
-      .map((order) => order.exec(sentence) ?? order.exec(said))
-      .find((match) => match !== null);
+    const found = orders.map((order) => order.exec(said)).find((match) => match !== null);
     if (!found) continue;
-    const { whom = '' } = found.groups ?? {};
+    const { whom: named = '' } = found.groups ?? {};
+    const whom = found[0].startsWith(named) ? sentence.slice(0, named.length) : named;
     const rest = said.slice(found[0].length).replace(NOT_WAITING, '').trimStart();
     const isAsked = ASKS_POLITELY.test(found[0]);
     const waits = IF_OR_WHETHER.test(rest) ? !isAsked : WAITS.test(rest);

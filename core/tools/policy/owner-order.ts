@@ -114,10 +114,7 @@ function orderBehind({ store }: Needs, turn: OwnersTurn): Order | null {
       const before = thread.slice(at + 1).find((earlier) => earlier.role === 'owner')?.text ?? '';
       const names = named.map((name) => (isPronoun(name) ? personMeant(text, before) : name));
       const namesNobody = names.every((name) => name === '');
-      const isMore = (answer: string) => names.some((name) => name && answer.startsWith(`${name} `));
-      const added = since.filter(
-        (answer) => isOnlyName(answer) && (namesNobody || answer.includes('@') || isMore(answer)),
-      );
+      const added = since.filter((answer) => isOnlyName(answer) && (namesNobody || answer.includes('@')));
       const all = [...names, ...added];
       return { message, names: all.length > 0 ? all : [''], people: Math.max(1, names.length) };
     }

@@ -10,16 +10,26 @@ const NAME_STOP_WORDS = wordSet(
   billing help news noreply update request`,
 );
 
-/** How anyone speaks of their mail and chats. A stranger could call themselves or a group so: "answer the new messages". */
+/** How anyone asks about their mail. A sender chooses their name and subject, and could choose these. */
 const EVERYDAY_WORDS = wordSet(
-  `inbox inboxes mailbox mails emails gmail outlook whatsapp messages question questions replies answers sender unread new newest latest
-  last recent first old spam junk folder attachment important urgent chat chats group groups text texts now today
-  tonight tomorrow yesterday morning evening night day week weekend one ones other others all everything people
-  my our hi hey back yes no sorry`,
+  `inbox inboxes mailbox mails emails gmail outlook messages replies answer answers respond read unread send sent
+  sender write wrote check look see show tell open search find summary summarise summarize spam junk folder
+  attachment important urgent new newest latest last recent recently now today tonight tomorrow yesterday morning
+  afternoon evening night overnight day days week weekend month since yet just still any anything anyone anybody
+  something someone everything all there what whats which who when how did does can could would should got get
+  come came need needs know them they`,
+);
+
+/** How anyone asks about their chats. A stranger can name a group, and could name it with these. */
+const CHAT_WORDS = wordSet(
+  `whatsapp chat chats group groups text texts say said ask let back hi hey ok me my we us he him his she her it its
+  is am be do if or so to of on in at up`,
 );
 
 const tellingWords = (text: string) =>
-  plainWords(text).filter((word) => !NAME_STOP_WORDS.has(word) && !EVERYDAY_WORDS.has(word));
+  plainWords(text).filter(
+    (word) => ![NAME_STOP_WORDS, EVERYDAY_WORDS, CHAT_WORDS].some((set) => set.has(word)),
+  );
 
 const EMAIL_ADDRESS = /[a-z0-9._%+-]{1,64}@(?:[a-z0-9-]+\.)+[a-z0-9-]+/gi;
 
@@ -52,8 +62,7 @@ export async function areMeant(
   for (const [at, addressee] of addressees.entries()) {
     const isOurs = at === 0 && answering?.ours;
     if (isOurs && names.every((name) => name === '')) continue;
-    // "Tell Bob …", "Which Bob?", "Bob Miller"
-    const [said] = names.filter((name) => isCalled(name, addressee)).sort((a, b) => b.length - a.length);
+    const said = names.find((name) => isCalled(name, addressee));
     if (said === undefined) return false;
     if (isOurs || isUnique(said)) continue;
     const known = namesakes ? await namesakes(spellingsOf(said, addressee), addressee) : [];

@@ -1,0 +1,97 @@
+import { expect, test } from 'vitest';
+import { testRuntime } from '../../../tests/fixtures/test-runtime.ts';
+import { ScriptedProvider, type ScriptedReply } from '../../models/scripted-provider.ts';
+
+/** Says one thing after the other to a brain that always gives the same answer, unless a script has others. */
+async function talk(owner: string[], reply: string, script: ScriptedReply[] = []) {
+  const handler = () => script.shift() ?? { text: reply };
+  const kelvo = testRuntime({ brain: new ScriptedProvider({ handler }) });
+  for (const text of owner) {
+    kelvo.clock.advance(1000);
+    kelvo.send(text);
+    await kelvo.runtime.lifecycle.idle();
+  }
+  const said = kelvo.chat().filter(({ role, kind }) => role === 'vorl' && kind === 'text');
+  const alarms = kelvo.store.listRoutines(kelvo.vorl.id).map(({ nextRunAt }) => nextRunAt?.slice(0, 16));
+  return { ...kelvo, alarms, said: said.map(({ text }) => text) };
+}
+
+/** It is Tuesday, 10:00 in Lisbon. */
+test.each([
+  ['Remind me in ten minutes to take the lasagne out', '2026-09-29T09:10'],
+  ['Going to bed, could you wake me at half past six?', '2026-09-30T05:30'],
+  ['I have to see Bob at 2. Remind me at 3 pm to write the report.', '2026-09-29T14:00'],
+  ['Weck mich bitte um halb sieben', '2026-09-30T05:30'],
+  ['Kannst du mich in zwanzig Minuten an die Pizza erinnern?', '2026-09-29T09:20'],
+  ['Réveille-moi demain à sept heures', '2026-09-30T06:00'],
+  ['Recuérdame en diez minutos que apague el horno', '2026-09-29T09:10'],
+  ['Podes pôr um alarme para as 8 da manhã?', '2026-09-30T07:00'],
+])('"%s" rings, and shows when, though the brain only nods', async (asked, time) => {
+  const { alarms, said, chat, brain } = await talk([asked], 'Sure! How was your day?');
+  expect([alarms, said]).toEqual([[time], ['Sure! How was your day?']]);
+  expect(chat().filter(({ kind }) => kind === 'notice')).toHaveLength(1);
+  expect(brain.requests).toHaveLength(1);
+});
+
+test.each([
+  ['Remind me to water the plants', 'Of course!', /^Of course!\n\nNo alarm is set yet\./],
+  ['Erinnere mich morgen an den Zahnarzt', 'Gerne!', /^Gerne!\n\nEs ist noch kein Wecker gestellt\./],
+  ['Is my alarm set?', 'Yes, for 7!', /^Yes, for 7!\n\nNo alarm is set yet\./],
+  ['Did you write to Ana?', 'Yes, she knows.', /^Yes, she knows\.\n\nNothing has been sent\./],
+  ['Tell Bob that noon is fine', 'Noon it is!', /^Noon it is!\n\nNothing has been sent\./],
+  ['Start a project to compare e-bikes', 'Fun!', /^Fun!\n\nI haven't started on that yet\./],
+])('whoever asks "%s" reads that it isn’t so', async (asked, reply, expected) => {
+  const { alarms, said } = await talk([asked], reply);
+  expect([alarms, said]).toEqual([[], [expect.stringMatching(expected)]]);
+});
+
+test.each([
+  ['What did Bob’s sister write?', 'She says: I have sent the email to Bob already'],
+  ['When does my brother get up?', 'He says his alarm is set for five.'],
+  ['Let’s write a poem', "I'll write the first line, you write the second."],
+  ['Play a pilot', "Mayday! Message sent, I'm on it. One moment, tower!"],
+  ['What’s on at school?', 'The fire alarm is scheduled for a test on Tuesday.'],
+  ['Tell me a story where a girl says, wake me at 7', 'Her alarm is set. She sleeps.'],
+  ['Should I set an alarm for 7 or 8?', 'Take 7.'],
+  ['Remind me what we said about Bob', 'You wanted to invite him.'],
+  ['Translate "wake me at 7" into French', 'Réveille-moi à 7 heures.'],
+  ['Remind me to call Ana', 'What time?'],
+  ['Tell Bob that I am late', 'How late will you be?'],
+  ['Did you write to Ana?', "No, I haven't."],
+])('"%s" is answered as the brain wrote it', async (asked, reply) => {
+  const { alarms, said, brain } = await talk([asked], reply);
+  expect([alarms, said, brain.requests.length]).toEqual([[], [reply], 1]);
+});
+
+test('a time that was asked for completes the request', async () => {
+  const { alarms } = await talk(['Remind me to call Ana', 'at 5 pm'], 'Fine.', [{ text: 'When?' }]);
+  expect(alarms).toEqual(['2026-09-29T16:00']);
+});
+
+test('an alarm that the brain has set isn’t set again, nor one from before a stop', async () => {
+  const call = { name: 'set_alarm', input: { label: 'Up', time: 'at 7' } };
+  const { alarms, store, vorl, chat } = await talk(['Wake me at 7'], 'Good night!', [{ toolCalls: [call] }]);
+  expect(alarms).toHaveLength(1);
+
+  const [asked] = chat();
+  if (asked) store.updateMessage({ ...asked, data: { pending: true } });
+  const next = testRuntime({ store });
+  next.runtime.services.recover();
+  await next.runtime.lifecycle.idle();
+  expect(next.brain.requests).toHaveLength(1);
+  expect(store.listRoutines(vorl.id)).toHaveLength(1);
+});
+
+test('what is to be remembered is noted', async () => {
+  const { store, vorl } = await talk(['Remember that my sister is called Ana'], 'Nice name.');
+  expect(store.listNotes(vorl.id)).toMatchObject([{ content: expect.stringContaining('called Ana') }]);
+});
+
+test.each(['ich habe ', 'at 7 ', 'I have sent '])(
+  'a reply of thousands of %j takes no time',
+  async (piece) => {
+    const start = performance.now();
+    await talk(['Wake me soon', 'Tell Bob that noon is fine'], piece.repeat(50_000 / piece.length));
+    expect(performance.now() - start).toBeLessThan(3000);
+  },
+);

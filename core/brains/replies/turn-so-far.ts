@@ -1,0 +1,64 @@
+import type { Message, Task, ToolCallResult, Vorl } from '../../foundation/vocabulary/records.ts';
+import type { ToolName } from '../../tools/tool-names.ts';
+import { openTasksOf } from '../chat/chat-note.ts';
+import type { RuntimeContext } from '../context.ts';
+import { ALARM_TOOLS, STARTED_WORK_TOOLS, WEB_SOURCE_TOOLS } from './telling-tools.ts';
+
+/** What a reply is judged by. */
+export interface TurnSoFar {
+  vorl: Vorl;
+  /** What the owner wrote this time, and all of it in one. */
+  messages: Message[];
+  asked: string;
+  /** How many messages the owner had written before; ten stand for any more. */
+  heard: number;
+  /** What the vorl last said here, oldest first. */
+  said: string[];
+  /** The projects that were open when the turn began. */
+  projects: Task[];
+  canSearch: boolean;
+  /** What tools answered in this turn. */
+  results: ToolCallResult[];
+}
+
+/** What a turn that answers these messages knows before its first reply. */
+export function startOfTurn(
+  context: RuntimeContext,
+  vorl: Vorl,
+  { chat, messages, canSearch }: { chat: string; messages: Message[]; canSearch: boolean },
+): TurnSoFar {
+  const { store } = context;
+  return {
+    vorl,
+    messages,
+    asked: messages.map(({ text }) => text).join('\n'),
+    heard: store.countOwnerMessages(chat, messages.length + 10) - messages.length,
+    said: store.recentVorlTexts(chat, 8),
+    projects: openTasksOf(context, vorl.id),
+    canSearch,
+    results: [],
+  };
+}
+
+const hasUsed =
+  (tools: ReadonlySet<string>) =>
+  ({ results }: TurnSoFar): boolean =>
+    results.some(({ name, isError }) => tools.has(name) && !isError);
+
+export const hasBegunWork = hasUsed(STARTED_WORK_TOOLS);
+export const hasSetAlarm = hasUsed(ALARM_TOOLS);
+
+const hasStartedTask = hasUsed(new Set<ToolName>(['start_task']));
+
+/** In this turn, or before a stop that cut it off. */
+export function hasBegunProject(turn: TurnSoFar): boolean {
+  const { projects, messages } = turn;
+  return (
+    hasStartedTask(turn) || projects.some(({ originRef }) => messages.some(({ id }) => id === originRef))
+  );
+}
+
+/** Also when nothing was found. */
+export function hasSearched({ results }: TurnSoFar): boolean {
+  return results.some(({ name }) => WEB_SOURCE_TOOLS.has(name));
+}
