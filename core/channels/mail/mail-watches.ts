@@ -10,6 +10,7 @@ import { collapseSpaces, firstChars } from '../../foundation/text/text.ts';
 import type { HeardMail, MailCardWatch } from '../../foundation/vocabulary/cards/mail-card.ts';
 import { isAutomatedAddress, normalizeAddress } from './addresses.ts';
 import { clipLine, stripEmailTags, stripInvisible } from './plain-lines.ts';
+import { bareSubject } from './subjects.ts';
 import { mailId, type NewHeader } from './transport.ts';
 
 export const WATCH_DAYS = { default: 14, max: 60 };
@@ -290,10 +291,6 @@ export function describeMailWait(watch: MailWatch): string {
 
 export function whoIsAwaited({ address }: MailWatch): string {
   return address.startsWith('@') ? `anyone at ${address.slice(1)}` : address || 'whoever it went to';
-}
-
-function bareSubject(subject: string): string {
-  return collapseSpaces(subject.toLowerCase()).replace(/^(?:(?:re|fwd?|aw|sv|antw)(?:\[\d+\])? ?: ?)+/, '');
 }
 
 function heardMail(

@@ -10,6 +10,7 @@ import {
   uniqueAddresses,
 } from '../addresses.ts';
 import { clipLine, countText, stripInvisible, trimLineEnds } from '../plain-lines.ts';
+import { isAnswerSubject } from '../subjects.ts';
 import { type MailMessage, MailProblem, type OutgoingMail } from '../transport.ts';
 
 const MAX_RECIPIENTS = 10;
@@ -51,7 +52,7 @@ export function planReply(message: MailMessage, ownAddresses: string[], toAll: b
   return {
     to: [person, ...alsoTo],
     cc,
-    subject: /^(?:re|aw|sv)(?:\[\d+\])? *:/i.test(subject) ? subject : `Re: ${subject}`,
+    subject: isAnswerSubject(subject) ? subject : `Re: ${subject}`,
     ...(message.messageId && { inReplyTo: inBrackets(message.messageId) }),
     references: [...new Set(ids)].slice(-MOST_REFERENCES),
     notes: redirected

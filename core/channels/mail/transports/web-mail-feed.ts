@@ -2,6 +2,7 @@
 
 import { collapseSpaces, decodeEntities, firstChars } from '../../../foundation/text/text.ts';
 import { isAutomatedAddress, type MailAddress, normalizeAddress } from '../addresses.ts';
+import { isAnswerSubject } from '../subjects.ts';
 import type { NewHeader } from '../transport.ts';
 
 export interface FeedEntry {
@@ -30,7 +31,7 @@ export function feedHeader({ title, summary, issued, id, from }: FeedEntry, to: 
   const time = new Date(issued ?? '');
   const subject = collapseSpaces(title);
   // The feed has no uids. These rise with the time, and the id tells two mails of one second apart.
-  const reply = /^(?:re|aw|sv) *:/i.test(subject);
+  const reply = isAnswerSubject(subject);
   const automated = isAutomatedAddress(from?.address ?? '');
   const hash = [...id].reduce((sum, character) => (sum * 31 + character.charCodeAt(0)) % 1000, 0);
   return {
