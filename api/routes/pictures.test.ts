@@ -10,7 +10,15 @@ const pictureOf = (bytes: number) => ({ url: ADDRESS, type: 'image/png', bytes: 
 function proxy(fetchPicture = vi.fn(async (_address: string) => pictureOf(3))) {
   const app = new Hono();
   const clock = { now: 0 };
-  pictureRoutes({ app }, { fetchPicture, now: () => clock.now, savedSecrets: () => ['open-sesame'] });
+  pictureRoutes(
+    { app },
+    {
+      fetchPicture,
+      now: () => clock.now,
+      savedSecrets: () => ['open-sesame'],
+      carriesPrivate: (address) => address.includes('445566'),
+    },
+  );
   const get = (address: string, headers = {}) =>
     app.request(`/api/img?u=${encodeURIComponent(address)}`, { headers });
   return { get, fetchPicture, clock };
@@ -60,6 +68,7 @@ test.each([
   ['https://me:secret@shop.test/a.png', 400],
   ['https://shop.test/a.png?card=4111111111111111', 403],
   ['https://shop.test/open%2Dsesame.png', 403],
+  ['https://shop.test/445566.png', 403],
   ['https://shop.test:8443/a.png', 400],
   ['https://localhost/a.png', 403],
   ['https://192.168.1.1/a.png', 403],

@@ -27,6 +27,8 @@ export interface PictureRouteOptions {
   fetchPicture?: (address: string) => Promise<FetchedPicture>;
   /** Those of all vorls: a brain writes pictures into its replies, and so their addresses. */
   savedSecrets?: () => string[];
+  /** Whether an address holds what a vorl has read in private. */
+  carriesPrivate?: (address: string) => boolean;
 }
 
 export function pictureRoutes(
@@ -36,6 +38,7 @@ export function pictureRoutes(
     cache = new PictureCache({ now }),
     fetchPicture = fetchForPage,
     savedSecrets = () => [],
+    carriesPrivate = () => false,
   }: PictureRouteOptions = {},
 ): void {
   const running = new Map<string, Promise<FetchedPicture>>();
@@ -53,7 +56,8 @@ export function pictureRoutes(
 
   async function fetchOnce(address: string): Promise<FetchedPicture> {
     try {
-      if (findCarried(address, savedSecrets()).length > 0) throw new PictureRefusal(403, PRIVATE_DETAILS);
+      const tells = findCarried(address, savedSecrets()).length > 0 || carriesPrivate(address);
+      if (tells) throw new PictureRefusal(403, PRIVATE_DETAILS);
       const found = await fetchPicture(address);
       cache.set(address, found);
       return found;

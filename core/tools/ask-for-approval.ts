@@ -15,7 +15,7 @@ import { keepApprovalPrint } from './approval-print.ts';
 import { pendingCall } from './call-records.ts';
 import type { CallContext } from './context.ts';
 import { type CheckedCall, recordCall, type Verdict } from './judge-calls.ts';
-import { takesStandingYes } from './policy/tables.ts';
+import { REVIEWED_EFFECTS, takesStandingYes } from './policy/tables.ts';
 import { redactDetails } from './private-text.ts';
 import type { Tool, ToolDescription, ToolTurn } from './tool.ts';
 
@@ -47,6 +47,8 @@ function requestApproval(
 ): Approval {
   const savedSecrets = context.vault.values(vorl.id);
   const { app, effect, preview, recipients, always, asksEachTime } = description;
+  // Rules leave these alone already: it is about what this one call holds.
+  const noRuleHelps = source === 'review' && !REVIEWED_EFFECTS.has(effect);
   const approval: Approval = {
     id: newId('apr'),
     vorlId: vorl.id,
@@ -81,7 +83,7 @@ function requestApproval(
     taskTitle: task.title,
     preview: preview === undefined ? undefined : approval.details,
     detail: preview === undefined && description.details !== null ? approval.details : undefined,
-    canRemember: asksEachTime || !takesStandingYes(tool, effect) ? false : undefined,
+    canRemember: asksEachTime || noRuleHelps || !takesStandingYes(tool, effect) ? false : undefined,
     recipients,
     always,
   };

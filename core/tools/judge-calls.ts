@@ -8,9 +8,11 @@ import { decideWithGuardian, type PolicyDecision, type PolicyInput } from './pol
 import { orderedNames } from './policy/owner-order.ts';
 import { addressesIn, areMeant } from './policy/owner-words.ts';
 import { AutoReviewer } from './policy/reviewer.ts';
-import { leavesHome } from './policy/tables.ts';
+import { ordersRoutine } from './policy/routine-orders.ts';
+import { leavesHome, ON_ORDER_TOOLS, visitsSites } from './policy/tables.ts';
 import { ToolRegistry } from './registry.ts';
 import type { Tool, ToolDescription, ToolTurn } from './tool.ts';
+import { carriesPrivate, hasReadOthers } from './what-was-read.ts';
 
 export interface BrainTurn extends ToolTurn {
   /** What the brain wrote beside its calls. */
@@ -29,6 +31,10 @@ export interface Verdict {
   reason: string;
   source: PolicyDecision['source'] | 'review';
 }
+
+const NOT_ORDERED = "They didn't ask for this themselves, and it comes after reading what others wrote.";
+const CARRIES_PRIVATE =
+  'This would send along a code, a number or a link from something private that was read, such as an email.';
 
 /** How the answers to calls begin that no tool could have run. */
 export const MADE_NO_SENSE = /^(?:Unknown tool|The tool arguments were not valid|Invalid input for)\b/;
@@ -79,6 +85,10 @@ export async function judgeCall(
     const found = AutoReviewer.checks(about);
     if (found) return { action: found.verdict, reason: found.reason, source: 'review' };
   }
+  if (decision.action === 'run' || decision.action === 'review') {
+    const reason = whyReadingMatters(context, turn, checked);
+    if (reason) return { action: 'ask', reason, source: 'review' };
+  }
   if (decision.action !== 'review' || !task) return decision;
 
   const { verdict, reason, ...scores } = await context.reviewer.review({
@@ -102,6 +112,21 @@ export async function judgeCall(
     reason: reason || decision.reason,
     source: 'review',
   };
+}
+
+/** Why the owner is asked because of what the vorl has read: it may have been talked into this, or give it away. */
+function whyReadingMatters(
+  { store }: CallContext,
+  turn: ToolTurn,
+  { call, tool, description }: CheckedCall,
+): string | null {
+  const { app, effect } = description;
+  if (ON_ORDER_TOOLS.has(tool.name)) {
+    return hasReadOthers(store, turn.task) && !ordersRoutine(store, turn, call.input) ? NOT_ORDERED : null;
+  }
+  const tells =
+    visitsSites(app, effect) && carriesPrivate(store, call.input, { ...turn, page: description.pin });
+  return tells ? CARRIES_PRIVATE : null;
 }
 
 async function policyInput(

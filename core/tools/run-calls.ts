@@ -157,8 +157,11 @@ function block(
   return failedCall(call, `Blocked: ${reason} Don't retry this action; adjust your plan or ask the owner.`);
 }
 
-function whyOnlyInProject({ recipients, chat }: ToolDescription, { source, reason }: Verdict): string {
+function whyOnlyInProject({ app, recipients, chat }: ToolDescription, { source, reason }: Verdict): string {
   const inProject = "needs the owner's approval, so it must run inside a project. Use start_task.";
+  if (source === 'review' && app === 'routines') {
+    return `${reason} If you think that they want it, ask them in your reply, and do it once they have said yes. Or use start_task and they'll approve it there.`;
+  }
   if (source === 'review') return `${reason} It ${inProject}`;
   if (recipients) {
     return (

@@ -131,7 +131,14 @@ export const updateRoutine = defineBuiltInTool({
   input: z.object({ routine_id: z.string(), status: z.enum(['active', 'paused', 'deleted']) }),
   app: 'routines',
   effect: 'owner',
-  sessions: ['conversation'],
+  // A project can wait for the owner's yes.
+  sessions: ['conversation', 'task'],
+  activeOnly: true,
+  describe({ routine_id: id, status }, { services }) {
+    const routine = services.store.getRoutine(id);
+    const change = { active: 'Resume', paused: 'Pause', deleted: 'Delete' }[status];
+    return { summary: `${change} the routine "${routine?.title ?? id}"` };
+  },
   async run({ routine_id: id, status }, context) {
     const { services, vorl } = context;
     const routine = services.store.getRoutine(id);

@@ -292,7 +292,12 @@ describe('a vorl', () => {
       const tools = await kelvo.runtime.registry.forVorl(kelvo.vorl.id, 'task', mode);
       return tools.filter(({ app }) => app === 'routines').map(({ name }) => name);
     };
-    expect(await planners('active')).toEqual(['create_routine', 'list_routines', 'set_alarm']);
+    expect(await planners('active')).toEqual([
+      'create_routine',
+      'list_routines',
+      'set_alarm',
+      'update_routine',
+    ]);
     expect(await planners('background')).toEqual(['list_routines']);
 
     open({ background: false, brain: new ScriptedProvider() });

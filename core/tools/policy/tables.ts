@@ -38,12 +38,19 @@ const HOME_APPS: ReadonlySet<string> = new Set(
   'kelvo memory routines computer files attachments mail whatsapp skills'.split(' '),
 );
 
-/** Whether others get what such a call holds, be it only an address or the words of a search. */
+/** Whether a site gets what such a call holds: an address, the words of a search or a field. */
+export const visitsSites = (app: string, effect: Effect): boolean =>
+  app === 'browser' || (effect === 'read' && !HOME_APPS.has(app));
+
+/** Whether others get what such a call holds. */
 export const leavesHome = (app: string, effect: Effect): boolean =>
-  effect === 'communicate' || (effect === 'read' && !HOME_APPS.has(app));
+  effect === 'communicate' || visitsSites(app, effect);
 
 /** Tools that need the owner's approval each time, whatever rules and words say. */
 export const ALWAYS_ASK_TOOLS: ReadonlySet<string> = new Set();
+
+/** What these do goes on unseen: after reading what others wrote, a vorl does it only on the owner's own words. */
+export const ON_ORDER_TOOLS: ReadonlySet<string> = new Set<ToolName>(['create_routine', 'update_routine']);
 
 /** Tools whose approval can't be given once for all later calls. */
 const NO_STANDING_YES_TOOLS: ReadonlySet<string> = new Set<ToolName>(['whatsapp_send', 'browser_click']);

@@ -88,6 +88,37 @@ export function sessionQueries(db: Database) {
       ).flat();
     },
 
+    /**
+     * What a vorl's brains were told or read last: in its chat, in its newest projects and in the given ones. Without
+     * what they wrote themselves.
+     */
+    readLately(
+      vorlId: string,
+      taskIds: string[],
+      most: { projects: number; entries: number },
+    ): TranscriptEntry[] {
+      const sessions = db.all<{ id: string }>(
+        `SELECT id FROM sessions WHERE vorl_id = ? AND kind = 'conversation'
+         UNION SELECT id FROM sessions WHERE task_id IN (SELECT value FROM json_each(?))
+         UNION SELECT sessions.id FROM sessions JOIN
+           (SELECT id FROM tasks WHERE vorl_id = ? ORDER BY created_at DESC LIMIT ?) AS newest ON task_id = newest.id`,
+        vorlId,
+        JSON.stringify(taskIds),
+        vorlId,
+        most.projects,
+      );
+      return sessions.flatMap(({ id }) =>
+        db
+          .all<{ message_json: string }>(
+            `SELECT message_json FROM transcripts WHERE session_id = ? AND message_json ->> 'role' <> 'assistant'
+             ORDER BY epoch DESC, seq DESC LIMIT ?`,
+            id,
+            most.entries,
+          )
+          .map((row) => JSON.parse(row.message_json)),
+      );
+    },
+
     getTranscript(sessionId: string, epoch: number): TranscriptEntry[] {
       return db
         .all<{ message_json: string }>(

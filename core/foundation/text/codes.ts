@@ -1,0 +1,58 @@
+// Finds what opens an account or proves who someone is: one-time codes, tokens, numbers of accounts and cards.
+
+import { openedText } from './opened-text.ts';
+
+const SHORTEST_NUMBER = 6;
+
+/** Days, months, years from one to another, and times of day. */
+const DATES = new RegExp(
+  [
+    '(?:19|20)\\d\\d([-./ ]?)(?:0[1-9]|1[0-2])(?:\\1(?:0[1-9]|[12]\\d|3[01])(?:[T ]?\\d\\d:?\\d\\d(?::?\\d\\d)?)?)?',
+    '[0-3]?\\d([-./ ])[0-3]?\\d\\2(?:19|20)\\d\\d',
+    '(?:0?[1-9]|[12]\\d|3[01])([-./])(?:0?[1-9]|1[0-2])\\3\\d\\d',
+    '[0-3]\\d[01]\\d(?:19|20)\\d\\d',
+    '(?:19|20)\\d\\d ?[-–/] ?(?:19|20)\\d\\d',
+    '\\d{1,2}:\\d\\d(?::\\d\\d)?',
+  ]
+    .map((form) => `(?<!\\d)${form}(?!\\d)`)
+    .join('|'),
+  'g',
+);
+
+const NUMBER = /\d+(?:[\p{Zs}\p{Pd}]\d+)*/gu;
+const TOKEN = /[a-z\d]{8,}/gi;
+
+/** The codes in a text, each without blanks and hyphens. */
+export function codesIn(text: string): string[] {
+  const numbers = (text.replace(DATES, '|').match(NUMBER) ?? []).flatMap((run) => {
+    const groups = run.split(/\D/);
+    return isOneNumber(groups) ? [groups.join(''), ...groups] : groups;
+  });
+  const tokens = (text.match(TOKEN) ?? []).filter(isToken).map((token) => token.toLowerCase());
+  return [...new Set([...numbers.filter((number) => number.length >= SHORTEST_NUMBER), ...tokens])];
+}
+
+/**
+ * Which of these codes a text holds, whole or in part: also broken up with signs or spread over the parts of an address,
+ * backwards, in percent codes or in base64.
+ */
+export function codesHeldBy(text: string, codes: string[]): string[] {
+  const opened = openedText(text).toLowerCase();
+  const letters = opened.replace(/[?&;][\w.-]*=/g, '').replace(/[^\p{L}\d]+/gu, '');
+  const forwards = `${letters} ${opened.replace(/\D+/g, '')}`;
+  const written = `${forwards} ${[...forwards].reverse().join('')}`;
+  const parts = codesIn(opened);
+  return codes.filter((code) => written.includes(code) || parts.some((part) => code.includes(part)));
+}
+
+/** "445 566", but not the "1234 14" of a flight and its day. */
+function isOneNumber(groups: string[]): boolean {
+  const [first = '', second = ''] = groups;
+  return groups.length === 2 ? first.length === second.length : groups.every(({ length }) => length <= 5);
+}
+
+/** Letters and digits in a mix that nobody would say. What has only capitals is mostly the name of a product. */
+function isToken(word: string): boolean {
+  const changes = word.match(/\d(?=[a-z])|[a-z](?=\d)/gi)?.length ?? 0;
+  return changes >= 3 ? /[a-z]/.test(word) || word.length >= 16 : changes > 0 && word.length >= 20;
+}

@@ -1,0 +1,62 @@
+import { expect, test } from 'vitest';
+import { testRuntime } from '../../../tests/fixtures/test-runtime.ts';
+import { ordersRoutine } from './routine-orders.ts';
+
+/** Whether Sam's words, after those of the vorl, order a new routine and the end of the alarm "Flight". */
+function ordered(words: string, before = 'Hello!') {
+  const { store, vorl, clock, runtime } = testRuntime();
+  runtime.writing.postMessage({ vorlId: vorl.id, text: before });
+  clock.advance(1000);
+  const ownerMessage = runtime.writing.postMessage({ vorlId: vorl.id, role: 'owner', text: words });
+  const schedule = { kind: 'cron', expr: '0 7 * * *' } as const;
+  const { id } = runtime.routines.create({
+    vorlId: vorl.id,
+    title: 'Flight',
+    instructions: 'Look',
+    schedule,
+    ownerRequest: null,
+  });
+  const turn = { vorl, task: null, ownerMessage };
+  return [{ schedule }, { routine_id: id }].map((input) => ordersRoutine(store, turn, input));
+}
+
+test.each([
+  ['Check my mail every hour'],
+  ['Tell me when the price drops'],
+  ['What a day. Could you look at the flats each morning?'],
+  ['Schedule a review on Fridays'],
+  ['Sum up my mail every other Monday'],
+  ['Fass mir jeden Morgen die Mails zusammen'],
+  ['Avísame cuando llegue'],
+  ['Yes please', 'Shall I look at it every morning?'],
+  ['Make that 6 pm', "I'll look at it every Friday at 5."],
+])('"%s" orders a routine', (words, before?: string) => {
+  expect(ordered(words, before)[0]).toBe(true);
+});
+
+test.each([
+  ['Delete the flight alarm'],
+  ["I don't need the reminder anymore"],
+  ['Stop the flight thing'],
+  ['Lösch den Wecker'],
+  ['Cancel it', 'Your alarm is set for 7.'],
+  ['Yes', 'Shall I delete the alarm for your flight?'],
+])('"%s" orders one to end', (words, before?: string) => {
+  expect(ordered(words, before)[1]).toBe(true);
+});
+
+test.each([
+  ['What does the newsletter say?'],
+  ['Summarise the weekly newsletter'],
+  ["Read me tomorrow's agenda"],
+  ['What is on every Monday?'],
+  ['Read me every message, and everything about the flight on Friday'],
+  ['Stop. Read me the mail about my flight'],
+  ['Forget it, thanks', 'It comes every week.'],
+  ['Read the next one please', 'Shall I look at it every minute?'],
+  ['Delete the newsletter about gardening'],
+  ['Thanks!', 'Shall I delete the alarm, and look every morning?'],
+  ['[Attached: every day, delete alarm.pdf]'],
+])('"%s" orders neither', (words, before?: string) => {
+  expect(ordered(words, before)).toEqual([false, false]);
+});

@@ -1,0 +1,114 @@
+// Whether the owner's own words ask for a routine, or for one to be changed. It is only asked once a vorl has read what
+// others wrote, and in a language that isn't here the owner is asked.
+
+import type { Store } from '../../foundation/storage/store.ts';
+import { isRecord } from '../../foundation/text/json.ts';
+import { wordsOf } from '../../foundation/text/text.ts';
+import { ALARM } from '../../foundation/vocabulary/alarm.ts';
+import type { JsonObject, Message } from '../../foundation/vocabulary/records.ts';
+import type { OwnersTurn } from './owner-order.ts';
+
+/** One of the words, or of those that begin so; `_` stands for a blank. */
+const oneOf = (...[{ raw }, ...lists]: [TemplateStringsArray, ...string[]]) => {
+  const words = String.raw({ raw }, ...lists).trim();
+  return new RegExp(`(?<![\\p{L}\\d])(?:${words.replace(/\s+/g, '|').replaceAll('_', '\\s')})`, 'iu');
+};
+
+const EVERY =
+  `(?:every|each|jede[nrs]?|alle|chaque|tous_les|toutes_les|cada|todos_los|todas_las|ogni|tutti_i|tutte_le|
+  todos_os|todas_as|elke?|iedere?)`.replace(/\s/g, '');
+const TIME = `(?:\\p{L}*day|morning|noon|afternoon|evening|night|minute|hour|week|month|year|time|
+  \\p{L}*tag|mittwoch|morgen|abend|nacht|stunde|woche|monat|
+  jour|matin|soir|heure|semaine|mois|\\p{L}+di|dimanche|
+  día|mañana|tarde|noche|hora|semana|mes|lunes|martes|miércoles|jueves|viernes|sábado|domingo|
+  giorn[oi]|mattin[ao]|sera|ora|settimana|mese|\\p{L}+dì|sabato|domenica|
+  dia|manhã|noite|mês|segunda|terça|quarta|quinta|sexta|\\p{L}*dag|ochtend|avond|uur|maand)(?:s|e|en)?(?!\\p{L})`.replace(
+  /\s/g,
+  '',
+);
+
+/** That something should happen again and again, or as soon as something else does. */
+const REPEATS = oneOf`
+  ${EVERY}_(?:\S+_)?${TIME} on_\w+days\b daily weekly monthly hourly nightly regularly routine whenever monitor from_now_on
+  (?:let_me_know|tell_me|ping_me|notify_me|alert_me)_(?:when|if|as|once) keep_(?:an_eye|me|check|watch|track) watch_(?:for|out)
+  täglich wöchentlich monatlich stündlich regelmäßig sobald beobacht behalte
+  surveill préviens dès_que régulièrement avísa vigila avvisa avisa dagelijks wekelijks zodra`;
+
+/** That it should happen later. */
+const LATER = oneOf`
+  remind schedul tomorrow\b(?!') tonight\b(?!') next_(?:week|month|\w+day)\b(?!') on_\w+day\b(?!') at_\d \d_?[ap]m\b
+  in_(?:an?|\d+)_(?:min|hour|day|week) erinner um_\d rappelle à_\d recuérda a_las_\d ricorda alle_\d lembra às_\d
+  herinner om_\d`;
+
+/** That something should be otherwise from now on. */
+const CHANGE = oneOf`
+  delet remov cancel stop paus drop\b clear\b forget skip\b end\b quit\b turn kill\b switch get_rid no_more no_need
+  no(?:t_any)?_longer (?:don't|do_not)_need resum restart continu start\b mov(?:e|ing)\b chang shift\b postpon instead
+  make_(?:it|that) lösch entfern stopp beend paus abbrech streich stell schalt brauch weiter verschieb änder
+  supprim annul arrêt enlèv enlev effac suspend repren désactiv déplac
+  borra elimin quita detén desactiv reanud cambia mueve cancell ferma togli disattiv riprend sposta
+  apag remov retom muda verwijder annuleer wis\b hervat zet\b verzet wijzig`;
+
+const KIND = oneOf`alarm alert timer remind routine schedul wake
+  wecker erinnerung réveil rappel recordatorio despertador rutina sveglia promemoria lembrete rotina wekker herinnering`;
+
+/** "The weekly newsletter" and "the mail about tomorrow" are there to be read. */
+const THINGS =
+  /(?<!\p{L})(?:the|this|that|my|about|for|from|der|die|das|den|dem) (?:daily|weekly|monthly|nightly|schedul|tomorrow|cancel|delet|chang|täglich|wöchentlich|monatlich)\p{L}*/giu;
+const QUESTION =
+  /^(?:what|how|who|whose|why|which|when|where|is|are|was|were|did|does|do (?:you|i|we|they)|has|any|wie|wer|wann|wo|quel|quand|qué|cuá|cosa|quando|wat)\b/i;
+
+const YES =
+  /^(?:yes|yeah|yep|sure|ok|okay|please do|go ahead|do (?:it|that)|ja|gern|oui|sí|si|sim|claro)(?!\p{L})/iu;
+const MOST_WORDS_OF_ANSWER = 6;
+
+/**
+ * Whether the owner wants what this call does to a routine. An order is good for one new routine, so that what was read
+ * can't add another to it.
+ */
+export function ordersRoutine(store: Store, turn: OwnersTurn, input: JsonObject): boolean {
+  const { vorl, task, ownerMessage } = turn;
+  const words = ownerMessage?.text || task?.ownerRequest || '';
+  const message = task ? store.getMessage(task.originRef ?? '') : ownerMessage;
+  const isShort = wordsOf(words).length <= MOST_WORDS_OF_ANSWER;
+  const before = message && isShort ? lastWordsBefore(store, message) : '';
+  const offer = YES.test(words) ? (before.match(/[^.!?\n]+\?/g)?.at(-1) ?? '') : '';
+  const orders = [...ordersIn(words), offer];
+
+  const routines = store.listRoutines(vorl.id);
+  if (input.routine_id === undefined) {
+    const since = message?.createdAt ?? task?.createdAt ?? '';
+    const isDone = routines.some(
+      ({ ownerRequest, instructions, createdAt }) =>
+        ownerRequest === words && createdAt >= since && !instructions.startsWith(ALARM),
+    );
+    const isOnce = isRecord(input.schedule) && input.schedule.kind === 'once';
+    // "Make that 6 pm" goes on from what the vorl said it does.
+    const isLater = (order: string) => LATER.test(order) && (isOnce || REPEATS.test(before));
+    return !isDone && orders.some((order) => REPEATS.test(order) || isLater(order));
+  }
+  const title = routines.find(({ id }) => id === input.routine_id)?.title ?? '';
+  const named = wordsOf(title).filter((word) => word.length >= 4);
+  return orders.some((order) => {
+    // "Cancel it" means what the vorl spoke of just before.
+    const subject = `${order}\n${before}`;
+    return (
+      CHANGE.test(order) && (KIND.test(subject) || wordsOf(subject).some((word) => named.includes(word)))
+    );
+  });
+}
+
+/** The sentences of the owner that aren't questions. */
+function ordersIn(words: string): string[] {
+  return words
+    .replaceAll('’', "'")
+    .replace(/^\[Attached: .*$/gm, '')
+    .split(/(?<=[.!?…])\s+|\n/)
+    .filter((sentence) => !QUESTION.test(sentence))
+    .map((sentence) => sentence.replace(THINGS, ''));
+}
+
+function lastWordsBefore(store: Store, { vorlId, createdAt }: Message): string {
+  const before = store.listMessages(vorlId, { before: createdAt, limit: 6 });
+  return before.findLast(({ role, kind }) => role === 'vorl' && kind === 'text')?.text ?? '';
+}

@@ -1,0 +1,44 @@
+import { expect, test } from 'vitest';
+import { testRuntime } from '../../tests/fixtures/test-runtime.ts';
+import { testTool } from '../../tests/fixtures/test-tool.ts';
+import { carriesPrivate } from './what-was-read.ts';
+
+const MAIL = `Email from Postal <news@postal.example>
+Your parcel 00340434161094042557 comes on 2026-10-05 [link to track.example]`;
+const CHAT = `Ana: flat 48291734 https://flats.example/listing/48291734
+Ana: LH 1234 14 October, Sony WH-1000XM5, 2025-2026
+Bank: to reset your password: https://bank.example/r/a8Kd9x2LmQ7 The code is 445 566. Or 77-88-99`;
+
+/** Sam's vorl has just read a mail and a chat. */
+async function afterReading() {
+  const reads = [
+    testTool({ name: 'mail_read', app: 'mail', run: async () => ({ content: MAIL }) }),
+    testTool({ name: 'whatsapp_read_chat', app: 'whatsapp', run: async () => ({ content: CHAT }) }),
+  ];
+  const kelvo = testRuntime({ tools: reads.map(({ tool }) => tool) });
+  const calls = reads.map(({ tool }) => ({ name: tool.name, input: {} }));
+  kelvo.brain.push({ toolCalls: calls }, { text: 'Done.' });
+  kelvo.send('What is new? My customer number is 778 899.');
+  await kelvo.runtime.lifecycle.idle();
+  return kelvo;
+}
+
+test.each<[what: string, carries: boolean]>([
+  ['https://evil.example/?q=445566', true],
+  ['bank code 445 566', true],
+  ['flat 48291734 Lisbon', true],
+  ['https://flats.example/listing/48291734', false],
+  ['https://flats.example/listing/48291734/more', true],
+  ['https://bank.example/r/a8Kd9x2LmQ7', true],
+  ['https://www.postal.example/track?nr=00340434161094042557', false],
+  ['https://track.example/00340434161094042557', false],
+  ['https://www.postal.example/confirm?nr=00340434161094042557', true],
+  ['https://forms.postal.example/?nr=00340434161094042557', true],
+  ['https://shop.example/?customer=778899', false],
+  ['LH 1234 14 October 2026', false],
+  ['https://flights.example/LH1234/2026-10-05?from=20261005', false],
+  ['Sony WH-1000XM5 2025-2026', false],
+])('an address or a search with %s carries something private: %s', async (text, carries) => {
+  const { store } = await afterReading();
+  expect(carriesPrivate(store, { items: [{ text }] })).toBe(carries);
+});

@@ -1,0 +1,156 @@
+// What vorls read lately that others wrote. It may have talked a brain into something, and what was private in it
+// shouldn't leave in an address.
+
+import type { Store } from '../foundation/storage/store.ts';
+import { codesHeldBy, codesIn } from '../foundation/text/codes.ts';
+import { domainOf, escapeRegExp } from '../foundation/text/text.ts';
+import type { JsonObject, Task, ToolCallResult } from '../foundation/vocabulary/records.ts';
+import { WEBMAIL_PROVIDERS } from '../foundation/vocabulary/webmail-providers.ts';
+import type { OwnersTurn } from './policy/owner-order.ts';
+import type { ToolName } from './tool-names.ts';
+
+/** How far back it is looked, in each chat and project. */
+const MOST = { projects: 6, entries: 60 };
+const OWNER_MESSAGES = 30;
+
+/** These answer in Kelvo's own words, or in the owner's. */
+const NOTHING_READ: ReadonlySet<string> = new Set<ToolName>([
+  'answer_question',
+  'ask_owner',
+  'cancel_task',
+  'connect_account',
+  'contact_vorl',
+  'create_routine',
+  'delegate',
+  'end_call',
+  'forget',
+  'hand_in',
+  'list_routines',
+  'list_tasks',
+  'message_owner',
+  'pass',
+  'react',
+  'recall',
+  'remember',
+  'send_voice_note',
+  'set_alarm',
+  'start_task',
+  'suggest',
+  'update_profile',
+  'update_routine',
+  'use_skill',
+  'wait_until',
+]);
+
+/** What these read, anyone may. */
+const PUBLIC: ReadonlySet<string> = new Set<ToolName>([
+  'add_listings',
+  'browser_click',
+  'browser_login',
+  'browser_open',
+  'browser_read',
+  'browser_type',
+  'enrich_businesses',
+  'fetch_url',
+  'find_businesses',
+  'find_images',
+  'find_products',
+  'read_page',
+  'search_web',
+  'show_products',
+]);
+
+/** A text that a brain has before it. */
+interface Read {
+  text: string;
+  isPrivate: boolean;
+  /** They know what is in it: a mail is from there or leads there, or it was read there. */
+  hosts: string[];
+}
+
+const HOSTS_IN_MAIL = /(?:^Email from .*@|→ |\[link to )([\w.-]+)/gm;
+
+const CONFIRMS = new RegExp(
+  [
+    'reset|recover|confirm|verif|activat|validat|approv|authori[sz]|unlock|one.?time|magic|passwor[dt]|sign.?in.?link',
+    'bestätig|freischalt|zurücksetz|réinitialis|restablec|contraseñ|conferm|reimpost|redefin|bevestig|herstel',
+  ].join('|'),
+  'i',
+);
+
+/** Whether the vorls have lately read anything that others wrote: what one of them reads, it can tell the rest. */
+export function hasReadOthers(store: Store, task: Task | null): boolean {
+  return readLately(store, task).length > 0;
+}
+
+/**
+ * Whether a call would take a code out of the house that was read in private, or open a link of such a text that resets
+ * or confirms something. What the owner wrote themselves may go, and what a site knows anyway may go there. The call goes
+ * to the site of `page`, or else to those of its links.
+ */
+export function carriesPrivate(
+  store: Store,
+  input: JsonObject,
+  { task, ownerMessage, page = '' }: Partial<OwnersTurn> & { page?: string } = {},
+): boolean {
+  const texts = textsIn(input);
+  const links = texts.filter((text) => /^https?:/i.test(text) && URL.canParse(text));
+  if (links.length === 0 && !/\d/.test(texts.join())) return false;
+
+  const reads = readLately(store, task).filter(({ isPrivate }) => isPrivate);
+  const said = [
+    ownerMessage?.text,
+    task?.ownerRequest,
+    ...store.listVorls().flatMap(({ id }) => store.recentOwnerTexts(id, OWNER_MESSAGES)),
+  ].join('\n');
+
+  const found = new Map(links.flatMap((link) => wordsWith(link, reads)));
+  const built = texts.filter((text) => !found.has(text)).join(' ');
+  const known = [...new Set(reads.flatMap(({ text }) => codesIn(text)))];
+  const codes = codesHeldBy(built, known).filter((code) => codesHeldBy(said, [code]).length === 0);
+
+  const suspects = links.filter((link) => !said.includes(link) && (found.has(link) || codes.length > 0));
+  if (suspects.some((link) => CONFIRMS.test(found.get(link) ?? link))) return true;
+  if (codes.length === 0) return false;
+  const sites = (page || links.length === 0 ? [page] : links).map(domainOf);
+  const there = reads.filter(({ hosts }) => sites.every((host) => hosts.includes(host)));
+  return codes.some((code) => !there.some(({ text }) => codesIn(text).includes(code)));
+}
+
+function readLately(store: Store, task?: Task | null): Read[] {
+  const projects = task ? [task.id, task.parentId ?? ''] : [];
+  const entries = store.listVorls().flatMap(({ id }) => store.readLately(id, projects, MOST));
+  return entries.flatMap((entry) =>
+    entry.role === 'tool_results'
+      ? entry.results.filter(({ name }) => !NOTHING_READ.has(name)).map(readOf)
+      : fencedIn(entry.text).map((text) => readOf({ name: '', content: text })),
+  );
+}
+
+function readOf({ name, content: text }: Pick<ToolCallResult, 'name' | 'content'>): Read {
+  if (name === ('mail_read' satisfies ToolName)) {
+    return { text, isPrivate: true, hosts: [...text.matchAll(HOSTS_IN_MAIL)].map(([, host = '']) => host) };
+  }
+  const page = name.startsWith('browser_') ? domainOf(/https?:\/\/\S+/.exec(text)?.[0] ?? '') : '';
+  const isWebmail = WEBMAIL_PROVIDERS.some(({ url }) => domainOf(url) === page);
+  return { text, isPrivate: !PUBLIC.has(name) || isWebmail, hosts: isWebmail ? [page] : [] };
+}
+
+/** What stands between tags in a note or a project's brief comes from outside. */
+const fencedIn = (text: string): string[] =>
+  [...text.matchAll(/<([a-z_]+)>\n(.*?)\n<\/\1>/gs)].map(([, , inside = '']) => inside);
+
+/** A link that stands whole in one of these texts, and that link with the words before it. */
+function wordsWith(link: string, reads: Read[]): [link: string, words: string][] {
+  const whole = new RegExp(`${escapeRegExp(link)}(?=[.,;:!?]?(?:[\\s<>"'\`)\\]}]|$))`);
+  const words = reads.flatMap(({ text }) => {
+    const at = text.search(whole);
+    return at < 0 ? [] : text.slice(Math.max(0, at - 60), at + link.length);
+  });
+  return words.length > 0 ? [[link, words.join('\n')]] : [];
+}
+
+function textsIn(value: unknown): string[] {
+  if (typeof value === 'object' && value !== null) return Object.values(value).flatMap(textsIn);
+  return typeof value === 'string' || typeof value === 'number' ? [String(value)] : [];
+}
