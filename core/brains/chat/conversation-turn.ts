@@ -17,13 +17,12 @@ import {
 } from '../prompts/owner-message.ts';
 import { offers } from '../prompts/prompt-texts.ts';
 import { answerThisNote } from '../prompts/runtime-note.ts';
-import { asksForSetAlarm } from '../replies/alarm-requests.ts';
 import { ownWords } from '../replies/own-words.ts';
 import { needsCurrentInfo, polishReply } from '../replies/reply-checks.ts';
 import { rewriteReason } from '../replies/reply-review.ts';
 import { LOOKUP_TOOLS } from '../replies/telling-tools.ts';
 import { hasSearched, startOfTurn, type TurnSoFar } from '../replies/turn-so-far.ts';
-import { leftUndone, type Undone } from '../replies/undone.ts';
+import { leftUndone } from '../replies/undone.ts';
 import { openConversation } from '../sessions/compaction.ts';
 import { type Session, toolResultsOf } from '../sessions/session.ts';
 import { markOwnRead } from '../sessions/unread.ts';
@@ -33,7 +32,7 @@ import { whyNoAnswer } from './brain-trouble.ts';
 import { needsThought } from './call-talk.ts';
 import { picturesForBrain, withText } from './chat-frame.ts';
 import { ownerStyle, turnNote } from './chat-note.ts';
-import { noteForgotten, setForgottenAlarms } from './forgotten.ts';
+import { doForgotten } from './forgotten.ts';
 import { TurnBrain } from './turn-brain.ts';
 import { TurnVoice } from './turn-voice.ts';
 
@@ -49,12 +48,6 @@ const SHOWN_BY_TOOLS: ReadonlySet<MessageKind> = new Set(['cards', 'connect', 'f
 const CUT_OFF = 'My reply got cut off before I could say anything. Could you ask me again?';
 const TANGLED = 'I got a bit tangled up there — could you say that again?';
 const REFUSED = "I can't help with that one.";
-/** Added to a reply that lets the owner think something was done. */
-const DENIALS: Record<Exclude<Undone, 'alarm'>, string> = {
-  message:
-    "Nothing has been sent. If you want it sent, tell me who it is for (their email address, or the WhatsApp chat) and I'll send it right away. If your email or WhatsApp isn't connected yet, I need that first (Settings, or ask me to connect it).",
-  project: "I haven't started on that yet. Tell me to go ahead and I'll start it now.",
-};
 
 // Told to the brain.
 const UNANSWERED = "That's empty, and they're still waiting for your answer.";
@@ -184,32 +177,33 @@ class ConversationTurn {
         reply = await this.#brain.nextReply();
       } catch (error) {
         if (this.#signal.aborted) return null;
-        await this.#doForgotten();
+        await this.#settle('');
         return this.#cantThink(error);
       }
       if (!reply) continue;
       if (reply.stopReason !== 'tool_use' || reply.toolCalls.length === 0) {
-        const missing = await this.#doForgotten(reply.text);
-        return this.#finish(missing ? withText(reply, `${reply.text}\n\n${missing}`.trim()) : reply);
+        if (reply.stopReason === 'refusal') return this.#finish(reply);
+        const undone = await this.#settle(reply.text);
+        return this.#finish(withText(reply, [reply.text, ...undone].filter(Boolean).join('\n\n')));
       }
       this.#session.append(reply.message);
       this.#speakMeanwhile(reply, round);
       if (await this.#runTools(reply)) {
-        const missing = await this.#doForgotten(reply.text);
-        if (missing) this.#voice.say(missing, reply);
+        const undone = await this.#settle(reply.text);
+        if (undone.length > 0) this.#voice.say(undone.join('\n\n'), reply);
         this.#markOwnRead();
         return null;
       }
     }
-    await this.#doForgotten();
     return this.#voice.notice(TANGLED);
   }
 
-  /** Gives what the owner has to be told if that can't be done. */
-  async #doForgotten(reply = ''): Promise<string | null> {
+  /** Does what the brain forgot, and tells what is left undone. */
+  async #settle(reply: string): Promise<string[]> {
+    const undone = leftUndone(this.#context, this.#soFar, reply);
     const turn = { session: this.#session, soFar: this.#soFar, signal: this.#signal };
-    await noteForgotten(this.#context, turn);
-    return setForgottenAlarms(this.#context, turn, reply);
+    const unset = await doForgotten(this.#context, turn, reply);
+    return [undone?.denial, unset].filter((text) => typeof text === 'string');
   }
 
   /** A message whose answer a stop cut off comes again at the next start; the chat holds it already. */
@@ -246,14 +240,9 @@ class ConversationTurn {
     return reply.stopReason === 'end' && this.#isStillWaitedFor() ? UNANSWERED : null;
   }
 
-  /** Without stock phrases, and with a word on what was asked for and isn't done. */
-  #tidy({ text, stopReason }: TurnResult): string {
-    const mostEmoji = this.#voice.call ? 0 : emojiCap(this.#vorl.tone, this.#style);
-    const polished = polishReply(text, mostEmoji);
-    if (!polished || stopReason === 'refusal') return polished;
-    const undone = leftUndone(this.#context, this.#soFar, polished);
-    const denial = undone === 'alarm' ? asksForSetAlarm(this.#soFar.asked) : undone && DENIALS[undone];
-    return denial ? `${polished}\n\n${denial}` : polished;
+  /** Without stock phrases. */
+  #tidy({ text }: TurnResult): string {
+    return polishReply(text, this.#voice.call ? 0 : emojiCap(this.#vorl.tone, this.#style));
   }
 
   /** In one step: killed in between, Kelvo would answer twice, or take for said what its owner never saw. */

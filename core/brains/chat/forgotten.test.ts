@@ -21,6 +21,8 @@ test.each([
   ['Remind me in ten minutes to take the lasagne out', '2026-09-29T09:10'],
   ['Going to bed, could you wake me at half past six?', '2026-09-30T05:30'],
   ['I have to see Bob at 2. Remind me at 3 pm to write the report.', '2026-09-29T14:00'],
+  ['timer 5 min', '2026-09-29T09:05'],
+  ['Kannst du mir einen Timer auf acht Minuten stellen?', '2026-09-29T09:08'],
   ['Weck mich bitte um halb sieben', '2026-09-30T05:30'],
   ['Kannst du mich in zwanzig Minuten an die Pizza erinnern?', '2026-09-29T09:20'],
   ['Réveille-moi demain à sept heures', '2026-09-30T06:00'],
@@ -34,9 +36,9 @@ test.each([
 });
 
 test.each([
-  ['Remind me to water the plants', 'Of course!', /^Of course!\n\nNo alarm is set yet\./],
-  ['Erinnere mich morgen an den Zahnarzt', 'Gerne!', /^Gerne!\n\nEs ist noch kein Wecker gestellt\./],
-  ['Is my alarm set?', 'Yes, for 7!', /^Yes, for 7!\n\nNo alarm is set yet\./],
+  ['Remind me to water the plants', 'Of course!', /^Of course!\n\nI have no alarm set/],
+  ['Erinnere mich morgen an den Zahnarzt', 'Gerne!', /^Gerne!\n\nDafür ist bei mir kein Wecker/],
+  ['Is my alarm set?', 'Yes, for 7!', /^Yes, for 7!\n\nI have no alarm set/],
   ['Did you write to Ana?', 'Yes, she knows.', /^Yes, she knows\.\n\nNothing has been sent\./],
   ['Tell Bob that noon is fine', 'Noon it is!', /^Noon it is!\n\nNothing has been sent\./],
   ['Start a project to compare e-bikes', 'Fun!', /^Fun!\n\nI haven't started on that yet\./],
@@ -53,7 +55,9 @@ test.each([
   ['What’s on at school?', 'The fire alarm is scheduled for a test on Tuesday.'],
   ['Tell me a story where a girl says, wake me at 7', 'Her alarm is set. She sleeps.'],
   ['Should I set an alarm for 7 or 8?', 'Take 7.'],
-  ['Remind me what we said about Bob', 'You wanted to invite him.'],
+  ['Remind me again, what did we say about Bob?', 'You wanted to invite him.'],
+  ['Me recuerdas a mi abuela', 'Qué bonito.'],
+  ['Is it sent by post?', 'Yes, by post.'],
   ['Translate "wake me at 7" into French', 'Réveille-moi à 7 heures.'],
   ['Remind me to call Ana', 'What time?'],
   ['Tell Bob that I am late', 'How late will you be?'],
@@ -63,8 +67,11 @@ test.each([
   expect([alarms, said, brain.requests.length]).toEqual([[], [reply], 1]);
 });
 
-test('a time that was asked for completes the request', async () => {
-  const { alarms } = await talk(['Remind me to call Ana', 'at 5 pm'], 'Fine.', [{ text: 'When?' }]);
+test.each([
+  [['Remind me to call Ana', 'at 5 pm'], 'When?'],
+  [['Remind me at 5 pm to call Ana', 'it was fine'], 'Sure! How was your day?'],
+])('%j is one alarm', async (owner, question) => {
+  const { alarms } = await talk(owner, 'Fine.', [{ text: question }]);
   expect(alarms).toEqual(['2026-09-29T16:00']);
 });
 

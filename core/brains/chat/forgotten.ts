@@ -8,10 +8,10 @@ import { runToolCalls } from '../../tools/run-calls.ts';
 import type { ToolName } from '../../tools/tool-names.ts';
 import type { RuntimeContext } from '../context.ts';
 import { asOneMessage } from '../prompts/owner-message.ts';
-import { type AlarmRequest, alarmsAskedFor } from '../replies/alarm-requests.ts';
+import { alarmsAskedFor, asksForSetAlarm } from '../replies/alarm-requests.ts';
 import { asksToRemember } from '../replies/requests.ts';
 import { hasBegunProject, hasSetAlarm, type TurnSoFar } from '../replies/turn-so-far.ts';
-import { answersQuestion } from '../replies/undone.ts';
+import { admits, answersQuestion } from '../replies/undone.ts';
 import { type Session, toolResultsOf } from '../sessions/session.ts';
 
 /** "What time?", "For how long?", "Um wie viel Uhr?" */
@@ -19,7 +19,7 @@ const ASKS_WHEN =
   /(?<!\p{L})(?:when|time|how long|wann|uhr|uhrzeit|wie lange|quand|heure|combien|cu[aá]ndo|hora|horas|cu[aá]nto|quando|quanto)(?!\p{L})[^.!?\n]{0,200}\?/iu;
 
 /** "At 7 am or 7 pm?" */
-const ASKS_WHICH = /\d[^.!?\n]{0,80} (?:or|oder|ou|o) [^.!?\n]{0,80}\?/i;
+const ASKS_WHICH = /(?:\d|\bam|morning) [^.!?\n]{0,80}\b(?:or|oder|ou|o) [^.!?\n]{0,80}\?/i;
 
 /** How far up the request stands that a message completes. */
 const MESSAGES_READ = 8;
@@ -30,62 +30,48 @@ export interface ForgetfulTurn {
   signal: AbortSignal;
 }
 
-/** Tells, in the owner's language, that an alarm which they asked for isn't set; else gives null. */
-export async function setForgottenAlarms(
+/** Tells, in the owner's language, that an alarm which they asked for or about isn't set; else gives null. */
+export async function doForgotten(
   context: RuntimeContext,
   turn: ForgetfulTurn,
   reply: string,
 ): Promise<string | null> {
   const { soFar } = turn;
-  const requests = askedAlarms(context, soFar);
-  const [first] = requests;
-  if (!first || hasSetAlarm(soFar) || hasBegunProject(soFar) || wasSetBefore(context, soFar)) return null;
+  const { vorl, asked, messages, results } = soFar;
+  if (asksToRemember(asked) && !results.some(({ name, isError }) => name === 'remember' && !isError)) {
+    const content = `They asked you to remember: "${truncate(asked.trim(), 900)}"`;
+    await call(context, turn, 'remember', { kind: 'fact', content });
+  }
 
-  const message = asOneMessage(soFar.messages);
+  const { text, since } = wholeRequest(context, soFar);
+  const requests = alarmsAskedFor(text);
+  const routines = context.store.listRoutines(vorl.id);
+  const [first] = requests;
+  if (!first) {
+    const isSet = routines.some(({ status }) => status === 'active');
+    return isSet || admits(reply) ? null : asksForSetAlarm(asked);
+  }
+  // By the brain, or before a stop cut this turn off.
+  if (hasSetAlarm(soFar) || routines.some(({ createdAt }) => createdAt >= since)) return null;
   for (const { words } of requests) {
-    const schedule = context.routines.spokenTime(soFar.vorl.id, words, message);
+    const schedule = context.routines.spokenTime(vorl.id, words, asOneMessage(messages));
     if (schedule && ASKS_WHICH.test(reply)) return null;
     if (schedule) await call(context, turn, 'set_alarm', { label: words, schedule: { ...schedule } });
   }
-  return hasSetAlarm(soFar) || ASKS_WHEN.test(reply) ? null : first.noneSet;
+  const isOpen = hasSetAlarm(soFar) || hasBegunProject(soFar) || ASKS_WHEN.test(reply);
+  return isOpen ? null : first.noneSet;
 }
 
-export async function noteForgotten(context: RuntimeContext, turn: ForgetfulTurn): Promise<void> {
-  const { asked, results } = turn.soFar;
-  if (!asksToRemember(asked) || results.some(({ name, isError }) => name === 'remember' && !isError)) return;
-  const content = `They asked you to remember: "${truncate(asked.trim(), 900)}"`;
-  await call(context, turn, 'remember', { kind: 'fact', content });
-}
-
-/** In this message, or in the one before it that it completes: "Remind me to call Ana", "When?", "At five". */
-function askedAlarms({ store }: RuntimeContext, turn: TurnSoFar): AlarmRequest[] {
+/** With the request that a message completes: "Remind me to call Ana", "When?", "At five". */
+function wholeRequest({ store }: RuntimeContext, turn: TurnSoFar): { text: string; since: string } {
   const { vorl, messages, asked } = turn;
-  const [first] = messages;
-  const requests = alarmsAskedFor(asked);
-  if (!first || requests.length > 0 || !answersQuestion(turn)) return requests;
-
-  const read = store.listMessages(vorl.id, { before: `${first.createdAt}~`, limit: MESSAGES_READ });
-  const before = read.slice(
-    0,
-    read.findIndex(({ id }) => id === first.id),
-  );
-  const earlier = before.findLast(({ role }) => role === 'owner')?.text ?? '';
+  const since = messages[0]?.createdAt ?? '';
+  if (!answersQuestion(turn) || alarmsAskedFor(asked).length > 0) return { text: asked, since };
+  const before = store.listMessages(vorl.id, { before: since, limit: MESSAGES_READ });
+  const request = before.findLast(({ role }) => role === 'owner');
   const time = asked.trim().replace(/^\d{1,2}$/, 'at $&');
-  return alarmsAskedFor(earlier).map(({ words, noneSet }) => ({
-    words: `${words.replace(/[.!?\s]+$/, '')} ${time}`,
-    noneSet,
-  }));
-}
-
-/** By this turn, before a stop cut it off. */
-function wasSetBefore({ store }: RuntimeContext, { vorl, messages }: TurnSoFar): boolean {
-  const message = asOneMessage(messages);
-  return store
-    .listRoutines(vorl.id)
-    .some(
-      ({ ownerRequest, createdAt }) =>
-        message !== null && createdAt >= message.createdAt && ownerRequest === message.text,
-    );
+  const text = `${request?.text.replace(/[.!?\s]+$/, '')} ${time}`;
+  return { text, since: request?.createdAt ?? since };
 }
 
 async function call(

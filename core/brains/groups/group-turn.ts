@@ -28,9 +28,6 @@ const QUIET_TOOLS: ReadonlySet<string> = new Set<ToolName>(['react', 'remember',
 const NOTHING_SENT = "Nothing has been sent. I can't send email or messages from a group chat.";
 const NO_ALARM = "No alarm is set. I can't set any from a group chat: ask me in our own chat.";
 
-/** More than a round of answers. */
-const MESSAGES_READ = 30;
-
 /** Told to the brain. */
 const EMPTY = "That's empty. Answer them, or call pass if you have nothing to say.";
 
@@ -120,15 +117,13 @@ class GroupTurn {
 
   /** What the owner asked for and no member can do here; the first to answer says it for all. */
   #cantDo(): string | null {
-    const { seat, messages } = this.#options;
+    const { seat } = this.#options;
     const { asked } = this.#soFar;
+    const [newest] = this.#context.store.listMessages(seat.group.id, { limit: 1 });
+    if (newest?.role !== 'owner') return null;
     const members = seat.roster.map(({ label }) => label.toLowerCase());
     const isForOthers = orderedPeople(asked)?.some((name) => !members.includes(name.toLowerCase()));
-    const denial = isForOthers ? NOTHING_SENT : alarmsAskedFor(asked).length > 0 ? NO_ALARM : null;
-    const since = messages[0]?.createdAt ?? '';
-    const said = this.#context.store.listMessages(seat.group.id, { limit: MESSAGES_READ });
-    const isSaid = said.some(({ createdAt, text }) => createdAt >= since && denial && text.endsWith(denial));
-    return isSaid ? null : denial;
+    return isForOthers ? NOTHING_SENT : alarmsAskedFor(asked).length > 0 ? NO_ALARM : null;
   }
 
   /** Said before it is remembered: after a crash in between, the member finds its words in the chat. */

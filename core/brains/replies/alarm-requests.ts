@@ -1,82 +1,72 @@
 // Where an owner asks for an alarm: "Remind me at 5 to call Ana", "I'm off to bed, wake me at 7". In a story, a list or a
 // question, an alarm is only a word.
 
-import { ordersIn, startingWith } from './requests.ts';
+import { requestsIn, startingWith } from './requests.ts';
 
 interface AlarmWords {
-  /** How an alarm is ordered. */
-  orders: string[];
-  /** How somebody asks whether one is set. */
+  tellMe: string;
+  /** What an owner wants to happen to an ALARM. */
+  set: string;
+  ALARM: string;
+  /** How they ask whether it has happened. */
   isSet: string;
   noneSet: string;
 }
 
-const RINGS = '(?:alarm|timer|reminder|wake-?up call)s?';
-
 const LANGUAGES: AlarmWords[] = [
   {
-    orders: [
-      'remind me (?:to|in|at|on|by|tomorrow|tonight|later|every|before|after)',
-      'remind me (?:of|about|that) .* (?:at|in) (?:an?|half|\\d\\S*)',
-      "(?:don't|do not) let me (?:forget to|oversleep)",
-      'wake me(?! up (?:when|inside|before you)| when)',
-      '(?:tell|ping|nudge|alert|get|give) me (?:up |a (?:shout|ping|nudge) )?(?:at \\d\\S*|in \\S+ (?:second|minute|hour)s?)',
-      `(?:set|start|put|schedule|add|create) (?:me )?(?:an?|the|my|another) (?:\\S+ ){0,3}?${RINGS}(?=$|[,.!?]| (?:for|at|in|to|on|please|tomorrow|every|\\d))`,
-      `${RINGS} (?:for|at|in) \\S+(?: \\S+){0,2}$`,
-    ],
-    isSet: `(?:(?:is|are) (?:my|the|that|an?) (?:\\S+ )?${RINGS} (?:\\S+ )?(?:set|on|running)|(?:did|have) you set (?:\\S+ ){1,3}${RINGS})`,
-    noneSet: "No alarm is set yet. Tell me the time once more, and I'll set it.",
+    tellMe:
+      "(?:mind )?(?:remind|wak)(?:e|ing)? me|don't let me (?:forget|oversleep)|(?:tell|ping|call) me (?:at \\d+|in \\S+ (?:minute|hour)s?)",
+    set: "set|start|put|make|schedule|add|create|give me|i(?:'d like| need| want)",
+    ALARM: '(?:alarm|timer|reminder|wake-?up call)s?',
+    isSet: '(?:is|are) (?:\\S+ ){1,2}ALARM (?:\\S+ )?(?:set|on|running)|(?:did|have) you set .*ALARM',
+    noneSet: "I have no alarm set for that. Tell me the time once more, and I'll set it.",
   },
   {
-    orders: [
-      'wecke? mich',
-      'erinner[en]? mich (?:bitte )?(?:dar?an|an|in|um|morgen|heute|später)',
-      '(?:stelle?|setze?|starte?) (?:\\S+ ){1,3}?(?:wecker|timer|alarm)',
-      '(?:kannst|könntest|würdest) du mich .*(?:wecken|erinnern)',
-      '(?:kannst|könntest|würdest) du .*(?:wecker|timer|alarm) .*stellen',
-    ],
-    isSet: '(?:ist|hast) .*(?:wecker|timer|alarm) .*gestellt',
-    noneSet: 'Es ist noch kein Wecker gestellt. Sag mir die Uhrzeit noch einmal, dann stelle ich ihn.',
+    tellMe: '(?:weck|erinner)\\w* (?:du )?mich|mich .*(?:wecken|erinnern)|(?:mir )?einen? ALARM .*stellen',
+    set: 'stell\\w*|setze?|starte?|mach\\w*',
+    ALARM: '(?:wecker|timer|alarm|erinnerung)',
+    isSet: '(?:ist|hast) .*ALARM .*gestellt',
+    noneSet: 'Dafür ist bei mir kein Wecker gestellt. Sag mir die Uhrzeit noch einmal, dann stelle ich ihn.',
   },
   {
-    orders: [
-      'réveillez?-moi',
-      "rappellez?-moi (?:de|d'\\p{L}+|dans|à|demain)",
-      "(?:mets|mettez|règle|programme|lance)(?:-moi)? (?:une? |le |mon |l')(?:alarme|réveil|minuteur|rappel)",
-      "(?:(?:peux|pourrais)-tu|tu peux|tu pourrais) (?:me réveiller|me rappeler (?:de|d'\\p{L}+|dans|à|demain)|(?:mettre|régler) (?:une? |le |mon )(?:alarme|réveil|minuteur|rappel))",
-    ],
-    isSet:
-      '.*(?:alarme|réveil|minuteur) est[ -].*(?:réglé|mis|activé)|as-tu (?:réglé|mis) .*(?:alarme|réveil|minuteur)',
-    noneSet: "Aucune alarme n'est encore réglée. Redis-moi l'heure, et je la règle.",
+    tellMe: '(?:réveille|rappelle)z?-moi|(?:tu )?me (?:réveille[rs]?|rappeler|rappelles?)',
+    set: '(?:mets|mettre|règle|régler|programme|lance)(?:-moi)?',
+    ALARM: "(?:l')?(?:alarme|réveil|minuteur|rappel)",
+    isSet: '.*ALARM est .*(?:réglé|mis|activé)e?|(?:as-tu|tu as) (?:réglé|mis) .*ALARM',
+    noneSet: "Je n'ai aucune alarme réglée pour ça. Redis-moi l'heure, et je la règle.",
   },
   {
-    orders: [
-      'despiértame',
-      'recuérdame (?:que|en|a las?|mañana|\\p{L}+[aei]r)',
-      '(?:pon|ponme|programa|activa) (?:una?|la|el|mi) (?:alarma|temporizador|recordatorio|despertador)',
-      '(?:me )?(?:puedes|podrías) (?:despertar|recordar)(?:me)?',
-      '(?:puedes|podrías) (?:poner|programar)(?:me)? (?:una?|la|el|mi) (?:alarma|temporizador|recordatorio|despertador)',
-    ],
-    isSet: '(?:está|has) puest[ao] .*(?:alarma|despertador)|pusiste .*(?:alarma|despertador)',
-    noneSet: 'Todavía no hay ninguna alarma puesta. Dime la hora otra vez y la pongo.',
+    tellMe:
+      '(?:despiérta|recuérda|despertar|recordar)me|me (?:(?:puedes|podrías) )?(?:despiertas|recuerdas|despertar|recordar)',
+    set: 'pon(?:me|er)?|programar?|activar?',
+    ALARM: '(?:alarma|temporizador|recordatorio|despertador)',
+    isSet: '(?:está|has|pusiste) .*(?:puest[ao] )?ALARM',
+    noneSet: 'No tengo ninguna alarma puesta para eso. Dime la hora otra vez y la pongo.',
   },
   {
-    orders: [
-      'acord[ae]-me|me acord[ae]',
-      '(?:lembr[ae]-me|me lembr[ae]) (?:de|que|em|daqui|às|amanhã)',
-      '(?:põe|ponha|coloc[ae]|defin[ae]|program[ae])(?:-me)? (?:um|o|meu) (?:alarme|temporizador|lembrete|despertador)',
-      '(?:podes|pode|podias|poderia) (?:me )?(?:acordar|lembrar)(?:-me)?',
-      '(?:podes|pode|podias|poderia) (?:pôr|colocar|definir) (?:um|o|meu) (?:alarme|temporizador|lembrete|despertador)',
-    ],
-    isSet:
-      '(?:o|meu) .*(?:alarme|despertador) está (?:definido|ligado|posto)|(?:puseste|colocou) .*(?:alarme|despertador)',
-    noneSet: 'Ainda não há nenhum alarme definido. Diga-me a hora outra vez, e eu defino-o.',
+    tellMe: '(?:acord|lembr)[ae]-me|me (?:acord|lembr)[ae]r?',
+    set: '(?:põe|ponha|pôr|coloc\\w+|defin\\w+|program\\w+)(?:-me)?',
+    ALARM: '(?:alarme|temporizador|timer|lembrete|despertador)',
+    isSet: '.*ALARM está (?:definido|ligado|posto)|(?:puseste|coloc\\w+) .*ALARM',
+    noneSet: 'Não tenho nenhum alarme definido para isso. Diga-me a hora outra vez, e eu defino-o.',
   },
 ];
 
-const PATTERNS = LANGUAGES.map(({ orders, isSet, noneSet }) => ({
-  order: startingWith(orders.join('|')),
-  question: startingWith(isSet),
+/** "Remind me what Bob said" */
+const RECALLS =
+  ',? (?:again,? )?(?:what|who|how|why|where|which|of(?!.*\\d)|was|wer|wie|wo|ce que|qui|comment|qué|quién|cómo|a mi|o que|quem|como)(?!\\p{L})';
+
+/** An "alarm clock" or a "reminder app" is none. */
+const NO_PART =
+  '(?=\\W*$|,| (?:for|at|in|on|to|that|please|tomorrow|tonight|every|auf|um|für|bitte|à|pour|dans|de|a|para|en|às|em|\\d+)(?!\\p{L}))';
+const A = '(?:an?|eine?n?|une?|una|uma?)';
+
+const PATTERNS = LANGUAGES.map(({ tellMe, set, ALARM, isSet, noneSet }) => ({
+  order: startingWith(
+    `(?:${tellMe.replace('ALARM', ALARM)})(?!${RECALLS})|(?:${set}) (?:\\S+ ){0,4}?${ALARM}${NO_PART}|(?<!\\p{L}.*)(?:${A} )?${ALARM}${NO_PART}`,
+  ),
+  question: startingWith(isSet.replaceAll('ALARM', ALARM)),
   noneSet,
 }));
 
@@ -88,10 +78,14 @@ export interface AlarmRequest {
 }
 
 export function alarmsAskedFor(text: string): AlarmRequest[] {
-  return PATTERNS.flatMap(({ order, noneSet }) => ordersIn(text, order).map((words) => ({ words, noneSet })));
+  const found = PATTERNS.map(({ order, noneSet }) =>
+    requestsIn(text, order).map((words) => ({ words, noneSet })),
+  );
+  // "Timer" is one in several languages.
+  return found.find(({ length }) => length > 0) ?? [];
 }
 
 /** What tells that none is set, when the text asks whether one is; else null. */
 export function asksForSetAlarm(text: string): string | null {
-  return PATTERNS.find(({ question }) => ordersIn(text, question).length > 0)?.noneSet ?? null;
+  return PATTERNS.find(({ question }) => requestsIn(text, question).length > 0)?.noneSet ?? null;
 }

@@ -7,7 +7,7 @@ import { ownClaims } from './own-claims.ts';
 export interface ReplyCheckInput {
   /** How many messages the owner had written before this one. */
   heard: number;
-  /** Whether the vorl has a project under way. */
+  /** Whether the vorl has a project under way, or was asked for none. */
   working: boolean;
   /** Whether it could search the web, and did. */
   searching?: { possible: boolean; done: boolean };

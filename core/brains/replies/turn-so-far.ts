@@ -62,3 +62,9 @@ export function hasBegunProject(turn: TurnSoFar): boolean {
 export function hasSearched({ results }: TurnSoFar): boolean {
   return results.some(({ name }) => WEB_SOURCE_TOOLS.has(name));
 }
+
+/** What tools did, in the chat and in projects. */
+export const callsSince = (store: RuntimeContext['store'], vorlId: string, since: string) =>
+  store
+    .listActivity({ vorlId, limit: 1000 })
+    .filter(({ type, data, createdAt }) => type === 'tool' && !data.isError && createdAt >= since);

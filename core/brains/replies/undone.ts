@@ -2,18 +2,33 @@
 // letter was sent, and a pilot is on it.
 
 import { DAY_MS, timeAfter } from '../../foundation/clock.ts';
-import { formatLocalTime, zoneClock } from '../../foundation/text/local-time.ts';
-import type { Activity, Routine, Task } from '../../foundation/vocabulary/records.ts';
+import type { Activity, Task } from '../../foundation/vocabulary/records.ts';
 import { isAnswer, isGoAhead } from '../../tools/policy/follow-ups.ts';
 import { forbidsSending, orderedPeople } from '../../tools/policy/orders.ts';
 import { orderedNames } from '../../tools/policy/owner-order.ts';
 import type { RuntimeContext } from '../context.ts';
 import { asOneMessage } from '../prompts/owner-message.ts';
-import { alarmsAskedFor, asksForSetAlarm } from './alarm-requests.ts';
+import { alarmsAskedFor } from './alarm-requests.ts';
 import { asksForProject, asksForWork, asksWhetherSent } from './requests.ts';
 import { ALARM_TOOLS, SENDING_TOOLS } from './telling-tools.ts';
-import { hasBegunProject, hasBegunWork, type TurnSoFar } from './turn-so-far.ts';
+import { callsSince, hasBegunProject, hasBegunWork, type TurnSoFar } from './turn-so-far.ts';
 
+interface Undone {
+  /** Told to the brain, once. */
+  doIt: string;
+  /** What the owner reads if it is still undone then. */
+  denial: string;
+}
+
+const NOTHING_SENT: Undone = {
+  doIt: "They told you to write to somebody, or ask whether you did, and nothing has been sent. If it should go out, call the tool that sends it now, or start_task. If something is missing, ask for it; if you can't, say so plainly. Never say that it's sent unless it is.",
+  denial:
+    "Nothing has been sent. If you want it sent, tell me who it is for (their email address, or the WhatsApp chat) and I'll send it right away. If your email or WhatsApp isn't connected yet, I need that first (Settings, or ask me to connect it).",
+};
+const NOT_STARTED: Undone = {
+  doIt: "They want you to do something that nothing is running for: you haven't started a project. If it takes more than a few seconds (browsing, researching, making or changing something in one of their accounts), call start_task now with a self-contained goal that says what done looks like. If you can't do it, say so plainly. Never say you're on it, that it'll be ready soon, or that you'll ping them, unless you've really started it.",
+  denial: "I haven't started on that yet. Tell me to go ahead and I'll start it now.",
+};
 const NOTHING_SENT_NOTE = 'Nothing was actually sent: no email or message went out from this project.';
 const NOTHING_SET_NOTE = 'No alarm or reminder was actually set by this project.';
 
@@ -22,46 +37,38 @@ const LONGEST_QUESTION = 300;
 
 /** How a reply ends that only announces the work. */
 const ANNOUNCES =
-  /\b(?:(?:get|come|report) back to you|(?:I'll|I will|I'm going to|let me) (?:now |just |quickly |also |go and )?(?:let you know|keep|look|check|find|search|research|see what|work on|start|get|put together)|(?:I'm|I am) (?:\w+ )?(?:looking|checking|searching|researching)|on (?:it|that)|(?:one|an?|few) (?:sec|second|moment|minute)s?|(?:it|this) (?:\w+ ){0,2}take)\b/i;
+  /\b(?:back to you|(?:I'll|I will|I'm going to|let me) (?:\w+ )?(?:let you know|look|check|find|search|research|see what|work on|start|get|put together)|I'm (?:\w+ )?(?:looking|checking|searching|researching)|I(?:'ve| have) (?:just )?(?:started|begun)|on (?:it|that)(?=\W*$)|(?:one|a) (?:sec|second|moment|minute))\b/i;
 
 const SAYS_DONE =
   /\b(?:done|sent|told|texted|e-?mailed|messaged|started|on its way|erledigt|geschickt|envoyé|enviado|hecho|feito)\b/i;
 
 const ADMITS =
-  /^\W*(?:no|nope|not yet|none|sorry|nein|non|não)\b(?! (?:problem|worries))|\bI (?:\w+n't|cannot|could not|have not|did not)\b|\b(?:not|isn't|aren't) (?:\w+ )?(?:connected|set|sent|able)\b|\bno (?:alarm|timer|reminder)|\bich (?:kann|konnte|habe) [^.!?]{0,80}\bnicht\b|\bje n(?:e|'ai)\b|\bno (?:puedo|he|hay)\b|\bnão (?:posso|consigo|há)\b/i;
-
-export type Undone = 'message' | 'project' | 'alarm';
+  /^\W*(?:no|nope|not yet|none|sorry|nein|non|não)\b(?! (?:problem|worries))|\bI (?:(?:can|could|have|did|wo)n't|cannot|have not|did not)\b|\b(?:not|isn't|aren't) (?:\w+ )?(?:connected|set|sent|able)\b|\bno (?:alarm|timer|reminder)|\bich (?:kann|konnte|habe) [^.!?]{0,80}\bnicht\b|\bje n(?:e|'ai)\b|\bno (?:puedo|he|hay)\b|\bnão (?:posso|consigo|há)\b/i;
 
 /** What the owner asked for, or asks about, that nobody has done while the reply lets them think so. */
 export function leftUndone(context: RuntimeContext, turn: TurnSoFar, reply: string): Undone | null {
   const { asked, projects } = turn;
-  const text = plain(reply);
+  const text = reply.replaceAll('’', "'").trim();
   if (admits(text)) return null;
-  if (!asksBack(text)) {
-    if (ordersMessage(context, turn) && !hasBegunWork(turn) && !hasSentSince(context, turn)) return 'message';
-    if (asksWhetherSent(asked) && !hasSentSince(context, turn, DAY_MS)) return 'message';
-    if (asksForProject(asked) && !hasBegunProject(turn)) return 'project';
-  }
+  if (asksWhetherSent(asked)) return hasSentSince(context, turn, DAY_MS) ? null : NOTHING_SENT;
+  if (hasBegunProject(turn) || asksBack(text)) return null;
+  if (ordersMessage(context, turn)) return hasSentSince(context, turn) ? null : NOTHING_SENT;
+  if (asksForProject(asked)) return NOT_STARTED;
   const isWorking = hasBegunWork(turn) || projects.length > 0;
-  if (asksForWork(asked) && !isWorking && onlyAnnounces(text)) return 'project';
-  return asksForSetAlarm(asked) && !hasAlarm(context, turn, text) ? 'alarm' : null;
+  return asksForWork(asked) && !isWorking && onlyAnnounces(text) ? NOT_STARTED : null;
 }
 
 /** "I can't send it", "No, there is none" */
-export const admits = (reply: string) => ADMITS.test(plain(reply));
-
-const plain = (text: string) => text.replaceAll('’', "'").trim();
+export const admits = (reply: string) => ADMITS.test(reply.replaceAll('’', "'"));
 
 /** Whether the owner's message completes what they asked for before: "When?" "At five" */
-export function answersQuestion({ said, asked }: TurnSoFar): boolean {
-  return said.at(-1)?.trim().endsWith('?') === true && isAnswer(asked) && !forbidsSending(asked);
-}
+export const answersQuestion = ({ said, asked }: TurnSoFar) =>
+  said.at(-1)?.trim().endsWith('?') === true && isAnswer(asked) && !forbidsSending(asked);
 
 function ordersMessage(context: RuntimeContext, turn: TurnSoFar): boolean {
   const { vorl, asked, messages } = turn;
-  const people = orderedPeople(asked, { vorlName: vorl.name });
-  // "Write a message that a pirate would send" wants the text.
-  const isOrder = people !== null && (people.length > 0 || !/\bwrite\b/i.test(asked));
+  // "Write a message that a pirate would send" names nobody, and wants the text.
+  const isOrder = (orderedPeople(asked, { vorlName: vorl.name }) ?? []).length > 0;
   if (!isOrder && !answersQuestion(turn) && !isGoAhead(asked)) return false;
   return orderedNames(context, { vorl, task: null, ownerMessage: asOneMessage(messages) }) !== null;
 }
@@ -73,48 +80,23 @@ function asksBack(text: string): boolean {
 }
 
 function onlyAnnounces(text: string): boolean {
-  if (text.length > LONGEST_ANNOUNCEMENT || /[?\n]/.test(text)) return false;
+  if (text.length > LONGEST_ANNOUNCEMENT || text.includes('\n')) return false;
   return ANNOUNCES.test(/[^.!]*[.!\s]*$/.exec(text)?.[0] ?? '');
 }
 
 function hasSentSince({ store, clock }: RuntimeContext, { vorl, messages }: TurnSoFar, ago = 0): boolean {
   const asked = messages[0] ? new Date(messages[0].createdAt) : clock.now();
-  const since = timeAfter(asked, -ago);
-  return store
-    .listActivity({ vorlId: vorl.id, limit: 200 })
-    .some((entry) => entry.createdAt >= since && isSending(entry));
-}
-
-/** Whether one will ring, or has just done so, that the reply may speak of. */
-function hasAlarm({ store, clock }: RuntimeContext, { vorl }: TurnSoFar, reply: string): boolean {
-  const yesterday = timeAfter(clock.now(), -DAY_MS);
-  const timeZone = store.getOwner(vorl.ownerId)?.timezone ?? 'UTC';
-  return store
-    .listRoutines(vorl.id)
-    .filter(
-      ({ status, lastRunAt, createdAt }) => status === 'active' || (lastRunAt ?? createdAt) >= yesterday,
-    )
-    .some((routine) => mayMean(reply, routine, timeZone));
-}
-
-/** A reply that names another time or day than the routine has speaks of something else. */
-function mayMean(text: string, { title, nextRunAt, lastRunAt }: Routine, timeZone: string): boolean {
-  const numbers = (words: string) => words.match(/\d+/g)?.map(Number) ?? [];
-  const said = numbers(text.replace(/\d+[ -]?(?:sec|min|hour|day|h\b|m\b)/gi, ''));
-  const time = new Date(nextRunAt ?? lastRunAt ?? Number.NaN);
-  const known = numbers(`${title} ${formatLocalTime(time, timeZone)} ${zoneClock(time, timeZone)}`);
-  return said.length === 0 || said.some((number) => number > 0 && known.includes(number));
+  return callsSince(store, vorl.id, timeAfter(asked, -ago)).some(isSending);
 }
 
 /** A project's last words, with a note for each thing that it was asked to do and nobody did. */
 export function withMissingWork({ store }: Pick<RuntimeContext, 'store'>, task: Task, text: string): string {
-  const { vorlId, originRef, ownerRequest, goal } = task;
-  const since = store.getMessage(originRef ?? '')?.createdAt ?? task.createdAt;
-  const done = store.listActivity({ vorlId, limit: 1000 }).filter(({ createdAt }) => createdAt >= since);
+  const { vorlId, originRef, ownerRequest, goal, createdAt } = task;
+  const done = callsSince(store, vorlId, store.getMessage(originRef ?? '')?.createdAt ?? createdAt);
   const asked = [ownerRequest ?? '', goal];
   const notes = [
     asked.some(asksToSend) && !done.some(isSending) && NOTHING_SENT_NOTE,
-    asked.some((words) => alarmsAskedFor(words).length > 0) && !done.some(isSettingAlarm) && NOTHING_SET_NOTE,
+    asked.some((words) => alarmsAskedFor(words).length > 0) && !done.some(setsAlarm) && NOTHING_SET_NOTE,
   ];
   return [text.trimEnd(), ...notes].filter(Boolean).join('\n\n');
 }
@@ -123,9 +105,6 @@ export function withMissingWork({ store }: Pick<RuntimeContext, 'store'>, task: 
 const asksToSend = (text: string) =>
   !forbidsSending(text) && text.split(/[,;] |\b(?:and|then) /).some((part) => orderedPeople(part) !== null);
 
-const isDoneBy = ({ type, data }: Activity, tools: ReadonlySet<string>) =>
-  type === 'tool' && !data.isError && tools.has(String(data.tool));
-const isSettingAlarm = (entry: Activity) => isDoneBy(entry, ALARM_TOOLS);
-const isSending = (entry: Activity) =>
-  isDoneBy(entry, SENDING_TOOLS) ||
-  (entry.type === 'tool' && !entry.data.isError && entry.data.effect === 'communicate');
+const setsAlarm = ({ data }: Activity) => ALARM_TOOLS.has(String(data.tool));
+const isSending = ({ data }: Activity) =>
+  SENDING_TOOLS.has(String(data.tool)) || data.effect === 'communicate';

@@ -109,7 +109,7 @@ const WHEN_DONE = [
 export const COURTESIES = [
   WHEN_DONE,
   'hi|hey|hello|(?:good )?(?:morning|afternoon|evening)|thanks|thank you|a lot|so much|for (?:that|your help)|sorry',
-  'great|perfect|good|nice|ok(?:ay)?|yes|sure|oh|and|so|now|then|also|just|quickly|please|(?:can|could|would|will) you',
+  'great|perfect|good|nice|ok(?:ay)?|yes|sure|oh|and|so|now|then|also|just|quickly|please|pls|(?:can|could|would|will) you',
   "i(?:'d| would) like you to|i (?:want|need) you to",
   'hallo|guten (?:morgen|tag|abend)|danke|ja|und|jetzt|dann|bitte|(?:kannst|könntest|würdest) du',
   "bonjour|salut|merci|oui|et|maintenant|s'il te plaît|peux-tu|tu peux|pourrais-tu",

@@ -111,13 +111,14 @@ export function forbidsSending(text: string): boolean {
 }
 
 /** What the owner says to their vorl, without what they quote, and what they dictate or show after a colon. */
-function ownWords(text: string): [own: string, dictated: string] {
+export function ownWords(text: string): [own: string, dictated: string] {
   const unquoted = text.replace(/["“”„«»`][^"“”„«»`]*(?:["“”„«»`]|$)/g, '_');
   const colon = unquoted.search(/:(?:\s|$)/);
   return colon < 0 ? [unquoted, ''] : [unquoted.slice(0, colon), unquoted.slice(colon + 1)];
 }
 
-const sentencesOf = (text: string) => text.replace(/\b(Mrs?|Ms|Dr|Prof)\./g, '$1').split(/(?<=[.!?…])\s+|\n/);
+export const sentencesOf = (text: string) =>
+  text.replace(/\b(Mrs?|Ms|Dr|Prof)\./g, '$1').split(/(?<=[.!?…])\s+|\n/);
 const isQuestion = (sentence: string) => sentence.trimEnd().endsWith('?');
 const isAddress = (name: string) => /[@\d]/.test(name);
 
