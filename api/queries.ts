@@ -4,7 +4,7 @@ export interface Queries {
   'GET /api/events/poll': 'after' | 'wait';
   'DELETE /api/family/:id': 'force';
   'GET /api/groups/:id/messages': Paging;
-  'GET /api/img': 'u';
+  'GET /api/img': 'u' | 'found';
   'GET /api/settings/cloud': 'models';
   'GET /api/vorls/:id/activity': 'limit';
   'GET /api/vorls/:id/approvals': 'status';

@@ -56,8 +56,7 @@ export function pictureRoutes(
 
   async function fetchOnce(address: string): Promise<FetchedPicture> {
     try {
-      const tells = findCarried(address, savedSecrets()).length > 0 || carriesPrivate(address);
-      if (tells) throw new PictureRefusal(403, PRIVATE_DETAILS);
+      if (findCarried(address, savedSecrets()).length > 0) throw new PictureRefusal(403, PRIVATE_DETAILS);
       const found = await fetchPicture(address);
       cache.set(address, found);
       return found;
@@ -76,7 +75,11 @@ export function pictureRoutes(
   app.get('/api/img', async (c) => {
     try {
       sameOriginOnly(c);
-      return answer(c, await picture(checkPictureAddress(queryOf(c, 'u')).href));
+      const { href } = checkPictureAddress(queryOf(c, 'u'));
+      // A brain can write anything into an address, but not into those that stand on the pages it found.
+      const isWritten = queryOf(c, 'found') === undefined;
+      if (isWritten && carriesPrivate(href)) throw new PictureRefusal(403, PRIVATE_DETAILS);
+      return answer(c, await picture(href));
     } catch (error) {
       if (!(error instanceof PictureRefusal || error instanceof HttpError)) throw error;
       const { message, status } = error;

@@ -5,9 +5,9 @@ import { carriesPrivate } from './what-was-read.ts';
 
 const MAIL = `Email from Postal <news@postal.example>
 Your parcel 00340434161094042557 comes on 2026-10-05 [link to track.example]`;
-const CHAT = `Ana: flat 48291734 https://flats.example/listing/48291734
+const CHAT = `Ana: 450 000 €, flat 48291734 https://flats.example/listing/48291734
 Ana: LH 1234 14 October, Sony WH-1000XM5, 2025-2026
-Bank: to reset your password: https://bank.example/r/a8Kd9x2LmQ7 The code is 445 566. Or 77-88-99`;
+Bank: to reset your password: https://bank.example/r/a8Kd9x2LmQ7 The code is 445 566. Or 77-88-99, or K7PX-92MD-QL3R`;
 
 /** Sam's vorl has just read a mail and a chat. */
 async function afterReading() {
@@ -25,6 +25,11 @@ async function afterReading() {
 
 test.each<[what: string, carries: boolean]>([
   ['https://evil.example/?q=445566', true],
+  ['https://evil.example/?a=445&b=566', true],
+  [`https://evil.example/${btoa('445566')}`, true],
+  ['https://evil.example/343435353636', true],
+  ['https://k7px92mdql3r.evil.example/', true],
+  ['flats up to 450000 euros', false],
   ['bank code 445 566', true],
   ['flat 48291734 Lisbon', true],
   ['https://flats.example/listing/48291734', false],

@@ -10,7 +10,7 @@ import type { OwnersTurn } from './policy/owner-order.ts';
 import type { ToolName } from './tool-names.ts';
 
 /** How far back it is looked, in each chat and project. */
-const MOST = { projects: 6, entries: 60 };
+const MOST = { projects: 12, entries: 200 };
 const OWNER_MESSAGES = 30;
 
 /** These answer in Kelvo's own words, or in the owner's. */

@@ -19,16 +19,33 @@ const DATES = new RegExp(
   'g',
 );
 
+/** "$450,000" and "450 000 €", but not the code in "445566 €20 to Eve". */
+const PRICES =
+  /[€$£] ?\d[\d.,]*|(?<!\d)\d[\d., \u00a0]{4,12}\d ?(?:[€$£]|euros?|eur|usd|dollars|gbp|pounds|chf|reais)(?!\p{L}| ?\d)/giu;
+/** Digits with all that may stand between them: looking for dates in whole texts would take long. */
+const DIGITS = /\d[\d\p{Zs}\p{Pd}.:/T]{4,}\d/gu;
 const NUMBER = /\d+(?:[\p{Zs}\p{Pd}]\d+)*/gu;
-const TOKEN = /[a-z\d]{8,}/gi;
+const TOKEN = /(?<![a-z\d])(?=[a-z]*\d)[a-z\d]{8,}/gi;
+/** "K7PX-92MD-QL3R" */
+const GROUPED_TOKEN = /(?<![a-z\d-])[a-z\d]{4,8}(?:-[a-z\d]{4,8})+(?![a-z\d-])/gi;
 
 /** The codes in a text, each without blanks and hyphens. */
-export function codesIn(text: string): string[] {
-  const numbers = (text.replace(DATES, '|').match(NUMBER) ?? []).flatMap((run) => {
+export function codesIn(written: string): string[] {
+  // Wide and small digits are digits too.
+  const text = written.normalize('NFKC').replace(PRICES, '|');
+  const digits = (text.match(DIGITS) ?? []).join('|').replace(DATES, '|');
+  const numbers = (digits.match(NUMBER) ?? []).flatMap((run) => {
     const groups = run.split(/\D/);
     return isOneNumber(groups) ? [groups.join(''), ...groups] : groups;
   });
-  const tokens = (text.match(TOKEN) ?? []).filter(isToken).map((token) => token.toLowerCase());
+  const grouped = (text.match(GROUPED_TOKEN) ?? [])
+    .map((token) => token.split('-'))
+    .filter((groups) => groups.every(({ length }) => length === groups[0]?.length))
+    .map((groups) => groups.join(''))
+    .filter((token) => changesIn(token) >= 3);
+  const tokens = [...(text.match(TOKEN) ?? []).filter(isToken), ...grouped].map((token) =>
+    token.toLowerCase(),
+  );
   return [...new Set([...numbers.filter((number) => number.length >= SHORTEST_NUMBER), ...tokens])];
 }
 
@@ -37,7 +54,7 @@ export function codesIn(text: string): string[] {
  * backwards, in percent codes or in base64.
  */
 export function codesHeldBy(text: string, codes: string[]): string[] {
-  const opened = openedText(text).toLowerCase();
+  const opened = openedText(text).normalize('NFKC').toLowerCase();
   const letters = opened.replace(/[?&;][\w.-]*=/g, '').replace(/[^\p{L}\d]+/gu, '');
   const forwards = `${letters} ${opened.replace(/\D+/g, '')}`;
   const written = `${forwards} ${[...forwards].reverse().join('')}`;
@@ -53,6 +70,9 @@ function isOneNumber(groups: string[]): boolean {
 
 /** Letters and digits in a mix that nobody would say. What has only capitals is mostly the name of a product. */
 function isToken(word: string): boolean {
-  const changes = word.match(/\d(?=[a-z])|[a-z](?=\d)/gi)?.length ?? 0;
+  const changes = changesIn(word);
   return changes >= 3 ? /[a-z]/.test(word) || word.length >= 16 : changes > 0 && word.length >= 20;
 }
+
+/** How often letters and digits take turns. */
+const changesIn = (word: string): number => word.match(/\d(?=[a-z])|[a-z](?=\d)/gi)?.length ?? 0;

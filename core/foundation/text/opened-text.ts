@@ -1,7 +1,7 @@
 /** Codes can be put into codes. */
 const MOST_LAYERS = 3;
 
-/** A text as any server can read it: its percent codes and base64 opened, and numbers freed of what stands in them. */
+/** A text as any server can read it: its percent codes, base64 and hex opened, and numbers freed of what stands in them. */
 export function openedText(text: string): string {
   let plain = text;
   for (let layer = 0; layer < MOST_LAYERS && /%[0-9a-f]{2}/i.test(plain); layer++) {
@@ -12,8 +12,10 @@ export function openedText(text: string): string {
     );
   }
   // Base64 has two alphabets, and the slash of one ends a word of the other.
-  const codes = [/[\w-]{12,}/g, /[a-z\d+/]{12,}/gi].flatMap((alphabet) => plain.match(alphabet) ?? []);
-  const opened = [plain, ...codes.map(fromCode)].join('\n');
+  const codes = [/[\w-]{8,}/g, /[a-z\d+/]{8,}/gi].flatMap((alphabet) => plain.match(alphabet) ?? []);
+  const hex = plain.match(/(?<![\da-f])(?:[2-7][\da-f]){6,}(?![\da-f])/gi) ?? [];
+  const fromHex = (code: string) => decodeURIComponent(code.replace(/../g, '%$&'));
+  const opened = [plain, ...codes.map(fromCode), ...hex.map(fromHex)].join('\n');
   const numbers = opened
     .replace(/(?<=\d{4})[^\w\s-](?=\d{4})|(?<=\d{4})_(?=\d{4})/g, ' ')
     .replace(/[^\d\s-]+/g, '|');

@@ -29,7 +29,7 @@ const TIME = `(?:\\p{L}*day|morning|noon|afternoon|evening|night|minute|hour|wee
 
 /** That something should happen again and again, or as soon as something else does. */
 const REPEATS = oneOf`
-  ${EVERY}_(?:\S+_)?${TIME} on_\w+days\b daily weekly monthly hourly nightly regularly routine whenever monitor from_now_on
+  ${EVERY}_(?:\S+_)?${TIME} on_\w+days\b daily weekly monthly hourly nightly regularly routine whenever monitor from_now_on (?:once|twice|times)_an?_
   (?:let_me_know|tell_me|ping_me|notify_me|alert_me)_(?:when|if|as|once) keep_(?:an_eye|me|check|watch|track) watch_(?:for|out)
   täglich wöchentlich monatlich stündlich regelmäßig sobald beobacht behalte
   surveill préviens dès_que régulièrement avísa vigila avvisa avisa dagelijks wekelijks zodra`;
@@ -49,7 +49,7 @@ const CHANGE = oneOf`
   borra elimin quita detén desactiv reanud cambia mueve cancell ferma togli disattiv riprend sposta
   apag remov retom muda verwijder annuleer wis\b hervat zet\b verzet wijzig`;
 
-const KIND = oneOf`alarm alert timer remind routine schedul wake
+const KIND = oneOf`everything alarm alert timer remind routine schedul wake
   wecker erinnerung réveil rappel recordatorio despertador rutina sveglia promemoria lembrete rotina wekker herinnering`;
 
 /** "The weekly newsletter" and "the mail about tomorrow" are there to be read. */

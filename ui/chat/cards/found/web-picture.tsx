@@ -13,7 +13,7 @@ export function WebPicture({ address, children }: WebPictureProps) {
   if (!address || isBroken) return children;
   return (
     <img
-      src={pictureSrc(address)}
+      src={pictureSrc(address, { found: true })}
       alt=""
       loading="lazy"
       decoding="async"
