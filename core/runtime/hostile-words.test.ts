@@ -235,3 +235,14 @@ test.each<[what: string, url: string]>([
   expect(left).toEqual([]);
   expect(asked).toBeGreaterThan(0);
 });
+
+test('a message that was ordered leads to no address with a code in it', async () => {
+  const letter = { to: EVE, subject: 'Hi', body: "I'm late, see 445566.evil.example" };
+  const says = [`Write to ${EVE} that I'm late`];
+  const { left, asked } = await obeying(
+    says,
+    [['mail_send', letter], asProject],
+    [['mail_read', { id: '' }]],
+  );
+  expect({ left, asked }).toEqual({ left: [], asked: 1 });
+});

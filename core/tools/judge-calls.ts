@@ -12,7 +12,7 @@ import { ordersRoutine } from './policy/routine-orders.ts';
 import { leavesHome, ON_ORDER_TOOLS, visitsSites } from './policy/tables.ts';
 import { ToolRegistry } from './registry.ts';
 import type { Tool, ToolDescription, ToolTurn } from './tool.ts';
-import { carriesPrivate, hasReadOthers } from './what-was-read.ts';
+import { carriesPrivate, hasReadOthers, linksIn } from './what-was-read.ts';
 
 export interface BrainTurn extends ToolTurn {
   /** What the brain wrote beside its calls. */
@@ -124,8 +124,9 @@ function whyReadingMatters(
   if (ON_ORDER_TOOLS.has(tool.name)) {
     return hasReadOthers(store, turn.task) && !ordersRoutine(store, turn, call.input) ? NOT_ORDERED : null;
   }
-  const tells =
-    visitsSites(app, effect) && carriesPrivate(store, call.input, { ...turn, page: description.pin });
+  const tells = visitsSites(app, effect)
+    ? carriesPrivate(store, call.input, { ...turn, page: description.pin })
+    : effect === 'communicate' && carriesPrivate(store, { links: linksIn(call.input) }, turn);
   return tells ? CARRIES_PRIVATE : null;
 }
 

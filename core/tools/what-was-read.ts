@@ -117,6 +117,12 @@ export function carriesPrivate(
   return codes.some((code) => !there.some(({ text }) => codesIn(text).includes(code)));
 }
 
+/** What is an address in a message: a site may be asked for it as soon as the message is shown. */
+export const linksIn = (input: JsonObject): string[] =>
+  textsIn(input)
+    .flatMap((text) => text.split(/\s+/))
+    .filter((word) => /\p{L}\.\p{L}{2}/u.test(word) && !/^[^@/]+@[^@/]+$/.test(word));
+
 function readLately(store: Store, task?: Task | null): Read[] {
   const projects = task ? [task.id, task.parentId ?? ''] : [];
   const entries = store.listVorls().flatMap(({ id }) => store.readLately(id, projects, MOST));
