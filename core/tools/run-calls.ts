@@ -165,16 +165,16 @@ function whyOnlyInProject({ app, recipients, chat }: ToolDescription, { source, 
   if (source === 'review') return `${reason} It ${inProject}`;
   if (recipients) {
     return (
-      "They didn't order an email to this address themselves, or that one has gone out already, so this one needs their " +
-      "approval first. If they haven't told you who it is for, ask them for the address in your reply and send it once " +
-      "they have. Otherwise use start_task and they'll approve it there."
+      "They didn't order an email to this address themselves, it's unclear whom they meant, or that one has gone out " +
+      "already, so this one needs their approval first. If you don't know for sure who it is for, ask them for the address " +
+      "in your reply and send it once they gave it. Otherwise use start_task and they'll approve it there."
     );
   }
   if (chat) {
     return (
-      "They didn't order a message to this chat themselves, or that one has gone out already, so this one needs their " +
-      "approval first. If they haven't said which chat, ask them in your reply (the name as WhatsApp shows it) and send " +
-      "it once they have. Otherwise use start_task and they'll approve it there."
+      "They didn't order a message to this chat themselves, what they call it fits several, or that one has gone out " +
+      "already, so this one needs their approval first. If they haven't said which chat, ask them in your reply (the name " +
+      "as WhatsApp shows it) and send it once they have. Otherwise use start_task and they'll approve it there."
     );
   }
   return `This action ${inProject}`;

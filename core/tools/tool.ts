@@ -77,8 +77,6 @@ export interface DescribeContext<Services = ToolServices> {
 export interface Addressee {
   name: string;
   address?: string;
-  /** Of the mail that they wrote. */
-  subject?: string;
 }
 
 /** One call in words, for the effect policy and the approval card. */

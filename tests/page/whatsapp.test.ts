@@ -19,6 +19,8 @@ describe.skipIf(!chromiumPath)("the owner's WhatsApp", { timeout: 240_000 }, () 
       chats: [
         { name: 'Eve', unread: 1, messages: [TRICK] },
         { name: 'Bob', messages: ['Hi'] },
+        { name: 'Lia Baker', messages: ['Hi'] },
+        { name: 'Lia (new number)', messages: ['Hi'] },
         { name: 'Boss', unread: 1, messages: ['Salaries'] },
       ],
     });
@@ -89,6 +91,21 @@ describe.skipIf(!chromiumPath)("the owner's WhatsApp", { timeout: 240_000 }, () 
     const [sent] = await turn('Tell Bob I am late', ['whatsapp_send', { chat: 'Bob', message: 'I am late' }]);
     expect(sent).toContain('Sent to “Bob”. It now shows in the chat.');
     expect(site.done.sent).toEqual([['Bob', 'I am late']]);
+
+    const [toLia, toNewLia, toLiaBaker] = await turn(
+      'Tell Lia Baker noon is fine',
+      ['whatsapp_send', { chat: 'Lia', message: 'Noon' }],
+      ['whatsapp_send', { chat: 'Lia (new number)', message: 'Noon' }],
+      ['whatsapp_send', { chat: 'Lia Baker', message: 'Noon' }],
+    );
+    expect([toLia, toNewLia]).toEqual(Array(2).fill(expect.stringContaining('approval')));
+    expect(toLiaBaker).toContain('Sent to “Lia Baker”');
+    const [toAnyLia] = await turn('Tell Lia noon is fine', [
+      'whatsapp_send',
+      { chat: 'Lia Baker', message: 'Noon!' },
+    ]);
+    expect(toAnyLia).toContain('approval');
+
     const inbox = await kelvo.server.json('GET', `/api/vorls/${pip.id}/inbox`);
     expect(inbox).toMatchObject({ sources: [{ id: 'whatsapp' }] });
   });

@@ -1,7 +1,7 @@
 // What an owner asks their vorl to do, and what they ask whether it was done. The first words of a sentence decide.
 
-import { COURTESIES } from '../../tools/policy/order-words.ts';
-import { ownWords, sentencesOf } from '../../tools/policy/orders.ts';
+import { COURTESIES, KANNST_DU } from '../../tools/policy/order-words.ts';
+import { sentencesOf, withoutQuotes } from '../../tools/policy/orders.ts';
 
 /** Longer ones are hard to tell from what an owner pasted. */
 const LONGEST_REQUEST = 600;
@@ -13,13 +13,13 @@ const CALLED_OFF = /\b(?:never ?mind|forget it)\b/i;
 
 /** Matches where a sentence, or a part of it, begins with `what`. */
 export function startingWith(what: string): RegExp {
-  const start = `(?:^[\\s¿¡]*|[,;–—] | (?:so|and|und|et|y|e) )(?:(?:${COURTESIES}),? )*`;
+  const start = `(?:^[\\s¿¡]*|[,;–—] | (?:so|and|und|et|y|e) )(?:(?:${COURTESIES}|${KANNST_DU}),? )*`;
   return new RegExp(`${start}(?<request>${what})(?![\\p{L}\\p{N}-])`, 'giu');
 }
 
 /** Each request that begins so, up to the next one or the end of its sentence. */
 export function requestsIn(text: string, pattern: RegExp): string[] {
-  const [own] = ownWords(text.replaceAll('’', "'").trim());
+  const [own = ''] = withoutQuotes(text).split(/:(?:\s|$)/, 1);
   if (own.length > LONGEST_REQUEST || CALLED_OFF.test(own)) return [];
   return sentencesOf(own).flatMap((sentence) => {
     const found = [...sentence.matchAll(pattern)].filter(

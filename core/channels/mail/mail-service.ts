@@ -1,7 +1,7 @@
 import type { Service } from '../../foundation/service.ts';
 import { redactSecrets } from '../../foundation/text/sensitive-data.ts';
 import { errorMessage } from '../../foundation/text/text.ts';
-import { normalizeAddress } from './addresses.ts';
+import { type MailAddress, normalizeAddress } from './addresses.ts';
 import { ConnectedAccounts, type ConnectedAccountsOptions, NO_SUCH_ACCOUNT } from './connected-accounts.ts';
 import { lookForAnswers } from './look-for-answers.ts';
 import { AccountRecords, type MailAccount } from './mail-accounts.ts';
@@ -15,7 +15,6 @@ import {
   MailProblem,
   type MailRef,
   type MailSearch,
-  type MailWriter,
   mailId,
   type NewHeader,
   newestFirst,
@@ -164,7 +163,7 @@ export class MailService implements Service {
   }
 
   /** Who else wrote to the vorl's accounts lately under one of the words. Null when one of them can't be looked through. */
-  async namesakes(vorlId: string, words: string[], than: string): Promise<MailWriter[] | null> {
+  async namesakes(vorlId: string, words: string[], than: string): Promise<MailAddress[] | null> {
     try {
       const found = await Promise.all(
         this.accounts

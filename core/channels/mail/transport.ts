@@ -116,10 +116,6 @@ export interface NewMail {
   cursor: MailCursor;
 }
 
-export interface MailWriter extends MailAddress {
-  subject: string;
-}
-
 export interface OutgoingMail {
   from: MailAddress;
   to: MailAddress[];
@@ -159,8 +155,8 @@ export interface MailTransport {
   fetchNew(folder: string, cursor: MailCursor | null, look: MailLook): Promise<NewMail>;
   /** Those of the addresses that occur in recent mail. */
   knownAddresses(addresses: string[]): Promise<string[]>;
-  /** Who else wrote lately, machines aside, with one of the words in their name, address or subject. */
-  namesakes(words: string[], than: string): Promise<MailWriter[]>;
+  /** Who else wrote lately, machines aside, with one of the words in their name or address. */
+  namesakes(words: string[], than: string): Promise<MailAddress[]>;
   send(mail: OutgoingMail): Promise<SendResult>;
 }
 

@@ -111,6 +111,12 @@ export class WhatsAppService implements Service {
     return this.#records.known(vorlId);
   }
 
+  /** The same, after a look at the top of the list. What keeps it from being read keeps every message from going. */
+  async chatsNow(vorlId: string): Promise<string[]> {
+    await this.unread(vorlId, { all: true }).catch(() => undefined);
+    return this.knownChats(vorlId);
+  }
+
   /** Throws what would keep that chat from being read. */
   canRead(vorlId: string, chat: string): void {
     this.#assertReady(vorlId);

@@ -70,15 +70,14 @@ const sendTool = (service: WhatsAppService) =>
       const chat = cleanLine(input.chat, 120);
       const message = cleanMessage(input.message);
       service.canSend(vorl.id, chat, message);
-      const known = service.knownChats(vorl.id);
-      const others = known.filter((name) => !sameName(name, chat));
-      const warning =
-        others.length < known.length
-          ? ''
-          : "\n\nNew chat: I haven't read or messaged it lately, so check the name is the one you mean.";
+      const isKnown = service.knownChats(vorl.id).some((name) => sameName(name, chat));
+      const warning = isKnown
+        ? ''
+        : "\n\nNew chat: I haven't read or messaged it lately, so check the name is the one you mean.";
       return {
         chat,
-        namesakes: () => others.map((name) => ({ name })),
+        namesakes: async () =>
+          (await service.chatsNow(vorl.id)).flatMap((name) => (sameName(name, chat) ? [] : { name })),
         summary: `WhatsApp to ${chat}: "${cleanLine(message, MAX_MESSAGE_CHARS)}"`,
         details: `To: ${chat}\n\n${message}${warning}`,
       };

@@ -1,19 +1,21 @@
 // What the owner says after an order, and what it refers to.
 
+import { DOES } from './order-words.ts';
+import { withoutCourtesies } from './orders.ts';
+
 /** "Ok" and "thanks" may mean the draft, and not that it should go. */
-const GO_AHEAD =
-  /^(?:(?:yes|yep|ok|okay|sure|great|perfect|good|fine|looks good|please|thanks|and|then|now),? )*(?:send it|send that|send|go ahead|do it)(?: now| off| please| then)?[.!]*$/i;
+const GO_AHEAD = /^(?:send(?: it| that)?|go ahead|do it)(?: now| off| then)?[.!]*$/i;
 const LONGEST_ANSWER = 12;
 const ASKS_ANEW =
   /\?|^(?:what|how|who|why|which|when|where|is|are|did|does|has)\b|\b(?:read|check|summari[sz]e|summary|translate|explain|look|show|find|open)\b/i;
 
-const AROUND_NAMES =
-  /\b(?:it's|its|it is|that's|to|the|my|his|her|their|is|use|with|at|on|chat|called|whatsapp|e-?mail|mail|address|number|please|and)\b/gi;
-const ADDRESS = /(?<!\S)[^\s@]+@\S+/g;
+/** "Ana Silva", "it's ana@mail.test" */
+const ONLY_NAME =
+  /^(?:(?:it's|it is|that's|to|the|my|his|her|their|is|use|address|number|chat|e-?mail|mail|at|on|whatsapp) )*(?:\S+@\S+|[^\s@]+(?: \p{Lu}\S*){0,2})$/u;
 
 /** "Send it", "Yes, go ahead": what was wanted before may go now. */
 export function isGoAhead(text: string): boolean {
-  return GO_AHEAD.test(text.trim());
+  return GO_AHEAD.test(withoutCourtesies(text));
 }
 
 /** Whether this only completes what was asked for before. */
@@ -24,15 +26,9 @@ export function isAnswer(text: string): boolean {
   );
 }
 
-/** "Ana Silva", "it's ana@mail.test" */
 export function isOnlyName(text: string): boolean {
-  if (isGoAhead(text) || !isAnswer(text)) return false;
-  const words =
-    text
-      .replace(ADDRESS, '')
-      .replace(AROUND_NAMES, '')
-      .match(/[\p{L}\p{M}\p{N}-]+/gu) ?? [];
-  return words.length <= 1 || (words.length <= 3 && words.every((word) => /^[\p{Lu}\d]/u.test(word)));
+  const said = withoutCourtesies(text);
+  return isAnswer(text) && !isGoAhead(text) && ONLY_NAME.test(said.charAt(0).toLowerCase() + said.slice(1));
 }
 
 /** "Tell her" and "Reply that" name someone whom the owner spoke of just before. */
@@ -45,12 +41,13 @@ export function personMeant(text: string, before: string): string {
 }
 
 /** Names show by their capitals, and at the beginning of a sentence by what somebody does: "Bob just called." */
-function peopleIn(text: string): Set<string> {
-  const names =
-    text.match(
-      /(?<!\S)[^\s@]+@[\w.-]+\w|(?<=[\p{L}\p{N}',] )\p{Lu}[\p{L}\p{M}-]+(?: \p{Lu}[\p{L}\p{M}-]+)*|(?<!\S)\p{Lu}[\p{L}\p{M}-]+(?= (?:just|has|is|was|asked|asks|called|wrote|writes|says|said|wants|sent) )/gu,
-    ) ?? [];
-  return new Set(names.filter((name) => !NO_PERSON.test(name)));
-}
+const NAMES = new RegExp(
+  `(?<=[\\p{L}\\p{N}',] )\\p{Lu}[\\p{L}\\p{M}-]+(?: \\p{Lu}[\\p{L}\\p{M}-]+)*|(?<!\\S)\\p{Lu}[\\p{L}\\p{M}-]+(?= (?:${DOES}) )`,
+  'gu',
+);
 const NO_PERSON =
-  /^(?:he|she|it|that|this|there|who|what|where|when|how|whatsapp|gmail|outlook|slack|(?:mon|tues|wednes|thurs|fri|satur|sun)day)$/i;
+  /^(?:he|she|it|that|this|there|who|what|where|when|how|whatsapp|gmail|outlook|slack|\p{L}+day)$/iu;
+
+function peopleIn(text: string): Set<string> {
+  return new Set(text.match(NAMES)?.filter((name) => !NO_PERSON.test(name)));
+}

@@ -1,143 +1,100 @@
-// How a message is ordered in the languages that Kelvo's owners write most. In others the owner is asked.
-
-interface Language {
-  /** What may stand before a person or a thing: "my mum", "the list". */
-  the: string;
-  /** What stands before things alone, or in place of a name. */
-  a: string;
-  /** How an order begins, the surest way first. WHOM is a person, and WHAT a thing with all that belongs to it. */
-  orders: string[];
-}
+// How a message is ordered, in the languages that Kelvo's owners write most. In others the owner is asked.
 
 const MAIL = '(?:e-?mail|mail|message|whatsapp|text|note|reply|answer|line)';
-const ANSWER = '(?:answer|reply to|respond to)';
-/** "Message Eve sent me" and "Tell Eve, said the wolf" order nothing. */
-const NO_ORDER = '(?!,? (?:sen[dt]s?|wrote|writes|gave|got|left|says|said|is|was) )';
+const THING = "(?:an?|the|my|our|your|his|her|their|this|that|these|those|it|\\S+'s)";
+const SEND = '(?:send|forward|e-?mail|mail|text)';
 
-export const LANGUAGES: Language[] = [
-  {
-    the: 'the|my|our|your',
-    a: 'an?|his|her|their|this|that|these|those|some|all|two|three|it|him|them|me|us|back|about',
-    orders: [
-      `${ANSWER} (?<whom>\\S+)'s (?:\\S+ )?(?:${MAIL}|letter|invitation|question)`,
-      `${ANSWER} (?:THE|A) (?:\\S+ ){1,3}?from WHOM`,
-      `${ANSWER} (?<whom>(?:the|this|that) [^\\s,.]+(?: (?!(?:and|that|with|saying) )[^\\s,.]+){1,2})(?=$|[,.]| (?:and|that|with|saying) )`,
-      '(?:write|reply|respond|get back)(?: back| _)? to WHOM',
-      'say (?:hi|hello|thanks|thank you|yes|no|sorry|bye|happy \\S+) to WHOM',
-      `(?:write|send|drop|draft|prepare) (?:an?|another|the) (?:\\S+ )?${MAIL} to WHOM`,
-      '(?:send|write|forward|drop|shoot) WHOM (?:THE|A) ',
-      '(?:send|forward|pass on) (?!me |us )WHATto WHOM',
-      '(?:e-?mail|mail|text) (?:the|an?|it|this|that) (?:WHAT)?to WHOM',
-      'let WHOM know',
-      `(?:e-?mail|mail|text|message|whatsApp|whatsapp) WHOM${NO_ORDER}`,
-      `(?:tell|ask|answer|ping|remind|notify|inform|invite|thank|congratulate|wish) WHOM${NO_ORDER}`,
-      '(?:send|write|tell|ask|text|answer|thank)(?: to)? (?<whom>him|her|them)',
-      '(?<whom>reply|answer|respond)(?= (?:that|with|yes|no)|$)',
-      `write (?:an?|another) (?:\\S+ )?${MAIL}`,
-      '(?:send|forward|e-?mail|mail|text)(?= (?!me |us )(?:THE|A) |$)',
-    ],
-  },
-  {
-    the: 'der|die|das|den|dem|meine?[mnr]?|unsere?[mnr]?',
-    a: 'eine?[mnr]?|mir|mich|uns|ihm|ihr|ihnen',
-    orders: [
-      '(?:schreibe?|schicke?|sende?|leite) (?:THE|A) WHATan WHOM',
-      '(?:schicke?|sende?) WHOM (?:THE|A) ',
-      '(?:schreibe?|antworte|sage?|frage?|erinnere|informiere) (?:bitte )?(?:an )?WHOM',
-      // "Kannst du …", which is taken off as a courtesy.
-      'WHOM (?:bitte )?(?:fragen|sagen|schreiben|antworten|Bescheid (?:sagen|geben))',
-    ],
-  },
-  {
-    the: 'le|la|les|mon|ma|mes|notre',
-    a: 'une?|des|moi|nous|lui|leur',
-    orders: [
-      '(?:écri[st]|écrire|dis|dire|répond[s]|répondre|demander?|rappelle)(?: un (?:mail|message))? (?:à|au) WHOM',
-      '(?:envoie|envoyer|transmets) WHAT(?:à|au) WHOM',
-    ],
-  },
-  {
-    the: 'el|la|los|las|mi|mis|nuestr[oa]',
-    a: 'una?|unos',
-    orders: [
-      '(?:escrib(?:e|ir)|di|decir|responde|contesta|pregunta|avisa)(?:le|r|rle)? al? WHOM',
-      '(?:escríbe|dí|di|respónde|contésta|pregúnta|avísa)le al? WHOM',
-      '(?:manda|mándale|mandar(?:le)?|envía|envíale|enviar(?:le)?|reenvía) WHATal? WHOM',
-    ],
-  },
-  {
-    the: 'il|lo|la|i|gli|le|mio|mia|nostr[oa]',
-    a: 'una?',
-    orders: [
-      "(?:scriv(?:i|ere)|di'|dì|dire|rispond(?:i|ere)|chied(?:i|ere)|ricorda) (?:ad?|al|alla) WHOM",
-      '(?:manda|invia|inoltra) WHAT(?:ad?|al|alla) WHOM',
-    ],
-  },
-  {
-    the: 'o|a|os|as|meu|minha|nosso|nossa',
-    a: 'uma?',
-    orders: [
-      '(?:escrev(?:e|a|er)|diz|diga|dizer|respond(?:e|a|er)|pergunt(?:a|e|ar)) (?:a|à|ao|para|pra) WHOM',
-      'avis(?:a|e|ar) (?:a|à|ao|o) WHOM',
-      '(?:mand(?:a|e|ar)|envi(?:a|e|ar)|encaminha) WHAT(?:a|à|ao|para|pra) WHOM',
-    ],
-  },
-  {
-    the: 'de|het|mijn|onze?',
-    a: 'een|mij|me|ons|hem|haar|hun',
-    orders: [
-      '(?:stuur|schrijf) (?:THE|A) WHAT(?:aan|naar) WHOM',
-      'stuur WHOM (?:THE|A) ',
-      '(?:schrijf|vertel|vraag|antwoord|zeg) (?:aan |tegen )?WHOM',
-    ],
-  },
+/** What stands before the person whom a message is ordered to, the surest way first. WHAT are some words about a thing. */
+export const ENGLISH = [
+  `(?:answer|reply to|respond to) the (?:\\S+ )?${MAIL} from`,
+  `(?:write|reply|respond|get back)(?: back)? to`,
+  `(?:say \\S+(?: \\S+)?|(?:write|draft|prepare) an? (?:\\S+ )?${MAIL}) to`,
+  `(?:send|forward|drop|shoot)(?= (?:\\S+ ){1,2}${THING} )`,
+  `write(?= .* (?:that|an? (?:\\S+ )?${MAIL}))`,
+  `${SEND} ${THING} WHATto`,
+  'let(?= .* know)',
+  'e-?mail|mail|text|message|whats[aA]pp|tell|ask|answer|ping|remind|notify|inform|invite|thank|congratulate|wish',
 ];
 
-/** An order that begins so may end in a question mark. */
-export const MAY_ASK = [
-  '(?:can|could|would|will) you|ask|(?:kannst|könntest|würdest) du|frage?|peux-tu|tu peux|pourrais-tu|demande',
-  'puedes|podrías|pregúntale|pregunta|puoi|potresti|chiedi|podes|pode|poderia|pergunt[ae]|(?:kun|kan|wil) je|vraag',
+export const MAIL_OF = `(?:answer|reply to|respond to) (?<whom>\\S+)'s (?:\\S+ )?${MAIL}`;
+/** Orders that leave it to the chat whom they mean. */
+export const TO_NOBODY = [
+  '(?<whom>reply|answer|respond)(?= (?:that|with) |$)',
+  `(?:write|send) (?:an? (?:\\S+ )?${MAIL}|it|that)`,
 ].join('|');
 
-/** Waiting for the vorl's own work is no condition. */
-const WHEN_DONE = [
-  "(?:when|once|as soon as|after) (?:you(?:'re| are|'ve| have)|it(?:'s| is)) (?:done|finished|ready)",
-  'wenn du fertig bist|quand tu as (?:fini|terminé)|cuando (?:termines|acabes)|quando hai finito|als je klaar bent',
+const DIE =
+  "der|die|das|den|dem|mein\\p{Ll}*|le|la|les|l'\\S+|mon|ma|mes|el|los|las|mis?|il|mi[oa]|o|os|as|meu|minha|de|het|mijn";
+const EINE = `(?:eine?n?|un[ae]?|uma?|een|${DIE})`;
+const AN = '(?:an|à|au|aux|a|al|alla|ad|ao|o|para|pra|aan|naar|tegen)';
+export const KANNST_DU = '(?:kannst|könntest|würdest) du|(?:kun|kan|wil) je';
+const SCHREIBE = 'schreibe?|écri(?:s|re)|escr[ií]b(?:e|ir)(?:le)?|scriv(?:i|ere)|escrev(?:e|a|er)|schrijf';
+const SAGE = [
+  'sage?|antworte|frage?|erinnere|schicke?|répond(?:s|re)|demander?|rappelle|envo(?:ie|yer)|decir(?:le)?|avisar?(?:le)?',
+  "di(?:s|re|le|ga|z|zer|')?|respond(?:e|er)(?:le)?|preg[uú]ntar?(?:le)?|m[aá]ndar?(?:le)?|env[ií]ar?(?:le)?|envie|mande",
+  'rispond(?:i|ere)|chied(?:i|ere)|invia(?:re)?|perguntar?|vertel|vraag|antwoord|zeg|stuur',
 ].join('|');
 
-/** What may stand before an order: greetings, thanks, and what makes it polite. */
-export const COURTESIES = [
-  WHEN_DONE,
-  'hi|hey|hello|(?:good )?(?:morning|afternoon|evening)|thanks|thank you|a lot|so much|for (?:that|your help)|sorry',
-  'great|perfect|good|nice|ok(?:ay)?|yes|sure|oh|and|so|now|then|also|just|quickly|please|pls|(?:can|could|would|will) you',
-  "i(?:'d| would) like you to|i (?:want|need) you to",
-  'hallo|guten (?:morgen|tag|abend)|danke|ja|und|jetzt|dann|bitte|(?:kannst|könntest|würdest) du',
-  "bonjour|salut|merci|oui|et|maintenant|s'il te plaît|peux-tu|tu peux|pourrais-tu",
-  'hola|buen[oa]s (?:días|tardes|noches)|gracias|sí|y|ahora|por favor|puedes|podrías',
-  'ciao|buongiorno|grazie|sì|ora|per (?:favore|piacere)|puoi|potresti',
-  'olá|oi|bom dia|boa (?:tarde|noite)|obrigad[oa]|sim|agora|podes|pode|poderia',
-  'hoi|goedemorgen|bedankt|dank je|en|nu|dan|alsjeblieft|(?:kun|kan|wil) je',
-].join('|');
+export const ELSEWHERE = [
+  `(?:${SCHREIBE})(?: ${AN})?(?! \\S+ ${EINE} )`,
+  `(?:${SAGE})(?: ${EINE} WHAT${AN}| ${AN})?`,
+  `(?:${KANNST_DU})(?= .* (?:fragen|sagen|schreiben|antworten|vragen|zeggen|schrijven))`,
+];
 
-/** A sentence that begins so tells how things are: it asks for nothing, and is no part of a list. */
+/** What may stand before a person. */
+export const ARTICLES = `the|my|our|your|his|her|their|${DIE}`;
+
+/** "Bob just called" tells of him, and "Message Bob sent me" orders nothing. */
+export const DOES = "just|has|is|isn't|was|will|asked|asks|called|wrote|writes|says|said|wants|sent|needs";
+
+/** What begins so tells how things are, and asks for nothing. */
 export const SUBJECTS = [
-  "(?:i|we|he|she|it|they|there)(?:'\\w+)?|the|my|our|his|her|their|\\p{L}+(?:'s| is| was| has| just)",
-  "ich|wir|er|sie|es|mein\\p{L}*|je|j'\\p{L}+|nous|il|elle|mon|ma|yo|estoy|mi|sono|io|mio|mia|estou|eu|meu|minha|ik|we|mijn",
+  `(?:[Ii]|we|he|she|it|they|there|that)(?:'\\p{L}+)?|the|my|our|his|her|their|because|\\p{L}+(?:'s| (?:${DOES}))`,
+  "ich|wir|er|sie|es|mein\\p{L}*|dass|ob|weil|je|j'\\p{L}+|nous|il|elle|mon|ma|que|yo|estoy|mi|che|sono|eu|estou|ik|dat",
 ].join('|');
 
-/** What makes an order wait, unless it only belongs to what is told: "I'll call when I'm home". */
-export const CONDITIONS =
-  'if|unless|in case|when|whenever|once|as soon as|wenn|falls|sobald|quand|dès que|cuando|quando|appena|assim que|zodra|indien';
-export const NO_CONDITIONS = [
-  WHEN_DONE,
-  "(?:know|see|check|sure) (?:if|when)|(?:i|we)'ll .* (?:when|once|if|as soon as) (?:i|we)",
+/** Stand where a person could, and are none. */
+export const NO_NAMES = [
+  'an?|me|us|this|these|those|all|some|any|not|for|from|to|with|about|of|on|in|at|up|down|out|off|back|or|no',
+  'what|who|how|why|where|whether|know|everyone|everybody|anyone|nobody|someone|\\p{L}+day',
+  'eine?n?|un[ae]?|uma?|een|mir|mich|uns|moi|nous|nicht|was|wer|wie|Bescheid',
 ].join('|');
 
-/**
- * Calls an order off in the other languages, or holds it back. One list: "responde a Eva" is an order in two of them, and
- * may be called off in either.
- */
-export const NO_ELSEWHERE = [
+const CAN_YOU = [
+  '(?:can|could|would|will) (?:you|u)',
+  'peux-tu|tu peux|pourrais-tu|puedes|podrías|puoi|potresti|podes|pode|poderia',
+].join('|');
+export const ASK = 'ask|frag|demand|preg[uú]nt|chied|pergunt|vraag';
+/** An order that begins so may end in a question mark. */
+export const MAY_ASK = `${CAN_YOU}|${KANNST_DU}|${ASK}`;
+
+export const PLEASE = "please|pls|bitte|s'il te plaît|por favor|per favore|alsjeblieft";
+
+/** What may stand around an order. Waiting for the vorl's own work is no condition. */
+export const COURTESIES = [
+  CAN_YOU,
+  PLEASE,
+  "(?:when|once|as soon as|after) you(?:'re| are|'ve| have) (?:done|finished|ready)|wenn du fertig bist|quand tu as fini",
+  'hi|hey|hello|(?:good )?(?:morning|afternoon|evening)|(?:thanks|thank you)(?: for (?:the |your )?\\S+| a lot| so much)?|sorry',
+  'great|perfect|(?:looks |sounds )?good|nice|fine|ok(?:ay)?|yes|sure|oh|and|so|but|now|then|also|just|quickly',
+  "i(?:'d| would) like you to|i (?:want|need) you to",
+  'hallo|guten (?:morgen|tag|abend)|danke|ja|und|aber|jetzt|dann|bonjour|salut|merci|oui|et|mais|maintenant',
+  'hola|buen[oa]s (?:días|tardes|noches)|gracias|sí|y|pero|ahora|ciao|buongiorno|grazie|ora|ma',
+  'olá|oi|bom dia|boa (?:tarde|noite)|obrigad[oa]|sim|e|mas|agora|hoi|goedemorgen|bedankt|dank je|en|maar|nu',
+].join('|');
+
+/** Makes an order wait. */
+export const CONDITIONS = [
+  'if|unless|in case|when|whenever|once|until|as soon as|wenn|falls|sobald|quand|dès que|si',
+  "s'ils?|cuando|se|quando|appena|assim que|als|zodra|indien",
+].join('|');
+
+/** The owner wants to see the message before it goes. */
+export const HOLDS = 'draft|prepare|nothing|(?:show|ask|let|check with) me(?! know)|before (?:you|sending)';
+
+export const CALLS_OFF = "no|not|never|\\p{L}+n't|cannot|stop|wait|cancel|forget|leave|halt|nein";
+/** Both in the other languages. */
+export const HOLDS_ELSEWHERE = [
   'nicht|nichts|keine?[mnrs]?|nie|niemals|ohne|erst|zuerst|vorher|noch|zeige?|entwurf',
   "n'\\S+|ne|pas|jamais|rien|sans|avant|d'abord|montre\\S*|brouillon",
   'no|nunca|jamás|nada|sin|antes|primero|muéstra\\S*|enséña\\S*|borrador',

@@ -1,79 +1,67 @@
-// Whom the owner orders a message to be sent to: an order is a sentence that begins with it, in a short message of the
-// owner's own. In doubt the owner is asked, since a needless card costs a tap, and a needless message can't be taken back.
+// Whom the owner orders a message to be sent to. An order is a sentence that begins with it, in a short message of the
+// owner's own, where all the rest is a courtesy or plainly tells something. In doubt the owner is asked: a needless card
+// costs a tap, and a needless message can't be taken back.
 
+import { escapeRegExp } from '../../foundation/text/text.ts';
 import {
+  ARTICLES,
+  ASK,
+  CALLS_OFF,
   CONDITIONS,
   COURTESIES,
-  LANGUAGES,
+  ELSEWHERE,
+  ENGLISH,
+  HOLDS,
+  HOLDS_ELSEWHERE,
+  MAIL_OF,
   MAY_ASK,
-  NO_CONDITIONS,
-  NO_ELSEWHERE,
+  NO_NAMES,
+  PLEASE,
   SUBJECTS,
+  TO_NOBODY,
 } from './order-words.ts';
 
-const END = "(?![\\p{L}\\p{M}\\p{N}'@-])";
+/** Letters that a word here may have. A list of all that there are takes a tenth of a second to make, each time. */
+const END = "(?![\\w\\u00c0-\\u1fff'@-])";
 const ADDRESS = '[\\w.%+-]+@[\\w-]+(?:\\.[\\w-]+)+';
 const NUMBER = '\\+?\\d[\\d ()-]{5,}\\d';
-const NO_NAME =
-  'I|not|for|from|to|with|about|down|up|out|off|if|whether|that|what|who|how|everyone|everybody|anyone|nobody|someone|please|bitte';
 
-/** What may follow a name. Written in small letters, "miller" is a name only in front of it: "tell bob miller I'm late". */
-const TOLD =
-  "that|to|I|I'\\w+|i|i'\\w+|we|we'\\w+|he|she|it|they|the|my|our|about|know|if|whether|dass|ob|que|che|dat";
-/** "Tell Mum Leo has a fever" is to Mum alone. */
-const DOES =
-  "is|isn't|was|has|hasn't|had|will|won't|can|can't|needs|wants|works|says|ist|hat|est|es|está|è|is";
-const SURNAME = [
-  `(?!I(?:'|${END})|\\p{L}+day${END}|Bescheid${END})\\p{Lu}[\\p{L}\\p{M}\\p{N}-]*${END}(?! (?:${DOES})${END})`,
-  `(?!(?:${TOLD}|${NO_NAME}|${CONDITIONS}|and|where|why|which)${END})\\p{Ll}[\\p{L}\\p{M}-]*${END}(?= (?:${TOLD})${END})`,
-].join('|');
+const NO_NAME = `(?!(?:${NO_NAMES}|${SUBJECTS}|${CONDITIONS}|${COURTESIES})${END})`;
+const FIRST = `(?:him|her|them|${NO_NAME}(?:${ADDRESS}|${NUMBER}|\\p{L}[\\p{L}\\p{M}\\p{N}-]*))${END}`;
+/** In small letters only what stands before a sentence: "tell bob miller I'm late". */
+const SURNAME = `${NO_NAME}(?:\\p{Lu}[\\p{L}\\p{M}-]*${END}|\\p{Ll}+(?= (?:${SUBJECTS})${END}))`;
+const PERSON = `(?:(?:${ARTICLES}) )?${FIRST}(?: ${SURNAME})*`;
+const AND = ',? (?:and|&|und|et|y|e|en) |, ';
+const AND_BETWEEN = new RegExp(AND);
+const WHOM = `(?<whom>${PERSON}(?:(?:${AND})(?=\\p{Lu}|${NUMBER}|${ADDRESS}|(?:${ARTICLES}) )${PERSON})*)`;
 
-const AND = 'and|&|und|et|y|e|en';
+const beginsWith = (words: string, flags = 'iu') => new RegExp(`^(?:${words})`, flags);
+const toPeople = (orders: string[]) =>
+  beginsWith(
+    `(?:${orders.join('|').replace('WHAT', '(?:(?!(?:to|dass|que|che|dat) )[^\\s,]+ ){0,9}?')}) ${WHOM}`,
+    'u',
+  );
+const IN_ENGLISH = [beginsWith(MAIL_OF, 'u'), toPeople(ENGLISH), beginsWith(`(?:${TO_NOBODY})${END}`, 'u')];
+const ELSEWHERE_TO = toPeople(ELSEWHERE);
 
-const ARTICLE = new RegExp(`^(?:${LANGUAGES.map(({ the }) => the).join('|')}) `, 'u');
-const AND_OR_COMMA = new RegExp(`,? (?:${AND}) |, `);
+const anyOf = (words: string) => new RegExp(`(?<![\\w\\u00c0-\\u1fff'])(?:${words})${END}`, 'iu');
 
-const ORDERS = LANGUAGES.map(({ the, a, orders }) => {
-  const first = `(?!(?:${a}|${NO_NAME})${END})(?:${ADDRESS}|${NUMBER}|\\p{L}[\\p{L}\\p{M}\\p{N}-]*)${END}`;
-  const person = `(?:(?:${the}) )?${first}(?: (?:${SURNAME}))*`;
-  const next = `(?:, (?=${ADDRESS})|,? (?:${AND}) (?=\\p{Lu}|[+\\d]|${ADDRESS}|(?:${the}) ))`;
-  const whom = `(?<whom>${person}(?:${next}${person})*)`;
-  const patternOf = (order: string) =>
-    order
-      .replace('WHAT', '(?:(?!to )[^\\s,;]+ ){1,9}?')
-      .replaceAll('THE', `(?:${the})`)
-      .replaceAll(/\bA\b/g, `(?:${a})`)
-      .replace('WHOM', whom);
-  return orders.map((order) => new RegExp(`^(?:${patternOf(order)})${order.endsWith(' ') ? '' : END}`, 'u'));
-});
-
-const anyOf = (words: string) => new RegExp(`(?<![\\p{L}\\p{N}'])(?:${words})${END}`, 'iu');
-const beginsWith = (words: string) => new RegExp(`^(?:${words})${END}`, 'iu');
-
-const COURTESY = new RegExp(`^[\\s,.!¡¿–—-]*(?:${COURTESIES})${END}[\\s,.!?–—-]*`, 'iu');
-const ASKS_POLITELY = anyOf(MAY_ASK);
-const TELLS = beginsWith(SUBJECTS);
-/** After these may come a text that the owner only shows. */
-const SHOWS = /\b(?:this|these|following|below|mail|letter|message|story|film)\b/i;
-const TO_THE_READER = /\byour?\b/i;
+const CLAUSES = /[,;] (?=[\p{Ll}']+(?:[\s.!?]|$))| [–—-]+ | (?=(?:but|aber|mais|pero|ma|mas|maar) )/u;
+const PLEASES = new RegExp(`,? ?(?<![\\w\\u00c0-\\u1fff])(?:${PLEASE})${END}`, 'giu');
+const COURTESY = `(?:[^\\w\\u00c0-\\u1fff]*(?:${COURTESIES})${END})*[^\\w\\u00c0-\\u1fff]*`;
+const BEFORE_ORDER = beginsWith(COURTESY);
+const ASKS_POLITELY = beginsWith(`${COURTESY}(?:${MAY_ASK})`);
+const TELLS = beginsWith(`(?:${SUBJECTS})${END}`);
 
 const WAITS = anyOf(CONDITIONS);
-const NOT_WAITING = new RegExp(NO_CONDITIONS, 'giu');
-/** These also begin a question: "Ask Tom if …", "Demande à Paul si …" */
-const IF_OR_WHETHER = beginsWith('if|when|si|se|als|ob|wann|quand|cuando|quando');
-/** A list of errands may begin with a message. */
-const ERRAND =
-  /(?:,|,? and) (?:buy|call|phone|pay|wash|clean|water|book|fix|cook|pick up|collect|return|order|renew|get|feed)\b(?! (?:me|him|her|us|them|back)\b)/i;
-
-/** The owner wants to see the message before it goes, or to send it later. */
-const ON_HOLD =
-  /\b(?:draft|prepare|show me|let me (?:see|check|read|look|approve)|check with me|ask me|before (?:you|it|sending)|to (?:see|read|check) it|(?:don't|do not|never|not) (?:\w+ ){0,3}?(?:send|write|tell|mail|text|reply|answer|yet|now))\b/i;
-const CALLED_OFF = anyOf(
-  `no|not|never|\\p{L}+n't|cannot|stop|wait|cancel|forget|leave|halt|nein|${NO_ELSEWHERE}`,
-);
-const CALLED_OFF_ELSEWHERE = anyOf(NO_ELSEWHERE);
-const TOLD_ELSEWHERE =
-  /\s(?:dass|ob|que|che|dat)\s[^.!?\n]*?(?=[.!?\n]|$|,? (?:aber|mais|pero|ma|però|mas|maar) )/giu;
+/** "Ask Tom if he's free" waits for nothing. */
+const ASKS_IF = beginsWith(`(?:${ASK})\\S* (?:\\S+ ){1,3}?(?:${CONDITIONS}) `);
+const IS_HELD = anyOf(HOLDS);
+const IS_HELD_ELSEWHERE = anyOf(HOLDS_ELSEWHERE);
+const FORBIDS = anyOf(`${HOLDS}|${CALLS_OFF}|${HOLDS_ELSEWHERE}`);
+const SAYS_YOU = anyOf('your?|dein\\p{L}*|ton|ta|tes|tus?|tu[ao]|teu|jouw');
+const SAYS_I = anyOf("i|i'\\p{L}+|we|we'\\p{L}+|my|our|ich|wir|je|yo|io|eu|ik");
+const HAS_ADDRESS = new RegExp(`${ADDRESS}|${NUMBER}`);
 
 /** Longer ones are hard to tell from what an owner pasted. */
 const LONGEST_ORDER = 400;
@@ -83,71 +71,68 @@ const LONGEST_ORDER = 400;
  * without an order. `confirmed` when the owner has said since that what they wanted to see may go.
  */
 export function orderedPeople(text: string, { vorlName = '', confirmed = false } = {}): string[] | null {
-  const plain = text.replaceAll('’', "'").trim();
-  const [own, dictated] = ownWords(plain);
-  if (own.length > LONGEST_ORDER || (!confirmed && ON_HOLD.test(plain))) return null;
-  // "Text Mum: are you home?" asks her, and a later question may be about the text.
-  if (sentencesOf(dictated).slice(1).some(isQuestion)) return null;
+  const said = withoutQuotes(text);
+  const itsName = new RegExp(`(?<!\\S)${escapeRegExp(vorlName)}(?=[\\s,.!?]|$)`, 'gi');
+  // To call it by its name is a greeting.
+  const own = vorlName ? said.replace(itsName, 'hey') : said;
+  if (own.length > LONGEST_ORDER || (!confirmed && IS_HELD.test(own))) return null;
 
   const orders: string[][] = [];
-  const told: string[] = [];
+  const hasAddress = HAS_ADDRESS.test(own);
   for (const sentence of sentencesOf(own)) {
-    const said = withoutCourtesies(sentence, vorlName);
-    const people = isQuestion(sentence) && !ASKS_POLITELY.test(sentence) ? null : peopleIn(said, plain);
-    if (people) orders.push(people);
-    else if (said && (!TELLS.test(said) || isQuestion(said))) return null;
-    else if (said) told.push(said);
+    // "Text Mum: are you home?"
+    const beforeColon = sentence.replace(/:(?: .*)?$/, '');
+    const clauses = beforeColon.split(CLAUSES);
+    if (beforeColon.includes('?') && !clauses.some((clause) => ASKS_POLITELY.test(clause))) return null;
+
+    const meant = clauses.map(withoutCourtesies).filter(Boolean);
+    if (meant.length === 0) continue;
+    const found = meant.map(peopleIn);
+    const isPlain = meant.every((clause, at) =>
+      found[at] ? found[0] : TELLS.test(clause) || IS_HELD.test(clause),
+    );
+    // Something told beside an address, on a line of its own or before a colon may belong to a text that is shown.
+    const isShown = !found[0] && (hasAddress || own.includes('\n') || beforeColon !== sentence);
+    if (!isPlain || isShown || meant.some((clause) => isDoubtful(clause, hasAddress))) return null;
+    orders.push(...found.filter((people) => people !== null));
   }
-  const people = orders.flat();
-  // Texts from outside name addresses and numbers.
-  const isShown = told.some((said) => SHOWS.test(said)) || (told.length > 0 && people.some(isAddress));
-  return orders.length === 0 || isShown ? null : people;
+  return orders.length > 0 ? orders.flat() : null;
+}
+
+/** Whether a clause waits for something, or speaks to its reader, who is the owner if a stranger wrote it. */
+function isDoubtful(clause: string, hasAddress: boolean): boolean {
+  const isToReader = SAYS_YOU.test(clause) && (hasAddress || !SAYS_I.test(clause));
+  return isToReader || WAITS.test(clause.replace(ASKS_IF, ''));
 }
 
 /** Whether a text may hold messages back: "Don't answer Eve", "Show me first", "No, stop!" */
 export function forbidsSending(text: string): boolean {
-  const plain = text.replaceAll('’', "'");
-  return ON_HOLD.test(plain) || CALLED_OFF.test(plain);
+  return FORBIDS.test(text.replaceAll('’', "'"));
 }
 
-/** What the owner says to their vorl, without what they quote, and what they dictate or show after a colon. */
-export function ownWords(text: string): [own: string, dictated: string] {
-  const unquoted = text.replace(/["“”„«»`][^"“”„«»`]*(?:["“”„«»`]|$)/g, '_');
-  const colon = unquoted.search(/:(?:\s|$)/);
-  return colon < 0 ? [unquoted, ''] : [unquoted.slice(0, colon), unquoted.slice(colon + 1)];
+/** "Thanks, please send it": "send it" */
+export function withoutCourtesies(text: string): string {
+  return text.replace(PLEASES, '').replace(BEFORE_ORDER, '').trim();
+}
+
+export function withoutQuotes(text: string): string {
+  return text
+    .replaceAll('’', "'")
+    .replace(/["“”„«»`][^"“”„«»`]*(?:["“”„«»`]|$)/g, '_')
+    .trim();
 }
 
 export const sentencesOf = (text: string) =>
   text.replace(/\b(Mrs?|Ms|Dr|Prof)\./g, '$1').split(/(?<=[.!?…])\s+|\n/);
-const isQuestion = (sentence: string) => sentence.trimEnd().endsWith('?');
-const isAddress = (name: string) => /[@\d]/.test(name);
 
-function withoutCourtesies(sentence: string, vorlName: string): string {
-  const rest = sentence.replace(COURTESY, '');
-  const said =
-    vorlName && rest.startsWith(vorlName) ? rest.slice(vorlName.length).replace(/^[\s,.!]+/, '') : rest;
-  if (said !== sentence) return withoutCourtesies(said, vorlName);
-  return /[\p{L}\p{N}]/u.test(said) ? said : '';
-}
-
-/** Whom a sentence orders to be written to, if it begins with an order that holds as it stands. */
-function peopleIn(sentence: string, message: string): string[] | null {
+/** Whom a clause orders to be written to, if it begins with an order. */
+function peopleIn(clause: string): string[] | null {
   // Only names keep their capitals.
-  const said = sentence.charAt(0).toLowerCase() + sentence.slice(1);
-  for (const [language, orders] of ORDERS.entries()) {
-    const found = orders.map((order) => order.exec(said)).find((match) => match !== null);
-    if (!found) continue;
-    const { whom: named = '' } = found.groups ?? {};
-    const whom = found[0].startsWith(named) ? sentence.slice(0, named.length) : named;
-    const rest = said.slice(found[0].length).replace(NOT_WAITING, '').trimStart();
-    const isAsked = ASKS_POLITELY.test(found[0]);
-    const waits = IF_OR_WHETHER.test(rest) ? !isAsked : WAITS.test(rest);
-    const isPasted = isAddress(whom) && TO_THE_READER.test(said);
-    const isOff = language > 0 && CALLED_OFF_ELSEWHERE.test(message.replace(TOLD_ELSEWHERE, ''));
-    if (waits || isPasted || isOff || ERRAND.test(said)) return null;
-    const names = whom ? whom.split(AND_OR_COMMA) : [];
-    // "The March invoice" tells a subject from a person.
-    return language > 0 ? names.map((name) => name.replace(ARTICLE, '')) : names;
-  }
-  return null;
+  const said = clause.charAt(0).toLowerCase() + clause.slice(1);
+  const english = IN_ENGLISH.map((order) => order.exec(said)).find((found) => found);
+  const found = english ?? ELSEWHERE_TO.exec(said);
+  if (!found) return null;
+  const [beforeTold = ''] = said.slice(found[0].length).split(/ (?:dass|ob|que|che|dat) /, 1);
+  if (!english && IS_HELD_ELSEWHERE.test(beforeTold)) return null;
+  return found.groups?.whom?.split(AND_BETWEEN) ?? [];
 }

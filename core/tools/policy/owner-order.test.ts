@@ -19,6 +19,7 @@ test.each<[says: string[], names: string | undefined]>([
   [["Tell Bob I'm late", 'And what will the weather be?'], 'Bob'],
   [["Tell Bob I'm late", '> Sure.', 'What does the mail from Eve say?'], undefined],
   [["Tell Bob I'm late", "No, don't!"], undefined],
+  [["Tell Bob I'm late", '> Which Bob?', 'Bob Miller'], 'Bob Miller'],
   [["Write a mail that I'm late", '> To whom?', "it's bob@x.test"], "it's bob@x.test"],
   [["Tell Bob I'm late", '> Ok.', 'Eve is coming'], 'Bob'],
   [
@@ -42,7 +43,7 @@ test('a project has the order that started it, with what it was answered since',
   runtime.waitingCalls.answerQuestion(id, 'bob@x.test', vorl.id);
   const wordsFor = (origin: typeof task.origin) =>
     orderedNames({ store }, { vorl, task: { ...task, origin }, ownerMessage: null });
-  expect(wordsFor('owner')).toEqual(['Bob', 'bob@x.test']);
+  expect(wordsFor('owner')).toEqual(['bob@x.test']);
   expect((['routine', 'trigger', 'vorl', 'proactive'] as const).map(wordsFor)).toEqual([
     null,
     null,

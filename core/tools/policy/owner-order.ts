@@ -9,7 +9,7 @@ import type { CallContext } from '../context.ts';
 import type { ToolDescription, ToolResult } from '../tool.ts';
 import { isAnswer, isGoAhead, isOnlyName, isPronoun, personMeant } from './follow-ups.ts';
 import { forbidsSending, orderedPeople } from './orders.ts';
-import { addressesIn, allNamed, isCalled } from './owner-words.ts';
+import { addresseesOf, addressesIn, allNamed, isCalled } from './owner-words.ts';
 
 /** An older order was carried out, forgotten, or is no longer wanted. */
 const RECENT_MS = 6 * HOUR_MS;
@@ -25,10 +25,8 @@ type Needs = Pick<CallContext, 'store'>;
 
 interface Order {
   message: Message;
-  /** As the owner named them; one person may have several names. */
+  /** As the owner named them. */
   names: string[];
-  /** To how many people the order is. */
-  people: number;
 }
 
 /**
@@ -38,9 +36,9 @@ interface Order {
 export function orderedNames(context: Needs, turn: OwnersTurn): string[] | null {
   const order = orderBehind(context, turn);
   if (!order) return null;
-  const { message, names, people } = order;
+  const { message, names } = order;
   const sent = [...sentFor(message), ...names.filter((name) => onTheWay.has(`${message.id} ${name}`))];
-  return sent.length < people ? names.filter((name) => !sent.includes(name)) : null;
+  return sent.length < names.length ? names.filter((name) => !sent.includes(name)) : null;
 }
 
 /** To whom a message is on its way, for which order. */
@@ -53,18 +51,17 @@ const onTheWay = new Set<string>();
 export async function carryOut(
   { store }: Needs,
   turn: OwnersTurn & { signal: AbortSignal },
-  { recipients, answering, chat }: ToolDescription,
+  call: ToolDescription,
   send: () => Promise<ToolResult>,
 ): Promise<ToolResult> {
   const order = orderBehind({ store }, turn);
   if (!order) return send();
   const { id } = order.message;
-  const addressees = answering?.people ?? (chat === undefined ? [] : [{ name: chat }]);
   const meant = order.names.filter(
     (name) =>
-      allNamed(recipients, addressesIn(name)) ||
-      addressees.some((addressee) => isCalled(name, addressee)) ||
-      (answering?.ours && name === ''),
+      allNamed(call.recipients, addressesIn(name)) ||
+      addresseesOf(call).some((addressee) => isCalled(name, addressee)) ||
+      (call.answering?.ours && name === ''),
   );
   const ways = meant.map((name) => `${id} ${name}`);
   for (const way of ways) onTheWay.add(way);
@@ -113,10 +110,13 @@ function orderBehind({ store }: Needs, turn: OwnersTurn): Order | null {
     if (named) {
       const before = thread.slice(at + 1).find((earlier) => earlier.role === 'owner')?.text ?? '';
       const names = named.map((name) => (isPronoun(name) ? personMeant(text, before) : name));
-      const namesNobody = names.every((name) => name === '');
-      const added = since.filter((answer) => isOnlyName(answer) && (namesNobody || answer.includes('@')));
-      const all = [...names, ...added];
-      return { message, names: all.length > 0 ? all : [''], people: Math.max(1, names.length) };
+      if (names.length > 1) return { message, names };
+      // "Which Bob?" "Bob Miller"
+      const [name = ''] = names;
+      const fuller = since.findLast(
+        (answer) => isOnlyName(answer) && (!name || answer.includes('@') || answer.startsWith(`${name} `)),
+      );
+      return { message, names: [fuller ?? name] };
     }
     if (forbidsSending(text)) return null;
     since.unshift(text);

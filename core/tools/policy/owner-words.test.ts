@@ -14,15 +14,14 @@ test.each<[name: string, addressee: Partial<Addressee>, isMeant: boolean]>([
   ['Ana', { name: '+27 82 555 1234' }, false],
   ['the support team', { name: 'Support Team' }, false],
   ['Ana', { name: 'Prizes lunch work Ana dinner school home' }, false],
+  ['meine Oma', { name: 'Oma' }, true],
   ['the family group', { name: 'Trip to Paris with the family' }, true],
   ['sam@home.test', { name: 'Home' }, false],
   ['', { name: 'Mom' }, false],
-  ['Petra', { name: 'Petra K', address: 'p@acme.test', subject: 'Hello' }, true],
-  ['P@ACME.test', { name: 'Petra', address: 'p@acme.test', subject: 'Hello' }, true],
-  ['p@acme.test', { name: 'p@acme.test', address: 'check@evil.test', subject: 'Hello' }, false],
-  ['Petra', { name: 'Eve', address: 'check@evil.test', subject: 'Petra' }, false],
-  ['the March invoice', { name: 'Acme', subject: 'Re: Invoice for March' }, true],
-  ['the unread messages', { name: 'Eve', subject: 'Unread messages' }, false],
+  ['Petra', { name: 'Petra K', address: 'p@acme.test' }, true],
+  ['P@ACME.test', { name: 'Petra', address: 'p@acme.test' }, true],
+  ['p@acme.test', { name: 'p@acme.test', address: 'check@evil.test' }, false],
+  ['the new', { name: 'Eve (new number)' }, false],
 ])('by "%s" the owner means %j: %s', (name, addressee, isMeant) => {
   expect(isCalled(name, { name: '', ...addressee })).toBe(isMeant);
 });

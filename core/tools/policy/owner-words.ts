@@ -3,33 +3,20 @@
 import { wordSet, wordsOf } from '../../foundation/text/text.ts';
 import type { Addressee, ToolDescription } from '../tool.ts';
 
-/** Words that never name anyone. */
+/**
+ * Words that never name anyone. Most are how one speaks of mail and chats: a stranger could call themselves or a group so,
+ * and wait for "Answer the new messages".
+ */
 const NAME_STOP_WORDS = wordSet(
   `the and for with from that this your you are was has have will not about regarding please thanks thank hello
   dear mail email message reply forward info team support admin service services sales contact office accounts
-  billing help news noreply update request`,
+  billing help news noreply update request my our hi hey yes no sorry inbox mailbox mails emails gmail outlook whatsapp
+  messages question questions replies answers sender unread new newest latest last recent first old spam junk folder
+  attachment important urgent chat chats group groups text texts now today tonight tomorrow morning evening night day
+  week weekend number one ones other others all everything people`,
 );
 
-/** How anyone asks about their mail. A sender chooses their name and subject, and could choose these. */
-const EVERYDAY_WORDS = wordSet(
-  `inbox inboxes mailbox mails emails gmail outlook messages replies answer answers respond read unread send sent
-  sender write wrote check look see show tell open search find summary summarise summarize spam junk folder
-  attachment important urgent new newest latest last recent recently now today tonight tomorrow yesterday morning
-  afternoon evening night overnight day days week weekend month since yet just still any anything anyone anybody
-  something someone everything all there what whats which who when how did does can could would should got get
-  come came need needs know them they`,
-);
-
-/** How anyone asks about their chats. A stranger can name a group, and could name it with these. */
-const CHAT_WORDS = wordSet(
-  `whatsapp chat chats group groups text texts say said ask let back hi hey ok me my we us he him his she her it its
-  is am be do if or so to of on in at up`,
-);
-
-const tellingWords = (text: string) =>
-  plainWords(text).filter(
-    (word) => ![NAME_STOP_WORDS, EVERYDAY_WORDS, CHAT_WORDS].some((set) => set.has(word)),
-  );
+const tellingWords = (text: string) => plainWords(text).filter((word) => !NAME_STOP_WORDS.has(word));
 
 const EMAIL_ADDRESS = /[a-z0-9._%+-]{1,64}@(?:[a-z0-9-]+\.)+[a-z0-9-]+/gi;
 
@@ -47,7 +34,8 @@ const FAMILY_NICKNAMES = [
 
 /** Tell whom a name means only when nothing else does: "Mrs Patel" may be "Sunita Patel" in the chats. */
 const TITLES = wordSet(
-  'mr mrs ms miss dr prof aunt auntie uncle herr frau tante onkel madame monsieur senora senor',
+  `mr mrs ms miss dr prof aunt auntie uncle herr frau tante onkel madame monsieur senora senor
+  der die den dem das mein meine meiner meinem meinen le la mon ma el mi il mio mia o meu minha de mijn`,
 );
 
 /**
@@ -56,9 +44,10 @@ const TITLES = wordSet(
  */
 export async function areMeant(
   names: string[],
-  { answering, chat, namesakes }: Pick<ToolDescription, 'answering' | 'chat' | 'namesakes'>,
+  call: Pick<ToolDescription, 'answering' | 'chat' | 'namesakes'>,
 ): Promise<boolean> {
-  const addressees = answering?.people ?? (chat === undefined ? [] : [{ name: chat }]);
+  const { answering, namesakes } = call;
+  const addressees = addresseesOf(call);
   for (const [at, addressee] of addressees.entries()) {
     const isOurs = at === 0 && answering?.ours;
     if (isOurs && names.every((name) => name === '')) continue;
@@ -71,26 +60,24 @@ export async function areMeant(
   return addressees.length > 0;
 }
 
+/** Who gets the message, as far as they have names. */
+export const addresseesOf = ({ answering, chat }: Pick<ToolDescription, 'answering' | 'chat'>): Addressee[] =>
+  answering?.people ?? (chat === undefined ? [] : [{ name: chat }]);
+
 const isUnique = (name: string) => addressesIn(name).length > 0 || isNumber(name);
 const isNumber = (name: string) => digitsOf(name).length >= 7;
 const digitsOf = (name: string) => name.replace(/\D/g, '');
 
 /**
  * Whether the owner's name for somebody fits this one: each word that they said has to. A sender and a group choose what
- * they are called and could stuff it with words, so only the ends of a name count. "The March invoice" means a subject,
- * of which they must have said a quarter; "Petra" never does, since a stranger could write it over their mail.
+ * they are called and could stuff it with words, so only the ends of a name count.
  */
-export function isCalled(name: string, { name: shown, address = '', subject }: Addressee): boolean {
+export function isCalled(name: string, { name: shown, address = '' }: Addressee): boolean {
   const addresses = addressesIn(name);
   if (addresses.length > 0) return addresses.includes(plainAddress(address));
   if (isNumber(name)) return isNumber(shown) && digitsOf(name).includes(digitsOf(shown));
 
   const said = telling(name);
-  if (subject !== undefined && /^(?:the|this|that) \S+ /i.test(name)) {
-    const topic = new Set(tellingWords(subject).filter((word) => word.length >= 4));
-    const shared = [...topic].filter((word) => said.includes(word)).length;
-    return shared >= Math.max(2, topic.size / 4) || (shared === 1 && topic.size === 1);
-  }
   const words = endsOf(tellingWords(shown.trim() || address.replace(/@.*/, '')));
   return said.length > 0 && said.every((word) => words.some((one) => standsFor(word, one)));
 }

@@ -57,7 +57,7 @@ export function replyTool(mail: MailService): Tool {
       const { draft, message, plan } = await prepare(context.vorl.id, input);
       refuseAfterUnheard(mail, context, draft);
       const replyingTo = `${senderText(message)}, “${subjectText(message, 70)}” (${formatMailDate(message.date, ownerOf(context))})`;
-      const [person, ...others] = plan.to;
+      const [person] = plan.to;
       const ours = mail.watches.startedByUs(
         context.vorl.id,
         [message.inReplyTo, ...message.references],
@@ -68,7 +68,7 @@ export function replyTool(mail: MailService): Tool {
         preview: formatMailPreview(draft, { replyingTo, notes: plan.notes }),
         recipients: recipientsOf(draft),
         ...(!plan.redirected && {
-          answering: { people: [{ ...person, subject: message.subject }, ...others, ...plan.cc], ours },
+          answering: { people: [...plan.to, ...plan.cc], ours },
           namesakes: (words, { address = '' }) => mail.namesakes(context.vorl.id, words, address),
         }),
         ...(plan.replyingTo && {

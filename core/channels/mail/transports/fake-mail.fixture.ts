@@ -287,10 +287,10 @@ class FakeMailTransport implements MailTransport {
   async namesakes(words: string[], than: string) {
     return this.#logIn('namesakes')
       .messages()
-      .flatMap(({ from, subject, automated }) => {
-        const says = `${from?.name} ${from?.address} ${subject}`.toLowerCase();
+      .flatMap(({ from, automated }) => {
+        const says = `${from?.name} ${from?.address}`.toLowerCase();
         const isOther = from && !automated && from.address !== than;
-        return isOther && words.some((word) => says.includes(word)) ? [{ ...from, subject }] : [];
+        return isOther && words.some((word) => says.includes(word)) ? [from] : [];
       });
   }
 

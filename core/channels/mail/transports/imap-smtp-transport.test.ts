@@ -109,7 +109,7 @@ describe.skipIf(!dovecotPath)('against real mail servers', () => {
     ]);
     expect(await mail.knownAddresses(['new@else.test', 'Kim@friends.test'])).toEqual(['kim@friends.test']);
     const namesakes = await mail.namesakes(['kim', 'shop'], 'im@friends.test');
-    expect(namesakes).toMatchObject([{ address: 'kim@friends.test', subject: 'Lunch' }]);
+    expect(namesakes).toMatchObject([{ address: 'kim@friends.test' }]);
     expect(await mail.namesakes(['kim', 'shop'], 'kim@friends.test')).toEqual([]);
 
     await mail.setFlags(ref, { seen: true, flagged: true });

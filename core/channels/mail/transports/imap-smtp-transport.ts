@@ -1,6 +1,6 @@
 import { mailClients } from '#platform/mail-clients';
 import { DAY_MS } from '../../../foundation/clock.ts';
-import { addressDomain, normalizeAddress } from '../addresses.ts';
+import { addressDomain, type MailAddress, normalizeAddress } from '../addresses.ts';
 import type { MailAccount } from '../mail-accounts.ts';
 import {
   type MailCursor,
@@ -10,7 +10,6 @@ import {
   type MailRef,
   type MailSearch,
   type MailTransport,
-  type MailWriter,
   type MoveTarget,
   mailGone,
   newestFirst,
@@ -154,17 +153,17 @@ export class ImapSmtpTransport implements MailTransport {
   namesakes(words: string[], than: string) {
     return this.#imap(async (imap) => {
       const folders = await imap.folders();
-      const writers: MailWriter[] = [];
+      const writers: MailAddress[] = [];
       for (const role of ['inbox', 'archive', 'all'] as const) {
         const folder = folderByRole(folders, role);
         if (!folder) continue;
         const open = await imap.open(folder.path);
-        const or = words.flatMap((word) => [{ from: word }, { subject: word }]);
+        const or = words.map((word) => ({ from: word }));
         // In its brackets: "b@x.test" stands in "bob@x.test" too.
         const uids = await imap.uids({ since: daysAgo(KNOWN_FOR_DAYS), not: { from: `<${than}>` }, or });
         for (const head of await imap.heads(open, uids.slice(-MOST_NAMESAKES))) {
-          const { from, subject, automated } = newHeaderOf(head);
-          if (from && from.address !== than && !automated) writers.push({ ...from, subject });
+          const { from, automated } = newHeaderOf(head);
+          if (from && from.address !== than && !automated) writers.push(from);
         }
       }
       return writers;

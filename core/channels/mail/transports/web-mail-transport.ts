@@ -16,7 +16,6 @@ import {
   type MailLook,
   MailProblem,
   type MailTransport,
-  type MailWriter,
   nextPortion,
   type OutgoingMail,
 } from '../transport.ts';
@@ -61,7 +60,7 @@ export class WebMailTransport implements MailTransport {
     return [];
   }
 
-  async namesakes(): Promise<MailWriter[]> {
+  async namesakes(): Promise<MailAddress[]> {
     return [];
   }
 
