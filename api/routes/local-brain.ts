@@ -27,6 +27,7 @@ export interface ModelSetup {
   alwaysShort?: boolean;
 }
 
+const NOT_MANAGED = "This server's model isn't managed from the app.";
 const NO_MODEL_NAME = "That isn't a model name.";
 export const modelBody = z.object({
   model: z.string(NO_MODEL_NAME).regex(/^[\w.:/-]{1,80}$/, NO_MODEL_NAME),
@@ -34,7 +35,8 @@ export const modelBody = z.object({
 
 export function localBrainRoutes({ app, runtime }: RouteContext, setup?: ModelSetup): void {
   if (setup?.alwaysShort) runtime.shortMode.set(true);
-  if (setup) runtime.brainWait.askWhether(async () => isReady(await setup.ollama.status(), setup.current()));
+  if (setup)
+    runtime.brainWait.askWhether(async () => mayAnswer(await setup.ollama.status(), setup.current()));
   const { choices = MODEL_CHOICES, device = computerInfo, recommend = recommendModel } = setup ?? {};
   /** A brain tells where it works only while it is loaded. */
   let lastProcessor: ProcessorShare | null = null;
@@ -44,7 +46,8 @@ export function localBrainRoutes({ app, runtime }: RouteContext, setup?: ModelSe
     // Read before the status: a download that ends in between would be done, and its brain still missing.
     const [model, download] = [setup.current(), setup.ollama.progress()];
     const status = await setup.ollama.status();
-    const { running, version, installed } = status;
+    const { running, version, installed, instead } = status;
+    if (instead === 'another server') return { managed: false };
     const processor = running ? await setup.ollama.processor(model) : null;
     if (processor) {
       lastProcessor = processor;
@@ -75,9 +78,10 @@ export function localBrainRoutes({ app, runtime }: RouteContext, setup?: ModelSe
   app.get('/api/setup', async (c) => c.json(await setupState()));
 
   app.post('/api/setup/model', async (c) => {
-    if (!setup) throw new HttpError("This server's model isn't managed from the app.", 409);
+    if (!setup) throw new HttpError(NOT_MANAGED, 409);
     const { model } = await readJsonBody(c, modelBody);
-    const { running, version, installed } = await setup.ollama.status();
+    const { running, version, installed, instead } = await setup.ollama.status();
+    if (instead === 'another server') throw new HttpError(NOT_MANAGED, 409);
     if (!running) throw new HttpError("Ollama isn't running. Open the Ollama app first.", 409);
     const choice = choices.find((each) => each.model === model);
     if (choice && needsNewerThan(version, choice)) {
@@ -100,6 +104,10 @@ export function localBrainRoutes({ app, runtime }: RouteContext, setup?: ModelSe
 
 const isReady = ({ running, installed }: OllamaStatus, model: string) =>
   running && hasModel(installed, model);
+
+/** Only who certainly can't answer is waited for: the app isn't open, or the brain not downloaded. */
+const mayAnswer = ({ instead, installed }: OllamaStatus, model: string) =>
+  instead ? instead !== 'nobody' : hasModel(installed, model);
 
 const isSlow = ({ where, gpuShare }: ProcessorShare) =>
   where === 'cpu' || (where === 'mixed' && gpuShare < 0.5);

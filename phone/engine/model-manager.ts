@@ -18,12 +18,12 @@ export class PhoneModelManager {
   }
 
   async status() {
-    const { installed } = await this.#askPhone('models.status', null);
+    const { installed } = await this.#ask();
     return { running: true, version: null, installed: installed.map(({ model }) => model) };
   }
 
   async processor(model: string): Promise<ProcessorShare> {
-    const { gpu, contextByModel, contextLength } = await this.#askPhone('models.status', null);
+    const { gpu, contextByModel, contextLength } = await this.#ask();
     return {
       where: gpu ? 'gpu' : 'cpu',
       gpuShare: gpu ? 1 : 0,
@@ -72,7 +72,7 @@ export class PhoneModelManager {
 
     while (!download.done) {
       await sleep(POLL_MS);
-      const news = (await this.#askPhone('models.status', null).catch(() => null))?.download;
+      const news = (await this.#ask().catch(() => null))?.download;
       if (download.done || news?.model !== model) continue;
       if (news.error) throw new Error(news.error);
       download.completedBytes = news.downloadedBytes;
@@ -81,6 +81,11 @@ export class PhoneModelManager {
       download.done = news.done;
       if (news.done) onDone(model);
     }
+  }
+
+  /** The phone may be too busy to answer, or the app have slept; whoever asks must not wait for ever. */
+  #ask() {
+    return this.#askPhone('models.status', null, { timeoutMs: 10_000 });
   }
 
   #tell(what: 'models.cancel' | 'models.unload'): void {

@@ -4,6 +4,8 @@ import { OllamaManager } from './ollama.ts';
 
 type Route = (body: string) => Response | Promise<Response>;
 
+const version = () => Response.json({ version: '0.34.2' });
+
 /** A manager whose server has these routes and no others. */
 function ollama(routes: Record<string, Route>, baseURL = 'http://ollama.test/v1/') {
   return new OllamaManager(baseURL, async (url, init) => {
@@ -17,16 +19,12 @@ function ollama(routes: Record<string, Route>, baseURL = 'http://ollama.test/v1/
 const tags = () => Response.json({ models: [{ name: 'Qwen3.5:latest' }, {}] });
 
 test.each<[string, Record<string, Route>, object]>([
-  ['no server', {}, { running: false, version: null, installed: [] }],
-  [
-    'a server',
-    { tags, version: () => Response.json({ version: '0.34.2' }) },
-    { running: true, version: '0.34.2', installed: ['Qwen3.5:latest'] },
-  ],
+  ['no answer', {}, { running: false, version: null, installed: [], instead: 'silence' }],
+  ['a server', { tags, version }, { running: true, version: '0.34.2', installed: ['Qwen3.5:latest'] }],
   [
     'a server that speaks of something else',
     { tags, version: () => new Response('Welcome!') },
-    { running: true, version: null, installed: ['Qwen3.5:latest'] },
+    { running: true, version: null, installed: ['Qwen3.5:latest'], instead: 'another server' },
   ],
 ])('status with %s', async (_, routes, status) => {
   expect(await ollama(routes).status()).toEqual(status);
@@ -34,7 +32,6 @@ test.each<[string, Record<string, Route>, object]>([
 
 test('a longer context makes a copy of an installed model', async () => {
   const asked: unknown[] = [];
-  const version = () => Response.json({});
   const create: Route = (body) => {
     asked.push(JSON.parse(body));
     return asked.length === 1 ? Response.json({}) : new Response('disk full', { status: 500 });

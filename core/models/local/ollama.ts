@@ -14,6 +14,8 @@ export interface OllamaStatus {
   running: boolean;
   version: string | null;
   installed: string[];
+  /** What its address has in place of Ollama, as far as that can be told. */
+  instead?: 'nobody' | 'another server' | 'silence';
 }
 
 export class OllamaManager {
@@ -29,21 +31,28 @@ export class OllamaManager {
 
   async status(): Promise<OllamaStatus> {
     try {
-      const [version, tags] = await Promise.all([this.#get('version'), this.#get('tags')]);
-      const { models = [] } = await jsonOf<{ models?: { name?: string }[] }>(tags);
+      const [about, tags] = await Promise.all([this.#get('version'), this.#get('tags')]);
+      const { version = null } = await jsonOf<{ version?: string }>(about);
+      const { models } = await jsonOf<{ models?: { name?: string }[] }>(tags);
       return {
         running: tags.ok,
-        version: (await jsonOf<{ version?: string }>(version)).version ?? null,
-        installed: models.map(({ name }) => name ?? '').filter(Boolean),
+        version,
+        installed: (models ?? []).map(({ name }) => name ?? '').filter(Boolean),
+        ...(version === null && { instead: 'another server' }),
       };
-    } catch {
-      return { running: false, version: null, installed: [] };
+    } catch (error) {
+      const instead = isRefused(error) ? 'nobody' : 'silence';
+      return { running: false, version: null, installed: [], instead };
     }
   }
 
-  /** Makes the model remember more than the server's default, under another name, which it returns. */
+  /**
+   * Makes the model remember more than the server's default, under another name, which it returns. Another server than
+   * Ollama settles that itself.
+   */
   async withContext(model: string, contextTokens: number): Promise<string> {
-    const { running, installed } = await this.status();
+    const { running, installed, instead } = await this.status();
+    if (instead === 'another server') return model;
     if (!running) throw new Error("Ollama isn't running.");
     if (!hasModel(installed, model)) throw new Error(`"${model}" isn't downloaded.`);
 
@@ -165,6 +174,11 @@ interface LoadedModel {
   size?: number;
   size_vram?: number;
   context_length?: number;
+}
+
+function isRefused(error: unknown): boolean {
+  const { code } = ((error as Error).cause ?? {}) as { code?: string };
+  return code === 'ECONNREFUSED';
 }
 
 /** The name of the model's copy with a longer context. */

@@ -43,7 +43,8 @@ export class BrainWait {
     for (const goOn of chats) goOn();
   }
 
+  /** A brain that can't be asked whether it is there is asked the question itself: if it fails, its chat hears why. */
   async #isReady(): Promise<boolean> {
-    return this.#router.brain !== this.#router.local || (await this.#isThere());
+    return this.#router.brain !== this.#router.local || this.#isThere().catch(() => true);
   }
 }

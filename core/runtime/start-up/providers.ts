@@ -74,13 +74,19 @@ function compatibleOptions({ contextLength, vision, reasoningParam, noThinkPiece
   return { contextLength: contextLength > 0 ? contextLength : null, vision, reasoningParam, noThinkPiece };
 }
 
+const NOT_OLLAMA =
+  "The server at KELVO_MODEL_BASE_URL isn't Ollama. Set KELVO_MODEL_PROVIDER=openai-compatible, so that Kelvo speaks " +
+  'of it as what it is.';
+
 function ollamaOptions({ baseURL, contextLength, keepAlive }: ModelConfig, log: Logger) {
   const ollama = new OllamaManager(baseURL);
   const keepLoaded = (name: string) => void (keepAlive !== null && ollama.keepLoaded(name, keepAlive));
   if (contextLength <= 0) return { keepAlive, keepLoaded };
   const prepareModel = async (model: string) => {
     try {
-      return await ollama.withContext(model, contextLength);
+      const name = await ollama.withContext(model, contextLength);
+      if (name === model) log.warn(NOT_OLLAMA);
+      return name;
     } catch (error) {
       log.warn(
         `Couldn't give the brain its longer memory (${errorMessage(error)}). It may forget the chat until this ` +
