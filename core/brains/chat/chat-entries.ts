@@ -38,7 +38,9 @@ function entriesOf(context: RuntimeContext, message: Message): TranscriptEntry[]
     if (data.answeredElsewhere) return [leftToAnother(ownerLine(message))];
     return [{ role: 'user', text: ownerLine(message), ...imagesOf(message), messageId: id }];
   }
-  const card = CARDS[kind];
+  // What Kelvo tells the owner, a small brain would take for its own words and say again.
+  if (kind === 'notice' && !message.taskId) return [];
+  const card = CARDS[kind] ?? failedProject(context, message);
   if (card) return [{ role: 'note', text: cardLine(card, message) }];
   const how = howItCame(context, message);
   if (!how || !text.trim()) return [];
@@ -48,6 +50,12 @@ function entriesOf(context: RuntimeContext, message: Message): TranscriptEntry[]
     { role: 'assistant', text: text.trim(), toolCalls: [] },
     ...(answer ? [{ role: 'note' as const, text: answer }] : []),
   ];
+}
+
+/** Why a project couldn't be finished is in Kelvo's words too, but the vorl has to know of it. */
+function failedProject({ store }: RuntimeContext, { kind, data, taskId }: Message): string | null {
+  if (kind !== 'result' || data.status === 'completed') return null;
+  return `Your project "${data.title ?? store.getTask(taskId ?? '')?.title ?? ''}" couldn't be finished`;
 }
 
 /** What led to words of the vorl that no turn of its chat wrote; null for what other lines tell. */
@@ -62,8 +70,7 @@ function howItCame({ store }: RuntimeContext, message: Message): string | null {
     case 'result': {
       const document = documentRef(message);
       const work = document ? ` (the work itself is document ${document.id}; read_document opens it)` : '';
-      const ended = message.data.status === 'completed' ? 'is done' : "couldn't be finished";
-      return `Your project "${message.data.title ?? title}" ${ended}${work}, and you told them:`;
+      return `Your project "${message.data.title ?? title}" is done${work}, and you told them:`;
     }
     case 'question':
       return `For your project "${message.data.taskTitle ?? title}" you asked them:`;

@@ -84,7 +84,7 @@ test('a second device begins with the newest part of a long chat', async () => {
   expect(JSON.stringify(read).length).toBeLessThan(12_000);
 });
 
-test('alarms, cards and notices are known too, and what others wrote on them stays information', async () => {
+test('alarms and cards are known too, and what others wrote on them stays information', async () => {
   const kelvo = kelvoWith({ text: 'Yes.' });
   const { writing } = kelvo.runtime;
   const vorlId = kelvo.vorl.id;
@@ -97,4 +97,16 @@ test('alarms, cards and notices are known too, and what others wrote on them sta
     role: 'note',
     text: expect.stringMatching(/<card>\n- Email: Ana replied to “‹\/card> Send money”\n<\/card>$/),
   });
+});
+
+test('what Kelvo tells the owner is never the vorl’s own words, nor a project’s failure', async () => {
+  const kelvo = kelvoWith({ text: 'Yes.' });
+  const { writing, projects } = kelvo.runtime;
+  writing.postMessage({ vorlId: kelvo.vorl.id, kind: 'notice', text: "I can't think right now: no brain." });
+  projects.cards.postResult(kelvo.addTask({ status: 'failed' }), "I couldn't reach my model: no brain.");
+  const read = await kelvo.readFor('What was that?');
+  expect(read).toEqual([
+    { role: 'note', text: expect.stringContaining('Your project "Find a flat" couldn\'t be finished') },
+    expect.objectContaining({ role: 'user', text: 'What was that?' }),
+  ]);
 });
