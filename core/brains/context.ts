@@ -39,6 +39,8 @@ export interface RuntimeContext extends CallContext {
     /** Aborted by the next owner message. */
     interruptions(): AbortSignal;
   };
+  /** Whether a brain that had gone has come back. Resolves only then, or when it never went. */
+  readonly brainWait: { hasReturned(taskId: string, signal: AbortSignal): Promise<boolean> };
   readonly conversations: { isThinking(vorlId: string): boolean };
   readonly calls: { end(vorlId: string, callId: string, endedBy?: CallEnder, why?: string): Message };
   readonly relay: { note(vorlId: string): string | null };

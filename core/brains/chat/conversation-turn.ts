@@ -1,5 +1,5 @@
 import { newId } from '../../foundation/identifiers.ts';
-import { errorMessage, wordsOf } from '../../foundation/text/text.ts';
+import { wordsOf } from '../../foundation/text/text.ts';
 import type { MessageKind } from '../../foundation/vocabulary/message-kinds.ts';
 import type { Message, TranscriptEntry, Vorl } from '../../foundation/vocabulary/records.ts';
 import type { TurnRequest, TurnResult } from '../../models/model.ts';
@@ -28,7 +28,6 @@ import { type Session, toolResultsOf } from '../sessions/session.ts';
 import { markOwnRead } from '../sessions/unread.ts';
 import { checkingPhrase } from '../tone/tones.ts';
 import { emojiCap, type WritingStyle } from '../tone/writing-style.ts';
-import { whyNoAnswer } from './brain-trouble.ts';
 import { needsThought } from './call-talk.ts';
 import { picturesForBrain, withText } from './chat-frame.ts';
 import { ownerStyle, turnNote } from './chat-note.ts';
@@ -63,7 +62,10 @@ export interface TurnOptions {
   answered?: () => void;
 }
 
-/** Answers what the owner wrote, all of it together, and gives the last message that the vorl posted. */
+/**
+ * Answers what the owner wrote, all of it together, and gives the last message that the vorl posted. Throws when its
+ * brain can't think.
+ */
 export async function runConversationTurn(
   context: RuntimeContext,
   vorlId: string,
@@ -178,7 +180,7 @@ class ConversationTurn {
       } catch (error) {
         if (this.#signal.aborted) return null;
         await this.#settle('');
-        return this.#cantThink(error);
+        throw error;
       }
       if (!reply) continue;
       if (reply.stopReason !== 'tool_use' || reply.toolCalls.length === 0) {
@@ -333,13 +335,5 @@ class ConversationTurn {
   #hangUpAfter(reply: string): void {
     const newest = this.#messages.at(-1);
     if (newest) this.#voice.hangUpAfter(ownerText(newest), reply);
-  }
-
-  #cantThink(error: unknown): Message {
-    this.#context.log.error('conversation turn failed', {
-      vorlId: this.#vorl.id,
-      error: errorMessage(error),
-    });
-    return this.#voice.notice(`I can't think right now: ${whyNoAnswer(error)}`);
   }
 }

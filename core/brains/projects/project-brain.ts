@@ -32,6 +32,7 @@ export class ProjectBrain {
   readonly #options: ProjectBrainOptions;
   readonly #job: ModelJob;
   #retries = 0;
+  #hasWaited = false;
   /** How many steps in a row the owner's messages cut off. */
   #cutOff = 0;
 
@@ -60,6 +61,7 @@ export class ProjectBrain {
       if (isTooLong) await this.#compact(stop);
       const reply = await this.#ask(stop);
       this.#retries = 0;
+      this.#hasWaited = false;
       this.#cutOff = 0;
       return reply;
     } catch (error) {
@@ -132,8 +134,11 @@ export class ProjectBrain {
   async #pauseAfter(error: unknown): Promise<void> {
     const message = errorMessage(error);
     const pause = pauseBeforeRetry(error, this.#retries++, 'project');
-    if (!pause) throw new ProjectFailed(`I couldn't reach my model: ${message}`);
     const { task, vorl, signal, pace } = this.#options;
+    if (!pause) {
+      if (!(await this.#hasReturned())) throw new ProjectFailed(`I couldn't reach my model: ${message}`);
+      return pace.skip();
+    }
     this.#context.log.warn('model call failed, retrying', { taskId: task.id, error: message });
     if (pause > MINUTE_MS) {
       const news = `${message} I'll go on then.`;
@@ -141,6 +146,15 @@ export class ProjectBrain {
     }
     await sleep(pause, signal);
     pace.skip();
+  }
+
+  /** Waits for the brain on this computer when it has gone; not again for the same step, which may be what ends it. */
+  async #hasReturned(): Promise<boolean> {
+    const { task, vorl, signal } = this.#options;
+    if (this.#hasWaited || !sharesChatBrain(this.#context, this.#job, vorl)) return false;
+    this.#retries = 0;
+    this.#hasWaited = true;
+    return this.#context.brainWait.hasReturned(task.id, signal);
   }
 }
 

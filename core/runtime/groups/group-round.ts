@@ -45,7 +45,9 @@ export class GroupRound {
   /** What came of each turn that left no words. */
   readonly #wordless: GroupTurnResult[] = [];
 
-  constructor(options: GroupRoundOptions, groupId: string, messages: Message[]) {
+  constructor(options: GroupRoundOptions, groupId: string, asked: Message[]) {
+    // As they are stored by now: an earlier round may have been cut off.
+    const messages = asked.map((message) => options.store.getMessage(message.id) ?? message);
     const data = messages.at(-1)?.data ?? {};
     this.#needs = options;
     this.#state = options.state;
@@ -57,15 +59,19 @@ export class GroupRound {
     this.#round = data.round === 2 ? 2 : 1;
   }
 
-  async run(signal: AbortSignal): Promise<void> {
+  /** Answers whether the round is over. One whose brain has gone isn't, when it will be asked again. */
+  async run(signal: AbortSignal, willAskAgain: () => Promise<boolean>): Promise<boolean> {
     try {
       for (let next = this.#next(signal); next; next = this.#next(signal)) await this.#giveTurn(next, signal);
       this.#tellIfNobodyAnswered(signal);
     } catch (error) {
+      const comesAgain = !signal.aborted && (await willAskAgain());
+      if (comesAgain && !signal.aborted) return false;
       if (!signal.aborted) this.#cantThink(error);
     }
     // What a stop cut off stays pending, so that the next start goes on with it.
     if (!this.#state.stopping.signal.aborted) this.#end();
+    return true;
   }
 
   /** The member whose turn it is; null when the round is over, also because the owner wrote again. */

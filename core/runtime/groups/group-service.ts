@@ -239,12 +239,15 @@ export class GroupService implements Service {
     if (brainWait.isWaiting(groupId)) return;
     pendingOwner.delete(groupId);
     this.#stopSideJobs(groupId);
-    const round = new GroupRound(this.#needs, groupId, messages);
+    const goOn = () => this.#answer(groupId);
+    const willAskAgain = () => brainWait.willAskAgain(groupId, messages, goOn);
     const answer = async (signal: AbortSignal) => {
-      if (await brainWait.canAnswer(groupId, () => this.#answer(groupId))) return round.run(signal);
-      pendingOwner.set(groupId, [...messages, ...(pendingOwner.get(groupId) ?? [])]);
+      const isOver =
+        (await brainWait.canAnswer(groupId, goOn)) &&
+        (await new GroupRound(this.#needs, groupId, messages).run(signal, willAskAgain));
+      if (!isOver) pendingOwner.set(groupId, [...messages, ...(pendingOwner.get(groupId) ?? [])]);
     };
-    this.#state.converse(groupId, 'group round failed', answer, () => this.#answer(groupId));
+    this.#state.converse(groupId, 'group round failed', answer, goOn);
   }
 
   /** A member's memory is not written up while a turn adds to it. */

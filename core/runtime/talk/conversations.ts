@@ -1,14 +1,16 @@
+import { whyNoAnswer } from '../../brains/chat/brain-trouble.ts';
 import { runConversationTurn } from '../../brains/chat/conversation-turn.ts';
 import type { RuntimeContext } from '../../brains/context.ts';
 import { firstNameOf } from '../../brains/prompts/prompt-texts.ts';
 import { greetingFor } from '../../brains/tone/greetings.ts';
 import type { AttachmentStore } from '../../files/attachments.ts';
 import { RuntimeError } from '../../foundation/errors.ts';
+import type { Logger } from '../../foundation/logger.ts';
 import type { Service } from '../../foundation/service.ts';
 import type { Store } from '../../foundation/storage/store.ts';
 import type { Vault } from '../../foundation/storage/vault.ts';
 import { looksLikePassword, PASSWORD_WARNING } from '../../foundation/text/sensitive-data.ts';
-import { truncate } from '../../foundation/text/text.ts';
+import { errorMessage, truncate } from '../../foundation/text/text.ts';
 import { isCallChannel } from '../../foundation/vocabulary/channels.ts';
 import { LONGEST_MESSAGE } from '../../foundation/vocabulary/message-data.ts';
 import type { Message } from '../../foundation/vocabulary/records.ts';
@@ -37,8 +39,16 @@ interface QueuedNote {
   channel?: string;
 }
 
+/** What a vorl answers in one conversation. */
+interface Asked {
+  vorlId: string;
+  messages: Message[];
+  note?: QueuedNote;
+}
+
 export interface ConversationsOptions {
   store: Store;
+  log: Logger;
   state: RuntimeState;
   brainWait: BrainWait;
   writing: Writing;
@@ -98,11 +108,7 @@ export class Conversations implements Service {
 
   /** Gives the vorl a note to think about next; alone it starts a conversation too. */
   tell(vorlId: string, text: string, channel?: string): void {
-    const earlier = this.#notes.get(vorlId);
-    this.#notes.set(vorlId, {
-      text: earlier ? `${earlier.text}\n\n${text}` : text,
-      channel: channel ?? earlier?.channel,
-    });
+    this.#notes.set(vorlId, together(this.#notes.get(vorlId), { text, channel }));
     this.drain(vorlId);
   }
 
@@ -140,29 +146,10 @@ export class Conversations implements Service {
       return;
     }
 
-    let messages = pendingOwner.get(vorlId) ?? [];
-    const note = this.#notes.get(vorlId);
+    const asked = { vorlId, messages: pendingOwner.get(vorlId) ?? [], note: this.#notes.get(vorlId) };
     pendingOwner.delete(vorlId);
     this.#notes.delete(vorlId);
-    const answer = async (signal: AbortSignal) => {
-      if (!(await brainWait.canAnswer(vorlId, () => this.drain(vorlId)))) {
-        // On a call the vorl says at once that it can't think.
-        const [spoken, written] = [messages.filter(isSpoken), messages.filter((each) => !isSpoken(each))];
-        this.#putBack(vorlId, written, spoken.length === 0 ? note : undefined);
-        if (spoken.length === 0) return;
-        messages = spoken;
-      }
-      try {
-        await runConversationTurn(this.#needs.context, vorlId, messages, signal, {
-          note: note?.text,
-          channel: note?.channel,
-          answered: () => this.#markTaken(messages),
-        });
-      } finally {
-        // What a stop cut off stays pending, so that the next start answers it.
-        if (!stopping.signal.aborted) this.#markTaken(messages);
-      }
-    };
+    const answer = (signal: AbortSignal) => this.#answer(asked, signal);
     state.converse(vorlId, 'conversation failed', answer, () => this.drain(vorlId));
   }
 
@@ -193,11 +180,45 @@ export class Conversations implements Service {
     writing.postMessage({ vorlId, text: greeting, data: { intro: true } });
   }
 
-  #putBack(vorlId: string, messages: Message[], note?: QueuedNote): void {
+  async #answer(asked: Asked, signal: AbortSignal): Promise<void> {
+    const { brainWait, context, state } = this.#needs;
+    const { vorlId } = asked;
+    const goOn = () => this.drain(vorlId);
+    let now = (await brainWait.canAnswer(vorlId, goOn)) ? asked : this.#putOff(asked);
+    if (!now) return;
+    const { messages, note } = now;
+    try {
+      await runConversationTurn(context, vorlId, messages, signal, {
+        note: note?.text,
+        channel: note?.channel,
+        answered: () => this.#markTaken(messages),
+      });
+    } catch (error) {
+      const comesAgain = !signal.aborted && (await brainWait.willAskAgain(vorlId, thingsIn(now), goOn));
+      if (comesAgain && !signal.aborted) now = this.#putOff(now);
+      if (now && !signal.aborted) this.#cantThink(now, error);
+    }
+    // What a stop cut off stays pending, so that the next start answers it.
+    if (now && !state.stopping.signal.aborted) this.#markTaken(now.messages);
+  }
+
+  /** Lets all of it wait, but for what was said on a call: there the vorl says at once that it can't think. */
+  #putOff({ vorlId, messages, note }: Asked): Asked | null {
     const { pendingOwner } = this.#needs.state;
-    const waiting = [...messages, ...(pendingOwner.get(vorlId) ?? [])];
+    const spoken = messages.filter(isSpoken);
+    const written = messages.filter((message) => !isSpoken(message));
+    const waiting = [...written, ...(pendingOwner.get(vorlId) ?? [])];
     if (waiting.length > 0) pendingOwner.set(vorlId, waiting);
-    if (note && !this.#notes.has(vorlId)) this.#notes.set(vorlId, note);
+    if (spoken.length > 0) return { vorlId, messages: spoken, note };
+    if (note) this.#notes.set(vorlId, together(note, this.#notes.get(vorlId)));
+    return null;
+  }
+
+  #cantThink({ vorlId, messages, note }: Asked, error: unknown): void {
+    const { log, writing } = this.#needs;
+    log.error('conversation turn failed', { vorlId, error: errorMessage(error) });
+    const text = `I can't think right now: ${whyNoAnswer(error)}`;
+    writing.postMessage({ vorlId, kind: 'notice', text, channel: messages.at(-1)?.channel ?? note?.channel });
   }
 
   #requireLiveCall(vorlId: string, channel: string): void {
@@ -236,5 +257,12 @@ export class Conversations implements Service {
     }
   }
 }
+
+function together(earlier?: QueuedNote, later?: QueuedNote): QueuedNote {
+  const texts = [earlier?.text, later?.text].filter(Boolean);
+  return { text: texts.join('\n\n'), channel: later?.channel ?? earlier?.channel };
+}
+
+const thingsIn = ({ messages, note }: Asked) => [...messages, ...(note ? [note] : [])];
 
 const isSpoken = ({ channel }: Message) => isCallChannel(channel);
