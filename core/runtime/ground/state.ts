@@ -101,6 +101,11 @@ export class RuntimeState {
     });
   }
 
+  /** A brain that reads a chat ahead of time keeps others waiting. */
+  stopWarming(): void {
+    for (const { kind, controller } of this.sideJobs.values()) if (kind === 'warm') controller.abort();
+  }
+
   /** Ends what a vorl does in a group, or in all of them: its turn, and the writing-up of what it remembers. */
   stopInGroups(vorlId: string, groupId = ''): void {
     const turns = [...this.groupTurns];

@@ -37,10 +37,12 @@ export class ChatUpkeep {
     this.#needs = options;
   }
 
-  /** Prepares the brain for the vorl's next reply, at most once a minute. */
+  /** Prepares the brain for the vorl's next reply, at most once a minute, and only while nobody else needs it. */
   warm(vorlId: string, { call = false }: { call?: boolean } = {}): void {
     const { store, state, clock } = this.#needs;
     if (state.conversations.has(vorlId) || state.removing.has(vorlId) || !store.getVorl(vorlId)) return;
+    const isNeeded = state.busy || state.runningTasks.size > 0;
+    if (isNeeded && !call) return;
     const sideJob = state.sideJobs.get(vorlId);
     if (sideJob && !(call && sideJob.kind === 'warm')) return;
 
@@ -48,6 +50,7 @@ export class ChatUpkeep {
     const now = clock.now();
     if (isRecent(WARM_GAP_MS, this.#warmedAt.get(key), now)) return;
     this.#warmedAt.set(key, now);
+    state.stopWarming();
     this.#startSideJob(vorlId, 'warm', (signal) =>
       warmConversation(this.#needs.context, vorlId, signal, call),
     );
@@ -112,8 +115,8 @@ export class ChatUpkeep {
   #startSideJob(key: string, kind: SideJob['kind'], work: (signal: AbortSignal) => Promise<unknown>): void {
     const { state, log } = this.#needs;
     const controller = new AbortController();
-    // A call's warm-up takes the place of an earlier one, which a stop must still reach.
-    const signal = AbortSignal.any([controller.signal, state.stopping.signal]);
+    // Whoever writes, in whichever chat, would wait for a brain that is busy with this.
+    const signal = AbortSignal.any([controller.signal, state.stopping.signal, state.interruptions()]);
     const done = Promise.resolve()
       .then(() => work(signal))
       .catch((error) => {

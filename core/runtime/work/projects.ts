@@ -215,6 +215,7 @@ export class Projects implements Service {
 
   #run({ id, vorlId }: Task): void {
     const { runningTasks } = this.#needs.state;
+    this.#needs.state.stopWarming();
     const controller = new AbortController();
     const done = Promise.resolve()
       .then(() => runTask(this.#needs.context, id, controller.signal))
