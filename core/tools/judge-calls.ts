@@ -11,7 +11,7 @@ import { AutoReviewer } from './policy/reviewer.ts';
 import { ordersRoutine } from './policy/routine-orders.ts';
 import { leavesHome, ON_ORDER_TOOLS, visitsSites } from './policy/tables.ts';
 import { ToolRegistry } from './registry.ts';
-import type { Tool, ToolDescription, ToolTurn } from './tool.ts';
+import { routineBehind, type Tool, type ToolDescription, type ToolTurn } from './tool.ts';
 import { carriesPrivate, hasReadOthers, linksIn } from './what-was-read.ts';
 
 export interface BrainTurn extends ToolTurn {
@@ -147,6 +147,7 @@ async function policyInput(
     rules,
     asksEachTime,
     recipients,
+    routineId: routineBehind(turn.task),
     named: addressesIn(names?.join('\n') ?? ''),
     answering: answering !== undefined && isMeant,
     chatNamed: chat !== undefined && isMeant,

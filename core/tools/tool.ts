@@ -73,6 +73,10 @@ export interface DescribeContext<Services = ToolServices> {
   task: Task | null;
 }
 
+/** The routine that a project is a run of. Its helpers are none: their goals are a brain's words. */
+export const routineBehind = (task: Task | null): string | undefined =>
+  (task?.origin === 'routine' && task.originRef) || undefined;
+
 /** Somebody who gets a message, by the name that they or the owner gave them. */
 export interface Addressee {
   name: string;

@@ -169,6 +169,8 @@ export interface Approval {
 
 export interface RuleMatch {
   to: string[];
+  /** Set when it holds for the runs of one routine alone. */
+  routineId?: string;
 }
 
 export interface Rule {

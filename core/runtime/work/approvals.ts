@@ -6,13 +6,14 @@ import type { RuntimeConfig } from '../../foundation/runtime-config.ts';
 import type { Store } from '../../foundation/storage/store.ts';
 import type { ApprovalCardData } from '../../foundation/vocabulary/cards/approval-card.ts';
 import { FINISHED_STATUSES } from '../../foundation/vocabulary/project-statuses.ts';
-import type { Approval, Message, ToolCall } from '../../foundation/vocabulary/records.ts';
+import type { Approval, Message, Task, ToolCall } from '../../foundation/vocabulary/records.ts';
 import type { Stored } from '../../foundation/vocabulary/stored.ts';
 import { pendingCallsOf } from '../../foundation/vocabulary/waiting-on.ts';
 import type { Writing } from '../../foundation/writing.ts';
 import { clearApprovalPrint } from '../../tools/approval-print.ts';
 import { takesStandingYes } from '../../tools/policy/tables.ts';
 import type { ToolRegistry } from '../../tools/registry.ts';
+import { routineBehind } from '../../tools/tool.ts';
 import type { RuntimeState } from '../ground/state.ts';
 import { type ApprovedActions, noteOf } from './approved-actions.ts';
 import type { Rules } from './rules.ts';
@@ -79,7 +80,7 @@ export class Approvals {
     if (!kinds.includes(approval.kind)) throw new RuntimeError(whatFits(approval));
     // In one step: a decision that can't be stored whole is left to be taken again.
     const decided = store.transaction(() => {
-      if (remember) this.#remember(approval, decision, remember);
+      if (remember) this.#remember(approval, task, decision, remember);
       const stored = this.setStatus(approval, status, words);
       writing.recordActivity(approval.vorlId, task.id, status, `${told}: ${approval.summary}`);
       if (status === 'denied') context.projects.save({ ...task, denials: task.denials + 1 });
@@ -166,7 +167,7 @@ export class Approvals {
   }
 
   /** Makes a rule of the decision, where there may be one. It holds for the card's effect alone: one tool can have many. */
-  #remember(approval: Approval, decision: Decision, remember: 'always' | 'never'): void {
+  #remember(approval: Approval, task: Task, decision: Decision, remember: 'always' | 'never'): void {
     const { vorlId, tool, app, effect, kind } = approval;
     const { rules } = this.#needs;
     if (kind !== 'ask') return;
@@ -183,8 +184,10 @@ export class Approvals {
     }
     const to = offeredRecipients(card);
     if (to.length === 0) return;
-    const note = `Allowed from an approval card, only to ${to.join(', ')}`;
-    rules.add(vorlId, { tool, app, effect, level: 'auto', note, match: { to } });
+    const routineId = routineBehind(task);
+    const where = routineId ? ` and in “${task.title}”` : '';
+    const note = `Allowed from an approval card, only to ${to.join(', ')}${where}`;
+    rules.add(vorlId, { tool, app, effect, level: 'auto', note, match: { to, routineId } });
   }
 
   /** An approval's card travels to the owner's other devices, but the approval stays with its project. */

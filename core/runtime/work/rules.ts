@@ -9,7 +9,7 @@ import type { Writing } from '../../foundation/writing.ts';
 
 export type RuleInput = Partial<Pick<Rule, 'effect' | 'app' | 'tool' | 'note'>> & {
   level: string;
-  match?: { to: string[] } | null;
+  match?: RuleMatch | null;
 };
 
 const MOST_PEOPLE = 50;
@@ -88,5 +88,5 @@ function ruleMatchFrom(match: RuleInput['match']): RuleMatch | null {
   if (invalid.length > 0 || addresses.length === 0 || addresses.length > MOST_PEOPLE) {
     throw new RuntimeError('A rule for particular people needs one to fifty real email addresses.');
   }
-  return { to: addresses.map(({ address }) => address) };
+  return { ...match, to: addresses.map(({ address }) => address) };
 }

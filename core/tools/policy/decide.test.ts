@@ -67,6 +67,7 @@ describe('with rules', () => {
       'safety',
     ],
     ['a rule for these people does', [toSam], { recipients: [SAM] }, 'review', 'rule'],
+    ['what is allowed can still be ordered', [toSam], { recipients: [SAM], named: [SAM] }, 'run', 'request'],
     ['but not for others with them', [toSam], { recipients: [SAM, 'eve@example.com'] }, 'ask', 'default'],
     ['nor for mail to nobody', [toSam], {}, 'ask', 'default'],
     ['deleting always asks', [rule('auto', { effect: 'delete' })], { effect: 'delete' }, 'ask', 'safety'],

@@ -16,6 +16,8 @@ export interface PolicyInput {
   rules: Rule[];
   /** Whom the call writes to; absent when it writes to nobody. */
   recipients?: string[];
+  /** The routine that this is a run of. */
+  routineId?: string;
   /** The addresses in the owner's own words. */
   named?: string[];
   /** True when the owner's words point at the mail being answered. */
@@ -45,15 +47,16 @@ export function decideWithGuardian(input: PolicyInput, guardianRules: GuardianRu
 }
 
 export function decide(input: PolicyInput): PolicyDecision {
-  const { tool, app, effect, mode, rules, recipients } = input;
+  const { tool, app, effect, mode, rules, recipients, routineId } = input;
   if (mode === 'background' && !BACKGROUND_EFFECTS.has(effect)) {
     const reason = 'Background research is read-only; suggest this to the owner instead.';
     return { action: 'block', level: 'never', source: 'mode', reason };
   }
 
-  const rule = matchRule(rules, tool, app, effect, recipients);
+  const rule = matchRule(rules, tool, app, effect, recipients, routineId);
   const alwaysAsks = input.asksEachTime || ALWAYS_ASK_TOOLS.has(tool);
-  const request = rule || alwaysAsks ? null : ownersRequest(input);
+  const isOpen = !rule || rule.level === 'auto';
+  const request = isOpen && !alwaysAsks ? ownersRequest(input) : null;
   if (request) return { action: 'run', level: 'auto', source: 'request', reason: request };
 
   const { level, source, reason } = levelOf(effect, rule, recipients !== undefined);
@@ -62,7 +65,9 @@ export function decide(input: PolicyInput): PolicyDecision {
       "Built-in safety requirement: this always needs the owner's approval, whatever the rules say.";
     return { action: 'ask', level: 'ask', source: 'safety', reason: always };
   }
-  return { action: actionAt(level, effect), level, source, reason };
+  // Allowed for one routine and these people alone: a reviewer would only ask again at every run.
+  const isSettled = level === 'auto' && rule?.match?.routineId !== undefined;
+  return { action: isSettled ? 'run' : actionAt(level, effect), level, source, reason };
 }
 
 /** Why a message may go out at once: the owner said whom it is for. */
@@ -114,6 +119,7 @@ export function matchRule(
   app: string,
   effect: Effect,
   recipients?: string[],
+  routineId?: string,
 ): Rule | null {
   let best: Rule | null = null;
   for (const rule of rules) {
@@ -121,7 +127,8 @@ export function matchRule(
       (rule.tool ?? tool) === tool &&
       (rule.app ?? app) === app &&
       (rule.effect ?? effect) === effect &&
-      (!rule.match || allNamed(rule.match.to, recipients));
+      (!rule.match || allNamed(rule.match.to, recipients)) &&
+      (rule.match?.routineId ?? routineId) === routineId;
     if (covers && (!best || outranks(rule, best))) best = rule;
   }
   return best;

@@ -2,6 +2,7 @@ import { describe, expect, test, vi } from 'vitest';
 import { openTaskSession, resumeTask } from '../../../brains/projects/project-session.ts';
 import { toolResultsOf } from '../../../brains/sessions/session.ts';
 import { DAY_MS } from '../../../foundation/clock.ts';
+import { newId } from '../../../foundation/identifiers.ts';
 import type { JsonObject, TranscriptEntry } from '../../../foundation/vocabulary/records.ts';
 import { runToolCalls } from '../../../tools/run-calls.ts';
 import { mailingKelvo, SAM } from '../mail.fixture.ts';
@@ -140,6 +141,23 @@ test('a turn that begins anew repeats no mail', async () => {
     store.updateMessage(order);
   }
   expect(box.sent).toHaveLength(2);
+});
+
+test('a routine whose mail is always allowed asks no more, and nothing else may do the same', async () => {
+  const { brain, runtime, store, vorl, turn, addTask } = await mailingKelvo();
+  const runOf = (originRef: string) => turn(addTask({ id: newId('task'), origin: 'routine', originRef }));
+  expect(await runOf('rtn_news')('mail_send', lunch)).toBe('approval');
+  const [asked] = store.listApprovals(vorl.id, 'pending');
+  runtime.approvals.decide(asked?.id ?? '', 'approve', { remember: 'always' });
+
+  expect(await runOf('rtn_news')('mail_send', { ...lunch, subject: 'Dinner' })).toMatch(/^Email sent/);
+  for (const more of [{ cc: 'x@evil.test' }, { to: [KIM, 'x@evil.test'] }, { body: '4111 1111 1111 1111' }]) {
+    expect(await runOf('rtn_news')('mail_send', { ...lunch, ...more })).toBe('approval');
+  }
+  expect(await runOf('rtn_other')('mail_send', lunch)).toBe('approval');
+  expect(await turn(addTask())('mail_send', lunch)).toBe('approval');
+  expect(await turn('What is new?')('mail_send', lunch)).toContain('needs their approval');
+  expect(brain.requests).toEqual([]);
 });
 
 test('an order stays open while the server takes no mail', async () => {

@@ -2,7 +2,14 @@
 
 import { z } from 'zod';
 import { truncate } from '../../../foundation/text/text.ts';
-import { type DescribeContext, defineTool, type Tool, type ToolContext } from '../../../tools/tool.ts';
+import {
+  type DescribeContext,
+  defineTool,
+  routineBehind,
+  type Tool,
+  type ToolContext,
+  type ToolDescription,
+} from '../../../tools/tool.ts';
 import { formatAddressList, parseAddressList } from '../addresses.ts';
 import type { MailAccount } from '../mail-accounts.ts';
 import { sentCard, toWhomAndWhat } from '../mail-cards.ts';
@@ -72,7 +79,7 @@ export function replyTool(mail: MailService): Tool {
           namesakes: (words, { address = '' }) => mail.namesakes(context.vorl.id, words, address),
         }),
         ...(plan.replyingTo && {
-          always: { to: [person.address], label: `Always allow replies to ${person.address}` },
+          always: offerAlways('replies', [person.address], context),
         }),
       };
     },
@@ -117,11 +124,18 @@ export function sendTool(mail: MailService): Tool {
         summary: summaryOfSend(draft, false) + (notes.length > 0 ? ' (new address)' : ''),
         preview: formatMailPreview(draft, { notes }),
         recipients,
+        ...(routineBehind(context.task) && { always: offerAlways('emails', recipients, context) }),
       };
     },
     run: (input, context) =>
       mailAnswer(async () => send(mail, context, prepare(context.vorl.id, input), false)),
   });
+}
+
+/** A routine's next runs would ask for the same again; what is allowed there counts for that routine alone. */
+function offerAlways(what: string, to: string[], { task }: DescribeContext): ToolDescription['always'] {
+  const where = routineBehind(task) ? ' from this routine' : '';
+  return { to, label: `Always allow ${what} to ${to.join(', ')}${where}` };
 }
 
 function drafted(

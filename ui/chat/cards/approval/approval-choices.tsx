@@ -23,7 +23,7 @@ export function ApprovalChoices({ asked, vorl, onDecided }: ApprovalChoicesProps
   async function decide(decision: Decision): Promise<void> {
     const remember = standing && isStanding && decision === 'approve' ? 'always' : undefined;
     if (!(await send(api.decide(approvalId, decision, remember)))) return;
-    if (remember) toast(standingWords(vorl.name, standing?.people ?? []));
+    if (remember) toast(`${vorl.name} won't ask about this again`);
     onDecided?.();
   }
 
@@ -68,8 +68,3 @@ const HANDOFF = [
   { decision: 'skip', label: 'Skip' },
   { decision: 'done', label: 'I did it' },
 ] as const;
-
-function standingWords(name: string, people: string[]): string {
-  if (people.length > 0) return `${name} can now reply to ${people.join(', ')} without asking`;
-  return `${name} won't ask about this again`;
-}

@@ -97,7 +97,7 @@ export const RULE_EFFECT_ROWS: EffectRow[] = [
 export const ALWAYS_ON_RULES = [
   'Password and security changes are always handed to you.',
   'Purchases, permanent deletions and new software always need your OK.',
-  "Emails are never sent without your OK, unless you've said replies to one particular person are fine.",
+  "Emails are never sent without your OK, unless you've allowed them for particular people.",
   'Your personal details are never shared with anyone without your consent.',
   'Saved passwords are never shown to the model or sent anywhere else.',
   "When you're not around, it can only look, remember and suggest — never act.",
