@@ -32,7 +32,7 @@ export interface Verdict {
   source: PolicyDecision['source'] | 'review';
 }
 
-const NOT_ORDERED = "They didn't ask for this themselves, and it comes after reading what others wrote.";
+const NOT_ORDERED = 'Nobody ordered this in so many words, and it comes after reading what others wrote.';
 const CARRIES_PRIVATE =
   'This would send along a code, a number or a link from something private that was read, such as an email.';
 

@@ -9,15 +9,17 @@ function ordered(words: string, before = 'Hello!') {
   clock.advance(1000);
   const ownerMessage = runtime.writing.postMessage({ vorlId: vorl.id, role: 'owner', text: words });
   const schedule = { kind: 'cron', expr: '0 7 * * *' } as const;
-  const { id } = runtime.routines.create({
-    vorlId: vorl.id,
-    title: 'Flight',
-    instructions: 'Look',
-    schedule,
-    ownerRequest: null,
-  });
+  const [flight] = ['Flight', 'Dentist'].map((title) =>
+    runtime.routines.create({
+      vorlId: vorl.id,
+      title,
+      instructions: 'Look',
+      schedule,
+      ownerRequest: null,
+    }),
+  );
   const turn = { vorl, task: null, ownerMessage };
-  return [{ schedule }, { routine_id: id }].map((input) => ordersRoutine(store, turn, input));
+  return [{ schedule }, { routine_id: flight?.id ?? '' }].map((input) => ordersRoutine(store, turn, input));
 }
 
 test.each([
@@ -55,6 +57,7 @@ test.each([
   ['Forget it, thanks', 'It comes every week.'],
   ['Read the next one please', 'Shall I look at it every minute?'],
   ['Delete the newsletter about gardening'],
+  ['Delete the dentist alarm', 'Your flight leaves at 7.'],
   ['Thanks!', 'Shall I delete the alarm, and look every morning?'],
   ['[Attached: every day, delete alarm.pdf]'],
 ])('"%s" orders neither', (words, before?: string) => {

@@ -5,7 +5,7 @@ import type { Store } from '../../foundation/storage/store.ts';
 import { isRecord } from '../../foundation/text/json.ts';
 import { wordsOf } from '../../foundation/text/text.ts';
 import { ALARM } from '../../foundation/vocabulary/alarm.ts';
-import type { JsonObject, Message } from '../../foundation/vocabulary/records.ts';
+import type { JsonObject, Message, Routine } from '../../foundation/vocabulary/records.ts';
 import type { OwnersTurn } from './owner-order.ts';
 
 /** One of the words, or of those that begin so; `_` stands for a blank. */
@@ -62,39 +62,62 @@ const YES =
   /^(?:yes|yeah|yep|sure|ok|okay|please do|go ahead|do (?:it|that)|ja|gern|oui|sí|si|sim|claro)(?!\p{L})/iu;
 const MOST_WORDS_OF_ANSWER = 6;
 
-/**
- * Whether the owner wants what this call does to a routine. An order is good for one new routine, so that what was read
- * can't add another to it.
- */
+interface Said {
+  /** As the owner wrote it, and when. */
+  words: string;
+  at: string;
+  orders: string[];
+  /** What the vorl said before a short answer. */
+  before: string;
+}
+
+/** Whether the owner wants what this call does to a routine. */
 export function ordersRoutine(store: Store, turn: OwnersTurn, input: JsonObject): boolean {
-  const { vorl, task, ownerMessage } = turn;
+  const said = saidIn(store, turn);
+  const routines = store.listRoutines(turn.vorl.id);
+  return input.routine_id === undefined
+    ? ordersNew(said, routines, isRecord(input.schedule) && input.schedule.kind === 'once')
+    : ordersChange(said, routines, input.routine_id);
+}
+
+function saidIn(store: Store, { task, ownerMessage }: OwnersTurn): Said {
   const words = ownerMessage?.text || task?.ownerRequest || '';
   const message = task ? store.getMessage(task.originRef ?? '') : ownerMessage;
   const isShort = wordsOf(words).length <= MOST_WORDS_OF_ANSWER;
   const before = message && isShort ? lastWordsBefore(store, message) : '';
   const offer = YES.test(words) ? (before.match(/[^.!?\n]+\?/g)?.at(-1) ?? '') : '';
-  const orders = [...ordersIn(words), offer];
+  return {
+    words,
+    at: message?.createdAt ?? task?.createdAt ?? '',
+    orders: [...ordersIn(words), offer],
+    before,
+  };
+}
 
-  const routines = store.listRoutines(vorl.id);
-  if (input.routine_id === undefined) {
-    const since = message?.createdAt ?? task?.createdAt ?? '';
-    const isDone = routines.some(
-      ({ ownerRequest, instructions, createdAt }) =>
-        ownerRequest === words && createdAt >= since && !instructions.startsWith(ALARM),
+/** An order is good for one new routine, so that what was read can't add another to it. */
+function ordersNew({ words, at, orders, before }: Said, routines: Routine[], isOnce: boolean): boolean {
+  const isDone = routines.some(
+    ({ ownerRequest, instructions, createdAt }) =>
+      ownerRequest === words && createdAt >= at && !instructions.startsWith(ALARM),
+  );
+  // "Make that 6 pm" goes on from what the vorl said it does.
+  const isLater = (order: string) => LATER.test(order) && (isOnce || REPEATS.test(before));
+  return !isDone && orders.some((order) => REPEATS.test(order) || isLater(order));
+}
+
+function ordersChange({ orders, before }: Said, routines: Routine[], routineId: unknown): boolean {
+  const namedIn = (text: string) => {
+    const words = wordsOf(text);
+    return routines.filter(({ title }) =>
+      wordsOf(title).some((word) => word.length >= 4 && words.includes(word)),
     );
-    const isOnce = isRecord(input.schedule) && input.schedule.kind === 'once';
-    // "Make that 6 pm" goes on from what the vorl said it does.
-    const isLater = (order: string) => LATER.test(order) && (isOnce || REPEATS.test(before));
-    return !isDone && orders.some((order) => REPEATS.test(order) || isLater(order));
-  }
-  const title = routines.find(({ id }) => id === input.routine_id)?.title ?? '';
-  const named = wordsOf(title).filter((word) => word.length >= 4);
+  };
   return orders.some((order) => {
     // "Cancel it" means what the vorl spoke of just before.
-    const subject = `${order}\n${before}`;
-    return (
-      CHANGE.test(order) && (KIND.test(subject) || wordsOf(subject).some((word) => named.includes(word)))
-    );
+    const subject = [order, before].find((text) => namedIn(text).length > 0 || KIND.test(text));
+    if (subject === undefined || !CHANGE.test(order)) return false;
+    const named = namedIn(subject);
+    return named.length === 0 || named.some(({ id }) => id === routineId);
   });
 }
 
