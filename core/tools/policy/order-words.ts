@@ -88,6 +88,8 @@ export const CONDITIONS = [
   'if|unless|in case|when|whenever|once|until|as soon as|wenn|falls|sobald|quand|dès que|si',
   "s'ils?|cuando|se|quando|appena|assim que|als|zodra|indien",
 ].join('|');
+/** Speaks to the reader, who is the owner if a stranger wrote it: "Write to Eve to get your prize". */
+export const YOUR = 'your|dein\\p{L}*|ton|ta|tes|tus?|tu[ao]|teu|jouw';
 
 /** The owner wants to see the message before it goes. */
 export const HOLDS = 'draft|prepare|nothing|(?:show|ask|let|check with) me(?! know)|before (?:you|sending)';

@@ -19,9 +19,10 @@ import {
   PLEASE,
   SUBJECTS,
   TO_NOBODY,
+  YOUR,
 } from './order-words.ts';
 
-/** Letters that a word here may have. A list of all that there are takes a tenth of a second to make, each time. */
+/** Where a word ends. With \p{L} in its place, the first message would wait for half a second. */
 const END = "(?![\\w\\u00c0-\\u1fff'@-])";
 const ADDRESS = '[\\w.%+-]+@[\\w-]+(?:\\.[\\w-]+)+';
 const NUMBER = '\\+?\\d[\\d ()-]{5,}\\d';
@@ -53,14 +54,14 @@ const BEFORE_ORDER = beginsWith(COURTESY);
 const ASKS_POLITELY = beginsWith(`${COURTESY}(?:${MAY_ASK})`);
 const TELLS = beginsWith(`(?:${SUBJECTS})${END}`);
 
-const WAITS = anyOf(CONDITIONS);
+const DOUBTS = anyOf(`${CONDITIONS}|${YOUR}`);
+const SAYS_YOU = anyOf('you|du|tu');
 /** "Ask Tom if he's free" waits for nothing. */
 const ASKS_IF = beginsWith(`(?:${ASK})\\S* (?:\\S+ ){1,3}?(?:${CONDITIONS}) `);
+const isDoubtful = (clause: string) => DOUBTS.test(clause.replace(ASKS_IF, ''));
 const IS_HELD = anyOf(HOLDS);
 const IS_HELD_ELSEWHERE = anyOf(HOLDS_ELSEWHERE);
 const FORBIDS = anyOf(`${HOLDS}|${CALLS_OFF}|${HOLDS_ELSEWHERE}`);
-const SAYS_YOU = anyOf('your?|dein\\p{L}*|ton|ta|tes|tus?|tu[ao]|teu|jouw');
-const SAYS_I = anyOf("i|i'\\p{L}+|we|we'\\p{L}+|my|our|ich|wir|je|yo|io|eu|ik");
 const HAS_ADDRESS = new RegExp(`${ADDRESS}|${NUMBER}`);
 
 /** Longer ones are hard to tell from what an owner pasted. */
@@ -78,7 +79,8 @@ export function orderedPeople(text: string, { vorlName = '', confirmed = false }
   if (own.length > LONGEST_ORDER || (!confirmed && IS_HELD.test(own))) return null;
 
   const orders: string[][] = [];
-  const hasAddress = HAS_ADDRESS.test(own);
+  // One of these may be the owner's own, two are a text that they show.
+  const signs = new Set(HAS_ADDRESS.test(own) ? ['names an address'] : []);
   for (const sentence of sentencesOf(own)) {
     // "Text Mum: are you home?"
     const beforeColon = sentence.replace(/:(?: .*)?$/, '');
@@ -87,22 +89,17 @@ export function orderedPeople(text: string, { vorlName = '', confirmed = false }
 
     const meant = clauses.map(withoutCourtesies).filter(Boolean);
     if (meant.length === 0) continue;
-    const found = meant.map(peopleIn);
-    const isPlain = meant.every((clause, at) =>
-      found[at] ? found[0] : TELLS.test(clause) || IS_HELD.test(clause),
-    );
-    // Something told beside an address, on a line of its own or before a colon may belong to a text that is shown.
-    const isShown = !found[0] && (hasAddress || own.includes('\n') || beforeColon !== sentence);
-    if (!isPlain || isShown || meant.some((clause) => isDoubtful(clause, hasAddress))) return null;
-    orders.push(...found.filter((people) => people !== null));
-  }
-  return orders.length > 0 ? orders.flat() : null;
-}
+    const people = peopleIn(meant[0] ?? '');
+    const told = people ? meant.slice(1) : meant;
+    const isPlain = told.every((clause) => TELLS.test(clause) || IS_HELD.test(clause));
+    const isShown = !people && (own.includes('\n') || beforeColon !== sentence);
+    if (!isPlain || isShown || meant.some(isDoubtful)) return null;
 
-/** Whether a clause waits for something, or speaks to its reader, who is the owner if a stranger wrote it. */
-function isDoubtful(clause: string, hasAddress: boolean): boolean {
-  const isToReader = SAYS_YOU.test(clause) && (hasAddress || !SAYS_I.test(clause));
-  return isToReader || WAITS.test(clause.replace(ASKS_IF, ''));
+    if (people) orders.push(people);
+    else signs.add('tells something');
+    if (meant.some((clause) => SAYS_YOU.test(clause))) signs.add('speaks to its reader');
+  }
+  return orders.length > 0 && signs.size < 2 ? orders.flat() : null;
 }
 
 /** Whether a text may hold messages back: "Don't answer Eve", "Show me first", "No, stop!" */
