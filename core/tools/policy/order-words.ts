@@ -55,7 +55,7 @@ export const SUBJECTS = [
 
 /** Stand where a person could, and are none. */
 export const NO_NAMES = [
-  'an?|me|us|this|these|those|all|some|any|not|for|from|to|with|about|of|on|in|at|up|down|out|off|back|or|no',
+  'an?|me|us|this|these|those|all|every|some|any|two|three|ten|not|for|from|to|with|about|of|on|in|at|up|down|out|off|back|or|no',
   'what|who|how|why|where|whether|know|everyone|everybody|anyone|nobody|someone|\\p{L}+day',
   'eine?n?|un[ae]?|uma?|een|mir|mich|uns|moi|nous|nicht|was|wer|wie|Bescheid',
 ].join('|');
