@@ -3,7 +3,7 @@ import { testRuntime } from '../../tests/fixtures/test-runtime.ts';
 import { testTool } from '../../tests/fixtures/test-tool.ts';
 import { carriesPrivate } from './what-was-read.ts';
 
-const MAIL = `Email from Postal <news@postal.example>
+const MAIL = `Email from Postal <news@mail.postal.example>
 Your parcel 00340434161094042557 comes on 2026-10-05 [link to track.example]`;
 const CHAT = `Ana: 450 000 €, flat 48291734 https://flats.example/listing/48291734
 Ana: LH 1234 14 October, Sony WH-1000XM5, 2025-2026

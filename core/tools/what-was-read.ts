@@ -113,7 +113,7 @@ export function carriesPrivate(
   if (suspects.some((link) => CONFIRMS.test(found.get(link) ?? link))) return true;
   if (codes.length === 0) return false;
   const sites = (page || links.length === 0 ? [page] : links).map(domainOf);
-  const there = reads.filter(({ hosts }) => sites.every((host) => hosts.includes(host)));
+  const there = reads.filter(({ hosts }) => sites.every((site) => hosts.some((host) => isAt(site, host))));
   return codes.some((code) => !there.some(({ text }) => codesIn(text).includes(code)));
 }
 
@@ -122,6 +122,9 @@ export const linksIn = (input: JsonObject): string[] =>
   textsIn(input)
     .flatMap((text) => text.split(/\s+/))
     .filter((word) => /\p{L}\.\p{L}{2}/u.test(word) && !/^[^@/]+@[^@/]+$/.test(word));
+
+/** What "mail.shop.example" sends, "shop.example" knows; but others may have "forms.shop.example". */
+const isAt = (site: string, host: string): boolean => host === site || host.endsWith(`.${site}`);
 
 function readLately(store: Store, task?: Task | null): Read[] {
   const projects = task ? [task.id, task.parentId ?? ''] : [];
