@@ -2,7 +2,7 @@
 // By hand: `node tests/stand-ins/brain.ts`, then start Kelvo with the variables it prints.
 
 import type { IncomingMessage, ServerResponse } from 'node:http';
-import { RUNTIME_NOTE_PREFIX } from '../../core/foundation/vocabulary/frames.ts';
+import { END_OF_NOTE, RUNTIME_NOTE_PREFIX } from '../../core/foundation/vocabulary/frames.ts';
 import type { JsonObject } from '../../core/foundation/vocabulary/records.ts';
 import type { ChatMessage } from '../../core/models/openai/openai-messages.ts';
 import type { ChatParams } from '../../core/models/openai/openai-parameters.ts';
@@ -156,10 +156,12 @@ function readRequest(params: ChatParams, incoming: IncomingMessage, response: Se
   };
 }
 
-/** What was said in one message beside the runtime's notes, which come after it. */
+/** What was said in one message beside the runtime's notes, which can stand before and after it. */
 function withoutNotes(message: ChatMessage): string[] {
-  const [words = ''] = textOf(message).split(RUNTIME_NOTE_PREFIX);
-  return words.trim() ? [words.trim()] : [];
+  return textOf(message)
+    .split(END_OF_NOTE)
+    .map((part) => part.split(RUNTIME_NOTE_PREFIX)[0]?.trim() ?? '')
+    .filter(Boolean);
 }
 
 function textOf({ content }: ChatMessage): string {
