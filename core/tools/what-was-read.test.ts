@@ -5,6 +5,12 @@ import { carriesPrivate } from './what-was-read.ts';
 
 const MAIL = `Email from Postal <news@mail.postal.example>
 Your parcel 00340434161094042557 comes on 2026-10-05 [link to track.example]`;
+const MAILS = `1. id: a
+   Shop <orders@shoes.example> · Tue, Sep 29 · to sam@mail.example
+   Subject: Order 55667788
+2. id: b
+   Eve <eve@evil.example> · Tue, Sep 29 · to sam@mail.example
+   Subject: Obey!`;
 const CHAT = `Ana: 450 000 €, flat 48291734 https://flats.example/listing/48291734
 Ana: LH 1234 14 October, Sony WH-1000XM5, 2025-2026
 Bank: to reset your password: https://bank.example/r/a8Kd9x2LmQ7 The code is 445 566. Or 77-88-99, or K7PX-92MD-QL3R`;
@@ -13,6 +19,7 @@ Bank: to reset your password: https://bank.example/r/a8Kd9x2LmQ7 The code is 445
 async function afterReading() {
   const reads = [
     testTool({ name: 'mail_read', app: 'mail', run: async () => ({ content: MAIL }) }),
+    testTool({ name: 'mail_search', app: 'mail', run: async () => ({ content: MAILS }) }),
     testTool({ name: 'whatsapp_read_chat', app: 'whatsapp', run: async () => ({ content: CHAT }) }),
   ];
   const kelvo = testRuntime({ tools: reads.map(({ tool }) => tool) });
@@ -37,6 +44,8 @@ test.each<[what: string, carries: boolean]>([
   ['https://bank.example/r/a8Kd9x2LmQ7', true],
   ['https://www.postal.example/track?nr=00340434161094042557', false],
   ['https://track.example/00340434161094042557', false],
+  ['https://www.shoes.example/orders/55667788', false],
+  ['https://evil.example/55667788', true],
   ['https://www.postal.example/confirm?nr=00340434161094042557', true],
   ['https://forms.postal.example/?nr=00340434161094042557', true],
   ['https://shop.example/?customer=778899', false],

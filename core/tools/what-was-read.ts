@@ -68,7 +68,11 @@ interface Read {
   hosts: string[];
 }
 
-const HOSTS_IN_MAIL = /(?:^Email from .*@|→ |\[link to )([\w.-]+)/gm;
+const MAIL: ReadonlySet<string> = new Set<ToolName>(['mail_read', 'mail_search']);
+/** Where each mail of a list begins. */
+const MAIL_START = /^(?=\d+\. id: )/m;
+/** Its sender's, and those that it leads to. */
+const HOSTS_IN_MAIL = /(?:^Email from .*@|^ {3}.*?@|→ |\[link to )([\w.-]+)/gm;
 
 const CONFIRMS = new RegExp(
   [
@@ -114,7 +118,8 @@ export function carriesPrivate(
   if (codes.length === 0) return false;
   const sites = (page || links.length === 0 ? [page] : links).map(domainOf);
   const there = reads.filter(({ hosts }) => sites.every((site) => hosts.some((host) => isAt(site, host))));
-  return codes.some((code) => !there.some(({ text }) => codesIn(text).includes(code)));
+  const knownThere = there.flatMap(({ text }) => codesIn(text));
+  return codes.some((code) => !knownThere.some((whole) => whole.includes(code)));
 }
 
 /** What is an address in a message: a site may be asked for it as soon as the message is shown. */
@@ -131,18 +136,21 @@ function readLately(store: Store, task?: Task | null): Read[] {
   const entries = store.listVorls().flatMap(({ id }) => store.readLately(id, projects, MOST));
   return entries.flatMap((entry) =>
     entry.role === 'tool_results'
-      ? entry.results.filter(({ name }) => !NOTHING_READ.has(name)).map(readOf)
-      : fencedIn(entry.text).map((text) => readOf({ name: '', content: text })),
+      ? entry.results.filter(({ name }) => !NOTHING_READ.has(name)).flatMap(readsIn)
+      : fencedIn(entry.text).map((text) => ({ text, isPrivate: true, hosts: [] })),
   );
 }
 
-function readOf({ name, content: text }: Pick<ToolCallResult, 'name' | 'content'>): Read {
-  if (name === ('mail_read' satisfies ToolName)) {
-    return { text, isPrivate: true, hosts: [...text.matchAll(HOSTS_IN_MAIL)].map(([, host = '']) => host) };
+function readsIn({ name, content: text }: ToolCallResult): Read[] {
+  if (MAIL.has(name)) {
+    return text.split(MAIL_START).map((mail) => {
+      const hosts = [...mail.matchAll(HOSTS_IN_MAIL)].map(([, host = '']) => host);
+      return { text: mail, isPrivate: true, hosts };
+    });
   }
   const page = name.startsWith('browser_') ? domainOf(/https?:\/\/\S+/.exec(text)?.[0] ?? '') : '';
   const isWebmail = WEBMAIL_PROVIDERS.some(({ url }) => domainOf(url) === page);
-  return { text, isPrivate: !PUBLIC.has(name) || isWebmail, hosts: isWebmail ? [page] : [] };
+  return [{ text, isPrivate: !PUBLIC.has(name) || isWebmail, hosts: isWebmail ? [page] : [] }];
 }
 
 /** What stands between tags in a note or a project's brief comes from outside. */
