@@ -30,10 +30,16 @@ export function whoAnswers(
     addressed,
     everyone,
     replyMode: group.replyMode,
-    rotation: store.countOwnerMessages(group.id),
+    rotation: rotationIn(store, group.id),
     lastSpeaker: store.lastGroupSpeaker(group.id),
   });
   return { addressed, planned };
+}
+
+/** Grows by one with each message, so that they take turns to begin. It begins anew with each month. */
+function rotationIn(store: Store, groupId: string): number {
+  const month = store.lastOwnerMessageAt(groupId)?.slice(0, '2026-01'.length);
+  return store.countOwnerMessages(groupId, { since: month });
 }
 
 /** Says which of those that the owner speaks to can't answer now. */

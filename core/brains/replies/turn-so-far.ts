@@ -32,7 +32,7 @@ export function startOfTurn(
     vorl,
     messages,
     asked: messages.map(({ text }) => text).join('\n'),
-    heard: store.countOwnerMessages(chat, messages.length + 10) - messages.length,
+    heard: store.countOwnerMessages(chat, { most: messages.length + 10 }) - messages.length,
     said: store.recentVorlTexts(chat, 8),
     projects: openTasksOf(context, vorl.id),
     canSearch,

@@ -187,13 +187,18 @@ export function messageQueries(db: Database) {
         .reverse();
     },
 
-    /** How often the owner wrote in the chat; counts no further than `most`, which is quick in a long chat. */
-    countOwnerMessages(chat: string, most = Number.MAX_SAFE_INTEGER): number {
+    /** How often the owner wrote in the chat. One of years is quick to count up to `most`, or since a time. */
+    countOwnerMessages(
+      chat: string,
+      { most = -1, since = '' }: { most?: number; since?: string } = {},
+    ): number {
       return db.count(
         `SELECT count(*) AS n FROM (
-         SELECT 1 FROM messages WHERE vorl_id = ? AND role = 'owner' AND kind = 'text' LIMIT ?
+         SELECT 1 FROM messages
+         WHERE vorl_id = ? AND role = 'owner' AND kind = 'text' AND created_at >= ? LIMIT ?
        )`,
         chat,
+        since,
         most,
       );
     },
