@@ -140,11 +140,14 @@ describe.skipIf(!chromiumPath)('a chat', () => {
       await expect.poll(() => topOf(answer)).toBeCloseTo(list + 8, -1);
     }
 
-    const react = answer.getByRole('button', { name: 'React' });
+    const react = answer.getByRole('button', { name: 'React', exact: true });
     expect(await react.evaluate(isInView)).toBe(true);
     await page.getByRole('button', { name: 'To the end' }).click();
     await expect.poll(() => topOf(answer)).toBeLessThan(-1000);
     expect(await react.evaluate(isInView)).toBe(true);
+    await react.click();
+    const menu = page.getByRole('group', { name: 'React or reply' });
+    expect((await topOf(menu)) - (await topOf(react))).toBeCloseTo(38, -1);
   });
 
   test('can be answered and reacted to by keyboard', async () => {

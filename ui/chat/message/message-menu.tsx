@@ -14,14 +14,16 @@ interface MessageMenuProps {
   message: Message;
   /** The owner's reaction so far. */
   chosen: string | null;
+  /** The button or the finger that opened it. */
+  at: DOMRect;
   onClose(): void;
 }
 
-export function MessageMenu({ message, chosen, onClose }: MessageMenuProps) {
+export function MessageMenu({ message, chosen, at, onClose }: MessageMenuProps) {
   const { reply, today } = useAnyChat();
   const { day, time } = dayStamp(message.createdAt, today);
   const menu = useRef<HTMLFieldSetElement>(null);
-  useLayoutEffect(() => place(menu.current as HTMLElement), []);
+  useLayoutEffect(() => place(menu.current as HTMLElement, at), [at]);
   useFocusInside(menu, onClose);
 
   const choosing = (act: () => void) => () => {
@@ -75,14 +77,16 @@ async function react(message: Message, emoji: Reaction | null): Promise<void> {
 
 const GAP = 6;
 
-/** Above the message or, where the list leaves no room for that, below it; on a very long message, upon it. */
-function place(menu: HTMLElement): void {
+/** Above what opened it or, where the list leaves no room for that, below. */
+function place(menu: HTMLElement, at: DOMRect): void {
   const message = (menu.parentElement as HTMLElement).getBoundingClientRect();
   const list = (menu.closest('.message-list') as HTMLElement).getBoundingClientRect();
-  const height = menu.offsetHeight + GAP;
-  const above = message.top - height;
-  const below = Math.min(message.bottom + GAP, list.bottom - height);
-  menu.style.top = `${(above >= list.top ? above : below) - message.top}px`;
+  const { offsetWidth: width, offsetHeight: height } = menu;
+  const above = at.top - GAP - height;
+  const top = above >= list.top ? above : Math.min(at.bottom + GAP, list.bottom - GAP - height);
+  const left = Math.min(at.left + (at.width - width) / 2, message.right - width);
+  menu.style.top = `${top - message.top}px`;
+  menu.style.left = `${Math.max(0, left - message.left)}px`;
 }
 
 /** Takes the focus and gives it back. Escape closes the menu, and so does a press outside of the message. */

@@ -15,10 +15,12 @@ import './message-shell.css';
 export function MessageShell({ message, children }: { message: Message; children: ReactNode }) {
   // The arrow keys lead to the others.
   const tabIndex = useContext(IsNewest) ? 0 : -1;
-  const [isOpen, setIsOpen] = useState(false);
-  const longPress = useLongPress(() => {
+  /** Where the menu was asked for; null while it is closed. */
+  const [menuAt, setMenuAt] = useState<DOMRect | null>(null);
+  const isOpen = menuAt !== null;
+  const longPress = useLongPress((x, y) => {
     navigator.vibrate?.(8);
-    setIsOpen(true);
+    setMenuAt(around(x, y));
   });
   const { group, nameOf, reply } = useAnyChat();
   const reactions = reactionList(message.data.reactions, group?.labels ?? [], nameOf);
@@ -29,7 +31,7 @@ export function MessageShell({ message, children }: { message: Message; children
     <div
       className="message-shell"
       {...longPress}
-      onDoubleClick={() => setIsOpen(true)}
+      onDoubleClick={({ clientX, clientY }) => setMenuAt(around(clientX, clientY))}
       onContextMenu={(event) => isOpen && event.preventDefault()}
     >
       <div className="message-body">
@@ -44,7 +46,7 @@ export function MessageShell({ message, children }: { message: Message; children
           aria-label="React"
           aria-pressed={own !== null}
           aria-expanded={isOpen}
-          onClick={() => setIsOpen(!isOpen)}
+          onClick={({ currentTarget }) => setMenuAt(isOpen ? null : currentTarget.getBoundingClientRect())}
         >
           {own ?? <Icon name="smile" size={18} />}
         </button>
@@ -58,16 +60,19 @@ export function MessageShell({ message, children }: { message: Message; children
           <Icon name="reply" size={18} />
         </button>
       </div>
-      {isOpen && <MessageMenu message={message} chosen={own} onClose={() => setIsOpen(false)} />}
+      {menuAt && <MessageMenu message={message} chosen={own} at={menuAt} onClose={() => setMenuAt(null)} />}
     </div>
   );
 }
+
+/** What a finger hides. */
+const around = (x: number, y: number) => new DOMRect(x, y - 20, 0, 40);
 
 const LONG_PRESS_MS = 450;
 const STEADY_PX = 10;
 
 /** A finger that rests on something. */
-function useLongPress(onLongPress: () => void) {
+function useLongPress(onLongPress: (x: number, y: number) => void) {
   const press = useRef<{ timer: number; x: number; y: number }>(null);
   const end = () => {
     clearTimeout(press.current?.timer);
@@ -77,7 +82,7 @@ function useLongPress(onLongPress: () => void) {
     onPointerDown({ pointerType, clientX: x, clientY: y }: PointerEvent) {
       end();
       if (pointerType === 'touch')
-        press.current = { timer: window.setTimeout(onLongPress, LONG_PRESS_MS), x, y };
+        press.current = { timer: window.setTimeout(onLongPress, LONG_PRESS_MS, x, y), x, y };
     },
     onPointerMove({ clientX, clientY }: PointerEvent) {
       if (press.current && Math.hypot(clientX - press.current.x, clientY - press.current.y) > STEADY_PX)
