@@ -71,6 +71,7 @@ function requestApproval(
   if (description.pin !== undefined) keepApprovalPrint(context, approval.id, description);
   context.bus.emit({ type: 'approval.created', vorlId: vorl.id, approval });
 
+  const canRemember = !asksEachTime && !noRuleHelps && takesStandingYes(tool, effect);
   const data: ApprovalCardData = {
     approvalId: approval.id,
     kind,
@@ -83,9 +84,9 @@ function requestApproval(
     taskTitle: task.title,
     preview: preview === undefined ? undefined : approval.details,
     detail: preview === undefined && description.details !== null ? approval.details : undefined,
-    canRemember: asksEachTime || noRuleHelps || !takesStandingYes(tool, effect) ? false : undefined,
+    canRemember: canRemember ? undefined : false,
     recipients,
-    always,
+    always: canRemember ? always : undefined,
   };
   context.writing.postMessage({
     vorlId: vorl.id,

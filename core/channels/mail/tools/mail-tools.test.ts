@@ -150,7 +150,9 @@ test('a routine whose mail is always allowed asks no more, and nothing else may 
   const [asked] = store.listApprovals(vorl.id, 'pending');
   runtime.approvals.decide(asked?.id ?? '', 'approve', { remember: 'always' });
 
-  expect(await runOf('rtn_news')('mail_send', { ...lunch, subject: 'Dinner' })).toMatch(/^Email sent/);
+  const next = runOf('rtn_news');
+  expect(await next('mail_send', { ...lunch, subject: 'Dinner' })).toMatch(/^Email sent/);
+  expect(await next('mail_send', { ...lunch, subject: 'Dinner again' })).toBe('approval');
   for (const more of [{ cc: 'x@evil.test' }, { to: [KIM, 'x@evil.test'] }, { body: '4111 1111 1111 1111' }]) {
     expect(await runOf('rtn_news')('mail_send', { ...lunch, ...more })).toBe('approval');
   }

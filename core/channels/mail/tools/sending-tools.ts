@@ -74,6 +74,7 @@ export function replyTool(mail: MailService): Tool {
         summary: summaryOfSend(draft, true),
         preview: formatMailPreview(draft, { replyingTo, notes: plan.notes }),
         recipients: recipientsOf(draft),
+        asksEachTime: isSecondOfRun(mail, context, draft),
         ...(!plan.redirected && {
           answering: { people: [...plan.to, ...plan.cc], ours },
           namesakes: (words, { address = '' }) => mail.namesakes(context.vorl.id, words, address),
@@ -124,6 +125,7 @@ export function sendTool(mail: MailService): Tool {
         summary: summaryOfSend(draft, false) + (notes.length > 0 ? ' (new address)' : ''),
         preview: formatMailPreview(draft, { notes }),
         recipients,
+        asksEachTime: isSecondOfRun(mail, context, draft),
         ...(routineBehind(context.task) && { always: offerAlways('emails', recipients, context) }),
       };
     },
@@ -136,6 +138,12 @@ export function sendTool(mail: MailService): Tool {
 function offerAlways(what: string, to: string[], { task }: DescribeContext): ToolDescription['always'] {
   const where = routineBehind(task) ? ' from this routine' : '';
   return { to, label: `Always allow ${what} to ${to.join(', ')}${where}` };
+}
+
+/** What is always allowed is one mail a run: a brain that goes round in circles would send them more and more. */
+function isSecondOfRun(mail: MailService, { task }: DescribeContext, draft: OutgoingMail): boolean {
+  if (!task || !routineBehind(task)) return false;
+  return mail.keysOfSends(`${task.id}:`, draft, 'sent').length > 0;
 }
 
 function drafted(
