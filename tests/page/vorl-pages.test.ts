@@ -189,6 +189,9 @@ describe.skipIf(!chromiumPath)("a vorl's own pages", () => {
     await here.reload();
     await here.getByRole('switch', { checked: false }).waitFor();
     await button(here, 'Delete Briefing').click();
+    await button(here, 'Cancel').click();
+    await button(here, 'Delete Briefing').click();
+    await button(here, 'Delete').click();
     await there.getByText('No routines yet').waitFor();
   });
 
@@ -210,6 +213,7 @@ describe.skipIf(!chromiumPath)("a vorl's own pages", () => {
     await there.getByText('Last fired').waitFor();
     await there.reload();
     await button(there, 'Delete Bugs').click();
+    await button(there, 'Delete').click();
     await here.getByText('Connect webhooks').waitFor();
   });
 
@@ -243,6 +247,7 @@ describe.skipIf(!chromiumPath)("a vorl's own pages", () => {
     }
     await here.reload();
     await button(here, 'Remove rule').click();
+    await button(here, 'Remove').click();
     await there.getByText('the rule shows up here').waitFor();
   });
 
@@ -263,6 +268,7 @@ describe.skipIf(!chromiumPath)("a vorl's own pages", () => {
     await here.reload();
     await here.getByText('Ann is my sister').waitFor();
     await here.getByLabel('Search memories').fill(' TEA ');
+    await button(here, 'Forget this').click();
     await button(here, 'Forget').click();
     await there.getByText('Likes green tea').waitFor({ state: 'detached' });
     expect(await people.count()).toBe(1);
@@ -274,7 +280,7 @@ describe.skipIf(!chromiumPath)("a vorl's own pages", () => {
     await note('Grew up by the sea');
     for (let id = 0; id < 200; id += 1) await note(`Number ${id * 7919}`);
     await visitInBoth('memory');
-    await eventually(() => button(here, 'Forget').count()).toBe(200);
+    await eventually(() => button(here, 'Forget this').count()).toBe(200);
     await here.getByLabel('Search memories').fill('sea');
     await here.getByText('Grew up by the sea').waitFor();
     await button(there, 'Show all').click();

@@ -131,37 +131,52 @@ export function SwitchRow({ label, checked, disabled, onChange, ...words }: Swit
   );
 }
 
-interface SelectRowProps<Value extends string | number> extends ControlRowProps {
+interface RowSelectProps<Value extends string | number> {
+  label: string;
+  disabled?: boolean;
   value: Value;
   options: readonly { value: Value; label: string }[];
   onChange(value: Value): void;
   /** While a choice is being saved no other is taken. Unlike `disabled`, it leaves the focus where it is. */
   busy?: boolean;
-  /** More controls, after the list. */
-  children?: ReactNode;
 }
+
+/** A list to choose from at a row's end. */
+export function RowSelect<Value extends string | number>(props: RowSelectProps<Value>) {
+  const { label, value, options, disabled, busy, onChange } = props;
+  return (
+    <select
+      className="row-select"
+      aria-label={label}
+      value={value}
+      disabled={disabled}
+      aria-disabled={busy}
+      onChange={({ target }) => {
+        const picked = options[target.selectedIndex];
+        if (picked && !busy) onChange(picked.value);
+      }}
+    >
+      {options.map((option) => (
+        <option key={option.value} value={option.value}>
+          {option.label}
+        </option>
+      ))}
+    </select>
+  );
+}
+
+type SelectRowProps<Value extends string | number> = ControlRowProps &
+  Omit<RowSelectProps<Value>, 'label'> & {
+    /** More controls, after the list. */
+    children?: ReactNode;
+  };
 
 export function SelectRow<Value extends string | number>(props: SelectRowProps<Value>) {
   const { label, value, options, disabled, busy, onChange, children, ...words } = props;
+  const list = { value, options, disabled, busy, onChange };
   return (
     <Row {...words}>
-      <select
-        className="row-select"
-        aria-label={label ?? words.title}
-        value={value}
-        disabled={disabled}
-        aria-disabled={busy}
-        onChange={({ target }) => {
-          const picked = options[target.selectedIndex];
-          if (picked && !busy) onChange(picked.value);
-        }}
-      >
-        {options.map((option) => (
-          <option key={option.value} value={option.value}>
-            {option.label}
-          </option>
-        ))}
-      </select>
+      <RowSelect label={label ?? words.title} {...list} />
       {children}
     </Row>
   );

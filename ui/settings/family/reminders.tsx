@@ -3,7 +3,7 @@ import type { FamilyLink } from '../../../core/devices/family/links/link-view.ts
 import type { FamilyReminder } from '../../../core/devices/family/relay/messages.ts';
 import { familyApi } from '../../client/requests/family.ts';
 import { Switch } from '../../kit/controls/switch.tsx';
-import { Row, RowButton } from '../../kit/rows/rows.tsx';
+import { RemovableRow } from '../../kit/rows/removable-row.tsx';
 import { AddButton, Section } from '../../kit/rows/section.tsx';
 import { ReminderSheet } from './reminder-sheet.tsx';
 import { linkTimeZone, reminderNote, reminderWhen } from './texts.ts';
@@ -31,7 +31,7 @@ export function Reminders({ link, changes: { busy, change }, onSaved }: Reminder
         {reminders.map((reminder) => {
           const { id, text, status } = reminder;
           return (
-            <Row
+            <RemovableRow
               key={id}
               title={text}
               detail={
@@ -42,6 +42,11 @@ export function Reminders({ link, changes: { busy, change }, onSaved }: Reminder
                 </>
               }
               onOpen={() => setEditing({ reminder })}
+              question={{
+                title: `Delete “${text}”?`,
+                confirm: 'Delete',
+                onConfirm: async () => onSaved(await familyApi.removeReminder(linkId, id)),
+              }}
             >
               {status !== 'done' && (
                 <Switch
@@ -53,13 +58,7 @@ export function Reminders({ link, changes: { busy, change }, onSaved }: Reminder
                   }
                 />
               )}
-              <RowButton
-                icon="trash"
-                label={`Delete “${text}”`}
-                disabled={busy}
-                onClick={() => change(() => familyApi.removeReminder(linkId, id))}
-              />
-            </Row>
+            </RemovableRow>
           );
         })}
       </Section>

@@ -14,6 +14,10 @@ export function useVorlList<Item>(
   const reason = `${version} ${connected} ${part}`;
   const { answer, setAnswer, problem, refresh } = useAnswer(() => list(vorl.id), reason);
   const { busy, run } = useAction();
+  async function save(work: () => Promise<unknown>): Promise<void> {
+    await work();
+    setAnswer(await list(vorl.id));
+  }
 
   return {
     items: answer ?? [],
@@ -22,10 +26,8 @@ export function useVorlList<Item>(
     refresh,
     /** From a change until the list shows it, so that no second one builds on the old list. */
     busy,
-    change: (work: () => Promise<unknown>, told?: string) =>
-      run(async () => {
-        await work();
-        setAnswer(await list(vorl.id));
-      }, told),
+    change: (work: () => Promise<unknown>, told?: string) => run(() => save(work), told),
+    /** A change that its asker waits for, and tells about when it is refused. */
+    save,
   };
 }

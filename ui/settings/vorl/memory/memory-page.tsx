@@ -5,7 +5,7 @@ import { Avatar } from '../../../avatar/avatar.tsx';
 import type { LiveVorl } from '../../../client/live/use-vorl.ts';
 import { NEWEST_NOTES, notesApi } from '../../../client/requests/vorl-lists.ts';
 import { Page } from '../../../kit/pages/page.tsx';
-import { Row, RowButton } from '../../../kit/rows/rows.tsx';
+import { RemovableRow } from '../../../kit/rows/removable-row.tsx';
 import { Section } from '../../../kit/rows/section.tsx';
 import { EmptyState } from '../../../kit/states/empty-state.tsx';
 import { WhenLoaded } from '../../../kit/states/when-loaded.tsx';
@@ -110,7 +110,7 @@ function NewNote({ vorl, notes }: { vorl: Vorl; notes: VorlList<Note> }) {
   );
 }
 
-function Notes({ notes: { items, change }, wanted }: { notes: VorlList<Note>; wanted: string }) {
+function Notes({ notes: { items, save }, wanted }: { notes: VorlList<Note>; wanted: string }) {
   const found = items.filter(({ content }) => content.toLowerCase().includes(wanted));
   const groups = Object.entries(KIND_TITLES)
     .map(([kind, title]) => ({ title, notes: found.filter((note) => note.kind === kind) }))
@@ -120,17 +120,17 @@ function Notes({ notes: { items, change }, wanted }: { notes: VorlList<Note>; wa
   return groups.map(({ title, notes }) => (
     <Section key={title} title={title}>
       {notes.map((note) => (
-        <Row
+        <RemovableRow
           key={note.id}
           title={note.content}
           detail={[NOTE_SOURCES[note.source], timeAgo(note.updatedAt)].filter(Boolean).join(' · ')}
-        >
-          <RowButton
-            icon="trash"
-            label="Forget"
-            onClick={() => change(() => notesApi.forget(note), 'Forgotten')}
-          />
-        </Row>
+          question={{
+            title: 'Forget this?',
+            lead: note.content,
+            confirm: 'Forget',
+            onConfirm: () => save(() => notesApi.forget(note)),
+          }}
+        />
       ))}
     </Section>
   ));

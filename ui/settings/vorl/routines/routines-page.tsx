@@ -9,7 +9,8 @@ import { Switch } from '../../../kit/controls/switch.tsx';
 import { isPhone } from '../../../kit/device/platform.ts';
 import { Icon } from '../../../kit/icon.tsx';
 import { Page } from '../../../kit/pages/page.tsx';
-import { LinkRow, NoteRow, Row, RowButton } from '../../../kit/rows/rows.tsx';
+import { RemovableRow } from '../../../kit/rows/removable-row.tsx';
+import { LinkRow, NoteRow } from '../../../kit/rows/rows.tsx';
 import { Section } from '../../../kit/rows/section.tsx';
 import { EmptyState } from '../../../kit/states/empty-state.tsx';
 import { WhenLoaded } from '../../../kit/states/when-loaded.tsx';
@@ -75,19 +76,24 @@ function NoComputer() {
   );
 }
 
-function Routines({ items, change }: VorlList<Routine>) {
+function Routines({ items, change, save }: VorlList<Routine>) {
   const zone = ownerTimeZone();
   return (
     <Section
       note={zone !== deviceTimeZone() && `Times are in ${zoneCityName(zone)} time, where your routines run.`}
     >
       {items.map((routine) => (
-        <Row
+        <RemovableRow
           key={routine.id}
           icon="clock"
           tint={routine.status === 'active' ? 'orange' : 'gray'}
           title={routine.title}
           detail={whenText(routine)}
+          question={{
+            title: `Delete ${routine.title}?`,
+            confirm: 'Delete',
+            onConfirm: () => save(() => routinesApi.remove(routine)),
+          }}
         >
           {routine.status !== 'completed' && (
             <Switch
@@ -96,12 +102,7 @@ function Routines({ items, change }: VorlList<Routine>) {
               onChange={(on) => change(() => routinesApi.setStatus(routine, on ? 'active' : 'paused'))}
             />
           )}
-          <RowButton
-            icon="trash"
-            label={`Delete ${routine.title}`}
-            onClick={() => change(() => routinesApi.remove(routine))}
-          />
-        </Row>
+        </RemovableRow>
       ))}
     </Section>
   );

@@ -3,6 +3,7 @@ import type { Trigger } from '../../../../core/foundation/vocabulary/records.ts'
 import type { LiveVorl } from '../../../client/live/use-vorl.ts';
 import { triggersApi } from '../../../client/requests/vorl-lists.ts';
 import { copyAndTell } from '../../../kit/device/clipboard.ts';
+import { RemovableRow } from '../../../kit/rows/removable-row.tsx';
 import { NoteRow, Row, RowButton } from '../../../kit/rows/rows.tsx';
 import { AddButton, Section } from '../../../kit/rows/section.tsx';
 import { FormSheet } from '../../../kit/sheets/form-sheet.tsx';
@@ -34,22 +35,23 @@ export function TriggersSection({ state }: { state: LiveVorl }) {
         </NoteRow>
       )}
       {triggers.items.map((trigger) => (
-        <Row
+        <RemovableRow
           key={trigger.id}
           icon="webhook"
           tint="purple"
           title={trigger.title}
           detail={trigger.lastFiredAt ? `Last fired ${timeAgo(trigger.lastFiredAt)}` : "Hasn't fired yet"}
+          question={{
+            title: `Delete ${trigger.title}?`,
+            lead: 'Its address stops working.',
+            confirm: 'Delete',
+            onConfirm: () => triggers.save(() => triggersApi.remove(trigger)),
+          }}
         >
           <button type="button" className="button is-small" onClick={() => setShown(trigger)}>
             Details
           </button>
-          <RowButton
-            icon="trash"
-            label={`Delete ${trigger.title}`}
-            onClick={() => triggers.change(() => triggersApi.remove(trigger))}
-          />
-        </Row>
+        </RemovableRow>
       ))}
       {isAdding && <NewTriggerDialog onAdd={add} onClose={() => setIsAdding(false)} />}
       {shown && !isAdding && <TriggerDetails trigger={shown} onClose={() => setShown(null)} />}

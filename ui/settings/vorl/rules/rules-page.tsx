@@ -5,7 +5,8 @@ import type { LiveVorl } from '../../../client/live/use-vorl.ts';
 import { rulesApi } from '../../../client/requests/vorl-lists.ts';
 import { Icon } from '../../../kit/icon.tsx';
 import { Page } from '../../../kit/pages/page.tsx';
-import { NoteRow, Row, RowButton, SelectRow } from '../../../kit/rows/rows.tsx';
+import { RemovableRow } from '../../../kit/rows/removable-row.tsx';
+import { NoteRow, Row, RowSelect, SelectRow } from '../../../kit/rows/rows.tsx';
 import { Section } from '../../../kit/rows/section.tsx';
 import { WhenLoaded } from '../../../kit/states/when-loaded.tsx';
 import { useVorlList, type VorlList } from '../use-vorl-list.ts';
@@ -79,18 +80,26 @@ function EffectLevel({ vorlId, row, rules }: { vorlId: string; row: EffectRow; r
   );
 }
 
-function SpecificRule({ rule, rules: { busy, change } }: { rule: Rule; rules: VorlList<Rule> }) {
+function SpecificRule({ rule, rules: { busy, change, save } }: { rule: Rule; rules: VorlList<Rule> }) {
+  const title = [rule.tool?.replaceAll('_', ' ') ?? 'Anything', rule.app].filter(Boolean).join(' · ');
   return (
-    <SelectRow
-      title={[rule.tool?.replaceAll('_', ' ') ?? 'Anything', rule.app].filter(Boolean).join(' · ')}
+    <RemovableRow
+      title={title}
       detail={[ruleRecipientsText(rule), rule.note].filter(Boolean).join(' · ')}
-      label="Level"
-      value={rule.level}
-      options={RULE_LEVEL_CHOICES}
-      busy={busy}
-      onChange={(level) => change(() => rulesApi.setLevel(rule, level))}
+      question={{
+        title: 'Remove rule?',
+        lead: title,
+        confirm: 'Remove',
+        onConfirm: () => save(() => rulesApi.remove(rule)),
+      }}
     >
-      <RowButton icon="trash" label="Remove rule" onClick={() => change(() => rulesApi.remove(rule))} />
-    </SelectRow>
+      <RowSelect
+        label="Level"
+        value={rule.level}
+        options={RULE_LEVEL_CHOICES}
+        busy={busy}
+        onChange={(level) => change(() => rulesApi.setLevel(rule, level))}
+      />
+    </RemovableRow>
   );
 }
