@@ -28,10 +28,12 @@ test('what the docs say to stand in a file stands there', () => {
   expect(places.filter((place) => !isThere(place)).map(([place]) => place)).toEqual([]);
 });
 
-test('the docs name every file that knows the words of another language', () => {
-  const knowing = sources.filter((file) => /(?:\b|\\b)(?:und|nicht|jetzt|morgen)\b/.test(read([file])));
+test('the how-to for a language names every file that knows words of others', () => {
+  const [, howTo = ''] = /^### A language\n(.*?)^#/ms.exec(docs) ?? [];
+  const names = found(howTo, /(?<=`)[\w./-]+\.ts(?=`)/g);
+  const foreign = /(?:\b|\\b)(?:und|nicht|jetzt|wann|bitte|quand|mois|gracias)\b/;
+  const knowing = sources.filter((file) => foreign.test(read([file])));
   expect(knowing).not.toEqual([]);
-  const names = found(docs, /(?<=`)[\w./-]+\.ts(?=`)/g);
   expect(knowing.filter((file) => !names.some((name) => `/${file}`.endsWith(`/${name}`)))).toEqual([]);
 });
 
