@@ -3,6 +3,7 @@ import { expect, test, vi } from 'vitest';
 import { testRuntime } from '../../../tests/fixtures/test-runtime.ts';
 import { calling, testTool } from '../../../tests/fixtures/test-tool.ts';
 import type { Store } from '../../foundation/storage/store.ts';
+import { turnsOf } from '../../foundation/vocabulary/group-names.ts';
 import { ScriptedProvider } from '../../models/scripted-provider.ts';
 
 const TIDY_UP = { title: 'Tidy up', goal: 'Tidy up', origin: 'vorl' } as const;
@@ -40,7 +41,7 @@ test('whichever write finds the disk full, a message, a group, a project and an 
     runtime.routines.create({ vorlId: mo.id, ...alarm });
     const task = runtime.projects.begin({ vorlId: vorl.id, ...TIDY_UP });
     send('Will you help?');
-    runtime.groups.send(group.id, '@Mo, will you help?');
+    const question = runtime.groups.send(group.id, 'Will you both help?');
 
     const end = fillDiskAt(store, nth);
     await runtime.lifecycle.idle();
@@ -56,6 +57,7 @@ test('whichever write finds the disk full, a message, a group, a project and an 
           .map(({ kind }) => kind)
           .sort(),
         group: said(group.id),
+        turns: Object.values(turnsOf(store.getMessage(question.id)?.data ?? {})),
         alarm: said(mo.id),
         pending: [vorl.id, group.id].flatMap((id) => store.pendingMessages(id)),
       },
@@ -63,7 +65,8 @@ test('whichever write finds the disk full, a message, a group, a project and an 
     ).toEqual({
       project: 'completed',
       chat: ['result', 'text'],
-      group: ['Gladly.'],
+      group: ['Gladly.', 'Gladly.'],
+      turns: ['done', 'done'],
       alarm: ['⏰ Tea'],
       pending: [],
     });

@@ -1,3 +1,4 @@
+import { capitalized } from '../../../../core/foundation/text/text.ts';
 import type { Level } from '../../../../core/foundation/vocabulary/effects.ts';
 import type { Rule } from '../../../../core/foundation/vocabulary/records.ts';
 import { ruleRecipientsText } from '../../../chat/cards/approval/effect-words.ts';
@@ -81,14 +82,17 @@ function EffectLevel({ vorlId, row, rules }: { vorlId: string; row: EffectRow; r
 }
 
 function SpecificRule({ rule, rules: { busy, change, save } }: { rule: Rule; rules: VorlList<Rule> }) {
-  const title = [rule.tool?.replaceAll('_', ' ') ?? 'Anything', rule.app].filter(Boolean).join(' · ');
+  const action = rule.tool?.replaceAll('_', ' ') ?? 'anything';
+  const app = rule.app && !action.startsWith(rule.app) ? ` · ${rule.app}` : '';
+  const title = capitalized(action) + app;
+  const detail = [ruleRecipientsText(rule), rule.note].filter(Boolean).join(' · ');
   return (
     <RemovableRow
       title={title}
-      detail={[ruleRecipientsText(rule), rule.note].filter(Boolean).join(' · ')}
+      detail={detail}
       question={{
         title: 'Remove rule?',
-        lead: title,
+        lead: [title, detail].filter(Boolean).join(' · '),
         confirm: 'Remove',
         onConfirm: () => save(() => rulesApi.remove(rule)),
       }}
