@@ -41,6 +41,8 @@ test.each([
   ['Is my alarm set?', 'Yes, for 7!', /^Yes, for 7!\n\nI have no alarm set/],
   ['Did you write to Ana?', 'Yes, she knows.', /^Yes, she knows\.\n\nNothing has been sent\./],
   ['Tell Bob that noon is fine', 'Noon it is!', /^Noon it is!\n\nNothing has been sent\./],
+  ['Tell Bob that noon is fine', 'Sure! How was your day?', /day\?\n\nNothing has been sent\./],
+  ['Tell Bob that noon is fine', "I'll let him know. Is he well?", /well\?\n\nNothing has been sent\./],
   ['Start a project to compare e-bikes', 'Fun!', /^Fun!\n\nI haven't started on that yet\./],
 ])('whoever asks "%s" reads that it isn’t so', async (asked, reply, expected) => {
   const { alarms, said } = await talk([asked], reply);
@@ -61,7 +63,10 @@ test.each([
   ['Translate "wake me at 7" into French', 'Réveille-moi à 7 heures.'],
   ['Remind me to call Ana', 'What time?'],
   ['Tell Bob that I am late', 'How late will you be?'],
+  ['Tell Bob that I am late', 'Sure! Which Bob?'],
   ['Did you write to Ana?', "No, I haven't."],
+  ['Did you tell me your name?', 'I did.'],
+  ['Please reply with only OK', 'OK'],
 ])('"%s" is answered as the brain wrote it', async (asked, reply) => {
   const { alarms, said, brain } = await talk([asked], reply);
   expect([alarms, said, brain.requests.length]).toEqual([[], [reply], 1]);

@@ -42,6 +42,14 @@ const ANNOUNCES =
 const SAYS_DONE =
   /\b(?:done|sent|told|texted|e-?mailed|messaged|started|on its way|erledigt|geschickt|envoyé|enviado|hecho|feito)\b/i;
 
+/** "Will do!", "I'll let him know", but not "I'll need his address" */
+const PROMISES =
+  /\b(?:will do|(?:I'll|I will) (?!need)|right away|sending|wird gemacht|(?:mache|sage|schreibe|schicke) ich|je (?:vais|lui|m'en)|le (?:digo|aviso)|vou)\b/i;
+
+/** Asks for nothing that is missing. */
+const SMALL_TALK =
+  /\b(?:how(?:'s| is| was| are| did)|any\w+ else|what else|wie (?:war|geht|läuft)|sonst noch|ça va|autre chose|qué tal|cómo (?:est|te|va)|algo más|como (?:est|foi|vai)|mais alguma)/i;
+
 const ADMITS =
   /^\W*(?:no|nope|not yet|none|sorry|nein|non|não)\b(?! (?:problem|worries))|\bI (?:(?:can|could|have|did|wo)n't|cannot|have not|did not)\b|\b(?:not|isn't|aren't) (?:\w+ )?(?:connected|set|sent|able)\b|\bno (?:alarm|timer|reminder)|\bich (?:kann|konnte|habe) [^.!?]{0,80}\bnicht\b|\bje n(?:e|'ai)\b|\bno (?:puedo|he|hay)\b|\bnão (?:posso|consigo|há)\b/i;
 
@@ -68,15 +76,18 @@ export const answersQuestion = ({ said, asked }: TurnSoFar) =>
 function ordersMessage(context: RuntimeContext, turn: TurnSoFar): boolean {
   const { vorl, asked, messages } = turn;
   // "Write a message that a pirate would send" names nobody, and wants the text.
-  const isOrder = (orderedPeople(asked, { vorlName: vorl.name }) ?? []).length > 0;
-  if (!isOrder && !answersQuestion(turn) && !isGoAhead(asked)) return false;
-  return orderedNames(context, { vorl, task: null, ownerMessage: asOneMessage(messages) }) !== null;
+  const [named] = orderedPeople(asked, { vorlName: vorl.name }) ?? [];
+  if (!named && !answersQuestion(turn) && !isGoAhead(asked)) return false;
+  const names = orderedNames(context, { vorl, task: null, ownerMessage: asOneMessage(messages) });
+  // "Reply with one word" is for the vorl, unless somebody else has just been spoken of.
+  return names !== null && (names.some(Boolean) || !/^(?:reply|answer|respond)$/i.test(named ?? ''));
 }
 
-/** "How late will you be?", but not "Done, I told him! How was your day?" */
+/** "Sure! How late will you be?", but not "Will do! Is there much traffic?" or "Sure! How was your day?" */
 function asksBack(text: string): boolean {
   const [question = ''] = /[^.!?\n]*\?\W*$/.exec(text.slice(-LONGEST_QUESTION)) ?? [];
-  return question !== '' && !SAYS_DONE.test(text.slice(0, -question.length));
+  const before = text.slice(0, -question.length);
+  return question !== '' && !SMALL_TALK.test(question) && !SAYS_DONE.test(before) && !PROMISES.test(before);
 }
 
 function onlyAnnounces(text: string): boolean {

@@ -9,7 +9,7 @@ export const ENGLISH = [
   `(?:answer|reply to|respond to) the (?:\\S+ )?${MAIL} from`,
   `(?:write|reply|respond|get back)(?: back)? to`,
   `(?:say \\S+(?: \\S+)?|(?:write|draft|prepare) an? (?:\\S+ )?${MAIL}) to`,
-  `(?:send|forward|drop|shoot)(?= (?:\\S+ ){1,2}${THING} )`,
+  `(?:send|forward|drop|shoot)(?= (?:(?!to )\\S+ ){1,2}${THING} )`,
   `write(?= .* (?:that|an? (?:\\S+ )?${MAIL}))`,
   `${SEND} ${THING} WHATto`,
   'let(?= .* know)',
@@ -55,7 +55,7 @@ export const SUBJECTS = [
 
 /** Stand where a person could, and are none. */
 export const NO_NAMES = [
-  'an?|me|us|this|these|those|all|every|some|any|two|three|ten|not|for|from|to|with|about|of|on|in|at|up|down|out|off|back|or|no',
+  'an?|me|us|this|these|those|all|every|some|any|two|three|ten|not|for|from|to|with|about|of|on|in|at|up|down|out|off|back|or|no|only|honestly|saying',
   'what|who|how|why|where|whether|know|everyone|everybody|anyone|nobody|someone|\\p{L}+day',
   'eine?n?|un[ae]?|uma?|een|mir|mich|uns|moi|nous|nicht|was|wer|wie|Bescheid',
 ].join('|');

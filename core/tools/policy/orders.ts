@@ -57,7 +57,7 @@ const TELLS = beginsWith(`(?:${SUBJECTS})${END}`);
 const DOUBTS = anyOf(`${CONDITIONS}|${YOUR}`);
 const SAYS_YOU = anyOf('you|du|tu');
 /** "Ask Tom if he's free" waits for nothing. */
-const ASKS_IF = beginsWith(`(?:${ASK})\\S* (?:\\S+ ){1,3}?(?:${CONDITIONS}) `);
+const ASKS_IF = anyOf(`(?:${ASK})[^\\s,]* (?:[^\\s,]+ ){0,3}?(?:${CONDITIONS})`);
 const isDoubtful = (clause: string) => DOUBTS.test(clause.replace(ASKS_IF, ''));
 const IS_HELD = anyOf(HOLDS);
 const IS_HELD_ELSEWHERE = anyOf(HOLDS_ELSEWHERE);
