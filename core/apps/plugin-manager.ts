@@ -207,6 +207,7 @@ export class PluginManager implements Service, ToolProvider {
         const written = stableStringify(input);
         return `${app.title}: ${title}${written === '{}' ? '' : ` ${truncate(written, 160)}`}`;
       },
+      describe: (input) => ({ details: fieldsOf(input) }),
       run: (input, { signal }) => this.#call(app, server, tool.name, input, signal),
     };
   }
@@ -234,6 +235,15 @@ export class PluginManager implements Service, ToolProvider {
     if (app?.vorlId !== vorlId) throw new RuntimeError('App not found.', 404);
     return app;
   }
+}
+
+/** All that the app is given, for its card. What is cut there is the middle of a long text, never whom it is for. */
+function fieldsOf(input: JsonObject): string | null {
+  const lines = Object.entries(input).map(([name, value]) => {
+    const written = typeof value === 'string' ? value : stableStringify(value);
+    return `${name}: ${written.replaceAll('\n', '\n  ')}`;
+  });
+  return lines.toSorted((a, b) => a.length - b.length).join('\n') || null;
 }
 
 const hasServers = ({ servers }: Plugin): boolean => Object.keys(servers).length > 0;
