@@ -6,14 +6,13 @@ import { transport } from '../client/transport.ts';
 const NO_PICTURE = 'data:,';
 
 /**
- * Where the page loads a picture of the web from: through the core, when that fetches pictures for it. Never with plain
- * http, in which a page could name a device at home, nor from an address in which a brain wrote something private. One
- * that was `found` stands on a page, and no brain wrote it.
+ * Where the page loads a picture of the web from: through the core, which knows what is private and fetches no address
+ * that tells of it. Where the core fetches none, only one that was `found` is loaded: it stands on a page, and no brain
+ * wrote its address. Never with plain http, in which a page could name a device at home.
  */
 export function pictureSrc(address: string, { found = false } = {}): string {
   const secured = address.replace(/^http:/i, 'https:');
   if (findCarried(secured).length > 0) return NO_PICTURE;
-  return transport().pictures
-    ? linkTo('GET /api/img', { u: secured, found: found ? 1 : undefined })
-    : secured;
+  if (transport().pictures) return linkTo('GET /api/img', { u: secured, found: found ? 1 : undefined });
+  return found ? secured : NO_PICTURE;
 }
