@@ -8,6 +8,7 @@ test.each([
   ['get_or_send_email', {}, 'communicate'],
   ['findThenDelete', { readOnlyHint: true }, 'delete'],
   ['view_and_approve_transfer', {}, 'purchase'],
+  ['find_and_replace', {}, 'modify'],
   ['list_issues_and_labels', {}, 'read'],
   ['issue_comment_create', {}, 'communicate'],
   ['createInvoice', {}, 'purchase'],

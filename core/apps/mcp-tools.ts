@@ -17,7 +17,7 @@ const EFFECT_VERBS: [Effect, Set<string>][] = [
     'modify',
     wordSet(`create add update edit set put patch write upload import move rename copy merge assign label tag mark
       schedule reschedule start stop run execute open close archive restore enable disable toggle save attach link
-      convert apply commit push deploy fork star pin reset rotate`),
+      convert apply commit push deploy fork star pin reset rotate replace submit`),
   ],
   [
     'communicate',

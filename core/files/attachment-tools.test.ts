@@ -97,7 +97,7 @@ test('a bare event becomes a whole, folded calendar, and a name a whole card', a
   );
   expect(await use('send_file', { name: 'When.ics', content: 'SUMMARY:Tea' })).toContain('needs its start');
   expect(await use('send_file', { name: 'Plan.docx', content: 'Tea' })).toContain("can't make a .docx");
-  for (const name of ['Tidy.bat', 'Plan.pdf.vbs', 'Menu.hta'])
+  for (const name of ['Tidy.bat', 'Plan.pdf.vbs', 'Menu.hta', 'Prices.iqy'])
     expect(await use('send_file', { name, content: 'Tea' })).toContain('would run when they open it');
 });
 

@@ -91,14 +91,17 @@ export function typeByName(name: string): string {
   return TYPES.get(endingOf(name)) ?? UNKNOWN_TYPE;
 }
 
-/** On Windows, then on a Mac and on Linux */
+/** On Windows, in its office programs, then on a Mac and on Linux */
 const PROGRAMS =
   wordSet(`exe com scr pif bat cmd vb vbs vbe js jse wsf wsh wsc hta msi msp msc msix appx cpl lnk url scf reg chm jar
-  command tool terminal app pkg workflow inetloc desktop appimage run deb rpm`);
+  pyw jnlp application appinstaller diagcab settingcontent-ms library-ms search-ms website rdp theme iso img vhd vhdx
+  iqy slk xll xlam docm dotm
+  command tool terminal app pkg workflow inetloc fileloc webloc scptd mobileconfig dmg
+  desktop appimage run deb rpm flatpakref`);
 
 /** Whether a computer runs or installs a file of that name, rather than shows it, when its owner opens it. */
 export function runsWhenOpened(name: string): boolean {
-  return PROGRAMS.has(endingOf(name));
+  return PROGRAMS.has(name.slice(name.lastIndexOf('.') + 1).toLowerCase());
 }
 
 /** What could run as Kelvo's own page if a browser showed it. */

@@ -8,6 +8,8 @@ test.each([
     'Buy with 1-Click|Pay with PayPal|Mit PayPal bezahlen|Koop nu|🛒 BUY IT NOW – US$ 5|Pay €4 to Bob',
   ],
   ['purchase', 'Confirm transfer|Send €50|Order now|Place your order and pay|Be\u00adstellung aufgeben'],
+  ['purchase', 'Geld senden|Tramitar pedido|Fazer pedido|Effettua ordine'],
+  ['delete', 'Delete|Delete account|Konto endgültig löschen|Supprimer|Eliminar|Elimina|Verwijderen'],
   [
     'communicate',
     'Send|Senden|Envoyer|Enviar|Invia|Verzenden|Send \u202a(Ctrl-Enter)\u202c|Nachricht senden',

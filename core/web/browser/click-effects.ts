@@ -13,24 +13,29 @@ const SENDS =
   wordSet(`send post publish tweet senden absenden abschicken veröffentlichen posten envoyer envoyez publier
   enviar envía envia publicar invia inviare pubblica pubblicare verzenden verzend versturen verstuur plaatsen`);
 
+const DELETES =
+  wordSet(`delete löschen supprimer eliminar borrar apagar excluir elimina eliminare cancella verwijderen
+  verwijder`);
+
 /** What pays only together with a word of the next list: "Confirm transfer", "Order now". */
 const SETTLES = wordSet(`now confirm complete place submit approve authorize authorise
   jetzt sofort bestätigen abschließen aufgeben ausführen freigeben
-  maintenant confirmer valider passer finaliser ahora ya agora confirmar finalizar completar realizar
-  ora subito conferma confermare completa completare nu bevestigen bevestig afronden`);
+  maintenant confirmer valider passer finaliser ahora ya agora confirmar finalizar completar realizar fazer tramitar
+  ora subito conferma confermare completa completare effettua nu bevestigen bevestig afronden`);
 
 const PAID = wordSet(`order payment transfer money booking bestellung kauf zahlung überweisung buchung
   commande commander achat paiement virement pedido pedir pago pagamento transferencia transferência
-  ordine ordina acquisto bonifico bestelling aankoop betaling overboeking`);
+  ordine ordina acquisto bonifico bestelling aankoop betaling overboeking geld argent dinero dinheiro denaro`);
 
 /** What such a name may also hold. */
 const FILLERS =
   wordSet(`it and for the my your securely click message reply e mail email bill invoice us usd eur gbp chf
   die ihre meine und für sicher nachricht antwort rechnung le la l ma votre et pour facture
   el mi tu su y o a sua seu mensaje mensagem factura fatura il lo tuo messaggio fattura
-  de het je mijn en voor bericht antwoord rekening factuur`);
+  de het je mijn en voor bericht antwoord rekening factuur
+  account konto compte cuenta conta forever permanently endgültig`);
 
-const KNOWN = [PAYS, SENDS, SETTLES, PAID, FILLERS];
+const KNOWN = [PAYS, SENDS, DELETES, SETTLES, PAID, FILLERS];
 
 /** "Mit PayPal" bezahlen */
 const MEANS_FIRST = /^(jetzt |nu )?(?:mit|met) .+ (?=\p{L}+$)/iu;
@@ -47,5 +52,6 @@ export function effectOfClick(name: string): Effect {
 
   const isPaid = says(PAID) || /\p{Sc}/u.test(plain);
   if (says(PAYS) || (isPaid && (says(SETTLES) || says(SENDS)))) return 'purchase';
+  if (says(DELETES)) return 'delete';
   return says(SENDS) ? 'communicate' : 'modify';
 }
