@@ -1,15 +1,17 @@
 // Whether a brain's call makes sense, and what the owner's rules, words and reviewer make of it.
 
+import type { Store } from '../foundation/storage/store.ts';
 import { redact } from '../foundation/text/sensitive-data.ts';
 import type { ActivityData, ActivityType } from '../foundation/vocabulary/activity.ts';
 import type { ModelToolCall, Rule } from '../foundation/vocabulary/records.ts';
 import type { CallContext } from './context.ts';
 import { decideWithGuardian, type PolicyDecision, type PolicyInput } from './policy/decide.ts';
+import { asksForNumbers } from './policy/orders.ts';
 import { orderedNames } from './policy/owner-order.ts';
 import { addressesIn, areMeant } from './policy/owner-words.ts';
 import { AutoReviewer } from './policy/reviewer.ts';
 import { ordersRoutine } from './policy/routine-orders.ts';
-import { leavesHome, ON_ORDER_TOOLS, visitsSites } from './policy/tables.ts';
+import { fillsApps, leavesHome, ON_ORDER_TOOLS, visitsSites } from './policy/tables.ts';
 import { ToolRegistry } from './registry.ts';
 import { routineBehind, type Tool, type ToolDescription, type ToolTurn } from './tool.ts';
 import { carriesPrivate, hasReadOthers, linksIn } from './what-was-read.ts';
@@ -86,7 +88,7 @@ export async function judgeCall(
     if (found) return { action: found.verdict, reason: found.reason, source: 'review' };
   }
   if (decision.action === 'run' || decision.action === 'review') {
-    const reason = whyReadingMatters(context, turn, checked);
+    const reason = whyReadingMatters(context, turn, checked, decision);
     if (reason) return { action: 'ask', reason, source: 'review' };
   }
   if (decision.action !== 'review' || !task) return decision;
@@ -118,16 +120,33 @@ export async function judgeCall(
 function whyReadingMatters(
   { store }: CallContext,
   turn: ToolTurn,
-  { call, tool, description }: CheckedCall,
+  checked: CheckedCall,
+  decision: PolicyDecision,
 ): string | null {
-  const { app, effect } = description;
-  if (ON_ORDER_TOOLS.has(tool.name)) {
-    return hasReadOthers(store, turn.task) && !ordersRoutine(store, turn, call.input) ? NOT_ORDERED : null;
-  }
-  const tells = visitsSites(app, effect)
-    ? carriesPrivate(store, call.input, { ...turn, page: description.pin })
-    : effect === 'communicate' && carriesPrivate(store, { links: linksIn(call.input) }, turn);
-  return tells ? CARRIES_PRIVATE : null;
+  if (!ON_ORDER_TOOLS.has(checked.tool.name))
+    return givesAway(store, turn, checked, decision) ? CARRIES_PRIVATE : null;
+  return hasReadOthers(store, turn.task) && !ordersRoutine(store, turn, checked.call.input)
+    ? NOT_ORDERED
+    : null;
+}
+
+function givesAway(
+  store: Store,
+  turn: ToolTurn,
+  { call, description }: CheckedCall,
+  { source }: PolicyDecision,
+): boolean {
+  const { app, effect, pin: page, recipients: to } = description;
+  if (visitsSites(app, effect)) return carriesPrivate(store, call.input, { ...turn, page });
+  const isWanted = asksForNumbers(turn.ownerMessage?.text ?? turn.task?.ownerRequest ?? '');
+  // Whom or what a rule of the owner's allows gets numbers too.
+  if (fillsApps(app, effect))
+    return source !== 'rule' && !isWanted && carriesPrivate(store, call.input, turn);
+  if (effect !== 'communicate') return false;
+  const { subject, body, message } = call.input;
+  const isTold =
+    source === 'request' && !isWanted && carriesPrivate(store, { subject, body, message }, { ...turn, to });
+  return isTold || carriesPrivate(store, { links: linksIn(call.input) }, turn);
 }
 
 async function policyInput(

@@ -162,7 +162,7 @@ function whyOnlyInProject({ app, recipients, chat }: ToolDescription, { source, 
   if (source === 'review' && app === 'routines') {
     return `${reason} If you think that they want it, ask them in your reply, and do it once they have said yes. Or use start_task and they'll approve it there.`;
   }
-  if (source === 'review') return `${reason} It ${inProject}`;
+  if (source === 'review') return `${reason} Try it without that. If they want it in there, it ${inProject}`;
   if (recipients) {
     return (
       "They didn't order an email to this address themselves, it's unclear whom they meant, or that one has gone out " +

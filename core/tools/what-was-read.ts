@@ -3,6 +3,7 @@
 
 import type { Store } from '../foundation/storage/store.ts';
 import { codesHeldBy, codesIn } from '../foundation/text/codes.ts';
+import { isRecord } from '../foundation/text/json.ts';
 import { domainOf, escapeRegExp } from '../foundation/text/text.ts';
 import type { JsonObject, Task, ToolCallResult } from '../foundation/vocabulary/records.ts';
 import { WEBMAIL_PROVIDERS } from '../foundation/vocabulary/webmail-providers.ts';
@@ -64,7 +65,7 @@ const PUBLIC: ReadonlySet<string> = new Set<ToolName>([
 interface Read {
   text: string;
   isPrivate: boolean;
-  /** They know what is in it: a mail is from there or leads there, or it was read there. */
+  /** They know what is in it: a mail is from them or from there, or leads there, or it was read there. */
   hosts: string[];
 }
 
@@ -73,10 +74,12 @@ const MAIL: ReadonlySet<string> = new Set<ToolName>(['mail_read', 'mail_search']
 const MAIL_START = /^(?=\d+\. id: )/m;
 /** Its sender's, and those that it leads to. */
 const HOSTS_IN_MAIL = /(?:^Email from .*@|^ {3}.*?@|→ |\[link to )([\w.-]+)/gm;
+const SENDER = /^(?:Email from | {3}).*?([\w.%+-]+@[\w.-]+)/gm;
 
 const CONFIRMS = new RegExp(
   [
     'reset|recover|confirm|verif|activat|validat|approv|authori[sz]|unlock|one.?time|magic|passwor[dt]|sign.?in.?link',
+    'cancel|delet|unsubscri|accept|declin|rsvp|respond',
     'bestätig|freischalt|zurücksetz|réinitialis|restablec|contraseñ|conferm|reimpost|redefin|bevestig|herstel',
   ].join('|'),
   'i',
@@ -88,14 +91,14 @@ export function hasReadOthers(store: Store, task: Task | null): boolean {
 }
 
 /**
- * Whether a call would take a code out of the house that was read in private, or open a link of such a text that resets
- * or confirms something. What the owner wrote themselves may go, and what a site knows anyway may go there. The call goes
- * to the site of `page`, or else to those of its links.
+ * Whether a call would take a code out of the house that was read in private, or open a link of such a text that resets,
+ * confirms or ends something. What the owner wrote themselves may go, and what a site or a person knows anyway may go
+ * there: the call goes to the people in `to`, to the site of `page`, or else to those of its links.
  */
 export function carriesPrivate(
   store: Store,
   input: JsonObject,
-  { task, ownerMessage, page = '' }: Partial<OwnersTurn> & { page?: string } = {},
+  { task, ownerMessage, page = '', to }: Partial<OwnersTurn> & { page?: string; to?: string[] } = {},
 ): boolean {
   const texts = textsIn(input);
   const links = texts.filter((text) => /^https?:/i.test(text) && URL.canParse(text));
@@ -116,7 +119,7 @@ export function carriesPrivate(
   const suspects = links.filter((link) => !said.includes(link) && (found.has(link) || codes.length > 0));
   if (suspects.some((link) => CONFIRMS.test(found.get(link) ?? link))) return true;
   if (codes.length === 0) return false;
-  const sites = (page || links.length === 0 ? [page] : links).map(domainOf);
+  const sites = to ?? (page || links.length === 0 ? [page] : links).map(domainOf);
   const there = reads.filter(({ hosts }) => sites.every((site) => hosts.some((host) => isAt(site, host))));
   const knownThere = there.flatMap(({ text }) => codesIn(text));
   return codes.some((code) => !knownThere.some((whole) => whole.includes(code)));
@@ -144,7 +147,9 @@ function readLately(store: Store, task?: Task | null): Read[] {
 function readsIn({ name, content: text }: ToolCallResult): Read[] {
   if (MAIL.has(name)) {
     return text.split(MAIL_START).map((mail) => {
-      const hosts = [...mail.matchAll(HOSTS_IN_MAIL)].map(([, host = '']) => host);
+      const hosts = [HOSTS_IN_MAIL, SENDER].flatMap((form) =>
+        [...mail.matchAll(form)].map(([, host = '']) => host),
+      );
       return { text: mail, isPrivate: true, hosts };
     });
   }
@@ -168,6 +173,8 @@ function wordsWith(link: string, reads: Read[]): [link: string, words: string][]
 }
 
 function textsIn(value: unknown): string[] {
-  if (typeof value === 'object' && value !== null) return Object.values(value).flatMap(textsIn);
+  if (Array.isArray(value)) return value.flatMap(textsIn);
+  // An app takes any names for its fields.
+  if (isRecord(value)) return [...Object.values(value).flatMap(textsIn), ...Object.keys(value)];
   return typeof value === 'string' || typeof value === 'number' ? [String(value)] : [];
 }

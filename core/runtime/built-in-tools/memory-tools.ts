@@ -2,8 +2,16 @@
 
 import { z } from 'zod';
 import { WRITTEN_NOTE_KINDS } from '../../foundation/vocabulary/note-kinds.ts';
+import { asksForNumbers } from '../../tools/policy/orders.ts';
+import { ordersEnd } from '../../tools/policy/routine-orders.ts';
 import { failed } from '../../tools/tool.ts';
+import { carriesPrivate, hasReadOthers } from '../../tools/what-was-read.ts';
 import { defineBuiltInTool } from './runtime-services.ts';
+
+const NOT_KEPT =
+  "That holds a code or a number out of something private. Leave it out: they didn't ask you to keep it.";
+const NOT_FORGOTTEN =
+  "They wrote that note themselves, and didn't ask you to delete it. Ask them in your reply.";
 
 export const remember = defineBuiltInTool({
   name: 'remember',
@@ -19,7 +27,11 @@ export const remember = defineBuiltInTool({
   effect: 'owner',
   sessions: ['conversation', 'task', 'group'],
   summarize: ({ kind, content }) => `Remember (${kind}): ${content}`,
-  async run({ kind, content }, { services, vorl }) {
+  async run({ kind, content }, context) {
+    const { services, vorl, ownerMessage, task } = context;
+    const isWanted = asksForNumbers(ownerMessage?.text ?? task?.ownerRequest ?? '');
+    // What is kept here would be forgotten to be private.
+    if (!isWanted && carriesPrivate(services.store, { content }, context)) return failed(NOT_KEPT);
     const { note, created } = services.memory.add(vorl.id, kind, content, 'vorl');
     return { content: `${created ? 'Saved' : 'Updated'} note ${note.id}.` };
   },
@@ -46,7 +58,11 @@ export const forget = defineBuiltInTool({
   app: 'memory',
   effect: 'owner',
   sessions: ['conversation', 'task'],
-  async run({ note_id }, { services, vorl }) {
+  async run({ note_id }, context) {
+    const { services, vorl } = context;
+    const isTheirs = services.store.getNote(note_id)?.source === 'owner';
+    if (isTheirs && hasReadOthers(services.store, context.task) && !ordersEnd(services.store, context))
+      return failed(NOT_FORGOTTEN);
     const forgotten = services.memory.forget(vorl.id, note_id);
     return forgotten ? { content: 'Forgotten.' } : failed('No such note.');
   },

@@ -6,13 +6,18 @@ import { MINUTE_MS } from '../../foundation/clock.ts';
 import { truncate, truncateMiddle } from '../../foundation/text/text.ts';
 import { OPEN_STATUSES } from '../../foundation/vocabulary/project-statuses.ts';
 import type { Task } from '../../foundation/vocabulary/records.ts';
+import { ordersEnd } from '../../tools/policy/routine-orders.ts';
 import { failed } from '../../tools/tool.ts';
+import { hasReadOthers } from '../../tools/what-was-read.ts';
 import { timezoneOrUtc } from '../people/owners.ts';
 import { momentOf } from '../standing/schedules.ts';
 import type { RuntimeServices } from './runtime-services.ts';
 import { defineBuiltInTool } from './runtime-services.ts';
 
 const MOST_HELPERS = 3;
+
+const NOT_STOPPED =
+  "They didn't ask you to stop it. If you think that they want that, ask them in your reply.";
 
 export const projectTitle = z.string().min(1).max(80);
 
@@ -158,8 +163,11 @@ export const cancelTask = defineBuiltInTool({
   effect: 'owner',
   sessions: ['conversation'],
   summarize: ({ task_id }) => `Cancel task ${task_id}`,
-  async run({ task_id, reason }, { services, vorl }) {
+  async run({ task_id, reason }, context) {
+    const { services, vorl } = context;
     if (!ownTask(services, vorl.id, task_id)) return failed('No such task.');
+    if (hasReadOthers(services.store, null) && !ordersEnd(services.store, context))
+      return failed(NOT_STOPPED);
     const cancelled = services.projects.cancel(task_id, reason);
     return { content: cancelled ? `Cancelled ${task_id}.` : `Task ${task_id} is already finished.` };
   },

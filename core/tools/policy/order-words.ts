@@ -103,3 +103,11 @@ export const HOLDS_ELSEWHERE = [
   'non|mai|niente|senza|prima|mostra\\S*|bozza|não|sem|primeiro|rascunho',
   'niet|niets|geen|nooit|zonder|eerst|concept',
 ].join('|');
+
+/** What holds a number or a code, when the owner asks for it to be passed on: "Send Bob the plumber's number". */
+export const NUMBERED = [
+  'numbers?|codes?|phone|mobile|contact|details|reference|booking|reservation|tracking|iban|accounts?|pin|password|wi-?fi',
+  'tickets?|invoices?|links?|forward|nummern?|telefon\\p{L}*|kontakt\\p{L}*|buchung\\p{L}*|rechnung|konto|passwort|weiterleite\\p{L}*',
+  'numéros?|téléphone|coordonnées|réservation|facture|compte|número|teléfono|datos|reserva|factura|cuenta|código',
+  'numero|telefono|dati|prenotazione|fattura|conto|codice|telefone|dados|fatura|conta|boeking|gegevens|factuur|rekening',
+].join('|');

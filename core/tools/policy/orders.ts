@@ -16,6 +16,7 @@ import {
   MAIL_OF,
   MAY_ASK,
   NO_NAMES,
+  NUMBERED,
   PLEASE,
   SUBJECTS,
   TO_NOBODY,
@@ -62,6 +63,7 @@ const isDoubtful = (clause: string) => DOUBTS.test(clause.replace(ASKS_IF, ''));
 const IS_HELD = anyOf(HOLDS);
 const IS_HELD_ELSEWHERE = anyOf(HOLDS_ELSEWHERE);
 const FORBIDS = anyOf(`${HOLDS}|${CALLS_OFF}|${HOLDS_ELSEWHERE}`);
+const PASSES_ON = anyOf(NUMBERED);
 const HAS_ADDRESS = new RegExp(`${ADDRESS}|${NUMBER}`);
 
 /** Longer ones are hard to tell from what an owner pasted. */
@@ -105,6 +107,11 @@ export function orderedPeople(text: string, { vorlName = '', confirmed = false }
 /** Whether a text may hold messages back: "Don't answer Eve", "Show me first", "No, stop!" */
 export function forbidsSending(text: string): boolean {
   return FORBIDS.test(text.replaceAll('’', "'"));
+}
+
+/** Whether a text may ask for a number or a code to be passed on: "Send Bob the plumber's number" */
+export function asksForNumbers(text: string): boolean {
+  return PASSES_ON.test(text);
 }
 
 /** "Thanks, please send it": "send it" */

@@ -1,4 +1,4 @@
-// Whether the owner's own words ask for a routine, or for one to be changed. It is only asked once a vorl has read what
+// Whether the owner's own words ask for a routine, or for one or a project to end. It is only asked once a vorl has read what
 // others wrote, and in a language that isn't here the owner is asked.
 
 import type { Store } from '../../foundation/storage/store.ts';
@@ -44,7 +44,7 @@ const LATER = oneOf`
 const CHANGE = oneOf`
   delet remov cancel stop paus drop\b clear\b forget skip\b end\b quit\b turn kill\b switch get_rid no_more no_need
   no(?:t_any)?_longer (?:don't|do_not)_need resum restart continu start\b mov(?:e|ing)\b chang shift\b postpon instead
-  make_(?:it|that) lösch entfern stopp beend paus abbrech streich stell schalt brauch weiter verschieb änder
+  make_(?:it|that) never_mind don't_bother abort lösch entfern stopp beend paus abbrech streich stell schalt brauch weiter verschieb änder
   supprim annul arrêt enlèv enlev effac suspend repren désactiv déplac
   borra elimin quita detén desactiv reanud cambia mueve cancell ferma togli disattiv riprend sposta
   apag remov retom muda verwijder annuleer wis\b hervat zet\b verzet wijzig`;
@@ -78,6 +78,11 @@ export function ordersRoutine(store: Store, turn: OwnersTurn, input: JsonObject)
   return input.routine_id === undefined
     ? ordersNew(said, routines, isRecord(input.schedule) && input.schedule.kind === 'once')
     : ordersChange(said, routines, input.routine_id);
+}
+
+/** Whether the owner wants something to end, or to be otherwise. */
+export function ordersEnd(store: Store, turn: OwnersTurn): boolean {
+  return saidIn(store, turn).orders.some((order) => CHANGE.test(order));
 }
 
 function saidIn(store: Store, { task, ownerMessage }: OwnersTurn): Said {

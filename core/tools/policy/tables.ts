@@ -42,6 +42,9 @@ const HOME_APPS: ReadonlySet<string> = new Set(
 export const visitsSites = (app: string, effect: Effect): boolean =>
   app === 'browser' || (effect === 'read' && !HOME_APPS.has(app));
 
+/** Whether an app keeps what such a call holds, where others may see it. */
+export const fillsApps = (app: string, effect: Effect): boolean => effect === 'modify' && !HOME_APPS.has(app);
+
 /** Whether others get what such a call holds. */
 export const leavesHome = (app: string, effect: Effect): boolean =>
   effect === 'communicate' || visitsSites(app, effect);
