@@ -16,6 +16,9 @@ const CLOCK =
 
 const LATER_HALF = /\b(?:tonight|evening|afternoon)\b/i;
 
+/** "Tonight at 2" isn't at 14:00, but "at 2" may be, for what is planned tonight. */
+const MAYBE_NIGHT = { until: 4, said: /\b(?:tonight|evening)\b/i };
+
 /** Nobody means the small hours, unless they say so. */
 const SMALL_HOURS = { last: 5, said: /\b(?:wake|morning|early|get up|night)\b/i };
 
@@ -71,6 +74,7 @@ function scheduleIn(words: string, timeZone: string, now: Date): Schedule | null
   }
 
   const hour = hourOf(clock, words);
+  if (hour === null) return null;
   const minute = clock.minute ?? clock.minute2 ?? '00';
   const weekdays = [...words.matchAll(WEEKDAY)].map(([, day = '']) => WEEKDAYS.indexOf(day.toLowerCase()));
   if (REPEATS.test(words)) {
@@ -89,10 +93,11 @@ function scheduleIn(words: string, timeZone: string, now: Date): Schedule | null
   return null;
 }
 
-function hourOf(clock: Record<string, string | undefined>, words: string): number {
+function hourOf(clock: Record<string, string | undefined>, words: string): number | null {
   const written = clock.hour ?? clock.hour2 ?? clock.hour3 ?? '';
   const hour = Number(written);
   if (clock.half) return (hour % 12) + (clock.half.toLowerCase() === 'p' ? 12 : 0);
+  if (MAYBE_NIGHT.said.test(words) && (hour <= MAYBE_NIGHT.until || hour === 12)) return null;
   const isSmall = hour > 0 && hour <= SMALL_HOURS.last && !written.startsWith('0');
   const isLater = hour < 12 && (LATER_HALF.test(words) || (isSmall && !SMALL_HOURS.said.test(words)));
   return isLater ? hour + 12 : hour;
