@@ -112,7 +112,11 @@ export class Routines {
   delete(vorlId: string, routineId: string): void {
     const { store, bus } = this.#needs;
     const { id } = this.#routineOf(vorlId, routineId);
-    store.deleteRoutine(id);
+    const rules = store.listRules(vorlId).filter(({ match }) => match?.routineId === id);
+    store.transaction(() => {
+      store.deleteRoutine(id);
+      for (const rule of rules) store.deleteRule(rule.id);
+    });
     bus.emit({ type: 'routine.deleted', vorlId, routineId });
   }
 

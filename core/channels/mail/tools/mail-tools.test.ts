@@ -145,21 +145,26 @@ test('a turn that begins anew repeats no mail', async () => {
 
 test('a routine whose mail is always allowed asks no more, and nothing else may do the same', async () => {
   const { brain, runtime, store, vorl, turn, addTask } = await mailingKelvo();
+  const schedule = { kind: 'cron', expr: '0 9 * * 1' } as const;
+  const news = { vorlId: vorl.id, title: 'News', instructions: 'Mail Kim the news', ownerRequest: null };
+  const { id } = runtime.routines.create({ ...news, schedule });
   const runOf = (originRef: string) => turn(addTask({ id: newId('task'), origin: 'routine', originRef }));
-  expect(await runOf('rtn_news')('mail_send', lunch)).toBe('approval');
+  expect(await runOf(id)('mail_send', lunch)).toBe('approval');
   const [asked] = store.listApprovals(vorl.id, 'pending');
   runtime.approvals.decide(asked?.id ?? '', 'approve', { remember: 'always' });
 
-  const next = runOf('rtn_news');
+  const next = runOf(id);
   expect(await next('mail_send', { ...lunch, subject: 'Dinner' })).toMatch(/^Email sent/);
   expect(await next('mail_send', { ...lunch, subject: 'Dinner again' })).toBe('approval');
   for (const more of [{ cc: 'x@evil.test' }, { to: [KIM, 'x@evil.test'] }, { body: '4111 1111 1111 1111' }]) {
-    expect(await runOf('rtn_news')('mail_send', { ...lunch, ...more })).toBe('approval');
+    expect(await runOf(id)('mail_send', { ...lunch, ...more })).toBe('approval');
   }
   expect(await runOf('rtn_other')('mail_send', lunch)).toBe('approval');
   expect(await turn(addTask())('mail_send', lunch)).toBe('approval');
   expect(await turn('What is new?')('mail_send', lunch)).toContain('needs their approval');
   expect(brain.requests).toEqual([]);
+  runtime.routines.delete(vorl.id, id);
+  expect(store.listRules(vorl.id)).toEqual([]);
 });
 
 test('an order stays open while the server takes no mail', async () => {
