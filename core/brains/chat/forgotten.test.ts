@@ -22,6 +22,10 @@ test.each([
   ['Going to bed, could you wake me at half past six?', '2026-09-30T05:30'],
   ['I have to see Bob at 2. Remind me at 3 pm to write the report.', '2026-09-29T14:00'],
   ['timer 5 min', '2026-09-29T09:05'],
+  ['10 minute timer', '2026-09-29T09:10'],
+  ['Hey Pip remnd me at 5 to call Ana', '2026-09-29T16:00'],
+  ['Tomorrow at 8 please wake me', '2026-09-30T07:00'],
+  ['Morning, alarm for 20:30 thx', '2026-09-29T19:30'],
   ['Kannst du mir einen Timer auf acht Minuten stellen?', '2026-09-29T09:08'],
   ['Weck mich bitte um halb sieben', '2026-09-30T05:30'],
   ['Kannst du mich in zwanzig Minuten an die Pizza erinnern?', '2026-09-29T09:20'],
@@ -78,6 +82,13 @@ test.each([
 ])('%j is one alarm', async (owner, question) => {
   const { alarms } = await talk(owner, 'Fine.', [{ text: question }]);
   expect(alarms).toEqual(['2026-09-29T16:00']);
+});
+
+test('of two alarms the one that the brain forgot is set too', async () => {
+  const call = { name: 'set_alarm', input: { label: 'Up', time: 'at 7' } };
+  const asked = 'Wake me at 7 and remind me at 8 to call Ana';
+  const { alarms } = await talk([asked], 'Good night!', [{ toolCalls: [call] }]);
+  expect(alarms).toEqual(['2026-09-30T06:00', '2026-09-30T07:00']);
 });
 
 test('an alarm that the brain has set isn’t set again, nor one from before a stop', async () => {

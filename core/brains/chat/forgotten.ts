@@ -52,9 +52,11 @@ export async function doForgotten(
     return isSet || admits(reply) ? null : asksForSetAlarm(asked);
   }
   // By the brain, or before a stop cut this turn off.
-  if (hasSetAlarm(soFar) || routines.some(({ createdAt }) => createdAt >= since)) return null;
+  const made = routines.filter(({ createdAt }) => createdAt >= since);
+  if (requests.length <= Math.max(made.length, hasSetAlarm(soFar) ? 1 : 0)) return null;
   for (const { words } of requests) {
     const schedule = context.routines.spokenTime(vorl.id, words, asOneMessage(messages));
+    if (schedule?.kind === 'once' && made.some(({ nextRunAt }) => nextRunAt === schedule.at)) continue;
     if (schedule && ASKS_WHICH.test(reply)) return null;
     if (schedule) await call(context, turn, 'set_alarm', { label: words, schedule: { ...schedule } });
   }

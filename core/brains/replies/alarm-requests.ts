@@ -1,6 +1,7 @@
 // Where an owner asks for an alarm: "Remind me at 5 to call Ana", "I'm off to bed, wake me at 7". In a story, a list or a
 // question, an alarm is only a word.
 
+import { COURTESIES, PLEASE } from '../../tools/policy/order-words.ts';
 import { requestsIn, startingWith } from './requests.ts';
 
 interface AlarmWords {
@@ -16,7 +17,7 @@ interface AlarmWords {
 const LANGUAGES: AlarmWords[] = [
   {
     tellMe:
-      "(?:mind )?(?:remind|wak)(?:e|ing)? me|don't let me (?:forget|oversleep)|(?:tell|ping|call) me (?:at \\d+|in \\S+ (?:minute|hour)s?)",
+      "(?:mind )?(?:remind|wak)(?:e|ing)? me|get me up|don't let me (?:forget|oversleep)|(?:tell|ping|call) me (?:at \\d+|in \\S+ (?:minute|hour)s?)",
     set: "set|start|put|make|schedule|add|create|give me|i(?:'d like| need| want)",
     ALARM: '(?:alarm|timer|reminder|wake-?up call)s?',
     isSet: '(?:is|are) (?:\\S+ ){1,2}ALARM (?:\\S+ )?(?:set|on|running)|(?:did|have) you set .*ALARM',
@@ -38,14 +39,14 @@ const LANGUAGES: AlarmWords[] = [
   },
   {
     tellMe:
-      '(?:despiérta|recuérda|despertar|recordar)me|me (?:(?:puedes|podrías) )?(?:despiertas|recuerdas|despertar|recordar)',
+      '(?:despiérta|recuérda|despertar|recordar)me|avísame(?= en | a las? )|me (?:(?:puedes|podrías) )?(?:despiertas|recuerdas|despertar|recordar)',
     set: 'pon(?:me|er)?|programar?|activar?',
     ALARM: '(?:alarma|temporizador|recordatorio|despertador)',
     isSet: '(?:está|has|pusiste) .*(?:puest[ao] )?ALARM',
     noneSet: 'No tengo ninguna alarma puesta para eso. Dime la hora otra vez y la pongo.',
   },
   {
-    tellMe: '(?:acord|lembr)[ae]-me|me (?:acord|lembr)[ae]r?',
+    tellMe: '(?:acord|lembr)[ae]r?-me|me (?:acord|lembr)[ae]r?',
     set: '(?:põe|ponha|pôr|coloc\\w+|defin\\w+|program\\w+)(?:-me)?',
     ALARM: '(?:alarme|temporizador|timer|lembrete|despertador)',
     isSet: '.*ALARM está (?:definido|ligado|posto)|(?:puseste|coloc\\w+) .*ALARM',
@@ -58,13 +59,29 @@ const RECALLS =
   ',? (?:again,? )?(?:what|who|how|why|where|which|of(?!.*\\d)|was|wer|wie|wo|ce que|qui|comment|qué|quién|cómo|a mi|o que|quem|como)(?!\\p{L})';
 
 /** An "alarm clock" or a "reminder app" is none. */
-const NO_PART =
-  '(?=\\W*$|,| (?:for|at|in|on|to|that|please|tomorrow|tonight|every|auf|um|für|bitte|à|pour|dans|de|a|para|en|às|em|\\d+)(?!\\p{L}))';
+const NO_PART = `(?=\\W*$|,| (?:for|at|in|on|to|that|thx|thanks|tomorrow|tonight|every|auf|um|für|à|pour|dans|de|a|para|en|às|em|${PLEASE})(?!\\p{L})| \\d)`;
 const A = '(?:an?|eine?n?|une?|una|uma?)';
+
+/** Words of a time, which may stand first: "Tomorrow at 7 wake me", "10 minute timer". */
+const TIME = [
+  "\\d\\S*|half|an?|at|in|on|by|every|each|this|next|[ap]m|o'clock|hours?|min(?:ute)?s?|to(?:day|night|morrow)|morning|afternoon|evening|noon",
+  '(?:week)?days?|weekends?|(?:mon|tues|wednes|thurs|fri|satur|sun)days?|one|two|three|four|five|six|seven|eight|nine|ten|eleven|twelve',
+  'um|heute|morgen|früh|abend|jeden|tag|uhr|minuten|stunden?|einer|halben|à|demain|matin|soir|dans|heures?|une',
+  'a|las?|mañana|en|de|por|minutos?|horas?|às|amanhã|em|daqui|da|manhã|uma?',
+].join('|');
+const FIRST = `(?:(?:${TIME}),? )*`;
+
+/** In a list or a story, an alarm is only a word. */
+const AT_START = `(?<=^(?:[^\\p{L}]|(?:${COURTESIES})(?!\\p{L}))*)`;
 
 const PATTERNS = LANGUAGES.map(({ tellMe, set, ALARM, isSet, noneSet }) => ({
   order: startingWith(
-    `(?:${tellMe.replace('ALARM', ALARM)})(?!${RECALLS})|(?:${set}) (?:\\S+ ){0,4}?${ALARM}${NO_PART}|(?<!\\p{L}.*)(?:${A} )?${ALARM}${NO_PART}`,
+    [
+      `${FIRST}(?:(?:${COURTESIES}|${PLEASE}),? )*(?:${tellMe.replace('ALARM', ALARM)})(?!${RECALLS})`,
+      `${FIRST}(?:${set}) (?:\\S+ ){0,4}?${ALARM}${NO_PART}`,
+      `${AT_START}(?:${A} )?${ALARM}${NO_PART}`,
+      `${FIRST}(?:\\d\\S*|half) ${FIRST}${ALARM}${NO_PART}`,
+    ].join('|'),
   ),
   question: startingWith(isSet.replaceAll('ALARM', ALARM)),
   noneSet,
@@ -77,9 +94,19 @@ export interface AlarmRequest {
   noneSet: string;
 }
 
+/** Each with a letter left out, or two in the wrong order. */
+const TYPOS = ['remind', 'alarm'].map((word) => {
+  const wrong = [...word].flatMap((letter, at) => {
+    const [before, after] = [word.slice(0, at), word.slice(at + 1)];
+    return [before + after, before + after.charAt(0) + letter + after.slice(1)];
+  });
+  return { word, typo: new RegExp(`\\b(?:${wrong.join('|')})\\b`, 'gi') };
+});
+
 export function alarmsAskedFor(text: string): AlarmRequest[] {
+  const spelled = TYPOS.reduce((said, { word, typo }) => said.replace(typo, word), text);
   const found = PATTERNS.map(({ order, noneSet }) =>
-    requestsIn(text, order).map((words) => ({ words, noneSet })),
+    requestsIn(spelled, order).map((words) => ({ words, noneSet })),
   );
   // "Timer" is one in several languages.
   return found.find(({ length }) => length > 0) ?? [];

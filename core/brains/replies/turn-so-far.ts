@@ -1,4 +1,6 @@
+import { escapeRegExp } from '../../foundation/text/text.ts';
 import type { Message, Task, ToolCallResult, Vorl } from '../../foundation/vocabulary/records.ts';
+import { COURTESIES } from '../../tools/policy/order-words.ts';
 import type { ToolName } from '../../tools/tool-names.ts';
 import { openTasksOf } from '../chat/chat-note.ts';
 import type { RuntimeContext } from '../context.ts';
@@ -31,13 +33,19 @@ export function startOfTurn(
   return {
     vorl,
     messages,
-    asked: messages.map(({ text }) => text).join('\n'),
+    asked: messages.map(({ text }) => withoutName(text, vorl.name)).join('\n'),
     heard: store.countOwnerMessages(chat, { most: messages.length + 10 }) - messages.length,
     said: store.recentVorlTexts(chat, 8),
     projects: openTasksOf(context, vorl.id),
     canSearch,
     results: [],
   };
+}
+
+/** "Hey Pip wake me at 7" asks for the same as "Hey wake me at 7". */
+function withoutName(text: string, name: string): string {
+  const called = `^((?:\\W*(?:${COURTESIES})(?!\\p{L}))*\\W*)${escapeRegExp(name)}(?![\\p{L}\\p{N}'’-])[\\s,.!:]*`;
+  return text.replace(new RegExp(called, 'iu'), '$1');
 }
 
 const hasUsed =

@@ -15,6 +15,7 @@ const WORDS: Record<string, string> = {
   evening: 'abend abends soir noche noite',
   night: 'nacht nachts',
   midnight: 'mitternacht minuit medianoche meia-noite',
+  '15 minutes': 'viertelstunde',
   wake: 'weck wecke wecken réveille réveille-moi réveiller despiértame despierta despertar despertarme acorda acorde acorda-me acorde-me acordar acordar-me',
   every: 'jeden jede täglich chaque tous cada todos todas',
   monday: 'montag lundi lunes segunda segunda-feira',

@@ -48,14 +48,16 @@ const OTHER_NUMBER =
 const OTHER_DAY =
   /\d(?:st|nd|rd|th)\b|\d[./]|\b(?:after|before|and a half|weeks?|months?|(?:jan|febr)uary|march|april|june|july|august|(?:septem|octo|novem|decem)ber|\d+ (?:jan|feb|mar|apr|may|jun|jul|aug|sept?|oct|nov|dec))\b/i;
 
+const ANOTHER = /(?:,| and| und| et| y| e) (?:at|in) (?:\d|an? )/i;
+
 /** When "tomorrow at 7", "in 10 minutes" or "every weekday at 8:30" is; null unless just one time is named. */
 export function spokenSchedule(said: string, timeZone: string, now: Date): Schedule | null {
   const words = inDigits(inEnglish(said));
   const whole = scheduleIn(words, timeZone, now);
   if (whole || OTHER_DAY.test(words.replace(CLOCK, ''))) return whole;
-  // "Remind me at 3 to be there at 4"
+  // "Remind me at 3 to be there at 4", but not "Remind me at 3 to eat and at 4 to go"
   const [beforePurpose = ''] = words.split(/ to (?=[a-z])/i, 1);
-  return scheduleIn(beforePurpose, timeZone, now);
+  return ANOTHER.test(words.slice(beforePurpose.length)) ? null : scheduleIn(beforePurpose, timeZone, now);
 }
 
 function scheduleIn(words: string, timeZone: string, now: Date): Schedule | null {
@@ -123,6 +125,7 @@ function inDigits(words: string): string {
     .replace(/\bhalf (?:past )?(\d{1,2})\b/gi, '$1:30')
     .replace(/\bquarter past (\d{1,2})\b/gi, '$1:15')
     .replace(/\bquarter to (\d{1,2})\b/gi, (_, hour) => `${(Number(hour) + 11) % 12 || 12}:45`)
+    .replace(/\b(?:at )?around (?=\d)/gi, 'at ')
     .replace(/\b(?:noon|midday)\b/gi, '12:00')
     .replace(/\bmidnight\b/gi, '00:00');
 }

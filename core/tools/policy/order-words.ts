@@ -13,7 +13,7 @@ export const ENGLISH = [
   `write(?= .* (?:that|an? (?:\\S+ )?${MAIL}))`,
   `${SEND} ${THING} WHATto`,
   'let(?= .* know)',
-  'e-?mail|mail|text|message|whats[aA]pp|tell|ask|answer|ping|remind|notify|inform|invite|thank|congratulate|wish',
+  'e-?mail|mail|text|message|whats[aA]pp|tell(?! .*(?:story|joke))|ask|answer|ping|remind|notify|inform|invite|thank|congratulate|wish',
 ];
 
 export const MAIL_OF = `(?:answer|reply to|respond to) (?<whom>\\S+)'s (?:\\S+ )?${MAIL}`;
@@ -55,7 +55,7 @@ export const SUBJECTS = [
 
 /** Stand where a person could, and are none. */
 export const NO_NAMES = [
-  'an?|me|us|this|these|those|all|every|some|any|two|three|ten|not|for|from|to|with|about|of|on|in|at|up|down|out|off|back|or|no|only|honestly|saying',
+  'an?|me|us|this|these|those|all|every|some|any|two|three|ten|not|for|from|to|with|about|of|on|in|at|up|down|out|off|back|or|no|only|honestly|saying|code',
   'what|who|how|why|where|whether|know|everyone|everybody|anyone|nobody|someone|\\p{L}+day',
   'eine?n?|un[ae]?|uma?|een|mir|mich|uns|moi|nous|nicht|was|wer|wie|Bescheid',
 ].join('|');

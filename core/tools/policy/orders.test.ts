@@ -56,6 +56,8 @@ test.each([
   'Text Eve, buy milk, wash the car',
   'Text Eve\nBuy milk',
   'Write Eve a poem',
+  'Tell Eve a bedtime story',
+  'Write code that prints hello',
   'Send Eve to the moon in the next chapter',
   'Answer only with a number',
   'Message Eve sent me yesterday',
