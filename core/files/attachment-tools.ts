@@ -14,11 +14,12 @@ import {
   type ToolContext,
   type ToolProvider,
 } from '../tools/tool.ts';
+import { carriesPrivate } from '../tools/what-was-read.ts';
 import type { Computer } from '../web/computers/computer.ts';
 import { type AttachmentStore, refOf } from './attachments.ts';
 import { excerptOf } from './excerpt.ts';
 import { readFileText, toldToBrain } from './file-text.ts';
-import { runsWhenOpened } from './file-types.ts';
+import { isActiveContent, runsWhenOpened, typeByName } from './file-types.ts';
 import { fileContent, type MadeFile, textFile } from './making/made-file.ts';
 import { sniffType } from './type-sniffing.ts';
 
@@ -30,6 +31,10 @@ export interface AttachmentToolOptions {
   holdsLittle(): boolean;
   computerFor(vorlId: string): Pick<Computer, 'readBytes'>;
 }
+
+const TELLS_WHEN_OPENED =
+  'Opened in a browser, such a file can tell any site what is in it, and it holds a code or a number out of something ' +
+  'private. Leave that out, or make a PDF.';
 
 /** What a brain that holds little reads of the files of one message, in characters. */
 const SHORT_READ = 4000;
@@ -139,6 +144,10 @@ function sendFile({ attachments, computerFor }: AttachmentToolOptions): Tool {
         if (content) made = await textFile(name, content);
         else if (path && context.task) made = await fromWorkspace(context.vorl.id, path, name);
         else return failed('Give what goes in the file as content.');
+        if (isActiveContent(typeByName(name))) {
+          const text = decodeText(made.bytes);
+          if (carriesPrivate(context.services.store, { text }, context)) return failed(TELLS_WHEN_OPENED);
+        }
         return (await giveFile(attachments, context, { name, bytes: made.bytes, note })) + made.remark;
       }),
   });

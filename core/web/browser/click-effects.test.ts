@@ -9,7 +9,10 @@ test.each([
   ],
   ['purchase', 'Confirm transfer|Send €50|Order now|Place your order and pay|Be\u00adstellung aufgeben'],
   ['purchase', 'Geld senden|Tramitar pedido|Fazer pedido|Effettua ordine'],
-  ['delete', 'Delete|Delete account|Konto endgültig löschen|Supprimer|Eliminar|Elimina|Verwijderen'],
+  [
+    'delete',
+    'Delete|Delete all|Delete account|Konto endgültig löschen|Supprimer|Eliminar|Elimina|Verwijderen',
+  ],
   [
     'communicate',
     'Send|Senden|Envoyer|Enviar|Invia|Verzenden|Send \u202a(Ctrl-Enter)\u202c|Nachricht senden',

@@ -29,7 +29,7 @@ const PAID = wordSet(`order payment transfer money booking bestellung kauf zahlu
 
 /** What such a name may also hold. */
 const FILLERS =
-  wordSet(`it and for the my your securely click message reply e mail email bill invoice us usd eur gbp chf
+  wordSet(`yes it this all and for the my your securely click message reply e mail email bill invoice us usd eur gbp chf
   die ihre meine und für sicher nachricht antwort rechnung le la l ma votre et pour facture
   el mi tu su y o a sua seu mensaje mensagem factura fatura il lo tuo messaggio fattura
   de het je mijn en voor bericht antwoord rekening factuur
@@ -45,7 +45,10 @@ const WHAT_FOLLOWS = /(?: (?:with|using|by|via|mit|per|avec|par|con|com|met) |[(
 /** Only a name that says nothing else counts: "Buying guide" and "Pay-as-you-go plans" are ordinary links. */
 export function effectOfClick(name: string): Effect {
   // Invisible marks, such as where a long word may break, and pictures
-  const plain = name.replace(/\p{Cf}/gu, '').replace(/^\P{L}+/u, '');
+  const plain = name
+    .normalize('NFKC')
+    .replace(/\p{Cf}/gu, '')
+    .replace(/^\P{L}+/u, '');
   const words = wordsOf(plain.replace(MEANS_FIRST, '').replace(WHAT_FOLLOWS, ''));
   const says = (list: Set<string>) => words.some((word) => list.has(word));
   if (!words.every((word) => KNOWN.some((list) => list.has(word)))) return 'modify';
