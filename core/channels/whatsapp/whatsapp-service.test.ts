@@ -97,6 +97,12 @@ describe.skipIf(!chromiumPath)('WhatsApp Web in a real browser', { timeout: 90_0
   test.each<[string, Looks, RegExp]>([
     ['Sam', {}, /^2 chats are called “Sam”: “Sam” \(Gym\); “Sam” \(Work\)\./],
     ['ANA', {}, /^2 chats are called “ANA”/],
+    // Anybody can make a group of that name, and write in it last.
+    [
+      'Bob',
+      { chats: [false, true].map((far) => ({ name: 'Bob', far, messages: ['Hi'] })) },
+      /^2 chats are called “Bob”/,
+    ],
     ['Bo', {}, /^No chat is called exactly “Bo”\. Chats that matched the search: “Bob”\./],
     [
       'Ana Silva',

@@ -106,8 +106,8 @@ export const HOLDS_ELSEWHERE = [
 
 /** What holds a number or a code, when the owner asks for it to be passed on: "Send Bob the plumber's number". */
 export const NUMBERED = [
-  'numbers?|codes?|phone|mobile|contact|details|reference|booking|reservation|tracking|iban|accounts?|pin|password|wi-?fi',
-  'tickets?|invoices?|links?|forward|nummern?|telefon\\p{L}*|kontakt\\p{L}*|buchung\\p{L}*|rechnung|konto|passwort|weiterleite\\p{L}*',
-  'numéros?|téléphone|coordonnées|réservation|facture|compte|número|teléfono|datos|reserva|factura|cuenta|código',
-  'numero|telefono|dati|prenotazione|fattura|conto|codice|telefone|dados|fatura|conta|boeking|gegevens|factuur|rekening',
+  'numbers?|codes?|address|phone|mobile|contact|details|reference|booking|reservation|tracking|iban|accounts?|pin|password|wi-?fi',
+  'tickets?|invoices?|links?|forward|adresse|nummern?|telefon\\p{L}*|kontakt\\p{L}*|buchung\\p{L}*|rechnung|konto|passwort|weiterleite\\p{L}*',
+  'numéros?|dirección|téléphone|coordonnées|réservation|facture|compte|número|teléfono|datos|reserva|factura|cuenta|código',
+  'numero|indirizzo|telefono|dati|prenotazione|fattura|conto|codice|morada|endereço|telefone|dados|fatura|conta|adres|boeking|gegevens|factuur|rekening',
 ].join('|');

@@ -14,10 +14,15 @@ export async function listRows(page: WhatsAppPage, search = false) {
   return { ...list, rows: list.rows.filter(({ inMessages }) => !inMessages) };
 }
 
-/** From the plain list. Answers the chat's name as the page shows it. */
-export async function openChat(page: WhatsAppPage, chat: string, onName: OnName): Promise<string> {
+/** From the plain list. Answers the chat's name as the page shows it. Only one that no other has will do `toWrite`. */
+export async function openChat(
+  page: WhatsAppPage,
+  chat: string,
+  onName: OnName,
+  toWrite = false,
+): Promise<string> {
   const name = normalName(chat);
-  const { matches, inSearch } = await findRows(page, name);
+  const { matches, inSearch } = await findRows(page, name, toWrite);
   if (matches.length > 1) throw ambiguous(name, matches);
 
   // A message that arrives moves the rows, so they are read once more just before the click.
@@ -41,10 +46,14 @@ function matching(rows: ListRow[], name: string): ListRow[] {
   return exact.length > 0 ? exact : rows.filter((row) => sameLetters(row.name, name));
 }
 
-/** "Ana ❤️" in the list will do for "Ana" only once the search has shown that nobody is called just that. */
+/**
+ * "Ana ❤️" in the list will do for "Ana" only once the search has shown that nobody is called just that. And a stranger's
+ * new group can have the name of a friend who is too far down for the list.
+ */
 async function findRows(
   page: WhatsAppPage,
   name: string,
+  toWrite: boolean,
 ): Promise<{ matches: ListRow[]; inSearch: boolean }> {
   const { rows } = await page.until(
     page.timeouts.list,
@@ -52,7 +61,7 @@ async function findRows(
     ({ candidates }) => candidates,
   );
   const listed = matching(rows, name);
-  if (listed.some((row) => sameName(row.name, name))) return { matches: listed, inSearch: false };
+  if (!toWrite && listed.some((row) => sameName(row.name, name))) return { matches: listed, inSearch: false };
 
   const results = await search(page, name);
   const found = matching(results, name);

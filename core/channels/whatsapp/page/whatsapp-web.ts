@@ -97,7 +97,7 @@ export class WhatsAppWeb implements WhatsAppDriver {
 
   send(chat: string, text: string, hooks: { beforeSend(): void }, onName: OnName): Promise<WhatsAppSent> {
     const page = this.#page;
-    return this.#inChat(chat, onName, async (title) => {
+    const write = async (title: string) => {
       await page.click('composeBox');
       if ((await page.run('inputs')).compose) {
         throw new WhatsAppError(
@@ -115,18 +115,20 @@ export class WhatsAppWeb implements WhatsAppDriver {
       }
       // Whatever goes wrong from here on, the message may be on its way.
       return { chat: title, confirmed: await this.#enter(text, before).catch(() => false) };
-    });
+    };
+    return this.#inChat(chat, onName, write, true);
   }
 
   async #inChat<Result>(
     chat: string,
     onName: OnName,
     work: (title: string) => Promise<Result>,
+    toWrite = false,
   ): Promise<Result> {
     await this.#page.requireChats();
     await this.#page.backToList();
     try {
-      return await work(await openChat(this.#page, chat, onName));
+      return await work(await openChat(this.#page, chat, onName, toWrite));
     } finally {
       // Where this fails, the next job begins with it.
       await Promise.allSettled([this.#page.backToList()]);
