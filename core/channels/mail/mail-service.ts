@@ -162,7 +162,7 @@ export class MailService implements Service {
     }
   }
 
-  /** Who else wrote to the vorl's accounts lately under one of the words. Null when one of them can't be looked through. */
+  /** Whom else the vorl's accounts lately had mail with under one of the words. Null when one can't be looked through. */
   async namesakes(vorlId: string, words: string[], than: string): Promise<MailAddress[] | null> {
     try {
       const found = await Promise.all(

@@ -155,7 +155,7 @@ export interface MailTransport {
   fetchNew(folder: string, cursor: MailCursor | null, look: MailLook): Promise<NewMail>;
   /** Those of the addresses that occur in recent mail. */
   knownAddresses(addresses: string[]): Promise<string[]>;
-  /** Who else wrote lately, machines aside, with one of the words in their name or address. */
+  /** Who else wrote or was written to lately, machines aside, with one of the words in their name or address. */
   namesakes(words: string[], than: string): Promise<MailAddress[]>;
   send(mail: OutgoingMail): Promise<SendResult>;
 }

@@ -285,13 +285,13 @@ class FakeMailTransport implements MailTransport {
   }
 
   async namesakes(words: string[], than: string) {
-    return this.#logIn('namesakes')
-      .messages()
-      .flatMap(({ from, automated }) => {
-        const says = `${from?.name} ${from?.address}`.toLowerCase();
-        const isOther = from && !automated && from.address !== than;
-        return isOther && words.some((word) => says.includes(word)) ? [from] : [];
-      });
+    const box = this.#logIn('namesakes');
+    const writers = box.messages().flatMap(({ from, automated }) => (from && !automated ? [from] : []));
+    const people = [...writers, ...box.messages('Sent').flatMap(({ to }) => to)];
+    return people.filter(({ name, address }) => {
+      const says = `${name} ${address}`.toLowerCase();
+      return address !== than && words.some((word) => says.includes(word));
+    });
   }
 
   async send(mail: OutgoingMail) {

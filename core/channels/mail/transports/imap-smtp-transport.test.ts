@@ -253,6 +253,8 @@ describe.skipIf(!dovecotPath)('against real mail servers', () => {
       { to: ['kim@friends.test'], raw: expect.stringContaining(result.messageId) },
     ]);
     expect(servers.filedAsSent(address)).toEqual([servers.taken[0]?.raw.replaceAll('\r', '')]);
+    const known = await transport().namesakes(['kim'], 'kim@evil.test');
+    expect(known.map(({ address }) => address)).toContain('kim@friends.test');
     await expect(transport().send(draft('nobody@friends.test'))).rejects.toThrow(
       "The server wouldn't take that email",
     );

@@ -153,20 +153,23 @@ export class ImapSmtpTransport implements MailTransport {
   namesakes(words: string[], than: string) {
     return this.#imap(async (imap) => {
       const folders = await imap.folders();
-      const writers: MailAddress[] = [];
-      for (const role of ['inbox', 'archive', 'all'] as const) {
+      const people: MailAddress[] = [];
+      for (const role of ['inbox', 'archive', 'all', 'sent'] as const) {
         const folder = folderByRole(folders, role);
         if (!folder) continue;
         const open = await imap.open(folder.path);
-        const or = words.map((word) => ({ from: word }));
+        const side = role === 'sent' ? 'to' : 'from';
+        const or = words.map((word) => ({ [side]: word }));
         // In its brackets: "b@x.test" stands in "bob@x.test" too.
-        const uids = await imap.uids({ since: daysAgo(KNOWN_FOR_DAYS), not: { from: `<${than}>` }, or });
+        const not = { [side]: `<${than}>` };
+        const uids = await imap.uids({ since: daysAgo(KNOWN_FOR_DAYS), not, or });
         for (const head of await imap.heads(open, uids.slice(-MOST_NAMESAKES))) {
-          const { from, automated } = newHeaderOf(head);
-          if (from && from.address !== than && !automated) writers.push(from);
+          const { automated, ...mail } = newHeaderOf(head);
+          const others = [mail[side] ?? []].flat().filter(({ address }) => address !== than);
+          if (!automated) people.push(...others);
         }
       }
-      return writers;
+      return people;
     });
   }
 
