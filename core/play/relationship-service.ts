@@ -118,7 +118,7 @@ export class RelationshipService {
     };
   }
 
-  /** Looks into each day once or twice, however much was said on it. */
+  /** Looks into each day once, however much was said on it. */
   #daysTalked(vorlId: string, zone: string): number {
     const days = new Set<string>();
     const nextFrom = (time: string) =>
@@ -159,10 +159,13 @@ export class RelationshipService {
   }
 }
 
-/** No later than the next day begins there: one may be an hour short, and each begins on a quarter of an hour. */
+/** No later than the next day begins there, and rarely before. */
 function earliestNextDay(time: string, zone: string): string {
   const [hour = 0, minute = 0] = zoneClock(new Date(time), zone).split(':').map(Number);
   const untilMidnight = DAY_MS - hour * HOUR_MS - minute * MINUTE_MS;
+  const midnight = timeAfter(time.slice(0, 16) + 'Z', untilMidnight);
+  if (zoneClock(new Date(midnight), zone) === '00:00') return midnight;
+  // The clocks change before it. A day may be an hour short, and each begins on a quarter of an hour.
   const quarter = 15 * MINUTE_MS;
   const untilQuarter = quarter - (Date.parse(time) % quarter);
   return timeAfter(time, Math.max(untilMidnight - HOUR_MS - MINUTE_MS, untilQuarter));

@@ -103,3 +103,13 @@ test("time together is counted in the owner's days, without calls", () => {
     lastTalkedAt: '2030-10-26T10:00:00.000Z',
   });
 });
+
+test('no day is missed after the clocks went forward', () => {
+  const { relationship, clock, vorl, writeTo } = together();
+  // Half past midnight there, twice
+  for (const time of ['30T23:30', '31T22:30']) {
+    clock.set(new Date(`2030-03-${time}Z`));
+    writeTo(vorl);
+  }
+  expect(relationship.view(vorl).daysTalked).toBe(2);
+});

@@ -1,4 +1,4 @@
-// What everyday things cost after two years of use, against an install that is a few weeks old.
+// What everyday things cost after two years of much use, against two years of little.
 
 import { mkdtempSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
@@ -6,7 +6,7 @@ import { join } from 'node:path';
 import { monitorEventLoopDelay } from 'node:perf_hooks';
 import { createApp } from '../../api/app.ts';
 import { Session } from '../../core/brains/sessions/session.ts';
-import { HOUR_MS, sleep } from '../../core/foundation/clock.ts';
+import { DAY_MS, HOUR_MS, sleep } from '../../core/foundation/clock.ts';
 import { newId } from '../../core/foundation/identifiers.ts';
 import { openStore } from '../../core/foundation/storage/store.ts';
 import type { MessageKind } from '../../core/foundation/vocabulary/message-kinds.ts';
@@ -15,9 +15,10 @@ import { ScriptedProvider } from '../../core/models/scripted-provider.ts';
 import { aNote } from '../fixtures/records.ts';
 import { type TestRuntime, testRuntime } from '../fixtures/test-runtime.ts';
 
-/** The young one has just enough to fill each list's first page. */
-const YOUNG = { messages: 1000, projects: 200 };
-const OLD = { messages: 200_000, projects: 5000 };
+const TWO_YEARS_MS = 730 * DAY_MS;
+/** Just enough to talk each day, and to fill each list's first page. */
+const LITTLE = { messages: 2000, projects: 200 };
+const MUCH = { messages: 200_000, projects: 5000 };
 
 const MOST_TIMES = 1.5;
 const LONGEST_HOLD_MS = 250;
@@ -31,12 +32,12 @@ interface Install extends TestRuntime {
 
 const folder = mkdtempSync(join(tmpdir(), 'kelvo-bench-'));
 try {
-  const young = installOf(YOUNG);
-  const old = installOf(OLD);
+  const little = installOf(LITTLE);
+  const much = installOf(MUCH);
   const compare = (what: string, time: (kelvo: Install) => Promise<number>) =>
-    printRatio(what, [young, old], time);
+    printRatio(what, [little, much], time);
 
-  print('', '1,000 messages', '200,000 messages', 'that is');
+  print('', '2,000 messages', '200,000 messages', 'that is');
   await compare('the chat list, all unread', ({ get }) => timeOf(() => get('/api/chats')));
   await compare('the approvals list', ({ get, vorl }) =>
     timeOf(() => get(`/api/vorls/${vorl.id}/approvals`)),
@@ -48,7 +49,7 @@ try {
   await compare('picking up a call', timeToPickUp);
   await compare('a reply', timeToAnswer);
 
-  const held = await longestHold(() => old.runtime.removal.remove(old.vorl.id));
+  const held = await longestHold(() => much.runtime.removal.remove(much.vorl.id));
   report(held <= LONGEST_HOLD_MS, 'longest hold while deleting', '', `${held.toFixed(0)} ms`);
 } finally {
   rmSync(folder, { recursive: true });
@@ -60,13 +61,13 @@ async function printRatio(what: string, installs: Install[], time: (kelvo: Insta
   for (let round = 0; round < WARM_UP + ROUNDS; round += 1) {
     for (const [at, kelvo] of installs.entries()) times[at]?.push(await time(kelvo));
   }
-  const [young = 0, old = 0] = times.map((all) => all.slice(WARM_UP).sort((a, b) => a - b)[ROUNDS / 2]);
-  const ratio = old / young;
+  const [little = 0, much = 0] = times.map((all) => all.slice(WARM_UP).sort((a, b) => a - b)[ROUNDS / 2]);
+  const ratio = much / little;
   report(
     ratio <= MOST_TIMES,
     what,
-    `${young.toFixed(2)} ms`,
-    `${old.toFixed(2)} ms`,
+    `${little.toFixed(2)} ms`,
+    `${much.toFixed(2)} ms`,
     `${ratio.toFixed(2)} times`,
   );
 }
@@ -123,7 +124,7 @@ async function longestHold(work: () => Promise<void>): Promise<number> {
 }
 
 /** One chat with its calls and suggestions, and for each project a note, an approval and what the brain was told. */
-function installOf({ messages, projects }: typeof OLD): Install {
+function installOf({ messages, projects }: typeof MUCH): Install {
   const brain = new ScriptedProvider({ handler: () => ({ text: words(20) }) });
   const kelvo = testRuntime({ brain, store: openStore(join(folder, `${messages}.db`)) });
   const { runtime, store, clock, vorl, context } = kelvo;
@@ -133,7 +134,7 @@ function installOf({ messages, projects }: typeof OLD): Install {
   for (let project = 0; project < projects; project += 1) {
     store.transaction(() => {
       for (let i = 0; i < messages / projects; i += 1) {
-        clock.advance(1000);
+        clock.advance(TWO_YEARS_MS / messages);
         post({ role: i % 2 === 0 ? 'owner' : 'vorl', text: words(20) });
       }
       addProject(kelvo, project % 2 === 0 ? 'preference' : 'fact');

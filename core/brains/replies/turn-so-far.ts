@@ -74,5 +74,5 @@ export function hasSearched({ results }: TurnSoFar): boolean {
 /** What tools did, in the chat and in projects. */
 export const callsSince = (store: RuntimeContext['store'], vorlId: string, since: string) =>
   store
-    .listActivity({ vorlId, limit: 1000 })
-    .filter(({ type, data, createdAt }) => type === 'tool' && !data.isError && createdAt >= since);
+    .listActivity({ vorlId, since, limit: 1000 })
+    .filter(({ type, data }) => type === 'tool' && !data.isError);

@@ -118,10 +118,13 @@ export function projectQueries(db: Database) {
     listActivity({
       taskId,
       vorlId,
+      since = '',
       limit = 200,
     }: {
       taskId?: string;
       vorlId?: string;
+      /** Only a vorl's can begin later than at the start. */
+      since?: string;
       limit?: number;
     }): Activity[] {
       if (taskId) {
@@ -131,8 +134,10 @@ export function projectQueries(db: Database) {
       }
       return db
         .all(
-          'SELECT * FROM activity WHERE vorl_id = ? ORDER BY created_at DESC, id DESC LIMIT ?',
+          `SELECT * FROM activity WHERE vorl_id = ? AND created_at >= ?
+           ORDER BY created_at DESC, id DESC LIMIT ?`,
           vorlId ?? null,
+          since,
           limit,
         )
         .map(activityFromRow)
