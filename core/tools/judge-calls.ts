@@ -139,13 +139,14 @@ function givesAway(
   const { app, effect, pin: page, recipients: to } = description;
   if (visitsSites(app, effect)) return carriesPrivate(store, call.input, { ...turn, page });
   const isWanted = asksForNumbers(turn.ownerMessage?.text ?? turn.task?.ownerRequest ?? '');
-  // Whom or what a rule of the owner's allows gets numbers too.
+  // An app that a rule of the owner's allows gets numbers too, and whom a rule allows a routine to write to.
   if (fillsApps(app, effect))
     return source !== 'rule' && !isWanted && carriesPrivate(store, call.input, turn);
   if (effect !== 'communicate') return false;
   const { subject, body, message } = call.input;
+  const isAllowed = source === 'rule' && routineBehind(turn.task) !== undefined;
   const isTold =
-    source === 'request' && !isWanted && carriesPrivate(store, { subject, body, message }, { ...turn, to });
+    !isAllowed && !isWanted && carriesPrivate(store, { subject, body, message }, { ...turn, to });
   return isTold || carriesPrivate(store, { links: linksIn(call.input) }, turn);
 }
 

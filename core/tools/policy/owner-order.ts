@@ -6,7 +6,7 @@ import { isCallChannel } from '../../foundation/vocabulary/channels.ts';
 import { voiceNoteOf } from '../../foundation/vocabulary/message-data.ts';
 import type { Message, Task, Vorl } from '../../foundation/vocabulary/records.ts';
 import type { CallContext } from '../context.ts';
-import type { ToolDescription, ToolResult } from '../tool.ts';
+import { type ToolDescription, type ToolResult, undone } from '../tool.ts';
 import { isAnswer, isGoAhead, isOnlyName, isPronoun, personMeant } from './follow-ups.ts';
 import { forbidsSending, orderedPeople } from './orders.ts';
 import { addresseesOf, addressesIn, allNamed, isCalled } from './owner-words.ts';
@@ -14,6 +14,9 @@ import { addresseesOf, addressesIn, allNamed, isCalled } from './owner-words.ts'
 /** An older order was carried out, forgotten, or is no longer wanted. */
 const RECENT_MS = 6 * HOUR_MS;
 const MESSAGES_READ = 12;
+
+const JUST_SENT =
+  "That message is going out from elsewhere just now, so it wasn't sent a second time. Don't try again.";
 
 export interface OwnersTurn {
   vorl: Vorl;
@@ -63,6 +66,9 @@ export async function carryOut(
       addresseesOf(call).some((addressee) => isCalled(name, addressee)) ||
       (call.answering?.ours && name === ''),
   );
+  // Since it was judged, another project may have sent it.
+  const open = orderedNames({ store }, turn) ?? [];
+  if (!meant.every((name) => open.includes(name))) return undone(JUST_SENT);
   const ways = meant.map((name) => `${id} ${name}`);
   for (const way of ways) onTheWay.add(way);
   const result = await send();

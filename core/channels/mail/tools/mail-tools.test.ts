@@ -128,6 +128,18 @@ test.each([
   expect(await turn(`Invite ${KIM}`)('mail_send', { ...lunch, ...wrong })).toContain(why);
 });
 
+test('of two projects that set out with the same order, one sends it', async () => {
+  const { box, turn, addTask, said } = await mailingKelvo();
+  const { id: originRef } = said(`Invite ${KIM}`);
+  const projects = ['task_1', 'task_2'].map((id) => turn(addTask({ id, originRef })));
+  const told = await Promise.all(projects.map((call) => call('mail_send', lunch)));
+  expect(told.toSorted()).toEqual([
+    expect.stringMatching(/^Email sent/),
+    expect.stringMatching(/^That message is going out from elsewhere/),
+  ]);
+  expect(box.sent).toHaveLength(1);
+});
+
 test('a turn that begins anew repeats no mail', async () => {
   const { box, turn, idOf, said, store } = await mailingKelvo();
   for (const answer of [/^Email sent/, /has gone out already/]) {
