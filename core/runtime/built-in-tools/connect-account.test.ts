@@ -6,7 +6,7 @@ import type { JsonObject } from '../../foundation/vocabulary/records.ts';
 const bank = {
   ok: true,
   url: 'https://bank.example/in',
-  host: 'bank.example',
+  host: 'login.bank.example',
   site: 'bank.example',
 } as const;
 
@@ -30,8 +30,8 @@ test('a website gets one card, and a new one when the first is out of sight', as
   const target = async () => ({ ...bank, signedIn: false });
   const { connects, cards, clock } = vorlThat({ websiteAccounts: { target } });
   const input = { service: 'website', url: 'bank.example/in' };
-  expect(await connects(input)).toMatch(/^The sign-in card for bank\.example is in the chat now/);
-  expect(await connects(input)).toMatch(/^The sign-in card for bank\.example is already in the chat/);
+  expect(await connects(input)).toMatch(/^The sign-in card for login\.bank\.example is in the chat now/);
+  expect(await connects(input)).toMatch(/^The sign-in card for login\.bank\.example is already in the chat/);
   const data = { service: 'website', status: 'open', site: 'bank.example', url: bank.url };
   expect(cards()).toMatchObject([{ text: expect.stringMatching(/^Sign in to bank\.example/), data }]);
 

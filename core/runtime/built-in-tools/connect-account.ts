@@ -68,7 +68,8 @@ async function connectWebsite(context: ToolContext<RuntimeServices>, url?: strin
       content: `The sign-in card for ${host} is already in the chat, waiting for them. Don't post another one.`,
     };
   }
-  postCard(context, CONNECT_TEXTS.signIn(host), { service: 'website', ...placeOf(target) });
+  // In a long host, whose site it is would be overlooked.
+  postCard(context, CONNECT_TEXTS.signIn(site), { service: 'website', ...placeOf(target) });
   const again = signedIn ? ' (they already seemed to be signed in there: this is for signing in again)' : '';
   return {
     content: `The sign-in card for ${host} is in the chat now, with your browser open on the page. Tell them in one short sentence to sign in there. You'll never see what they type${again}. When they're done the card says so, and your projects' browser has the session.`,

@@ -7,7 +7,7 @@ import { click, fillIn, weighClick } from './acting.ts';
 import type { BrowserPool } from './browser-pool.ts';
 import { ProjectTabs } from './project-tabs.ts';
 import { loginFor, submitLogin } from './sign-in/saved-login.ts';
-import { checkAddress } from './sign-in/sign-in-address.ts';
+import { checkAddress, siteOf } from './sign-in/sign-in-address.ts';
 
 const IN_A_PROJECT = { app: 'browser', sessions: ['task' as const] };
 const webAddress = z.url({ protocol: /^https?$/ }).max(2000);
@@ -100,8 +100,8 @@ export function browserTools(pool: BrowserPool, vault: Vault): Tool[] {
       input: z.object({ url: webAddress.describe('The page where they sign in') }),
       effect: 'security',
       describe: async ({ url }, { services }) => {
-        const { hostname, href } = await checkAddress(url, services.config.allowPrivateNetwork);
-        return { summary: `Sign in to ${hostname}`, details: href };
+        const { href } = await checkAddress(url, services.config.allowPrivateNetwork);
+        return { summary: `Sign in to ${await siteOf(href)}`, details: href };
       },
       afterHandoff: ({ url }) => ` Open ${url} again with browser_open to see whether you are signed in.`,
       run: async () => failed('Only they can sign in there.'),
