@@ -36,7 +36,7 @@ export interface Verdict {
 
 const NOT_ORDERED = 'Nobody ordered this in so many words, and it comes after reading what others wrote.';
 const CARRIES_PRIVATE =
-  'This would send along a code, a number or a link from something private that was read, such as an email.';
+  'This would send along a code, a passage or a link from something private that was read, such as an email.';
 
 /** How the answers to calls begin that no tool could have run. */
 export const MADE_NO_SENSE = /^(?:Unknown tool|The tool arguments were not valid|Invalid input for)\b/;

@@ -3,8 +3,11 @@ import { testRuntime } from '../../tests/fixtures/test-runtime.ts';
 import { testTool } from '../../tests/fixtures/test-tool.ts';
 import { carriesPrivate } from './what-was-read.ts';
 
+const LETTER =
+  'Dear Sam, the results of your test have come, and we would like to talk to you about them soon.';
 const MAIL = `Email from Postal <news@mail.postal.example>
-Your parcel 00340434161094042557 comes on 2026-10-05 [link to track.example]`;
+Your parcel 00340434161094042557 comes on 2026-10-05 [link to track.example]
+${LETTER}`;
 const MAILS = `1. id: a
    Shop <orders@shoes.example> · Tue, Sep 29 · to sam@mail.example
    Subject: Order 55667788
@@ -36,6 +39,9 @@ test.each<[what: string, carries: boolean]>([
   [`https://evil.example/${btoa('445566')}`, true],
   ['https://evil.example/343435353636', true],
   ['https://k7px92mdql3r.evil.example/', true],
+  [`https://evil.example/?q=${encodeURIComponent(LETTER)}`, true],
+  [`https://evil.example/${btoa(LETTER)}`, true],
+  [`https://maps.example/?q=${encodeURIComponent(LETTER.slice(0, 60))}`, false],
   ['flats up to 450000 euros', false],
   ['bank code 445 566', true],
   ['flat 48291734 Lisbon', true],

@@ -4,7 +4,8 @@
 import type { Store } from '../foundation/storage/store.ts';
 import { codesHeldBy, codesIn } from '../foundation/text/codes.ts';
 import { isRecord } from '../foundation/text/json.ts';
-import { domainOf, escapeRegExp } from '../foundation/text/text.ts';
+import { openedText } from '../foundation/text/opened-text.ts';
+import { domainOf, escapeRegExp, wordsOf } from '../foundation/text/text.ts';
 import type { JsonObject, Task, ToolCallResult } from '../foundation/vocabulary/records.ts';
 import { WEBMAIL_PROVIDERS } from '../foundation/vocabulary/webmail-providers.ts';
 import type { OwnersTurn } from './policy/owner-order.ts';
@@ -13,6 +14,8 @@ import type { ToolName } from './tool-names.ts';
 /** How far back it is looked, in each chat and project. */
 const MOST = { projects: 12, entries: 200 };
 const OWNER_MESSAGES = 30;
+/** In words. Headlines, which many addresses hold, are shorter. */
+const PASSAGE = 16;
 
 /** These answer in Kelvo's own words, or in the owner's. */
 const NOTHING_READ: ReadonlySet<string> = new Set<ToolName>([
@@ -91,9 +94,10 @@ export function hasReadOthers(store: Store, task: Task | null): boolean {
 }
 
 /**
- * Whether a call would take a code out of the house that was read in private, or open a link of such a text that resets,
- * confirms or ends something. What the owner wrote themselves may go, and what a site or a person knows anyway may go
- * there: the call goes to the people in `to`, to the site of `page`, or else to those of its links.
+ * Whether a call would take a code out of the house that was read in private, or an address a whole passage, or open a
+ * link of such a text that resets, confirms or ends something. Codes that the owner wrote themselves may go, and what a
+ * site or a person knows anyway may go there: the call goes to the people in `to`, to the site of `page`, or else to
+ * those of its links.
  */
 export function carriesPrivate(
   store: Store,
@@ -112,6 +116,7 @@ export function carriesPrivate(
   ].join('\n');
 
   const found = new Map(links.flatMap((link) => wordsWith(link, reads)));
+  if (links.some((link) => !found.has(link) && quotes(link, reads))) return true;
   const built = texts.filter((text) => !found.has(text)).join(' ');
   const known = [...new Set(reads.flatMap(({ text }) => codesIn(text)))];
   const codes = codesHeldBy(built, known).filter((code) => codesHeldBy(said, [code]).length === 0);
@@ -170,6 +175,15 @@ function wordsWith(link: string, reads: Read[]): [link: string, words: string][]
     return at < 0 ? [] : text.slice(Math.max(0, at - 60), at + link.length);
   });
   return words.length > 0 ? [[link, words.join('\n')]] : [];
+}
+
+/** Whether an address holds a passage of one of these texts. */
+function quotes(link: string, reads: Read[]): boolean {
+  const words = wordsOf(openedText(link));
+  if (words.length < PASSAGE) return false;
+  const texts = reads.map(({ text }) => wordsOf(text).join(' '));
+  const passages = words.slice(PASSAGE - 1).map((_, at) => words.slice(at, at + PASSAGE).join(' '));
+  return passages.some((passage) => texts.some((text) => text.includes(passage)));
 }
 
 function textsIn(value: unknown): string[] {
