@@ -106,10 +106,11 @@ test("time together is counted in the owner's days, without calls", () => {
 
 test('no day is missed after the clocks went forward', () => {
   const { relationship, clock, vorl, writeTo } = together();
-  // Half past midnight there, twice
-  for (const time of ['30T23:30', '31T22:30']) {
-    clock.set(new Date(`2030-03-${time}Z`));
+  const before = relationship.view(vorl).daysTalked;
+  // Early on the last Sunday in March, and just after the midnight that follows.
+  for (const time of ['00:30', '23:15']) {
+    clock.set(new Date(`2030-03-31T${time}Z`));
     writeTo(vorl);
   }
-  expect(relationship.view(vorl).daysTalked).toBe(2);
+  expect(relationship.view(vorl).daysTalked - before).toBe(2);
 });
