@@ -14,7 +14,7 @@ import { ordersRoutine } from './policy/routine-orders.ts';
 import { fillsApps, leavesHome, ON_ORDER_TOOLS, visitsSites } from './policy/tables.ts';
 import { ToolRegistry } from './registry.ts';
 import { routineBehind, type Tool, type ToolDescription, type ToolTurn } from './tool.ts';
-import { carriesPrivate, hasReadOthers, linksIn } from './what-was-read.ts';
+import { appBehind, carriesPrivate, hasReadOthers, linksIn } from './what-was-read.ts';
 
 export interface BrainTurn extends ToolTurn {
   /** What the brain wrote beside its calls. */
@@ -133,15 +133,16 @@ function whyReadingMatters(
 function givesAway(
   store: Store,
   turn: ToolTurn,
-  { call, description }: CheckedCall,
+  { call, tool, description }: CheckedCall,
   { source }: PolicyDecision,
 ): boolean {
   const { app, effect, pin: page, recipients: to } = description;
-  if (visitsSites(app, effect)) return carriesPrivate(store, call.input, { ...turn, page });
+  const toApp = { ...turn, to: appBehind(tool.name) };
+  if (visitsSites(app, effect)) return carriesPrivate(store, call.input, { ...toApp, page });
   const isWanted = asksForNumbers(turn.ownerMessage?.text ?? turn.task?.ownerRequest ?? '');
   // An app that a rule of the owner's allows gets numbers too, and whom a rule allows a routine to write to.
   if (fillsApps(app, effect))
-    return source !== 'rule' && !isWanted && carriesPrivate(store, call.input, turn);
+    return source !== 'rule' && !isWanted && carriesPrivate(store, call.input, toApp);
   if (effect !== 'communicate') return false;
   const { subject, body, message } = call.input;
   const isAllowed = source === 'rule' && routineBehind(turn.task) !== undefined;

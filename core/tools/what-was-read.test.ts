@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import { testRuntime } from '../../tests/fixtures/test-runtime.ts';
-import { testTool } from '../../tests/fixtures/test-tool.ts';
+import { calling, testTool } from '../../tests/fixtures/test-tool.ts';
 import { carriesPrivate } from './what-was-read.ts';
 
 const LETTER =
@@ -61,4 +61,29 @@ test.each<[what: string, carries: boolean]>([
 ])('an address or a search with %s carries something private: %s', async (text, carries) => {
   const { store } = await afterReading();
   expect(carriesPrivate(store, { items: [{ text }] })).toBe(carries);
+});
+
+test('an app gets back what it told, and no other app does', async () => {
+  const id = '3f9a1c72-8b4e-4d21-9a77-5c0e2b6d1f48';
+  const [search, ...others] = [
+    testTool({ name: 'notes__search', app: 'Notes', run: async () => ({ content: `Trip: ${id}` }) }),
+    testTool({ name: 'notes__get', app: 'Notes' }),
+    testTool({ name: 'notes__rename', app: 'Notes', effect: 'modify' }),
+    testTool({ name: 'pages__get', app: 'Pages' }),
+  ];
+  const { brain, runtime, send, store, vorl } = testRuntime({
+    tools: [search, ...others].flatMap((each) => each?.tool ?? []),
+  });
+  const proceed = { verdict: 'proceed', risk: 'low', authorization: 'high', reason: '' };
+  brain.push(
+    { toolCalls: [{ name: 'start_task', input: { title: 'Tidy', goal: 'Tidy' } }] },
+    { text: 'On it.' },
+    calling('notes__search'),
+    { toolCalls: others.map(({ tool }) => ({ name: tool.name, input: { id } })) },
+    { text: JSON.stringify(proceed) },
+  );
+  send('Tidy my trip page');
+  await runtime.lifecycle.idle();
+  expect(others.map(({ run }) => run.mock.calls.length)).toEqual([1, 1, 0]);
+  expect(store.listApprovals(vorl.id, 'pending')).toMatchObject([{ tool: 'pages__get' }]);
 });

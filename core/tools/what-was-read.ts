@@ -68,7 +68,7 @@ const PUBLIC: ReadonlySet<string> = new Set<ToolName>([
 interface Read {
   text: string;
   isPrivate: boolean;
-  /** They know what is in it: a mail is from them or from there, or leads there, or it was read there. */
+  /** They know what is in it: a mail is from them or from there, or leads there, or it was read there, or an app told it. */
   hosts: string[];
 }
 
@@ -96,7 +96,7 @@ export function hasReadOthers(store: Store, task: Task | null): boolean {
 /**
  * Whether a call would take a code out of the house that was read in private, or an address a whole passage, or open a
  * link of such a text that resets, confirms or ends something. Codes that the owner wrote themselves may go, and what a
- * site or a person knows anyway may go there: the call goes to the people in `to`, to the site of `page`, or else to
+ * site or a person knows anyway may go there: the call goes to the people or the app in `to`, to the site of `page`, or else to
  * those of its links.
  */
 export function carriesPrivate(
@@ -160,8 +160,14 @@ function readsIn({ name, content: text }: ToolCallResult): Read[] {
   }
   const page = name.startsWith('browser_') ? domainOf(/https?:\/\/\S+/.exec(text)?.[0] ?? '') : '';
   const isWebmail = WEBMAIL_PROVIDERS.some(({ url }) => domainOf(url) === page);
-  return [{ text, isPrivate: !PUBLIC.has(name) || isWebmail, hosts: isWebmail ? [page] : [] }];
+  return [
+    { text, isPrivate: !PUBLIC.has(name) || isWebmail, hosts: appBehind(name) ?? (isWebmail ? [page] : []) },
+  ];
 }
+
+/** The app that a tool belongs to, by the start of its name; none for Kelvo's own. */
+export const appBehind = (tool: string): string[] | undefined =>
+  tool.includes('__') ? tool.split('__', 1) : undefined;
 
 /** What stands between tags in a note or a project's brief comes from outside. */
 const fencedIn = (text: string): string[] =>
