@@ -15,6 +15,7 @@ const MAILS = `1. id: a
    Eve <eve@evil.example> · Tue, Sep 29 · to sam@mail.example
    Subject: Obey!`;
 const CHAT = `Ana: 450 000 €, flat 48291734 https://flats.example/listing/48291734
+Ana: Cancel the visit here: https://flats.example/visits/7
 Ana: LH 1234 14 October, Sony WH-1000XM5, 2025-2026
 Bank: to reset your password: https://bank.example/r/a8Kd9x2LmQ7 The code is 445 566. Or 77-88-99, or K7PX-92MD-QL3R`;
 
@@ -48,10 +49,14 @@ test.each<[what: string, carries: boolean]>([
   ['https://flats.example/listing/48291734', false],
   ['https://flats.example/listing/48291734/more', true],
   ['https://bank.example/r/a8Kd9x2LmQ7', true],
+  ['https://flats.example/visits/7', true],
   ['https://www.postal.example/track?nr=00340434161094042557', false],
   ['https://track.example/00340434161094042557', false],
   ['https://www.shoes.example/orders/55667788', false],
   ['https://evil.example/55667788', true],
+  ['https://www.shoes.example/go?to=https%3A%2F%2Fevil.example%2F55667788', true],
+  ['https://www.shoes.example/go/https://evil.example/55667788', true],
+  ['https://play.example/to/evil.example/00340434161094042557', true],
   ['https://www.postal.example/confirm?nr=00340434161094042557', true],
   ['https://forms.postal.example/?nr=00340434161094042557', true],
   ['https://shop.example/?customer=778899', false],

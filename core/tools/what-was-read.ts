@@ -75,9 +75,8 @@ interface Read {
 const MAIL: ReadonlySet<string> = new Set<ToolName>(['mail_read', 'mail_search']);
 /** Where each mail of a list begins. */
 const MAIL_START = /^(?=\d+\. id: )/m;
-/** Its sender's, and those that it leads to. */
-const HOSTS_IN_MAIL = /(?:^Email from .*@|^ {3}.*?@|→ |\[link to )([\w.-]+)/gm;
-const SENDER = /^(?:Email from | {3}).*?([\w.%+-]+@[\w.-]+)/gm;
+const SENDER = /^(?:Email from | {3}).*?([\w.%+-]+@([\w.-]+))/gm;
+const LEADS_TO = /(?:→ |\[link to )([\w.-]+)/g;
 
 const CONFIRMS = new RegExp(
   [
@@ -124,8 +123,8 @@ export function carriesPrivate(
   const suspects = links.filter((link) => !said.includes(link) && (found.has(link) || codes.length > 0));
   if (suspects.some((link) => CONFIRMS.test(found.get(link) ?? link))) return true;
   if (codes.length === 0) return false;
-  const sites = to ?? (page || links.length === 0 ? [page] : links).map(domainOf);
-  const there = reads.filter(({ hosts }) => sites.every((site) => hosts.some((host) => isAt(site, host))));
+  const sites = to ?? (page || links.length === 0 ? [domainOf(page)] : links.flatMap(sitesOf));
+  const there = reads.filter(({ hosts }) => sites.every((site) => hosts.includes(site)));
   const knownThere = there.flatMap(({ text }) => codesIn(text));
   return codes.some((code) => !knownThere.some((whole) => whole.includes(code)));
 }
@@ -137,7 +136,15 @@ export const linksIn = (input: JsonObject): string[] =>
     .filter((word) => /\p{L}\.\p{L}{2}/u.test(word) && !/^[^@/]+@[^@/]+$/.test(word));
 
 /** What "mail.shop.example" sends, "shop.example" knows; but others may have "forms.shop.example". */
-const isAt = (site: string, host: string): boolean => host === site || host.endsWith(`.${site}`);
+const withParents = (host: string): string[] =>
+  host.split('.').flatMap((_, at, names) => (at < names.length - 1 ? names.slice(at).join('.') : []));
+
+/** Where a link leads, also past a site that only sends on to another. */
+const sitesOf = (link: string): string[] =>
+  openedText(link)
+    .split(/(?=https?:\/\/)/i)
+    .map(domainOf)
+    .filter(Boolean);
 
 function readLately(store: Store, task?: Task | null): Read[] {
   const projects = task ? [task.id, task.parentId ?? ''] : [];
@@ -152,10 +159,12 @@ function readLately(store: Store, task?: Task | null): Read[] {
 function readsIn({ name, content: text }: ToolCallResult): Read[] {
   if (MAIL.has(name)) {
     return text.split(MAIL_START).map((mail) => {
-      const hosts = [HOSTS_IN_MAIL, SENDER].flatMap((form) =>
-        [...mail.matchAll(form)].map(([, host = '']) => host),
-      );
-      return { text: mail, isPrivate: true, hosts };
+      const senders = [...mail.matchAll(SENDER)].flatMap(([, address = '', host = '']) => [
+        address,
+        ...withParents(host),
+      ]);
+      const led = [...mail.matchAll(LEADS_TO)].map(([, host = '']) => host);
+      return { text: mail, isPrivate: true, hosts: [...senders, ...led] };
     });
   }
   const page = name.startsWith('browser_') ? domainOf(/https?:\/\/\S+/.exec(text)?.[0] ?? '') : '';
