@@ -20,12 +20,14 @@ import { answerThisNote } from '../prompts/runtime-note.ts';
 import { ownWords } from '../replies/own-words.ts';
 import { needsCurrentInfo, polishReply } from '../replies/reply-checks.ts';
 import { rewriteReason } from '../replies/reply-review.ts';
+import { asksForText } from '../replies/requests.ts';
 import { LOOKUP_TOOLS } from '../replies/telling-tools.ts';
 import { hasSearched, startOfTurn, type TurnSoFar } from '../replies/turn-so-far.ts';
 import { leftUndone } from '../replies/undone.ts';
 import { openConversation } from '../sessions/compaction.ts';
 import { type Session, toolResultsOf } from '../sessions/session.ts';
 import { markOwnRead } from '../sessions/unread.ts';
+import { capEmoji } from '../tone/emoji.ts';
 import { checkingPhrase } from '../tone/tones.ts';
 import { emojiCap, type WritingStyle } from '../tone/writing-style.ts';
 import { needsThought } from './call-talk.ts';
@@ -244,7 +246,8 @@ class ConversationTurn {
 
   /** Without stock phrases. */
   #tidy({ text }: TurnResult): string {
-    return polishReply(text, this.#voice.call ? 0 : emojiCap(this.#vorl.tone, this.#style));
+    const mostEmoji = this.#voice.call ? 0 : emojiCap(this.#vorl.tone, this.#style);
+    return asksForText(this.#soFar.asked) ? capEmoji(text.trim(), mostEmoji) : polishReply(text, mostEmoji);
   }
 
   /** In one step: killed in between, Kelvo would answer twice, or take for said what its owner never saw. */

@@ -70,6 +70,7 @@ test.each([
   ['Tell Bob that I am late', 'Sure! Which Bob?'],
   ['Did you write to Ana?', "No, I haven't."],
   ['Did you tell me your name?', 'I did.'],
+  ['Write a greeting for callers', 'Hello! How can I help you today?'],
   ['Please reply with only OK', 'OK'],
 ])('"%s" is answered as the brain wrote it', async (asked, reply) => {
   const { alarms, said, brain } = await talk([asked], reply);

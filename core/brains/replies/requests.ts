@@ -7,7 +7,11 @@ import { sentencesOf, withoutQuotes } from '../../tools/policy/orders.ts';
 const LONGEST_REQUEST = 600;
 
 /** What follows one of these in a sentence is somebody else's order, or a text. */
-const SPEAKS_OF_WORDS = /\b(?:says?|said|write|translate|story|song|poem|scene|line|list|means?)\b/i;
+const SPEAKS_OF_WORDS =
+  /\b(?:says?|said|write|translate|story|song|poem|scene|script|sentence|line|list|means?)\b/i;
+
+/** Whether the owner wants a text, in which "How can I help you?" is no filler. */
+export const asksForText = (text: string) => SPEAKS_OF_WORDS.test(text);
 
 const CALLED_OFF = /\b(?:never ?mind|forget it)\b/i;
 
