@@ -49,6 +49,7 @@ test.each([
   ],
   ['{"name": "search_web", "arguments": {"query": "tea"}}', ''],
   ['{"name": "search_web", "arguments": {"query": "tea"}', ''],
+  ['>{"name": "search_web", "arguments": {"query": "tea"}}', ''],
   [
     'I\'ll look.\n```json\n{"name": "search_web", "arguments": "{\\"query\\": \\"tea\\"}"}\n```\nOne moment!',
     "I'll look.\nOne moment!",
@@ -82,6 +83,11 @@ test.each([
   'Here you are:\n```json\n{"name": "tea", "arguments": {}}\n```\nSave it.',
 ])('%s goes out as it is', (written) => {
   expect(read(written)).toEqual({ text: written, thoughts: [], calls: [] });
+});
+
+test('a call of no tool is none of the owner’s business', () => {
+  const written = '{"name": "asked to see drafts", "arguments": {"text": "Hi"}}';
+  expect(read(written)).toMatchObject({ text: '', calls: [['asked to see drafts', { text: 'Hi' }]] });
 });
 
 test('a call that breaks off keeps its name, so that the brain can be told', () => {
