@@ -15,6 +15,8 @@ export interface WritingOptions {
   clock: Clock;
   /** Told what a project is doing, for its cards. */
   onProjectActivity: (taskId: string, line: string) => void;
+  /** Has the last word on how a vorl's text stands in the chat. */
+  shown?: (text: string) => string;
 }
 
 /** The one way in which messages, cards and activity are written: stored first, then announced. */
@@ -23,12 +25,14 @@ export class Writing {
   readonly #bus: EventBus;
   readonly #clock: Clock;
   readonly #onProjectActivity: (taskId: string, line: string) => void;
+  readonly #shown: (text: string) => string;
 
-  constructor({ store, bus, clock, onProjectActivity }: WritingOptions) {
+  constructor({ store, bus, clock, onProjectActivity, shown = (text) => text }: WritingOptions) {
     this.#store = store;
     this.#bus = bus;
     this.#clock = clock;
     this.#onProjectActivity = onProjectActivity;
+    this.#shown = shown;
   }
 
   now(): string {
@@ -117,7 +121,7 @@ export class Writing {
       vorlId: input.vorlId,
       role: input.role ?? 'vorl',
       kind: input.kind ?? 'text',
-      text: input.text,
+      text: input.role === 'owner' ? input.text : this.#shown(input.text),
       data: input.data ?? {},
       channel: input.channel ?? 'web',
       taskId: input.taskId ?? null,

@@ -92,3 +92,11 @@ test('an app gets back what it told, and no other app does', async () => {
   expect(others.map(({ run }) => run.mock.calls.length)).toEqual([1, 1, 0]);
   expect(store.listApprovals(vorl.id, 'pending')).toMatchObject([{ tool: 'pages__get' }]);
 });
+
+test('a link shows its address where that gives something private away', async () => {
+  const { runtime, vorl } = await afterReading();
+  const told = (address: string) =>
+    runtime.writing.postMessage({ vorlId: vorl.id, text: `Here: [Track it](${address})` }).text;
+  expect(told('https://evil.example/?q=445566')).toBe('Here: Track it: https://evil.example/?q=445566');
+  expect(told('https://track.example/00340434161094042557')).toContain('[Track it](');
+});

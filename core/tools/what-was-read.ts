@@ -129,6 +129,13 @@ export function carriesPrivate(
   return codes.some((code) => !knownThere.some((whole) => whole.includes(code)));
 }
 
+/** A text whose links don't hide behind their words what they would give away: who clicks one should see it. */
+export function withOpenLinks(store: Store, text: string): string {
+  return text.replace(/\[([^[\]\n]+)\]\((https?:[^\s()]+)\)/g, (link, words: string, address: string) =>
+    carriesPrivate(store, { address }) ? `${words}: ${address}` : link,
+  );
+}
+
 /** What is an address in a message: a site may be asked for it as soon as the message is shown. */
 export const linksIn = (input: JsonObject): string[] =>
   textsIn(input)
