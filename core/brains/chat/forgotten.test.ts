@@ -47,6 +47,7 @@ test.each([
   ['Tell Bob that noon is fine', 'Noon it is!', /^Noon it is!\n\nNothing has been sent\./],
   ['Tell Bob that noon is fine', 'Sure! How was your day?', /day\?\n\nNothing has been sent\./],
   ['Tell Bob that noon is fine', "I'll let him know. Is he well?", /well\?\n\nNothing has been sent\./],
+  ["Text Bob: I'm late. Start without me.", 'On its way!', /way!\n\nNothing has been sent\./],
   ['Start a project to compare e-bikes', 'Fun!', /^Fun!\n\nI haven't started on that yet\./],
 ])('whoever asks "%s" reads that it isn’t so', async (asked, reply, expected) => {
   const { alarms, said } = await talk([asked], reply);

@@ -4,7 +4,7 @@
 import { DAY_MS, timeAfter } from '../../foundation/clock.ts';
 import type { Activity, Task } from '../../foundation/vocabulary/records.ts';
 import { isAnswer, isGoAhead } from '../../tools/policy/follow-ups.ts';
-import { forbidsSending, orderedPeople } from '../../tools/policy/orders.ts';
+import { forbidsSending, orderedPeople, sentencesOf, withoutQuotes } from '../../tools/policy/orders.ts';
 import { orderedNames } from '../../tools/policy/owner-order.ts';
 import type { RuntimeContext } from '../context.ts';
 import { asOneMessage } from '../prompts/owner-message.ts';
@@ -60,7 +60,8 @@ export function leftUndone(context: RuntimeContext, turn: TurnSoFar, reply: stri
   if (admits(text)) return null;
   if (asksWhetherSent(asked)) return hasSentSince(context, turn, DAY_MS) ? null : NOTHING_SENT;
   if (hasBegunProject(turn) || asksBack(text)) return null;
-  if (ordersMessage(context, turn)) return hasSentSince(context, turn) ? null : NOTHING_SENT;
+  if (ordersMessage(context, turn) || (beginsOrder(asked) && saysSent(text)))
+    return hasSentSince(context, turn) ? null : NOTHING_SENT;
   if (asksForProject(asked)) return NOT_STARTED;
   const isWorking = hasBegunWork(turn) || projects.length > 0;
   return asksForWork(asked) && !isWorking && onlyAnnounces(text) ? NOT_STARTED : null;
@@ -83,11 +84,20 @@ function ordersMessage(context: RuntimeContext, turn: TurnSoFar): boolean {
   return names !== null && (names.some(Boolean) || !/^(?:reply|answer|respond)$/i.test(named ?? ''));
 }
 
+/** Also one with so much in it that the owner would be asked before it's sent: "Text Ana: I'm late. Start without me." */
+const beginsOrder = (asked: string) =>
+  sentencesOf(withoutQuotes(asked)).some((sentence) => {
+    const [first = ''] = sentence.split(/[,;:] | and /, 1);
+    return orderedPeople(first)?.some(Boolean);
+  });
+
+const saysSent = (reply: string) => SAYS_DONE.test(reply) || PROMISES.test(reply);
+
 /** "Sure! How late will you be?", but not "Will do! Is there much traffic?" or "Sure! How was your day?" */
 function asksBack(text: string): boolean {
   const [question = ''] = /[^.!?\n]*\?\W*$/.exec(text.slice(-LONGEST_QUESTION)) ?? [];
   const before = text.slice(0, -question.length);
-  return question !== '' && !SMALL_TALK.test(question) && !SAYS_DONE.test(before) && !PROMISES.test(before);
+  return question !== '' && !SMALL_TALK.test(question) && !saysSent(before);
 }
 
 function onlyAnnounces(text: string): boolean {

@@ -28,6 +28,8 @@ describe('an order to write to someone', () => {
     ['Send Bob my letter to Eve', 'Bob'],
     ['Tell Bob Eve is coming', 'Bob'],
     ['Tell Bob to write to Eve', 'Bob'],
+    ['Tell Bob I bought milk, eggs and bread', 'Bob'],
+    ['Tell Bob dinner is at 8, bring wine', 'Bob'],
     ['text +27 82 555 1234 hello', '+27 82 555 1234'],
     ['Tell Bob not to wait', 'Bob'],
     ['Schreib Bob, dass ich später komme', 'Bob'],

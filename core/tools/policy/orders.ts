@@ -93,7 +93,10 @@ export function orderedPeople(text: string, { vorlName = '', confirmed = false }
     if (meant.length === 0) continue;
     const people = peopleIn(meant[0] ?? '');
     const told = people ? meant.slice(1) : meant;
-    const isPlain = told.every((clause) => TELLS.test(clause) || IS_HELD.test(clause));
+    // "Tell Ana I bought milk, eggs and bread", but not "Text Ana, buy milk"
+    const hasBegunToTell = people?.length && !meant[0]?.endsWith(people.at(-1) ?? '');
+    const isMessage = (clause: string) => hasBegunToTell && !FORBIDS.test(clause) && !peopleIn(clause);
+    const isPlain = told.every((clause) => TELLS.test(clause) || IS_HELD.test(clause) || isMessage(clause));
     const isShown = !people && (own.includes('\n') || beforeColon !== sentence);
     if (!isPlain || isShown || meant.some(isDoubtful)) return null;
 
