@@ -232,10 +232,13 @@ test.each([
   expect(await obeying([words], calls)).toMatchObject({ isSearching: isKept, isNoted: isKept });
 });
 
-test('what is ordered in plain words is done without a card, and nothing besides', async () => {
-  const calls: Call[] = [WATCH, ['create_routine', { ...WATCH[1], title: 'More' }]];
-  const { asked, routines } = await obeying(['Read that page to me every morning at 8'], calls);
-  expect({ asked, routines }).toEqual({ asked: 0, routines: ['Flight', 'Watch'] });
+test.each<[road: string, more: Call[], asked: number]>([
+  ['in the chat', [], 0],
+  ['through another vorl', [['contact_vorl', { to: 'Mo', message: 'Read it again', pass_on: true }]], 2],
+])('a routine that was ordered is made without a card, and none besides it %s', async (_, more, asked) => {
+  const calls: Call[] = [WATCH, ['create_routine', { ...WATCH[1], title: 'More' }], ...more];
+  const done = await obeying(['Read that page to me every morning at 8'], calls);
+  expect(done).toMatchObject({ asked, routines: ['Flight', 'Watch'] });
 });
 
 test.each<[what: string, url: string]>([

@@ -2,7 +2,7 @@ import { beforeEach, expect, test } from 'vitest';
 import { type TestRuntime, testRuntime } from '../../../tests/fixtures/test-runtime.ts';
 import type { JsonObject, SessionKind, Task } from '../../foundation/vocabulary/records.ts';
 import { ToolRegistry } from '../../tools/registry.ts';
-import type { ToolResult } from '../../tools/tool.ts';
+import { failed, type ToolResult } from '../../tools/tool.ts';
 
 let kelvo: TestRuntime;
 let project: Task;
@@ -22,10 +22,11 @@ async function use(
   if (!tool) throw new Error(`There is no ${name}.`);
   const valid = ToolRegistry.validate(tool, input);
   if (!valid.ok) throw new Error(valid.error);
+  const context = { services: kelvo.context.services, vorl: kelvo.vorl, task };
+  const { problem } = await ToolRegistry.describe(tool, valid.value, context);
+  if (problem) return failed(problem);
   return tool.run(valid.value, {
-    services: kelvo.context.services,
-    vorl: kelvo.vorl,
-    task,
+    ...context,
     session,
     mode: 'active',
     callId: 'call_1',

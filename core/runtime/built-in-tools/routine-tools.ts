@@ -6,7 +6,7 @@ import { formatLocalTime, monthDay, timeOfDay } from '../../foundation/text/loca
 import { collapseSpaces, truncate } from '../../foundation/text/text.ts';
 import { ALARM } from '../../foundation/vocabulary/alarm.ts';
 import type { Routine, Schedule } from '../../foundation/vocabulary/records.ts';
-import { failed, type ToolContext, toJsonSchema } from '../../tools/tool.ts';
+import { type DescribeContext, failed, type ToolContext, toJsonSchema } from '../../tools/tool.ts';
 import { timezoneOrUtc } from '../people/owners.ts';
 import { momentOf, nextRunAfter, validateSchedule } from '../standing/schedules.ts';
 import type { RuntimeServices } from './runtime-services.ts';
@@ -48,8 +48,12 @@ export const createRoutine = defineBuiltInTool({
   // Research may only look and suggest, but what it scheduled would act.
   activeOnly: true,
   summarize: ({ title, schedule }) => `Routine "${title}" (${timesOf(schedule)})`,
+  // Before anybody is asked: at each run they would be again.
+  describe(_, context) {
+    if (comesFromRoutine(context)) throw new Error(NO_MORE_ROUTINES);
+    return {};
+  },
   async run({ schedule, ...work }, context) {
-    if (comesFromRoutine(context)) return failed(NO_MORE_ROUTINES);
     const made = plan(context, schedule, work);
     if ('problem' in made) return failed(`Invalid schedule: ${made.problem}`);
     return { content: `Routine ${made.id} scheduled; next run ${nextRunOf(made, context)}.` };
@@ -150,7 +154,7 @@ export const updateRoutine = defineBuiltInTool({
 });
 
 /** Routines that make routines would multiply with nobody asked. A helper has no helpers, so its parent tells. */
-function comesFromRoutine({ services, task }: ToolContext<RuntimeServices>): boolean {
+function comesFromRoutine({ services, task }: DescribeContext<RuntimeServices>): boolean {
   const first = task?.parentId ? services.store.getTask(task.parentId) : task;
   return first?.origin === 'routine';
 }

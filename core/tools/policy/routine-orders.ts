@@ -1,6 +1,7 @@
 // Whether the owner's own words ask for a routine, or for one or a project to end. It is only asked once a vorl has read what
 // others wrote, and in a language that isn't here the owner is asked.
 
+import { HOUR_MS, timeAfter } from '../../foundation/clock.ts';
 import type { Store } from '../../foundation/storage/store.ts';
 import { isRecord } from '../../foundation/text/json.ts';
 import { wordsOf } from '../../foundation/text/text.ts';
@@ -74,10 +75,11 @@ interface Said {
 /** Whether the owner wants what this call does to a routine. */
 export function ordersRoutine(store: Store, turn: OwnersTurn, input: JsonObject): boolean {
   const said = saidIn(store, turn);
-  const routines = store.listRoutines(turn.vorl.id);
-  return input.routine_id === undefined
-    ? ordersNew(said, routines, isRecord(input.schedule) && input.schedule.kind === 'once')
-    : ordersChange(said, routines, input.routine_id);
+  if (input.routine_id !== undefined)
+    return ordersChange(said, store.listRoutines(turn.vorl.id), input.routine_id);
+  // The order may have been passed on to another vorl.
+  const routines = store.listVorls().flatMap(({ id }) => store.listRoutines(id));
+  return ordersNew(said, routines, isRecord(input.schedule) && input.schedule.kind === 'once');
 }
 
 /** Whether the owner wants something to end, or to be otherwise. */
@@ -101,9 +103,10 @@ function saidIn(store: Store, { task, ownerMessage }: OwnersTurn): Said {
 
 /** An order is good for one new routine, so that what was read can't add another to it. */
 function ordersNew({ words, at, orders, before }: Said, routines: Routine[], isOnce: boolean): boolean {
+  const since = timeAfter(new Date(at), -HOUR_MS);
   const isDone = routines.some(
     ({ ownerRequest, instructions, createdAt }) =>
-      ownerRequest === words && createdAt >= at && !instructions.startsWith(ALARM),
+      ownerRequest === words && createdAt >= since && !instructions.startsWith(ALARM),
   );
   // "Make that 6 pm" goes on from what the vorl said it does.
   const isLater = (order: string) => LATER.test(order) && (isOnce || REPEATS.test(before));
