@@ -6,6 +6,10 @@ import { ScriptedProvider, type ScriptedReply } from '../../models/scripted-prov
 test.each<[string, ScriptedReply[]]>([
   ['JSON', [{ text: '{"why": "unexpected"}\n{"emoji": "❌"}' }]],
   ['JSON beside its calls', [{ ...calling('say'), text: '{"response": "{}"}' }, calling('say')]],
+  [
+    'the error of its last call',
+    [calling('say'), { text: '{"name": "error", "message": "Invalid input for say: text"}' }],
+  ],
   ['calls of nothing, again and again', [calling('say'), calling('answer_question')]],
 ])('a tiny brain that answers with %s is talked to without tools', async (_, replies) => {
   const brain = new ScriptedProvider({ replies: [...replies, { text: 'Hi Sam!' }] });

@@ -66,10 +66,17 @@ export function isFumble(
 ): boolean {
   if (stopReason === 'refusal' || stopReason === 'max_tokens') return false;
   // Written again without any tools, it is what the brain has to say.
-  if (toolCalls.length === 0) return tools.length > 0 && isMachineTalk(text, askedIn(transcript), tools);
+  if (toolCalls.length === 0)
+    return repeatsError(text) || (tools.length > 0 && isMachineTalk(text, askedIn(transcript), tools));
   // Words in place of arguments were meant as the answer.
   const isWords = (written?: string) => written !== undefined && /^[^{[]/.test(written);
   return toolCalls.every(({ parseError }) => tools.length === 0 || isWords(parseError));
+}
+
+/** `{"name": "error", "message": "Invalid input for …"}` */
+function repeatsError(text: string): boolean {
+  const value = jsonIn(text);
+  return isRecord(value) && Object.values(value).some((field) => MADE_NO_SENSE.test(String(field)));
 }
 
 function askedIn(transcript: TranscriptEntry[]): string {
