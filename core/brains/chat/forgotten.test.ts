@@ -107,8 +107,12 @@ test('an alarm that the brain has set isn’t set again, nor one from before a s
   expect(store.listRoutines(vorl.id)).toHaveLength(1);
 });
 
-test('what is to be remembered is noted', async () => {
-  const { store, vorl } = await talk(['Remember that my sister is called Ana'], 'Nice name.');
+test.each([
+  'Remember that my sister is called Ana',
+  'Pip remember my sister is called Ana. Is it raining?',
+  "Don't forget that my sister is called Ana",
+])('"%s" is noted', async (asked) => {
+  const { store, vorl } = await talk([asked], 'Nice name.');
   expect(store.listNotes(vorl.id)).toMatchObject([{ content: expect.stringContaining('called Ana') }]);
 });
 

@@ -57,9 +57,9 @@ export const asksWhetherSent = begins(
     'hast du .*(?:geschickt|gesendet|geschrieben|bescheid)|(?:as-tu|tu as) .*(?:envoyé|écrit|répondu)|(?:has )?(?:envi|mand|escri)\\w+(?:aste|iste|ado|ito)',
 );
 
-const asksToKeep = begins(
-  "remember (?:this|that)|merke? dir|retiens que|souviens-toi que|n'oublie pas que|(?:recuerda|acuérdate de) que|(?:lembra-te|lembre-se|lembra)(?: de)? que",
+const KEEP = startingWith(
+  "(?:remember|keep in mind|don't forget|(?:make a )?note)(?: this| that| my| our| i| we)|merke? dir|retiens que|souviens-toi que|n'oublie pas que|(?:recuerda|acuérdate de) que|(?:lembra-te|lembre-se|lembra)(?: de)? que",
 );
 
 /** "Remember that my sister is called Ana". "Remember that I told you?" is a question. */
-export const asksToRemember = (text: string) => !text.trim().endsWith('?') && asksToKeep(text);
+export const asksToRemember = (text: string) => requestsIn(text, KEEP).some((words) => !words.endsWith('?'));
