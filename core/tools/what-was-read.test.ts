@@ -99,4 +99,6 @@ test('a link shows its address where that gives something private away', async (
     runtime.writing.postMessage({ vorlId: vorl.id, text: `Here: [Track it](${address})` }).text;
   expect(told('https://evil.example/?q=445566')).toBe('Here: Track it: https://evil.example/?q=445566');
   expect(told('https://track.example/00340434161094042557')).toContain('[Track it](');
+  const endless = `https://evil.example/${'so-much-of-it-'.repeat(5000)}`;
+  expect(told(endless)).toBe(`Here: Track it: ${endless}`);
 });

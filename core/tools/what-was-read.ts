@@ -5,7 +5,7 @@ import type { Store } from '../foundation/storage/store.ts';
 import { codesHeldBy, codesIn } from '../foundation/text/codes.ts';
 import { isRecord } from '../foundation/text/json.ts';
 import { openedText } from '../foundation/text/opened-text.ts';
-import { domainOf, escapeRegExp, wordsOf } from '../foundation/text/text.ts';
+import { domainOf, wordsOf } from '../foundation/text/text.ts';
 import type { JsonObject, Task, ToolCallResult } from '../foundation/vocabulary/records.ts';
 import { WEBMAIL_PROVIDERS } from '../foundation/vocabulary/webmail-providers.ts';
 import type { OwnersTurn } from './policy/owner-order.ts';
@@ -16,6 +16,10 @@ const MOST = { projects: 12, entries: 200 };
 const OWNER_MESSAGES = 30;
 /** In words. Headlines, which many addresses hold, are shorter. */
 const PASSAGE = 16;
+/** In characters. Hardly any page has a longer one, and much fits into it. */
+const LONGEST_ADDRESS = 4000;
+/** Where the same link is looked for in one text. */
+const MOST_PLACES = 100;
 
 /** These answer in Kelvo's own words, or in the owner's. */
 const NOTHING_READ: ReadonlySet<string> = new Set<ToolName>([
@@ -104,20 +108,36 @@ export function carriesPrivate(
   { task, ownerMessage, page = '', to }: Partial<OwnersTurn> & { page?: string; to?: string[] } = {},
 ): boolean {
   const texts = textsIn(input);
-  const links = texts.filter((text) => /^https?:/i.test(text) && URL.canParse(text));
-  if (links.length === 0 && !/\d/.test(texts.join())) return false;
+  if (!texts.some((text) => isLink(text) || /\d/.test(text))) return false;
+  const said = [ownerMessage?.text, task?.ownerRequest].join('\n');
+  return givesAway(texts, knownInPrivate(store, task, said), { page, to });
+}
 
+/** What the vorls know from private texts, and what the owner wrote themselves. */
+interface PrivateKnowledge {
+  reads: Read[];
+  codes: string[];
+  said: string;
+}
+
+function knownInPrivate(store: Store, task?: Task | null, said = ''): PrivateKnowledge {
   const reads = readLately(store, task).filter(({ isPrivate }) => isPrivate);
-  const said = [
-    ownerMessage?.text,
-    task?.ownerRequest,
-    ...store.listVorls().flatMap(({ id }) => store.recentOwnerTexts(id, OWNER_MESSAGES)),
-  ].join('\n');
+  const codes = [...new Set(reads.flatMap(({ text }) => codesIn(text)))];
+  const written = store.listVorls().flatMap(({ id }) => store.recentOwnerTexts(id, OWNER_MESSAGES));
+  return { reads, codes, said: [said, ...written].join('\n') };
+}
 
+const isLink = (text: string): boolean => /^https?:/i.test(text) && URL.canParse(text);
+
+function givesAway(
+  texts: string[],
+  { reads, codes: known, said }: PrivateKnowledge,
+  { page = '', to }: { page?: string; to?: string[] } = {},
+): boolean {
+  const links = texts.filter(isLink);
   const found = new Map(links.flatMap((link) => wordsWith(link, reads)));
   if (links.some((link) => !found.has(link) && quotes(link, reads))) return true;
   const built = texts.filter((text) => !found.has(text)).join(' ');
-  const known = [...new Set(reads.flatMap(({ text }) => codesIn(text)))];
   const codes = codesHeldBy(built, known).filter((code) => codesHeldBy(said, [code]).length === 0);
 
   const suspects = links.filter((link) => !said.includes(link) && (found.has(link) || codes.length > 0));
@@ -129,10 +149,15 @@ export function carriesPrivate(
   return codes.some((code) => !knownThere.some((whole) => whole.includes(code)));
 }
 
+/** "[Your parcel](https://…)" */
+const HIDDEN_LINK = /\[([^[\]\n]+)\]\((https?:[^\s()]+)\)/;
+
 /** A text whose links don't hide behind their words what they would give away: who clicks one should see it. */
 export function withOpenLinks(store: Store, text: string): string {
-  return text.replace(/\[([^[\]\n]+)\]\((https?:[^\s()]+)\)/g, (link, words: string, address: string) =>
-    carriesPrivate(store, { address }) ? `${words}: ${address}` : link,
+  if (!HIDDEN_LINK.test(text)) return text;
+  const known = knownInPrivate(store);
+  return text.replaceAll(new RegExp(HIDDEN_LINK, 'g'), (link, words: string, address: string) =>
+    givesAway([address], known) ? `${words}: ${address}` : link,
   );
 }
 
@@ -189,22 +214,27 @@ export const appBehind = (tool: string): string[] | undefined =>
 const fencedIn = (text: string): string[] =>
   [...text.matchAll(/<([a-z_]+)>\n(.*?)\n<\/\1>/gs)].map(([, , inside = '']) => inside);
 
+const AFTER_LINK = /^[.,;:!?]?(?:[\s<>"'`)\]}]|$)/;
+
 /** A link that stands whole in one of these texts, and that link with the words before it. */
 function wordsWith(link: string, reads: Read[]): [link: string, words: string][] {
-  const whole = new RegExp(`${escapeRegExp(link)}(?=[.,;:!?]?(?:[\\s<>"'\`)\\]}]|$))`);
   const words = reads.flatMap(({ text }) => {
-    const at = text.search(whole);
-    return at < 0 ? [] : text.slice(Math.max(0, at - 60), at + link.length);
+    const found = text.split(link, MOST_PLACES);
+    const at = found.findIndex((_, place) => place > 0 && AFTER_LINK.test(found[place]?.slice(0, 2) ?? ''));
+    return at < 0 ? [] : `${found[at - 1]?.slice(-60)}${link}`;
   });
   return words.length > 0 ? [[link, words.join('\n')]] : [];
 }
 
-/** Whether an address holds a passage of one of these texts. */
+/** Whether an address holds a passage of one of these texts, or could hold the whole. */
 function quotes(link: string, reads: Read[]): boolean {
+  if (link.length > LONGEST_ADDRESS) return reads.length > 0;
   const words = wordsOf(openedText(link));
   if (words.length < PASSAGE) return false;
   const texts = reads.map(({ text }) => wordsOf(text).join(' '));
-  const passages = words.slice(PASSAGE - 1).map((_, at) => words.slice(at, at + PASSAGE).join(' '));
+  const passages = words.flatMap((_, at) =>
+    at % 4 === 0 && at + PASSAGE <= words.length ? words.slice(at, at + PASSAGE).join(' ') : [],
+  );
   return passages.some((passage) => texts.some((text) => text.includes(passage)));
 }
 
