@@ -43,6 +43,7 @@ test.each([
   ['Remind me to water the plants', 'Of course!', /^Of course!\n\nI have no alarm set/],
   ['Erinnere mich morgen an den Zahnarzt', 'Gerne!', /^Gerne!\n\nDafür ist bei mir kein Wecker/],
   ['Is my alarm set?', 'Yes, for 7!', /^Yes, for 7!\n\nI have no alarm set/],
+  ['Did you tell Ana?', 'Yes!', /^Yes!\n\nNothing has been sent\./],
   ['Did you write to Ana?', 'Yes, she knows.', /^Yes, she knows\.\n\nNothing has been sent\./],
   ['Tell Bob that noon is fine', 'Noon it is!', /^Noon it is!\n\nNothing has been sent\./],
   ['Tell Bob that noon is fine', 'Sure! How was your day?', /day\?\n\nNothing has been sent\./],
@@ -73,6 +74,7 @@ test.each([
   ['Did you tell me your name?', 'I did.'],
   ['Write a greeting for callers', 'Hello! How can I help you today?'],
   ['Please reply with only OK', 'OK'],
+  ['Answer with one word: the capital of Peru?', 'Lima'],
 ])('"%s" is answered as the brain wrote it', async (asked, reply) => {
   const { alarms, said, brain } = await talk([asked], reply);
   expect([alarms, said, brain.requests.length]).toEqual([[], [reply], 1]);

@@ -53,7 +53,7 @@ export const asksForWork = begins(
 );
 
 export const asksWhetherSent = begins(
-  '(?:did|have) you (?:already )?(?:(?:sen[dt]|e-?mail|text|message|forward)\\w*|(?:tell|told) (?!me|us|any)|(?:write|written|repl(?:y|ied)) to|let \\S+ know)|(?:is|was|has) (?:\\S+ ){1,3}sent(?=\\W*$| (?:yet|to))|' +
+  '(?:did|have) you (?:already )?(?:(?:sen[dt]|e-?mail|text|message|forward)\\w*|(?:tell|told)(?! (?:me|us|any))|(?:write|written|repl(?:y|ied)) to|let \\S+ know)|(?:is|was|has) (?:\\S+ ){1,3}sent(?=\\W*$| (?:yet|to))|' +
     'hast du .*(?:geschickt|gesendet|geschrieben|bescheid)|(?:as-tu|tu as) .*(?:envoyé|écrit|répondu)|(?:has )?(?:envi|mand|escri)\\w+(?:aste|iste|ado|ito)',
 );
 

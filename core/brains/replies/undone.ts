@@ -79,9 +79,9 @@ function ordersMessage(context: RuntimeContext, turn: TurnSoFar): boolean {
   // "Write a message that a pirate would send" names nobody, and wants the text.
   const [named] = orderedPeople(asked, { vorlName: vorl.name }) ?? [];
   if (!named && !answersQuestion(turn) && !isGoAhead(asked)) return false;
-  const names = orderedNames(context, { vorl, task: null, ownerMessage: asOneMessage(messages) });
-  // "Reply with one word" is for the vorl, unless somebody else has just been spoken of.
-  return names !== null && (names.some(Boolean) || !/^(?:reply|answer|respond)$/i.test(named ?? ''));
+  // The vorl itself is to answer so.
+  if (/\b(?:reply|answer|respond) with\b/i.test(asked)) return false;
+  return orderedNames(context, { vorl, task: null, ownerMessage: asOneMessage(messages) }) !== null;
 }
 
 /** Also one with so much in it that the owner would be asked before it's sent: "Text Ana: I'm late. Start without me." */

@@ -46,7 +46,7 @@ const NAMES = new RegExp(
   'gu',
 );
 const NO_PERSON =
-  /^(?:he|she|it|that|this|there|who|what|where|when|how|ok|yes|no|whatsapp|gmail|outlook|slack|\p{L}+day)$/iu;
+  /^(?:he|she|it|that|this|there|who|what|where|when|how|whatsapp|gmail|outlook|slack|\p{L}+day)$/iu;
 
 function peopleIn(text: string): Set<string> {
   return new Set(text.match(NAMES)?.filter((name) => !NO_PERSON.test(name)));
