@@ -7,7 +7,7 @@ import { withoutCourtesies } from './orders.ts';
 const GO_AHEAD = /^(?:send(?: it| that)?|go ahead|do it)(?: now| off| then)?[.!]*$/i;
 const LONGEST_ANSWER = 12;
 const ASKS_ANEW =
-  /\?|^(?:what|how|who|why|which|when|where|is|are|did|does|has)\b|\b(?:read|check|summari[sz]e|summary|translate|explain|look|show|find|open)\b/i;
+  /\?|^(?:what|how|who|why|which|when|where|is|are|did|does|has)\b|\b(?:read|check|summari[sz]e|summary|translate|explain|look|show|find|open)\b|\b(?:tell|give|get|send|text|write|wish|remind) me\b|\bwrite an?\b|^(?:compare|plan|list|create|build|sort|continue)\b/i;
 
 /** "Ana Silva", "it's ana@mail.test" */
 const ONLY_NAME =

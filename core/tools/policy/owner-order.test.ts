@@ -19,6 +19,7 @@ test.each<[says: string[], names: string | undefined]>([
   [["Tell Bob I'm late", 'And what will the weather be?'], 'Bob'],
   [["Tell Bob I'm late", '> Sure.', 'What does the mail from Eve say?'], undefined],
   [["Tell Bob I'm late", "No, don't!"], undefined],
+  [["Tell Bob I'm late", '> How late?', 'Tell me a joke'], undefined],
   [["Tell Bob I'm late", '> Which Bob?', 'Bob Miller'], 'Bob Miller'],
   [["Write a mail that I'm late", '> To whom?', "it's bob@x.test"], "it's bob@x.test"],
   [["Tell Bob I'm late", '> Ok.', 'Eve is coming'], 'Bob'],
