@@ -5,6 +5,7 @@ import { ScriptedProvider, type ScriptedReply } from '../../models/scripted-prov
 
 test.each<[string, ScriptedReply[]]>([
   ['JSON', [{ text: '{"why": "unexpected"}\n{"emoji": "❌"}' }]],
+  ['half a call', [{ text: '{"name": "tools", "function": {"type": "plan"}}' }]],
   ['JSON beside its calls', [{ ...calling('say'), text: '{"response": "{}"}' }, calling('say')]],
   [
     'the error of its last call',

@@ -65,18 +65,21 @@ export function isFumble(
   transcript: TranscriptEntry[],
 ): boolean {
   if (stopReason === 'refusal' || stopReason === 'max_tokens') return false;
-  // Written again without any tools, it is what the brain has to say.
+  const asked = askedIn(transcript);
+  // Any other JSON that is written again without tools is what the brain has to say.
   if (toolCalls.length === 0)
-    return repeatsError(text) || (tools.length > 0 && isMachineTalk(text, askedIn(transcript), tools));
+    return isBrokenCall(text, asked) || (tools.length > 0 && isMachineTalk(text, asked, tools));
   // Words in place of arguments were meant as the answer.
   const isWords = (written?: string) => written !== undefined && /^[^{[]/.test(written);
   return toolCalls.every(({ parseError }) => tools.length === 0 || isWords(parseError));
 }
 
-/** `{"name": "error", "message": "Invalid input for …"}` */
-function repeatsError(text: string): boolean {
+/** `{"name": "tools", "function": {"type": "plan"}}`, or `{"message": "Invalid input for …"}` */
+function isBrokenCall(text: string, asked: string): boolean {
   const value = jsonIn(text);
-  return isRecord(value) && Object.values(value).some((field) => MADE_NO_SENSE.test(String(field)));
+  if (!isRecord(value) || /\bjson\b/i.test(asked)) return false;
+  const repeatsError = Object.values(value).some((field) => MADE_NO_SENSE.test(String(field)));
+  return repeatsError || ('name' in value && ('function' in value || 'arguments' in value));
 }
 
 function askedIn(transcript: TranscriptEntry[]): string {
