@@ -3,11 +3,8 @@ import { testRuntime } from '../../../tests/fixtures/test-runtime.ts';
 import { ordersRoutine } from './routine-orders.ts';
 
 /** Whether Sam's words, after those of the vorl, order a new routine and the end of the alarm "Flight". */
-function ordered(words: string, before = 'Hello!') {
+function ordered(words: string, before = 'Hello!', isJustSet = false) {
   const { store, vorl, clock, runtime } = testRuntime();
-  runtime.writing.postMessage({ vorlId: vorl.id, text: before });
-  clock.advance(1000);
-  const ownerMessage = runtime.writing.postMessage({ vorlId: vorl.id, role: 'owner', text: words });
   const schedule = { kind: 'cron', expr: '0 7 * * *' } as const;
   const [flight] = ['Flight', 'Dentist'].map((title) =>
     runtime.routines.create({
@@ -18,6 +15,11 @@ function ordered(words: string, before = 'Hello!') {
       ownerRequest: null,
     }),
   );
+  runtime.writing.postMessage({ vorlId: vorl.id, text: before });
+  const data = { routineId: flight?.id };
+  if (isJustSet) runtime.writing.postMessage({ vorlId: vorl.id, kind: 'notice', text: 'Alarm set', data });
+  clock.advance(1000);
+  const ownerMessage = runtime.writing.postMessage({ vorlId: vorl.id, role: 'owner', text: words });
   const turn = { vorl, task: null, ownerMessage };
   return [{ schedule }, { routine_id: flight?.id ?? '' }].map((input) => ordersRoutine(store, turn, input));
 }
@@ -40,11 +42,22 @@ test.each([
   ['Delete the flight alarm'],
   ["I don't need the reminder anymore"],
   ['Stop the flight thing'],
+  ['I have my flights, no need to look any more'],
+  ['I can sleep in. No alarm tomorrow'],
   ['Lösch den Wecker'],
   ['Cancel it', 'Your alarm is set for 7.'],
   ['Yes', 'Shall I delete the alarm for your flight?'],
 ])('"%s" orders one to end', (words, before?: string) => {
   expect(ordered(words, before)[1]).toBe(true);
+});
+
+test.each([
+  ['Hm, make it 6:30', true],
+  ['No, 4', true],
+  ['Read me mail 4', false],
+])('right after an alarm was set, "%s" changes it: %s', (words, isChanged) => {
+  expect(ordered(words, 'All set!', true)).toEqual([false, isChanged]);
+  expect(ordered(words, 'All set!')).toEqual([false, false]);
 });
 
 test.each([

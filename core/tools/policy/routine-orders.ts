@@ -4,7 +4,7 @@
 import { HOUR_MS, timeAfter } from '../../foundation/clock.ts';
 import type { Store } from '../../foundation/storage/store.ts';
 import { isRecord } from '../../foundation/text/json.ts';
-import { wordsOf } from '../../foundation/text/text.ts';
+import { wordSet, wordsOf } from '../../foundation/text/text.ts';
 import { ALARM } from '../../foundation/vocabulary/alarm.ts';
 import type { JsonObject, Message, Routine } from '../../foundation/vocabulary/records.ts';
 import type { OwnersTurn } from './owner-order.ts';
@@ -43,14 +43,14 @@ const LATER = oneOf`
 
 /** That something should be otherwise from now on. */
 const CHANGE = oneOf`
-  delet remov cancel stop paus drop\b clear\b forget skip\b end\b quit\b turn kill\b switch get_rid no_more no_need
+  delet remov cancel stop paus no_(?:alarm|remind|timer|wake) \d_is_enough drop\b clear\b forget skip\b end\b quit\b turn kill\b switch get_rid no_more no_need
   no(?:t_any)?_longer (?:don't|do_not)_need resum restart continu start\b mov(?:e|ing)\b chang shift\b postpon instead
   make_(?:it|that) never_mind don't_bother abort lösch entfern stopp beend paus abbrech streich stell schalt brauch weiter verschieb änder
   supprim annul arrêt enlèv enlev effac suspend repren désactiv déplac
   borra elimin quita detén desactiv reanud cambia mueve cancell ferma togli disattiv riprend sposta
   apag remov retom muda verwijder annuleer wis\b hervat zet\b verzet wijzig`;
 
-const KIND = oneOf`everything alarm alert timer remind routine schedul wake
+const KIND = oneOf`everything stop_(?:look|check|watch|remind)ing alarm alert timer remind routine schedul wake
   wecker erinnerung réveil rappel recordatorio despertador rutina sveglia promemoria lembrete rotina wekker herinnering`;
 
 /** "The weekly newsletter" and "the mail about tomorrow" are there to be read. */
@@ -63,6 +63,12 @@ const YES =
   /^(?:yes|yeah|yep|sure|ok|okay|please do|go ahead|do (?:it|that)|ja|gern|oui|sí|si|sim|claro)(?!\p{L})/iu;
 const MOST_WORDS_OF_ANSWER = 6;
 
+/** What stands around a time that is corrected: "Hm, make it 6:30", "No, 4 is better". */
+const AROUND_TIME = wordSet(
+  `no not hm hmm oh ok okay sorry wait actually better rather even make it that at is then to am pm h o clock please
+  nein doch lieber besser mach um uhr bitte non plutôt à no mejor a las la las meglio alle melhor às nee liever om uur`,
+);
+
 interface Said {
   /** As the owner wrote it, and when. */
   words: string;
@@ -70,6 +76,8 @@ interface Said {
   orders: string[];
   /** What the vorl said before a short answer. */
   before: string;
+  /** The routines and alarms that it had just set, where the answer only gives another time. */
+  corrected: string[];
 }
 
 /** Whether the owner wants what this call does to a routine. */
@@ -91,13 +99,16 @@ function saidIn(store: Store, { task, ownerMessage }: OwnersTurn): Said {
   const words = ownerMessage?.text || task?.ownerRequest || '';
   const message = task ? store.getMessage(task.originRef ?? '') : ownerMessage;
   const isShort = wordsOf(words).length <= MOST_WORDS_OF_ANSWER;
-  const before = message && isShort ? lastWordsBefore(store, message) : '';
+  const talk = message && isShort ? talkBefore(store, message) : [];
+  const before = talk.findLast(({ role, kind }) => role === 'vorl' && kind === 'text')?.text ?? '';
+  const lastTurn = talk.slice(talk.findLastIndex(({ role }) => role === 'owner') + 1);
   const offer = YES.test(words) ? (before.match(/[^.!?\n]+\?/g)?.at(-1) ?? '') : '';
   return {
     words,
     at: message?.createdAt ?? task?.createdAt ?? '',
     orders: [...ordersIn(words), offer],
     before,
+    corrected: isOtherTime(words) ? lastTurn.flatMap(routineTold) : [],
   };
 }
 
@@ -109,25 +120,40 @@ function ordersNew({ words, at, orders, before }: Said, routines: Routine[], isO
       ownerRequest === words && createdAt >= since && !instructions.startsWith(ALARM),
   );
   // "Make that 6 pm" goes on from what the vorl said it does.
-  const isLater = (order: string) => LATER.test(order) && (isOnce || REPEATS.test(before));
+  const isLater = (order: string) =>
+    (LATER.test(order) || isOtherTime(order)) && (isOnce || REPEATS.test(before));
   return !isDone && orders.some((order) => REPEATS.test(order) || isLater(order));
 }
 
-function ordersChange({ orders, before }: Said, routines: Routine[], routineId: unknown): boolean {
-  const namedIn = (text: string) => {
-    const words = wordsOf(text);
-    return routines.filter(({ title }) =>
-      wordsOf(title).some((word) => word.length >= 4 && words.includes(word)),
-    );
-  };
+function ordersChange({ orders, before, corrected }: Said, routines: Routine[], routineId: unknown): boolean {
+  if (corrected.includes(String(routineId))) return true;
+  const asked = routines.find(({ id }) => id === routineId)?.ownerRequest ?? '';
   return orders.some((order) => {
+    if (!CHANGE.test(order)) return false;
     // "Cancel it" means what the vorl spoke of just before.
-    const subject = [order, before].find((text) => namedIn(text).length > 0 || KIND.test(text));
-    if (subject === undefined || !CHANGE.test(order)) return false;
-    const named = namedIn(subject);
-    return named.length === 0 || named.some(({ id }) => id === routineId);
+    for (const text of [order, before]) {
+      const named = routines.filter(({ title }) => shareWord(title, text, 4));
+      if (named.length > 0) return named.some(({ id }) => id === routineId);
+      if (KIND.test(text)) return true;
+    }
+    // "The Sunday thing"
+    return shareWord(asked, order, 6);
   });
 }
+
+/** Whether two texts have a word of that many letters in common, whatever its ending. */
+function shareWord(one: string, other: string, letters: number): boolean {
+  const words = wordsOf(other);
+  return wordsOf(one).some(
+    (word) => word.length >= letters && words.some((each) => each.startsWith(word) || `${each}s` === word),
+  );
+}
+
+const isOtherTime = (text: string): boolean => {
+  const words = wordsOf(text);
+  const isTime = (word: string) => /^\d{1,2}(?:am|pm|h|uhr)?$/.test(word);
+  return words.some(isTime) && words.every((word) => isTime(word) || AROUND_TIME.has(word));
+};
 
 /** The sentences of the owner that aren't questions. */
 function ordersIn(words: string): string[] {
@@ -139,7 +165,9 @@ function ordersIn(words: string): string[] {
     .map((sentence) => sentence.replace(THINGS, ''));
 }
 
-function lastWordsBefore(store: Store, { vorlId, createdAt }: Message): string {
-  const before = store.listMessages(vorlId, { before: createdAt, limit: 6 });
-  return before.findLast(({ role, kind }) => role === 'vorl' && kind === 'text')?.text ?? '';
-}
+const talkBefore = (store: Store, { vorlId, createdAt }: Message): Message[] =>
+  store.listMessages(vorlId, { before: createdAt, limit: 8 });
+
+/** What a vorl does to a routine stands in the chat. */
+const routineTold = ({ kind, data }: Message): string[] =>
+  kind === 'notice' && data.routineId ? [String(data.routineId)] : [];
