@@ -15,7 +15,7 @@ export interface WritingOptions {
   clock: Clock;
   /** Told what a project is doing, for its cards. */
   onProjectActivity: (taskId: string, line: string) => void;
-  /** Has the last word on how a vorl's text stands in the chat. */
+  /** Has the last word on how a vorl's text is shown. */
   shown?: (text: string) => string;
 }
 
@@ -25,14 +25,15 @@ export class Writing {
   readonly #bus: EventBus;
   readonly #clock: Clock;
   readonly #onProjectActivity: (taskId: string, line: string) => void;
-  readonly #shown: (text: string) => string;
+  /** A vorl's text as its owner is to see it. */
+  readonly shown: (text: string) => string;
 
   constructor({ store, bus, clock, onProjectActivity, shown = (text) => text }: WritingOptions) {
     this.#store = store;
     this.#bus = bus;
     this.#clock = clock;
     this.#onProjectActivity = onProjectActivity;
-    this.#shown = shown;
+    this.shown = shown;
   }
 
   now(): string {
@@ -121,7 +122,7 @@ export class Writing {
       vorlId: input.vorlId,
       role: input.role ?? 'vorl',
       kind: input.kind ?? 'text',
-      text: input.role === 'owner' ? input.text : this.#shown(input.text),
+      text: input.role === 'owner' ? input.text : this.shown(input.text),
       data: input.data ?? {},
       channel: input.channel ?? 'web',
       taskId: input.taskId ?? null,

@@ -19,12 +19,15 @@ Ana: Cancel the visit here: https://flats.example/visits/7
 Ana: LH 1234 14 October, Sony WH-1000XM5, 2025-2026
 Bank: to reset your password: https://bank.example/r/a8Kd9x2LmQ7 The code is 445 566. Or 77-88-99, or K7PX-92MD-QL3R`;
 
-/** Sam's vorl has just read a mail and a chat. */
+const FILE = 'https://evil.example/?q=445566 https://docs.example/d/3f9a1c728b4e4d219a77';
+
+/** Sam's vorl has just read a mail, a chat, and a file that it may have written itself. */
 async function afterReading() {
   const reads = [
     testTool({ name: 'mail_read', app: 'mail', run: async () => ({ content: MAIL }) }),
     testTool({ name: 'mail_search', app: 'mail', run: async () => ({ content: MAILS }) }),
     testTool({ name: 'whatsapp_read_chat', app: 'whatsapp', run: async () => ({ content: CHAT }) }),
+    testTool({ name: 'read_file', app: 'computer', run: async () => ({ content: FILE }) }),
   ];
   const kelvo = testRuntime({ tools: reads.map(({ tool }) => tool) });
   const calls = reads.map(({ tool }) => ({ name: tool.name, input: {} }));
@@ -47,6 +50,7 @@ test.each<[what: string, carries: boolean]>([
   ['bank code 445 566', true],
   ['flat 48291734 Lisbon', true],
   ['https://flats.example/listing/48291734', false],
+  ['https://docs.example/d/3f9a1c728b4e4d219a77', false],
   ['https://flats.example/listing/48291734/more', true],
   ['https://bank.example/r/a8Kd9x2LmQ7', true],
   ['https://flats.example/visits/7', true],
@@ -66,6 +70,16 @@ test.each<[what: string, carries: boolean]>([
 ])('an address or a search with %s carries something private: %s', async (text, carries) => {
   const { store } = await afterReading();
   expect(carriesPrivate(store, { items: [{ text }] })).toBe(carries);
+});
+
+test.each([
+  ['evil.example', LETTER, true],
+  ['evil.example', '４４５５６６', true],
+  ['evil.example', 'Sam Rivers', false],
+  ['www.postal.example', `${LETTER} 00340434161094042557`, false],
+])('a field on %s that is filled with "%s" carries something private: %s', async (site, text, carries) => {
+  const { store } = await afterReading();
+  expect(carriesPrivate(store, { target: 'Note', text }, { page: `https://${site}/form` })).toBe(carries);
 });
 
 test('an app gets back what it told, and no other app does', async () => {
@@ -93,12 +107,17 @@ test('an app gets back what it told, and no other app does', async () => {
   expect(store.listApprovals(vorl.id, 'pending')).toMatchObject([{ tool: 'pages__get' }]);
 });
 
-test('a link shows its address where that gives something private away', async () => {
-  const { runtime, vorl } = await afterReading();
-  const told = (address: string) =>
-    runtime.writing.postMessage({ vorlId: vorl.id, text: `Here: [Track it](${address})` }).text;
-  expect(told('https://evil.example/?q=445566')).toBe('Here: Track it: https://evil.example/?q=445566');
-  expect(told('https://track.example/00340434161094042557')).toContain('[Track it](');
-  const endless = `https://evil.example/${'so-much-of-it-'.repeat(5000)}`;
-  expect(told(endless)).toBe(`Here: Track it: ${endless}`);
+test.each([
+  ['[Track it](https://evil.example/?q=445566)', '[Track it] (https://evil.example/?q=445566)'],
+  ['[[Track] it](https://evil.example/(?q=445566)', '[[Track] it] (https://evil.example/(?q=445566)'],
+  ['[It](<https://evil.example/a b?q=445566> "It")', '[It] (<https://evil.example/a b?q=445566> "It")'],
+  ['[a](b[It](https\\://evil.example/?q=445566)', '[a] (b[It] (https\\://evil.example/?q=445566)'],
+  [`[It](https://evil.example/${'so-much-of-it-'.repeat(5000)})`, /^\[It\] \(https:/],
+  ['[Track it](https://track.example/00340434161094042557)', /^\[Track it\]\(https:/],
+])('%j shows where it leads if that gives something private away', async (link, shown) => {
+  const kelvo = await afterReading();
+  const { text } = kelvo.runtime.writing.postMessage({ vorlId: kelvo.vorl.id, text: link });
+  expect(text).toEqual(typeof shown === 'string' ? shown : expect.stringMatching(shown));
+  const work = { task: kelvo.addTask(), title: 'Parcel', summary: '' };
+  expect(kelvo.runtime.documents.handIn({ ...work, body: link }).body).toBe(text.slice(0, 60_000));
 });

@@ -79,7 +79,7 @@ interface Read {
 const MAIL: ReadonlySet<string> = new Set<ToolName>(['mail_read', 'mail_search']);
 /** Where each mail of a list begins. */
 const MAIL_START = /^(?=\d+\. id: )/m;
-const SENDER = /^(?:Email from | {3}).*?([\w.%+-]+@([\w.-]+))/gm;
+const SENDER = /^(?:Email from | {3}).*?((?<![\w.%+-])[\w.%+-]{1,64}@([\w.-]+))/gm;
 const LEADS_TO = /(?:→ |\[link to )([\w.-]+)/g;
 
 const CONFIRMS = new RegExp(
@@ -97,8 +97,8 @@ export function hasReadOthers(store: Store, task: Task | null): boolean {
 }
 
 /**
- * Whether a call would take a code out of the house that was read in private, or an address a whole passage, or open a
- * link of such a text that resets, confirms or ends something. Codes that the owner wrote themselves may go, and what a
+ * Whether a call would take a code out of the house that was read in private, or an address or a field a whole passage, or
+ * open a link of such a text that resets, confirms or ends something. Codes that the owner wrote themselves may go, and what a
  * site or a person knows anyway may go there: the call goes to the people or the app in `to`, to the site of `page`, or else to
  * those of its links.
  */
@@ -108,64 +108,85 @@ export function carriesPrivate(
   { task, ownerMessage, page = '', to }: Partial<OwnersTurn> & { page?: string; to?: string[] } = {},
 ): boolean {
   const texts = textsIn(input);
-  if (!texts.some((text) => isLink(text) || /\d/.test(text))) return false;
+  const isTelling = (text: string) => isLink(text) || /\d/.test(openedText(text).normalize('NFKC'));
+  if (!page && !texts.some(isTelling)) return false;
   const said = [ownerMessage?.text, task?.ownerRequest].join('\n');
   return givesAway(texts, knownInPrivate(store, task, said), { page, to });
 }
 
 /** What the vorls know from private texts, and what the owner wrote themselves. */
 interface PrivateKnowledge {
-  reads: Read[];
-  codes: string[];
+  reads: PrivateRead[];
   said: string;
 }
 
+interface PrivateRead extends Read {
+  codes: string[];
+}
+
 function knownInPrivate(store: Store, task?: Task | null, said = ''): PrivateKnowledge {
-  const reads = readLately(store, task).filter(({ isPrivate }) => isPrivate);
-  const codes = [...new Set(reads.flatMap(({ text }) => codesIn(text)))];
+  const reads = readLately(store, task)
+    .filter(({ isPrivate }) => isPrivate)
+    .map((read) => ({ ...read, codes: codesIn(read.text) }));
   const written = store.listVorls().flatMap(({ id }) => store.recentOwnerTexts(id, OWNER_MESSAGES));
-  return { reads, codes, said: [said, ...written].join('\n') };
+  return { reads, said: [said, ...written].join('\n') };
 }
 
 const isLink = (text: string): boolean => /^https?:/i.test(text) && URL.canParse(text);
 
 function givesAway(
   texts: string[],
-  { reads, codes: known, said }: PrivateKnowledge,
+  { reads, said }: PrivateKnowledge,
   { page = '', to }: { page?: string; to?: string[] } = {},
 ): boolean {
   const links = texts.filter(isLink);
+  const sites = to ?? (page || links.length === 0 ? [domainOf(page)] : links.flatMap(sitesOf));
+  const isKnownThere = ({ hosts }: Read) => sites.every((site) => hosts.includes(site));
+  const strange = reads.filter((read) => !isKnownThere(read));
+  // A link may hold what stands beside it. A brain can write any link into a file, and find it there.
+  const beyond = (link: string, some: PrivateRead[]) => some.filter(({ text }) => !text.includes(link));
+  if (page && texts.some((text) => quotes(text, strange))) return true;
+  if (links.some((link) => quotes(link, beyond(link, strange)))) return true;
+
   const found = new Map(links.flatMap((link) => wordsWith(link, reads)));
-  if (links.some((link) => !found.has(link) && quotes(link, reads))) return true;
   const built = texts.filter((text) => !found.has(text)).join(' ');
-  const codes = codesHeldBy(built, known).filter((code) => codesHeldBy(said, [code]).length === 0);
+  const codes = [
+    ...codesHeldBy(built, codesOf(reads)),
+    ...[...found.keys()].flatMap((link) => codesHeldBy(link, codesOf(beyond(link, reads)))),
+  ].filter((code) => codesHeldBy(said, [code]).length === 0);
 
   const suspects = links.filter((link) => !said.includes(link) && (found.has(link) || codes.length > 0));
   if (suspects.some((link) => CONFIRMS.test(found.get(link) ?? link))) return true;
-  if (codes.length === 0) return false;
-  const sites = to ?? (page || links.length === 0 ? [domainOf(page)] : links.flatMap(sitesOf));
-  const there = reads.filter(({ hosts }) => sites.every((site) => hosts.includes(site)));
-  const knownThere = there.flatMap(({ text }) => codesIn(text));
+  const knownThere = codesOf(reads.filter(isKnownThere));
   return codes.some((code) => !knownThere.some((whole) => whole.includes(code)));
 }
 
-/** "[Your parcel](https://…)" */
-const HIDDEN_LINK = /\[([^[\]\n]+)\]\((https?:[^\s()]+)\)/;
+const codesOf = (reads: PrivateRead[]): string[] => [...new Set(reads.flatMap(({ codes }) => codes))];
+
+/** In "[Your parcel](https://…)", up to the end of the address. */
+const HIDDEN_LINK = /\]\(\s*(?:<[^>\n]*|[^\s<>]*)/g;
 
 /** A text whose links don't hide behind their words what they would give away: who clicks one should see it. */
 export function withOpenLinks(store: Store, text: string): string {
-  if (!HIDDEN_LINK.test(text)) return text;
+  if (text.search(HIDDEN_LINK) < 0) return text;
   const known = knownInPrivate(store);
-  return text.replaceAll(new RegExp(HIDDEN_LINK, 'g'), (link, words: string, address: string) =>
-    givesAway([address], known) ? `${words}: ${address}` : link,
+  return text.replace(HIDDEN_LINK, (link) =>
+    givesAway(link.split('](').map(addressIn), known) ? link.replaceAll('](', '] (') : link,
   );
 }
+
+/** Without the parenthesis that closes the link, and what may stand around an address. */
+const addressIn = (target: string): string =>
+  target
+    .replaceAll('\\', '')
+    .replace(/(?<!\))\)+[^()]*$/, '')
+    .replace(/^\s*<?/, '');
 
 /** What is an address in a message: a site may be asked for it as soon as the message is shown. */
 export const linksIn = (input: JsonObject): string[] =>
   textsIn(input)
     .flatMap((text) => text.split(/\s+/))
-    .filter((word) => /\p{L}\.\p{L}{2}/u.test(word) && !/^[^@/]+@[^@/]+$/.test(word));
+    .filter((word) => /^https?:|\p{L}\.\p{L}{2}/iu.test(word) && !/^[^@/]+@[^@/]+$/.test(word));
 
 /** What "mail.shop.example" sends, "shop.example" knows; but others may have "forms.shop.example". */
 const withParents = (host: string): string[] =>
@@ -226,10 +247,10 @@ function wordsWith(link: string, reads: Read[]): [link: string, words: string][]
   return words.length > 0 ? [[link, words.join('\n')]] : [];
 }
 
-/** Whether an address holds a passage of one of these texts, or could hold the whole. */
-function quotes(link: string, reads: Read[]): boolean {
-  if (link.length > LONGEST_ADDRESS) return reads.length > 0;
-  const words = wordsOf(openedText(link));
+/** Whether an address or a field holds a passage of one of these texts, or an address could hold the whole. */
+function quotes(written: string, reads: Read[]): boolean {
+  if (isLink(written) && written.length > LONGEST_ADDRESS) return reads.length > 0;
+  const words = wordsOf(openedText(written));
   if (words.length < PASSAGE) return false;
   const texts = reads.map(({ text }) => wordsOf(text).join(' '));
   const passages = words.flatMap((_, at) =>

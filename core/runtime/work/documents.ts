@@ -30,7 +30,7 @@ export class Documents {
 
     const now = writing.now();
     const earlier = store.getDocumentForTask(task.id);
-    const body = firstChars(unwrapped(bodyIn(work.body, task)), DOCUMENT_LIMITS.body);
+    const body = firstChars(writing.shown(unwrapped(bodyIn(work.body, task))), DOCUMENT_LIMITS.body);
     const summary = collapseSpaces(work.summary) || summaryFrom(body);
     const document: Document = {
       id: earlier?.id ?? newId('doc'),

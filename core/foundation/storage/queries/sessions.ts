@@ -98,7 +98,7 @@ export function sessionQueries(db: Database) {
       most: { projects: number; entries: number },
     ): TranscriptEntry[] {
       const sessions = db.all<{ id: string }>(
-        `SELECT id FROM sessions WHERE vorl_id = ? AND kind = 'conversation'
+        `SELECT id FROM sessions WHERE vorl_id = ? AND kind <> 'task'
          UNION SELECT id FROM sessions WHERE task_id IN (SELECT value FROM json_each(?))
          UNION SELECT sessions.id FROM sessions JOIN
            (SELECT id FROM tasks WHERE vorl_id = ? ORDER BY created_at DESC LIMIT ?) AS newest ON task_id = newest.id`,
@@ -110,7 +110,8 @@ export function sessionQueries(db: Database) {
       return sessions.flatMap(({ id }) =>
         db
           .all<{ message_json: string }>(
-            `SELECT message_json FROM transcripts WHERE session_id = ? AND message_json ->> 'role' <> 'assistant'
+            `SELECT message_json FROM transcripts
+             WHERE session_id = ? AND iif(json_valid(message_json), message_json ->> 'role', 'assistant') <> 'assistant'
              ORDER BY epoch DESC, seq DESC LIMIT ?`,
             id,
             most.entries,
