@@ -32,6 +32,7 @@ test.each([
   ['Pip: Who ate it?\nMo: Not me.', 'Pip: Who ate it?\nMo: Not me.'],
   ['"Less, but better."', '"Less, but better."'],
   ['(No reply needed.)', ''],
+  ['""', ''],
   ['Nothing.', 'Nothing.'],
 ])('%j says %j', (reply, words) => {
   expect(ownWords(reply, { vorlName: 'Pip Star', transcript, toOwner: true })).toBe(words);

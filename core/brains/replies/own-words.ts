@@ -68,5 +68,5 @@ const IN_WORDS = new RegExp(`^${SILENCE}(?:\\(\\))?[.!]?$`, 'i');
 /** "(No reply needed.)": the brain describes its silence. In plain words it may also be an answer to the owner. */
 export function saysNothing(reply: string, toOwner = false): boolean {
   const text = reply.trim();
-  return IN_BRACKETS.test(text) || (!toOwner && IN_WORDS.test(text));
+  return text === '""' || IN_BRACKETS.test(text) || (!toOwner && IN_WORDS.test(text));
 }
