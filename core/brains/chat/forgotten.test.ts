@@ -75,6 +75,7 @@ test.each([
   ['Write a greeting for callers', 'Hello! How can I help you today?'],
   ['Please reply with only OK', 'OK'],
   ['Answer with one word: the capital of Peru?', 'Lima'],
+  ['Find the odd one out: cat, dog, table', 'The table. A cat may sit on it.'],
 ])('"%s" is answered as the brain wrote it', async (asked, reply) => {
   const { alarms, said, brain } = await talk([asked], reply);
   expect([alarms, said, brain.requests.length]).toEqual([[], [reply], 1]);

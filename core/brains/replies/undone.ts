@@ -37,7 +37,7 @@ const LONGEST_QUESTION = 300;
 
 /** How a reply ends that only announces the work. */
 const ANNOUNCES =
-  /\b(?:back to you|(?:I'll|I will|I'm going to|let me) (?:\w+ )?(?:let you know|look|check|find|search|research|see what|work on|start|get|put together)|I'm (?:\w+ )?(?:looking|checking|searching|researching)|I(?:'ve| have) (?:just )?(?:started|begun)|on (?:it|that)(?=\W*$)|(?:one|a) (?:sec|second|moment|minute))\b/i;
+  /\b(?:back to you|(?:I'll|I will|I'm going to|let me) (?:\w+ )?(?:let you know|look|check|find|search|research|see what|work on|start|get|put together)|I'm (?:\w+ )?(?:looking|checking|searching|researching)|I(?:'ve| have) (?:just )?(?:started|begun)|(?:^\W*|I'm |I am |right )on (?:it|that)(?=\W*$)|(?:one|a) (?:sec|second|moment|minute))\b/i;
 
 const SAYS_DONE =
   /\b(?:done|sent|told|texted|e-?mailed|messaged|started|on its way|erledigt|geschickt|envoyé|enviado|hecho|feito)\b/i;
