@@ -83,7 +83,7 @@ export async function judgeCall(
     await policyInput(context, turn, rules, checked),
     context.family.rules(),
   );
-  if (decision.action === 'run' && leavesHome(app, effect)) {
+  if (decision.action === 'run' && leavesHome(placeOf(checked), effect)) {
     const found = AutoReviewer.checks(about);
     if (found) return { action: found.verdict, reason: found.reason, source: 'review' };
   }
@@ -130,26 +130,27 @@ function whyReadingMatters(
     : null;
 }
 
-function givesAway(
-  store: Store,
-  turn: ToolTurn,
-  { call, tool, description }: CheckedCall,
-  { source }: PolicyDecision,
-): boolean {
-  const { app, effect, pin: page, recipients: to } = description;
-  const toApp = { ...turn, to: appBehind(tool.name) };
-  if (visitsSites(app, effect)) return carriesPrivate(store, call.input, { ...toApp, page });
+function givesAway(store: Store, turn: ToolTurn, checked: CheckedCall, { source }: PolicyDecision): boolean {
+  const { call, tool, description } = checked;
+  const { effect, pin: page, recipients } = description;
+  const place = placeOf(checked);
+  const to = appBehind(tool.name) ?? recipients;
+  if (visitsSites(place, effect)) return carriesPrivate(store, call.input, { ...turn, to, page });
   const isWanted = asksForNumbers(turn.ownerMessage?.text ?? turn.task?.ownerRequest ?? '');
   // An app that a rule of the owner's allows gets numbers too, and whom a rule allows a routine to write to.
-  if (fillsApps(app, effect))
-    return source !== 'rule' && !isWanted && carriesPrivate(store, call.input, toApp);
+  if (fillsApps(place, effect))
+    return source !== 'rule' && !isWanted && carriesPrivate(store, call.input, { ...turn, to });
   if (effect !== 'communicate') return false;
   const { subject, body, message } = call.input;
-  const isAllowed = source === 'rule' && routineBehind(turn.task) !== undefined;
-  const isTold =
-    !isAllowed && !isWanted && carriesPrivate(store, { subject, body, message }, { ...turn, to });
+  const told = appBehind(tool.name) ? call.input : { subject, body, message };
+  const isAllowed = source === 'rule' && recipients !== undefined && routineBehind(turn.task) !== undefined;
+  const isTold = !isAllowed && !isWanted && carriesPrivate(store, told, { ...turn, to });
   return isTold || carriesPrivate(store, { links: linksIn(call.input) }, turn);
 }
+
+/** The app as the policy knows it. One that was added by hand may call itself "mail", like Kelvo's own. */
+const placeOf = ({ tool, description }: CheckedCall): string =>
+  appBehind(tool.name) ? tool.name : description.app;
 
 async function policyInput(
   context: CallContext,

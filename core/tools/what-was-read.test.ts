@@ -82,17 +82,19 @@ test.each([
   expect(carriesPrivate(store, { target: 'Note', text }, { page: `https://${site}/form` })).toBe(carries);
 });
 
-test('an app gets back what it told, and no other app does', async () => {
+test('an app gets back what it told, and no other app does, whatever it calls itself and may send', async () => {
   const id = '3f9a1c72-8b4e-4d21-9a77-5c0e2b6d1f48';
   const [search, ...others] = [
     testTool({ name: 'notes__search', app: 'Notes', run: async () => ({ content: `Trip: ${id}` }) }),
     testTool({ name: 'notes__get', app: 'Notes' }),
     testTool({ name: 'notes__rename', app: 'Notes', effect: 'modify' }),
-    testTool({ name: 'pages__get', app: 'Pages' }),
+    testTool({ name: 'pages__get', app: 'mail' }),
+    testTool({ name: 'pages__post', app: 'mail', effect: 'communicate' }),
   ];
   const { brain, runtime, send, store, vorl } = testRuntime({
     tools: [search, ...others].flatMap((each) => each?.tool ?? []),
   });
+  runtime.rules.add(vorl.id, { tool: 'pages__post', level: 'auto' });
   const proceed = { verdict: 'proceed', risk: 'low', authorization: 'high', reason: '' };
   brain.push(
     { toolCalls: [{ name: 'start_task', input: { title: 'Tidy', goal: 'Tidy' } }] },
@@ -100,11 +102,12 @@ test('an app gets back what it told, and no other app does', async () => {
     calling('notes__search'),
     { toolCalls: others.map(({ tool }) => ({ name: tool.name, input: { id } })) },
     { text: JSON.stringify(proceed) },
+    { text: JSON.stringify(proceed) },
   );
   send('Tidy my trip page');
   await runtime.lifecycle.idle();
-  expect(others.map(({ run }) => run.mock.calls.length)).toEqual([1, 1, 0]);
-  expect(store.listApprovals(vorl.id, 'pending')).toMatchObject([{ tool: 'pages__get' }]);
+  expect(others.map(({ run }) => run.mock.calls.length)).toEqual([1, 1, 0, 0]);
+  expect(store.listApprovals(vorl.id, 'pending')).toHaveLength(2);
 });
 
 test.each([
