@@ -89,6 +89,20 @@ test.each([
   expect(alarms).toEqual(['2026-09-29T16:00']);
 });
 
+test.each([
+  ['Set an alarm', 'What time?', 'half past 4', '2026-09-29T15:30'],
+  ['Set a timer', 'For how long?', '10', '2026-09-29T09:10'],
+  ['Wake me at 7', '7 am or 7 pm?', 'pm', '2026-09-29T18:00'],
+])('"%s", "%s", "%s" is an alarm', async (asked, question, answer, time) => {
+  const { alarms } = await talk([asked, answer], 'Fine.', [{ text: question }]);
+  expect(alarms).toEqual([time]);
+});
+
+test('an alarm that should end and doesn’t is said to be set', async () => {
+  const { said } = await talk(['Wake me at 7', 'Cancel the alarm'], 'Done!');
+  expect(said.at(-1)).toMatch(/^Done!\n\nIt's still set\./);
+});
+
 test('of two alarms the one that the brain forgot is set too', async () => {
   const call = { name: 'set_alarm', input: { label: 'Up', time: 'at 7' } };
   const asked = 'Wake me at 7 and remind me at 8 to call Ana';

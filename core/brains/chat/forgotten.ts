@@ -18,6 +18,8 @@ import { type Session, toolResultsOf } from '../sessions/session.ts';
 const ASKS_WHEN =
   /(?<!\p{L})(?:when|time|how long|wann|uhr|uhrzeit|wie lange|quand|heure|combien|cu[aá]ndo|hora|horas|cu[aá]nto|quando|quanto)(?!\p{L})[^.!?\n]{0,200}\?/iu;
 
+const HOW_LONG = /how (?:long|many min)|wie lange|combien de|cu[aá]nto tiempo|quanto tempo/i;
+
 /** "At 7 am or 7 pm?" */
 const ASKS_WHICH = /(?:\d|\bam|morning) [^.!?\n]{0,80}\b(?:or|oder|ou|o) [^.!?\n]{0,80}\?/i;
 
@@ -71,8 +73,10 @@ function wholeRequest({ store }: RuntimeContext, turn: TurnSoFar): { text: strin
   if (!answersQuestion(turn) || alarmsAskedFor(asked).length > 0) return { text: asked, since };
   const before = store.listMessages(vorl.id, { before: since, limit: MESSAGES_READ });
   const request = before.findLast(({ role }) => role === 'owner');
-  const time = asked.trim().replace(/^\d{1,2}$/, 'at $&');
-  const text = `${request?.text.replace(/[.!?\s]+$/, '')} ${time}`;
+  const isSpan = HOW_LONG.test(turn.said.at(-1) ?? '');
+  const time = asked.trim().replace(/^\d{1,3}$/, isSpan ? '$& minutes' : 'at $&');
+  const between = /^[ap]\.?m\b/i.test(time) ? ' ' : ', ';
+  const text = request?.text.replace(/[.!?\s]+$/, '') + between + time;
   return { text, since: request?.createdAt ?? since };
 }
 

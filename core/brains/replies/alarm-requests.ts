@@ -112,6 +112,13 @@ export function alarmsAskedFor(text: string): AlarmRequest[] {
   return found.find(({ length }) => length > 0) ?? [];
 }
 
+const ENDS = startingWith(
+  `(?:cancel|delete|remove|stop|clear|(?:turn|switch) off|lösch\\w*|stopp\\w*|annule|supprime|cancela|borra|quita|apaga|desliga) (?:\\S+ ){0,4}?(?:${LANGUAGES.map(({ ALARM }) => ALARM).join('|')})`,
+);
+
+/** "Cancel the alarm" */
+export const asksToEndAlarm = (text: string) => requestsIn(text, ENDS).length > 0;
+
 /** What tells that none is set, when the text asks whether one is; else null. */
 export function asksForSetAlarm(text: string): string | null {
   return PATTERNS.find(({ question }) => requestsIn(text, question).length > 0)?.noneSet ?? null;

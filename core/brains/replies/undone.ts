@@ -8,10 +8,10 @@ import { forbidsSending, orderedPeople, sentencesOf, withoutQuotes } from '../..
 import { orderedNames } from '../../tools/policy/owner-order.ts';
 import type { RuntimeContext } from '../context.ts';
 import { asOneMessage } from '../prompts/owner-message.ts';
-import { alarmsAskedFor } from './alarm-requests.ts';
+import { alarmsAskedFor, asksToEndAlarm } from './alarm-requests.ts';
 import { asksForProject, asksForWork, asksWhetherSent } from './requests.ts';
 import { ALARM_TOOLS, SENDING_TOOLS } from './telling-tools.ts';
-import { callsSince, hasBegunProject, hasBegunWork, type TurnSoFar } from './turn-so-far.ts';
+import { callsSince, hasBegunProject, hasBegunWork, hasSetAlarm, type TurnSoFar } from './turn-so-far.ts';
 
 interface Undone {
   /** Told to the brain, once. */
@@ -28,6 +28,10 @@ const NOTHING_SENT: Undone = {
 const NOT_STARTED: Undone = {
   doIt: "They want you to do something that nothing is running for: you haven't started a project. If it takes more than a few seconds (browsing, researching, making or changing something in one of their accounts), call start_task now with a self-contained goal that says what done looks like. If you can't do it, say so plainly. Never say you're on it, that it'll be ready soon, or that you'll ping them, unless you've really started it.",
   denial: "I haven't started on that yet. Tell me to go ahead and I'll start it now.",
+};
+const STILL_SET: Undone = {
+  doIt: "They want an alarm to end, and it's still set. Find its id with list_routines, and delete it with update_routine. Never say that it's gone unless it is.",
+  denial: "It's still set. You can delete it on my page, under Routines.",
 };
 const NOTHING_SENT_NOTE = 'Nothing was actually sent: no email or message went out from this project.';
 const NOTHING_SET_NOTE = 'No alarm or reminder was actually set by this project.';
@@ -62,6 +66,7 @@ export function leftUndone(context: RuntimeContext, turn: TurnSoFar, reply: stri
   if (hasBegunProject(turn) || asksBack(text)) return null;
   if (ordersMessage(context, turn) || (beginsOrder(asked) && saysSent(text)))
     return hasSentSince(context, turn) ? null : NOTHING_SENT;
+  if (asksToEndAlarm(asked) && !hasSetAlarm(turn) && hasAlarm(context, turn)) return STILL_SET;
   if (asksForProject(asked)) return NOT_STARTED;
   const isWorking = hasBegunWork(turn) || projects.length > 0;
   return asksForWork(asked) && !isWorking && onlyAnnounces(text) ? NOT_STARTED : null;
@@ -104,6 +109,9 @@ function onlyAnnounces(text: string): boolean {
   if (text.length > LONGEST_ANNOUNCEMENT || text.includes('\n')) return false;
   return ANNOUNCES.test(/[^.!]*[.!\s]*$/.exec(text)?.[0] ?? '');
 }
+
+const hasAlarm = ({ store }: RuntimeContext, { vorl }: TurnSoFar) =>
+  store.listRoutines(vorl.id).some(({ status }) => status === 'active');
 
 function hasSentSince({ store, clock }: RuntimeContext, { vorl, messages }: TurnSoFar, ago = 0): boolean {
   const asked = messages[0] ? new Date(messages[0].createdAt) : clock.now();
