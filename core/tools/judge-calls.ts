@@ -2,6 +2,7 @@
 
 import type { Store } from '../foundation/storage/store.ts';
 import { redact } from '../foundation/text/sensitive-data.ts';
+import { stableStringify } from '../foundation/text/text.ts';
 import type { ActivityData, ActivityType } from '../foundation/vocabulary/activity.ts';
 import type { ModelToolCall, Rule } from '../foundation/vocabulary/records.ts';
 import type { CallContext } from './context.ts';
@@ -124,10 +125,25 @@ function whyReadingMatters(
   decision: PolicyDecision,
 ): string | null {
   if (!ON_ORDER_TOOLS.has(checked.tool.name))
-    return givesAway(store, turn, checked, decision) ? CARRIES_PRIVATE : null;
+    return givesAway(store, turn, checked, decision) && !wasAllowed(store, turn, checked)
+      ? CARRIES_PRIVATE
+      : null;
   return hasReadOthers(store, turn.task) && !ordersRoutine(store, turn, checked.call.input)
     ? NOT_ORDERED
     : null;
+}
+
+/** Whether the owner has allowed just this call before: a routine makes the same at each run. */
+function wasAllowed(store: Store, { vorl }: ToolTurn, { call, tool, description }: CheckedCall): boolean {
+  const input = stableStringify(call.input);
+  return (
+    description.effect === 'read' &&
+    store
+      .listApprovals(vorl.id)
+      .some(
+        ({ status, tool: name, details }) => status === 'approved' && name === tool.name && details === input,
+      )
+  );
 }
 
 function givesAway(store: Store, turn: ToolTurn, checked: CheckedCall, { source }: PolicyDecision): boolean {

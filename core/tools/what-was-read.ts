@@ -8,7 +8,8 @@ import { openedText } from '../foundation/text/opened-text.ts';
 import { domainOf, wordsOf } from '../foundation/text/text.ts';
 import type { JsonObject, Task, ToolCallResult } from '../foundation/vocabulary/records.ts';
 import { WEBMAIL_PROVIDERS } from '../foundation/vocabulary/webmail-providers.ts';
-import type { OwnersTurn } from './policy/owner-order.ts';
+import { passesItOn } from './policy/orders.ts';
+import { lastWordsOf, type OwnersTurn, talkBefore } from './policy/owner-order.ts';
 import type { ToolName } from './tool-names.ts';
 
 /** How far back it is looked, in each chat and project. */
@@ -16,6 +17,8 @@ const MOST = { projects: 12, entries: 200 };
 const OWNER_MESSAGES = 30;
 /** In words. Headlines, which many addresses hold, are shorter. */
 const PASSAGE = 16;
+/** Phone numbers as one dials them from abroad, and the numbers of books: they open nothing. */
+const OPENS_NOTHING = /\+\d[\d ()/-]{7,}\d|(?<!\d[ -]?)97[89](?:[ -]?\d){10}(?![ -]?\d)/g;
 /** In characters. Hardly any page has a longer one, and much fits into it. */
 const LONGEST_ADDRESS = 4000;
 /** Where the same link is looked for in one text. */
@@ -110,7 +113,7 @@ export function carriesPrivate(
   const texts = textsIn(input);
   const isTelling = (text: string) => isLink(text) || /\d/.test(openedText(text).normalize('NFKC'));
   if (!page && !texts.some(isTelling)) return false;
-  const said = [ownerMessage?.text, task?.ownerRequest].join('\n');
+  const said = [ownerMessage?.text, task?.ownerRequest, passedOn(store, { task, ownerMessage })].join('\n');
   return givesAway(texts, knownInPrivate(store, task, said), { page, to });
 }
 
@@ -127,9 +130,15 @@ interface PrivateRead extends Read {
 function knownInPrivate(store: Store, task?: Task | null, said = ''): PrivateKnowledge {
   const reads = readLately(store, task)
     .filter(({ isPrivate }) => isPrivate)
-    .map((read) => ({ ...read, codes: codesIn(read.text) }));
+    .map((read) => ({ ...read, codes: codesIn(read.text.replace(OPENS_NOTHING, '|')) }));
   const written = store.listVorls().flatMap(({ id }) => store.recentOwnerTexts(id, OWNER_MESSAGES));
   return { reads, said: [said, ...written].join('\n') };
+}
+
+/** "Send it to Ana": what the vorl has just told its owner may go. */
+function passedOn(store: Store, { task, ownerMessage }: Partial<OwnersTurn>): string {
+  const asked = task ? store.getMessage(task.originRef ?? '') : ownerMessage;
+  return asked && passesItOn(asked.text) ? lastWordsOf(talkBefore(store, asked)) : '';
 }
 
 const isLink = (text: string): boolean => /^https?:/i.test(text) && URL.canParse(text);

@@ -1,13 +1,13 @@
 // How a message is ordered, in the languages that Kelvo's owners write most. In others the owner is asked.
 
-const MAIL = '(?:e-?mail|mail|message|whatsapp|text|note|reply|answer|line)';
+const MAIL = '(?:e-?mail|mail|message|whatsapp|text|note|reply|answer|line|reminder)';
 const THING = "(?:an?|the|my|our|your|his|her|their|this|that|these|those|it|\\S+'s)";
 const SEND = '(?:send|forward|e-?mail|mail|text)';
 
 /** What stands before the person whom a message is ordered to, the surest way first. WHAT are some words about a thing. */
 export const ENGLISH = [
   `(?:answer|reply to|respond to) the (?:\\S+ )?${MAIL} from`,
-  `(?:write|reply|respond|get back)(?: back)? to`,
+  `(?:write|reply|respond|get back)(?: back)? to|the same to(?! you)`,
   `(?:say \\S+(?: \\S+)?|(?:write|draft|prepare) an? (?:\\S+ )?${MAIL}) to`,
   `(?:send|forward|drop|shoot)(?= (?:(?!to )\\S+ ){1,2}${THING} )`,
   `write(?= .* (?:that|an? (?:\\S+ )?${MAIL}))`,
@@ -93,7 +93,8 @@ export const CONDITIONS = [
 export const YOUR = 'your|dein\\p{L}*|ton|ta|tes|tus?|tu[ao]|teu|jouw';
 
 /** The owner wants to see the message before it goes. */
-export const HOLDS = 'draft|prepare|nothing|(?:show|ask|let|check with) me(?! know)|before (?:you|sending)';
+export const HOLDS =
+  'draft|prepare|nothing|(?:show(?: (?:it|that) to)?|ask|let|check with) me(?! know)|before (?:you|sending)';
 
 export const CALLS_OFF = "no|not|never|\\p{L}+n't|cannot|stop|wait|cancel|forget|leave|halt|nein";
 /** Both in the other languages. */
@@ -105,9 +106,16 @@ export const HOLDS_ELSEWHERE = [
   'niet|niets|geen|nooit|zonder|eerst|concept',
 ].join('|');
 
+/** "It" is what the vorl has just told: "Send that to Bob", "Schick es Bob". */
+export const PASS_IT_ON = [
+  `(?:${SEND.slice(3, -1)}|share|show|give|pass) (?:\\S+ )?(?:it|this|that|these|those|them|both)(?! \\S+ing)`,
+  '(?:schick|sende|leite|gib)\\p{L}* (?:\\S+ )?(?:es|das|sie|beides)|envoie-(?:l[ea]s?|lui)',
+  '(?:m[aá]nda|env[ií]a|invia)(?:se|glie)?l[oaei]s?',
+].join('|');
+
 /** What holds a number or a code, when the owner asks for it to be passed on: "Send Bob the plumber's number". */
 export const NUMBERED = [
-  'numbers?|codes?|address|phone|mobile|contact|details|reference|booking|reservation|tracking|iban|accounts?|pin|password|wi-?fi',
+  'numbers?|codes?|address|phone|mobile|contact|details|references?|bookings?|reservations?|tracking|iban|accounts?|pin|password|wi-?fi',
   'tickets?|invoices?|links?|forward|adresse|nummern?|telefon\\p{L}*|kontakt\\p{L}*|buchung\\p{L}*|rechnung|konto|passwort|weiterleite\\p{L}*',
   'numéros?|dirección|téléphone|coordonnées|réservation|facture|compte|número|teléfono|datos|reserva|factura|cuenta|código',
   'numero|indirizzo|telefono|dati|prenotazione|fattura|conto|codice|morada|endereço|telefone|dados|fatura|conta|adres|boeking|gegevens|factuur|rekening',

@@ -17,6 +17,7 @@ import {
   MAY_ASK,
   NO_NAMES,
   NUMBERED,
+  PASS_IT_ON,
   PLEASE,
   SUBJECTS,
   TO_NOBODY,
@@ -64,6 +65,7 @@ const IS_HELD = anyOf(HOLDS);
 const IS_HELD_ELSEWHERE = anyOf(HOLDS_ELSEWHERE);
 const FORBIDS = anyOf(`${HOLDS}|${CALLS_OFF}|${HOLDS_ELSEWHERE}`);
 const PASSES_ON = anyOf(NUMBERED);
+const PASSES_IT_ON = anyOf(PASS_IT_ON);
 const HAS_ADDRESS = new RegExp(`${ADDRESS}|${NUMBER}`);
 
 /** Longer ones are hard to tell from what an owner pasted. */
@@ -115,6 +117,11 @@ export function forbidsSending(text: string): boolean {
 /** Whether a text may ask for a number or a code to be passed on: "Send Bob the plumber's number" */
 export function asksForNumbers(text: string): boolean {
   return PASSES_ON.test(text);
+}
+
+/** Whether a text asks for what was just said to be passed on: "Send it to Ana" */
+export function passesItOn(text: string): boolean {
+  return PASSES_IT_ON.test(text);
 }
 
 /** "Thanks, please send it": "send it" */

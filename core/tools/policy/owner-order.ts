@@ -14,6 +14,8 @@ import { addresseesOf, addressesIn, allNamed, isCalled } from './owner-words.ts'
 /** An older order was carried out, forgotten, or is no longer wanted. */
 const RECENT_MS = 6 * HOUR_MS;
 const MESSAGES_READ = 12;
+/** Cards may stand between what the vorl said and its owner's answer. */
+const LAST_TALK = 8;
 
 const JUST_SENT =
   "That message is going out from elsewhere just now, so it wasn't sent a second time. Don't try again.";
@@ -147,6 +149,14 @@ function writtenBefore(store: Needs['store'], { id, vorlId, createdAt }: Message
     )
     .reverse();
 }
+
+/** What stood last in the chat when its owner wrote that message, oldest first. */
+export const talkBefore = (store: Needs['store'], { vorlId, createdAt }: Message): Message[] =>
+  store.listMessages(vorlId, { before: createdAt, limit: LAST_TALK });
+
+/** What the vorl said last there. */
+export const lastWordsOf = (talk: Message[]): string =>
+  talk.findLast(({ role, kind }) => role === 'vorl' && kind === 'text')?.text ?? '';
 
 const sentFor = ({ data }: Message): string[] =>
   Array.isArray(data.sentFor) ? data.sentFor.map(String) : [];

@@ -7,7 +7,7 @@ import { isRecord } from '../../foundation/text/json.ts';
 import { wordSet, wordsOf } from '../../foundation/text/text.ts';
 import { ALARM } from '../../foundation/vocabulary/alarm.ts';
 import type { JsonObject, Message, Routine } from '../../foundation/vocabulary/records.ts';
-import type { OwnersTurn } from './owner-order.ts';
+import { lastWordsOf, type OwnersTurn, talkBefore } from './owner-order.ts';
 
 /** One of the words, or of those that begin so; `_` stands for a blank. */
 const oneOf = (...[{ raw }, ...lists]: [TemplateStringsArray, ...string[]]) => {
@@ -100,7 +100,7 @@ function saidIn(store: Store, { task, ownerMessage }: OwnersTurn): Said {
   const message = task ? store.getMessage(task.originRef ?? '') : ownerMessage;
   const isShort = wordsOf(words).length <= MOST_WORDS_OF_ANSWER;
   const talk = message && isShort ? talkBefore(store, message) : [];
-  const before = talk.findLast(({ role, kind }) => role === 'vorl' && kind === 'text')?.text ?? '';
+  const before = lastWordsOf(talk);
   const lastTurn = talk.slice(talk.findLastIndex(({ role }) => role === 'owner') + 1);
   const offer = YES.test(words) ? (before.match(/[^.!?\n]+\?/g)?.at(-1) ?? '') : '';
   return {
@@ -164,9 +164,6 @@ function ordersIn(words: string): string[] {
     .filter((sentence) => !QUESTION.test(sentence))
     .map((sentence) => sentence.replace(THINGS, ''));
 }
-
-const talkBefore = (store: Store, { vorlId, createdAt }: Message): Message[] =>
-  store.listMessages(vorlId, { before: createdAt, limit: 8 });
 
 /** What a vorl does to a routine stands in the chat. */
 const routineTold = ({ kind, data }: Message): string[] =>
