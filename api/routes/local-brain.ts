@@ -36,10 +36,23 @@ export const modelBody = z.object({
 export function localBrainRoutes({ app, runtime }: RouteContext, setup?: ModelSetup): void {
   if (setup?.alwaysShort) runtime.shortMode.set(true);
   if (setup)
-    runtime.brainWait.askWhether(async () => mayAnswer(await setup.ollama.status(), setup.current()));
+    runtime.brainWait.askWhether(async () => {
+      const status = await setup.ollama.status();
+      // Whoever talks to Kelvo from a script never opens the page that asks for it.
+      if (status.running) await lookAtProcessor(setup);
+      return mayAnswer(status, setup.current());
+    });
   const { choices = MODEL_CHOICES, device = computerInfo, recommend = recommendModel } = setup ?? {};
   /** A brain tells where it works only while it is loaded. */
   let lastProcessor: ProcessorShare | null = null;
+
+  async function lookAtProcessor({ ollama, current, alwaysShort = false }: ModelSetup) {
+    const processor = await ollama.processor(current());
+    if (!processor) return null;
+    lastProcessor = processor;
+    runtime.shortMode.set(alwaysShort || isSlow(processor));
+    return processor;
+  }
 
   async function setupState(): Promise<SetupView> {
     if (!setup) return { managed: false };
@@ -48,11 +61,7 @@ export function localBrainRoutes({ app, runtime }: RouteContext, setup?: ModelSe
     const status = await setup.ollama.status();
     const { running, version, installed, instead } = status;
     if (instead === 'another server') return { managed: false };
-    const processor = running ? await setup.ollama.processor(model) : null;
-    if (processor) {
-      lastProcessor = processor;
-      runtime.shortMode.set(setup.alwaysShort || isSlow(processor));
-    }
+    const processor = running ? await lookAtProcessor(setup) : null;
     const computer = device();
     const known = new Set([...choices.map((choice) => choice.model), model]);
     return {
