@@ -133,6 +133,12 @@ test.each([
   expect(store.listNotes(vorl.id)).toMatchObject([{ content: expect.stringContaining('called Ana') }]);
 });
 
+test('a small brain finds no time in its chat that it could copy into the next alarm', async () => {
+  const { alarms, brain } = await talk(['Wake me at 7', 'Remind me at noon to eat'], 'Sure!');
+  expect(alarms).toEqual(['2026-09-30T06:00', '2026-09-29T11:00']);
+  expect(JSON.stringify(brain.requests.at(-1)?.transcript)).not.toContain('T06:00');
+});
+
 test.each(['ich habe ', 'at 7 ', 'I have sent '])(
   'a reply of thousands of %j takes no time',
   async (piece) => {

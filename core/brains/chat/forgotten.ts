@@ -60,7 +60,8 @@ export async function doForgotten(
     const schedule = context.routines.spokenTime(vorl.id, words, asOneMessage(messages));
     if (schedule?.kind === 'once' && made.some(({ nextRunAt }) => nextRunAt === schedule.at)) continue;
     if (schedule && ASKS_WHICH.test(reply)) return null;
-    if (schedule) await call(context, turn, 'set_alarm', { label: words, schedule: { ...schedule } });
+    // In words: a small brain copies what it finds in its chat, and another alarm would ring at this one's time.
+    if (schedule) await call(context, turn, 'set_alarm', { label: words, time: words });
   }
   const isOpen = hasSetAlarm(soFar) || hasBegunProject(soFar) || ASKS_WHEN.test(reply);
   return isOpen ? null : first.noneSet;

@@ -9,7 +9,7 @@ export const INDENT = '[ \\t>]{0,40}';
 export const MARKUP = new RegExp(
   [
     '<[|｜]',
-    `</?(?:\\w+:)?(?:tool_calls?|tools|function_calls?|function|invoke|${TAGS}|start_of_turn|end_of_turn|s)\\b[^\\n<]{0,80}>`,
+    `</?(?:\\w+:)?(?:tool_calls?|tool_response|tools|function_calls?|function|invoke|${TAGS}|start_of_turn|end_of_turn|s)\\b[^\\n<]{0,80}>`,
     '\\[(?:TOOL_CALLS|/?THINK|/?INST)\\]',
     `\\n${INDENT}(?:\`\`\`|\\{|\\[${INDENT}\\{)`,
     '\\{\\s{0,9}"(?:id|type|name|function|tool)"\\s{0,9}:',
@@ -50,7 +50,7 @@ export const MARKS = new RegExp(
     '<(?:start|end)_of_turn>(?:model)?',
     '</s>\\s*$',
     '\\[/?INST\\]',
-    `</?(?:\\w+:)?(?:tool_calls?|function_calls?|${TAGS})>`,
+    `</?(?:\\w+:)?(?:tool_calls?|tool_response|function_calls?|${TAGS})>`,
   ].join('|')})`,
   'g',
 );

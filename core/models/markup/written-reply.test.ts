@@ -72,6 +72,7 @@ test.each([
   ['Well. <thinking>Is it?</thinking>It is.', 'Well. It is.'],
   ['Hi!\n<thinking>They said', 'Hi!'],
   ['Hi!<end_of_turn>', 'Hi!'],
+  ['<tool_response>\nHi!\n</tool_response>', 'Hi!'],
 ])('marks and thoughts in %s are not for the owner', (written, text) => {
   expect(read(written)).toMatchObject({ text, calls: [] });
 });
