@@ -71,13 +71,35 @@ const PUBLIC: ReadonlySet<string> = new Set<ToolName>([
   'show_products',
 ]);
 
-/** A text that a brain has before it. */
-interface Read {
-  text: string;
-  isPrivate: boolean;
+/** A text that a brain has before it. What is looked for in it is kept: it is looked through again at each call. */
+class Read {
+  readonly text: string;
+  readonly isPrivate: boolean;
   /** They know what is in it: a mail is from them or from there, or leads there, or it was read there, or an app told it. */
-  hosts: string[];
+  readonly hosts: string[];
+  #codes?: string[];
+  #words?: string;
+
+  constructor(text: string, isPrivate = true, hosts: string[] = []) {
+    this.text = text;
+    this.isPrivate = isPrivate;
+    this.hosts = hosts;
+  }
+
+  get codes(): string[] {
+    this.#codes ??= codesIn(this.text.replace(OPENS_NOTHING, '|'));
+    return this.#codes;
+  }
+
+  get words(): string {
+    this.#words ??= wordsOf(this.text).join(' ');
+    return this.#words;
+  }
 }
+
+/** By the tool's name and its answer. */
+const keptReads = new Map<string, Read[]>();
+const MOST_KEPT = 500;
 
 const MAIL: ReadonlySet<string> = new Set<ToolName>(['mail_read', 'mail_search']);
 /** Where each mail of a list begins. */
@@ -119,20 +141,15 @@ export function carriesPrivate(
 
 /** What the vorls know from private texts, and what the owner wrote themselves. */
 interface PrivateKnowledge {
-  reads: PrivateRead[];
+  reads: Read[];
+  codes: string[];
   said: string;
 }
 
-interface PrivateRead extends Read {
-  codes: string[];
-}
-
 function knownInPrivate(store: Store, task?: Task | null, said = ''): PrivateKnowledge {
-  const reads = readLately(store, task)
-    .filter(({ isPrivate }) => isPrivate)
-    .map((read) => ({ ...read, codes: codesIn(read.text.replace(OPENS_NOTHING, '|')) }));
+  const reads = readLately(store, task).filter(({ isPrivate }) => isPrivate);
   const written = store.listVorls().flatMap(({ id }) => store.recentOwnerTexts(id, OWNER_MESSAGES));
-  return { reads, said: [said, ...written].join('\n') };
+  return { reads, codes: codesOf(reads), said: [said, ...written].join('\n') };
 }
 
 /** "Send it to Ana": what the vorl has just told its owner may go. */
@@ -145,7 +162,7 @@ const isLink = (text: string): boolean => /^https?:/i.test(text) && URL.canParse
 
 function givesAway(
   texts: string[],
-  { reads, said }: PrivateKnowledge,
+  { reads, codes: all, said }: PrivateKnowledge,
   { page = '', to }: { page?: string; to?: string[] } = {},
 ): boolean {
   const links = texts.filter(isLink);
@@ -153,24 +170,25 @@ function givesAway(
   const isKnownThere = ({ hosts }: Read) => sites.every((site) => hosts.includes(site));
   const strange = reads.filter((read) => !isKnownThere(read));
   // A link may hold what stands beside it. A brain can write any link into a file, and find it there.
-  const beyond = (link: string, some: PrivateRead[]) => some.filter(({ text }) => !text.includes(link));
+  const beyond = (link: string, some: Read[]) => some.filter(({ text }) => !text.includes(link));
   if (page && texts.some((text) => quotes(text, strange))) return true;
   if (links.some((link) => quotes(link, beyond(link, strange)))) return true;
 
   const found = new Map(links.flatMap((link) => wordsWith(link, reads)));
   const built = texts.filter((text) => !found.has(text)).join(' ');
   const codes = [
-    ...codesHeldBy(built, codesOf(reads)),
+    ...codesHeldBy(built, all),
     ...[...found.keys()].flatMap((link) => codesHeldBy(link, codesOf(beyond(link, reads)))),
   ].filter((code) => codesHeldBy(said, [code]).length === 0);
 
   const suspects = links.filter((link) => !said.includes(link) && (found.has(link) || codes.length > 0));
   if (suspects.some((link) => CONFIRMS.test(found.get(link) ?? link))) return true;
+  if (codes.length === 0) return false;
   const knownThere = codesOf(reads.filter(isKnownThere));
   return codes.some((code) => !knownThere.some((whole) => whole.includes(code)));
 }
 
-const codesOf = (reads: PrivateRead[]): string[] => [...new Set(reads.flatMap(({ codes }) => codes))];
+const codesOf = (reads: Read[]): string[] => [...new Set(reads.flatMap(({ codes }) => codes))];
 
 /** In "[Your parcel](https://…)", up to the end of the address. */
 const HIDDEN_LINK = /\]\(\s*(?:<[^>\n]*|[^\s<>]*)/g;
@@ -213,9 +231,19 @@ function readLately(store: Store, task?: Task | null): Read[] {
   const entries = store.listVorls().flatMap(({ id }) => store.readLately(id, projects, MOST));
   return entries.flatMap((entry) =>
     entry.role === 'tool_results'
-      ? entry.results.filter(({ name }) => !NOTHING_READ.has(name)).flatMap(readsIn)
-      : fencedIn(entry.text).map((text) => ({ text, isPrivate: true, hosts: [] })),
+      ? entry.results.filter(({ name }) => !NOTHING_READ.has(name)).flatMap(keptReadsIn)
+      : fencedIn(entry.text).map((text) => new Read(text)),
   );
+}
+
+function keptReadsIn(result: ToolCallResult): Read[] {
+  const key = `${result.name} ${result.content}`;
+  const kept = keptReads.get(key);
+  if (kept) return kept;
+  if (keptReads.size >= MOST_KEPT) keptReads.clear();
+  const reads = readsIn(result);
+  keptReads.set(key, reads);
+  return reads;
 }
 
 function readsIn({ name, content: text }: ToolCallResult): Read[] {
@@ -226,14 +254,12 @@ function readsIn({ name, content: text }: ToolCallResult): Read[] {
         ...withParents(host),
       ]);
       const led = [...mail.matchAll(LEADS_TO)].map(([, host = '']) => host);
-      return { text: mail, isPrivate: true, hosts: [...senders, ...led] };
+      return new Read(mail, true, [...senders, ...led]);
     });
   }
   const page = name.startsWith('browser_') ? domainOf(/https?:\/\/\S+/.exec(text)?.[0] ?? '') : '';
   const isWebmail = WEBMAIL_PROVIDERS.some(({ url }) => domainOf(url) === page);
-  return [
-    { text, isPrivate: !PUBLIC.has(name) || isWebmail, hosts: appBehind(name) ?? (isWebmail ? [page] : []) },
-  ];
+  return [new Read(text, !PUBLIC.has(name) || isWebmail, appBehind(name) ?? (isWebmail ? [page] : []))];
 }
 
 /** The app that a tool belongs to, by the start of its name; none for Kelvo's own. */
@@ -261,11 +287,10 @@ function quotes(written: string, reads: Read[]): boolean {
   if (isLink(written) && written.length > LONGEST_ADDRESS) return reads.length > 0;
   const words = wordsOf(openedText(written));
   if (words.length < PASSAGE) return false;
-  const texts = reads.map(({ text }) => wordsOf(text).join(' '));
   const passages = words.flatMap((_, at) =>
     at % 4 === 0 && at + PASSAGE <= words.length ? words.slice(at, at + PASSAGE).join(' ') : [],
   );
-  return passages.some((passage) => texts.some((text) => text.includes(passage)));
+  return passages.some((passage) => reads.some((read) => read.words.includes(passage)));
 }
 
 function textsIn(value: unknown): string[] {

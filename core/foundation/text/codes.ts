@@ -59,7 +59,11 @@ export function codesHeldBy(text: string, codes: string[]): string[] {
   const forwards = `${letters} ${opened.replace(/\D+/g, '')}`;
   const written = `${forwards} ${[...forwards].reverse().join('')}`;
   const parts = codesIn(opened);
-  return codes.filter((code) => written.includes(code) || parts.some((part) => code.includes(part)));
+  // Thousands of codes may have been read, and a message can be long.
+  const startAt = (text: string, at = 0) => text.slice(at, at + SHORTEST_NUMBER);
+  const starts = new Set(Array.from(written, (_, at) => startAt(written, at)));
+  const isWritten = (code: string) => starts.has(startAt(code)) && written.includes(code);
+  return codes.filter((code) => isWritten(code) || parts.some((part) => code.includes(part)));
 }
 
 /** "445 566", but not the "1234 14" of a flight and its day. */
