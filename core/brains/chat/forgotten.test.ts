@@ -70,6 +70,7 @@ test.each([
   ['Remind me to call Ana', 'What time?'],
   ['Tell Bob that I am late', 'How late will you be?'],
   ['Tell Bob that I am late', 'Sure! Which Bob?'],
+  ['Tell Bob that I am late', "I don't have an email account yet."],
   ['Did you write to Ana?', "No, I haven't."],
   ['Did you tell me your name?', 'I did.'],
   ['Write a greeting for callers', 'Hello! How can I help you today?'],

@@ -9,7 +9,7 @@ const transcript: TranscriptEntry[] = [
   { role: 'user', text: 'How long do potatoes boil?' },
   {
     role: 'note',
-    text: `Now: Monday · channel: web\nOpen projects: none\n- Likes tea [note_1]\n\n${answerThis}`,
+    text: `Now: Monday · channel: web\nOpen projects: none\n- Likes tea [note_1]\nHow Sam writes here: short messages. Do so too.\n\n${answerThis}`,
   },
 ];
 
@@ -21,6 +21,7 @@ test.each([
   ['Now: Tuesday at 9 · channel: web\nOpen projects: none\n20 minutes.', '20 minutes.'],
   ['20 minutes.\n\nBrain: on their computer, private; what we told you stays there.', '20 minutes.'],
   ['You said:\n- Likes tea [note_1]', 'You said:\n- Likes tea'],
+  ['20 minutes.\nHow Sam writes here: short messages.', '20 minutes.'],
   ['Pip: 20 minutes.', '20 minutes.'],
   ['**Pip:** Thanks, Pip! 20 minutes.', 'Thanks! 20 minutes.'],
   ['20 minutes. Now: Sunday at 9 · channel: group chat "Us" with Sam', '20 minutes.'],

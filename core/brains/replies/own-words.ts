@@ -26,16 +26,16 @@ function withoutFrame(reply: string, transcript: TranscriptEntry[]): string {
   const turn = transcript.findLastIndex(({ role }) => role === 'user');
   const lately = transcript.slice(Math.max(0, turn - 4));
   const asked = lately.flatMap((entry) => (entry.role === 'user' ? [entry.text] : [])).join('\n');
-  const told = new Set(
-    lately
-      .flatMap((entry) => (entry.role === 'note' ? entry.text.split('\n') : []))
-      .map((line) => line.trim())
-      // What stands in a list is knowledge, and may be told.
-      .filter((line) => line.length >= SHORTEST_LINE && !line.startsWith('- '))
-      .filter((line) => withoutFrames(line, '') === line),
-  );
+  const told = lately
+    .flatMap((entry) => (entry.role === 'note' ? entry.text.split('\n') : []))
+    .map((line) => line.trim())
+    // What stands in a list is knowledge, and may be told.
+    .filter((line) => !line.startsWith('- ') && withoutFrames(line, '') === line);
+  /** All of such a line, or its beginning. */
+  const isTold = (line: string) =>
+    line.length >= SHORTEST_LINE && told.some((whole) => whole.startsWith(line));
   const lines = withoutFrames(reply, asked).split('\n');
-  const text = lines.filter((line) => !told.has(line.trim())).join('\n');
+  const text = lines.filter((line) => !isTold(line.trim())).join('\n');
   if (text === reply) return reply;
   return text.trim().endsWith(':') ? '' : text.trim();
 }
