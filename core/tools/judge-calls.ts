@@ -35,7 +35,8 @@ export interface Verdict {
   source: PolicyDecision['source'] | 'review';
 }
 
-const NOT_ORDERED = 'Nobody ordered this in so many words, and it comes after reading what others wrote.';
+const NOT_ORDERED =
+  'Nobody asked for this in so many words, and something that was read may have suggested it.';
 const CARRIES_PRIVATE =
   'This would send along a code, a passage or a link from something private that was read, such as an email.';
 

@@ -47,11 +47,27 @@ export const createRoutine = defineBuiltInTool({
   sessions: ['conversation', 'task'],
   // Research may only look and suggest, but what it scheduled would act.
   activeOnly: true,
-  summarize: ({ title, schedule }) => `Routine "${title}" (${timesOf(schedule)})`,
-  // Before anybody is asked: at each run they would be again.
-  describe(_, context) {
+  describe({ title, instructions, schedule, notify }, context) {
+    // Before anybody is asked: at each run they would be again.
     if (comesFromRoutine(context)) throw new Error(NO_MORE_ROUTINES);
-    return {};
+    const { services, vorl } = context;
+    const owner = services.store.getOwner(vorl.ownerId);
+    const timezone = timezoneOrUtc(owner?.timezone);
+    const next = validateSchedule(schedule, timezone)
+      ? null
+      : nextRunAfter(schedule, timezone, services.clock.now(), null);
+    const runs = firstRunsOf({ schedule, timezone, nextRunAt: next?.toISOString() ?? null }, owner?.locale);
+    return {
+      summary: [
+        `Set the routine “${title}”`,
+        runs,
+        !notify && 'without telling you',
+        collapseSpaces(instructions),
+      ]
+        .filter(Boolean)
+        .join(' · '),
+      roomy: true,
+    };
   },
   async run({ schedule, ...work }, context) {
     const made = plan(context, schedule, work);
@@ -141,7 +157,7 @@ export const updateRoutine = defineBuiltInTool({
   describe({ routine_id: id, status }, { services }) {
     const routine = services.store.getRoutine(id);
     const change = { active: 'Resume', paused: 'Pause', deleted: 'Delete' }[status];
-    return { summary: `${change} the routine "${routine?.title ?? id}"` };
+    return { summary: `${change} the ${routine ? named(routine) : `routine ${id}`}` };
   },
   async run({ routine_id: id, status }, context) {
     const { services, vorl } = context;
@@ -203,8 +219,15 @@ function showInChat(
   });
 }
 
+/** "alarm “Flight”" */
+const named = ({ title, instructions }: Routine) =>
+  instructions.startsWith(ALARM) ? `alarm “${instructions.slice(ALARM.length)}”` : `routine “${title}”`;
+
 /** "Oct 5, 9:00 AM", and for what repeats also the second time: it tells every minute from every week. */
-function firstRunsOf({ schedule, timezone, nextRunAt }: Routine, locale?: string | null): string {
+function firstRunsOf(
+  { schedule, timezone, nextRunAt }: Pick<Routine, 'schedule' | 'timezone' | 'nextRunAt'>,
+  locale?: string | null,
+): string {
   if (!nextRunAt) return '';
   const first = new Date(nextRunAt);
   const second = schedule.kind === 'cron' && nextRunAfter(schedule, timezone, first, nextRunAt);

@@ -9,8 +9,9 @@ import {
 } from '../../../tests/fixtures/test-runtime.ts';
 import { DAY_MS, MINUTE_MS } from '../../foundation/clock.ts';
 import { openStore } from '../../foundation/storage/store.ts';
-import type { Routine, Schedule } from '../../foundation/vocabulary/records.ts';
+import type { JsonObject, Routine, Schedule } from '../../foundation/vocabulary/records.ts';
 import { ScriptedProvider } from '../../models/scripted-provider.ts';
+import { ToolRegistry } from '../../tools/registry.ts';
 import type { NewRoutine } from './routines.ts';
 
 const daily = (expr: string): Schedule => ({ kind: 'cron', expr });
@@ -248,6 +249,23 @@ describe('a vorl', () => {
         /^Routine set: Tidy up · Sep 29, .*:01.*, then Sep 29, .*:02.* and so on · Read the mail\.$/,
       ),
     ]);
+  });
+
+  test('says on a card what it would do to them, in words', async () => {
+    const { runtime, context, vorl } = kelvo;
+    const flight = planAlarm(once('2026-09-30T07:00:00Z'));
+    const summaryOf = async (name: string, input: JsonObject) => {
+      const tool = runtime.registry.get(name);
+      const about = { services: context.services, vorl, task: null };
+      return tool && (await ToolRegistry.describe(tool, input, about)).summary;
+    };
+    const schedule = { kind: 'cron', expr: '0 8 * * 1' };
+    const watch = { title: 'Inbox', instructions: 'Read\nthe mail.', notify: false, schedule };
+    expect(await summaryOf('create_routine', watch)).toMatch(
+      /^Set the routine “Inbox” · Oct 5, .*8:00.*, then Oct 12, .* · without telling you · Read the mail\.$/,
+    );
+    const remove = { routine_id: flight.id, status: 'deleted' };
+    expect(await summaryOf('update_routine', remove)).toMatch(/^Delete the alarm “.+”$/);
   });
 
   test.each([
