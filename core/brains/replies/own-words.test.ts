@@ -22,6 +22,7 @@ test.each([
   ['20 minutes.\n\nBrain: on their computer, private; what we told you stays there.', '20 minutes.'],
   ['You said:\n- Likes tea [note_1]', 'You said:\n- Likes tea'],
   ['20 minutes.\nHow Sam writes here: short messages.', '20 minutes.'],
+  ['20 minutes. you were about to reply "". That\'s empty. Write your reply again.', '20 minutes.'],
   ['Pip: 20 minutes.', '20 minutes.'],
   ['**Pip:** Thanks, Pip! 20 minutes.', 'Thanks! 20 minutes.'],
   ['20 minutes. Now: Sunday at 9 · channel: group chat "Us" with Sam', '20 minutes.'],

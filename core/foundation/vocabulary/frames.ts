@@ -36,6 +36,7 @@ const beginningOf = (line: string) => escapeRegExp(line.split(',')[0] ?? line);
 const COPIES: Record<string, RegExp> = {
   'runtime note':
     /\[(?:Kelvo|End of the) runtime note\b[^\]\n]*\]?|^Kelvo runtime note\b[^:\n]{0,40}(?::|$)/gim,
+  'about to reply': /(?:Kelvo runtime note: )?\byou were about to reply ".*?Write your reply again\./gis,
   channel: /(?<!\p{L})Now: [^\n]{1,80} · channel: .*$/gimu,
   projects: new RegExp(`^${NO_PROJECTS}\\W*$`, 'gim'),
   brain: new RegExp(`^(?:${Object.values(BRAIN_LINES).map(beginningOf).join('|')}),.*$`, 'gim'),

@@ -91,6 +91,13 @@ test('a call of no tool is none of the owner’s business', () => {
   expect(read(written)).toMatchObject({ text: '', calls: [['asked to see drafts', { text: 'Hi' }]] });
 });
 
+test('one in front of an answer is dropped', () => {
+  expect(read('{"name": "hello", "arguments": {}}\n\nHi there!')).toMatchObject({
+    text: 'Hi there!',
+    calls: [],
+  });
+});
+
 test('a call that breaks off keeps its name, so that the brain can be told', () => {
   const written = '<tool_call>{"name": "search_web", "arguments": {"query": "te';
   expect(read(written).calls).toEqual([['search_web', '{"query": "te']]);

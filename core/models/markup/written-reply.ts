@@ -47,8 +47,11 @@ export function readWritten(
     text = text.replace(pattern, (words, _tag, block) => takeCalls(words, block));
   }
   text = withoutBareCalls(text, (name, words, block) => {
-    const isAll = text.trim() === words.trim();
-    return offered.has(name) || (isAll && offered.size > 0) ? takeCalls(words, block) : words;
+    if (offered.has(name)) return takeCalls(words, block);
+    if (offered.size === 0) return words;
+    if (text.trim() === words.trim()) return takeCalls(words, block);
+    // Nobody begins an answer with an example.
+    return text.trimStart().startsWith(block) ? '' : words;
   });
   text = text.replace(MARKS, '').slice(before.length);
   if (text === written) return { text, calls, thoughts };

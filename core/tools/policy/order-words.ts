@@ -94,7 +94,7 @@ export const YOUR = 'your|dein\\p{L}*|ton|ta|tes|tus?|tu[ao]|teu|jouw';
 
 /** The owner wants to see the message before it goes. */
 export const HOLDS =
-  'draft|prepare|nothing|(?:show(?: (?:it|that) to)?|ask|let|check with) me(?! know)|before (?:you|sending)';
+  'draft|prepare|nothing|kidding|joking|(?:show(?: (?:it|that) to)?|ask|let|check with) me(?! know)|before (?:you|sending)';
 
 export const CALLS_OFF = "no|not|never|\\p{L}+n't|cannot|stop|wait|cancel|forget|leave|halt|nein";
 /** Both in the other languages. */

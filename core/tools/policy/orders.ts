@@ -56,6 +56,8 @@ const BEFORE_ORDER = beginsWith(COURTESY);
 const ASKS_POLITELY = beginsWith(`${COURTESY}(?:${MAY_ASK})`);
 const TELLS = beginsWith(`(?:${SUBJECTS})${END}`);
 
+const TELLS_OF = /^ (?:that|i|we|he|she|it|they|there)(?!\p{L})/iu;
+
 const DOUBTS = anyOf(`${CONDITIONS}|${YOUR}`);
 const SAYS_YOU = anyOf('you|du|tu');
 /** "Ask Tom if he's free" waits for nothing. */
@@ -95,9 +97,9 @@ export function orderedPeople(text: string, { vorlName = '', confirmed = false }
     if (meant.length === 0) continue;
     const people = peopleIn(meant[0] ?? '');
     const told = people ? meant.slice(1) : meant;
-    // "Tell Ana I bought milk, eggs and bread", but not "Text Ana, buy milk"
-    const hasBegunToTell = people?.length && !meant[0]?.endsWith(people.at(-1) ?? '');
-    const isMessage = (clause: string) => hasBegunToTell && !FORBIDS.test(clause) && !peopleIn(clause);
+    // "Tell Ana I bought milk, eggs and bread", but not "Text Ana good night, brush teeth, sleep"
+    const tellsMore = people?.length && TELLS_OF.test(meant[0]?.split(people.at(-1) ?? '').at(-1) ?? '');
+    const isMessage = (clause: string) => tellsMore && !FORBIDS.test(clause) && !peopleIn(clause);
     const isPlain = told.every((clause) => TELLS.test(clause) || IS_HELD.test(clause) || isMessage(clause));
     const isShown = !people && (own.includes('\n') || beforeColon !== sentence);
     if (!isPlain || isShown || meant.some(isDoubtful)) return null;
