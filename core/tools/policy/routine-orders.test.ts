@@ -32,6 +32,7 @@ test.each([
   ['Sum up my mail every other Monday'],
   ['Fass mir jeden Morgen die Mails zusammen'],
   ['Avísame cuando llegue'],
+  ['Sag mir Bescheid, wenn es da ist'],
   ['Yes please', 'Shall I look at it every morning?'],
   ['Make that 6 pm', "I'll look at it every Friday at 5."],
 ])('"%s" orders a routine', (words, before?: string) => {
@@ -54,6 +55,7 @@ test.each([
 test.each([
   ['Hm, make it 6:30', true],
   ['No, 4', true],
+  ['Lieber eine Stunde später', true],
   ['Read me mail 4', false],
 ])('right after an alarm was set, "%s" changes it: %s', (words, isChanged) => {
   expect(ordered(words, 'All set!', true)).toEqual([false, isChanged]);

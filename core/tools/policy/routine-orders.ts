@@ -32,7 +32,7 @@ const TIME = `(?:\\p{L}*day|morning|noon|afternoon|evening|night|minute|hour|wee
 const REPEATS = oneOf`
   ${EVERY}_(?:\S+_)?${TIME} on_\w+days\b daily weekly monthly hourly nightly regularly routine whenever monitor from_now_on (?:once|twice|times)_an?_
   (?:let_me_know|tell_me|ping_me|notify_me|alert_me)_(?:when|if|as|once) keep_(?:an_eye|me|check|watch|track) watch_(?:for|out)
-  täglich wöchentlich monatlich stündlich regelmäßig sobald beobacht behalte
+  bescheid täglich wöchentlich monatlich stündlich regelmäßig sobald beobacht behalte
   surveill préviens dès_que régulièrement avísa vigila avvisa avisa dagelijks wekelijks zodra`;
 
 /** That it should happen later. */
@@ -43,7 +43,7 @@ const LATER = oneOf`
 
 /** That something should be otherwise from now on. */
 const CHANGE = oneOf`
-  delet remov cancel stop paus no_(?:alarm|remind|timer|wake) \d_is_enough drop\b clear\b forget skip\b end\b quit\b turn kill\b switch get_rid no_more no_need
+  delet remov cancel stop paus no_(?:alarm|remind|timer|wake) nicht_mehr drop\b clear\b forget skip\b end\b quit\b turn kill\b switch get_rid no_more no_need
   no(?:t_any)?_longer (?:don't|do_not)_need resum restart continu start\b mov(?:e|ing)\b chang shift\b postpon instead
   make_(?:it|that) never_mind don't_bother abort lösch entfern stopp beend paus abbrech streich stell schalt brauch weiter verschieb änder
   supprim annul arrêt enlèv enlev effac suspend repren désactiv déplac
@@ -63,10 +63,16 @@ const YES =
   /^(?:yes|yeah|yep|sure|ok|okay|please do|go ahead|do (?:it|that)|ja|gern|oui|sí|si|sim|claro)(?!\p{L})/iu;
 const MOST_WORDS_OF_ANSWER = 6;
 
-/** What stands around a time that is corrected: "Hm, make it 6:30", "No, 4 is better". */
-const AROUND_TIME = wordSet(
-  `no not hm hmm oh ok okay sorry wait actually better rather even make it that at is then to am pm h o clock please
-  nein doch lieber besser mach um uhr bitte non plutôt à no mejor a las la las meglio alle melhor às nee liever om uur`,
+/** Only another time: "Hm, make it 6:30", "No, an hour later", "Lieber halb sieben". */
+const OTHER_TIME = wordSet(
+  `no not hm hmm oh ok okay sorry wait actually better rather even just only make it that at is then to please enough
+  a an the in past before after earlier later every each am pm h o clock hour hours minute minutes day days
+  nein doch lieber besser erst schon mach es um uhr bitte reicht früher später vor nach alle stunde stunden minuten tage
+  non plutôt à heures no mejor a las la meglio alle ore melhor às horas nee liever om uur`,
+);
+const NUMBER = new RegExp(
+  `^(?:\\d{1,2}(?:am|pm|h|uhr)?|one|two|three|four|five|six|seven|eight|nine|ten|eleven|twelve|half|quarter|noon|
+  eine?|zwei|drei|vier|fünf|sechs|sieben|acht|neun|zehn|elf|zwölf|halb|viertel)$`.replace(/\s/g, ''),
 );
 
 interface Said {
@@ -74,8 +80,9 @@ interface Said {
   words: string;
   at: string;
   orders: string[];
-  /** What the vorl said before a short answer. */
+  /** What the vorl said before a short answer, and what its owner had said before that. */
   before: string;
+  earlier: string;
   /** The routines and alarms that it had just set, where the answer only gives another time. */
   corrected: string[];
 }
@@ -101,14 +108,15 @@ function saidIn(store: Store, { task, ownerMessage }: OwnersTurn): Said {
   const isShort = wordsOf(words).length <= MOST_WORDS_OF_ANSWER;
   const talk = message && isShort ? talkBefore(store, message) : [];
   const before = lastWordsOf(talk);
-  const lastTurn = talk.slice(talk.findLastIndex(({ role }) => role === 'owner') + 1);
+  const asked = talk.findLastIndex(({ role }) => role === 'owner');
   const offer = YES.test(words) ? (before.match(/[^.!?\n]+\?/g)?.at(-1) ?? '') : '';
   return {
     words,
     at: message?.createdAt ?? task?.createdAt ?? '',
     orders: [...ordersIn(words), offer],
     before,
-    corrected: isOtherTime(words) ? lastTurn.flatMap(routineTold) : [],
+    earlier: talk[asked]?.text ?? '',
+    corrected: isOtherTime(words) ? talk.slice(asked + 1).flatMap(routineTold) : [],
   };
 }
 
@@ -125,13 +133,14 @@ function ordersNew({ words, at, orders, before }: Said, routines: Routine[], isO
   return !isDone && orders.some((order) => REPEATS.test(order) || isLater(order));
 }
 
-function ordersChange({ orders, before, corrected }: Said, routines: Routine[], routineId: unknown): boolean {
+function ordersChange(said: Said, routines: Routine[], routineId: unknown): boolean {
+  const { orders, before, earlier, corrected } = said;
   if (corrected.includes(String(routineId))) return true;
   const asked = routines.find(({ id }) => id === routineId)?.ownerRequest ?? '';
   return orders.some((order) => {
     if (!CHANGE.test(order)) return false;
-    // "Cancel it" means what the vorl spoke of just before.
-    for (const text of [order, before]) {
+    // "Cancel it" means what they spoke of just before.
+    for (const text of [order, before, earlier]) {
       const named = routines.filter(({ title }) => shareWord(title, text, 4));
       if (named.length > 0) return named.some(({ id }) => id === routineId);
       if (KIND.test(text)) return true;
@@ -151,8 +160,8 @@ function shareWord(one: string, other: string, letters: number): boolean {
 
 const isOtherTime = (text: string): boolean => {
   const words = wordsOf(text);
-  const isTime = (word: string) => /^\d{1,2}(?:am|pm|h|uhr)?$/.test(word);
-  return words.some(isTime) && words.every((word) => isTime(word) || AROUND_TIME.has(word));
+  const isNumber = (word: string) => NUMBER.test(word);
+  return words.some(isNumber) && words.every((word) => isNumber(word) || OTHER_TIME.has(word));
 };
 
 /** The sentences of the owner that aren't questions. */
