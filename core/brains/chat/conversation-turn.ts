@@ -188,7 +188,7 @@ class ConversationTurn {
       if (reply.stopReason !== 'tool_use' || reply.toolCalls.length === 0) {
         if (reply.stopReason === 'refusal') return this.#finish(reply);
         const undone = await this.#settle(reply.text);
-        return this.#finish(withText(reply, [reply.text, ...undone].filter(Boolean).join('\n\n')));
+        return this.#finish(reply, undone);
       }
       this.#session.append(reply.message);
       this.#speakMeanwhile(reply, round);
@@ -251,10 +251,11 @@ class ConversationTurn {
   }
 
   /** In one step: killed in between, Kelvo would answer twice, or take for said what its owner never saw. */
-  #finish(reply: TurnResult): Message | null {
+  #finish(reply: TurnResult, undone: string[] = []): Message | null {
     return this.#context.store.transaction(() => {
+      // Its own words alone: a small brain would say the others again, when they are no longer true.
       this.#session.appendLastReply(reply);
-      const said = this.#sayLast(reply);
+      const said = this.#sayLast(withText(reply, [reply.text, ...undone].filter(Boolean).join('\n\n')));
       this.#markOwnRead();
       this.#answered();
       return said;

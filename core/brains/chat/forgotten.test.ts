@@ -134,6 +134,15 @@ test.each([
   expect(store.listNotes(vorl.id)).toMatchObject([{ content: expect.stringContaining('called Ana') }]);
 });
 
+test.each(['Remind me to call Ana', 'Is my alarm set?'])(
+  '"%s" becomes an alarm with the time that Kelvo then asks for, and the brain repeats no denial',
+  async (asked) => {
+    const { alarms, brain } = await talk([asked, 'at 5 pm'], 'Sure.');
+    expect(alarms).toEqual(['2026-09-29T16:00']);
+    expect(JSON.stringify(brain.requests.at(-1)?.transcript)).not.toContain('no alarm');
+  },
+);
+
 test('a small brain finds no time in its chat that it could copy into the next alarm', async () => {
   const { alarms, brain } = await talk(['Wake me at 7', 'Remind me at noon to eat'], 'Sure!');
   expect(alarms).toEqual(['2026-09-30T06:00', '2026-09-29T11:00']);

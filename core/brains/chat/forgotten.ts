@@ -67,17 +67,20 @@ export async function doForgotten(
   return isOpen ? null : first.noneSet;
 }
 
-/** With the request that a message completes: "Remind me to call Ana", "When?", "At five". */
+/** With the request that a message completes: "Remind me to call Ana", "When?", "At five". "Is my alarm set?" may become one. */
 function wholeRequest({ store }: RuntimeContext, turn: TurnSoFar): { text: string; since: string } {
   const { vorl, messages, asked } = turn;
   const since = messages[0]?.createdAt ?? '';
   if (!answersQuestion(turn) || alarmsAskedFor(asked).length > 0) return { text: asked, since };
   const before = store.listMessages(vorl.id, { before: since, limit: MESSAGES_READ });
   const request = before.findLast(({ role }) => role === 'owner');
+  const noneSet = asksForSetAlarm(request?.text ?? '');
+  const isOffer = noneSet !== null && turn.said.at(-1)?.endsWith(noneSet);
   const isSpan = HOW_LONG.test(turn.said.at(-1) ?? '');
   const time = asked.trim().replace(/^\d{1,3}$/, isSpan ? '$& minutes' : 'at $&');
   const between = /^[ap]\.?m\b/i.test(time) ? ' ' : ', ';
-  const text = request?.text.replace(/[.!?\s]+$/, '') + between + time;
+  const wish = isOffer ? 'Alarm' : request?.text.replace(/[.!?\s]+$/, '');
+  const text = wish + between + time;
   return { text, since: request?.createdAt ?? since };
 }
 

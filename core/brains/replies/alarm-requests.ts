@@ -21,21 +21,21 @@ const LANGUAGES: AlarmWords[] = [
     set: "set|start|put|make|schedule|add|create|give me|i(?:'d like| need| want)",
     ALARM: '(?:alarm|timer|reminder|wake-?up call)s?',
     isSet: '(?:is|are) (?:\\S+ ){1,2}ALARM (?:\\S+ )?(?:set|on|running)|(?:did|have) you set .*ALARM',
-    noneSet: "I have no alarm set for that. Tell me the time once more, and I'll set it.",
+    noneSet: 'I have no alarm set for that. What time should it ring?',
   },
   {
     tellMe: '(?:weck|erinner)\\w* (?:du )?mich|mich .*(?:wecken|erinnern)|(?:mir )?einen? ALARM .*stellen',
     set: 'stell\\w*|setze?|starte?|mach\\w*',
     ALARM: '(?:wecker|timer|alarm|erinnerung)',
     isSet: '(?:ist|hast) .*ALARM .*gestellt',
-    noneSet: 'Dafür ist bei mir kein Wecker gestellt. Sag mir die Uhrzeit noch einmal, dann stelle ich ihn.',
+    noneSet: 'Dafür ist bei mir kein Wecker gestellt. Wann soll er klingeln?',
   },
   {
     tellMe: '(?:réveille|rappelle)z?-moi|(?:tu )?me (?:réveille[rs]?|rappeler|rappelles?)',
     set: '(?:mets|mettre|règle|régler|programme|lance)(?:-moi)?',
     ALARM: "(?:l')?(?:alarme|réveil|minuteur|rappel)",
     isSet: '.*ALARM est .*(?:réglé|mis|activé)e?|(?:as-tu|tu as) (?:réglé|mis) .*ALARM',
-    noneSet: "Je n'ai aucune alarme réglée pour ça. Redis-moi l'heure, et je la règle.",
+    noneSet: "Je n'ai aucune alarme réglée pour ça. À quelle heure doit-elle sonner ?",
   },
   {
     tellMe:
@@ -43,14 +43,14 @@ const LANGUAGES: AlarmWords[] = [
     set: 'pon(?:me|er)?|programar?|activar?',
     ALARM: '(?:alarma|temporizador|recordatorio|despertador)',
     isSet: '(?:está|has|pusiste) .*(?:puest[ao] )?ALARM',
-    noneSet: 'No tengo ninguna alarma puesta para eso. Dime la hora otra vez y la pongo.',
+    noneSet: 'No tengo ninguna alarma puesta para eso. ¿A qué hora debe sonar?',
   },
   {
     tellMe: '(?:acord|lembr)[ae]r?-me|me (?:acord|lembr)[ae]r?',
     set: '(?:põe|ponha|pôr|coloc\\w+|defin\\w+|program\\w+)(?:-me)?',
     ALARM: '(?:alarme|temporizador|timer|lembrete|despertador)',
     isSet: '.*ALARM está (?:definido|ligado|posto)|(?:puseste|coloc\\w+) .*ALARM',
-    noneSet: 'Não tenho nenhum alarme definido para isso. Diga-me a hora outra vez, e eu defino-o.',
+    noneSet: 'Não tenho nenhum alarme definido para isso. A que horas deve tocar?',
   },
 ];
 
