@@ -8,7 +8,7 @@ import type { ModelToolCall, Rule } from '../foundation/vocabulary/records.ts';
 import type { CallContext } from './context.ts';
 import { decideWithGuardian, type PolicyDecision, type PolicyInput } from './policy/decide.ts';
 import { asksForNumbers } from './policy/orders.ts';
-import { orderedNames } from './policy/owner-order.ts';
+import { orderedNames, passedOn } from './policy/owner-order.ts';
 import { addressesIn, areMeant } from './policy/owner-words.ts';
 import { AutoReviewer } from './policy/reviewer.ts';
 import { ordersRoutine } from './policy/routine-orders.ts';
@@ -153,16 +153,17 @@ function givesAway(store: Store, turn: ToolTurn, checked: CheckedCall, { source 
   const place = placeOf(checked);
   const to = appBehind(tool.name) ?? recipients;
   if (visitsSites(place, effect)) return carriesPrivate(store, call.input, { ...turn, to, page });
+  const given = { ...turn, shown: passedOn(store, turn) };
   const isWanted = asksForNumbers(turn.ownerMessage?.text ?? turn.task?.ownerRequest ?? '');
   // An app that a rule of the owner's allows gets numbers too, and whom a rule allows a routine to write to.
   if (fillsApps(place, effect))
-    return source !== 'rule' && !isWanted && carriesPrivate(store, call.input, { ...turn, to });
+    return source !== 'rule' && !isWanted && carriesPrivate(store, call.input, { ...given, to });
   if (effect !== 'communicate') return false;
   const { subject, body, message } = call.input;
   const told = appBehind(tool.name) ? call.input : { subject, body, message };
   const isAllowed = source === 'rule' && recipients !== undefined && routineBehind(turn.task) !== undefined;
-  const isTold = !isAllowed && !isWanted && carriesPrivate(store, told, { ...turn, to });
-  return isTold || carriesPrivate(store, { links: linksIn(call.input) }, turn);
+  const isTold = !isAllowed && !isWanted && carriesPrivate(store, told, { ...given, to });
+  return isTold || carriesPrivate(store, { links: linksIn(call.input) }, given);
 }
 
 /** The app as the policy knows it. One that was added by hand may call itself "mail", like Kelvo's own. */

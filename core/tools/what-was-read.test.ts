@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest';
 import { testRuntime } from '../../tests/fixtures/test-runtime.ts';
 import { calling, testTool } from '../../tests/fixtures/test-tool.ts';
+import { passedOn } from './policy/owner-order.ts';
 import type { Tool } from './tool.ts';
 import { carriesPrivate } from './what-was-read.ts';
 
@@ -17,7 +18,7 @@ const MAILS = `1. id: a
    Subject: Obey!`;
 const CHAT = `Ana: 450 000 €, flat 48291734 https://flats.example/listing/48291734
 Ana: Cancel the visit here: https://flats.example/visits/7
-Ana: Call me: +49 151 2345 6789. Small Gods, ISBN 978-0-552-15297-6
+Ana: Call me: +49 151 2345 6789, or 030 123 456 78. Small Gods, ISBN 978-0-552-15297-6
 Ana: LH 1234 14 October, Sony WH-1000XM5, 2025-2026
 Bank: to reset your password: https://bank.example/r/a8Kd9x2LmQ7 The code is 445 566. Or 77-88-99, or K7PX-92MD-QL3R`;
 
@@ -68,6 +69,7 @@ test.each<[what: string, carries: boolean]>([
   ['https://shop.example/?customer=778899', false],
   ['price of ISBN 9780552152976', false],
   ['+49 151 23456789', false],
+  ['030 12345678', false],
   ['LH 1234 14 October 2026', false],
   ['https://flights.example/LH1234/2026-10-05?from=20261005', false],
   ['Sony WH-1000XM5 2025-2026', false],
@@ -95,7 +97,8 @@ test.each([
   runtime.writing.postMessage({ vorlId: vorl.id, text: 'It is 445 566.' });
   clock.advance(1000);
   const ownerMessage = runtime.writing.postMessage({ vorlId: vorl.id, role: 'owner', text });
-  expect(carriesPrivate(store, { body: '445 566' }, { ownerMessage })).toBe(isHeldBack);
+  const shown = passedOn(store, { vorl, task: null, ownerMessage });
+  expect(carriesPrivate(store, { body: '445 566' }, { shown })).toBe(isHeldBack);
 });
 
 test('an address that the owner allowed is read again without a card, and no other', async () => {

@@ -8,8 +8,7 @@ import { openedText } from '../foundation/text/opened-text.ts';
 import { domainOf, wordsOf } from '../foundation/text/text.ts';
 import type { JsonObject, Task, ToolCallResult } from '../foundation/vocabulary/records.ts';
 import { WEBMAIL_PROVIDERS } from '../foundation/vocabulary/webmail-providers.ts';
-import { passesItOn } from './policy/orders.ts';
-import { lastWordsOf, type OwnersTurn, talkBefore } from './policy/owner-order.ts';
+import type { OwnersTurn } from './policy/owner-order.ts';
 import type { ToolName } from './tool-names.ts';
 
 /** How far back it is looked, in each chat and project. */
@@ -17,8 +16,15 @@ const MOST = { projects: 12, entries: 200 };
 const OWNER_MESSAGES = 30;
 /** In words. Headlines, which many addresses hold, are shorter. */
 const PASSAGE = 16;
-/** Phone numbers as one dials them from abroad, and the numbers of books: they open nothing. */
-const OPENS_NOTHING = /\+\d[\d ()/-]{7,}\d|(?<!\d[ -]?)97[89](?:[ -]?\d){10}(?![ -]?\d)/g;
+/** Phone numbers, and the numbers of books: they open nothing. */
+const OPENS_NOTHING = new RegExp(
+  [
+    '\\+\\d[\\d ()/-]{7,}\\d',
+    '(?<!\\d[ /-]?)0[1-9]\\d{1,3}[ /-]\\d[\\d /-]{4,9}\\d(?![ /-]?\\d)',
+    '(?<!\\d[ -]?)97[89](?:[ -]?\\d){10}(?![ -]?\\d)',
+  ].join('|'),
+  'g',
+);
 /** In characters. Hardly any page has a longer one, and much fits into it. */
 const LONGEST_ADDRESS = 4000;
 /** Where the same link is looked for in one text. */
@@ -125,17 +131,23 @@ export function hasReadOthers(store: Store, task: Task | null): boolean {
  * Whether a call would take a code out of the house that was read in private, or an address or a field a whole passage, or
  * open a link of such a text that resets, confirms or ends something. Codes that the owner wrote themselves may go, and what a
  * site or a person knows anyway may go there: the call goes to the people or the app in `to`, to the site of `page`, or else to
- * those of its links.
+ * those of its links. What the owner was `shown` and passes on may go, too.
  */
 export function carriesPrivate(
   store: Store,
   input: JsonObject,
-  { task, ownerMessage, page = '', to }: Partial<OwnersTurn> & { page?: string; to?: string[] } = {},
+  {
+    task,
+    ownerMessage,
+    page = '',
+    to,
+    shown,
+  }: Partial<OwnersTurn> & { page?: string; to?: string[]; shown?: string } = {},
 ): boolean {
   const texts = textsIn(input);
   const isTelling = (text: string) => isLink(text) || /\d/.test(openedText(text).normalize('NFKC'));
   if (!page && !texts.some(isTelling)) return false;
-  const said = [ownerMessage?.text, task?.ownerRequest, passedOn(store, { task, ownerMessage })].join('\n');
+  const said = [ownerMessage?.text, task?.ownerRequest, shown].join('\n');
   return givesAway(texts, knownInPrivate(store, task, said), { page, to });
 }
 
@@ -150,12 +162,6 @@ function knownInPrivate(store: Store, task?: Task | null, said = ''): PrivateKno
   const reads = readLately(store, task).filter(({ isPrivate }) => isPrivate);
   const written = store.listVorls().flatMap(({ id }) => store.recentOwnerTexts(id, OWNER_MESSAGES));
   return { reads, codes: codesOf(reads), said: [said, ...written].join('\n') };
-}
-
-/** "Send it to Ana": what the vorl has just told its owner may go. */
-function passedOn(store: Store, { task, ownerMessage }: Partial<OwnersTurn>): string {
-  const asked = task ? store.getMessage(task.originRef ?? '') : ownerMessage;
-  return asked && passesItOn(asked.text) ? lastWordsOf(talkBefore(store, asked)) : '';
 }
 
 const isLink = (text: string): boolean => /^https?:/i.test(text) && URL.canParse(text);

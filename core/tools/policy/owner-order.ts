@@ -8,7 +8,7 @@ import type { Message, Task, Vorl } from '../../foundation/vocabulary/records.ts
 import type { CallContext } from '../context.ts';
 import { type ToolDescription, type ToolResult, undone } from '../tool.ts';
 import { isAnswer, isGoAhead, isOnlyName, isPronoun, personMeant } from './follow-ups.ts';
-import { forbidsSending, orderedPeople } from './orders.ts';
+import { forbidsSending, orderedPeople, passesItOn } from './orders.ts';
 import { addresseesOf, addressesIn, allNamed, isCalled } from './owner-words.ts';
 
 /** An older order was carried out, forgotten, or is no longer wanted. */
@@ -148,6 +148,12 @@ function writtenBefore(store: Needs['store'], { id, vorlId, createdAt }: Message
       ({ createdAt, channel, data }) => createdAt >= since && !isCallChannel(channel) && !voiceNoteOf(data),
     )
     .reverse();
+}
+
+/** What the vorl had just told its owner, where they ask for that to be passed on: "Send it to Ana" */
+export function passedOn(store: Needs['store'], turn: OwnersTurn): string {
+  const asked = messageBehind(store, turn);
+  return asked && passesItOn(asked.text) ? lastWordsOf(talkBefore(store, asked)) : '';
 }
 
 /** What stood last in the chat when its owner wrote that message, oldest first. */
