@@ -1,6 +1,10 @@
 // Times as people say them in German, French, Spanish and Portuguese, in English words and digits.
 
+/** One word, since "after tomorrow" could be any day. */
+export const IN_TWO_DAYS = 'overmorrow';
+
 const WORDS: Record<string, string> = {
+  [IN_TWO_DAYS]: 'übermorgen après-demain',
   in: 'dans en em',
   an: 'einer une una uma',
   half: 'halben demi-heure',
@@ -26,7 +30,7 @@ const WORDS: Record<string, string> = {
   saturday: 'samstag samedi sábado',
   sunday: 'sonntag dimanche domingo',
   // These turn what follows into another time.
-  after: 'übermorgen après-demain pasado nach après después depois',
+  after: 'pasado nach après después depois',
   before: 'vor avant antes moins menos',
   months: `januar februar märz mai juni juli oktober dezember janvier février mars avril juin juillet août septembre octobre
     novembre décembre enero febrero marzo abril mayo junio julio agosto septiembre octubre noviembre diciembre janeiro
@@ -64,6 +68,7 @@ const ENGLISH = new Map(
 /** In these it isn't the next day. */
 const MORNING = /(?:guten|heute|am|jeden) morgen|(?:por|de) la mañana|(?:da|de) manhã/g;
 const HALF_AN_HOUR = /einer halben stunde|une demi-heure|media hora|meia hora/g;
+const QUARTER_OF_AN_HOUR = /un quart d['’]heure|(?:un cuarto|um quarto) de hora/g;
 const FROM_NOW = /\b(?:daqui a|dentro de)\b/g;
 
 /** "um halb 7" is half an hour earlier than "sete e meia". */
@@ -82,6 +87,8 @@ export function inEnglish(said: string): string {
     .toLowerCase()
     .replace(FROM_NOW, 'in')
     .replace(HALF_AN_HOUR, 'half an hour')
+    .replace(QUARTER_OF_AN_HOUR, '15 minutes')
+    .replace(/pasado mañana|depois de amanhã/g, IN_TWO_DAYS)
     .replace(/(?<=\blas )once\b/g, '11')
     .replace(/\p{L}[\p{L}-]*/gu, (word) => numberOf(word) ?? word)
     .replace(MORNING, 'morning')

@@ -3,21 +3,21 @@
 import { DAY_MS, HOUR_MS, MINUTE_MS } from '../../foundation/clock.ts';
 import { localDay } from '../../foundation/text/local-time.ts';
 import type { Schedule } from '../../foundation/vocabulary/records.ts';
-import { inEnglish } from './other-languages.ts';
+import { IN_TWO_DAYS, inEnglish } from './other-languages.ts';
 import { momentOf } from './schedules.ts';
 
 const UNITS: Record<string, number> = { s: 1000, m: MINUTE_MS, h: HOUR_MS, d: DAY_MS };
 
 const FROM_NOW =
-  /\b(?:(\d+)|in (an?|half an))[ -]?(seconds?|secs?|minutes?|mins?|hours?|hrs?|days?|(?<=(?:^|\bin )\d+[ -]?)[mh])\b/gi;
+  /\b(?:(\d+)|(?:in|for) (an?|half an)|^(half an))[ -]?(seconds?|secs?|minutes?|mins?|hours?|hrs?|days?|(?<=(?:^|\bin )\d+[ -]?)[mh])\b/gi;
 
 const CLOCK =
   /\b(?:at |for |by )?(?<hour>\d{1,2})(?:[:.h](?<minute>\d\d))? ?(?<half>[ap])\.?m\b|(?<!\bin )\b(?<hour2>\d{1,2})[:.h](?<minute2>\d\d)\b|\b(?:at|(?:for|by)(?= \d+(?:$|[,.;!?]| (?:to|on|in|please|tomorrow|today|tonight|every)\b))) (?<hour3>\d{1,2})\b(?![/.:-])/gi;
 
-const LATER_HALF = /\b(?:tonight|evening|afternoon)\b/i;
+const LATER_HALF = /\b(?:tonight|evening|afternoon|(?:tomorrow|every|each|at|[a-z]+day) night)\b/i;
 
 /** "Tonight at 2" isn't at 14:00, but "at 2" may be, for what is planned tonight. */
-const MAYBE_NIGHT = { until: 4, said: /\b(?:tonight|evening)\b/i };
+const MAYBE_NIGHT = { until: 4, said: /\b(?:tonight|evening|(?:tomorrow|every|each|at|[a-z]+day) night)\b/i };
 
 /** Nobody means the small hours, unless they say so. */
 const SMALL_HOURS = { last: 5, said: /\b(?:wake|morning|early|get up|night)\b/i };
@@ -69,8 +69,8 @@ function scheduleIn(words: string, timeZone: string, now: Date): Schedule | null
   const clock = clocks[0]?.groups;
   if (!clock) {
     if (REPEATS.test(words)) return null;
-    const [, amount, one, unit = ''] = spans[0] ?? [];
-    const count = amount ? Number(amount) : one?.startsWith('half') ? 0.5 : 1;
+    const [, amount, one, half, unit = ''] = spans[0] ?? [];
+    const count = amount ? Number(amount) : half || one?.startsWith('half') ? 0.5 : 1;
     const span = count * (UNITS[unit.charAt(0).toLowerCase()] ?? MINUTE_MS);
     return { kind: 'once', at: new Date(now.getTime() + span).toISOString() };
   }
@@ -85,7 +85,7 @@ function scheduleIn(words: string, timeZone: string, now: Date): Schedule | null
   }
 
   const time = `${String(hour).padStart(2, '0')}:${minute}`;
-  for (let days = /\btomorrow\b/i.test(words) ? 1 : 0; days <= 7; days++) {
+  for (let days = daysAhead(words); days <= 7; days++) {
     const day = localDay(new Date(now.getTime() + days * DAY_MS), timeZone);
     const moment = momentOf(`${day}T${time}`, timeZone);
     if (!moment) return null;
@@ -94,6 +94,8 @@ function scheduleIn(words: string, timeZone: string, now: Date): Schedule | null
   }
   return null;
 }
+
+const daysAhead = (words: string) => (words.includes(IN_TWO_DAYS) ? 2 : /\btomorrow\b/i.test(words) ? 1 : 0);
 
 function hourOf(clock: Record<string, string | undefined>, words: string): number | null {
   const written = clock.hour ?? clock.hour2 ?? clock.hour3 ?? '';
@@ -117,6 +119,8 @@ function inDigits(words: string): string {
       (_, hour, minute) => `${hour}:${MINUTES[minute.toLowerCase()]}`,
     )
     .replace(new RegExp(`\\b${MINUTE_WORDS}`, 'gi'), (word) => String(MINUTES[word.toLowerCase()]))
+    .replace(/\b(?:a )?quarter of an hour\b/gi, '15 minutes')
+    .replace(/\b(?:the )?day after tomorrow\b/gi, IN_TWO_DAYS)
     .replace(/\b(?:an hour and a half|(?:1|an?) and a half hours)\b/gi, '90 minutes')
     .replace(
       /\b(\d{1,2}|an) hours?,? (?:and |und |et |y |e )?(\d{1,2}) min(?:ute)?s?\b/gi,
