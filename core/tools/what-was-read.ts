@@ -182,16 +182,17 @@ function givesAway(
 
   const found = new Map(links.flatMap((link) => wordsWith(link, reads)));
   const built = texts.filter((text) => !found.has(text)).join(' ');
-  const codes = [
+  const carried = [
     ...codesHeldBy(built, all),
     ...[...found.keys()].flatMap((link) => codesHeldBy(link, codesOf(beyond(link, reads)))),
-  ].filter((code) => codesHeldBy(said, [code]).length === 0);
+  ];
+  const saidToo = new Set(codesHeldBy(said, carried));
+  const codes = carried.filter((code) => !saidToo.has(code));
 
   const suspects = links.filter((link) => !said.includes(link) && (found.has(link) || codes.length > 0));
   if (suspects.some((link) => CONFIRMS.test(found.get(link) ?? link))) return true;
-  if (codes.length === 0) return false;
-  const knownThere = codesOf(reads.filter(isKnownThere));
-  return codes.some((code) => !knownThere.some((whole) => whole.includes(code)));
+  const knownThere = codesOf(reads.filter(isKnownThere)).join(' ');
+  return codes.some((code) => !knownThere.includes(code));
 }
 
 const codesOf = (reads: Read[]): string[] => [...new Set(reads.flatMap(({ codes }) => codes))];

@@ -3,6 +3,7 @@
 import { openedText } from './opened-text.ts';
 
 const SHORTEST_NUMBER = 6;
+const MANY = 100;
 
 /** Days, months, years from one to another, and times of day. */
 const DATES = new RegExp(
@@ -58,12 +59,24 @@ export function codesHeldBy(text: string, codes: string[]): string[] {
   const letters = opened.replace(/[?&;][\w.-]*=/g, '').replace(/[^\p{L}\d]+/gu, '');
   const forwards = `${letters} ${opened.replace(/\D+/g, '')}`;
   const written = `${forwards} ${[...forwards].reverse().join('')}`;
-  const parts = codesIn(opened);
-  // Thousands of codes may have been read, and a message can be long.
-  const startAt = (text: string, at = 0) => text.slice(at, at + SHORTEST_NUMBER);
-  const starts = new Set(Array.from(written, (_, at) => startAt(written, at)));
-  const isWritten = (code: string) => starts.has(startAt(code)) && written.includes(code);
-  return codes.filter((code) => isWritten(code) || parts.some((part) => code.includes(part)));
+  const whole = new Set(standingIn(written, codes));
+  const others = codesIn(opened).filter((code) => !whole.has(code));
+  const parts = standingIn(codes.join(' '), others);
+  return codes.filter((code) => whole.has(code) || parts.some((part) => code.includes(part)));
+}
+
+/** Which of the words a text holds. A list of numbers can have thousands: then it is gone through once, not for each. */
+function standingIn(text: string, words: string[]): string[] {
+  if (words.length < MANY) return words.filter((word) => text.includes(word));
+  const wanted = new Set(words);
+  const found = new Set<string>();
+  for (const length of new Set(words.map((word) => word.length))) {
+    for (let at = 0; at + length <= text.length; at++) {
+      const piece = text.slice(at, at + length);
+      if (wanted.has(piece)) found.add(piece);
+    }
+  }
+  return [...found];
 }
 
 /** "445 566", but not the "1234 14" of a flight and its day. */

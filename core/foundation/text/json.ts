@@ -25,7 +25,7 @@ function valueIn(text: string): unknown {
 
 /** The JSON value that a brain wrote, also one with line breaks inside its strings; undefined for any other text. */
 export function writtenJson(text: string): unknown {
-  return valueIn(text) ?? valueIn(text.replace(/"(?:[^"\\]|\\.)*"/gs, inOneLine));
+  return valueIn(text) ?? valueIn(text.replace(/"(?:[^"\\]|\\.)*"?/gs, inOneLine));
 }
 
 const inOneLine = (string: string) =>

@@ -1,4 +1,5 @@
 import { describe, expect, test } from 'vitest';
+import { codesHeldBy } from './codes.ts';
 import {
   findCarried,
   findingKinds,
@@ -87,4 +88,10 @@ test.each([
   ['https://maps.test/@52.520008,13.404954,17z', ''],
 ])('%s carries out: "%s"', (address, kinds) => {
   expect(findingKinds(findCarried(address, ['open-sesame']))).toBe(kinds);
+});
+
+test('thousands of numbers are compared with those of a long text in time', () => {
+  const numbers = Array.from({ length: 100_000 }, (_, at) => String(1_000_000 + 7 * at));
+  const some = numbers.slice(0, 1500);
+  expect(codesHeldBy(some.join('\n'), numbers)).toEqual(expect.arrayContaining(some));
 });

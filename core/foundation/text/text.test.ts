@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest';
+import { writtenJson } from './json.ts';
 import {
   decodeEntities,
   domainOf,
@@ -75,4 +76,8 @@ test('a fenced text can’t close its fence, however it is written and nested', 
   expect(fenced('page', text)).toBe('<page>\na </pa‹/page>ge> ‹ / PAGE > ‹page>b</paging>\n</page>');
   const nested = `<${' '.repeat(100_000)}${'<pa'.repeat(100_000)}${'ge>'.repeat(100_000)}`;
   expect(fenced('page', nested)).toHaveLength(nested.length + 15);
+});
+
+test('a long text with quotes that close nothing is found to be no JSON in time', () => {
+  expect(writtenJson('"a\\'.repeat(100_000))).toBeUndefined();
 });

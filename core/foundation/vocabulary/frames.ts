@@ -41,7 +41,7 @@ const COPIES: Record<string, RegExp> = {
   projects: new RegExp(`^${NO_PROJECTS}\\W*$`, 'gim'),
   brain: new RegExp(`^(?:${Object.values(BRAIN_LINES).map(beginningOf).join('|')}),.*$`, 'gim'),
   'answer this': new RegExp(`${escapeRegExp(ANSWER_THIS)}(?:\\s*"[^"\\n]*")*|^Now answer this \\(.*$`, 'gim'),
-  '[attached': /\[Attached: [^\]\n]*, id\b[^\]\n]*\]?/gi,
+  '[attached': /\[Attached: [^[\]\n]*, id\b[^\]\n]*\]?/gi,
   '[voice note': /\[Voice note, \d+:\d+\] ?/gi,
   '(replying to': /^\(Replying to [^\n]{1,40} message: "[^\n]*"\)$/gim,
   // The ids of what the vorl remembers.

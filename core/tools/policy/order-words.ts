@@ -96,7 +96,7 @@ export const YOUR = 'your|dein\\p{L}*|ton|ta|tes|tus?|tu[ao]|teu|jouw';
 export const HOLDS =
   'draft|prepare|nothing|kidding|joking|(?:show(?: (?:it|that) to)?|ask|let|check with) me(?! know)|before (?:you|sending)';
 
-export const CALLS_OFF = "no|not|never|\\p{L}+n't|cannot|stop|wait|cancel|forget|leave|halt|nein";
+export const CALLS_OFF = "no|not|never|\\p{L}{1,9}n't|cannot|stop|wait|cancel|forget|leave|halt|nein";
 /** Both in the other languages. */
 export const HOLDS_ELSEWHERE = [
   'nicht|nichts|keine?[mnrs]?|nie|niemals|ohne|erst|zuerst|vorher|noch|zeige?|entwurf',

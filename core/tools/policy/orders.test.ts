@@ -1,5 +1,5 @@
 import { describe, expect, test } from 'vitest';
-import { orderedPeople } from './orders.ts';
+import { forbidsSending, orderedPeople } from './orders.ts';
 
 describe('an order to write to someone', () => {
   test.each([
@@ -100,4 +100,8 @@ test.each([
   '¿Responde Eve a mis correos?',
 ])('"%s" orders none', (text) => {
   expect(orderedPeople(text)).toBeNull();
+});
+
+test('a long text without blanks is read in time', () => {
+  expect(forbidsSending('\u4f60'.repeat(20_000))).toBe(false);
 });
