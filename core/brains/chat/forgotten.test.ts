@@ -31,6 +31,7 @@ test.each([
   ['Kannst du mich in zwanzig Minuten an die Pizza erinnern?', '2026-09-29T09:20'],
   ['Réveille-moi demain à sept heures', '2026-09-30T06:00'],
   ['Recuérdame en diez minutos que apague el horno', '2026-09-29T09:10'],
+  ['Recuérdame la cita a las cinco', '2026-09-29T16:00'],
   ['Podes pôr um alarme para as 8 da manhã?', '2026-09-30T07:00'],
 ])('"%s" rings, and shows when, though the brain only nods', async (asked, time) => {
   const { alarms, said, chat, brain } = await talk([asked], 'Sure! How was your day?');
@@ -65,6 +66,8 @@ test.each([
   ['Should I set an alarm for 7 or 8?', 'Take 7.'],
   ['Remind me again, what did we say about Bob?', 'You wanted to invite him.'],
   ['Me recuerdas a mi abuela', 'Qué bonito.'],
+  ['¿Me recuerdas la receta?', 'Claro: huevos y paciencia.'],
+  ['Put an alarm in the story', 'It howled.'],
   ['Is it sent by post?', 'Yes, by post.'],
   ['Translate "wake me at 7" into French', 'Réveille-moi à 7 heures.'],
   ['Remind me to call Ana', 'What time?'],
