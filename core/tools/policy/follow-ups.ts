@@ -32,11 +32,12 @@ export function isOnlyName(text: string): boolean {
 }
 
 /** "Tell her" and "Reply that" name someone whom the owner spoke of just before. */
-export const isPronoun = (name: string) => /^(?:him|her|them|reply|answer|respond)$/i.test(name);
+export const isPronoun = (name: string) =>
+  /^(?:him|her|them|ihm|ihr|ihnen|reply|answer|respond)$/i.test(name);
 
-/** The only one who is named in the message itself, or else in the one before it; "" when that isn't clear. */
-export function personMeant(text: string, before: string): string {
-  const [people] = [text, before].map(peopleIn).filter(({ size }) => size > 0);
+/** The only one who is named in the last of the owner's messages that names anybody, newest first; "" when that isn't clear. */
+export function personMeant(texts: string[]): string {
+  const people = texts.map(peopleIn).find(({ size }) => size > 0);
   return people?.size === 1 ? ([...people][0] as string) : '';
 }
 

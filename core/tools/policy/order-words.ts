@@ -12,6 +12,7 @@ export const ENGLISH = [
   `(?:send|forward|drop|shoot)(?= (?:(?!to )\\S+ ){1,2}${THING} )`,
   `write(?= .* (?:that|an? (?:\\S+ )?${MAIL}))`,
   `${SEND} ${THING} WHATto`,
+  'share (?:it|this|that|them|(?:the|my|our) \\S+) with',
   'let(?= .* know)',
   'e-?mail|mail|text|message|whats[aA]pp|tell(?! .*(?:story|joke))|ask|answer|ping|remind|notify|inform|invite|thank|congratulate|wish',
 ];

@@ -18,6 +18,7 @@ describe('an order to write to someone', () => {
     ['Thanks! Now tell Eve that noon is fine.', 'Eve'],
     ['Write Eve a reminder for 401', 'Eve'],
     ['And the same to Ana', 'Ana'],
+    ['share the flat with Ana', 'Ana'],
     ['Tell Bob Miller noon is fine', 'Bob Miller'],
     ["tell bob miller i'm late", 'bob miller'],
     ['Tell Mum Leo has a fever', 'Mum'],

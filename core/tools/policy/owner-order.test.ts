@@ -29,6 +29,8 @@ test.each<[says: string[], names: string | undefined]>([
   ],
   [['Draft a mail to bob@x.test', '> Here it is.', 'Thanks'], undefined],
   [['What did Ana write?', '> If you come.', 'Tell her yes'], 'Ana'],
+  [['What did Ana write?', '> A link.', 'open the link', '> It is a flat.', 'tell her I love it'], 'Ana'],
+  [['Was schreibt Ana?', '> Ob ihr kommt.', 'Sag ihr, dass wir kommen'], 'Ana'],
   [['What did Ana and Eve write?', '> Whether you come.', 'Tell her yes'], ''],
   [["Read Ana's mail and answer her"], undefined],
   [['Ana just wrote. Answer her that noon is fine'], 'Ana'],

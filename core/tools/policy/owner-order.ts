@@ -116,8 +116,8 @@ function orderBehind({ store }: Needs, turn: OwnersTurn): Order | null {
       ? null
       : orderedPeople(text, { vorlName: turn.vorl.name, confirmed: since.some(isGoAhead) });
     if (named) {
-      const before = thread.slice(at + 1).find((earlier) => earlier.role === 'owner')?.text ?? '';
-      const names = named.map((name) => (isPronoun(name) ? personMeant(text, before) : name));
+      const written = thread.slice(at).flatMap((earlier) => (earlier.role === 'owner' ? earlier.text : []));
+      const names = named.map((name) => (isPronoun(name) ? personMeant(written) : name));
       if (names.length > 1) return { message, names };
       // "Which Bob?" "Bob Miller"
       const [name = ''] = names;
