@@ -56,7 +56,9 @@ test.each([
   ['Hm, make it 6:30', true],
   ['No, 4', true],
   ['Lieber eine Stunde später', true],
+  ['Weekdays only', true],
   ['Read me mail 4', false],
+  ['Thanks, good night!', false],
 ])('right after an alarm was set, "%s" changes it: %s', (words, isChanged) => {
   expect(ordered(words, 'All set!', true)).toEqual([false, isChanged]);
   expect(ordered(words, 'All set!')).toEqual([false, false]);

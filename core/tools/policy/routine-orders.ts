@@ -46,7 +46,7 @@ const CHANGE = oneOf`
   delet remov cancel stop paus no_(?:alarm|remind|timer|wake) nicht_mehr drop\b clear\b forget skip\b end\b quit\b turn kill\b switch get_rid no_more no_need
   no(?:t_any)?_longer (?:don't|do_not)_need resum restart continu start\b mov(?:e|ing)\b chang shift\b postpon instead
   make_(?:it|that) never_mind don't_bother abort lösch entfern stopp beend paus abbrech streich stell schalt brauch weiter verschieb änder
-  supprim annul arrêt enlèv enlev effac suspend repren désactiv déplac
+  já_não ya_no plus_besoin niet_meer supprim annul arrêt enlèv enlev effac suspend repren désactiv déplac
   borra elimin quita detén desactiv reanud cambia mueve cancell ferma togli disattiv riprend sposta
   apag remov retom muda verwijder annuleer wis\b hervat zet\b verzet wijzig`;
 
@@ -68,11 +68,12 @@ const OTHER_TIME = wordSet(
   `no not hm hmm oh ok okay sorry wait actually better rather even just only make it that at is then to please enough
   a an the in past before after earlier later every each am pm h o clock hour hours minute minutes day days
   nein doch lieber besser erst schon mach es um uhr bitte reicht früher später vor nach alle stunde stunden minuten tage
-  non plutôt à heures no mejor a las la meglio alle ore melhor às horas nee liever om uur`,
+  tomorrow morgen amanhã afinal non plutôt à heures no mejor a las la meglio alle ore melhor às horas nee liever om uur`,
 );
-const NUMBER = new RegExp(
-  `^(?:\\d{1,2}(?:am|pm|h|uhr)?|one|two|three|four|five|six|seven|eight|nine|ten|eleven|twelve|half|quarter|noon|
+const A_TIME = new RegExp(
+  `^(?:${TIME}|\\d{1,2}(?:am|pm|h|uhr)?|one|two|three|four|five|six|seven|eight|nine|ten|eleven|twelve|half|quarter|noon|
   eine?|zwei|drei|vier|fünf|sechs|sieben|acht|neun|zehn|elf|zwölf|halb|viertel)$`.replace(/\s/g, ''),
+  'u',
 );
 
 interface Said {
@@ -160,8 +161,8 @@ function shareWord(one: string, other: string, letters: number): boolean {
 
 const isOtherTime = (text: string): boolean => {
   const words = wordsOf(text);
-  const isNumber = (word: string) => NUMBER.test(word);
-  return words.some(isNumber) && words.every((word) => isNumber(word) || OTHER_TIME.has(word));
+  const isTime = (word: string) => A_TIME.test(word);
+  return words.some(isTime) && words.every((word) => isTime(word) || OTHER_TIME.has(word));
 };
 
 /** The sentences of the owner that aren't questions. */
