@@ -6,6 +6,9 @@ const BEGUN_MARKUP = new RegExp(
   `(?:<[^\\s<>]{0,30}(?: name=[^\\n<>]{0,60})?|\\[[/A-Z_]{0,11}|\\n${INDENT}(?:\`{0,2}|\\[${INDENT})|\\{\\s{0,9}(?:"\\w{0,8}"?\\s{0,9})?)$`,
 );
 
+/** Characters in front of the rest that are kept for reading it. */
+const BEFORE = 20;
+
 /** Passes on the words of a reply as they come, and holds back what may turn out to be more than words. */
 export class PlainWords {
   readonly #surroundings: Surroundings;
@@ -35,7 +38,8 @@ export class PlainWords {
   #take(length: number): string {
     const taken = this.#buffer.slice(0, length);
     this.#buffer = this.#buffer.slice(length);
-    this.#before = taken.at(-1) ?? this.#before;
+    // With the last letter, so that what follows isn't taken for the beginning.
+    this.#before = /\S?\s*$/.exec((this.#before + taken).slice(-BEFORE))?.[0] ?? '';
     return taken;
   }
 }

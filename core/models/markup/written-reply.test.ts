@@ -81,6 +81,8 @@ test.each([
   'Use `<|im_end|>` to end a turn, and 1 < 2.',
   'Wrap it in the <b> tag.\n\n```html\n<b>so</b>\n```\n\nThat is all.',
   '{"name": "react", "version": 18}',
+  '```xml\n<tools>\n<hammer/>\n</tools>\n```',
+  'A call looks like this:\n\n{"name": "tea", "arguments": {}}\n\nThe name comes first.',
   'Here you are:\n```json\n{"name": "tea", "arguments": {}}\n```\nSave it.',
 ])('%s goes out as it is', (written) => {
   expect(read(written)).toEqual({ text: written, thoughts: [], calls: [] });

@@ -29,10 +29,12 @@ export function readWritten(
 
   const calls: WrittenCall[] = [];
   const thoughts: string[] = [];
-  const takeCalls = (words: string, block: string) => {
+  const takeCalls = (words: string, block: string, tag = '') => {
     if (hasRead(block.trim())) return words;
-    if (offered.size > 0) calls.push(...callsIn(block.trim(), offered));
-    return '';
+    const found = offered.size > 0 ? callsIn(block.trim(), offered) : [];
+    calls.push(...found);
+    // "<tools>" may also stand in a file that the owner asked for.
+    return /^(?:tools|function)$/.test(tag) && offered.size > 0 && found.length === 0 ? words : '';
   };
 
   const next = whole.search(NEXT_TURN);
@@ -44,7 +46,7 @@ export function readWritten(
     });
   }
   for (const pattern of MARKED_CALLS) {
-    text = text.replace(pattern, (words, _tag, block) => takeCalls(words, block));
+    text = text.replace(pattern, (words, tag, block) => takeCalls(words, block, tag));
   }
   text = withoutBareCalls(text, (name, words, block) => {
     if (offered.has(name)) return takeCalls(words, block);
