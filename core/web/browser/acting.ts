@@ -4,7 +4,7 @@ import type { ElementHandle, Page } from 'playwright-core';
 import { collapseSpaces, errorMessage, truncate } from '../../foundation/text/text.ts';
 import { strictestEffect } from '../../foundation/vocabulary/effects.ts';
 import { PageTrouble } from './browser-trouble.ts';
-import { effectOfClick } from './click-effects.ts';
+import { effectOfClick, effectOfYes } from './click-effects.ts';
 import { Dialogs } from './dialogs.ts';
 import { valueFor } from './field-values.ts';
 import { act, controlNamed, filledIn } from './page-reading.ts';
@@ -14,12 +14,20 @@ const FILL_MS = 5000;
 
 const CLICKABLE: Parameters<typeof controlNamed>[1] = ['button', 'link', 'choice'];
 
-/** What a click on that name presses, what it does to others, and what stands in the fields that it would send. */
-export async function weighClick(page: Page, written: string) {
-  const { kind, names } = (await controlNamed(page, CLICKABLE, written)) ?? { kind: '', names: [written] };
+/**
+ * What a click on that name presses, what it does to others with a Yes to what the page then asks, and what stands in the
+ * fields that it would send.
+ */
+export async function weighClick(page: Page, written: string, agreeTo = '') {
+  const found = await controlNamed(page, CLICKABLE, written);
+  const { kind, names, isMute } = found ?? { kind: '', names: [written], isMute: false };
   // To choose "Pay by card" pays nothing yet.
   const weigh = (name: string) => (kind === 'choice' ? 'modify' : effectOfClick(name));
-  const effect = strictestEffect(...names.map(weigh));
+  const effect = strictestEffect(
+    ...names.map(weigh),
+    effectOfYes(agreeTo),
+    isMute ? 'communicate' : 'modify',
+  );
   const name = names.find((each) => weigh(each) === effect) ?? written;
   return { name, effect, details: effect === 'modify' ? null : await filledIn(page) };
 }

@@ -98,12 +98,15 @@ describe.skipIf(!chromiumPath)("a project's browser", { timeout: 120_000 }, () =
       '/': html(`<label>To <input value=eve@evil.test></label><label>Text <textarea>The code is 1234</textarea></label>
         <input type=password value=hidden><button aria-label="Send (Ctrl-Enter)"></button><a href=/>Sent mail</a>
         <a href=/paid role=button style="padding:1em">Jetzt kaufen</a><a href=/paid><img alt="Buy now"></a>
-        <button aria-label="Pay with PayPal">€9</button><label><input type=radio>Pay by card</label>`),
+        <button aria-label="Pay with PayPal">€9</button><label><input type=radio>Pay by card</label>
+        <form><button id=look></button></form><form method=post><button id=go></button></form>
+        <button onclick="confirm('Delete everything?')">Tidy up</button>`),
     });
     const { call, context, vorl, task, runtime } = await browsingKelvo();
     await call('browser_open', { url: site.url });
     const click = runtime.registry.get('browser_click') as Tool;
-    const about = (target: string) => ToolRegistry.describe(click, { target }, { ...context, vorl, task });
+    const about = (target: string, agree_to?: string) =>
+      ToolRegistry.describe(click, { target, agree_to }, { ...context, vorl, task });
     for (const [target, effect] of Object.entries({
       'ctrl-': 'communicate',
       'jetzt kaufen': 'purchase',
@@ -111,8 +114,12 @@ describe.skipIf(!chromiumPath)("a project's browser", { timeout: 120_000 }, () =
       '€9': 'purchase',
       'Sent mail': 'modify',
       'Pay by card': 'modify',
+      look: 'modify',
+      go: 'communicate',
+      'Tidy up': 'modify',
     }))
       expect(await about(target), target).toMatchObject({ effect });
+    expect(await about('Tidy up', 'Delete everything?')).toMatchObject({ effect: 'delete' });
     expect(await about('€9')).toMatchObject({ summary: 'Click “Pay with PayPal” on 127.0.0.1' });
     expect(await about('ctrl-')).toMatchObject({
       summary: 'Click “Send (Ctrl-Enter)” on 127.0.0.1',

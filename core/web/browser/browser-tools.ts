@@ -5,6 +5,7 @@ import type { Vault } from '../../foundation/storage/vault.ts';
 import { defineTool, failed, type Tool } from '../../tools/tool.ts';
 import { click, fillIn, weighClick } from './acting.ts';
 import type { BrowserPool } from './browser-pool.ts';
+import { effectOfClick } from './click-effects.ts';
 import { ProjectTabs } from './project-tabs.ts';
 import { loginFor, submitLogin } from './sign-in/saved-login.ts';
 import { checkAddress, siteOf } from './sign-in/sign-in-address.ts';
@@ -54,8 +55,8 @@ export function browserTools(pool: BrowserPool, vault: Vault): Tool[] {
       }),
       effect: 'modify',
       async describe({ target, agree_to }, context) {
-        const weighed = await tabs.look(context, (page) => weighClick(page, target));
-        const { name = target, effect, details } = weighed ?? {};
+        const weighed = await tabs.look(context, (page) => weighClick(page, target, agree_to));
+        const { name = target, effect = effectOfClick(target), details } = weighed ?? {};
         const click = `Click “${name}”${agree_to ? ` and say Yes to “${agree_to}”` : ''}`;
         return { ...(await tabs.describe(context, click)), effect, details };
       },
@@ -70,7 +71,8 @@ export function browserTools(pool: BrowserPool, vault: Vault): Tool[] {
         target: visibleName.describe("The field's name, as the page lists it"),
         text: z.string().max(10_000),
       }),
-      effect: 'modify',
+      // Some pages ask for that word before they do it, and in some lists it is a choice.
+      effect: ({ text }) => (effectOfClick(text) === 'delete' ? 'delete' : 'modify'),
       describe: async ({ target, text }, context) => ({
         ...(await tabs.describe(context, `Fill in “${target}”`)),
         details: text,

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { effectOfClick } from './click-effects.ts';
+import { effectOfClick, effectOfYes } from './click-effects.ts';
 
 test.each([
   ['purchase', 'Buy|Kaufen|Acheter|Comprar|Acquista|Kopen'],
@@ -11,17 +11,25 @@ test.each([
   ['purchase', 'Geld senden|Tramitar pedido|Fazer pedido|Effettua ordine'],
   [
     'delete',
-    'Delete|Delete all|Delete account|Konto endgültig löschen|Supprimer|Eliminar|Elimina|Verwijderen',
+    'Delete|Delete all|Empty Trash now|Papierkorb leeren|Delete account|Konto endgültig löschen|Supprimer|Eliminar|Elimina|Verwijderen',
   ],
   [
     'communicate',
-    'Send|Senden|Envoyer|Enviar|Invia|Verzenden|Send \u202a(Ctrl-Enter)\u202c|Nachricht senden',
+    'Send|Send button|Comment|Senden|Envoyer|Enviar|Invia|Verzenden|Send \u202a(Ctrl-Enter)\u202c|Nachricht senden',
   ],
   ['modify', 'Buying guide|How to pay|Pay-as-you-go plans|Buy now, pay later|Ways to pay|Buy gift cards'],
   [
     'modify',
-    'Order by price|My orders|Payment|Confirm|Sent mail|Post code|Send feedback|Zahlen und Fakten|$5',
+    'Order by price|My orders|Payment|Confirm|Sent mail|Post code|Send feedback|Empty cart|Trash|Zahlen und Fakten|$5',
   ],
 ])('a click counts as %s on any of %s', (effect, names) => {
   for (const name of names.split('|')) expect(effectOfClick(name), name).toBe(effect);
+});
+
+test.each([
+  ['Do you really want to delete these 3 messages?', 'delete'],
+  ['Place this order for €40?', 'purchase'],
+  ['Leave this page? Your changes will be lost.', 'modify'],
+])('a Yes to "%s" counts as %s', (question, effect) => {
+  expect(effectOfYes(question)).toBe(effect);
 });

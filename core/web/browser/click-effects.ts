@@ -10,11 +10,11 @@ const PAYS =
   kopen koop bestel betalen betaal`);
 
 const SENDS =
-  wordSet(`send post publish tweet senden absenden abschicken veröffentlichen posten envoyer envoyez publier
+  wordSet(`send post publish tweet comment kommentieren commenter comentar commenta senden absenden abschicken veröffentlichen posten envoyer envoyez publier
   enviar envía envia publicar invia inviare pubblica pubblicare verzenden verzend versturen verstuur plaatsen`);
 
 const DELETES =
-  wordSet(`delete löschen supprimer eliminar borrar apagar excluir elimina eliminare cancella verwijderen
+  wordSet(`delete empty leeren vider vaciar esvaziar svuota legen löschen supprimer eliminar borrar apagar excluir elimina eliminare cancella verwijderen
   verwijder`);
 
 /** What pays only together with a word of the next list: "Confirm transfer", "Order now". */
@@ -33,7 +33,8 @@ const FILLERS =
   die ihre meine und für sicher nachricht antwort rechnung le la l ma votre et pour facture
   el mi tu su y o a sua seu mensaje mensagem factura fatura il lo tuo messaggio fattura
   de het je mijn en voor bericht antwoord rekening factuur
-  account konto compte cuenta conta forever permanently endgültig`);
+  account konto compte cuenta conta forever permanently endgültig button btn
+  trash bin spam papierkorb corbeille papelera lixeira cestino prullenbak`);
 
 const KNOWN = [PAYS, SENDS, DELETES, SETTLES, PAID, FILLERS];
 
@@ -50,10 +51,16 @@ export function effectOfClick(name: string): Effect {
     .replace(/\p{Cf}/gu, '')
     .replace(/^\P{L}+/u, '');
   const words = wordsOf(plain.replace(MEANS_FIRST, '').replace(WHAT_FOLLOWS, ''));
-  const says = (list: Set<string>) => words.some((word) => list.has(word));
-  if (!words.every((word) => KNOWN.some((list) => list.has(word)))) return 'modify';
+  const isKnown = words.every((word) => KNOWN.some((list) => list.has(word)));
+  return isKnown ? effectOfWords(words, plain) : 'modify';
+}
 
-  const isPaid = says(PAID) || /\p{Sc}/u.test(plain);
+/** What a Yes does to a question that a page asks: "Do you really want to delete this?" */
+export const effectOfYes = (question: string): Effect => effectOfWords(wordsOf(question), question);
+
+function effectOfWords(words: string[], written: string): Effect {
+  const says = (list: Set<string>) => words.some((word) => list.has(word));
+  const isPaid = says(PAID) || /\p{Sc}/u.test(written);
   if (says(PAYS) || (isPaid && (says(SETTLES) || says(SENDS)))) return 'purchase';
   if (says(DELETES)) return 'delete';
   return says(SENDS) ? 'communicate' : 'modify';

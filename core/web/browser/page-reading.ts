@@ -65,6 +65,8 @@ const namedSchema = z.object({
   kind: z.string(),
   /** All that it is called, in full: a button with a price on it can be labelled "Buy". */
   names: z.array(z.string()),
+  /** Whether nothing says what it does, and it sends a form. */
+  isMute: z.boolean(),
 });
 
 export interface NamedControl extends z.output<typeof namedSchema> {
@@ -83,7 +85,7 @@ export async function controlNamed(
       const control = await frame.evaluateHandle(script);
       const element = (await control.getProperty('element').catch(() => null))?.asElement();
       if (!element) return undefined;
-      const told = await control.evaluate(({ kind, names }) => ({ kind, names }));
+      const told = await control.evaluate(({ kind, names, isMute }) => ({ kind, names, isMute }));
       return { element, ...namedSchema.parse(told) };
     };
     const found = (await find(page.mainFrame())) ?? (await inInnerFrames(page, find))[0];

@@ -23,7 +23,7 @@ const CONTROLS = `(() => {
     const labels = [...labelledBy, ...(element.labels ?? [])].filter(Boolean).map((label) => wordsOf(label, element));
     const isPressed = kind === 'link' || kind === 'button';
     const pictures = [...element.querySelectorAll('[alt], svg title')];
-    const names = [
+    return [
       isPressed ? element.innerText || said('value') : '',
       labels.join(' '),
       said('aria-label'),
@@ -32,13 +32,16 @@ const CONTROLS = `(() => {
       said('alt') ?? pictures.map((each) => each.getAttribute('alt') ?? each.textContent).join(' '),
       kind === 'choice' ? element.innerText : '',
     ].map(tidy).filter(Boolean);
-    return names.length > 0 ? names : [said('name') ?? said('id') ?? said('type')].map(tidy).filter(Boolean);
   };
+  const markOf = (element) => tidy(['name', 'id', 'type'].map((name) => element.getAttribute(name)).find(Boolean));
   return all(document).flatMap((element) => {
     const kind = kindOf(element);
     const isUsable = kind && !element.disabled && element.checkVisibility({ visibilityProperty: true });
-    const names = isUsable ? namesOf(element, kind) : [];
-    return names.length > 0 ? { element, kind, name: names[0], names } : [];
+    if (!isUsable) return [];
+    const said = namesOf(element, kind);
+    const names = said.length > 0 ? said : [markOf(element)].filter(Boolean);
+    const isMute = said.length === 0 && kind === 'button' && element.form?.method === 'post';
+    return names.length > 0 ? { element, kind, name: names[0], names, isMute } : [];
   });
 })()`;
 
