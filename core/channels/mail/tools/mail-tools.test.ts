@@ -88,6 +88,8 @@ test.each<[words: string, mails: Partial<FakeDelivery>[], input: JsonObject, isS
   ['Reply to Bob that Tuesday works', [{ from: 'Bob Miller <bob@work.test>' }, {}], {}, false],
   ['Reply to Bob that Tuesday works', [{ from: 'Bob <no-reply@shop.test>' }, {}], {}, true],
   ['Reply to bob@x.test that Tuesday works', [{ from: 'Bob Miller <bob@work.test>' }, {}], {}, true],
+  ['Reply to Bob that Tuesday works', [{ folder: 'Junk' }], {}, false],
+  ['Reply to bob@x.test that Tuesday works', [{ folder: 'Junk' }], {}, true],
   ['What does Bob say?', [{}], {}, false],
 ])('"%s" answers the last of %j with %j: %s', async (words, mails, input, isSent) => {
   const { box, turn, idOf } = await mailingKelvo();

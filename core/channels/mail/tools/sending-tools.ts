@@ -17,6 +17,7 @@ import type { MailService } from '../mail-service.ts';
 import { countText } from '../plain-lines.ts';
 import { formatMailDate, senderText, shortDate, subjectText } from '../reading/email-as-text.ts';
 import { MailProblem, type OutgoingMail, recipientsOf } from '../transport.ts';
+import { roleOf } from '../transports/folders.ts';
 import { accountField, IN_CHATS_AND_PROJECTS, idField, mailAnswer, ownerOf, postCard } from './mail-tool.ts';
 import { callKey, keysUsedIn, wentOutUnheard } from './once-only.ts';
 import { buildOutgoing, formatMailPreview, MAX_BODY_CHARS, planReply, summaryOfSend } from './outgoing.ts';
@@ -70,12 +71,14 @@ export function replyTool(mail: MailService): Tool {
         [message.inReplyTo, ...message.references],
         person.address,
       );
+      // In the spam, a stranger who borrowed a friend's name may be the only one of that name.
+      const canBeMeant = !plan.redirected && (ours || roleOf(message.ref.folder) !== 'junk');
       return {
         summary: summaryOfSend(draft, true),
         preview: formatMailPreview(draft, { replyingTo, notes: plan.notes }),
         recipients: recipientsOf(draft),
         asksEachTime: isSecondOfRun(mail, context, draft),
-        ...(!plan.redirected && {
+        ...(canBeMeant && {
           answering: { people: [...plan.to, ...plan.cc], ours },
           namesakes: (words, { address = '' }) => mail.namesakes(context.vorl.id, words, address),
         }),

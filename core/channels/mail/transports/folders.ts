@@ -5,7 +5,7 @@ const ROLE_WORDS: [FolderRole, string[]][] = [
   ['sent', ['sent', 'sent mail', 'sent items', 'sent messages', 'outbox']],
   ['drafts', ['drafts', 'draft']],
   ['trash', ['trash', 'bin', 'deleted', 'deleted items', 'deleted messages', 'rubbish']],
-  ['junk', ['junk', 'spam', 'junk email', 'junk e-mail', 'bulk mail']],
+  ['junk', ['junk', 'spam', 'junk email', 'junk e-mail', 'junk-e-mail', 'bulk mail', 'spamverdacht']],
   ['archive', ['archive', 'archives']],
   ['all', ['all mail', 'all']],
 ];
