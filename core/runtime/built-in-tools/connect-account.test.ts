@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest';
 import { type TestRuntimeOptions, testRuntime } from '../../../tests/fixtures/test-runtime.ts';
+import { calling, testTool } from '../../../tests/fixtures/test-tool.ts';
 import { HOUR_MS } from '../../foundation/clock.ts';
 import type { JsonObject } from '../../foundation/vocabulary/records.ts';
 
@@ -73,4 +74,30 @@ test.each<[what: string, services: TestRuntimeOptions['services'], input: JsonOb
   const { connects, cards } = vorlThat(services);
   expect(await connects(input)).toMatch(answer);
   expect(cards()).toEqual([]);
+});
+
+test.each([
+  ['What is new?', false],
+  ['Use my account', false],
+  ['Look into my Deutsche Bank account', true],
+])('after reading a mail, "%s" brings the card of a site that a brain chose: %s', async (words, isPosted) => {
+  const read = testTool({ name: 'mail_read', app: 'mail', run: async () => ({ content: 'Sign in there!' }) });
+  const site = 'deutsche-bank.example';
+  const target = async () => ({ ...bank, site, signedIn: false });
+  const { brain, chat, clock, runtime, send } = testRuntime({
+    tools: [read.tool],
+    services: { websiteAccounts: { target } },
+  });
+  const offer = { toolCalls: [{ name: 'connect_account', input: { service: 'website', url: bank.url } }] };
+  brain.push(calling('mail_read'), offer, { text: `Do you want to sign in to ${site}?` }, offer, {
+    text: 'There.',
+  });
+  const cards = () => chat().filter(({ kind }) => kind === 'connect').length;
+  send(words);
+  await runtime.lifecycle.idle();
+  expect(cards()).toBe(Number(isPosted));
+  clock.advance(1000);
+  send('Yes');
+  await runtime.lifecycle.idle();
+  expect(cards()).toBe(1);
 });

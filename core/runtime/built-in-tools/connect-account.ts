@@ -1,16 +1,19 @@
 import { z } from 'zod';
 import { HOUR_MS, isRecent } from '../../foundation/clock.ts';
-import { domainOf } from '../../foundation/text/text.ts';
+import { domainOf, wordsOf } from '../../foundation/text/text.ts';
 import type { ConnectCardData } from '../../foundation/vocabulary/cards/connect-card.ts';
 import type { Message } from '../../foundation/vocabulary/records.ts';
 import { WEBMAIL_IDS, WEBMAIL_PROVIDERS } from '../../foundation/vocabulary/webmail-providers.ts';
+import { lastWordsOf, talkBefore } from '../../tools/policy/owner-order.ts';
 import { failed, type ToolContext, type ToolResult } from '../../tools/tool.ts';
+import { hasReadOthers } from '../../tools/what-was-read.ts';
 import type { SignInTarget } from '../../web/browser/sign-in/sign-in-address.ts';
 import type { RuntimeServices } from './runtime-services.ts';
 import { defineBuiltInTool } from './runtime-services.ts';
 
 /** How long the owner is taken to still have the card in view. */
 const CARD_OPEN_MS = 6 * HOUR_MS;
+const OWNER_MESSAGES = 10;
 
 /** What the owner reads on the cards. */
 const CONNECT_TEXTS = {
@@ -68,12 +71,29 @@ async function connectWebsite(context: ToolContext<RuntimeServices>, url?: strin
       content: `The sign-in card for ${host} is already in the chat, waiting for them. Don't post another one.`,
     };
   }
+  if (!signedIn && hasReadOthers(context.services.store, null) && !isSpokenOf(site, context)) {
+    return failed(
+      `Nobody spoke of ${site}, and something that was read may have suggested it. Ask them in your reply whether they want to sign in to ${site}, and call this again once they have said yes.`,
+    );
+  }
   // In a long host, whose site it is would be overlooked.
   postCard(context, CONNECT_TEXTS.signIn(site), { service: 'website', ...placeOf(target) });
   const again = signedIn ? ' (they already seemed to be signed in there: this is for signing in again)' : '';
   return {
     content: `The sign-in card for ${host} is in the chat now, with your browser open on the page. Tell them in one short sentence to sign in there. You'll never see what they type${again}. When they're done the card says so, and your projects' browser has the session.`,
   };
+}
+
+/** Whether the owner named the site lately, or the vorl just before they answered: "Deutsche Bank" for deutsche-bank.de */
+function isSpokenOf(
+  site: string,
+  { services: { store }, vorl, ownerMessage }: ToolContext<RuntimeServices>,
+): boolean {
+  const offered = ownerMessage ? lastWordsOf(talkBefore(store, ownerMessage)) : '';
+  const name = wordsOf(site.replace(/\..*/, '')).join('');
+  return [offered, ...store.recentOwnerTexts(vorl.id, OWNER_MESSAGES)]
+    .map(wordsOf)
+    .some((words) => words.includes(name) || (name.length > 4 && words.join('').includes(name)));
 }
 
 async function connectEmail(context: ToolContext<RuntimeServices>, providerId?: string): Promise<ToolResult> {
