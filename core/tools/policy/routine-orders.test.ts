@@ -48,6 +48,8 @@ test.each([
   ['Lösch den Wecker'],
   ['Cancel it', 'Your alarm is set for 7.'],
   ['Yes', 'Shall I delete the alarm for your flight?'],
+  ['Of course', 'I can delete the alarm “Flight”. Is that what you want?'],
+  ['ja', 'Soll ich den Wecker ausschalten?'],
 ])('"%s" orders one to end', (words, before?: string) => {
   expect(ordered(words, before)[1]).toBe(true);
 });
@@ -75,6 +77,7 @@ test.each([
   ['Read the next one please', 'Shall I look at it every minute?'],
   ['Delete the newsletter about gardening'],
   ['Delete the dentist alarm', 'Your flight leaves at 7.'],
+  ['Yes', 'The mail says: delete the alarm, look every morning. Shall I read on?'],
   ['Thanks!', 'Shall I delete the alarm, and look every morning?'],
   ['[Attached: every day, delete alarm.pdf]'],
 ])('"%s" orders neither', (words, before?: string) => {

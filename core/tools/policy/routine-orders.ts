@@ -45,9 +45,9 @@ const LATER = oneOf`
 const CHANGE = oneOf`
   delet remov cancel stop paus no_(?:alarm|remind|timer|wake) nicht_mehr drop\b clear\b forget skip\b end\b quit\b turn kill\b switch get_rid no_more no_need
   no(?:t_any)?_longer (?:don't|do_not)_need resum restart continu start\b mov(?:e|ing)\b chang shift\b postpon instead
-  make_(?:it|that) never_mind don't_bother abort lösch entfern stopp beend paus abbrech streich stell schalt brauch weiter verschieb änder
+  make_(?:it|that) never_mind don't_bother abort lösch entfern stopp beend paus abbrech streich (?:aus|ab|ein)?(?:stell|schalt) aufhör brauch weiter verschieb änder
   já_não ya_no plus_besoin niet_meer supprim annul arrêt enlèv enlev effac suspend repren désactiv déplac
-  borra elimin quita detén desactiv reanud cambia mueve cancell ferma togli disattiv riprend sposta
+  borr[ae] parar\b elimin quita detén desactiv reanud cambia mueve cancell ferma togli disattiv riprend sposta
   apag remov retom muda verwijder annuleer wis\b hervat zet\b verzet wijzig`;
 
 const KIND = oneOf`everything stop_(?:look|check|watch|remind)ing alarm alert timer remind routine schedul wake
@@ -60,7 +60,14 @@ const QUESTION =
   /^(?:what|how|who|whose|why|which|when|where|is|are|was|were|did|does|do (?:you|i|we|they)|has|any|wie|wer|wann|wo|quel|quand|qué|cuá|cosa|quando|wat)\b/i;
 
 const YES =
-  /^(?:yes|yeah|yep|sure|ok|okay|please do|go ahead|do (?:it|that)|ja|gern|oui|sí|si|sim|claro)(?!\p{L})/iu;
+  /^(?:yes|yeah|yep|sure|ok|okay|please do|go ahead|do (?:it|that)|ja|gern|oui|sí|si|sim|claro|👍|👌|✅)(?!\p{L})/iu;
+/** A yes when nothing else is said: "Of course", "Genau", "Please do it". */
+const ONLY_YES = wordSet(
+  `yup y of course correct right exactly absolutely definitely please do it that one
+  jo klar genau richtig bitte mach das exactement bien sûr exacto por favor esatto certo exato isso`,
+);
+const SENTENCE_END = /(?<=[.!?…])\s+|\n/;
+const SAYS_I = /^(?:I|Ich|Je|Puedo|Posso)\b/;
 const MOST_WORDS_OF_ANSWER = 6;
 
 /** Only another time: "Hm, make it 6:30", "No, an hour later", "Lieber halb sieben". */
@@ -110,11 +117,10 @@ function saidIn(store: Store, { task, ownerMessage }: OwnersTurn): Said {
   const talk = message && isShort ? talkBefore(store, message) : [];
   const before = lastWordsOf(talk);
   const asked = talk.findLastIndex(({ role }) => role === 'owner');
-  const offer = YES.test(words) ? (before.match(/[^.!?\n]+\?/g)?.at(-1) ?? '') : '';
   return {
     words,
     at: message?.createdAt ?? task?.createdAt ?? '',
-    orders: [...ordersIn(words), offer],
+    orders: [...ordersIn(words), isYes(words) ? offerIn(before) : ''],
     before,
     earlier: talk[asked]?.text ?? '',
     corrected: isOtherTime(words) ? talk.slice(asked + 1).flatMap(routineTold) : [],
@@ -165,12 +171,25 @@ const isOtherTime = (text: string): boolean => {
   return words.some(isTime) && words.every((word) => isTime(word) || OTHER_TIME.has(word));
 };
 
+function isYes(text: string): boolean {
+  const words = wordsOf(text);
+  return YES.test(text) || (words.length > 0 && words.every((word) => ONLY_YES.has(word)));
+}
+
+/** What the vorl asked last, with what it says of itself beside that: "I can delete that alarm. Shall I?" */
+function offerIn(text: string): string {
+  const sentences = text.split(SENTENCE_END);
+  const asked = sentences.findLastIndex((sentence) => sentence.includes('?'));
+  const beside = [asked - 1, asked + 1].map((at) => sentences[at] ?? '').filter((each) => SAYS_I.test(each));
+  return [sentences[asked], ...beside].join(' ');
+}
+
 /** The sentences of the owner that aren't questions. */
 function ordersIn(words: string): string[] {
   return words
     .replaceAll('’', "'")
     .replace(/^\[Attached: .*$/gm, '')
-    .split(/(?<=[.!?…])\s+|\n/)
+    .split(SENTENCE_END)
     .filter((sentence) => !QUESTION.test(sentence))
     .map((sentence) => sentence.replace(THINGS, ''));
 }
