@@ -102,6 +102,14 @@ test.each([
   expect(alarms).toEqual([time]);
 });
 
+test.each([
+  ['No, make it 8', ['2026-09-30T07:00']],
+  ['Wake me at 8 instead', ['2026-09-30T07:00']],
+  ['Actually 8 people are coming', ['2026-09-30T06:00']],
+])('after "Wake me at 7" and "%s", %j rings', async (correction, times) => {
+  expect((await talk(['Wake me at 7', correction], 'Fine.')).alarms).toEqual(times);
+});
+
 test('an alarm that should end and doesn’t is said to be set', async () => {
   const { said } = await talk(['Wake me at 7', 'Cancel the alarm'], 'Done!');
   expect(said.at(-1)).toMatch(/^Done!\n\nIt's still set\./);

@@ -2,8 +2,9 @@
 // goes the way of the brain's own calls, with the same rules, and the brain finds it in its chat.
 
 import { newId } from '../../foundation/identifiers.ts';
-import { truncate } from '../../foundation/text/text.ts';
-import type { JsonObject } from '../../foundation/vocabulary/records.ts';
+import { truncate, wordsOf } from '../../foundation/text/text.ts';
+import { ALARM } from '../../foundation/vocabulary/alarm.ts';
+import type { JsonObject, Message } from '../../foundation/vocabulary/records.ts';
 import { runToolCalls } from '../../tools/run-calls.ts';
 import type { ToolName } from '../../tools/tool-names.ts';
 import type { RuntimeContext } from '../context.ts';
@@ -17,6 +18,12 @@ import { type Session, toolResultsOf } from '../sessions/session.ts';
 /** "What time?", "For how long?", "Um wie viel Uhr?" */
 const ASKS_WHEN =
   /(?<!\p{L})(?:when|time|how long|wann|uhr|uhrzeit|wie lange|quand|heure|combien|cu[aá]ndo|hora|horas|cu[aá]nto|quando|quanto)(?!\p{L})[^.!?\n]{0,200}\?/iu;
+
+const CORRECTS =
+  /^\W*(?:(?:no|sorry|oh|wait|nein)\W+)*(?:actually|better|rather|make (?:it|that)|i meant?|(?:doch )?lieber|mejor|plutôt|melhor)\W+|\W+(?:instead|stattdessen)\W*$/i;
+
+/** "Tomorrow at half past seven", in words. */
+const LONGEST_TIME = 5;
 
 const HOW_LONG = /how (?:long|many min)|wie lange|combien de|cu[aá]nto tiempo|quanto tempo/i;
 
@@ -45,6 +52,7 @@ export async function doForgotten(
     await call(context, turn, 'remember', { kind: 'fact', content });
   }
 
+  if (await correctAlarm(context, turn)) return null;
   const { text, since } = wholeRequest(context, soFar);
   const requests = alarmsAskedFor(text);
   const routines = context.store.listRoutines(vorl.id);
@@ -67,13 +75,37 @@ export async function doForgotten(
   return isOpen ? null : first.noneSet;
 }
 
+/** "Wake me at 7", and then "No, make it 8": rings at the new time only. */
+async function correctAlarm(context: RuntimeContext, turn: ForgetfulTurn): Promise<boolean> {
+  const { vorl, messages, asked } = turn.soFar;
+  if (!CORRECTS.test(asked) || hasSetAlarm(turn.soFar)) return false;
+  const before = lastRequest(context, turn.soFar)?.text;
+  const wrong = context.store
+    .listRoutines(vorl.id)
+    .filter(({ instructions, ownerRequest }) => ownerRequest === before && instructions.startsWith(ALARM));
+  const time = asked.replace(CORRECTS, '').replace(/^\d{1,2}(?=\W*$)/, 'at $&');
+  // "Actually at 8 I have to be at the station"
+  const isOnlyTime = wordsOf(time).length <= LONGEST_TIME;
+  if (wrong.length === 0 || !isOnlyTime) return false;
+  if (!context.routines.spokenTime(vorl.id, time, asOneMessage(messages))) return false;
+  await call(context, turn, 'set_alarm', { label: `${before}, ${asked}`, time });
+  for (const { id } of wrong) {
+    await call(context, turn, 'update_routine', { routine_id: id, status: 'deleted' });
+  }
+  return true;
+}
+
+function lastRequest({ store }: RuntimeContext, { vorl, messages }: TurnSoFar): Message | undefined {
+  const before = store.listMessages(vorl.id, { before: messages[0]?.createdAt, limit: MESSAGES_READ });
+  return before.findLast(({ role }) => role === 'owner');
+}
+
 /** With the request that a message completes: "Remind me to call Ana", "When?", "At five". "Is my alarm set?" may become one. */
-function wholeRequest({ store }: RuntimeContext, turn: TurnSoFar): { text: string; since: string } {
-  const { vorl, messages, asked } = turn;
+function wholeRequest(context: RuntimeContext, turn: TurnSoFar): { text: string; since: string } {
+  const { messages, asked } = turn;
   const since = messages[0]?.createdAt ?? '';
   if (!answersQuestion(turn) || alarmsAskedFor(asked).length > 0) return { text: asked, since };
-  const before = store.listMessages(vorl.id, { before: since, limit: MESSAGES_READ });
-  const request = before.findLast(({ role }) => role === 'owner');
+  const request = lastRequest(context, turn);
   const noneSet = asksForSetAlarm(request?.text ?? '');
   const isOffer = noneSet !== null && turn.said.at(-1)?.endsWith(noneSet);
   const isSpan = HOW_LONG.test(turn.said.at(-1) ?? '');
