@@ -71,6 +71,8 @@ export function browserTools(pool: BrowserPool, vault: Vault): Tool[] {
         target: visibleName.describe("The field's name, as the page lists it"),
         text: z.string().max(10_000),
       }),
+      // Research only reads, whatever the words.
+      activeOnly: true,
       // Some pages ask for that word before they do it, and in some lists it is a choice.
       effect: ({ text }) => (effectOfClick(text) === 'delete' ? 'delete' : 'modify'),
       describe: async ({ target, text }, context) => ({
