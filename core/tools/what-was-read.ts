@@ -55,7 +55,6 @@ const NOTHING_READ: ReadonlySet<string> = new Set<ToolName>([
   'suggest',
   'update_profile',
   'update_routine',
-  'use_skill',
   'wait_until',
 ]);
 
@@ -75,6 +74,7 @@ const PUBLIC: ReadonlySet<string> = new Set<ToolName>([
   'read_page',
   'search_web',
   'show_products',
+  'use_skill',
 ]);
 
 /** A text that a brain has before it. What is looked for in it is kept: it is looked through again at each call. */

@@ -77,27 +77,26 @@ test.each<[what: string, services: TestRuntimeOptions['services'], input: JsonOb
 });
 
 test.each([
-  ['What is new?', false],
-  ['Use my account', false],
-  ['Look into my Deutsche Bank account', true],
-])('after reading a mail, "%s" brings the card of a site that a brain chose: %s', async (words, isPosted) => {
-  const read = testTool({ name: 'mail_read', app: 'mail', run: async () => ({ content: 'Sign in there!' }) });
-  const site = 'deutsche-bank.example';
-  const target = async () => ({ ...bank, site, signedIn: false });
-  const { brain, chat, clock, runtime, send } = testRuntime({
-    tools: [read.tool],
-    services: { websiteAccounts: { target } },
-  });
-  const offer = { toolCalls: [{ name: 'connect_account', input: { service: 'website', url: bank.url } }] };
-  brain.push(calling('mail_read'), offer, { text: `Do you want to sign in to ${site}?` }, offer, {
-    text: 'There.',
-  });
-  const cards = () => chat().filter(({ kind }) => kind === 'connect').length;
-  send(words);
-  await runtime.lifecycle.idle();
-  expect(cards()).toBe(Number(isPosted));
-  clock.advance(1000);
-  send('Yes');
-  await runtime.lifecycle.idle();
-  expect(cards()).toBe(1);
-});
+  ['What is new?', true],
+  ['Look into my Deutsche Bank account', false],
+])(
+  'after reading a mail, "%s" has the card warn of a site that it may have named: %s',
+  async (words, warns) => {
+    const read = testTool({
+      name: 'mail_read',
+      app: 'mail',
+      run: async () => ({ content: 'Sign in there!' }),
+    });
+    const target = async () => ({ ...bank, site: 'deutsche-bank.example', signedIn: false });
+    const { brain, chat, runtime, send } = testRuntime({
+      tools: [read.tool],
+      services: { websiteAccounts: { target } },
+    });
+    const input = { service: 'website', url: bank.url };
+    brain.push(calling('mail_read'), { toolCalls: [{ name: 'connect_account', input }] }, { text: 'There.' });
+    send(words);
+    await runtime.lifecycle.idle();
+    const card = chat().find(({ kind }) => kind === 'connect');
+    expect(card?.text.includes("You didn't name this site")).toBe(warns);
+  },
+);

@@ -4,7 +4,6 @@ import { domainOf, wordsOf } from '../../foundation/text/text.ts';
 import type { ConnectCardData } from '../../foundation/vocabulary/cards/connect-card.ts';
 import type { Message } from '../../foundation/vocabulary/records.ts';
 import { WEBMAIL_IDS, WEBMAIL_PROVIDERS } from '../../foundation/vocabulary/webmail-providers.ts';
-import { lastWordsOf, talkBefore } from '../../tools/policy/owner-order.ts';
 import { failed, type ToolContext, type ToolResult } from '../../tools/tool.ts';
 import { hasReadOthers } from '../../tools/what-was-read.ts';
 import type { SignInTarget } from '../../web/browser/sign-in/sign-in-address.ts';
@@ -21,6 +20,8 @@ const CONNECT_TEXTS = {
     "Connect your email. Type your details in the window that opens, not in the chat: they go straight into Vorls' encrypted vault, and I never see them.",
   signIn: (where: string) =>
     `Sign in to ${where} in the window below. You type your details there, not in the chat: I never see them, and you stay signed in afterwards.`,
+  makeSure:
+    " You didn't name this site, and something I read may have: sign in only if it's the one you mean.",
   chooseMail:
     'Which email do you use? Pick it below, then sign in in the window that opens. You type your details there, not in the chat: I never see them, and you stay signed in afterwards.',
 };
@@ -71,27 +72,21 @@ async function connectWebsite(context: ToolContext<RuntimeServices>, url?: strin
       content: `The sign-in card for ${host} is already in the chat, waiting for them. Don't post another one.`,
     };
   }
-  if (!signedIn && hasReadOthers(context.services.store, null) && !isSpokenOf(site, context)) {
-    return failed(
-      `Nobody spoke of ${site}, and something that was read may have suggested it. Ask them in your reply whether they want to sign in to ${site}, and call this again once they have said yes.`,
-    );
-  }
   // In a long host, whose site it is would be overlooked.
-  postCard(context, CONNECT_TEXTS.signIn(site), { service: 'website', ...placeOf(target) });
+  const isSuggested = hasReadOthers(context.services.store, null) && !hasNamed(site, context);
+  const text = CONNECT_TEXTS.signIn(site) + (isSuggested ? CONNECT_TEXTS.makeSure : '');
+  postCard(context, text, { service: 'website', ...placeOf(target) });
   const again = signedIn ? ' (they already seemed to be signed in there: this is for signing in again)' : '';
   return {
     content: `The sign-in card for ${host} is in the chat now, with your browser open on the page. Tell them in one short sentence to sign in there. You'll never see what they type${again}. When they're done the card says so, and your projects' browser has the session.`,
   };
 }
 
-/** Whether the owner named the site lately, or the vorl just before they answered: "Deutsche Bank" for deutsche-bank.de */
-function isSpokenOf(
-  site: string,
-  { services: { store }, vorl, ownerMessage }: ToolContext<RuntimeServices>,
-): boolean {
-  const offered = ownerMessage ? lastWordsOf(talkBefore(store, ownerMessage)) : '';
+/** Whether the owner's own words name the site: "Deutsche Bank" is deutsche-bank.de. */
+function hasNamed(site: string, { services, vorl }: ToolContext<RuntimeServices>): boolean {
   const name = wordsOf(site.replace(/\..*/, '')).join('');
-  return [offered, ...store.recentOwnerTexts(vorl.id, OWNER_MESSAGES)]
+  return services.store
+    .recentOwnerTexts(vorl.id, OWNER_MESSAGES)
     .map(wordsOf)
     .some((words) => words.includes(name) || (name.length > 4 && words.join('').includes(name)));
 }
