@@ -6,6 +6,9 @@ import { wordsOf } from '../foundation/text/text.ts';
 const PIECES = /.{1,400}(?:\n|$)|.{1,400}\s|.{1,400}/gsu;
 const GAP = '[…]\n';
 
+/** "Monatlich" is about a "Monat". */
+const stemsOf = (text: string) => new Set(wordsOf(text).map((word) => word.slice(0, 5)));
+
 /** At most `room` characters: the beginning, and the pieces around the rarest words of the question, in their order. */
 export function excerptOf(text: string, question: string, room: number): string {
   if (text.length <= room) return text;
@@ -24,10 +27,10 @@ export function excerptOf(text: string, question: string, room: number): string 
 }
 
 function worthOf(pieces: string[], question: string): number[] {
-  const words = pieces.map((piece) => new Set(wordsOf(piece)));
+  const stems = pieces.map(stemsOf);
   const worth = pieces.map((_, at) => (at === 0 ? Infinity : 0));
-  for (const word of new Set(wordsOf(question))) {
-    const found = [...words.keys()].filter((at) => words[at]?.has(word));
+  for (const stem of stemsOf(question)) {
+    const found = [...stems.keys()].filter((at) => stems[at]?.has(stem));
     // A sentence may begin or end in the piece beside it.
     const near = found.flatMap((at) => [at - 1, at, at, at + 1]);
     for (const at of near) if (at in worth) worth[at] = (worth[at] ?? 0) + 1 / found.length;

@@ -12,6 +12,8 @@ test("a stranger's words can't put a closing tag together", () => {
 test.each([
   ['Mom', 'MOM ❤️', true],
   ['Mom', 'Mom and Dad', false],
+  ['Jose', 'José 🌻', true],
+  ['मीना', 'मोना', false],
   ['❤️', '❤️', true],
   ['❤️', '👍', false],
   ['', '', false],

@@ -1,6 +1,6 @@
 // All that is read off WhatsApp's page or typed into it passes through here.
 
-import { collapseSpaces, truncate } from '../../foundation/text/text.ts';
+import { collapseSpaces, truncate, withoutAccents, wordsOf } from '../../foundation/text/text.ts';
 
 const INVISIBLE = new RegExp(
   String.raw`[\0-\x08\v\f\x0E-\x1F\x7F-\x9F\xAD\u034F\u061C\u115F\u1160\u17B4\u17B5\u180B-\u180F\u200B\u200C\u200E\u200F` +
@@ -41,14 +41,7 @@ export const normalName = (text: string): string => cleanLine(text, 500).normali
 /** Only a name's letters and digits, in lower case: "jose" for "José 🌻". A name without any stays as it is. */
 function looseName(text: string): string {
   const name = normalName(text);
-  const letters = name
-    .normalize('NFD')
-    .replace(/\p{M}/gu, '')
-    .replace(EMOJI, '')
-    .toLowerCase()
-    .replace(/[^\p{L}\p{N}]+/gu, ' ')
-    .trim();
-  return letters || name;
+  return wordsOf(withoutAccents(name)).join(' ') || name;
 }
 
 const sameBy = (reduce: (text: string) => string) => (a: string, b: string) => {

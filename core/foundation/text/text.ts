@@ -66,7 +66,12 @@ export function decodeEntities(text: string): string {
 
 /** The words and numbers of a text, in lower case. */
 export function wordsOf(text: string): string[] {
-  return text.toLowerCase().match(/[\p{L}\p{N}]+/gu) ?? [];
+  return text.toLowerCase().match(/(?:\p{L}\p{M}*|\p{N})+/gu) ?? [];
+}
+
+/** "Jose" for "José". The vowel signs of other scripts stay: without them, मीना and मोना would be one. */
+export function withoutAccents(text: string): string {
+  return text.normalize('NFD').replace(/[\u0300-\u036F]/g, '');
 }
 
 /** The words of a list that is written with blanks or line breaks between them. */

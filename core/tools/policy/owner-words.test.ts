@@ -8,6 +8,7 @@ test.each<[name: string, addressee: Partial<Addressee>, isMeant: boolean]>([
   ['Samuel', { name: 'Sam' }, true],
   ['Sa', { name: 'Samantha' }, false],
   ['José', { name: 'Jose R.' }, true],
+  ['मीना', { name: 'मोना' }, false],
   ['Mrs Patel', { name: 'Sunita Patel' }, true],
   ['Bob Miller', { name: 'Bob (new number)' }, false],
   ['+27 82 555 1234', { name: '+27 82 555 1234' }, true],

@@ -1,6 +1,6 @@
 // Whether those whom the owner's words name are the ones that a message goes to.
 
-import { wordSet, wordsOf } from '../../foundation/text/text.ts';
+import { withoutAccents, wordSet, wordsOf } from '../../foundation/text/text.ts';
 import type { Addressee, ToolDescription } from '../tool.ts';
 
 /**
@@ -108,7 +108,7 @@ function standsFor(word: string, name: string): boolean {
 
 /** The words for comparing names: lower case, without accents. */
 function plainWords(text: string): string[] {
-  return wordsOf(text.normalize('NFD').replace(/\p{M}/gu, ''));
+  return wordsOf(withoutAccents(text));
 }
 
 /** The distinct email addresses in a text. */
