@@ -27,7 +27,7 @@ test.each([
   ['Tomorrow at 8 please wake me', '2026-09-30T07:00'],
   ['Morning, alarm for 20:30 thx', '2026-09-29T19:30'],
   ['Kannst du mir einen Timer auf acht Minuten stellen?', '2026-09-29T09:08'],
-  ['Weck mich bitte um halb sieben', '2026-09-30T05:30'],
+  ['Weck mich um halb sieben', '2026-09-30T05:30'],
   ['Kannst du mich in zwanzig Minuten an die Pizza erinnern?', '2026-09-29T09:20'],
   ['Réveille-moi demain à sept heures', '2026-09-30T06:00'],
   ['Recuérdame en diez minutos que apague el horno', '2026-09-29T09:10'],

@@ -56,7 +56,7 @@ const LANGUAGES: AlarmWords[] = [
 
 /** "Remind me what Bob said" */
 const RECALLS =
-  ',? (?:again,? )?(?:what|who|how|why|where|which|(?:of|with|la|el|l[ao]s|tu|ton|ta|um)(?!.*(?:\\d| (?:at|in|a las?|en|à|dans|às|em) ))|was|wer|wie|wo|ce que|qui|comment|qué|quién|cómo|a mi|o que|quem|como)(?!\\p{L})';
+  ',? (?:again,? )?(?:what|who|how|why|where|which|(?:of|with|la|el|l[ao]s|tu|ton|ta|(?<!mich )um)(?!.*(?:\\d| (?:at|in|a las?|en|à|dans|às|em) ))|was|wer|wie|wo|ce que|qui|comment|qué|quién|cómo|a mi|o que|quem|como)(?!\\p{L})';
 
 /** An "alarm clock" or a "reminder app" is none. */
 const NO_PART = `(?=\\W*$|,| (?:for|at|in(?= \\S*\\d| an?| half| the (?:morning|afternoon|evening))|on|to|that|thx|thanks|tomorrow|tonight|every|auf|um|für|à|pour|dans|de|a|para|en|às|em|${PLEASE})(?!\\p{L})| \\d)`;
