@@ -43,7 +43,7 @@ const LATER = oneOf`
 
 /** That something should be otherwise from now on. */
 const CHANGE = oneOf`
-  delet remov cancel stop paus no_(?:alarm|remind|timer|wake) nicht_mehr drop\b clear\b forget skip\b end\b quit\b turn kill\b switch get_rid no_more no_need
+  delet remov cancel stop paus \d_is_enough no_(?:alarm|remind|timer|wake) nicht_mehr drop\b clear\b forget skip\b end\b quit\b turn kill\b switch get_rid no_more no_need
   no(?:t_any)?_longer (?:don't|do_not)_need resum restart continu start\b mov(?:e|ing)\b chang shift\b postpon instead
   make_(?:it|that) never_mind don't_bother abort lösch entfern stopp beend paus abbrech streich (?:aus|ab|ein)?(?:stell|schalt) aufhör brauch weiter verschieb änder
   já_não ya_no plus_besoin niet_meer supprim annul arrêt enlèv enlev effac suspend repren désactiv déplac
