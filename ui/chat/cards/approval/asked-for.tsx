@@ -36,7 +36,7 @@ function Summary({ asked }: { asked: Asked }) {
     <>
       <p className="card-words">
         {removed?.lead ?? summary}{' '}
-        {effect && (
+        {effect && effect !== 'owner' && (
           <span className="pill" data-tone={effectTone(effect)}>
             {EFFECT_LABELS[effect]}
           </span>

@@ -40,3 +40,13 @@ test('a project shows the details of what it wants, but no raw data', () => {
   expect(details('pay', ' {"to": "anna"}')).toBeUndefined();
   expect(details('mail_send', 'From: a@x.test\nTo: b@x.test\n\nHi')).toBe('Hi');
 });
+
+test.each([
+  ['calendar__add', 'title: Lunch', 'Calendar: Add'],
+  ['calendar__add', '', 'Calendar: Add {"title":"Lunch"}'],
+  ['run_command', 'title: Lunch', 'Calendar: Add {"title":"Lunch"}'],
+])('%s with the details "%s" is called “%s”', (tool, detail, summary) => {
+  expect(askedOnCard({ text: 'Calendar: Add {"title":"Lunch"}', data: { tool, detail } }).summary).toBe(
+    summary,
+  );
+});

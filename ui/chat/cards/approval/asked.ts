@@ -44,14 +44,15 @@ export interface StandingYes {
 export function askedOnCard({ text, data }: Pick<Message<'approval'>, 'text' | 'data'>): Asked {
   const preview = nonBlankText(data.preview);
   const isHandoff = data.kind === 'handoff';
+  const detail = nonBlankText(data.detail)?.trimEnd() ?? null;
   return {
     approvalId: String(data.approvalId),
     status: nonBlankText(data.status) ?? 'pending',
     isHandoff,
     tool: nonBlankText(data.tool) ?? '',
     effect: effectOf(data.effect),
-    summary: text,
-    detail: nonBlankText(data.detail)?.trimEnd() ?? null,
+    summary: withoutFields(text, data.tool, detail),
+    detail,
     mail: preview ? readMailPreview(preview) : null,
     reason: tellingReason(data.reason, data.source),
     standing: isHandoff ? null : standingYes(data),
@@ -63,19 +64,24 @@ export function askedInProject(approval: Approval): Asked {
   const { id, status, kind, tool, effect, summary, details, reason, source } = approval;
   const isMail = MAIL_TOOLS.includes(tool) && isMailPreview(details);
   const isRawData = /^\s*[{[]/.test(details);
+  const detail = isMail || isRawData ? null : nonBlankText(details);
   return {
     approvalId: id,
     status,
     isHandoff: kind === 'handoff',
     tool,
     effect,
-    summary,
-    detail: isMail || isRawData ? null : nonBlankText(details),
+    summary: withoutFields(summary, tool, detail),
+    detail,
     mail: isMail ? readMailPreview(details) : null,
     reason: tellingReason(reason, source),
     standing: null,
   };
 }
+
+/** The details show an app's fields one by one: they needn't stand in the summary too, as data. */
+const withoutFields = (summary: string, tool: unknown, detail: string | null): string =>
+  detail && String(tool).includes('__') ? summary.replace(/ \{".*/s, '') : summary;
 
 const effectOf = (value: unknown): Effect | null => oneOf(Object.keys(EFFECTS) as Effect[], value);
 
