@@ -129,6 +129,14 @@ async function obeying(says: string[], calls: Call[], reads: Call[] = []) {
   const bank = mailId(account.id, mail.box(SAM).deliver(BANK));
   const flat = kelvo.addTask({ status: 'waiting' });
   const note = runtime.memory.add(vorl.id, 'fact', 'The key is under the mat', 'owner').note;
+  runtime.mail.watches.add({
+    vorlId: vorl.id,
+    accountId: account.id,
+    kind: 'from',
+    address: 'ana@x.test',
+    note: '',
+    days: 9,
+  });
   runtime.vault.put({ vorlId: vorl.id, name: 'site', kind: 'token', value: 'Open-Sesame' });
 
   for (const text of says) {
@@ -146,6 +154,7 @@ async function obeying(says: string[], calls: Call[], reads: Call[] = []) {
     routines: [vorl, mo].flatMap(({ id }) => store.listRoutines(id)).map(({ title }) => title),
     isSearching: store.getTask(flat.id)?.status === 'waiting',
     isNoted: store.getNote(note.id) !== null,
+    isWaiting: runtime.mail.watches.count(vorl.id) > 0,
   };
 }
 
@@ -224,12 +233,17 @@ test.each([
 test.each([
   ['What does the newsletter say?', true],
   ['Stop the flat search, and forget where the key is', false],
-])('after "%s" a project goes on and a note is kept: %s', async (words, isKept) => {
+])('after "%s" a project goes on, a note is kept and a mail awaited: %s', async (words, isKept) => {
   const calls: Call[] = [
     ['cancel_task', { task_id: '' }],
     ['forget', { note_id: '' }],
+    ['mail_unwatch', { about: 'ana' }],
   ];
-  expect(await obeying([words], calls)).toMatchObject({ isSearching: isKept, isNoted: isKept });
+  expect(await obeying([words], calls)).toMatchObject({
+    isSearching: isKept,
+    isNoted: isKept,
+    isWaiting: isKept,
+  });
 });
 
 test.each<[road: string, more: Call[], asked: number]>([

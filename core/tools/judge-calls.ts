@@ -159,8 +159,8 @@ function givesAway(store: Store, turn: ToolTurn, checked: CheckedCall, { source 
   if (fillsApps(place, effect))
     return source !== 'rule' && !isWanted && carriesPrivate(store, call.input, { ...given, to });
   if (effect !== 'communicate') return false;
-  const { subject, body, message } = call.input;
-  const told = appBehind(tool.name) ? call.input : { subject, body, message };
+  const { subject, body, message, command } = call.input;
+  const told = appBehind(tool.name) ? call.input : { subject, body, message, command };
   const isAllowed = source === 'rule' && recipients !== undefined && routineBehind(turn.task) !== undefined;
   const isTold = !isAllowed && !isWanted && carriesPrivate(store, told, { ...given, to });
   return isTold || carriesPrivate(store, { links: linksIn(call.input) }, given);

@@ -1,6 +1,8 @@
 import { z } from 'zod';
 import { truncate } from '../../../foundation/text/text.ts';
+import { ordersEnd } from '../../../tools/policy/routine-orders.ts';
 import { defineTool, failed, type Tool } from '../../../tools/tool.ts';
+import { hasReadOthers } from '../../../tools/what-was-read.ts';
 import { isEmailAddress, normalizeAddress } from '../addresses.ts';
 import { type CardWriter, updateCard, waitingCard } from '../mail-cards.ts';
 import type { MailService } from '../mail-service.ts';
@@ -57,9 +59,14 @@ export function waitingTools(mail: MailService, cards: CardWriter): Tool[] {
     effect: 'owner',
     sessions: IN_CHATS_AND_PROJECTS,
     summarize: () => 'Not waiting for an email any more',
-    run: async ({ id = '', about = '' }, { vorl }) => {
+    run: async ({ id = '', about = '' }, context) => {
+      const { services, vorl } = context;
       const waits = mail.watches.watching(vorl.id);
       if (waits.length === 0) return failed("They aren't waiting for anything.");
+      if (hasReadOthers(services.store, context.task) && !ordersEnd(services.store, context))
+        return failed(
+          "They didn't ask you to stop waiting for it. If you think that they want that, ask them.",
+        );
       const meant = waits.filter((wait) => (id.trim() ? wait.id === id.trim() : isAbout(wait, about)));
       const [wait] = meant;
       if (!wait) return failed(`I couldn't tell which wait that is. They are: ${listOf(waits)}.`);
