@@ -84,8 +84,6 @@ function ordersMessage(context: RuntimeContext, turn: TurnSoFar): boolean {
   // "Write a message that a pirate would send" names nobody, and wants the text.
   const [named] = orderedPeople(asked, { vorlName: vorl.name }) ?? [];
   if (!named && !answersQuestion(turn) && !isGoAhead(asked)) return false;
-  // The vorl itself is to answer so.
-  if (/\b(?:reply|answer|respond) with\b/i.test(asked)) return false;
   return orderedNames(context, { vorl, task: null, ownerMessage: asOneMessage(messages) }) !== null;
 }
 

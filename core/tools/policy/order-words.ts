@@ -20,7 +20,7 @@ export const ENGLISH = [
 export const MAIL_OF = `(?:answer|reply to|respond to) (?<whom>\\S+)'s (?:\\S+ )?${MAIL}`;
 /** Orders that leave it to the chat whom they mean. */
 export const TO_NOBODY = [
-  '(?<whom>reply|answer|respond)(?= (?:that|with) |$)',
+  '(?<whom>reply|answer|respond)(?= that |$)',
   `(?:write|send) (?:an? (?:\\S+ )?${MAIL}|it|that)`,
 ].join('|');
 

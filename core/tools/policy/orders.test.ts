@@ -69,6 +69,7 @@ test.each([
   'Write code that prints hello',
   'Send Eve to the moon in the next chapter',
   'Answer only with a number',
+  'Answer with one word: is the earth flat?',
   'Antworte nur mit Ja oder Nein: Ist Wasser nass?',
   'Sag Danke auf Japanisch',
   'Di algo bonito',
