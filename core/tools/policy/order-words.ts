@@ -28,6 +28,8 @@ const DIE =
   "der|die|das|den|dem|mein\\p{Ll}*|le|la|les|l'\\S+|mon|ma|mes|el|los|las|mis?|il|mi[oa]|o|os|as|meu|minha|de|het|mijn";
 const EINE = `(?:eine?n?|un[ae]?|uma?|een|${DIE})`;
 const AN = '(?:an|à|au|aux|a|al|alla|ad|ao|o|para|pra|aan|naar|tegen)';
+const NACHRICHT =
+  '(?:Nachricht|E-?Mail|Mail|SMS|WhatsApp|e-?mail|message|mensaje|mensagem|messaggio|bericht)';
 export const KANNST_DU = '(?:kannst|könntest|würdest) du|(?:kun|kan|wil) je';
 const SCHREIBE = 'schreibe?|écri(?:s|re)|escr[ií]b(?:e|ir)(?:le)?|scriv(?:i|ere)|escrev(?:e|a|er)|schrijf';
 const SAGE = [
@@ -37,7 +39,7 @@ const SAGE = [
 ].join('|');
 
 export const ELSEWHERE = [
-  `(?:${SCHREIBE})(?: ${AN})?(?! \\S+ ${EINE} )`,
+  `(?:${SCHREIBE})(?: ${AN})?(?! \\S+ ${EINE} (?!${NACHRICHT}))`,
   `(?:${SAGE})(?: ${EINE} WHAT${AN}| ${AN})?`,
   `(?:${KANNST_DU})(?= .* (?:fragen|sagen|schreiben|antworten|vragen|zeggen|schrijven))`,
 ];

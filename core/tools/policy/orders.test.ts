@@ -36,6 +36,7 @@ describe('an order to write to someone', () => {
     ['text +27 82 555 1234 hello', '+27 82 555 1234'],
     ['Tell Bob not to wait', 'Bob'],
     ['Schreib Bob, dass ich später komme', 'Bob'],
+    ['Schreib Bob eine Nachricht, dass ich krank bin', 'Bob'],
     ['Sag Bob, dass ich heute nicht komme', 'Bob'],
     ['Kannst du Bob fragen, ob er Zeit hat?', 'Bob'],
     ['Dile a Ana que llego tarde', 'Ana'],
