@@ -20,7 +20,7 @@ const ASKS_WHEN =
   /(?<!\p{L})(?:when|time|how long|wann|uhr|uhrzeit|wie lange|quand|heure|combien|cu[aá]ndo|hora|horas|cu[aá]nto|quando|quanto)(?!\p{L})[^.!?\n]{0,200}\?/iu;
 
 const CORRECTS =
-  /^\W*(?:(?:no|sorry|oh|wait|nein)\W+)*(?:actually|better|rather|make (?:it|that)|i meant?|(?:doch )?lieber|mejor|plutôt|melhor)\W+|\W+(?:instead|stattdessen)\W*$/i;
+  /^\W*(?:(?:no|sorry|oh|wait|nein)\W+)*(?:actually|better|rather|make (?:it|that)|i meant?|(?:doch )?lieber|mejor|plutôt|melhor)\W+|(?<!\W)\W+(?:instead|stattdessen)\W*$/i;
 
 /** "Tomorrow at half past seven", in words. */
 const LONGEST_TIME = 5;
