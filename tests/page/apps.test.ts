@@ -46,7 +46,8 @@ describe.skipIf(!chromiumPath)('apps, and what a vorl learned', () => {
       const chat = await kelvo.open(`#/m/${kelvo.pip.id}`);
       await chat.getByRole('textbox', { name: 'Message Pip' }).fill('Have Demo say hello');
       await chat.keyboard.press('Enter');
-      await chat.getByRole('log').getByText('Demo: Echo Tool {"message":"hello"}').waitFor();
+      await chat.getByRole('log').getByText('Demo: Echo Tool').waitFor();
+      await chat.getByRole('log').getByText('message: hello').waitFor();
       expect(heard).toEqual([]);
       await button(chat, 'Allow').click();
       await expect
