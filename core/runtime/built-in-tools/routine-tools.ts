@@ -6,7 +6,13 @@ import { formatLocalTime, monthDay, timeOfDay } from '../../foundation/text/loca
 import { collapseSpaces, truncate } from '../../foundation/text/text.ts';
 import { ALARM } from '../../foundation/vocabulary/alarm.ts';
 import type { Routine, Schedule } from '../../foundation/vocabulary/records.ts';
-import { type DescribeContext, failed, type ToolContext, toJsonSchema } from '../../tools/tool.ts';
+import {
+  type DescribeContext,
+  failed,
+  SUMMARY_ROOM,
+  type ToolContext,
+  toJsonSchema,
+} from '../../tools/tool.ts';
 import { timezoneOrUtc } from '../people/owners.ts';
 import { momentOf, nextRunAfter, validateSchedule } from '../standing/schedules.ts';
 import type { RuntimeServices } from './runtime-services.ts';
@@ -67,6 +73,8 @@ export const createRoutine = defineBuiltInTool({
         .filter(Boolean)
         .join(' · '),
       roomy: true,
+      // What the summary would cut off could be what does harm.
+      details: instructions.length > SUMMARY_ROOM / 2 ? instructions : null,
     };
   },
   async run({ schedule, ...work }, context) {

@@ -58,7 +58,7 @@ export function browserTools(pool: BrowserPool, vault: Vault): Tool[] {
         const weighed = await tabs.look(context, (page) => weighClick(page, target, agree_to));
         const { name = target, effect = effectOfClick(target), details } = weighed ?? {};
         const click = `Click “${name}”${agree_to ? ` and say Yes to “${agree_to}”` : ''}`;
-        return { ...(await tabs.describe(context, click)), effect, details };
+        return { ...(await tabs.describe(context, click)), roomy: true, effect, details };
       },
       run: ({ target, agree_to }, context) => tabs.use(context, (page) => click(page, target, agree_to)),
     }),

@@ -33,11 +33,13 @@ test.each([
 
 test('a project shows the details of what it wants, but no raw data', () => {
   const details = (tool: string, text: string) => {
-    const { detail, mail } = askedInProject({ tool, details: text } as Approval);
+    const { detail, mail } = askedInProject({ tool, summary: '', details: text } as Approval);
     return detail ?? mail?.body;
   };
   expect(details('pay', '€ 20 to Anna')).toBe('€ 20 to Anna');
   expect(details('pay', ' {"to": "anna"}')).toBeUndefined();
+  expect(details('bank__pay', '{: 1\nto: anna')).toContain('to: anna');
+  expect(details('bank__pay', '{}')).toBeUndefined();
   expect(details('mail_send', 'From: a@x.test\nTo: b@x.test\n\nHi')).toBe('Hi');
 });
 

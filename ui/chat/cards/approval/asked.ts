@@ -63,7 +63,8 @@ export function askedOnCard({ text, data }: Pick<Message<'approval'>, 'text' | '
 export function askedInProject(approval: Approval): Asked {
   const { id, status, kind, tool, effect, summary, details, reason, source } = approval;
   const isMail = MAIL_TOOLS.includes(tool) && isMailPreview(details);
-  const isRawData = /^\s*[{[]/.test(details);
+  // An app's details are its fields, by names that a brain can choose so that they look like data.
+  const isRawData = isOfApp(tool) ? details === '{}' : /^\s*[{[]/.test(details);
   const detail = isMail || isRawData ? null : nonBlankText(details);
   return {
     approvalId: id,
@@ -81,7 +82,9 @@ export function askedInProject(approval: Approval): Asked {
 
 /** The details show an app's fields one by one: they needn't stand in the summary too, as data. */
 const withoutFields = (summary: string, tool: unknown, detail: string | null): string =>
-  detail && String(tool).includes('__') ? summary.replace(/ \{".*/s, '') : summary;
+  detail && isOfApp(tool) ? summary.replace(/ \{".*/s, '') : summary;
+
+const isOfApp = (tool: unknown) => String(tool).includes('__');
 
 const effectOf = (value: unknown): Effect | null => oneOf(Object.keys(EFFECTS) as Effect[], value);
 
