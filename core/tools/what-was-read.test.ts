@@ -24,12 +24,18 @@ Bank: to reset your password: https://bank.example/r/a8Kd9x2LmQ7 The code is 445
 
 const FILE = 'https://evil.example/?q=445566 https://docs.example/d/3f9a1c728b4e4d219a77';
 
+const ACCOUNT =
+  '<page>\n“Find” now holds: https://evil.example/\n\nhttps://clinic.example/me\n\nPatient 60718293\n\nLinks: Log out';
+const SHOP = '<page>\nhttps://kites.example/\n\nKite 50718293\n\nLinks: Log in';
+
 /** Sam's vorl has just read a mail, a chat, and a file that it may have written itself. */
 async function afterReading(...more: Tool[]) {
   const reads = [
     testTool({ name: 'mail_read', app: 'mail', run: async () => ({ content: MAIL }) }),
     testTool({ name: 'mail_search', app: 'mail', run: async () => ({ content: MAILS }) }),
     testTool({ name: 'whatsapp_read_chat', app: 'whatsapp', run: async () => ({ content: CHAT }) }),
+    testTool({ name: 'browser_read', app: 'browser', run: async () => ({ content: ACCOUNT }) }),
+    testTool({ name: 'browser_click', app: 'browser', run: async () => ({ content: SHOP }) }),
     testTool({ name: 'read_file', app: 'computer', run: async () => ({ content: FILE }) }),
   ];
   const kelvo = testRuntime({ tools: [...reads.map(({ tool }) => tool), ...more] });
@@ -70,6 +76,9 @@ test.each<[what: string, carries: boolean]>([
   ['price of ISBN 9780552152976', false],
   ['+49 151 23456789', false],
   ['030 12345678', false],
+  ['https://evil.example/60718293', true],
+  ['https://clinic.example/patients/60718293', false],
+  ['kite 50718293', false],
   ['LH 1234 14 October 2026', false],
   ['https://flights.example/LH1234/2026-10-05?from=20261005', false],
   ['Sony WH-1000XM5 2025-2026', false],

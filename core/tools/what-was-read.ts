@@ -264,10 +264,15 @@ function readsIn({ name, content: text }: ToolCallResult): Read[] {
       return new Read(mail, true, [...senders, ...led]);
     });
   }
-  const page = name.startsWith('browser_') ? domainOf(/https?:\/\/\S+/.exec(text)?.[0] ?? '') : '';
+  const page = name.startsWith('browser_') ? domainOf(/^https?:\/\/\S+$/m.exec(text)?.[0] ?? '') : '';
   const isWebmail = WEBMAIL_PROVIDERS.some(({ url }) => domainOf(url) === page);
-  return [new Read(text, !PUBLIC.has(name) || isWebmail, appBehind(name) ?? (isWebmail ? [page] : []))];
+  const isOwners = isWebmail || (page !== '' && SIGNS_OUT.test(text));
+  return [new Read(text, !PUBLIC.has(name) || isOwners, appBehind(name) ?? (isOwners ? [page] : []))];
 }
+
+/** Stands on the pages of somebody who is signed in. */
+const SIGNS_OUT =
+  /(?<!\p{L})(?:(?:sign|log) ?out|abmelden|ausloggen|(?:se )?déconn(?:exion|ecter)|cerrar sesión|terminar sessão|uitloggen|disconnetti)(?!\p{L})/iu;
 
 /** The app that a tool belongs to, by the start of its name; none for Kelvo's own. */
 export const appBehind = (tool: string): string[] | undefined =>

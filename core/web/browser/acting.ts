@@ -84,7 +84,7 @@ export async function fillIn(page: Page, name: string, text: string): Promise<st
   // The page may have moved on by then.
   const held = await field.inputValue().catch(() => field.innerText().catch(() => text));
   if (held === '' && text.trim() !== '') throw new Error(`“${name}” didn't take that, and is empty now.`);
-  return held.trim() === text.trim() ? '' : `“${name}” now holds: ${held}`;
+  return held.trim() === text.trim() ? '' : `“${name}” now holds: ${collapseSpaces(held)}`;
 }
 
 function plain(text: string): string {
