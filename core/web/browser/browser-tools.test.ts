@@ -99,7 +99,7 @@ describe.skipIf(!chromiumPath)("a project's browser", { timeout: 120_000 }, () =
         <input type=password value=hidden><button aria-label="Send (Ctrl-Enter)"></button><a href=/>Sent mail</a>
         <a href=/paid role=button style="padding:1em">Jetzt kaufen</a><a href=/paid><img alt="Buy now"></a>
         <button aria-label="Pay with PayPal">€9</button><label><input type=radio>Pay by card</label>
-        <form><button id=look></button></form><form method=post><button id=go></button></form>
+        <button><i aria-hidden=true>shopping_cart</i> Buy</button><form><button id=look></button></form><form method=post><button id=go></button></form>
         <button onclick="confirm('Delete everything?')">Tidy up</button>`),
     });
     const { call, context, vorl, task, runtime } = await browsingKelvo();
@@ -114,6 +114,7 @@ describe.skipIf(!chromiumPath)("a project's browser", { timeout: 120_000 }, () =
       '€9': 'purchase',
       'Sent mail': 'modify',
       'Pay by card': 'modify',
+      shopping_cart: 'purchase',
       look: 'modify',
       go: 'communicate',
       'Tidy up': 'modify',

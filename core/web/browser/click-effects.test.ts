@@ -7,7 +7,10 @@ test.each([
     'purchase',
     'Buy with 1-Click|Pay with PayPal|Mit PayPal bezahlen|Koop nu|🛒 BUY IT NOW – US$ 5|Pay €4 to Bob',
   ],
-  ['purchase', 'Confirm transfer|Send €50|Order now|Place your order and pay|Be\u00adstellung aufgeben'],
+  [
+    'purchase',
+    'Confirm transfer|Donate now|Place bid|Send €50|Order now|Place your order and pay|Be\u00adstellung aufgeben',
+  ],
   ['purchase', 'Geld senden|Tramitar pedido|Fazer pedido|Effettua ordine'],
   [
     'delete',

@@ -5,7 +5,7 @@ import { wordSet, wordsOf } from '../../foundation/text/text.ts';
 import type { Effect } from '../../foundation/vocabulary/effects.ts';
 
 const PAYS =
-  wordSet(`buy purchase pay kaufen bestellen bezahlen zahlen überweisen zahlungspflichtig kostenpflichtig
+  wordSet(`buy purchase pay donate spenden donner donar doar dona doneren kaufen bestellen bezahlen zahlen überweisen zahlungspflichtig kostenpflichtig
   acheter achetez payer payez comprar compra compre pagar paga pague acquista acquistare comprare pagare
   kopen koop bestel betalen betaal`);
 
@@ -23,7 +23,8 @@ const SETTLES = wordSet(`now confirm complete place submit approve authorize aut
   maintenant confirmer valider passer finaliser ahora ya agora confirmar finalizar completar realizar fazer tramitar
   ora subito conferma confermare completa completare effettua nu bevestigen bevestig afronden`);
 
-const PAID = wordSet(`order payment transfer money booking bestellung kauf zahlung überweisung buchung
+const PAID =
+  wordSet(`order payment transfer money booking bid gebot bestellung kauf zahlung überweisung buchung
   commande commander achat paiement virement pedido pedir pago pagamento transferencia transferência
   ordine ordina acquisto bonifico bestelling aankoop betaling overboeking geld argent dinero dinheiro denaro`);
 

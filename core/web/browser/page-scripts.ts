@@ -22,9 +22,12 @@ const CONTROLS = `(() => {
     const labelledBy = (said('aria-labelledby') ?? '').split(' ').map((id) => element.getRootNode().getElementById(id));
     const labels = [...labelledBy, ...(element.labels ?? [])].filter(Boolean).map((label) => wordsOf(label, element));
     const isPressed = kind === 'link' || kind === 'button';
+    // Many icons are words in a font of pictures: "shopping_cart Buy now".
+    const icons = [...element.querySelectorAll('[aria-hidden=true]')].map((each) => each.innerText ?? '');
     const pictures = [...element.querySelectorAll('[alt], svg title')];
     return [
       isPressed ? element.innerText || said('value') : '',
+      isPressed ? icons.reduce((text, icon) => text.replace(icon, ''), element.innerText ?? '') : '',
       labels.join(' '),
       said('aria-label'),
       said('placeholder'),
