@@ -111,7 +111,9 @@ export function ordersEnd(store: Store, turn: OwnersTurn): boolean {
 }
 
 function saidIn(store: Store, { task, ownerMessage }: OwnersTurn): Said {
-  const words = ownerMessage?.text || task?.ownerRequest || '';
+  const first = task?.parentId ? store.getTask(task.parentId) : task;
+  // Whoever calls a webhook chooses when it runs, and what it reads.
+  const words = first?.origin === 'trigger' ? '' : ownerMessage?.text || task?.ownerRequest || '';
   const message = task ? store.getMessage(task.originRef ?? '') : ownerMessage;
   const isShort = wordsOf(words).length <= MOST_WORDS_OF_ANSWER;
   const talk = message && isShort ? talkBefore(store, message) : [];
