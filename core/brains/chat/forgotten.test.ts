@@ -27,6 +27,8 @@ test.each([
   ['Tomorrow at 8 please wake me', '2026-09-30T07:00'],
   ['Morning, alarm for 20:30 thx', '2026-09-29T19:30'],
   ['Kannst du mir einen Timer auf acht Minuten stellen?', '2026-09-29T09:08'],
+  ['Give me a nudge at 4', '2026-09-29T15:00'],
+  ['I want to be reminded at 5 to call Ana', '2026-09-29T16:00'],
   ['Weck mich um halb sieben', '2026-09-30T05:30'],
   ['Kannst du mich in zwanzig Minuten an die Pizza erinnern?', '2026-09-29T09:20'],
   ['Réveille-moi demain à sept heures', '2026-09-30T06:00'],
@@ -49,7 +51,7 @@ test.each([
   ['Tell Bob that noon is fine', 'Noon it is!', /^Noon it is!\n\nNothing has been sent\./],
   ['Tell Bob that noon is fine', 'Sure! How was your day?', /day\?\n\nNothing has been sent\./],
   ['Tell Bob that noon is fine', "I'll let him know. Is he well?", /well\?\n\nNothing has been sent\./],
-  ["Text Bob: I'm late. Start without me.", 'On its way!', /way!\n\nNothing has been sent\./],
+  ["Text Bob: I'm late. Start without me.", 'Sure!', /^Sure!\n\nNothing has been sent\./],
   ['Start a project to compare e-bikes', 'Fun!', /^Fun!\n\nI haven't started on that yet\./],
 ])('whoever asks "%s" reads that it isn’t so', async (asked, reply, expected) => {
   const { alarms, said } = await talk([asked], reply);
@@ -77,6 +79,15 @@ test.each([
   ['Did you write to Ana?', "No, I haven't."],
   ['Did you tell me your name?', 'I did.'],
   ['Write a greeting for callers', 'Hello! How can I help you today?'],
+  [
+    'Tell my daughter why the sky is blue',
+    'The air throws blue light around the most, so you see it wherever you look.',
+  ],
+  [
+    'Write a text to my landlord',
+    'Hi Mr Hale, the heating is broken. Could you have a look this week? Thanks, Sam',
+  ],
+  ['I need an alarm for my house', 'Look for one with a siren, and with a sensor for each door and window.'],
   ['Please reply with only OK', 'OK'],
   ['Answer with one word: the capital of Peru?', 'Lima'],
   ['Find the odd one out: cat, dog, table', 'The table. A cat may sit on it.'],

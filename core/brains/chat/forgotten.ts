@@ -2,9 +2,10 @@
 // goes the way of the brain's own calls, with the same rules, and the brain finds it in its chat.
 
 import { newId } from '../../foundation/identifiers.ts';
-import { truncate, wordsOf } from '../../foundation/text/text.ts';
+import { truncate } from '../../foundation/text/text.ts';
 import { ALARM } from '../../foundation/vocabulary/alarm.ts';
-import type { JsonObject, Message } from '../../foundation/vocabulary/records.ts';
+import type { JsonObject } from '../../foundation/vocabulary/records.ts';
+import { isOtherTime } from '../../tools/policy/routine-orders.ts';
 import { runToolCalls } from '../../tools/run-calls.ts';
 import type { ToolName } from '../../tools/tool-names.ts';
 import type { RuntimeContext } from '../context.ts';
@@ -12,20 +13,8 @@ import { asOneMessage } from '../prompts/owner-message.ts';
 import { alarmsAskedFor, asksForSetAlarm } from '../replies/alarm-requests.ts';
 import { asksToRemember } from '../replies/requests.ts';
 import { hasBegunProject, hasSetAlarm, type TurnSoFar } from '../replies/turn-so-far.ts';
-import { admits, answersQuestion } from '../replies/undone.ts';
+import { admits, answersQuestion, asksBack, nods } from '../replies/undone.ts';
 import { type Session, toolResultsOf } from '../sessions/session.ts';
-
-/** "What time?", "For how long?", "Um wie viel Uhr?" */
-const ASKS_WHEN =
-  /(?<!\p{L})(?:when|time|how long|wann|uhr|uhrzeit|wie lange|quand|heure|combien|cu[aá]ndo|hora|horas|cu[aá]nto|quando|quanto)(?!\p{L})[^.!?\n]{0,200}\?/iu;
-
-const CORRECTS =
-  /^\W*(?:(?:no|sorry|oh|wait|nein)\W+)*(?:actually|better|rather|make (?:it|that)|i meant?|(?:doch )?lieber|mejor|plutôt|melhor)\W+|(?<!\W)\W+(?:instead|stattdessen)\W*$/i;
-
-/** "Tomorrow at half past seven", in words. */
-const LONGEST_TIME = 5;
-
-const HOW_LONG = /how (?:long|many min)|wie lange|combien de|cu[aá]nto tiempo|quanto tempo/i;
 
 /** "At 7 am or 7 pm?" */
 const ASKS_WHICH = /(?:\d|\bam|morning) [^.!?\n]{0,80}\b(?:or|oder|ou|o) [^.!?\n]{0,80}\?/i;
@@ -52,9 +41,12 @@ export async function doForgotten(
     await call(context, turn, 'remember', { kind: 'fact', content });
   }
 
-  if (await correctAlarm(context, turn)) return null;
-  const { text, since } = wholeRequest(context, soFar);
-  const requests = alarmsAskedFor(text);
+  const { text, since, times, corrects } = wholeRequest(context, soFar);
+  const isTime = (words: string) =>
+    context.routines.spokenTime(vorl.id, words, asOneMessage(messages)) !== null;
+  const requests = alarmsAskedFor(text)
+    .map((request) => ({ ...request, time: [request.words, ...times].find(isTime) }))
+    .filter(({ time, isPlain }) => time || isPlain);
   const routines = context.store.listRoutines(vorl.id);
   const [first] = requests;
   if (!first) {
@@ -63,57 +55,57 @@ export async function doForgotten(
   }
   // By the brain, or before a stop cut this turn off.
   const made = routines.filter(({ createdAt }) => createdAt >= since);
-  if (requests.length <= Math.max(made.length, hasSetAlarm(soFar) ? 1 : 0)) return null;
-  for (const { words } of requests) {
-    const schedule = context.routines.spokenTime(vorl.id, words, asOneMessage(messages));
-    if (schedule?.kind === 'once' && made.some(({ nextRunAt }) => nextRunAt === schedule.at)) continue;
-    if (schedule && ASKS_WHICH.test(reply)) return null;
+  const wrong = corrects ? made.filter(({ instructions }) => instructions.startsWith(ALARM)) : [];
+  const right = made.filter((routine) => !wrong.includes(routine));
+  if (requests.length <= Math.max(right.length, hasSetAlarm(soFar) ? 1 : 0)) return null;
+  for (const { words, time } of requests) {
+    if (!time) continue;
+    const schedule = context.routines.spokenTime(vorl.id, time, asOneMessage(messages));
+    if (schedule?.kind === 'once' && right.some(({ nextRunAt }) => nextRunAt === schedule.at)) continue;
+    if (ASKS_WHICH.test(reply)) return null;
     // In words: a small brain copies what it finds in its chat, and another alarm would ring at this one's time.
-    if (schedule) await call(context, turn, 'set_alarm', { label: words, time: words });
+    await call(context, turn, 'set_alarm', { label: words, time });
   }
-  const isOpen = hasSetAlarm(soFar) || hasBegunProject(soFar) || ASKS_WHEN.test(reply);
+  if (hasSetAlarm(soFar)) {
+    for (const { id } of wrong)
+      await call(context, turn, 'update_routine', { routine_id: id, status: 'deleted' });
+  }
+  const isOpen = hasSetAlarm(soFar) || hasBegunProject(soFar) || asksBack(reply) || !nods(reply);
   return isOpen ? null : first.noneSet;
 }
 
-/** "Wake me at 7", and then "No, make it 8": rings at the new time only. */
-async function correctAlarm(context: RuntimeContext, turn: ForgetfulTurn): Promise<boolean> {
-  const { vorl, messages, asked } = turn.soFar;
-  if (!CORRECTS.test(asked) || hasSetAlarm(turn.soFar)) return false;
-  const before = lastRequest(context, turn.soFar)?.text;
-  const wrong = context.store
-    .listRoutines(vorl.id)
-    .filter(({ instructions, ownerRequest }) => ownerRequest === before && instructions.startsWith(ALARM));
-  const time = asked.replace(CORRECTS, '').replace(/^\d{1,2}(?=\W*$)/, 'at $&');
-  // "Actually at 8 I have to be at the station"
-  const isOnlyTime = wordsOf(time).length <= LONGEST_TIME;
-  if (wrong.length === 0 || !isOnlyTime) return false;
-  if (!context.routines.spokenTime(vorl.id, time, asOneMessage(messages))) return false;
-  await call(context, turn, 'set_alarm', { label: `${before}, ${asked}`, time });
-  for (const { id } of wrong) {
-    await call(context, turn, 'update_routine', { routine_id: id, status: 'deleted' });
-  }
-  return true;
+interface WholeRequest {
+  text: string;
+  since: string;
+  /** What else may be the time. */
+  times: string[];
+  /** Whether it takes the place of what was set for it before. */
+  corrects: boolean;
 }
 
-function lastRequest({ store }: RuntimeContext, { vorl, messages }: TurnSoFar): Message | undefined {
-  const before = store.listMessages(vorl.id, { before: messages[0]?.createdAt, limit: MESSAGES_READ });
-  return before.findLast(({ role }) => role === 'owner');
-}
+/** With the request before it, if a message only completes or corrects that: "Remind me to call Ana", "When?", "At five". */
+function wholeRequest({ store }: RuntimeContext, turn: TurnSoFar): WholeRequest {
+  const { vorl, messages, asked, said } = turn;
+  const own = { text: asked, since: messages[0]?.createdAt ?? '', times: [], corrects: false };
+  const corrects = isOtherTime(asked) || /\b(?:instead|stattdessen)\b/i.test(asked);
+  if (!corrects && !answersQuestion(turn)) return own;
+  const before = store.listMessages(vorl.id, { before: own.since, limit: MESSAGES_READ });
+  const request = before.findLast(({ role }) => role === 'owner');
+  if (!request) return own;
+  const since = request.createdAt;
+  if (alarmsAskedFor(asked).length > 0) return corrects ? { ...own, since, corrects } : own;
 
-/** With the request that a message completes: "Remind me to call Ana", "When?", "At five". "Is my alarm set?" may become one. */
-function wholeRequest(context: RuntimeContext, turn: TurnSoFar): { text: string; since: string } {
-  const { messages, asked } = turn;
-  const since = messages[0]?.createdAt ?? '';
-  if (!answersQuestion(turn) || alarmsAskedFor(asked).length > 0) return { text: asked, since };
-  const request = lastRequest(context, turn);
-  const noneSet = asksForSetAlarm(request?.text ?? '');
-  const isOffer = noneSet !== null && turn.said.at(-1)?.endsWith(noneSet);
-  const isSpan = HOW_LONG.test(turn.said.at(-1) ?? '');
-  const time = asked.trim().replace(/^\d{1,3}$/, isSpan ? '$& minutes' : 'at $&');
-  const between = /^[ap]\.?m\b/i.test(time) ? ' ' : ', ';
-  const wish = isOffer ? 'Alarm' : request?.text.replace(/[.!?\s]+$/, '');
-  const text = wish + between + time;
-  return { text, since: request?.createdAt ?? since };
+  const noneSet = asksForSetAlarm(request.text);
+  const wish = noneSet && said.at(-1)?.endsWith(noneSet) ? 'Alarm' : request.text.replace(/[.!?\s]+$/, '');
+  const text = wish + (/^[ap]\.?m\b/i.test(asked) ? ' ' : ', ') + asked;
+  // "Make it 8", and for a timer "10"
+  const [number = ''] = /\d+(?=\W*$)/.exec(asked) ?? [];
+  return {
+    text,
+    since,
+    times: [asked, /time|tempo|minut/i.test(wish) ? `${number} minutes` : `at ${number}`],
+    corrects,
+  };
 }
 
 async function call(

@@ -7,7 +7,7 @@ import type { ToolName } from '../../tools/tool-names.ts';
 import { TurnBrain } from '../chat/turn-brain.ts';
 import type { RuntimeContext } from '../context.ts';
 import { asOneMessage } from '../prompts/owner-message.ts';
-import { alarmsAskedFor } from '../replies/alarm-requests.ts';
+import { asksForAlarm } from '../replies/alarm-requests.ts';
 import { ownWords, saysNothing } from '../replies/own-words.ts';
 import { polishReply } from '../replies/reply-checks.ts';
 import { whatSoundsWrong } from '../replies/reply-review.ts';
@@ -123,7 +123,7 @@ class GroupTurn {
     if (newest?.role !== 'owner') return null;
     const members = seat.roster.map(({ label }) => label.toLowerCase());
     const isForOthers = orderedPeople(asked)?.some((name) => !members.includes(name.toLowerCase()));
-    return isForOthers ? NOTHING_SENT : alarmsAskedFor(asked).length > 0 ? NO_ALARM : null;
+    return isForOthers ? NOTHING_SENT : asksForAlarm(asked) ? NO_ALARM : null;
   }
 
   /** Said before it is remembered: after a crash in between, the member finds its words in the chat. */

@@ -1,15 +1,14 @@
-// Where an owner asks for an alarm: "Remind me at 5 to call Ana", "I'm off to bed, wake me at 7". In a story, a list or a
-// question, an alarm is only a word.
+// Where an owner asks for an alarm: "Remind me at 5 to call Ana", "I'm off to bed, wake me at 7", "Tomorrow 7 am alarm". In a
+// story, a tale or a question, an alarm is only a word.
 
-import { COURTESIES, PLEASE } from '../../tools/policy/order-words.ts';
-import { requestsIn, startingWith } from './requests.ts';
+import { ARTICLES, CALLS_OFF, SUBJECTS } from '../../tools/policy/order-words.ts';
+import { withoutCourtesies } from '../../tools/policy/orders.ts';
+import { partsOf, requests, SPEAKS_OF_WORDS } from './requests.ts';
 
 interface AlarmWords {
   tellMe: string;
-  /** What an owner wants to happen to an ALARM. */
-  set: string;
   ALARM: string;
-  /** How they ask whether it has happened. */
+  /** How they ask whether one is set. */
   isSet: string;
   noneSet: string;
 }
@@ -17,109 +16,114 @@ interface AlarmWords {
 const LANGUAGES: AlarmWords[] = [
   {
     tellMe:
-      "(?:mind )?(?:remind|wak)(?:e|ing)? me|get me up|don't let me (?:forget|oversleep)|(?:tell|ping|call) me (?:at \\d+|in \\S+ (?:minute|hour)s?)",
-    set: "set|start|put|make|schedule|add|create|give me|i(?:'d like| need| want)",
-    ALARM: '(?:alarm|timer|reminder|wake-?up call)s?',
+      "(?:remi?n?d|wak)(?:e|ing)? me(?: up)?|be (?:reminded|woken)|don't let me|(?:tell|ping|call|get|give) me(?: up| an? \\S+)?(?= (?:at|in) )",
+    ALARM: '(?:al(?:ar|ra|r)m|timer|reminder|wake-?up call)s?',
     isSet: '(?:is|are) (?:\\S+ ){1,2}ALARM (?:\\S+ )?(?:set|on|running)|(?:did|have) you set .*ALARM',
     noneSet: 'I have no alarm set for that. What time should it ring?',
   },
   {
-    tellMe: '(?:weck|erinner)\\w* (?:du )?mich|mich .*(?:wecken|erinnern)|(?:mir )?einen? ALARM .*stellen',
-    set: 'stell\\w*|setze?|starte?|mach\\w*',
+    tellMe: '(?:weck|erinner)\\w* (?:du )?mich|(?:mich .*)?(?:wecken|erinnern)',
     ALARM: '(?:wecker|timer|alarm|erinnerung)',
     isSet: '(?:ist|hast) .*ALARM .*gestellt',
     noneSet: 'Dafür ist bei mir kein Wecker gestellt. Wann soll er klingeln?',
   },
   {
-    tellMe: '(?:réveille|rappelle)z?-moi|(?:tu )?me (?:réveille[rs]?|rappeler|rappelles?)',
-    set: '(?:mets|mettre|règle|régler|programme|lance)(?:-moi)?',
+    tellMe: '(?:réveille|rappelle)z?-moi|me (?:réveille[rs]?|rappeler|rappelles?)',
     ALARM: "(?:l')?(?:alarme|réveil|minuteur|rappel)",
     isSet: '.*ALARM est .*(?:réglé|mis|activé)e?|(?:as-tu|tu as) (?:réglé|mis) .*ALARM',
     noneSet: "Je n'ai aucune alarme réglée pour ça. À quelle heure doit-elle sonner ?",
   },
   {
     tellMe:
-      '(?:despiérta|recuérda|despertar|recordar)me|avísame(?= en | a las? )|me (?:(?:puedes|podrías) )?(?:despiertas|recuerdas|despertar|recordar)',
-    set: 'pon(?:me|er)?|programar?|activar?',
+      '(?:despiérta|recuérda|avísa|despertar|recordar)me|me (?:despiertas|recuerdas|despertar|recordar)',
     ALARM: '(?:alarma|temporizador|recordatorio|despertador)',
     isSet: '(?:está|has|pusiste) .*(?:puest[ao] )?ALARM',
     noneSet: 'No tengo ninguna alarma puesta para eso. ¿A qué hora debe sonar?',
   },
   {
     tellMe: '(?:acord|lembr)[ae]r?-me|me (?:acord|lembr)[ae]r?',
-    set: '(?:põe|ponha|pôr|coloc\\w+|defin\\w+|program\\w+)(?:-me)?',
     ALARM: '(?:alarme|temporizador|timer|lembrete|despertador)',
     isSet: '.*ALARM está (?:definido|ligado|posto)|(?:puseste|coloc\\w+) .*ALARM',
     noneSet: 'Não tenho nenhum alarme definido para isso. A que horas deve tocar?',
   },
 ];
 
-/** "Remind me what Bob said" */
-const RECALLS =
-  ',? (?:again,? )?(?:what|who|how|why|where|which|(?:of|with|la|el|l[ao]s|tu|ton|ta|(?<!mich )um)(?!.*(?:\\d| (?:at|in|a las?|en|à|dans|às|em) ))|was|wer|wie|wo|ce que|qui|comment|qué|quién|cómo|a mi|o que|quem|como)(?!\\p{L})';
+const either = (words: string, before = '(?<!\\p{L})') => `${before}(?:${words})(?!\\p{L})`;
+const anyOf = (words: string, before?: string) => new RegExp(either(words, before), 'iu');
 
-/** An "alarm clock" or a "reminder app" is none. */
-const NO_PART = `(?=\\W*$|,| (?:for|at|in(?= \\S*\\d| an?| half| the (?:morning|afternoon|evening))|on|to|that|thx|thanks|tomorrow|tonight|every|auf|um|für|à|pour|dans|de|a|para|en|às|em|${PLEASE})(?!\\p{L})| \\d)`;
-const A = '(?:an?|eine?n?|une?|una|uma?)';
-
-/** Words of a time, which may stand first: "Tomorrow at 7 wake me", "10 minute timer". */
-const TIME = [
-  "\\d\\S*|half|an?|at|in|on|by|every|each|this|next|[ap]m|o'clock|hours?|min(?:ute)?s?|to(?:day|night|morrow)|morning|afternoon|evening|noon",
-  '(?:week)?days?|weekends?|(?:mon|tues|wednes|thurs|fri|satur|sun)days?|one|two|three|four|five|six|seven|eight|nine|ten|eleven|twelve',
-  'um|heute|morgen|früh|abend|jeden|tag|uhr|minuten|stunden?|einer|halben|à|demain|matin|soir|dans|heures?|une',
-  'a|las?|mañana|en|de|por|minutos?|horas?|às|amanhã|em|daqui|da|manhã|uma?',
-].join('|');
-const FIRST = `(?:(?:${TIME}),? )*`;
-
-/** In a list or a story, an alarm is only a word. */
-const AT_START = `(?<=^(?:[^\\p{L}]|(?:${COURTESIES})(?!\\p{L}))*)`;
-
-const PATTERNS = LANGUAGES.map(({ tellMe, set, ALARM, isSet, noneSet }) => ({
-  order: startingWith(
-    [
-      `${FIRST}(?:(?:${COURTESIES}|${PLEASE}),? )*(?:${tellMe.replace('ALARM', ALARM)})(?!${RECALLS})`,
-      `${FIRST}(?:${set}) (?:\\S+ ){0,4}?${ALARM}${NO_PART}`,
-      `${AT_START}(?:${A} )?${ALARM}${NO_PART}`,
-      `${FIRST}(?:\\d\\S*|half) ${FIRST}${ALARM}${NO_PART}`,
-    ].join('|'),
-  ),
-  question: startingWith(isSet.replaceAll('ALARM', ALARM)),
+const PATTERNS = LANGUAGES.map(({ tellMe, ALARM, isSet, noneSet }) => ({
+  wish: anyOf(`(?<tellMe>${tellMe})|${ALARM}`),
+  question: anyOf(isSet.replaceAll('ALARM', ALARM), '^'),
   noneSet,
 }));
+
+const OFF = `${CALLS_OFF}|delete|remove|clear|off|lösch\\w*|stopp\\w*|annule|supprime|borra|quita|apaga|desliga`;
+const ENDS = anyOf(`(?:${OFF}) (?:\\S+ ){0,4}?(?:${LANGUAGES.map(({ ALARM }) => ALARM).join('|')})`);
+
+/** What stands before an alarm that is told of, asked about or called off. */
+const TELLS = new RegExp(
+  [
+    either(`(?!i(?:'d like| want| need) )(?:${SUBJECTS}|${ARTICLES})`, '^'),
+    either(`${OFF}|you|that|he|she|if|how|wh\\p{L}+|is|do|does|did|should|was|wie`),
+  ].join('|'),
+  'iu',
+);
+
+/** "On Friday at three wake me", in words. */
+const LONGEST_START = 4;
+
+/** Follows a wish that needs no time: "Set an alarm", "Remind me to call Ana", but not "Remind me what Ana said". */
+const PLAINLY = anyOf(
+  `\\W*$|,? (?:\\d.*|to|that|for|forget|about|when|before|after|soon|later|at|on|in (?=.*\\d|an? |half )|today|tonight|tomorrow|daran|an|auf|für|morgen|de|d'\\S+|que|à|pour|demain|a las|para|mañana|às|amanhã|\\p{L}+r)`,
+  '^',
+);
 
 export interface AlarmRequest {
   /** "Remind me at 5 to call Ana" */
   words: string;
+  /** Else it is only one if its time is understood. */
+  isPlain: boolean;
   /** Tells in the owner's language that no alarm is set. */
   noneSet: string;
 }
 
-/** Each with a letter left out, or two in the wrong order. */
-const TYPOS = ['remind', 'alarm'].map((word) => {
-  const wrong = [...word].flatMap((letter, at) => {
-    const [before, after] = [word.slice(0, at), word.slice(at + 1)];
-    return [before + after, before + after.charAt(0) + letter + after.slice(1)];
-  });
-  return { word, typo: new RegExp(`\\b(?:${wrong.join('|')})\\b`, 'gi') };
-});
+export const alarmsAskedFor = (text: string): AlarmRequest[] => partsOf(text).flatMap(alarmsIn);
 
-export function alarmsAskedFor(text: string): AlarmRequest[] {
-  const spelled = TYPOS.reduce((said, { word, typo }) => said.replace(typo, word), text);
-  const found = PATTERNS.map(({ order, noneSet }) =>
-    requestsIn(spelled, order).map((words) => ({ words, noneSet })),
-  );
-  // "Timer" is one in several languages.
-  return found.find(({ length }) => length > 0) ?? [];
+export const asksForAlarm = (text: string) => alarmsAskedFor(text).some(({ isPlain }) => isPlain);
+
+/** What follows a request belongs to it, and so does a time before it: "Tomorrow at 8, please wake me". */
+function alarmsIn(parts: string[]): AlarmRequest[] {
+  const found: AlarmRequest[] = [];
+  let before = '';
+  for (const part of parts) {
+    const last = found.at(-1);
+    const words = withoutCourtesies(part);
+    const request = alarmIn(words);
+    if (request) found.push({ ...request, words: before + words });
+    else if (last) last.words += ` ${part}`;
+    before = request || last || !words || TELLS.test(words) ? '' : `${before}${part} `;
+  }
+  return found.map((request) => ({ ...request, isPlain: request.isPlain && !request.words.includes('?') }));
 }
 
-const ENDS = startingWith(
-  `(?:cancel|delete|remove|stop|clear|(?:turn|switch) off|lösch\\w*|stopp\\w*|annule|supprime|cancela|borra|quita|apaga|desliga) (?:\\S+ ){0,4}?(?:${LANGUAGES.map(({ ALARM }) => ALARM).join('|')})`,
-);
+function alarmIn(words: string): Omit<AlarmRequest, 'words'> | null {
+  for (const { wish, noneSet } of PATTERNS) {
+    const found = wish.exec(words);
+    if (!found) continue;
+    const before = words.slice(0, found.index);
+    const isPlain = PLAINLY.test(words.slice(found.index + found[0].length));
+    const isTold =
+      TELLS.test(before) || SPEAKS_OF_WORDS.test(before) || before.split(' ').length > LONGEST_START + 1;
+    if (!isTold && (isPlain || found.groups?.tellMe)) return { isPlain, noneSet };
+  }
+  return null;
+}
 
 /** "Cancel the alarm" */
-export const asksToEndAlarm = (text: string) => requestsIn(text, ENDS).length > 0;
+export const asksToEndAlarm = (text: string) => requests(text).some((request) => ENDS.test(request));
 
 /** What tells that none is set, when the text asks whether one is; else null. */
 export function asksForSetAlarm(text: string): string | null {
-  return PATTERNS.find(({ question }) => requestsIn(text, question).length > 0)?.noneSet ?? null;
+  const asked = requests(text);
+  return PATTERNS.find(({ question }) => asked.some((request) => question.test(request)))?.noneSet ?? null;
 }

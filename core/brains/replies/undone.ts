@@ -2,14 +2,15 @@
 // letter was sent, and a pilot is on it.
 
 import { DAY_MS, timeAfter } from '../../foundation/clock.ts';
+import { wordsOf } from '../../foundation/text/text.ts';
 import type { Activity, Task } from '../../foundation/vocabulary/records.ts';
 import { isAnswer, isGoAhead } from '../../tools/policy/follow-ups.ts';
-import { forbidsSending, orderedPeople, sentencesOf, withoutQuotes } from '../../tools/policy/orders.ts';
+import { forbidsSending, orderedPeople } from '../../tools/policy/orders.ts';
 import { orderedNames } from '../../tools/policy/owner-order.ts';
 import type { RuntimeContext } from '../context.ts';
 import { asOneMessage } from '../prompts/owner-message.ts';
-import { alarmsAskedFor, asksToEndAlarm } from './alarm-requests.ts';
-import { asksForProject, asksForWork, asksWhetherSent } from './requests.ts';
+import { asksForAlarm, asksToEndAlarm } from './alarm-requests.ts';
+import { asksForProject, asksForWork, asksToWrite, asksWhetherSent } from './requests.ts';
 import { ALARM_TOOLS, SENDING_TOOLS } from './telling-tools.ts';
 import { callsSince, hasBegunProject, hasBegunWork, hasSetAlarm, type TurnSoFar } from './turn-so-far.ts';
 
@@ -36,23 +37,17 @@ const STILL_SET: Undone = {
 const NOTHING_SENT_NOTE = 'Nothing was actually sent: no email or message went out from this project.';
 const NOTHING_SET_NOTE = 'No alarm or reminder was actually set by this project.';
 
-const LONGEST_ANNOUNCEMENT = 420;
 const LONGEST_QUESTION = 300;
 
-/** How a reply ends that only announces the work. */
-const ANNOUNCES =
-  /\b(?:back to you|(?:I'll|I will|I'm going to|let me) (?:\w+ )?(?:let you know|look|check|find|search|research|see what|work on|start|get|put together)|I'm (?:\w+ )?(?:looking|checking|searching|researching)|I(?:'ve| have) (?:just )?(?:started|begun)|(?:^\W*|I'm |I am |right )on (?:it|that)(?=\W*$)|(?:one|a) (?:sec|second|moment|minute))\b/i;
+/** "Noon it is!", in words. A longer reply that promises nothing is the answer: a letter, or why the sky is blue. */
+const LONGEST_NOD = 12;
 
-const SAYS_DONE =
-  /\b(?:done|sent|told|texted|e-?mailed|messaged|started|on its way|erledigt|geschickt|envoyé|enviado|hecho|feito)\b/i;
-
-/** "Will do!", "I'll let him know", but not "I'll need his address" */
-const PROMISES =
-  /\b(?:will do|(?:I'll|I will) (?!need)|right away|sending|wird gemacht|(?:mache|sage|schreibe|schicke) ich|je (?:vais|lui|m'en)|le (?:digo|aviso)|vou)\b/i;
+const SAYS_SO =
+  /\b(?:done|sent|told|texted|e-?mailed|messaged|started|begun|on its way|will do|right away|sending|back to you|(?:I'll|I will|let me|I'm) (?:\w+ )?(?:look|check|find|search|research|see what|work|start|get|put together|tell|let \w+ know|send|text|write|mail|message|do it|remind|wake)(?:ing)?|(?:^\W*|I'm |right )on (?:it|that)(?=\W*$)|(?:one|a) (?:sec|second|moment|minute)|erledigt|wird gemacht|(?:mache|sage|schreibe|schicke) ich|geschickt|envoyé|je (?:vais|lui|m'en)|enviado|hecho|le (?:digo|aviso)|feito|vou)\b/i;
 
 /** Asks for nothing that is missing. */
 const SMALL_TALK =
-  /\b(?:how(?:'s| is| was| are| did)|any\w+ else|what else|wie (?:war|geht|läuft)|sonst noch|ça va|autre chose|qué tal|cómo (?:est|te|va)|algo más|como (?:est|foi|vai)|mais alguma)/i;
+  /\b(?:how(?:'s| is| was| are| did)|else|wie (?:war|geht|läuft)|sonst noch|ça va|autre chose|qué tal|cómo (?:est|te|va)|algo más|como (?:est|foi|vai)|mais alguma)/i;
 
 const ADMITS =
   /^\W*(?:no|nope|not yet|none|sorry|nein|non|não)\b(?! (?:problem|worries))|\bI (?:(?:can|could|have|did|wo)n't|don't have|cannot|have not|did not)\b|\b(?:not|isn't|aren't) (?:\w+ )?(?:connected|set|sent|able)\b|\bno (?:alarm|timer|reminder)|\bich (?:kann|konnte|habe) [^.!?]{0,80}\bnicht\b|\bje n(?:e|'ai)\b|\bno (?:puedo|he|hay)\b|\bnão (?:posso|consigo|há)\b/i;
@@ -63,17 +58,20 @@ export function leftUndone(context: RuntimeContext, turn: TurnSoFar, reply: stri
   const text = reply.replaceAll('’', "'").trim();
   if (admits(text)) return null;
   if (asksWhetherSent(asked)) return hasSentSince(context, turn, DAY_MS) ? null : NOTHING_SENT;
-  if (hasBegunProject(turn) || asksBack(text)) return null;
-  if (ordersMessage(context, turn) || (beginsOrder(asked) && saysSent(text)))
-    return hasSentSince(context, turn) ? null : NOTHING_SENT;
+  if (hasBegunProject(turn) || asksBack(text) || !nods(text)) return null;
+  if (ordersMessage(context, turn)) return hasSentSince(context, turn) ? null : NOTHING_SENT;
   if (asksToEndAlarm(asked) && !hasSetAlarm(turn) && hasAlarm(context, turn)) return STILL_SET;
   if (asksForProject(asked)) return NOT_STARTED;
   const isWorking = hasBegunWork(turn) || projects.length > 0;
-  return asksForWork(asked) && !isWorking && onlyAnnounces(text) ? NOT_STARTED : null;
+  const [lastWords = ''] = /[^.!?…\n]*[.!\s]*$/.exec(text) ?? [];
+  return asksForWork(asked) && !isWorking && SAYS_SO.test(lastWords) ? NOT_STARTED : null;
 }
 
 /** "I can't send it", "No, there is none" */
 export const admits = (reply: string) => ADMITS.test(reply.replaceAll('’', "'"));
+
+/** Whether a reply could pass for having done it. */
+export const nods = (reply: string) => wordsOf(reply).length <= LONGEST_NOD || SAYS_SO.test(reply);
 
 /** Whether the owner's message completes what they asked for before: "When?" "At five" */
 export const answersQuestion = ({ said, asked }: TurnSoFar) =>
@@ -81,31 +79,17 @@ export const answersQuestion = ({ said, asked }: TurnSoFar) =>
 
 function ordersMessage(context: RuntimeContext, turn: TurnSoFar): boolean {
   const { vorl, asked, messages } = turn;
-  // "Write a message that a pirate would send" names nobody, and wants the text.
-  const [named] = orderedPeople(asked, { vorlName: vorl.name }) ?? [];
-  if (!named && !answersQuestion(turn) && !isGoAhead(asked)) return false;
-  return orderedNames(context, { vorl, task: null, ownerMessage: asOneMessage(messages) }) !== null;
+  if (asksToWrite(asked)) return true;
+  const isLater = answersQuestion(turn) || isGoAhead(asked);
+  return (
+    isLater && orderedNames(context, { vorl, task: null, ownerMessage: asOneMessage(messages) }) !== null
+  );
 }
-
-/** Also one with so much in it that the owner would be asked before it's sent: "Text Ana: I'm late. Start without me." */
-const beginsOrder = (asked: string) =>
-  sentencesOf(withoutQuotes(asked)).some((sentence) => {
-    const [first = ''] = sentence.split(/[,;:] | and /, 1);
-    return orderedPeople(first)?.some(Boolean);
-  });
-
-const saysSent = (reply: string) => SAYS_DONE.test(reply) || PROMISES.test(reply);
 
 /** "Sure! How late will you be?", but not "Will do! Is there much traffic?" or "Sure! How was your day?" */
-function asksBack(text: string): boolean {
+export function asksBack(text: string): boolean {
   const [question = ''] = /[^.!?\n]*\?\W*$/.exec(text.slice(-LONGEST_QUESTION)) ?? [];
-  const before = text.slice(0, -question.length);
-  return question !== '' && !SMALL_TALK.test(question) && !saysSent(before);
-}
-
-function onlyAnnounces(text: string): boolean {
-  if (text.length > LONGEST_ANNOUNCEMENT || text.includes('\n')) return false;
-  return ANNOUNCES.test(/[^.!]*[.!\s]*$/.exec(text)?.[0] ?? '');
+  return question !== '' && !SMALL_TALK.test(question) && !SAYS_SO.test(text.slice(0, -question.length));
 }
 
 const hasAlarm = ({ store }: RuntimeContext, { vorl }: TurnSoFar) =>
@@ -123,7 +107,7 @@ export function withMissingWork({ store }: Pick<RuntimeContext, 'store'>, task: 
   const asked = [ownerRequest ?? '', goal];
   const notes = [
     asked.some(asksToSend) && !done.some(isSending) && NOTHING_SENT_NOTE,
-    asked.some((words) => alarmsAskedFor(words).length > 0) && !done.some(setsAlarm) && NOTHING_SET_NOTE,
+    asked.some(asksForAlarm) && !done.some(setsAlarm) && NOTHING_SET_NOTE,
   ];
   return [text.trimEnd(), ...notes].filter(Boolean).join('\n\n');
 }

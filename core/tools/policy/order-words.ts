@@ -64,7 +64,7 @@ export const NO_NAMES = [
   'nur|etwas|irgendwas|[Dd]anke|[Hh]allo|[Jj]a|[Nn]ein|s[oó]lo|algo|só|apenas|numa?|qualquer|juste|quelque|alleen|iets',
 ].join('|');
 
-const CAN_YOU = [
+export const CAN_YOU = [
   '(?:can|could|would|will) (?:you|u)',
   'peux-tu|tu peux|pourrais-tu|puedes|podrías|puoi|potresti|podes|pode|poderia',
 ].join('|');

@@ -142,7 +142,7 @@ export const sentencesOf = (text: string) =>
   text.replace(/\b(Mrs?|Ms|Dr|Prof)\./g, '$1').split(/(?<=[.!?…])\s+|\n/);
 
 /** Whom a clause orders to be written to, if it begins with an order. */
-function peopleIn(clause: string): string[] | null {
+export function peopleIn(clause: string): string[] | null {
   // Only names keep their capitals.
   const said = clause.charAt(0).toLowerCase() + clause.slice(1);
   const english = IN_ENGLISH.map((order) => order.exec(said)).find((found) => found);

@@ -167,7 +167,7 @@ function shareWord(one: string, other: string, letters: number): boolean {
   );
 }
 
-const isOtherTime = (text: string): boolean => {
+export const isOtherTime = (text: string): boolean => {
   const words = wordsOf(text);
   const isTime = (word: string) => A_TIME.test(word);
   return words.some(isTime) && words.every((word) => isTime(word) || OTHER_TIME.has(word));
