@@ -83,3 +83,18 @@ test.each([
 ])('"%s" orders neither', (words, before?: string) => {
   expect(ordered(words, before)).toEqual([false, false]);
 });
+
+test('a run may stop its own routine where that was asked for, and no other', () => {
+  const { addTask, runtime, store, vorl } = testRuntime();
+  const ownerRequest = 'Start each day with the news. Stop when I am back.';
+  const [news, flight] = ['News', 'Flight'].map((title) => {
+    const schedule = { kind: 'cron', expr: '0 7 * * *' } as const;
+    return runtime.routines.create({ vorlId: vorl.id, title, instructions: 'Look', schedule, ownerRequest });
+  });
+  const run = addTask({ origin: 'routine', originRef: news?.id ?? '', ownerRequest });
+  const helper = addTask({ id: 'task_helper', origin: 'vorl', parentId: run.id, ownerRequest });
+  for (const task of [run, helper]) {
+    const ends = (id = '') => ordersRoutine(store, { vorl, task, ownerMessage: null }, { routine_id: id });
+    expect([ends(news?.id), ends(flight?.id)]).toEqual([true, false]);
+  }
+});

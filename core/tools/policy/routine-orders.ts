@@ -6,7 +6,7 @@ import type { Store } from '../../foundation/storage/store.ts';
 import { isRecord } from '../../foundation/text/json.ts';
 import { wordSet, wordsOf } from '../../foundation/text/text.ts';
 import { ALARM } from '../../foundation/vocabulary/alarm.ts';
-import type { JsonObject, Message, Routine } from '../../foundation/vocabulary/records.ts';
+import type { JsonObject, Message, Routine, Task } from '../../foundation/vocabulary/records.ts';
 import { lastWordsOf, type OwnersTurn, talkBefore } from './owner-order.ts';
 
 /** One of the words, or of those that begin so; `_` stands for a blank. */
@@ -97,6 +97,9 @@ interface Said {
 
 /** Whether the owner wants what this call does to a routine. */
 export function ordersRoutine(store: Store, turn: OwnersTurn, input: JsonObject): boolean {
+  const { origin, originRef, ownerRequest } = firstOf(store, turn.task) ?? {};
+  // "Tell me when it is cheaper, then stop"
+  if (origin === 'routine' && originRef === input.routine_id) return CHANGE.test(ownerRequest ?? '');
   const said = saidIn(store, turn);
   if (input.routine_id !== undefined)
     return ordersChange(said, store.listRoutines(turn.vorl.id), input.routine_id);
@@ -110,10 +113,13 @@ export function ordersEnd(store: Store, turn: OwnersTurn): boolean {
   return saidIn(store, turn).orders.some((order) => CHANGE.test(order));
 }
 
+/** The project that a helper works for, or the project itself. */
+const firstOf = (store: Store, task: Task | null) => (task?.parentId ? store.getTask(task.parentId) : task);
+
 function saidIn(store: Store, { task, ownerMessage }: OwnersTurn): Said {
-  const first = task?.parentId ? store.getTask(task.parentId) : task;
-  // Whoever calls a webhook chooses when it runs, and what it reads.
-  const words = first?.origin === 'trigger' ? '' : ownerMessage?.text || task?.ownerRequest || '';
+  // What an owner wrote for all runs of a routine or a webhook is no order to change anything in one of them.
+  const isStanding = /^(?:routine|trigger)$/.test(firstOf(store, task)?.origin ?? '');
+  const words = isStanding ? '' : ownerMessage?.text || task?.ownerRequest || '';
   const message = task ? store.getMessage(task.originRef ?? '') : ownerMessage;
   const isShort = wordsOf(words).length <= MOST_WORDS_OF_ANSWER;
   const talk = message && isShort ? talkBefore(store, message) : [];
