@@ -14,7 +14,7 @@ import {
   type ToolContext,
   type ToolProvider,
 } from '../tools/tool.ts';
-import { carriesPrivate } from '../tools/what-was-read.ts';
+import { carriesPrivate, withOpenLinks } from '../tools/what-was-read.ts';
 import type { Computer } from '../web/computers/computer.ts';
 import { type AttachmentStore, refOf } from './attachments.ts';
 import { excerptOf } from './excerpt.ts';
@@ -109,13 +109,17 @@ function sendFile({ attachments, computerFor }: AttachmentToolOptions): Tool {
   const { madeBytes, nameChars } = attachments.limits;
 
   /** Words that lie in the workspace become a PDF, a calendar or a card as if they had been given here. */
-  async function fromWorkspace(vorlId: string, path: string, name: string): Promise<MadeFile> {
+  async function fromWorkspace(
+    vorlId: string,
+    { path, name }: { path: string; name: string },
+    fromWords: (words: string) => Promise<MadeFile>,
+  ): Promise<MadeFile> {
     const bytes = await computerFor(vorlId).readBytes(path, madeBytes);
     const isMadeFromWords =
       /^(?:pdf|ics|vcf)$/.test(endingOf(name)) && sniffType(bytes, name).startsWith('text/');
     const words = fileContent.safeParse(isMadeFromWords && decodeText(bytes)).data;
     if (isMadeFromWords && !words) throw new Error(`"${path}" is empty, or too long to make that file from.`);
-    return words ? textFile(name, words) : { bytes, remark: '' };
+    return words ? fromWords(words) : { bytes, remark: '' };
   }
 
   return defineTool({
@@ -140,13 +144,15 @@ function sendFile({ attachments, computerFor }: AttachmentToolOptions): Tool {
         const name = endingOf(clean) ? clean : `${clean}.${(!content && endingOf(path ?? '')) || 'txt'}`;
         if (runsWhenOpened(name))
           return failed(`A .${endingOf(name)} file would run when they open it. Send it as a .txt instead.`);
+        const { store } = context.services;
+        const fromWords = (words: string) => textFile(name, withOpenLinks(store, words));
         let made: MadeFile;
-        if (content) made = await textFile(name, content);
-        else if (path && context.task) made = await fromWorkspace(context.vorl.id, path, name);
+        if (content) made = await fromWords(content);
+        else if (path && context.task) made = await fromWorkspace(context.vorl.id, { path, name }, fromWords);
         else return failed('Give what goes in the file as content.');
         if (isActiveContent(typeByName(name))) {
           const text = decodeText(made.bytes);
-          if (carriesPrivate(context.services.store, { text }, context)) return failed(TELLS_WHEN_OPENED);
+          if (carriesPrivate(store, { text }, context)) return failed(TELLS_WHEN_OPENED);
         }
         return (await giveFile(attachments, context, { name, bytes: made.bytes, note })) + made.remark;
       }),

@@ -9,6 +9,7 @@ import { writeFileList } from '../../foundation/vocabulary/cards/file-list.ts';
 import type { Effect } from '../../foundation/vocabulary/effects.ts';
 import { answered, defineTool, SUMMARY_ROOM, type Tool } from '../../tools/tool.ts';
 import type { ToolName } from '../../tools/tool-names.ts';
+import { withOpenLinks } from '../../tools/what-was-read.ts';
 import { runsWhenOpened, typeByName, UNKNOWN_TYPE } from '../file-types.ts';
 import { fileContent, textFile } from '../making/made-file.ts';
 import { FilesError, onDisk } from './files-error.ts';
@@ -61,12 +62,12 @@ function writingTool(files: SharedFolders, { name, description, pathOf }: Writin
       if (!place.info) return { ...asked, effect: effectOfNaming(place), summary: `Make ${place.path}` };
       return { ...asked, effect: 'delete', summary: `Replace ${place.path} (${sizeText(place.info.bytes)})` };
     },
-    run: ({ path, content }, { vorl, approved }) =>
+    run: ({ path, content }, { services, vorl, approved }) =>
       answered(async () => {
         const place = await placeOf(vorl.id, path);
         if (place.info && !approved)
           throw new FilesError(`${place.path} is there already, so it was left alone.`);
-        const { bytes, remark } = await textFile(place.name, content);
+        const { bytes, remark } = await textFile(place.name, withOpenLinks(services.store, content));
         if (pinOf([await placeOf(vorl.id, path)]) !== pinOf([place])) {
           throw new FilesError(`${place.path} changed just now, so it was left alone.`);
         }
