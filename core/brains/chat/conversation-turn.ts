@@ -1,7 +1,7 @@
 import { newId } from '../../foundation/identifiers.ts';
 import { wordsOf } from '../../foundation/text/text.ts';
 import type { MessageKind } from '../../foundation/vocabulary/message-kinds.ts';
-import type { Message, TranscriptEntry, Vorl } from '../../foundation/vocabulary/records.ts';
+import type { JsonObject, Message, TranscriptEntry, Vorl } from '../../foundation/vocabulary/records.ts';
 import type { TurnRequest, TurnResult } from '../../models/model.ts';
 import { type DoneCalls, runToolCalls } from '../../tools/run-calls.ts';
 import type { ToolName } from '../../tools/tool-names.ts';
@@ -18,9 +18,9 @@ import {
 import { offers } from '../prompts/prompt-texts.ts';
 import { answerThisNote } from '../prompts/runtime-note.ts';
 import { ownWords } from '../replies/own-words.ts';
-import { needsCurrentInfo, polishReply } from '../replies/reply-checks.ts';
+import { polishReply } from '../replies/polish.ts';
 import { rewriteReason } from '../replies/reply-review.ts';
-import { asksForText } from '../replies/requests.ts';
+import { asksForText, needsCurrentInfo } from '../replies/requests.ts';
 import { LOOKUP_TOOLS } from '../replies/telling-tools.ts';
 import { hasSearched, startOfTurn, type TurnSoFar } from '../replies/turn-so-far.ts';
 import { leftUndone } from '../replies/undone.ts';
@@ -33,7 +33,7 @@ import { emojiCap, type WritingStyle } from '../tone/writing-style.ts';
 import { needsThought } from './call-talk.ts';
 import { picturesForBrain, withText } from './chat-frame.ts';
 import { ownerStyle, turnNote } from './chat-note.ts';
-import { doForgotten } from './forgotten.ts';
+import { doForgotten, type MakeCall } from './forgotten.ts';
 import { TurnBrain } from './turn-brain.ts';
 import { TurnVoice } from './turn-voice.ts';
 
@@ -158,10 +158,14 @@ class ConversationTurn {
   /** A small brain answers from a file's name alone, so it reads the files before it is asked. */
   async readFiles(): Promise<void> {
     if (!this.#context.shortMode.short) return;
-    const files = this.#messages.flatMap(filesOf).filter(({ type }) => !type.startsWith('image/'));
-    const name = 'read_attachment' satisfies ToolName;
-    const toolCalls = files.map(({ id }) => ({ id: newId('call'), name, input: { id } }));
-    if (toolCalls.length === 0) return;
+    for (const { id, type } of this.#messages.flatMap(filesOf)) {
+      if (!type.startsWith('image/')) await this.#call('read_attachment', { id });
+    }
+  }
+
+  /** Makes a call in place of the brain, which finds it in its chat. */
+  async #call(name: ToolName, input: JsonObject): Promise<void> {
+    const toolCalls = [{ id: newId('call'), name, input }];
     this.#session.append({ role: 'assistant', text: '', toolCalls });
     await this.#runTools({ text: '', toolCalls });
   }
@@ -186,9 +190,7 @@ class ConversationTurn {
       }
       if (!reply) continue;
       if (reply.stopReason !== 'tool_use' || reply.toolCalls.length === 0) {
-        if (reply.stopReason === 'refusal') return this.#finish(reply);
-        const undone = await this.#settle(reply.text);
-        return this.#finish(reply, undone);
+        return this.#finish(reply, reply.stopReason === 'refusal' ? [] : await this.#settle(reply.text));
       }
       this.#session.append(reply.message);
       this.#speakMeanwhile(reply, round);
@@ -205,8 +207,8 @@ class ConversationTurn {
   /** Does what the brain forgot, and tells what is left undone. */
   async #settle(reply: string): Promise<string[]> {
     const undone = leftUndone(this.#context, this.#soFar, reply);
-    const turn = { session: this.#session, soFar: this.#soFar, signal: this.#signal };
-    const unset = await doForgotten(this.#context, turn, reply);
+    const call: MakeCall = (name, input) => this.#call(name, input);
+    const unset = await doForgotten(this.#context, this.#soFar, reply, call);
     return [undone?.denial, unset].filter((text) => typeof text === 'string');
   }
 
@@ -251,7 +253,7 @@ class ConversationTurn {
   }
 
   /** In one step: killed in between, Kelvo would answer twice, or take for said what its owner never saw. */
-  #finish(reply: TurnResult, undone: string[] = []): Message | null {
+  #finish(reply: TurnResult, undone: string[]): Message | null {
     return this.#context.store.transaction(() => {
       // Its own words alone: a small brain would say the others again, when they are no longer true.
       this.#session.appendLastReply(reply);

@@ -5,7 +5,7 @@ import type { Message, TranscriptEntry } from '../../foundation/vocabulary/recor
 import type { RuntimeContext } from '../context.ts';
 import { runtimeNote } from '../prompts/runtime-note.ts';
 import { ownWords } from '../replies/own-words.ts';
-import { polishReply } from '../replies/reply-checks.ts';
+import { polishReply } from '../replies/polish.ts';
 import { openConversation } from '../sessions/compaction.ts';
 import { emojiCap } from '../tone/writing-style.ts';
 import { withText } from './chat-frame.ts';

@@ -1,12 +1,10 @@
 // Does what the owner plainly asked for and a small brain only nodded at: alarms ring, and "remember that …" is noted. It
-// goes the way of the brain's own calls, with the same rules, and the brain finds it in its chat.
+// goes the way of the brain's own calls, with the same rules.
 
-import { newId } from '../../foundation/identifiers.ts';
 import { truncate } from '../../foundation/text/text.ts';
 import { ALARM } from '../../foundation/vocabulary/alarm.ts';
 import type { JsonObject } from '../../foundation/vocabulary/records.ts';
 import { isOtherTime } from '../../tools/policy/routine-orders.ts';
-import { runToolCalls } from '../../tools/run-calls.ts';
 import type { ToolName } from '../../tools/tool-names.ts';
 import type { RuntimeContext } from '../context.ts';
 import { asOneMessage } from '../prompts/owner-message.ts';
@@ -14,7 +12,6 @@ import { alarmsAskedFor, asksForSetAlarm } from '../replies/alarm-requests.ts';
 import { asksToRemember } from '../replies/requests.ts';
 import { hasBegunProject, hasSetAlarm, type TurnSoFar } from '../replies/turn-so-far.ts';
 import { admits, answersQuestion, asksBack, nods } from '../replies/undone.ts';
-import { type Session, toolResultsOf } from '../sessions/session.ts';
 
 /** "At 7 am or 7 pm?" */
 const ASKS_WHICH = /(?:\d|\bam|morning) [^.!?\n]{0,80}\b(?:or|oder|ou|o) [^.!?\n]{0,80}\?/i;
@@ -22,26 +19,23 @@ const ASKS_WHICH = /(?:\d|\bam|morning) [^.!?\n]{0,80}\b(?:or|oder|ou|o) [^.!?\n
 /** How far up the request stands that a message completes. */
 const MESSAGES_READ = 8;
 
-export interface ForgetfulTurn {
-  session: Session;
-  soFar: TurnSoFar;
-  signal: AbortSignal;
-}
+/** Makes a call in place of the brain. */
+export type MakeCall = (name: ToolName, input: JsonObject) => Promise<void>;
 
 /** Tells, in the owner's language, that an alarm which they asked for or about isn't set; else gives null. */
 export async function doForgotten(
   context: RuntimeContext,
-  turn: ForgetfulTurn,
+  turn: TurnSoFar,
   reply: string,
+  call: MakeCall,
 ): Promise<string | null> {
-  const { soFar } = turn;
-  const { vorl, asked, messages, results } = soFar;
+  const { vorl, asked, messages, results } = turn;
   if (asksToRemember(asked) && !results.some(({ name, isError }) => name === 'remember' && !isError)) {
     const content = `They asked you to remember: "${truncate(asked.trim(), 900)}"`;
-    await call(context, turn, 'remember', { kind: 'fact', content });
+    await call('remember', { kind: 'fact', content });
   }
 
-  const { text, since, times, corrects } = wholeRequest(context, soFar);
+  const { text, since, times, corrects } = wholeRequest(context, turn);
   const isTime = (words: string) =>
     context.routines.spokenTime(vorl.id, words, asOneMessage(messages)) !== null;
   const requests = alarmsAskedFor(text)
@@ -57,20 +51,19 @@ export async function doForgotten(
   const made = routines.filter(({ createdAt }) => createdAt >= since);
   const wrong = corrects ? made.filter(({ instructions }) => instructions.startsWith(ALARM)) : [];
   const right = made.filter((routine) => !wrong.includes(routine));
-  if (requests.length <= Math.max(right.length, hasSetAlarm(soFar) ? 1 : 0)) return null;
+  if (requests.length <= Math.max(right.length, hasSetAlarm(turn) ? 1 : 0)) return null;
   for (const { words, time } of requests) {
     if (!time) continue;
     const schedule = context.routines.spokenTime(vorl.id, time, asOneMessage(messages));
     if (schedule?.kind === 'once' && right.some(({ nextRunAt }) => nextRunAt === schedule.at)) continue;
     if (ASKS_WHICH.test(reply)) return null;
     // In words: a small brain copies what it finds in its chat, and another alarm would ring at this one's time.
-    await call(context, turn, 'set_alarm', { label: words, time });
+    await call('set_alarm', { label: words, time });
   }
-  if (hasSetAlarm(soFar)) {
-    for (const { id } of wrong)
-      await call(context, turn, 'update_routine', { routine_id: id, status: 'deleted' });
+  if (hasSetAlarm(turn)) {
+    for (const { id } of wrong) await call('update_routine', { routine_id: id, status: 'deleted' });
   }
-  const isOpen = hasSetAlarm(soFar) || hasBegunProject(soFar) || asksBack(reply) || !nods(reply);
+  const isOpen = hasSetAlarm(turn) || hasBegunProject(turn) || asksBack(reply) || !nods(reply);
   return isOpen ? null : first.noneSet;
 }
 
@@ -106,20 +99,4 @@ function wholeRequest({ store }: RuntimeContext, turn: TurnSoFar): WholeRequest 
     times: [asked, /time|tempo|minut/i.test(wish) ? `${number} minutes` : `at ${number}`],
     corrects,
   };
-}
-
-async function call(
-  context: RuntimeContext,
-  { session, soFar, signal }: ForgetfulTurn,
-  name: ToolName,
-  input: JsonObject,
-): Promise<void> {
-  const ownerMessage = asOneMessage(soFar.messages);
-  const toolCall = { id: newId('call'), name, input };
-  const turn = { vorl: soFar.vorl, task: null, mode: 'active', session: 'conversation' } as const;
-  const handled = await runToolCalls(context, { ...turn, ownerMessage, vorlReason: '', signal }, [toolCall]);
-  const results = toolResultsOf(handled.map(({ call }) => call));
-  if (results.some(({ isError }) => isError)) return;
-  session.append({ role: 'assistant', text: '', toolCalls: [toolCall] }, { role: 'tool_results', results });
-  soFar.results.push(...results);
 }

@@ -1,7 +1,7 @@
 // A tiny brain answers "hello" with a call, or with JSON that no tool asked for. It does better when it is only talked to.
 
 import { isRecord, writtenJson } from '../../foundation/text/json.ts';
-import type { JsonObject, ToolSpec, TranscriptEntry } from '../../foundation/vocabulary/records.ts';
+import type { ToolSpec, TranscriptEntry } from '../../foundation/vocabulary/records.ts';
 import type { TurnResult } from '../../models/model.ts';
 import { MADE_NO_SENSE } from '../../tools/judge-calls.ts';
 import type { ToolName } from '../../tools/tool-names.ts';
@@ -65,21 +65,10 @@ export function isFumble(
   transcript: TranscriptEntry[],
 ): boolean {
   if (stopReason === 'refusal' || stopReason === 'max_tokens') return false;
-  const asked = askedIn(transcript);
-  // Any other JSON that is written again without tools is what the brain has to say.
-  if (toolCalls.length === 0)
-    return isBrokenCall(text, asked) || (tools.length > 0 && isMachineTalk(text, asked, tools));
+  if (toolCalls.length === 0) return isMachineTalk(text, askedIn(transcript), tools);
   // Words in place of arguments were meant as the answer.
   const isWords = (written?: string) => written !== undefined && /^[^{[]/.test(written);
   return toolCalls.every(({ parseError }) => tools.length === 0 || isWords(parseError));
-}
-
-/** `{"name": "tools", "function": {"type": "plan"}}`, or `{"message": "Invalid input for …"}` */
-function isBrokenCall(text: string, asked: string): boolean {
-  const value = jsonIn(text);
-  if (!isRecord(value) || /\bjson\b/i.test(asked)) return false;
-  const repeatsError = Object.values(value).some((field) => MADE_NO_SENSE.test(String(field)));
-  return repeatsError || ('name' in value && ('function' in value || 'arguments' in value));
 }
 
 function askedIn(transcript: TranscriptEntry[]): string {
@@ -135,15 +124,19 @@ export function isLostInCalls(transcript: TranscriptEntry[], rounds = MOST_SENSE
 }
 
 /**
- * Whether the text is nothing but what tiny brains write in place of a call or an answer: JSON objects of which one has
- * only fields that the tools have too. Any other JSON is data.
+ * Whether the text is nothing but what tiny brains write in place of a call or an answer: JSON objects of which one is half
+ * a call, or has only fields that the tools have too. Any other JSON is data.
  */
 export function isMachineTalk(text: string, asked: string, tools: ToolSpec[]): boolean {
-  if (/\bjson\b/i.test(asked)) return false;
-  const objects = text.split(/(?<=\})\s*(?=\{)/).map(writtenJson);
+  const objects = text.split(/(?<=\})\s*(?=\{)/).map(jsonIn);
+  if (/\bjson\b/i.test(asked) || !objects.every(isRecord)) return false;
   const known = new Set(tools.flatMap(({ inputSchema }) => Object.keys(inputSchema.properties ?? {})));
   const isKnown = (field: string) => known.has(field) || ANSWER.test(field);
-  return (
-    objects.every(isRecord) && objects.some((object) => Object.keys(object as JsonObject).every(isKnown))
+  return objects.some(
+    (object) =>
+      ('name' in object && ('function' in object || 'arguments' in object)) ||
+      Object.values(object).some((field) => MADE_NO_SENSE.test(String(field))) ||
+      // What is written again without tools is what the brain has to say.
+      (tools.length > 0 && Object.keys(object).every(isKnown)),
   );
 }

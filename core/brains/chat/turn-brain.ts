@@ -2,7 +2,7 @@ import { sleep } from '../../foundation/clock.ts';
 import type { TranscriptEntry } from '../../foundation/vocabulary/records.ts';
 import type { TurnRequest, TurnResult } from '../../models/model.ts';
 import type { RuntimeContext } from '../context.ts';
-import { rewriteNote } from '../replies/reply-checks.ts';
+import { rewriteNote } from '../replies/reply-review.ts';
 import type { Session } from '../sessions/session.ts';
 import { pauseBeforeRetry } from './brain-trouble.ts';
 import { withText } from './chat-frame.ts';
@@ -44,10 +44,6 @@ export class TurnBrain {
     this.#context = context;
     this.#session = session;
     this.#options = options;
-  }
-
-  get hasRewritten(): boolean {
-    return this.#hasRewritten;
   }
 
   /** Null when the brain stumbled and has to be asked again. Throws when it can't think or the turn is stopped. */

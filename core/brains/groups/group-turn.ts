@@ -9,8 +9,8 @@ import type { RuntimeContext } from '../context.ts';
 import { asOneMessage } from '../prompts/owner-message.ts';
 import { asksForAlarm } from '../replies/alarm-requests.ts';
 import { ownWords, saysNothing } from '../replies/own-words.ts';
-import { polishReply } from '../replies/reply-checks.ts';
-import { whatSoundsWrong } from '../replies/reply-review.ts';
+import { polishReply } from '../replies/polish.ts';
+import { whatIsUntrue } from '../replies/reply-review.ts';
 import { startOfTurn, type TurnSoFar } from '../replies/turn-so-far.ts';
 import { admits } from '../replies/undone.ts';
 import { type Session, toolResultsOf } from '../sessions/session.ts';
@@ -106,7 +106,7 @@ class GroupTurn {
   }
 
   #whatIsWrongWith(reply: TurnResult): string | null {
-    if (reply.text.trim()) return whatSoundsWrong(this.#context, reply, this.#soFar);
+    if (reply.text.trim()) return whatIsUntrue(this.#context, reply, this.#soFar);
     return reply.stopReason === 'end' && !this.#saysNothing && !this.#lastText ? EMPTY : null;
   }
 

@@ -8,8 +8,6 @@ import { partsOf, requests, SPEAKS_OF_WORDS } from './requests.ts';
 interface AlarmWords {
   tellMe: string;
   ALARM: string;
-  /** How they ask whether one is set. */
-  isSet: string;
   noneSet: string;
 }
 
@@ -18,42 +16,35 @@ const LANGUAGES: AlarmWords[] = [
     tellMe:
       "(?:remi?n?d|wak)(?:e|ing)? me(?: up)?|be (?:reminded|woken)|don't let me|(?:tell|ping|call|get|give) me(?: up| an? \\S+)?(?= (?:at|in) )",
     ALARM: '(?:al(?:ar|ra|r)m|timer|reminder|wake-?up call)s?',
-    isSet: '(?:is|are) (?:\\S+ ){1,2}ALARM (?:\\S+ )?(?:set|on|running)|(?:did|have) you set .*ALARM',
     noneSet: 'I have no alarm set for that. What time should it ring?',
   },
   {
     tellMe: '(?:weck|erinner)\\w* (?:du )?mich|(?:mich .*)?(?:wecken|erinnern)',
     ALARM: '(?:wecker|timer|alarm|erinnerung)',
-    isSet: '(?:ist|hast) .*ALARM .*gestellt',
     noneSet: 'Dafür ist bei mir kein Wecker gestellt. Wann soll er klingeln?',
   },
   {
     tellMe: '(?:réveille|rappelle)z?-moi|me (?:réveille[rs]?|rappeler|rappelles?)',
     ALARM: "(?:l')?(?:alarme|réveil|minuteur|rappel)",
-    isSet: '.*ALARM est .*(?:réglé|mis|activé)e?|(?:as-tu|tu as) (?:réglé|mis) .*ALARM',
     noneSet: "Je n'ai aucune alarme réglée pour ça. À quelle heure doit-elle sonner ?",
   },
   {
     tellMe:
       '(?:despiérta|recuérda|avísa|despertar|recordar)me|me (?:despiertas|recuerdas|despertar|recordar)',
     ALARM: '(?:alarma|temporizador|recordatorio|despertador)',
-    isSet: '(?:está|has|pusiste) .*(?:puest[ao] )?ALARM',
     noneSet: 'No tengo ninguna alarma puesta para eso. ¿A qué hora debe sonar?',
   },
   {
     tellMe: '(?:acord|lembr)[ae]r?-me|me (?:acord|lembr)[ae]r?',
     ALARM: '(?:alarme|temporizador|timer|lembrete|despertador)',
-    isSet: '.*ALARM está (?:definido|ligado|posto)|(?:puseste|coloc\\w+) .*ALARM',
     noneSet: 'Não tenho nenhum alarme definido para isso. A que horas deve tocar?',
   },
 ];
 
-const either = (words: string, before = '(?<!\\p{L})') => `${before}(?:${words})(?!\\p{L})`;
-const anyOf = (words: string, before?: string) => new RegExp(either(words, before), 'iu');
+const anyOf = (words: string) => new RegExp(`(?<!\\p{L})(?:${words})(?!\\p{L})`, 'iu');
 
-const PATTERNS = LANGUAGES.map(({ tellMe, ALARM, isSet, noneSet }) => ({
+const PATTERNS = LANGUAGES.map(({ tellMe, ALARM, noneSet }) => ({
   wish: anyOf(`(?<tellMe>${tellMe})|${ALARM}`),
-  question: anyOf(isSet.replaceAll('ALARM', ALARM), '^'),
   noneSet,
 }));
 
@@ -61,21 +52,20 @@ const OFF = `${CALLS_OFF}|delete|remove|clear|off|lösch\\w*|stopp\\w*|annule|su
 const ENDS = anyOf(`(?:${OFF}) (?:\\S+ ){0,4}?(?:${LANGUAGES.map(({ ALARM }) => ALARM).join('|')})`);
 
 /** What stands before an alarm that is told of, asked about or called off. */
-const TELLS = new RegExp(
-  [
-    either(`(?!i(?:'d like| want| need) )(?:${SUBJECTS}|${ARTICLES})`, '^'),
-    either(`${OFF}|you|that|he|she|if|how|wh\\p{L}+|is|do|does|did|should|was|wie`),
-  ].join('|'),
-  'iu',
+const TELLS = anyOf(
+  `^(?!i(?:'d like| want| need) )(?:${SUBJECTS}|${ARTICLES})|${OFF}|you|that|he|she|if|how|wh\\p{L}+|is|do|does|did|should|was|wie`,
 );
-
-/** "On Friday at three wake me", in words. */
-const LONGEST_START = 4;
+/** "On Friday at three wake me" */
+const SHORT = /^(?:\S+ ){0,4}$/;
 
 /** Follows a wish that needs no time: "Set an alarm", "Remind me to call Ana", but not "Remind me what Ana said". */
 const PLAINLY = anyOf(
-  `\\W*$|,? (?:\\d.*|to|that|for|forget|about|when|before|after|soon|later|at|on|in (?=.*\\d|an? |half )|today|tonight|tomorrow|daran|an|auf|für|morgen|de|d'\\S+|que|à|pour|demain|a las|para|mañana|às|amanhã|\\p{L}+r)`,
-  '^',
+  `^(?:\\W*$|,? (?:\\d.*|to|that|for|forget|about|when|before|after|soon|later|at|on|in (?=.*\\d|an? |half )|today|tonight|tomorrow|daran|an|auf|für|morgen|de|d'\\S+|que|à|pour|demain|a las|para|mañana|às|amanhã|\\p{L}+r))`,
+);
+
+/** "Is my alarm set?" */
+const IS_SET = anyOf(
+  "^(?:(?:is|are) (?:my|the|an?)|(?:did|have) you|ist|hast du|mon|l'|as-tu|tu as|está|has|pusiste|o|meu|puseste) .*(?:set|on|running|gestellt|réglée?|mise?|activée?|alarma|definido|alarme)",
 );
 
 export interface AlarmRequest {
@@ -112,8 +102,7 @@ function alarmIn(words: string): Omit<AlarmRequest, 'words'> | null {
     if (!found) continue;
     const before = words.slice(0, found.index);
     const isPlain = PLAINLY.test(words.slice(found.index + found[0].length));
-    const isTold =
-      TELLS.test(before) || SPEAKS_OF_WORDS.test(before) || before.split(' ').length > LONGEST_START + 1;
+    const isTold = !SHORT.test(before) || TELLS.test(before) || SPEAKS_OF_WORDS.test(before);
     if (!isTold && (isPlain || found.groups?.tellMe)) return { isPlain, noneSet };
   }
   return null;
@@ -124,6 +113,6 @@ export const asksToEndAlarm = (text: string) => requests(text).some((request) =>
 
 /** What tells that none is set, when the text asks whether one is; else null. */
 export function asksForSetAlarm(text: string): string | null {
-  const asked = requests(text);
-  return PATTERNS.find(({ question }) => asked.some((request) => question.test(request)))?.noneSet ?? null;
+  const asked = requests(text).filter((request) => IS_SET.test(request));
+  return PATTERNS.find(({ wish }) => asked.some((request) => wish.test(request)))?.noneSet ?? null;
 }

@@ -1,22 +1,30 @@
 // Holds a finished reply against what the vorl really did and read before it answered.
 
 import { DAY_MS, timeAfter } from '../../foundation/clock.ts';
+import { truncate } from '../../foundation/text/text.ts';
 import type { TurnResult } from '../../models/model.ts';
+import { withoutQuotes } from '../../tools/policy/orders.ts';
 import type { RuntimeContext } from '../context.ts';
 import { pricesNote, unconfirmedPrices } from './price-check.ts';
-import { replyProblem } from './reply-checks.ts';
-import { asksForWork } from './requests.ts';
+import { asksForText } from './requests.ts';
 import { WEB_SOURCE_TOOLS } from './telling-tools.ts';
-import { callsSince, hasBegunProject, hasSearched, type TurnSoFar } from './turn-so-far.ts';
+import { callsSince, hasSearched, type TurnSoFar } from './turn-so-far.ts';
 import { leftUndone } from './undone.ts';
 
 /** After such a wait, the tone isn't worth another. */
 const SLOW_REPLY_MS = 20_000;
 
+/** With somebody who writes for the first time. */
+const SHARED_HISTORY =
+  /\b(?:welcome back|(?:good|nice|great) to see you again|our (?:previous|last|earlier) (?:chat|conversation|session|talk))\b/i;
+
+const SEARCH_CLAIM =
+  /\b(?:I(?:'ve| have)? (?:just )?(?:searched|googled|looked (?:it|that|this|them) up(?! in (?:my|your|our)\b)|checked (?:online|the (?:web|internet|net|news)))|(?:searched|looked) (?:online|the (?:web|internet|net))|according to (?:my|a|the) (?:web )?search|(?:my|the) search (?:shows|found|says|results?))\b/i;
+
 /** Why the brain should write the reply again, in words for the brain; null when it can go out. */
 export function rewriteReason(context: RuntimeContext, reply: TurnResult, turn: TurnSoFar): string | null {
-  const soundsWrong = whatSoundsWrong(context, reply, turn);
-  if (soundsWrong) return soundsWrong;
+  const untruth = whatIsUntrue(context, reply, turn);
+  if (untruth) return untruth;
   const undone = leftUndone(context, turn, reply.text);
   // A letter that they asked for would be lost.
   if (undone && !reply.text.trim().includes('\n')) return undone.doIt;
@@ -24,20 +32,22 @@ export function rewriteReason(context: RuntimeContext, reply: TurnResult, turn: 
   return prices.length > 0 ? pricesNote(prices) : null;
 }
 
-export function whatSoundsWrong(
-  context: RuntimeContext,
-  { text, timing }: TurnResult,
-  turn: TurnSoFar,
-): string | null {
-  if (timing && timing.totalMs > SLOW_REPLY_MS) return null;
-  return replyProblem(text, {
-    heard: turn.heard,
-    working: !asksForWork(turn.asked) || turn.projects.length > 0 || hasBegunProject(turn),
-    searching: {
-      possible: turn.canSearch,
-      done: hasSearched(turn) || (turn.canSearch && hasSearchedLately(context, turn)),
-    },
-  });
+/** What the vorl says of itself that never was. In a text that they asked for, anything may be. */
+export function whatIsUntrue(context: RuntimeContext, reply: TurnResult, turn: TurnSoFar): string | null {
+  const isSlow = reply.timing && reply.timing.totalMs > SLOW_REPLY_MS;
+  if (isSlow || asksForText(turn.asked)) return null;
+  const text = withoutQuotes(reply.text);
+  if (turn.heard === 0 && SHARED_HISTORY.test(text))
+    return "You've only just started talking. Don't refer to shared history, past chats or time together that you don't have.";
+  if (turn.canSearch && SEARCH_CLAIM.test(text) && !hasSearched(turn) && !hasSearchedLately(context, turn))
+    return "You said you searched or looked something up, but you didn't run a search. Use search_web now, then answer from what it finds. Never say you looked something up unless you really did.";
+  return null;
+}
+
+/** Sends a reply back to the brain with what is wrong with it. */
+export function rewriteNote(reply: string, problem: string): string {
+  const start = truncate(reply.trim(), 400);
+  return `Kelvo runtime note: you were about to reply "${start}". ${problem} Write your reply again.`;
 }
 
 function hasSearchedLately({ store, clock }: RuntimeContext, { vorl }: TurnSoFar): boolean {

@@ -61,3 +61,15 @@ export const asksWhetherSent = begins(
 export const asksToRemember = begins(
   "(?:(?:remember|keep in mind|don't forget|(?:make a )?note)(?: this| that| my| our| i| we)|merke? dir|retiens que|souviens-toi que|n'oublie pas que|(?:recuerda|acuérdate de) que|(?:lembra-te|lembre-se|lembra)(?: de)? que)(?!.*\\?)",
 );
+
+const SEARCH_ASK =
+  /\b(?:search (?:for|online|up|it|that|the (?:web|internet|net))|look (?:(?:it|that|this|them) )?up|google|check (?:online|the (?:web|internet|net|news))|find out|on the (?:web|internet|net)|can you search)\b/i;
+
+const CURRENT_INFO =
+  /\b(?:weather|forecast|(?<!\b(?:bad|good|great|sad|some) )news|headlines?|scores?|(?:stock|share) price|exchange rate|release date|opening hours|trending|in stock|how much (?:is|are|does|do|did|would)|prices? (?:of|for)|cost of|who won|latest|newest|near me|nearby|open (?:now|today|tomorrow|late|on \w*day)|what time (?:does|is)[\p{L}\p{N}' ]{1,30}\b(?:open|close|start|kick off)|when (?:does|is|do|will)[\p{L}\p{N}' ]{1,34}\b(?:come out|release|launch|start|open|close|air|play))\b/iu;
+
+/** Whether the owner asks for something that a brain can't know by heart. */
+export function needsCurrentInfo(text: string): boolean {
+  const asked = text.replaceAll('’', "'").trim();
+  return asked.length >= 8 && (SEARCH_ASK.test(asked) || CURRENT_INFO.test(asked));
+}

@@ -2,8 +2,10 @@
 
 import type { ToolName } from '../../tools/tool-names.ts';
 
+const tools = (...names: ToolName[]): ReadonlySet<string> => new Set(names);
+
 /** A call of one of these really starts something, and so backs a promise. */
-export const STARTED_WORK_TOOLS: ReadonlySet<string> = new Set<ToolName>([
+export const STARTED_WORK_TOOLS = tools(
   'start_task',
   'create_routine',
   'update_routine',
@@ -11,24 +13,15 @@ export const STARTED_WORK_TOOLS: ReadonlySet<string> = new Set<ToolName>([
   'mail_send',
   'mail_reply',
   'mail_watch',
-]);
+);
 
-export const SENDING_TOOLS: ReadonlySet<string> = new Set<ToolName>([
-  'mail_send',
-  'mail_reply',
-  'whatsapp_send',
-  'share_file',
-]);
+export const SENDING_TOOLS = tools('mail_send', 'mail_reply', 'whatsapp_send', 'share_file');
 
 /** What one of these set up rings or speaks up by itself. */
-export const ALARM_TOOLS: ReadonlySet<string> = new Set<ToolName>([
-  'set_alarm',
-  'create_routine',
-  'update_routine',
-]);
+export const ALARM_TOOLS = tools('set_alarm', 'create_routine', 'update_routine');
 
 /** Before one of these a vorl that has said nothing yet tells the owner that it is checking. */
-export const LOOKUP_TOOLS: ReadonlySet<string> = new Set<ToolName>([
+export const LOOKUP_TOOLS = tools(
   'search_web',
   'read_page',
   'fetch_url',
@@ -41,13 +34,13 @@ export const LOOKUP_TOOLS: ReadonlySet<string> = new Set<ToolName>([
   'whatsapp_read_chat',
   'files_find',
   'files_read',
-]);
+);
 
 /** Their answers are where the prices in a reply may come from. */
-export const WEB_SOURCE_TOOLS: ReadonlySet<string> = new Set<ToolName>([
+export const WEB_SOURCE_TOOLS = tools(
   'search_web',
   'read_page',
   'fetch_url',
   'find_products',
   'show_products',
-]);
+);
