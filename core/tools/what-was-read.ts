@@ -122,6 +122,12 @@ const CONFIRMS = new RegExp(
   'i',
 );
 
+const isWebmail = (site: string): boolean => WEBMAIL_PROVIDERS.some(({ url }) => domainOf(url) === site);
+
+/** Whether a link in a mail that is read in the browser resets, confirms or ends something. */
+export const confirmsByMail = (page = '', link = ''): boolean =>
+  isWebmail(domainOf(page)) && CONFIRMS.test(link);
+
 /** Whether the vorls have lately read anything that others wrote: what one of them reads, it can tell the rest. */
 export function hasReadOthers(store: Store, task: Task | null): boolean {
   return readLately(store, task).length > 0;
@@ -265,8 +271,7 @@ function readsIn({ name, content: text }: ToolCallResult): Read[] {
     });
   }
   const page = name.startsWith('browser_') ? domainOf(/^https?:\/\/\S+$/m.exec(text)?.[0] ?? '') : '';
-  const isWebmail = WEBMAIL_PROVIDERS.some(({ url }) => domainOf(url) === page);
-  const isOwners = isWebmail || (page !== '' && SIGNS_OUT.test(text));
+  const isOwners = isWebmail(page) || (page !== '' && SIGNS_OUT.test(text));
   return [new Read(text, !PUBLIC.has(name) || isOwners, appBehind(name) ?? (isOwners ? [page] : []))];
 }
 

@@ -1,7 +1,7 @@
 // What a project does on an open page: clicking, and filling in fields.
 
 import type { ElementHandle, Page } from 'playwright-core';
-import { collapseSpaces, errorMessage, truncate } from '../../foundation/text/text.ts';
+import { collapseSpaces, domainOf, errorMessage, truncate } from '../../foundation/text/text.ts';
 import { strictestEffect } from '../../foundation/vocabulary/effects.ts';
 import { PageTrouble } from './browser-trouble.ts';
 import { effectOfClick, effectOfYes } from './click-effects.ts';
@@ -20,7 +20,7 @@ const CLICKABLE: Parameters<typeof controlNamed>[1] = ['button', 'link', 'choice
  */
 export async function weighClick(page: Page, written: string, agreeTo = '') {
   const found = await controlNamed(page, CLICKABLE, written);
-  const { kind, names, isMute } = found ?? { kind: '', names: [written], isMute: false };
+  const { kind, names, isMute, href } = found ?? { kind: '', names: [written], isMute: false, href: '' };
   // To choose "Pay by card" pays nothing yet.
   const weigh = (name: string) => (kind === 'choice' ? 'modify' : effectOfClick(name));
   const effect = strictestEffect(
@@ -29,7 +29,9 @@ export async function weighClick(page: Page, written: string, agreeTo = '') {
     isMute ? 'communicate' : 'modify',
   );
   const name = names.find((each) => weigh(each) === effect) ?? written;
-  return { name, effect, details: effect === 'modify' ? null : await filledIn(page) };
+  const isElsewhere = !['', domainOf(page.url())].includes(domainOf(href));
+  const leadsTo = isElsewhere ? `${[...new Set(names)].join(' ')} ${href}` : '';
+  return { name, effect, leadsTo, details: effect === 'modify' ? null : await filledIn(page) };
 }
 
 /** A question that the page asks then is answered with Yes if it is `agreeTo`. */

@@ -100,7 +100,7 @@ describe.skipIf(!chromiumPath)("a project's browser", { timeout: 120_000 }, () =
         <a href=/paid role=button style="padding:1em">Jetzt kaufen</a><a href=/paid><img alt="Buy now"></a>
         <button aria-label="Pay with PayPal">€9</button><label><input type=radio>Pay by card</label>
         <button><i aria-hidden=true>shopping_cart</i> Buy</button><form><button id=look></button></form><form method=post><button id=go></button></form>
-        <button onclick="confirm('Delete everything?')">Tidy up</button>`),
+        <a href="https://bank.test/x">Approve</a><button onclick="confirm('Delete everything?')">Tidy up</button>`),
     });
     const { call, context, vorl, task, runtime } = await browsingKelvo();
     await call('browser_open', { url: site.url });
@@ -120,6 +120,8 @@ describe.skipIf(!chromiumPath)("a project's browser", { timeout: 120_000 }, () =
       'Tidy up': 'modify',
     }))
       expect(await about(target), target).toMatchObject({ effect });
+    expect(await about('Approve')).toMatchObject({ leadsTo: 'Approve https://bank.test/x' });
+    expect(await about('Sent mail')).toMatchObject({ leadsTo: '' });
     expect(await about('Tidy up', 'Delete everything?')).toMatchObject({ effect: 'delete' });
     expect(await about('€9')).toMatchObject({ summary: 'Click “Pay with PayPal” on 127.0.0.1' });
     expect(await about('ctrl-')).toMatchObject({

@@ -67,6 +67,7 @@ const namedSchema = z.object({
   names: z.array(z.string()),
   /** Whether nothing says what it does, and it sends a form. */
   isMute: z.boolean(),
+  href: z.string().catch(''),
 });
 
 export interface NamedControl extends z.output<typeof namedSchema> {
@@ -85,7 +86,7 @@ export async function controlNamed(
       const control = await frame.evaluateHandle(script);
       const element = (await control.getProperty('element').catch(() => null))?.asElement();
       if (!element) return undefined;
-      const told = await control.evaluate(({ kind, names, isMute }) => ({ kind, names, isMute }));
+      const told = await control.evaluate(({ element, ...told }) => ({ ...told, href: element.href }));
       return { element, ...namedSchema.parse(told) };
     };
     const found = (await find(page.mainFrame())) ?? (await inInnerFrames(page, find))[0];
