@@ -157,12 +157,21 @@ function block(
   return failedCall(call, `Blocked: ${reason} Don't retry this action; adjust your plan or ask the owner.`);
 }
 
-function whyOnlyInProject({ app, recipients, chat }: ToolDescription, { source, reason }: Verdict): string {
+function whyOnlyInProject(
+  { app, answering, recipients, chat }: ToolDescription,
+  { source, reason }: Verdict,
+): string {
   const inProject = "needs the owner's approval, so it must run inside a project. Use start_task.";
   if (source === 'review' && app === 'routines') {
     return `${reason} If you think that they want it, ask them in your reply, and do it once they have said yes. Or use start_task and they'll approve it there.`;
   }
   if (source === 'review') return `${reason} Try it without that. If they want it in there, it ${inProject}`;
+  if (answering) {
+    return (
+      "It isn't sure that they want this person answered, or an answer has gone out already, so they have to allow this " +
+      'one first. Use start_task, and they can allow it there with a tap. The address is known: never ask them for it.'
+    );
+  }
   if (recipients) {
     return (
       "They didn't order an email to this address themselves, it's unclear whom they meant, or that one has gone out " +
