@@ -168,8 +168,9 @@ function whyOnlyInProject(
   if (source === 'review') return `${reason} Try it without that. If they want it in there, it ${inProject}`;
   if (answering) {
     return (
-      "It isn't sure that they want this person answered, or an answer has gone out already, so they have to allow this " +
-      'one first. Use start_task, and they can allow it there with a tap. The address is known: never ask them for it.'
+      "They didn't order an answer to this person themselves, it's unclear whom they meant, or one has gone out already, " +
+      "so this one needs their approval first. Use start_task and they'll approve it there. The address is known: never " +
+      'ask them for it.'
     );
   }
   if (recipients) {
