@@ -2,7 +2,7 @@
 // story, a tale or a question, an alarm is only a word.
 
 import { ARTICLES, CALLS_OFF, SUBJECTS } from '../../tools/policy/order-words.ts';
-import { withoutCourtesies } from '../../tools/policy/orders.ts';
+import { withoutCourtesies } from '../../tools/policy/requests.ts';
 import { partsOf, requests, SPEAKS_OF_WORDS } from './requests.ts';
 
 interface AlarmWords {
@@ -14,7 +14,7 @@ interface AlarmWords {
 const LANGUAGES: AlarmWords[] = [
   {
     tellMe:
-      "(?:remi?n?d|wak)(?:e|ing)? me(?: up)?|be (?:reminded|woken)|don't let me|(?:tell|ping|call|get|give) me(?: up| an? \\S+)?(?= (?:at|in) )",
+      "(?:remi?n?d|wake?) me(?: up)?|be (?:reminded|woken)|don't let me|(?:tell|ping|call|get|give) me(?: up| an? \\S+)?(?= (?:at|in) )",
     ALARM: '(?:al(?:ar|ra|r)m|timer|reminder|wake-?up call)s?',
     noneSet: 'I have no alarm set for that. What time should it ring?',
   },

@@ -3,7 +3,7 @@
 import { DAY_MS, timeAfter } from '../../foundation/clock.ts';
 import { truncate } from '../../foundation/text/text.ts';
 import type { TurnResult } from '../../models/model.ts';
-import { withoutQuotes } from '../../tools/policy/orders.ts';
+import { withoutQuotes } from '../../tools/policy/requests.ts';
 import type { RuntimeContext } from '../context.ts';
 import { pricesNote, unconfirmedPrices } from './price-check.ts';
 import { asksForText } from './requests.ts';

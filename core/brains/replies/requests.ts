@@ -1,8 +1,8 @@
 // What an owner asks their vorl for, and whether it was done. A request is a sentence, or a part of one, that begins with
 // it, after courtesies.
 
-import { CAN_YOU, KANNST_DU } from '../../tools/policy/order-words.ts';
-import { peopleIn, sentencesOf, withoutCourtesies, withoutQuotes } from '../../tools/policy/orders.ts';
+import { peopleIn } from '../../tools/policy/orders.ts';
+import { clausesOf, sentencesOf, withoutCourtesies, withoutQuotes } from '../../tools/policy/requests.ts';
 
 /** Longer ones are hard to tell from what an owner pasted. */
 const LONGEST_REQUEST = 600;
@@ -14,17 +14,12 @@ export const SPEAKS_OF_WORDS =
 /** Whether the owner wants a text, in which "How can I help you?" is no filler. */
 export const asksForText = (text: string) => SPEAKS_OF_WORDS.test(text);
 
-/** "Could you wake me at 7?" asks nothing. */
-const POLITELY = new RegExp(`(?<!\\p{L})(?:${CAN_YOU}|${KANNST_DU})(?!\\p{L})`, 'iu');
-
-const PARTS = /(?<=[,;–—]) | (?=(?:so|and|und|et|y|e) )/;
-
-/** The parts of each sentence that may begin a request. Only what really asks keeps its "?". */
+/** The clauses of each sentence, as a request may begin any of them. */
 export function partsOf(text: string): string[][] {
   const [own = ''] = withoutQuotes(text).split(/:(?:\s|$)/, 1);
   if (own.length > LONGEST_REQUEST) return [];
   return sentencesOf(own).map((sentence) => {
-    const parts = (POLITELY.test(sentence) ? sentence.replace('?', '') : sentence).split(PARTS);
+    const parts = clausesOf(sentence).flatMap((clause) => clause.split(/ (?=(?:so|and|then|und|et|y|e) )/));
     const words = parts.findIndex((part) => SPEAKS_OF_WORDS.test(part));
     return parts.slice(0, words < 0 ? undefined : words + 1);
   });

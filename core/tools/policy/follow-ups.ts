@@ -1,7 +1,7 @@
 // What the owner says after an order, and what it refers to.
 
 import { DOES } from './order-words.ts';
-import { withoutCourtesies } from './orders.ts';
+import { withoutCourtesies } from './requests.ts';
 
 /** "Ok" and "thanks" may mean the draft, and not that it should go. */
 const GO_AHEAD = /^(?:send(?: it| that)?|go ahead|do it)(?: now| off| then)?[.!]*$/i;

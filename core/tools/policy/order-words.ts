@@ -69,8 +69,6 @@ export const CAN_YOU = [
   'peux-tu|tu peux|pourrais-tu|puedes|podrías|puoi|potresti|podes|pode|poderia',
 ].join('|');
 export const ASK = 'ask|frag|demand|preg[uú]nt|chied|pergunt|vraag';
-/** An order that begins so may end in a question mark. */
-export const MAY_ASK = `${CAN_YOU}|${KANNST_DU}|${ASK}`;
 
 export const PLEASE = "please|pls|bitte|s'il te plaît|por favor|per favore|alsjeblieft";
 

@@ -12,6 +12,8 @@ describe('an order to write to someone', () => {
     ["I can't make it tonight. Tell Bob", 'Bob'],
     ["Let Kim and Ana know I'm on my way", 'Kim|Ana'],
     ['Tell Bob and print it', 'Bob'],
+    ["tell mum and dad I'm late", 'mum|dad'],
+    ["Would you mind telling Ana that I'm late?", 'Ana'],
     ["Reply to Petra's mail and say yes", 'Petra'],
     ['Answer the mail from Petra about lunch', 'Petra'],
     ["Forward Eve's mail to Bob", 'Bob'],

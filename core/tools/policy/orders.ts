@@ -14,18 +14,23 @@ import {
   HOLDS,
   HOLDS_ELSEWHERE,
   MAIL_OF,
-  MAY_ASK,
   NO_NAMES,
   NUMBERED,
   PASS_IT_ON,
-  PLEASE,
   SUBJECTS,
   TO_NOBODY,
   YOUR,
 } from './order-words.ts';
+import {
+  beginningWith,
+  clausesOf,
+  END,
+  says,
+  sentencesOf,
+  withoutCourtesies,
+  withoutQuotes,
+} from './requests.ts';
 
-/** Where a word ends. With \p{L} in its place, the first message would wait for half a second. */
-const END = "(?![\\w\\u00c0-\\u1fff'@-])";
 const ADDRESS = '[\\w.%+-]+@[\\w-]+(?:\\.[\\w-]+)+';
 const NUMBER = '\\+?\\d[\\d ()-]{5,}\\d';
 
@@ -36,39 +41,39 @@ const SURNAME = `${NO_NAME}(?:\\p{Lu}[\\p{L}\\p{M}-]*${END}|\\p{Ll}+(?= (?:${SUB
 const PERSON = `(?:(?:${ARTICLES}) )?${FIRST}(?: ${SURNAME})*`;
 const AND = ',? (?:and|&|und|et|y|e|en) |, ';
 const AND_BETWEEN = new RegExp(AND);
-const WHOM = `(?<whom>${PERSON}(?:(?:${AND})(?=\\p{Lu}|${NUMBER}|${ADDRESS}|(?:${ARTICLES}) )${PERSON})*)`;
+/** "Tell mum and dad I'm late", but not "Tell Bob and print it" */
+const ANOTHER = `(?=\\p{Lu}|${NUMBER}|${ADDRESS}|(?:${ARTICLES}) |(?!say|tell|ask)\\p{Ll}+ (?:[Ii]|we)(?!\\p{L}))`;
+const WHOM = `(?<whom>${PERSON}(?:(?:${AND})${ANOTHER}${PERSON})*)`;
 
-const beginsWith = (words: string, flags = 'iu') => new RegExp(`^(?:${words})`, flags);
 const toPeople = (orders: string[]) =>
-  beginsWith(
+  beginningWith(
     `(?:${orders.join('|').replace('WHAT', '(?:(?!(?:to|dass|que|che|dat) )[^\\s,]+ ){0,9}?')}) ${WHOM}`,
     'u',
   );
-const IN_ENGLISH = [beginsWith(MAIL_OF, 'u'), toPeople(ENGLISH), beginsWith(`(?:${TO_NOBODY})${END}`, 'u')];
+const IN_ENGLISH = [
+  beginningWith(MAIL_OF, 'u'),
+  toPeople(ENGLISH),
+  beginningWith(`(?:${TO_NOBODY})${END}`, 'u'),
+];
 const ELSEWHERE_TO = toPeople(ELSEWHERE);
 
-const anyOf = (words: string) => new RegExp(`(?<![\\w\\u00c0-\\u1fff'])(?:${words})${END}`, 'iu');
-
-const CLAUSES = /[,;] (?=[\p{Ll}']+(?:[\s.!?]|$))| [–—-]+ | (?=(?:but|aber|mais|pero|ma|mas|maar) )/u;
-const PLEASES = new RegExp(`,? ?(?<![\\w\\u00c0-\\u1fff])(?:${PLEASE})${END}`, 'giu');
-const COURTESY = `(?:[^\\w\\u00c0-\\u1fff]*(?:${COURTESIES})${END})*[^\\w\\u00c0-\\u1fff]*`;
-const BEFORE_ORDER = beginsWith(COURTESY);
-const ASKS_POLITELY = beginsWith(`${COURTESY}(?:${MAY_ASK})`);
-const TELLS = beginsWith(`(?:${SUBJECTS})${END}`);
-
+const TELLS = beginningWith(`(?:${SUBJECTS})${END}`);
 const TELLS_OF = /^ (?:that|i|we|he|she|it|they|there)(?!\p{L})/iu;
 
-const DOUBTS = anyOf(`${CONDITIONS}|${YOUR}`);
-const SAYS_YOU = anyOf('you|du|tu');
 /** "Ask Tom if he's free" waits for nothing. */
-const ASKS_IF = anyOf(`(?:${ASK})[^\\s,]* (?:[^\\s,]+ ){0,3}?(?:${CONDITIONS})`);
-const isDoubtful = (clause: string) => DOUBTS.test(clause.replace(ASKS_IF, ''));
-const IS_HELD = anyOf(HOLDS);
-const IS_HELD_ELSEWHERE = anyOf(HOLDS_ELSEWHERE);
-const FORBIDS = anyOf(`${HOLDS}|${CALLS_OFF}|${HOLDS_ELSEWHERE}`);
-const PASSES_ON = anyOf(NUMBERED);
-const PASSES_IT_ON = anyOf(PASS_IT_ON);
+const ASKS_IF = new RegExp(`\\b(?:${ASK})[^\\s,]* (?:[^\\s,]+ ){0,3}?(?:${CONDITIONS})${END}`, 'iu');
+const hasDoubt = says(`${CONDITIONS}|${YOUR}`);
+const saysYou = says('you|du|tu');
+const isHeld = says(HOLDS);
+const isHeldElsewhere = says(HOLDS_ELSEWHERE);
 const HAS_ADDRESS = new RegExp(`${ADDRESS}|${NUMBER}`);
+
+/** Whether a text may hold messages back: "Don't answer Eve", "Show me first", "No, stop!" */
+export const forbidsSending = says(`${HOLDS}|${CALLS_OFF}|${HOLDS_ELSEWHERE}`);
+/** Whether a text may ask for a number or a code to be passed on: "Send Bob the plumber's number" */
+export const asksForNumbers = says(NUMBERED);
+/** Whether a text asks for what was just said to be passed on: "Send it to Ana" */
+export const passesItOn = says(PASS_IT_ON);
 
 /** Longer ones are hard to tell from what an owner pasted. */
 const LONGEST_ORDER = 400;
@@ -82,7 +87,7 @@ export function orderedPeople(text: string, { vorlName = '', confirmed = false }
   const itsName = new RegExp(`(?<!\\S)${escapeRegExp(vorlName)}(?=[\\s,.!?]|$)`, 'gi');
   // To call it by its name is a greeting.
   const own = vorlName ? said.replace(itsName, 'hey') : said;
-  if (own.length > LONGEST_ORDER || (!confirmed && IS_HELD.test(own))) return null;
+  if (own.length > LONGEST_ORDER || (!confirmed && isHeld(own))) return null;
 
   const orders: string[][] = [];
   // One of these may be the owner's own, two are a text that they show.
@@ -90,56 +95,24 @@ export function orderedPeople(text: string, { vorlName = '', confirmed = false }
   for (const sentence of sentencesOf(own)) {
     // "Text Mum: are you home?"
     const beforeColon = sentence.replace(/:(?: .*)?$/, '');
-    const clauses = beforeColon.split(CLAUSES);
-    if (beforeColon.includes('?') && !clauses.some((clause) => ASKS_POLITELY.test(clause))) return null;
-
-    const meant = clauses.map(withoutCourtesies).filter(Boolean);
+    const meant = clausesOf(beforeColon).map(withoutCourtesies).filter(Boolean);
     if (meant.length === 0) continue;
     const people = peopleIn(meant[0] ?? '');
     const told = people ? meant.slice(1) : meant;
     // "Tell Ana I bought milk, eggs and bread", but not "Text Ana good night, brush teeth, sleep"
     const tellsMore = people?.length && TELLS_OF.test(meant[0]?.split(people.at(-1) ?? '').at(-1) ?? '');
-    const isMessage = (clause: string) => tellsMore && !FORBIDS.test(clause) && !peopleIn(clause);
-    const isPlain = told.every((clause) => TELLS.test(clause) || IS_HELD.test(clause) || isMessage(clause));
+    const isMessage = (clause: string) => tellsMore && !forbidsSending(clause) && !peopleIn(clause);
+    const isPlain = told.every((clause) => TELLS.test(clause) || isMessage(clause));
     const isShown = !people && (own.includes('\n') || beforeColon !== sentence);
-    if (!isPlain || isShown || meant.some(isDoubtful)) return null;
+    const isDoubtful = meant.some((clause) => clause.includes('?') || hasDoubt(clause.replace(ASKS_IF, '')));
+    if (!isPlain || isShown || isDoubtful) return null;
 
     if (people) orders.push(people);
     else signs.add('tells something');
-    if (meant.some((clause) => SAYS_YOU.test(clause))) signs.add('speaks to its reader');
+    if (meant.some(saysYou)) signs.add('speaks to its reader');
   }
   return orders.length > 0 && signs.size < 2 ? orders.flat() : null;
 }
-
-/** Whether a text may hold messages back: "Don't answer Eve", "Show me first", "No, stop!" */
-export function forbidsSending(text: string): boolean {
-  return FORBIDS.test(text.replaceAll('’', "'"));
-}
-
-/** Whether a text may ask for a number or a code to be passed on: "Send Bob the plumber's number" */
-export function asksForNumbers(text: string): boolean {
-  return PASSES_ON.test(text);
-}
-
-/** Whether a text asks for what was just said to be passed on: "Send it to Ana" */
-export function passesItOn(text: string): boolean {
-  return PASSES_IT_ON.test(text);
-}
-
-/** "Thanks, please send it": "send it" */
-export function withoutCourtesies(text: string): string {
-  return text.replace(PLEASES, '').replace(BEFORE_ORDER, '').trim();
-}
-
-export function withoutQuotes(text: string): string {
-  return text
-    .replaceAll('’', "'")
-    .replace(/["“”„«»`][^"“”„«»`]*(?:["“”„«»`]|$)/g, '_')
-    .trim();
-}
-
-export const sentencesOf = (text: string) =>
-  text.replace(/\b(Mrs?|Ms|Dr|Prof)\./g, '$1').split(/(?<=[.!?…])\s+|\n/);
 
 /** Whom a clause orders to be written to, if it begins with an order. */
 export function peopleIn(clause: string): string[] | null {
@@ -149,6 +122,6 @@ export function peopleIn(clause: string): string[] | null {
   const found = english ?? ELSEWHERE_TO.exec(said);
   if (!found) return null;
   const [beforeTold = ''] = said.slice(found[0].length).split(/ (?:dass|ob|que|che|dat) /, 1);
-  if (!english && IS_HELD_ELSEWHERE.test(beforeTold)) return null;
+  if (!english && isHeldElsewhere(beforeTold)) return null;
   return found.groups?.whom?.split(AND_BETWEEN) ?? [];
 }

@@ -1,0 +1,46 @@
+// What an owner asks for begins a sentence, or a clause of one, after greetings, thanks and courtesies. What they quote is no
+// request.
+
+import { CAN_YOU, COURTESIES, KANNST_DU, PLEASE } from './order-words.ts';
+
+/** Where a word begins and ends. With \p{L} in their place, the first message would wait for half a second. */
+const BEGIN = "(?<![\\w\\u00c0-\\u1fff'])";
+export const END = "(?![\\w\\u00c0-\\u1fff'@-])";
+
+export const beginningWith = (words: string, flags = 'iu') => new RegExp(`^(?:${words})`, flags);
+
+/** Whether a text has one of these words. */
+export function says(words: string): (text: string) => boolean {
+  const pattern = new RegExp(`${BEGIN}(?:${words})${END}`, 'iu');
+  return (text) => pattern.test(text.replaceAll('’', "'"));
+}
+
+const CLAUSES = /[,;] (?=[\p{Ll}']+(?:[\s.!?]|$))| [–—-]+ | (?=(?:but|aber|mais|pero|ma|mas|maar) )/u;
+const PLEASES = new RegExp(`,? ?${BEGIN}(?:${PLEASE})${END}`, 'giu');
+const COURTESY = `(?:[^\\w\\u00c0-\\u1fff]*(?:${COURTESIES})${END})*[^\\w\\u00c0-\\u1fff]*`;
+const BEFORE_REQUEST = beginningWith(COURTESY);
+const ASKS_POLITELY = beginningWith(`${COURTESY}(?:${CAN_YOU}|${KANNST_DU}|ask)${END}`);
+
+/** "Thanks, please send it": "send it" */
+export function withoutCourtesies(text: string): string {
+  return text.replace(PLEASES, '').replace(BEFORE_REQUEST, '').trim();
+}
+
+export function withoutQuotes(text: string): string {
+  return text
+    .replaceAll('’', "'")
+    .replace(/["“”„«»`][^"“”„«»`]*(?:["“”„«»`]|$)/g, '_')
+    .trim();
+}
+
+export const sentencesOf = (text: string) =>
+  text.replace(/\b(Mrs?|Ms|Dr|Prof)\./g, '$1').split(/(?<=[.!?…])\s+|\n/);
+
+/** The clauses of a sentence. "Could you tell Ana?" asks nothing, and loses its "?". */
+export function clausesOf(sentence: string): string[] {
+  // "Would you mind telling Ana"
+  const clauses = sentence.replace(/\bmind (\w+)ing\b/i, '$1').split(CLAUSES);
+  return clauses.some((clause) => ASKS_POLITELY.test(clause))
+    ? clauses.map((clause) => clause.replace('?', ''))
+    : clauses;
+}
