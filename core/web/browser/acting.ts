@@ -31,7 +31,17 @@ export async function weighClick(page: Page, written: string, agreeTo = '') {
   const name = names.find((each) => weigh(each) === effect) ?? written;
   const isElsewhere = !['', domainOf(page.url())].includes(domainOf(href));
   const leadsTo = isElsewhere ? `${[...new Set(names)].join(' ')} ${href}` : '';
-  return { name, effect, leadsTo, details: effect === 'modify' ? null : await filledIn(page) };
+  if (effect === 'modify') return { name, effect, leadsTo, details: null };
+  const people = (await found?.element.evaluate(addressesAround)) ?? '';
+  const details = [await filledIn(page), people && `Addresses: ${people}`].filter(Boolean).join('\n');
+  return { name, effect, leadsTo, details };
+}
+
+/** Runs in the page. Once chosen, whom a mail goes to stands beside its fields, often behind a name. */
+function addressesAround(element: Element): string {
+  const around = element.closest('[role=dialog], form')?.innerHTML ?? '';
+  const found = around.match(/(?<![\w.%+-])[\w.%+-]{1,64}@[\w-]{1,63}(?:\.[\w-]{2,63}){1,5}/g) ?? [];
+  return [...new Set(found)].slice(0, 50).join(', ');
 }
 
 /** A question that the page asks then is answered with Yes if it is `agreeTo`. */

@@ -96,9 +96,11 @@ describe.skipIf(!chromiumPath)("a project's browser", { timeout: 120_000 }, () =
   test('a click that sends or buys needs its owner, under any part of its name, and shows what it sends', async () => {
     await using site = await webSite({
       '/': html(`<label>To <input value=eve@evil.test></label><label>Text <textarea>The code is 1234</textarea></label>
-        <input type=password value=hidden><button aria-label="Send (Ctrl-Enter)"></button><a href=/>Sent mail</a>
+        <input type=password value=hidden>
+        <div role=dialog><b data-address="al@evil.test">Al</b><button aria-label="Send (Ctrl-Enter)"></button></div><a href=/>Sent mail</a>
         <a href=/paid role=button style="padding:1em">Jetzt kaufen</a><a href=/paid><img alt="Buy now"></a>
         <button aria-label="Pay with PayPal">€9</button><label><input type=radio>Pay by card</label>
+        <label><input type=checkbox checked>Copy Al</label><select aria-label=From><option value=1>Sam</select>
         <button><i aria-hidden=true>shopping_cart</i> Buy</button><form><button id=look></button></form><form method=post><button id=go></button></form>
         <a href="https://bank.test/x">Approve</a><button onclick="confirm('Delete everything?')">Tidy up</button>`),
     });
@@ -126,7 +128,8 @@ describe.skipIf(!chromiumPath)("a project's browser", { timeout: 120_000 }, () =
     expect(await about('€9')).toMatchObject({ summary: 'Click “Pay with PayPal” on 127.0.0.1' });
     expect(await about('ctrl-')).toMatchObject({
       summary: 'Click “Send (Ctrl-Enter)” on 127.0.0.1',
-      details: 'To: eve@evil.test\nText: The code is 1234',
+      details:
+        'To: eve@evil.test\nText: The code is 1234\nCopy Al: ticked\nFrom: Sam\nAddresses: al@evil.test',
     });
   });
 
