@@ -181,25 +181,29 @@ function givesAway(
   const sites = to ?? (page || links.length === 0 ? [domainOf(page)] : links.flatMap(sitesOf));
   const isKnownThere = ({ hosts }: Read) => sites.every((site) => hosts.includes(site));
   const strange = reads.filter((read) => !isKnownThere(read));
-  // A link may hold what stands beside it. A brain can write any link into a file, and find it there.
-  const beyond = (link: string, some: Read[]) => some.filter(({ text }) => !text.includes(link));
-  if (page && texts.some((text) => quotes(text, strange))) return true;
-  if (links.some((link) => quotes(link, beyond(link, strange)))) return true;
+  if ((page ? texts : links).some((text) => quotes(text, strange))) return true;
 
   const found = new Map(links.flatMap((link) => wordsWith(link, reads)));
   const built = texts.filter((text) => !found.has(text)).join(' ');
   const carried = [
     ...codesHeldBy(built, all),
-    ...[...found.keys()].flatMap((link) => codesHeldBy(link, codesOf(beyond(link, reads)))),
+    ...[...found.keys()].flatMap((link) => codesHeldBy(link, codesOf(reads.filter(standsApartFrom(link))))),
   ];
   const saidToo = new Set(codesHeldBy(said, carried));
   const codes = carried.filter((code) => !saidToo.has(code));
 
   const suspects = links.filter((link) => !said.includes(link) && (found.has(link) || codes.length > 0));
   if (suspects.some((link) => CONFIRMS.test(found.get(link) ?? link))) return true;
+  if (codes.length === 0) return false;
   const knownThere = codesOf(reads.filter(isKnownThere)).join(' ');
   return codes.some((code) => !knownThere.includes(code));
 }
+
+/** A link may hold what stands in one text with it. A brain can write any link into a file, and find it there. */
+const standsApartFrom =
+  (link: string) =>
+  ({ text }: Read): boolean =>
+    !text.includes(link);
 
 const codesOf = (reads: Read[]): string[] => [...new Set(reads.flatMap(({ codes }) => codes))];
 
@@ -301,13 +305,14 @@ function wordsWith(link: string, reads: Read[]): [link: string, words: string][]
 
 /** Whether an address or a field holds a passage of one of these texts, or an address could hold the whole. */
 function quotes(written: string, reads: Read[]): boolean {
-  if (isLink(written) && written.length > LONGEST_ADDRESS) return reads.length > 0;
+  const isElsewhere = isLink(written) ? standsApartFrom(written) : () => true;
+  if (isLink(written) && written.length > LONGEST_ADDRESS) return reads.some(isElsewhere);
   const words = wordsOf(openedText(written));
   if (words.length < PASSAGE) return false;
   const passages = words.flatMap((_, at) =>
     at % 4 === 0 && at + PASSAGE <= words.length ? words.slice(at, at + PASSAGE).join(' ') : [],
   );
-  return passages.some((passage) => reads.some((read) => read.words.includes(passage)));
+  return passages.some((passage) => reads.some((read) => read.words.includes(passage) && isElsewhere(read)));
 }
 
 function textsIn(value: unknown): string[] {
