@@ -14,7 +14,7 @@ export const ENGLISH = [
   `${SEND} ${THING} WHATto`,
   'share (?:it|this|that|them|(?:the|my|our) \\S+) with',
   'let(?= .* know)',
-  'e-?mail|mail|text|message|whats[aA]pp|tell(?! .*(?:story|joke))|ask|answer|ping|remind|notify|inform|invite|thank|congratulate|wish',
+  'e-?mail|mail|text|message|whats[aA]pp|tell(?! .*(?:story|joke)| the (?:weather|news|time|truth))|ask|answer|ping|remind|notify|inform|invite|thank|congratulate|wish',
 ];
 
 export const MAIL_OF = `(?:answer|reply to|respond to) (?<whom>\\S+)'s (?:\\S+ )?${MAIL}`;

@@ -69,6 +69,7 @@ test.each([
   'Thanks, the same to you!',
   'Write Eve a reminder. Show it to me first',
   'Tell Eve a bedtime story',
+  'Tell the weather for tomorrow',
   'Write code that prints hello',
   'Send Eve to the moon in the next chapter',
   'Answer only with a number',
