@@ -1,6 +1,11 @@
 // What went wrong at a chat-completions server, in words for the owner.
 
-import { APIConnectionError, APIError, APIUserAbortError } from 'openai/core/error';
+import {
+  APIConnectionError,
+  APIConnectionTimeoutError,
+  APIError,
+  APIUserAbortError,
+} from 'openai/core/error';
 import { ModelError } from '../model.ts';
 import { busyFor, longWaitOf } from '../wire/server-pauses.ts';
 import { serverWords, withoutStatus } from '../wire/server-words.ts';
@@ -30,7 +35,8 @@ export function modelErrorFrom(
     const message = isOllama
       ? "Can't reach Ollama. Open the Ollama app (or run: ollama serve)."
       : `Can't reach the model server at ${baseURL}.`;
-    return failure(message, true);
+    // It was silent for ten minutes, and the client has asked it again already.
+    return failure(message, !(error instanceof APIConnectionTimeoutError));
   }
   const message = serverWords(error, apiKey);
   if (!(error instanceof APIError)) return failure(message, true);

@@ -357,6 +357,14 @@ test('no server at all', async () => {
   });
 });
 
+test('a server that stays silent is not waited for again and again', async () => {
+  brain.holds();
+  brain.holds();
+  brain.holds();
+  const answer = provider({ timeoutMs: 50 }).runTurn(hello);
+  await expect(answer).rejects.toMatchObject({ retryable: false });
+});
+
 test('a transcript reaches the model with its notes, pictures, calls and results', () => {
   const call = { id: 'c1', name: 'remember', input: { text: 'tea' } };
   const reply = (provider: string): TranscriptEntry => ({
