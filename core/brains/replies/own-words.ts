@@ -20,6 +20,7 @@ export function ownWords(reply: string, { vorlName, transcript, toOwner }: Speak
 
 /** A shorter line may stand in a note by chance. */
 const SHORTEST_LINE = 12;
+const LONGEST_BEGINNING = 40;
 
 /** The reply without what it repeats of Kelvo's own words; "" when they were all that it announced. */
 function withoutFrame(reply: string, transcript: TranscriptEntry[]): string {
@@ -31,9 +32,9 @@ function withoutFrame(reply: string, transcript: TranscriptEntry[]): string {
     .map((line) => line.trim())
     // What stands in a list is knowledge, and may be told.
     .filter((line) => !line.startsWith('- ') && withoutFrames(line, '') === line);
-  /** All of such a line, or its beginning. */
+  /** Such a line, its beginning, or one that begins as it does. */
   const isTold = (line: string) =>
-    line.length >= SHORTEST_LINE && told.some((whole) => whole.startsWith(line));
+    line.length >= SHORTEST_LINE && told.some((whole) => whole.startsWith(line.slice(0, LONGEST_BEGINNING)));
   const lines = withoutFrames(reply, asked).split('\n');
   const text = lines.filter((line) => !isTold(line.trim())).join('\n');
   if (text === reply) return reply;

@@ -35,11 +35,11 @@ const beginningOf = (line: string) => escapeRegExp(line.split(',')[0] ?? line);
 /** How a copy of each looks, by the words with which an owner would ask about it. */
 const COPIES: Record<string, RegExp> = {
   'runtime note':
-    /\[(?:Kelvo|End of the) runtime note\b[^\]\n]*\]?|^Kelvo runtime note\b[^:\n]{0,40}(?::|$)/gim,
+    /[[(](?:Kelvo|End of the) runtime note\b[^\])\n]*[\])]?|^Kelvo runtime note\b[^:\n]{0,40}(?::|$)/gim,
   'about to reply': /(?:Kelvo runtime note: )?\byou were about to reply ".*?Write your reply again\./gis,
-  channel: /(?<!\p{L})Now: [^\n]{1,80} · channel: .*$/gimu,
+  channel: /(?:(?<!\p{L})Now: [^\n]{1,80})? · channel: .*$/gimu,
   projects: new RegExp(`^${NO_PROJECTS}\\W*$`, 'gim'),
-  brain: new RegExp(`^(?:${Object.values(BRAIN_LINES).map(beginningOf).join('|')}),.*$`, 'gim'),
+  brain: new RegExp(`^\\[?(?:${Object.values(BRAIN_LINES).map(beginningOf).join('|')}),.*$`, 'gim'),
   'answer this': new RegExp(`${escapeRegExp(ANSWER_THIS)}(?:\\s*"[^"\\n]*")*|^Now answer this \\(.*$`, 'gim'),
   '[attached': /\[Attached: [^[\]\n]*, id\b[^\]\n]*\]?/gi,
   '[voice note': /\[Voice note, \d+:\d+\] ?/gi,
