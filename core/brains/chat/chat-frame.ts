@@ -98,6 +98,38 @@ export function slimTool({ name, description, inputSchema }: ToolSpec): ToolSpec
   };
 }
 
+/**
+ * The transcript with the files that were read as a part of the messages they came with, and the question last: a small
+ * brain that sees a call writes the next one in place of an answer, and it goes by what it read last.
+ */
+export function withFilesInMessages(transcript: TranscriptEntry[]): TranscriptEntry[] {
+  const told: TranscriptEntry[] = [];
+  for (const entry of transcript) {
+    const at = told.findLastIndex(({ role }) => role === 'user');
+    const [message, ...since] = told.slice(at);
+    const call = since.pop();
+    const isReadAtOnce = onlyReadsFiles(call) && since.every(({ role }) => role === 'note');
+    if (entry.role === 'tool_results' && message?.role === 'user' && isReadAtOnce) {
+      const files = entry.results.map(({ content }) => content);
+      told.splice(at, told.length, ...since, { ...message, text: withFiles(message.text, files) });
+    } else told.push(entry);
+  }
+  return told;
+}
+
+/** First the files' names, and the owner's words last. */
+function withFiles(text: string, files: string[]): string {
+  const lines = text.split('\n');
+  const names = lines.filter((line) => line.startsWith('[Attached: '));
+  const words = lines.filter((line) => !names.includes(line));
+  return [names.join('\n'), ...files, words.join('\n')].filter(Boolean).join('\n\n');
+}
+
+function onlyReadsFiles(entry: TranscriptEntry | undefined): boolean {
+  const name = 'read_attachment' satisfies ToolName;
+  return entry?.role === 'assistant' && !entry.text && entry.toolCalls.every((call) => call.name === name);
+}
+
 /** The transcript with the newest pictures filled in, for a brain that can see. */
 export async function picturesForBrain(
   { attachments, router }: RuntimeContext,

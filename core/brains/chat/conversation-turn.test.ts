@@ -328,12 +328,11 @@ test.each([true, false])(
     expect(transcript.find(({ role }) => role === 'note')).not.toMatchObject({
       text: expect.stringContaining('search_web'),
     });
-    const results = transcript.flatMap((entry) => (entry.role === 'tool_results' ? entry.results : []));
-    const told = {
-      name: 'read_attachment',
-      content: expect.stringMatching(/<attachment>.*850 euros.*<\/attachment>/s),
-    };
-    expect(results).toEqual(short ? [expect.objectContaining(told)] : []);
-    expect(results.every(({ content }) => content.length < 4200)).toBe(true);
+    expect(brain.requests[0]?.tools.length === 0).toBe(short);
+    // After a call, a small brain would write another one.
+    expect(transcript.map(({ role }) => role)).toEqual(short ? ['note', 'user'] : ['user', 'note']);
+    const asked = transcript.find((entry) => entry.role === 'user')?.text ?? '';
+    expect(/<attachment>.*850 euros.*<\/attachment>.*How much/s.test(asked)).toBe(short);
+    expect(asked.length).toBeLessThan(4400);
   },
 );

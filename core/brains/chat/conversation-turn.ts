@@ -1,5 +1,6 @@
 import { newId } from '../../foundation/identifiers.ts';
 import { wordsOf } from '../../foundation/text/text.ts';
+import type { AttachmentRef } from '../../foundation/vocabulary/message-data.ts';
 import type { MessageKind } from '../../foundation/vocabulary/message-kinds.ts';
 import type { JsonObject, Message, TranscriptEntry, Vorl } from '../../foundation/vocabulary/records.ts';
 import type { TurnRequest, TurnResult } from '../../models/model.ts';
@@ -20,7 +21,7 @@ import { answerThisNote } from '../prompts/runtime-note.ts';
 import { ownWords } from '../replies/own-words.ts';
 import { polishReply } from '../replies/polish.ts';
 import { rewriteReason } from '../replies/reply-review.ts';
-import { asksForText, needsCurrentInfo } from '../replies/requests.ts';
+import { asksForText, needsCurrentInfo, requests } from '../replies/requests.ts';
 import { LOOKUP_TOOLS } from '../replies/telling-tools.ts';
 import { hasSearched, startOfTurn, type TurnSoFar } from '../replies/turn-so-far.ts';
 import { leftUndone } from '../replies/undone.ts';
@@ -31,7 +32,7 @@ import { capEmoji } from '../tone/emoji.ts';
 import { checkingPhrase } from '../tone/tones.ts';
 import { emojiCap, type WritingStyle } from '../tone/writing-style.ts';
 import { needsThought } from './call-talk.ts';
-import { picturesForBrain, withText } from './chat-frame.ts';
+import { picturesForBrain, withFilesInMessages, withText } from './chat-frame.ts';
 import { ownerStyle, turnNote } from './chat-note.ts';
 import { doForgotten, type MakeCall } from './forgotten.ts';
 import { TurnBrain } from './turn-brain.ts';
@@ -149,7 +150,7 @@ class ConversationTurn {
       note,
       picturesNote(this.#messages, this.#context.router.brain.vision === true),
       this.#mayNeedSearch() && LOOK_IT_UP,
-      answerThisNote(this.#messages.map(ownerText)),
+      this.#filesToRead().length === 0 && answerThisNote(this.#messages.map(ownerText)),
     ];
     this.#session.append(...this.#newEntries(), { role: 'note', text: notes.filter(Boolean).join('\n\n') });
     if (aboutNow.includes(WHATSAPP_READY)) this.#context.whatsapp.warm(this.#vorl.id);
@@ -157,10 +158,7 @@ class ConversationTurn {
 
   /** A small brain answers from a file's name alone, so it reads the files before it is asked. */
   async readFiles(): Promise<void> {
-    if (!this.#context.shortMode.short) return;
-    for (const { id, type } of this.#messages.flatMap(filesOf)) {
-      if (!type.startsWith('image/')) await this.#call('read_attachment', { id });
-    }
+    for (const { id } of this.#filesToRead()) await this.#call('read_attachment', { id });
   }
 
   /** Makes a call in place of the brain, which finds it in its chat. */
@@ -168,6 +166,17 @@ class ConversationTurn {
     const toolCalls = [{ id: newId('call'), name, input }];
     this.#session.append({ role: 'assistant', text: '', toolCalls });
     await this.#runTools({ text: '', toolCalls });
+  }
+
+  #filesToRead(): AttachmentRef[] {
+    const files = this.#context.shortMode.short ? this.#messages.flatMap(filesOf) : [];
+    return files.filter(({ type }) => !type.startsWith('image/'));
+  }
+
+  /** A small brain that is offered tools calls one in place of an answer, whatever it has read. */
+  #needsNoTools(): boolean {
+    const { asked } = this.#soFar;
+    return this.#filesToRead().length > 0 && requests(asked).some((request) => request.includes('?'));
   }
 
   /** What is asked beside a file is answered from the file. */
@@ -227,10 +236,12 @@ class ConversationTurn {
 
   async #forPicturesAndCalls(transcript: TranscriptEntry[]): Promise<Partial<TurnRequest>> {
     const isOnCall = this.#voice.call !== null;
+    const chat = this.#context.shortMode.short ? withFilesInMessages(transcript) : transcript;
     return {
-      transcript: await picturesForBrain(this.#context, this.#vorl.id, transcript),
+      transcript: await picturesForBrain(this.#context, this.#vorl.id, chat),
       quick: isOnCall,
       noThinking: isOnCall && !this.#needsThought(),
+      ...(this.#needsNoTools() && { tools: [] }),
       // What a search found has to be checked before it is spoken.
       ...(isOnCall && !hasSearched(this.#soFar) && { onText: (delta: string) => this.#voice.stream(delta) }),
     };

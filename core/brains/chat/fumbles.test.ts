@@ -6,6 +6,7 @@ import { ScriptedProvider, type ScriptedReply } from '../../models/scripted-prov
 test.each<[string, ScriptedReply[]]>([
   ['JSON', [{ text: '{"why": "unexpected"}\n{"emoji": "❌"}' }]],
   ['half a call', [{ text: '{"name": "tools", "function": {"type": "plan"}}' }]],
+  ['a call that nobody can read', [{ text: '{name: "Add it up", arguments: ["165 euros"]}' }]],
   ['JSON beside its calls', [{ ...calling('say'), text: '{"response": "{}"}' }, calling('say')]],
   [
     'the error of its last call',

@@ -123,13 +123,18 @@ export function isLostInCalls(transcript: TranscriptEntry[], rounds = MOST_SENSE
   return transcript.length - beforeSenselessCalls(transcript).length >= 2 * rounds;
 }
 
+/** How a call begins, also where the rest can't be read: `{name: "Add it up", arguments: [` */
+const CALL = /^(?:```\w*\s*)?\{\s*"?name"?\s*:\s*"[^"]*"\s*,\s*"?(?:arg\w*|function|parameters)"?\s*:/i;
+
 /**
  * Whether the text is nothing but what tiny brains write in place of a call or an answer: JSON objects of which one is half
  * a call, or has only fields that the tools have too. Any other JSON is data.
  */
 export function isMachineTalk(text: string, asked: string, tools: ToolSpec[]): boolean {
+  if (/\bjson\b/i.test(asked)) return false;
+  if (CALL.test(text.trim())) return true;
   const objects = text.split(/(?<=\})\s*(?=\{)/).map(jsonIn);
-  if (/\bjson\b/i.test(asked) || !objects.every(isRecord)) return false;
+  if (!objects.every(isRecord)) return false;
   const known = new Set(tools.flatMap(({ inputSchema }) => Object.keys(inputSchema.properties ?? {})));
   const isKnown = (field: string) => known.has(field) || ANSWER.test(field);
   return objects.some(
