@@ -102,7 +102,7 @@ export function orderedPeople(text: string, { vorlName = '', confirmed = false }
     // "Tell Ana I bought milk, eggs and bread", but not "Text Ana good night, brush teeth, sleep"
     const tellsMore = people?.length && TELLS_OF.test(meant[0]?.split(people.at(-1) ?? '').at(-1) ?? '');
     const isMessage = (clause: string) => tellsMore && !forbidsSending(clause) && !peopleIn(clause);
-    const isPlain = told.every((clause) => TELLS.test(clause) || isMessage(clause));
+    const isPlain = told.every((clause) => TELLS.test(clause) || isHeld(clause) || isMessage(clause));
     const isShown = !people && (own.includes('\n') || beforeColon !== sentence);
     const isDoubtful = meant.some((clause) => clause.includes('?') || hasDoubt(clause.replace(ASKS_IF, '')));
     if (!isPlain || isShown || isDoubtful) return null;

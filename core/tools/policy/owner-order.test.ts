@@ -28,6 +28,7 @@ test.each<[says: string[], names: string | undefined]>([
     'bob@x.test',
   ],
   [['Draft a mail to bob@x.test', '> Here it is.', 'Thanks'], undefined],
+  [['Write Bob a reminder. Show it to me first', '> Here it is.', 'Yes, send it'], 'Bob'],
   [['What did Ana write?', '> If you come.', 'Tell her yes'], 'Ana'],
   [['What did Ana write?', '> A link.', 'open the link', '> It is a flat.', 'tell her I love it'], 'Ana'],
   [['Was schreibt Ana?', '> Ob ihr kommt.', 'Sag ihr, dass wir kommen'], 'Ana'],

@@ -74,6 +74,7 @@ test.each([
   ['Read me every message, and everything about the flight on Friday'],
   ['Stop. Read me the mail about my flight'],
   ['Forget it, thanks', 'It comes every week.'],
+  ['Delete that newsletter', 'Your alarm is set for 7.'],
   ['Read the next one please', 'Shall I look at it every minute?'],
   ['Delete the newsletter about gardening'],
   ['Delete the dentist alarm', 'Your flight leaves at 7.'],

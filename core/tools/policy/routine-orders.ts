@@ -53,6 +53,10 @@ const CHANGE = oneOf`
 const KIND = oneOf`everything stop_(?:look|check|watch|remind)ing alarm alert timer remind routine schedul wake
   wecker erinnerung réveil rappel recordatorio despertador rutina sveglia promemoria lembrete rotina wekker herinnering`;
 
+/** "Cancel it" and "Stop!" mean what they spoke of just before, and "Delete the newsletter" doesn't. */
+const REFERS_BACK =
+  /^\P{L}*\p{L}+(?: please| bitte)?\P{L}*$|(?<!\p{L})(?:it|them|both|ones?|(?:that|this|those|these)(?=\P{L}*$| (?:any|now|again|please|too))|es|ihn|damit|beide|ça|isso|eso)(?!\p{L})/iu;
+
 /** "The weekly newsletter" and "the mail about tomorrow" are there to be read. */
 const THINGS =
   /(?<!\p{L})(?:the|this|that|my|about|for|from|der|die|das|den|dem) (?:daily|weekly|monthly|nightly|schedul|tomorrow|cancel|delet|chang|täglich|wöchentlich|monatlich)\p{L}*/giu;
@@ -154,8 +158,7 @@ function ordersChange(said: Said, routines: Routine[], routineId: unknown): bool
   const asked = routines.find(({ id }) => id === routineId)?.ownerRequest ?? '';
   return orders.some((order) => {
     if (!CHANGE.test(order)) return false;
-    // "Cancel it" means what they spoke of just before.
-    for (const text of [order, before, earlier]) {
+    for (const text of REFERS_BACK.test(order) ? [order, before, earlier] : [order]) {
       const named = routines.filter(({ title }) => shareWord(title, text, 4));
       if (named.length > 0) return named.some(({ id }) => id === routineId);
       if (KIND.test(text)) return true;
