@@ -207,6 +207,8 @@ const standsApartFrom =
 
 const codesOf = (reads: Read[]): string[] => [...new Set(reads.flatMap(({ codes }) => codes))];
 
+/** To look through what was read takes a while for each: any more are simply shown. */
+const MOST_LINKS = 200;
 /** In "[Your parcel](https://…)", up to the end of the address. */
 const HIDDEN_LINK = /\]\(\s*(?:<[^>\n]*|[^\s<>]*)/g;
 
@@ -214,9 +216,11 @@ const HIDDEN_LINK = /\]\(\s*(?:<[^>\n]*|[^\s<>]*)/g;
 export function withOpenLinks(store: Store, text: string): string {
   if (text.search(HIDDEN_LINK) < 0) return text;
   const known = knownInPrivate(store);
-  return text.replace(HIDDEN_LINK, (link) =>
-    givesAway(link.split('](').map(addressIn), known) ? link.replaceAll('](', '] (') : link,
-  );
+  let seen = 0;
+  return text.replace(HIDDEN_LINK, (link) => {
+    const isOpen = ++seen > MOST_LINKS || givesAway(link.split('](').map(addressIn), known);
+    return isOpen ? link.replaceAll('](', '] (') : link;
+  });
 }
 
 /** Without the parenthesis that closes the link, and what may stand around an address. */
