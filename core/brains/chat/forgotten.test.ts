@@ -89,6 +89,7 @@ test.each([
     'Hi Mr Hale, the heating is broken. Could you have a look this week? Thanks, Sam',
   ],
   ['I need an alarm for my house', 'Look for one with a siren, and with a sensor for each door and window.'],
+  ['Draft a reply to Eve', 'Dear Eve, Tuesday works.'],
   ['Please reply with only OK', 'OK'],
   ['Answer with one word: the capital of Peru?', 'Lima'],
   ['Find the odd one out: cat, dog, table', 'The table. A cat may sit on it.'],

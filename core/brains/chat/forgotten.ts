@@ -10,7 +10,7 @@ import type { RuntimeContext } from '../context.ts';
 import { asOneMessage } from '../prompts/owner-message.ts';
 import { alarmsAskedFor, asksForSetAlarm } from '../replies/alarm-requests.ts';
 import { asksToRemember } from '../replies/requests.ts';
-import { hasBegunProject, hasSetAlarm, type TurnSoFar } from '../replies/turn-so-far.ts';
+import { hasBegunProject, hasNoted, hasSetAlarm, type TurnSoFar } from '../replies/turn-so-far.ts';
 import { admits, answersQuestion, asksBack, nods } from '../replies/undone.ts';
 
 /** "At 7 am or 7 pm?" */
@@ -29,17 +29,16 @@ export async function doForgotten(
   reply: string,
   call: MakeCall,
 ): Promise<string | null> {
-  const { vorl, asked, messages, results } = turn;
-  if (asksToRemember(asked) && !results.some(({ name, isError }) => name === 'remember' && !isError)) {
+  const { vorl, asked, messages } = turn;
+  if (asksToRemember(asked) && !hasNoted(turn)) {
     const content = `They asked you to remember: "${truncate(asked.trim(), 900)}"`;
     await call('remember', { kind: 'fact', content });
   }
 
   const { text, since, times, corrects } = wholeRequest(context, turn);
-  const isTime = (words: string) =>
-    context.routines.spokenTime(vorl.id, words, asOneMessage(messages)) !== null;
+  const scheduleIn = (words: string) => context.routines.spokenTime(vorl.id, words, asOneMessage(messages));
   const requests = alarmsAskedFor(text)
-    .map((request) => ({ ...request, time: [request.words, ...times].find(isTime) }))
+    .map((request) => ({ ...request, time: [request.words, ...times].find(scheduleIn) }))
     .filter(({ time, isPlain }) => time || isPlain);
   const routines = context.store.listRoutines(vorl.id);
   const [first] = requests;
@@ -53,50 +52,35 @@ export async function doForgotten(
   const right = made.filter((routine) => !wrong.includes(routine));
   if (requests.length <= Math.max(right.length, hasSetAlarm(turn) ? 1 : 0)) return null;
   for (const { words, time } of requests) {
-    if (!time) continue;
-    const schedule = context.routines.spokenTime(vorl.id, time, asOneMessage(messages));
-    if (schedule?.kind === 'once' && right.some(({ nextRunAt }) => nextRunAt === schedule.at)) continue;
+    const schedule = time && scheduleIn(time);
+    if (!schedule) continue;
+    if (schedule.kind === 'once' && right.some(({ nextRunAt }) => nextRunAt === schedule.at)) continue;
     if (ASKS_WHICH.test(reply)) return null;
     // In words: a small brain copies what it finds in its chat, and another alarm would ring at this one's time.
     await call('set_alarm', { label: words, time });
   }
-  if (hasSetAlarm(turn)) {
-    for (const { id } of wrong) await call('update_routine', { routine_id: id, status: 'deleted' });
-  }
-  const isOpen = hasSetAlarm(turn) || hasBegunProject(turn) || asksBack(reply) || !nods(reply);
-  return isOpen ? null : first.noneSet;
+  if (!hasSetAlarm(turn))
+    return hasBegunProject(turn) || asksBack(reply) || !nods(reply) ? null : first.noneSet;
+  for (const { id } of wrong) await call('update_routine', { routine_id: id, status: 'deleted' });
+  return null;
 }
 
-interface WholeRequest {
-  text: string;
-  since: string;
-  /** What else may be the time. */
-  times: string[];
-  /** Whether it takes the place of what was set for it before. */
-  corrects: boolean;
-}
-
-/** With the request before it, if a message only completes or corrects that: "Remind me to call Ana", "When?", "At five". */
-function wholeRequest({ store }: RuntimeContext, turn: TurnSoFar): WholeRequest {
-  const { vorl, messages, asked, said } = turn;
-  const own = { text: asked, since: messages[0]?.createdAt ?? '', times: [], corrects: false };
+/**
+ * With the request before it, if a message only completes that, or corrects its time: "Remind me to call Ana", "When?", "At
+ * five", "No, make it six". Gives also what else may be the time.
+ */
+function wholeRequest({ store }: RuntimeContext, turn: TurnSoFar) {
+  const { vorl, messages, asked } = turn;
+  const now = messages[0]?.createdAt ?? '';
+  const isWhole = alarmsAskedFor(asked).length > 0;
   const corrects = isOtherTime(asked) || /\b(?:instead|stattdessen)\b/i.test(asked);
-  if (!corrects && !answersQuestion(turn)) return own;
-  const before = store.listMessages(vorl.id, { before: own.since, limit: MESSAGES_READ });
-  const request = before.findLast(({ role }) => role === 'owner');
-  if (!request) return own;
-  const since = request.createdAt;
-  if (alarmsAskedFor(asked).length > 0) return corrects ? { ...own, since, corrects } : own;
+  const isLater = corrects || (!isWhole && answersQuestion(turn));
+  const earlier = isLater ? store.listMessages(vorl.id, { before: now, limit: MESSAGES_READ }) : [];
+  const request = earlier.findLast(({ role }) => role === 'owner');
+  if (!request || isWhole) return { text: asked, since: request?.createdAt ?? now, times: [], corrects };
 
-  const noneSet = asksForSetAlarm(request.text);
-  const wish = noneSet && said.at(-1)?.endsWith(noneSet) ? 'Alarm' : request.text.replace(/[.!?\s]+$/, '');
-  const text = wish + (/^[ap]\.?m\b/i.test(asked) ? ' ' : ', ') + asked;
-  // "Make it 8", and for a timer "10"
-  const [number = ''] = /\d+(?=\W*$)/.exec(asked) ?? [];
-  return {
-    text,
-    since,
-    times: [asked, /time|tempo|minut/i.test(wish) ? `${number} minutes` : `at ${number}`],
-    corrects,
-  };
+  const wish = asksForSetAlarm(request.text) ? 'Alarm' : request.text.replace(/[.!?\s]+$/, '');
+  const [number] = /\d+(?=\W*$)/.exec(asked) ?? [];
+  const times = [asked, /time|tempo|minut/i.test(wish) ? `${number} minutes` : `at ${number}`];
+  return { text: `${wish} ${asked}`, since: request.createdAt, times, corrects };
 }

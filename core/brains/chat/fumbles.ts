@@ -25,22 +25,18 @@ export function unwrapped(reply: TurnResult, tools: ToolSpec[], transcript: Tran
   // Shown beside its calls, the brain would write it in every answer from then on.
   if (call && text && isMachineTalk(text, asked, tools))
     return unwrapped(withText(reply, ''), tools, transcript);
-  if (!call) return /\bjson\b/i.test(asked) ? reply : saying(reply, wrappedWords(jsonIn(text)));
-  const isOffered = tools.some(({ name }) => name === call.name);
-  const isTool = isOffered && (call.name !== 'answer_question' || 'question_id' in call.input);
-  const isAnswer = !isTool && !text && others.length === 0 && ANSWER.test(call.name);
-  return isAnswer ? saying(reply, wrappedWords(call.input)) : reply;
+  const isOffered = tools.some(({ name }) => name === call?.name);
+  const isTool = isOffered && (call?.name !== 'answer_question' || 'question_id' in call.input);
+  const isAnswer = call
+    ? !isTool && !text && others.length === 0 && ANSWER.test(call.name)
+    : !/\bjson\b/i.test(asked);
+  const words = isAnswer && wrappedWords(call ? call.input : jsonIn(text));
+  return words ? saying(reply, words) : reply;
 }
 
-function saying(reply: TurnResult, text: string | null): TurnResult {
-  if (!text) return reply;
-  return {
-    ...reply,
-    stopReason: 'end',
-    text,
-    toolCalls: [],
-    message: { role: 'assistant', text, toolCalls: [] },
-  };
+export function saying(reply: TurnResult, text: string): TurnResult {
+  const said = { text, toolCalls: [] };
+  return { ...reply, ...said, stopReason: 'end', message: { role: 'assistant', ...said } };
 }
 
 function wrappedWords(value: unknown): string | null {
@@ -74,11 +70,6 @@ export function isFumble(
 function askedIn(transcript: TranscriptEntry[]): string {
   const asked = transcript.findLast(({ role }) => role === 'user');
   return asked?.role === 'user' ? asked.text : '';
-}
-
-export function asNothing(reply: TurnResult): TurnResult {
-  const nothing = { text: '', toolCalls: [] };
-  return { ...reply, ...nothing, stopReason: 'end', message: { role: 'assistant', ...nothing } };
 }
 
 /** The chat without the rounds at its end in which no call made sense, or only did and brought the same once more. */

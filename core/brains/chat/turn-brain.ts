@@ -7,10 +7,10 @@ import type { Session } from '../sessions/session.ts';
 import { pauseBeforeRetry } from './brain-trouble.ts';
 import { withText } from './chat-frame.ts';
 import {
-  asNothing,
   beforeSenselessCalls,
   isFumble,
   isLostInCalls,
+  saying,
   unwrapped,
   withoutOldFumbles,
 } from './fumbles.ts';
@@ -70,7 +70,7 @@ export class TurnBrain {
 
     this.#options.takeBack?.();
     const reply = await this.#ask(beforeSenselessCalls(transcript), []);
-    return isFumble(reply, [], transcript) ? asNothing(reply) : reply;
+    return isFumble(reply, [], transcript) ? saying(reply, '') : reply;
   }
 
   async #ask(chat: TranscriptEntry[], tools = this.#session.record.tools): Promise<TurnResult> {

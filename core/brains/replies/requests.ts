@@ -1,7 +1,7 @@
 // What an owner asks their vorl for, and whether it was done. A request is a sentence, or a part of one, that begins with
 // it, after courtesies.
 
-import { peopleIn } from '../../tools/policy/orders.ts';
+import { peopleIn, wantsDraft } from '../../tools/policy/orders.ts';
 import { clausesOf, sentencesOf, withoutCourtesies, withoutQuotes } from '../../tools/policy/requests.ts';
 
 /** Longer ones are hard to tell from what an owner pasted. */
@@ -32,8 +32,9 @@ const begins = (what: string) => {
   return (text: string) => requests(text).some((request) => pattern.test(request));
 };
 
-/** Also one that isn't plain enough to be sent unasked: "Text Ana: I'm late. Start without me." */
+/** Also what isn't plain enough to be sent unasked: "Text Ana: I'm late. Start without me." */
 export const asksToWrite = (text: string) =>
+  !wantsDraft(text) &&
   requests(text).some((request) => !request.includes('?') && peopleIn(request)?.some(Boolean));
 
 /** "Start a project to compare e-bikes": the owner calls it by that name. */
@@ -57,14 +58,9 @@ export const asksToRemember = begins(
   "(?:(?:remember|keep in mind|don't forget|(?:make a )?note)(?: this| that| my| our| i| we)|merke? dir|retiens que|souviens-toi que|n'oublie pas que|(?:recuerda|acuérdate de) que|(?:lembra-te|lembre-se|lembra)(?: de)? que)(?!.*\\?)",
 );
 
-const SEARCH_ASK =
-  /\b(?:search (?:for|online|up|it|that|the (?:web|internet|net))|look (?:(?:it|that|this|them) )?up|google|check (?:online|the (?:web|internet|net|news))|find out|on the (?:web|internet|net)|can you search)\b/i;
-
 const CURRENT_INFO =
-  /\b(?:weather|forecast|(?<!\b(?:bad|good|great|sad|some) )news|headlines?|scores?|(?:stock|share) price|exchange rate|release date|opening hours|trending|in stock|how much (?:is|are|does|do|did|would)|prices? (?:of|for)|cost of|who won|latest|newest|near me|nearby|open (?:now|today|tomorrow|late|on \w*day)|what time (?:does|is)[\p{L}\p{N}' ]{1,30}\b(?:open|close|start|kick off)|when (?:does|is|do|will)[\p{L}\p{N}' ]{1,34}\b(?:come out|release|launch|start|open|close|air|play))\b/iu;
+  /\b(?:search (?:for|online|up|it|that|the (?:web|internet|net))|look (?:(?:it|that|this|them) )?up|google|check (?:online|the (?:web|internet|net|news))|find out|on the (?:web|internet|net)|can you search|weather|forecast|(?<!\b(?:bad|good|great|sad|some) )news|headlines?|scores?|(?:stock|share) price|exchange rate|release date|opening hours|trending|in stock|how much (?:is|are|does|do|did|would)|prices? (?:of|for)|cost of|who won|latest|newest|near me|nearby|open (?:now|today|tomorrow|late|on \w*day)|what time (?:does|is)[\p{L}\p{N}' ]{1,30}\b(?:open|close|start|kick off)|when (?:does|is|do|will)[\p{L}\p{N}' ]{1,34}\b(?:come out|release|launch|start|open|close|air|play))\b/iu;
 
 /** Whether the owner asks for something that a brain can't know by heart. */
-export function needsCurrentInfo(text: string): boolean {
-  const asked = text.replaceAll('’', "'").trim();
-  return asked.length >= 8 && (SEARCH_ASK.test(asked) || CURRENT_INFO.test(asked));
-}
+export const needsCurrentInfo = (text: string) =>
+  text.trim().length >= 8 && CURRENT_INFO.test(text.replaceAll('’', "'"));

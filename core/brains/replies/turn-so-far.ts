@@ -55,6 +55,7 @@ const hasUsed =
 
 export const hasBegunWork = hasUsed(STARTED_WORK_TOOLS);
 export const hasSetAlarm = hasUsed(ALARM_TOOLS);
+export const hasNoted = hasUsed(new Set<ToolName>(['remember']));
 
 const hasStartedTask = hasUsed(new Set<ToolName>(['start_task']));
 

@@ -5,7 +5,7 @@ import { DAY_MS, timeAfter } from '../../foundation/clock.ts';
 import { wordsOf } from '../../foundation/text/text.ts';
 import type { Activity, Task } from '../../foundation/vocabulary/records.ts';
 import { isAnswer, isGoAhead } from '../../tools/policy/follow-ups.ts';
-import { forbidsSending, orderedPeople } from '../../tools/policy/orders.ts';
+import { forbidsSending } from '../../tools/policy/orders.ts';
 import { orderedNames } from '../../tools/policy/owner-order.ts';
 import type { RuntimeContext } from '../context.ts';
 import { asOneMessage } from '../prompts/owner-message.ts';
@@ -106,15 +106,11 @@ export function withMissingWork({ store }: Pick<RuntimeContext, 'store'>, task: 
   const done = callsSince(store, vorlId, store.getMessage(originRef ?? '')?.createdAt ?? createdAt);
   const asked = [ownerRequest ?? '', goal];
   const notes = [
-    asked.some(asksToSend) && !done.some(isSending) && NOTHING_SENT_NOTE,
+    asked.some(asksToWrite) && !done.some(isSending) && NOTHING_SENT_NOTE,
     asked.some(asksForAlarm) && !done.some(setsAlarm) && NOTHING_SET_NOTE,
   ];
   return [text.trimEnd(), ...notes].filter(Boolean).join('\n\n');
 }
-
-/** Also as the last of several things: "Compare e-bikes and email Bob the list". */
-const asksToSend = (text: string) =>
-  !forbidsSending(text) && text.split(/[,;] |\b(?:and|then) /).some((part) => orderedPeople(part) !== null);
 
 const setsAlarm = ({ data }: Activity) => ALARM_TOOLS.has(String(data.tool));
 const isSending = ({ data }: Activity) =>

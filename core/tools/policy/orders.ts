@@ -64,10 +64,11 @@ const TELLS_OF = /^ (?:that|i|we|he|she|it|they|there)(?!\p{L})/iu;
 const ASKS_IF = new RegExp(`\\b(?:${ASK})[^\\s,]* (?:[^\\s,]+ ){0,3}?(?:${CONDITIONS})${END}`, 'iu');
 const hasDoubt = says(`${CONDITIONS}|${YOUR}`);
 const saysYou = says('you|du|tu');
-const isHeld = says(HOLDS);
 const isHeldElsewhere = says(HOLDS_ELSEWHERE);
 const HAS_ADDRESS = new RegExp(`${ADDRESS}|${NUMBER}`);
 
+/** "Draft a reply to Eve", "Show it to me first" */
+export const wantsDraft = says(HOLDS);
 /** Whether a text may hold messages back: "Don't answer Eve", "Show me first", "No, stop!" */
 export const forbidsSending = says(`${HOLDS}|${CALLS_OFF}|${HOLDS_ELSEWHERE}`);
 /** Whether a text may ask for a number or a code to be passed on: "Send Bob the plumber's number" */
@@ -87,7 +88,7 @@ export function orderedPeople(text: string, { vorlName = '', confirmed = false }
   const itsName = new RegExp(`(?<!\\S)${escapeRegExp(vorlName)}(?=[\\s,.!?]|$)`, 'gi');
   // To call it by its name is a greeting.
   const own = vorlName ? said.replace(itsName, 'hey') : said;
-  if (own.length > LONGEST_ORDER || (!confirmed && isHeld(own))) return null;
+  if (own.length > LONGEST_ORDER || (!confirmed && wantsDraft(own))) return null;
 
   const orders: string[][] = [];
   // One of these may be the owner's own, two are a text that they show.
@@ -102,7 +103,7 @@ export function orderedPeople(text: string, { vorlName = '', confirmed = false }
     // "Tell Ana I bought milk, eggs and bread", but not "Text Ana good night, brush teeth, sleep"
     const tellsMore = people?.length && TELLS_OF.test(meant[0]?.split(people.at(-1) ?? '').at(-1) ?? '');
     const isMessage = (clause: string) => tellsMore && !forbidsSending(clause) && !peopleIn(clause);
-    const isPlain = told.every((clause) => TELLS.test(clause) || isHeld(clause) || isMessage(clause));
+    const isPlain = told.every((clause) => TELLS.test(clause) || wantsDraft(clause) || isMessage(clause));
     const isShown = !people && (own.includes('\n') || beforeColon !== sentence);
     const isDoubtful = meant.some((clause) => clause.includes('?') || hasDoubt(clause.replace(ASKS_IF, '')));
     if (!isPlain || isShown || isDoubtful) return null;
