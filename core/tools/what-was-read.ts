@@ -214,11 +214,15 @@ const HIDDEN_LINK = /\]\(\s*(?:<[^>\n]*|[^\s<>]*)/g;
 
 /** A text whose links don't hide behind their words what they would give away: who clicks one should see it. */
 export function withOpenLinks(store: Store, text: string): string {
-  if (text.search(HIDDEN_LINK) < 0) return text;
+  const links = text.match(HIDDEN_LINK) ?? [];
+  if (links.length === 0) return text;
   const known = knownInPrivate(store);
+  const addressesIn = (link: string) => link.split('](').map(addressIn);
+  // Mostly none of them does, which is seen in one go.
+  if (links.length <= MOST_LINKS && !givesAway(links.flatMap(addressesIn), known)) return text;
   let seen = 0;
   return text.replace(HIDDEN_LINK, (link) => {
-    const isOpen = ++seen > MOST_LINKS || givesAway(link.split('](').map(addressIn), known);
+    const isOpen = ++seen > MOST_LINKS || givesAway(addressesIn(link), known);
     return isOpen ? link.replaceAll('](', '] (') : link;
   });
 }
