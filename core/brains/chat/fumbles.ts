@@ -118,8 +118,8 @@ export function isLostInCalls(transcript: TranscriptEntry[], rounds = MOST_SENSE
 const CALL = /^(?:```\w*\s*)?\{\s*"?name"?\s*:\s*"[^"]*"\s*,\s*"?(?:arg\w*|function|parameters)"?\s*:/i;
 
 /**
- * Whether the text is nothing but what tiny brains write in place of a call or an answer: JSON objects of which one is half
- * a call, or has only fields that the tools have too. Any other JSON is data.
+ * Whether the text is nothing but what tiny brains write in place of a call or an answer: a call, or JSON objects of which
+ * one has only fields that the tools have too. Any other JSON is data.
  */
 export function isMachineTalk(text: string, asked: string, tools: ToolSpec[]): boolean {
   if (/\bjson\b/i.test(asked)) return false;
@@ -130,7 +130,6 @@ export function isMachineTalk(text: string, asked: string, tools: ToolSpec[]): b
   const isKnown = (field: string) => known.has(field) || ANSWER.test(field);
   return objects.some(
     (object) =>
-      ('name' in object && ('function' in object || 'arguments' in object)) ||
       Object.values(object).some((field) => MADE_NO_SENSE.test(String(field))) ||
       // What is written again without tools is what the brain has to say.
       (tools.length > 0 && Object.keys(object).every(isKnown)),

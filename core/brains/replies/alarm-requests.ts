@@ -14,12 +14,12 @@ interface AlarmWords {
 const LANGUAGES: AlarmWords[] = [
   {
     tellMe:
-      "(?:remi?n?d|wake?) me(?: up)?|be (?:reminded|woken)|don't let me|(?:tell|ping|call|get|give) me(?: up| an? \\S+)?(?= (?:at|in) )",
+      "(?:remi?n?d|wake?) me(?: up)?|be (?:reminded|woken)|don't let me|(?<timed>(?:(?:tell|ping|call) me|get me up|give me an? \\S+)(?= (?:at|in) ))",
     ALARM: '(?:al(?:ar|ra|r)m|timer|reminder|wake-?up call)s?',
     noneSet: 'I have no alarm set for that. What time should it ring?',
   },
   {
-    tellMe: '(?:weck|erinner)\\w* (?:du )?mich|(?:mich .*)?(?:wecken|erinnern)',
+    tellMe: '(?:weck|erinner)\\w* (?:du )?mich(?! nicht)|(?:mich .*)?(?:wecken|erinnern)',
     ALARM: '(?:wecker|timer|alarm|erinnerung)',
     noneSet: 'Dafür ist bei mir kein Wecker gestellt. Wann soll er klingeln?',
   },
@@ -44,7 +44,7 @@ const LANGUAGES: AlarmWords[] = [
 const anyOf = (words: string) => new RegExp(`(?<!\\p{L})(?:${words})(?!\\p{L})`, 'iu');
 
 const PATTERNS = LANGUAGES.map(({ tellMe, ALARM, noneSet }) => ({
-  wish: anyOf(`(?<tellMe>${tellMe})|${ALARM}`),
+  wish: anyOf(`(?<tellMe>${tellMe})|${ALARM}(?!.* (?:is|are|was|would) )`),
   noneSet,
 }));
 
@@ -101,7 +101,8 @@ function alarmIn(words: string): Omit<AlarmRequest, 'words'> | null {
     const found = wish.exec(words);
     if (!found) continue;
     const before = words.slice(0, found.index);
-    const isPlain = PLAINLY.test(words.slice(found.index + found[0].length));
+    const after = words.slice(found.index + found[0].length);
+    const isPlain = !found.groups?.timed && PLAINLY.test(after);
     const isTold = !SHORT.test(before) || TELLS.test(before) || SPEAKS_OF_WORDS.test(before);
     if (!isTold && (isPlain || found.groups?.tellMe)) return { isPlain, noneSet };
   }

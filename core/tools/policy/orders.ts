@@ -9,6 +9,7 @@ import {
   CALLS_OFF,
   CONDITIONS,
   COURTESIES,
+  DOES,
   ELSEWHERE,
   ENGLISH,
   HOLDS,
@@ -34,7 +35,7 @@ import {
 const ADDRESS = '[\\w.%+-]+@[\\w-]+(?:\\.[\\w-]+)+';
 const NUMBER = '\\+?\\d[\\d ()-]{5,}\\d';
 
-const NO_NAME = `(?!(?:${NO_NAMES}|${SUBJECTS}|${CONDITIONS}|${COURTESIES})${END})`;
+const NO_NAME = `(?!(?:${NO_NAMES}|${DOES}|${SUBJECTS}|${CONDITIONS}|${COURTESIES})${END})`;
 const FIRST = `(?:him|her|them|${NO_NAME}(?:${ADDRESS}|${NUMBER}|\\p{L}[\\p{L}\\p{M}\\p{N}-]*))${END}`;
 /** In small letters only what stands before a sentence: "tell bob miller I'm late". */
 const SURNAME = `${NO_NAME}(?:\\p{Lu}[\\p{L}\\p{M}-]*${END}|\\p{Ll}+(?= (?:${SUBJECTS})${END}))`;
