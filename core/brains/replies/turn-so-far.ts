@@ -1,6 +1,5 @@
-import { escapeRegExp } from '../../foundation/text/text.ts';
 import type { Message, Task, ToolCallResult, Vorl } from '../../foundation/vocabulary/records.ts';
-import { COURTESIES } from '../../tools/policy/order-words.ts';
+import { withoutName } from '../../tools/policy/requests.ts';
 import type { ToolName } from '../../tools/tool-names.ts';
 import { openTasksOf } from '../chat/chat-note.ts';
 import type { RuntimeContext } from '../context.ts';
@@ -40,12 +39,6 @@ export function startOfTurn(
     canSearch,
     results: [],
   };
-}
-
-/** "Hey Pip wake me at 7" asks for the same as "Hey wake me at 7". */
-function withoutName(text: string, name: string): string {
-  const called = `^((?:\\W*(?:${COURTESIES})(?!\\p{L}))*\\W*)${escapeRegExp(name)}(?![\\p{L}\\p{N}'’-])[\\s,.!:]*`;
-  return text.replace(new RegExp(called, 'iu'), '$1');
 }
 
 const hasUsed =

@@ -1,13 +1,13 @@
 // What the owner says after an order, and what it refers to.
 
 import { DOES } from './order-words.ts';
-import { withoutCourtesies } from './requests.ts';
+import { QUESTION, withoutCourtesies } from './requests.ts';
 
 /** "Ok" and "thanks" may mean the draft, and not that it should go. */
 const GO_AHEAD = /^(?:send(?: it| that)?|go ahead|do it)(?: now| off| then)?[.!]*$/i;
 const LONGEST_ANSWER = 12;
 const ASKS_ANEW =
-  /\?|^(?:what|how|who|why|which|when|where|is|are|did|does|has)\b|\b(?:read|check|summari[sz]e|summary|translate|explain|look|show|find|open)\b|\b(?:tell|give|get|send|text|write|wish|remind) me\b|\bwrite an?\b|^(?:compare|plan|list|create|build|sort|continue)\b/i;
+  /\?|\b(?:read|check|summari[sz]e|summary|translate|explain|look|show|find|open)\b|\b(?:tell|give|get|send|text|write|wish|remind) me\b|\bwrite an?\b|^(?:compare|plan|list|create|build|sort|continue)\b/i;
 
 /** "Ana Silva", "it's ana@mail.test" */
 const ONLY_NAME =
@@ -22,7 +22,9 @@ export function isGoAhead(text: string): boolean {
 export function isAnswer(text: string): boolean {
   return (
     isGoAhead(text) ||
-    (text.trim().split(/\s+/, LONGEST_ANSWER + 1).length <= LONGEST_ANSWER && !ASKS_ANEW.test(text))
+    (text.trim().split(/\s+/, LONGEST_ANSWER + 1).length <= LONGEST_ANSWER &&
+      !QUESTION.test(text) &&
+      !ASKS_ANEW.test(text))
   );
 }
 

@@ -10,6 +10,7 @@ describe('an order to write to someone', () => {
     ['Mail the list to sam@x.test, kim@x.test and al@x.test', 'sam@x.test|kim@x.test|al@x.test'],
     ["Hi Pip, could you please tell Ana I can't come?", 'Ana'],
     ["I can't make it tonight. Tell Bob", 'Bob'],
+    ["Tell Bob I'm late. Thanks, Pip!", 'Bob'],
     ["Let Kim and Ana know I'm on my way", 'Kim|Ana'],
     ['Tell Bob and print it', 'Bob'],
     ["tell mum and dad I'm late", 'mum|dad'],

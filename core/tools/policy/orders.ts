@@ -2,7 +2,6 @@
 // owner's own, where all the rest is a courtesy or plainly tells something. In doubt the owner is asked: a needless card
 // costs a tap, and a needless message can't be taken back.
 
-import { escapeRegExp } from '../../foundation/text/text.ts';
 import {
   ARTICLES,
   ASK,
@@ -29,6 +28,7 @@ import {
   says,
   sentencesOf,
   withoutCourtesies,
+  withoutName,
   withoutQuotes,
 } from './requests.ts';
 
@@ -85,10 +85,7 @@ const LONGEST_ORDER = 400;
  * without an order. `confirmed` when the owner has said since that what they wanted to see may go.
  */
 export function orderedPeople(text: string, { vorlName = '', confirmed = false } = {}): string[] | null {
-  const said = withoutQuotes(text);
-  const itsName = new RegExp(`(?<!\\S)${escapeRegExp(vorlName)}(?=[\\s,.!?]|$)`, 'gi');
-  // To call it by its name is a greeting.
-  const own = vorlName ? said.replace(itsName, 'hey') : said;
+  const own = withoutName(withoutQuotes(text), vorlName);
   if (own.length > LONGEST_ORDER || (!confirmed && wantsDraft(own))) return null;
 
   const orders: string[][] = [];

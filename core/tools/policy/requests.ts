@@ -1,6 +1,7 @@
 // What an owner asks for begins a sentence, or a clause of one, after greetings, thanks and courtesies. What they quote is no
 // request.
 
+import { escapeRegExp } from '../../foundation/text/text.ts';
 import { CAN_YOU, COURTESIES, KANNST_DU, PLEASE } from './order-words.ts';
 
 /** Where a word begins and ends. With \p{L} in their place, the first message would wait for half a second. */
@@ -15,6 +16,10 @@ export function says(words: string): (text: string) => boolean {
   return (text) => pattern.test(text.replaceAll('’', "'"));
 }
 
+/** How a sentence begins that asks for an answer. */
+export const QUESTION =
+  /^(?:what|how|who|whose|why|which|when|where|is|are|was|were|did|does|do (?:you|i|we|they)|has|any|wie|wer|wann|wo|quel|quand|qué|cuá|cosa|quando|wat)\b/i;
+
 const CLAUSES = /[,;] (?=[\p{Ll}']+(?:[\s.!?]|$))| [–—-]+ | (?=(?:but|aber|mais|pero|ma|mas|maar) )/u;
 const PLEASES = new RegExp(`,? ?${BEGIN}(?:${PLEASE})${END}`, 'giu');
 const COURTESY = `(?:[^\\w\\u00c0-\\u1fff]*(?:${COURTESIES})${END})*[^\\w\\u00c0-\\u1fff]*`;
@@ -24,6 +29,12 @@ const ASKS_POLITELY = beginningWith(`${COURTESY}(?:${CAN_YOU}|${KANNST_DU}|ask)$
 /** "Thanks, please send it": "send it" */
 export function withoutCourtesies(text: string): string {
   return text.replace(PLEASES, '').replace(BEFORE_REQUEST, '').trim();
+}
+
+/** "Hey Pip wake me at 7" asks for the same as "Hey wake me at 7". */
+export function withoutName(text: string, name: string): string {
+  const called = `((?:^|[.!?\\n]\\s*)${COURTESY})${escapeRegExp(name)}${END}[\\s,.!:]*`;
+  return name ? text.replace(new RegExp(called, 'giu'), '$1') : text;
 }
 
 export function withoutQuotes(text: string): string {

@@ -8,6 +8,7 @@ import { wordSet, wordsOf } from '../../foundation/text/text.ts';
 import { ALARM } from '../../foundation/vocabulary/alarm.ts';
 import type { JsonObject, Message, Routine, Task } from '../../foundation/vocabulary/records.ts';
 import { lastWordsOf, type OwnersTurn, talkBefore } from './owner-order.ts';
+import { QUESTION, sentencesOf } from './requests.ts';
 
 /** One of the words, or of those that begin so; `_` stands for a blank. */
 const oneOf = (...[{ raw }, ...lists]: [TemplateStringsArray, ...string[]]) => {
@@ -60,9 +61,6 @@ const REFERS_BACK =
 /** "The weekly newsletter" and "the mail about tomorrow" are there to be read. */
 const THINGS =
   /(?<!\p{L})(?:the|this|that|my|about|for|from|der|die|das|den|dem) (?:daily|weekly|monthly|nightly|schedul|tomorrow|cancel|delet|chang|täglich|wöchentlich|monatlich)\p{L}*/giu;
-const QUESTION =
-  /^(?:what|how|who|whose|why|which|when|where|is|are|was|were|did|does|do (?:you|i|we|they)|has|any|wie|wer|wann|wo|quel|quand|qué|cuá|cosa|quando|wat)\b/i;
-
 const YES =
   /^(?:yes|yeah|yep|sure|ok|okay|please do|go ahead|do (?:it|that)|ja|gern|oui|sí|si|sim|claro|👍|👌|✅)(?!\p{L})/iu;
 /** A yes when nothing else is said: "Of course", "Genau", "Please do it". */
@@ -70,7 +68,6 @@ const ONLY_YES = wordSet(
   `yup y of course correct right exactly absolutely definitely please do it that one
   jo klar genau richtig bitte mach das exactement bien sûr exacto por favor esatto certo exato isso`,
 );
-const SENTENCE_END = /(?<=[.!?…])\s+|\n/;
 const SAYS_I = /^(?:I|Ich|Je|Puedo|Posso)\b/;
 const MOST_WORDS_OF_ANSWER = 6;
 
@@ -189,7 +186,7 @@ function isYes(text: string): boolean {
 
 /** What the vorl asked last, with what it says of itself beside that: "I can delete that alarm. Shall I?" */
 function offerIn(text: string): string {
-  const sentences = text.split(SENTENCE_END);
+  const sentences = sentencesOf(text);
   const asked = sentences.findLastIndex((sentence) => sentence.includes('?'));
   const beside = [asked - 1, asked + 1].map((at) => sentences[at] ?? '').filter((each) => SAYS_I.test(each));
   return [sentences[asked], ...beside].join(' ');
@@ -197,10 +194,7 @@ function offerIn(text: string): string {
 
 /** The sentences of the owner that aren't questions. */
 function ordersIn(words: string): string[] {
-  return words
-    .replaceAll('’', "'")
-    .replace(/^\[Attached: .*$/gm, '')
-    .split(SENTENCE_END)
+  return sentencesOf(words.replaceAll('’', "'").replace(/^\[Attached: .*$/gm, ''))
     .filter((sentence) => !QUESTION.test(sentence))
     .map((sentence) => sentence.replace(THINGS, ''));
 }
