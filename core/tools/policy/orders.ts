@@ -85,13 +85,13 @@ const LONGEST_ORDER = 400;
  * without an order. `confirmed` when the owner has said since that what they wanted to see may go.
  */
 export function orderedPeople(text: string, { vorlName = '', confirmed = false } = {}): string[] | null {
-  const own = withoutName(withoutQuotes(text), vorlName);
+  const own = withoutQuotes(text);
   if (own.length > LONGEST_ORDER || (!confirmed && wantsDraft(own))) return null;
 
   const orders: string[][] = [];
   // One of these may be the owner's own, two are a text that they show.
   const signs = new Set(HAS_ADDRESS.test(own) ? ['names an address'] : []);
-  for (const sentence of sentencesOf(own)) {
+  for (const sentence of sentencesOf(own).map((each) => withoutName(each, vorlName))) {
     // "Text Mum: are you home?"
     const beforeColon = sentence.replace(/:(?: .*)?$/, '');
     const meant = clausesOf(beforeColon).map(withoutCourtesies).filter(Boolean);

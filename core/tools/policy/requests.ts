@@ -33,8 +33,8 @@ export function withoutCourtesies(text: string): string {
 
 /** "Hey Pip wake me at 7" asks for the same as "Hey wake me at 7". */
 export function withoutName(text: string, name: string): string {
-  const called = `((?:^|[.!?\\n]\\s*)${COURTESY})${escapeRegExp(name)}${END}[\\s,.!:]*`;
-  return name ? text.replace(new RegExp(called, 'giu'), '$1') : text;
+  const called = `^(${COURTESY})${escapeRegExp(name)}${END}[\\s,.!:]*`;
+  return name ? text.replace(new RegExp(called, 'iu'), '$1') : text;
 }
 
 export function withoutQuotes(text: string): string {
