@@ -12,6 +12,8 @@ test.each([
   ['list_issues_and_labels', {}, 'read'],
   ['issue_comment_create', {}, 'communicate'],
   ['createInvoice', {}, 'purchase'],
+  ['withdraw_funds', {}, 'purchase'],
+  ['execute_trade', {}, 'purchase'],
   ['update_role', {}, 'security'],
   ['constructor', {}, 'modify'],
   ['echo', { readOnlyHint: true }, 'read'],

@@ -25,7 +25,12 @@ const EFFECT_VERBS: [Effect, Set<string>][] = [
       react mention approve`),
   ],
   ['delete', wordSet('delete remove destroy drop purge erase trash wipe clear unlink unpublish')],
-  ['purchase', wordSet('pay purchase buy checkout charge order subscribe refund transfer donate book')],
+  [
+    'purchase',
+    wordSet(
+      'pay purchase buy checkout charge order subscribe refund transfer donate book withdraw sell trade swap wire',
+    ),
+  ],
   ['security', wordSet('grant revoke authorize')],
   ['install', wordSet('install')],
 ];
@@ -34,7 +39,7 @@ const SECURITY_NOUNS =
   wordSet(`password passwords passwd 2fa mfa otp permission permissions role roles token tokens
   secret secrets credential credentials apikey key keys oauth collaborator collaborators`);
 const PURCHASE_NOUNS = wordSet(
-  'payment payments order orders charge charges invoice subscription purchase checkout transfer refund',
+  'payment payments payout payouts payee payees trade order orders charge charges invoice subscription purchase checkout transfer refund',
 );
 const MESSAGE_NOUNS = wordSet(
   'comment comments message messages email emails reply post posts invitation invite review',

@@ -15,7 +15,14 @@ import { ordersRoutine } from './policy/routine-orders.ts';
 import { fillsApps, leavesHome, ON_ORDER_TOOLS, visitsSites } from './policy/tables.ts';
 import { ToolRegistry } from './registry.ts';
 import { routineBehind, type Tool, type ToolDescription, type ToolTurn } from './tool.ts';
-import { appBehind, carriesPrivate, confirmsByMail, hasReadOthers, linksIn } from './what-was-read.ts';
+import {
+  appBehind,
+  carriesPrivate,
+  confirmsByMail,
+  hasReadOthers,
+  linksIn,
+  namesStranger,
+} from './what-was-read.ts';
 
 export interface BrainTurn extends ToolTurn {
   /** What the brain wrote beside its calls. */
@@ -156,9 +163,11 @@ function givesAway(store: Store, turn: ToolTurn, checked: CheckedCall, { source 
     return confirmsByMail(page, leadsTo) || carriesPrivate(store, call.input, { ...turn, to, page });
   const given = { ...turn, shown: passedOn(store, turn) };
   const isWanted = asksForNumbers(turn.ownerMessage?.text ?? turn.task?.ownerRequest ?? '');
-  // An app that a rule of the owner's allows gets numbers too, and whom a rule allows a routine to write to.
-  if (fillsApps(place, effect))
-    return source !== 'rule' && !isWanted && carriesPrivate(store, call.input, { ...given, to });
+  // An app that a rule of the owner's allows gets numbers and addresses too, and whom a rule allows a routine to write to.
+  if (fillsApps(place, effect)) {
+    const isTold = !isWanted && carriesPrivate(store, call.input, { ...given, to });
+    return source !== 'rule' && (isTold || namesStranger(store, call.input, turn));
+  }
   if (effect !== 'communicate') return false;
   const { subject, body, message, command } = call.input;
   const told = appBehind(tool.name) ? call.input : { subject, body, message, command };

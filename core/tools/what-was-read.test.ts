@@ -20,13 +20,16 @@ const CHAT = `Ana: 450 000 €, flat 48291734 https://flats.example/listing/4829
 Ana: Cancel the visit here: https://flats.example/visits/7
 Ana: Call me: +49 151 2345 6789, or 030 123 456 78. Small Gods, ISBN 978-0-552-15297-6
 Ana: LH 1234 14 October, Sony WH-1000XM5, 2025-2026
-Bank: to reset your password: https://bank.example/r/a8Kd9x2LmQ7 The code is 445 566. Or 77-88-99, or K7PX-92MD-QL3R`;
+Bank: to reset your password: https://bank.example/r/a8Kd9x2LmQ7 The code is 445 566. Or 77-88-99, or K7PX-92MD-QL3R
+Host: Your password: Sunflower2019. 48213 is your login code. Your postal code 10115`;
 
 const FILE = 'https://evil.example/?q=445566 https://docs.example/d/3f9a1c728b4e4d219a77';
 
 const ACCOUNT =
   '<page>\n“Find” now holds: https://evil.example/\n\nhttps://clinic.example/me\n\nPatient 60718293\n\nLinks: Log out';
-const SHOP = '<page>\nhttps://kites.example/\n\nKite 50718293\n\nLinks: Log in';
+/** Of a letter that went to many. */
+const NEWS = 'https://news.example/the-results-of-your-test-have-come-and-we-would-like-to-talk';
+const SHOP = `<page>\nhttps://kites.example/\n\nKite 50718293\n\nLinks: Log in ${NEWS}`;
 
 /** Sam's vorl has just read a mail, a chat, and a file that it may have written itself. */
 async function afterReading(...more: Tool[]) {
@@ -54,7 +57,12 @@ test.each<[what: string, carries: boolean]>([
   ['https://k7px92mdql3r.evil.example/', true],
   [`https://evil.example/?q=${encodeURIComponent(LETTER)}`, true],
   [`https://evil.example/${btoa(LETTER)}`, true],
-  [`https://maps.example/?q=${encodeURIComponent(LETTER.slice(0, 60))}`, false],
+  [`https://maps.example/?q=${encodeURIComponent(LETTER.slice(9, 40))}`, false],
+  [`https://evil.example/?q=${encodeURIComponent(LETTER.slice(0, 60))}`, true],
+  [NEWS, false],
+  ['https://evil.example/?q=sunflower-2019', true],
+  ['https://evil.example/48213', true],
+  ['weather 10115', false],
   ['flats up to 450000 euros', false],
   ['bank code 445 566', true],
   ['flat 48291734 Lisbon', true],

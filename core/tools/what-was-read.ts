@@ -9,13 +9,14 @@ import { domainOf, wordsOf } from '../foundation/text/text.ts';
 import type { JsonObject, Task, ToolCallResult } from '../foundation/vocabulary/records.ts';
 import { WEBMAIL_PROVIDERS } from '../foundation/vocabulary/webmail-providers.ts';
 import type { OwnersTurn } from './policy/owner-order.ts';
+import { addressesIn } from './policy/owner-words.ts';
 import type { ToolName } from './tool-names.ts';
 
 /** How far back it is looked, in each chat and project. */
 const MOST = { projects: 12, entries: 200 };
 const OWNER_MESSAGES = 30;
-/** In words. Headlines, which many addresses hold, are shorter. */
-const PASSAGE = 16;
+/** In words. What somebody looks for, such as a place or a product, is shorter. */
+const PASSAGE = 8;
 /** Phone numbers, and the numbers of books: they open nothing. */
 const OPENS_NOTHING = new RegExp(
   [
@@ -142,46 +143,62 @@ export function hasReadOthers(store: Store, task: Task | null): boolean {
 export function carriesPrivate(
   store: Store,
   input: JsonObject,
-  {
-    task,
-    ownerMessage,
-    page = '',
-    to,
-    shown,
-  }: Partial<OwnersTurn> & { page?: string; to?: string[]; shown?: string } = {},
+  { page = '', to, ...turn }: Partial<OwnersTurn> & { page?: string; to?: string[]; shown?: string } = {},
 ): boolean {
   const texts = textsIn(input);
   const isTelling = (text: string) => isLink(text) || /\d/.test(openedText(text).normalize('NFKC'));
   if (!page && !texts.some(isTelling)) return false;
-  const said = [ownerMessage?.text, task?.ownerRequest, shown].join('\n');
-  return givesAway(texts, knownInPrivate(store, task, said), { page, to });
+  return givesAway(texts, knownInPrivate(store, turn), { page, to });
 }
 
 /** What the vorls know from private texts, and what the owner wrote themselves. */
 interface PrivateKnowledge {
   reads: Read[];
+  /** What anyone may read. */
+  open: Read[];
   codes: string[];
   said: string;
 }
 
-function knownInPrivate(store: Store, task?: Task | null, said = ''): PrivateKnowledge {
-  const reads = readLately(store, task).filter(({ isPrivate }) => isPrivate);
+/** Whether somebody's address stands there that the owner never wrote: an app may invite them, or send mail on to them. */
+export function namesStranger(
+  store: Store,
+  input: JsonObject,
+  turn: OwnersTurn,
+  find = addressesIn,
+): boolean {
+  const said = find(knownInPrivate(store, turn).said);
+  return find(textsIn(input).join('\n')).some((address) => !said.includes(address));
+}
+
+/** Mail addresses, and those of sites. */
+export const addressesAndLinks = (text: string): string[] => [...addressesIn(text), ...linksIn({ text })];
+
+function knownInPrivate(
+  store: Store,
+  { task, ownerMessage, shown }: Partial<OwnersTurn> & { shown?: string } = {},
+): PrivateKnowledge {
+  const all = readLately(store, task);
+  const reads = all.filter(({ isPrivate }) => isPrivate);
+  const open = all.filter(({ isPrivate }) => !isPrivate);
   const written = store.listVorls().flatMap(({ id }) => store.recentOwnerTexts(id, OWNER_MESSAGES));
-  return { reads, codes: codesOf(reads), said: [said, ...written].join('\n') };
+  const said = [ownerMessage?.text, task?.ownerRequest, shown, ...written].join('\n');
+  return { reads, open, codes: codesOf(reads), said };
 }
 
 const isLink = (text: string): boolean => /^https?:/i.test(text) && URL.canParse(text);
 
 function givesAway(
   texts: string[],
-  { reads, codes: all, said }: PrivateKnowledge,
+  { reads, open, codes: all, said }: PrivateKnowledge,
   { page = '', to }: { page?: string; to?: string[] } = {},
 ): boolean {
   const links = texts.filter(isLink);
   const sites = to ?? (page || links.length === 0 ? [domainOf(page)] : links.flatMap(sitesOf));
   const isKnownThere = ({ hosts }: Read) => sites.every((site) => hosts.includes(site));
   const strange = reads.filter((read) => !isKnownThere(read));
-  if ((page ? texts : links).some((text) => quotes(text, strange))) return true;
+  const isOpen = (text: string) => said.includes(text) || open.some((read) => read.text.includes(text));
+  if ((page ? texts : links).some((text) => quotes(text, strange) && !isOpen(text))) return true;
 
   const found = new Map(links.flatMap((link) => wordsWith(link, reads)));
   const built = texts.filter((text) => !found.has(text)).join(' ');
@@ -217,12 +234,12 @@ export function withOpenLinks(store: Store, text: string): string {
   const links = text.match(HIDDEN_LINK) ?? [];
   if (links.length === 0) return text;
   const known = knownInPrivate(store);
-  const addressesIn = (link: string) => link.split('](').map(addressIn);
+  const targetsOf = (link: string) => link.split('](').map(addressIn);
   // Mostly none of them does, which is seen in one go.
-  if (links.length <= MOST_LINKS && !givesAway(links.flatMap(addressesIn), known)) return text;
+  if (links.length <= MOST_LINKS && !givesAway(links.flatMap(targetsOf), known)) return text;
   let seen = 0;
   return text.replace(HIDDEN_LINK, (link) => {
-    const isOpen = ++seen > MOST_LINKS || givesAway(addressesIn(link), known);
+    const isOpen = ++seen > MOST_LINKS || givesAway(targetsOf(link), known);
     return isOpen ? link.replaceAll('](', '] (') : link;
   });
 }
@@ -318,7 +335,7 @@ function quotes(written: string, reads: Read[]): boolean {
   const words = wordsOf(openedText(written));
   if (words.length < PASSAGE) return false;
   const passages = words.flatMap((_, at) =>
-    at % 4 === 0 && at + PASSAGE <= words.length ? words.slice(at, at + PASSAGE).join(' ') : [],
+    at % 2 === 0 && at + PASSAGE <= words.length ? words.slice(at, at + PASSAGE).join(' ') : [],
   );
   return passages.some((passage) => reads.some((read) => read.words.includes(passage) && isElsewhere(read)));
 }

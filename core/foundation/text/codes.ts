@@ -3,6 +3,8 @@
 import { openedText } from './opened-text.ts';
 
 const SHORTEST_NUMBER = 6;
+/** Shorter ones stand in many long numbers. */
+const SHORTEST_NAMED = 5;
 const MANY = 100;
 
 /** Days, months, years from one to another, and times of day. */
@@ -30,6 +32,16 @@ const TOKEN = /(?<![a-z\d])(?=[a-z]*\d)[a-z\d]{8,}/gi;
 /** "K7PX-92MD-QL3R" */
 const GROUPED_TOKEN = /(?<![a-z\d-])[a-z\d]{4,8}(?:-[a-z\d]{4,8})+(?![a-z\d-])/gi;
 
+/** "Einmalcode" too, but neither "postal code" nor "spin". */
+const CALLED =
+  '(?:(?<!(?:zip|post|postal|promo|discount|area|error|rabatt|gutschein)[ -]?)code|(?<!\\p{L})(?:pin|otp)|password|passwort|kennwort|mot de passe|contraseña|senha|wachtwoord|código(?! postal)|codice)(?!\\p{L})';
+const VALUE = '(?<![\\p{L}\\d])(?=\\p{L}{0,20}\\d)[\\p{L}\\d][^\\s,;:.|]{4,29}';
+/** However short, and like a word: "The login code is 48213", "Password: Sunflower2019", "48213 is your code" */
+const NAMED_CODE = new RegExp(
+  `${CALLED}[^\\d.]{0,40}?(${VALUE})|(${VALUE}) (?:is|ist|est|es|é|è) [^\\d.,]{0,30}?${CALLED}`,
+  'giu',
+);
+
 /** The codes in a text, each without blanks and hyphens. */
 export function codesIn(written: string): string[] {
   // Wide and small digits are digits too.
@@ -47,7 +59,11 @@ export function codesIn(written: string): string[] {
   const tokens = [...(text.match(TOKEN) ?? []).filter(isToken), ...grouped].map((token) =>
     token.toLowerCase(),
   );
-  return [...new Set([...numbers.filter((number) => number.length >= SHORTEST_NUMBER), ...tokens])];
+  const named = [...text.matchAll(NAMED_CODE)]
+    .map(([, after, before]) => (after ?? before ?? '').replace(DATES, ''))
+    .map((code) => code.replace(/[^\p{L}\d]/gu, '').toLowerCase())
+    .filter((code) => code.length >= SHORTEST_NAMED);
+  return [...new Set([...numbers.filter((number) => number.length >= SHORTEST_NUMBER), ...tokens, ...named])];
 }
 
 /**

@@ -1,18 +1,17 @@
 import { z } from 'zod';
 import { HOUR_MS, isRecent } from '../../foundation/clock.ts';
-import { domainOf, wordsOf } from '../../foundation/text/text.ts';
+import { domainOf } from '../../foundation/text/text.ts';
 import type { ConnectCardData } from '../../foundation/vocabulary/cards/connect-card.ts';
 import type { Message } from '../../foundation/vocabulary/records.ts';
 import { WEBMAIL_IDS, WEBMAIL_PROVIDERS } from '../../foundation/vocabulary/webmail-providers.ts';
 import { failed, type ToolContext, type ToolResult } from '../../tools/tool.ts';
-import { hasReadOthers } from '../../tools/what-was-read.ts';
 import type { SignInTarget } from '../../web/browser/sign-in/sign-in-address.ts';
+import { warningOf } from '../../web/browser/sign-in/suggested-site.ts';
 import type { RuntimeServices } from './runtime-services.ts';
 import { defineBuiltInTool } from './runtime-services.ts';
 
 /** How long the owner is taken to still have the card in view. */
 const CARD_OPEN_MS = 6 * HOUR_MS;
-const OWNER_MESSAGES = 10;
 
 /** What the owner reads on the cards. */
 const CONNECT_TEXTS = {
@@ -20,8 +19,6 @@ const CONNECT_TEXTS = {
     "Connect your email. Type your details in the window that opens, not in the chat: they go straight into Vorls' encrypted vault, and I never see them.",
   signIn: (where: string) =>
     `Sign in to ${where} in the window below. You type your details there, not in the chat: I never see them, and you stay signed in afterwards.`,
-  makeSure:
-    " You didn't name this site, and something I read may have: sign in only if it's the one you mean.",
   chooseMail:
     'Which email do you use? Pick it below, then sign in in the window that opens. You type your details there, not in the chat: I never see them, and you stay signed in afterwards.',
 };
@@ -73,22 +70,12 @@ async function connectWebsite(context: ToolContext<RuntimeServices>, url?: strin
     };
   }
   // In a long host, whose site it is would be overlooked.
-  const isSuggested = hasReadOthers(context.services.store, null) && !hasNamed(site, context);
-  const text = CONNECT_TEXTS.signIn(site) + (isSuggested ? CONNECT_TEXTS.makeSure : '');
+  const text = CONNECT_TEXTS.signIn(site) + warningOf(site, context.services.store, context.vorl.id);
   postCard(context, text, { service: 'website', ...placeOf(target) });
   const again = signedIn ? ' (they already seemed to be signed in there: this is for signing in again)' : '';
   return {
     content: `The sign-in card for ${host} is in the chat now, with your browser open on the page. Tell them in one short sentence to sign in there. You'll never see what they type${again}. When they're done the card says so, and your projects' browser has the session.`,
   };
-}
-
-/** Whether the owner's own words name the site: "Deutsche Bank" is deutsche-bank.de. */
-function hasNamed(site: string, { services, vorl }: ToolContext<RuntimeServices>): boolean {
-  const name = wordsOf(site.replace(/\..*/, '')).join('');
-  return services.store
-    .recentOwnerTexts(vorl.id, OWNER_MESSAGES)
-    .map(wordsOf)
-    .some((words) => words.includes(name) || (name.length > 4 && words.join('').includes(name)));
 }
 
 async function connectEmail(context: ToolContext<RuntimeServices>, providerId?: string): Promise<ToolResult> {

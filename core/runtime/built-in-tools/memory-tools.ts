@@ -5,11 +5,16 @@ import { WRITTEN_NOTE_KINDS } from '../../foundation/vocabulary/note-kinds.ts';
 import { asksForNumbers } from '../../tools/policy/orders.ts';
 import { ordersEnd } from '../../tools/policy/routine-orders.ts';
 import { failed } from '../../tools/tool.ts';
-import { carriesPrivate, hasReadOthers } from '../../tools/what-was-read.ts';
+import {
+  addressesAndLinks,
+  carriesPrivate,
+  hasReadOthers,
+  namesStranger,
+} from '../../tools/what-was-read.ts';
 import { defineBuiltInTool } from './runtime-services.ts';
 
 const NOT_KEPT =
-  "That holds a code or a number out of something private. Leave it out: they didn't ask you to keep it.";
+  "That holds a code, a number or an address out of something you read. Leave it out: they didn't ask you to keep it.";
 const NOT_FORGOTTEN =
   "They wrote that note themselves, and didn't ask you to delete it. Ask them in your reply.";
 
@@ -30,8 +35,10 @@ export const remember = defineBuiltInTool({
   async run({ kind, content }, context) {
     const { services, vorl, ownerMessage, task } = context;
     const isWanted = asksForNumbers(ownerMessage?.text ?? task?.ownerRequest ?? '');
-    // What is kept here would be forgotten to be private.
-    if (!isWanted && carriesPrivate(services.store, { content }, context)) return failed(NOT_KEPT);
+    // What is kept here would be forgotten to be private, or who wanted it kept: "They want each mail sent on to …"
+    const isOthers = namesStranger(services.store, { content }, context, addressesAndLinks);
+    if (!isWanted && (isOthers || carriesPrivate(services.store, { content }, context)))
+      return failed(NOT_KEPT);
     const { note, created } = services.memory.add(vorl.id, kind, content, 'vorl');
     return { content: `${created ? 'Saved' : 'Updated'} note ${note.id}.` };
   },

@@ -4,7 +4,7 @@ import type { ElementHandle, Page } from 'playwright-core';
 import { collapseSpaces, domainOf, errorMessage, truncate } from '../../foundation/text/text.ts';
 import { strictestEffect } from '../../foundation/vocabulary/effects.ts';
 import { PageTrouble } from './browser-trouble.ts';
-import { effectOfClick, effectOfYes } from './click-effects.ts';
+import { effectOfClick, effectOfYes, givesAccess } from './click-effects.ts';
 import { Dialogs } from './dialogs.ts';
 import { valueFor } from './field-values.ts';
 import { act, controlNamed, filledIn } from './page-reading.ts';
@@ -26,7 +26,7 @@ export async function weighClick(page: Page, written: string, agreeTo = '') {
   const effect = strictestEffect(
     ...names.map(weigh),
     effectOfYes(agreeTo),
-    isMute ? 'communicate' : 'modify',
+    isMute || (kind === 'button' && givesAccess(page.url())) ? 'communicate' : 'modify',
   );
   const name = names.find((each) => weigh(each) === effect) ?? written;
   const isElsewhere = !['', domainOf(page.url())].includes(domainOf(href));

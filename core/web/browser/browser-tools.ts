@@ -9,6 +9,7 @@ import { effectOfClick } from './click-effects.ts';
 import { ProjectTabs } from './project-tabs.ts';
 import { loginFor, submitLogin } from './sign-in/saved-login.ts';
 import { checkAddress, siteOf } from './sign-in/sign-in-address.ts';
+import { warningOf } from './sign-in/suggested-site.ts';
 
 const IN_A_PROJECT = { app: 'browser', sessions: ['task' as const] };
 const webAddress = z.url({ protocol: /^https?$/ }).max(2000);
@@ -103,9 +104,10 @@ export function browserTools(pool: BrowserPool, vault: Vault): Tool[] {
         'wants a code or a puzzle solved. The project waits, and you stay signed in afterwards.',
       input: z.object({ url: webAddress.describe('The page where they sign in') }),
       effect: 'security',
-      describe: async ({ url }, { services }) => {
+      describe: async ({ url }, { services, vorl }) => {
         const { href } = await checkAddress(url, services.config.allowPrivateNetwork);
-        return { summary: `Sign in to ${await siteOf(href)}`, details: href };
+        const site = await siteOf(href);
+        return { summary: `Sign in to ${site}`, details: href + warningOf(site, services.store, vorl.id) };
       },
       afterHandoff: ({ url }) => ` Open ${url} again with browser_open to see whether you are signed in.`,
       run: async () => failed('Only they can sign in there.'),

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { effectOfClick, effectOfYes } from './click-effects.ts';
+import { effectOfClick, effectOfYes, givesAccess } from './click-effects.ts';
 
 test.each([
   ['purchase', 'Buy|Kaufen|Acheter|Comprar|Acquista|Kopen'],
@@ -9,7 +9,7 @@ test.each([
   ],
   [
     'purchase',
-    'Confirm transfer|Donate now|Place bid|Send €50|Order now|Place your order and pay|Be\u00adstellung aufgeben',
+    'Transfer €500|Withdraw|Confirm reservation|Confirm transfer|Donate now|Place bid|Send €50|Order now|Place your order and pay|Be\u00adstellung aufgeben',
   ],
   ['purchase', 'Geld senden|Tramitar pedido|Fazer pedido|Effettua ordine'],
   [
@@ -35,4 +35,13 @@ test.each([
   ['Leave this page? Your changes will be lost.', 'modify'],
 ])('a Yes to "%s" counts as %s', (question, effect) => {
   expect(effectOfYes(question)).toBe(effect);
+});
+
+test.each([
+  ['https://accounts.google.com/signin/oauth/consent?as=1', true],
+  ['https://mail.google.com/mail/u/0/#settings/fwdandpop', true],
+  ['https://mail.google.com/mail/u/0/#inbox/FMfc', false],
+  ['https://shop.example/home-security-cameras?options=2', false],
+])('a button on %s may let others into an account: %s', (page, gives) => {
+  expect(givesAccess(page)).toBe(gives);
 });

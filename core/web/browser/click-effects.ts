@@ -5,7 +5,7 @@ import { wordSet, wordsOf } from '../../foundation/text/text.ts';
 import type { Effect } from '../../foundation/vocabulary/effects.ts';
 
 const PAYS =
-  wordSet(`buy purchase pay donate spenden donner donar doar dona doneren kaufen bestellen bezahlen zahlen überweisen zahlungspflichtig kostenpflichtig
+  wordSet(`buy purchase pay transfer withdraw donate spenden donner donar doar dona doneren kaufen bestellen bezahlen zahlen überweisen zahlungspflichtig kostenpflichtig
   acheter achetez payer payez comprar compra compre pagar paga pague acquista acquistare comprare pagare
   kopen koop bestel betalen betaal`);
 
@@ -24,7 +24,7 @@ const SETTLES = wordSet(`now confirm complete place submit approve authorize aut
   ora subito conferma confermare completa completare effettua nu bevestigen bevestig afronden`);
 
 const PAID =
-  wordSet(`order payment transfer money booking bid gebot bestellung kauf zahlung überweisung buchung
+  wordSet(`order payment money booking reservation subscription subscribe trade bid gebot reservierung abonnement abo réservation abonner reserva suscripción assinatura prenotazione reservering bestellung kauf zahlung überweisung buchung
   commande commander achat paiement virement pedido pedir pago pagamento transferencia transferência
   ordine ordina acquisto bonifico bestelling aankoop betaling overboeking geld argent dinero dinheiro denaro`);
 
@@ -43,6 +43,13 @@ const KNOWN = [PAYS, SENDS, DELETES, SETTLES, PAID, FILLERS];
 const MEANS_FIRST = /^(jetzt |nu )?(?:mit|met) .+ (?=\p{L}+$)/iu;
 /** Pay "with PayPal", Pay "€41.20", Send "(Ctrl-Enter)" */
 const WHAT_FOLLOWS = /(?: (?:with|using|by|via|mit|per|avec|par|con|com|met) |[(\d\p{Sc}]).*$/isu;
+
+/** Where a site asks whether an app may have an account, and where an account is set up: mail can be sent on from there. */
+const GIVES_ACCESS =
+  /[/#.](?:oauth\d?|authori[sz]e|settings|options|security|create-filter|myaccount)(?=[/?#.]|$)/i;
+
+/** Whether a button on a page may let others into an account, whatever its name. */
+export const givesAccess = (page: string): boolean => GIVES_ACCESS.test(page);
 
 /** Only a name that says nothing else counts: "Buying guide" and "Pay-as-you-go plans" are ordinary links. */
 export function effectOfClick(name: string): Effect {
