@@ -120,6 +120,7 @@ test.each([
 
 test.each([
   ['No, make it 8', ['2026-09-30T07:00']],
+  ['Actually 7:30', ['2026-09-30T06:30']],
   ['Wake me at 8 instead', ['2026-09-30T07:00']],
   ['Actually 8 people are coming', ['2026-09-30T06:00']],
 ])('after "Wake me at 7" and "%s", %j rings', async (correction, times) => {

@@ -73,14 +73,14 @@ function wholeRequest({ store }: RuntimeContext, turn: TurnSoFar) {
   const { vorl, messages, asked } = turn;
   const now = messages[0]?.createdAt ?? '';
   const isWhole = alarmsAskedFor(asked).length > 0;
-  const corrects = isOtherTime(asked) || /\b(?:instead|stattdessen)\b/i.test(asked);
+  const corrects = isOtherTime(asked) || /\b(?:instead|stattdessen)\W*$/i.test(asked);
   const isLater = corrects || (!isWhole && answersQuestion(turn));
   const earlier = isLater ? store.listMessages(vorl.id, { before: now, limit: MESSAGES_READ }) : [];
   const request = earlier.findLast(({ role }) => role === 'owner');
   if (!request || isWhole) return { text: asked, since: request?.createdAt ?? now, times: [], corrects };
 
   const wish = asksForSetAlarm(request.text) ? 'Alarm' : request.text.replace(/[.!?\s]+$/, '');
-  const [number] = /\d+(?=\W*$)/.exec(asked) ?? [];
-  const times = [asked, /time|tempo|minut/i.test(wish) ? `${number} minutes` : `at ${number}`];
+  const [number] = /(?<![\d:.])\d+(?=\W*$)/.exec(asked) ?? [];
+  const times = [/time|tempo|minut/i.test(wish) ? `${number} minutes` : `at ${number}`, `at ${asked}`];
   return { text: `${wish} ${asked}`, since: request.createdAt, times, corrects };
 }
