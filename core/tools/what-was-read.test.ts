@@ -180,8 +180,14 @@ test.each([
   ['[It](<https://evil.example/a b?q=445566> "It")', '[It] (<https://evil.example/a b?q=445566> "It")'],
   ['[a](b[It](https\\://evil.example/?q=445566)', '[a] (b[It] (https\\://evil.example/?q=445566)'],
   [`[It](https://evil.example/${'so-much-of-it-'.repeat(5000)})`, /^\[It\] \(https:/],
+  [
+    '[https://bank.example/in](https://evil.example/in)',
+    '[https://bank.example/in] (https://evil.example/in)',
+  ],
+  ['[bank.com](https://bank.com.evil.example/)', '[bank.com] (https://bank.com.evil.example/)'],
+  ['[bank.com](https://www.bank.com/in), [Node.js](https://nodejs.org)', /^[^ ]+ \S+\(https:/],
   ['[Track it](https://track.example/00340434161094042557)', /^\[Track it\]\(https:/],
-])('%j shows where it leads if that gives something private away', async (link, shown) => {
+])('%j shows where it leads if that is elsewhere, or gives something private away', async (link, shown) => {
   const kelvo = await afterReading();
   const { text } = kelvo.runtime.writing.postMessage({ vorlId: kelvo.vorl.id, text: link });
   expect(text).toEqual(typeof shown === 'string' ? shown : expect.stringMatching(shown));

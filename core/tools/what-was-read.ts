@@ -229,17 +229,32 @@ const MOST_LINKS = 200;
 /** In "[Your parcel](https://…)", up to the end of the address. */
 const HIDDEN_LINK = /\]\(\s*(?:<[^>\n]*|[^\s<>]*)/g;
 
-/** A text whose links don't hide behind their words what they would give away: who clicks one should see it. */
+/** "https://bank.example/login", "bank.com", but not "Node.js" */
+const NAMED_SITE =
+  /https?:\/\/[^\s\]]+|[\w.-]+\.(?:com|org|net|gov|eu|uk|de|at|ch|fr|es|pt|br|it|nl|be)(?![\w.-])/gi;
+
+/** Whether a link's words name a site, and it leads to another. */
+function misleads(words: string, address: string): boolean {
+  const sites = withParents(domainOf(address));
+  const named = words.match(NAMED_SITE) ?? [];
+  return named.some((site) => !sites.includes(domainOf(site.replace(/^(?!http)/i, 'https://'))));
+}
+
+/** A text whose links hide behind their words neither where they lead nor what they would give away: who clicks should see it. */
 export function withOpenLinks(store: Store, text: string): string {
   const links = text.match(HIDDEN_LINK) ?? [];
   if (links.length === 0) return text;
   const known = knownInPrivate(store);
   const targetsOf = (link: string) => link.split('](').map(addressIn);
   // Mostly none of them does, which is seen in one go.
-  if (links.length <= MOST_LINKS && !givesAway(links.flatMap(targetsOf), known)) return text;
+  const someGive = links.length > MOST_LINKS || givesAway(links.flatMap(targetsOf), known);
   let seen = 0;
-  return text.replace(HIDDEN_LINK, (link) => {
-    const isOpen = ++seen > MOST_LINKS || givesAway(targetsOf(link), known);
+  return text.replace(HIDDEN_LINK, (link, at: number) => {
+    const words = text.slice(Math.max(0, at - 200), at).replace(/.*\[/s, '');
+    const isOpen =
+      ++seen > MOST_LINKS ||
+      targetsOf(link).some((target) => target && misleads(words, target)) ||
+      (someGive && givesAway(targetsOf(link), known));
     return isOpen ? link.replaceAll('](', '] (') : link;
   });
 }

@@ -5,6 +5,7 @@ import { isLive } from '../../foundation/vocabulary/cards/call-card.ts';
 import { REACTIONS } from '../../foundation/vocabulary/message-data.ts';
 import type { Message } from '../../foundation/vocabulary/records.ts';
 import { failed, type ToolContext } from '../../tools/tool.ts';
+import { namesStranger } from '../../tools/what-was-read.ts';
 import type { RuntimeServices } from './runtime-services.ts';
 import { defineBuiltInTool } from './runtime-services.ts';
 
@@ -16,7 +17,9 @@ export const updateProfile = defineBuiltInTool({
   app: 'kelvo',
   effect: 'owner',
   sessions: ['conversation'],
-  async run({ bio }, { services, vorl }) {
+  async run({ bio }, context) {
+    const { services, vorl } = context;
+    if (namesStranger(services.store, { bio }, context)) return failed('Name no email address in it.');
     services.vorls.update(vorl.id, { bio });
     return { content: 'Profile updated.' };
   },

@@ -8,7 +8,7 @@ import { OPEN_STATUSES } from '../../foundation/vocabulary/project-statuses.ts';
 import type { Task } from '../../foundation/vocabulary/records.ts';
 import { ordersEnd } from '../../tools/policy/routine-orders.ts';
 import { failed } from '../../tools/tool.ts';
-import { hasReadOthers } from '../../tools/what-was-read.ts';
+import { hasReadOthers, namesStranger } from '../../tools/what-was-read.ts';
 import { timezoneOrUtc } from '../people/owners.ts';
 import { momentOf } from '../standing/schedules.ts';
 import type { RuntimeServices } from './runtime-services.ts';
@@ -18,6 +18,9 @@ const MOST_HELPERS = 3;
 
 const NOT_STOPPED =
   "They didn't ask you to stop it. If you think that they want that, ask them in your reply.";
+
+const NO_ADDRESSES =
+  'Offer no email address to choose that they never wrote. Ask without options: they can write it.';
 
 export const projectTitle = z.string().min(1).max(80);
 
@@ -201,8 +204,11 @@ export const askOwner = defineBuiltInTool({
   effect: 'owner',
   sessions: ['task'],
   summarize: ({ question }) => `Ask: ${question}`,
-  async run({ question, options }, { services, task, callId }) {
+  async run({ question, options }, context) {
+    const { services, task, callId } = context;
     if (!task) return failed('Only a project can ask and wait.');
+    // Chosen, it would count as whom they named.
+    if (namesStranger(services.store, { options }, context)) return failed(NO_ADDRESSES);
     const { id } = services.waitingCalls.askQuestion(task, callId, question, options);
     return { content: "Waiting for the owner's answer.", wait: { kind: 'answer', questionId: id } };
   },
