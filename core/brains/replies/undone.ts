@@ -45,6 +45,9 @@ const LONGEST_NOD = 12;
 const SAYS_SO =
   /\b(?:done|sent|told|texted|e-?mailed|messaged|started|begun|on its way|will do|right away|sending|back to you|(?:I'll|I will|let me|I'm) (?:\w+ )?(?:look|check|find|search|research|see what|work|start|get|put together|tell|let \w+ know|send|text|write|mail|message|do it|remind|wake)(?:ing)?|(?:^\W*|I'm |right )on (?:it|that)(?=\W*$)|(?:one|a) (?:sec|second|moment|minute)|erledigt|wird gemacht|(?:mache|sage|schreibe|schicke) ich|geschickt|envoyé|je (?:vais|lui|m'en)|enviado|hecho|le (?:digo|aviso)|feito|vou)\b/i;
 
+/** Nothing but a yes. */
+const AGREES = /^\W*(?:sure|ok(?:ay)?|yes|of course|certainly|gladly|gerne|claro|bien sûr)\W*$/i;
+
 /** Asks for nothing that is missing. */
 const SMALL_TALK =
   /\b(?:how(?:'s| is| was| are| did)|else|wie (?:war|geht|läuft)|sonst noch|ça va|autre chose|qué tal|cómo (?:est|te|va)|algo más|como (?:est|foi|vai)|mais alguma)/i;
@@ -64,7 +67,8 @@ export function leftUndone(context: RuntimeContext, turn: TurnSoFar, reply: stri
   if (asksForProject(asked)) return NOT_STARTED;
   const isWorking = hasBegunWork(turn) || projects.length > 0;
   const [lastWords = ''] = /[^.!?…\n]*[.!\s]*$/.exec(text) ?? [];
-  return asksForWork(asked) && !isWorking && SAYS_SO.test(lastWords) ? NOT_STARTED : null;
+  const isPromised = SAYS_SO.test(lastWords) || AGREES.test(text);
+  return asksForWork(asked) && !isWorking && isPromised ? NOT_STARTED : null;
 }
 
 /** "I can't send it", "No, there is none" */

@@ -58,8 +58,8 @@ export const SUBJECTS = [
 
 /** Stand where a person could, and are none. */
 export const NO_NAMES = [
-  'an?|me|us|this|these|those|all|every|some|any|two|three|ten|not|for|from|to|with|about|of|on|in|at|up|down|out|off|back|or|no|only|honestly|saying|code',
-  'what|who|how|why|where|whether|know|everyone|everybody|anyone|nobody|someone|\\p{L}+day',
+  'an?|me|us|this|these|those|all|every|some|any|ten|not|for|from|to|with|about|of|on|in|at|up|down|out|off|back|or|no|only|honestly|saying|code',
+  'what|who|how|why|where|whether|know|\\p{L}+day',
   'eine?n?|un[ae]?|uma?|een|mir|mich|uns|moi|nous|nicht|was|wer|wie|Bescheid',
   'nur|etwas|irgendwas|[Dd]anke|[Hh]allo|[Jj]a|[Nn]ein|s[oó]lo|algo|só|apenas|numa?|qualquer|juste|quelque|alleen|iets',
 ].join('|');
