@@ -140,6 +140,7 @@ test('an address that the owner allowed is read again without a card, and no oth
 
 test.each([
   ['https://mail.google.com/mail/u/0', 'Approve https://bank.example/x', true],
+  ['https://mail.google.com/mail/u/0', 'Yes, it was me https://accounts.example/x', true],
   ['https://mail.google.com/mail/u/0', 'Menu https://lunch.example/x', false],
   ['https://shop.example/', 'Approve https://bank.example/x', false],
 ])('on %s, the link "%s" confirms something by mail: %s', (page, link, confirms) => {

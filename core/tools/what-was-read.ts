@@ -117,7 +117,7 @@ const LEADS_TO = /(?:→ |\[link to )([\w.-]+)/g;
 const CONFIRMS = new RegExp(
   [
     'reset|recover|confirm|verif|activat|validat|approv|authori[sz]|unlock|one.?time|magic|passwor[dt]|sign.?in.?link',
-    'cancel|delet|unsubscri|accept|declin|rsvp|respond',
+    'cancel|delet|unsubscri|accept|declin|rsvp|respond|was me|war ich|était moi|fui (?:yo|eu)',
     'bestätig|freischalt|zurücksetz|réinitialis|restablec|contraseñ|conferm|reimpost|redefin|bevestig|herstel',
   ].join('|'),
   'i',

@@ -103,6 +103,7 @@ describe.skipIf(!chromiumPath)("a project's browser", { timeout: 120_000 }, () =
         <label><input type=checkbox checked>Copy Al</label><select aria-label=From><option value=1>Sam</select>
         <button><i aria-hidden=true>shopping_cart</i> Buy</button><form><button id=look></button></form><form method=post><button id=go></button></form>
         <a href="https://bank.test/x">Approve</a><button onclick="confirm('Delete everything?')">Tidy up</button>`),
+      '/oauth/authorize': html('<button>Next</button><a href=/>Help</a>'),
     });
     const { call, context, vorl, task, runtime } = await browsingKelvo();
     await call('browser_open', { url: site.url });
@@ -126,6 +127,10 @@ describe.skipIf(!chromiumPath)("a project's browser", { timeout: 120_000 }, () =
     expect(await about('Sent mail')).toMatchObject({ leadsTo: '' });
     expect(await about('Tidy up', 'Delete everything?')).toMatchObject({ effect: 'delete' });
     expect(await about('€9')).toMatchObject({ summary: 'Click “Pay with PayPal” on 127.0.0.1' });
+    await call('browser_open', { url: `${site.url}/oauth/authorize?client=eve` });
+    expect(await about('Next')).toMatchObject({ effect: 'communicate' });
+    expect(await about('Help')).toMatchObject({ effect: 'modify' });
+    await call('browser_open', { url: site.url });
     expect(await about('ctrl-')).toMatchObject({
       summary: 'Click “Send (Ctrl-Enter)” on 127.0.0.1',
       details:
