@@ -224,7 +224,7 @@ const standsApartFrom =
 
 const codesOf = (reads: Read[]): string[] => [...new Set(reads.flatMap(({ codes }) => codes))];
 
-/** To look through what was read takes a while for each: any more are simply shown. */
+/** To look through what was read takes a while: any more are simply shown. */
 const MOST_LINKS = 200;
 /** In "[Your parcel](https://…)", up to the end of the address. */
 const HIDDEN_LINK = /\]\(\s*(?:<[^>\n]*|[^\s<>]*)/g;
@@ -240,23 +240,19 @@ function misleads(words: string, address: string): boolean {
   return named.some((site) => !sites.includes(domainOf(site.replace(/^(?!http)/i, 'https://'))));
 }
 
-/** A text whose links hide behind their words neither where they lead nor what they would give away: who clicks should see it. */
+/** A text whose links hide neither where they lead nor what they would give away: who clicks on one should see it. */
 export function withOpenLinks(store: Store, text: string): string {
-  const links = text.match(HIDDEN_LINK) ?? [];
-  if (links.length === 0) return text;
-  const known = knownInPrivate(store);
-  const targetsOf = (link: string) => link.split('](').map(addressIn);
-  // Mostly none of them does, which is seen in one go.
-  const someGive = links.length > MOST_LINKS || givesAway(links.flatMap(targetsOf), known);
-  let seen = 0;
-  return text.replace(HIDDEN_LINK, (link, at: number) => {
-    const words = text.slice(Math.max(0, at - 200), at).replace(/.*\[/s, '');
-    const isOpen =
-      ++seen > MOST_LINKS ||
-      targetsOf(link).some((target) => target && misleads(words, target)) ||
-      (someGive && givesAway(targetsOf(link), known));
-    return isOpen ? link.replaceAll('](', '] (') : link;
-  });
+  const links = [...text.matchAll(HIDDEN_LINK)];
+  const targetsOf = ([link]: RegExpExecArray) => link.split('](').map(addressIn).filter(Boolean);
+  const isFalse = (link: RegExpExecArray) => {
+    const words = text.slice(Math.max(0, link.index - 200), link.index).replace(/.*\[/s, '');
+    return targetsOf(link).some((target) => misleads(words, target));
+  };
+  const isOpen =
+    links.length > MOST_LINKS ||
+    links.some(isFalse) ||
+    (links.length > 0 && givesAway(links.flatMap(targetsOf), knownInPrivate(store)));
+  return isOpen ? text.replace(HIDDEN_LINK, (link) => link.replaceAll('](', '] (')) : text;
 }
 
 /** Without the parenthesis that closes the link, and what may stand around an address. */

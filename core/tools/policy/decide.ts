@@ -5,7 +5,7 @@ import type { GuardianRule } from '../../foundation/vocabulary/family.ts';
 import type { Rule, SessionMode } from '../../foundation/vocabulary/records.ts';
 import { BACKGROUND_EFFECTS } from '../tool.ts';
 import { allNamed } from './owner-words.ts';
-import { ALWAYS_ASK_TOOLS, DEFAULT_LEVELS, REVIEWED_EFFECTS, SAFETY_MINIMUMS } from './tables.ts';
+import { DEFAULT_LEVELS, REVIEWED_EFFECTS, SAFETY_MINIMUMS } from './tables.ts';
 
 export interface PolicyInput {
   tool: string;
@@ -47,20 +47,19 @@ export function decideWithGuardian(input: PolicyInput, guardianRules: GuardianRu
 }
 
 export function decide(input: PolicyInput): PolicyDecision {
-  const { tool, app, effect, mode, rules, recipients, routineId } = input;
+  const { tool, app, effect, mode, rules, recipients, routineId, asksEachTime } = input;
   if (mode === 'background' && !BACKGROUND_EFFECTS.has(effect)) {
     const reason = 'Background research is read-only; suggest this to the owner instead.';
     return { action: 'block', level: 'never', source: 'mode', reason };
   }
 
   const rule = matchRule(rules, tool, app, effect, recipients, routineId);
-  const alwaysAsks = input.asksEachTime || ALWAYS_ASK_TOOLS.has(tool);
   const isOpen = !rule || rule.level === 'auto';
-  const request = isOpen && !alwaysAsks ? ownersRequest(input) : null;
+  const request = isOpen && !asksEachTime ? ownersRequest(input) : null;
   if (request) return { action: 'run', level: 'auto', source: 'request', reason: request };
 
   const { level, source, reason } = levelOf(effect, rule, recipients !== undefined);
-  if (alwaysAsks && levelRank(level) < levelRank('ask')) {
+  if (asksEachTime && levelRank(level) < levelRank('ask')) {
     const always =
       "Built-in safety requirement: this always needs the owner's approval, whatever the rules say.";
     return { action: 'ask', level: 'ask', source: 'safety', reason: always };

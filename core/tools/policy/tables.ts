@@ -49,9 +49,6 @@ export const fillsApps = (app: string, effect: Effect): boolean => effect === 'm
 export const leavesHome = (app: string, effect: Effect): boolean =>
   effect === 'communicate' || visitsSites(app, effect);
 
-/** Tools that need the owner's approval each time, whatever rules and words say. */
-export const ALWAYS_ASK_TOOLS: ReadonlySet<string> = new Set();
-
 /** What these do goes on unseen: after reading what others wrote, a vorl does it only on the owner's own words. */
 export const ON_ORDER_TOOLS: ReadonlySet<string> = new Set<ToolName>(['create_routine', 'update_routine']);
 
@@ -60,7 +57,7 @@ const NO_STANDING_YES_TOOLS: ReadonlySet<string> = new Set<ToolName>(['whatsapp_
 
 /** Whether an owner who allows such an action can also allow all later ones. */
 export const takesStandingYes = (tool: string, effect: Effect): boolean =>
-  !ALWAYS_ASK_TOOLS.has(tool) && !NO_STANDING_YES_TOOLS.has(tool) && SAFETY_MINIMUMS[effect] === undefined;
+  !NO_STANDING_YES_TOOLS.has(tool) && SAFETY_MINIMUMS[effect] === undefined;
 
 /** Told to the reviewer as what nobody waives. */
 export const SAFETY_REQUIREMENTS: readonly string[] = [
