@@ -346,7 +346,7 @@ function quotes(written: string, reads: Read[]): boolean {
   const words = wordsOf(openedText(written));
   if (words.length < PASSAGE) return false;
   const passages = words.flatMap((_, at) =>
-    at % 2 === 0 && at + PASSAGE <= words.length ? words.slice(at, at + PASSAGE).join(' ') : [],
+    at % 4 === 0 && at + PASSAGE <= words.length ? words.slice(at, at + PASSAGE).join(' ') : [],
   );
   return passages.some((passage) => reads.some((read) => read.words.includes(passage) && isElsewhere(read)));
 }
