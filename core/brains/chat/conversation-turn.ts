@@ -199,13 +199,13 @@ class ConversationTurn {
       }
       if (!reply) continue;
       if (reply.stopReason !== 'tool_use' || reply.toolCalls.length === 0) {
-        return this.#finish(reply, reply.stopReason === 'refusal' ? [] : await this.#settle(reply.text));
+        return this.#finish(reply, reply.stopReason === 'refusal' ? '' : await this.#settle(reply.text));
       }
       this.#session.append(reply.message);
       this.#speakMeanwhile(reply, round);
       if (await this.#runTools(reply)) {
         const undone = await this.#settle(reply.text);
-        if (undone.length > 0) this.#voice.say(undone.join('\n\n'), reply);
+        if (undone) this.#voice.say(undone, reply, undone);
         this.#markOwnRead();
         return null;
       }
@@ -214,11 +214,11 @@ class ConversationTurn {
   }
 
   /** Does what the brain forgot, and tells what is left undone. */
-  async #settle(reply: string): Promise<string[]> {
+  async #settle(reply: string): Promise<string> {
     const undone = leftUndone(this.#context, this.#soFar, reply);
     const call: MakeCall = (name, input) => this.#call(name, input);
     const unset = await doForgotten(this.#context, this.#soFar, reply, call);
-    return [undone?.denial, unset].filter((text) => typeof text === 'string');
+    return [undone?.denial, unset].filter(Boolean).join('\n\n');
   }
 
   /** A message whose answer a stop cut off comes again at the next start; the chat holds it already. */
@@ -264,11 +264,11 @@ class ConversationTurn {
   }
 
   /** In one step: killed in between, Kelvo would answer twice, or take for said what its owner never saw. */
-  #finish(reply: TurnResult, undone: string[]): Message | null {
+  #finish(reply: TurnResult, undone: string): Message | null {
     return this.#context.store.transaction(() => {
       // Its own words alone: a small brain would say the others again, when they are no longer true.
       this.#session.appendLastReply(reply);
-      const said = this.#sayLast(withText(reply, [reply.text, ...undone].filter(Boolean).join('\n\n')));
+      const said = this.#sayLast(withText(reply, [reply.text, undone].filter(Boolean).join('\n\n')), undone);
       this.#markOwnRead();
       this.#answered();
       return said;
@@ -282,14 +282,14 @@ class ConversationTurn {
     markOwnRead(this.#context, this.#session, this.#vorl.id, isOwn);
   }
 
-  #sayLast(reply: TurnResult): Message | null {
+  #sayLast(reply: TurnResult, undone: string): Message | null {
     const { stopReason, toolCalls } = reply;
     const text = reply.text.trim() || (stopReason === 'refusal' ? REFUSED : '');
     if (!text && stopReason === 'max_tokens') return this.#voice.notice(CUT_OFF);
     if (!text) return this.#isStillWaitedFor() ? this.#voice.notice(TANGLED) : null;
 
     this.#hangUpAfter(text);
-    const said = this.#voice.say(text, reply);
+    const said = this.#voice.say(text, reply, undone);
     const onlyAnnounced = stopReason === 'max_tokens' && toolCalls.length > 0;
     return onlyAnnounced ? this.#voice.notice(TANGLED) : said;
   }

@@ -172,6 +172,14 @@ test.each(['Remind me to call Ana', 'Is my alarm set?'])(
   },
 );
 
+test('a brain recalls nothing that Kelvo told at the end of its reply', async () => {
+  const { brain } = await talk(
+    ['Remind me to water the plants', 'The plants look thirsty'],
+    'Sure, good idea!',
+  );
+  expect(JSON.stringify(brain.requests.at(-1)?.transcript)).not.toContain('no alarm');
+});
+
 test('a small brain finds no time in its chat that it could copy into the next alarm', async () => {
   const { alarms, brain } = await talk(['Wake me at 7', 'Remind me at noon to eat'], 'Sure!');
   expect(alarms).toEqual(['2026-09-30T06:00', '2026-09-29T11:00']);

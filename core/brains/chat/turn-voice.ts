@@ -34,8 +34,9 @@ export class TurnVoice {
     return this.#said.has(id);
   }
 
-  say(text: string, { reasoning }: TurnResult): Message {
-    const data = reasoning?.text ? { thought: reasoning } : {};
+  /** `undone` is what Kelvo tells at the end of it. */
+  say(text: string, { reasoning }: TurnResult, undone = ''): Message {
+    const data = { ...(reasoning?.text && { thought: reasoning }), ...(undone && { undone }) };
     const { id: vorlId } = this.#vorl;
     const said = this.#context.writing.postMessage({ vorlId, text, channel: this.channel, data });
     this.#said.add(said.id);

@@ -45,6 +45,8 @@ export function recallLines(
   const found = store
     .searchMessages(chat, toFtsQuery(words.join(' ')), 40)
     .filter(({ id, createdAt }) => !isNew.has(id) && createdAt >= since)
+    // What Kelvo told there, a small brain would say again.
+    .map((message) => ({ ...message, text: message.text.replace(String(message.data.undone ?? ''), '') }))
     .filter(({ kind, text }) => RECALL_KINDS.includes(kind) && isWorthRecalling(text, inView))
     .slice(0, shortMode.short ? 3 : 6);
   if (found.length === 0) return null;

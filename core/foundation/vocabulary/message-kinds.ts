@@ -50,6 +50,8 @@ interface OwnerWords extends RoundProgress {
 
 interface VorlWords {
   thought?: Thought;
+  /** What Kelvo tells at the end of it: that something isn't done. */
+  undone?: string;
   /** The words with which a chat begins. */
   intro?: true;
   alarm?: AlarmData;
