@@ -172,11 +172,11 @@ test.each(['Remind me to call Ana', 'Is my alarm set?'])(
   },
 );
 
-test('a brain recalls nothing that Kelvo told at the end of its reply', async () => {
-  const { brain } = await talk(
-    ['Remind me to water the plants', 'The plants look thirsty'],
-    'Sure, good idea!',
-  );
+test('that no alarm is set is told once for each, and the brain recalls no denial as its own words', async () => {
+  const asked = ['Remind me to eat', 'Remind me to water the plants', 'My alarm is too loud'];
+  const { said, brain } = await talk(asked, 'Good idea!');
+  const denied = expect.stringMatching(/^Good idea!\n\nI have no alarm set/);
+  expect(said).toEqual([denied, denied, 'Good idea!']);
   expect(JSON.stringify(brain.requests.at(-1)?.transcript)).not.toContain('no alarm');
 });
 

@@ -59,8 +59,10 @@ export async function doForgotten(
     // In words: a small brain copies what it finds in its chat, and another alarm would ring at this one's time.
     await call('set_alarm', { label: words, time });
   }
-  if (!hasSetAlarm(turn))
-    return hasBegunProject(turn) || asksBack(reply) || !nods(reply) ? null : first.noneSet;
+  if (!hasSetAlarm(turn)) {
+    const isTold = text !== asked && turn.said.at(-1)?.endsWith(first.noneSet);
+    return isTold || hasBegunProject(turn) || asksBack(reply) || !nods(reply) ? null : first.noneSet;
+  }
   for (const { id } of wrong) await call('update_routine', { routine_id: id, status: 'deleted' });
   return null;
 }
