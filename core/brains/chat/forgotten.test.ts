@@ -53,7 +53,7 @@ test.each([
   ['Tell Bob that noon is fine', "I'll let him know. Is he well?", /well\?\n\nNothing has been sent\./],
   ["Text Bob: I'm late. Start without me.", 'Sure!', /^Sure!\n\nNothing has been sent\./],
   ['Research e-bikes', 'Sure!', /^Sure!\n\nI haven't started on that yet\./],
-  ['Research e-bikes', "I've just started a little project.", /haven't started on that yet\./],
+  ['Research e-bikes', "I've just started a project! What's your budget?", /haven't started on that yet\./],
   ['Start a project to compare e-bikes', 'Fun!', /^Fun!\n\nI haven't started on that yet\./],
 ])('whoever asks "%s" reads that it isn’t so', async (asked, reply, expected) => {
   const { alarms, said } = await talk([asked], reply);

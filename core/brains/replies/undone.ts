@@ -55,10 +55,13 @@ const SMALL_TALK =
 const ADMITS =
   /^\W*(?:no|nope|not yet|none|sorry|nein|non|não)\b(?! (?:problem|worries))|\bI (?:(?:can|could|have|did|wo)n't|don't have|cannot|have not|did not)\b|\b(?:not|isn't|aren't) (?:\w+ )?(?:connected|set|sent|able)\b|\bno (?:alarm|timer|reminder)|\bich (?:kann|konnte|habe) [^.!?]{0,80}\bnicht\b|\bje n(?:e|'ai)\b|\bno (?:puedo|he|hay)\b|\bnão (?:posso|consigo|há)\b/i;
 
+/** Some brains write curly apostrophes. */
+const plain = (reply: string) => reply.replaceAll('’', "'").trim();
+
 /** What the owner asked for, or asks about, that nobody has done while the reply lets them think so. */
 export function leftUndone(context: RuntimeContext, turn: TurnSoFar, reply: string): Undone | null {
   const { asked, projects } = turn;
-  const text = reply.replaceAll('’', "'").trim();
+  const text = plain(reply);
   if (admits(text)) return null;
   if (asksWhetherSent(asked)) return hasSentSince(context, turn, DAY_MS) ? null : NOTHING_SENT;
   if (hasBegunProject(turn) || asksBack(text) || !nods(text)) return null;
@@ -66,16 +69,16 @@ export function leftUndone(context: RuntimeContext, turn: TurnSoFar, reply: stri
   if (asksToEndAlarm(asked) && !hasSetAlarm(turn) && hasAlarm(context, turn)) return STILL_SET;
   if (asksForProject(asked)) return NOT_STARTED;
   const isWorking = hasBegunWork(turn) || projects.length > 0;
-  const [lastWords = ''] = /[^.!?…\n]*[.!\s]*$/.exec(text) ?? [];
+  const [lastWords = ''] = /[^.!?…\n]*[.!\s]*$/.exec(beforeQuestion(text).told) ?? [];
   const isPromised = SAYS_SO.test(lastWords) || AGREES.test(text);
   return asksForWork(asked) && !isWorking && isPromised ? NOT_STARTED : null;
 }
 
 /** "I can't send it", "No, there is none" */
-export const admits = (reply: string) => ADMITS.test(reply.replaceAll('’', "'"));
+export const admits = (reply: string) => ADMITS.test(plain(reply));
 
 /** Whether a reply could pass for having done it. */
-export const nods = (reply: string) => wordsOf(reply).length <= LONGEST_NOD || SAYS_SO.test(reply);
+export const nods = (reply: string) => wordsOf(reply).length <= LONGEST_NOD || SAYS_SO.test(plain(reply));
 
 /** Whether the owner's message completes what they asked for before: "When?" "At five" */
 export const answersQuestion = ({ said, asked }: TurnSoFar) =>
@@ -91,9 +94,14 @@ function ordersMessage(context: RuntimeContext, turn: TurnSoFar): boolean {
 }
 
 /** "Sure! How late will you be?", but not "Will do! Is there much traffic?" or "Sure! How was your day?" */
-export function asksBack(text: string): boolean {
-  const [question = ''] = /[^.!?\n]*\?\W*$/.exec(text.slice(-LONGEST_QUESTION)) ?? [];
-  return question !== '' && !SMALL_TALK.test(question) && !SAYS_SO.test(text.slice(0, -question.length));
+export function asksBack(reply: string): boolean {
+  const { told, question } = beforeQuestion(plain(reply));
+  return question !== '' && !SMALL_TALK.test(question) && !SAYS_SO.test(told);
+}
+
+function beforeQuestion(text: string): { told: string; question: string } {
+  const question = /[^.!?\n]*\?\W*$/.exec(text.slice(-LONGEST_QUESTION))?.[0] ?? '';
+  return { told: text.slice(0, text.length - question.length), question };
 }
 
 const hasAlarm = ({ store }: RuntimeContext, { vorl }: TurnSoFar) =>
