@@ -15,14 +15,7 @@ import { ordersRoutine } from './policy/routine-orders.ts';
 import { fillsApps, leavesHome, ON_ORDER_TOOLS, visitsSites } from './policy/tables.ts';
 import { ToolRegistry } from './registry.ts';
 import { routineBehind, type Tool, type ToolDescription, type ToolTurn } from './tool.ts';
-import {
-  appBehind,
-  carriesPrivate,
-  confirmsByMail,
-  hasReadOthers,
-  linksIn,
-  namesStranger,
-} from './what-was-read.ts';
+import { appBehind, carriesPrivate, hasReadOthers, linksIn, namesStranger } from './what-was-read.ts';
 
 export interface BrainTurn extends ToolTurn {
   /** What the brain wrote beside its calls. */
@@ -156,11 +149,10 @@ function wasAllowed(store: Store, { vorl }: ToolTurn, { call, tool, description 
 
 function givesAway(store: Store, turn: ToolTurn, checked: CheckedCall, { source }: PolicyDecision): boolean {
   const { call, tool, description } = checked;
-  const { effect, pin: page, leadsTo, recipients } = description;
+  const { effect, pin: page, recipients } = description;
   const place = placeOf(checked);
   const to = appBehind(tool.name) ?? recipients;
-  if (visitsSites(place, effect))
-    return confirmsByMail(page, leadsTo) || carriesPrivate(store, call.input, { ...turn, to, page });
+  if (visitsSites(place, effect)) return carriesPrivate(store, call.input, { ...turn, to, page });
   const given = { ...turn, shown: passedOn(store, turn) };
   const isWanted = asksForNumbers(turn.ownerMessage?.text ?? turn.task?.ownerRequest ?? '');
   // An app that a rule of the owner's allows gets numbers and addresses too, and whom a rule allows a routine to write to.

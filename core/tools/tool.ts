@@ -95,8 +95,6 @@ export interface ToolDescription {
   preview?: string;
   /** Must not change between the approval and the run. */
   pin?: string;
-  /** The words and the address of a link that is followed to another site. */
-  leadsTo?: string;
   /** True when only a card for this very call can allow it, and no rule. */
   asksEachTime?: boolean;
   recipients?: string[];

@@ -3,7 +3,7 @@ import { testRuntime } from '../../tests/fixtures/test-runtime.ts';
 import { calling, testTool } from '../../tests/fixtures/test-tool.ts';
 import { passedOn } from './policy/owner-order.ts';
 import type { Tool } from './tool.ts';
-import { carriesPrivate, confirmsByMail } from './what-was-read.ts';
+import { carriesPrivate } from './what-was-read.ts';
 
 const LETTER =
   'Dear Sam, the results of your test have come, and we would like to talk to you about them soon.';
@@ -136,15 +136,6 @@ test('an address that the owner allowed is read again without a card, and no oth
   expect(store.listApprovals(vorl.id, 'pending')).toMatchObject([
     { details: JSON.stringify({ url: other }) },
   ]);
-});
-
-test.each([
-  ['https://mail.google.com/mail/u/0', 'Approve https://bank.example/x', true],
-  ['https://mail.google.com/mail/u/0', 'Yes, it was me https://accounts.example/x', true],
-  ['https://mail.google.com/mail/u/0', 'Menu https://lunch.example/x', false],
-  ['https://shop.example/', 'Approve https://bank.example/x', false],
-])('on %s, the link "%s" confirms something by mail: %s', (page, link, confirms) => {
-  expect(confirmsByMail(page, link)).toBe(confirms);
 });
 
 test('an app gets back what it told, and no other app does, whatever it calls itself and may send', async () => {

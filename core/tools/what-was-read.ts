@@ -114,7 +114,8 @@ const MAIL_START = /^(?=\d+\. id: )/m;
 const SENDER = /^(?:Email from | {3}).*?((?<![\w.%+-])[\w.%+-]{1,64}@([\w.-]+))/gm;
 const LEADS_TO = /(?:→ |\[link to )([\w.-]+)/g;
 
-const CONFIRMS = new RegExp(
+/** In an address, or in the words of a link: it resets, confirms or ends something. */
+export const CONFIRMS = new RegExp(
   [
     'reset|recover|confirm|verif|activat|validat|approv|authori[sz]|unlock|one.?time|magic|passwor[dt]|sign.?in.?link',
     'cancel|delet|unsubscri|accept|declin|rsvp|respond|was me|war ich|était moi|fui (?:yo|eu)',
@@ -123,11 +124,8 @@ const CONFIRMS = new RegExp(
   'i',
 );
 
-const isWebmail = (site: string): boolean => WEBMAIL_PROVIDERS.some(({ url }) => domainOf(url) === site);
-
-/** Whether a link in a mail that is read in the browser resets, confirms or ends something. */
-export const confirmsByMail = (page = '', link = ''): boolean =>
-  isWebmail(domainOf(page)) && CONFIRMS.test(link);
+export const isWebmail = (site: string): boolean =>
+  WEBMAIL_PROVIDERS.some(({ url }) => domainOf(url) === site);
 
 /** Whether the vorls have lately read anything that others wrote: what one of them reads, it can tell the rest. */
 export function hasReadOthers(store: Store, task: Task | null): boolean {

@@ -23,18 +23,19 @@ export async function weighClick(page: Page, written: string, agreeTo = '') {
   const { kind, names, isMute, href } = found ?? { kind: '', names: [written], isMute: false, href: '' };
   // To choose "Pay by card" pays nothing yet.
   const weigh = (name: string) => (kind === 'choice' ? 'modify' : effectOfClick(name));
+  const isElsewhere = !['', domainOf(page.url())].includes(domainOf(href));
+  const link = isElsewhere ? `${names.join(' ')} ${href}` : '';
+  const isDoor = (kind === 'button' || isElsewhere) && givesAccess(page.url(), link);
   const effect = strictestEffect(
     ...names.map(weigh),
     effectOfYes(agreeTo),
-    isMute || (kind === 'button' && givesAccess(page.url())) ? 'communicate' : 'modify',
+    isMute || isDoor ? 'communicate' : 'modify',
   );
   const name = names.find((each) => weigh(each) === effect) ?? written;
-  const isElsewhere = !['', domainOf(page.url())].includes(domainOf(href));
-  const leadsTo = isElsewhere ? `${[...new Set(names)].join(' ')} ${href}` : '';
-  if (effect === 'modify') return { name, effect, leadsTo, details: null };
+  if (effect === 'modify') return { name, effect, details: null };
   const people = (await found?.element.evaluate(addressesAround)) ?? '';
   const details = [await filledIn(page), people && `Addresses: ${people}`].filter(Boolean).join('\n');
-  return { name, effect, leadsTo, details };
+  return { name, effect, details };
 }
 
 /** Runs in the page. Once chosen, whom a mail goes to stands beside its fields, often behind a name. */

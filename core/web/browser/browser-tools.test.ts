@@ -102,7 +102,7 @@ describe.skipIf(!chromiumPath)("a project's browser", { timeout: 120_000 }, () =
         <button aria-label="Pay with PayPal">€9</button><label><input type=radio>Pay by card</label>
         <label><input type=checkbox checked>Copy Al</label><select aria-label=From><option value=1>Sam</select>
         <button><i aria-hidden=true>shopping_cart</i> Buy</button><form><button id=look></button></form><form method=post><button id=go></button></form>
-        <a href="https://bank.test/x">Approve</a><button onclick="confirm('Delete everything?')">Tidy up</button>`),
+        <button onclick="confirm('Delete everything?')">Tidy up</button>`),
       '/oauth/authorize': html('<button>Next</button><a href=/>Help</a>'),
     });
     const { call, context, vorl, task, runtime } = await browsingKelvo();
@@ -123,8 +123,6 @@ describe.skipIf(!chromiumPath)("a project's browser", { timeout: 120_000 }, () =
       'Tidy up': 'modify',
     }))
       expect(await about(target), target).toMatchObject({ effect });
-    expect(await about('Approve')).toMatchObject({ leadsTo: 'Approve https://bank.test/x' });
-    expect(await about('Sent mail')).toMatchObject({ leadsTo: '' });
     expect(await about('Tidy up', 'Delete everything?')).toMatchObject({ effect: 'delete' });
     expect(await about('€9')).toMatchObject({ summary: 'Click “Pay with PayPal” on 127.0.0.1' });
     await call('browser_open', { url: `${site.url}/oauth/authorize?client=eve` });

@@ -38,10 +38,14 @@ test.each([
 });
 
 test.each([
-  ['https://accounts.google.com/signin/oauth/consent?as=1', true],
-  ['https://mail.google.com/mail/u/0/#settings/fwdandpop', true],
-  ['https://mail.google.com/mail/u/0/#inbox/FMfc', false],
-  ['https://shop.example/home-security-cameras?options=2', false],
-])('a button on %s may let others into an account: %s', (page, gives) => {
-  expect(givesAccess(page)).toBe(gives);
+  ['https://accounts.google.com/signin/oauth/consent?as=1', '', true],
+  ['https://mail.google.com/mail/u/0/#settings/fwdandpop', '', true],
+  ['https://mail.google.com/mail/u/0/#inbox/FMfc', '', false],
+  ['https://shop.example/home-security-cameras?options=2', '', false],
+  ['https://mail.google.com/mail/u/0', 'Approve https://bank.example/x', true],
+  ['https://mail.google.com/mail/u/0', 'Yes, it was me https://accounts.example/x', true],
+  ['https://mail.google.com/mail/u/0', 'Menu https://lunch.example/x', false],
+  ['https://shop.example/', 'Approve https://bank.example/x', false],
+])('on %s, a button or the link "%s" may let others into an account: %s', (page, link, gives) => {
+  expect(givesAccess(page, link)).toBe(gives);
 });

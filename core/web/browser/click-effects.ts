@@ -1,8 +1,9 @@
 // What a click does to others, by the name of what it presses, in the languages that Kelvo's owners write most: English,
 // German, French, Spanish, Portuguese, Italian and Dutch. Whatever has another name is left to the reviewer.
 
-import { wordSet, wordsOf } from '../../foundation/text/text.ts';
+import { domainOf, wordSet, wordsOf } from '../../foundation/text/text.ts';
 import type { Effect } from '../../foundation/vocabulary/effects.ts';
+import { CONFIRMS, isWebmail } from '../../tools/what-was-read.ts';
 
 const PAYS =
   wordSet(`buy purchase pay transfer withdraw donate spenden donner donar doar dona doneren kaufen bestellen bezahlen zahlen überweisen zahlungspflichtig kostenpflichtig
@@ -48,8 +49,9 @@ const WHAT_FOLLOWS = /(?: (?:with|using|by|via|mit|per|avec|par|con|com|met) |[(
 const GIVES_ACCESS =
   /[/#.](?:oauth\d?|authori[sz]e|settings|options|security|create-filter|myaccount)(?=[/?#.]|$)/i;
 
-/** Whether a button on a page may let others into an account, whatever its name. */
-export const givesAccess = (page: string): boolean => GIVES_ACCESS.test(page);
+/** Whether a button on a page, or a link from there to another site, may let others into an account, whatever its name. */
+export const givesAccess = (page: string, link = ''): boolean =>
+  link ? isWebmail(domainOf(page)) && CONFIRMS.test(link) : GIVES_ACCESS.test(page);
 
 /** Only a name that says nothing else counts: "Buying guide" and "Pay-as-you-go plans" are ordinary links. */
 export function effectOfClick(name: string): Effect {
