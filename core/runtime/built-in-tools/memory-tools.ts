@@ -3,14 +3,9 @@
 import { z } from 'zod';
 import { WRITTEN_NOTE_KINDS } from '../../foundation/vocabulary/note-kinds.ts';
 import { asksForNumbers } from '../../tools/policy/orders.ts';
-import { ordersEnd } from '../../tools/policy/routine-orders.ts';
+import { mayEnd } from '../../tools/policy/routine-orders.ts';
 import { failed } from '../../tools/tool.ts';
-import {
-  addressesAndLinks,
-  carriesPrivate,
-  hasReadOthers,
-  namesStranger,
-} from '../../tools/what-was-read.ts';
+import { addressesAndLinks, carriesPrivate, namesStranger } from '../../tools/what-was-read.ts';
 import { defineBuiltInTool } from './runtime-services.ts';
 
 const NOT_KEPT =
@@ -68,8 +63,7 @@ export const forget = defineBuiltInTool({
   async run({ note_id }, context) {
     const { services, vorl } = context;
     const isTheirs = services.store.getNote(note_id)?.source === 'owner';
-    if (isTheirs && hasReadOthers(services.store, context.task) && !ordersEnd(services.store, context))
-      return failed(NOT_FORGOTTEN);
+    if (isTheirs && !mayEnd(services.store, context)) return failed(NOT_FORGOTTEN);
     const forgotten = services.memory.forget(vorl.id, note_id);
     return forgotten ? { content: 'Forgotten.' } : failed('No such note.');
   },

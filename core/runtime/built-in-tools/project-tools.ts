@@ -6,9 +6,9 @@ import { MINUTE_MS } from '../../foundation/clock.ts';
 import { truncate, truncateMiddle } from '../../foundation/text/text.ts';
 import { OPEN_STATUSES } from '../../foundation/vocabulary/project-statuses.ts';
 import type { Task } from '../../foundation/vocabulary/records.ts';
-import { ordersEnd } from '../../tools/policy/routine-orders.ts';
+import { mayEnd } from '../../tools/policy/routine-orders.ts';
 import { failed } from '../../tools/tool.ts';
-import { hasReadOthers, namesStranger } from '../../tools/what-was-read.ts';
+import { namesStranger } from '../../tools/what-was-read.ts';
 import { timezoneOrUtc } from '../people/owners.ts';
 import { momentOf } from '../standing/schedules.ts';
 import type { RuntimeServices } from './runtime-services.ts';
@@ -169,8 +169,7 @@ export const cancelTask = defineBuiltInTool({
   async run({ task_id, reason }, context) {
     const { services, vorl } = context;
     if (!ownTask(services, vorl.id, task_id)) return failed('No such task.');
-    if (hasReadOthers(services.store, null) && !ordersEnd(services.store, context))
-      return failed(NOT_STOPPED);
+    if (!mayEnd(services.store, context)) return failed(NOT_STOPPED);
     const cancelled = services.projects.cancel(task_id, reason);
     return { content: cancelled ? `Cancelled ${task_id}.` : `Task ${task_id} is already finished.` };
   },

@@ -7,6 +7,7 @@ import { isRecord } from '../../foundation/text/json.ts';
 import { wordSet, wordsOf } from '../../foundation/text/text.ts';
 import { ALARM } from '../../foundation/vocabulary/alarm.ts';
 import type { JsonObject, Message, Routine, Task } from '../../foundation/vocabulary/records.ts';
+import { hasReadOthers } from '../what-was-read.ts';
 import { lastWordsOf, type OwnersTurn, talkBefore } from './owner-order.ts';
 import { QUESTION, sentencesOf } from './requests.ts';
 
@@ -109,9 +110,9 @@ export function ordersRoutine(store: Store, turn: OwnersTurn, input: JsonObject)
   return ordersNew(said, routines, isRecord(input.schedule) && input.schedule.kind === 'once');
 }
 
-/** Whether the owner wants something to end, or to be otherwise. */
-export function ordersEnd(store: Store, turn: OwnersTurn): boolean {
-  return saidIn(store, turn).orders.some((order) => CHANGE.test(order));
+/** Whether a vorl may end something: once it has read what others wrote, only if its owner wants something ended or changed. */
+export function mayEnd(store: Store, turn: OwnersTurn): boolean {
+  return !hasReadOthers(store, turn.task) || saidIn(store, turn).orders.some((order) => CHANGE.test(order));
 }
 
 /** The project that a helper works for, or the project itself. */

@@ -1,8 +1,7 @@
 import { z } from 'zod';
 import { truncate } from '../../../foundation/text/text.ts';
-import { ordersEnd } from '../../../tools/policy/routine-orders.ts';
+import { mayEnd } from '../../../tools/policy/routine-orders.ts';
 import { defineTool, failed, type Tool } from '../../../tools/tool.ts';
-import { hasReadOthers } from '../../../tools/what-was-read.ts';
 import { isEmailAddress, normalizeAddress } from '../addresses.ts';
 import { type CardWriter, updateCard, waitingCard } from '../mail-cards.ts';
 import type { MailService } from '../mail-service.ts';
@@ -63,7 +62,7 @@ export function waitingTools(mail: MailService, cards: CardWriter): Tool[] {
       const { services, vorl } = context;
       const waits = mail.watches.watching(vorl.id);
       if (waits.length === 0) return failed("They aren't waiting for anything.");
-      if (hasReadOthers(services.store, context.task) && !ordersEnd(services.store, context))
+      if (!mayEnd(services.store, context))
         return failed(
           "They didn't ask you to stop waiting for it. If you think that they want that, ask them.",
         );
