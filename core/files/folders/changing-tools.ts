@@ -10,8 +10,8 @@ import type { Effect } from '../../foundation/vocabulary/effects.ts';
 import { answered, defineTool, SUMMARY_ROOM, type Tool } from '../../tools/tool.ts';
 import type { ToolName } from '../../tools/tool-names.ts';
 import { withOpenLinks } from '../../tools/what-was-read.ts';
-import { runsWhenOpened, typeByName, UNKNOWN_TYPE } from '../file-types.ts';
-import { fileContent, textFile } from '../making/made-file.ts';
+import { isActiveContent, runsWhenOpened, typeByName, UNKNOWN_TYPE } from '../file-types.ts';
+import { fileContent, refuseTelling, textFile } from '../making/made-file.ts';
 import { FilesError, onDisk } from './files-error.ts';
 import { sharedPath } from './looking-tools.ts';
 import { fileAt, infoOf, type Place } from './places.ts';
@@ -62,12 +62,15 @@ function writingTool(files: SharedFolders, { name, description, pathOf }: Writin
       if (!place.info) return { ...asked, effect: effectOfNaming(place), summary: `Make ${place.path}` };
       return { ...asked, effect: 'delete', summary: `Replace ${place.path} (${sizeText(place.info.bytes)})` };
     },
-    run: ({ path, content }, { services, vorl, approved }) =>
+    run: ({ path, content }, context) =>
       answered(async () => {
+        const { services, vorl, approved } = context;
         const place = await placeOf(vorl.id, path);
         if (place.info && !approved)
           throw new FilesError(`${place.path} is there already, so it was left alone.`);
-        const { bytes, remark } = await textFile(place.name, withOpenLinks(services.store, content));
+        const made = await textFile(place.name, withOpenLinks(services.store, content));
+        if (!approved) refuseTelling(place.name, made, context);
+        const { bytes, remark } = made;
         if (pinOf([await placeOf(vorl.id, path)]) !== pinOf([place])) {
           throw new FilesError(`${place.path} changed just now, so it was left alone.`);
         }
@@ -98,7 +101,9 @@ function movingTool(files: SharedFolders): Tool {
     async describe(paths, { vorl }) {
       const { from, to } = await placesOf(vorl.id, paths);
       const isNewKind = endingOf(from.name) !== endingOf(to.name);
-      const effect = isNewKind ? effectOfNaming(to) : 'modify';
+      // What is in the file isn't looked at.
+      const isPage = isNewKind && isActiveContent(typeByName(to.name));
+      const effect = isPage ? 'install' : isNewKind ? effectOfNaming(to) : 'modify';
       return { effect, summary: `Move ${from.path} to ${to.path}`, pin: pinOf([from]) };
     },
     run: (paths, { vorl }) =>

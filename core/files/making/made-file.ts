@@ -2,8 +2,11 @@
 
 import { z } from 'zod';
 import { utf8ToBytes } from '../../foundation/crypto.ts';
+import { decodeText } from '../../foundation/text/decode-text.ts';
 import { endingOf, splitExtension } from '../../foundation/text/file-names.ts';
-import { typeByName, UNKNOWN_TYPE } from '../file-types.ts';
+import type { ToolContext } from '../../tools/tool.ts';
+import { carriesPrivate } from '../../tools/what-was-read.ts';
+import { isActiveContent, typeByName, UNKNOWN_TYPE } from '../file-types.ts';
 import { repairCalendar, repairContacts } from './calendars-and-contacts.ts';
 
 export const fileContent = z.string().max(200_000).describe('All that goes in the file; Markdown for a PDF');
@@ -13,6 +16,10 @@ export interface MadeFile {
   /** What the brain should know of it, with a blank in front; or "". */
   remark: string;
 }
+
+const TELLS_WHEN_OPENED =
+  'Opened in a browser, such a file can tell any site what is in it, and it holds a code or a number out of something ' +
+  'private. Leave that out, or make a PDF.';
 
 const REPAIRS = new Map([
   ['ics', repairCalendar],
@@ -28,6 +35,13 @@ export async function textFile(name: string, content: string): Promise<MadeFile>
     throw new Error(`You can't make a .${ending} file. Make a .pdf, .csv, .md or .txt instead.`);
   }
   return { bytes: utf8ToBytes(REPAIRS.get(ending)?.(content) ?? content), remark: '' };
+}
+
+/** Refuses a page with scripts that holds what was read in private. */
+export function refuseTelling(name: string, { bytes }: MadeFile, context: ToolContext): void {
+  if (!isActiveContent(typeByName(name))) return;
+  if (carriesPrivate(context.services.store, { text: decodeText(bytes) }, context))
+    throw new Error(TELLS_WHEN_OPENED);
 }
 
 async function pdfFile(name: string, markdown: string): Promise<MadeFile> {
