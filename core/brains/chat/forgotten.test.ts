@@ -46,6 +46,7 @@ test.each([
   ['Remind me to water the plants', 'Of course!', /^Of course!\n\nI have no alarm set/],
   ['Erinnere mich morgen an den Zahnarzt', 'Gerne!', /^Gerne!\n\nDafür ist bei mir kein Wecker/],
   ['Is my alarm set?', 'Yes, for 7!', /^Yes, for 7!\n\nI have no alarm set/],
+  ['O meu alarme está definido?', 'Sim!', /^Sim!\n\nNão tenho nenhum alarme/],
   ['Did you tell Ana?', 'Yes!', /^Yes!\n\nNothing has been sent\./],
   ['Did you write to Ana?', 'Yes, she knows.', /^Yes, she knows\.\n\nNothing has been sent\./],
   ['Tell Bob that noon is fine', 'Noon it is!', /^Noon it is!\n\nNothing has been sent\./],

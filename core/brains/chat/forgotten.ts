@@ -8,7 +8,7 @@ import { isOtherTime } from '../../tools/policy/routine-orders.ts';
 import type { ToolName } from '../../tools/tool-names.ts';
 import type { RuntimeContext } from '../context.ts';
 import { asOneMessage } from '../prompts/owner-message.ts';
-import { alarmsAskedFor, asksForSetAlarm } from '../replies/alarm-requests.ts';
+import { alarmsAskedFor, asksForSetAlarm, noneSet } from '../replies/alarm-requests.ts';
 import { asksToRemember } from '../replies/requests.ts';
 import { hasBegunProject, hasNoted, hasSetAlarm, type TurnSoFar } from '../replies/turn-so-far.ts';
 import { admits, answersQuestion, asksBack, nods } from '../replies/undone.ts';
@@ -41,10 +41,9 @@ export async function doForgotten(
     .map((request) => ({ ...request, time: [request.words, ...times].find(scheduleIn) }))
     .filter(({ time, isPlain }) => time || isPlain);
   const routines = context.store.listRoutines(vorl.id);
-  const [first] = requests;
-  if (!first) {
+  if (requests.length === 0) {
     const isSet = routines.some(({ status }) => status === 'active');
-    return isSet || admits(reply) ? null : asksForSetAlarm(asked);
+    return asksForSetAlarm(asked) && !isSet && !admits(reply) && nods(reply) ? noneSet(asked) : null;
   }
   // By the brain, or before a stop cut this turn off.
   const made = routines.filter(({ createdAt }) => createdAt >= since);
@@ -60,8 +59,8 @@ export async function doForgotten(
     await call('set_alarm', { label: words, time });
   }
   if (!hasSetAlarm(turn)) {
-    const isTold = text !== asked && turn.said.at(-1)?.endsWith(first.noneSet);
-    return isTold || hasBegunProject(turn) || asksBack(reply) || !nods(reply) ? null : first.noneSet;
+    const isTold = text !== asked && turn.said.at(-1)?.endsWith(noneSet(text));
+    return isTold || hasBegunProject(turn) || asksBack(reply) || !nods(reply) ? null : noneSet(text);
   }
   for (const { id } of wrong) await call('update_routine', { routine_id: id, status: 'deleted' });
   return null;

@@ -7,49 +7,54 @@ import { partsOf, requests, SPEAKS_OF_WORDS } from './requests.ts';
 
 interface AlarmWords {
   tellMe: string;
-  ALARM: string;
+  alarm: string;
+  /** Shows that it is this language. */
+  own: string;
   noneSet: string;
 }
 
 const LANGUAGES: AlarmWords[] = [
   {
-    tellMe:
-      "(?:remi?n?d|wake?) me(?: up)?|be (?:reminded|woken)|don't let me|(?<timed>(?:(?:tell|ping|call) me|get me up|give me an? \\S+)(?= (?:at|in) ))",
-    ALARM: '(?:al(?:ar|ra|r)m|timer|reminder|wake-?up call)s?',
-    noneSet: 'I have no alarm set for that. What time should it ring?',
-  },
-  {
     tellMe: '(?:weck|erinner)\\w* (?:du )?mich(?! nicht)|(?:mich .*)?(?:wecken|erinnern)',
-    ALARM: '(?:wecker|timer|alarm|erinnerung)',
+    alarm: 'wecker|timer|alarm|erinnerung',
+    own: 'mich|mir|mein\\w*|ein\\w*|den|auf|wecker',
     noneSet: 'Dafür ist bei mir kein Wecker gestellt. Wann soll er klingeln?',
   },
   {
     tellMe: '(?:réveille|rappelle)z?-moi|me (?:réveille[rs]?|rappeler|rappelles?)',
-    ALARM: "(?:l')?(?:alarme|réveil|minuteur|rappel)",
+    alarm: "(?:l')?(?:alarme|réveil|minuteur|rappel)",
+    own: "moi|une|mon|tu|réveil\\w*|minuteur|l'alarme",
     noneSet: "Je n'ai aucune alarme réglée pour ça. À quelle heure doit-elle sonner ?",
   },
   {
     tellMe:
       '(?:despiérta|recuérda|avísa|despertar|recordar)me|me (?:despiertas|recuerdas|despertar|recordar)',
-    ALARM: '(?:alarma|temporizador|recordatorio|despertador)',
+    alarm: 'alarma|temporizador|recordatorio|despertador',
+    own: 'alarma|una?|recordatorio|(?:despiérta|recuérda|avísa)me',
     noneSet: 'No tengo ninguna alarma puesta para eso. ¿A qué hora debe sonar?',
   },
   {
     tellMe: '(?:acord|lembr)[ae]r?-me|me (?:acord|lembr)[ae]r?',
-    ALARM: '(?:alarme|temporizador|timer|lembrete|despertador)',
+    alarm: 'alarme|temporizador|timer|lembrete|despertador',
+    own: 'alarme|uma|põe|lembr\\S*|acord\\S*|despertador',
     noneSet: 'Não tenho nenhum alarme definido para isso. A que horas deve tocar?',
+  },
+  {
+    tellMe:
+      "(?:remi?n?d|wake?) me(?: up)?|be (?:reminded|woken)|don't let me|(?<timed>(?:(?:tell|ping|call) me|get me up|give me an? \\S+)(?= (?:at|in) ))",
+    alarm: '(?:al(?:ar|ra|r)m|timer|reminder|wake-?up call)s?',
+    own: '.*',
+    noneSet: 'I have no alarm set for that. What time should it ring?',
   },
 ];
 
 const anyOf = (words: string) => new RegExp(`(?<!\\p{L})(?:${words})(?!\\p{L})`, 'iu');
 
-const PATTERNS = LANGUAGES.map(({ tellMe, ALARM, noneSet }) => ({
-  wish: anyOf(`(?<tellMe>${tellMe})|${ALARM}(?!.* (?:is|are|was|would) )`),
-  noneSet,
-}));
+const all = (words: 'tellMe' | 'alarm') => LANGUAGES.map((language) => language[words]).join('|');
+const WISH = anyOf(`(?<tellMe>${all('tellMe')})|(?:${all('alarm')})(?!.* (?:is|are|was|would) )`);
 
 const OFF = `${CALLS_OFF}|delete|remove|clear|off|lösch\\w*|stopp\\w*|annule|supprime|borra|quita|apaga|desliga`;
-const ENDS = anyOf(`(?:${OFF}) (?:\\S+ ){0,4}?(?:${LANGUAGES.map(({ ALARM }) => ALARM).join('|')})`);
+const ENDS = anyOf(`(?:${OFF}) (?:\\S+ ){0,4}?(?:${all('alarm')})`);
 
 /** What stands before an alarm that is told of, asked about or called off. */
 const TELLS = anyOf(
@@ -65,7 +70,7 @@ const PLAINLY = anyOf(
 
 /** "Is my alarm set?" */
 const IS_SET = anyOf(
-  "^(?:(?:is|are) (?:my|the|an?)|(?:did|have) you|ist|hast du|mon|l'|as-tu|tu as|está|has|pusiste|o|meu|puseste) .*(?:set|on|running|gestellt|réglée?|mise?|activée?|alarma|definido|alarme)",
+  "^(?:(?:(?:is|are) (?:my|the|an?)|(?:did|have) you|ist|hast du|mon|l'|as-tu|tu as|está|has|o|meu) .*(?:set|on\\W*$|running|gestellt|réglée?|mise?|activée?|puest[ao]|definido|ligado)|pusiste|puseste)",
 );
 
 export interface AlarmRequest {
@@ -73,8 +78,6 @@ export interface AlarmRequest {
   words: string;
   /** Else it is only one if its time is understood. */
   isPlain: boolean;
-  /** Tells in the owner's language that no alarm is set. */
-  noneSet: string;
 }
 
 export const alarmsAskedFor = (text: string): AlarmRequest[] => partsOf(text).flatMap(alarmsIn);
@@ -96,24 +99,20 @@ function alarmsIn(parts: string[]): AlarmRequest[] {
   return found.map((request) => ({ ...request, isPlain: request.isPlain && !request.words.includes('?') }));
 }
 
-function alarmIn(words: string): Omit<AlarmRequest, 'words'> | null {
-  for (const { wish, noneSet } of PATTERNS) {
-    const found = wish.exec(words);
-    if (!found) continue;
-    const before = words.slice(0, found.index);
-    const after = words.slice(found.index + found[0].length);
-    const isPlain = !found.groups?.timed && PLAINLY.test(after);
-    const isTold = !SHORT.test(before) || TELLS.test(before) || SPEAKS_OF_WORDS.test(before);
-    if (!isTold && (isPlain || found.groups?.tellMe)) return { isPlain, noneSet };
-  }
-  return null;
+function alarmIn(words: string): { isPlain: boolean } | null {
+  const found = WISH.exec(words);
+  if (!found) return null;
+  const before = words.slice(0, found.index);
+  const isPlain = !found.groups?.timed && PLAINLY.test(words.slice(found.index + found[0].length));
+  const isTold = !SHORT.test(before) || TELLS.test(before) || SPEAKS_OF_WORDS.test(before);
+  return isTold || !(isPlain || found.groups?.tellMe) ? null : { isPlain };
 }
 
 /** "Cancel the alarm" */
 export const asksToEndAlarm = (text: string) => requests(text).some((request) => ENDS.test(request));
 
-/** What tells that none is set, when the text asks whether one is; else null. */
-export function asksForSetAlarm(text: string): string | null {
-  const asked = requests(text).filter((request) => IS_SET.test(request));
-  return PATTERNS.find(({ wish }) => asked.some((request) => wish.test(request)))?.noneSet ?? null;
-}
+export const asksForSetAlarm = (text: string) =>
+  requests(text).some((request) => IS_SET.test(request) && WISH.test(request));
+
+/** Tells, in the language of a text, that no alarm is set. */
+export const noneSet = (text: string) => LANGUAGES.find(({ own }) => anyOf(own).test(text))?.noneSet ?? '';
