@@ -56,8 +56,8 @@ export const INBOX_KEYWORDS: Keyword[] = [
   keyword(
     'security',
     2,
-    `security (alert|warning|notice); suspicious (activity|sign ?in|log ?in|transaction); unauthori[sz]ed;
-    unusual (activity|sign ?in|log ?in); new (sign ?in|log ?in); account (locked|suspended|hacked|disabled);
+    `security (alert|warning|notice); suspicious (activity|sign[ -]?in|log[ -]?in|transaction); unauthori[sz]ed;
+    unusual (activity|sign[ -]?in|log[ -]?in); new (sign[ -]?in|log[ -]?in); account (locked|suspended|hacked|disabled);
     compromised; sekuriteitswaarskuwing; verdagte aktiwiteit; sicherheitswarnung; verdachtige aktivitat;
     alerte de securite; activite suspecte; alerta de seguridad; actividad sospechosa; alerta de seguranca;
     atividade suspeita; avviso di sicurezza; attivita sospetta; beveiligingsmelding; verdachte activiteit`,

@@ -18,6 +18,7 @@ test.each<[string, Partial<TriageInput & SenderFacts>, string]>([
   ['Card was declined. Unsubscribe', {}, 'decided 2 decide: mentions a payment problem'],
   ['Card was declined, 50% off', {}, 'decided 0 ignore: a promotion or newsletter'],
   ['Security alert, payment failed', { automated: true }, 'decided 3 decide: mentions a payment problem'],
+  ['Unusual sign-in activity', { automated: true }, 'decided 2 decide: looks like a security alert'],
   ['Urgent invoice', { fromAddress: 'no-reply+bills@shop.test' }, 'decided 0 ignore: looks automated'],
   ['Your invoice', { fromAddress: 'noreplyteam@shop.test' }, 'ask 1 read: mentions an invoice'],
   ['Big sale', { replies: 2 }, 'decided 2 read: someone you reply to'],
