@@ -215,9 +215,9 @@ class ConversationTurn {
 
   /** Does what the brain forgot, and tells what is left undone. */
   async #settle(reply: string): Promise<string> {
-    const undone = leftUndone(this.#context, this.#soFar, reply);
     const call: MakeCall = (name, input) => this.#call(name, input);
     const unset = await doForgotten(this.#context, this.#soFar, reply, call);
+    const undone = leftUndone(this.#context, this.#soFar, reply);
     return [undone?.denial, unset].filter(Boolean).join('\n\n');
   }
 

@@ -28,6 +28,7 @@ test.each([
   ['Morning, alarm for 20:30 thx', '2026-09-29T19:30'],
   ['Kannst du mir einen Timer auf acht Minuten stellen?', '2026-09-29T09:08'],
   ['Give me a nudge at 4', '2026-09-29T15:00'],
+  ['Get me up at 7', '2026-09-30T06:00'],
   ['I want to be reminded at 5 to call Ana', '2026-09-29T16:00'],
   ['Weck mich um halb sieben', '2026-09-30T05:30'],
   ['Kannst du mich in zwanzig Minuten an die Pizza erinnern?', '2026-09-29T09:20'],

@@ -45,7 +45,7 @@ export const asksForProject = begins(
 
 /** Work of any kind that a vorl can't do by talking, and how it goes. */
 export const asksForWork = begins(
-  '(?:find|research|look (?:up|into|for)|search|check|compare|book|order|buy|plan|prepare|organi[sz]e|sort|monitor|track|investigate|arrange|get me|build|put together|figure out)(?!.*\\?)|(?:did|have) you (?:start|beg[iu]n|find|found)\\w*',
+  '(?:find|research|look (?:up|into|for)|search|check|compare|book|order|buy|plan|prepare|organi[sz]e|sort|monitor|track|investigate|arrange|get me(?! up)|build|put together|figure out)(?!.*\\?)|(?:did|have) you (?:start|beg[iu]n|find|found)\\w*',
 );
 
 export const asksWhetherSent = begins(
