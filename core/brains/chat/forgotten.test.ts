@@ -16,6 +16,9 @@ async function talk(owner: string[], reply: string, script: ScriptedReply[] = []
   return { ...kelvo, alarms, said: said.map(({ text }) => text) };
 }
 
+const RAMBLE =
+  'Great idea! Waiting is fun, but sometimes it is good to have some time, and a bit of water for the plants.';
+
 /** It is Tuesday, 10:00 in Lisbon. */
 test.each([
   ['Remind me in ten minutes to take the lasagne out', '2026-09-29T09:10'],
@@ -45,6 +48,8 @@ test.each([
 
 test.each([
   ['Remind me to water the plants', 'Of course!', /^Of course!\n\nI have no alarm set/],
+  ['Remind me to water the plants', RAMBLE, /plants\.\n\nI have no alarm set/],
+  ['Tell Bob that noon is fine', RAMBLE, /plants\.\n\nNothing has been sent\./],
   ['Erinnere mich morgen an den Zahnarzt', 'Gerne!', /^Gerne!\n\nDafür ist bei mir kein Wecker/],
   ['Is my alarm set?', 'Yes, for 7!', /^Yes, for 7!\n\nI have no alarm set/],
   ['O meu alarme está definido?', 'Sim!', /^Sim!\n\nNão tenho nenhum alarme/],

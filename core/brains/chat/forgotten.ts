@@ -60,7 +60,7 @@ export async function doForgotten(
   }
   if (!hasSetAlarm(turn)) {
     const isTold = text !== asked && turn.said.at(-1)?.endsWith(noneSet(text));
-    return isTold || hasBegunProject(turn) || asksBack(reply) || !nods(reply) ? null : noneSet(text);
+    return isTold || hasBegunProject(turn) || asksBack(reply) ? null : noneSet(text);
   }
   for (const { id } of wrong) await call('update_routine', { routine_id: id, status: 'deleted' });
   return null;

@@ -6,6 +6,7 @@ import { ScriptedProvider, type ScriptedReply } from '../../models/scripted-prov
 test.each<[string, ScriptedReply[]]>([
   ['JSON', [{ text: '{"why": "unexpected"}\n{"emoji": "❌"}' }]],
   ['half a call', [{ text: '{"name": "tools", "function": {"type": "plan"}}' }]],
+  ['the name of a tool', [{ text: 'set_alarm' }]],
   ['a call that nobody can read', [{ text: '{name: "Add it up", arguments: ["165 euros"]}' }]],
   ['JSON beside its calls', [{ ...calling('say'), text: '{"response": "{}"}' }, calling('say')]],
   [

@@ -123,7 +123,7 @@ const CALL = /^(?:```\w*\s*)?\{\s*"?name"?\s*:\s*"[^"]*"\s*,\s*"?(?:arg\w*|funct
  */
 export function isMachineTalk(text: string, asked: string, tools: ToolSpec[]): boolean {
   if (/\bjson\b/i.test(asked)) return false;
-  if (CALL.test(text.trim())) return true;
+  if (CALL.test(text.trim()) || tools.some(({ name }) => name === text.trim())) return true;
   const objects = text.split(/(?<=\})\s*(?=\{)/).map(jsonIn);
   if (!objects.every(isRecord)) return false;
   const known = new Set(tools.flatMap(({ inputSchema }) => Object.keys(inputSchema.properties ?? {})));

@@ -103,9 +103,11 @@ function alarmIn(words: string): { isPlain: boolean } | null {
   const found = WISH.exec(words);
   if (!found) return null;
   const before = words.slice(0, found.index);
-  const isPlain = !found.groups?.timed && PLAINLY.test(words.slice(found.index + found[0].length));
+  const goesOn = PLAINLY.test(words.slice(found.index + found[0].length));
   const isTold = !SHORT.test(before) || TELLS.test(before) || SPEAKS_OF_WORDS.test(before);
-  return isTold || !(isPlain || found.groups?.tellMe) ? null : { isPlain };
+  if (isTold || !(goesOn || found.groups?.tellMe)) return null;
+  // "I need an alarm for my house"
+  return { isPlain: goesOn && !found.groups?.timed && !/^i /i.test(before) };
 }
 
 /** "Cancel the alarm" */

@@ -32,10 +32,18 @@ const begins = (what: string) => {
   return (text: string) => requests(text).some((request) => pattern.test(request));
 };
 
-/** Also what isn't plain enough to be sent unasked: "Text Ana: I'm late. Start without me." */
-export const asksToWrite = (text: string) =>
-  !wantsDraft(text) &&
-  requests(text).some((request) => !request.includes('?') && peopleIn(request)?.some(Boolean));
+/** Also what isn't plain enough to be sent unasked: "Text Ana: I'm late. Start without me." Beside a question it is a text. */
+export function asksToWrite(text: string): boolean {
+  const asked = requests(text);
+  return (
+    !wantsDraft(text) &&
+    !asked.some((request) => request.includes('?')) &&
+    asked.some((request) => peopleIn(request)?.some(Boolean))
+  );
+}
+
+/** "Write a text to my landlord", "Tell my daughter why the sky is blue": the reply may be all that they want. */
+export const wantsWords = begins('write (?:an?|.* as)|tell .* (?:why|how|what)');
 
 /** "Start a project to compare e-bikes": the owner calls it by that name. */
 export const asksForProject = begins(

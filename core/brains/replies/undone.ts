@@ -10,7 +10,7 @@ import { orderedNames } from '../../tools/policy/owner-order.ts';
 import type { RuntimeContext } from '../context.ts';
 import { asOneMessage } from '../prompts/owner-message.ts';
 import { asksForAlarm, asksToEndAlarm } from './alarm-requests.ts';
-import { asksForProject, asksForWork, asksToWrite, asksWhetherSent } from './requests.ts';
+import { asksForProject, asksForWork, asksToWrite, asksWhetherSent, wantsWords } from './requests.ts';
 import { ALARM_TOOLS, SENDING_TOOLS } from './telling-tools.ts';
 import { callsSince, hasBegunProject, hasBegunWork, hasSetAlarm, type TurnSoFar } from './turn-so-far.ts';
 
@@ -64,7 +64,7 @@ export function leftUndone(context: RuntimeContext, turn: TurnSoFar, reply: stri
   const text = plain(reply);
   if (admits(text)) return null;
   if (asksWhetherSent(asked)) return hasSentSince(context, turn, DAY_MS) ? null : NOTHING_SENT;
-  if (hasBegunProject(turn) || asksBack(text) || !nods(text)) return null;
+  if (hasBegunProject(turn) || asksBack(text) || (wantsWords(asked) && !nods(text))) return null;
   if (ordersMessage(context, turn)) return hasSentSince(context, turn) ? null : NOTHING_SENT;
   if (asksToEndAlarm(asked) && !hasSetAlarm(turn) && hasAlarm(context, turn)) return STILL_SET;
   if (asksForProject(asked)) return NOT_STARTED;
