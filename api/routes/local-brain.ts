@@ -38,8 +38,7 @@ export function localBrainRoutes({ app, runtime }: RouteContext, setup?: ModelSe
   if (setup)
     runtime.brainWait.askWhether(async () => {
       const status = await setup.ollama.status();
-      // Whoever talks to Kelvo from a script never opens the page that asks for it.
-      if (status.running) await lookAtProcessor(setup);
+      if (isReady(status, setup.current())) await findProcessor(setup);
       return mayAnswer(status, setup.current());
     });
   const { choices = MODEL_CHOICES, device = computerInfo, recommend = recommendModel } = setup ?? {};
@@ -52,6 +51,14 @@ export function localBrainRoutes({ app, runtime }: RouteContext, setup?: ModelSe
     lastProcessor = processor;
     runtime.shortMode.set(alwaysShort || isSlow(processor));
     return processor;
+  }
+
+  /** On a processor the long instructions take a minute to read: the first message shouldn't have to wait for that. */
+  async function findProcessor(setup: ModelSetup): Promise<void> {
+    if ((await lookAtProcessor(setup)) || lastProcessor || runtime.shortMode.short) return;
+    const { local } = runtime.context.router;
+    await local.warm?.({ system: '', tools: [], transcript: [{ role: 'user', text: 'Hi' }] });
+    await lookAtProcessor(setup);
   }
 
   async function setupState(): Promise<SetupView> {

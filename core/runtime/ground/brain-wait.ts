@@ -20,13 +20,18 @@ export class BrainWait {
     this.#isThere = isThere;
   }
 
+  /** A brain that can't be asked whether it is there is asked the question itself: if it fails, its chat hears why. */
+  async isReady(): Promise<boolean> {
+    return this.#router.brain !== this.#router.local || this.#isThere().catch(() => true);
+  }
+
   isWaiting(chatId: string): boolean {
     return this.#waiting.has(chatId);
   }
 
   /** Whether a chat can be answered now. If not, `goOn` is called as soon as it can. */
   async canAnswer(chatId: string, goOn: () => void): Promise<boolean> {
-    const isReady = await this.#isReady();
+    const isReady = await this.isReady();
     if (!isReady) this.#waiting.set(chatId, goOn);
     return isReady;
   }
@@ -53,16 +58,11 @@ export class BrainWait {
 
   async #wakeChats(): Promise<void> {
     this.#isLooking = true;
-    const isReady = await this.#isReady();
+    const isReady = await this.isReady();
     this.#isLooking = false;
     if (!isReady) return;
     const chats = [...this.#waiting.values()];
     this.#waiting.clear();
     for (const goOn of chats) goOn();
-  }
-
-  /** A brain that can't be asked whether it is there is asked the question itself: if it fails, its chat hears why. */
-  async #isReady(): Promise<boolean> {
-    return this.#router.brain !== this.#router.local || this.#isThere().catch(() => true);
   }
 }

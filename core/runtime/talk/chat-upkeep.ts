@@ -5,6 +5,7 @@ import { isRecent, MINUTE_MS } from '../../foundation/clock.ts';
 import type { Logger } from '../../foundation/logger.ts';
 import type { Store } from '../../foundation/storage/store.ts';
 import { errorMessage } from '../../foundation/text/text.ts';
+import type { BrainWait } from '../ground/brain-wait.ts';
 import { ownerIsAway } from '../ground/owner-away.ts';
 import type { RuntimeState, SideJob } from '../ground/state.ts';
 import type { GroupService } from '../groups/group-service.ts';
@@ -21,6 +22,7 @@ export interface ChatUpkeepOptions {
   clock: Clock;
   log: Logger;
   state: RuntimeState;
+  brainWait: BrainWait;
   conversations: Conversations;
   groups: GroupService;
   context: RuntimeContext;
@@ -39,7 +41,7 @@ export class ChatUpkeep {
 
   /** Prepares the brain for the vorl's next reply, at most once a minute, and only while nobody else needs it. */
   warm(vorlId: string, { call = false }: { call?: boolean } = {}): void {
-    const { store, state, clock } = this.#needs;
+    const { store, state, clock, context, brainWait } = this.#needs;
     if (state.conversations.has(vorlId) || state.removing.has(vorlId) || !store.getVorl(vorlId)) return;
     const isNeeded = state.busy || state.runningTasks.size > 0;
     if (isNeeded && !call) return;
@@ -51,9 +53,9 @@ export class ChatUpkeep {
     if (isRecent(WARM_GAP_MS, this.#warmedAt.get(key), now)) return;
     this.#warmedAt.set(key, now);
     state.stopWarming();
-    this.#startSideJob(vorlId, 'warm', (signal) =>
-      warmConversation(this.#needs.context, vorlId, signal, call),
-    );
+    this.#startSideJob(vorlId, 'warm', async (signal) => {
+      if (await brainWait.isReady()) await warmConversation(context, vorlId, signal, call);
+    });
   }
 
   compactChats(now: Date): void {
