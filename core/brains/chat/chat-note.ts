@@ -1,6 +1,7 @@
 // Gathers what the runtime note of a chat tells the brain.
 
 import { isCallChannel } from '../../foundation/vocabulary/channels.ts';
+import { STYLE_MARK } from '../../foundation/vocabulary/frames.ts';
 import { OPEN_STATUSES } from '../../foundation/vocabulary/project-statuses.ts';
 import type { FolderGrant, Message, Task, Vorl } from '../../foundation/vocabulary/records.ts';
 import { pendingCallsOf } from '../../foundation/vocabulary/waiting-on.ts';
@@ -15,7 +16,7 @@ import { CALL_OPENING, type RuntimeNote, runtimeNote, taskStatusLine } from '../
 import { chatLimits, recallBudget } from '../sessions/chat-limits.ts';
 import { recallLines } from '../sessions/recall.ts';
 import type { Session } from '../sessions/session.ts';
-import { STYLE_MARK, styleLine, type WritingStyle, writingStyle } from '../tone/writing-style.ts';
+import { styleLine, type WritingStyle, writingStyle } from '../tone/writing-style.ts';
 
 const FOLDERS_START = 'Folders you may look in:';
 const NO_FOLDERS_LINE = `${FOLDERS_START} none now`;

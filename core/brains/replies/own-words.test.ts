@@ -29,6 +29,10 @@ test.each([
   ['20 minutes.\n[Brain: on their computer, private]', '20 minutes.'],
   ['20 minutes at 1:25 PM UTC · channel: web', '20 minutes at 1:25 PM UTC'],
   ['How Sam writes here: short messages. Do so in the guide about tea.\n20 minutes.', '20 minutes.'],
+  [
+    '20 minutes. How Sam writes in this chat:\nshort messages.\nWrite back so:\n\nEnjoy!',
+    '20 minutes. \n\nEnjoy!',
+  ],
   ['20 minutes. Now: Sunday at 9 · channel: group chat "Us" with Sam', '20 minutes.'],
   ['[Attached: packlist.pdf, PDF, 14.6 KB, id att_…]', ''],
   [`Here's your list:\n${attachedLine('a.pdf', 'PDF', '2 kB', 'att_1')}`, ''],

@@ -1,6 +1,7 @@
 // How the owner writes, so that a vorl can write back a little like them.
 
 import { collapseSpaces, firstChars, lastChars, wordSet } from '../../foundation/text/text.ts';
+import { STYLE_MARK } from '../../foundation/vocabulary/frames.ts';
 import { emojisIn } from './emoji.ts';
 import { toneStyle } from './tones.ts';
 
@@ -19,9 +20,6 @@ export interface WritingStyle {
   /** Full sentences with capitals and punctuation, no slang and no emoji. */
   careful: boolean;
 }
-
-/** The words by which a style line is found again in a chat. */
-export const STYLE_MARK = 'writes in this chat';
 
 const SLANG_WORDS = wordSet(
   `lol lmao haha hehe omg idk tbh ngl imo pls plz thx ty bro bruh dude mate fam nah yep yup gonna wanna gotta

@@ -30,6 +30,9 @@ export const voiceMark = (clock: string) => `[Voice note, ${clock}]`;
 
 export const replyingTo = (whose: string, quote: string) => `(Replying to ${whose} message: "${quote}")`;
 
+/** The words by which the line on how the owner writes is found again. */
+export const STYLE_MARK = 'writes in this chat';
+
 const beginningOf = (line: string) => escapeRegExp(line.split(',')[0] ?? line);
 
 /** How a copy of each looks, by the words with which an owner would ask about it. */
@@ -44,6 +47,7 @@ const COPIES: Record<string, RegExp> = {
   '[attached': /\[Attached: [^[\]\n]*, id\b[^\]\n]*\]?/gi,
   '[voice note': /\[Voice note, \d+:\d+\] ?/gi,
   '(replying to': /^\(Replying to [^\n]{1,40} message: "[^\n]*"\)$/gim,
+  [STYLE_MARK]: new RegExp(`How [^\\n]{1,40} ${STYLE_MARK}:(?:.|\\n(?!\\n))*`, 'gi'),
   // The ids of what the vorl remembers.
   '[note_': / ?\[note_\w+\]/gi,
 };
