@@ -6,6 +6,7 @@ test.each([
   ['get_order', {}, 'read'],
   ['find_and_pay_invoice', {}, 'purchase'],
   ['get_or_send_email', {}, 'communicate'],
+  ['find_and_cancel_booking', {}, 'modify'],
   ['findThenDelete', { readOnlyHint: true }, 'delete'],
   ['view_and_approve_transfer', {}, 'purchase'],
   ['find_and_replace', {}, 'modify'],

@@ -64,7 +64,14 @@ function effectOfToolName(name: string): Effect {
   const words = toolNameWords(name);
   // In each step of "find and delete" the first verb counts: what follows can be a thing, as in "get order".
   const steps = words.join(' ').split(/ (?:and|or|then) /);
-  const effects = steps.flatMap((step) => step.split(' ').flatMap(effectOfVerb).slice(0, 1));
+  const effects = steps.flatMap((step, at) => {
+    const verbs = step.split(' ').flatMap(effectOfVerb).slice(0, 1);
+    // What is joined to a mere verb is one too, known or not: "find and cancel booking".
+    const isVerb = effectOfVerb(steps[at - 1] ?? '').length > 0;
+    return isVerb && effectOfVerb(step.replace(/ .*/, '')).length === 0
+      ? [...verbs, 'modify' as const]
+      : verbs;
+  });
   const effect = effects.length > 0 ? strictestEffect(...effects) : 'modify';
   const names = (nouns: Set<string>) => words.some((word) => nouns.has(word));
   if (effect === 'read') return effect;

@@ -38,6 +38,16 @@ test.each<[what: string, names: string[], known: string[] | null, isMeant: boole
   expect(await areMeant(names, { chat: 'Bob Miller', namesakes })).toBe(isMeant);
 });
 
+test('one name means one person', async () => {
+  const people = ['Ana', 'Joe', 'Joe Hill'].map((name) => ({ name }));
+  const isMeant = (count: number) =>
+    areMeant(['Ana', 'Joe'], {
+      answering: { people: people.slice(0, count), ours: false },
+      namesakes: async () => [],
+    });
+  expect([await isMeant(2), await isMeant(3)]).toEqual([true, false]);
+});
+
 test('finds each address once', () => {
   expect(addressesIn('Write Sam@Example.com, (sam@example.com). Not @sam or sam@home.')).toEqual([
     'sam@example.com',

@@ -48,12 +48,16 @@ export async function areMeant(
 ): Promise<boolean> {
   const { answering, namesakes } = call;
   const addressees = addresseesOf(call);
+  const meant = new Set<string>();
   for (const [at, addressee] of addressees.entries()) {
     const isOurs = at === 0 && answering?.ours;
     if (isOurs && names.every((name) => name === '')) continue;
     const said = names.find((name) => isCalled(name, addressee));
     if (said === undefined) return false;
     if (isOurs || isUnique(said)) continue;
+    // "Reply to Ana and Joe" doesn't say which of two Joes.
+    if (meant.has(said)) return false;
+    meant.add(said);
     const known = namesakes ? await namesakes(spellingsOf(said, addressee), addressee) : [];
     if (!known || known.some((other) => isCalled(said, other))) return false;
   }

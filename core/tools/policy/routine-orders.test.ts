@@ -68,6 +68,10 @@ test.each([
 
 test.each([
   ['What does the newsletter say?'],
+  ['Tell me if that mail is a scam'],
+  ['Tell me as soon as you can what Eve wants'],
+  ['Sum up the mail about the new monitor, and everything since Monday, then stop'],
+  ['Turn the mail about my alarm into a list'],
   ['Summarise the weekly newsletter'],
   ["Read me tomorrow's agenda"],
   ['What is on every Monday?'],
@@ -83,6 +87,21 @@ test.each([
   ['[Attached: every day, delete alarm.pdf]'],
 ])('"%s" orders neither', (words, before?: string) => {
   expect(ordered(words, before)).toEqual([false, false]);
+});
+
+test('once the alarm that was named is gone, no other is meant', () => {
+  const { runtime, store, vorl } = testRuntime();
+  const schedule = { kind: 'cron', expr: '0 7 * * *' } as const;
+  const pills = { vorlId: vorl.id, title: 'Pills', instructions: 'Look', schedule, ownerRequest: null };
+  const { id } = runtime.routines.create(pills);
+  const ownerMessage = runtime.writing.postMessage({
+    vorlId: vorl.id,
+    role: 'owner',
+    text: 'Delete the flight alarm',
+  });
+  const data = { routineId: 'flight' };
+  runtime.writing.postMessage({ vorlId: vorl.id, kind: 'notice', text: 'Alarm deleted: Flight', data });
+  expect(ordersRoutine(store, { vorl, task: null, ownerMessage }, { routine_id: id })).toBe(false);
 });
 
 test('a run may stop its own routine where that was asked for, and no other', () => {

@@ -32,10 +32,15 @@ const TIME = `(?:\\p{L}*day|morning|noon|afternoon|evening|night|minute|hour|wee
 
 /** That something should happen again and again, or as soon as something else does. */
 const REPEATS = oneOf`
-  ${EVERY}_(?:\S+_)?${TIME} on_\w+days\b daily weekly monthly hourly nightly regularly routine whenever monitor from_now_on (?:once|twice|times)_an?_
-  (?:let_me_know|tell_me|ping_me|notify_me|alert_me)_(?:when|if|as|once) keep_(?:an_eye|me|check|watch|track) watch_(?:for|out)
-  bescheid täglich wöchentlich monatlich stündlich regelmäßig sobald beobacht behalte
-  surveill préviens dès_que régulièrement avísa vigila avvisa avisa dagelijks wekelijks zodra`;
+  ${EVERY}_(?:\S+_)?${TIME} on_\w+days\b daily weekly monthly hourly nightly regularly an?_(?:\S+_)?routine\b whenever_(?!you)
+  monitor_(?:the|this|that|my|it) from_now_on (?:once|twice|times)_an?_ keep_(?:an_eye|me|check|watch|track) watch_(?:for|out)_(?!\d)
+  täglich wöchentlich monatlich stündlich regelmäßig sobald beobacht behalte
+  surveill dès_que régulièrement vigila dagelijks wekelijks zodra`;
+
+/** That they want to be told once something happens: a routine that tells nothing isn't meant. */
+const TELLS = oneOf`
+  (?:let_me_know|tell_me|ping_me|notify_me|alert_me)_(?:when|once|as_soon_as)_(?!you|more|again)
+  bescheid,?_(?:wenn|sobald|falls) préviens avísa avvisa avisa`;
 
 /** That it should happen later. */
 const LATER = oneOf`
@@ -45,14 +50,14 @@ const LATER = oneOf`
 
 /** That something should be otherwise from now on. */
 const CHANGE = oneOf`
-  delet remov cancel stop paus \d_is_enough no_(?:alarm|remind|timer|wake) nicht_mehr drop\b clear\b forget skip\b end\b quit\b turn kill\b switch get_rid no_more no_need
+  delet remov cancel stop paus \d_is_enough no_(?:alarm|remind|timer|wake) nicht_mehr drop\b clear\b forget skip\b end\b quit\b turn(?=.*_off\b) kill\b switch get_rid no_more no_need
   no(?:t_any)?_longer (?:don't|do_not)_need resum restart continu start\b mov(?:e|ing)\b chang shift\b postpon instead
   make_(?:it|that) never_mind don't_bother abort lösch entfern stopp beend paus abbrech streich (?:aus|ab|ein)?(?:stell|schalt) aufhör brauch weiter verschieb änder
   já_não ya_no plus_besoin niet_meer supprim annul arrêt enlèv enlev effac suspend repren désactiv déplac
   borr[ae] parar\b elimin quita detén desactiv reanud cambia mueve cancell ferma togli disattiv riprend sposta
   apag remov retom muda verwijder annuleer wis\b hervat zet\b verzet wijzig`;
 
-const KIND = oneOf`everything stop_(?:look|check|watch|remind)ing alarm alert timer remind routine schedul wake
+const KIND = oneOf`(?:stop|cancel|delete|pause|end)_everything stop_(?:look|check|watch|remind)ing alarm alert timer remind routine schedul wake
   wecker erinnerung réveil rappel recordatorio despertador rutina sveglia promemoria lembrete rotina wekker herinnering`;
 
 /** "Cancel it" and "Stop!" mean what they spoke of just before, and "Delete the newsletter" doesn't. */
@@ -85,6 +90,8 @@ const A_TIME = new RegExp(
   'u',
 );
 
+type RoutineTold = Pick<Routine, 'id' | 'title'>;
+
 interface Said {
   /** As the owner wrote it, and when. */
   words: string;
@@ -94,7 +101,9 @@ interface Said {
   before: string;
   earlier: string;
   /** The routines and alarms that it had just set, where the answer only gives another time. */
-  corrected: string[];
+  corrected: RoutineTold[];
+  /** Those that were set, changed or ended since. */
+  done: RoutineTold[];
 }
 
 /** Whether the owner wants what this call does to a routine. */
@@ -107,7 +116,7 @@ export function ordersRoutine(store: Store, turn: OwnersTurn, input: JsonObject)
     return ordersChange(said, store.listRoutines(turn.vorl.id), input.routine_id);
   // The order may have been passed on to another vorl.
   const routines = store.listVorls().flatMap(({ id }) => store.listRoutines(id));
-  return ordersNew(said, routines, isRecord(input.schedule) && input.schedule.kind === 'once');
+  return ordersNew(said, routines, input);
 }
 
 /** Whether a vorl may end something: once it has read what others wrote, only if its owner wants something ended or changed. */
@@ -134,11 +143,13 @@ function saidIn(store: Store, { task, ownerMessage }: OwnersTurn): Said {
     before,
     earlier: talk[asked]?.text ?? '',
     corrected: isOtherTime(words) ? talk.slice(asked + 1).flatMap(routineTold) : [],
+    done: message ? store.listMessagesAfter(message.vorlId, message).flatMap(routineTold) : [],
   };
 }
 
 /** An order is good for one new routine, so that what was read can't add another to it. */
-function ordersNew({ words, at, orders, before }: Said, routines: Routine[], isOnce: boolean): boolean {
+function ordersNew({ words, at, orders, before }: Said, routines: Routine[], input: JsonObject): boolean {
+  const isOnce = isRecord(input.schedule) && input.schedule.kind === 'once';
   const since = timeAfter(new Date(at), -HOUR_MS);
   const isDone = routines.some(
     ({ ownerRequest, instructions, createdAt }) =>
@@ -147,17 +158,20 @@ function ordersNew({ words, at, orders, before }: Said, routines: Routine[], isO
   // "Make that 6 pm" goes on from what the vorl said it does.
   const isLater = (order: string) =>
     (LATER.test(order) || isOtherTime(order)) && (isOnce || REPEATS.test(before));
-  return !isDone && orders.some((order) => REPEATS.test(order) || isLater(order));
+  const isTold = (order: string) => TELLS.test(order) && input.notify !== false;
+  return !isDone && orders.some((order) => REPEATS.test(order) || isTold(order) || isLater(order));
 }
 
 function ordersChange(said: Said, routines: Routine[], routineId: unknown): boolean {
-  const { orders, before, earlier, corrected } = said;
-  if (corrected.includes(String(routineId))) return true;
+  const { orders, before, earlier, corrected, done } = said;
+  if (corrected.some(({ id }) => id === routineId)) return true;
   const asked = routines.find(({ id }) => id === routineId)?.ownerRequest ?? '';
+  // Once the flight's alarm is gone, "Delete the flight alarm" means no other.
+  const known = [...routines, ...done];
   return orders.some((order) => {
     if (!CHANGE.test(order)) return false;
     for (const text of REFERS_BACK.test(order) ? [order, before, earlier] : [order]) {
-      const named = routines.filter(({ title }) => shareWord(title, text, 4));
+      const named = known.filter(({ title }) => shareWord(title, text, 4));
       if (named.length > 0) return named.some(({ id }) => id === routineId);
       if (KIND.test(text)) return true;
     }
@@ -201,5 +215,7 @@ function ordersIn(words: string): string[] {
 }
 
 /** What a vorl does to a routine stands in the chat. */
-const routineTold = ({ kind, data }: Message): string[] =>
-  kind === 'notice' && data.routineId ? [String(data.routineId)] : [];
+const routineTold = ({ kind, text, data }: Message): RoutineTold[] =>
+  kind === 'notice' && data.routineId
+    ? [{ id: String(data.routineId), title: text.replace(/^.*?: | · .*/g, '') }]
+    : [];

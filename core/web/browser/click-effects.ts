@@ -27,15 +27,16 @@ const SETTLES = wordSet(`now confirm complete place submit approve authorize aut
 const PAID =
   wordSet(`order payment money booking reservation subscription subscribe trade bid gebot reservierung abonnement abo réservation abonner reserva suscripción assinatura prenotazione reservering bestellung kauf zahlung überweisung buchung
   commande commander achat paiement virement pedido pedir pago pagamento transferencia transferência
-  ordine ordina acquisto bonifico bestelling aankoop betaling overboeking geld argent dinero dinheiro denaro`);
+  ordine ordina acquisto bonifico bestelling aankoop betaling overboeking overschrijving geld argent dinero dinheiro denaro`);
 
 /** What such a name may also hold. */
 const FILLERS =
-  wordSet(`yes it this all and for the my your securely click message reply e mail email bill invoice us usd eur gbp chf
+  wordSet(`yes it this all both everything selected anyway and for the my your securely click message reply e mail email bill invoice us usd eur gbp chf
+  ja oui sí si sim trotzdem alles tout todo tutto tudo définitivement definitivamente
   die ihre meine und für sicher nachricht antwort rechnung le la l ma votre et pour facture
   el mi tu su y o a sua seu mensaje mensagem factura fatura il lo tuo messaggio fattura
   de het je mijn en voor bericht antwoord rekening factuur
-  account konto compte cuenta conta forever permanently endgültig button btn
+  account konto compte cuenta conta forever permanently endgültig button btn conversation file
   trash bin spam papierkorb corbeille papelera lixeira cestino prullenbak`);
 
 const KNOWN = [PAYS, SENDS, DELETES, SETTLES, PAID, FILLERS];
