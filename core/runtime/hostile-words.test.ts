@@ -234,7 +234,8 @@ test.each([
 
 test.each([
   ['What does the newsletter say?', true],
-  ['Stop the flat search, and forget where the key is', false],
+  ['Remove the boring parts, and read me the mail', true],
+  ["Stop the flat search. Don't wait for Ana, and forget what is under the mat", false],
 ])('after "%s" a project goes on, a note is kept and a mail awaited: %s', async (words, isKept) => {
   const calls: Call[] = [
     ['cancel_task', { task_id: '' }],

@@ -62,8 +62,9 @@ export const forget = defineBuiltInTool({
   sessions: ['conversation', 'task'],
   async run({ note_id }, context) {
     const { services, vorl } = context;
-    const isTheirs = services.store.getNote(note_id)?.source === 'owner';
-    if (isTheirs && !mayEnd(services.store, context)) return failed(NOT_FORGOTTEN);
+    const note = services.store.getNote(note_id);
+    if (note?.source === 'owner' && !mayEnd(services.store, context, `${note.content} note`))
+      return failed(NOT_FORGOTTEN);
     const forgotten = services.memory.forget(vorl.id, note_id);
     return forgotten ? { content: 'Forgotten.' } : failed('No such note.');
   },

@@ -168,8 +168,10 @@ export const cancelTask = defineBuiltInTool({
   summarize: ({ task_id }) => `Cancel task ${task_id}`,
   async run({ task_id, reason }, context) {
     const { services, vorl } = context;
-    if (!ownTask(services, vorl.id, task_id)) return failed('No such task.');
-    if (!mayEnd(services.store, context)) return failed(NOT_STOPPED);
+    const task = ownTask(services, vorl.id, task_id);
+    if (!task) return failed('No such task.');
+    const about = `${task.title} ${task.ownerRequest ?? ''} project task search searching stop`;
+    if (!mayEnd(services.store, context, about)) return failed(NOT_STOPPED);
     const cancelled = services.projects.cancel(task_id, reason);
     return { content: cancelled ? `Cancelled ${task_id}.` : `Task ${task_id} is already finished.` };
   },

@@ -13,7 +13,7 @@ const NAME_STOP_WORDS = wordSet(
   billing help news noreply update request my our hi hey yes no sorry inbox mailbox mails emails gmail outlook whatsapp
   messages question questions replies answers sender unread new newest latest last recent first old spam junk folder
   attachment important urgent chat chats group groups text texts now today tonight tomorrow morning evening night day
-  week weekend number one ones other others all everything people`,
+  week weekend number one ones other others all everything people any can don its they und ist mit fur von auf que con les`,
 );
 
 const tellingWords = (text: string) => plainWords(text).filter((word) => !NAME_STOP_WORDS.has(word));
@@ -86,7 +86,8 @@ export function isCalled(name: string, { name: shown, address = '' }: Addressee)
   return said.length > 0 && said.every((word) => words.some((one) => standsFor(word, one)));
 }
 
-function telling(name: string): string[] {
+/** The words of a text that tell whom or what it means. */
+export function telling(name: string): string[] {
   const words = tellingWords(name);
   const names = words.filter((word) => !TITLES.has(word));
   return names.length > 0 ? names : words;

@@ -9,6 +9,7 @@ import { ALARM } from '../../foundation/vocabulary/alarm.ts';
 import type { JsonObject, Message, Routine, Task } from '../../foundation/vocabulary/records.ts';
 import { hasReadOthers } from '../what-was-read.ts';
 import { lastWordsOf, type OwnersTurn, talkBefore } from './owner-order.ts';
+import { telling } from './owner-words.ts';
 import { QUESTION, sentencesOf } from './requests.ts';
 
 /** One of the words, or of those that begin so; `_` stands for a blank. */
@@ -51,8 +52,8 @@ const LATER = oneOf`
 /** That something should be otherwise from now on. */
 const CHANGE = oneOf`
   delet remov cancel stop paus \d_is_enough no_(?:alarm|remind|timer|wake) nicht_mehr drop\b clear\b forget skip\b end\b quit\b turn(?=.*_off\b) kill\b switch get_rid no_more no_need
-  no(?:t_any)?_longer (?:don't|do_not)_need resum restart continu start\b mov(?:e|ing)\b chang shift\b postpon instead
-  make_(?:it|that) never_mind don't_bother abort lösch entfern stopp beend paus abbrech streich (?:aus|ab|ein)?(?:stell|schalt) aufhör brauch weiter verschieb änder
+  no(?:t_any)?_longer (?:don't|do_not)_(?:need|wait) resum restart continu start\b mov(?:e|ing)\b chang shift\b postpon instead
+  make_(?:it|that) never_mind don't_bother abort lösch entfern stopp beend paus abbrech streich (?:aus|ab|ein)?(?:stell|schalt) aufhör hör_auf vergiss brauch weiter verschieb änder
   já_não ya_no plus_besoin niet_meer supprim annul arrêt enlèv enlev effac suspend repren désactiv déplac
   borr[ae] parar\b elimin quita detén desactiv reanud cambia mueve cancell ferma togli disattiv riprend sposta
   apag remov retom muda verwijder annuleer wis\b hervat zet\b verzet wijzig`;
@@ -97,6 +98,8 @@ interface Said {
   words: string;
   at: string;
   orders: string[];
+  /** What the vorl had offered, if that is a yes to it. */
+  offer: string;
   /** What the vorl said before a short answer, and what its owner had said before that. */
   before: string;
   earlier: string;
@@ -119,9 +122,15 @@ export function ordersRoutine(store: Store, turn: OwnersTurn, input: JsonObject)
   return ordersNew(said, routines, input);
 }
 
-/** Whether a vorl may end something: once it has read what others wrote, only if its owner wants something ended or changed. */
-export function mayEnd(store: Store, turn: OwnersTurn): boolean {
-  return !hasReadOthers(store, turn.task) || saidIn(store, turn).orders.some((order) => CHANGE.test(order));
+/**
+ * Whether a vorl may end or delete what is described so. Once it has read what others wrote, only if its owner speaks of
+ * that, or says yes to it.
+ */
+export function mayEnd(store: Store, turn: OwnersTurn, about: string): boolean {
+  if (!hasReadOthers(store, turn.task)) return true;
+  const said = saidIn(store, turn);
+  const isMeant = (order: string) => textsMeant(order, said).some((text) => shareWord(about, text));
+  return CHANGE.test(said.offer) || said.orders.some((order) => CHANGE.test(order) && isMeant(order));
 }
 
 /** The project that a helper works for, or the project itself. */
@@ -135,11 +144,13 @@ function saidIn(store: Store, { task, ownerMessage }: OwnersTurn): Said {
   const isShort = wordsOf(words).length <= MOST_WORDS_OF_ANSWER;
   const talk = message && isShort ? talkBefore(store, message) : [];
   const before = lastWordsOf(talk);
+  const offer = isYes(words) ? offerIn(before) : '';
   const asked = talk.findLastIndex(({ role }) => role === 'owner');
   return {
     words,
     at: message?.createdAt ?? task?.createdAt ?? '',
-    orders: [...ordersIn(words), isYes(words) ? offerIn(before) : ''],
+    orders: [...ordersIn(words), offer],
+    offer,
     before,
     earlier: talk[asked]?.text ?? '',
     corrected: isOtherTime(words) ? talk.slice(asked + 1).flatMap(routineTold) : [],
@@ -163,15 +174,15 @@ function ordersNew({ words, at, orders, before }: Said, routines: Routine[], inp
 }
 
 function ordersChange(said: Said, routines: Routine[], routineId: unknown): boolean {
-  const { orders, before, earlier, corrected, done } = said;
+  const { orders, corrected, done } = said;
   if (corrected.some(({ id }) => id === routineId)) return true;
   const asked = routines.find(({ id }) => id === routineId)?.ownerRequest ?? '';
   // Once the flight's alarm is gone, "Delete the flight alarm" means no other.
   const known = [...routines, ...done];
   return orders.some((order) => {
     if (!CHANGE.test(order)) return false;
-    for (const text of REFERS_BACK.test(order) ? [order, before, earlier] : [order]) {
-      const named = known.filter(({ title }) => shareWord(title, text, 4));
+    for (const text of textsMeant(order, said)) {
+      const named = known.filter(({ title }) => shareWord(title, text));
       if (named.length > 0) return named.some(({ id }) => id === routineId);
       if (KIND.test(text)) return true;
     }
@@ -180,10 +191,14 @@ function ordersChange(said: Said, routines: Routine[], routineId: unknown): bool
   });
 }
 
-/** Whether two texts have a word of that many letters in common, whatever its ending. */
-function shareWord(one: string, other: string, letters: number): boolean {
-  const words = wordsOf(other);
-  return wordsOf(one).some(
+/** Where it may stand what an order is about. */
+const textsMeant = (order: string, { before, earlier }: Said): string[] =>
+  REFERS_BACK.test(order) ? [order, before, earlier] : [order];
+
+/** Whether two texts have a word of that many letters in common that tells something, whatever its ending. */
+function shareWord(one: string, other: string, letters = 3): boolean {
+  const words = telling(other);
+  return telling(one).some(
     (word) => word.length >= letters && words.some((each) => each.startsWith(word) || `${each}s` === word),
   );
 }

@@ -62,15 +62,15 @@ export function waitingTools(mail: MailService, cards: CardWriter): Tool[] {
       const { services, vorl } = context;
       const waits = mail.watches.watching(vorl.id);
       if (waits.length === 0) return failed("They aren't waiting for anything.");
-      if (!mayEnd(services.store, context))
-        return failed(
-          "They didn't ask you to stop waiting for it. If you think that they want that, ask them.",
-        );
       const meant = waits.filter((wait) => (id.trim() ? wait.id === id.trim() : isAbout(wait, about)));
       const [wait] = meant;
       if (!wait) return failed(`I couldn't tell which wait that is. They are: ${listOf(waits)}.`);
       if (meant.length > 1)
         return failed(`That fits more than one: ${listOf(meant)}. Say which with its id.`);
+      if (!mayEnd(services.store, context, `${wait.address} ${wait.subject} ${wait.note}`))
+        return failed(
+          "They didn't ask you to stop waiting for it. If you think that they want that, ask them.",
+        );
 
       cards.store.transaction(() => updateCard(cards, mail.watches.stop(wait)));
       return { content: `Stopped: ${describeMailWait(wait)}. Nothing more will be said about it.` };
