@@ -14,6 +14,7 @@ describe('an order to write to someone', () => {
     ["Let Kim and Ana know I'm on my way", 'Kim|Ana'],
     ['Tell Bob and print it', 'Bob'],
     ["tell mum and dad I'm late", 'mum|dad'],
+    ['Send Kim and Ana the new date', 'Kim|Ana'],
     ["Would you mind telling Ana that I'm late?", 'Ana'],
     ["Reply to Petra's mail and say yes", 'Petra'],
     ['Answer the mail from Petra about lunch', 'Petra'],

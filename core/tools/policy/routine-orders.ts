@@ -40,7 +40,7 @@ const REPEATS = oneOf`
 
 /** That they want to be told once something happens: a routine that tells nothing isn't meant. */
 const TELLS = oneOf`
-  (?:let_me_know|tell_me|ping_me|notify_me|alert_me)_(?:when|once|as_soon_as)_(?!you|more|again)
+  (?:let_me_know|tell_me|ping_me|notify_me|alert_me)_(?:when|once|as_soon_as)_(?!you|more|again) (?:ping|notify|alert)_me_if
   bescheid,?_(?:wenn|sobald|falls) préviens avísa avvisa avisa`;
 
 /** That it should happen later. */
