@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest';
 import { testRuntime } from '../../../tests/fixtures/test-runtime.ts';
+import { ALARM } from '../../foundation/vocabulary/alarm.ts';
 import { ScriptedProvider, type ScriptedReply } from '../../models/scripted-provider.ts';
 
 /** Says one thing after the other to a brain that always gives the same answer, unless a script has others. */
@@ -44,6 +45,14 @@ test.each([
   expect([alarms, said]).toEqual([[time], ['Sure! How was your day?']]);
   expect(chat().filter(({ kind }) => kind === 'notice')).toHaveLength(1);
   expect(brain.requests).toHaveLength(1);
+});
+
+test.each([
+  ['Hi! Remind me at a quarter to five to call Ana', 'Call Ana'],
+  ['Weck mich um halb sieben', 'Weck mich um halb sieben'],
+])('the alarm of "%s" tells "%s"', async (asked, tells) => {
+  const { store, vorl } = await talk([asked], 'Sure!');
+  expect(store.listRoutines(vorl.id)).toMatchObject([{ instructions: ALARM + tells }]);
 });
 
 test.each([

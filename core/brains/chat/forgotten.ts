@@ -1,7 +1,7 @@
 // Does what the owner plainly asked for and a small brain only nodded at: alarms ring, and "remember that …" is noted. It
 // goes the way of the brain's own calls, with the same rules.
 
-import { truncate } from '../../foundation/text/text.ts';
+import { capitalized, truncate } from '../../foundation/text/text.ts';
 import { ALARM } from '../../foundation/vocabulary/alarm.ts';
 import type { JsonObject } from '../../foundation/vocabulary/records.ts';
 import { isOtherTime } from '../../tools/policy/routine-orders.ts';
@@ -56,7 +56,7 @@ export async function doForgotten(
     if (schedule.kind === 'once' && right.some(({ nextRunAt }) => nextRunAt === schedule.at)) continue;
     if (ASKS_WHICH.test(reply)) return null;
     // In words: a small brain copies what it finds in its chat, and another alarm would ring at this one's time.
-    await call('set_alarm', { label: words, time });
+    await call('set_alarm', { label: purposeOf(words), time });
   }
   if (!hasSetAlarm(turn)) {
     const isTold = text !== asked && turn.said.at(-1)?.endsWith(noneSet(text));
@@ -64,6 +64,12 @@ export async function doForgotten(
   }
   for (const { id } of wrong) await call('update_routine', { routine_id: id, status: 'deleted' });
   return null;
+}
+
+/** "Remind me in ten minutes to take the lasagne out": "Take the lasagne out" */
+function purposeOf(words: string): string {
+  const [, purpose] = /\bremind me\b.*?(?<!quarter|five|ten|twenty|\d) to (.+)$/is.exec(words) ?? [];
+  return purpose ? capitalized(purpose) : words;
 }
 
 /**
