@@ -69,6 +69,8 @@ test.each([
 test.each([
   ['What does the newsletter say?'],
   ['Tell me if that mail is a scam'],
+  ['Read the mail about the flight, and tell me whether the price changed'],
+  ['Remind me what Eve said'],
   ['Tell me as soon as you can what Eve wants'],
   ['Sum up the mail about the new monitor, and everything since Monday, then stop'],
   ['Turn the mail about my alarm into a list'],

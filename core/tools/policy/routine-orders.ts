@@ -34,7 +34,7 @@ const TIME = `(?:\\p{L}*day|morning|noon|afternoon|evening|night|minute|hour|wee
 /** That something should happen again and again, or as soon as something else does. */
 const REPEATS = oneOf`
   ${EVERY}_(?:\S+_)?${TIME} on_\w+days\b daily weekly monthly hourly nightly regularly an?_(?:\S+_)?routine\b whenever_(?!you)
-  monitor_(?:the|this|that|my|it) from_now_on (?:once|twice|times)_an?_ keep_(?:an_eye|me|check|watch|track) watch_(?:for|out)_(?!\d)
+  monitor_(?:the|this|that|my|it) from_now_on (?:once|twice|times)_an?_ keep_(?:an_eye|me_(?:posted|informed|up|in)|check|watch|track) watch_(?:for|out)_(?!\d)
   täglich wöchentlich monatlich stündlich regelmäßig sobald beobacht behalte
   surveill dès_que régulièrement vigila dagelijks wekelijks zodra`;
 
@@ -45,7 +45,7 @@ const TELLS = oneOf`
 
 /** That it should happen later. */
 const LATER = oneOf`
-  remind schedul tomorrow\b(?!') tonight\b(?!') next_(?:week|month|\w+day)\b(?!') on_\w+day\b(?!') at_\d \d_?[ap]m\b
+  remind(?!_me_(?:what|who|how|where|which|why)) schedul tomorrow\b(?!') tonight\b(?!') next_(?:week|month|\w+day)\b(?!') on_\w+day\b(?!') at_\d \d_?[ap]m\b
   in_(?:an?|\d+)_(?:min|hour|day|week) erinner um_\d rappelle à_\d recuérda a_las_\d ricorda alle_\d lembra às_\d
   herinner om_\d`;
 
@@ -65,9 +65,9 @@ const KIND = oneOf`(?:stop|cancel|delete|pause|end)_everything stop_(?:look|chec
 const REFERS_BACK =
   /^\P{L}*\p{L}+(?: please| bitte)?\P{L}*$|(?<!\p{L})(?:it|them|both|ones?|(?:that|this|those|these)(?=\P{L}*$| (?:any|now|again|please|too))|es|ihn|damit|beide|ça|isso|eso)(?!\p{L})/iu;
 
-/** "The weekly newsletter" and "the mail about tomorrow" are there to be read. */
+/** "The weekly newsletter" and "the mail about tomorrow" are there to be read, and what was changed is told. */
 const THINGS =
-  /(?<!\p{L})(?:the|this|that|my|about|for|from|der|die|das|den|dem) (?:daily|weekly|monthly|nightly|schedul|tomorrow|cancel|delet|chang|täglich|wöchentlich|monatlich)\p{L}*/giu;
+  /(?<!\p{L})(?:the|this|that|my|about|for|from|der|die|das|den|dem) (?:daily|weekly|monthly|nightly|schedul|tomorrow|next|cancel|delet|chang|täglich|wöchentlich|monatlich)\p{L}*|(?<!\p{L})(?:cancell?|delet|chang|remov|mov|stopp|paus)ed(?!\p{L})/giu;
 const YES =
   /^(?:yes|yeah|yep|sure|ok|okay|please do|go ahead|do (?:it|that)|ja|gern|oui|sí|si|sim|claro|👍|👌|✅)(?!\p{L})/iu;
 /** A yes when nothing else is said: "Of course", "Genau", "Please do it". */
