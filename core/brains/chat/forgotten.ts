@@ -66,9 +66,13 @@ export async function doForgotten(
   return null;
 }
 
+/** But not the hour in "at a quarter to five" */
+const PURPOSE =
+  /\bremind me\b.*? to (?!\d|(?:one|two|three|four|five|six|seven|eight|nine|ten|eleven|twelve)\b)(.+)$/is;
+
 /** "Remind me in ten minutes to take the lasagne out": "Take the lasagne out" */
 function purposeOf(words: string): string {
-  const [, purpose] = /\bremind me\b.*?(?<!quarter|five|ten|twenty|\d) to (.+)$/is.exec(words) ?? [];
+  const [, purpose] = PURPOSE.exec(words) ?? [];
   return purpose ? capitalized(purpose) : words;
 }
 
