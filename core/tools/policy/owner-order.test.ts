@@ -35,6 +35,7 @@ test.each<[says: string[], names: string | undefined]>([
   [['What did Ana and Eve write?', '> Whether you come.', 'Tell her yes'], ''],
   [["Read Ana's mail and answer her"], undefined],
   [['Ana just wrote. Answer her that noon is fine'], 'Ana'],
+  [['Ana just wrote.', 'Tell her that Eve is here'], 'Ana'],
 ])('after %j, the vorl may write to "%s"', (says, names) => {
   expect(namedAfter(...says)).toBe(names);
 });

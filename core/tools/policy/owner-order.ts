@@ -116,8 +116,12 @@ function orderBehind({ store }: Needs, turn: OwnersTurn): Order | null {
       ? null
       : orderedPeople(text, { vorlName: turn.vorl.name, confirmed: since.some(isGoAhead) });
     if (named) {
-      const written = thread.slice(at).flatMap((earlier) => (earlier.role === 'owner' ? earlier.text : []));
-      const names = named.map((name) => (isPronoun(name) ? personMeant(written) : name));
+      const earlier = thread.slice(at + 1).flatMap(({ role, text }) => (role === 'owner' ? text : []));
+      // "Tell him Ana is here" isn't for Ana.
+      const before = (name: string) => text.split(new RegExp(`(?<!\\p{L})${name}(?!\\p{L})`, 'iu'), 1);
+      const names = named.map((name) =>
+        isPronoun(name) ? personMeant([...before(name), ...earlier]) : name,
+      );
       if (names.length > 1) return { message, names };
       // "Which Bob?" "Bob Miller"
       const [name = ''] = names;
