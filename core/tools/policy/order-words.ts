@@ -9,7 +9,7 @@ export const ENGLISH = [
   `(?:answer|reply to|respond to) the (?:\\S+ )?${MAIL} from`,
   `(?:write|reply|respond|get back)(?: back)? to|the same to(?! you)`,
   `(?:say \\S+(?: \\S+)?|(?:write|draft|prepare) an? (?:\\S+ )?${MAIL}) to`,
-  `(?:send|forward|drop|shoot)(?= (?:(?!to )\\S+ ){1,2}(?:and \\p{Lu}\\S+ )?${THING} )`,
+  `(?:send|forward|drop|shoot)(?= (?:(?!to )\\S+ ){1,2}(?:and (?:\\p{Lu}|\\S+@)\\S+ )?${THING} )`,
   `write(?= .* (?:that|an? (?:\\S+ )?${MAIL}))`,
   `${SEND} ${THING} WHATto`,
   'share (?:it|this|that|them|(?:the|my|our) \\S+) with',

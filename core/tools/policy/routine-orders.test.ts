@@ -71,6 +71,7 @@ test.each([
   ['Tell me if that mail is a scam'],
   ['Read the mail about the flight, and tell me whether the price changed'],
   ['Remind me what Eve said'],
+  ['Read the mail about the flight, and cancel the newsletter'],
   ['Tell me as soon as you can what Eve wants'],
   ['Sum up the mail about the new monitor, and everything since Monday, then stop'],
   ['Turn the mail about my alarm into a list'],

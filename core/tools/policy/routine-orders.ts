@@ -222,10 +222,15 @@ function offerIn(text: string): string {
   return [sentences[asked], ...beside].join(' ');
 }
 
-/** The sentences of the owner that aren't questions. */
+/** Before another order in the same sentence: "Read the mail about my flight, and cancel the newsletter" */
+const AND_ANOTHER =
+  /,? (?:and|then|und|et|y|e|en) (?=\p{Ll}+ (?:the|my|this|that|all|den|die|das|la|le|el|il|o|a|de) )/u;
+
+/** What the owner says that isn't a question. */
 function ordersIn(words: string): string[] {
   return sentencesOf(words.replaceAll('’', "'").replace(/^\[Attached: .*$/gm, ''))
     .filter((sentence) => !QUESTION.test(sentence))
+    .flatMap((sentence) => sentence.split(AND_ANOTHER))
     .map((sentence) => sentence.replace(THINGS, ''));
 }
 
