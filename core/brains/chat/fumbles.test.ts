@@ -64,3 +64,16 @@ test('what an unknown tool should have posted is no answer', async () => {
   await kelvo.runtime.lifecycle.idle();
   expect(kelvo.chat().at(-1)?.text).toBe("I can't post that.");
 });
+
+test('what a small brain finds in its chat and says again is asked for anew', async () => {
+  const replies = ['Ready to help', 'Ready to help', 'Eight.', 'And a crab?', 'Ten.'];
+  const brain = new ScriptedProvider({ replies: replies.map((text) => ({ text })) });
+  const kelvo = testRuntime({ brain });
+  kelvo.runtime.shortMode.set(true);
+  for (const text of ['hello', 'How many legs has a spider?', 'And a crab?']) {
+    kelvo.send(text);
+    await kelvo.runtime.lifecycle.idle();
+  }
+  const said = kelvo.chat().filter(({ role }) => role === 'vorl');
+  expect(said.map(({ text }) => text)).toEqual(['Ready to help', 'Eight.', 'Ten.']);
+});

@@ -66,11 +66,27 @@ export class TurnBrain {
   async #sensibleReply(): Promise<TurnResult> {
     const { transcript, record } = this.#session;
     const first = isLostInCalls(transcript) ? null : await this.#ask(transcript);
-    if (first && !isFumble(first, record.tools, transcript)) return first;
+    if (first && !isFumble(first, record.tools, transcript)) return this.#saidAnew(first);
 
     this.#options.takeBack?.();
     const reply = await this.#ask(beforeSenselessCalls(transcript), []);
     return isFumble(reply, [], transcript) ? saying(reply, '') : reply;
+  }
+
+  /** A small brain repeats what it finds in its chat, so it is asked once more without that, and only talked to. */
+  async #saidAnew(reply: TurnResult): Promise<TurnResult> {
+    const { transcript } = this.#session;
+    const { tidy, takeBack } = this.#options;
+    const text = tidy(reply);
+    const isOld = (entry: TranscriptEntry) =>
+      (entry.role === 'assistant' || entry.role === 'user') && entry.text === text;
+    const isNew = reply.toolCalls.length > 0 || !text || !transcript.some(isOld);
+    if (isNew || !this.#context.shortMode.short) return reply;
+
+    takeBack?.();
+    const others = transcript.filter((entry) => entry.role !== 'assistant' || !isOld(entry));
+    const again = await this.#ask(others, []);
+    return again.text && !isFumble(again, [], transcript) ? again : reply;
   }
 
   async #ask(chat: TranscriptEntry[], tools = this.#session.record.tools): Promise<TurnResult> {

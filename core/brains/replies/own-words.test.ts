@@ -37,6 +37,7 @@ test.each([
   ['[Attached: packlist.pdf, PDF, 14.6 KB, id att_…]', ''],
   [`Here's your list:\n${attachedLine('a.pdf', 'PDF', '2 kB', 'att_1')}`, ''],
   [`${voiceMark('0:12')} 20 minutes.`, '20 minutes.'],
+  ['[Voice message, Ready to help]', ''],
   [`${replyingTo('your', 'How long?')}\n20 minutes.`, '20 minutes.'],
   ['Hi, Pip here.', 'Hi, Pip here.'],
   ['Pip: Who ate it?\nMo: Not me.', 'Pip: Who ate it?\nMo: Not me.'],

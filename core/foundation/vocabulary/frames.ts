@@ -45,7 +45,7 @@ const COPIES: Record<string, RegExp> = {
   brain: new RegExp(`^\\[?(?:${Object.values(BRAIN_LINES).map(beginningOf).join('|')}),.*$`, 'gim'),
   'answer this': new RegExp(`${escapeRegExp(ANSWER_THIS)}(?:\\s*"[^"\\n]*")*|^Now answer this \\(.*$`, 'gim'),
   '[attached': /\[Attached: [^[\]\n]*, id\b[^\]\n]*\]?/gi,
-  '[voice note': /\[Voice note, \d+:\d+\] ?/gi,
+  '[voice note': /[[<(]Voice (?:note|message)\b[^\n\])>]*[\])>] ?/gi,
   '(replying to': /^\(Replying to [^\n]{1,40} message: "[^\n]*"\)$/gim,
   [STYLE_MARK]: new RegExp(`How [^\\n]{1,40} ${STYLE_MARK}:(?:.|\\n(?!\\n))*`, 'gi'),
   // The ids of what the vorl remembers.
