@@ -7,6 +7,7 @@ test.each([
   ['find_and_pay_invoice', {}, 'purchase'],
   ['get_or_send_email', {}, 'communicate'],
   ['find_and_cancel_booking', {}, 'modify'],
+  ['list_and_settle_invoices', {}, 'purchase'],
   ['findThenDelete', { readOnlyHint: true }, 'delete'],
   ['view_and_approve_transfer', {}, 'purchase'],
   ['find_and_replace', {}, 'modify'],

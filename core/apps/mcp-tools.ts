@@ -39,7 +39,7 @@ const SECURITY_NOUNS =
   wordSet(`password passwords passwd 2fa mfa otp permission permissions role roles token tokens
   secret secrets credential credentials apikey key keys oauth collaborator collaborators`);
 const PURCHASE_NOUNS = wordSet(
-  'payment payments payout payouts payee payees trade order orders charge charges invoice subscription purchase checkout transfer refund',
+  'payment payments payout payouts payee payees trade order orders charge charges invoice invoices subscription subscriptions purchase purchases checkout transfer transfers refund refunds',
 );
 const MESSAGE_NOUNS = wordSet(
   'comment comments message messages email emails reply post posts invitation invite review',
