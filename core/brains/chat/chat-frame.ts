@@ -99,19 +99,18 @@ export function slimTool({ name, description, inputSchema }: ToolSpec): ToolSpec
 }
 
 /**
- * The transcript with the files that were read as a part of the messages they came with, and the question last: a small
- * brain that sees a call writes the next one in place of an answer, and it goes by what it read last.
+ * The transcript with Kelvo's notes before the messages that they came with, and the files that were read as a part of
+ * these: a small brain answers what it read last, and one that sees a call writes the next.
  */
-export function withFilesInMessages(transcript: TranscriptEntry[]): TranscriptEntry[] {
+export function withQuestionsLast(transcript: TranscriptEntry[]): TranscriptEntry[] {
   const told: TranscriptEntry[] = [];
   for (const entry of transcript) {
-    const at = told.findLastIndex(({ role }) => role === 'user');
-    const [message, ...since] = told.slice(at);
-    const call = since.pop();
-    const isReadAtOnce = onlyReadsFiles(call) && since.every(({ role }) => role === 'note');
-    if (entry.role === 'tool_results' && message?.role === 'user' && isReadAtOnce) {
+    const [message, call] = told.slice(-2);
+    if (entry.role === 'tool_results' && message?.role === 'user' && onlyReadsFiles(call)) {
       const files = entry.results.map(({ content }) => content);
-      told.splice(at, told.length, ...since, { ...message, text: withFiles(message.text, files) });
+      told.splice(-2, 2, { ...message, text: withFiles(message.text, files) });
+    } else if (entry.role === 'note') {
+      told.splice(told.findLastIndex(({ role }) => role !== 'user') + 1, 0, entry);
     } else told.push(entry);
   }
   return told;

@@ -32,7 +32,7 @@ import { capEmoji } from '../tone/emoji.ts';
 import { checkingPhrase } from '../tone/tones.ts';
 import { emojiCap, type WritingStyle } from '../tone/writing-style.ts';
 import { needsThought } from './call-talk.ts';
-import { picturesForBrain, withFilesInMessages, withText } from './chat-frame.ts';
+import { picturesForBrain, withQuestionsLast, withText } from './chat-frame.ts';
 import { ownerStyle, turnNote } from './chat-note.ts';
 import { doForgotten, type MakeCall } from './forgotten.ts';
 import { TurnBrain } from './turn-brain.ts';
@@ -150,7 +150,7 @@ class ConversationTurn {
       note,
       picturesNote(this.#messages, this.#context.router.brain.vision === true),
       this.#mayNeedSearch() && LOOK_IT_UP,
-      this.#filesToRead().length === 0 && answerThisNote(this.#messages.map(ownerText)),
+      !this.#context.shortMode.short && answerThisNote(this.#messages.map(ownerText)),
     ];
     this.#session.append(...this.#newEntries(), { role: 'note', text: notes.filter(Boolean).join('\n\n') });
     if (aboutNow.includes(WHATSAPP_READY)) this.#context.whatsapp.warm(this.#vorl.id);
@@ -236,7 +236,7 @@ class ConversationTurn {
 
   async #forPicturesAndCalls(transcript: TranscriptEntry[]): Promise<Partial<TurnRequest>> {
     const isOnCall = this.#voice.call !== null;
-    const chat = this.#context.shortMode.short ? withFilesInMessages(transcript) : transcript;
+    const chat = this.#context.shortMode.short ? withQuestionsLast(transcript) : transcript;
     return {
       transcript: await picturesForBrain(this.#context, this.#vorl.id, chat),
       quick: isOnCall,

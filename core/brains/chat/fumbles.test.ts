@@ -7,7 +7,7 @@ test.each<[string, ScriptedReply[]]>([
   ['JSON', [{ text: '{"why": "unexpected"}\n{"emoji": "❌"}' }]],
   ['half a call', [{ text: '{"name": "tools", "function": {"type": "plan"}}' }]],
   ['the name of a tool', [{ text: 'set_alarm' }]],
-  ['a call that nobody can read', [{ text: '{name: "Add it up", arguments: ["165 euros"]}' }]],
+  ['a call that nobody can read', [{ text: '({name: "Add it up", arguments: ["165 euros"]}' }]],
   ['JSON beside its calls', [{ ...calling('say'), text: '{"response": "{}"}' }, calling('say')]],
   [
     'the error of its last call',
@@ -66,7 +66,7 @@ test('what an unknown tool should have posted is no answer', async () => {
 });
 
 test('what a small brain finds in its chat and says again is asked for anew', async () => {
-  const replies = ['Ready to help', 'Ready to help', 'Eight.', 'And a crab?', 'Ten.'];
+  const replies = ['I wake you at 7, Sam!', 'I wake you at 8, Sam!', 'Eight.', 'And a crab?', 'Ten.'];
   const brain = new ScriptedProvider({ replies: replies.map((text) => ({ text })) });
   const kelvo = testRuntime({ brain });
   kelvo.runtime.shortMode.set(true);
@@ -75,5 +75,5 @@ test('what a small brain finds in its chat and says again is asked for anew', as
     await kelvo.runtime.lifecycle.idle();
   }
   const said = kelvo.chat().filter(({ role }) => role === 'vorl');
-  expect(said.map(({ text }) => text)).toEqual(['Ready to help', 'Eight.', 'Ten.']);
+  expect(said.map(({ text }) => text)).toEqual(['I wake you at 7, Sam!', 'Eight.', 'Ten.']);
 });

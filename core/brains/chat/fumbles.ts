@@ -1,10 +1,13 @@
 // A tiny brain answers "hello" with a call, or with JSON that no tool asked for. It does better when it is only talked to.
 
 import { isRecord, writtenJson } from '../../foundation/text/json.ts';
+import { wordsOf } from '../../foundation/text/text.ts';
 import type { ToolSpec, TranscriptEntry } from '../../foundation/vocabulary/records.ts';
 import type { TurnResult } from '../../models/model.ts';
 import { MADE_NO_SENSE } from '../../tools/judge-calls.ts';
+import { QUESTION } from '../../tools/policy/requests.ts';
 import type { ToolName } from '../../tools/tool-names.ts';
+import { requests } from '../replies/requests.ts';
 import { withText } from './chat-frame.ts';
 
 /** After so many rounds of calls that made no sense, the next won't either. */
@@ -114,8 +117,26 @@ export function isLostInCalls(transcript: TranscriptEntry[], rounds = MOST_SENSE
   return transcript.length - beforeSenselessCalls(transcript).length >= 2 * rounds;
 }
 
-/** How a call begins, also where the rest can't be read: `{name: "Add it up", arguments: [` */
-const CALL = /^(?:```\w*\s*)?\{\s*"?name"?\s*:\s*"[^"]*"\s*,\s*"?(?:arg\w*|function|parameters)"?\s*:/i;
+/** Of the words in an answer; the time in it may be another. */
+const SAME_AGAIN = 0.75;
+
+/**
+ * Finds what a reply repeats of its chat: the same words or, where the owner asks something, nearly the same answer as
+ * before. What they want changed in a text leaves most of it.
+ */
+export function saysAgain(reply: string, transcript: TranscriptEntry[]): (entry: TranscriptEntry) => boolean {
+  const words = wordsOf(reply);
+  const isQuestion = requests(askedIn(transcript)).some((request) => QUESTION.test(request));
+  return (entry) => {
+    if (entry.role !== 'assistant' && entry.role !== 'user') return false;
+    if (entry.text === reply) return true;
+    const known = new Set(entry.role === 'assistant' && isQuestion ? wordsOf(entry.text) : []);
+    return words.filter((word) => known.has(word)).length > SAME_AGAIN * words.length;
+  };
+}
+
+/** How a call begins, also where the rest can't be read: `({name: "Add it up", arguments: [` */
+const CALL = /^(?:json|\W)*\{\s*"?name"?\s*:\s*"[^"]*"\s*,\s*"?(?:arg\w*|function|parameters)"?\s*:/i;
 
 /**
  * Whether the text is nothing but what tiny brains write in place of a call or an answer: a call, or JSON objects of which

@@ -11,6 +11,7 @@ import {
   isFumble,
   isLostInCalls,
   saying,
+  saysAgain,
   unwrapped,
   withoutOldFumbles,
 } from './fumbles.ts';
@@ -78,8 +79,7 @@ export class TurnBrain {
     const { transcript } = this.#session;
     const { tidy, takeBack } = this.#options;
     const text = tidy(reply);
-    const isOld = (entry: TranscriptEntry) =>
-      (entry.role === 'assistant' || entry.role === 'user') && entry.text === text;
+    const isOld = saysAgain(text, transcript);
     const isNew = reply.toolCalls.length > 0 || !text || !transcript.some(isOld);
     if (isNew || !this.#context.shortMode.short) return reply;
 

@@ -38,6 +38,7 @@ test.each([
   [`Here's your list:\n${attachedLine('a.pdf', 'PDF', '2 kB', 'att_1')}`, ''],
   [`${voiceMark('0:12')} 20 minutes.`, '20 minutes.'],
   ['[Voice message, Ready to help]', ''],
+  ['Alarm rtn_0my5xnz76000080a44bb3 set.', 'Alarm set.'],
   [`${replyingTo('your', 'How long?')}\n20 minutes.`, '20 minutes.'],
   ['Hi, Pip here.', 'Hi, Pip here.'],
   ['Pip: Who ate it?\nMo: Not me.', 'Pip: Who ate it?\nMo: Not me.'],

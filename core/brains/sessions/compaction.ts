@@ -5,7 +5,7 @@ import type { Message, TranscriptEntry, Vorl } from '../../foundation/vocabulary
 import { OUTCOME_UNKNOWN } from '../../tools/call-records.ts';
 import type { ToolName } from '../../tools/tool-names.ts';
 import { ownChatView } from '../chat/chat-entries.ts';
-import { conversationFrame } from '../chat/chat-frame.ts';
+import { conversationFrame, withQuestionsLast } from '../chat/chat-frame.ts';
 import type { RuntimeContext } from '../context.ts';
 import { chatLessons } from '../memory/lessons.ts';
 import {
@@ -230,7 +230,8 @@ export async function warmConversation(
   const frame = await conversationFrame(context, vorl);
   // A conversation may have begun meanwhile, and then the chat is its own.
   if (signal.aborted || context.conversations.isThinking(vorlId)) return;
-  const { record, transcript } = openWithFrame(context, vorl, frame);
+  const { record, transcript: chat } = openWithFrame(context, vorl, frame);
+  const transcript = context.shortMode.short ? withQuestionsLast(chat) : chat;
   await context.router.warm(
     'conversation',
     { system: record.system, tools: record.tools, transcript, effort: 'low', signal, forCall },

@@ -48,8 +48,9 @@ const COPIES: Record<string, RegExp> = {
   '[voice note': /[[<(]Voice (?:note|message)\b[^\n\])>]*[\])>] ?/gi,
   '(replying to': /^\(Replying to [^\n]{1,40} message: "[^\n]*"\)$/gim,
   [STYLE_MARK]: new RegExp(`How [^\\n]{1,40} ${STYLE_MARK}:(?:.|\\n(?!\\n))*`, 'gi'),
-  // The ids of what the vorl remembers.
+  // The ids of what the vorl remembers, and of alarms.
   '[note_': / ?\[note_\w+\]/gi,
+  rtn_: / ?\brtn_\w+/gi,
 };
 
 /** The text without copies of those frames that the owner didn't ask about. */
