@@ -22,7 +22,8 @@ async function runTests(only: string[] = []) {
   const vitest = await startVitest('test', only, { watch: false });
   const files = vitest.state.getTestModules();
   const results = files.flatMap((file) => [...file.children.allTests()].map((test) => test.result().state));
-  const broken = [...files.flatMap((file) => file.errors()), ...vitest.state.getUnhandledErrors()];
+  const parts = files.flatMap((file) => [file, ...file.children.allSuites()]);
+  const broken = [...parts.flatMap((part) => part.errors()), ...vitest.state.getUnhandledErrors()];
   await vitest.close();
   const count = (state: string) => results.filter((result) => result === state).length;
   return { passed: count('passed'), failed: count('failed') + broken.length, skipped: count('skipped') };
