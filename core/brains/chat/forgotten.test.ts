@@ -144,8 +144,19 @@ test.each([
   expect((await talk(['Wake me at 7', correction], 'Fine.')).alarms).toEqual(times);
 });
 
-test('an alarm that should end and doesn’t is said to be set', async () => {
-  const { said } = await talk(['Wake me at 7', 'Cancel the alarm'], 'Done!');
+test('the alarm that was corrected goes, also where the brain has set the other', async () => {
+  const call = { name: 'set_alarm', input: { label: 'Up', time: 'at 7:30' } };
+  const script = [{ text: 'Fine.' }, { toolCalls: [call] }];
+  expect((await talk(['Wake me at 7', 'No, make it 7:30'], 'Fine.', script)).alarms).toEqual([
+    '2026-09-30T06:30',
+  ]);
+});
+
+test.each([
+  ['Wake me at 7', 'Cancel the alarm'],
+  ['Remind me at 7 to take the lasagne out', 'Actually, cancel the lasagne one'],
+])('after "%s" and "%s", an alarm that goes on is said to be set', async (asked, end) => {
+  const { said } = await talk([asked, end], 'Done!');
   expect(said.at(-1)).toMatch(/^Done!\n\nIt's still set\./);
 });
 

@@ -3,7 +3,7 @@
 
 import { capitalized, truncate } from '../../foundation/text/text.ts';
 import { ALARM } from '../../foundation/vocabulary/alarm.ts';
-import type { JsonObject } from '../../foundation/vocabulary/records.ts';
+import type { JsonObject, Routine } from '../../foundation/vocabulary/records.ts';
 import { isOtherTime } from '../../tools/policy/routine-orders.ts';
 import type { ToolName } from '../../tools/tool-names.ts';
 import type { RuntimeContext } from '../context.ts';
@@ -47,10 +47,12 @@ export async function doForgotten(
   }
   // By the brain, or before a stop cut this turn off.
   const made = routines.filter(({ createdAt }) => createdAt >= since);
-  const wrong = corrects ? made.filter(({ instructions }) => instructions.startsWith(ALARM)) : [];
+  const isWrong = ({ instructions, createdAt }: Routine) =>
+    corrects && instructions.startsWith(ALARM) && createdAt < (messages[0]?.createdAt ?? '');
+  const wrong = made.filter(isWrong);
   const right = made.filter((routine) => !wrong.includes(routine));
-  if (requests.length <= Math.max(right.length, hasSetAlarm(turn) ? 1 : 0)) return null;
-  for (const { words, time } of requests) {
+  const isDone = requests.length <= Math.max(right.length, hasSetAlarm(turn) ? 1 : 0);
+  for (const { words, time } of isDone ? [] : requests) {
     const schedule = time && scheduleIn(time);
     if (!schedule) continue;
     if (schedule.kind === 'once' && right.some(({ nextRunAt }) => nextRunAt === schedule.at)) continue;
@@ -58,7 +60,7 @@ export async function doForgotten(
     // In words: a small brain copies what it finds in its chat, and another alarm would ring at this one's time.
     await call('set_alarm', { label: purposeOf(words), time });
   }
-  if (!hasSetAlarm(turn)) {
+  if (!isDone && !hasSetAlarm(turn)) {
     const isTold = text !== asked && turn.said.at(-1)?.endsWith(noneSet(text));
     return isTold || hasBegunProject(turn) || asksBack(reply) ? null : noneSet(text);
   }

@@ -84,11 +84,18 @@ export function beforeSenselessCalls(transcript: TranscriptEntry[]): TranscriptE
   return isSenseless ? beforeSenselessCalls(before) : transcript;
 }
 
-/** The chat without the calls of earlier turns that made no sense: a brain does as it did before. */
-export function withoutOldFumbles(transcript: TranscriptEntry[]): TranscriptEntry[] {
+/**
+ * The chat without the calls of earlier turns that made no sense, or that only Kelvo can make where the brain is offered
+ * few tools: a brain does as it did before.
+ */
+export function withoutOldFumbles(transcript: TranscriptEntry[], fewTools?: ToolSpec[]): TranscriptEntry[] {
   const lastTurn = transcript.findLastIndex(({ role }) => role === 'user');
+  const isOffered = ({ name }: { name: string }) => !fewTools || fewTools.some((tool) => tool.name === name);
   const isFumble = (call?: TranscriptEntry, results?: TranscriptEntry) =>
-    call?.role === 'assistant' && !call.text && madeNoSense(results);
+    call?.role === 'assistant' &&
+    !call.text &&
+    results?.role === 'tool_results' &&
+    (madeNoSense(results) || !call.toolCalls.some(isOffered));
   return transcript.filter(
     (entry, at) =>
       at > lastTurn || !(isFumble(entry, transcript[at + 1]) || isFumble(transcript[at - 1], entry)),
@@ -118,21 +125,25 @@ export function isLostInCalls(transcript: TranscriptEntry[], rounds = MOST_SENSE
 }
 
 /** Of the words in an answer; the time in it may be another. */
-const SAME_AGAIN = 0.75;
+const SAME_AGAIN = 2 / 3;
 
 /**
  * Finds what a reply repeats of its chat: the same words or, where the owner asks something, nearly the same answer as
  * before. What they want changed in a text leaves most of it.
  */
 export function saysAgain(reply: string, transcript: TranscriptEntry[]): (entry: TranscriptEntry) => boolean {
-  const words = wordsOf(reply);
   const isQuestion = requests(askedIn(transcript)).some((request) => QUESTION.test(request));
   return (entry) => {
     if (entry.role !== 'assistant' && entry.role !== 'user') return false;
     if (entry.text === reply) return true;
-    const known = new Set(entry.role === 'assistant' && isQuestion ? wordsOf(entry.text) : []);
-    return words.filter((word) => known.has(word)).length > SAME_AGAIN * words.length;
+    return entry.role === 'assistant' && isQuestion && isMostlyFrom(entry.text, reply);
   };
+}
+
+export function isMostlyFrom(source: string, reply: string): boolean {
+  const known = new Set(wordsOf(source));
+  const words = wordsOf(reply);
+  return words.filter((word) => known.has(word)).length > SAME_AGAIN * words.length;
 }
 
 /** How a call begins, also where the rest can't be read: `({name: "Add it up", arguments: [` */

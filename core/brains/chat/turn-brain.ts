@@ -10,6 +10,7 @@ import {
   beforeSenselessCalls,
   isFumble,
   isLostInCalls,
+  isMostlyFrom,
   saying,
   saysAgain,
   unwrapped,
@@ -90,9 +91,10 @@ export class TurnBrain {
   }
 
   async #ask(chat: TranscriptEntry[], tools = this.#session.record.tools): Promise<TurnResult> {
-    const transcript = withoutOldFumbles(chat);
     const { signal, thinksDeeply, adjustRequest, showThinking, ownWords } = this.#options;
     const { record } = this.#session;
+    const { short } = this.#context.shortMode;
+    const transcript = withoutOldFumbles(chat, short ? record.tools : undefined);
     let hasThought = false;
     const reply = await this.#context.router.run(
       'conversation',
@@ -131,7 +133,9 @@ export class TurnBrain {
       const { transcript, record } = this.#session;
       const note: TranscriptEntry = { role: 'note', text: rewriteNote(first.text, reason) };
       const again = await this.#ask([...transcript, note]);
-      const saysMore = again.text.trim() || again.toolCalls.length > 0;
+      // A small brain tells its owner what it was told.
+      const isCopy = this.#context.shortMode.short && isMostlyFrom(reason, again.text);
+      const saysMore = (again.text.trim() && !isCopy) || again.toolCalls.length > 0;
       return saysMore && !isFumble(again, record.tools, transcript) ? again : first;
     } catch (error) {
       if (this.#options.signal.aborted) throw error;

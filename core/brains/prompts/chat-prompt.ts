@@ -148,7 +148,7 @@ const SHORT_FILES: Advice[] = [
   ],
   [
     'read_attachment',
-    '- Their files show as "[Attached: name, kind, size, id att_…]": read one with read_attachment and its id, and never guess what\'s in it. A voice note shows as "[Voice note, 0:12]" and their words. Give them a file with send_file.',
+    '- Their files show as "[Attached: name, kind, size, id att_…]": read one with read_attachment and its id, and never guess what\'s in it. Give them a file with send_file.',
   ],
 ];
 

@@ -1,6 +1,7 @@
 // Where an owner asks for an alarm: "Remind me at 5 to call Ana", "I'm off to bed, wake me at 7", "Tomorrow 7 am alarm". In a
 // story, a tale or a question, an alarm is only a word.
 
+import { wordsOf } from '../../foundation/text/text.ts';
 import { ARTICLES, CALLS_OFF, SUBJECTS } from '../../tools/policy/order-words.ts';
 import { withoutCourtesies } from '../../tools/policy/requests.ts';
 import { partsOf, requests, SPEAKS_OF_WORDS } from './requests.ts';
@@ -56,6 +57,9 @@ const WISH = anyOf(`(?<tellMe>${all('tellMe')})|(?:${all('alarm')})(?!.* (?:is|a
 const OFF = `${CALLS_OFF}|delete|remove|clear|off|lösch\\w*|stopp\\w*|annule|supprime|borra|quita|apaga|desliga`;
 const ENDS = anyOf(`(?:${OFF}) (?:\\S+ ){0,4}?(?:${all('alarm')})`);
 
+const ENDS_IT = anyOf(`^(?:actually,? )?(?:${OFF})`);
+const SHORTEST_NAME = 4;
+
 /** What stands before an alarm that is told of, asked about or called off. */
 const TELLS = anyOf(
   `^(?!i(?:'d like| want| need) )(?:${SUBJECTS}|${ARTICLES})|${OFF}|you|that|he|she|if|how|wh\\p{L}+|is|do|does|did|should|was|wie`,
@@ -110,8 +114,13 @@ function alarmIn(words: string): { isPlain: boolean } | null {
   return { isPlain: goesOn && !found.groups?.timed && !/^i /i.test(before) };
 }
 
-/** "Cancel the alarm" */
-export const asksToEndAlarm = (text: string) => requests(text).some((request) => ENDS.test(request));
+/** "Cancel the alarm"; "Cancel the lasagne one", where an alarm tells of it. */
+export function asksToEndAlarm(text: string, alarms: string[]): boolean {
+  const known = new Set(wordsOf(alarms.join(' ')).filter((word) => word.length >= SHORTEST_NAME));
+  const isNamed = (request: string) =>
+    ENDS_IT.test(request) && wordsOf(request).some((word) => known.has(word));
+  return requests(text).some((request) => ENDS.test(request) || isNamed(request));
+}
 
 export const asksForSetAlarm = (text: string) =>
   requests(text).some((request) => IS_SET.test(request) && WISH.test(request));

@@ -66,7 +66,8 @@ export function leftUndone(context: RuntimeContext, turn: TurnSoFar, reply: stri
   if (asksWhetherSent(asked)) return hasSentSince(context, turn, DAY_MS) ? null : NOTHING_SENT;
   if (hasBegunProject(turn) || asksBack(text) || (wantsWords(asked) && !nods(text))) return null;
   if (ordersMessage(context, turn)) return hasSentSince(context, turn) ? null : NOTHING_SENT;
-  if (asksToEndAlarm(asked) && !hasSetAlarm(turn) && hasAlarm(context, turn)) return STILL_SET;
+  const alarms = alarmsOf(context, turn);
+  if (alarms.length > 0 && asksToEndAlarm(asked, alarms) && !hasSetAlarm(turn)) return STILL_SET;
   if (asksForProject(asked)) return NOT_STARTED;
   const isWorking = hasBegunWork(turn) || projects.length > 0;
   const [lastWords = ''] = /[^.!?…\n]*[.!\s]*$/.exec(beforeQuestion(text).told) ?? [];
@@ -104,8 +105,10 @@ function beforeQuestion(text: string): { told: string; question: string } {
   return { told: text.slice(0, text.length - question.length), question };
 }
 
-const hasAlarm = ({ store }: RuntimeContext, { vorl }: TurnSoFar) =>
-  store.listRoutines(vorl.id).some(({ status }) => status === 'active');
+const alarmsOf = ({ store }: RuntimeContext, { vorl }: TurnSoFar) =>
+  store
+    .listRoutines(vorl.id)
+    .flatMap(({ status, instructions }) => (status === 'active' ? [instructions] : []));
 
 function hasSentSince({ store, clock }: RuntimeContext, { vorl, messages }: TurnSoFar, ago = 0): boolean {
   const asked = messages[0] ? new Date(messages[0].createdAt) : clock.now();
