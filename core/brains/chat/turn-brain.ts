@@ -67,7 +67,9 @@ export class TurnBrain {
   /** A brain that gets lost in its tools is asked without them. */
   async #sensibleReply(): Promise<TurnResult> {
     const { transcript, record } = this.#session;
-    const first = isLostInCalls(transcript) ? null : await this.#ask(transcript);
+    const { short } = this.#context.shortMode;
+    // Each round takes a small brain long, and Kelvo does what it forgets.
+    const first = isLostInCalls(transcript, short ? 1 : undefined) ? null : await this.#ask(transcript);
     if (first && !isFumble(first, record.tools, transcript)) return this.#saidAnew(first);
 
     this.#options.takeBack?.();
