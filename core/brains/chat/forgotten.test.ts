@@ -48,10 +48,11 @@ test.each([
 });
 
 test.each([
-  ['Hi! Remind me at a quarter to five to call Ana', 'Call Ana'],
-  ['Weck mich um halb sieben', 'Weck mich um halb sieben'],
-])('the alarm of "%s" tells "%s"', async (asked, tells) => {
-  const { store, vorl } = await talk([asked], 'Sure!');
+  [['Hi! Remind me at a quarter to five to call Ana'], 'Call Ana'],
+  [['Remind me at 5 to call Ana', 'No, make it 6'], 'Call Ana'],
+  [['Weck mich um halb sieben'], 'Weck mich um halb sieben'],
+])('after %j an alarm tells "%s"', async (owner, tells) => {
+  const { store, vorl } = await talk(owner, 'Sure!');
   expect(store.listRoutines(vorl.id)).toMatchObject([{ instructions: ALARM + tells }]);
 });
 

@@ -58,7 +58,8 @@ export async function doForgotten(
     if (schedule.kind === 'once' && right.some(({ nextRunAt }) => nextRunAt === schedule.at)) continue;
     if (ASKS_WHICH.test(reply)) return null;
     // In words: a small brain copies what it finds in its chat, and another alarm would ring at this one's time.
-    await call('set_alarm', { label: purposeOf(words), time });
+    const wish = text === asked ? words : words.replace(asked, '').trim();
+    await call('set_alarm', { label: purposeOf(wish), time });
   }
   if (!isDone && !hasSetAlarm(turn)) {
     const isTold = text !== asked && turn.said.at(-1)?.endsWith(noneSet(text));
