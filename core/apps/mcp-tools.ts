@@ -39,7 +39,7 @@ const SECURITY_NOUNS =
   wordSet(`password passwords passwd 2fa mfa otp permission permissions role roles token tokens
   secret secrets credential credentials apikey key keys oauth collaborator collaborators`);
 const PURCHASE_NOUNS = wordSet(
-  'payment payments payout payouts payee payees trade order orders charge charges invoice invoices subscription subscriptions purchase purchases checkout transfer transfers refund refunds',
+  'payment payments payout payouts payee payees trade order orders charge charges invoice invoices subscription subscriptions purchase purchases checkout transfer transfers refund refunds bid bids funds money',
 );
 const MESSAGE_NOUNS = wordSet(
   'comment comments message messages email emails reply post posts invitation invite review',
@@ -89,6 +89,7 @@ function toolNameWords(name: string): string[] {
     name
       .replace(/([a-z0-9])([A-Z])/g, '$1 $2')
       .toLowerCase()
+      .replace(/check[ _-]out/g, 'checkout')
       .match(/[a-z0-9]+/g) ?? []
   );
 }
