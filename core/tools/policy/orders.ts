@@ -41,7 +41,8 @@ const FIRST = `(?:him|her|them|${NO_NAME}(?:${ADDRESS}|${NUMBER}|\\p{L}[\\p{L}\\
 const SURNAME = `${NO_NAME}(?:\\p{Lu}[\\p{L}\\p{M}-]*${END}|\\p{Ll}+(?= (?:${SUBJECTS})${END}))`;
 const PERSON = `(?:(?:${ARTICLES}) )?${FIRST}(?: ${SURNAME})*`;
 const AND = ',? (?:and|&|und|et|y|e|en) |, ';
-const AND_BETWEEN = new RegExp(AND);
+/** Between the people whom an order, or the name of a group, lists. */
+export const AND_BETWEEN = new RegExp(AND);
 /** "Tell mum and dad I'm late", but not "Tell Bob and print it" */
 const ANOTHER = `(?=\\p{Lu}|${NUMBER}|${ADDRESS}|(?:${ARTICLES}) |(?!say|tell|ask)\\p{Ll}+ (?:[Ii]|we)(?!\\p{L}))`;
 const WHOM = `(?<whom>${PERSON}(?:(?:${AND})${ANOTHER}${PERSON})*)`;

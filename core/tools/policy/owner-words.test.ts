@@ -48,6 +48,11 @@ test('one name means one person', async () => {
   expect([await isMeant(2), await isMeant(3)]).toEqual([true, false]);
 });
 
+test('a group that lists people is meant by all their names', async () => {
+  const isMeant = (...names: string[]) => areMeant(names, { chat: 'Ana, Tom' });
+  expect([await isMeant('Ana'), await isMeant('Ana', 'Tom')]).toEqual([false, true]);
+});
+
 test('finds each address once', () => {
   expect(addressesIn('Write Sam@Example.com, (sam@example.com). Not @sam or sam@home.')).toEqual([
     'sam@example.com',

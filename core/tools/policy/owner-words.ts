@@ -2,6 +2,7 @@
 
 import { withoutAccents, wordSet, wordsOf } from '../../foundation/text/text.ts';
 import type { Addressee, ToolDescription } from '../tool.ts';
+import { AND_BETWEEN } from './orders.ts';
 
 /**
  * Words that never name anyone. Most are how one speaks of mail and chats: a stranger could call themselves or a group so,
@@ -64,9 +65,9 @@ export async function areMeant(
   return addressees.length > 0;
 }
 
-/** Who gets the message, as far as they have names. */
+/** Who gets the message, as far as they have names. A group is often called "Ana, Tom". */
 export const addresseesOf = ({ answering, chat }: Pick<ToolDescription, 'answering' | 'chat'>): Addressee[] =>
-  answering?.people ?? (chat === undefined ? [] : [{ name: chat }]);
+  answering?.people ?? chat?.split(AND_BETWEEN).map((name) => ({ name })) ?? [];
 
 const isUnique = (name: string) => addressesIn(name).length > 0 || isNumber(name);
 const isNumber = (name: string) => digitsOf(name).length >= 7;
