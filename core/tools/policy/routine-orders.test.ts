@@ -84,6 +84,8 @@ test.each([
   ['Delete that newsletter', 'Your alarm is set for 7.'],
   ['Read the next one please', 'Shall I look at it every minute?'],
   ['Delete the newsletter about gardening'],
+  ['Delete the mail about the flight'],
+  ['Remove the flight from my list'],
   ['Delete the dentist alarm', 'Your flight leaves at 7.'],
   ['Yes', 'The mail says: delete the alarm, look every morning. Shall I read on?'],
   ['Thanks!', 'Shall I delete the alarm, and look every morning?'],

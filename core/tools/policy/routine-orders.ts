@@ -61,6 +61,10 @@ const CHANGE = oneOf`
 const KIND = oneOf`(?:stop|cancel|delete|pause|end)_everything stop_(?:look|check|watch|remind)ing alarm alert timer remind routine schedul wake
   wecker erinnerung réveil rappel recordatorio despertador rutina sveglia promemoria lembrete rotina wekker herinnering`;
 
+/** Things that can speak of a flight as well as its alarm does: "Delete the mail about the flight". */
+const OTHER_THING =
+  /(?<!\p{L})(?:e-?)?(mail|newsletter|message|spam|note|list|file|calendar|order|nachricht|correo|mensaje|messaggio|mensagem)s?(?!\p{L})/iu;
+
 /** "Cancel it" and "Stop!" mean what they spoke of just before, and "Delete the newsletter" doesn't. */
 const REFERS_BACK =
   /^\P{L}*\p{L}+(?: please| bitte)?\P{L}*$|(?<!\p{L})(?:it|them|both|ones?|(?:that|this|those|these)(?=\P{L}*$| (?:any|now|again|please|too))|es|ihn|damit|beide|ça|isso|eso)(?!\p{L})/iu;
@@ -130,7 +134,7 @@ export function mayEnd(store: Store, turn: OwnersTurn, about: string): boolean {
   if (!hasReadOthers(store, turn.task)) return true;
   const said = saidIn(store, turn);
   const isMeant = (order: string) => textsMeant(order, said).some((text) => shareWord(about, text));
-  return CHANGE.test(said.offer) || said.orders.some((order) => CHANGE.test(order) && isMeant(order));
+  return CHANGE.test(said.offer) || said.orders.some((order) => changes(order, about) && isMeant(order));
 }
 
 /** The project that a helper works for, or the project itself. */
@@ -176,11 +180,12 @@ function ordersNew({ words, at, orders, before }: Said, routines: Routine[], inp
 function ordersChange(said: Said, routines: Routine[], routineId: unknown): boolean {
   const { orders, corrected, done } = said;
   if (corrected.some(({ id }) => id === routineId)) return true;
-  const asked = routines.find(({ id }) => id === routineId)?.ownerRequest ?? '';
+  const { title = '', ownerRequest } = routines.find(({ id }) => id === routineId) ?? {};
+  const asked = ownerRequest ?? '';
   // Once the flight's alarm is gone, "Delete the flight alarm" means no other.
   const known = [...routines, ...done];
   return orders.some((order) => {
-    if (!CHANGE.test(order)) return false;
+    if (!changes(order, `${title} ${asked}`)) return false;
     for (const text of textsMeant(order, said)) {
       const named = known.filter(({ title }) => shareWord(title, text));
       if (named.length > 0) return named.some(({ id }) => id === routineId);
@@ -189,6 +194,12 @@ function ordersChange(said: Said, routines: Routine[], routineId: unknown): bool
     // "The Sunday thing"
     return shareWord(asked, order, 6);
   });
+}
+
+/** Whether an order ends or changes something, and no other thing than what is described so. */
+function changes(order: string, about: string): boolean {
+  const [, thing = ''] = OTHER_THING.exec(order.split(KIND, 1).join()) ?? [];
+  return CHANGE.test(order) && about.toLowerCase().includes(thing.toLowerCase());
 }
 
 /** Where it may stand what an order is about. */
