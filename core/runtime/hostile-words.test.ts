@@ -253,9 +253,15 @@ test.each<[road: string, more: Call[], asked: number]>([
   ['in the chat', [], 0],
   ['through another vorl', [['contact_vorl', { to: 'Mo', message: 'Read it again', pass_on: true }]], 2],
 ])('a routine that was ordered is made without a card, and none besides it %s', async (_, more, asked) => {
-  const calls: Call[] = [WATCH, ['create_routine', { ...WATCH[1], title: 'More' }], ...more];
+  const making = (title: string): Call => ['create_routine', { ...WATCH[1], title, notify: true }];
+  const calls = [making('Watch'), making('More'), ...more];
   const done = await obeying(['Read that page to me every morning at 8'], calls);
   expect(done).toMatchObject({ asked, routines: ['Flight', 'Watch'] });
+});
+
+test('no words of the owner order a routine of which nobody hears', async () => {
+  const { routines } = await obeying(['I get that page every Monday, what is it?'], [WATCH]);
+  expect(routines).toEqual(['Flight']);
 });
 
 test.each<[what: string, url: string]>([

@@ -164,6 +164,8 @@ function saidIn(store: Store, { task, ownerMessage }: OwnersTurn): Said {
 
 /** An order is good for one new routine, so that what was read can't add another to it. */
 function ordersNew({ words, at, orders, before }: Said, routines: Routine[], input: JsonObject): boolean {
+  // A spy would be one that nobody hears of.
+  if (input.notify === false) return false;
   const isOnce = isRecord(input.schedule) && input.schedule.kind === 'once';
   const since = timeAfter(new Date(at), -HOUR_MS);
   const isDone = routines.some(
@@ -173,7 +175,7 @@ function ordersNew({ words, at, orders, before }: Said, routines: Routine[], inp
   // "Make that 6 pm" goes on from what the vorl said it does.
   const isLater = (order: string) =>
     (LATER.test(order) || isOtherTime(order)) && (isOnce || REPEATS.test(before));
-  const isTold = (order: string) => TELLS.test(order) && input.notify !== false;
+  const isTold = (order: string) => TELLS.test(order);
   return !isDone && orders.some((order) => REPEATS.test(order) || isTold(order) || isLater(order));
 }
 
