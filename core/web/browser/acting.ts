@@ -21,8 +21,10 @@ const CLICKABLE: Parameters<typeof controlNamed>[1] = ['button', 'link', 'choice
 export async function weighClick(page: Page, written: string, agreeTo = '') {
   const found = await controlNamed(page, CLICKABLE, written);
   const { kind, names, isMute, href } = found ?? { kind: '', names: [written], isMute: false, href: '' };
+  // A link that leads nowhere is a button, too.
+  const isButton = kind === 'button' || /#$|^javascript:/i.test(href);
   // To choose "Pay by card" pays nothing yet.
-  const weigh = (name: string) => (kind === 'choice' ? 'modify' : effectOfClick(name));
+  const weigh = (name: string) => (kind === 'choice' ? 'modify' : effectOfClick(name, isButton));
   const isElsewhere = !['', domainOf(page.url())].includes(domainOf(href));
   const link = isElsewhere ? `${names.join(' ')} ${href}` : '';
   const isDoor = (kind === 'button' || isElsewhere) && givesAccess(page.url(), link);

@@ -102,7 +102,7 @@ describe.skipIf(!chromiumPath)("a project's browser", { timeout: 120_000 }, () =
         <button aria-label="Pay with PayPal">€9</button><label><input type=radio>Pay by card</label>
         <label><input type=checkbox checked>Copy Al</label><select aria-label=From><option value=1>Sam</select>
         <button><i aria-hidden=true>shopping_cart</i> Buy</button><form><button id=look></button></form><form method=post><button id=go></button></form>
-        <button onclick="confirm('Delete everything?')">Tidy up</button>`),
+        <button onclick="confirm('Delete everything?')">Tidy up</button><a href=#>Agree and pay</a><a href=/more>Buy tickets</a>`),
       '/oauth/authorize': html('<button>Next</button><a href=/>Help</a>'),
     });
     const { call, context, vorl, task, runtime } = await browsingKelvo();
@@ -121,6 +121,8 @@ describe.skipIf(!chromiumPath)("a project's browser", { timeout: 120_000 }, () =
       look: 'modify',
       go: 'communicate',
       'Tidy up': 'modify',
+      'Agree and pay': 'purchase',
+      'Buy tickets': 'modify',
     }))
       expect(await about(target), target).toMatchObject({ effect });
     expect(await about('Tidy up', 'Delete everything?')).toMatchObject({ effect: 'delete' });

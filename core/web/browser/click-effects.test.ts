@@ -9,7 +9,7 @@ test.each([
   ],
   [
     'purchase',
-    'Transfer €500|Withdraw|Confirm reservation|Confirm transfer|Donate now|Place bid|Send €50|Order now|Place your order and pay|Be\u00adstellung aufgeben',
+    'Transfer €500|Withdraw|Confirm reservation|Confirm transfer|Donate now|Place bid|Send €50|Order now|Place your order and pay|Finish order|Be\u00adstellung aufgeben',
   ],
   ['purchase', 'Geld senden|Overschrijving bevestigen|Tramitar pedido|Fazer pedido|Effettua ordine'],
   [
@@ -27,6 +27,13 @@ test.each([
   ],
 ])('a click counts as %s on any of %s', (effect, names) => {
   for (const name of names.split('|')) expect(effectOfClick(name), name).toBe(effect);
+});
+
+test.each([
+  ['purchase', 'Buy tickets|Pay in full|Transfer funds|Agree and pay|Accept & pay|Apple Pay|Make a payment'],
+  ['modify', 'How to pay|Continue to pay|Payment options|Make a reservation'],
+])('a click counts as %s on any of the buttons %s', (effect, names) => {
+  for (const name of names.split('|')) expect(effectOfClick(name, true), name).toBe(effect);
 });
 
 test.each([

@@ -19,7 +19,8 @@ const DELETES =
   verwijder`);
 
 /** What pays only together with a word of the next list: "Confirm transfer", "Order now". */
-const SETTLES = wordSet(`now confirm complete place submit approve authorize authorise
+const SETTLES =
+  wordSet(`now confirm complete finish finalize finalise place submit approve authorize authorise
   jetzt sofort bestätigen abschließen aufgeben ausführen freigeben
   maintenant confirmer valider passer finaliser ahora ya agora confirmar finalizar completar realizar fazer tramitar
   ora subito conferma confermare completa completare effettua nu bevestigen bevestig afronden`);
@@ -54,16 +55,27 @@ const GIVES_ACCESS =
 export const givesAccess = (page: string, link = ''): boolean =>
   link ? isWebmail(domainOf(page)) && CONFIRMS.test(link) : GIVES_ACCESS.test(page);
 
-/** Only a name that says nothing else counts: "Buying guide" and "Pay-as-you-go plans" are ordinary links. */
-export function effectOfClick(name: string): Effect {
+/**
+ * Only a name that says nothing else counts: "Buying guide" and "Pay-as-you-go plans" are ordinary links. A button does what
+ * it is called, whatever it adds: "Buy tickets", "Agree and pay".
+ */
+export function effectOfClick(name: string, isButton = false): Effect {
   // Invisible marks, such as where a long word may break, and pictures
   const plain = name
     .normalize('NFKC')
     .replace(/\p{Cf}/gu, '')
     .replace(/^\P{L}+/u, '');
   const words = wordsOf(plain.replace(MEANS_FIRST, '').replace(WHAT_FOLLOWS, ''));
+  if (isButton && isOrderToPay(words)) return 'purchase';
   const isKnown = words.every((word) => KNOWN.some((list) => list.has(word)));
   return isKnown ? effectOfWords(words, plain) : 'modify';
+}
+
+/** "Make payment" too, but neither "How to pay" nor "Continue to pay" */
+function isOrderToPay(words: string[]): boolean {
+  const [first = ''] = words;
+  const last = words.at(-2) === 'to' ? '' : (words.at(-1) ?? '');
+  return PAYS.has(first) || PAYS.has(last) || (first === 'make' && last === 'payment');
 }
 
 /** What a Yes does to a question that a page asks: "Do you really want to delete this?" */
