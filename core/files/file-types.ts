@@ -38,12 +38,12 @@ const ENDINGS: Record<string, string> = {
   'text/tab-separated-values': 'tsv',
   'text/calendar': 'ics',
   'text/vcard': 'vcf',
-  'text/html': 'html htm',
+  'text/html': 'html htm shtml',
   'text/css': 'css',
   'text/javascript': 'js mjs cjs',
   'application/json': 'json',
   'application/xml': 'xml',
-  'application/xhtml+xml': 'xhtml',
+  'application/xhtml+xml': 'xhtml xht',
   'application/rtf': 'rtf',
   'application/pdf': 'pdf',
   'application/zip': 'zip',
@@ -95,7 +95,7 @@ export function typeByName(name: string): string {
 const PROGRAMS =
   wordSet(`exe com scr pif bat cmd vb vbs vbe js jse wsf wsh wsc hta msi msp msc msix appx cpl lnk url scf reg chm jar
   pyw jnlp application appinstaller diagcab settingcontent-ms library-ms search-ms website rdp theme iso img vhd vhdx
-  iqy slk xll xlam docm dotm
+  iqy odc dqy oqy rqy slk xll xlam docm dotm
   command tool terminal app pkg workflow inetloc fileloc webloc scptd mobileconfig dmg
   desktop appimage run deb rpm flatpakref`);
 

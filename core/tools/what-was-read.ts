@@ -78,6 +78,15 @@ const PUBLIC: ReadonlySet<string> = new Set<ToolName>([
   'use_skill',
 ]);
 
+/** Who knows what these read: the owner's own files. */
+export const OWN_FILES = 'files';
+const READS_FILES: ReadonlySet<string> = new Set<ToolName>([
+  'files_read',
+  'read_attachment',
+  'read_file',
+  'run_command',
+]);
+
 /** A text that a brain has before it. What is looked for in it is kept: it is looked through again at each call. */
 class Read {
   readonly text: string;
@@ -308,6 +317,7 @@ function readsIn({ name, content: text }: ToolCallResult): Read[] {
       return new Read(mail, true, [...senders, ...led]);
     });
   }
+  if (READS_FILES.has(name)) return [new Read(text, true, [OWN_FILES])];
   const page = name.startsWith('browser_') ? domainOf(/^https?:\/\/\S+$/m.exec(text)?.[0] ?? '') : '';
   const isOwners = isWebmail(page) || (page !== '' && SIGNS_OUT.test(text));
   return [new Read(text, !PUBLIC.has(name) || isOwners, appBehind(name) ?? (isOwners ? [page] : []))];

@@ -5,7 +5,7 @@ import { utf8ToBytes } from '../../foundation/crypto.ts';
 import { decodeText } from '../../foundation/text/decode-text.ts';
 import { endingOf, splitExtension } from '../../foundation/text/file-names.ts';
 import type { ToolContext } from '../../tools/tool.ts';
-import { carriesPrivate } from '../../tools/what-was-read.ts';
+import { carriesPrivate, OWN_FILES } from '../../tools/what-was-read.ts';
 import { isActiveContent, typeByName, UNKNOWN_TYPE } from '../file-types.ts';
 import { repairCalendar, repairContacts } from './calendars-and-contacts.ts';
 
@@ -18,8 +18,11 @@ export interface MadeFile {
 }
 
 const TELLS_WHEN_OPENED =
-  'Opened in a browser, such a file can tell any site what is in it, and it holds a code or a number out of something ' +
-  'private. Leave that out, or make a PDF.';
+  'Opened in a browser, such a file can tell any site what is in it, and it holds a code or a passage out of something ' +
+  'private. Leave that out, make it without scripts and forms, or make a PDF.';
+
+/** What lets a page send on the words in it. */
+const SENDS_ON = /<(?:\w+:)?(?:script|form|iframe|object|embed)\b|[\s"'/]on\w+\s*=|javascript:/i;
 
 const REPAIRS = new Map([
   ['ics', repairCalendar],
@@ -39,8 +42,14 @@ export async function textFile(name: string, content: string): Promise<MadeFile>
 
 /** Refuses a page with scripts that holds what was read in private. */
 export function refuseTelling(name: string, { bytes }: MadeFile, context: ToolContext): void {
-  if (!isActiveContent(typeByName(name))) return;
-  if (carriesPrivate(context.services.store, { text: decodeText(bytes) }, context))
+  const type = typeByName(name);
+  if (!isActiveContent(type)) return;
+  const { store } = context.services;
+  const text = decodeText(bytes) ?? '';
+  // The owner's own files may become a web site.
+  const anywhere = { ...context, page: 'https://anywhere.invalid/', to: [OWN_FILES] };
+  const sendsOn = type.endsWith('javascript') || SENDS_ON.test(text);
+  if (carriesPrivate(store, { text }, context) || (sendsOn && carriesPrivate(store, { text }, anywhere)))
     throw new Error(TELLS_WHEN_OPENED);
 }
 
