@@ -26,7 +26,7 @@ export function callsIn(block: string, offered: ReadonlySet<string>): WrittenCal
 }
 
 /** The calls that a JSON value stands for; none unless all of it is calls. */
-export function callsOf(value: unknown): WrittenCall[] {
+function callsOf(value: unknown): WrittenCall[] {
   const calls = (Array.isArray(value) ? value : [value]).map(callOf);
   return calls.every((call) => call !== null) ? calls : [];
 }

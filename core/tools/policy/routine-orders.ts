@@ -175,8 +175,7 @@ function ordersNew({ words, at, orders, before }: Said, routines: Routine[], inp
   // "Make that 6 pm" goes on from what the vorl said it does.
   const isLater = (order: string) =>
     (LATER.test(order) || isOtherTime(order)) && (isOnce || REPEATS.test(before));
-  const isTold = (order: string) => TELLS.test(order);
-  return !isDone && orders.some((order) => REPEATS.test(order) || isTold(order) || isLater(order));
+  return !isDone && orders.some((order) => REPEATS.test(order) || TELLS.test(order) || isLater(order));
 }
 
 function ordersChange(said: Said, routines: Routine[], routineId: unknown): boolean {
