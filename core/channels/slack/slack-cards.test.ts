@@ -55,6 +55,8 @@ test.each<[Message['kind'], JsonObject, string[]]>([
   const message = card(kind, data, LONG);
   const blocks = JSON.stringify(message?.blocks);
   expect(refusalOf(message ?? {})).toBeNull();
-  expect(message?.text + blocks).not.toContain('<!here>');
+  // Slack looks for no mentions in rich text.
+  const searched = message?.blocks.filter(({ type }) => type !== 'rich_text');
+  expect(message?.text + JSON.stringify(searched)).not.toContain('<!here>');
   expect(blocks.match(/(?<="kelvo_)\w+/g) ?? []).toEqual(buttons);
 });

@@ -81,8 +81,7 @@ function approval({ text, data }: Card<'approval'>, vorlName: string): Draft {
     text: `${vorlName} wants to: ${text}`,
     blocks: [
       headed(`${vorlName} ${isHandoff ? 'needs you to do this' : 'wants to'}`, escaped(text)),
-      detail && section(`>>>${escaped(detail)}`),
-      ...piecesOf(preview).map(preformatted),
+      ...piecesOf(preview || detail).map(preformatted),
       reason && context(reason),
       status && status !== 'pending' ? context(APPROVAL_ENDS[status] ?? status) : actions(choices),
       taskTitle && context(`Project: ${taskTitle}`),

@@ -1,8 +1,10 @@
 import type { ServerResponse } from 'node:http';
 import { expect, onTestFinished, test, vi } from 'vitest';
 import { testRuntime } from '../../../tests/fixtures/test-runtime.ts';
+import { calling, testTool } from '../../../tests/fixtures/test-tool.ts';
 import { APP_TOKEN, BOT_TOKEN, buttonsOf, startSlack } from '../../../tests/stand-ins/slack.ts';
 import { HOUR_MS } from '../../foundation/clock.ts';
+import type { Tool } from '../../tools/tool.ts';
 import type { InboxItem } from '../inbox/inbox-types.ts';
 import { type SlackOptions, slackApi, socketMode } from './slack-api.ts';
 import { reconnectMs, SlackChannel } from './slack-channel.ts';
@@ -11,12 +13,23 @@ const PATIENT = { timeout: 20_000 };
 const hangs = () => undefined;
 const refuses = (error: string) => (response: ServerResponse) => response.end(JSON.stringify({ error }));
 
-type Wishes = SlackOptions & { ownerUserId?: string | null; botToken?: string; troubles?: object };
+type Wishes = SlackOptions & {
+  ownerUserId?: string | null;
+  botToken?: string;
+  troubles?: object;
+  tools?: Tool[];
+};
 
-async function inSlack({ ownerUserId = 'USAM', botToken = BOT_TOKEN, troubles, ...more }: Wishes = {}) {
+async function inSlack({
+  ownerUserId = 'USAM',
+  botToken = BOT_TOKEN,
+  troubles,
+  tools,
+  ...more
+}: Wishes = {}) {
   const slack = await startSlack();
   Object.assign(slack.troubles, troubles);
-  const kelvo = testRuntime();
+  const kelvo = testRuntime({ tools });
   const log = { info: vi.fn(), warn: vi.fn(), error: vi.fn() };
   const options = { base: slack.url, ...more };
   const channel = new SlackChannel({
@@ -93,6 +106,18 @@ test("only the owner's own messages reach the vorl, and each once", async () => 
   expect(heard()).toEqual([['a < b?', 'slack:CTEAM:2.2']]);
   expect(slack.posts[0]).toMatchObject({ thread_ts: '1.1', text: expect.stringContaining('can only take') });
   await expect.poll(() => slack.posts[1], PATIENT).toMatchObject({ thread_ts: '2.2', username: 'Pip' });
+});
+
+test('a thread, where others read along, gets neither the answer to another question nor a code', async () => {
+  const mail = testTool({ name: 'mail_read', run: async () => ({ content: 'Your code is 445 566.' }) });
+  const { slack, channel, brain, send, runtime } = await inSlack({ tools: [mail.tool] });
+  brain.push(calling('mail_read'), { text: 'A code.' }, { text: 'She is ill.' }, { text: 'Noon, 445566.' });
+  send('What does the bank say?');
+  send('How is Ana?');
+  send('Lunch?', { channel: 'slack:CTEAM:2.2' });
+  await runtime.lifecycle.idle();
+  await channel.flush();
+  expect(slack.posts).toMatchObject([{ thread_ts: '2.2', text: expect.stringMatching(/^That's private/) }]);
 });
 
 test('a message with files is answered, and told what of it cannot be read', async () => {

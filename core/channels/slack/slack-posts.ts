@@ -4,6 +4,7 @@ import type { Store } from '../../foundation/storage/store.ts';
 import { errorMessage } from '../../foundation/text/text.ts';
 import { slackChannel } from '../../foundation/vocabulary/channels.ts';
 import type { Message, Vorl } from '../../foundation/vocabulary/records.ts';
+import { carriesPrivate } from '../../tools/what-was-read.ts';
 import type { SlackApi } from './slack-api.ts';
 import { slackCardMessage } from './slack-cards.ts';
 import type { SlackLink } from './slack-link.ts';
@@ -31,6 +32,9 @@ function placeOf(chatChannel: string): SlackPlace | null {
   return kind === 'slack' && channel ? { channel, thread } : null;
 }
 
+const SLACK = 'https://slack.com/';
+const PRIVATE = "That's private, so I've answered you in Kelvo.";
+
 /** All that goes to Slack, one thing at a time and in its order. What fails holds up nothing after it. */
 export class SlackPosts {
   readonly #needs: SlackPostsOptions;
@@ -49,7 +53,9 @@ export class SlackPosts {
     const { role, kind, text } = message;
     const place = role === 'vorl' && placeOf(message.channel);
     if (place && kind === 'text') {
-      if (text.trim()) this.say(vorl, place, toMrkdwn(text));
+      // In a thread others read along.
+      const isPrivate = place.thread && carriesPrivate(this.#needs.store, { text }, { page: SLACK });
+      if (text.trim()) this.say(vorl, place, isPrivate ? PRIVATE : toMrkdwn(text));
     } else if (place && kind === 'cards') {
       this.say(vorl, place, cardsToMrkdwn(message));
     } else {

@@ -11,7 +11,7 @@ import type { Store } from '../../foundation/storage/store.ts';
 import type { Vault } from '../../foundation/storage/vault.ts';
 import { looksLikePassword, PASSWORD_WARNING } from '../../foundation/text/sensitive-data.ts';
 import { errorMessage, truncate } from '../../foundation/text/text.ts';
-import { isCallChannel } from '../../foundation/vocabulary/channels.ts';
+import { isCallChannel, isSlackChannel } from '../../foundation/vocabulary/channels.ts';
 import { LONGEST_MESSAGE } from '../../foundation/vocabulary/message-data.ts';
 import type { Message } from '../../foundation/vocabulary/records.ts';
 import type { Writing } from '../../foundation/writing.ts';
@@ -146,9 +146,7 @@ export class Conversations implements Service {
       return;
     }
 
-    const asked = { vorlId, messages: pendingOwner.get(vorlId) ?? [], note: this.#notes.get(vorlId) };
-    pendingOwner.delete(vorlId);
-    this.#notes.delete(vorlId);
+    const asked = this.#takeNext(vorlId);
     const answer = (signal: AbortSignal) => this.#answer(asked, signal);
     state.converse(vorlId, 'conversation failed', answer, () => this.drain(vorlId));
   }
@@ -178,6 +176,24 @@ export class Conversations implements Service {
     const firstName = firstNameOf(store.getOwner(vorl.ownerId));
     const greeting = greetingFor(vorlId, vorl.name, vorl.tone, firstName, vorl.responsibilities);
     writing.postMessage({ vorlId, text: greeting, data: { intro: true } });
+  }
+
+  /** What was asked in Slack is answered alone: others may read it there. */
+  #takeNext(vorlId: string): Asked {
+    const { pendingOwner } = this.#needs.state;
+    const waiting = pendingOwner.get(vorlId) ?? [];
+    const placeOf = ({ channel }: Message) => (isSlackChannel(channel) ? channel : '');
+    const first = waiting.find(isSpoken) ?? waiting[0];
+    const place = first ? placeOf(first) : '';
+    const later = waiting.filter((message) => placeOf(message) !== place);
+    if (later.length > 0) pendingOwner.set(vorlId, later);
+    else pendingOwner.delete(vorlId);
+
+    const messages = waiting.filter((message) => !later.includes(message));
+    if (place) return { vorlId, messages };
+    const note = this.#notes.get(vorlId);
+    this.#notes.delete(vorlId);
+    return { vorlId, messages, note };
   }
 
   async #answer(asked: Asked, signal: AbortSignal): Promise<void> {
