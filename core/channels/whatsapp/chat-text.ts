@@ -25,11 +25,12 @@ export function cleanLine(text: string, max = 200): string {
   return truncate(collapseSpaces(stripInvisibleWhatsApp(text)), max);
 }
 
-/** A message as it will be typed: a tab would leave the message box. */
+/** A message as it will be typed: a tab would leave the message box, and many empty lines hide the rest from who approves it. */
 export function cleanMessage(text: string): string {
   return withLineFeeds(text)
     .replaceAll('\t', ' ')
     .replace(/(?<![ \xA0])[ \xA0]+\n/g, '\n')
+    .replace(/\n{4,}/g, '\n\n\n')
     .trim();
 }
 
