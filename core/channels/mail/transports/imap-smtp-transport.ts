@@ -159,11 +159,15 @@ export class ImapSmtpTransport implements MailTransport {
         if (!folder) continue;
         const open = await imap.open(folder.path);
         const side = role === 'sent' ? 'to' : 'from';
-        const or = words.map((word) => ({ [side]: word }));
         // In its brackets: "b@x.test" stands in "bob@x.test" too.
         const not = { [side]: `<${than}>` };
-        const uids = await imap.uids({ since: daysAgo(KNOWN_FOR_DAYS), not, or });
-        for (const head of await imap.heads(open, uids.slice(-MOST_NAMESAKES))) {
+        const uids = new Set<number>();
+        for (const word of words) {
+          const found = await imap.uids({ since: daysAgo(KNOWN_FOR_DAYS), not, [side]: word });
+          // Many are called "Jordan": they mustn't keep "Daniel" from being found beside "dan".
+          for (const uid of found.slice(-MOST_NAMESAKES)) uids.add(uid);
+        }
+        for (const head of await imap.heads(open, [...uids])) {
           const { automated, ...mail } = newHeaderOf(head);
           const others = [mail[side] ?? []].flat().filter(({ address }) => address !== than);
           if (!automated) people.push(...others);
