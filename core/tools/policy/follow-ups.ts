@@ -1,17 +1,22 @@
 // What the owner says after an order, and what it refers to.
 
 import { DOES } from './order-words.ts';
-import { QUESTION, withoutCourtesies } from './requests.ts';
+import { QUESTION, says, withoutCourtesies } from './requests.ts';
 
 /** "Ok" and "thanks" may mean the draft, and not that it should go. */
 const GO_AHEAD = /^(?:send(?: it| that)?|go ahead|do it)(?: now| off| then)?[.!]*$/i;
 const LONGEST_ANSWER = 12;
 const ASKS_ANEW =
-  /\?|\b(?:read|check|summari[sz]e|summary|translate|explain|look|show|find|open)\b|\b(?:tell|give|get|send|text|write|wish|remind) me\b|\bwrite an?\b|^(?:compare|plan|list|create|build|sort|continue)\b/i;
+  /\?|\b(?:read|check|summari[sz]e|summary|translate|explain|look|show|find|open)\b|\b(?:tell|give|get|send|text|write|wish|remind|wake|call) me\b|\bwrite an?\b|^(?:compare|plan|list|create|build|sort|continue|start|begin|set|book|buy|order|pay|play|turn|draft|prepare|delete|add .* to)\b/i;
 
 /** "Ana Silva", "it's ana@mail.test" */
 const ONLY_NAME =
   /^(?:(?:it's|it is|that's|to|the|my|his|her|their|is|use|address|number|chat|e-?mail|mail|at|on|whatsapp) )*(?:\S+@\S+|[^\s@]+(?: \p{Lu}\S*){0,2})$/u;
+
+/** "To whom?", "What's her address?" */
+export const asksForPerson = says(
+  'whom?|which (?:chat|one|person)|address|number|wem|wen|à qui|quién|chi|quem|wie',
+);
 
 /** "Send it", "Yes, go ahead": what was wanted before may go now. */
 export function isGoAhead(text: string): boolean {

@@ -14,7 +14,7 @@ export const ENGLISH = [
   `${SEND} ${THING} WHATto`,
   'share (?:it|this|that|them|(?:the|my|our) \\S+) with',
   'let(?= .* know)',
-  'e-?mail|mail|text|message|whats[aA]pp|tell(?! .*(?:story|joke)| the (?:weather|news|time|truth))|ask|answer|ping|remind|notify|inform|invite|thank|congratulate|wish',
+  '(?:e-?mail|mail|text|message|whats[aA]pp)(?! de )|tell(?! .*(?:story|joke)| the (?:weather|news|time|truth))|ask|answer|ping|remind|notify|inform|invite|thank|congratulate|wish',
 ];
 
 export const MAIL_OF = `(?:answer|reply to|respond to) (?<whom>\\S+)'s (?:\\S+ )?${MAIL}`;
@@ -48,7 +48,13 @@ export const ELSEWHERE = [
 export const ARTICLES = `the|my|our|your|his|her|their|${DIE}`;
 
 /** "Bob just called" tells of him, and "Message Bob sent me" orders nothing. */
-export const DOES = "just|has|is|isn't|was|will|asked|asks|called|wrote|writes|says|said|wants|sent|needs";
+export const DOES = [
+  "just|has|had|is|isn't|was|were|are|will|would|can|could|should|asked|asks|called|wrote|writes|says|said|wants|sent|needs",
+  'sends|got|left|gave|made|received|forwarded|posted|shared|deleted|keeps|never|looks|looked|seems|sounds|smells|reads',
+].join('|');
+
+/** "Mail von Eve" is from her. */
+export const FROM = 'vo[nm]|van|d[aio]|du|del|de(?= \\p{Lu})';
 
 /** What begins so tells how things are, and asks for nothing. */
 export const SUBJECTS = [
@@ -61,6 +67,7 @@ export const NO_NAMES = [
   'an?|me|us|this|these|those|all|every|some|any|ten|not|for|from|to|with|about|of|on|in|at|up|down|out|off|back|or|no|only|honestly|saying|code',
   'what|who|how|why|where|whether|know|\\p{L}+day',
   'eine?n?|un[ae]?|uma?|een|mir|mich|uns|moi|nous|nicht|was|wer|wie|Bescheid',
+  '(?:any|some|no)(?:body|one)|myself|yourself|later|again|around|niemand\\p{L}*|jemand\\p{L}*|personne|nadie|alguien|nessuno|ninguém',
   'nur|etwas|irgendwas|[Dd]anke|[Hh]allo|[Jj]a|[Nn]ein|s[oó]lo|algo|só|apenas|numa?|qualquer|juste|quelque|alleen|iets',
 ].join('|');
 
@@ -97,6 +104,14 @@ export const YOUR = 'your|dein\\p{L}*|ton|ta|tes|tus?|tu[ao]|teu|jouw';
 export const HOLDS =
   'draft|prepare|nothing|kidding|joking|(?:show(?: (?:it|that) to)?|ask|let|check with) me(?! know)|before (?:you|sending)|' +
   'first(?=[.,;!]|$)|it (?:by me|myself)|for (?:me to|my) (?:check|read|review|approv)\\p{L}*';
+
+/** After an order: "Never mind", "Vergiss es", "I'll call her". */
+export const WITHDRAWS = [
+  'never ?mind|nvm|na+h|nope|skip|scrap|scratch|drop (?:it|that)|(?:hold|hang) (?:on|off|it)|abort|undo|chang\\p{L}* my mind|oops|wrong|mistake',
+  "(?:maybe )?later(?=[.!]*$)|too late|instead|(?:take|took) (?:it|that) back|already (?:did|told|wrote)|i(?:'ll| will)(?: just)? (?:call|ring|tell|write|text|ask|do|see)",
+  'vergiss|lass|egal|schon gut|abbrechen|später|lieber|falsch\\p{L}*|mach ich|laisse|oublie|annule|attends|plus tard|tant pis|olv[ií]da\\p{L}*|d[eé]ja\\p{L}*',
+  'cancela|espera|luego|más tarde|lascia\\p{L}*|annulla|aspetta|dopo|esque[cç]e|deixa|depois|laat maar|vergeet|wacht',
+].join('|');
 
 export const CALLS_OFF = "no|not|never|\\p{L}{1,9}n't|cannot|stop|wait|cancel|forget|leave|halt|nein";
 /** Both in the other languages. */

@@ -49,6 +49,9 @@ describe('an order to write to someone', () => {
     ['Escreve ao Bob que estou atrasado', 'Bob'],
     ['Stuur de lijst naar Bob', 'Bob'],
     ["Write a mail that I'm late", ''],
+    ['Tell Bob, Eve annoys me', 'Bob'],
+    ['Sag Mama, Oma ist krank', 'Mama'],
+    ['Sag Mama, Papa und Oma kommen', 'Mama'],
   ])('%s', (text, people) => {
     expect(orderedPeople(text, { vorlName: 'Pip' })?.join('|')).toBe(people);
   });
@@ -80,6 +83,10 @@ test.each([
   'Sag Danke auf Japanisch',
   'Di algo bonito',
   'Message Eve sent me yesterday',
+  'Message Eve left looks odd',
+  'Mail von Eve vorlesen',
+  'Email de Eve traducir',
+  "Tell nobody that I'm pregnant",
   "Tell Eve I quit - no wait, don't",
   'Tell Eve bye bye, tell Eve farewell',
   'The king said, send Eve the crown',

@@ -11,6 +11,7 @@ import {
   DOES,
   ELSEWHERE,
   ENGLISH,
+  FROM,
   HOLDS,
   HOLDS_ELSEWHERE,
   MAIL_OF,
@@ -19,6 +20,7 @@ import {
   PASS_IT_ON,
   SUBJECTS,
   TO_NOBODY,
+  WITHDRAWS,
   YOUR,
 } from './order-words.ts';
 import {
@@ -39,13 +41,15 @@ const NO_NAME = `(?!(?:${NO_NAMES}|${DOES}|${SUBJECTS}|${CONDITIONS}|${COURTESIE
 const FIRST = `(?:him|her|them|${NO_NAME}(?:${ADDRESS}|${NUMBER}|\\p{L}[\\p{L}\\p{M}\\p{N}-]*))${END}`;
 /** In small letters only what stands before a sentence: "tell bob miller I'm late". */
 const SURNAME = `${NO_NAME}(?:\\p{Lu}[\\p{L}\\p{M}-]*${END}|\\p{Ll}+(?= (?:${SUBJECTS})${END}))`;
-const PERSON = `(?:(?:${ARTICLES}) )?${FIRST}(?: ${SURNAME})*`;
-const AND = ',? (?:and|&|und|et|y|e|en) |, ';
+const PERSON = `(?!(?:${FROM}) )(?:(?:${ARTICLES}) )?${FIRST}(?: ${SURNAME})*`;
+const AND = ',? (?:and|&|und|et|y|e|en) ';
 /** Between the people whom an order, or the name of a group, lists. */
-export const AND_BETWEEN = new RegExp(AND);
+export const AND_BETWEEN = new RegExp(`${AND}|, `);
 /** "Tell mum and dad I'm late", but not "Tell Bob and print it" */
 const ANOTHER = `(?=\\p{Lu}|${NUMBER}|${ADDRESS}|(?:${ARTICLES}) |(?!say|tell|ask)\\p{Ll}+ (?:[Ii]|we)(?!\\p{L}))`;
-const WHOM = `(?<whom>${PERSON}(?:(?:${AND})${ANOTHER}${PERSON})*)`;
+/** "Tell Mum, Gran is ill" is for Mum alone: names go on after a comma only if an "and" follows. */
+const MORE = `(?:, ${ANOTHER}${PERSON})*${AND}${ANOTHER}${PERSON}|, (?=${ADDRESS}|${NUMBER})${PERSON}`;
+const WHOM = `(?<whom>${PERSON}(?:${MORE})*)`;
 
 const toPeople = (orders: string[]) =>
   beginningWith(
@@ -72,7 +76,7 @@ const HAS_ADDRESS = new RegExp(`${ADDRESS}|${NUMBER}`);
 /** "Draft a reply to Eve", "Show it to me first" */
 export const wantsDraft = says(HOLDS);
 /** Whether a text may hold messages back: "Don't answer Eve", "Show me first", "No, stop!" */
-export const forbidsSending = says(`${HOLDS}|${CALLS_OFF}|${HOLDS_ELSEWHERE}`);
+export const forbidsSending = says(`${HOLDS}|${CALLS_OFF}|${WITHDRAWS}|${HOLDS_ELSEWHERE}`);
 /** Whether a text may ask for a number or a code to be passed on: "Send Bob the plumber's number" */
 export const asksForNumbers = says(NUMBERED);
 /** Whether a text asks for what was just said to be passed on: "Send it to Ana" */
@@ -121,7 +125,11 @@ export function peopleIn(clause: string): string[] | null {
   const english = IN_ENGLISH.map((order) => order.exec(said)).find((found) => found);
   const found = english ?? ELSEWHERE_TO.exec(said);
   if (!found) return null;
-  const [beforeTold = ''] = said.slice(found[0].length).split(/ (?:dass|ob|que|che|dat) /, 1);
+  const rest = said.slice(found[0].length);
+  const [beforeTold = ''] = rest.split(/ (?:dass|ob|que|che|dat) /, 1);
   if (!english && isHeldElsewhere(beforeTold)) return null;
-  return found.groups?.whom?.split(AND_BETWEEN) ?? [];
+  const whom = found.groups?.whom ?? '';
+  // "Sag Mama, Papa und Oma kommen"
+  const meant = !english && /^ \p{Ll}/u.test(rest) ? whom.replace(/, .*/, '') : whom;
+  return meant ? meant.split(AND_BETWEEN) : [];
 }

@@ -1,7 +1,8 @@
 import { expect, test } from 'vitest';
 import { testRuntime } from '../../../tests/fixtures/test-runtime.ts';
 import { MINUTE_MS } from '../../foundation/clock.ts';
-import { orderedNames } from './owner-order.ts';
+import { undone } from '../tool.ts';
+import { carryOut, orderedNames } from './owner-order.ts';
 
 /** Whom the last of these messages lets the vorl write to; lines of the vorl begin with ">". */
 function namedAfter(...lines: string[]): string | undefined {
@@ -23,6 +24,10 @@ test.each<[says: string[], names: string | undefined]>([
   [["Tell Bob I'm late", '> Which Bob?', 'Bob Miller'], 'Bob Miller'],
   [["Write a mail that I'm late", '> To whom?', "it's bob@x.test"], "it's bob@x.test"],
   [["Tell Bob I'm late", '> Ok.', 'Eve is coming'], 'Bob'],
+  [['Tell Bob I quit', '> Really?', "I'll call him instead"], undefined],
+  [['Sag Bob, dass ich kündige', '> Wirklich?', 'Vergiss es'], undefined],
+  [['Write a mail that I quit', '> Warm or formal?', 'Warm'], ''],
+  [['Draft a mail to bob@x.test', '> Here.', 'Start the flat search', '> Shall I?', 'Go ahead'], undefined],
   [
     ['Draft a mail to bob@x.test', '> Here it is.', 'Shorter, please', '> So?', 'Great, send it!'],
     'bob@x.test',
@@ -55,4 +60,20 @@ test('a project has the order that started it, with what it was answered since',
     null,
     null,
   ]);
+});
+
+test.each([
+  ['may have gone out', { content: '', isError: true }, null],
+  ['surely did not go out', undone(''), ['Bob']],
+])('a turn that was cut off leaves an order open whose chat message %s: %j', async (_, result, open) => {
+  const { store, vorl, runtime } = testRuntime();
+  const ownerMessage = runtime.writing.postMessage({
+    vorlId: vorl.id,
+    role: 'owner',
+    text: "Tell Bob I'm late",
+  });
+  const turn = { vorl, task: null, ownerMessage, signal: AbortSignal.abort() };
+  const call = { effect: 'communicate', app: 'whatsapp', summary: '', details: null, problem: null } as const;
+  await carryOut({ store }, turn, { ...call, chat: 'Bob' }, async () => result);
+  expect(orderedNames({ store }, turn)).toEqual(open);
 });

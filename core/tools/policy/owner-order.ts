@@ -7,7 +7,7 @@ import { voiceNoteOf } from '../../foundation/vocabulary/message-data.ts';
 import type { Message, Task, Vorl } from '../../foundation/vocabulary/records.ts';
 import type { CallContext } from '../context.ts';
 import { type ToolDescription, type ToolResult, undone } from '../tool.ts';
-import { isAnswer, isGoAhead, isOnlyName, isPronoun, personMeant } from './follow-ups.ts';
+import { asksForPerson, isAnswer, isGoAhead, isOnlyName, isPronoun, personMeant } from './follow-ups.ts';
 import { forbidsSending, orderedPeople, passesItOn } from './orders.ts';
 import { addresseesOf, addressesIn, allNamed, isCalled } from './owner-words.ts';
 
@@ -50,8 +50,8 @@ export function orderedNames(context: Needs, turn: OwnersTurn): string[] | null 
 const onTheWay = new Set<string>();
 
 /**
- * Sends what was ordered, and notes it with the order unless nothing went out. Not before: of a turn that is cut off and
- * begins anew, the tool itself knows what became of its first try.
+ * Sends what was ordered, and notes it with the order unless nothing went out. If the turn is cut off and begins anew, the
+ * mail tools know what became of their first try. A chat doesn't, so there it is noted before.
  */
 export async function carryOut(
   { store }: Needs,
@@ -66,22 +66,27 @@ export async function carryOut(
     (name) =>
       allNamed(call.recipients, addressesIn(name)) ||
       addresseesOf(call).some((addressee) => isCalled(name, addressee)) ||
-      (call.answering?.ours && name === ''),
+      (call.answering?.latest && name === ''),
   );
   // Since it was judged, another project may have sent it.
   const open = orderedNames({ store }, turn) ?? [];
   if (!meant.every((name) => open.includes(name))) return undone(JUST_SENT);
   const ways = meant.map((name) => `${id} ${name}`);
   for (const way of ways) onTheWay.add(way);
+  const note = (isSent: boolean) => {
+    const message = store.getMessage(id);
+    if (message?.kind !== 'text') return;
+    const others = sentFor(message).filter((name) => !meant.includes(name));
+    const sent = isSent ? [...others, ...meant] : others;
+    store.updateMessage({ ...message, data: { ...message.data, sentFor: sent } });
+  };
+  if (call.chat !== undefined) note(true);
   const result = await send();
   for (const way of ways) onTheWay.delete(way);
 
-  const message = store.getMessage(id);
   const isCutOff = turn.signal.aborted && result.isError;
-  if (message?.kind === 'text' && !result.isUndone && !isCutOff) {
-    const sent = [...sentFor(message), ...meant];
-    store.updateMessage({ ...message, data: { ...message.data, sentFor: sent } });
-  }
+  if (result.isUndone) note(false);
+  else if (!isCutOff) note(true);
   return result;
 }
 
@@ -103,6 +108,8 @@ function orderBehind({ store }: Needs, turn: OwnersTurn): Order | null {
   const asked = messageBehind(store, turn);
   if (!asked) return null;
   const since = turn.task ? answersIn(store, turn.task) : [];
+  /** Who answers "To whom?" */
+  let person = turn.task && answersIn(store, turn.task, asksForPerson).findLast(isOnlyName);
   const thread = [asked, ...writtenBefore(store, asked)];
   for (const [at, message] of thread.entries()) {
     const { role, text, data } = message;
@@ -110,6 +117,7 @@ function orderBehind({ store }: Needs, turn: OwnersTurn): Order | null {
     if (data.answeredElsewhere) return null;
     if (role !== 'owner') {
       if (!since.every(isAnswer)) return null;
+      if (asksForPerson(text)) person ??= since.slice(0, 1).find(isOnlyName);
       continue;
     }
     const named = isGoAhead(text)
@@ -126,9 +134,9 @@ function orderBehind({ store }: Needs, turn: OwnersTurn): Order | null {
       // "Which Bob?" "Bob Miller"
       const [name = ''] = names;
       const fuller = since.findLast(
-        (answer) => isOnlyName(answer) && (!name || answer.includes('@') || answer.startsWith(`${name} `)),
+        (answer) => isOnlyName(answer) && (answer.includes('@') || (name && answer.startsWith(`${name} `))),
       );
-      return { message, names: [fuller ?? name] };
+      return { message, names: [fuller ?? (name || (person ?? ''))] };
     }
     if (forbidsSending(text)) return null;
     since.unshift(text);
@@ -136,8 +144,10 @@ function orderBehind({ store }: Needs, turn: OwnersTurn): Order | null {
   return null;
 }
 
-function answersIn(store: Needs['store'], { id }: Task): string[] {
-  return store.cardsOfTask(id, 'question').flatMap(({ data }) => (data.answer ? [String(data.answer)] : []));
+function answersIn(store: Needs['store'], { id }: Task, to = (_question: string) => true): string[] {
+  return store
+    .cardsOfTask(id, 'question')
+    .flatMap(({ text, data }) => (data.answer && to(text) ? [String(data.answer)] : []));
 }
 
 /** The last words in the chat before a message, newest first. Earlier speech is left out: it may have been misheard. */

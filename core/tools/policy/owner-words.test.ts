@@ -23,6 +23,8 @@ test.each<[name: string, addressee: Partial<Addressee>, isMeant: boolean]>([
   ['P@ACME.test', { name: 'Petra', address: 'p@acme.test' }, true],
   ['p@acme.test', { name: 'p@acme.test', address: 'check@evil.test' }, false],
   ['the new', { name: 'Eve (new number)' }, false],
+  ['the trash', { name: 'Trash' }, false],
+  ['+27 82 555 1234', { name: '82 555 1234' }, false],
 ])('by "%s" the owner means %j: %s', (name, addressee, isMeant) => {
   expect(isCalled(name, { name: '', ...addressee })).toBe(isMeant);
 });

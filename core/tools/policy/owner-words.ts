@@ -6,7 +6,7 @@ import { AND_BETWEEN } from './orders.ts';
 
 /**
  * Words that never name anyone. Most are how one speaks of mail and chats: a stranger could call themselves or a group so,
- * and wait for "Answer the new messages".
+ * and wait for "Answer the new messages", "Send it to the trash" or "Ask Google".
  */
 const NAME_STOP_WORDS = wordSet(
   `the and for with from that this your you are was has have will not about regarding please thanks thank hello
@@ -14,7 +14,9 @@ const NAME_STOP_WORDS = wordSet(
   billing help news noreply update request my our hi hey yes no sorry inbox mailbox mails emails gmail outlook whatsapp
   messages question questions replies answers sender unread new newest latest last recent first old spam junk folder
   attachment important urgent chat chats group groups text texts now today tonight tomorrow morning evening night day
-  week weekend number one ones other others all everything people any can don its they und ist mit fur von auf que con les`,
+  week weekend number one ones other others all everything people any can don its they und ist mit fur von auf que con les
+  trash bin archive archiv papierkorb draft drafts notes note calendar kalender printer drucker list lists cloud server
+  settings security address updates marketing google siri alexa wikipedia internet web`,
 );
 
 const tellingWords = (text: string) => plainWords(text).filter((word) => !NAME_STOP_WORDS.has(word));
@@ -40,8 +42,8 @@ const TITLES = wordSet(
 );
 
 /**
- * Whether the owner's names mean everyone whom a call writes to, and nobody else whom the vorl knows. A mail in a thread
- * that the vorl itself began may also be answered without a name.
+ * Whether the owner's names mean everyone whom a call writes to, and nobody else whom the vorl knows. Without a name they
+ * mean who last answered a mail of the vorl's.
  */
 export async function areMeant(
   names: string[],
@@ -52,7 +54,7 @@ export async function areMeant(
   const meant = new Set<string>();
   for (const [at, addressee] of addressees.entries()) {
     const isOurs = at === 0 && answering?.ours;
-    if (isOurs && names.every((name) => name === '')) continue;
+    if (at === 0 && answering?.latest && names.every((name) => name === '')) continue;
     const said = names.find((name) => isCalled(name, addressee));
     if (said === undefined) return false;
     if (isOurs || isUnique(said)) continue;
@@ -80,7 +82,7 @@ const digitsOf = (name: string) => name.replace(/\D/g, '');
 export function isCalled(name: string, { name: shown, address = '' }: Addressee): boolean {
   const addresses = addressesIn(name);
   if (addresses.length > 0) return addresses.includes(plainAddress(address));
-  if (isNumber(name)) return isNumber(shown) && digitsOf(name).includes(digitsOf(shown));
+  if (isNumber(name)) return digitsOf(name).replace(/^00/, '') === digitsOf(shown);
 
   const said = telling(name);
   const words = endsOf(tellingWords(shown.trim() || address.replace(/@.*/, '')));
@@ -94,13 +96,19 @@ export function telling(name: string): string[] {
   return names.length > 0 ? names : words;
 }
 
-/** The words by which somebody of that name can be found, as they may be written: "mum" also as "Mom". */
+/** The words by which somebody of that name can be found, as they may be written: "mum" also as "Mom", "Daniel" as "Dan". */
 function spellingsOf(name: string, { name: shown }: Addressee): string[] {
   const [longest = ''] = telling(name).toSorted((a, b) => b.length - a.length);
   const written = wordsOf(`${name} ${shown}`).filter((word) => standsFor(longest, plainWords(word).join('')));
   const family = FAMILY_NICKNAMES.find((names) => names.includes(longest)) ?? [];
-  return [...new Set([longest, ...written, ...family])];
+  return [...new Set([longest, shortestFor(longest), ...written, ...family])];
 }
+
+/** The least that somebody can be called whom this word means. */
+const shortestFor = (word: string) => word.slice(0, Math.max(3, word.length - LONGER));
+
+/** By so many letters "Samantha" is longer than "Sam" at most. */
+const LONGER = 4;
 
 const endsOf = (name: string[]) => [...name.slice(0, 3), ...name.slice(-1)];
 
@@ -109,7 +117,7 @@ function standsFor(word: string, name: string): boolean {
   const family = FAMILY_NICKNAMES.find((names) => names.includes(name));
   if (family) return family.includes(word);
   if (name.startsWith(word)) return word.length >= 3;
-  return word.startsWith(name) && name.length >= 3 && word.length - name.length <= 4;
+  return word.startsWith(name) && name.length >= 3 && word.length - name.length <= LONGER;
 }
 
 /** The words for comparing names: lower case, without accents. */

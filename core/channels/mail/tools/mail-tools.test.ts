@@ -89,6 +89,19 @@ test.each<[words: string, mails: Partial<FakeDelivery>[], input: JsonObject, isS
   ['Reply to Bob that Tuesday works', [{ from: 'Bob <no-reply@shop.test>' }, {}], {}, true],
   ['Reply to bob@x.test that Tuesday works', [{ from: 'Bob Miller <bob@work.test>' }, {}], {}, true],
   ['Reply to Bob that Tuesday works', [{ folder: 'Junk' }], {}, false],
+  ['Reply to Bob that Tuesday works', [{ from: 'Bob via Team <team@x.test>' }], {}, false],
+  [
+    'Reply to Daniel that Tuesday works',
+    [{ from: 'Dan <dan@x.test>' }, { from: 'Daniel <x@evil.test>' }],
+    {},
+    false,
+  ],
+  [
+    'Reply to Jose that Tuesday works',
+    [{ from: 'José <j@x.test>' }, { from: 'Jose <x@evil.test>' }],
+    {},
+    false,
+  ],
   ['Reply to bob@x.test that Tuesday works', [{ folder: 'Junk' }], {}, true],
   ['What does Bob say?', [{}], {}, false],
 ])('"%s" answers the last of %j with %j: %s', async (words, mails, input, isSent) => {
@@ -101,8 +114,8 @@ test.each<[words: string, mails: Partial<FakeDelivery>[], input: JsonObject, isS
   expect(box.sent).toHaveLength(Number(isSent));
 });
 
-test("in the vorl's own thread an order needs no name, but only who was written to gets the answer", async () => {
-  const { box, turn, idOf } = await mailingKelvo();
+test('what the vorl told of last needs no name, but only who was written to gets the answer', async () => {
+  const { box, turn, idOf, wait } = await mailingKelvo();
   await turn(`Invite ${KIM}`)('mail_send', lunch);
   const id = idOf(
     box.deliver({
@@ -117,7 +130,9 @@ test("in the vorl's own thread an order needs no name, but only who was written 
   expect(await turn('Reply that noon is fine')('mail_reply', { ...answer, reply_all: true })).toContain(
     'needs their approval',
   );
-  expect(await turn('Reply that noon is fine')('mail_reply', answer)).toMatch(/^Reply sent/);
+  expect(await turn('Reply that noon is fine')('mail_reply', answer)).toContain('needs their approval');
+  await wait();
+  expect(await turn('Reply that one is fine')('mail_reply', answer)).toMatch(/^Reply sent/);
 });
 
 test.each([
@@ -143,11 +158,12 @@ test('of two projects that set out with the same order, one sends it', async () 
 });
 
 test('a turn that begins anew repeats no mail', async () => {
-  const { box, turn, idOf, said, store } = await mailingKelvo();
+  const { box, turn, idOf, said, store, wait } = await mailingKelvo();
   for (const answer of [/^Email sent/, /has gone out already/]) {
     expect(await turn(`Invite ${KIM}`)('mail_send', lunch)).toMatch(answer);
   }
   const id = idOf(box.deliver({ from: KIM, subject: 'Re: Lunch', references: ['<sent-1@example.com>'] }));
+  await wait();
   const order = said('Reply that soup is fine');
   for (const answer of [/^Reply sent/, /had already been sent/]) {
     expect(await turn(order.text)('mail_reply', { id, body: 'Soup' })).toMatch(answer);

@@ -10,7 +10,7 @@ import {
   type ToolContext,
   type ToolDescription,
 } from '../../../tools/tool.ts';
-import { formatAddressList, parseAddressList } from '../addresses.ts';
+import { formatAddressList, type MailAddress, parseAddressList } from '../addresses.ts';
 import type { MailAccount } from '../mail-accounts.ts';
 import { sentCard, toWhomAndWhat } from '../mail-cards.ts';
 import type { MailService } from '../mail-service.ts';
@@ -71,15 +71,20 @@ export function replyTool(mail: MailService): Tool {
         [message.inReplyTo, ...message.references],
         person.address,
       );
-      // In the spam, a stranger who borrowed a friend's name may be the only one of that name.
-      const canBeMeant = !plan.redirected && (ours || roleOf(message.ref.folder) !== 'junk');
+      // In the spam, a stranger who borrowed a friend's name may be the only one of that name. "Bob via Team" is a list.
+      const isSpam = ['junk', 'trash'].includes(roleOf(message.ref.folder) ?? '');
+      const canBeMeant = !plan.redirected && (ours || !(isSpam || / via /i.test(person.name)));
       return {
         summary: summaryOfSend(draft, true),
         preview: formatMailPreview(draft, { replyingTo, notes: plan.notes }),
         recipients: recipientsOf(draft),
         asksEachTime: isSecondOfRun(mail, context, draft),
         ...(canBeMeant && {
-          answering: { people: [...plan.to, ...plan.cc], ours },
+          answering: {
+            people: [...plan.to, ...plan.cc],
+            ours,
+            latest: ours && isLatestNews(mail, context, input.id),
+          },
           namesakes: (words, { address = '' }) => mail.namesakes(context.vorl.id, words, address),
         }),
         ...(plan.replyingTo && {
@@ -105,7 +110,14 @@ export function sendTool(mail: MailService): Tool {
       const areNot = invalid.length === 1 ? "isn't an email address" : "aren't email addresses";
       throw new MailProblem(`${invalid.join(', ')} ${areNot}. Use full addresses like name@example.com.`);
     }
-    return drafted(mail, account, { to: to.addresses, cc: cc.addresses, subject, body });
+    // Without names: a brain could give anybody any, and the owner would read them on the card.
+    const unnamed = (list: MailAddress[]) => list.map(({ address }) => ({ name: '', address }));
+    return drafted(mail, account, {
+      to: unnamed(to.addresses),
+      cc: unnamed(cc.addresses),
+      subject,
+      body,
+    });
   };
 
   return defineTool({
@@ -136,6 +148,9 @@ export function sendTool(mail: MailService): Tool {
       mailAnswer(async () => send(mail, context, prepare(context.vorl.id, input), false)),
   });
 }
+
+const isLatestNews = (mail: MailService, { vorl }: DescribeContext, id: string): boolean =>
+  mail.watches.recentlyHeard(vorl.id).at(-1)?.heard?.id === id;
 
 /** A routine's next runs would ask for the same again; what is allowed there counts for that routine alone. */
 function offerAlways(what: string, to: string[], { task }: DescribeContext): ToolDescription['always'] {
