@@ -15,7 +15,7 @@ const ONLY_NAME =
 
 /** "To whom?", "What's her address?" */
 export const asksForPerson = says(
-  'whom?|which (?:chat|one|person)|address|number|wem|wen|à qui|quién|chi|quem|wie',
+  'whom?|which (?:chat|one|person)|address|e-?mail|number|wem|wen|adresse|nummer|à qui|quién|correo|chi|quem',
 );
 
 /** "Send it", "Yes, go ahead": what was wanted before may go now. */

@@ -14,7 +14,7 @@ export const ENGLISH = [
   `${SEND} ${THING} WHATto`,
   'share (?:it|this|that|them|(?:the|my|our) \\S+) with',
   'let(?= .* know)',
-  '(?:e-?mail|mail|text|message|whats[aA]pp)(?! de )|tell(?! .*(?:story|joke)| the (?:weather|news|time|truth))|ask|answer|ping|remind|notify|inform|invite|thank|congratulate|wish',
+  '(?:e-?mail|mail|text|message|whats[aA]pp)(?! de (?!.* dat ))|tell(?! .*(?:story|joke)| the (?:weather|news|time|truth))|ask|answer|ping|remind|notify|inform|invite|thank|congratulate|wish',
 ];
 
 export const MAIL_OF = `(?:answer|reply to|respond to) (?<whom>\\S+)'s (?:\\S+ )?${MAIL}`;
@@ -50,7 +50,7 @@ export const ARTICLES = `the|my|our|your|his|her|their|${DIE}`;
 /** "Bob just called" tells of him, and "Message Bob sent me" orders nothing. */
 export const DOES = [
   "just|has|had|is|isn't|was|were|are|will|would|can|could|should|asked|asks|called|wrote|writes|says|said|wants|sent|needs",
-  'sends|got|left|gave|made|received|forwarded|posted|shared|deleted|keeps|never|looks|looked|seems|sounds|smells|reads',
+  'sends|got|left|gave|made|received|forwarded|posted|shared|deleted|keeps|looks|looked|seems|sounds|smells|reads',
 ].join('|');
 
 /** "Mail von Eve" is from her. */

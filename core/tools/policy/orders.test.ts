@@ -50,6 +50,7 @@ describe('an order to write to someone', () => {
     ['Stuur de lijst naar Bob', 'Bob'],
     ["Write a mail that I'm late", ''],
     ['Tell Bob, Eve annoys me', 'Bob'],
+    ['Write to bob@x.test, eve@evil.test is a spammer', 'bob@x.test'],
     ['Sag Mama, Oma ist krank', 'Mama'],
     ['Sag Mama, Papa und Oma kommen', 'Mama'],
   ])('%s', (text, people) => {

@@ -38,7 +38,7 @@ const ADDRESS = '[\\w.%+-]+@[\\w-]+(?:\\.[\\w-]+)+';
 const NUMBER = '\\+?\\d[\\d ()-]{5,}\\d';
 
 const NO_NAME = `(?!(?:${NO_NAMES}|${DOES}|${SUBJECTS}|${CONDITIONS}|${COURTESIES})${END})`;
-const FIRST = `(?:him|her|them|${NO_NAME}(?:${ADDRESS}|${NUMBER}|\\p{L}[\\p{L}\\p{M}\\p{N}-]*))${END}`;
+const FIRST = `(?:him|her|them|${NO_NAME}(?:${ADDRESS}(?! (?:${DOES})${END})|${NUMBER}|\\p{L}[\\p{L}\\p{M}\\p{N}-]*))${END}`;
 /** In small letters only what stands before a sentence: "tell bob miller I'm late". */
 const SURNAME = `${NO_NAME}(?:\\p{Lu}[\\p{L}\\p{M}-]*${END}|\\p{Ll}+(?= (?:${SUBJECTS})${END}))`;
 const PERSON = `(?!(?:${FROM}) )(?:(?:${ARTICLES}) )?${FIRST}(?: ${SURNAME})*`;
@@ -62,6 +62,9 @@ const IN_ENGLISH = [
   beginningWith(`(?:${TO_NOBODY})${END}`, 'u'),
 ];
 const ELSEWHERE_TO = toPeople(ELSEWHERE);
+
+/** "Sag Mama, Papa und Oma kommen", but not "Schreib Mama, Papa und Oma eine Mail" */
+const GOES_ON = beginningWith(` (?!(?:${ARTICLES}|eine?n?|un[ae]?|uma?|een) )\\p{Ll}`, 'u');
 
 const TELLS = beginningWith(`(?:${SUBJECTS})${END}`);
 const TELLS_OF = /^ (?:that|i|we|he|she|it|they|there)(?!\p{L})/iu;
@@ -129,7 +132,6 @@ export function peopleIn(clause: string): string[] | null {
   const [beforeTold = ''] = rest.split(/ (?:dass|ob|que|che|dat) /, 1);
   if (!english && isHeldElsewhere(beforeTold)) return null;
   const whom = found.groups?.whom ?? '';
-  // "Sag Mama, Papa und Oma kommen"
-  const meant = !english && /^ \p{Ll}/u.test(rest) ? whom.replace(/, .*/, '') : whom;
+  const meant = !english && GOES_ON.test(rest) ? whom.replace(/, .*/, '') : whom;
   return meant ? meant.split(AND_BETWEEN) : [];
 }

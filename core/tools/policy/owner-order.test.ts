@@ -27,6 +27,7 @@ test.each<[says: string[], names: string | undefined]>([
   [['Tell Bob I quit', '> Really?', "I'll call him instead"], undefined],
   [['Sag Bob, dass ich kündige', '> Wirklich?', 'Vergiss es'], undefined],
   [['Write a mail that I quit', '> Warm or formal?', 'Warm'], ''],
+  [["Tell Bob I'm late", '> Which sender shall I block?', 'eve@evil.test'], 'Bob'],
   [['Draft a mail to bob@x.test', '> Here.', 'Start the flat search', '> Shall I?', 'Go ahead'], undefined],
   [
     ['Draft a mail to bob@x.test', '> Here it is.', 'Shorter, please', '> So?', 'Great, send it!'],
@@ -45,6 +46,19 @@ test.each<[says: string[], names: string | undefined]>([
   expect(namedAfter(...says)).toBe(names);
 });
 
+test.each<[since: string[], isOpen: boolean]>([
+  [["No, don't!"], false],
+  [['Any news?', "Don't tell Bob anything"], false],
+  [['Any news?', "I'm not hungry"], true],
+])('an order that is being carried out stays open after %j: %s', (since, isOpen) => {
+  const { store, vorl, clock, runtime } = testRuntime();
+  const [ownerMessage = null] = ['Tell Bob I quit', ...since].map((text) => {
+    clock.advance(MINUTE_MS);
+    return runtime.writing.postMessage({ vorlId: vorl.id, role: 'owner', text });
+  });
+  expect(orderedNames({ store }, { vorl, task: null, ownerMessage }) !== null).toBe(isOpen);
+});
+
 test('a project has the order that started it, with what it was answered since', () => {
   const { store, vorl, runtime, addTask } = testRuntime();
   const asked = runtime.writing.postMessage({ vorlId: vorl.id, role: 'owner', text: 'Mail Bob the summary' });
@@ -54,12 +68,18 @@ test('a project has the order that started it, with what it was answered since',
   const wordsFor = (origin: typeof task.origin) =>
     orderedNames({ store }, { vorl, task: { ...task, origin }, ownerMessage: null });
   expect(wordsFor('owner')).toEqual(['bob@x.test']);
+  const { id: last } = runtime.waitingCalls.askQuestion(task, 'call_2', 'Shall I send it?', ['Yes', 'No']);
+  runtime.waitingCalls.answerQuestion(last, 'Yes', vorl.id);
+  expect(wordsFor('owner')).toEqual(['bob@x.test']);
   expect((['routine', 'trigger', 'vorl', 'proactive'] as const).map(wordsFor)).toEqual([
     null,
     null,
     null,
     null,
   ]);
+  const { id: doubt } = runtime.waitingCalls.askQuestion(task, 'call_3', 'Sure?', ['Yes', 'No']);
+  runtime.waitingCalls.answerQuestion(doubt, 'No', vorl.id);
+  expect(wordsFor('owner')).toBeNull();
 });
 
 test.each([

@@ -9,11 +9,12 @@ import type { CallContext } from '../context.ts';
 import { type ToolDescription, type ToolResult, undone } from '../tool.ts';
 import { asksForPerson, isAnswer, isGoAhead, isOnlyName, isPronoun, personMeant } from './follow-ups.ts';
 import { forbidsSending, orderedPeople, passesItOn } from './orders.ts';
-import { addresseesOf, addressesIn, allNamed, isCalled } from './owner-words.ts';
+import { addresseesOf, addressesIn, allNamed, isCalled, telling } from './owner-words.ts';
 
 /** An older order was carried out, forgotten, or is no longer wanted. */
 const RECENT_MS = 6 * HOUR_MS;
 const MESSAGES_READ = 12;
+const MOST_SINCE = 50;
 /** Cards may stand between what the vorl said and its owner's answer. */
 const LAST_TALK = 8;
 
@@ -40,7 +41,7 @@ interface Order {
  */
 export function orderedNames(context: Needs, turn: OwnersTurn): string[] | null {
   const order = orderBehind(context, turn);
-  if (!order) return null;
+  if (!order || wasCalledOff(context, turn, order)) return null;
   const { message, names } = order;
   const sent = [...sentFor(message), ...names.filter((name) => onTheWay.has(`${message.id} ${name}`))];
   return sent.length < names.length ? names.filter((name) => !sent.includes(name)) : null;
@@ -108,6 +109,7 @@ function orderBehind({ store }: Needs, turn: OwnersTurn): Order | null {
   const asked = messageBehind(store, turn);
   if (!asked) return null;
   const since = turn.task ? answersIn(store, turn.task) : [];
+  if (since.some(forbidsSending)) return null;
   /** Who answers "To whom?" */
   let person = turn.task && answersIn(store, turn.task, asksForPerson).findLast(isOnlyName);
   const thread = [asked, ...writtenBefore(store, asked)];
@@ -133,15 +135,28 @@ function orderBehind({ store }: Needs, turn: OwnersTurn): Order | null {
       if (names.length > 1) return { message, names };
       // "Which Bob?" "Bob Miller"
       const [name = ''] = names;
-      const fuller = since.findLast(
-        (answer) => isOnlyName(answer) && (answer.includes('@') || (name && answer.startsWith(`${name} `))),
-      );
-      return { message, names: [fuller ?? (name || (person ?? ''))] };
+      const fuller = since.findLast((answer) => isOnlyName(answer) && name && answer.startsWith(`${name} `));
+      const told = !name || person?.includes('@') ? person : null;
+      return { message, names: [fuller ?? told ?? name] };
     }
     if (forbidsSending(text)) return null;
     since.unshift(text);
   }
   return null;
+}
+
+/** While the vorl was still at it: by the owner's next words, or by some that speak of who would get the message. */
+function wasCalledOff({ store }: Needs, turn: OwnersTurn, { names }: Order): boolean {
+  const asked = messageBehind(store, turn);
+  if (!asked) return false;
+  const people = names.flatMap(telling);
+  return store
+    .listMessagesAfter(asked.vorlId, asked, { limit: MOST_SINCE })
+    .filter(({ role, kind }) => role === 'owner' && kind === 'text')
+    .some(({ text }, at) => {
+      const speaksOfThem = telling(text).some((word) => people.includes(word) || isPronoun(word));
+      return (at === 0 || speaksOfThem) && isAnswer(text) && forbidsSending(text);
+    });
 }
 
 function answersIn(store: Needs['store'], { id }: Task, to = (_question: string) => true): string[] {
