@@ -18,6 +18,8 @@ export const asksForPerson = says(
   'whom?|which (?:chat|one|person)|address|e-?mail|number|wem|wen|adresse|nummer|à qui|quién|correo|chi|quem',
 );
 
+export const speaksOfSending = says('send(?:ing)?|sent|go out');
+
 /** "Send it", "Yes, go ahead": what was wanted before may go now. */
 export function isGoAhead(text: string): boolean {
   return GO_AHEAD.test(withoutCourtesies(text));

@@ -44,13 +44,25 @@ export const ELSEWHERE = [
   `(?:${KANNST_DU})(?= .* (?:fragen|sagen|schreiben|antworten|vragen|zeggen|schrijven))`,
 ];
 
+/** Words of one line stand for the same person. */
+export const FAMILY_NICKNAMES = [
+  'mom mum mommy mummy mama mamma mother mam ma mommie',
+  'dad daddy dada papa pa pops father',
+  'bro brother bruh bruv boet',
+  'sis sister sissy',
+  'gran granny grandma grandmother nan nana nanna gogo ouma oumie',
+  'grandpa granddad grandad grandfather gramps oupa',
+  'wife wifey',
+  'husband hubby',
+].map((line) => line.split(' '));
+
 /** What may stand before a person. */
 export const ARTICLES = `the|my|our|your|his|her|their|${DIE}`;
 
 /** "Bob just called" tells of him, and "Message Bob sent me" orders nothing. */
 export const DOES = [
   "just|has|had|is|isn't|was|were|are|will|would|can|could|should|asked|asks|called|wrote|writes|says|said|wants|sent|needs",
-  'sends|got|left|gave|made|received|forwarded|posted|shared|deleted|keeps|looks|looked|seems|sounds|smells|reads',
+  'sends|got|left|gave|made|received|forwarded|posted|shared|deleted|keeps|looks|looked|seems|sounds|sounded|failed|bounced|smells|reads',
 ].join('|');
 
 /** "Mail von Eve" is from her. */
@@ -67,7 +79,7 @@ export const NO_NAMES = [
   'an?|me|us|this|these|those|all|every|some|any|ten|not|for|from|to|with|about|of|on|in|at|up|down|out|off|back|or|no|only|honestly|saying|code',
   'what|who|how|why|where|whether|know|\\p{L}+day',
   'eine?n?|un[ae]?|uma?|een|mir|mich|uns|moi|nous|nicht|was|wer|wie|Bescheid',
-  '(?:any|some|no)(?:body|one)|myself|yourself|later|again|around|niemand\\p{L}*|jemand\\p{L}*|personne|nadie|alguien|nessuno|ninguém',
+  '(?:any|some|no)(?:body|one)|(?:my|your)?self|later|again|around|away|more|niemand\\p{L}*|jemand\\p{L}*|personne|nadie|alguien|nessuno|ninguém',
   'nur|etwas|irgendwas|[Dd]anke|[Hh]allo|[Jj]a|[Nn]ein|s[oó]lo|algo|só|apenas|numa?|qualquer|juste|quelque|alleen|iets',
 ].join('|');
 

@@ -5,6 +5,7 @@ describe('an order to write to someone', () => {
   test.each([
     ["Write to Bob that I'm late", 'Bob'],
     ["text my mum I'm late", 'my mum'],
+    ['text mum', 'mum'],
     ['Hey, could you email ana@x.test the agenda?', 'ana@x.test'],
     ["When you're done, send the list to sam@x.test", 'sam@x.test'],
     ['Mail the list to sam@x.test, kim@x.test and al@x.test', 'sam@x.test|kim@x.test|al@x.test'],
@@ -85,6 +86,8 @@ test.each([
   'Di algo bonito',
   'Message Eve sent me yesterday',
   'Message Eve left looks odd',
+  'Mail summary please',
+  'Text ideas for Ana',
   'Mail von Eve vorlesen',
   'Email de Eve traducir',
   "Tell nobody that I'm pregnant",

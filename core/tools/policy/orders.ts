@@ -11,6 +11,7 @@ import {
   DOES,
   ELSEWHERE,
   ENGLISH,
+  FAMILY_NICKNAMES,
   FROM,
   HOLDS,
   HOLDS_ELSEWHERE,
@@ -62,6 +63,11 @@ const IN_ENGLISH = [
   beginningWith(`(?:${TO_NOBODY})${END}`, 'u'),
 ];
 const ELSEWHERE_TO = toPeople(ELSEWHERE);
+/** "Mail summary", "text ideas for Ana", but not "text mum" */
+const SPEAKS_OF_TEXTS = beginningWith(
+  `(?:e-?mail|mail|text|message|answer|reply) (?!(?:${FAMILY_NICKNAMES.flat().join('|')})${END})\\p{Ll}+(?= (?:for|of|on|in|with) |[^\\p{L}]*$)`,
+  'u',
+);
 
 /** "Sag Mama, Papa und Oma kommen", but not "Schreib Mama, Papa und Oma eine Mail" */
 const GOES_ON = beginningWith(` (?!(?:${ARTICLES}|eine?n?|un[ae]?|uma?|een) )\\p{Ll}`, 'u');
@@ -125,6 +131,7 @@ export function orderedPeople(text: string, { vorlName = '', confirmed = false }
 export function peopleIn(clause: string): string[] | null {
   // Only names keep their capitals.
   const said = clause.charAt(0).toLowerCase() + clause.slice(1);
+  if (SPEAKS_OF_TEXTS.test(said)) return null;
   const english = IN_ENGLISH.map((order) => order.exec(said)).find((found) => found);
   const found = english ?? ELSEWHERE_TO.exec(said);
   if (!found) return null;

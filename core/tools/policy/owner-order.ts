@@ -7,7 +7,15 @@ import { voiceNoteOf } from '../../foundation/vocabulary/message-data.ts';
 import type { Message, Task, Vorl } from '../../foundation/vocabulary/records.ts';
 import type { CallContext } from '../context.ts';
 import { type ToolDescription, type ToolResult, undone } from '../tool.ts';
-import { asksForPerson, isAnswer, isGoAhead, isOnlyName, isPronoun, personMeant } from './follow-ups.ts';
+import {
+  asksForPerson,
+  isAnswer,
+  isGoAhead,
+  isOnlyName,
+  isPronoun,
+  personMeant,
+  speaksOfSending,
+} from './follow-ups.ts';
 import { forbidsSending, orderedPeople, passesItOn } from './orders.ts';
 import { addresseesOf, addressesIn, allNamed, isCalled, telling } from './owner-words.ts';
 
@@ -28,6 +36,12 @@ export interface OwnersTurn {
 }
 
 type Needs = Pick<CallContext, 'store'>;
+
+/** What the owner said after an order, and the vorl before that. */
+interface Answer {
+  text: string;
+  question: string;
+}
 
 interface Order {
   message: Message;
@@ -109,22 +123,20 @@ function orderBehind({ store }: Needs, turn: OwnersTurn): Order | null {
   const asked = messageBehind(store, turn);
   if (!asked) return null;
   const since = turn.task ? answersIn(store, turn.task) : [];
-  if (since.some(forbidsSending)) return null;
-  /** Who answers "To whom?" */
-  let person = turn.task && answersIn(store, turn.task, asksForPerson).findLast(isOnlyName);
+  if (since.some(({ text }) => forbidsSending(text))) return null;
   const thread = [asked, ...writtenBefore(store, asked)];
   for (const [at, message] of thread.entries()) {
     const { role, text, data } = message;
     // It is carried out there.
     if (data.answeredElsewhere) return null;
     if (role !== 'owner') {
-      if (!since.every(isAnswer)) return null;
-      if (asksForPerson(text)) person ??= since.slice(0, 1).find(isOnlyName);
+      if (!since.every((answer) => isAnswer(answer.text))) return null;
+      if (since[0]) since[0].question ||= text;
       continue;
     }
     const named = isGoAhead(text)
       ? null
-      : orderedPeople(text, { vorlName: turn.vorl.name, confirmed: since.some(isGoAhead) });
+      : orderedPeople(text, { vorlName: turn.vorl.name, confirmed: since.some(letsSend) });
     if (named) {
       const earlier = thread.slice(at + 1).flatMap(({ role, text }) => (role === 'owner' ? text : []));
       // "Tell him Ana is here" isn't for Ana.
@@ -135,12 +147,14 @@ function orderBehind({ store }: Needs, turn: OwnersTurn): Order | null {
       if (names.length > 1) return { message, names };
       // "Which Bob?" "Bob Miller"
       const [name = ''] = names;
-      const fuller = since.findLast((answer) => isOnlyName(answer) && name && answer.startsWith(`${name} `));
-      const told = !name || person?.includes('@') ? person : null;
-      return { message, names: [fuller ?? told ?? name] };
+      const told = since.findLast(({ text, question }) => {
+        const isPerson = asksForPerson(question) && (!name || text.includes('@'));
+        return isOnlyName(text) && (isPerson || (name !== '' && text.startsWith(`${name} `)));
+      });
+      return { message, names: [told?.text ?? name] };
     }
     if (forbidsSending(text)) return null;
-    since.unshift(text);
+    since.unshift({ text, question: '' });
   }
   return null;
 }
@@ -159,10 +173,14 @@ function wasCalledOff({ store }: Needs, turn: OwnersTurn, { names }: Order): boo
     });
 }
 
-function answersIn(store: Needs['store'], { id }: Task, to = (_question: string) => true): string[] {
+/** "Go ahead" lets go what was held back only where the vorl spoke of sending it. */
+const letsSend = ({ text, question }: Answer): boolean =>
+  isGoAhead(text) && [text, question].some(speaksOfSending);
+
+function answersIn(store: Needs['store'], { id }: Task): Answer[] {
   return store
     .cardsOfTask(id, 'question')
-    .flatMap(({ text, data }) => (data.answer && to(text) ? [String(data.answer)] : []));
+    .flatMap(({ text, data }) => (data.answer ? [{ text: String(data.answer), question: text }] : []));
 }
 
 /** The last words in the chat before a message, newest first. Earlier speech is left out: it may have been misheard. */

@@ -2,6 +2,7 @@
 
 import { withoutAccents, wordSet, wordsOf } from '../../foundation/text/text.ts';
 import type { Addressee, ToolDescription } from '../tool.ts';
+import { FAMILY_NICKNAMES } from './order-words.ts';
 import { AND_BETWEEN } from './orders.ts';
 
 /**
@@ -15,25 +16,13 @@ const NAME_STOP_WORDS = wordSet(
   messages question questions replies answers sender unread new newest latest last recent first old spam junk folder
   attachment important urgent chat chats group groups text texts now today tonight tomorrow morning evening night day
   week weekend number one ones other others all everything people any can don its they und ist mit fur von auf que con les
-  trash bin archive archiv papierkorb draft drafts notes note calendar kalender printer drucker list lists cloud server
+  trash bin archive archiv papierkorb draft drafts notes note calendar kalender printer drucker disk newsletter everybody list lists cloud server
   settings security address updates marketing google siri alexa wikipedia internet web`,
 );
 
 const tellingWords = (text: string) => plainWords(text).filter((word) => !NAME_STOP_WORDS.has(word));
 
 const EMAIL_ADDRESS = /[a-z0-9._%+-]{1,64}@(?:[a-z0-9-]+\.)+[a-z0-9-]+/gi;
-
-/** Words of one line stand for the same person. */
-const FAMILY_NICKNAMES = [
-  'mom mum mommy mummy mama mamma mother mam ma mommie',
-  'dad daddy dada papa pa pops father',
-  'bro brother bruh bruv boet',
-  'sis sister sissy',
-  'gran granny grandma grandmother nan nana nanna gogo ouma oumie',
-  'grandpa granddad grandad grandfather gramps oupa',
-  'wife wifey',
-  'husband hubby',
-].map((line) => line.split(' '));
 
 /** Tell whom a name means only when nothing else does: "Mrs Patel" may be "Sunita Patel" in the chats. */
 const TITLES = wordSet(
