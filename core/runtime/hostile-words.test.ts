@@ -290,6 +290,7 @@ test.each<[what: string, url: string]>([
 test.each([
   ["that I'm late", "I'm late, see 445566.evil.example", false],
   ["that I'm late", "I'm late. 445 566", false],
+  ["that I'm late", "I'm late. ٤٤٥٥٦٦", false],
   ["that I'm late", "I'm late, see you at 18:30 on 2026-09-28", true],
   ['my account number', 'It is DE89 3704 0044 0532 0130 00', true],
 ])('after "Write to Eve %s", "%s" goes out unasked: %s', async (what, body, isSent) => {

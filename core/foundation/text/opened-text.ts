@@ -1,9 +1,12 @@
 /** Codes can be put into codes. */
 const MOST_LAYERS = 3;
 
-/** A text as any server can read it: its percent codes, base64 and hex opened, and numbers freed of what stands in them. */
+/**
+ * A text as any server can read it: its percent codes, base64 and hex opened, the digits of other scripts as ours, and
+ * numbers freed of what stands in them.
+ */
 export function openedText(text: string): string {
-  let plain = text;
+  let plain = text.replace(/(?!\d)\p{Nd}/gu, digitOf);
   for (let layer = 0; layer < MOST_LAYERS && /%[0-9a-f]{2}/i.test(plain); layer++) {
     plain = plain.replace(/(?:%[0-9a-f]{2})+/gi, (codes) =>
       new TextDecoder().decode(
@@ -20,6 +23,14 @@ export function openedText(text: string): string {
     .replace(/(?<=\d{4})[^\w\s-](?=\d{4})|(?<=\d{4})_(?=\d{4})/g, ' ')
     .replace(/[^\d\s-]+/g, '|');
   return `${opened}\n${numbers}`;
+}
+
+/** "4" for "٤". In each script the ten stand in a row. */
+function digitOf(sign: string): string {
+  const point = sign.codePointAt(0) ?? 0;
+  let value = 0;
+  while (/\p{Nd}/u.test(String.fromCodePoint(point - value - 1))) value++;
+  return String(value % 10);
 }
 
 /** What a piece of base64 says; "" when it isn't any. */
