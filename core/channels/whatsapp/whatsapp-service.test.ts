@@ -94,6 +94,17 @@ describe.skipIf(!chromiumPath)('WhatsApp Web in a real browser', { timeout: 90_0
     expect(site.done.opened).toEqual(['Ana', 'José 🌻']);
   });
 
+  test('whom a name may mean is also known of a friend who is too far down for the list', async () => {
+    const { whatsapp } = whatsappOn({
+      chats: [
+        { name: 'Bob (new number)', messages: ['Hi'] },
+        { name: 'Bob', far: true, messages: ['Hi'] },
+      ],
+    });
+    expect(await whatsapp.chatsNow(PIP, 'bob')).toEqual(expect.arrayContaining(['Bob (new number)', 'Bob']));
+    expect(site.done.opened).toEqual([]);
+  });
+
   test.each<[string, Looks, RegExp]>([
     ['Sam', {}, /^2 chats are called “Sam”: “Sam” \(Gym\); “Sam” \(Work\)\./],
     ['ANA', {}, /^2 chats are called “ANA”/],

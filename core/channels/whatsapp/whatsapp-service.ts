@@ -111,10 +111,17 @@ export class WhatsAppService implements Service {
     return this.#records.known(vorlId);
   }
 
-  /** The same, after a look at the top of the list. What keeps it from being read keeps every message from going. */
-  async chatsNow(vorlId: string): Promise<string[]> {
+  /**
+   * The same, after a look at the top of the list and a search for that name: a stranger's new group stands above an old
+   * friend. What keeps them from being read keeps every message from going.
+   */
+  async chatsNow(vorlId: string, name: string): Promise<string[]> {
     await this.unread(vorlId, { all: true }).catch(() => undefined);
-    return this.knownChats(vorlId);
+    const jobs = this.#jobsOf(vorlId);
+    const found = await jobs
+      .alone((signal) => jobs.run('unread', signal, (web) => web.called(name)))
+      .catch(() => []);
+    return [...this.knownChats(vorlId), ...found];
   }
 
   /** Throws what would keep that chat from being read. */

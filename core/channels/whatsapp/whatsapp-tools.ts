@@ -76,8 +76,8 @@ const sendTool = (service: WhatsAppService) =>
         : "\n\nNew chat: I haven't read or messaged it lately, so check the name is the one you mean.";
       return {
         chat,
-        namesakes: async () =>
-          (await service.chatsNow(vorl.id)).flatMap((name) => (sameName(name, chat) ? [] : { name })),
+        namesakes: async ([said = chat]) =>
+          (await service.chatsNow(vorl.id, said)).flatMap((name) => (sameName(name, chat) ? [] : { name })),
         summary: `WhatsApp to ${chat}: "${cleanLine(message, MAX_MESSAGE_CHARS)}"`,
         details: `To: ${chat}\n\n${message}${warning}`,
       };

@@ -137,6 +137,8 @@ export interface WhatsAppDriver {
   check(): Promise<PageCheck>;
   /** The chats with unread messages, or with `all` every one, at the top of the list. Opens none. */
   unread(most: number, all?: boolean): Promise<WhatsAppChatRow[]>;
+  /** The names of all chats that a search for one finds. Opens none. */
+  called(name: string): Promise<string[]>;
   readChat(chat: string, most: number, onName: OnName): Promise<WhatsAppChatRead>;
   /** `beforeSend` is the last moment to stop it, by throwing. After that it doesn't fail. */
   send(chat: string, text: string, hooks: { beforeSend(): void }, onName: OnName): Promise<WhatsAppSent>;

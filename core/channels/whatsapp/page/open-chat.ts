@@ -74,7 +74,7 @@ async function findRows(
   return { matches: [...listed, ...unlisted], inSearch: false };
 }
 
-async function search(page: WhatsAppPage, name: string): Promise<ListRow[]> {
+export async function search(page: WhatsAppPage, name: string): Promise<ListRow[]> {
   await showSearchBox(page);
   await page.clear('searchBox');
   await page.type(name);

@@ -13,7 +13,7 @@ import {
   WhatsAppError,
   type WhatsAppSent,
 } from '../whatsapp-types.ts';
-import { listRows, openChat } from './open-chat.ts';
+import { listRows, openChat, search } from './open-chat.ts';
 import type { MessageRow } from './page-scripts.ts';
 import { ELEMENT_ORDER, type ElementKey, SELECTOR_VERSION, SELECTORS } from './selectors.ts';
 import { type PageOptions, WhatsAppPage } from './whatsapp-page.ts';
@@ -80,6 +80,16 @@ export class WhatsAppWeb implements WhatsAppDriver {
         time: cleanLine(time, 40),
         unread,
       }));
+  }
+
+  async called(name: string): Promise<string[]> {
+    await this.#page.requireChats();
+    await this.#page.backToList();
+    try {
+      return (await search(this.#page, name)).map((row) => cleanLine(row.name, 120));
+    } finally {
+      await Promise.allSettled([this.#page.backToList()]);
+    }
   }
 
   readChat(chat: string, most: number, onName: OnName): Promise<WhatsAppChatRead> {
