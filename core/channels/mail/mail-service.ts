@@ -60,6 +60,8 @@ export class MailService implements Service {
   readonly #needs: MailServiceOptions;
   readonly #records: AccountRecords;
   readonly #sends: SendRecord;
+  /** The keys of the mails that are being sent. */
+  readonly #underWay = new Set<string>();
   /** By account, how many looks for answers have failed in a row. */
   readonly #failedLooks = new Map<string, number>();
 
@@ -178,8 +180,11 @@ export class MailService implements Service {
     }
   }
 
+  /** Without those that are on their way just now: of them it will be known whether they went out. */
   keysOfSends(keyStart: string, draft: OutgoingMail, status: SendStatus): string[] {
-    return this.#sends.keysOf(keyStart, recipientsOf(draft), status);
+    return this.#sends
+      .keysOf(keyStart, recipientsOf(draft), status)
+      .filter((key) => !this.#underWay.has(key));
   }
 
   assertCanSend(account: MailAccount): void {
@@ -201,17 +206,22 @@ export class MailService implements Service {
     // On record before the first wait: a second call finds it, and so does the start after a crash.
     this.#sends.begin(account, callKey, recipientsOf(draft));
 
-    const result = await this.accounts
-      .reach(account, (transport) => transport.send(draft))
-      .catch((error) => {
-        if (!(error instanceof MailProblem && error.kind === 'unsure')) this.#sends.notSent(callKey);
-        throw error;
+    this.#underWay.add(callKey);
+    try {
+      const result = await this.accounts
+        .reach(account, (transport) => transport.send(draft))
+        .catch((error) => {
+          if (!(error instanceof MailProblem && error.kind === 'unsure')) this.#sends.notSent(callKey);
+          throw error;
+        });
+      return this.#needs.store.transaction(() => {
+        this.#sends.sent(callKey);
+        const watch = this.#waitForAnswer(account, draft, result.messageId);
+        return { ...result, again: false, messageId: result.messageId || null, watch };
       });
-    return this.#needs.store.transaction(() => {
-      this.#sends.sent(callKey);
-      const watch = this.#waitForAnswer(account, draft, result.messageId);
-      return { ...result, again: false, messageId: result.messageId || null, watch };
-    });
+    } finally {
+      this.#underWay.delete(callKey);
+    }
   }
 
   /** Looks through each watched inbox. `tell` runs in the transaction that ends the waits, so no news gets lost. */

@@ -197,6 +197,17 @@ test('a routine whose mail is always allowed asks no more, and nothing else may 
   expect(store.listRules(vorl.id)).toEqual([]);
 });
 
+test('two mails to one person go out that were approved at once', async () => {
+  const { box, brain, runtime, store, vorl } = await mailingKelvo();
+  const mails = ['Soup', 'Bread'].map((body) => ({ name: 'mail_send', input: { ...lunch, body } }));
+  brain.push({ toolCalls: mails }, { text: 'Done.' });
+  runtime.projects.begin({ vorlId: vorl.id, title: 'Lunch', goal: 'Lunch', origin: 'owner' });
+  await runtime.lifecycle.idle();
+  for (const { id } of store.listApprovals(vorl.id, 'pending')) runtime.approvals.decide(id, 'approve');
+  await runtime.lifecycle.idle();
+  expect(box.sent.map(({ text }) => text).toSorted()).toEqual(['Bread', 'Soup']);
+});
+
 test('an order stays open while the server takes no mail', async () => {
   const { box, fake, turn } = await mailingKelvo();
   const call = turn(`Invite ${KIM}`);
