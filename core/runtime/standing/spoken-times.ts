@@ -2,8 +2,8 @@
 
 import { DAY_MS, HOUR_MS, MINUTE_MS } from '../../foundation/clock.ts';
 import { localDay } from '../../foundation/text/local-time.ts';
+import { IN_TWO_DAYS, inEnglish } from '../../foundation/text/time-words.ts';
 import type { Schedule } from '../../foundation/vocabulary/records.ts';
-import { IN_TWO_DAYS, inEnglish } from './other-languages.ts';
 import { momentOf } from './schedules.ts';
 
 const UNITS: Record<string, number> = { s: 1000, m: MINUTE_MS, h: HOUR_MS, d: DAY_MS };

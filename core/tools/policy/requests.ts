@@ -18,7 +18,7 @@ export function says(words: string): (text: string) => boolean {
 
 /** How a sentence begins that asks for an answer. */
 export const QUESTION =
-  /^(?:what|how|who|whose|why|which|when|where|is|are|was|were|did|does|do (?:you|i|we|they)|has|any|wie|wer|wann|wo|quel|quand|qué|cuá|cosa|quando|wat)\b/i;
+  /^(?:what|how|who|whose|why|which|when|where|is|are|was|were|did|does|do (?:you|i|we|they)|(?:can|could|should|shall|may|must) i|has|any|wie|wer|wann|wo|quel|quand|qué|cuá|cosa|quando|wat)\b/i;
 
 const CLAUSES = /(?<=[,;]) (?=[\p{Ll}']+(?:[\s.!?]|$))| [–—-]+ | (?=(?:but|aber|mais|pero|ma|mas|maar) )/u;
 const PLEASES = new RegExp(`,? ?${BEGIN}(?:${PLEASE})${END}`, 'giu');

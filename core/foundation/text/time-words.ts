@@ -1,4 +1,4 @@
-// Times as people say them in German, French, Spanish and Portuguese, in English words and digits.
+// Times as people say them in German, French, Spanish and Portuguese, and a few in Italian and Dutch, in English words and digits.
 
 /** One word, since "after tomorrow" could be any day. */
 export const IN_TWO_DAYS = 'overmorrow';
@@ -11,24 +11,28 @@ const WORDS: Record<string, string> = {
   seconds: 'sekunden secondes segundos',
   minutes: 'minuten minute minutos minuto',
   hours: 'stunden stunde heures heure horas hora',
-  days: 'tagen jours días dias',
-  tomorrow: 'morgen demain mañana amanhã',
-  morning: 'früh matin madrugada manhã',
+  day: 'tag jour día dia giorno dag',
+  days: 'tage tagen jours días dias giorni dagen',
+  tomorrow: 'morgen demain mañana amanhã domani',
+  morning: 'früh morgens matin matins madrugada mañanas manhã manhãs mattina ochtend',
   noon: 'mittag mittags midi mediodía meio-dia',
   afternoon: 'nachmittag nachmittags après-midi tarde',
-  evening: 'abend abends soir noche noite',
+  evening: 'abend abends soir soirs noche noches noite noites avond',
   night: 'nacht nachts',
   midnight: 'mitternacht minuit medianoche meia-noite',
   '15 minutes': 'viertelstunde',
   wake: 'weck wecke wecken réveille réveille-moi réveiller despiértame despierta despertar despertarme acorda acorde acorda-me acorde-me acordar acordar-me',
-  every: 'jeden jede täglich chaque tous cada todos todas',
-  monday: 'montag lundi lunes segunda segunda-feira',
-  tuesday: 'dienstag mardi martes terça terça-feira',
-  wednesday: 'mittwoch mercredi miércoles quarta quarta-feira',
-  thursday: 'donnerstag jeudi jueves quinta quinta-feira',
-  friday: 'freitag vendredi viernes sexta sexta-feira',
-  saturday: 'samstag samedi sábado',
-  sunday: 'sonntag dimanche domingo',
+  every: 'jeden jede chaque tous toutes cada todos todas ogni tutti tutte elke iedere',
+  daily: 'täglich dagelijks',
+  week: 'woche semaine semana settimana',
+  weeks: 'wochen semaines semanas settimane weken',
+  monday: 'montag montags lundi lundis lunes segunda segundas segunda-feira lunedì maandag',
+  tuesday: 'dienstag dienstags mardi mardis martes terça terças terça-feira martedì dinsdag',
+  wednesday: 'mittwoch mittwochs mercredi mercredis miércoles quarta quartas quarta-feira mercoledì woensdag',
+  thursday: 'donnerstag donnerstags jeudi jeudis jueves quinta quintas quinta-feira giovedì donderdag',
+  friday: 'freitag freitags vendredi vendredis viernes sexta sextas sexta-feira venerdì vrijdag',
+  saturday: 'samstag samstags samedi samedis sábado sábados sabato zaterdag',
+  sunday: 'sonntag sonntags dimanche dimanches domingo domingos domenica zondag',
   // These turn what follows into another time.
   after: 'pasado nach après después depois',
   before: 'vor avant antes moins menos',
@@ -66,7 +70,7 @@ const ENGLISH = new Map(
 );
 
 /** In these it isn't the next day. */
-const MORNING = /(?:guten|heute|am|jeden) morgen|(?:por|de) la mañana|(?:da|de) manhã/g;
+const MORNING = /(?<=(?:guten|heute|am|jeden) )morgen|(?:por|de) la mañana|(?:da|de) manhã/g;
 const HALF_AN_HOUR = /einer halben stunde|une demi-heure|media hora|meia hora/g;
 const QUARTER_OF_AN_HOUR = /un quart d['’]heure|(?:un cuarto|um quarto) de hora/g;
 const FROM_NOW = /\b(?:daqui a|dentro de)\b/g;

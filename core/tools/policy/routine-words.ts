@@ -1,0 +1,92 @@
+// How routines and alarms are ordered, changed and ended, in the languages that Kelvo's owners write most. In others the owner
+// is asked. Days and times are looked for once they are in English words.
+
+import { wordSet } from '../../foundation/text/text.ts';
+import { ARTICLES, SUBJECTS } from './order-words.ts';
+
+/** "Don't change my alarm" */
+const BEGIN = "(?<![\\p{L}\\d]|(?:n't|not|never) )";
+
+/** One of these words, or of those that begin so. A blank is written "_". */
+const oneOf = (words: string, after = '') =>
+  new RegExp(`${BEGIN}(?:${words.trim().replace(/\s+/g, '|').replaceAll('_', ' ')})${after}`, 'iu');
+
+const DAY = '(?:mon|tues|wednes|thurs|fri|satur|sun|birth)day';
+const PART_OF_DAY = '(?:morning|noon|afternoon|evening|night)';
+const TIME = `(?:${DAY}|day|${PART_OF_DAY}|weekday|weekend|minute|hour|week|month|year|mon|tue|wed|thu|fri|sat|sun)s?\\b`;
+
+/** That something should happen again and again, or be told as soon as something else does. */
+export const REPEATS = oneOf(String.raw`
+  (?:every|each|(?:once|twice|times)_an?)_(?:(?!time)\S+_)?${TIME} (?:on|in_the)_(?:${DAY}|weekday|weekend|${PART_OF_DAY})s\b
+  daily weekly monthly hourly nightly regularly an?_(?:\S+_)?routine\b from_now_on
+  monitor_(?:the|this|that|my|it) keep_(?:an_eye|me_(?:posted|informed|up|in)|check|watch|track) watch_(?:for|out|the|my)_
+  (?:when|whenever|once|as_soon_as)_(?!you|i_|we_|did|do|is_|was|more|again|an?_) (?:ping|notify|alert)_me_if
+  wöchentlich monatlich stündlich regelmäßig sobald wenn falls beobacht behalte régulièrement dès_que surveill préviens
+  vigila avísa avvisa avisa wekelijks zodra`);
+
+/** That it should happen later. */
+export const LATER = oneOf(String.raw`
+  remind(?!_me,?_(?:what|who|how|where|which|why|when_did)) let_me_forget schedul tomorrow\b(?!') tonight\b(?!')
+  (?:next|on|this|by)_(?:week|month|${DAY})\b(?!') at_\d at_noon \d_?[ap]m\b in_(?:an?|\d+)_(?:min|hour|day|week)
+  erinner rappelle recuérda ricorda lembr herinner alle_\d om_\d`);
+
+/** "The weekly newsletter" and "the mail about tomorrow" are there to be read. */
+export const THINGS =
+  /(?<!\p{L})(?:the|this|that|my|about|for|from|der|die|das|den|dem) (?:daily|weekly|monthly|nightly|schedul|tomorrow|next|\p{L}+day|wöchentlich|monatlich)\p{L}*/giu;
+
+const WISHES =
+  "'d like|'ll need| (?:want|need|don't|do not|only|will|möchte|brauche|voudrais|veux|quiero|quero|vorrei|voglio|wil)";
+/** Tells how things are: "Tom asks me every week", but not "I need it every week". */
+export const TELLS = new RegExp(
+  `^(?!(?:i|ich|je|yo|eu|io|ik)(?:${WISHES}) )(?:${SUBJECTS}|${ARTICLES})(?![\\p{L}-])`,
+  'iu',
+);
+
+/** That something should end, or be otherwise from now on. "The dentist cancelled" only tells it. */
+export const CHANGES = oneOf(
+  String.raw`
+  delet remov cancel stop paus undo enough \d_is_enough no_(?:more|longer|need) no(?=_(?:alarm|remind|timer|wake)) not_any
+  (?:don't|do_not|doesn't)_(?:need|want|wait|remind|wake|look|check|bother|have_to) never_mind make_(?:it|that) get_rid back_on
+  (?:drop|clear|skip|end|quit|off|kill|start|shift)\b turn(?=.*_off\b) forget scrap switch abort leave resum restart continu
+  mov(?:e|ing)\b chang push postpon instead
+  nicht_mehr brauch lösch entfern beend abbrech streich aufhör hör_auf vergiss weiter verschieb änder
+  (?:aus|ab|ein)(?:stell|schalt) (?:stell|schalt)(?=.*_(?:aus|ab)\b)
+  plus_besoin supprim annul arrêt enlèv enlev effac suspend repren désactiv déplac
+  ya_no borr[ae] para\b parar\b elimin quita detén desactiv reanud cambia mueve já_não apag retom muda
+  cancell ferma togli basta disattiv riprend sposta niet_meer verwijder annuleer wis\b hervat zet(?=.*_uit\b) verzet wijzig`,
+  '(?!\\p{L}*ed(?!\\p{L}))\\p{L}*',
+);
+
+/** What alarms and routines are called, and what they do. */
+export const KINDS = `alarm alert timer remind routine schedule look check watch send thing
+  wecker erinnerung réveil rappel recordatorio despertador rutina sveglia promemoria lembrete alarme rotina wekker herinnering`;
+
+/** Don't tell what an order is about. Of up to two letters, no word does. */
+export const SMALL_WORDS = wordSet(
+  `the and for any all are but can did get got has how its let may new not now one our out put she him her his too use was way who
+  why yet you don didn doesn yes nah hey pls thx please could would will shall want need needs have just hello okay sorry actually
+  better rather really that this those them they these both what your anymore more longer again already time from with after before
+  past until since earlier later half quarter back works even only today tomorrow tonight every each
+  morning afternoon evening night week hours hour minute minutes days
+  der die das den dem des ein eine einen auf aus bei bis für ich ihn ihr ist mal mir mit noch nur sie uhr und vom von vor wir zum zur
+  bitte soll doch lieber besser erst schon mach reicht nach alle stunde stunden minuten mehr nicht kannst könntest mein meine meinen
+  mich dein deine damit beide halb viertel
+  les mes mon une est pas que qui sur ton tes plus plutôt heures plaît pour avec
+  los las mis una por del con sin tus ese esa eso mejor para favor quiero necesito
+  dos das uma meu não sem por isso melhor horas quero preciso afinal
+  per dal del che non mio mia più meglio voglio bisogno het een van dat die ook graag liever niet meer mijn uur maar met`,
+);
+
+/** "6:30", "an hour later", "weekdays" */
+export const TIMES = new RegExp(
+  `^(?:(?:${DAY}|weekday|weekend|hour|minute)s?|\\d{1,2}(?:am|pm|h|uhr)?|half|earlier|later|früher|später)$`,
+  'u',
+);
+
+export const YES =
+  /^(?:yes|yeah|yep|yup|sure|ok|okay|of course|please do|go ahead|do (?:it|that)|exactly|right|correct|both|ja|jo|gern|klar|genau|oui|bien sûr|sí|si|sim|sì|vale|claro|certo|👍|👌|✅)(?!\p{L})/iu;
+export const SAYS_I = /^(?:I|Ich|Je|Puedo|Posso)\b/;
+
+/** Between the clauses of a sentence, but not in "Tell me, when it is cheaper". */
+export const BETWEEN_CLAUSES =
+  /[,;:](?! (?:wenn|sobald|falls|when|if|once))|(?<!\p{L})(?:and|then|but|because|since|und|weil|et|car|mais|y|porque|e|ma|en)(?!\p{L})/u;
