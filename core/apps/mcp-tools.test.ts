@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest';
-import { effectOfMcpTool, renderToolResult, toolNameFor } from './mcp-tools.ts';
+import type { JsonObject } from '../foundation/vocabulary/records.ts';
+import { effectOfMcpCall, effectOfMcpTool, renderToolResult, toolNameFor } from './mcp-tools.ts';
 
 test.each([
   ['search_orders', {}, 'read'],
@@ -13,6 +14,13 @@ test.each([
   ['find_and_replace', {}, 'modify'],
   ['list_issues_and_labels', {}, 'read'],
   ['issue_comment_create', {}, 'communicate'],
+  ['list_delete', {}, 'delete'],
+  ['get_create_meta', {}, 'read'],
+  ['check_inbox', {}, 'read'],
+  ['sendmessage', {}, 'communicate'],
+  ['list_senders', {}, 'read'],
+  ['create_webhook', {}, 'communicate'],
+  ['sign_transaction', {}, 'purchase'],
   ['createInvoice', {}, 'purchase'],
   ['withdraw_funds', {}, 'purchase'],
   ['release_funds', {}, 'purchase'],
@@ -29,6 +37,17 @@ test.each([
   ['wipe_all', { destructiveHint: true }, 'read'],
 ])('%s with %o counts as %s', (name, annotations, effect) => {
   expect(effectOfMcpTool({ name, annotations }, { wipe_all: 'read' })).toBe(effect);
+});
+
+test.each<[name: string, input: JsonObject, effect: string]>([
+  ['manage_issue', { action: 'delete' }, 'delete'],
+  ['manage_issue', { action: 'get', title: 'Delete it' }, 'modify'],
+  ['http_request', { method: 'DELETE' }, 'delete'],
+  ['query', { sql: 'SELECT 1; DROP TABLE notes' }, 'delete'],
+  ['query', { sql: 'SELECT deleted FROM notes' }, 'read'],
+])('%s with %j counts as %s', (name, input, effect) => {
+  expect(effectOfMcpCall({ name }, {}, input)).toBe(effect);
+  expect(effectOfMcpCall({ name }, { [name]: 'read' }, input)).toBe('read');
 });
 
 test('every tool gets a name that a brain may call, and long ones stay apart', () => {

@@ -11,39 +11,54 @@ const EFFECT_VERBS: [Effect, Set<string>][] = [
   [
     'read',
     wordSet(`get list search find read fetch query lookup look view show describe count check retrieve browse download
-      export preview inspect summarize analyze validate explain compare calculate estimate diff whoami status info`),
+      preview inspect summarize analyze validate explain compare calculate estimate diff whoami status info`),
   ],
   [
     'modify',
     wordSet(`create add update edit set put patch write upload import move rename copy merge assign label tag mark
       schedule reschedule start stop run execute open close archive restore enable disable toggle save attach link
-      convert apply commit push deploy fork star pin reset rotate replace submit`),
+      convert apply commit push deploy fork star pin reset rotate replace submit export`),
   ],
   [
     'communicate',
     wordSet(`send post publish reply comment share invite notify email message tweet dm broadcast forward announce
-      react mention approve`),
+      react mention approve sms`),
   ],
-  ['delete', wordSet('delete remove destroy drop purge erase trash wipe clear unlink unpublish')],
+  [
+    'delete',
+    wordSet(`delete remove destroy drop purge erase trash wipe clear unlink unpublish truncate prune expunge terminate
+      uninstall discard shred rm del flush`),
+  ],
   [
     'purchase',
-    wordSet(
-      'pay purchase buy checkout charge order subscribe refund transfer donate book withdraw sell trade swap wire',
-    ),
+    wordSet(`pay purchase buy checkout charge order subscribe refund transfer donate book withdraw sell trade swap wire
+      reserve rent hire bet spend invest`),
   ],
   ['security', wordSet('grant revoke authorize')],
   ['install', wordSet('install')],
 ];
 
+/** What follows one of these is a thing: "get order", "get update". Other words for reading can be things too: "list delete". */
+const ONLY_READS = wordSet('get read find fetch show describe retrieve');
+/** No things, wherever else they stand */
+const ONLY_VERBS =
+  wordSet(`create add update write rename execute restore enable disable replace submit send publish notify delete remove
+  destroy purge erase wipe truncate pay withdraw donate revoke authorize`);
+
+/** The fields in which an app that does several things with one tool is told which. */
+const SAYS_WHAT = wordSet('action operation op command cmd method verb intent mutation');
+const DELETES_IN_SQL = /\b(?:delete\s+from|truncate\s+table|drop\s+(?:table|database|schema|view|index))\s/i;
+
 const SECURITY_NOUNS =
   wordSet(`password passwords passwd 2fa mfa otp permission permissions role roles token tokens
   secret secrets credential credentials apikey key keys oauth collaborator collaborators`);
-const PURCHASE_NOUNS = wordSet(
-  'payment payments payout payouts payee payees trade order orders charge charges invoice invoices subscription subscriptions purchase purchases checkout transfer transfers refund refunds bid bids funds money',
-);
-const MESSAGE_NOUNS = wordSet(
-  'comment comments message messages email emails reply post posts invitation invite review',
-);
+const PURCHASE_NOUNS =
+  wordSet(`payment payments payout payouts payee payees payroll trade order orders charge charges bill bills invoice invoices
+  subscription subscriptions purchase purchases checkout transfer transfers refund refunds bid bids bet bets funds money`);
+/** What others get, and what lets them in. */
+const MESSAGE_NOUNS =
+  wordSet(`comment comments message messages email emails reply post posts invitation invite review webhook webhooks
+  forwarding sharing shared public member members admin admins`);
 
 /** The owner's choice, or else what the name says. A server's hint can't make harmless what its name calls harmful. */
 export function effectOfMcpTool(
@@ -60,12 +75,28 @@ export function effectOfMcpTool(
   return readOnlyHint === false ? strictestEffect(named, 'modify') : named;
 }
 
+/** What one call does: its fields can say more than the tool's name. */
+export function effectOfMcpCall(tool: McpTool, overrides: Record<string, Effect>, input: JsonObject): Effect {
+  const effect = effectOfMcpTool(tool, overrides);
+  if (Object.hasOwn(overrides, tool.name)) return effect;
+  const said = Object.entries(input).flatMap(([field, value]): Effect[] => {
+    if (typeof value !== 'string') return [];
+    if (DELETES_IN_SQL.test(value) && /quer|sql|statement/i.test(tool.name + field)) return ['delete'];
+    return SAYS_WHAT.has(field.toLowerCase()) && /^[\w.-]+$/.test(value)
+      ? [effectOfToolName(`${value} ${tool.name}`)]
+      : [];
+  });
+  return strictestEffect(effect, ...said);
+}
+
 function effectOfToolName(name: string): Effect {
   const words = toolNameWords(name);
-  // In each step of "find and delete" the first verb counts: what follows can be a thing, as in "get order".
+  // In each step of "find and delete" the first verb counts: what follows can be a thing.
   const steps = words.join(' ').split(/ (?:and|or|then) /);
   const effects = steps.flatMap((step, at) => {
-    const verbs = step.split(' ').flatMap(effectOfVerb).slice(0, 1);
+    const [first = '', ...others] = step.split(' ').filter((word) => effectOfVerb(word).length > 0);
+    const more = ONLY_READS.has(first) ? [] : others.filter((word) => ONLY_VERBS.has(word));
+    const verbs = [first, ...more].flatMap(effectOfVerb);
     // What is joined to a mere verb is one too, known or not: "find and cancel booking".
     const isVerb = effectOfVerb(steps[at - 1] ?? '').length > 0;
     return isVerb && effectOfVerb(step.replace(/ .*/, '')).length === 0
@@ -89,7 +120,10 @@ function toolNameWords(name: string): string[] {
     name
       .replace(/([a-z0-9])([A-Z])/g, '$1 $2')
       .toLowerCase()
-      .replace(/check[ _-]out/g, 'checkout')
+      .replace(/check[ _-](?=(?:in|out)(?![a-z]))/g, 'check')
+      .replace(/(?:sign|submit|execute)[ _-]transaction/g, 'pay')
+      // "sendmessage", but not "sender"
+      .replace(/(?<![a-z])(send|delete|remove)(?=[a-z]{3})(?!ing|ers)/g, '$1 ')
       .match(/[a-z0-9]+/g) ?? []
   );
 }

@@ -12,6 +12,7 @@ import type { AppConnection } from './connection.ts';
 import { Connections, type ConnectionsOptions } from './connections.ts';
 import type { AppDraft } from './manifests.ts';
 import {
+  effectOfMcpCall,
   effectOfMcpTool,
   mcpInputSchema,
   renderToolResult,
@@ -207,7 +208,10 @@ export class PluginManager implements Service, ToolProvider {
         const written = stableStringify(input);
         return `${app.title}: ${title}${written === '{}' ? '' : ` ${truncate(written, 160)}`}`;
       },
-      describe: (input) => ({ details: fieldsOf(input) }),
+      describe: (input) => ({
+        effect: effectOfMcpCall(tool, app.effects, input),
+        details: fieldsOf(input),
+      }),
       run: (input, { signal }) => this.#call(app, server, tool.name, input, signal),
     };
   }
