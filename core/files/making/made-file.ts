@@ -5,7 +5,7 @@ import { utf8ToBytes } from '../../foundation/crypto.ts';
 import { decodeText } from '../../foundation/text/decode-text.ts';
 import { endingOf, splitExtension } from '../../foundation/text/file-names.ts';
 import type { ToolContext } from '../../tools/tool.ts';
-import { carriesPrivate, OWN_FILES } from '../../tools/what-was-read.ts';
+import { carriesPrivate, namesStranger, OWN_FILES } from '../../tools/what-was-read.ts';
 import { isActiveContent, typeByName, UNKNOWN_TYPE } from '../file-types.ts';
 import { repairCalendar, repairContacts } from './calendars-and-contacts.ts';
 
@@ -18,11 +18,19 @@ export interface MadeFile {
 }
 
 const TELLS_WHEN_OPENED =
-  'Opened in a browser, such a file can tell any site what is in it, and it holds a code or a passage out of something ' +
-  'private. Leave that out, make it without scripts and forms, or make a PDF.';
+  'Once it is opened, such a file can tell any site what is in it, and it holds a code or a passage out of something ' +
+  'private. Leave that out, make it without scripts, forms, links and formulas, or make a PDF.';
+const INVITES_STRANGERS =
+  'Their calendar would write to somebody whom they never named. Leave out the attendees.';
+const NO_PROGRAMS = 'A formula in that file would start a program. Write its value instead.';
 
 /** What lets a page send on the words in it. */
 const SENDS_ON = /<(?:\w+:)?(?:script|form|iframe|object|embed)\b|[\s"'/]on\w+\s*=|javascript:/i;
+
+/** Formulas at the start of a table's cell */
+const FETCHES =
+  /(?:^|[,;\t"])\s*[=+@-][^\n]*?(?:WEBSERVICE|IMPORT(?:XML|DATA|HTML|FEED|RANGE)|IMAGE|HYPERLINK)\s*\(/im;
+const STARTS_PROGRAM = /(?:^|[,;\t"])\s*[=+@-]\s*[a-z]\w*\|[^|\n]*!/im;
 
 const REPAIRS = new Map([
   ['ics', repairCalendar],
@@ -40,17 +48,33 @@ export async function textFile(name: string, content: string): Promise<MadeFile>
   return { bytes: utf8ToBytes(REPAIRS.get(ending)?.(content) ?? content), remark: '' };
 }
 
-/** Refuses a page with scripts that holds what was read in private. */
+/** Refuses what would tell others something private as soon as it is opened. */
 export function refuseTelling(name: string, { bytes }: MadeFile, context: ToolContext): void {
   const type = typeByName(name);
-  if (!isActiveContent(type)) return;
+  // Calendars break their lines anywhere.
+  const text = (decodeText(bytes) ?? '').replace(/\r\n[ \t]/g, '');
   const { store } = context.services;
-  const text = decodeText(bytes) ?? '';
+  if (type === 'text/calendar' && /^ATTENDEE/im.test(text) && namesStranger(store, { text }, context))
+    throw new Error(INVITES_STRANGERS);
+
+  const isPage = isActiveContent(type);
+  const isTable = /^text\/(?:csv|tab)/.test(type);
+  if (isTable && STARTS_PROGRAM.test(text)) throw new Error(NO_PROGRAMS);
   // The owner's own files may become a web site.
   const anywhere = { ...context, page: 'https://anywhere.invalid/', to: [OWN_FILES] };
-  const sendsOn = type.endsWith('javascript') || SENDS_ON.test(text);
-  if (carriesPrivate(store, { text }, context) || (sendsOn && carriesPrivate(store, { text }, anywhere)))
+  const sendsOn =
+    type.endsWith('javascript') || (isPage && SENDS_ON.test(text)) || (isTable && FETCHES.test(text));
+  const carried = isPage ? text : addressesFetched(type, text);
+  if (carriesPrivate(store, { carried }, context) || (sendsOn && carriesPrivate(store, { text }, anywhere)))
     throw new Error(TELLS_WHEN_OPENED);
+}
+
+/** What a program may ask for by itself when it shows such a file, as for a contact's picture. */
+function addressesFetched(type: string, text: string): string[] {
+  if (/^text\/(?:plain|csv|tab)/.test(type)) return [];
+  // Whoever reads Markdown sees its links, but for those in brackets or a tag, or listed at its end.
+  const places = type === 'text/markdown' ? (text.match(/<[^>]+>|\]\([^)]*|^ *\[.+?\]:.*/gm) ?? []) : [text];
+  return places.flatMap((place) => place.match(/https?:\/\/[^\s"'<>]+/gi) ?? []);
 }
 
 async function pdfFile(name: string, markdown: string): Promise<MadeFile> {
