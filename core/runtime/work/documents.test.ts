@@ -51,7 +51,13 @@ test('only pages that the project saw are sources', () => {
     {
       role: 'tool_results',
       results: [
-        { callId: '1', name: 'read_page', content: 'See (https://wiki.test/Porto_(city)).', isError: false },
+        {
+          callId: '1',
+          name: 'read_page',
+          content: 'See (https://wiki.test/Porto_(city)) https://bank.test/a',
+          isError: false,
+        },
+        { callId: '3', name: 'mail_read', content: 'The code is 445566', isError: false },
         { callId: '2', name: 'read_page', content: 'https://failed.test answered 404', isError: true },
       ],
     },
@@ -67,6 +73,7 @@ test('only pages that the project saw are sources', () => {
     'https://wiki.test/Porto_(city)',
     'https://failed.test',
     'https://invented.test',
+    { url: 'https://bank.test/a?utm_source=445566', title: 'Your bank' },
     'javascript:alert(1)',
   ];
   expect(handIn(kelvo, task, 'Flats', sources).sources).toEqual([

@@ -8,6 +8,7 @@ import { unwrapped } from '../../foundation/text/markdown/markdown-text.ts';
 import { collapseSpaces, firstChars, truncate } from '../../foundation/text/text.ts';
 import type { Document } from '../../foundation/vocabulary/records.ts';
 import type { Writing } from '../../foundation/writing.ts';
+import { carriesPrivate } from '../../tools/what-was-read.ts';
 
 export interface DocumentsOptions {
   store: Store;
@@ -32,6 +33,7 @@ export class Documents {
     const earlier = store.getDocumentForTask(task.id);
     const body = firstChars(writing.shown(unwrapped(bodyIn(work.body, task))), DOCUMENT_LIMITS.body);
     const summary = collapseSpaces(work.summary) || summaryFrom(body);
+    const opened = keepOpenedSources(work.sources, pagesOpenedBy(store, task.id));
     const document: Document = {
       id: earlier?.id ?? newId('doc'),
       vorlId: task.vorlId,
@@ -39,7 +41,8 @@ export class Documents {
       title: titleFrom(work.title, task.title),
       summary: truncate(summary, DOCUMENT_LIMITS.summary),
       body,
-      sources: keepOpenedSources(work.sources, pagesOpenedBy(store, task.id)),
+      // They show a title: nobody would see what the address gives away.
+      sources: opened.filter(({ url }) => !carriesPrivate(store, { url }, { task })),
       createdAt: earlier?.createdAt ?? now,
       updatedAt: now,
     };
