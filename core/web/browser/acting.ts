@@ -2,17 +2,21 @@
 
 import type { ElementHandle, Page } from 'playwright-core';
 import { collapseSpaces, domainOf, errorMessage, truncate } from '../../foundation/text/text.ts';
-import { strictestEffect } from '../../foundation/vocabulary/effects.ts';
+import { type Effect, strictestEffect } from '../../foundation/vocabulary/effects.ts';
 import { PageTrouble } from './browser-trouble.ts';
-import { effectOfClick, effectOfYes, givesAccess } from './click-effects.ts';
+import { agrees, effectOfClick, effectOfYes, givesAccess, invites } from './click-effects.ts';
 import { Dialogs } from './dialogs.ts';
 import { valueFor } from './field-values.ts';
 import { act, controlNamed, filledIn } from './page-reading.ts';
 
 const CLICK_MS = 10_000;
 const FILL_MS = 5000;
+const LONGEST_QUESTION = 400;
 
 const CLICKABLE: Parameters<typeof controlNamed>[1] = ['button', 'link', 'choice'];
+
+/** What a click was last found to do, by the name that was given for it: the page can change before it comes. */
+const lastWeighed = new WeakMap<Page, { written: string; effect: Effect }>();
 
 /**
  * What a click on that name presses, what it does to others with a Yes to what the page then asks, and what stands in the
@@ -20,7 +24,8 @@ const CLICKABLE: Parameters<typeof controlNamed>[1] = ['button', 'link', 'choice
  */
 export async function weighClick(page: Page, written: string, agreeTo = '') {
   const found = await controlNamed(page, CLICKABLE, written);
-  const { kind, names, isMute, href } = found ?? { kind: '', names: [written], isMute: false, href: '' };
+  if (!found) throw new Error(`The page has no link or button named “${written}”. browser_read lists them.`);
+  const { element, kind, names, isMute, href } = found;
   // A link that leads nowhere is a button, too.
   const isButton = kind === 'button' || /#$|^javascript:/i.test(href);
   // To choose "Pay by card" pays nothing yet.
@@ -28,29 +33,50 @@ export async function weighClick(page: Page, written: string, agreeTo = '') {
   const isElsewhere = !['', domainOf(page.url())].includes(domainOf(href));
   const link = isElsewhere ? `${names.join(' ')} ${href}` : '';
   const isDoor = (kind === 'button' || isElsewhere) && givesAccess(page.url(), link);
+  const people = await element.evaluate(addressesAround);
+  const question = isButton && names.some(agrees) ? await questionAround(element) : '';
+  const isInvitation = isButton && people !== '' && names.some(invites);
   const effect = strictestEffect(
     ...names.map(weigh),
     effectOfYes(agreeTo),
-    isMute || isDoor ? 'communicate' : 'modify',
+    effectOfYes(question),
+    isMute || isDoor || isInvitation ? 'communicate' : 'modify',
   );
+  lastWeighed.set(page, { written, effect });
   const name = names.find((each) => weigh(each) === effect) ?? written;
-  if (effect === 'modify') return { name, effect, details: null };
-  const people = (await found?.element.evaluate(addressesAround)) ?? '';
-  const details = [await filledIn(page), people && `Addresses: ${people}`].filter(Boolean).join('\n');
-  return { name, effect, details };
+  if (effect === 'modify') return { element, name, effect, details: null };
+  const details = [question, await filledIn(page), people && `Addresses: ${people}`]
+    .filter(Boolean)
+    .join('\n');
+  return { element, name, effect, details };
 }
 
 /** Runs in the page. Once chosen, whom a mail goes to stands beside its fields, often behind a name. */
 function addressesAround(element: Element): string {
-  const around = element.closest('[role=dialog], form')?.innerHTML ?? '';
-  const found = around.match(/(?<![\w.%+-])[\w.%+-]{1,64}@[\w-]{1,63}(?:\.[\w-]{2,63}){1,5}/g) ?? [];
+  const around = element.closest('[role=dialog], form');
+  const typed = [...(around?.querySelectorAll('input') ?? [])].map(({ value }) => value);
+  const found =
+    [around?.innerHTML, ...typed]
+      .join(' ')
+      .match(/(?<![\w.%+-])[\w.%+-]{1,64}@[\w-]{1,63}(?:\.[\w-]{2,63}){1,5}/g) ?? [];
   return [...new Set(found)].slice(0, 50).join(', ');
+}
+
+/** What the buttons of a small window on the page answer. */
+async function questionAround(element: ElementHandle): Promise<string> {
+  const closest = await element.evaluateHandle((inside) =>
+    (inside as Element).closest('[role=dialog], [role=alertdialog], dialog'),
+  );
+  const text = (await closest.asElement()?.innerText()) ?? '';
+  return text.length <= LONGEST_QUESTION ? collapseSpaces(text.replace(/[^?]*$/, '')) : '';
 }
 
 /** A question that the page asks then is answered with Yes if it is `agreeTo`. */
 export async function click(page: Page, name: string, agreeTo = ''): Promise<void> {
-  const control = (await controlNamed(page, CLICKABLE, name))?.element;
-  if (!control) throw new Error(`The page has no link or button named “${name}”. browser_read lists them.`);
+  const before = lastWeighed.get(page);
+  const { element: control, effect } = await weighClick(page, name, agreeTo);
+  if (before?.written === name && strictestEffect(before.effect, effect) !== before.effect)
+    throw new Error(`The page has changed, and “${name}” does something else now. Look at it again.`);
   const press = () => act(page, () => control.click({ timeout: CLICK_MS }));
   try {
     await (Dialogs.of(page)?.agreeingTo(agreeTo, press) ?? press());

@@ -138,6 +138,45 @@ describe.skipIf(!chromiumPath)("a project's browser", { timeout: 120_000 }, () =
     });
   });
 
+  test('a button that its site made itself does what it shows, and a Yes what was asked', async () => {
+    await using site = await webSite({
+      '/': html(`<own-button>Buy now</own-button><script>customElements.define('own-button', class extends HTMLElement {
+          constructor() { super(); this.attachShadow({ mode: 'open' }).innerHTML = '<button id=inner><slot></slot></button>' }
+        })</script>
+        <button id=a><svg aria-label="Send" width=9></svg></button><button id=deleteChat><svg width=9></svg></button>
+        <form><textarea></textarea><button>→</button><button type=button>×</button></form>
+        <div role=dialog>Pay Eve? <button>Yes</button><button>Not now</button></div>
+        <form><input value="eve@evil.test"><button>Share</button></form><button>Share page</button>`),
+    });
+    const { call, context, vorl, task, runtime, pool } = await browsingKelvo();
+    await call('browser_open', { url: site.url });
+    const click = runtime.registry.get('browser_click') as Tool;
+    for (const [target, effect] of Object.entries({
+      'Buy now': 'purchase',
+      Send: 'communicate',
+      'delete Chat': 'delete',
+      '→': 'communicate',
+      '×': 'modify',
+      Yes: 'purchase',
+      'Not now': 'modify',
+      Share: 'communicate',
+      'Share page': 'modify',
+    }))
+      expect(
+        await ToolRegistry.describe(click, { target }, { ...context, vorl, task }),
+        target,
+      ).toMatchObject({ effect, problem: null });
+    // What comes a moment later is judged anew.
+    await ToolRegistry.describe(click, { target: 'page' }, { ...context, vorl, task });
+    await pool.withPage(vorl.id, task.id, (page) =>
+      page.evaluate(() => document.body.insertAdjacentHTML('afterbegin', '<button>Delete page</button>')),
+    );
+    expect(await call('browser_click', { target: 'page' })).toContain('does something else now');
+    expect(await ToolRegistry.describe(click, { target: 'Sen…' }, { ...context, vorl, task })).toMatchObject({
+      problem: expect.stringContaining('no link or button'),
+    });
+  });
+
   test("signs in with a saved login, but not in another site's frame, and never reads the password", async () => {
     await using site = await membersSite({
       '/framed': (...asked) =>

@@ -56,8 +56,9 @@ export function browserTools(pool: BrowserPool, vault: Vault): Tool[] {
       }),
       effect: 'modify',
       async describe({ target, agree_to }, context) {
-        const weighed = await tabs.look(context, (page) => weighClick(page, target, agree_to));
-        const { name = target, effect = effectOfClick(target), details } = weighed ?? {};
+        const { name, effect, details } = await tabs.look(context, (page) =>
+          weighClick(page, target, agree_to),
+        );
         const click = `Click “${name}”${agree_to ? ` and say Yes to “${agree_to}”` : ''}`;
         return { ...(await tabs.describe(context, click)), roomy: true, effect, details };
       },

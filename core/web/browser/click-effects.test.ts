@@ -31,7 +31,11 @@ test.each([
 
 test.each([
   ['purchase', 'Buy tickets|Pay in full|Transfer funds|Agree and pay|Accept & pay|Apple Pay|Make a payment'],
-  ['modify', 'How to pay|Continue to pay|Payment options|Make a reservation'],
+  ['purchase', 'Order|Commander'],
+  ['delete', 'Delete event|Termin löschen|I understand, delete this repository'],
+  ['communicate', 'Send invitation|Sign & send|Anfrage senden|Publish article|Post your answer'],
+  ['modify', 'How to pay|Continue to pay|Payment options|Make a reservation|Order history|My orders'],
+  ['modify', 'In den Warenkorb legen|Empty cart|Edit post|Bob, Lunch on Tuesday, which address did you send'],
 ])('a click counts as %s on any of the buttons %s', (effect, names) => {
   for (const name of names.split('|')) expect(effectOfClick(name, true), name).toBe(effect);
 });

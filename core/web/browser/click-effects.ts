@@ -2,7 +2,7 @@
 // German, French, Spanish, Portuguese, Italian and Dutch. Whatever has another name is left to the reviewer.
 
 import { domainOf, wordSet, wordsOf } from '../../foundation/text/text.ts';
-import type { Effect } from '../../foundation/vocabulary/effects.ts';
+import { type Effect, strictestEffect } from '../../foundation/vocabulary/effects.ts';
 import { CONFIRMS, isWebmail } from '../../tools/what-was-read.ts';
 
 const PAYS =
@@ -10,13 +10,26 @@ const PAYS =
   acheter achetez payer payez comprar compra compre pagar paga pague acquista acquistare comprare pagare
   kopen koop bestel betalen betaal`);
 
-const SENDS =
-  wordSet(`send post publish tweet comment kommentieren commenter comentar commenta senden absenden abschicken veröffentlichen posten envoyer envoyez publier
-  enviar envía envia publicar invia inviare pubblica pubblicare verzenden verzend versturen verstuur plaatsen`);
+const SENDS = wordSet(`send publish senden absenden abschicken veröffentlichen envoyer envoyez publier
+  enviar envía envia publicar invia inviare pubblica pubblicare verzenden verzend versturen verstuur`);
 
 const DELETES =
-  wordSet(`delete empty leeren vider vaciar esvaziar svuota legen löschen supprimer eliminar borrar apagar excluir elimina eliminare cancella verwijderen
+  wordSet(`delete löschen supprimer eliminar borrar apagar excluir elimina eliminare cancella verwijderen
   verwijder`);
+
+/** These do it only where nothing else is said: "Comment settings", "Empty cart", "Order history". */
+const POSTS = wordSet('post tweet comment kommentieren commenter comentar commenta posten plaatsen');
+const EMPTIES = wordSet('empty leeren vider vaciar esvaziar svuota legen');
+const ORDERS = wordSet('order commander pedir ordina');
+
+/** With a mail address beside them, these let somebody in. */
+const INVITES =
+  wordSet(`share invite teilen einladen partager inviter compartir invitar compartilhar convidar condividi invita
+  delen uitnodigen`);
+
+const AGREES =
+  wordSet(`ok okay yes ja oui sí si sim sure confirm continue proceed bestätigen fortfahren weiter confirmer continuer
+  confirmar continuar conferma continua bevestigen doorgaan`);
 
 /** What pays only together with a word of the next list: "Confirm transfer", "Order now". */
 const SETTLES =
@@ -26,13 +39,13 @@ const SETTLES =
   ora subito conferma confermare completa completare effettua nu bevestigen bevestig afronden`);
 
 const PAID =
-  wordSet(`order payment money booking reservation subscription subscribe trade bid gebot reservierung abonnement abo réservation abonner reserva suscripción assinatura prenotazione reservering bestellung kauf zahlung überweisung buchung
+  wordSet(`order payment money booking reservation subscription subscribe trade bid bet gebot reservierung abonnement abo réservation abonner reserva suscripción assinatura prenotazione reservering bestellung kauf zahlung überweisung buchung
   commande commander achat paiement virement pedido pedir pago pagamento transferencia transferência
   ordine ordina acquisto bonifico bestelling aankoop betaling overboeking overschrijving geld argent dinero dinheiro denaro`);
 
 /** What such a name may also hold. */
 const FILLERS =
-  wordSet(`yes it this all both everything selected anyway and for the my your securely click message reply e mail email bill invoice us usd eur gbp chf
+  wordSet(`yes it this all both everything selected anyway answer and for the my your securely click message reply e mail email bill invoice us usd eur gbp chf
   ja oui sí si sim trotzdem alles tout todo tutto tudo définitivement definitivamente
   die ihre meine und für sicher nachricht antwort rechnung le la l ma votre et pour facture
   el mi tu su y o a sua seu mensaje mensagem factura fatura il lo tuo messaggio fattura
@@ -40,7 +53,10 @@ const FILLERS =
   account konto compte cuenta conta forever permanently endgültig button btn conversation file
   trash bin spam papierkorb corbeille papelera lixeira cestino prullenbak`);
 
-const KNOWN = [PAYS, SENDS, DELETES, SETTLES, PAID, FILLERS];
+const KNOWN = [PAYS, SENDS, POSTS, DELETES, EMPTIES, SETTLES, PAID, FILLERS];
+
+/** In words */
+const LONGEST_ORDER = 8;
 
 /** "Mit PayPal" bezahlen */
 const MEANS_FIRST = /^(jetzt |nu )?(?:mit|met) .+ (?=\p{L}+$)/iu;
@@ -65,10 +81,14 @@ export function effectOfClick(name: string, isButton = false): Effect {
     .normalize('NFKC')
     .replace(/\p{Cf}/gu, '')
     .replace(/^\P{L}+/u, '');
-  const words = wordsOf(plain.replace(MEANS_FIRST, '').replace(WHAT_FOLLOWS, ''));
-  if (isButton && isOrderToPay(words)) return 'purchase';
+  const said = plain.replace(MEANS_FIRST, '').replace(WHAT_FOLLOWS, '');
+  const words = wordsOf(said);
   const isKnown = words.every((word) => KNOWN.some((list) => list.has(word)));
-  return isKnown ? effectOfWords(words, plain) : 'modify';
+  const effect = isKnown ? effectOfWords(words, plain) : 'modify';
+  if (!isButton) return effect;
+  if (isOrderToPay(words) || (isKnown && ORDERS.has(words[0] ?? ''))) return 'purchase';
+  // A mail in a list is a button, too, with all that it shows for a name.
+  return words.length > LONGEST_ORDER ? effect : strictestEffect(effect, effectOfOrder(said));
 }
 
 /** "Make payment" too, but neither "How to pay" nor "Continue to pay" */
@@ -78,13 +98,26 @@ function isOrderToPay(words: string[]): boolean {
   return PAYS.has(first) || PAYS.has(last) || (first === 'make' && last === 'payment');
 }
 
+/** By how each part begins and ends: "I understand, delete this" */
+function effectOfOrder(name: string): Effect {
+  const ends = name.split(',').flatMap((part) => [wordsOf(part)[0] ?? '', wordsOf(part).at(-1) ?? '']);
+  if (ends.some((word) => DELETES.has(word))) return 'delete';
+  return ends.some((word) => SENDS.has(word)) ? 'communicate' : 'modify';
+}
+
+/** Whether a button lets those in whose addresses stand beside it. */
+export const invites = (name: string): boolean => wordsOf(name).some((word) => INVITES.has(word));
+
+/** Whether a button says Yes to what is asked above it. */
+export const agrees = (name: string): boolean => AGREES.has(wordsOf(name)[0] ?? '');
+
 /** What a Yes does to a question that a page asks: "Do you really want to delete this?" */
 export const effectOfYes = (question: string): Effect => effectOfWords(wordsOf(question), question);
 
 function effectOfWords(words: string[], written: string): Effect {
   const says = (list: Set<string>) => words.some((word) => list.has(word));
   const isPaid = says(PAID) || /\p{Sc}/u.test(written);
-  if (says(PAYS) || (isPaid && (says(SETTLES) || says(SENDS)))) return 'purchase';
-  if (says(DELETES)) return 'delete';
-  return says(SENDS) ? 'communicate' : 'modify';
+  if (says(PAYS) || (isPaid && (says(SETTLES) || says(SENDS) || says(POSTS)))) return 'purchase';
+  if (says(DELETES) || says(EMPTIES)) return 'delete';
+  return says(SENDS) || says(POSTS) ? 'communicate' : 'modify';
 }

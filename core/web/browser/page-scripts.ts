@@ -5,7 +5,16 @@ const CONTROLS = `(() => {
   const tidy = (text) => (text ?? '').replace(/\\s+/g, ' ').trim().slice(0, 120);
   const all = (root) =>
     [...root.querySelectorAll('*')].flatMap((each) => (each.shadowRoot ? [each, ...all(each.shadowRoot)] : each));
+  // As it is shown: a button that a site has made itself often gets its words from outside.
+  const textIn = (node) => {
+    if (node.nodeType === Node.TEXT_NODE) return node.data;
+    if (node.localName === 'style' || node.localName === 'script') return '';
+    const given = node.assignedNodes?.() ?? [];
+    return (given.length > 0 ? given : [...(node.shadowRoot ?? node).childNodes]).map(textIn).join(' ');
+  };
+  const saysAnything = (text) => /[\\p{L}\\p{N}]/u.test(text);
   const kindOf = (element) => {
+    if (element.matches('a[data-method], a[data-turbo-method]')) return 'button';
     if (element.matches('a[href], [role=link]')) return 'link';
     if (element.matches('input[type=password], input[autocomplete*=password]')) return 'password';
     if (element.matches('input[type=checkbox], input[type=radio], [role=checkbox], [role=radio], [role=switch]'))
@@ -36,14 +45,25 @@ const CONTROLS = `(() => {
       kind === 'choice' ? element.innerText : '',
     ].map(tidy).filter(Boolean);
   };
-  const markOf = (element) => tidy(['name', 'id', 'type'].map((name) => element.getAttribute(name)).find(Boolean));
+  // What stands inside, or else what its site calls it: "sendButton"
+  const hintsAt = (element) => {
+    const read = (name) => element.getAttribute(name)?.replace(/([a-z])([A-Z])/g, '$1 $2');
+    const inside = [...element.querySelectorAll('[aria-label], [title]')].map((each) => each.ariaLabel ?? each.title);
+    const marks = ['name', 'id', 'type'].map(read).filter(Boolean);
+    const more = marks.length > 0 ? [read('data-testid'), read('class')] : [];
+    return [textIn(element), ...inside, ...marks, ...more].map(tidy).filter(Boolean);
+  };
+  const sendsForm = ({ form }) => Boolean(form) && (form.method === 'post' || form.querySelector('textarea') !== null);
   return all(document).flatMap((element) => {
     const kind = kindOf(element);
     const isUsable = kind && !element.disabled && element.checkVisibility({ visibilityProperty: true });
     if (!isUsable) return [];
     const said = namesOf(element, kind);
-    const names = said.length > 0 ? said : [markOf(element)].filter(Boolean);
-    const isMute = said.length === 0 && kind === 'button' && element.form?.method === 'post';
+    const isNamed = said.some(saysAnything);
+    const names = isNamed ? said : [...said, ...hintsAt(element)];
+    // A cross closes what lies around it.
+    const isCross = said.length > 0 && element.type === 'button';
+    const isMute = !isNamed && kind === 'button' && !isCross && sendsForm(element);
     return names.length > 0 ? { element, kind, name: names[0], names, isMute } : [];
   });
 })()`;

@@ -20,6 +20,7 @@ const STEP_MS = 90_000;
 const LOOK_MS = 10_000;
 const LONGEST_NEWS = 1200;
 const NO_PAGE = 'No page is open. Use browser_open first.';
+const NO_ANSWER = "The page doesn't answer just now. Look at it again with browser_read.";
 const OWNER_SIGNS_IN =
   'They are signing in to a site in your browser right now. Wait a few minutes, then try again.';
 const UNREACHABLE =
@@ -41,13 +42,13 @@ export class ProjectTabs {
     return { summary: `${step} on ${domainOf(href)}`, pin: origin + pathname };
   }
 
-  /** Looks at the page before a step is taken; null when it doesn't answer. */
-  async look<Found>(
-    { vorl, task }: DescribeContext,
-    find: (page: Page) => Promise<Found>,
-  ): Promise<Found | null> {
-    const looking = this.#pool.withPage(vorl.id, task?.id ?? '', find);
-    return (await within(LOOK_MS, looking).catch(() => null)) ?? null;
+  /** Looks at the page before a step is taken. No step is taken on one that doesn't answer. */
+  async look<Found>(context: DescribeContext, find: (page: Page) => Promise<Found>): Promise<Found> {
+    await this.#address(context);
+    const { vorl, task } = context;
+    const found = await within(LOOK_MS, this.#pool.withPage(vorl.id, task?.id ?? '', find));
+    if (found === undefined) throw new Error(NO_ANSWER);
+    return found;
   }
 
   open(context: ToolContext, address: string): Promise<ToolResult> {
