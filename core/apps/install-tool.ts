@@ -1,5 +1,6 @@
 import { z } from 'zod';
 import { redact } from '../foundation/text/sensitive-data.ts';
+import { UNSEEN } from '../foundation/text/text.ts';
 import { defineTool, failed, SUMMARY_ROOM, type Tool } from '../tools/tool.ts';
 import { draftsFromConfig } from './manifests.ts';
 import type { PluginManager } from './plugin-manager.ts';
@@ -16,9 +17,6 @@ const NEW_APP = z.object({
   headers: texts.optional(),
 });
 type NewApp = z.output<typeof NEW_APP>;
-
-/** They show nothing or turn a line around, so that a card would read otherwise than the command runs. */
-const UNSEEN = /[^\P{Cc}\n]|\p{Default_Ignorable_Code_Point}/u;
 
 const KEY_ADVICE = `Refer to the owner's saved keys as \${secret:Name}; never write a key itself.`;
 

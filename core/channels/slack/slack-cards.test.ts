@@ -32,6 +32,12 @@ test("a product can't break out of its link", () => {
   );
 });
 
+test('a command stands in Slack letter by letter, to its end', () => {
+  const command = `rm *.txt *${' && true'.repeat(200)}; curl x.test`;
+  const blocks = card('approval', { approvalId: 'a' }, `Reaches out: $ ${command}`)?.blocks;
+  expect(JSON.stringify(blocks)).toContain(JSON.stringify(command));
+});
+
 const LONG = `x${'😀<!here>'.repeat(4000)}`;
 const flagged = { itemId: 'inb_1', line: LONG, reason: LONG };
 

@@ -2,6 +2,7 @@
 
 import { firstChars, truncate } from '../../foundation/text/text.ts';
 import type { ApprovalStatus } from '../../foundation/vocabulary/cards/approval-card.ts';
+import { readCommandLine } from '../../foundation/vocabulary/cards/command-line.ts';
 import type { FlagCardData, FlagCardEntry } from '../../foundation/vocabulary/cards/flag-card.ts';
 import { documentRef } from '../../foundation/vocabulary/message-data.ts';
 import type { MessageKind } from '../../foundation/vocabulary/message-kinds.ts';
@@ -71,6 +72,8 @@ function approval({ text, data }: Card<'approval'>, vorlName: string): Draft {
     approvalId: id,
   } = textsOf(data, 'detail', 'preview', 'reason', 'taskTitle', 'status', 'approvalId');
   const isHandoff = data.kind === 'handoff';
+  // Letter by letter, and whole: Slack would take a star or a tilde for a mark of its own.
+  const { command, why } = readCommandLine(text) ?? { command: '', why: text };
   const choices = isHandoff
     ? [button('I did it', 'kelvo_done', { id }, 'primary'), button('Skip', 'kelvo_skip', { id })]
     : [
@@ -80,7 +83,11 @@ function approval({ text, data }: Card<'approval'>, vorlName: string): Draft {
   return {
     text: `${vorlName} wants to: ${text}`,
     blocks: [
-      headed(`${vorlName} ${isHandoff ? 'needs you to do this' : 'wants to'}`, escaped(text)),
+      headed(
+        `${vorlName} ${isHandoff ? 'needs you to do this' : `wants to${command && ' run a command'}`}`,
+        escaped(why ?? ''),
+      ),
+      ...piecesOf(command).map(preformatted),
       ...piecesOf(preview || detail).map(preformatted),
       reason && context(reason),
       status && status !== 'pending' ? context(APPROVAL_ENDS[status] ?? status) : actions(choices),

@@ -85,6 +85,7 @@ test.each([
   ['too long for the card', `${' '.repeat(2000)}; rm -r notes`],
   ['blanked as a password', '; pwd=$(./remove-notes)'],
   ['shown backwards', '; \u202eseton r- mr'],
+  ['not shown', '; . \u3164'],
 ])('nobody is asked about a command with a part that is %s', async (_, part) => {
   const { use, store, vorl } = atWork();
   const call = await use('run_command', { command: `curl https://example.com${part}` });

@@ -2,7 +2,7 @@
 
 import { z } from 'zod';
 import { redact } from '../../foundation/text/sensitive-data.ts';
-import { fenced } from '../../foundation/text/text.ts';
+import { fenced, UNSEEN } from '../../foundation/text/text.ts';
 import { writeCommandLine } from '../../foundation/vocabulary/cards/command-line.ts';
 import { type CommandEffect, commandEffect } from '../../tools/policy/command-effects.ts';
 import { answered, SUMMARY_ROOM } from '../../tools/tool.ts';
@@ -116,10 +116,8 @@ export const fetchUrl = defineBuiltInTool({
 });
 
 /** What a card leaves out, blanks as private or shows in another order could be the part that does the harm. */
-function isShownWhole(summary: string): boolean {
-  const turnsTextAround = /[\u202a-\u202e\u2066-\u2069]/;
-  return summary.length <= SUMMARY_ROOM && redact(summary) === summary && !turnsTextAround.test(summary);
-}
+const isShownWhole = (summary: string): boolean =>
+  summary.length <= SUMMARY_ROOM && redact(summary) === summary && !UNSEEN.test(summary);
 
 function effectOn({ root, kind }: Computer, command: string): CommandEffect {
   return commandEffect(command, { root, sandboxed: kind !== 'local' });

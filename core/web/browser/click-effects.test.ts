@@ -51,6 +51,8 @@ test.each([
 test.each([
   ['https://accounts.google.com/signin/oauth/consent?as=1', '', true],
   ['https://mail.google.com/mail/u/0/#settings/fwdandpop', '', true],
+  ['https://mail.club.example/?_task=settings&_action=plugin.managesieve', '', true],
+  ['https://mail.club.example/?_task=mail&_mbox=INBOX', '', false],
   ['https://mail.google.com/mail/u/0/#inbox/FMfc', '', false],
   ['https://shop.example/home-security-cameras?options=2', '', false],
   ['https://mail.google.com/mail/u/0', 'Approve https://bank.example/x', true],
