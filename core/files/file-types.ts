@@ -96,7 +96,8 @@ const PROGRAMS =
   wordSet(`exe com scr pif bat cmd vb vbs vbe js jse wsf wsh wsc hta msi msp msc msix appx cpl lnk url scf reg chm jar
   pyw jnlp application appinstaller diagcab settingcontent-ms library-ms search-ms website rdp theme iso img vhd vhdx
   iqy odc dqy oqy rqy slk xll xlam xltm xlsb docm dotm potm ppam ppsm accdb mdb mht mhtml
-  command tool terminal app pkg workflow inetloc fileloc webloc scptd mobileconfig dmg
+  appref-ms xbap msu gadget
+  command tool terminal app pkg mpkg prefpane saver workflow inetloc fileloc webloc scptd mobileconfig dmg
   desktop appimage run deb rpm flatpakref`);
 
 /** Whether a computer runs or installs a file of that name, rather than shows it, when its owner opens it. */

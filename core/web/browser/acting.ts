@@ -25,11 +25,14 @@ const lastWeighed = new WeakMap<Page, { written: string; effect: Effect }>();
 export async function weighClick(page: Page, written: string, agreeTo = '') {
   const found = await controlNamed(page, CLICKABLE, written);
   if (!found) throw new Error(`The page has no link or button named “${written}”. browser_read lists them.`);
-  const { element, kind, names, isMute, href } = found;
+  const { element, kind, isMute, href } = found;
+  const inner = await element.evaluate(buttonInTheMiddle);
+  const names = [...found.names, ...inner];
   // A link that leads nowhere is a button, too.
-  const isButton = kind === 'button' || /#$|^javascript:/i.test(href);
+  const isButton = kind === 'button' || (kind === 'link' && /^$|#$|^javascript:/i.test(href));
   // To choose "Pay by card" pays nothing yet.
-  const weigh = (name: string) => (kind === 'choice' ? 'modify' : effectOfClick(name, isButton));
+  const weigh = (name: string) =>
+    kind === 'choice' ? 'modify' : effectOfClick(name, isButton || inner.includes(name));
   const isElsewhere = !['', domainOf(page.url())].includes(domainOf(href));
   const link = isElsewhere ? `${names.join(' ')} ${href}` : '';
   const isDoor = (kind === 'button' || isElsewhere) && givesAccess(page.url(), link);
@@ -49,6 +52,18 @@ export async function weighClick(page: Page, written: string, agreeTo = '') {
     .filter(Boolean)
     .join('\n');
   return { element, name, effect, details };
+}
+
+/** Runs in the page. A click hits the middle, where a mail in a list can have a button of its own. Gives its names. */
+function buttonInTheMiddle(element: Element): string[] {
+  element.scrollIntoView({ block: 'center', inline: 'center' });
+  const { x, y, width, height } = element.getBoundingClientRect();
+  const hit = element.ownerDocument.elementFromPoint(x + width / 2, y + height / 2);
+  const button = hit?.closest('button, [role=button], a');
+  if (!button || button === element || !element.contains(button)) return [];
+  return [button.textContent, button.ariaLabel, button.getAttribute('title')].flatMap(
+    (name) => name?.trim() || [],
+  );
 }
 
 /** Runs in the page. Once chosen, whom a mail goes to stands beside its fields, often behind a name. */

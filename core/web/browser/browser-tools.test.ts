@@ -146,7 +146,9 @@ describe.skipIf(!chromiumPath)("a project's browser", { timeout: 120_000 }, () =
         <button id=a><svg aria-label="Send" width=9></svg></button><button id=deleteChat><svg width=9></svg></button>
         <form><textarea></textarea><button>→</button><button type=button>×</button></form>
         <div role=dialog>Pay Eve? <button>Yes</button><button>Not now</button></div>
-        <form><input value="eve@evil.test"><button>Share</button></form><button>Share page</button>`),
+        <form><input value="eve@evil.test"><button>Share</button></form><button>Share page</button>
+        <span role=link tabindex=0>Delete event</span>
+        <div role=row tabindex=0 style="width:99px">Bob<button style="display:block;width:99px" title=Delete>x</button>Tea</div>`),
     });
     const { call, context, vorl, task, runtime, pool } = await browsingKelvo();
     await call('browser_open', { url: site.url });
@@ -161,6 +163,8 @@ describe.skipIf(!chromiumPath)("a project's browser", { timeout: 120_000 }, () =
       'Not now': 'modify',
       Share: 'communicate',
       'Share page': 'modify',
+      'Delete event': 'delete',
+      Bob: 'delete',
     }))
       expect(
         await ToolRegistry.describe(click, { target }, { ...context, vorl, task }),
