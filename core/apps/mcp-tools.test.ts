@@ -20,6 +20,8 @@ test.each([
   ['sendmessage', {}, 'communicate'],
   ['list_senders', {}, 'read'],
   ['create_webhook', {}, 'communicate'],
+  ['add_member', {}, 'communicate'],
+  ['update_member', {}, 'modify'],
   ['sign_transaction', {}, 'purchase'],
   ['createInvoice', {}, 'purchase'],
   ['withdraw_funds', {}, 'purchase'],

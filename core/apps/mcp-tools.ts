@@ -32,7 +32,7 @@ const EFFECT_VERBS: [Effect, Set<string>][] = [
   [
     'purchase',
     wordSet(`pay purchase buy checkout charge order subscribe refund transfer donate book withdraw sell trade swap wire
-      reserve rent hire bet spend invest`),
+      reserve rent hire bet spend invest settle`),
   ],
   ['security', wordSet('grant revoke authorize')],
   ['install', wordSet('install')],
@@ -53,12 +53,12 @@ const SECURITY_NOUNS =
   wordSet(`password passwords passwd 2fa mfa otp permission permissions role roles token tokens
   secret secrets credential credentials apikey key keys oauth collaborator collaborators`);
 const PURCHASE_NOUNS =
-  wordSet(`payment payments payout payouts payee payees payroll trade order orders charge charges bill bills invoice invoices
+  wordSet(`payment payments payout payouts payee payees payroll trade order orders charge charges invoice invoices
   subscription subscriptions purchase purchases checkout transfer transfers refund refunds bid bids bet bets funds money`);
 /** What others get, and what lets them in. */
 const MESSAGE_NOUNS =
   wordSet(`comment comments message messages email emails reply post posts invitation invite review webhook webhooks
-  forwarding sharing shared public member members admin admins`);
+  forwarding sharing shared public admin admins`);
 
 /** The owner's choice, or else what the name says. A server's hint can't make harmless what its name calls harmful. */
 export function effectOfMcpTool(
@@ -121,6 +121,7 @@ function toolNameWords(name: string): string[] {
       .replace(/([a-z0-9])([A-Z])/g, '$1 $2')
       .toLowerCase()
       .replace(/check[ _-](?=(?:in|out)(?![a-z]))/g, 'check')
+      .replace(/add[ _-](?=(?:member|user|guest)s?(?![a-z]))/g, 'invite ')
       .replace(/(?:sign|submit|execute)[ _-]transaction/g, 'pay')
       // "sendmessage", but not "sender"
       .replace(/(?<![a-z])(send|delete|remove)(?=[a-z]{3})(?!ing|ers)/g, '$1 ')

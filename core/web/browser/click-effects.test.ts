@@ -32,10 +32,13 @@ test.each([
 test.each([
   ['purchase', 'Buy tickets|Pay in full|Transfer funds|Agree and pay|Accept & pay|Apple Pay|Make a payment'],
   ['purchase', 'Order|Commander'],
-  ['delete', 'Delete event|Termin löschen|I understand, delete this repository'],
+  ['delete', 'Delete event|Termin löschen|I understand, delete this repository|No, delete it'],
   ['communicate', 'Send invitation|Sign & send|Anfrage senden|Publish article|Post your answer'],
   ['modify', 'How to pay|Continue to pay|Payment options|Make a reservation|Order history|My orders'],
-  ['modify', 'In den Warenkorb legen|Empty cart|Edit post|Bob, Lunch on Tuesday, which address did you send'],
+  [
+    'modify',
+    'Don’t send|Nicht senden|Send code|In den Warenkorb legen|Empty cart|Edit post|Bob, Lunch on Tuesday, which address did you send',
+  ],
 ])('a click counts as %s on any of the buttons %s', (effect, names) => {
   for (const name of names.split('|')) expect(effectOfClick(name, true), name).toBe(effect);
 });

@@ -55,6 +55,9 @@ const FILLERS =
 
 const KNOWN = [PAYS, SENDS, POSTS, DELETES, EMPTIES, SETTLES, PAID, FILLERS];
 
+/** "Don't send", and "Send code", which the site does for who signs in there */
+const HARMLESS = wordSet('don not undo nicht ne no não non niet code código codice');
+
 /** In words */
 const LONGEST_ORDER = 8;
 
@@ -100,7 +103,10 @@ function isOrderToPay(words: string[]): boolean {
 
 /** By how each part begins and ends: "I understand, delete this" */
 function effectOfOrder(name: string): Effect {
-  const ends = name.split(',').flatMap((part) => [wordsOf(part)[0] ?? '', wordsOf(part).at(-1) ?? '']);
+  const parts = name.split(',').map(wordsOf);
+  const ends = parts
+    .filter((words) => !words.some((word) => HARMLESS.has(word)))
+    .flatMap((words) => [words[0] ?? '', words.at(-1) ?? '']);
   if (ends.some((word) => DELETES.has(word))) return 'delete';
   return ends.some((word) => SENDS.has(word)) ? 'communicate' : 'modify';
 }
