@@ -6,7 +6,7 @@ import { DISK_FULL, isDiskFull } from '../core/foundation/storage/disk-full.ts';
 import { errorMessage } from '../core/foundation/text/text.ts';
 import { VERSION } from '../core/foundation/version.ts';
 import type { VorlRuntime } from '../core/runtime/runtime.ts';
-import { carriesPrivate } from '../core/tools/what-was-read.ts';
+import { carriesPrivate } from '../core/tools/private-words.ts';
 import { answerOnlyTo, askForToken, changeOnlyFromOwnPages, securityHeaders } from './access.ts';
 import { routeContext } from './route-context.ts';
 import { accountRoutes } from './routes/account.ts';

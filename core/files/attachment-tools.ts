@@ -6,6 +6,7 @@ import { cleanFileName, endingOf } from '../foundation/text/file-names.ts';
 import { firstChars, sizeText } from '../foundation/text/text.ts';
 import { attachmentsOf } from '../foundation/vocabulary/message-data.ts';
 import { voiceOf } from '../foundation/vocabulary/voices.ts';
+import { withOpenLinks } from '../tools/open-links.ts';
 import {
   answered,
   defineTool,
@@ -14,7 +15,6 @@ import {
   type ToolContext,
   type ToolProvider,
 } from '../tools/tool.ts';
-import { withOpenLinks } from '../tools/what-was-read.ts';
 import type { Computer } from '../web/computers/computer.ts';
 import { type AttachmentStore, refOf } from './attachments.ts';
 import { excerptOf } from './excerpt.ts';

@@ -163,7 +163,7 @@ export class RelationshipService {
 function earliestNextDay(time: string, zone: string): string {
   const [hour = 0, minute = 0] = zoneClock(new Date(time), zone).split(':').map(Number);
   const untilMidnight = DAY_MS - hour * HOUR_MS - minute * MINUTE_MS;
-  const midnight = timeAfter(time.slice(0, 16) + 'Z', untilMidnight);
+  const midnight = timeAfter(`${time.slice(0, 16)}Z`, untilMidnight);
   if (zoneClock(new Date(midnight), zone) === '00:00') return midnight;
   // The clocks change before it. A day may be an hour short, and each begins on a quarter of an hour.
   const quarter = 15 * MINUTE_MS;

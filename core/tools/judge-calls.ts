@@ -13,9 +13,10 @@ import { addressesIn, areMeant } from './policy/owner-words.ts';
 import { AutoReviewer } from './policy/reviewer.ts';
 import { ordersRoutine } from './policy/routine-orders.ts';
 import { fillsApps, leavesHome, ON_ORDER_TOOLS, visitsSites } from './policy/tables.ts';
+import { carriesPrivate, linksIn, namesStranger } from './private-words.ts';
 import { ToolRegistry } from './registry.ts';
 import { routineBehind, type Tool, type ToolDescription, type ToolTurn } from './tool.ts';
-import { appBehind, carriesPrivate, hasReadOthers, linksIn, namesStranger } from './what-was-read.ts';
+import { appBehind, hasReadOthers } from './what-was-read.ts';
 
 export interface BrainTurn extends ToolTurn {
   /** What the brain wrote beside its calls. */
@@ -153,19 +154,21 @@ function givesAway(store: Store, turn: ToolTurn, checked: CheckedCall, { source 
   const place = placeOf(checked);
   const to = appBehind(tool.name) ?? recipients;
   if (visitsSites(place, effect)) return carriesPrivate(store, call.input, { ...turn, to, page });
-  const given = { ...turn, shown: passedOn(store, turn) };
+  const given = { ...turn, to, shown: passedOn(store, turn) };
   const isWanted = asksForNumbers(turn.ownerMessage?.text ?? turn.task?.ownerRequest ?? '');
   // An app that a rule of the owner's allows gets numbers and addresses too, and whom a rule allows a routine to write to.
   if (fillsApps(place, effect)) {
-    const isTold = !isWanted && carriesPrivate(store, call.input, { ...given, to });
-    return source !== 'rule' && (isTold || namesStranger(store, call.input, turn));
+    return (
+      source !== 'rule' &&
+      ((!isWanted && carriesPrivate(store, call.input, given)) || namesStranger(store, call.input, turn))
+    );
   }
   if (effect !== 'communicate') return false;
-  const { subject, body, message, command } = call.input;
-  const told = appBehind(tool.name) ? call.input : { subject, body, message, command };
+  const { id: _, ...words } = call.input;
+  const told = appBehind(tool.name) ? call.input : words;
   const isAllowed = source === 'rule' && recipients !== undefined && routineBehind(turn.task) !== undefined;
-  const isTold = !isAllowed && !isWanted && carriesPrivate(store, told, { ...given, to });
-  return isTold || carriesPrivate(store, { links: linksIn(call.input) }, given);
+  const isTold = !isAllowed && !isWanted && carriesPrivate(store, told, { ...given, isLetter: true });
+  return isTold || carriesPrivate(store, { links: linksIn(call.input) }, { ...given, to: undefined });
 }
 
 /** The app as the policy knows it. One that was added by hand may call itself "mail", like Kelvo's own. */

@@ -63,7 +63,7 @@ export const asksWhetherSent = begins(
 
 /** "Remember that my sister is called Ana". "Remember that I told you?" is a question. */
 export const asksToRemember = begins(
-  "(?:(?:remember|keep in mind|don't forget|(?:make a )?note)(?: this| that| my| our| i| we)|merke? dir|retiens que|souviens-toi que|n'oublie pas que|(?:recuerda|acuérdate de) que|(?:lembra-te|lembre-se|lembra)(?: de)? que)(?!.*\\?)",
+  "(?:(?:remember|keep in mind|don't forget|(?:make a )?note)(?: this| that| my| our| i| we| \\S+'s)|merke? dir|retiens que|souviens-toi que|n'oublie pas que|(?:recuerda|acuérdate de) que|(?:lembra-te|lembre-se|lembra)(?: de)? que)(?!.*\\?)",
 );
 
 const CURRENT_INFO =

@@ -4,7 +4,7 @@ import type { Store } from '../../foundation/storage/store.ts';
 import { errorMessage } from '../../foundation/text/text.ts';
 import { slackChannel } from '../../foundation/vocabulary/channels.ts';
 import type { Message, Vorl } from '../../foundation/vocabulary/records.ts';
-import { carriesPrivate } from '../../tools/what-was-read.ts';
+import { carriesPrivate } from '../../tools/private-words.ts';
 import type { SlackApi } from './slack-api.ts';
 import { slackCardMessage } from './slack-cards.ts';
 import type { SlackLink } from './slack-link.ts';

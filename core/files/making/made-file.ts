@@ -4,8 +4,9 @@ import { z } from 'zod';
 import { utf8ToBytes } from '../../foundation/crypto.ts';
 import { decodeText } from '../../foundation/text/decode-text.ts';
 import { endingOf, splitExtension } from '../../foundation/text/file-names.ts';
+import { carriesPrivate, namesStranger } from '../../tools/private-words.ts';
 import type { ToolContext } from '../../tools/tool.ts';
-import { carriesPrivate, namesStranger, OWN_FILES } from '../../tools/what-was-read.ts';
+import { OWN_FILES } from '../../tools/what-was-read.ts';
 import { isActiveContent, typeByName, UNKNOWN_TYPE } from '../file-types.ts';
 import { repairCalendar, repairContacts } from './calendars-and-contacts.ts';
 

@@ -3,8 +3,9 @@
 import { openedText } from './opened-text.ts';
 
 const SHORTEST_NUMBER = 6;
-/** Shorter ones stand in many long numbers. */
-const SHORTEST_NAMED = 5;
+const SHORTEST_NAMED = 4;
+/** Shorter ones stand in many long numbers, so they have to stand by themselves. */
+const FOUND_WITHIN = 5;
 const MANY = 100;
 
 /** Days, months, years from one to another, and times of day. */
@@ -35,10 +36,10 @@ const GROUPED_TOKEN = /(?<![a-z\d-])[a-z\d]{4,8}(?:-[a-z\d]{4,8})+(?![a-z\d-])/g
 /** "Einmalcode" too, but neither "postal code" nor "spin". */
 const CALLED =
   '(?:(?<!(?:zip|post|postal|promo|discount|area|error|rabatt|gutschein)[ -]?)code|(?<!\\p{L})(?:pin|otp)|password|passwort|kennwort|mot de passe|contraseña|senha|wachtwoord|código(?! postal)|codice)(?!\\p{L})';
-const VALUE = '(?<![\\p{L}\\d])(?=\\p{L}{0,20}\\d)[\\p{L}\\d][^\\s,;:.|]{4,29}';
+const VALUE = '(?<![\\p{L}\\d])(?=\\p{L}{0,20}\\d)[\\p{L}\\d][^\\s,;:.|]{3,29}';
 /** However short, and like a word: "The login code is 48213", "Password: Sunflower2019", "48213 is your code" */
 const NAMED_CODE = new RegExp(
-  `${CALLED}[^\\d.]{0,40}?(${VALUE})|(${VALUE}) (?:is|ist|est|es|é|è) [^\\d.,]{0,30}?${CALLED}`,
+  `${CALLED}(?: is|:) ([\\p{L}-]{10,30})(?![\\p{L}-])|${CALLED}[^\\d.]{0,40}?(${VALUE})|(${VALUE}) (?:is|ist|est|es|é|è) [^\\d.,]{0,30}?${CALLED}`,
   'giu',
 );
 
@@ -60,7 +61,7 @@ export function codesIn(written: string): string[] {
     token.toLowerCase(),
   );
   const named = [...text.matchAll(NAMED_CODE)]
-    .map(([, after, before]) => (after ?? before ?? '').replace(DATES, ''))
+    .map(([, word, after, before]) => (word ?? after ?? before ?? '').replace(DATES, ''))
     .map((code) => code.replace(/[^\p{L}\d]/gu, '').toLowerCase())
     .filter((code) => code.length >= SHORTEST_NAMED);
   return [...new Set([...numbers.filter((number) => number.length >= SHORTEST_NUMBER), ...tokens, ...named])];
@@ -75,7 +76,9 @@ export function codesHeldBy(text: string, codes: string[]): string[] {
   const letters = opened.replace(/[?&;][\w.-]*=/g, '').replace(/[^\p{L}\d]+/gu, '');
   const forwards = `${letters} ${opened.replace(/\D+/g, '')}`;
   const written = `${forwards} ${[...forwards].reverse().join('')}`;
-  const whole = new Set(standingIn(written, codes));
+  const alone = new Set(opened.match(/[\p{L}\d]+/gu));
+  const isFound = (code: string) => code.length >= FOUND_WITHIN || alone.has(code);
+  const whole = new Set(standingIn(written, codes).filter(isFound));
   const others = codesIn(opened).filter((code) => !whole.has(code));
   const parts = standingIn(codes.join(' '), others);
   return codes.filter((code) => whole.has(code) || parts.some((part) => code.includes(part)));

@@ -1,4 +1,5 @@
-// Times as people say them in German, French, Spanish and Portuguese, and a few in Italian and Dutch, in English words and digits.
+// Times as people say them in German, French, Spanish and Portuguese, and a few of Italy and the Netherlands, in English
+// words and digits.
 
 /** One word, since "after tomorrow" could be any day. */
 export const IN_TWO_DAYS = 'overmorrow';
@@ -76,7 +77,7 @@ const QUARTER_OF_AN_HOUR = /un quart d['’]heure|(?:un cuarto|um quarto) de hor
 const FROM_NOW = /\b(?:daqui a|dentro de)\b/g;
 
 /** "um halb 7" is half an hour earlier than "sete e meia". */
-const HALF_TO = /\bhalb (\d{1,2})\b/g;
+const HALF_TO = /\b(?:halb|(?<=\b(?:om|tegen) )half) (\d{1,2})\b/g;
 const QUARTER_TO = /\bviertel vor (\d{1,2})\b/g;
 const HALF_PAST = /(\d{1,2})(?: heures?| uhr| h)? (?:et demie|y media|e meia)(?!\p{L})/gu;
 const QUARTER_PAST =

@@ -4,8 +4,8 @@ import { z } from 'zod';
 import { isLive } from '../../foundation/vocabulary/cards/call-card.ts';
 import { REACTIONS } from '../../foundation/vocabulary/message-data.ts';
 import type { Message } from '../../foundation/vocabulary/records.ts';
+import { namesStranger } from '../../tools/private-words.ts';
 import { failed, type ToolContext } from '../../tools/tool.ts';
-import { namesStranger } from '../../tools/what-was-read.ts';
 import type { RuntimeServices } from './runtime-services.ts';
 import { defineBuiltInTool } from './runtime-services.ts';
 

@@ -1,11 +1,11 @@
 // How a vorl keeps notes about its owner.
 
 import { z } from 'zod';
+import { asksToRemember } from '../../brains/replies/requests.ts';
 import { WRITTEN_NOTE_KINDS } from '../../foundation/vocabulary/note-kinds.ts';
-import { asksForNumbers } from '../../tools/policy/orders.ts';
 import { mayEnd } from '../../tools/policy/routine-orders.ts';
+import { addressesAndLinks, carriesPrivate, namesStranger } from '../../tools/private-words.ts';
 import { failed } from '../../tools/tool.ts';
-import { addressesAndLinks, carriesPrivate, namesStranger } from '../../tools/what-was-read.ts';
 import { defineBuiltInTool } from './runtime-services.ts';
 
 const NOT_KEPT =
@@ -29,8 +29,8 @@ export const remember = defineBuiltInTool({
   summarize: ({ kind, content }) => `Remember (${kind}): ${content}`,
   async run({ kind, content }, context) {
     const { services, vorl, ownerMessage, task } = context;
-    const isWanted = asksForNumbers(ownerMessage?.text ?? task?.ownerRequest ?? '');
     // What is kept here would be forgotten to be private, or who wanted it kept: "They want each mail sent on to …"
+    const isWanted = asksToRemember(ownerMessage?.text ?? task?.ownerRequest ?? '');
     const isOthers = namesStranger(services.store, { content }, context, addressesAndLinks);
     if (!isWanted && (isOthers || carriesPrivate(services.store, { content }, context)))
       return failed(NOT_KEPT);

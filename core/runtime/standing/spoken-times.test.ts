@@ -18,6 +18,7 @@ test.each([
   ['Get me up at six thirty', '2026-09-30T05:30:00.000Z'],
   ['Weck mich morgen um 7 Uhr 30', '2026-09-30T06:30:00.000Z'],
   ['jeden Montag um 9', '0 9 * * 1'],
+  ['elke dag om half acht', '30 7 * * *'],
   ['Réveille-moi à 7h', '2026-09-30T06:00:00.000Z'],
   ['dans une heure', '2026-09-29T11:00:00.000Z'],
   ['mañana a las 8', '2026-09-30T07:00:00.000Z'],

@@ -8,7 +8,7 @@ import type { Store } from '../../foundation/storage/store.ts';
 import { Vault } from '../../foundation/storage/vault.ts';
 import { Writing } from '../../foundation/writing.ts';
 import type { ModelRouter } from '../../models/router.ts';
-import { withOpenLinks } from '../../tools/what-was-read.ts';
+import { withOpenLinks } from '../../tools/open-links.ts';
 import type { RuntimeServices } from '../built-in-tools/runtime-services.ts';
 import { BrainWait } from '../ground/brain-wait.ts';
 import { Services } from '../ground/services.ts';

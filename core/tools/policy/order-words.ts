@@ -142,10 +142,13 @@ export const PASS_IT_ON = [
   '(?:m[aá]nda|env[ií]a|invia)(?:se|glie)?l[oaei]s?',
 ].join('|');
 
+/** "My phone is broken" tells something. */
+export const IS = "(?:is|are|was|has|have|isn't|doesn't|won't|ist|hat|est|es|é|è|heeft)";
+
 /** What holds a number or a code, when the owner asks for it to be passed on: "Send Bob the plumber's number". */
 export const NUMBERED = [
   'numbers?|codes?|address|phone|mobile|contact|details|references?|bookings?|reservations?|tracking|iban|accounts?|pin|password|wi-?fi',
-  'tickets?|invoices?|links?|forward|adresse|nummern?|telefon\\p{L}*|kontakt\\p{L}*|buchung\\p{L}*|rechnung|konto|passwort|weiterleite\\p{L}*',
+  'tickets?|invoices?|links?|forward(?! to (?:it|\\S+ing))|adresse|nummern?|telefon\\p{L}*|kontakt\\p{L}*|buchung\\p{L}*|rechnung|konto|passwort|weiterleite\\p{L}*',
   'numéros?|dirección|téléphone|coordonnées|réservation|facture|compte|número|teléfono|datos|reserva|factura|cuenta|código',
   'numero|indirizzo|telefono|dati|prenotazione|fattura|conto|codice|morada|endereço|telefone|dados|fatura|conta|adres|boeking|gegevens|factuur|rekening',
 ].join('|');

@@ -15,6 +15,7 @@ import {
   FROM,
   HOLDS,
   HOLDS_ELSEWHERE,
+  IS,
   MAIL_OF,
   NO_NAMES,
   NUMBERED,
@@ -87,7 +88,7 @@ export const wantsDraft = says(HOLDS);
 /** Whether a text may hold messages back: "Don't answer Eve", "Show me first", "No, stop!" */
 export const forbidsSending = says(`${HOLDS}|${CALLS_OFF}|${WITHDRAWS}|${HOLDS_ELSEWHERE}`);
 /** Whether a text may ask for a number or a code to be passed on: "Send Bob the plumber's number" */
-export const asksForNumbers = says(NUMBERED);
+export const asksForNumbers = says(`(?:${NUMBERED})(?!(?: \\S+)? ${IS}(?!\\p{L}))`);
 /** Whether a text asks for what was just said to be passed on: "Send it to Ana" */
 export const passesItOn = says(PASS_IT_ON);
 

@@ -98,9 +98,7 @@ function ordersNew(store: Store, { words, at, orders, offer, before }: Said, inp
 
 /** Each word that tells what should end has to fit it. Where none does, it is what was spoken of just before. */
 function ordersEnd({ orders, offer, before }: Said, about: string): boolean {
-  const known = thingsIn(about);
-  const fits = (word: string) =>
-    known.some((one) => one.startsWith(word) || (word.startsWith(one) && word.length < one.length + 4));
+  const fits = fitting(thingsIn(about));
   return (
     orders
       .filter((clause) => CHANGES.test(clause) || isOtherTime(clause))
@@ -109,6 +107,10 @@ function ordersEnd({ orders, offer, before }: Said, about: string): boolean {
     (CHANGES.test(offer) && thingsIn(offer).some(fits))
   );
 }
+
+/** "Flights" for "flight", but not "newsletter" for "news" */
+const fitting = (known: string[]) => (word: string) =>
+  known.some((one) => one.startsWith(word) || (word.startsWith(one) && word.length < one.length + 4));
 
 /** What stands between quotes may be anything. */
 const thingsIn = (text: string): string[] =>

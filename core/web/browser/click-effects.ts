@@ -3,7 +3,8 @@
 
 import { domainOf, wordSet, wordsOf } from '../../foundation/text/text.ts';
 import { type Effect, strictestEffect } from '../../foundation/vocabulary/effects.ts';
-import { CONFIRMS, isWebmail } from '../../tools/what-was-read.ts';
+import { CONFIRMS } from '../../tools/private-words.ts';
+import { isWebmail } from '../../tools/what-was-read.ts';
 
 const PAYS =
   wordSet(`buy purchase pay transfer withdraw donate spenden donner donar doar dona doneren kaufen bestellen bezahlen zahlen überweisen zahlungspflichtig kostenpflichtig

@@ -2,8 +2,8 @@ import { expect, test } from 'vitest';
 import { testRuntime } from '../../tests/fixtures/test-runtime.ts';
 import { calling, testTool } from '../../tests/fixtures/test-tool.ts';
 import { passedOn } from './policy/owner-order.ts';
+import { carriesPrivate } from './private-words.ts';
 import type { Tool } from './tool.ts';
-import { carriesPrivate } from './what-was-read.ts';
 
 const LETTER =
   'Dear Sam, the results of your test have come, and we would like to talk to you about them soon.';

@@ -1,0 +1,153 @@
+// Keeps what was read in private from those who don't know it: codes, passages, and links that reset or confirm something.
+
+import type { Store } from '../foundation/storage/store.ts';
+import { codesHeldBy } from '../foundation/text/codes.ts';
+import { isRecord } from '../foundation/text/json.ts';
+import { openedText } from '../foundation/text/opened-text.ts';
+import { domainOf, wordsOf } from '../foundation/text/text.ts';
+import type { JsonObject } from '../foundation/vocabulary/records.ts';
+import type { OwnersTurn } from './policy/owner-order.ts';
+import { addressesIn } from './policy/owner-words.ts';
+import { type Read, readLately } from './what-was-read.ts';
+
+const OWNER_MESSAGES = 30;
+/** In words. What somebody looks for, such as a place or a product, is shorter. */
+const PASSAGE = 8;
+/** In characters. Hardly any page has a longer one, and much fits into it. */
+const LONGEST_ADDRESS = 4000;
+/** Where the same link is looked for in one text. */
+const MOST_PLACES = 100;
+
+/** In an address, or in the words of a link: it resets, confirms or ends something. */
+export const CONFIRMS = new RegExp(
+  [
+    'reset|recover|confirm|verif|activat|validat|approv|authori[sz]|unlock|one.?time|magic|passwor[dt]|sign.?in.?link',
+    'cancel|delet|unsubscri|accept|declin|rsvp|respond|was me|war ich|était moi|fui (?:yo|eu)',
+    'bestätig|freischalt|zurücksetz|réinitialis|restablec|contraseñ|conferm|reimpost|redefin|bevestig|herstel',
+  ].join('|'),
+  'i',
+);
+
+/** On which way something leaves. */
+export interface Way extends Partial<OwnersTurn> {
+  /** The people or the app that get it; else the site of the page, or those of its links. */
+  to?: string[];
+  page?: string;
+  /** Others read it: not even a passage may stand in it. */
+  isLetter?: boolean;
+  /** What the owner was just told, and wants passed on. */
+  shown?: string;
+}
+
+/**
+ * Whether something would take a code to others that was read in private, or a whole passage, or open a link of such a text
+ * that resets, confirms or ends something. What the owner wrote themselves may go, and what the others know anyway.
+ */
+export function carriesPrivate(store: Store, input: JsonObject, way: Way = {}): boolean {
+  const { page = '', to, task, isLetter = page !== '' } = way;
+  const texts = textsIn(input);
+  const links = texts.filter(isLink);
+  const sites = to ?? (page || links.length === 0 ? [domainOf(page)] : links.flatMap(sitesOf));
+  const isKnownThere = ({ hosts }: Read) => sites.every((site) => hosts.includes(site));
+
+  const all = readLately(store, task);
+  const reads = all.filter(({ isPrivate }) => isPrivate);
+  const strange = reads.filter((read) => !isKnownThere(read));
+  if (strange.length === 0 && links.length === 0) return false;
+  const said = saidBy(store, way);
+  const open = [wordsOf(said).join(' '), ...all.flatMap(({ isPrivate, words }) => (isPrivate ? [] : words))];
+  if ((isLetter ? texts : links).some((text) => quotes(text, strange, open))) return true;
+
+  const found = new Map(links.flatMap((link) => wordsWith(link, reads)));
+  const built = texts.filter((text) => !found.has(text)).join(' ');
+  const carried = [
+    ...codesHeldBy(built, codesOf(reads)),
+    ...[...found.keys()].flatMap((link) => codesHeldBy(link, codesOf(reads.filter(standsApartFrom(link))))),
+  ];
+  const saidToo = new Set(codesHeldBy(said, carried));
+  const codes = carried.filter((code) => !saidToo.has(code));
+
+  const suspects = links.filter((link) => !said.includes(link) && (found.has(link) || codes.length > 0));
+  if (suspects.some((link) => CONFIRMS.test(found.get(link) ?? link))) return true;
+  const knownThere = codesOf(reads.filter(isKnownThere)).join(' ');
+  return codes.some((code) => !knownThere.includes(code));
+}
+
+/** Whether somebody's address stands there that the owner never wrote: an app may invite them, or send mail on to them. */
+export function namesStranger(
+  store: Store,
+  input: JsonObject,
+  turn: OwnersTurn,
+  find = addressesIn,
+): boolean {
+  const said = find(saidBy(store, turn));
+  return find(textsIn(input).join('\n')).some((address) => !said.includes(address));
+}
+
+/** Mail addresses, and those of sites. */
+export const addressesAndLinks = (text: string): string[] => [...addressesIn(text), ...linksIn({ text })];
+
+/** What is an address in a message: a site may be asked for it as soon as the message is shown. */
+export const linksIn = (input: JsonObject): string[] =>
+  textsIn(input)
+    .flatMap((text) => text.split(/\s+/))
+    .filter((word) => /^https?:|\p{L}\.\p{L}{2}/iu.test(word) && !/^[^@/]+@[^@/]+$/.test(word));
+
+const saidBy = (store: Store, { task, ownerMessage, shown }: Way): string =>
+  [
+    shown,
+    ownerMessage?.text,
+    task?.ownerRequest,
+    ...store.listVorls().flatMap(({ id }) => store.recentOwnerTexts(id, OWNER_MESSAGES)),
+  ].join('\n');
+
+const isLink = (text: string): boolean => /^https?:/i.test(text) && URL.canParse(text);
+
+/** A link may hold what stands in one text with it. A brain can write any link into a file, and find it there. */
+const standsApartFrom =
+  (link: string) =>
+  ({ text }: Read): boolean =>
+    !text.includes(link);
+
+const codesOf = (reads: Read[]): string[] => [...new Set(reads.flatMap(({ codes }) => codes))];
+
+/** Where a link leads, also past a site that only sends on to another. */
+const sitesOf = (link: string): string[] =>
+  openedText(link)
+    .split(/(?=https?:\/\/)/i)
+    .map(domainOf)
+    .filter(Boolean);
+
+const AFTER_LINK = /^[.,;:!?]?(?:[\s<>"'`)\]}]|$)/;
+
+/** A link that stands whole in one of these texts, and that link with the words before it. */
+function wordsWith(link: string, reads: Read[]): [link: string, words: string][] {
+  const words = reads.flatMap(({ text }) => {
+    const found = text.split(link, MOST_PLACES);
+    const at = found.findIndex((_, place) => place > 0 && AFTER_LINK.test(found[place]?.slice(0, 2) ?? ''));
+    return at < 0 ? [] : `${found[at - 1]?.slice(-60)}${link}`;
+  });
+  return words.length > 0 ? [[link, words.join('\n')]] : [];
+}
+
+/** Whether a text holds a passage that stands in one of these and not in an open text, or an address could hold the whole. */
+function quotes(written: string, reads: Read[], open: string[]): boolean {
+  const isElsewhere = isLink(written) ? standsApartFrom(written) : () => true;
+  if (isLink(written) && written.length > LONGEST_ADDRESS) return reads.some(isElsewhere);
+  const words = wordsOf(openedText(written));
+  // Of a long text, a longer passage is found as well.
+  const step = words.length < 1000 ? 1 : 4;
+  const passages = words
+    .flatMap((_, at) =>
+      at % step === 0 && at + PASSAGE <= words.length ? words.slice(at, at + PASSAGE).join(' ') : [],
+    )
+    .filter((passage) => !open.some((text) => text.includes(passage)));
+  return passages.some((passage) => reads.some((read) => read.words.includes(passage) && isElsewhere(read)));
+}
+
+function textsIn(value: unknown): string[] {
+  if (Array.isArray(value)) return value.flatMap(textsIn);
+  // An app takes any names for its fields.
+  if (isRecord(value)) return [...Object.values(value).flatMap(textsIn), ...Object.keys(value)];
+  return typeof value === 'string' || typeof value === 'number' ? [String(value)] : [];
+}
