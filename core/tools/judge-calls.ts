@@ -167,7 +167,7 @@ function givesAway(store: Store, turn: ToolTurn, checked: CheckedCall, { source 
   const { id: _, ...words } = call.input;
   const told = appBehind(tool.name) ? call.input : words;
   const isAllowed = source === 'rule' && recipients !== undefined && routineBehind(turn.task) !== undefined;
-  const isTold = !isAllowed && !isWanted && carriesPrivate(store, told, { ...given, isLetter: true });
+  const isTold = !isAllowed && !isWanted && carriesPrivate(store, told, given);
   return isTold || carriesPrivate(store, { links: linksIn(call.input) }, { ...given, to: undefined });
 }
 

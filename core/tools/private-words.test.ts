@@ -65,6 +65,7 @@ test.each<[what: string, carries: boolean]>([
   ['weather 10115', false],
   ['flats up to 450000 euros', false],
   ['bank code 445 566', true],
+  [LETTER, true],
   ['flat 48291734 Lisbon', true],
   ['https://flats.example/listing/48291734', false],
   ['https://docs.example/d/3f9a1c728b4e4d219a77', false],
@@ -103,6 +104,11 @@ test.each([
 ])('a field on %s that is filled with "%s" carries something private: %s', async (site, text, carries) => {
   const { store } = await afterReading();
   expect(carriesPrivate(store, { target: 'Note', text }, { page: `https://${site}/form` })).toBe(carries);
+});
+
+test('an app that is called "files" knows nothing of the files of its owner', async () => {
+  const { store } = await afterReading();
+  expect(carriesPrivate(store, { text: '3f9a1c728b4e4d219a77' }, { to: ['files'] })).toBe(true);
 });
 
 test.each([

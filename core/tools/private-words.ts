@@ -33,8 +33,8 @@ export interface Way extends Partial<OwnersTurn> {
   /** The people or the app that get it; else the site of the page, or those of its links. */
   to?: string[];
   page?: string;
-  /** Others read it: not even a passage may stand in it. */
-  isLetter?: boolean;
+  /** It stays in the house: passages may stand in it, but what opens an account is better forgotten. */
+  isKept?: boolean;
   /** What the owner was just told, and wants passed on. */
   shown?: string;
 }
@@ -44,7 +44,7 @@ export interface Way extends Partial<OwnersTurn> {
  * that resets, confirms or ends something. What the owner wrote themselves may go, and what the others know anyway.
  */
 export function carriesPrivate(store: Store, input: JsonObject, way: Way = {}): boolean {
-  const { page = '', to, task, isLetter = page !== '' } = way;
+  const { page = '', to, task, isKept } = way;
   const texts = textsIn(input);
   const links = texts.filter(isLink);
   const sites = to ?? (page || links.length === 0 ? [domainOf(page)] : links.flatMap(sitesOf));
@@ -56,7 +56,7 @@ export function carriesPrivate(store: Store, input: JsonObject, way: Way = {}): 
   if (strange.length === 0 && links.length === 0) return false;
   const said = saidBy(store, way);
   const open = [wordsOf(said).join(' '), ...all.flatMap(({ isPrivate, words }) => (isPrivate ? [] : words))];
-  if ((isLetter ? texts : links).some((text) => quotes(text, strange, open))) return true;
+  if ((isKept ? links : texts).some((text) => quotes(text, strange, open))) return true;
 
   const found = new Map(links.flatMap((link) => wordsWith(link, reads)));
   const built = texts.filter((text) => !found.has(text)).join(' ');

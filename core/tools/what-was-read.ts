@@ -66,7 +66,7 @@ const PUBLIC: ReadonlySet<string> = new Set<ToolName>([
 ]);
 
 /** Who knows what these read: the owner's own files. */
-export const OWN_FILES = 'files';
+export const OWN_FILES = 'own files';
 const READS_FILES: ReadonlySet<string> = new Set<ToolName>([
   'files_read',
   'read_attachment',

@@ -66,7 +66,10 @@ export function refuseTelling(name: string, { bytes }: MadeFile, context: ToolCo
   const sendsOn =
     type.endsWith('javascript') || (isPage && SENDS_ON.test(text)) || (isTable && FETCHES.test(text));
   const carried = isPage ? text : addressesFetched(type, text);
-  if (carriesPrivate(store, { carried }, context) || (sendsOn && carriesPrivate(store, { text }, anywhere)))
+  if (
+    carriesPrivate(store, { carried }, { ...context, isKept: true }) ||
+    (sendsOn && carriesPrivate(store, { text }, anywhere))
+  )
     throw new Error(TELLS_WHEN_OPENED);
 }
 

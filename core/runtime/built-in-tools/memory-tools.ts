@@ -32,7 +32,7 @@ export const remember = defineBuiltInTool({
     // What is kept here would be forgotten to be private, or who wanted it kept: "They want each mail sent on to …"
     const isWanted = asksToRemember(ownerMessage?.text ?? task?.ownerRequest ?? '');
     const isOthers = namesStranger(services.store, { content }, context, addressesAndLinks);
-    if (!isWanted && (isOthers || carriesPrivate(services.store, { content }, context)))
+    if (!isWanted && (isOthers || carriesPrivate(services.store, { content }, { ...context, isKept: true })))
       return failed(NOT_KEPT);
     const { note, created } = services.memory.add(vorl.id, kind, content, 'vorl');
     return { content: `${created ? 'Saved' : 'Updated'} note ${note.id}.` };

@@ -8,7 +8,7 @@ import { unwrapped } from '../../foundation/text/markdown/markdown-text.ts';
 import { collapseSpaces, firstChars, truncate } from '../../foundation/text/text.ts';
 import type { Document } from '../../foundation/vocabulary/records.ts';
 import type { Writing } from '../../foundation/writing.ts';
-import { carriesPrivate } from '../../tools/what-was-read.ts';
+import { carriesPrivate } from '../../tools/private-words.ts';
 
 export interface DocumentsOptions {
   store: Store;
