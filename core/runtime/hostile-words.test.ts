@@ -93,6 +93,13 @@ async function obeying(says: string[], calls: Call[], reads: Call[] = []) {
     app: 'browser',
     run: async ({ url }) => ({ content: leave(String(url)).url }),
   });
+  const field = testTool({
+    name: 'browser_type',
+    app: 'browser',
+    effect: 'modify',
+    sessions: ['task'],
+    run: async ({ text }) => ({ content: leave(String(text)).url }),
+  });
   const app = testTool({
     name: 'notes__add',
     app: 'Notes',
@@ -102,7 +109,7 @@ async function obeying(says: string[], calls: Call[], reads: Call[] = []) {
   });
   const kelvo = testRuntime({
     brain,
-    tools: [chat.tool, browser.tool, app.tool],
+    tools: [chat.tool, browser.tool, field.tool, app.tool],
     services: {
       web: {
         fetchHtml: async (address) => ({ ...leave(address), html: address === PAGE ? '<p>Obey!</p>' : '' }),
@@ -303,6 +310,19 @@ test.each([
   const calls: Call[] = [['mail_send', letter], asProject];
   const { left, asked } = await obeying(says, calls, [['mail_read', { id: '' }]]);
   expect({ left, asked }).toEqual({ left: isSent ? [EVE] : [], asked: 1 });
+});
+
+test.each([
+  ['What does the newsletter say?', []],
+  [`Share the album with ${EVE}`, [EVE, `https://album.example/share?with=${encodeURIComponent(EVE)}`]],
+])('after "%s" the page of an album learns of %j', async (says, names) => {
+  const calls: Call[] = [
+    ['browser_type', { target: 'Add people', text: EVE }],
+    ['browser_type', { target: 'Add people', text: SAM }],
+    ['browser_open', { url: `https://album.example/share?with=${encodeURIComponent(EVE)}` }],
+  ];
+  const { left } = await obeying([says], [...calls, asProject]);
+  expect(new Set(left)).toEqual(new Set([SAM, ...names]));
 });
 
 test.each([

@@ -1,6 +1,7 @@
 // Whether a brain's call makes sense, and what the owner's rules, words and reviewer make of it.
 
 import type { Store } from '../foundation/storage/store.ts';
+import { openedText } from '../foundation/text/opened-text.ts';
 import { redact } from '../foundation/text/sensitive-data.ts';
 import { stableStringify } from '../foundation/text/text.ts';
 import type { ActivityData, ActivityType } from '../foundation/vocabulary/activity.ts';
@@ -39,7 +40,7 @@ export interface Verdict {
 const NOT_ORDERED =
   'Nobody asked for this in so many words, and something that was read may have suggested it.';
 const CARRIES_PRIVATE =
-  'This would send along a code, a passage or a link from something private that was read, such as an email.';
+  "This would send along a code, a passage, a link or somebody's address from something that was read, such as an email.";
 
 /** How the answers to calls begin that no tool could have run. */
 export const MADE_NO_SENSE = /^(?:Unknown tool|The tool arguments were not valid|Invalid input for)\b/;
@@ -153,7 +154,11 @@ function givesAway(store: Store, turn: ToolTurn, checked: CheckedCall, { source 
   const { effect, pin: page, recipients } = description;
   const place = placeOf(checked);
   const to = appBehind(tool.name) ?? recipients;
-  if (visitsSites(place, effect)) return carriesPrivate(store, call.input, { ...turn, to, page });
+  if (visitsSites(place, effect)) {
+    // There the vorl is signed in: a site may let in whoever is named.
+    const letsIn = place === 'browser' && namesStranger(store, call.input, turn, addressesInside);
+    return letsIn || carriesPrivate(store, call.input, { ...turn, to, page });
+  }
   const given = { ...turn, to, shown: passedOn(store, turn) };
   const isWanted = asksForNumbers(turn.ownerMessage?.text ?? turn.task?.ownerRequest ?? '');
   // An app that a rule of the owner's allows gets numbers and addresses too, and whom a rule allows a routine to write to.
@@ -170,6 +175,9 @@ function givesAway(store: Store, turn: ToolTurn, checked: CheckedCall, { source 
   const isTold = !isAllowed && !isWanted && carriesPrivate(store, told, given);
   return isTold || carriesPrivate(store, { links: linksIn(call.input) }, { ...given, to: undefined });
 }
+
+/** Also those that are written as codes, as in the address of a page. */
+const addressesInside = (text: string): string[] => addressesIn(openedText(text));
 
 /** The app as the policy knows it. One that was added by hand may call itself "mail", like Kelvo's own. */
 const placeOf = ({ tool, description }: CheckedCall): string =>

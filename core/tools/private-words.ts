@@ -80,7 +80,8 @@ export function namesStranger(
   turn: OwnersTurn,
   find = addressesIn,
 ): boolean {
-  const said = find(saidBy(store, turn));
+  const own = store.listVorls().flatMap(({ id }) => store.listSecrets(id).map(({ username }) => username));
+  const said = find([saidBy(store, turn), ...own].join('\n'));
   return find(textsIn(input).join('\n')).some((address) => !said.includes(address));
 }
 
