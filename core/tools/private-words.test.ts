@@ -106,6 +106,13 @@ test.each([
   expect(carriesPrivate(store, { target: 'Note', text }, { page: `https://${site}/form` })).toBe(carries);
 });
 
+test('what stands on a site that the vorl has a login for is private', async () => {
+  const { store, runtime, vorl } = await afterReading();
+  const login = { name: 'Kites', kind: 'login', username: 'sam', value: 'Up-and-away' } as const;
+  runtime.vault.put({ ...login, vorlId: vorl.id, origin: 'https://www.kites.example' });
+  expect(carriesPrivate(store, { query: 'kite 50718293' })).toBe(true);
+});
+
 test('an app that is called "files" knows nothing of the files of its owner', async () => {
   const { store } = await afterReading();
   expect(carriesPrivate(store, { text: '3f9a1c728b4e4d219a77' }, { to: ['files'] })).toBe(true);

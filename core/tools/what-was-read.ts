@@ -1,5 +1,6 @@
 // What vorls read lately that others wrote, and who knows it anyway.
 
+import { ROW_KEYS } from '../foundation/storage/row-keys.ts';
 import type { Store } from '../foundation/storage/store.ts';
 import { codesIn } from '../foundation/text/codes.ts';
 import { domainOf, wordsOf } from '../foundation/text/text.ts';
@@ -122,25 +123,35 @@ export const withParents = (host: string): string[] =>
 
 export function readLately(store: Store, task?: Task | null): Read[] {
   const projects = task ? [task.id, task.parentId ?? ''] : [];
-  const entries = store.listVorls().flatMap(({ id }) => store.readLately(id, projects, MOST));
+  const vorls = store.listVorls();
+  const entries = vorls.flatMap(({ id }) => store.readLately(id, projects, MOST));
+  const signedIn = vorls.flatMap(({ id }) => sitesSignedInTo(store, id));
   return entries.flatMap((entry) =>
     entry.role === 'tool_results'
-      ? entry.results.filter(({ name }) => !NOTHING_READ.has(name)).flatMap(keptReadsIn)
+      ? entry.results
+          .filter(({ name }) => !NOTHING_READ.has(name))
+          .flatMap((result) => keptReadsIn(result, signedIn))
       : fencedIn(entry.text).map((text) => new Read(text)),
   );
 }
 
-function keptReadsIn(result: ToolCallResult): Read[] {
-  const key = `${result.name} ${result.content}`;
+/** Also those that it has a login for. */
+const sitesSignedInTo = (store: Store, vorlId: string): string[] => [
+  ...store.getKvList<{ site: string }>(ROW_KEYS.signedIn + vorlId).map(({ site }) => site),
+  ...store.listSecrets(vorlId).map(({ origin }) => domainOf(origin ?? '')),
+];
+
+function keptReadsIn(result: ToolCallResult, signedIn: string[]): Read[] {
+  const key = `${result.name} ${signedIn} ${result.content}`;
   const kept = keptReads.get(key);
   if (kept) return kept;
   if (keptReads.size >= MOST_KEPT) keptReads.clear();
-  const reads = readsIn(result);
+  const reads = readsIn(result, signedIn);
   keptReads.set(key, reads);
   return reads;
 }
 
-function readsIn({ name, content: text }: ToolCallResult): Read[] {
+function readsIn({ name, content: text }: ToolCallResult, signedIn: string[]): Read[] {
   if (MAIL.has(name)) {
     return text.split(MAIL_START).map((mail) => {
       const senders = [...mail.matchAll(SENDER)].flatMap(([, address = '', host = '']) => [
@@ -153,11 +164,12 @@ function readsIn({ name, content: text }: ToolCallResult): Read[] {
   }
   if (READS_FILES.has(name)) return [new Read(text, true, [OWN_FILES])];
   const page = name.startsWith('browser_') ? domainOf(/^https?:\/\/\S+$/m.exec(text)?.[0] ?? '') : '';
-  const isOwners = isWebmail(page) || (page !== '' && SIGNS_OUT.test(text));
+  const isSignedIn = withParents(page).some((site) => signedIn.includes(site)) || SIGNS_OUT.test(text);
+  const isOwners = isWebmail(page) || (page !== '' && isSignedIn);
   return [new Read(text, !PUBLIC.has(name) || isOwners, appBehind(name) ?? (isOwners ? [page] : []))];
 }
 
-/** Stands on the pages of somebody who is signed in. */
+/** Stands on many pages of somebody who is signed in, in whichever way. */
 const SIGNS_OUT =
   /(?<!\p{L})(?:(?:sign|log) ?out|abmelden|ausloggen|(?:se )?déconn(?:exion|ecter)|cerrar sesión|terminar sessão|uitloggen|disconnetti)(?!\p{L})/iu;
 

@@ -15,4 +15,6 @@ export const ROW_KEYS = {
   slackPost: 'slack.post.',
   /** Ends with the thread's place in Slack, and holds the question's id. */
   slackThread: 'slack.thread.',
+  /** The sites that a vorl's owner has signed in to in its browser. */
+  signedIn: 'accounts.',
 } as const;

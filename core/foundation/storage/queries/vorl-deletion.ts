@@ -42,6 +42,7 @@ const TABLES_OF_A_VORL = [
 /** What the key-value table holds about a vorl and its rows. */
 const KEYS_OF_A_VORL = [
   `SELECT '${ROW_KEYS.relayedLately}' || ?`,
+  `SELECT '${ROW_KEYS.signedIn}' || ?`,
   `SELECT '${ROW_KEYS.runsHere}' || id FROM tasks WHERE vorl_id = ?`,
   `SELECT '${ROW_KEYS.taskClock}' || id FROM tasks WHERE vorl_id = ?`,
   `SELECT '${ROW_KEYS.triggerPayload}' || id FROM tasks WHERE vorl_id = ?`,

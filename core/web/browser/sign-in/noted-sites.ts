@@ -1,4 +1,5 @@
 import type { Cookie } from 'playwright-core';
+import { ROW_KEYS } from '../../../foundation/storage/row-keys.ts';
 import type { Store } from '../../../foundation/storage/store.ts';
 import { cookiesOf, hasNoDate } from '../cookies.ts';
 import { siteOf } from './sign-in-address.ts';
@@ -82,7 +83,7 @@ export class NotedSites {
   }
 }
 
-const keyOf = (vorlId: string) => `accounts.${vorlId}`;
+const keyOf = (vorlId: string) => ROW_KEYS.signedIn + vorlId;
 
 function endsOf(site: string, cookies: Cookie[]): NotedSite['cookieEnds'] {
   return cookiesOf(site, cookies).map((cookie) => (hasNoDate(cookie) ? null : cookie.expires));
