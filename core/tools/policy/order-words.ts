@@ -2,17 +2,17 @@
 
 const MAIL = '(?:e-?mail|mail|message|whatsapp|text|note|reply|answer|line|reminder)';
 const THING = "(?:an?|the|my|our|your|his|her|their|this|that|these|those|it|\\S+'s)";
-const SEND = '(?:send|forward|e-?mail|mail|text)';
+const SEND = '(?:send|forward|e-?mail|mail|text|pass|give)';
 
 /** What stands before the person whom a message is ordered to, the surest way first. WHAT are some words about a thing. */
 export const ENGLISH = [
   `(?:answer|reply to|respond to) the (?:\\S+ )?${MAIL} from`,
-  `(?:write|reply|respond|get back)(?: back)? to|the same to(?! you)`,
-  `(?:say \\S+(?: \\S+)?|(?:write|draft|prepare) an? (?:\\S+ )?${MAIL}) to`,
-  `(?:send|forward|drop|shoot)(?= (?:(?!to )\\S+ ){1,2}(?:and (?:\\p{Lu}|\\S+@)\\S+ )?${THING} )`,
-  `write(?= .* (?:that|an? (?:\\S+ )?${MAIL}))`,
-  `${SEND} ${THING} WHATto`,
-  'share (?:it|this|that|them|(?:the|my|our) \\S+) with',
+  `(?:write|reply|respond|get back|pass on)(?: back)? to|(?:the )?same (?:to|for)(?! you)`,
+  '(?:write|post) in(?= .* (?:chat|group))',
+  `(?:say \\S+(?: \\S+)?|(?:write|draft|prepare) (?:something|an? (?:\\S+ )?${MAIL})) (?:to|for)`,
+  `(?:send|forward|drop|shoot|give(?! \\S+ an? (?!heads)))(?= (?:(?!to )\\S+ ){1,2}(?:and (?:\\p{Lu}|\\S+@)\\S+ )?${THING} )`,
+  `write(?= (?:.* (?:that|an? (?:\\S+ )?${MAIL})|\\S+ (?:I|we|my))(?!\\p{L}))`,
+  `(?:${SEND} ${THING} WHATto|share ${THING} WHATwith)`,
   'let(?= .* know)',
   '(?:e-?mail|mail|text|message|whats[aA]pp)(?! de (?!.* dat ))|tell(?! .*(?:story|joke)| the (?:weather|news|time|truth))|ask|answer|ping|remind|notify|inform|invite|thank|congratulate|wish',
 ];
@@ -46,7 +46,7 @@ export const ELSEWHERE = [
 
 /** Words of one line stand for the same person. */
 export const FAMILY_NICKNAMES = [
-  'mom mum mommy mummy mama mamma mother mam ma mommie',
+  'mom mum mommy mummy mama mamma maman mutti mae mother mam ma mommie',
   'dad daddy dada papa pa pops father',
   'bro brother bruh bruv boet',
   'sis sister sissy',

@@ -55,7 +55,7 @@ const WHOM = `(?<whom>${PERSON}(?:${MORE})*)`;
 
 const toPeople = (orders: string[]) =>
   beginningWith(
-    `(?:${orders.join('|').replace('WHAT', '(?:(?!(?:to|dass|que|che|dat) )[^\\s,]+ ){0,9}?')}) ${WHOM}`,
+    `(?:${orders.join('|').replaceAll('WHAT', '(?:(?!(?:to|dass|que|che|dat) )[^\\s,]+ ){0,9}?')}) ${WHOM}`,
     'u',
   );
 const IN_ENGLISH = [
