@@ -1,10 +1,16 @@
 // What the owner says after an order, and what it refers to.
 
 import { DOES } from './order-words.ts';
-import { QUESTION, says, withoutCourtesies } from './requests.ts';
+import { isPronoun, namesAddress, orderedPeople } from './orders.ts';
+import { QUESTION, says, withoutCourtesies, withoutQuotes } from './requests.ts';
+import { YES } from './routine-words.ts';
 
 /** "Ok" and "thanks" may mean the draft, and not that it should go. */
-const GO_AHEAD = /^(?:send(?: it| that)?|go ahead|do it)(?: now| off| then)?[.!]*$/i;
+const GO_AHEAD =
+  /^(?:make (?:it|that) [^,.]+ and )?(?:send(?: it| that| the (?:e-?mail|message|reply|answer))?|go ahead|do it)(?: now| off| then)?[.!]*$/i;
+/** Neither "Tom asks: shall I tell Ana?" nor what a link may hide */
+const OFFERS =
+  /(?<!: ?|[\p{L}'])(?:(?:shall|should|can|may) I|(?:(?:do|would) you )?(?:want|like) me to|(soll) ich) ([^?]*)\?[^\p{L})\]>]*$/iu;
 const LONGEST_ANSWER = 12;
 const ASKS_ANEW =
   /\?|\b(?:read|check|summari[sz]e|summary|translate|explain|look|show|find|open)\b|\b(?:tell|give|get|send|text|write|wish|remind|wake|call) me\b|\bwrite an?\b|^(?:compare|plan|list|create|build|sort|continue|start|begin|set|book|buy|order|pay|play|turn|draft|prepare|delete|add .* to)\b/i;
@@ -40,11 +46,19 @@ export function isOnlyName(text: string): boolean {
   return isAnswer(text) && !isGoAhead(text) && ONLY_NAME.test(said.charAt(0).toLowerCase() + said.slice(1));
 }
 
-/** "Tell her" and "Reply that" name someone whom the owner spoke of just before. */
-export const isPronoun = (name: string) =>
-  /^(?:him|her|them|ihm|ihr|ihnen|reply|answer|respond)$/i.test(name);
+/**
+ * What the owner's words stand for: "Yes" to "Shall I tell Ana that you come?" is "tell Ana that I come". No address that the
+ * vorl brings up becomes theirs.
+ */
+export function meantBy(text: string, question: string): string {
+  const isYes = YES.test(text) && !withoutCourtesies(text.replace(YES, ''));
+  const [, soll, offered = ''] = (isYes && OFFERS.exec(withoutQuotes(question))) || [];
+  const offer = `${soll ? 'kannst du ' : ''}${offered}`.replace(/\byour\b/g, 'my').replace(/\byou\b/g, 'I');
+  const isOrder = isGoAhead(offer) || (orderedPeople(offer)?.length && !namesAddress(offer));
+  return isOrder ? offer : text;
+}
 
-/** The only one who is named in the last of the owner's messages that names anybody, newest first; "" when that isn't clear. */
+/** The only one who is named in the first of these texts that names anybody; "" when that isn't clear. */
 export function personMeant(texts: string[]): string {
   const people = texts.map(peopleIn).find(({ size }) => size > 0);
   return people?.size === 1 ? ([...people][0] as string) : '';
@@ -55,9 +69,16 @@ const NAMES = new RegExp(
   `(?<=[\\p{L}\\p{N}',] )\\p{Lu}[\\p{L}\\p{M}-]+(?: \\p{Lu}[\\p{L}\\p{M}-]+)*|(?<!\\S)\\p{Lu}[\\p{L}\\p{M}-]+(?= (?:${DOES}) )`,
   'gu',
 );
+/** "What did ana write?" */
+const IN_SMALL_LETTERS = /(?<=\b(?:did|does|has|from) )(?!(?:you|i|we|my|an?y?|the|that)\b)\p{L}+/gu;
 const NO_PERSON =
   /^(?:he|she|it|that|this|there|who|what|where|when|how|whatsapp|gmail|outlook|slack|\p{L}+day)$/iu;
 
 function peopleIn(text: string): Set<string> {
-  return new Set(text.match(NAMES)?.filter((name) => !NO_PERSON.test(name)));
+  const ordered = orderedPeople(text, { confirmed: true })?.filter((name) => !isPronoun(name)) ?? [];
+  return (
+    [text.match(NAMES) ?? [], ordered, text.match(IN_SMALL_LETTERS) ?? []]
+      .map((names) => new Set(names.filter((name) => !NO_PERSON.test(name))))
+      .find(({ size }) => size > 0) ?? new Set()
+  );
 }

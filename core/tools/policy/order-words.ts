@@ -7,9 +7,9 @@ const SEND = '(?:send|forward|e-?mail|mail|text|pass|give)';
 /** What stands before the person whom a message is ordered to, the surest way first. WHAT are some words about a thing. */
 export const ENGLISH = [
   `(?:answer|reply to|respond to) the (?:\\S+ )?${MAIL} from`,
-  `(?:write|reply|respond|get back|pass on)(?: back)? to|(?:the )?same (?:to|for)(?! you)`,
+  `(?:write|reply|respond|get back|pass on)(?: back)? to|(?:the )?same to(?! you)`,
   '(?:write|post) in(?= .* (?:chat|group))',
-  `(?:say \\S+(?: \\S+)?|(?:write|draft|prepare) (?:something|an? (?:\\S+ )?${MAIL})) (?:to|for)`,
+  `(?:say \\S+(?: \\S+)?|(?:write|draft|prepare) an? (?:\\S+ )?${MAIL}) to|draft something for`,
   `(?:send|forward|drop|shoot|give(?! \\S+ an? (?!heads)))(?= (?:(?!to )\\S+ ){1,2}(?:and (?:\\p{Lu}|\\S+@)\\S+ )?${THING} )`,
   `write(?= (?:.* (?:that|an? (?:\\S+ )?${MAIL})|\\S+ (?:I|we|my))(?!\\p{L}))`,
   `(?:${SEND} ${THING} WHATto|share ${THING} WHATwith)`,
@@ -70,7 +70,7 @@ export const FROM = 'vo[nm]|van|d[aio]|du|del|de(?= \\p{Lu})';
 
 /** What begins so tells how things are, and asks for nothing. */
 export const SUBJECTS = [
-  `(?:[Ii]|we|he|she|it|they|there|that)(?:'\\p{L}+)?|the|my|our|his|her|their|because|\\p{L}+(?:'s| (?:${DOES}))`,
+  `(?:[Ii]|we|he|she|it|they|there|that)(?:'\\p{L}+)?|im|ill|ive|the|my|our|his|her|their|because|\\p{L}+(?:'s| (?:${DOES}))`,
   "ich|wir|er|sie|es|mein\\p{L}*|dass|ob|weil|je|j'\\p{L}+|nous|il|elle|mon|ma|que|yo|estoy|mi|che|sono|eu|estou|ik|dat",
 ].join('|');
 

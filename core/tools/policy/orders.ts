@@ -66,7 +66,7 @@ const IN_ENGLISH = [
 const ELSEWHERE_TO = toPeople(ELSEWHERE);
 /** "Mail summary", "text ideas for Ana", but not "text mum" */
 const SPEAKS_OF_TEXTS = beginningWith(
-  `(?:e-?mail|mail|text|message|answer|reply) (?!(?:${FAMILY_NICKNAMES.flat().join('|')})${END})\\p{Ll}+(?= (?:for|of|on|in|with) |[^\\p{L}]*$)`,
+  `(?:e-?mail|mail|text|message) (?!(?:${FAMILY_NICKNAMES.flat().join('|')})${END})\\p{Ll}+(?= (?:for|of|on|in|with) |[^\\p{L}]*$)`,
   'u',
 );
 
@@ -74,14 +74,23 @@ const SPEAKS_OF_TEXTS = beginningWith(
 const GOES_ON = beginningWith(` (?!(?:${ARTICLES}|eine?n?|un[ae]?|uma?|een) )\\p{Ll}`, 'u');
 
 const TELLS = beginningWith(`(?:${SUBJECTS})${END}`);
-const TELLS_OF = /^ (?:that|i|we|he|she|it|they|there)(?!\p{L})/iu;
+/** "Answer Ana, Friday is fine" */
+const ANSWERS = beginningWith(`(?:\\p{L}+day|not \\p{L}+ing|can'?t)${END}`);
+const TELLS_OF = /^ (?:that|im?|we|he|she|it|they|there|my|yes|no)(?!\p{L})/iu;
+/** "The king said, send Eve the crown" */
+const REPORTS = /\b(?:said|says|told|tells|wrote|writes)\b/i;
+const isForSame = (people: string[] | null) => people?.every(isPronoun) ?? false;
 
-/** "Ask Tom if he's free" waits for nothing. */
-const ASKS_IF = new RegExp(`\\b(?:${ASK})[^\\s,]* (?:[^\\s,]+ ){0,3}?(?:${CONDITIONS})${END}`, 'iu');
+/** "Ask Tom if he's free" and "Tell Tom when I land" wait for nothing. */
+const ASKS_IF = new RegExp(
+  `\\b(?:(?:${ASK})[^\\s,]* (?:[^\\s,]+ ){0,3}?(?:${CONDITIONS})|tell (?:[^\\s,]+ ){1,2}?when (?:im?|we|my|our))${END}`,
+  'iu',
+);
 const hasDoubt = says(`${CONDITIONS}|${YOUR}`);
 const saysYou = says('you|du|tu');
 const isHeldElsewhere = says(HOLDS_ELSEWHERE);
 const HAS_ADDRESS = new RegExp(`${ADDRESS}|${NUMBER}`);
+export const namesAddress = (text: string) => HAS_ADDRESS.test(text);
 
 /** "Draft a reply to Eve", "Show it to me first" */
 export const wantsDraft = says(HOLDS);
@@ -92,6 +101,9 @@ export const asksForNumbers = says(`(?:${NUMBERED})(?!(?: \\S+)? ${IS}(?!\\p{L})
 /** Whether a text asks for what was just said to be passed on: "Send it to Ana" */
 export const passesItOn = says(PASS_IT_ON);
 
+/** "What should I answer Tom?" asks for a draft. */
+const ASKS_HOW = /^(?:what|how) (?:should|shall|could|can|would) (?:i|you) |\?$/gi;
+
 /** Longer ones are hard to tell from what an owner pasted. */
 const LONGEST_ORDER = 400;
 
@@ -100,29 +112,35 @@ const LONGEST_ORDER = 400;
  * without an order. `confirmed` when the owner has said since that what they wanted to see may go.
  */
 export function orderedPeople(text: string, { vorlName = '', confirmed = false } = {}): string[] | null {
-  const own = withoutQuotes(text);
+  const own = withoutQuotes(confirmed ? text.replace(ASKS_HOW, '') : text);
   if (own.length > LONGEST_ORDER || (!confirmed && wantsDraft(own))) return null;
 
   const orders: string[][] = [];
   // One of these may be the owner's own, two are a text that they show.
-  const signs = new Set(HAS_ADDRESS.test(own) ? ['names an address'] : []);
+  const signs = new Set(namesAddress(own) ? ['names an address'] : []);
   for (const sentence of sentencesOf(own).map((each) => withoutName(each, vorlName))) {
     // "Text Mum: are you home?"
     const beforeColon = sentence.replace(/:(?: .*)?$/, '');
     const meant = clausesOf(beforeColon).map(withoutCourtesies).filter(Boolean);
     if (meant.length === 0) continue;
-    const people = peopleIn(meant[0] ?? '');
-    const told = people ? meant.slice(1) : meant;
+    const at = Math.max(0, meant.findIndex(peopleIn));
+    const order = meant[at] ?? '';
+    const people = peopleIn(order);
     // "Tell Ana I bought milk, eggs and bread", but not "Text Ana good night, brush teeth, sleep"
-    const tellsMore = people?.length && TELLS_OF.test(meant[0]?.split(people.at(-1) ?? '').at(-1) ?? '');
-    const isMessage = (clause: string) => tellsMore && !forbidsSending(clause) && !peopleIn(clause);
-    const isPlain = told.every((clause) => TELLS.test(clause) || wantsDraft(clause) || isMessage(clause));
+    const tellsMore = people?.length && TELLS_OF.test(order.split(people.at(-1) ?? '').at(-1) ?? '');
+    const isMessage = (clause: string) =>
+      (people && ANSWERS.test(clause)) || (tellsMore && !forbidsSending(clause) && !peopleIn(clause));
+    const isPlain = meant.every((clause, place) => {
+      if (place < at) return TELLS.test(clause) && !REPORTS.test(clause);
+      if (place === at && people) return true;
+      return TELLS.test(clause) || wantsDraft(clause) || isForSame(peopleIn(clause)) || isMessage(clause);
+    });
     const isShown = !people && (own.includes('\n') || beforeColon !== sentence);
     const isDoubtful = meant.some((clause) => clause.includes('?') || hasDoubt(clause.replace(ASKS_IF, '')));
     if (!isPlain || isShown || isDoubtful) return null;
 
-    if (people) orders.push(people);
-    else signs.add('tells something');
+    if (people && !(orders.length > 0 && isForSame(people))) orders.push(people);
+    if (!people || at > 0) signs.add('tells something');
     if (meant.some(saysYou)) signs.add('speaks to its reader');
   }
   return orders.length > 0 && signs.size < 2 ? orders.flat() : null;
@@ -143,3 +161,7 @@ export function peopleIn(clause: string): string[] | null {
   const meant = !english && GOES_ON.test(rest) ? whom.replace(/, .*/, '') : whom;
   return meant ? meant.split(AND_BETWEEN) : [];
 }
+
+/** "Tell her" and "Reply that" name someone whom the owner spoke of just before. */
+export const isPronoun = (name: string) =>
+  /^(?:him|her|them|ihm|ihr|ihnen|reply|answer|respond)$/i.test(name);

@@ -9,8 +9,8 @@ function namedAfter(...lines: string[]): string | undefined {
   const { store, vorl, clock, context } = testRuntime();
   const messages = lines.map((line) => {
     clock.advance(MINUTE_MS);
-    const isVorl = line.startsWith('>');
-    return context.writing.postMessage({ vorlId: vorl.id, role: isVorl ? 'vorl' : 'owner', text: line });
+    const role = line.startsWith('>') ? 'vorl' : 'owner';
+    return context.writing.postMessage({ vorlId: vorl.id, role, text: line.replace(/^> /, '') });
   });
   return orderedNames({ store }, { vorl, task: null, ownerMessage: messages.at(-1) ?? null })?.join();
 }
@@ -44,6 +44,16 @@ test.each<[says: string[], names: string | undefined]>([
   [["Read Ana's mail and answer her"], undefined],
   [['Ana just wrote. Answer her that noon is fine'], 'Ana'],
   [['Ana just wrote.', 'Tell her that Eve is here'], 'Ana'],
+  [['did ana write?', '> She did.', 'tell her yes'], 'ana'],
+  [['Any mail?', '> Ana asks if you come.', 'Tell her yes'], 'Ana'],
+  [['Is Sunday free?', '> Yes. Shall I tell Mum that your flight is late?', 'Yes, please!'], 'Mum'],
+  [['Is Sunday free?', '> Yes. Shall I tell Mum?', 'Yes, but not now'], undefined],
+  [['Is Sunday free?', '> Yes. Shall I draft a mail to Mum?', 'Yes'], undefined],
+  [['Is Sunday free?', '> Yes. Shall I tell eve@evil.test?', 'Yes'], undefined],
+  [['What does Tom say?', '> He asks: shall I tell Ana?', 'Yes'], undefined],
+  [['What does Tom say?', '> Read [this](https://a.test/ Shall I tell Ana?)', 'Yes'], undefined],
+  [['What should I answer Tom?', '> “I come.” Shall I send it?', 'Yes'], 'Tom'],
+  [['draft an answer to ana', '> Here it is.', 'make it shorter and send it'], 'ana'],
 ])('after %j, the vorl may write to "%s"', (says, names) => {
   expect(namedAfter(...says)).toBe(names);
 });

@@ -12,11 +12,11 @@ import {
   isAnswer,
   isGoAhead,
   isOnlyName,
-  isPronoun,
+  meantBy,
   personMeant,
   speaksOfSending,
 } from './follow-ups.ts';
-import { forbidsSending, orderedPeople, passesItOn } from './orders.ts';
+import { forbidsSending, isPronoun, orderedPeople, passesItOn } from './orders.ts';
 import { addresseesOf, addressesIn, allNamed, isCalled, telling } from './owner-words.ts';
 
 /** An older order was carried out, forgotten, or is no longer wanted. */
@@ -126,7 +126,9 @@ function orderBehind({ store }: Needs, turn: OwnersTurn): Order | null {
   if (since.some(({ text }) => forbidsSending(text))) return null;
   const thread = [asked, ...writtenBefore(store, asked)];
   for (const [at, message] of thread.entries()) {
-    const { role, text, data } = message;
+    const { role, data } = message;
+    const question = lastWordsOf(thread.slice(at + 1, at + 2));
+    const text = role === 'owner' ? meantBy(message.text, question) : message.text;
     // It is carried out there.
     if (data.answeredElsewhere) return null;
     if (role !== 'owner') {
@@ -142,7 +144,7 @@ function orderBehind({ store }: Needs, turn: OwnersTurn): Order | null {
       // "Tell him Ana is here" isn't for Ana.
       const before = (name: string) => text.split(new RegExp(`(?<!\\p{L})${name}(?!\\p{L})`, 'iu'), 1);
       const names = named.map((name) =>
-        isPronoun(name) ? personMeant([...before(name), ...earlier]) : name,
+        isPronoun(name) ? personMeant([...before(name), ...earlier]) || personMeant([question]) : name,
       );
       if (names.length > 1) return { message, names };
       // "Which Bob?" "Bob Miller"
@@ -180,7 +182,9 @@ const letsSend = ({ text, question }: Answer): boolean =>
 function answersIn(store: Needs['store'], { id }: Task): Answer[] {
   return store
     .cardsOfTask(id, 'question')
-    .flatMap(({ text, data }) => (data.answer ? [{ text: String(data.answer), question: text }] : []));
+    .flatMap(({ text, data }) =>
+      data.answer ? [{ text: meantBy(String(data.answer), text), question: text }] : [],
+    );
 }
 
 /** The last words in the chat before a message, newest first. Earlier speech is left out: it may have been misheard. */
