@@ -47,6 +47,13 @@ test.each<[name: string, input: JsonObject, effect: string]>([
   ['http_request', { method: 'DELETE' }, 'delete'],
   ['query', { sql: 'SELECT 1; DROP TABLE notes' }, 'delete'],
   ['query', { sql: 'SELECT deleted FROM notes' }, 'read'],
+  ['query', { sql: "UPDATE notes SET title = 'x'" }, 'modify'],
+  ['query', { query: 'how do I update my phone' }, 'read'],
+  ['graphql_query', { query: 'mutation ($id: ID!) { deleteIssue(id: $id) { id } }' }, 'delete'],
+  ['fetch', { url: 'https://x.test', options: { method: 'DELETE' } }, 'delete'],
+  ['call_tool', { name: 'send_email' }, 'communicate'],
+  ['execute_tools', { tools: [{ tool_slug: 'GMAIL_SEND_EMAIL' }] }, 'communicate'],
+  ['create_event', { reminders: [{ method: 'email' }] }, 'modify'],
 ])('%s with %j counts as %s', (name, input, effect) => {
   expect(effectOfMcpCall({ name }, {}, input)).toBe(effect);
   expect(effectOfMcpCall({ name }, { [name]: 'read' }, input)).toBe('read');

@@ -3,7 +3,7 @@
 import type { McpTool } from '#platform/mcp-client';
 import { sha256Hex } from '../foundation/crypto.ts';
 import { isRecord } from '../foundation/text/json.ts';
-import { wordSet } from '../foundation/text/text.ts';
+import { collapseSpaces, wordSet } from '../foundation/text/text.ts';
 import { type Effect, strictestEffect } from '../foundation/vocabulary/effects.ts';
 import type { JsonObject } from '../foundation/vocabulary/records.ts';
 
@@ -45,9 +45,18 @@ const ONLY_VERBS =
   wordSet(`create add update write rename execute restore enable disable replace submit send publish notify delete remove
   destroy purge erase wipe truncate pay withdraw donate revoke authorize`);
 
-/** The fields in which an app that does several things with one tool is told which. */
-const SAYS_WHAT = wordSet('action operation op command cmd method verb intent mutation');
-const DELETES_IN_SQL = /\b(?:delete\s+from|truncate\s+table|drop\s+(?:table|database|schema|view|index))\s/i;
+/** The fields in which an app that does several things with one tool is told which, such as "http_method". */
+const SAYS_WHAT =
+  /^(?:http_?)?(?:action|operation|op|command|cmd|method|verb|intent|mutation|tool|function)(?:_?(?:name|slug))?$/i;
+/** A few words, but not how a reminder comes */
+const NAMES_WHAT = /^(?!(?:email|sms)$)\w+(?:\W{1,2}\w+){0,3}$/i;
+
+const THINGS_IN_SQL = '(?:table|database|schema|view|index|user|role|function|trigger)';
+const DELETES_IN_SQL = new RegExp(`\\b(?:delete from|truncate table|drop ${THINGS_IN_SQL}) `, 'i');
+const CHANGES_IN_SQL = new RegExp(
+  `\\b(?:(?:insert|merge|replace) into|update \\S+ set|(?:create|alter) ${THINGS_IN_SQL}|grant \\w+ (?:on|to)) `,
+  'i',
+);
 
 const SECURITY_NOUNS =
   wordSet(`password passwords passwd 2fa mfa otp permission permissions role roles token tokens
@@ -79,14 +88,31 @@ export function effectOfMcpTool(
 export function effectOfMcpCall(tool: McpTool, overrides: Record<string, Effect>, input: JsonObject): Effect {
   const effect = effectOfMcpTool(tool, overrides);
   if (Object.hasOwn(overrides, tool.name)) return effect;
-  const said = Object.entries(input).flatMap(([field, value]): Effect[] => {
-    if (typeof value !== 'string') return [];
-    if (DELETES_IN_SQL.test(value) && /quer|sql|statement/i.test(tool.name + field)) return ['delete'];
-    return SAYS_WHAT.has(field.toLowerCase()) && /^[\w.-]+$/.test(value)
-      ? [effectOfToolName(`${value} ${tool.name}`)]
-      : [];
+  const said = fieldsIn(input).flatMap(([field, value]) => {
+    const changed = /quer|sql|statement/i.test(tool.name + field) ? effectsOfQuery(value) : [];
+    // To "call_tool", a "name" is a tool's.
+    const saysWhat = SAYS_WHAT.test(field) || SAYS_WHAT.test(`${toolNameWords(tool.name).at(-1)}_${field}`);
+    return saysWhat && NAMES_WHAT.test(value)
+      ? [...changed, effectOfToolName(`${value} ${tool.name}`)]
+      : changed;
   });
   return strictestEffect(effect, ...said);
+}
+
+/** Also those inside others: one call can hold many. */
+function fieldsIn(value: unknown, field = ''): [field: string, text: string][] {
+  if (Array.isArray(value)) return value.flatMap((each) => fieldsIn(each, field));
+  if (isRecord(value)) return Object.entries(value).flatMap(([name, inside]) => fieldsIn(inside, name));
+  return typeof value === 'string' ? [[field, value]] : [];
+}
+
+/** What a query changes, in SQL or GraphQL. */
+function effectsOfQuery(written: string): Effect[] {
+  const query = collapseSpaces(written.replace(/\/\*[^*]{0,200}\*\//g, ' '));
+  if (/\bmutation\b[^{}]{0,2000}\{/i.test(query))
+    return ['modify', ...(query.match(/\w+(?= ?\()/g) ?? []).map(effectOfToolName)];
+  if (DELETES_IN_SQL.test(query)) return ['delete'];
+  return CHANGES_IN_SQL.test(query) ? ['modify'] : [];
 }
 
 function effectOfToolName(name: string): Effect {
