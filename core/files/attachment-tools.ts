@@ -146,7 +146,7 @@ function sendFile({ attachments, computerFor }: AttachmentToolOptions): Tool {
         if (content) made = await fromWords(content);
         else if (path && context.task) made = await fromWorkspace(context.vorl.id, { path, name }, fromWords);
         else return failed('Give what goes in the file as content.');
-        refuseTelling(name, made, context);
+        await refuseTelling(name, made, context);
         return (await giveFile(attachments, context, { name, bytes: made.bytes, note })) + made.remark;
       }),
   });

@@ -69,7 +69,7 @@ function writingTool(files: SharedFolders, { name, description, pathOf }: Writin
         if (place.info && !approved)
           throw new FilesError(`${place.path} is there already, so it was left alone.`);
         const made = await textFile(place.name, withOpenLinks(services.store, content));
-        if (!approved) refuseTelling(place.name, made, context);
+        if (!approved) await refuseTelling(place.name, made, context);
         const { bytes, remark } = made;
         if (pinOf([await placeOf(vorl.id, path)]) !== pinOf([place])) {
           throw new FilesError(`${place.path} changed just now, so it was left alone.`);

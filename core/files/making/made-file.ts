@@ -8,6 +8,7 @@ import { carriesPrivate, namesStranger } from '../../tools/private-words.ts';
 import type { ToolContext } from '../../tools/tool.ts';
 import { OWN_FILES } from '../../tools/what-was-read.ts';
 import { isActiveContent, typeByName, UNKNOWN_TYPE } from '../file-types.ts';
+import { ZipReader, ZipTooBig } from '../workbooks/zip-reader.ts';
 import { repairCalendar, repairContacts } from './calendars-and-contacts.ts';
 
 export const fileContent = z.string().max(200_000).describe('All that goes in the file; Markdown for a PDF');
@@ -23,6 +24,7 @@ const TELLS_WHEN_OPENED =
   'private. Leave that out, make it without scripts, forms, links and formulas, or make a PDF.';
 const INVITES_STRANGERS =
   'Their calendar would write to somebody whom they never named. Leave out the attendees.';
+const TOO_MUCH_PACKED = 'There is too much in that file to look through it. Make several smaller ones.';
 const NO_PROGRAMS = 'A formula in that file would start a program. Write its value instead.';
 
 /** What lets a page send on the words in it. */
@@ -31,7 +33,10 @@ const SENDS_ON = /<(?:\w+:)?(?:script|form|iframe|object|embed)\b|[\s"'/]on\w+\s
 /** Formulas at the start of a table's cell */
 const FETCHES =
   /(?:^|[,;\t"])\s*[=+@-][^\n]*?(?:WEBSERVICE|IMPORT(?:XML|DATA|HTML|FEED|RANGE)|IMAGE|HYPERLINK)\s*\(/im;
+const FETCHES_IN_WORKBOOK = /<f[ >][^<]*(?:WEBSERVICE|IMAGE|HYPERLINK)\s*\(/;
 const STARTS_PROGRAM = /(?:^|[,;\t"])\s*[=+@-]\s*[a-z]\w*\|[^|\n]*!/im;
+
+const MOST_UNPACKED_BYTES = 30_000_000;
 
 const REPAIRS = new Map([
   ['ics', repairCalendar],
@@ -50,10 +55,10 @@ export async function textFile(name: string, content: string): Promise<MadeFile>
 }
 
 /** Refuses what would tell others something private as soon as it is opened. */
-export function refuseTelling(name: string, { bytes }: MadeFile, context: ToolContext): void {
+export async function refuseTelling(name: string, { bytes }: MadeFile, context: ToolContext): Promise<void> {
   const type = typeByName(name);
   // Calendars break their lines anywhere.
-  const text = (decodeText(bytes) ?? '').replace(/\r\n[ \t]/g, '');
+  const text = (decodeText(bytes) ?? (await textsPackedIn(bytes))).replace(/\r\n[ \t]/g, '');
   const { store } = context.services;
   if (type === 'text/calendar' && /^ATTENDEE/im.test(text) && namesStranger(store, { text }, context))
     throw new Error(INVITES_STRANGERS);
@@ -64,13 +69,30 @@ export function refuseTelling(name: string, { bytes }: MadeFile, context: ToolCo
   // The owner's own files may become a web site.
   const anywhere = { ...context, page: 'https://anywhere.invalid/', to: [OWN_FILES] };
   const sendsOn =
-    type.endsWith('javascript') || (isPage && SENDS_ON.test(text)) || (isTable && FETCHES.test(text));
+    type.endsWith('javascript') ||
+    (isPage && SENDS_ON.test(text)) ||
+    (isTable && FETCHES.test(text)) ||
+    FETCHES_IN_WORKBOOK.test(text);
   const carried = isPage ? text : addressesFetched(type, text);
   if (
     carriesPrivate(store, { carried }, { ...context, isKept: true }) ||
     (sendsOn && carriesPrivate(store, { text }, anywhere))
   )
     throw new Error(TELLS_WHEN_OPENED);
+}
+
+/** Office documents are archives, and can have their pictures elsewhere. */
+async function textsPackedIn(bytes: Uint8Array): Promise<string> {
+  const archive = new ZipReader(Uint8Array.from(bytes), MOST_UNPACKED_BYTES);
+  const texts: (string | null)[] = [];
+  for (const name of archive.names) {
+    const text = archive.text(name).catch((error) => {
+      if (error instanceof ZipTooBig) throw new Error(TOO_MUCH_PACKED);
+      return null;
+    });
+    texts.push(await text);
+  }
+  return texts.join('\n');
 }
 
 /** What a program may ask for by itself when it shows such a file, as for a contact's picture. */

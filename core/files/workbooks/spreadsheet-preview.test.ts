@@ -1,25 +1,6 @@
-import { deflateRawSync } from 'node:zlib';
 import { expect, test } from 'vitest';
+import { zip } from '../../../tests/fixtures/zip.ts';
 import { previewWorkbook } from './spreadsheet-preview.ts';
-
-/** Just what a reader needs of a zip file; it says nothing true of the sizes after unpacking. */
-function zip(entries: Record<string, string>): Uint8Array<ArrayBuffer> {
-  let [contents, directory] = [Buffer.alloc(0), Buffer.alloc(0)];
-  for (const [name, text] of Object.entries(entries)) {
-    const [packed, entry] = [deflateRawSync(text), Buffer.alloc(46)];
-    entry.writeUInt32LE(0x02014b50);
-    entry.writeUInt16LE(8, 10);
-    entry.writeUInt32LE(packed.length, 20);
-    entry.writeUInt16LE(name.length, 28);
-    entry.writeUInt32LE(contents.length, 42);
-    directory = Buffer.concat([directory, entry, Buffer.from(name)]);
-    contents = Buffer.concat([contents, Buffer.alloc(30), packed]);
-  }
-  const end = Buffer.alloc(22);
-  end.writeUInt32LE(0x06054b50);
-  end.writeUInt32LE(contents.length, 16);
-  return new Uint8Array(Buffer.concat([contents, directory, end]));
-}
 
 const workbook = (sheet: string) =>
   zip({

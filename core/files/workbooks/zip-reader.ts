@@ -27,6 +27,10 @@ export class ZipReader {
     this.#readDirectory();
   }
 
+  get names(): string[] {
+    return [...this.#entries.keys()];
+  }
+
   /** Null when there is no such entry. The sizes that the file states aren't believed. */
   async text(name: string): Promise<string | null> {
     const entry = this.#entries.get(name);
