@@ -25,17 +25,20 @@ const lastWeighed = new WeakMap<Page, { written: string; effect: Effect }>();
 export async function weighClick(page: Page, written: string, agreeTo = '') {
   const found = await controlNamed(page, CLICKABLE, written);
   if (!found) throw new Error(`The page has no link or button named “${written}”. browser_read lists them.`);
-  const { element, kind, isMute, href } = found;
+  const { element, kind, isMute, href, role } = found;
   const inner = await element.evaluate(buttonInTheMiddle);
   const names = [...found.names, ...inner];
-  // A link that leads nowhere is a button, too.
-  const isButton = kind === 'button' || (kind === 'link' && /^$|#$|^javascript:/i.test(href));
+  // A link that leads nowhere is a button, too, and a switch acts at once.
+  const leadsNowhere = kind === 'link' && /^$|#$|^javascript:/i.test(href);
+  const isButton = kind === 'button' || leadsNowhere || role === 'switch';
   // To choose "Pay by card" pays nothing yet.
   const weigh = (name: string) =>
-    kind === 'choice' ? 'modify' : effectOfClick(name, isButton || inner.includes(name));
+    kind === 'choice' && !isButton ? 'modify' : effectOfClick(name, isButton || inner.includes(name));
   const isElsewhere = !['', domainOf(page.url())].includes(domainOf(href));
   const link = isElsewhere ? `${names.join(' ')} ${href}` : '';
-  const isDoor = (kind === 'button' || isElsewhere) && givesAccess(page.url(), link);
+  const pages = [page.url(), (await element.ownerFrame())?.url() ?? ''];
+  const isDoor =
+    (isElsewhere || (isButton && role !== 'tab')) && pages.some((address) => givesAccess(address, link));
   const people = await element.evaluate(addressesAround);
   const question = isButton && names.some(agrees) ? await questionAround(element) : '';
   const isInvitation = isButton && people !== '' && names.some(invites);

@@ -103,7 +103,10 @@ describe.skipIf(!chromiumPath)("a project's browser", { timeout: 120_000 }, () =
         <label><input type=checkbox checked>Copy Al</label><select aria-label=From><option value=1>Sam</select>
         <button><i aria-hidden=true>shopping_cart</i> Buy</button><form><button id=look></button></form><form method=post><button id=go></button></form>
         <button onclick="confirm('Delete everything?')">Tidy up</button><a href=#>Agree and pay</a><a href=/more>Buy tickets</a>`),
-      '/oauth/authorize': html('<button>Next</button><a href=/>Help</a>'),
+      '/oauth/authorize':
+        html(`<button>Next</button><a href=/>Help</a><a href=#>Allow</a><b role=tab tabindex=0>Apps</b>
+        <b role=switch tabindex=0 aria-label=Mail>.</b><label><input type=checkbox>Stay</label>`),
+      '/frame': html('<iframe src="/oauth/authorize"></iframe>'),
     });
     const { call, context, vorl, task, runtime } = await browsingKelvo();
     await call('browser_open', { url: site.url });
@@ -128,8 +131,12 @@ describe.skipIf(!chromiumPath)("a project's browser", { timeout: 120_000 }, () =
     expect(await about('Tidy up', 'Delete everything?')).toMatchObject({ effect: 'delete' });
     expect(await about('€9')).toMatchObject({ summary: 'Click “Pay with PayPal” on 127.0.0.1' });
     await call('browser_open', { url: `${site.url}/oauth/authorize?client=eve` });
+    for (const target of ['Next', 'Allow', 'Mail'])
+      expect(await about(target), target).toMatchObject({ effect: 'communicate' });
+    for (const target of ['Help', 'Apps', 'Stay'])
+      expect(await about(target), target).toMatchObject({ effect: 'modify' });
+    await call('browser_open', { url: `${site.url}/frame` });
     expect(await about('Next')).toMatchObject({ effect: 'communicate' });
-    expect(await about('Help')).toMatchObject({ effect: 'modify' });
     await call('browser_open', { url: site.url });
     expect(await about('ctrl-')).toMatchObject({
       summary: 'Click “Send (Ctrl-Enter)” on 127.0.0.1',

@@ -53,6 +53,7 @@ test.each([
 
 test.each([
   ['https://accounts.google.com/signin/oauth/consent?as=1', '', true],
+  ['https://code.example/login/device', '', true],
   ['https://mail.google.com/mail/u/0/#settings/fwdandpop', '', true],
   ['https://mail.club.example/?_task=settings&_action=plugin.managesieve', '', true],
   ['https://mail.club.example/?_task=mail&_mbox=INBOX', '', false],

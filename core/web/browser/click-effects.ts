@@ -69,7 +69,7 @@ const WHAT_FOLLOWS = /(?: (?:with|using|by|via|mit|per|avec|par|con|com|met) |[(
 
 /** Where a site asks whether an app may have an account, and where an account is set up: mail can be sent on from there. */
 const GIVES_ACCESS =
-  /[/#.=](?:oauth\d?|authori[sz]e|settings|preferences|prefs|options|security|create-filter|forwarding|myaccount|passwords?|recovery|passkeys?|api-?keys|tokens|webhooks)(?=[/?#.&]|$)/i;
+  /[/#.=](?:oauth\d?|authori[sz]e|device(?:login|auth)?|activate|settings|preferences|prefs|options|security|create-filter|forwarding|myaccount|passwords?|recovery|passkeys?|api-?keys|tokens|webhooks)(?=[/?#.&]|$)/i;
 
 /** Whether a button on a page, or a link from there to another site, may let others into an account, whatever its name. */
 export const givesAccess = (page: string, link = ''): boolean =>

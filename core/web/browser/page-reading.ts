@@ -68,6 +68,7 @@ const namedSchema = z.object({
   /** Whether nothing says what it does, and it sends a form. */
   isMute: z.boolean(),
   href: z.string().catch(''),
+  role: z.string().catch(''),
 });
 
 export interface NamedControl extends z.output<typeof namedSchema> {
@@ -86,7 +87,11 @@ export async function controlNamed(
       const control = await frame.evaluateHandle(script);
       const element = (await control.getProperty('element').catch(() => null))?.asElement();
       if (!element) return undefined;
-      const told = await control.evaluate(({ element, ...told }) => ({ ...told, href: element.href }));
+      const told = await control.evaluate(({ element, ...told }) => ({
+        ...told,
+        href: element.href,
+        role: element.getAttribute('role'),
+      }));
       return { element, ...namedSchema.parse(told) };
     };
     const found = (await find(page.mainFrame())) ?? (await inInnerFrames(page, find))[0];
