@@ -88,14 +88,17 @@ export function findControl(kinds: string[], name: string, exactly: boolean): st
   }))(${JSON.stringify({ kinds, name: name.toLowerCase(), exactly })})`;
 }
 
-/** What stands in the fields, passwords aside, and what is chosen, each with its name. All of it: the end could do harm. */
+/**
+ * What stands in the fields, passwords aside, and what is chosen, each with its name. All of it: the end could do harm.
+ * Long texts come last, since a card cuts the middle out, and it should tell whom something goes to.
+ */
 export const FILLED_IN = `${CONTROLS}.flatMap(({ element, kind, name }) => {
   if (kind === 'choice') return element.checked || element.ariaChecked === 'true' ? name + ': ticked' : [];
   if (kind !== 'field') return [];
   const chosen = element.selectedOptions && [...element.selectedOptions].map(({ label }) => label).join(', ');
   const held = (chosen ?? element.value ?? element.innerText).trim();
   return held ? name + ': ' + held.slice(0, 20000) : [];
-}).slice(0, 200).join('\\n')`;
+}).slice(0, 200).sort((one, other) => (one.length > 500) - (other.length > 500)).join('\\n')`;
 
 /**
  * Gives a sign-in form's fields; one that asks for the name first has no password field yet. `fillIn` writes straight
