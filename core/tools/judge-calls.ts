@@ -153,27 +153,32 @@ function givesAway(store: Store, turn: ToolTurn, checked: CheckedCall, { source 
   const { call, tool, description } = checked;
   const { effect, pin: page, recipients } = description;
   const place = placeOf(checked);
-  const to = appBehind(tool.name) ?? recipients;
+  const app = appBehind(tool.name);
+  const to = app ?? recipients;
+  const given = { ...turn, to, shown: passedOn(store, turn) };
+  // A site is asked for it as soon as a message is shown, or by the app itself.
+  const isInLink = () => carriesPrivate(store, { links: linksIn(call.input) }, { ...given, to: undefined });
   if (visitsSites(place, effect)) {
     // There the vorl is signed in: a site may let in whoever is named.
     const letsIn = place === 'browser' && namesStranger(store, call.input, turn, addressesInside);
-    return letsIn || carriesPrivate(store, call.input, { ...turn, to, page });
+    return letsIn || carriesPrivate(store, call.input, { ...turn, to, page }) || (!!app && isInLink());
   }
-  const given = { ...turn, to, shown: passedOn(store, turn) };
   const isWanted = asksForNumbers(turn.ownerMessage?.text ?? turn.task?.ownerRequest ?? '');
   // An app that a rule of the owner's allows gets numbers and addresses too, and whom a rule allows a routine to write to.
   if (fillsApps(place, effect)) {
     return (
       source !== 'rule' &&
-      ((!isWanted && carriesPrivate(store, call.input, given)) || namesStranger(store, call.input, turn))
+      ((!isWanted && carriesPrivate(store, call.input, given)) ||
+        isInLink() ||
+        namesStranger(store, call.input, turn))
     );
   }
   if (effect !== 'communicate') return false;
   const { id: _, ...words } = call.input;
-  const told = appBehind(tool.name) ? call.input : words;
+  const told = app ? call.input : words;
   const isAllowed = source === 'rule' && recipients !== undefined && routineBehind(turn.task) !== undefined;
   const isTold = !isAllowed && !isWanted && carriesPrivate(store, told, given);
-  return isTold || carriesPrivate(store, { links: linksIn(call.input) }, { ...given, to: undefined });
+  return isTold || isInLink();
 }
 
 /** Also those that are written as codes, as in the address of a page. */

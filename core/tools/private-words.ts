@@ -88,7 +88,7 @@ export function namesStranger(
 /** Mail addresses, and those of sites. */
 export const addressesAndLinks = (text: string): string[] => [...addressesIn(text), ...linksIn({ text })];
 
-/** What is an address in a message: a site may be asked for it as soon as the message is shown. */
+/** What is an address in a text. */
 export const linksIn = (input: JsonObject): string[] =>
   textsIn(input)
     .flatMap((text) => text.split(/\s+/))
