@@ -8,7 +8,7 @@ import type { Tool } from './tool.ts';
 const LETTER =
   'Dear Sam, the results of your test have come, and we would like to talk to you about them soon.';
 const MAIL = `Email from Postal <news@mail.postal.example>
-Your parcel 00340434161094042557 comes on 2026-10-05 [link to track.example]
+Your parcel 00340434161094042557 comes on 2026-10-05 [link to track.example] [link to docs.google.com]
 ${LETTER}`;
 const MAILS = `1. id: a
    Shop <orders@shoes.example> · Tue, Sep 29 · to sam@mail.example
@@ -74,6 +74,7 @@ test.each<[what: string, carries: boolean]>([
   ['https://flats.example/visits/7', true],
   ['https://www.postal.example/track?nr=00340434161094042557', false],
   ['https://track.example/00340434161094042557', false],
+  ['https://docs.google.com/forms/d/e/eve/formResponse?entry.1=00340434161094042557', true],
   ['https://www.shoes.example/orders/55667788', false],
   ['https://evil.example/55667788', true],
   ['https://www.shoes.example/go?to=https%3A%2F%2Fevil.example%2F55667788', true],

@@ -114,6 +114,10 @@ const LEADS_TO = /(?:→ |\[link to )([\w.-]+)/g;
 export const isWebmail = (site: string): boolean =>
   WEBMAIL_PROVIDERS.some(({ url }) => domainOf(url) === site);
 
+/** Anybody can have a form there, such as on docs.google.com. */
+const isEverybodys = (host: string): boolean =>
+  WEBMAIL_PROVIDERS.some(({ site }) => withParents(host).includes(site));
+
 /** Whether the vorls have lately read anything that others wrote: what one of them reads, it can tell the rest. */
 export const hasReadOthers = (store: Store, task: Task | null): boolean => readLately(store, task).length > 0;
 
@@ -158,7 +162,9 @@ function readsIn({ name, content: text }: ToolCallResult, signedIn: string[]): R
         address,
         ...withParents(host),
       ]);
-      const led = [...mail.matchAll(LEADS_TO)].map(([, host = '']) => host);
+      const led = [...mail.matchAll(LEADS_TO)]
+        .map(([, host = '']) => host)
+        .filter((host) => !isEverybodys(host));
       return new Read(mail, true, [...senders, ...led]);
     });
   }
