@@ -115,7 +115,8 @@ const codesOf = (reads: Read[]): string[] => [...new Set(reads.flatMap(({ codes 
 /** Where a link leads, also past a site that only sends on to another. */
 const sitesOf = (link: string): string[] =>
   openedText(link)
-    .split(/(?=https?:\/\/)/i)
+    .split(/(?=https?:\/\/)|(?<=[^/][/=])(?=(?:[\w-]+\.)+[a-z]{2,}\/)/i)
+    .map((address) => address.replace(/^(?!https?:)/i, 'https://'))
     .map(domainOf)
     .filter(Boolean);
 
