@@ -98,11 +98,8 @@ export interface ToolDescription {
   /** True when only a card for this very call can allow it, and no rule. */
   asksEachTime?: boolean;
   recipients?: string[];
-  /**
-   * Whom a reply goes to, first the one who is answered. `ours` is a thread that the vorl began with them, and `latest` the
-   * answer there that the owner was told of last.
-   */
-  answering?: { people: Addressee[]; ours: boolean; latest?: boolean };
+  /** Whom a reply goes to. */
+  answering?: Addressee[];
   /** The chat that a message goes to. */
   chat?: string;
   /**

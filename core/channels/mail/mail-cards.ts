@@ -75,7 +75,14 @@ function heardCard(watch: MailWatch, mail: HeardMail): MailCard {
     ? `An automatic message came back from ${sender} about “${subject}”`
     : `${sender} replied to “${subject}”`;
   const text = watch.kind === 'from' ? `${sender} wrote to you — “${subject}”` : answered;
-  return card(text, { news: watch.kind, subject, heard: mail, ...whyOf(watch) });
+  const isFromThem = watch.kind === 'reply' && mail.fromAddress === watch.address;
+  return card(text, {
+    news: watch.kind,
+    from: isFromThem ? watch.address : undefined,
+    subject,
+    heard: mail,
+    ...whyOf(watch),
+  });
 }
 
 function expiredCard(watch: MailWatch): MailCard {

@@ -187,14 +187,6 @@ export class MailWatches {
     });
   }
 
-  /** Whether one of the ids belongs to a mail that the vorl sent to this very address. */
-  startedByUs(vorlId: string, ids: (string | null)[], address: string): boolean {
-    const named = [...new Set(ids.flatMap((id) => plainId(id ?? '') || []))].slice(0, 40);
-    return this.#where("vorl_id = ? AND kind = 'reply' AND address = ?", vorlId, address).some(
-      ({ messageId, threadKey }) => named.some((id) => id === messageId || id === threadKey),
-    );
-  }
-
   recentlyHeard(vorlId: string): MailWatch[] {
     return this.#where('vorl_id = ? AND heard_at > ?', vorlId, this.#inDays(-3))
       .sort((a, b) => (a.heardAt ?? '').localeCompare(b.heardAt ?? ''))

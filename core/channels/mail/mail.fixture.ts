@@ -60,6 +60,8 @@ export async function mailingKelvo() {
     async wait(ms = 120_000) {
       clock.advance(ms);
       await runtime.lifecycle.idle();
+      // What is said next comes after what was just told.
+      clock.advance(1);
     },
   };
 }

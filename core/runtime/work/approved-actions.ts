@@ -7,7 +7,8 @@ import { pendingCallsOf } from '../../foundation/vocabulary/waiting-on.ts';
 import { approvalStillMatches, clearApprovalPrint, takeApprovalPrint } from '../../tools/approval-print.ts';
 import { OUTCOME_UNKNOWN, STOPPED } from '../../tools/call-records.ts';
 import { recordCall } from '../../tools/judge-calls.ts';
-import type { ToolRegistry } from '../../tools/registry.ts';
+import { carryOut } from '../../tools/policy/owner-order.ts';
+import { ToolRegistry } from '../../tools/registry.ts';
 import { recordedOutput, runTool } from '../../tools/run-calls.ts';
 import type { ToolTurn } from '../../tools/tool.ts';
 import type { RuntimeState } from '../ground/state.ts';
@@ -94,9 +95,13 @@ export class ApprovedActions {
     }
     if (turn.signal.aborted) return { content: STOPPED, isError: true };
 
-    const result = await runTool(context, tool, call.input, { ...turn, approved: true }, call.id);
-    const { content, isError = false } = result;
     const { app, effect } = approval;
+    const approved = { ...turn, approved: true };
+    const run = () => runTool(context, tool, call.input, approved, call.id);
+    // Unnoted, what was ordered could go out a second time.
+    const message =
+      effect === 'communicate' && (await ToolRegistry.describe(tool, call.input, { ...context, ...turn }));
+    const { content, isError = false } = await (message ? carryOut(context, approved, message, run) : run());
     const output = recordedOutput(context, turn.vorl.id, content);
     const facts = { tool: tool.name, app, effect, isError, output, approved: true } as const;
     recordCall(context, turn, 'tool', approval.summary, facts);

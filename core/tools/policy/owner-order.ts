@@ -65,27 +65,27 @@ export function orderedNames(context: Needs, turn: OwnersTurn): string[] | null 
 const onTheWay = new Set<string>();
 
 /**
- * Sends what was ordered, and notes it with the order unless nothing went out. If the turn is cut off and begins anew, the
- * mail tools know what became of their first try. A chat doesn't, so there it is noted before.
+ * Sends what was ordered or approved, and notes it with the order unless nothing went out. If the turn is cut off and
+ * begins anew, the mail tools know what became of their first try. A chat doesn't, so there it is noted before.
  */
 export async function carryOut(
   { store }: Needs,
-  turn: OwnersTurn & { signal: AbortSignal },
+  turn: OwnersTurn & { signal: AbortSignal; approved?: boolean },
   call: ToolDescription,
   send: () => Promise<ToolResult>,
 ): Promise<ToolResult> {
   const order = orderBehind({ store }, turn);
   if (!order) return send();
   const { id } = order.message;
-  const meant = order.names.filter(
+  const named = order.names.filter(
     (name) =>
       allNamed(call.recipients, addressesIn(name)) ||
-      addresseesOf(call).some((addressee) => isCalled(name, addressee)) ||
-      (call.answering?.latest && name === ''),
+      addresseesOf(call).some((addressee) => isCalled(name, addressee)),
   );
-  // Since it was judged, another project may have sent it.
   const open = orderedNames({ store }, turn) ?? [];
-  if (!meant.every((name) => open.includes(name))) return undone(JUST_SENT);
+  const meant = named.filter((name) => open.includes(name));
+  // Since it was judged, another project may have sent it.
+  if (!turn.approved && meant.length < named.length) return undone(JUST_SENT);
   const ways = meant.map((name) => `${id} ${name}`);
   for (const way of ways) onTheWay.add(way);
   const note = (isSent: boolean) => {
@@ -153,12 +153,18 @@ function orderBehind({ store }: Needs, turn: OwnersTurn): Order | null {
         const isPerson = asksForPerson(question) && (!name || text.includes('@'));
         return isOnlyName(text) && (isPerson || (name !== '' && text.startsWith(`${name} `)));
       });
-      return { message, names: [told?.text ?? name] };
+      return { message, names: [told?.text ?? (name || whoAnswered(store, message))] };
     }
     if (forbidsSending(text)) return null;
     since.unshift({ text, question: '' });
   }
   return null;
+}
+
+/** "Reply that noon is fine": who answered a mail of the vorl's, if that is the last thing that its owner was told. */
+function whoAnswered(store: Needs['store'], order: Message): string {
+  const last = talkBefore(store, order).findLast(({ role }) => role === 'vorl');
+  return last?.kind === 'mail' && last.data.news === 'reply' ? String(last.data.from ?? '') : '';
 }
 
 /** While the vorl was still at it: by the owner's next words, or by some that speak of who would get the message. */

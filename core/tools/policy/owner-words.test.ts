@@ -44,7 +44,7 @@ test('one name means one person', async () => {
   const people = ['Ana', 'Joe', 'Joe Hill'].map((name) => ({ name }));
   const isMeant = (count: number) =>
     areMeant(['Ana', 'Joe'], {
-      answering: { people: people.slice(0, count), ours: false },
+      answering: people.slice(0, count),
       namesakes: async () => [],
     });
   expect([await isMeant(2), await isMeant(3)]).toEqual([true, false]);

@@ -30,23 +30,18 @@ const TITLES = wordSet(
   der die den dem das mein meine meiner meinem meinen le la mon ma el mi il mio mia o meu minha de mijn`,
 );
 
-/**
- * Whether the owner's names mean everyone whom a call writes to, and nobody else whom the vorl knows. Without a name they
- * mean who last answered a mail of the vorl's.
- */
+/** Whether the owner's names mean everyone whom a call writes to, and nobody else whom the vorl knows. */
 export async function areMeant(
   names: string[],
   call: Pick<ToolDescription, 'answering' | 'chat' | 'namesakes'>,
 ): Promise<boolean> {
-  const { answering, namesakes } = call;
+  const { namesakes } = call;
   const addressees = addresseesOf(call);
   const meant = new Set<string>();
-  for (const [at, addressee] of addressees.entries()) {
-    const isOurs = at === 0 && answering?.ours;
-    if (at === 0 && answering?.latest && names.every((name) => name === '')) continue;
+  for (const addressee of addressees) {
     const said = names.find((name) => isCalled(name, addressee));
     if (said === undefined) return false;
-    if (isOurs || isUnique(said)) continue;
+    if (isUnique(said)) continue;
     // "Reply to Ana and Joe" doesn't say which of two Joes.
     if (meant.has(said)) return false;
     meant.add(said);
@@ -58,7 +53,7 @@ export async function areMeant(
 
 /** Who gets the message, as far as they have names. A group is often called "Ana, Tom". */
 export const addresseesOf = ({ answering, chat }: Pick<ToolDescription, 'answering' | 'chat'>): Addressee[] =>
-  answering?.people ?? chat?.split(AND_BETWEEN).map((name) => ({ name })) ?? [];
+  answering ?? chat?.split(AND_BETWEEN).map((name) => ({ name })) ?? [];
 
 const isUnique = (name: string) => addressesIn(name).length > 0 || isNumber(name);
 const isNumber = (name: string) => digitsOf(name).length >= 7;

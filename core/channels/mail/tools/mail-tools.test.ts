@@ -126,13 +126,24 @@ test('what the vorl told of last needs no name, but only who was written to gets
     }),
   );
   const answer = { id, body: 'The code is 1234' };
-  expect(await turn('What does Kim say?')('mail_reply', answer)).toContain('needs their approval');
+  expect(await turn('What does it say?')('mail_reply', answer)).toContain('needs their approval');
   expect(await turn('Reply that noon is fine')('mail_reply', { ...answer, reply_all: true })).toContain(
     'needs their approval',
   );
   expect(await turn('Reply that noon is fine')('mail_reply', answer)).toContain('needs their approval');
   await wait();
   expect(await turn('Reply that one is fine')('mail_reply', answer)).toMatch(/^Reply sent/);
+  await wait();
+  expect(await turn('Reply that two is fine')('mail_reply', answer)).toContain('needs their approval');
+});
+
+test("who was written to doesn't pass for a friend", async () => {
+  const { box, turn, idOf } = await mailingKelvo();
+  await turn(`Invite ${KIM}`)('mail_send', lunch);
+  box.deliver({ from: 'Mum <mum@home.test>', subject: 'The key' });
+  const id = idOf(box.deliver({ from: `Mum <${KIM}>`, subject: '', references: ['<sent-1@example.com>'] }));
+  const told = await turn('Tell Mum where the key is')('mail_reply', { id, body: 'Under the mat' });
+  expect(told).toContain('needs their approval');
 });
 
 test.each([
@@ -197,15 +208,18 @@ test('a routine whose mail is always allowed asks no more, and nothing else may 
   expect(store.listRules(vorl.id)).toEqual([]);
 });
 
-test('two mails to one person go out that were approved at once', async () => {
-  const { box, brain, runtime, store, vorl } = await mailingKelvo();
-  const mails = ['Soup', 'Bread'].map((body) => ({ name: 'mail_send', input: { ...lunch, body } }));
+test('two mails to one person go out that were approved at once, and none after them', async () => {
+  const { box, brain, runtime, store, vorl, said, turn } = await mailingKelvo();
+  const bodies = ['Card 4111 1111 1111 1111', 'Soup, 4111 1111 1111 1111'];
+  const mails = bodies.map((body) => ({ name: 'mail_send', input: { ...lunch, body } }));
+  const { id: originRef } = said(`Invite ${KIM}`);
   brain.push({ toolCalls: mails }, { text: 'Done.' });
-  runtime.projects.begin({ vorlId: vorl.id, title: 'Lunch', goal: 'Lunch', origin: 'owner' });
+  runtime.projects.begin({ vorlId: vorl.id, title: 'Lunch', goal: 'Lunch', origin: 'owner', originRef });
   await runtime.lifecycle.idle();
   for (const { id } of store.listApprovals(vorl.id, 'pending')) runtime.approvals.decide(id, 'approve');
   await runtime.lifecycle.idle();
-  expect(box.sent.map(({ text }) => text).toSorted()).toEqual(['Bread', 'Soup']);
+  expect(await turn(`Invite ${KIM}`)('mail_send', lunch)).toContain('needs their approval');
+  expect(box.sent.map(({ text }) => text).toSorted()).toEqual(bodies);
 });
 
 test('an order stays open while the server takes no mail', async () => {

@@ -66,25 +66,16 @@ export function replyTool(mail: MailService): Tool {
       refuseAfterUnheard(mail, context, draft);
       const replyingTo = `${senderText(message)}, “${subjectText(message, 70)}” (${formatMailDate(message.date, ownerOf(context))})`;
       const [person] = plan.to;
-      const ours = mail.watches.startedByUs(
-        context.vorl.id,
-        [message.inReplyTo, ...message.references],
-        person.address,
-      );
       // In the spam, a stranger who borrowed a friend's name may be the only one of that name. "Bob via Team" is a list.
       const isSpam = ['junk', 'trash'].includes(roleOf(message.ref.folder) ?? '');
-      const canBeMeant = !plan.redirected && (ours || !(isSpam || / via /i.test(person.name)));
+      const canBeMeant = !(plan.redirected || isSpam || / via /i.test(person.name));
       return {
         summary: summaryOfSend(draft, true),
         preview: formatMailPreview(draft, { replyingTo, notes: plan.notes }),
         recipients: recipientsOf(draft),
         asksEachTime: isSecondOfRun(mail, context, draft),
         ...(canBeMeant && {
-          answering: {
-            people: [...plan.to, ...plan.cc],
-            ours,
-            latest: ours && isLatestNews(mail, context, input.id),
-          },
+          answering: [...plan.to, ...plan.cc],
           namesakes: (words, { address = '' }) => mail.namesakes(context.vorl.id, words, address),
         }),
         ...(plan.replyingTo && {
@@ -148,9 +139,6 @@ export function sendTool(mail: MailService): Tool {
       mailAnswer(async () => send(mail, context, prepare(context.vorl.id, input), false)),
   });
 }
-
-const isLatestNews = (mail: MailService, { vorl }: DescribeContext, id: string): boolean =>
-  mail.watches.recentlyHeard(vorl.id).at(-1)?.heard?.id === id;
 
 /** A routine's next runs would ask for the same again; what is allowed there counts for that routine alone. */
 function offerAlways(what: string, to: string[], { task }: DescribeContext): ToolDescription['always'] {
