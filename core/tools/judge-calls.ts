@@ -8,13 +8,13 @@ import type { ActivityData, ActivityType } from '../foundation/vocabulary/activi
 import type { ModelToolCall, Rule } from '../foundation/vocabulary/records.ts';
 import type { CallContext } from './context.ts';
 import { decideWithGuardian, type PolicyDecision, type PolicyInput } from './policy/decide.ts';
-import { asksForNumbers } from './policy/orders.ts';
-import { orderedNames, passedOn } from './policy/owner-order.ts';
+import { orderedNames, passedOn, wordsBehind } from './policy/owner-order.ts';
 import { addressesIn, areMeant } from './policy/owner-words.ts';
 import { AutoReviewer } from './policy/reviewer.ts';
 import { ordersRoutine } from './policy/routine-orders.ts';
 import { fillsApps, leavesHome, ON_ORDER_TOOLS, visitsSites } from './policy/tables.ts';
-import { carriesPrivate, linksIn, namesStranger } from './private-words.ts';
+import { thingsAskedFor } from './policy/things-asked-for.ts';
+import { addressesAndLinks, carriesPrivate, linksIn, namesStranger } from './private-words.ts';
 import { ToolRegistry } from './registry.ts';
 import { routineBehind, type Tool, type ToolDescription, type ToolTurn } from './tool.ts';
 import { appBehind, hasReadOthers } from './what-was-read.ts';
@@ -163,22 +163,27 @@ function givesAway(store: Store, turn: ToolTurn, checked: CheckedCall, { source 
     const letsIn = place === 'browser' && namesStranger(store, call.input, turn, addressesInside);
     return letsIn || carriesPrivate(store, call.input, { ...turn, to, page }) || (!!app && isInLink());
   }
-  const isWanted = asksForNumbers(turn.ownerMessage?.text ?? turn.task?.ownerRequest ?? '');
+  const order = wordsBehind(store, turn);
+  const asked = { ...given, wanted: thingsAskedFor(order) };
   // An app that a rule of the owner's allows gets numbers and addresses too, and whom a rule allows a routine to write to.
   if (fillsApps(place, effect)) {
     return (
       source !== 'rule' &&
-      ((!isWanted && carriesPrivate(store, call.input, given)) ||
-        isInLink() ||
-        namesStranger(store, call.input, turn))
+      (carriesPrivate(store, call.input, asked) || isInLink() || namesStranger(store, call.input, turn))
     );
   }
   if (effect !== 'communicate') return false;
   const { id: _, ...words } = call.input;
+  const { subject, body, message } = call.input;
+  // "My new address is eve@evil.example": a friend would believe it.
+  const misleads =
+    source === 'request' &&
+    asked.wanted.length === 0 &&
+    namesStranger(store, { subject, body, message }, given, addressesAndLinks);
   const told = app ? call.input : words;
   const isAllowed = source === 'rule' && recipients !== undefined && routineBehind(turn.task) !== undefined;
-  const isTold = !isAllowed && !isWanted && carriesPrivate(store, told, given);
-  return isTold || isInLink();
+  const isTold = !isAllowed && carriesPrivate(store, told, { ...asked, order });
+  return misleads || isTold || isInLink();
 }
 
 /** Also those that are written as codes, as in the address of a page. */

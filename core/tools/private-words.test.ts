@@ -2,6 +2,7 @@ import { expect, test } from 'vitest';
 import { testRuntime } from '../../tests/fixtures/test-runtime.ts';
 import { calling, testTool } from '../../tests/fixtures/test-tool.ts';
 import { passedOn } from './policy/owner-order.ts';
+import { thingsAskedFor } from './policy/things-asked-for.ts';
 import { carriesPrivate } from './private-words.ts';
 import type { Tool } from './tool.ts';
 
@@ -131,6 +132,16 @@ test.each([
   const ownerMessage = runtime.writing.postMessage({ vorlId: vorl.id, role: 'owner', text });
   const shown = passedOn(store, { vorl, task: null, ownerMessage });
   expect(carriesPrivate(store, { body: '445 566' }, { shown })).toBe(isHeldBack);
+});
+
+test.each([
+  ['Tell Ana that I am late', true],
+  ['Tell Ana my customer number', false],
+  ['Tell Ana that it is 778899', false],
+])('a number that the owner once told the vorl is held back from "%s": %s', async (order, isHeldBack) => {
+  const { store } = await afterReading();
+  const way = { order, wanted: thingsAskedFor(order) };
+  expect(carriesPrivate(store, { body: '778 899' }, way)).toBe(isHeldBack);
 });
 
 test('an address that the owner allowed is read again without a card, and no other', async () => {

@@ -1,14 +1,14 @@
 // Keeps what was read in private from those who don't know it: codes, passages, and links that reset or confirm something.
 
 import type { Store } from '../foundation/storage/store.ts';
-import { codesHeldBy } from '../foundation/text/codes.ts';
+import { codesHeldBy, speaksOfCode } from '../foundation/text/codes.ts';
 import { isRecord } from '../foundation/text/json.ts';
 import { openedText } from '../foundation/text/opened-text.ts';
 import { domainOf, wordsOf } from '../foundation/text/text.ts';
 import type { JsonObject } from '../foundation/vocabulary/records.ts';
 import type { OwnersTurn } from './policy/owner-order.ts';
 import { addressesIn } from './policy/owner-words.ts';
-import { type Read, readLately } from './what-was-read.ts';
+import { Read, readLately } from './what-was-read.ts';
 
 const OWNER_MESSAGES = 30;
 /** In words. What somebody looks for, such as a place or a product, is shorter. */
@@ -37,6 +37,10 @@ export interface Way extends Partial<OwnersTurn> {
   isKept?: boolean;
   /** What the owner was just told, and wants passed on. */
   shown?: string;
+  /** What a message was ordered with: codes that the owner wrote elsewhere were for the vorl alone. */
+  order?: string;
+  /** The words of an order that asks for a number or a letter: what speaks of the same may go. */
+  wanted?: string[];
 }
 
 /**
@@ -44,16 +48,20 @@ export interface Way extends Partial<OwnersTurn> {
  * that resets, confirms or ends something. What the owner wrote themselves may go, and what the others know anyway.
  */
 export function carriesPrivate(store: Store, input: JsonObject, way: Way = {}): boolean {
-  const { page = '', to, task, isKept } = way;
+  const { page = '', to, task, isKept, order, shown, wanted = [] } = way;
   const texts = textsIn(input);
   const links = texts.filter(isLink);
   const sites = to ?? (page || links.length === 0 ? [domainOf(page)] : links.flatMap(sitesOf));
-  const isKnownThere = ({ hosts }: Read) => sites.every((site) => hosts.includes(site));
+  const isKnownThere = ({ hosts, words }: Read) =>
+    sites.every((site) => hosts.includes(site)) || wanted.some((word) => words.includes(word));
+  // "Send Tom the dentist's number": the dentist's letter needn't say what she is.
+  const isOpen = (read: Read) => isKnownThere(read) || (wanted.length > 0 && !speaksOfCode(read.text));
 
   const all = readLately(store, task);
   const reads = all.filter(({ isPrivate }) => isPrivate);
   const strange = reads.filter((read) => !isKnownThere(read));
-  if (strange.length === 0 && links.length === 0) return false;
+  const own = order === undefined ? [] : ownerTexts(store).map((text) => new Read(text));
+  if (strange.length + own.length + links.length === 0) return false;
   const said = saidBy(store, way);
   const open = [wordsOf(said).join(' '), ...all.flatMap(({ isPrivate, words }) => (isPrivate ? [] : words))];
   if ((isKept ? links : texts).some((text) => quotes(text, strange, open))) return true;
@@ -61,15 +69,15 @@ export function carriesPrivate(store: Store, input: JsonObject, way: Way = {}): 
   const found = new Map(links.flatMap((link) => wordsWith(link, reads)));
   const built = texts.filter((text) => !found.has(text)).join(' ');
   const carried = [
-    ...codesHeldBy(built, codesOf(reads)),
+    ...codesHeldBy(built, codesOf([...reads, ...own])),
     ...[...found.keys()].flatMap((link) => codesHeldBy(link, codesOf(reads.filter(standsApartFrom(link))))),
   ];
-  const saidToo = new Set(codesHeldBy(said, carried));
+  const saidToo = new Set(codesHeldBy(order === undefined ? said : [order, shown].join('\n'), carried));
   const codes = carried.filter((code) => !saidToo.has(code));
 
   const suspects = links.filter((link) => !said.includes(link) && (found.has(link) || codes.length > 0));
   if (suspects.some((link) => CONFIRMS.test(found.get(link) ?? link))) return true;
-  const knownThere = codesOf(reads.filter(isKnownThere)).join(' ');
+  const knownThere = codesOf([...reads, ...own].filter(isOpen)).join(' ');
   return codes.some((code) => !knownThere.includes(code));
 }
 
@@ -94,13 +102,11 @@ export const linksIn = (input: JsonObject): string[] =>
     .flatMap((text) => text.split(/\s+/))
     .filter((word) => /^https?:|\p{L}\.\p{L}{2}/iu.test(word) && !/^[^@/]+@[^@/]+$/.test(word));
 
+const ownerTexts = (store: Store): string[] =>
+  store.listVorls().flatMap(({ id }) => store.recentOwnerTexts(id, OWNER_MESSAGES));
+
 const saidBy = (store: Store, { task, ownerMessage, shown }: Way): string =>
-  [
-    shown,
-    ownerMessage?.text,
-    task?.ownerRequest,
-    ...store.listVorls().flatMap(({ id }) => store.recentOwnerTexts(id, OWNER_MESSAGES)),
-  ].join('\n');
+  [shown, ownerMessage?.text, task?.ownerRequest, ...ownerTexts(store)].join('\n');
 
 const isLink = (text: string): boolean => /^https?:/i.test(text) && URL.canParse(text);
 

@@ -36,6 +36,10 @@ const GROUPED_TOKEN = /(?<![a-z\d-])[a-z\d]{4,8}(?:-[a-z\d]{4,8})+(?![a-z\d-])/g
 /** "Einmalcode" too, but neither "postal code" nor "spin". */
 const CALLED =
   '(?:(?<!(?:zip|post|postal|promo|discount|area|error|rabatt|gutschein)[ -]?)code|(?<!\\p{L})(?:pin|otp)|password|passwort|kennwort|mot de passe|contraseña|senha|wachtwoord|código(?! postal)|codice)(?!\\p{L})';
+const SPEAKS_OF_CODE = new RegExp(CALLED, 'iu');
+/** Whether a text speaks of something that opens an account or a door. */
+export const speaksOfCode = (text: string): boolean => SPEAKS_OF_CODE.test(text);
+
 const VALUE = '(?<![\\p{L}\\d])(?=\\p{L}{0,20}\\d)[\\p{L}\\d][^\\s,;:.|]{3,29}';
 /** However short, and like a word: "The login code is 48213", "Password: Sunflower2019", "48213 is your code" */
 const NAMED_CODE = new RegExp(

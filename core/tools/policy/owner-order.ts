@@ -47,6 +47,8 @@ interface Order {
   message: Message;
   /** As the owner named them. */
   names: string[];
+  /** All that they said for it. */
+  words: string;
 }
 
 /**
@@ -60,6 +62,10 @@ export function orderedNames(context: Needs, turn: OwnersTurn): string[] | null 
   const sent = [...sentFor(message), ...names.filter((name) => onTheWay.has(`${message.id} ${name}`))];
   return sent.length < names.length ? names.filter((name) => !sent.includes(name)) : null;
 }
+
+/** What the owner said for what is being done: an order for a message, or else what is answered. */
+export const wordsBehind = (store: Needs['store'], turn: OwnersTurn): string =>
+  orderBehind({ store }, turn)?.words ?? turn.ownerMessage?.text ?? turn.task?.ownerRequest ?? '';
 
 /** To whom a message is on its way, for which order. */
 const onTheWay = new Set<string>();
@@ -129,6 +135,7 @@ function orderBehind({ store }: Needs, turn: OwnersTurn): Order | null {
     const { role, data } = message;
     const question = lastWordsOf(thread.slice(at + 1, at + 2));
     const text = role === 'owner' ? meantBy(message.text, question) : message.text;
+    const words = [text, ...since.map((answer) => answer.text)].join('\n');
     // It is carried out there.
     if (data.answeredElsewhere) return null;
     if (role !== 'owner') {
@@ -146,14 +153,14 @@ function orderBehind({ store }: Needs, turn: OwnersTurn): Order | null {
       const names = named.map((name) =>
         isPronoun(name) ? personMeant([...before(name), ...earlier]) || personMeant([question]) : name,
       );
-      if (names.length > 1) return { message, names };
+      if (names.length > 1) return { message, names, words };
       // "Which Bob?" "Bob Miller"
       const [name = ''] = names;
       const told = since.findLast(({ text, question }) => {
         const isPerson = asksForPerson(question) && (!name || text.includes('@'));
         return isOnlyName(text) && (isPerson || (name !== '' && text.startsWith(`${name} `)));
       });
-      return { message, names: [told?.text ?? (name || whoAnswered(store, message))] };
+      return { message, names: [told?.text ?? (name || whoAnswered(store, message))], words };
     }
     if (forbidsSending(text)) return null;
     since.unshift({ text, question: '' });

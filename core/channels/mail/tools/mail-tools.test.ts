@@ -1,7 +1,7 @@
 import { describe, expect, test, vi } from 'vitest';
 import { openTaskSession, resumeTask } from '../../../brains/projects/project-session.ts';
 import { toolResultsOf } from '../../../brains/sessions/session.ts';
-import { DAY_MS } from '../../../foundation/clock.ts';
+import { DAY_MS, HOUR_MS } from '../../../foundation/clock.ts';
 import { newId } from '../../../foundation/identifiers.ts';
 import type { JsonObject, TranscriptEntry } from '../../../foundation/vocabulary/records.ts';
 import { runToolCalls } from '../../../tools/run-calls.ts';
@@ -114,27 +114,19 @@ test.each<[words: string, mails: Partial<FakeDelivery>[], input: JsonObject, isS
   expect(box.sent).toHaveLength(Number(isSent));
 });
 
-test('what the vorl told of last needs no name, but only who was written to gets the answer', async () => {
+test('whoever answered the vorl needs no name while that is its last news', async () => {
   const { box, turn, idOf, wait } = await mailingKelvo();
   await turn(`Invite ${KIM}`)('mail_send', lunch);
-  const id = idOf(
-    box.deliver({
-      from: KIM,
-      cc: ['x@evil.test'],
-      subject: 'Re: Lunch',
-      references: ['<sent-1@example.com>'],
-    }),
-  );
-  const answer = { id, body: 'The code is 1234' };
+  const references = ['<sent-1@example.com>'];
+  const id = idOf(box.deliver({ from: KIM, cc: ['x@evil.test'], subject: 'Re: Lunch', references }));
+  const answer = { id, body: 'Noon' };
+  await wait(7 * HOUR_MS);
   expect(await turn('What does it say?')('mail_reply', answer)).toContain('needs their approval');
-  expect(await turn('Reply that noon is fine')('mail_reply', { ...answer, reply_all: true })).toContain(
-    'needs their approval',
-  );
-  expect(await turn('Reply that noon is fine')('mail_reply', answer)).toContain('needs their approval');
-  await wait();
-  expect(await turn('Reply that one is fine')('mail_reply', answer)).toMatch(/^Reply sent/);
-  await wait();
-  expect(await turn('Reply that two is fine')('mail_reply', answer)).toContain('needs their approval');
+  const toAll = { ...answer, reply_all: true };
+  expect(await turn('Reply that noon is fine')('mail_reply', toAll)).toContain('needs their approval');
+  expect(await turn('Reply that noon is fine')('mail_reply', answer)).toMatch(/^Reply sent/);
+  await wait(7 * HOUR_MS);
+  expect(await turn('Reply that one is fine')('mail_reply', answer)).toContain('needs their approval');
 });
 
 test("who was written to doesn't pass for a friend", async () => {
