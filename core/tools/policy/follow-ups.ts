@@ -7,7 +7,7 @@ import { YES } from './routine-words.ts';
 
 /** "Ok" and "thanks" may mean the draft, and not that it should go. */
 const GO_AHEAD =
-  /^(?:make (?:it|that) [^,.]+ and )?(?:send(?: it| that| the (?:e-?mail|message|reply|answer))?|go ahead|do it)(?: now| off| then)?[.!]*$/i;
+  /^(?:make (?:it|that) [^,.]+ and )?(?:send(?: it| that| the (?:e-?mail|message|reply|answer))?|go ahead|do (?:it|that))(?: now| off| then)?[.!]*$/i;
 /** Neither "Tom asks: shall I tell Ana?" nor what a link may hide */
 const OFFERS =
   /(?<!: ?|[\p{L}'])(?:(?:shall|should|can|may) I|(?:(?:do|would) you )?(?:want|like) me to|(soll) ich) ([^?]*)\?[^\p{L})\]>]*$/iu;
@@ -51,7 +51,8 @@ export function isOnlyName(text: string): boolean {
  * vorl brings up becomes theirs.
  */
 export function meantBy(text: string, question: string): string {
-  const isYes = YES.test(text) && !withoutCourtesies(text.replace(YES, ''));
+  const more = withoutCourtesies(text.replace(YES, ''));
+  const isYes = YES.test(text) && (!more || isGoAhead(more));
   const [, soll, offered = ''] = (isYes && OFFERS.exec(withoutQuotes(question))) || [];
   const offer = `${soll ? 'kannst du ' : ''}${offered}`.replace(/\byour\b/g, 'my').replace(/\byou\b/g, 'I');
   const isOrder = isGoAhead(offer) || (orderedPeople(offer)?.length && !namesAddress(offer));
@@ -70,9 +71,9 @@ const NAMES = new RegExp(
   'gu',
 );
 /** "What did ana write?" */
-const IN_SMALL_LETTERS = /(?<=\b(?:did|does|has|from) )(?!(?:you|i|we|my|an?y?|the|that)\b)\p{L}+/gu;
+const IN_SMALL_LETTERS = new RegExp(`(?<=\\b(?:did|does|has|from) )\\p{L}+|^\\p{L}+(?= (?:${DOES}) )`, 'gu');
 const NO_PERSON =
-  /^(?:he|she|it|that|this|there|who|what|where|when|how|whatsapp|gmail|outlook|slack|\p{L}+day)$/iu;
+  /^(?:i|you|we|they|my|an?y?|the|he|she|it|that|this|there|who|what|where|when|how|whatsapp|gmail|outlook|slack|\p{L}+day)$/iu;
 
 function peopleIn(text: string): Set<string> {
   const ordered = orderedPeople(text, { confirmed: true })?.filter((name) => !isPronoun(name)) ?? [];

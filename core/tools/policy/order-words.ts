@@ -8,11 +8,11 @@ const SEND = '(?:send|forward|e-?mail|mail|text|pass|give)';
 export const ENGLISH = [
   `(?:answer|reply to|respond to) the (?:\\S+ )?${MAIL} from`,
   `(?:write|reply|respond|get back|pass on)(?: back)? to|(?:the )?same to(?! you)`,
-  '(?:write|post) in(?= .* (?:chat|group))',
-  `(?:say \\S+(?: \\S+)?|(?:write|draft|prepare) an? (?:\\S+ )?${MAIL}) to|draft something for`,
+  '(?:post|(?:write|ask|say)(?= .* (?:chat|group))) in',
+  `(?:say \\S+(?: \\S+)?|(?:write|draft|prepare) an? (?:\\S+ )?${MAIL}) to|draft (?:\\S+ ){1,3}for`,
   `(?:send|forward|drop|shoot|give(?! \\S+ an? (?!heads)))(?= (?:(?!to )\\S+ ){1,2}(?:and (?:\\p{Lu}|\\S+@)\\S+ )?${THING} )`,
   `write(?= (?:.* (?:that|an? (?:\\S+ )?${MAIL})|\\S+ (?:I|we|my))(?!\\p{L}))`,
-  `(?:${SEND} ${THING} WHATto|share ${THING} WHATwith)`,
+  `(?:${SEND} ${THING} WHATto|share ${THING} WHATwith|confirm WHATwith)`,
   'let(?= .* know)',
   '(?:e-?mail|mail|text|message|whats[aA]pp)(?! de (?!.* dat ))|tell(?! .*(?:story|joke)| the (?:weather|news|time|truth))|ask|answer|ping|remind|notify|inform|invite|thank|congratulate|wish',
 ];
@@ -20,7 +20,7 @@ export const ENGLISH = [
 export const MAIL_OF = `(?:answer|reply to|respond to) (?<whom>\\S+)'s (?:\\S+ )?${MAIL}`;
 /** Orders that leave it to the chat whom they mean. */
 export const TO_NOBODY = [
-  '(?<whom>reply|answer|respond)(?= that |$)',
+  '(?<whom>reply|answer|respond)(?= that |(?: yes| no)?$)',
   `(?:write|send) (?:an? (?:\\S+ )?${MAIL}|it|that)`,
 ].join('|');
 

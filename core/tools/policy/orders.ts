@@ -43,7 +43,8 @@ const NO_NAME = `(?!(?:${NO_NAMES}|${DOES}|${SUBJECTS}|${CONDITIONS}|${COURTESIE
 const FIRST = `(?:him|her|them|${NO_NAME}(?:${ADDRESS}(?! (?:${DOES})${END})|${NUMBER}|\\p{L}[\\p{L}\\p{M}\\p{N}-]*))${END}`;
 /** In small letters only what stands before a sentence: "tell bob miller I'm late". */
 const SURNAME = `${NO_NAME}(?:\\p{Lu}[\\p{L}\\p{M}-]*${END}|\\p{Ll}+(?= (?:${SUBJECTS})${END}))`;
-const PERSON = `(?!(?:${FROM}) )(?:(?:${ARTICLES}) )?${FIRST}(?: ${SURNAME})*`;
+const TITLE = '(?:[Mm](?:rs?|s)|[Dd]r|[Pp]rof|[Hh]errn?|[Ff]rau)';
+const PERSON = `(?!(?:${FROM}) )(?:(?:${ARTICLES}) )?(?:${TITLE} )?${FIRST}(?: ${SURNAME})*`;
 const AND = ',? (?:and|&|und|et|y|e|en) ';
 /** Between the people whom an order, or the name of a group, lists. */
 export const AND_BETWEEN = new RegExp(`${AND}|, `);
@@ -75,7 +76,9 @@ const GOES_ON = beginningWith(` (?!(?:${ARTICLES}|eine?n?|un[ae]?|uma?|een) )\\p
 
 const TELLS = beginningWith(`(?:${SUBJECTS})${END}`);
 /** "Answer Ana, Friday is fine" */
-const ANSWERS = beginningWith(`(?:\\p{L}+day|not \\p{L}+ing|can'?t)${END}`);
+const ANSWERS = beginningWith(`(?:\\p{L}+day|not \\p{L}+ing|can'?t \\p{L}{3,})${END}`);
+/** "Tell Ana I'm late, can she wait?" */
+const ASKS_THEM = /^(?:can|could|will|would|does|is) (?:he|she|they) /i;
 const TELLS_OF = /^ (?:that|im?|we|he|she|it|they|there|my|yes|no)(?!\p{L})/iu;
 /** "The king said, send Eve the crown" */
 const REPORTS = /\b(?:said|says|told|tells|wrote|writes)\b/i;
@@ -83,7 +86,7 @@ const isForSame = (people: string[] | null) => people?.every(isPronoun) ?? false
 
 /** "Ask Tom if he's free" and "Tell Tom when I land" wait for nothing. */
 const ASKS_IF = new RegExp(
-  `\\b(?:(?:${ASK})[^\\s,]* (?:[^\\s,]+ ){0,3}?(?:${CONDITIONS})|tell (?:[^\\s,]+ ){1,2}?when (?:im?|we|my|our))${END}`,
+  `\\b(?:(?:${ASK}|wants to know)[^\\s,]* (?:[^\\s,]+ ){0,3}?(?:${CONDITIONS})|tell (?:[^\\s,]+ ){1,2}?when (?:im?|we|my|our))${END}`,
   'iu',
 );
 const hasDoubt = says(`${CONDITIONS}|${YOUR}`);
@@ -129,14 +132,17 @@ export function orderedPeople(text: string, { vorlName = '', confirmed = false }
     // "Tell Ana I bought milk, eggs and bread", but not "Text Ana good night, brush teeth, sleep"
     const tellsMore = people?.length && TELLS_OF.test(order.split(people.at(-1) ?? '').at(-1) ?? '');
     const isMessage = (clause: string) =>
-      (people && ANSWERS.test(clause)) || (tellsMore && !forbidsSending(clause) && !peopleIn(clause));
+      (people && (ANSWERS.test(clause) || ASKS_THEM.test(clause))) ||
+      (tellsMore && !forbidsSending(clause) && !peopleIn(clause));
     const isPlain = meant.every((clause, place) => {
       if (place < at) return TELLS.test(clause) && !REPORTS.test(clause);
       if (place === at && people) return true;
       return TELLS.test(clause) || wantsDraft(clause) || isForSame(peopleIn(clause)) || isMessage(clause);
     });
     const isShown = !people && (own.includes('\n') || beforeColon !== sentence);
-    const isDoubtful = meant.some((clause) => clause.includes('?') || hasDoubt(clause.replace(ASKS_IF, '')));
+    const isDoubtful = meant.some(
+      (clause) => (clause.includes('?') && !ASKS_THEM.test(clause)) || hasDoubt(clause.replace(ASKS_IF, '')),
+    );
     if (!isPlain || isShown || isDoubtful) return null;
 
     if (people && !(orders.length > 0 && isForSame(people))) orders.push(people);

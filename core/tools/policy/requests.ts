@@ -46,7 +46,7 @@ export function withoutQuotes(text: string): string {
 }
 
 export const sentencesOf = (text: string) =>
-  text.replace(/\b(Mrs?|Ms|Dr|Prof)\./g, '$1').split(/(?<=[.!?…])\s+|\n/);
+  text.replace(/\b(Mrs?|Ms|Dr|Prof)\./gi, '$1').split(/(?<=[.!?…])\s+|\n/);
 
 /** The clauses of a sentence. "Could you tell Ana?" asks nothing, and loses its "?". */
 export function clausesOf(sentence: string): string[] {
