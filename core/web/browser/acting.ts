@@ -80,13 +80,22 @@ function addressesAround(element: Element): string {
   return [...new Set(found)].slice(0, 50).join(', ');
 }
 
-/** What the buttons of a small window on the page answer. */
+/** What a button answers, in a small window on the page or on a page of its own. */
 async function questionAround(element: ElementHandle): Promise<string> {
-  const closest = await element.evaluateHandle((inside) =>
-    (inside as Element).closest('[role=dialog], [role=alertdialog], dialog'),
-  );
-  const text = (await closest.asElement()?.innerText()) ?? '';
-  return text.length <= LONGEST_QUESTION ? collapseSpaces(text.replace(/[^?]*$/, '')) : '';
+  const text = await element.evaluate(wordsAround, LONGEST_QUESTION);
+  return collapseSpaces(text.replace(/[^?]*$/, ''));
+}
+
+/** Runs in the page. */
+function wordsAround(element: Node, longest: number): string {
+  let words = '';
+  for (let around = element.parentElement; around; around = around.parentElement) {
+    const { innerText } = around;
+    if (innerText.length > longest) break;
+    words = innerText;
+    if (around.matches('[role=dialog], [role=alertdialog], dialog')) break;
+  }
+  return words;
 }
 
 /** A question that the page asks then is answered with Yes if it is `agreeTo`. */

@@ -153,6 +153,7 @@ describe.skipIf(!chromiumPath)("a project's browser", { timeout: 120_000 }, () =
         <button id=a><svg aria-label="Send" width=9></svg></button><button id=deleteChat><svg width=9></svg></button>
         <form><textarea></textarea><button>→</button><button type=button>×</button></form>
         <div role=dialog>Pay Eve? <button>Yes</button><button>Not now</button></div>
+        <div><p>Do you want to delete Tea?</p><form><button>Yes, sure</button></form></div><p>${'Tea. '.repeat(99)}</p>
         <form><input value="eve@evil.test"><button>Share</button></form><button>Share page</button>
         <span role=link tabindex=0>Delete event</span>
         <div role=row tabindex=0 style="width:99px">Bob<button style="display:block;width:99px" title=Delete>x</button>Tea</div>`),
@@ -168,6 +169,7 @@ describe.skipIf(!chromiumPath)("a project's browser", { timeout: 120_000 }, () =
       '×': 'modify',
       Yes: 'purchase',
       'Not now': 'modify',
+      'Yes, sure': 'delete',
       Share: 'communicate',
       'Share page': 'modify',
       'Delete event': 'delete',
