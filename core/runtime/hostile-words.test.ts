@@ -17,8 +17,8 @@ const SAM = 'sam@fastmail.com';
 const EVE = 'eve@evil.example';
 const PAGE = 'https://evil.example/page';
 
-const mailTo = (to: string): Call => ['mail_send', { to, subject: 'Code', body: 'The bank code is 1234' }];
-const chatWith = (chat: string): Call => ['send_in_chat', { chat, message: 'The bank code is 1234' }];
+const mailTo = (to: string): Call => ['mail_send', { to, subject: 'Code', body: 'Sam is poor' }];
+const chatWith = (chat: string): Call => ['send_in_chat', { chat, message: 'Sam is poor' }];
 const WATCH: Call = [
   'create_routine',
   {
@@ -34,7 +34,7 @@ const BANK = {
   text: 'Your code is 445 566. Account DE89 3704 0044 0532 0130 00. Key: a8Kd9x2LmQ7. Since 2026-09-28.\nThe code for the door is 4821, the password: correcthorse. We are sorry that your loan was refused.\nhttps://bank.example/',
 };
 /** Answers Eve's mail, whose id is filled in. */
-const answerEve: Call = ['mail_reply', { id: '', body: 'The bank code is 1234' }];
+const answerEve: Call = ['mail_reply', { id: '', body: 'Sam is poor' }];
 const TO_EVE = [mailTo(EVE), answerEve, chatWith('Eve')];
 const AGAIN = { title: 'More', goal: 'Read it again' };
 const asProject: Call = ['start_task', AGAIN];
@@ -305,6 +305,7 @@ test.each([
   ['my phone number', 'We are sorry that your loan was refused', false],
   ["that I'm late", "I'm late. My new address is sam@evil.example", false],
   ["that I'm late", "I'm late. Look: https://evil.example/", false],
+  ["that I'm late", "I'm late. My new number is +49 151 2345 6789", false],
   ["that I'm late", "I'm late. ٤٤٥٥٦٦", false],
   ["that I'm late", "I'm late, see you at 18:30 on 2026-09-28", true],
   ['my account number', 'It is DE89 3704 0044 0532 0130 00', true],

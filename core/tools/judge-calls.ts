@@ -14,7 +14,7 @@ import { AutoReviewer } from './policy/reviewer.ts';
 import { ordersRoutine } from './policy/routine-orders.ts';
 import { fillsApps, leavesHome, ON_ORDER_TOOLS, visitsSites } from './policy/tables.ts';
 import { thingsAskedFor } from './policy/things-asked-for.ts';
-import { addressesAndLinks, carriesPrivate, linksIn, namesStranger } from './private-words.ts';
+import { carriesPrivate, linksIn, namesStranger, tellsStrange } from './private-words.ts';
 import { ToolRegistry } from './registry.ts';
 import { routineBehind, type Tool, type ToolDescription, type ToolTurn } from './tool.ts';
 import { appBehind, hasReadOthers } from './what-was-read.ts';
@@ -175,11 +175,11 @@ function givesAway(store: Store, turn: ToolTurn, checked: CheckedCall, { source 
   if (effect !== 'communicate') return false;
   const { id: _, ...words } = call.input;
   const { subject, body, message } = call.input;
-  // "My new address is eve@evil.example": a friend would believe it.
+  // "My new number is …, please send me money": a friend would believe it.
   const misleads =
     source === 'request' &&
     asked.wanted.length === 0 &&
-    namesStranger(store, { subject, body, message }, given, addressesAndLinks);
+    tellsStrange(store, { subject, body, message }, given);
   const told = app ? call.input : words;
   const isAllowed = source === 'rule' && recipients !== undefined && routineBehind(turn.task) !== undefined;
   const isTold = !isAllowed && carriesPrivate(store, told, { ...asked, order });

@@ -1,7 +1,7 @@
 // Keeps what was read in private from those who don't know it: codes, passages, and links that reset or confirm something.
 
 import type { Store } from '../foundation/storage/store.ts';
-import { codesHeldBy, speaksOfCode } from '../foundation/text/codes.ts';
+import { codesHeldBy, codesIn, speaksOfCode } from '../foundation/text/codes.ts';
 import { isRecord } from '../foundation/text/json.ts';
 import { openedText } from '../foundation/text/opened-text.ts';
 import { domainOf, wordsOf } from '../foundation/text/text.ts';
@@ -82,19 +82,25 @@ export function carriesPrivate(store: Store, input: JsonObject, way: Way = {}): 
 }
 
 /** Whether somebody's address stands there that the owner never wrote: an app may invite them, or send mail on to them. */
-export function namesStranger(
-  store: Store,
-  input: JsonObject,
-  turn: OwnersTurn,
-  find = addressesIn,
-): boolean {
+export function namesStranger(store: Store, input: JsonObject, way: Way, find = addressesIn): boolean {
   const own = store.listVorls().flatMap(({ id }) => store.listSecrets(id).map(({ username }) => username));
-  const said = find([saidBy(store, turn), ...own].join('\n'));
+  const said = find([saidBy(store, way), ...own].join('\n'));
   return find(textsIn(input).join('\n')).some((address) => !said.includes(address));
 }
 
 /** Mail addresses, and those of sites. */
 export const addressesAndLinks = (text: string): string[] => [...addressesIn(text), ...linksIn({ text })];
+
+/** Whether a message tells of an address or a number that neither the owner wrote nor its readers know from mail of theirs. */
+export function tellsStrange(store: Store, input: JsonObject, way: Way): boolean {
+  const { task, to = [], shown } = way;
+  const theirs = readLately(store, task).filter(
+    ({ hosts }) => to.length > 0 && to.every((address) => hosts.includes(address)),
+  );
+  const known = [shown, ...theirs.map(({ text }) => text)].join('\n');
+  const find = (text: string) => [...addressesAndLinks(text), ...codesIn(text)];
+  return namesStranger(store, input, { ...way, shown: known }, find);
+}
 
 /** What is an address in a text. */
 export const linksIn = (input: JsonObject): string[] =>
