@@ -1,6 +1,6 @@
 // From a pasted configuration or a plugin folder to the apps that it describes.
 
-import { fileInfo, fileName, readText, resolvePath } from '#platform/files';
+import { fileInfo, fileName, isWithin, readText, realPath, resolvePath } from '#platform/files';
 import { ManifestError } from '../foundation/errors.ts';
 import { isRecord } from '../foundation/text/json.ts';
 import { errorMessage } from '../foundation/text/text.ts';
@@ -94,8 +94,16 @@ async function serversIn(root: string, { mcpServers }: JsonObject): Promise<Plug
 
 async function skillsIn(root: string, { skills }: JsonObject): Promise<Skill[]> {
   const paths = Array.isArray(skills) ? skills.map(String) : [textOf(skills) ?? 'skills'];
+  const found = await skillsAt(root, paths);
+  return found.length > 0 ? found : skillsAt(root, [SKILL_FILE]);
+}
+
+/** Only what lies in the folder itself: a skill is read to the brain, with the files beside it. */
+async function skillsAt(root: string, paths: string[]): Promise<Skill[]> {
   const found = (await Promise.all(paths.map((path) => findSkills(resolvePath(root, path))))).flat();
-  return found.length > 0 ? found : findSkills(resolvePath(root, SKILL_FILE));
+  const home = (await realPath(root)) ?? root;
+  const places = await Promise.all(found.map(({ path }) => realPath(path)));
+  return found.filter((_, at) => isWithin(places[at] ?? '', home));
 }
 
 async function kindAt(path: string): Promise<string | undefined> {

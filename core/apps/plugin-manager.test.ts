@@ -366,9 +366,10 @@ describe('apps', { timeout: 60_000 }, () => {
     );
   });
 
-  test("a plugin folder's skill is loaded with its own small text files", async () => {
+  test("a plugin folder's own skill is loaded with its small text files", async () => {
     const folder = folderWith({
-      '.claude-plugin/plugin.json': '{ "name": "report-kit", "author": { "name": "Ana" } }',
+      '.claude-plugin/plugin.json':
+        '{ "name": "report-kit", "author": { "name": "Ana" }, "skills": ["skills", "/etc/passwd"] }',
       '.mcp.json': `{ "mcpServers": { "Report Server": { "command": "\${PLUGIN_ROOT}/serve" } } }`,
       'skills/weekly/SKILL.md':
         "---\r\nname: 'Weekly report'\r\ndescription: >\r\n  For\r\n  Fridays\r\n---\r\nBe brief.",

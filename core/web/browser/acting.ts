@@ -90,6 +90,7 @@ async function questionAround(element: ElementHandle): Promise<string> {
 function wordsAround(element: Node, longest: number): string {
   let words = '';
   for (let around = element.parentElement; around; around = around.parentElement) {
+    // biome-ignore lint/performance/useDomNodeTextContent: what is hidden asks nothing.
     const { innerText } = around;
     if (innerText.length > longest) break;
     words = innerText;
