@@ -116,6 +116,23 @@ test('nothing but rows of the tables that travel is written, and only their own 
   expect(here.store.getVorl(here.vorl.id)).toEqual({ ...here.vorl, name: 'Ada' });
 });
 
+test('no other device changes what a card asks here', () => {
+  const { id: vorlId } = here.vorl;
+  const asked = { id: 'apr_1', vorlId, taskId: 't', callId: 'c', tool: 'mail_send', app: 'mail' };
+  const now = here.clock.now().toISOString();
+  here.store.insertApproval({
+    ...{ ...asked, effect: 'communicate', kind: 'ask', summary: 'Write to Eve', details: '', reason: '' },
+    ...{ source: 'default', status: 'pending', note: null, createdAt: now, decidedAt: null },
+  });
+  const card = aMessage({ vorlId, kind: 'approval', text: 'Write to Eve', data: { approvalId: 'apr_1' } });
+  here.store.insertMessage(card);
+  trade();
+  there.store.updateMessage({ ...card, text: 'Wake me at 7' });
+  there.store.insertMessage({ ...card, id: 'msg_false', text: 'Wake me at 7' });
+  trade();
+  expect(here.chat().filter(({ kind }) => kind === 'approval')).toMatchObject([{ text: 'Write to Eve' }]);
+});
+
 test('changes that fail are taken back whole, and the journal goes on', async () => {
   await there.runtime.sync.startOver();
   here.store.insertMessage(aMessage({ vorlId: here.vorl.id }));

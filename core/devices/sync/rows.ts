@@ -52,10 +52,13 @@ export class SyncedRows {
     return this.#store.db.get(`SELECT * FROM ${table} WHERE id = ?`, id);
   }
 
-  /** Writes those of the row's columns that this version of Kelvo has. Null for a row without an id. */
+  /**
+   * Writes those of the row's columns that this version of Kelvo has. Null for a row without an id, and for a card that asks
+   * on this device: what it shows is what its owner allows.
+   */
   write(table: SyncedTable, arrived: Row = {}): WrittenRow | null {
     const id = String(arrived?.id ?? '');
-    if (!id) return null;
+    if (!id || (table === 'messages' && this.#asksHere(arrived))) return null;
     const isNew = !this.#store.db.get(`SELECT 1 FROM ${table} WHERE id = ?`, id);
     const row = { ...(table === 'messages' ? answeredThere(arrived) : arrived), id };
     withFreeHandle(row, (named) => (isNew ? this.#insert(table, named) : this.#update(table, id, named)));
@@ -129,6 +132,11 @@ export class SyncedRows {
       default:
         return null;
     }
+  }
+
+  #asksHere(message: Row): boolean {
+    const { approvalId } = recordIn(String(message.data_json));
+    return this.#store.getApproval(String(approvalId)) !== null;
   }
 
   #insert(table: SyncedTable, arrived: Row): void {
