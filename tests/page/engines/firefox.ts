@@ -14,6 +14,13 @@ export async function openFirefox(): Promise<BrowserWindow> {
   const profile = await mkdtemp(join(tmpdir(), 'kelvo-firefox-'));
   const printed = join(profile, 'printed.pdf');
   const settings = {
+    // While it is led, Firefox tells of every worker, and one that starts another may then wait for good. The speech
+    // models start none where there is one processor.
+    'dom.maxHardwareConcurrency': 1,
+    // Nothing leads out of this computer: what isn't its own would go through a door that is closed.
+    'network.proxy.type': 1,
+    'network.proxy.ssl': '127.0.0.1',
+    'network.proxy.ssl_port': 9,
     'print.always_print_silent': true,
     print_printer: 'Mozilla Save to PDF',
     [TO_FILE]: true,

@@ -28,7 +28,11 @@ export async function openWebKit(): Promise<BrowserWindow> {
   const inspector = `127.0.0.1:${port}`;
   const browser = startProgram(
     browserPath ?? '',
-    ['--private', '--full-screen', '--enable-developer-extras=true', 'about:blank'],
+    [
+      ...['--private', '--full-screen', '--enable-developer-extras=true'],
+      // Nothing leads out of this computer: what isn't its own would go through a door that is closed.
+      ...['--proxy=http://127.0.0.1:9', '--ignore-host=localhost', 'about:blank'],
+    ],
     { DISPLAY: display, WEBKIT_INSPECTOR_HTTP_SERVER: inspector },
   );
   const ask = await connectInspector(inspector);
