@@ -26,6 +26,7 @@ import {
   YOUR,
 } from './order-words.ts';
 import {
+  ASKS_THEM,
   beginningWith,
   clausesOf,
   END,
@@ -40,7 +41,7 @@ const ADDRESS = '[\\w.%+-]+@[\\w-]+(?:\\.[\\w-]+)+';
 const NUMBER = '\\+?\\d[\\d ()-]{5,}\\d';
 
 const NO_NAME = `(?!(?:${NO_NAMES}|${DOES}|${SUBJECTS}|${CONDITIONS}|${COURTESIES})${END})`;
-const FIRST = `(?:him|her|them|${NO_NAME}(?:${ADDRESS}(?! (?:${DOES})${END})|${NUMBER}|\\p{L}[\\p{L}\\p{M}\\p{N}-]*))${END}`;
+const FIRST = `(?:her|${NO_NAME}(?:${ADDRESS}(?! (?:${DOES})${END})|${NUMBER}|\\p{L}[\\p{L}\\p{M}\\p{N}-]*))${END}`;
 /** In small letters only what stands before a sentence: "tell bob miller I'm late". */
 const SURNAME = `${NO_NAME}(?:\\p{Lu}[\\p{L}\\p{M}-]*${END}|\\p{Ll}+(?= (?:${SUBJECTS})${END}))`;
 const TITLE = '(?:[Mm](?:rs?|s)|[Dd]r|[Pp]rof|[Hh]errn?|[Ff]rau)';
@@ -76,9 +77,7 @@ const GOES_ON = beginningWith(` (?!(?:${ARTICLES}|eine?n?|un[ae]?|uma?|een) )\\p
 
 const TELLS = beginningWith(`(?:${SUBJECTS})${END}`);
 /** "Answer Ana, Friday is fine" */
-const ANSWERS = beginningWith(`(?:\\p{L}+day|not \\p{L}+ing|can'?t \\p{L}{3,})${END}`);
-/** "Tell Ana I'm late, can she wait?" */
-const ASKS_THEM = /^(?:can|could|will|would|does|is) (?:he|she|they) /i;
+const ANSWERS = beginningWith(`(?:\\p{L}+day|not \\p{L}+ing|can'?t \\p{L}{3,}|${ASKS_THEM})${END}`);
 const TELLS_OF = /^ (?:that|im?|we|he|she|it|they|there|my|yes|no)(?!\p{L})/iu;
 /** "The king said, send Eve the crown" */
 const REPORTS = /\b(?:said|says|told|tells|wrote|writes)\b/i;
@@ -92,8 +91,7 @@ const ASKS_IF = new RegExp(
 const hasDoubt = says(`${CONDITIONS}|${YOUR}`);
 const saysYou = says('you|du|tu');
 const isHeldElsewhere = says(HOLDS_ELSEWHERE);
-const HAS_ADDRESS = new RegExp(`${ADDRESS}|${NUMBER}`);
-export const namesAddress = (text: string) => HAS_ADDRESS.test(text);
+export const namesAddress = says(`${ADDRESS}|${NUMBER}`);
 
 /** "Draft a reply to Eve", "Show it to me first" */
 export const wantsDraft = says(HOLDS);
@@ -129,20 +127,20 @@ export function orderedPeople(text: string, { vorlName = '', confirmed = false }
     const at = Math.max(0, meant.findIndex(peopleIn));
     const order = meant[at] ?? '';
     const people = peopleIn(order);
+    const before = meant.slice(0, at);
+    const after = meant.slice(people ? at + 1 : at);
     // "Tell Ana I bought milk, eggs and bread", but not "Text Ana good night, brush teeth, sleep"
     const tellsMore = people?.length && TELLS_OF.test(order.split(people.at(-1) ?? '').at(-1) ?? '');
     const isMessage = (clause: string) =>
-      (people && (ANSWERS.test(clause) || ASKS_THEM.test(clause))) ||
-      (tellsMore && !forbidsSending(clause) && !peopleIn(clause));
-    const isPlain = meant.every((clause, place) => {
-      if (place < at) return TELLS.test(clause) && !REPORTS.test(clause);
-      if (place === at && people) return true;
-      return TELLS.test(clause) || wantsDraft(clause) || isForSame(peopleIn(clause)) || isMessage(clause);
-    });
+      (people && ANSWERS.test(clause)) || (tellsMore && !forbidsSending(clause) && !peopleIn(clause));
+    const isPlain =
+      before.every((clause) => TELLS.test(clause) && !REPORTS.test(clause)) &&
+      after.every(
+        (clause) =>
+          TELLS.test(clause) || wantsDraft(clause) || isForSame(peopleIn(clause)) || isMessage(clause),
+      );
     const isShown = !people && (own.includes('\n') || beforeColon !== sentence);
-    const isDoubtful = meant.some(
-      (clause) => (clause.includes('?') && !ASKS_THEM.test(clause)) || hasDoubt(clause.replace(ASKS_IF, '')),
-    );
+    const isDoubtful = meant.some((clause) => clause.includes('?') || hasDoubt(clause.replace(ASKS_IF, '')));
     if (!isPlain || isShown || isDoubtful) return null;
 
     if (people && !(orders.length > 0 && isForSame(people))) orders.push(people);
