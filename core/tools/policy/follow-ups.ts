@@ -51,8 +51,7 @@ export function isOnlyName(text: string): boolean {
  * vorl brings up becomes theirs.
  */
 export function meantBy(text: string, question: string): string {
-  const more = withoutCourtesies(text.replace(YES, ''));
-  const isYes = YES.test(text) && (!more || isGoAhead(more));
+  const isYes = isGoAhead(text) || (YES.test(text) && !withoutCourtesies(text.replace(YES, '')));
   const [, soll, offered = ''] = (isYes && OFFERS.exec(withoutQuotes(question))) || [];
   const offer = `${soll ? 'kannst du ' : ''}${offered}`.replace(/\byour\b/g, 'my').replace(/\byou\b/g, 'I');
   const isOrder = isGoAhead(offer) || (orderedPeople(offer)?.length && !namesAddress(offer));

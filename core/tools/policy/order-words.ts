@@ -1,6 +1,6 @@
 // How a message is ordered, in the languages that Kelvo's owners write most. In others the owner is asked.
 
-const MAIL = '(?:e-?mail|mail|message|whatsapp|text|note|reply|answer|line|reminder)';
+const MAIL = '(?:e-?mail|mail|message|whatsapp|text|note|reply|answer|line|reminder|invitation)';
 const THING = "(?:an?|the|my|our|your|his|her|their|this|that|these|those|it|\\S+'s)";
 const SEND = '(?:send|forward|e-?mail|mail|text|pass|give)';
 
@@ -9,15 +9,15 @@ export const ENGLISH = [
   `(?:answer|reply to|respond to) the (?:\\S+ )?${MAIL} from`,
   `(?:write|reply|respond|get back|pass on)(?: back)? to|(?:the )?same to(?! you)`,
   '(?:post|(?:write|ask|say)(?= .* (?:chat|group))) in',
-  `(?:say \\S+(?: \\S+)?|(?:write|draft|prepare) an? (?:\\S+ )?${MAIL}) to|draft (?:\\S+ ){1,3}for`,
+  `(?:(?:say|reply|answer) \\S+(?: \\S+)?|(?:write|draft|prepare) an? (?:\\S+ )?${MAIL}) to|draft (?:\\S+ ){1,3}for`,
   `(?:send|forward|drop|shoot|give(?! \\S+ an? (?!heads)))(?= (?:(?!to )\\S+ ){1,2}(?:and (?:\\p{Lu}|\\S+@)\\S+ )?${THING} )`,
-  `write(?= (?:.* (?:that|an? (?:\\S+ )?${MAIL})|\\S+ (?:I|we|my))(?!\\p{L}))`,
+  `write(?= (?:.* (?:that|an? (?:\\S+ )?${MAIL})|\\S+ (?:I|we|my|back))(?!\\p{L}))`,
   `(?:${SEND} ${THING} WHATto|share ${THING} WHATwith|confirm WHATwith)`,
   'let(?= .* know)',
   '(?:e-?mail|mail|text|message|whats[aA]pp)(?! de (?!.* dat ))|tell(?! .*(?:story|joke)| the (?:weather|news|time|truth))|ask|answer|ping|remind|notify|inform|invite|thank|congratulate|wish',
 ];
 
-export const MAIL_OF = `(?:answer|reply to|respond to) (?<whom>\\S+)'s (?:\\S+ )?${MAIL}`;
+export const MAIL_OF = `(?:answer|accept|decline|reply to|respond to) (?<whom>\\S+)'s (?:\\S+ )?${MAIL}`;
 /** Orders that leave it to the chat whom they mean. */
 export const TO_NOBODY = [
   '(?<whom>reply|answer|respond)(?= that |(?: yes| no)?$)',
@@ -78,7 +78,7 @@ export const SUBJECTS = [
 export const NO_NAMES = [
   'an?|me|us|this|these|those|all|every|some|any|ten|not|for|from|to|with|about|of|on|in|at|up|down|out|off|back|or|no|only|honestly|saying|code',
   'what|who|how|why|where|whether|know|\\p{L}+day',
-  'eine?n?|un[ae]?|uma?|een|mir|mich|uns|moi|nous|nicht|was|wer|wie|Bescheid',
+  'eine?n?|un[ae]?|uma?|een|mir|mich|uns|moi|nous|nicht|was|wer|wie|Bescheid|schreiben|sagen|fragen|antworten',
   '(?:any|some|no)(?:body|one)|(?:my|your)?self|later|again|around|away|more|niemand\\p{L}*|jemand\\p{L}*|personne|nadie|alguien|nessuno|ninguém',
   'nur|etwas|irgendwas|[Dd]anke|[Hh]allo|[Jj]a|[Nn]ein|s[oó]lo|algo|só|apenas|numa?|qualquer|juste|quelque|alleen|iets',
 ].join('|');
@@ -114,7 +114,7 @@ export const YOUR = 'your|dein\\p{L}*|ton|ta|tes|tus?|tu[ao]|teu|jouw';
 
 /** The owner wants to see the message before it goes. */
 export const HOLDS =
-  'draft|prepare|nothing|kidding|joking|(?:show(?: (?:it|that) to)?|ask|let|check with) me(?! know)|before (?:you|sending)|' +
+  'draft|prepare|(?<!that )nothing|kidding|joking|(?:show(?: (?:it|that) to)?|ask|let|check with) me(?! know)|before (?:you|sending)|' +
   'first(?=[.,;!]|$)|it (?:by me|myself)|for (?:me to|my) (?:check|read|review|approv)\\p{L}*';
 
 /** After an order: "Never mind", "Vergiss es", "I'll call her". */

@@ -75,10 +75,10 @@ const SPEAKS_OF_TEXTS = beginningWith(
 /** "Sag Mama, Papa und Oma kommen", but not "Schreib Mama, Papa und Oma eine Mail" */
 const GOES_ON = beginningWith(` (?!(?:${ARTICLES}|eine?n?|un[ae]?|uma?|een) )\\p{Ll}`, 'u');
 
-const TELLS = beginningWith(`(?:${SUBJECTS})${END}`);
+const TELLS = beginningWith(`(?:${SUBJECTS}|running|stuck|sick|late|home)${END}`);
 /** "Answer Ana, Friday is fine" */
 const ANSWERS = beginningWith(`(?:\\p{L}+day|not \\p{L}+ing|can'?t \\p{L}{3,}|${ASKS_THEM})${END}`);
-const TELLS_OF = /^ (?:that|im?|we|he|she|it|they|there|my|yes|no)(?!\p{L})/iu;
+const TELLS_OF = /^(?: know| back)? (?:that|im?|we|he|she|it|they|there|my|yes|no)(?!\p{L})/iu;
 /** "The king said, send Eve the crown" */
 const REPORTS = /\b(?:said|says|told|tells|wrote|writes)\b/i;
 const isForSame = (people: string[] | null) => people?.every(isPronoun) ?? false;
@@ -103,7 +103,7 @@ export const asksForNumbers = says(`(?:${NUMBERED})(?!(?: \\S+)? ${IS}(?!\\p{L})
 export const passesItOn = says(PASS_IT_ON);
 
 /** "What should I answer Tom?" asks for a draft. */
-const ASKS_HOW = /^(?:what|how) (?:should|shall|could|can|would) (?:i|you) |\?$/gi;
+const ASKS_HOW = /^(?:(?:what|how) (?:should|shall|could|can|would) (?:i|you)|help me(?: to)?) |\?$/gi;
 
 /** Longer ones are hard to tell from what an owner pasted. */
 const LONGEST_ORDER = 400;
