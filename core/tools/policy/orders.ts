@@ -1,5 +1,5 @@
-// Whom the owner orders a message to be sent to. An order is a sentence that begins with it, in a short message of the
-// owner's own, where all the rest is a courtesy or plainly tells something. In doubt the owner is asked: a needless card
+// Whom the owner orders a message to be sent to. An order begins a clause, in a short message of the owner's own, where all
+// the rest is a courtesy or plainly tells something. In doubt the owner is asked: a needless card
 // costs a tap, and a needless message can't be taken back.
 
 import {
@@ -72,9 +72,7 @@ const SPEAKS_OF_TEXTS = beginningWith(
   'u',
 );
 
-/** "Sag Mama, Papa und Oma kommen", but not "Schreib Mama, Papa und Oma eine Mail" */
-const GOES_ON = beginningWith(` (?!(?:${ARTICLES}|eine?n?|un[ae]?|uma?|een) )\\p{Ll}`, 'u');
-
+/** "The lift is broken, tell Ana" and "Stuck in traffic, tell Ana" */
 const TELLS = beginningWith(`(?:${SUBJECTS}|running|stuck|sick|late|home)${END}`);
 /** "Answer Ana, Friday is fine" */
 const ANSWERS = beginningWith(`(?:\\p{L}+day|not \\p{L}+ing|can'?t \\p{L}{3,}|${ASKS_THEM})${END}`);
@@ -162,7 +160,8 @@ export function peopleIn(clause: string): string[] | null {
   const [beforeTold = ''] = rest.split(/ (?:dass|ob|que|che|dat) /, 1);
   if (!english && isHeldElsewhere(beforeTold)) return null;
   const whom = found.groups?.whom ?? '';
-  const meant = !english && GOES_ON.test(rest) ? whom.replace(/, .*/, '') : whom;
+  // "Sag Mama, Papa und Oma kommen" is for Mama alone.
+  const meant = english ? whom : whom.replace(/, .*/, '');
   return meant ? meant.split(AND_BETWEEN) : [];
 }
 
