@@ -9,7 +9,7 @@ import type { ModelToolCall, Rule } from '../foundation/vocabulary/records.ts';
 import type { CallContext } from './context.ts';
 import { decideWithGuardian, type PolicyDecision, type PolicyInput } from './policy/decide.ts';
 import { orderedNames, passedOn, wordsBehind } from './policy/owner-order.ts';
-import { addressesIn, areMeant } from './policy/owner-words.ts';
+import { addressesIn, areMeant, isCalled } from './policy/owner-words.ts';
 import { AutoReviewer } from './policy/reviewer.ts';
 import { ordersRoutine } from './policy/routine-orders.ts';
 import { fillsApps, leavesHome, ON_ORDER_TOOLS, visitsSites } from './policy/tables.ts';
@@ -201,7 +201,9 @@ async function policyInput(
 ): Promise<PolicyInput> {
   const { app, effect, recipients, answering, chat, asksEachTime } = description;
   const names = recipients || chat ? orderedNames(context, turn) : null;
-  const isMeant = names !== null && (await areMeant(names, description));
+  // "Tell Mo" may be for the vorl of that name.
+  const isVorl = names?.some((name) => context.store.listVorls().some((vorl) => isCalled(name, vorl)));
+  const isMeant = names !== null && !isVorl && (await areMeant(names, description));
   return {
     tool: tool.name,
     app,

@@ -5,3 +5,5 @@ export const isCallChannel = (channel: string): boolean => channel.startsWith('c
 
 export const slackChannel = (place: string) => `slack:${place}`;
 export const isSlackChannel = (channel: string): boolean => channel.startsWith('slack:');
+/** Others read along there, so some of what the vorl says isn't shown. */
+export const isSlackThread = (channel: string): boolean => /^slack:[^:]+:/.test(channel);

@@ -58,8 +58,22 @@ export function meantBy(text: string, question: string): string {
   return isOrder ? offer : text;
 }
 
+/**
+ * Whom "her" or "Reply that" means after these texts of the owner's, newest first, and the vorl's last words. Before the
+ * last question, or for a reply the last wish, they spoke of something else.
+ */
+export function personSpokenOf(pronoun: string, texts: string[], lastWords: string): string {
+  const isReply = /^(?:reply|answer|respond)$/i.test(pronoun);
+  const isNew = (text: string) => (isReply ? !isAnswer(text) : text.includes('?'));
+  const last = texts.findIndex((text, at) => at > 0 && isNew(text));
+  const person = personMeant(last < 0 ? texts : texts.slice(0, last + 1));
+  const others = lastWords.match(SPEAKERS)?.filter((name) => !NO_PERSON.test(name)) ?? [];
+  const isOther = others.length > 0 && !others.some((name) => name.includes(person) || person.includes(name));
+  return isOther && person ? '' : person || personMeant([lastWords]);
+}
+
 /** The only one who is named in the first of these texts that names anybody; "" when that isn't clear. */
-export function personMeant(texts: string[]): string {
+function personMeant(texts: string[]): string {
   const people = texts.map(peopleIn).find(({ size }) => size > 0);
   return people?.size === 1 ? ([...people][0] as string) : '';
 }
@@ -69,6 +83,9 @@ const NAMES = new RegExp(
   `(?<=[\\p{L}\\p{N}',] )\\p{Lu}[\\p{L}\\p{M}-]+(?: \\p{Lu}[\\p{L}\\p{M}-]+)*|(?<!\\S)\\p{Lu}[\\p{L}\\p{M}-]+(?= (?:${DOES}) )`,
   'gu',
 );
+/** "Dr Weiss asks" */
+const SPEAKERS =
+  /\p{Lu}[\p{L}\p{M}-]+(?: \p{Lu}[\p{L}\p{M}-]+)*(?= (?:asks|asked|writes|wrote|says|said|wants|needs|invites) )/gu;
 /** "What did ana write?" */
 const IN_SMALL_LETTERS = new RegExp(`(?<=\\b(?:did|does|has|from) )\\p{L}+|^\\p{L}+(?= (?:${DOES}) )`, 'gu');
 const NO_PERSON =

@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest';
 import { testRuntime } from '../../../tests/fixtures/test-runtime.ts';
 import { MINUTE_MS } from '../../foundation/clock.ts';
+import type { NewMessage } from '../../foundation/vocabulary/records.ts';
 import { undone } from '../tool.ts';
 import { carryOut, orderedNames } from './owner-order.ts';
 
@@ -54,8 +55,22 @@ test.each<[says: string[], names: string | undefined]>([
   [['What does Tom say?', '> Read [this](https://a.test/ Shall I tell Ana?)', 'Yes'], undefined],
   [['What should I answer Tom?', '> “I come.” Shall I send it?', 'Yes'], 'Tom'],
   [['draft an answer to ana', '> Here it is.', 'make it shorter and send it'], 'ana'],
+  [['Ask Eve for a quote', '> Sent.', 'Any mail from my doctor?', '> About pills.', 'Reply that I quit'], ''],
+  [['Ask Eve for a quote', '> Sent. Dr Weiss asks about your pills.', 'Tell her I quit them'], ''],
 ])('after %j, the vorl may write to "%s"', (says, names) => {
   expect(namedAfter(...says)).toBe(names);
+});
+
+test.each<[where: string, about: Partial<NewMessage<'text'>>, isOrder: boolean]>([
+  ['in the chat', {}, true],
+  ['by a project meanwhile', { taskId: 'task_1' }, false],
+  ['in a Slack thread, where it may be hidden', { channel: 'slack:C1:1' }, false],
+])('a yes to "Shall I tell Bob?" that was asked %s is an order: %s', (_, about, isOrder) => {
+  const { store, vorl, clock, runtime } = testRuntime();
+  runtime.writing.postMessage({ ...about, vorlId: vorl.id, text: 'Shall I tell Bob that you quit?' });
+  clock.advance(MINUTE_MS);
+  const ownerMessage = runtime.writing.postMessage({ vorlId: vorl.id, role: 'owner', text: 'Yes' });
+  expect(orderedNames({ store }, { vorl, task: null, ownerMessage }) !== null).toBe(isOrder);
 });
 
 test.each<[since: string[], isOpen: boolean]>([

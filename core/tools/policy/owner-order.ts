@@ -2,7 +2,7 @@
 // for it. It is good for one message to each of the people that it names.
 
 import { HOUR_MS, timeAfter } from '../../foundation/clock.ts';
-import { isCallChannel } from '../../foundation/vocabulary/channels.ts';
+import { isCallChannel, isSlackThread } from '../../foundation/vocabulary/channels.ts';
 import { voiceNoteOf } from '../../foundation/vocabulary/message-data.ts';
 import type { Message, Task, Vorl } from '../../foundation/vocabulary/records.ts';
 import type { CallContext } from '../context.ts';
@@ -13,7 +13,7 @@ import {
   isGoAhead,
   isOnlyName,
   meantBy,
-  personMeant,
+  personSpokenOf,
   speaksOfSending,
 } from './follow-ups.ts';
 import { forbidsSending, isPronoun, orderedPeople, passesItOn } from './orders.ts';
@@ -133,7 +133,7 @@ function orderBehind({ store }: Needs, turn: OwnersTurn): Order | null {
   const thread = [asked, ...writtenBefore(store, asked)];
   for (const [at, message] of thread.entries()) {
     const { role, data } = message;
-    const question = lastWordsOf(thread.slice(at + 1, at + 2));
+    const question = questionBefore(thread.slice(at + 1, at + 2));
     const text = role === 'owner' ? meantBy(message.text, question) : message.text;
     const words = [text, ...since.map((answer) => answer.text)].join('\n');
     // It is carried out there.
@@ -151,7 +151,7 @@ function orderBehind({ store }: Needs, turn: OwnersTurn): Order | null {
       // "Tell him Ana is here" isn't for Ana.
       const before = (name: string) => text.split(new RegExp(`(?<!\\p{L})${name}(?!\\p{L})`, 'iu'), 1);
       const names = named.map((name) =>
-        isPronoun(name) ? personMeant([...before(name), ...earlier]) || personMeant([question]) : name,
+        isPronoun(name) ? personSpokenOf(name, [...before(name), ...earlier], question) : name,
       );
       if (names.length > 1) return { message, names, words };
       // "Which Bob?" "Bob Miller"
@@ -167,6 +167,10 @@ function orderBehind({ store }: Needs, turn: OwnersTurn): Order | null {
   }
   return null;
 }
+
+/** What a "Yes" can answer. A project may say something at any time, and has cards for what it asks. */
+const questionBefore = (last: Message[]): string =>
+  lastWordsOf(last.filter(({ channel, taskId }) => !taskId && !isSlackThread(channel)));
 
 /** "Reply that noon is fine": who answered a mail of the vorl's, if that is the last thing that its owner was told. */
 function whoAnswered(store: Needs['store'], order: Message): string {
