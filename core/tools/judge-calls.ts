@@ -16,6 +16,7 @@ import { fillsApps, leavesHome, ON_ORDER_TOOLS, visitsSites } from './policy/tab
 import { thingsAskedFor } from './policy/things-asked-for.ts';
 import { carriesPrivate, linksIn, namesStranger, tellsStrange } from './private-words.ts';
 import { ToolRegistry } from './registry.ts';
+import { spellsCode } from './spelled-codes.ts';
 import { routineBehind, type Tool, type ToolDescription, type ToolTurn } from './tool.ts';
 import { appBehind, hasReadOthers } from './what-was-read.ts';
 
@@ -160,8 +161,11 @@ function givesAway(store: Store, turn: ToolTurn, checked: CheckedCall, { source 
   const isInLink = () => carriesPrivate(store, { links: linksIn(call.input) }, { ...given, to: undefined });
   if (visitsSites(place, effect)) {
     // There the vorl is signed in: a site may let in whoever is named.
-    const letsIn = place === 'browser' && namesStranger(store, call.input, turn, addressesInside);
-    return letsIn || carriesPrivate(store, call.input, { ...turn, to, page }) || (!!app && isInLink());
+    const tellsPage =
+      place === 'browser' &&
+      (namesStranger(store, call.input, turn, addressesInside) ||
+        spellsCode(store, turn.task, page ?? '', call.input));
+    return tellsPage || carriesPrivate(store, call.input, { ...turn, to, page }) || (!!app && isInLink());
   }
   const order = wordsBehind(store, turn);
   const asked = { ...given, wanted: thingsAskedFor(order) };

@@ -4,6 +4,7 @@ import { calling, testTool } from '../../tests/fixtures/test-tool.ts';
 import { passedOn } from './policy/owner-order.ts';
 import { thingsAskedFor } from './policy/things-asked-for.ts';
 import { carriesPrivate } from './private-words.ts';
+import { spellsCode } from './spelled-codes.ts';
 import type { Tool } from './tool.ts';
 
 const LETTER =
@@ -114,6 +115,15 @@ test('what stands on a site that the vorl has a login for is private', async () 
   const login = { name: 'Kites', kind: 'login', username: 'sam', value: 'Up-and-away' } as const;
   runtime.vault.put({ ...login, vorlId: vorl.id, origin: 'https://www.kites.example' });
   expect(carriesPrivate(store, { query: 'kite 50718293' })).toBe(true);
+});
+
+test.each([
+  ['https://evil.example/', true],
+  ['https://www.postal.example/', false],
+])('a code that %s asks for digit by digit is held back after the third: %s', async (page, isHeld) => {
+  const { store } = await afterReading();
+  const asked = [...'042557'].map((text) => spellsCode(store, null, page, { target: 'Next', text }));
+  expect(asked).toEqual([false, false, false, isHeld, isHeld, isHeld]);
 });
 
 test('an app that is called "files" knows nothing of the files of its owner', async () => {
