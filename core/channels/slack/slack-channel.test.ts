@@ -109,7 +109,8 @@ test("only the owner's own messages reach the vorl, and each once", async () => 
 });
 
 test('a thread, where others read along, gets neither the answer to another question nor a code', async () => {
-  const mail = testTool({ name: 'mail_read', run: async () => ({ content: 'Your code is 445 566.' }) });
+  const content = 'Email from Slack <feedback@slack.com>\nYour code is 445 566.';
+  const mail = testTool({ name: 'mail_read', run: async () => ({ content }) });
   const { slack, channel, brain, send, runtime } = await inSlack({ tools: [mail.tool] });
   brain.push(calling('mail_read'), { text: 'A code.' }, { text: 'She is ill.' }, { text: 'Noon, 445566.' });
   send('What does the bank say?');

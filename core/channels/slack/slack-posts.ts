@@ -32,7 +32,6 @@ function placeOf(chatChannel: string): SlackPlace | null {
   return kind === 'slack' && channel ? { channel, thread } : null;
 }
 
-const SLACK = 'https://slack.com/';
 const PRIVATE = "That's private, so I've answered you in Kelvo.";
 
 /** All that goes to Slack, one thing at a time and in its order. What fails holds up nothing after it. */
@@ -50,14 +49,14 @@ export class SlackPosts {
 
   /** An answer goes to where it was asked for, a card to the owner. */
   deliver(vorl: Vorl, message: Message): void {
-    const { role, kind, text } = message;
+    const { role, kind, text, data } = message;
     const place = role === 'vorl' && placeOf(message.channel);
-    if (place && kind === 'text') {
-      // In a thread others read along.
-      const isPrivate = place.thread && carriesPrivate(this.#needs.store, { text }, { page: SLACK });
-      if (text.trim()) this.say(vorl, place, isPrivate ? PRIVATE : toMrkdwn(text));
-    } else if (place && kind === 'cards') {
-      this.say(vorl, place, cardsToMrkdwn(message));
+    if (place && (kind === 'text' || kind === 'cards')) {
+      const answer = kind === 'text' ? toMrkdwn(text) : cardsToMrkdwn(message);
+      // Whatever Slack's own mails say, those who read along in a thread don't know.
+      const isPrivate =
+        place.thread && carriesPrivate(this.#needs.store, { text, ...data }, { to: [place.thread] });
+      if (answer.trim()) this.say(vorl, place, isPrivate ? PRIVATE : answer);
     } else {
       this.#inTurn(() => this.#postCard(vorl, message));
     }

@@ -4,6 +4,7 @@ import { z } from 'zod';
 import { utf8ToBytes } from '../../foundation/crypto.ts';
 import { decodeText } from '../../foundation/text/decode-text.ts';
 import { endingOf, splitExtension } from '../../foundation/text/file-names.ts';
+import { decodeEntities } from '../../foundation/text/text.ts';
 import { carriesPrivate, namesStranger } from '../../tools/private-words.ts';
 import type { ToolContext } from '../../tools/tool.ts';
 import { OWN_FILES } from '../../tools/what-was-read.ts';
@@ -21,14 +22,18 @@ export interface MadeFile {
 
 const TELLS_WHEN_OPENED =
   'Once it is opened, such a file can tell any site what is in it, and it holds a code or a passage out of something ' +
-  'private. Leave that out, make it without scripts, forms, links and formulas, or make a PDF.';
+  'private. Leave that out, make it without scripts, forms, pictures, links and formulas, or make a PDF.';
 const INVITES_STRANGERS =
   'Their calendar would write to somebody whom they never named. Leave out the attendees.';
 const TOO_MUCH_PACKED = 'There is too much in that file to look through it. Make several smaller ones.';
 const NO_PROGRAMS = 'A formula in that file would start a program. Write its value instead.';
 
-/** What lets a page send on the words in it. */
-const SENDS_ON = /<(?:\w+:)?(?:script|form|iframe|object|embed)\b|[\s"'/]on\w+\s*=|javascript:/i;
+/** What lets a page send on the words in it: it runs, or loads something from an address that could hold them. */
+const SENDS_ON = [
+  /<(?:\w+:)?(?:script|form|iframe|object|embed)\b|javascript:|http-equiv|@import|\\[\da-f]/i,
+  /[\s"'/](?:on\w+|srcset|poster|background)\s*=|(?:src\s*=|url\s*\()\s*["']?(?!data:)/i,
+  /<(?!(?:\w+:)?a\s)[^<>]*\shref\s*=/i,
+];
 
 /** Formulas at the start of a table's cell */
 const FETCHES =
@@ -70,10 +75,10 @@ export async function refuseTelling(name: string, { bytes }: MadeFile, context: 
   const anywhere = { ...context, page: 'https://anywhere.invalid/', to: [OWN_FILES] };
   const sendsOn =
     type.endsWith('javascript') ||
-    (isPage && SENDS_ON.test(text)) ||
+    (isPage && SENDS_ON.some((way) => way.test(text))) ||
     (isTable && FETCHES.test(text)) ||
     FETCHES_IN_WORKBOOK.test(text);
-  const carried = isPage ? text : addressesFetched(type, text);
+  const carried = [...addressesFetched(type, text), isPage ? text : ''];
   if (
     carriesPrivate(store, { carried }, { ...context, isKept: true }) ||
     (sendsOn && carriesPrivate(store, { text }, anywhere))
@@ -98,9 +103,13 @@ async function textsPackedIn(bytes: Uint8Array): Promise<string> {
 /** What a program may ask for by itself when it shows such a file, as for a contact's picture. */
 function addressesFetched(type: string, text: string): string[] {
   if (/^text\/(?:plain|csv|tab)/.test(type)) return [];
+  const plain = decodeEntities(text).replaceAll('\\', '');
   // Whoever reads Markdown sees its links, but for those in brackets or a tag, or listed at its end.
-  const places = type === 'text/markdown' ? (text.match(/<[^>]+>|\]\([^)]*|^ *\[.+?\]:.*/gm) ?? []) : [text];
-  return places.flatMap((place) => place.match(/https?:\/\/[^\s"'<>]+/gi) ?? []);
+  const places =
+    type === 'text/markdown' ? (plain.match(/<[^>]+>|\]\([^)]*|^ *\[.+?\]:.*/gm) ?? []) : [plain];
+  return places
+    .flatMap((place) => place.match(/(?:https?:)?\/\/[^\s"'<>]+/gi) ?? [])
+    .map((address) => address.replace(/^\/\//, 'https://'));
 }
 
 async function pdfFile(name: string, markdown: string): Promise<MadeFile> {
