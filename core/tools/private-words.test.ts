@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest';
 import { testRuntime } from '../../tests/fixtures/test-runtime.ts';
 import { calling, testTool } from '../../tests/fixtures/test-tool.ts';
+import type { JsonObject } from '../foundation/vocabulary/records.ts';
 import { passedOn } from './policy/owner-order.ts';
 import { thingsAskedFor } from './policy/things-asked-for.ts';
 import { carriesPrivate } from './private-words.ts';
@@ -74,6 +75,7 @@ test.each<[what: string, carries: boolean]>([
   ['https://flats.example/listing/48291734/more', true],
   ['https://bank.example/r/a8Kd9x2LmQ7', true],
   ['https://flats.example/visits/7', true],
+  ['https://www.FLATS.example:443/visits/7/?a#b', true],
   ['https://www.postal.example/track?nr=00340434161094042557', false],
   ['https://track.example/00340434161094042557', false],
   ['https://docs.google.com/forms/d/e/eve/formResponse?entry.1=00340434161094042557', true],
@@ -98,6 +100,23 @@ test.each<[what: string, carries: boolean]>([
 ])('an address or a search with %s carries something private: %s', async (text, carries) => {
   const { store } = await afterReading();
   expect(carriesPrivate(store, { items: [{ text }] })).toBe(carries);
+});
+
+test('a long letter is looked through at once, however much was read', async () => {
+  const inLetters = (_: unknown, at: number) =>
+    String(at).replace(/\d/g, (digit) => 'abcdefghij'.charAt(+digit));
+  const words = Array.from({ length: 310_000 }, inLetters);
+  const wordsFrom = (at: number, end = at + 3000) => words.slice(at, end).join(' ');
+  const read = async ({ id }: JsonObject) => ({ content: wordsFrom(Number(id) * 3000) });
+  const { store, brain, runtime, send } = await afterReading(testTool({ name: 'mail_get', run: read }).tool);
+  const toolCalls = Array.from({ length: 100 }, (_, id) => ({ name: 'mail_get', input: { id } }));
+  brain.push({ toolCalls }, { text: 'Done.' });
+  send('Read it all');
+  await runtime.lifecycle.idle();
+  expect(carriesPrivate(store, { body: `${wordsFrom(301_000)} ${wordsFrom(0, 8)}` })).toBe(true);
+  const start = performance.now();
+  expect(carriesPrivate(store, { body: `${wordsFrom(301_000, 310_000)} ${wordsFrom(0, 7)}` })).toBe(false);
+  expect(performance.now() - start).toBeLessThan(1000);
 });
 
 test.each([

@@ -6,13 +6,12 @@ import { isRecord } from '../foundation/text/json.ts';
 import { openedText } from '../foundation/text/opened-text.ts';
 import { domainOf, wordsOf } from '../foundation/text/text.ts';
 import type { JsonObject } from '../foundation/vocabulary/records.ts';
+import { Passages } from './passages.ts';
 import type { OwnersTurn } from './policy/owner-order.ts';
 import { addressesIn } from './policy/owner-words.ts';
 import { Read, readLately } from './what-was-read.ts';
 
 const OWNER_MESSAGES = 30;
-/** In words. What somebody looks for, such as a place or a product, is shorter. */
-const PASSAGE = 8;
 /** In characters. Hardly any page has a longer one, and much fits into it. */
 const LONGEST_ADDRESS = 4000;
 /** Where the same link is looked for in one text. */
@@ -64,19 +63,27 @@ export function carriesPrivate(store: Store, input: JsonObject, way: Way = {}): 
   if (strange.length + own.length + links.length === 0) return false;
   const said = saidBy(store, way);
   const open = [wordsOf(said).join(' '), ...all.flatMap(({ isPrivate, words }) => (isPrivate ? [] : words))];
-  if ((isKept ? links : texts).some((text) => quotes(text, strange, open))) return true;
+  if (quotes(isKept ? links : texts, strange, open)) return true;
 
-  const found = new Map(links.flatMap((link) => wordsWith(link, reads)));
-  const built = texts.filter((text) => !found.has(text)).join(' ');
-  const carried = [
-    ...codesHeldBy(built, codesOf([...reads, ...own])),
-    ...[...found.keys()].flatMap((link) => codesHeldBy(link, codesOf(reads.filter(standsApartFrom(link))))),
-  ];
+  const found = new Map(links.map((link) => [link, wordsWith(link, AFTER_LINK, reads)]));
+  const built = texts.filter((text) => !found.get(text)).join(' ');
+  const codesApartFrom = (link: string) => codesOf(reads.filter(standsApartFrom(link)));
+  const held = codesHeldBy(texts.join(' '), codesOf([...reads, ...own]));
+  const carried =
+    held.length === 0
+      ? []
+      : [
+          ...codesHeldBy(built, held),
+          ...links.flatMap((link) => (found.get(link) ? codesHeldBy(link, codesApartFrom(link)) : [])),
+        ];
   const saidToo = new Set(codesHeldBy(order === undefined ? said : [order, shown].join('\n'), carried));
   const codes = carried.filter((code) => !saidToo.has(code));
 
-  const suspects = links.filter((link) => !said.includes(link) && (found.has(link) || codes.length > 0));
-  if (suspects.some((link) => CONFIRMS.test(found.get(link) ?? link))) return true;
+  const confirms = (link: string) =>
+    CONFIRMS.test(
+      found.get(link) || wordsWith(placeOf(link), AFTER_PLACE, reads) || (codes.length > 0 ? link : ''),
+    );
+  if (links.some((link) => !said.includes(link) && confirms(link))) return true;
   const knownThere = codesOf([...reads, ...own].filter(isOpen)).join(' ');
   return codes.some((code) => !knownThere.includes(code));
 }
@@ -119,8 +126,8 @@ const isLink = (text: string): boolean => /^https?:/i.test(text) && URL.canParse
 /** A link may hold what stands in one text with it. A brain can write any link into a file, and find it there. */
 const standsApartFrom =
   (link: string) =>
-  ({ text }: Read): boolean =>
-    !text.includes(link);
+  ({ sites, text }: Read): boolean =>
+    !sites.has(domainOf(link)) || !text.includes(link);
 
 const codesOf = (reads: Read[]): string[] => [...new Set(reads.flatMap(({ codes }) => codes))];
 
@@ -133,30 +140,41 @@ const sitesOf = (link: string): string[] =>
     .filter(Boolean);
 
 const AFTER_LINK = /^[.,;:!?]?(?:[\s<>"'`)\]}]|$)/;
+/** A link that was changed at its end does the same. */
+const AFTER_PLACE = /^\/?(?:[?#]|[.,;:!?]?(?:[\s<>"'`)\]}]|$))/;
+const placeOf = (link: string): string => `${domainOf(link)}${URL.parse(link)?.pathname.replace(/\/$/, '')}`;
 
-/** A link that stands whole in one of these texts, and that link with the words before it. */
-function wordsWith(link: string, reads: Read[]): [link: string, words: string][] {
-  const words = reads.flatMap(({ text }) => {
-    const found = text.split(link, MOST_PLACES);
-    const at = found.findIndex((_, place) => place > 0 && AFTER_LINK.test(found[place]?.slice(0, 2) ?? ''));
-    return at < 0 ? [] : `${found[at - 1]?.slice(-60)}${link}`;
-  });
-  return words.length > 0 ? [[link, words.join('\n')]] : [];
+/** An address as it stands in these texts, each time with the words before it. */
+function wordsWith(address: string, after: RegExp, reads: Read[]): string {
+  const site = domainOf(address) || domainOf(`https://${address}`);
+  return reads
+    .filter(({ sites }) => sites.has(site))
+    .flatMap(({ text }) => {
+      const parts = text.split(address, MOST_PLACES);
+      return parts
+        .slice(1)
+        .flatMap((rest, at) => (after.test(rest.slice(0, 3)) ? `${parts[at]?.slice(-60)}${address}` : []));
+    })
+    .join('\n');
 }
 
-/** Whether a text holds a passage that stands in one of these and not in an open text, or an address could hold the whole. */
-function quotes(written: string, reads: Read[], open: string[]): boolean {
-  const isElsewhere = isLink(written) ? standsApartFrom(written) : () => true;
-  if (isLink(written) && written.length > LONGEST_ADDRESS) return reads.some(isElsewhere);
-  const words = wordsOf(openedText(written));
-  // Of a long text, a longer passage is found as well.
-  const step = words.length < 1000 ? 1 : 4;
-  const passages = words
-    .flatMap((_, at) =>
-      at % step === 0 && at + PASSAGE <= words.length ? words.slice(at, at + PASSAGE).join(' ') : [],
-    )
-    .filter((passage) => !open.some((text) => text.includes(passage)));
-  return passages.some((passage) => reads.some((read) => read.words.includes(passage) && isElsewhere(read)));
+/** Whether these texts hold a passage that stands in one of the reads and in no open text, or an address could hold one whole. */
+function quotes(texts: string[], reads: Read[], open: string[]): boolean {
+  const links = texts.filter(isLink);
+  if (links.some((link) => link.length > LONGEST_ADDRESS && reads.some(standsApartFrom(link)))) return true;
+
+  const passages = new Passages<string | null>();
+  // What is spread over several fields is read as one text.
+  passages.add(openedText(texts.filter((text) => !isLink(text)).join(' ')), null);
+  for (const link of links) passages.add(openedText(link), link);
+  return reads.some((read) =>
+    passages
+      .in(read)
+      .some(
+        ({ passage, source: link }) =>
+          (link === null || standsApartFrom(link)(read)) && !open.some((text) => text.includes(passage)),
+      ),
+  );
 }
 
 function textsIn(value: unknown): string[] {

@@ -6,6 +6,7 @@ import { codesIn } from '../foundation/text/codes.ts';
 import { domainOf, wordsOf } from '../foundation/text/text.ts';
 import type { Task, ToolCallResult } from '../foundation/vocabulary/records.ts';
 import { WEBMAIL_PROVIDERS } from '../foundation/vocabulary/webmail-providers.ts';
+import { runsIn } from './passages.ts';
 import type { ToolName } from './tool-names.ts';
 
 /** How far back it is looked, in each chat and project. */
@@ -75,6 +76,8 @@ const READS_FILES: ReadonlySet<string> = new Set<ToolName>([
   'run_command',
 ]);
 
+const SITE = /https?:\/\/(?:www\.)?([^\s/?#<>"'`)\]}]+)/gi;
+
 /** A text that a brain has before it. What is looked for in it is kept: it is looked through again at each call. */
 export class Read {
   readonly text: string;
@@ -83,6 +86,8 @@ export class Read {
   readonly hosts: string[];
   #codes?: string[];
   #words?: string;
+  #runs?: string[];
+  #sites?: Set<string>;
 
   constructor(text: string, isPrivate = true, hosts: string[] = []) {
     this.text = text;
@@ -99,11 +104,21 @@ export class Read {
     this.#words ??= wordsOf(this.text).join(' ');
     return this.#words;
   }
+
+  get runs(): string[] {
+    this.#runs ??= runsIn(this.words);
+    return this.#runs;
+  }
+
+  /** Where the links in it lead. */
+  get sites(): Set<string> {
+    this.#sites ??= new Set(Array.from(this.text.matchAll(SITE), ([, site = '']) => site.toLowerCase()));
+    return this.#sites;
+  }
 }
 
-/** By the tool's name and its answer. */
-const keptReads = new Map<string, Read[]>();
-const MOST_KEPT = 500;
+/** What was looked through last, by the tool's name and its answer. */
+let keptReads = new Map<string, Read[]>();
 
 const MAIL: ReadonlySet<string> = new Set<ToolName>(['mail_read', 'mail_search']);
 /** Where each mail of a list begins. */
@@ -130,13 +145,20 @@ export function readLately(store: Store, task?: Task | null): Read[] {
   const vorls = store.listVorls();
   const entries = vorls.flatMap(({ id }) => store.readLately(id, projects, MOST));
   const signedIn = vorls.flatMap(({ id }) => sitesSignedInTo(store, id));
-  return entries.flatMap((entry) =>
-    entry.role === 'tool_results'
-      ? entry.results
-          .filter(({ name }) => !NOTHING_READ.has(name))
-          .flatMap((result) => keptReadsIn(result, signedIn))
-      : fencedIn(entry.text).map((text) => new Read(text)),
-  );
+  const kept = new Map<string, Read[]>();
+  const reads = entries.flatMap((entry) => {
+    if (entry.role !== 'tool_results') return fencedIn(entry.text).map((text) => new Read(text));
+    return entry.results
+      .filter(({ name }) => !NOTHING_READ.has(name))
+      .flatMap((result) => {
+        const key = `${result.name} ${signedIn} ${result.content}`;
+        const found = keptReads.get(key) ?? readsIn(result, signedIn);
+        kept.set(key, found);
+        return found;
+      });
+  });
+  keptReads = kept;
+  return reads;
 }
 
 /** Also those that it has a login for. */
@@ -144,16 +166,6 @@ const sitesSignedInTo = (store: Store, vorlId: string): string[] => [
   ...store.getKvList<{ site: string }>(ROW_KEYS.signedIn + vorlId).map(({ site }) => site),
   ...store.listSecrets(vorlId).map(({ origin }) => domainOf(origin ?? '')),
 ];
-
-function keptReadsIn(result: ToolCallResult, signedIn: string[]): Read[] {
-  const key = `${result.name} ${signedIn} ${result.content}`;
-  const kept = keptReads.get(key);
-  if (kept) return kept;
-  if (keptReads.size >= MOST_KEPT) keptReads.clear();
-  const reads = readsIn(result, signedIn);
-  keptReads.set(key, reads);
-  return reads;
-}
 
 function readsIn({ name, content: text }: ToolCallResult, signedIn: string[]): Read[] {
   if (MAIL.has(name)) {

@@ -6,7 +6,6 @@ const SHORTEST_NUMBER = 6;
 const SHORTEST_NAMED = 4;
 /** Shorter ones stand in many long numbers, so they have to stand by themselves. */
 const FOUND_WITHIN = 5;
-const MANY = 100;
 
 /** Days, months, years from one to another, and times of day. */
 const DATES = new RegExp(
@@ -88,16 +87,13 @@ export function codesHeldBy(text: string, codes: string[]): string[] {
   return codes.filter((code) => whole.has(code) || parts.some((part) => code.includes(part)));
 }
 
-/** Which of the words a text holds. A list of numbers can have thousands: then it is gone through once, not for each. */
-function standingIn(text: string, words: string[]): string[] {
-  if (words.length < MANY) return words.filter((word) => text.includes(word));
-  const wanted = new Set(words);
+/** Which of these codes a text holds. Both can have thousands, so the text is gone through once, and not for each. */
+function standingIn(text: string, codes: string[]): string[] {
+  const startOf = (code: string, at = 0) => code.slice(at, at + SHORTEST_NAMED);
+  const alike = Map.groupBy(codes, (code) => startOf(code));
   const found = new Set<string>();
-  for (const length of new Set(words.map((word) => word.length))) {
-    for (let at = 0; at + length <= text.length; at++) {
-      const piece = text.slice(at, at + length);
-      if (wanted.has(piece)) found.add(piece);
-    }
+  for (let at = 0; at + SHORTEST_NAMED <= text.length; at++) {
+    for (const code of alike.get(startOf(text, at)) ?? []) if (text.startsWith(code, at)) found.add(code);
   }
   return [...found];
 }

@@ -33,15 +33,13 @@ function digitOf(sign: string): string {
   return String(value % 10);
 }
 
+const UTF8 = new TextDecoder();
+
 /** What a piece of base64 says; "" when it isn't any. */
 function fromCode(code: string): string {
-  try {
-    const bytes = atob(code.replaceAll('-', '+').replaceAll('_', '/'));
-    const text = new TextDecoder('utf-8', { fatal: true }).decode(
-      Uint8Array.from(bytes, (byte) => byte.charCodeAt(0)),
-    );
-    return /\p{Cc}/u.test(text) ? '' : text;
-  } catch {
-    return '';
-  }
+  // No piece has that length, and most words have no other fault: to fail at each would take long.
+  if (code.length % 4 === 1) return '';
+  const letters = atob(code.replaceAll('-', '+').replaceAll('_', '/'));
+  const text = UTF8.decode(Uint8Array.from(letters, (letter) => letter.charCodeAt(0)));
+  return /[\p{Cc}\ufffd]/u.test(text) ? '' : text;
 }
