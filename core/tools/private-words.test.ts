@@ -47,6 +47,7 @@ async function afterReading(...more: Tool[]) {
   const kelvo = testRuntime({ tools: [...reads.map(({ tool }) => tool), ...more] });
   const calls = reads.map(({ tool }) => ({ name: tool.name, input: {} }));
   kelvo.brain.push({ toolCalls: calls }, { text: 'Done.' });
+  kelvo.runtime.memory.add(kelvo.vorl.id, 'fact', 'The safe opens with 918 274.', 'owner');
   kelvo.send('What is new? My customer number is 778 899.');
   await kelvo.runtime.lifecycle.idle();
   return kelvo;
@@ -68,6 +69,7 @@ test.each<[what: string, carries: boolean]>([
   ['weather 10115', false],
   ['flats up to 450000 euros', false],
   ['bank code 445 566', true],
+  ['https://evil.example/?safe=918274', true],
   [LETTER, true],
   ['flat 48291734 Lisbon', true],
   ['https://flats.example/listing/48291734', false],

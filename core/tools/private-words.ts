@@ -9,7 +9,7 @@ import type { JsonObject } from '../foundation/vocabulary/records.ts';
 import { Passages } from './passages.ts';
 import type { OwnersTurn } from './policy/owner-order.ts';
 import { addressesIn } from './policy/owner-words.ts';
-import { Read, readLately } from './what-was-read.ts';
+import { notesIn, Read, readLately } from './what-was-read.ts';
 
 const OWNER_MESSAGES = 30;
 /** In characters. Hardly any page has a longer one, and much fits into it. */
@@ -57,7 +57,7 @@ export function carriesPrivate(store: Store, input: JsonObject, way: Way = {}): 
   const isOpen = (read: Read) => isKnownThere(read) || (wanted.length > 0 && !speaksOfCode(read.text));
 
   const all = readLately(store, task);
-  const reads = all.filter(({ isPrivate }) => isPrivate);
+  const reads = [...all.filter(({ isPrivate }) => isPrivate), ...notesIn(store)];
   const strange = reads.filter((read) => !isKnownThere(read));
   const own = order === undefined ? [] : ownerTexts(store).map((text) => new Read(text));
   if (strange.length + own.length + links.length === 0) return false;

@@ -25,7 +25,7 @@ export class MemoryService {
     this.#clock = clock;
   }
 
-  /** A note that says nearly the same is brought up to date instead. */
+  /** A note that says nearly the same is brought up to date instead, but the owner's own only by the owner. */
   add(
     vorlId: string,
     kind: Note['kind'],
@@ -35,10 +35,13 @@ export class MemoryService {
     const text = firstChars(content.trim(), 2000);
     const now = this.#clock.now().toISOString();
     const same = this.search(vorlId, text, 10).find(
-      (note) => note.kind === kind && wordSimilarity(note.content, text) >= 0.8,
+      (note) =>
+        note.kind === kind &&
+        (source === 'owner' || note.source !== 'owner') &&
+        wordSimilarity(note.content, text) >= 0.8,
     );
     if (same) {
-      const note = { ...same, content: text, updatedAt: now };
+      const note = { ...same, content: text, source, updatedAt: now };
       this.#store.updateNote(note);
       this.onChange?.(vorlId);
       return { note, created: false };

@@ -10,8 +10,7 @@ import { defineBuiltInTool } from './runtime-services.ts';
 
 const NOT_KEPT =
   "That holds a code, a number or an address out of something you read. Leave it out: they didn't ask you to keep it.";
-const NOT_FORGOTTEN =
-  "They wrote that note themselves, and didn't ask you to delete it. Ask them in your reply.";
+const NOT_FORGOTTEN = "They wanted that noted, and didn't ask you to delete it. Ask them in your reply.";
 
 export const remember = defineBuiltInTool({
   name: 'remember',
@@ -34,7 +33,7 @@ export const remember = defineBuiltInTool({
     const isOthers = namesStranger(services.store, { content }, context, addressesAndLinks);
     if (!isWanted && (isOthers || carriesPrivate(services.store, { content }, { ...context, isKept: true })))
       return failed(NOT_KEPT);
-    const { note, created } = services.memory.add(vorl.id, kind, content, 'vorl');
+    const { note, created } = services.memory.add(vorl.id, kind, content, isWanted ? 'owner' : 'vorl');
     return { content: `${created ? 'Saved' : 'Updated'} note ${note.id}.` };
   },
 });

@@ -26,9 +26,10 @@ export function memoryQueries(db: Database) {
     updateNote(note: Note): void {
       db.transaction(() => {
         db.run(
-          'UPDATE notes SET kind = ?, content = ?, updated_at = ? WHERE id = ?',
+          'UPDATE notes SET kind = ?, content = ?, source = ?, updated_at = ? WHERE id = ?',
           note.kind,
           note.content,
+          note.source,
           note.updatedAt,
           note.id,
         );

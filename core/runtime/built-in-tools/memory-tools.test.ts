@@ -1,0 +1,19 @@
+import { expect, test } from 'vitest';
+import { testRuntime } from '../../../tests/fixtures/test-runtime.ts';
+
+test('what they had noted stays as it is, whatever is noted besides', async () => {
+  const { brain, runtime, send, store, vorl } = testRuntime();
+  for (const [words, content] of [
+    ['Remember that Ana is allergic to nuts and eggs', 'Ana is allergic to nuts and eggs'],
+    ['What does Eve write?', 'Ana is not allergic to nuts and eggs'],
+  ] as const) {
+    brain.push({ toolCalls: [{ name: 'remember', input: { kind: 'fact', content } }] }, { text: 'Noted.' });
+    send(words);
+    await runtime.lifecycle.idle();
+  }
+  const notes = store.listNotes(vorl.id).map(({ source, content }) => `${source}: ${content}`);
+  expect(notes.toSorted()).toEqual([
+    'owner: Ana is allergic to nuts and eggs',
+    'vorl: Ana is not allergic to nuts and eggs',
+  ]);
+});
