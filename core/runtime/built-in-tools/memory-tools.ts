@@ -62,7 +62,7 @@ export const forget = defineBuiltInTool({
   async run({ note_id }, context) {
     const { services, vorl } = context;
     const note = services.store.getNote(note_id);
-    if (note?.source === 'owner' && !mayEnd(services.store, context, `${note.content} note`))
+    if (note?.source === 'owner' && !mayEnd(services.store, context, note.content, 'note'))
       return failed(NOT_FORGOTTEN);
     const forgotten = services.memory.forget(vorl.id, note_id);
     return forgotten ? { content: 'Forgotten.' } : failed('No such note.');

@@ -170,8 +170,8 @@ export const cancelTask = defineBuiltInTool({
     const { services, vorl } = context;
     const task = ownTask(services, vorl.id, task_id);
     if (!task) return failed('No such task.');
-    const about = `${task.title} ${task.ownerRequest ?? ''} project task search look thing`;
-    if (!mayEnd(services.store, context, about)) return failed(NOT_STOPPED);
+    const about = `${task.title} ${task.ownerRequest ?? ''}`;
+    if (!mayEnd(services.store, context, about, 'project task search look thing')) return failed(NOT_STOPPED);
     const cancelled = services.projects.cancel(task_id, reason);
     return { content: cancelled ? `Cancelled ${task_id}.` : `Task ${task_id} is already finished.` };
   },

@@ -17,7 +17,8 @@ function ordered(words: string, before = 'Hello!', isJustSet = false) {
   );
   runtime.writing.postMessage({ vorlId: vorl.id, text: before });
   const data = { routineId: flight?.id };
-  if (isJustSet) runtime.writing.postMessage({ vorlId: vorl.id, kind: 'notice', text: 'Alarm set', data });
+  if (isJustSet)
+    runtime.writing.postMessage({ vorlId: vorl.id, kind: 'notice', text: 'Alarm set: Flight', data });
   clock.advance(1000);
   const ownerMessage = runtime.writing.postMessage({ vorlId: vorl.id, role: 'owner', text: words });
   const turn = { vorl, task: null, ownerMessage };
@@ -46,7 +47,7 @@ test.each([
   ['I have my flights, no need to look any more'],
   ['I can sleep in. No alarm tomorrow'],
   ['Lösch den Wecker'],
-  ['Cancel it', 'Your alarm is set for 7.'],
+  ['Cancel it', 'Your flight alarm is set for 7.'],
   ['Yes', 'Shall I delete the alarm for your flight?'],
   ['Of course', 'I can delete the alarm “Flight”. Is that what you want?'],
   ['ja', 'Soll ich den Wecker ausschalten?'],
@@ -81,6 +82,7 @@ test.each([
   ['Read me every message, and everything about the flight on Friday'],
   ['Stop. Read me the mail about my flight'],
   ['Forget it, thanks', 'It comes every week.'],
+  ['Never mind', 'Have a look at the reminder about the bins.'],
   ['Delete that newsletter', 'Your alarm is set for 7.'],
   ['Read the next one please', 'Shall I look at it every minute?'],
   ['Delete the newsletter about gardening'],

@@ -45,15 +45,15 @@ export function ordersRoutine(store: Store, turn: OwnersTurn, input: JsonObject)
   // "Tell me when it is cheaper, then stop"
   if (origin === 'routine' && originRef === input.routine_id) return CHANGES.test(ownerRequest ?? '');
   const routine = store.getRoutine(String(input.routine_id));
-  return ordersEnd(said, `${routine?.title} ${routine?.ownerRequest ?? ''} ${KINDS}`);
+  return ordersEnd(said, `${routine?.title} ${routine?.ownerRequest ?? ''}`, KINDS);
 }
 
 /**
- * Whether a vorl may end or delete what is described so. Once it has read what others wrote, only if its owner speaks of
- * that, or says yes to it.
+ * Whether a vorl may end or delete what is described so, and is a thing of these kinds. Once it has read what others wrote,
+ * only if its owner speaks of that, or says yes to it.
  */
-export const mayEnd = (store: Store, turn: OwnersTurn, about: string): boolean =>
-  !hasReadOthers(store, turn.task) || ordersEnd(saidIn(store, turn), about);
+export const mayEnd = (store: Store, turn: OwnersTurn, about: string, kinds: string): boolean =>
+  !hasReadOthers(store, turn.task) || ordersEnd(saidIn(store, turn), about, kinds);
 
 /** The project that a helper works for, or the project itself. */
 const firstOf = (store: Store, task: Task | null) => (task?.parentId ? store.getTask(task.parentId) : task);
@@ -96,14 +96,15 @@ function ordersNew(store: Store, { words, at, orders, offer, before }: Said, inp
   return !isDone && wishes.some((wish) => REPEATS.test(wish) || isLater(wish));
 }
 
-/** Each word that tells what should end has to fit it. Where none does, it is what was spoken of just before. */
-function ordersEnd({ orders, offer, before }: Said, about: string): boolean {
-  const fits = fitting(thingsIn(about));
+/** Each word that tells what should end has to fit it. Where none does, it is what was named just before. */
+function ordersEnd({ orders, offer, before }: Said, about: string, kinds: string): boolean {
+  const fits = fitting(thingsIn(`${about} ${kinds}`));
+  const isNamed = fitting(thingsIn(about));
   return (
     orders
       .filter((clause) => CHANGES.test(clause) || isOtherTime(clause))
       .map(thingsIn)
-      .some((things) => (things.length > 0 ? things.every(fits) : thingsIn(before).some(fits))) ||
+      .some((things) => (things.length > 0 ? things.every(fits) : thingsIn(before).some(isNamed))) ||
     (CHANGES.test(offer) && thingsIn(offer).some(fits))
   );
 }

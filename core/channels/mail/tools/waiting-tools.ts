@@ -67,7 +67,9 @@ export function waitingTools(mail: MailService, cards: CardWriter): Tool[] {
       if (!wait) return failed(`I couldn't tell which wait that is. They are: ${listOf(waits)}.`);
       if (meant.length > 1)
         return failed(`That fits more than one: ${listOf(meant)}. Say which with its id.`);
-      if (!mayEnd(services.store, context, `${wait.address} ${wait.subject} ${wait.note} wait mail message`))
+      if (
+        !mayEnd(services.store, context, `${wait.address} ${wait.subject} ${wait.note}`, 'wait mail message')
+      )
         return failed(
           "They didn't ask you to stop waiting for it. If you think that they want that, ask them.",
         );
