@@ -9,6 +9,7 @@ import type { JsonObject } from '../foundation/vocabulary/records.ts';
 import { Passages } from './passages.ts';
 import type { OwnersTurn } from './policy/owner-order.ts';
 import { addressesIn } from './policy/owner-words.ts';
+import { ownWordsOf } from './policy/requests.ts';
 import { notesIn, Read, readLately } from './what-was-read.ts';
 
 const OWNER_MESSAGES = 30;
@@ -91,7 +92,11 @@ export function carriesPrivate(store: Store, input: JsonObject, way: Way = {}): 
 /** Whether somebody's address stands there that the owner never wrote: an app may invite them, or send mail on to them. */
 export function namesStranger(store: Store, input: JsonObject, way: Way, find = addressesIn): boolean {
   const own = store.listVorls().flatMap(({ id }) => store.listSecrets(id).map(({ username }) => username));
-  const said = find([saidBy(store, way), ...own].join('\n'));
+  const { shown, ownerMessage, task } = way;
+  const told = [ownerMessage?.text, task?.ownerRequest, ...ownerTexts(store)].map((text) =>
+    ownWordsOf(text ?? ''),
+  );
+  const said = [...find([shown, ...told, ...own].join('\n')), ...linksIn({ text: saidBy(store, way) })];
   return find(textsIn(input).join('\n')).some((address) => !said.includes(address));
 }
 

@@ -47,6 +47,14 @@ export function withoutQuotes(text: string): string {
     .trim();
 }
 
+/** What a text says itself: neither what it quotes, nor what it asks about or has pasted below a question. */
+export function ownWordsOf(text: string): string {
+  if (QUESTION.test(text) && text.includes('\n')) return '';
+  return sentencesOf(withoutQuotes(text))
+    .filter((sentence) => !QUESTION.test(sentence))
+    .join('\n');
+}
+
 export const sentencesOf = (text: string) =>
   text.replace(/\b(Mrs?|Ms|Dr|Prof)\./gi, '$1').split(/(?<=[.!?…])\s+|\n/);
 
