@@ -51,6 +51,9 @@ const SAYS_WHAT =
 /** A few words, but not how a reminder comes */
 const NAMES_WHAT = /^(?!(?:email|sms)$)\w+(?:\W{1,2}\w+){0,3}$/i;
 
+/** In a field with its value: what everybody may see from then on. */
+const OPENS = /public=true$|private=false$|=(?:public|anyone\w*)$/i;
+
 const THINGS_IN_SQL = '(?:table|database|schema|view|index|user|role|function|trigger)';
 const DELETES_IN_SQL = new RegExp(`\\b(?:delete from|truncate table|drop ${THINGS_IN_SQL}) `, 'i');
 const CHANGES_IN_SQL = new RegExp(
@@ -90,6 +93,7 @@ export function effectOfMcpCall(tool: McpTool, overrides: Record<string, Effect>
   if (Object.hasOwn(overrides, tool.name)) return effect;
   const said = fieldsIn(input).flatMap(([field, value]) => {
     const changed = /quer|sql|statement/i.test(tool.name + field) ? effectsOfQuery(value) : [];
+    if (effect !== 'read' && OPENS.test(`${field}=${value}`)) return ['communicate' as const];
     // To "call_tool", a "name" is a tool's.
     const saysWhat = SAYS_WHAT.test(field) || SAYS_WHAT.test(`${toolNameWords(tool.name).at(-1)}_${field}`);
     return saysWhat && NAMES_WHAT.test(value)
@@ -103,7 +107,7 @@ export function effectOfMcpCall(tool: McpTool, overrides: Record<string, Effect>
 function fieldsIn(value: unknown, field = ''): [field: string, text: string][] {
   if (Array.isArray(value)) return value.flatMap((each) => fieldsIn(each, field));
   if (isRecord(value)) return Object.entries(value).flatMap(([name, inside]) => fieldsIn(inside, name));
-  return typeof value === 'string' ? [[field, value]] : [];
+  return typeof value === 'string' || typeof value === 'boolean' ? [[field, String(value)]] : [];
 }
 
 /** What a query changes, in SQL or GraphQL. */
