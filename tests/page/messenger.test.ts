@@ -60,6 +60,7 @@ describe.skipIf(!chromiumPath)('the messenger', () => {
     const other = await kelvo.open(`#/m/${kelvo.pip.id}`, DESKTOP);
     await page.getByRole('link', { name: 'Mo' }).waitFor();
     await other.getByRole('link', { name: 'Mo' }).waitFor();
+    await other.getByRole('textbox', { name: 'Message Pip' }).waitFor();
     await kelvo.server.kill();
     await page.getByText('Reconnecting…').waitFor();
     await other.getByRole('link', { name: 'Mo' }).click();
@@ -69,6 +70,18 @@ describe.skipIf(!chromiumPath)('the messenger', () => {
     await kelvo.server.json('POST', '/api/vorls', { vorlName: 'Zoe' });
     await page.getByRole('link', { name: 'Zoe' }).waitFor();
     await page.getByText('Reconnecting…').waitFor({ state: 'detached' });
+  });
+
+  test('the chats stay when a small part beside them never arrives', async () => {
+    const page = await kelvo.open('#/chats', DESKTOP);
+    await page.route(/(brain-footer|play-chip)-.*js/, (route) => route.abort());
+    const missed = ['brain-footer', 'play-chip'].map((part) =>
+      page.waitForEvent('requestfailed', (request) => request.url().includes(`${part}-`)),
+    );
+    await page.reload();
+    await Promise.all(missed);
+    await page.getByRole('link', { name: 'Mo' }).click();
+    await page.getByRole('log', { name: 'Messages with Mo' }).waitFor();
   });
 
   test('a server that comes back with another token asks for it, and no word is lost', async () => {

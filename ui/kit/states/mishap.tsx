@@ -5,6 +5,8 @@ import { EmptyState } from './empty-state.tsx';
 interface MishapProps {
   /** Around the whole page, so what it shows is the page's main part. */
   isPage?: boolean;
+  /** Around what the page can do without: nothing takes its place. */
+  isExtra?: boolean;
   children: ReactNode;
 }
 
@@ -18,6 +20,7 @@ export class Mishap extends Component<MishapProps> {
 
   override render() {
     if (!this.state.happened) return this.props.children;
+    if (this.props.isExtra) return null;
 
     const reload = (
       <button type="button" className="button" onClick={() => window.location.reload()}>

@@ -9,6 +9,7 @@ import { useDeliveryPhase } from '../../client/live/delivery.ts';
 import { isPhone } from '../../kit/device/platform.ts';
 import { Icon } from '../../kit/icon.tsx';
 import { groupHref, vorlHref } from '../../kit/pages/routes.ts';
+import { Mishap } from '../../kit/states/mishap.tsx';
 import { listTime } from '../../kit/words/times.ts';
 import { BrainFooter, PlayChip } from '../lazy-screens.ts';
 import { NewGroupButton } from './new-group-button.tsx';
@@ -42,9 +43,11 @@ export function ChatList({ rows, openId, connected, trouble }: ChatListProps) {
           <Icon name="compose" />
         </a>
       </header>
-      <Suspense>
-        <PlayChip />
-      </Suspense>
+      <Mishap isExtra>
+        <Suspense>
+          <PlayChip />
+        </Suspense>
+      </Mishap>
       <NotificationPrompt />
       {trouble}
       <nav aria-label="Chats">
@@ -64,7 +67,9 @@ export function ChatList({ rows, openId, connected, trouble }: ChatListProps) {
           !trouble && <Skeleton />
         )}
       </nav>
-      <Suspense>{brainVorl && <BrainFooter vorlId={brainVorl.id} />}</Suspense>
+      <Mishap isExtra>
+        <Suspense>{brainVorl && <BrainFooter vorlId={brainVorl.id} />}</Suspense>
+      </Mishap>
     </section>
   );
 }
