@@ -80,7 +80,7 @@ function addressesAround(element: Element): string {
   return [...new Set(found)].slice(0, 50).join(', ');
 }
 
-/** What a button answers, in a small window on the page or on a page of its own. */
+/** What a button answers: all that a small window says before it asks, elsewhere the last question alone. */
 async function questionAround(element: ElementHandle): Promise<string> {
   const text = await element.evaluate(wordsAround, LONGEST_QUESTION);
   return collapseSpaces(text.replace(/[^?]*$/, ''));
@@ -94,9 +94,9 @@ function wordsAround(element: Node, longest: number): string {
     const { innerText } = around;
     if (innerText.length > longest) break;
     words = innerText;
-    if (around.matches('[role=dialog], [role=alertdialog], dialog')) break;
+    if (around.matches('[role=dialog], [role=alertdialog], dialog')) return words;
   }
-  return words;
+  return words.match(/[^.!?\n]+\?/g)?.at(-1) ?? '';
 }
 
 /** A question that the page asks then is answered with Yes if it is `agreeTo`. */
