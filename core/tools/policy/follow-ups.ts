@@ -11,6 +11,8 @@ const GO_AHEAD =
 /** Neither "Tom asks: shall I tell Ana?" nor what a link may hide */
 const OFFERS =
   /(?<!: ?|[\p{L}'])(?:(?:shall|should|can|may) I|(?:(?:do|would) you )?(?:want|like) me to|(soll) ich) ([^?]*)\?[^\p{L})\]>]*$/iu;
+const LONGEST_OFFER = 300;
+/** In words. */
 const LONGEST_ANSWER = 12;
 const ASKS_ANEW =
   /\?|\b(?:read|check|summari[sz]e|summary|translate|explain|look|show|find|open)\b|\b(?:tell|give|get|send|text|write|wish|remind|wake|call) me\b|\bwrite an?\b|^(?:compare|plan|list|create|build|sort|continue|start|begin|set|book|buy|order|pay|play|turn|draft|prepare|delete|add .* to)\b/i;
@@ -51,8 +53,9 @@ export function isOnlyName(text: string): boolean {
  * vorl brings up becomes theirs.
  */
 export function meantBy(text: string, question: string): string {
-  const isYes = isGoAhead(text) || (YES.test(text) && !withoutCourtesies(text.replace(YES, '')));
-  const [, soll, offered = ''] = (isYes && OFFERS.exec(withoutQuotes(question))) || [];
+  const isYes =
+    isGoAhead(text) || (YES.test(text) && !text.includes('?') && !withoutCourtesies(text.replace(YES, '')));
+  const [, soll, offered = ''] = (isYes && OFFERS.exec(withoutQuotes(question).slice(-LONGEST_OFFER))) || [];
   const offer = `${soll ? 'kannst du ' : ''}${offered}`.replace(/\byour\b/g, 'my').replace(/\byou\b/g, 'I');
   const isOrder = isGoAhead(offer) || (orderedPeople(offer)?.length && !namesAddress(offer));
   return isOrder ? offer : text;

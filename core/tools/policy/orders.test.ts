@@ -105,6 +105,7 @@ test.each([
   'Tell Eve bye bye, tell Eve farewell',
   'The king said, send Eve the crown',
   'If she asks, tell Eve I am busy',
+  'Which is better, tell Eve or text Eve',
   'Tell Eve I am busy if she asks',
   'When the parcel comes, email Eve',
   'Text Eve when I land',

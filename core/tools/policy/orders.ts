@@ -77,8 +77,8 @@ const TELLS = beginningWith(`(?:${SUBJECTS}|running|stuck|sick|late|home)${END}`
 /** "Answer Ana, Friday is fine" */
 const ANSWERS = beginningWith(`(?:\\p{L}+day|not \\p{L}+ing|can'?t \\p{L}{3,}|${ASKS_THEM})${END}`);
 const TELLS_OF = /^(?: know| back)? (?:that|im?|we|he|she|it|they|there|my|yes|no)(?!\p{L})/iu;
-/** "The king said, send Eve the crown" */
-const REPORTS = /\b(?:said|says|told|tells|wrote|writes)\b/i;
+/** "The king said, send Eve the crown" and "Which is better, tell Eve or text her" */
+const REPORTS = /^(?:wh|how)|\b(?:said|says|told|tells|wrote|writes)\b/i;
 const isForSame = (people: string[] | null) => people?.every(isPronoun) ?? false;
 
 /** "Ask Tom if he's free" and "Tell Tom when I land" wait for nothing. */
