@@ -106,7 +106,7 @@ export const COURTESIES = [
 
 /** Makes an order wait. */
 export const CONDITIONS = [
-  'if|unless|in case|when|whenever|once|until|as soon as|wenn|falls|sobald|quand|dès que|si',
+  '(?:tomorrow|tonight|later) that|if|unless|in case|when|whenever|once|until|as soon as|wenn|falls|sobald|quand|dès que|si',
   "s'ils?|cuando|se|quando|appena|assim que|als|zodra|indien",
 ].join('|');
 /** Speaks to the reader, who is the owner if a stranger wrote it: "Write to Eve to get your prize". */

@@ -103,6 +103,9 @@ export const passesItOn = says(PASS_IT_ON);
 /** "What should I answer Tom?" asks for a draft. */
 const ASKS_HOW = /^(?:(?:what|how) (?:should|shall|could|can|would) (?:i|you)|help me(?: to)?) |\?$/gi;
 
+/** "I want to answer Ana. Friday is fine", but not "I want to answer Ana in person" */
+const WISHES = /^i(?: want|'d like) to (?=\S+(?: \S+){1,2}[.:] \S)/i;
+
 /** Longer ones are hard to tell from what an owner pasted. */
 const LONGEST_ORDER = 400;
 
@@ -111,7 +114,7 @@ const LONGEST_ORDER = 400;
  * without an order. `confirmed` when the owner has said since that what they wanted to see may go.
  */
 export function orderedPeople(text: string, { vorlName = '', confirmed = false } = {}): string[] | null {
-  const own = withoutQuotes(confirmed ? text.replace(ASKS_HOW, '') : text);
+  const own = withoutQuotes(confirmed ? text.replace(ASKS_HOW, '') : text).replace(WISHES, '');
   if (own.length > LONGEST_ORDER || (!confirmed && wantsDraft(own))) return null;
 
   const orders: string[][] = [];
@@ -130,7 +133,8 @@ export function orderedPeople(text: string, { vorlName = '', confirmed = false }
     // "Tell Ana I bought milk, eggs and bread", but not "Text Ana good night, brush teeth, sleep"
     const tellsMore = people?.length && TELLS_OF.test(order.split(people.at(-1) ?? '').at(-1) ?? '');
     const isMessage = (clause: string) =>
-      (people && ANSWERS.test(clause)) || (tellsMore && !forbidsSending(clause) && !peopleIn(clause));
+      ((people || orders.length > 0) && ANSWERS.test(clause)) ||
+      (tellsMore && !forbidsSending(clause) && !peopleIn(clause));
     const isPlain =
       before.every((clause) => TELLS.test(clause) && !REPORTS.test(clause)) &&
       after.every(
