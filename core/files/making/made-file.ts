@@ -8,7 +8,7 @@ import { decodeEntities } from '../../foundation/text/text.ts';
 import { carriesPrivate, namesStranger } from '../../tools/private-words.ts';
 import type { ToolContext } from '../../tools/tool.ts';
 import { OWN_FILES } from '../../tools/what-was-read.ts';
-import { isActiveContent, typeByName, UNKNOWN_TYPE } from '../file-types.ts';
+import { isActiveContent, runsWhenOpened, typeByName, UNKNOWN_TYPE } from '../file-types.ts';
 import { ZipReader, ZipTooBig } from '../workbooks/zip-reader.ts';
 import { repairCalendar, repairContacts } from './calendars-and-contacts.ts';
 
@@ -91,6 +91,8 @@ async function textsPackedIn(bytes: Uint8Array): Promise<string> {
   const archive = new ZipReader(Uint8Array.from(bytes), MOST_UNPACKED_BYTES);
   const texts: (string | null)[] = [];
   for (const name of archive.names) {
+    if (runsWhenOpened(name))
+      throw new Error(`In that file, ${name} would run when they open it. Leave it out.`);
     const text = archive.text(name).catch((error) => {
       if (error instanceof ZipTooBig) throw new Error(TOO_MUCH_PACKED);
       return null;
