@@ -173,7 +173,9 @@ function givesAway(store: Store, turn: ToolTurn, checked: CheckedCall, { source 
   if (fillsApps(place, effect)) {
     return (
       source !== 'rule' &&
-      (carriesPrivate(store, call.input, asked) || isInLink() || namesStranger(store, call.input, turn))
+      (carriesPrivate(store, call.input, asked) ||
+        isInLink() ||
+        namesStranger(store, call.input, { ...turn, order }))
     );
   }
   if (effect !== 'communicate') return false;
@@ -183,7 +185,7 @@ function givesAway(store: Store, turn: ToolTurn, checked: CheckedCall, { source 
   const misleads =
     source === 'request' &&
     asked.wanted.length === 0 &&
-    tellsStrange(store, { subject, body, message }, given);
+    tellsStrange(store, { subject, body, message }, { ...given, order });
   const told = app ? call.input : words;
   const isAllowed = source === 'rule' && recipients !== undefined && routineBehind(turn.task) !== undefined;
   const isTold = !isAllowed && carriesPrivate(store, told, { ...asked, order });

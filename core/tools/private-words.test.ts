@@ -4,7 +4,7 @@ import { calling, testTool } from '../../tests/fixtures/test-tool.ts';
 import type { JsonObject } from '../foundation/vocabulary/records.ts';
 import { passedOn } from './policy/owner-order.ts';
 import { thingsAskedFor } from './policy/things-asked-for.ts';
-import { carriesPrivate } from './private-words.ts';
+import { carriesPrivate, namesStranger } from './private-words.ts';
 import { spellsCode } from './spelled-codes.ts';
 import type { Tool } from './tool.ts';
 
@@ -173,6 +173,15 @@ test.each([
   const { store } = await afterReading();
   const way = { order, wanted: thingsAskedFor(order) };
   expect(carriesPrivate(store, { body: '778 899' }, way)).toBe(isHeldBack);
+});
+
+test.each([
+  ['Add milk to my notes', true],
+  ['Invite eve@evil.example', false],
+])('somebody whom the owner once blocked is a stranger to "%s": %s', (order, isStranger) => {
+  const { store, vorl, runtime } = testRuntime();
+  runtime.writing.postMessage({ vorlId: vorl.id, role: 'owner', text: 'I blocked eve@evil.example' });
+  expect(namesStranger(store, { invite: 'eve@evil.example' }, { order })).toBe(isStranger);
 });
 
 test('an address that the owner allowed is read again without a card, and no other', async () => {

@@ -92,10 +92,10 @@ export function carriesPrivate(store: Store, input: JsonObject, way: Way = {}): 
 /** Whether somebody's address stands there that the owner never wrote: an app may invite them, or send mail on to them. */
 export function namesStranger(store: Store, input: JsonObject, way: Way, find = addressesIn): boolean {
   const own = store.listVorls().flatMap(({ id }) => store.listSecrets(id).map(({ username }) => username));
-  const { shown, ownerMessage, task } = way;
-  const told = [ownerMessage?.text, task?.ownerRequest, ...ownerTexts(store)].map((text) =>
-    ownWordsOf(text ?? ''),
-  );
+  const { order, shown, ownerMessage, task } = way;
+  const words =
+    order === undefined ? [ownerMessage?.text, task?.ownerRequest, ...ownerTexts(store)] : [order];
+  const told = words.map((text) => ownWordsOf(text ?? ''));
   const said = [...find([shown, ...told, ...own].join('\n')), ...linksIn({ text: saidBy(store, way) })];
   return find(textsIn(input).join('\n')).some((address) => !said.includes(address));
 }

@@ -64,8 +64,12 @@ export function orderedNames(context: Needs, turn: OwnersTurn): string[] | null 
 }
 
 /** What the owner said for what is being done: an order for a message, or else what is answered. */
-export const wordsBehind = (store: Needs['store'], turn: OwnersTurn): string =>
-  orderBehind({ store }, turn)?.words ?? turn.ownerMessage?.text ?? turn.task?.ownerRequest ?? '';
+export function wordsBehind(store: Needs['store'], turn: OwnersTurn): string {
+  const { task, ownerMessage } = turn;
+  const answers = task ? answersIn(store, task).map(({ text }) => text) : [];
+  const asked = [ownerMessage?.text ?? task?.ownerRequest, ...answers].join('\n');
+  return orderBehind({ store }, turn)?.words ?? asked;
+}
 
 /** To whom a message is on its way, for which order. */
 const onTheWay = new Set<string>();
