@@ -32,12 +32,13 @@ export class SendRecord {
       ?.status;
   }
 
-  /** The keys, among those that begin so, of the sends to just these people. */
+  /** The keys, among those that begin so, of the sends to any of these people. */
   keysOf(keyStart: string, recipients: string[], status: SendStatus): string[] {
     const sql = `SELECT call_key AS key FROM mail_sent
-      WHERE status = ? AND instr(call_key, ?) = 1 AND recipients_json = ?`;
+      WHERE status = ? AND instr(call_key, ?) = 1 AND EXISTS
+        (SELECT value FROM json_each(recipients_json) INTERSECT SELECT value FROM json_each(?))`;
     return this.#db
-      .all<{ key: string }>(sql, status, keyStart, JSON.stringify(recipients.toSorted()))
+      .all<{ key: string }>(sql, status, keyStart, JSON.stringify(recipients))
       .map(({ key }) => key);
   }
 

@@ -190,6 +190,9 @@ test('a routine whose mail is always allowed asks no more, and nothing else may 
   const next = runOf(id);
   expect(await next('mail_send', { ...lunch, subject: 'Dinner' })).toMatch(/^Email sent/);
   expect(await next('mail_send', { ...lunch, subject: 'Dinner again' })).toBe('approval');
+  runtime.rules.add(vorl.id, { level: 'auto', match: { to: [KIM, 'al@friends.test'], routineId: id } });
+  expect(await next('mail_send', { ...lunch, to: [KIM, 'al@friends.test'] })).toBe('approval');
+  expect(await next('mail_send', { ...lunch, to: 'al@friends.test' })).toMatch(/^Email sent/);
   for (const more of [{ cc: 'x@evil.test' }, { to: [KIM, 'x@evil.test'] }, { body: '4111 1111 1111 1111' }]) {
     expect(await runOf(id)('mail_send', { ...lunch, ...more })).toBe('approval');
   }
