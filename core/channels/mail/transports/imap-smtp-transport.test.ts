@@ -122,6 +122,15 @@ describe.skipIf(!dovecotPath)('against real mail servers', () => {
     expect(await mail.fetch(ref)).toBeNull();
   });
 
+  test('finds a friend behind all the mail of a shop of that name', async () => {
+    deliver({ From: 'Kim <kim@friends.test>' });
+    const shop = { From: 'Kim <news@store.test>', 'List-Unsubscribe': '<mailto:x@store.test>' };
+    for (let mail = 0; mail < 101; mail++) deliver(shop);
+    expect(await transport().namesakes(['kim'], 'kim@evil.test')).toMatchObject([
+      { address: 'kim@friends.test' },
+    ]);
+  });
+
   test('gives each new mail once: the newest first, and the backlog after it', async () => {
     servers.deliver(address, rawMail({ Subject: 'Old' }), new Date(Date.now() - 9 * DAY_MS));
     const first = await transport().fetchNew('INBOX', null, look);

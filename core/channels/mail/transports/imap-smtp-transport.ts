@@ -161,16 +161,16 @@ export class ImapSmtpTransport implements MailTransport {
         const side = role === 'sent' ? 'to' : 'from';
         // In its brackets: "b@x.test" stands in "bob@x.test" too.
         const not = { [side]: `<${than}>` };
-        const uids = new Set<number>();
         for (const word of words) {
           const found = await imap.uids({ since: daysAgo(KNOWN_FOR_DAYS), not, [side]: word });
-          // Many are called "Jordan": they mustn't keep "Daniel" from being found beside "dan".
-          for (const uid of found.slice(-MOST_NAMESAKES)) uids.add(uid);
-        }
-        for (const head of await imap.heads(open, [...uids])) {
-          const { automated, ...mail } = newHeaderOf(head);
-          const others = [mail[side] ?? []].flat().filter(({ address }) => address !== than);
-          if (!automated) people.push(...others);
+          // A shop called "Jordan" may write each day, and a friend did last month.
+          for (let others: MailAddress[] = []; others.length === 0 && found.length > 0; ) {
+            const mails = (await imap.heads(open, found.splice(-MOST_NAMESAKES))).map(newHeaderOf);
+            others = mails
+              .flatMap(({ automated, ...mail }) => (automated ? [] : (mail[side] ?? [])))
+              .filter(({ address }) => address !== than);
+            people.push(...others);
+          }
         }
       }
       return people;
