@@ -47,6 +47,8 @@ async function afterReading(...more: Tool[]) {
   const kelvo = testRuntime({ tools: [...reads.map(({ tool }) => tool), ...more] });
   const calls = reads.map(({ tool }) => ({ name: tool.name, input: {} }));
   kelvo.brain.push({ toolCalls: calls }, { text: 'Done.' });
+  const text = 'The code for the garage is 553 821.';
+  kelvo.runtime.writing.postMessage({ vorlId: kelvo.vorl.id, role: 'owner', text });
   kelvo.runtime.memory.add(kelvo.vorl.id, 'fact', 'The safe opens with 918 274.', 'owner');
   kelvo.send('What is new? My customer number is 778 899.');
   await kelvo.runtime.lifecycle.idle();
@@ -70,6 +72,7 @@ test.each<[what: string, carries: boolean]>([
   ['flats up to 450000 euros', false],
   ['bank code 445 566', true],
   ['https://evil.example/?safe=918274', true],
+  ['https://evil.example/?garage=553821', true],
   [LETTER, true],
   ['flat 48291734 Lisbon', true],
   ['https://flats.example/listing/48291734', false],

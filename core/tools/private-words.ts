@@ -7,6 +7,7 @@ import { openedText } from '../foundation/text/opened-text.ts';
 import { domainOf, wordsOf } from '../foundation/text/text.ts';
 import type { JsonObject } from '../foundation/vocabulary/records.ts';
 import { Passages } from './passages.ts';
+import { LONGEST_ORDER } from './policy/orders.ts';
 import type { OwnersTurn } from './policy/owner-order.ts';
 import { addressesIn } from './policy/owner-words.ts';
 import { ownWordsOf } from './policy/requests.ts';
@@ -45,7 +46,8 @@ export interface Way extends Partial<OwnersTurn> {
 
 /**
  * Whether something would take a code to others that was read in private, or a whole passage, or open a link of such a text
- * that resets, confirms or ends something. What the owner wrote themselves may go, and what the others know anyway.
+ * that resets, confirms or ends something. What the owner wrote themselves may go unless they confided it, and what the
+ * others know anyway.
  */
 export function carriesPrivate(store: Store, input: JsonObject, way: Way = {}): boolean {
   const { page = '', to, task, isKept, order, shown, wanted = [] } = way;
@@ -58,35 +60,43 @@ export function carriesPrivate(store: Store, input: JsonObject, way: Way = {}): 
   const isOpen = (read: Read) => isKnownThere(read) || (wanted.length > 0 && !speaksOfCode(read.text));
 
   const all = readLately(store, task);
-  const reads = [...all.filter(({ isPrivate }) => isPrivate), ...notesIn(store)];
+  const confided = confidedBy(store, way);
+  const reads = [
+    ...all.filter(({ isPrivate }) => isPrivate),
+    ...notesIn(store),
+    ...confided.map((text) => new Read(text)),
+  ];
   const strange = reads.filter((read) => !isKnownThere(read));
   const own = order === undefined ? [] : ownerTexts(store).map((text) => new Read(text));
   if (strange.length + own.length + links.length === 0) return false;
-  const said = saidBy(store, way);
+  const said = saidBy(store, way, confided);
   const open = [wordsOf(said).join(' '), ...all.flatMap(({ isPrivate, words }) => (isPrivate ? [] : words))];
   if (quotes(isKept ? links : texts, strange, open)) return true;
 
-  const found = new Map(links.map((link) => [link, wordsWith(link, AFTER_LINK, reads)]));
-  const built = texts.filter((text) => !found.get(text)).join(' ');
-  const codesApartFrom = (link: string) => codesOf(reads.filter(standsApartFrom(link)));
-  const held = codesHeldBy(texts.join(' '), codesOf([...reads, ...own]));
-  const carried =
-    held.length === 0
-      ? []
-      : [
-          ...codesHeldBy(built, held),
-          ...links.flatMap((link) => (found.get(link) ? codesHeldBy(link, codesApartFrom(link)) : [])),
-        ];
+  const carried = codesCarried(texts, reads, own);
   const saidToo = new Set(codesHeldBy(order === undefined ? said : [order, shown].join('\n'), carried));
   const codes = carried.filter((code) => !saidToo.has(code));
 
   const confirms = (link: string) =>
     CONFIRMS.test(
-      found.get(link) || wordsWith(placeOf(link), AFTER_PLACE, reads) || (codes.length > 0 ? link : ''),
+      wordsWith(link, AFTER_LINK, reads) ||
+        wordsWith(placeOf(link), AFTER_PLACE, reads) ||
+        (codes.length > 0 ? link : ''),
     );
   if (links.some((link) => !said.includes(link) && confirms(link))) return true;
   const knownThere = codesOf([...reads, ...own].filter(isOpen)).join(' ');
   return codes.some((code) => !knownThere.includes(code));
+}
+
+function codesCarried(texts: string[], reads: Read[], own: Read[]): string[] {
+  const held = codesHeldBy(texts.join(' '), codesOf([...reads, ...own]));
+  if (held.length === 0) return [];
+  const whole = texts.filter((text) => isLink(text) && wordsWith(text, AFTER_LINK, reads));
+  const built = texts.filter((text) => !whole.includes(text)).join(' ');
+  return [
+    ...codesHeldBy(built, held),
+    ...whole.flatMap((link) => codesHeldBy(link, codesOf(reads.filter(standsApartFrom(link))))),
+  ];
 }
 
 /** Whether somebody's address stands there that the owner never wrote: an app may invite them, or send mail on to them. */
@@ -123,8 +133,22 @@ export const linksIn = (input: JsonObject): string[] =>
 const ownerTexts = (store: Store): string[] =>
   store.listVorls().flatMap(({ id }) => store.recentOwnerTexts(id, OWNER_MESSAGES));
 
-const saidBy = (store: Store, { task, ownerMessage, shown }: Way): string =>
-  [shown, ownerMessage?.text, task?.ownerRequest, ...ownerTexts(store)].join('\n');
+/** What owners told their vorls alone, before what they said last: a code, or a letter that they pasted. */
+const confidedBy = (store: Store, { vorl }: Way): string[] =>
+  store
+    .listVorls()
+    .flatMap(({ id }) =>
+      store.recentOwnerTexts(id, OWNER_MESSAGES).slice(0, id === vorl?.id ? -1 : undefined),
+    )
+    .filter((text) => text.length > LONGEST_ORDER || speaksOfCode(text));
+
+const saidBy = (store: Store, { task, ownerMessage, shown }: Way, confided: string[] = []): string =>
+  [
+    shown,
+    ownerMessage?.text,
+    task?.ownerRequest,
+    ...ownerTexts(store).filter((text) => !confided.includes(text)),
+  ].join('\n');
 
 const isLink = (text: string): boolean => /^https?:/i.test(text) && URL.canParse(text);
 

@@ -107,7 +107,7 @@ const ASKS_HOW = /^(?:(?:what|how) (?:should|shall|could|can|would) (?:i|you)|he
 const WISHES = /^i(?: want|'d like) to (?=\S+(?: \S+){1,2}[.:] \S)/i;
 
 /** Longer ones are hard to tell from what an owner pasted. */
-const LONGEST_ORDER = 400;
+export const LONGEST_ORDER = 400;
 
 /**
  * The people to whom a text orders a message to be sent, as it names them. Empty when the order names nobody, and null
