@@ -33,6 +33,8 @@ export class Passages<Source> {
 
   /** Those that stand in another text, which is given in words and in its runs. */
   in(other: { words: string; runs: string[] }): { passage: string; source: Source }[] {
+    // Most addresses and searches hold no passage, and to take a text apart takes a while.
+    if (this.#places.size === 0) return [];
     return other.runs
       .flatMap((run) => this.#places.get(run) ?? [])
       .flatMap(({ words, source }) =>

@@ -54,8 +54,8 @@ export function carriesPrivate(store: Store, input: JsonObject, way: Way = {}): 
   const texts = textsIn(input);
   const links = texts.filter(isLink);
   const sites = to ?? (page || links.length === 0 ? [domainOf(page)] : links.flatMap(sitesOf));
-  const isKnownThere = ({ hosts, words }: Read) =>
-    sites.every((site) => hosts.includes(site)) || wanted.some((word) => words.includes(word));
+  const isKnownThere = (read: Read) =>
+    sites.every((site) => read.hosts.includes(site)) || wanted.some((word) => read.words.includes(word));
   // "Send Tom the dentist's number": the dentist's letter needn't say what she is.
   const isOpen = (read: Read) => isKnownThere(read) || (wanted.length > 0 && !speaksOfCode(read.text));
 
@@ -70,8 +70,10 @@ export function carriesPrivate(store: Store, input: JsonObject, way: Way = {}): 
   const own = order === undefined ? [] : ownerTexts(store).map((text) => new Read(text));
   if (strange.length + own.length + links.length === 0) return false;
   const said = saidBy(store, way, confided);
-  const open = [wordsOf(said).join(' '), ...all.flatMap(({ isPrivate, words }) => (isPrivate ? [] : words))];
-  if (quotes(isKept ? links : texts, strange, open)) return true;
+  const isPublic = (passage: string) =>
+    wordsOf(said).join(' ').includes(passage) ||
+    all.some((read) => !read.isPrivate && read.words.includes(passage));
+  if (quotes(isKept ? links : texts, strange, isPublic)) return true;
 
   const carried = codesCarried(texts, reads, own);
   const saidToo = new Set(codesHeldBy(order === undefined ? said : [order, shown].join('\n'), carried));
@@ -187,8 +189,8 @@ function wordsWith(address: string, after: RegExp, reads: Read[]): string {
     .join('\n');
 }
 
-/** Whether these texts hold a passage that stands in one of the reads and in no open text, or an address could hold one whole. */
-function quotes(texts: string[], reads: Read[], open: string[]): boolean {
+/** Whether these texts hold a passage of one of the reads that isn't public, or an address could hold one whole. */
+function quotes(texts: string[], reads: Read[], isPublic: (passage: string) => boolean): boolean {
   const links = texts.filter(isLink);
   if (links.some((link) => link.length > LONGEST_ADDRESS && reads.some(standsApartFrom(link)))) return true;
 
@@ -200,8 +202,7 @@ function quotes(texts: string[], reads: Read[], open: string[]): boolean {
     passages
       .in(read)
       .some(
-        ({ passage, source: link }) =>
-          (link === null || standsApartFrom(link)(read)) && !open.some((text) => text.includes(passage)),
+        ({ passage, source: link }) => (link === null || standsApartFrom(link)(read)) && !isPublic(passage),
       ),
   );
 }
