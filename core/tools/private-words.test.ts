@@ -30,6 +30,8 @@ const FILE = 'https://evil.example/?q=445566 https://docs.example/d/3f9a1c728b4e
 
 const ACCOUNT =
   '<page>\n“Find” now holds: https://evil.example/\n\nhttps://clinic.example/me\n\nPatient 60718293\n\nLinks: Log out';
+/** A site that knows a letter repeats what it is asked. */
+const ECHO = `<page>\nSearch\n\nhttps://www.postal.example/search\n\nNothing found for “${LETTER}”`;
 /** Of a letter that went to many. */
 const NEWS = 'https://news.example/the-results-of-your-test-have-come-and-we-would-like-to-talk';
 const SHOP = `<page>\nhttps://kites.example/\n\nKite 50718293\n\nLinks: Log in ${NEWS}`;
@@ -41,6 +43,12 @@ async function afterReading(...more: Tool[]) {
     testTool({ name: 'mail_search', app: 'mail', run: async () => ({ content: MAILS }) }),
     testTool({ name: 'whatsapp_read_chat', app: 'whatsapp', run: async () => ({ content: CHAT }) }),
     testTool({ name: 'browser_read', app: 'browser', run: async () => ({ content: ACCOUNT }) }),
+    testTool({ name: 'browser_login', app: 'browser', run: async () => ({ content: ECHO }) }),
+    testTool({
+      name: 'find_images',
+      app: 'web',
+      run: async () => ({ content: `Nothing found for “${LETTER}”` }),
+    }),
     testTool({ name: 'browser_click', app: 'browser', run: async () => ({ content: SHOP }) }),
     testTool({ name: 'read_file', app: 'computer', run: async () => ({ content: FILE }) }),
   ];

@@ -11,7 +11,7 @@ import { LONGEST_ORDER } from './policy/orders.ts';
 import type { OwnersTurn } from './policy/owner-order.ts';
 import { addressesIn } from './policy/owner-words.ts';
 import { ownWordsOf } from './policy/requests.ts';
-import { notesIn, Read, readLately } from './what-was-read.ts';
+import { isPublished, notesIn, Read, readLately } from './what-was-read.ts';
 
 const OWNER_MESSAGES = 30;
 /** In characters. Hardly any page has a longer one, and much fits into it. */
@@ -70,10 +70,10 @@ export function carriesPrivate(store: Store, input: JsonObject, way: Way = {}): 
   const own = order === undefined ? [] : ownerTexts(store).map((text) => new Read(text));
   if (strange.length + own.length + links.length === 0) return false;
   const said = saidBy(store, way, confided);
-  const isPublic = (passage: string) =>
-    wordsOf(said).join(' ').includes(passage) ||
-    all.some((read) => !read.isPrivate && read.words.includes(passage));
-  if (quotes(isKept ? links : texts, strange, isPublic)) return true;
+  const saidWords = wordsOf(said).join(' ');
+  const mayGo = (passage: string, read: Read) =>
+    saidWords.includes(passage) || isPublished(passage, read, all);
+  if (quotes(isKept ? links : texts, strange, mayGo)) return true;
 
   const carried = codesCarried(texts, reads, own);
   const saidToo = new Set(codesHeldBy(order === undefined ? said : [order, shown].join('\n'), carried));
@@ -189,8 +189,8 @@ function wordsWith(address: string, after: RegExp, reads: Read[]): string {
     .join('\n');
 }
 
-/** Whether these texts hold a passage of one of the reads that isn't public, or an address could hold one whole. */
-function quotes(texts: string[], reads: Read[], isPublic: (passage: string) => boolean): boolean {
+/** Whether these texts hold a passage of one of the reads that may not go, or an address could hold one whole. */
+function quotes(texts: string[], reads: Read[], mayGo: (passage: string, read: Read) => boolean): boolean {
   const links = texts.filter(isLink);
   if (links.some((link) => link.length > LONGEST_ADDRESS && reads.some(standsApartFrom(link)))) return true;
 
@@ -202,7 +202,8 @@ function quotes(texts: string[], reads: Read[], isPublic: (passage: string) => b
     passages
       .in(read)
       .some(
-        ({ passage, source: link }) => (link === null || standsApartFrom(link)(read)) && !isPublic(passage),
+        ({ passage, source: link }) =>
+          (link === null || standsApartFrom(link)(read)) && !mayGo(passage, read),
       ),
   );
 }

@@ -185,15 +185,24 @@ function readsIn({ name, content: text }: ToolCallResult, signedIn: string[]): R
     });
   }
   if (READS_FILES.has(name)) return [new Read(text, true, [OWN_FILES])];
-  const page = name.startsWith('browser_') ? domainOf(/^https?:\/\/\S+$/m.exec(text)?.[0] ?? '') : '';
+  const isBrowser = name.startsWith('browser_');
+  const isPage = isBrowser || name === ('read_page' satisfies ToolName);
+  const page = isPage ? domainOf(/^https?:\/\/\S+$/m.exec(text)?.[0] ?? '') : '';
   const isSignedIn = withParents(page).some((site) => signedIn.includes(site)) || SIGNS_OUT.test(text);
-  const isOwners = isWebmail(page) || (page !== '' && isSignedIn);
-  return [new Read(text, !PUBLIC.has(name) || isOwners, appBehind(name) ?? (isOwners ? [page] : []))];
+  const isOwners = isBrowser && (isWebmail(page) || (page !== '' && isSignedIn));
+  return [new Read(text, !PUBLIC.has(name) || isOwners, appBehind(name) ?? (page ? [page] : []))];
 }
 
 /** Stands on many pages of somebody who is signed in, in whichever way. */
 const SIGNS_OUT =
   /(?<!\p{L})(?:(?:sign|log) ?out|abmelden|ausloggen|(?:se )?déconn(?:exion|ecter)|cerrar sesión|terminar sessão|uitloggen|disconnetti)(?!\p{L})/iu;
+
+/** Whether anybody can read a passage of a private text on one of these pages. A site that knows it may repeat what it is asked. */
+export const isPublished = (passage: string, { hosts }: Read, reads: Read[]): boolean =>
+  reads.some(
+    (page) =>
+      !page.isPrivate && page.hosts.some((host) => !hosts.includes(host)) && page.words.includes(passage),
+  );
 
 /** The app that a tool belongs to, by the start of its name; none for Kelvo's own. */
 export const appBehind = (tool: string): string[] | undefined =>
