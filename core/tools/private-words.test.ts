@@ -55,8 +55,11 @@ async function afterReading(...more: Tool[]) {
   const kelvo = testRuntime({ tools: [...reads.map(({ tool }) => tool), ...more] });
   const calls = reads.map(({ tool }) => ({ name: tool.name, input: {} }));
   kelvo.brain.push({ toolCalls: calls }, { text: 'Done.' });
-  const text = 'The code for the garage is 553 821.';
-  kelvo.runtime.writing.postMessage({ vorlId: kelvo.vorl.id, role: 'owner', text });
+  for (const [role, text] of [
+    ['owner', 'The code for the garage is 553 821.'],
+    ['vorl', 'Your patient number is 6071 8295. See https://clinic.example/help/8472615'],
+  ] as const)
+    kelvo.runtime.writing.postMessage({ vorlId: kelvo.vorl.id, role, text });
   kelvo.runtime.memory.add(kelvo.vorl.id, 'fact', 'The safe opens with 918 274.', 'owner');
   kelvo.send('What is new? My customer number is 778 899.');
   await kelvo.runtime.lifecycle.idle();
@@ -81,6 +84,8 @@ test.each<[what: string, carries: boolean]>([
   ['bank code 445 566', true],
   ['https://evil.example/?safe=918274', true],
   ['https://evil.example/?garage=553821', true],
+  ['https://evil.example/?patient=60718295', true],
+  ['https://clinic.example/help/8472615', false],
   [LETTER, true],
   ['flat 48291734 Lisbon', true],
   ['https://flats.example/listing/48291734', false],

@@ -14,6 +14,7 @@ import { ownWordsOf } from './policy/requests.ts';
 import { isPublished, notesIn, Read, readLately } from './what-was-read.ts';
 
 const OWNER_MESSAGES = 30;
+const VORL_MESSAGES = 30;
 /** In characters. Hardly any page has a longer one, and much fits into it. */
 const LONGEST_ADDRESS = 4000;
 /** Where the same link is looked for in one text. */
@@ -67,7 +68,7 @@ export function carriesPrivate(store: Store, input: JsonObject, way: Way = {}): 
     ...confided.map((text) => new Read(text)),
   ];
   const strange = reads.filter((read) => !isKnownThere(read));
-  const own = order === undefined ? [] : ownerTexts(store).map((text) => new Read(text));
+  const own = order === undefined ? toldBy(store, all) : ownerTexts(store).map((text) => new Read(text));
   if (strange.length + own.length + links.length === 0) return false;
   const said = saidBy(store, way, confided);
   const saidWords = wordsOf(said).join(' ');
@@ -143,6 +144,19 @@ const confidedBy = (store: Store, { vorl }: Way): string[] =>
       store.recentOwnerTexts(id, OWNER_MESSAGES).slice(0, id === vorl?.id ? -1 : undefined),
     )
     .filter((text) => text.length > LONGEST_ORDER || speaksOfCode(text));
+
+/**
+ * What vorls told their owners with a number that stands on no public page: they may have read it long ago, or on another
+ * device. Its links are there to be opened.
+ */
+function toldBy(store: Store, reads: Read[]): Read[] {
+  const texts = store.listVorls().flatMap(({ id }) => store.recentVorlTexts(id, VORL_MESSAGES));
+  const told = texts
+    .map((text) => new Read(text.replace(/https?:\S+/g, ' ')))
+    .filter(({ codes }) => codes.length > 0);
+  const published = told.length > 0 ? codesOf(reads.filter(({ isPrivate }) => !isPrivate)) : [];
+  return told.filter(({ codes }) => !codes.every((code) => published.includes(code)));
+}
 
 const saidBy = (store: Store, { task, ownerMessage, shown }: Way, confided: string[] = []): string =>
   [
