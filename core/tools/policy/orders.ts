@@ -81,11 +81,10 @@ const TELLS_OF = /^(?: know| back)? (?:that|im?|we|he|she|it|they|there|my|yes|n
 const REPORTS = /^(?:wh|how)|\b(?:said|says|told|tells|wrote|writes)\b/i;
 const isForSame = (people: string[] | null) => people?.every(isPronoun) ?? false;
 
-/** "Ask Tom if he's free" and "Tell Tom when I land" wait for nothing. */
-const ASKS_IF = new RegExp(
-  `\\b(?:(?:${ASK}|wants to know)[^\\s,]* (?:[^\\s,]+ ){0,3}?(?:${CONDITIONS})|tell (?:[^\\s,]+ ){1,2}?when (?:im?|we|my|our))${END}`,
-  'iu',
-);
+/** What waits for nothing: "Ask Tom if he's free", "Tell Tom when I land", "Tell Tom I'll call when I'm home" */
+const ASKS_IF = `(?:${ASK}|wants to know)[^\\s,]* (?:[^\\s,]+ ){0,3}?(?:${CONDITIONS})(?:.* or if)?`;
+const TELLS_WHEN = `(?:tell (?:[^\\s,]+ ){1,2}?when|(?:i|we)(?:'?ll| will) .*(?:${CONDITIONS})) (?:i(?:m|'\\p{L}+)?|we|my|our)`;
+const WAITS_NOT = new RegExp(`\\b(?:${ASKS_IF}|${TELLS_WHEN})${END}`, 'iu');
 const hasDoubt = says(`${CONDITIONS}|${YOUR}`);
 const saysYou = says('you|du|tu');
 const isHeldElsewhere = says(HOLDS_ELSEWHERE);
@@ -142,7 +141,9 @@ export function orderedPeople(text: string, { vorlName = '', confirmed = false }
           TELLS.test(clause) || wantsDraft(clause) || isForSame(peopleIn(clause)) || isMessage(clause),
       );
     const isShown = !people && (own.includes('\n') || beforeColon !== sentence);
-    const isDoubtful = meant.some((clause) => clause.includes('?') || hasDoubt(clause.replace(ASKS_IF, '')));
+    const isDoubtful = meant.some(
+      (clause) => clause.includes('?') || hasDoubt(clause.replace(WAITS_NOT, '')),
+    );
     if (!isPlain || isShown || isDoubtful) return null;
 
     if (people && !(orders.length > 0 && isForSame(people))) orders.push(people);
