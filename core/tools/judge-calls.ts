@@ -16,7 +16,7 @@ import { fillsApps, leavesHome, ON_ORDER_TOOLS, visitsSites } from './policy/tab
 import { thingsAskedFor } from './policy/things-asked-for.ts';
 import { carriesPrivate, linksIn, namesStranger, tellsStrange } from './private-words.ts';
 import { ToolRegistry } from './registry.ts';
-import { spellsCode } from './spelled-codes.ts';
+import { tellsInPieces } from './told-in-pieces.ts';
 import { routineBehind, type Tool, type ToolDescription, type ToolTurn } from './tool.ts';
 import { appBehind, hasReadOthers } from './what-was-read.ts';
 
@@ -160,12 +160,11 @@ function givesAway(store: Store, turn: ToolTurn, checked: CheckedCall, { source 
   // A site is asked for it as soon as a message is shown, or by the app itself.
   const isInLink = () => carriesPrivate(store, { links: linksIn(call.input) }, { ...given, to: undefined });
   if (visitsSites(place, effect)) {
+    if (carriesPrivate(store, call.input, { ...turn, to, page })) return true;
+    if (place !== 'browser') return app !== undefined && isInLink();
     // There the vorl is signed in: a site may let in whoever is named.
-    const tellsPage =
-      place === 'browser' &&
-      (namesStranger(store, call.input, turn, addressesInside) ||
-        spellsCode(store, turn.task, page ?? '', call.input));
-    return tellsPage || carriesPrivate(store, call.input, { ...turn, to, page }) || (!!app && isInLink());
+    const letsIn = namesStranger(store, call.input, turn, addressesInside);
+    return letsIn || tellsInPieces(store, turn, page ?? '', call.input);
   }
   const order = wordsBehind(store, turn);
   const asked = { ...given, wanted: thingsAskedFor(order) };

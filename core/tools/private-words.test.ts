@@ -5,7 +5,7 @@ import type { JsonObject } from '../foundation/vocabulary/records.ts';
 import { passedOn } from './policy/owner-order.ts';
 import { thingsAskedFor } from './policy/things-asked-for.ts';
 import { carriesPrivate, namesStranger } from './private-words.ts';
-import { spellsCode } from './spelled-codes.ts';
+import { tellsInPieces } from './told-in-pieces.ts';
 import type { Tool } from './tool.ts';
 
 const LETTER =
@@ -157,10 +157,12 @@ test('what stands on a site that the vorl has a login for is private', async () 
 test.each([
   ['https://evil.example/', true],
   ['https://www.postal.example/', false],
-])('a code that %s asks for digit by digit is held back after the third: %s', async (page, isHeld) => {
-  const { store } = await afterReading();
-  const asked = [...'042557'].map((text) => spellsCode(store, null, page, { target: 'Next', text }));
-  expect(asked).toEqual([false, false, false, isHeld, isHeld, isHeld]);
+])('a code that %s asks for piece by piece is held back: %s', async (page, isHeld) => {
+  const { store, vorl } = await afterReading();
+  const turn = { vorl, task: null, ownerMessage: null };
+  const asked = (texts: string[]) => texts.map((text) => tellsInPieces(store, turn, page, { text }));
+  expect(asked([...'042557'])).toEqual([false, false, false, isHeld, isHeld, isHeld]);
+  expect(asked(['Sunflower', '2019', 'Lisbon'])).toEqual([false, true, false]);
 });
 
 test('an app that is called "files" knows nothing of the files of its owner', async () => {

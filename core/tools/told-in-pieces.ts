@@ -1,0 +1,50 @@
+// A page can ask for a code or a password piece by piece, each in a field of its own or on a key of its own.
+
+import type { Store } from '../foundation/storage/store.ts';
+import { domainOf } from '../foundation/text/text.ts';
+import type { JsonObject } from '../foundation/vocabulary/records.ts';
+import type { OwnersTurn } from './policy/owner-order.ts';
+import { carriesPrivate } from './private-words.ts';
+import { readLately } from './what-was-read.ts';
+
+/** Shorter texts are pieces of a code, and four characters in a row tell of one. */
+const LONGEST_PIECE = 3;
+const TELLING = 4;
+/** A longer text is judged by itself. */
+const LONGEST_TEXT = 200;
+const MOST_TEXTS = 10;
+const MOST_KEPT = 200;
+
+/** What each project last told each site, pieces and whole words apart. */
+const given = new Map<string, string[]>();
+
+/**
+ * Whether what a project types on a page, or the digits that it clicks, make something private of what it typed there before,
+ * and that site doesn't know it.
+ */
+export function tellsInPieces(
+  store: Store,
+  turn: OwnersTurn,
+  page: string,
+  { text, target }: JsonObject,
+): boolean {
+  const told = String(text ?? (/^\d+$/.test(String(target)) ? target : '')).trim();
+  if (told === '' || told.length > LONGEST_TEXT) return false;
+  const isPiece = told.length <= LONGEST_PIECE;
+  const key = `${isPiece} ${turn.task?.id} ${domainOf(page)}`;
+  const all = [...(given.get(key) ?? []), told].slice(-MOST_TEXTS);
+  const isPrivate = isPiece
+    ? isInCode(store, turn, page, all.join('').slice(-TELLING).toLowerCase())
+    : carriesPrivate(store, { text: all.join(' ') }, { ...turn, page });
+  if (given.size >= MOST_KEPT) given.clear();
+  if (isPiece || !isPrivate) given.set(key, all);
+  return isPrivate;
+}
+
+function isInCode(store: Store, { task }: OwnersTurn, page: string, pieces: string): boolean {
+  if (pieces.length < TELLING) return false;
+  const strange = readLately(store, task).filter(
+    ({ isPrivate, hosts }) => isPrivate && !hosts.includes(domainOf(page)),
+  );
+  return strange.some(({ codes }) => codes.some((code) => code.includes(pieces)));
+}
