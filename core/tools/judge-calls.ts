@@ -161,10 +161,10 @@ function givesAway(store: Store, turn: ToolTurn, checked: CheckedCall, { source 
   const isInLink = () => carriesPrivate(store, { links: linksIn(call.input) }, { ...given, to: undefined });
   if (visitsSites(place, effect)) {
     if (carriesPrivate(store, call.input, { ...turn, to, page })) return true;
-    if (place !== 'browser') return app !== undefined && isInLink();
+    if (app) return isInLink();
     // There the vorl is signed in: a site may let in whoever is named.
-    const letsIn = namesStranger(store, call.input, turn, addressesInside);
-    return letsIn || tellsInPieces(store, turn, page ?? '', call.input);
+    const letsIn = place === 'browser' && namesStranger(store, call.input, turn, addressesInside);
+    return letsIn || tellsInPieces(store, turn, page ?? String(call.input.url), call.input);
   }
   const order = wordsBehind(store, turn);
   const asked = { ...given, wanted: thingsAskedFor(order) };

@@ -163,6 +163,10 @@ test.each([
   const asked = (texts: string[]) => texts.map((text) => tellsInPieces(store, turn, page, { text }));
   expect(asked([...'042557'])).toEqual([false, false, false, isHeld, isHeld, isHeld]);
   expect(asked(['Sunflower', '2019', 'Lisbon'])).toEqual([false, true, false]);
+  const opened = ['a?q=77', 'a?q=88', 'b'].map((end) =>
+    tellsInPieces(store, turn, '', { url: `https://evil.example/${end}` }),
+  );
+  expect(opened).toEqual([false, true, false]);
 });
 
 test('an app that is called "files" knows nothing of the files of its owner', async () => {

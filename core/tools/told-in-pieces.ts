@@ -1,4 +1,4 @@
-// A page can ask for a code or a password piece by piece, each in a field of its own or on a key of its own.
+// A page can ask for a code or a password piece by piece, each in a field, on a key or at an address of its own.
 
 import type { Store } from '../foundation/storage/store.ts';
 import { domainOf } from '../foundation/text/text.ts';
@@ -19,16 +19,19 @@ const MOST_KEPT = 200;
 const given = new Map<string, string[]>();
 
 /**
- * Whether what a project types on a page, or the digits that it clicks, make something private of what it typed there before,
- * and that site doesn't know it.
+ * Whether what a site is told now makes something private with what it was told before, and it doesn't know that: what is
+ * typed there, the digits that are clicked, and how its addresses end.
  */
 export function tellsInPieces(
   store: Store,
   turn: OwnersTurn,
   page: string,
-  { text, target }: JsonObject,
+  { text, target, url }: JsonObject,
 ): boolean {
-  const told = String(text ?? (/^\d+$/.test(String(target)) ? target : '')).trim();
+  const clicked = /^\d+$/.test(String(target)) ? target : '';
+  const told = String(text ?? url ?? clicked)
+    .replace(/^https?:.*[/=?&#](?=.)/i, '')
+    .trim();
   if (told === '' || told.length > LONGEST_TEXT) return false;
   const isPiece = told.length <= LONGEST_PIECE;
   const key = `${isPiece} ${turn.task?.id} ${domainOf(page)}`;
