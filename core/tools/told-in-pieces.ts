@@ -36,9 +36,12 @@ export function tellsInPieces(
   const isPiece = told.length <= LONGEST_PIECE;
   const key = `${isPiece} ${turn.task?.id} ${domainOf(page)}`;
   const all = [...(given.get(key) ?? []), told].slice(-MOST_TEXTS);
+  const isTold = (words: string) => carriesPrivate(store, { words }, { ...turn, page });
+  // What goes there whole was judged already.
+  if (!isPiece && isTold(told)) return false;
   const isPrivate = isPiece
     ? isInCode(store, turn, page, all.join('').slice(-TELLING).toLowerCase())
-    : carriesPrivate(store, { text: all.join(' ') }, { ...turn, page });
+    : isTold(all.join(' '));
   if (given.size >= MOST_KEPT) given.clear();
   if (isPiece || !isPrivate) given.set(key, all);
   return isPrivate;
