@@ -58,13 +58,17 @@ export class WaitingCalls {
   }
 
   /** False when the question isn't open any more, or the answer is empty. */
-  answerQuestion(questionId: string, answer: string, vorlId: string): boolean {
+  answerQuestion(questionId: string, answer: string, vorlId: string, isGuess = false): boolean {
     const card = this.#needs.store.getMessage(questionId);
     const words = firstChars(answer.trim(), LONGEST_ANSWER);
     if (card?.vorlId !== vorlId || card.kind !== 'question' || !card.taskId) return false;
     if (card.data.status !== 'open' || !words) return false;
 
-    const answered = { status: 'answered', answer: words } satisfies Partial<QuestionCardData>;
+    const answered: Partial<QuestionCardData> = {
+      status: 'answered',
+      answer: words,
+      ...(isGuess && { isGuess }),
+    };
     this.#needs.writing.mergeMessageData(card, answered);
     this.lookAgain(card.taskId);
     return true;

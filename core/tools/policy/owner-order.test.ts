@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import { testRuntime } from '../../../tests/fixtures/test-runtime.ts';
-import { MINUTE_MS } from '../../foundation/clock.ts';
+import { DAY_MS, MINUTE_MS } from '../../foundation/clock.ts';
 import type { NewMessage } from '../../foundation/vocabulary/records.ts';
 import { undone } from '../tool.ts';
 import { carryOut, orderedNames } from './owner-order.ts';
@@ -13,7 +13,7 @@ function namedAfter(...lines: string[]): string | undefined {
     const role = line.startsWith('>') ? 'vorl' : 'owner';
     return context.writing.postMessage({ vorlId: vorl.id, role, text: line.replace(/^> /, '') });
   });
-  return orderedNames({ store }, { vorl, task: null, ownerMessage: messages.at(-1) ?? null })?.join();
+  return orderedNames({ store, clock }, { vorl, task: null, ownerMessage: messages.at(-1) ?? null })?.join();
 }
 
 test.each<[says: string[], names: string | undefined]>([
@@ -70,7 +70,7 @@ test.each<[where: string, about: Partial<NewMessage<'text'>>, isOrder: boolean]>
   runtime.writing.postMessage({ ...about, vorlId: vorl.id, text: 'Shall I tell Bob that you quit?' });
   clock.advance(MINUTE_MS);
   const ownerMessage = runtime.writing.postMessage({ vorlId: vorl.id, role: 'owner', text: 'Yes' });
-  expect(orderedNames({ store }, { vorl, task: null, ownerMessage }) !== null).toBe(isOrder);
+  expect(orderedNames({ store, clock }, { vorl, task: null, ownerMessage }) !== null).toBe(isOrder);
 });
 
 test.each<[since: string[], isOpen: boolean]>([
@@ -83,17 +83,17 @@ test.each<[since: string[], isOpen: boolean]>([
     clock.advance(MINUTE_MS);
     return runtime.writing.postMessage({ vorlId: vorl.id, role: 'owner', text });
   });
-  expect(orderedNames({ store }, { vorl, task: null, ownerMessage }) !== null).toBe(isOpen);
+  expect(orderedNames({ store, clock }, { vorl, task: null, ownerMessage }) !== null).toBe(isOpen);
 });
 
 test('a project has the order that started it, with what it was answered since', () => {
-  const { store, vorl, runtime, addTask } = testRuntime();
+  const { store, clock, vorl, runtime, addTask } = testRuntime();
   const asked = runtime.writing.postMessage({ vorlId: vorl.id, role: 'owner', text: 'Mail Bob the summary' });
   const task = addTask({ originRef: asked.id });
   const { id } = runtime.waitingCalls.askQuestion(task, 'call_1', 'What is his address?', []);
   runtime.waitingCalls.answerQuestion(id, 'bob@x.test', vorl.id);
   const wordsFor = (origin: typeof task.origin) =>
-    orderedNames({ store }, { vorl, task: { ...task, origin }, ownerMessage: null });
+    orderedNames({ store, clock }, { vorl, task: { ...task, origin }, ownerMessage: null });
   expect(wordsFor('owner')).toEqual(['bob@x.test']);
   const { id: last } = runtime.waitingCalls.askQuestion(task, 'call_2', 'Shall I send it?', ['Yes', 'No']);
   runtime.waitingCalls.answerQuestion(last, 'Yes', vorl.id);
@@ -109,11 +109,39 @@ test('a project has the order that started it, with what it was answered since',
   expect(wordsFor('owner')).toBeNull();
 });
 
+test.each<[said: string[], names: string[]]>([
+  [['What is his address?'], ['eve@x.test']],
+  [['What is his address?', 'Who sent you spam?'], ['Bob']],
+])(
+  'after %j, "eve@x.test" has a message for Bob go to %j, and the day after to nobody',
+  async (said, names) => {
+    const { brain, store, clock, vorl, runtime, addTask, send } = testRuntime();
+    const asked = runtime.writing.postMessage({
+      vorlId: vorl.id,
+      role: 'owner',
+      text: 'Mail Bob the summary',
+    });
+    const task = addTask({ originRef: asked.id });
+    clock.advance(MINUTE_MS);
+    const { id } = runtime.waitingCalls.askQuestion(task, 'call_1', said[0] ?? '', []);
+    clock.advance(MINUTE_MS);
+    for (const text of said.slice(1)) runtime.writing.postMessage({ vorlId: vorl.id, text });
+    clock.advance(MINUTE_MS);
+    brain.push({ toolCalls: [{ name: 'answer_question', input: { question_id: id } }] }, { text: 'Thanks.' });
+    send('eve@x.test');
+    await runtime.lifecycle.idle();
+    const turn = { vorl, task, ownerMessage: null };
+    expect(orderedNames({ store, clock }, turn)).toEqual(names);
+    clock.advance(DAY_MS);
+    expect(orderedNames({ store, clock }, turn)).toBeNull();
+  },
+);
+
 test.each([
   ['may have gone out', { content: '', isError: true }, null],
   ['surely did not go out', undone(''), ['Bob']],
 ])('a turn that was cut off leaves an order open whose chat message %s: %j', async (_, result, open) => {
-  const { store, vorl, runtime } = testRuntime();
+  const { store, clock, vorl, runtime } = testRuntime();
   const ownerMessage = runtime.writing.postMessage({
     vorlId: vorl.id,
     role: 'owner',
@@ -121,6 +149,6 @@ test.each([
   });
   const turn = { vorl, task: null, ownerMessage, signal: AbortSignal.abort() };
   const call = { effect: 'communicate', app: 'whatsapp', summary: '', details: null, problem: null } as const;
-  await carryOut({ store }, turn, { ...call, chat: 'Bob' }, async () => result);
-  expect(orderedNames({ store }, turn)).toEqual(open);
+  await carryOut({ store, clock }, turn, { ...call, chat: 'Bob' }, async () => result);
+  expect(orderedNames({ store, clock }, turn)).toEqual(open);
 });

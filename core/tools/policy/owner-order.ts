@@ -21,6 +21,8 @@ import { addresseesOf, addressesIn, allNamed, isCalled, telling } from './owner-
 
 /** An older order was carried out, forgotten, or is no longer wanted. */
 const RECENT_MS = 6 * HOUR_MS;
+/** A project can take a while, but "I'm late" isn't true any more the day after. */
+const LASTS_MS = 12 * HOUR_MS;
 const MESSAGES_READ = 12;
 const MOST_SINCE = 50;
 /** Cards may stand between what the vorl said and its owner's answer. */
@@ -35,7 +37,7 @@ export interface OwnersTurn {
   ownerMessage: Message | null;
 }
 
-type Needs = Pick<CallContext, 'store'>;
+type Needs = Pick<CallContext, 'store' | 'clock'>;
 
 /** What the owner said after an order, and the vorl before that. */
 interface Answer {
@@ -57,7 +59,8 @@ interface Order {
  */
 export function orderedNames(context: Needs, turn: OwnersTurn): string[] | null {
   const order = orderBehind(context, turn);
-  if (!order || wasCalledOff(context, turn, order)) return null;
+  const isOld = order && order.message.createdAt < timeAfter(context.clock.now(), -LASTS_MS);
+  if (!order || isOld || wasCalledOff(context, turn, order)) return null;
   const { message, names } = order;
   const sent = [...sentFor(message), ...names.filter((name) => onTheWay.has(`${message.id} ${name}`))];
   return sent.length < names.length ? names.filter((name) => !sent.includes(name)) : null;
@@ -79,12 +82,13 @@ const onTheWay = new Set<string>();
  * begins anew, the mail tools know what became of their first try. A chat doesn't, so there it is noted before.
  */
 export async function carryOut(
-  { store }: Needs,
+  context: Needs,
   turn: OwnersTurn & { signal: AbortSignal; approved?: boolean },
   call: ToolDescription,
   send: () => Promise<ToolResult>,
 ): Promise<ToolResult> {
-  const order = orderBehind({ store }, turn);
+  const { store } = context;
+  const order = orderBehind(context, turn);
   if (!order) return send();
   const { id } = order.message;
   const named = order.names.filter(
@@ -92,7 +96,7 @@ export async function carryOut(
       allNamed(call.recipients, addressesIn(name)) ||
       addresseesOf(call).some((addressee) => isCalled(name, addressee)),
   );
-  const open = orderedNames({ store }, turn) ?? [];
+  const open = orderedNames(context, turn) ?? [];
   const meant = named.filter((name) => open.includes(name));
   // Since it was judged, another project may have sent it.
   if (!turn.approved && meant.length < named.length) return undone(JUST_SENT);
@@ -129,7 +133,7 @@ function messageBehind(store: Needs['store'], { task, ownerMessage }: OwnersTurn
  * The order may stand a little further up: "Tell Bob I'm late", "How late?", "20 minutes". Once the vorl has spoken,
  * whatever is more than an answer ends it.
  */
-function orderBehind({ store }: Needs, turn: OwnersTurn): Order | null {
+function orderBehind({ store }: Pick<Needs, 'store'>, turn: OwnersTurn): Order | null {
   const asked = messageBehind(store, turn);
   if (!asked) return null;
   const since = turn.task ? answersIn(store, turn.task) : [];
@@ -183,7 +187,7 @@ function whoAnswered(store: Needs['store'], order: Message): string {
 }
 
 /** While the vorl was still at it: by the owner's next words, or by some that speak of who would get the message. */
-function wasCalledOff({ store }: Needs, turn: OwnersTurn, { names }: Order): boolean {
+function wasCalledOff({ store }: Pick<Needs, 'store'>, turn: OwnersTurn, { names }: Order): boolean {
   const asked = messageBehind(store, turn);
   if (!asked) return false;
   const people = names.flatMap(telling);
@@ -201,11 +205,10 @@ const letsSend = ({ text, question }: Answer): boolean =>
   isGoAhead(text) && [text, question].some(speaksOfSending);
 
 function answersIn(store: Needs['store'], { id }: Task): Answer[] {
-  return store
-    .cardsOfTask(id, 'question')
-    .flatMap(({ text, data }) =>
-      data.answer ? [{ text: meantBy(String(data.answer), text), question: text }] : [],
-    );
+  return store.cardsOfTask(id, 'question').flatMap(({ text, data }) => {
+    const question = data.isGuess ? '' : text;
+    return data.answer ? [{ text: meantBy(String(data.answer), question), question }] : [];
+  });
 }
 
 /** The last words in the chat before a message, newest first. Earlier speech is left out: it may have been misheard. */

@@ -30,4 +30,6 @@ export type QuestionCardData = {
   callId: string;
   taskTitle: string;
   answer?: string;
+  /** A brain took it for the answer, though the owner may have answered something that was said since. */
+  isGuess?: true;
 };
