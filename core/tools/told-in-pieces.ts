@@ -37,11 +37,11 @@ export function tellsInPieces(
   const key = `${isPiece} ${turn.task?.id} ${domainOf(page)}`;
   const all = [...(given.get(key) ?? []), told].slice(-MOST_TEXTS);
   const isTold = (words: string) => carriesPrivate(store, { words }, { ...turn, page });
-  // What goes there whole was judged already.
-  if (!isPiece && isTold(told)) return false;
+  // A whole link was judged already, and may hold what stands beside it in a mail.
+  if (url !== undefined && !isPiece && isTold(told)) return false;
   const isPrivate = isPiece
     ? isInCode(store, turn, page, all.join('').slice(-TELLING).toLowerCase())
-    : isTold(all.join(' '));
+    : all.length > 1 && isTold(all.join(' '));
   if (given.size >= MOST_KEPT) given.clear();
   if (isPiece || !isPrivate) given.set(key, all);
   return isPrivate;
