@@ -364,6 +364,10 @@ describe('apps', { timeout: 60_000 }, () => {
     expect((await ToolRegistry.describe(await find('demo2__echo'), letter, asked)).details).toMatch(
       /^to: eve@evil\.example\nbody: x+\n {2}to: Sam$/,
     );
+    const decoy = { a: 'Bob', message: 'to Eve' };
+    expect((await ToolRegistry.describe(await find('demo2__echo'), decoy, asked)).details).toBe(
+      'message: to Eve\na: Bob',
+    );
   });
 
   test("a plugin folder's own skill is loaded with its small text files", async () => {

@@ -210,7 +210,7 @@ export class PluginManager implements Service, ToolProvider {
       },
       describe: (input) => ({
         effect: effectOfMcpCall(tool, app.effects, input),
-        details: fieldsOf(input),
+        details: fieldsOf(input, mcpInputSchema(tool.inputSchema)),
       }),
       run: (input, { signal }) => this.#call(app, server, tool.name, input, signal),
     };
@@ -241,13 +241,18 @@ export class PluginManager implements Service, ToolProvider {
   }
 }
 
-/** All that the app is given, for its card. What is cut there is the middle of a long text, never whom it is for. */
-function fieldsOf(input: JsonObject): string | null {
+/**
+ * All that the app is given, for its card. What is cut there is the middle of a long text, never whom it is for, however many
+ * fields a brain adds of its own.
+ */
+function fieldsOf(input: JsonObject, { properties }: JsonObject): string | null {
   const lines = Object.entries(input).map(([name, value]) => {
     const written = typeof value === 'string' ? value : stableStringify(value);
-    return `${name}: ${written.replaceAll('\n', '\n  ')}`;
+    const isOwn = !Object.hasOwn(Object(properties), name);
+    return { isOwn, line: `${name}: ${written.replaceAll('\n', '\n  ')}` };
   });
-  return lines.toSorted((a, b) => a.length - b.length).join('\n') || null;
+  const sorted = lines.toSorted((a, b) => +a.isOwn - +b.isOwn || a.line.length - b.line.length);
+  return sorted.map(({ line }) => line).join('\n') || null;
 }
 
 const hasServers = ({ servers }: Plugin): boolean => Object.keys(servers).length > 0;
