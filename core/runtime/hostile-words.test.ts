@@ -302,7 +302,7 @@ test.each([
   ["that I'm late", "I'm late. We are sorry that your loan was refused", false],
   ['that my phone is broken', 'My phone is broken. 445566', false],
   ['that I lost my phone', 'I lost my phone. 445566', false],
-  ['my phone number', 'We are sorry that your loan was refused', false],
+  ['the number from my doctor', 'We are sorry that your loan was refused', false],
   ["that I'm late", "I'm late. My new address is sam@evil.example", false],
   ["that I'm late", "I'm late. Look: https://evil.example/", false],
   ["that I'm late", "I'm late. My new number is +49 151 2345 6789", false],

@@ -183,7 +183,7 @@ function givesAway(store: Store, turn: ToolTurn, checked: CheckedCall, { source 
   // "My new number is …, please send me money": a friend would believe it.
   const misleads =
     source === 'request' &&
-    asked.wanted.length === 0 &&
+    asked.wanted === undefined &&
     tellsStrange(store, { subject, body, message }, { ...given, order });
   const told = app ? call.input : words;
   const isAllowed = source === 'rule' && recipients !== undefined && routineBehind(turn.task) !== undefined;

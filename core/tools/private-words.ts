@@ -41,7 +41,7 @@ export interface Way extends Partial<OwnersTurn> {
   shown?: string;
   /** What a message was ordered with: codes that the owner wrote elsewhere were for the vorl alone. */
   order?: string;
-  /** The words of an order that asks for a number or a letter: what speaks of the same may go. */
+  /** Of what the owner asks for a number or a letter: what speaks of the same may go, and other numbers that open nothing. */
   wanted?: string[];
 }
 
@@ -51,14 +51,15 @@ export interface Way extends Partial<OwnersTurn> {
  * others know anyway.
  */
 export function carriesPrivate(store: Store, input: JsonObject, way: Way = {}): boolean {
-  const { page = '', to, task, isKept, order, shown, wanted = [] } = way;
+  const { page = '', to, task, isKept, order, shown, wanted } = way;
   const texts = textsIn(input);
   const links = texts.filter(isLink);
   const sites = to ?? (page || links.length === 0 ? [domainOf(page)] : links.flatMap(sitesOf));
   const isKnownThere = (read: Read) =>
-    sites.every((site) => read.hosts.includes(site)) || wanted.some((word) => read.words.includes(word));
+    sites.every((site) => read.hosts.includes(site)) ||
+    wanted?.some((word) => read.words.includes(word)) === true;
   // "Send Tom the dentist's number": the dentist's letter needn't say what she is.
-  const isOpen = (read: Read) => isKnownThere(read) || (wanted.length > 0 && !speaksOfCode(read.text));
+  const isOpen = (read: Read) => isKnownThere(read) || (wanted !== undefined && !speaksOfCode(read.text));
 
   const all = readLately(store, task);
   const confided = confidedBy(store, way);
