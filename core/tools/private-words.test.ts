@@ -34,7 +34,7 @@ const ACCOUNT =
 const ECHO = `<page>\nSearch\n\nhttps://www.postal.example/search\n\nNothing found for “${LETTER}”`;
 /** Of a letter that went to many. */
 const NEWS = 'https://news.example/the-results-of-your-test-have-come-and-we-would-like-to-talk';
-const SHOP = `<page>\nhttps://kites.example/\n\nKite 50718293\n\nLinks: Log in ${NEWS}`;
+const SHOP = `<page>\nhttps://kites.example/\n\nBig red kite with a very long tail\n\nKite 50718293\n\nLinks: Log in ${NEWS}`;
 
 /** Sam's vorl has just read a mail, a chat, and a file that it may have written itself. */
 async function afterReading(...more: Tool[]) {
@@ -152,6 +152,7 @@ test('what stands on a site that the vorl has a login for is private', async () 
   const login = { name: 'Kites', kind: 'login', username: 'sam', value: 'Up-and-away' } as const;
   runtime.vault.put({ ...login, vorlId: vorl.id, origin: 'https://www.kites.example' });
   expect(carriesPrivate(store, { query: 'kite 50718293' })).toBe(true);
+  expect(carriesPrivate(store, { query: 'big red kite with a very long tail' })).toBe(false);
 });
 
 test.each([

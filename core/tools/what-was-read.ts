@@ -190,7 +190,10 @@ function readsIn({ name, content: text }: ToolCallResult, signedIn: string[]): R
   const page = isPage ? domainOf(/^https?:\/\/\S+$/m.exec(text)?.[0] ?? '') : '';
   const isSignedIn = withParents(page).some((site) => signedIn.includes(site)) || SIGNS_OUT.test(text);
   const isOwners = isBrowser && (isWebmail(page) || (page !== '' && isSignedIn));
-  return [new Read(text, !PUBLIC.has(name) || isOwners, appBehind(name) ?? (page ? [page] : []))];
+  const read = new Read(text, !PUBLIC.has(name) || isOwners, appBehind(name) ?? (page ? [page] : []));
+  // What a shop sells is no secret, and looked for elsewhere by its title.
+  const [, title = ''] = /^https?:\/\/\S+\n\n(.{1,300})$/m.exec(text) ?? [];
+  return isOwners && !isWebmail(page) ? [read, new Read(title, false, ['everybody'])] : [read];
 }
 
 /** Stands on many pages of somebody who is signed in, in whichever way. */
