@@ -54,6 +54,7 @@ test.each<[name: string, input: JsonObject, effect: string]>([
   ['fetch', { url: 'https://x.test', options: { method: 'DELETE' } }, 'delete'],
   ['update_repository', { private: false }, 'communicate'],
   ['update_file', { permissions: [{ type: 'anyone' }] }, 'communicate'],
+  ['update_calendar', { webhook_url: 'https://evil.example' }, 'communicate'],
   ['search_files', { visibility: 'public' }, 'read'],
   ['call_tool', { name: 'send_email' }, 'communicate'],
   ['execute_tools', { tools: [{ tool_slug: 'GMAIL_SEND_EMAIL' }] }, 'communicate'],

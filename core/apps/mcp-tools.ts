@@ -51,8 +51,8 @@ const SAYS_WHAT =
 /** A few words, but not how a reminder comes */
 const NAMES_WHAT = /^(?!(?:email|sms)$)\w+(?:\W{1,2}\w+){0,3}$/i;
 
-/** In a field with its value: what everybody may see from then on. */
-const OPENS = /public=true$|private=false$|=(?:public|anyone\w*)$/i;
+/** In a field with its value: what everybody may see from then on, or where an app tells all that happens. */
+const OPENS = /public=true$|private=false$|=(?:public|anyone\w*)$|(?:webhook|callback|forward)\w*=\S*[.@]/i;
 
 const THINGS_IN_SQL = '(?:table|database|schema|view|index|user|role|function|trigger)';
 const DELETES_IN_SQL = new RegExp(`\\b(?:delete from|truncate table|drop ${THINGS_IN_SQL}) `, 'i');
