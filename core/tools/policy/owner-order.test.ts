@@ -65,12 +65,27 @@ test.each<[where: string, about: Partial<NewMessage<'text'>>, isOrder: boolean]>
   ['in the chat', {}, true],
   ['by a project meanwhile', { taskId: 'task_1' }, false],
   ['in a Slack thread, where it may be hidden', { channel: 'slack:C1:1' }, false],
-])('a yes to "Shall I tell Bob?" that was asked %s is an order: %s', (_, about, isOrder) => {
+  ['before a call', {}, false],
+])('a yes to "Shall I tell Bob?" that was asked %s is an order: %s', (where, about, isOrder) => {
   const { store, vorl, clock, runtime } = testRuntime();
   runtime.writing.postMessage({ ...about, vorlId: vorl.id, text: 'Shall I tell Bob that you quit?' });
   clock.advance(MINUTE_MS);
+  if (where === 'before a call') {
+    runtime.writing.postMessage({ vorlId: vorl.id, channel: 'call:1', text: 'Shall I look for trains?' });
+    clock.advance(MINUTE_MS);
+  }
   const ownerMessage = runtime.writing.postMessage({ vorlId: vorl.id, role: 'owner', text: 'Yes' });
   expect(orderedNames({ store, clock }, { vorl, task: null, ownerMessage }) !== null).toBe(isOrder);
+});
+
+test("an order ends where its owner goes on by voice: it isn't known what they said", () => {
+  const { store, vorl, clock, runtime } = testRuntime();
+  const [, , ownerMessage = null] = ['Tell Bob I quit', 'No, wait', 'Thanks'].map((text, at) => {
+    clock.advance(MINUTE_MS);
+    const channel = at === 1 ? 'call:1' : 'web';
+    return runtime.writing.postMessage({ vorlId: vorl.id, role: 'owner', text, channel });
+  });
+  expect(orderedNames({ store, clock }, { vorl, task: null, ownerMessage })).toBeNull();
 });
 
 test.each<[since: string[], isOpen: boolean]>([

@@ -141,7 +141,7 @@ function orderBehind({ store }: Pick<Needs, 'store'>, turn: OwnersTurn): Order |
   const thread = [asked, ...writtenBefore(store, asked)];
   for (const [at, message] of thread.entries()) {
     const { role, data } = message;
-    const question = questionBefore(thread.slice(at + 1, at + 2));
+    const question = questionBefore(store, message);
     const text = role === 'owner' ? meantBy(message.text, question) : message.text;
     const words = [text, ...since.map((answer) => answer.text)].join('\n');
     // It is carried out there.
@@ -177,8 +177,12 @@ function orderBehind({ store }: Pick<Needs, 'store'>, turn: OwnersTurn): Order |
 }
 
 /** What a "Yes" can answer. A project may say something at any time, and has cards for what it asks. */
-const questionBefore = (last: Message[]): string =>
-  lastWordsOf(last.filter(({ channel, taskId }) => !taskId && !isSlackThread(channel)));
+function questionBefore(store: Needs['store'], answer: Message): string {
+  const last = talkBefore(store, answer).slice(-1);
+  const isHeard = ({ channel, taskId }: Message) =>
+    channel === answer.channel && !taskId && !isSlackThread(channel);
+  return lastWordsOf(last.filter(isHeard));
+}
 
 /** "Reply that noon is fine": who answered a mail of the vorl's, if that is the last thing that its owner was told. */
 function whoAnswered(store: Needs['store'], order: Message): string {
@@ -211,18 +215,15 @@ function answersIn(store: Needs['store'], { id }: Task): Answer[] {
   });
 }
 
-/** The last words in the chat before a message, newest first. Earlier speech is left out: it may have been misheard. */
+/** What was written before a message, newest first, back to where somebody spoke: that may have been misheard. */
 function writtenBefore(store: Needs['store'], { id, vorlId, createdAt }: Message): Message[] {
   const since = timeAfter(new Date(createdAt), -RECENT_MS);
   // Several messages can have one time, so those of this moment are read too.
   const read = store.listMessages(vorlId, { before: `${createdAt}~`, limit: MESSAGES_READ });
   const place = read.findIndex((message) => message.id === id);
-  return read
-    .slice(0, place < 0 ? undefined : place)
-    .filter(
-      ({ createdAt, channel, data }) => createdAt >= since && !isCallChannel(channel) && !voiceNoteOf(data),
-    )
-    .reverse();
+  const before = read.slice(0, place < 0 ? undefined : place).filter((message) => message.createdAt >= since);
+  const spoken = before.findLastIndex(({ channel, data }) => isCallChannel(channel) || voiceNoteOf(data));
+  return before.slice(spoken + 1).reverse();
 }
 
 /** What the vorl had just told its owner, where they ask for that to be passed on: "Send it to Ana" */
