@@ -12,7 +12,8 @@ const LETTER =
   'Dear Sam, the results of your test have come, and we would like to talk to you about them soon.';
 const MAIL = `Email from Postal <news@mail.postal.example>
 Your parcel 00340434161094042557 comes on 2026-10-05 [link to track.example] [link to docs.google.com]
-${LETTER}`;
+${LETTER}
+   Paid by Eve <eve@evil.example>`;
 const MAILS = `1. id: a
    Shop <orders@shoes.example> · Tue, Sep 29 · to sam@mail.example
    Subject: Order 55667788

@@ -123,7 +123,8 @@ let keptReads = new Map<string, Read[]>();
 const MAIL: ReadonlySet<string> = new Set<ToolName>(['mail_read', 'mail_search']);
 /** Where each mail of a list begins. */
 const MAIL_START = /^(?=\d+\. id: )/m;
-const SENDER = /^(?:Email from | {3}).*?((?<![\w.%+-])[\w.%+-]{1,64}@([\w.-]+))/gm;
+/** Stands first. A name before it can hold another address: "eve@evil.example via Pay <service@pay.example>" */
+const SENDER = /^(?:Email from |.* id: .*\n {3})(?:.*<)?([\w.%+-]{1,64}@([\w.-]+))/;
 const LEADS_TO = /(?:→ |\[link to )([\w.-]+)/g;
 
 export const isWebmail = (site: string): boolean =>
@@ -174,14 +175,11 @@ const sitesSignedInTo = (store: Store, vorlId: string): string[] => [
 function readsIn({ name, content: text }: ToolCallResult, signedIn: string[]): Read[] {
   if (MAIL.has(name)) {
     return text.split(MAIL_START).map((mail) => {
-      const senders = [...mail.matchAll(SENDER)].flatMap(([, address = '', host = '']) => [
-        address,
-        ...withParents(host),
-      ]);
+      const [, address = '', host = ''] = SENDER.exec(mail) ?? [];
       const led = [...mail.matchAll(LEADS_TO)]
         .map(([, host = '']) => host)
         .filter((host) => !isEverybodys(host));
-      return new Read(mail, true, [...senders, ...led]);
+      return new Read(mail, true, [address, ...withParents(host), ...led]);
     });
   }
   if (READS_FILES.has(name)) return [new Read(text, true, [OWN_FILES])];
