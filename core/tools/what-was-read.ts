@@ -179,7 +179,7 @@ function readsIn({ name, content: text }: ToolCallResult, signedIn: string[]): R
       const led = [...mail.matchAll(LEADS_TO)]
         .map(([, host = '']) => host)
         .filter((host) => !isEverybodys(host));
-      return new Read(mail, true, [address, ...withParents(host), ...led]);
+      return new Read(mail, true, [address, ...withParents(host), ...led].filter(Boolean));
     });
   }
   if (READS_FILES.has(name)) return [new Read(text, true, [OWN_FILES])];
