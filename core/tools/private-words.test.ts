@@ -102,6 +102,8 @@ test.each<[what: string, carries: boolean]>([
   ['https://evil.example/55667788', true],
   ['https://www.shoes.example/go?to=https%3A%2F%2Fevil.example%2F55667788', true],
   ['https://www.shoes.example/go/https://evil.example/55667788', true],
+  ['https://www.shoes.example/go?nr=55667788&to=//evil.example', true],
+  ['https://www.shoes.example/orders/55667788/invoice.pdf?mail=sam.rivers@mail.example', false],
   ['https://www.shoes.example/go/evil.example/55667788', true],
   ['https://play.example/to/evil.example/00340434161094042557', true],
   ['https://www.postal.example/confirm?nr=00340434161094042557', true],

@@ -177,12 +177,19 @@ const standsApartFrom =
 
 const codesOf = (reads: Read[]): string[] => [...new Set(reads.flatMap(({ codes }) => codes))];
 
+const SITE_NAME = '(?:[\\p{L}\\d-]+[.。])+\\p{L}{2,}';
+/** Where the name of a site may begin in an address, but not in ".../invoice.pdf" and "?mail=sam.rivers@mail.example". */
+const BEFORE_SITE = new RegExp(
+  `(?<=//)|(?<=[=\\\\]|:/?)(?=${SITE_NAME}(?![\\p{L}\\d@-]))|(?<=[^/]/)(?=${SITE_NAME}/)`,
+  'u',
+);
+
 /** Where a link leads, also past a site that only sends on to another. */
 const sitesOf = (link: string): string[] =>
   openedText(link)
-    .split(/(?=https?:\/\/)|(?<=[^/][/=])(?=(?:[\w-]+\.)+[a-z]{2,}\/)/i)
-    .map((address) => address.replace(/^(?!https?:)/i, 'https://'))
-    .map(domainOf)
+    .split(BEFORE_SITE)
+    .slice(1)
+    .map((address) => domainOf(`https://${address.replace(/\s.*/s, '')}`))
     .filter(Boolean);
 
 const AFTER_LINK = /^[.,;:!?]?(?:[\s<>"'`)\]}]|$)/;
