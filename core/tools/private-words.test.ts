@@ -60,7 +60,7 @@ async function afterReading(...more: Tool[]) {
     ['owner', 'The code for the garage is 553 821.'],
     ['vorl', 'Your patient number is 6071 8295. See https://clinic.example/help/8472615'],
   ] as const)
-    kelvo.runtime.writing.postMessage({ vorlId: kelvo.vorl.id, role, text });
+    kelvo.runtime.writing.postMessage({ vorlId: kelvo.vorl.id, role, text, channel: 'call:1' });
   kelvo.runtime.memory.add(kelvo.vorl.id, 'fact', 'The safe opens with 918 274.', 'owner');
   kelvo.send('What is new? My customer number is 778 899.');
   await kelvo.runtime.lifecycle.idle();

@@ -139,11 +139,14 @@ const ownerTexts = (store: Store): string[] =>
 
 /** What owners told their vorls alone, before what they said last: a code, or a letter that they pasted. */
 const confidedBy = (store: Store, { vorl }: Way): string[] =>
-  store
-    .listVorls()
+  [...store.listVorls(), ...store.listGroups()]
     .flatMap(({ id }) =>
-      store.recentOwnerTexts(id, OWNER_MESSAGES).slice(0, id === vorl?.id ? -1 : undefined),
+      store
+        .listMessages(id)
+        .filter(({ role, kind }) => role === 'owner' && kind === 'text')
+        .slice(0, id === vorl?.id ? -1 : undefined),
     )
+    .map(({ text }) => text)
     .filter((text) => text.length > LONGEST_ORDER || speaksOfCode(text));
 
 /**
