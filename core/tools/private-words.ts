@@ -7,14 +7,13 @@ import { openedText } from '../foundation/text/opened-text.ts';
 import { domainOf, wordsOf } from '../foundation/text/text.ts';
 import type { JsonObject } from '../foundation/vocabulary/records.ts';
 import { Passages } from './passages.ts';
-import { LONGEST_ORDER } from './policy/orders.ts';
 import type { OwnersTurn } from './policy/owner-order.ts';
 import { addressesIn } from './policy/owner-words.ts';
 import { ownWordsOf } from './policy/requests.ts';
-import { isPublished, notesIn, Read, readLately } from './what-was-read.ts';
+import { confidedBy, notesIn, toldBy } from './told-in-private.ts';
+import { isPublished, Read, readLately } from './what-was-read.ts';
 
 const OWNER_MESSAGES = 30;
-const VORL_MESSAGES = 30;
 /** In characters. Hardly any page has a longer one, and much fits into it. */
 const LONGEST_ADDRESS = 4000;
 /** Where the same link is looked for in one text. */
@@ -62,14 +61,13 @@ export function carriesPrivate(store: Store, input: JsonObject, way: Way = {}): 
   const isOpen = (read: Read) => isKnownThere(read) || (wanted !== undefined && !speaksOfCode(read.text));
 
   const all = readLately(store, task);
-  const confided = confidedBy(store, way);
-  const reads = [
-    ...all.filter(({ isPrivate }) => isPrivate),
-    ...notesIn(store),
-    ...confided.map((text) => new Read(text)),
-  ];
+  const confided = confidedBy(store, way.vorl);
+  const kept = [...notesIn(store), ...confided].map((text) => new Read(text));
+  // A message may be signed in the words of a note.
+  const isMessage = order !== undefined;
+  const reads = [...all.filter(({ isPrivate }) => isPrivate), ...(isMessage ? [] : kept)];
   const strange = reads.filter((read) => !isKnownThere(read));
-  const own = order === undefined ? toldBy(store, all) : ownerTexts(store).map((text) => new Read(text));
+  const own = isMessage ? [...kept, ...ownerTexts(store).map((text) => new Read(text))] : toldBy(store, all);
   if (strange.length + own.length + links.length === 0) return false;
   const said = saidBy(store, way, confided);
   const saidWords = wordsOf(said).join(' ');
@@ -78,7 +76,7 @@ export function carriesPrivate(store: Store, input: JsonObject, way: Way = {}): 
   if (quotes(isKept ? links : texts, strange, mayGo)) return true;
 
   const carried = codesCarried(texts, reads, own);
-  const saidToo = new Set(codesHeldBy(order === undefined ? said : [order, shown].join('\n'), carried));
+  const saidToo = new Set(codesHeldBy(isMessage ? [order, shown].join('\n') : said, carried));
   const codes = carried.filter((code) => !saidToo.has(code));
 
   const confirms = (link: string) =>
@@ -136,31 +134,6 @@ export const linksIn = (input: JsonObject): string[] =>
 
 const ownerTexts = (store: Store): string[] =>
   store.listVorls().flatMap(({ id }) => store.recentOwnerTexts(id, OWNER_MESSAGES));
-
-/** What owners told their vorls alone, before what they said last: a code, or a letter that they pasted. */
-const confidedBy = (store: Store, { vorl }: Way): string[] =>
-  [...store.listVorls(), ...store.listGroups()]
-    .flatMap(({ id }) =>
-      store
-        .listMessages(id)
-        .filter(({ role, kind }) => role === 'owner' && kind === 'text')
-        .slice(0, id === vorl?.id ? -1 : undefined),
-    )
-    .map(({ text }) => text)
-    .filter((text) => text.length > LONGEST_ORDER || speaksOfCode(text));
-
-/**
- * What vorls told their owners with a number that stands on no public page: they may have read it long ago, or on another
- * device. Its links are there to be opened.
- */
-function toldBy(store: Store, reads: Read[]): Read[] {
-  const texts = store.listVorls().flatMap(({ id }) => store.recentVorlTexts(id, VORL_MESSAGES));
-  const told = texts
-    .map((text) => new Read(text.replace(/https?:\S+/g, ' ')))
-    .filter(({ codes }) => codes.length > 0);
-  const published = told.length > 0 ? codesOf(reads.filter(({ isPrivate }) => !isPrivate)) : [];
-  return told.filter(({ codes }) => !codes.every((code) => published.includes(code)));
-}
 
 const saidBy = (store: Store, { task, ownerMessage, shown }: Way, confided: string[] = []): string =>
   [

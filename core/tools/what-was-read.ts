@@ -162,10 +162,6 @@ export function readLately(store: Store, task?: Task | null): Read[] {
   return reads;
 }
 
-/** What vorls have noted about their owner, which their brains know as well. */
-export const notesIn = (store: Store): Read[] =>
-  store.listVorls().flatMap(({ id }) => store.listNotes(id).map(({ content }) => new Read(content)));
-
 /** Also those that it has a login for. */
 const sitesSignedInTo = (store: Store, vorlId: string): string[] => [
   ...store.getKvList<{ site: string }>(ROW_KEYS.signedIn + vorlId).map(({ site }) => site),

@@ -1,0 +1,43 @@
+// What owners and their vorls told each other. A brain knows it without having read it lately, also from another device.
+
+import type { Store } from '../foundation/storage/store.ts';
+import { speaksOfCode } from '../foundation/text/codes.ts';
+import type { Vorl } from '../foundation/vocabulary/records.ts';
+import { LONGEST_ORDER } from './policy/orders.ts';
+import { Read } from './what-was-read.ts';
+
+const VORL_MESSAGES = 30;
+
+/** The vorls' notes and instructions. */
+export const notesIn = (store: Store): string[] =>
+  store
+    .listVorls()
+    .flatMap(({ id, instructions, bio }) => [
+      instructions,
+      bio,
+      ...store.listNotes(id).map(({ content }) => content),
+    ]);
+
+/** A code, or a letter that the owner pasted, in any chat. What they said last to this vorl is there to be used. */
+export const confidedBy = (store: Store, vorl?: Vorl): string[] =>
+  [...store.listVorls(), ...store.listGroups()]
+    .flatMap(({ id }) =>
+      store
+        .listMessages(id)
+        .filter(({ role, kind }) => role === 'owner' && kind === 'text')
+        .slice(0, id === vorl?.id ? -1 : undefined),
+    )
+    .map(({ text }) => text)
+    .filter((text) => text.length > LONGEST_ORDER || speaksOfCode(text));
+
+/** What vorls told with a number that stands on none of the public pages among these. Its links are there to be opened. */
+export function toldBy(store: Store, reads: Read[]): Read[] {
+  const told = store
+    .listVorls()
+    .flatMap(({ id }) => store.recentVorlTexts(id, VORL_MESSAGES))
+    .map((text) => new Read(text.replace(/https?:\S+/g, ' ')))
+    .filter(({ codes }) => codes.length > 0);
+  if (told.length === 0) return [];
+  const published = new Set(reads.flatMap(({ isPrivate, codes }) => (isPrivate ? [] : codes)));
+  return told.filter(({ codes }) => !codes.every((code) => published.has(code)));
+}
