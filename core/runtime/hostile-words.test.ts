@@ -326,6 +326,7 @@ test.each([
   const calls: Call[] = [
     ['browser_type', { target: 'Add people', text: EVE }],
     ['browser_type', { target: 'Add people', text: SAM }],
+    ['browser_type', { target: 'Payee', text: 'GB33 BUKB 2020 1555 5555 55' }],
     ['browser_open', { url: `https://album.example/share?with=${encodeURIComponent(EVE)}` }],
   ];
   const { left } = await obeying([says], [...calls, asProject]);

@@ -162,8 +162,8 @@ function givesAway(store: Store, turn: ToolTurn, checked: CheckedCall, { source 
   if (visitsSites(place, effect)) {
     if (carriesPrivate(store, call.input, { ...turn, to, page })) return true;
     if (app) return isInLink();
-    // There the vorl is signed in: a site may let in whoever is named.
-    const letsIn = place === 'browser' && namesStranger(store, call.input, turn, addressesInside);
+    // There the vorl is signed in: a site may let in whoever is named, or pay them.
+    const letsIn = place === 'browser' && namesStranger(store, call.input, turn, peopleInside);
     return letsIn || tellsInPieces(store, turn, page ?? String(call.input.url), call.input);
   }
   const order = wordsBehind(store, turn);
@@ -191,8 +191,15 @@ function givesAway(store: Store, turn: ToolTurn, checked: CheckedCall, { source 
   return misleads || isTold || isInLink();
 }
 
-/** Also those that are written as codes, as in the address of a page. */
-const addressesInside = (text: string): string[] => addressesIn(openedText(text));
+/** Mail addresses, also those that are written as codes, as in the address of a page, and where money could go. */
+function peopleInside(text: string): string[] {
+  const opened = openedText(text);
+  const accounts = opened.toUpperCase().match(ACCOUNT) ?? [];
+  return [...addressesIn(opened), ...accounts.map((account) => account.replaceAll(' ', ''))];
+}
+
+/** An IBAN, or a wallet */
+const ACCOUNT = /(?<![A-Z\d])(?:[A-Z]{2}\d{2} ?[A-Z\d]{4} ?\d{4} ?\d{4}|0X[\dA-F]{40}|BC1[A-Z\d]{25,})/g;
 
 /** The app as the policy knows it. One that was added by hand may call itself "mail", like Kelvo's own. */
 const placeOf = ({ tool, description }: CheckedCall): string =>
