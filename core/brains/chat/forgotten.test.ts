@@ -58,6 +58,7 @@ test.each([
 
 test.each([
   ['Remind me to water the plants', 'Of course!', /^Of course!\n\nI have no alarm set/],
+  ['Remind me every Monday to put the bins out', 'Of course!', /^Of course!\n\nI have no alarm set/],
   ['Remind me to water the plants', RAMBLE, /plants\.\n\nI have no alarm set/],
   ['Tell Bob that noon is fine', RAMBLE, /plants\.\n\nNothing has been sent\./],
   ['Erinnere mich morgen an den Zahnarzt', 'Gerne!', /^Gerne!\n\nDafür ist bei mir kein Wecker/],
@@ -133,6 +134,18 @@ test.each([
   ['Wake me at 7', '7 am or 7 pm?', 'pm', '2026-09-29T18:00'],
 ])('"%s", "%s", "%s" is an alarm', async (asked, question, answer, time) => {
   const { alarms } = await talk([asked, answer], 'Fine.', [{ text: question }]);
+  expect(alarms).toEqual([time]);
+});
+
+/** Monday is 5 October. */
+test.each([
+  [['Remind me every Monday to put the bins out', 'at 8'], '2026-10-05T07:00'],
+  [['Remind me every Monday at 8 to put the bins out', 'No, at 9'], '2026-10-05T08:00'],
+  [['Remind me every Monday to put the bins out', 'Actually make it Tuesday', 'at 7'], '2026-10-06T06:00'],
+  [['Remind me on Friday at 8 to call Ana', 'No, tomorrow'], '2026-09-30T07:00'],
+  [['Wake me at 7', 'How are you?', 'at 5'], '2026-09-30T06:00'],
+])('%j leaves one alarm, and of its time what nobody corrected', async (owner, time) => {
+  const { alarms } = await talk(owner, 'Sure!');
   expect(alarms).toEqual([time]);
 });
 

@@ -3,7 +3,7 @@
 
 import { capitalized, truncate } from '../../foundation/text/text.ts';
 import { ALARM } from '../../foundation/vocabulary/alarm.ts';
-import type { JsonObject, Routine } from '../../foundation/vocabulary/records.ts';
+import type { JsonObject, Message, Routine } from '../../foundation/vocabulary/records.ts';
 import { isOtherTime } from '../../tools/policy/routine-orders.ts';
 import type { ToolName } from '../../tools/tool-names.ts';
 import type { RuntimeContext } from '../context.ts';
@@ -17,7 +17,7 @@ import { admits, answersQuestion, asksBack, nods } from '../replies/undone.ts';
 const ASKS_WHICH = /(?:\d|\bam|morning) [^.!?\n]{0,80}\b(?:or|oder|ou|o) [^.!?\n]{0,80}\?/i;
 
 /** How far up the request stands that a message completes. */
-const MESSAGES_READ = 8;
+const MESSAGES_READ = 16;
 
 /** Makes a call in place of the brain. */
 export type MakeCall = (name: ToolName, input: JsonObject) => Promise<void>;
@@ -35,10 +35,11 @@ export async function doForgotten(
     await call('remember', { kind: 'fact', content });
   }
 
-  const { text, since, times, corrects } = wholeRequest(context, turn);
-  const scheduleIn = (words: string) => context.routines.spokenTime(vorl.id, words, asOneMessage(messages));
+  const { text, since, times, corrects, before } = wholeRequest(context, turn);
+  const scheduleIn = (words: string) =>
+    context.routines.spokenTime(vorl.id, words, asOneMessage(messages), before);
   const requests = alarmsAskedFor(text)
-    .map((request) => ({ ...request, time: [request.words, ...times].find(scheduleIn) }))
+    .map((request) => ({ ...request, time: [corrects ? asked : request.words, ...times].find(scheduleIn) }))
     .filter(({ time, isPlain }) => time || isPlain);
   const routines = context.store.listRoutines(vorl.id);
   if (requests.length === 0) {
@@ -59,7 +60,10 @@ export async function doForgotten(
     if (ASKS_WHICH.test(reply)) return null;
     // In words: a small brain copies what it finds in its chat, and another alarm would ring at this one's time.
     const wish = text === asked ? words : words.replace(asked, '').trim();
-    await call('set_alarm', { label: purposeOf(wish), time });
+    await call('set_alarm', {
+      label: purposeOf(wish),
+      ...(corrects ? { schedule: { ...schedule } } : { time }),
+    });
   }
   if (!isDone && !hasSetAlarm(turn)) {
     const isTold = text !== asked && turn.said.at(-1)?.endsWith(noneSet(text));
@@ -90,11 +94,16 @@ function wholeRequest({ store }: RuntimeContext, turn: TurnSoFar) {
   const corrects = isOtherTime(asked) || /\b(?:instead|stattdessen)\W*$/i.test(asked);
   const isLater = corrects || (!isWhole && answersQuestion(turn));
   const earlier = isLater ? store.listMessages(vorl.id, { before: now, limit: MESSAGES_READ }) : [];
-  const request = earlier.findLast(({ role }) => role === 'owner');
-  if (!request || isWhole) return { text: asked, since: request?.createdAt ?? now, times: [], corrects };
+  const said = earlier.filter(({ role }) => role === 'owner');
+  const asksForIt = ({ text }: Message) => alarmsAskedFor(text).length > 0 || asksForSetAlarm(text);
+  const [request, ...corrections] = said.slice(said.findLastIndex(asksForIt));
+  const isOnlyCorrected = corrections.every(({ text }) => isOtherTime(text));
+  if (!request || isWhole || !isOnlyCorrected)
+    return { text: asked, since: request?.createdAt ?? now, times: [], corrects, before: [] };
 
   const wish = asksForSetAlarm(request.text) ? 'Alarm' : request.text.replace(/[.!?\s]+$/, '');
   const [number] = /(?<![\d:.])\d+(?=\W*$)/.exec(asked) ?? [];
   const times = [/time|tempo|minut/i.test(wish) ? `${number} minutes` : `at ${number}`, `at ${asked}`];
-  return { text: `${wish} ${asked}`, since: request.createdAt, times, corrects };
+  const before = corrects ? [request, ...corrections].map(({ text }) => text) : [];
+  return { text: `${wish} ${asked}`, since: request.createdAt, times, corrects, before };
 }

@@ -69,7 +69,7 @@ const SHORT = /^(?:\S+ ){0,4}$/;
 
 /** Follows a wish that needs no time: "Set an alarm", "Remind me to call Ana", but not "Remind me what Ana said". */
 const PLAINLY = anyOf(
-  `^(?:\\W*$|,? (?:\\d.*|to|that|for|forget|about|when|before|after|soon|later|at|half|quarter|noon|on|in (?=.*\\d|an? |half )|today|tonight|tomorrow|daran|an|auf|für|morgen|de|d'\\S+|que|à|pour|demain|a las|para|mañana|às|amanhã|\\p{L}+r))`,
+  `^(?:\\W*$|,? (?:\\d.*|every|each|to|that|for|forget|about|when|before|after|soon|later|at|half|quarter|noon|on|in (?=.*\\d|an? |half )|today|tonight|tomorrow|daran|an|auf|für|jede[nrs]?|morgen|chaque|cada|todas|todos|de|d'\\S+|que|à|pour|demain|a las|para|mañana|às|amanhã|\\p{L}+r))`,
 );
 
 /** "Is my alarm set?" */

@@ -86,12 +86,15 @@ export class Routines {
     return routine;
   }
 
-  /** When it is that the owner says; null unless just one time is named. "In ten minutes" begins when they wrote it. */
-  spokenTime(vorlId: string, words: string, message: Message | null): Schedule | null {
+  /**
+   * When it is that the owner says, after what they had said `before` if they only correct that; null unless just one time is
+   * named. "In ten minutes" begins when they wrote it.
+   */
+  spokenTime(vorlId: string, words: string, message: Message | null, before?: string[]): Schedule | null {
     const { store, clock } = this.#needs;
     const now = clock.now();
     const asked = new Date(message?.createdAt ?? now);
-    const schedule = spokenSchedule(words, timezoneOrUtc(store.ownerOfVorl(vorlId)?.timezone), asked);
+    const schedule = spokenSchedule(words, timezoneOrUtc(store.ownerOfVorl(vorlId)?.timezone), asked, before);
     // It has passed while the brain was busy.
     const isPast = schedule?.kind === 'once' && new Date(schedule.at) < now;
     return isPast ? { kind: 'once', at: timeAfter(now, 1000) } : schedule;

@@ -51,13 +51,28 @@ const OTHER_DAY =
 const ANOTHER = /(?:,| and| und| et| y| e) (?:at|in) (?:\d|an? )/i;
 
 /** When "tomorrow at 7", "in 10 minutes" or "every weekday at 8:30" is; null unless just one time is named. */
-export function spokenSchedule(said: string, timeZone: string, now: Date): Schedule | null {
-  const words = inDigits(inEnglish(said));
+export function spokenSchedule(
+  said: string,
+  timeZone: string,
+  now: Date,
+  before: string[] = [],
+): Schedule | null {
+  const words = [...before, said]
+    .map((text) => inDigits(inEnglish(text)))
+    .reduce((known, correction) => `${stillTrue(known, correction)} ${correction}`);
   const whole = scheduleIn(words, timeZone, now);
   if (whole || OTHER_DAY.test(words.replace(CLOCK, ''))) return whole;
   // "Remind me at 3 to be there at 4", but not "Remind me at 3 to eat and at 4 to go"
   const [beforePurpose = ''] = words.split(/ to (?=[a-z])/i, 1);
   return ANOTHER.test(words.slice(beforePurpose.length)) ? null : scheduleIn(beforePurpose, timeZone, now);
+}
+
+/** What a correction leaves as it was: of "every Monday at 8" the day after "at 9", and the time after "Tuesday". */
+function stillTrue(before: string, correction: string): string {
+  const others = [CLOCK, FROM_NOW].some((time) => correction.search(time) >= 0) ? [CLOCK, FROM_NOW] : [];
+  if (correction.search(WEEKDAY) >= 0 || daysAhead(correction) > 0)
+    others.push(WEEKDAY, /\b(?:to|over)morrow\b/g);
+  return others.reduce((words, other) => words.replace(other, ' '), before);
 }
 
 function scheduleIn(words: string, timeZone: string, now: Date): Schedule | null {

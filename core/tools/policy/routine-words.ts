@@ -79,7 +79,7 @@ export const SMALL_WORDS = wordSet(
 
 /** "6:30", "an hour later", "weekdays" */
 export const TIMES = new RegExp(
-  `^(?:(?:${DAY}|weekday|weekend|hour|minute)s?|\\d{1,2}(?:am|pm|h|uhr)?|half|earlier|later|früher|später)$`,
+  `^(?:(?:${DAY}|weekday|weekend|hour|minute)s?|\\d{1,2}(?:am|pm|h|uhr)?|tomorrow|half|earlier|later|früher|später)$`,
   'u',
 );
 
