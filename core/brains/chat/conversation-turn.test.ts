@@ -301,14 +301,15 @@ test.each(['insertMessage', 'updateMessage'] as const)(
   },
 );
 
-test('an answer that its owner interrupts ends there', async () => {
+test('an answer that its owner interrupts ends there, and what it was to send', async () => {
   const brain = new HeldBrain('conversation');
   const kelvo = testRuntime({ brain });
-  kelvo.send('tell me everything');
+  const text = 'Tell Bob that I quit';
+  kelvo.send(text);
   await vi.waitFor(() => expect(brain.thinking).toBe(1));
   kelvo.runtime.conversations.interrupt(kelvo.vorl.id);
   await kelvo.runtime.lifecycle.idle();
-  expect(kelvo.chat()).toMatchObject([{ text: 'tell me everything', data: { pending: false } }]);
+  expect(kelvo.chat()).toMatchObject([{ text, data: { pending: false, sentFor: ['Bob'] } }]);
 });
 
 test.each([true, false])(

@@ -44,7 +44,7 @@ interface OwnerWords extends RoundProgress {
   answeredElsewhere?: true;
   think?: true;
   replyTo?: Quote;
-  /** To whom a message went out for it, as the owner named them. */
+  /** For whom it is settled, as the owner named them: a message went out for it, or they want none any more. */
   sentFor?: string[];
 }
 

@@ -15,6 +15,7 @@ import { isCallChannel, isSlackChannel } from '../../foundation/vocabulary/chann
 import { LONGEST_MESSAGE } from '../../foundation/vocabulary/message-data.ts';
 import type { Message } from '../../foundation/vocabulary/records.ts';
 import type { Writing } from '../../foundation/writing.ts';
+import { callOff } from '../../tools/policy/owner-order.ts';
 import type { WebsiteAccounts } from '../../web/browser/sign-in/website-accounts.ts';
 import type { BrainWait } from '../ground/brain-wait.ts';
 import type { RuntimeState } from '../ground/state.ts';
@@ -197,7 +198,7 @@ export class Conversations implements Service {
   }
 
   async #answer(asked: Asked, signal: AbortSignal): Promise<void> {
-    const { brainWait, context, state } = this.#needs;
+    const { brainWait, context, state, store } = this.#needs;
     const { vorlId } = asked;
     const goOn = () => this.drain(vorlId);
     let now = (await brainWait.canAnswer(vorlId, goOn)) ? asked : this.#putOff(asked);
@@ -215,7 +216,11 @@ export class Conversations implements Service {
       if (now && !signal.aborted) this.#cantThink(now, error);
     }
     // What a stop cut off stays pending, so that the next start answers it.
-    if (now && !state.stopping.signal.aborted) this.#markTaken(now.messages);
+    if (state.stopping.signal.aborted || !now) return;
+    this.#markTaken(now.messages);
+    // On a call they only went on talking.
+    const vorl = signal.aborted && !now.messages.some(isSpoken) && store.getVorl(vorlId);
+    if (vorl) callOff(store, { vorl, task: null, ownerMessage: now.messages.at(-1) ?? null });
   }
 
   /** Lets all of it wait, but for what was said on a call: there the vorl says at once that it can't think. */

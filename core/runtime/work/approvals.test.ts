@@ -4,6 +4,7 @@ import { calling, testTool } from '../../../tests/fixtures/test-tool.ts';
 import { HOUR_MS } from '../../foundation/clock.ts';
 import type { Approval, Task } from '../../foundation/vocabulary/records.ts';
 import { ScriptedProvider } from '../../models/scripted-provider.ts';
+import { orderedNames } from '../../tools/policy/owner-order.ts';
 import type { PartialDescription } from '../../tools/tool.ts';
 import type { Decision, DecisionOptions } from './approvals.ts';
 import type { RuleInput } from './rules.ts';
@@ -66,6 +67,25 @@ test.each<[effect: 'communicate' | 'security', Decision, DecisionOptions, status
   expect(send.run).toHaveBeenCalledTimes(decision === 'approve' ? 1 : 0);
   expect(kelvo.store.getTask(task.id)?.status).toBe('completed');
   expect(kelvo.store.cardsOfTask(task.id, 'approval')[0]?.data.status).toBe(status);
+});
+
+test.each(['deny', 'cancel'] as const)('after a "%s", what was ordered goes no other way', async (no) => {
+  description = {};
+  const replies = [calling('send'), { text: 'All done.' }];
+  const { runtime, store, vorl, context } = testRuntime({
+    brain: new ScriptedProvider({ replies }),
+    tools: [send.tool],
+  });
+  const text = 'Tell Bob that I quit';
+  const ownerMessage = runtime.writing.postMessage({ vorlId: vorl.id, role: 'owner', text });
+  const work = { title: 'Bob', goal: 'Tell him', origin: 'owner', originRef: ownerMessage.id } as const;
+  const { id } = runtime.projects.begin({ vorlId: vorl.id, ...work });
+  await runtime.lifecycle.idle();
+  const order = () => orderedNames(context, { vorl, task: null, ownerMessage });
+  expect(order()).toEqual(['Bob']);
+  if (no === 'cancel') runtime.projects.cancel(id);
+  else runtime.approvals.decide(store.listApprovals(vorl.id, 'pending')[0]?.id ?? '', no);
+  expect(order()).toBeNull();
 });
 
 test('a decision counts once, however often it is given', async () => {

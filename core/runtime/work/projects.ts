@@ -14,6 +14,7 @@ import { FINISHED_STATUSES, OPEN_STATUSES } from '../../foundation/vocabulary/pr
 import type { Routine, SessionMode, Task, Vorl } from '../../foundation/vocabulary/records.ts';
 import { pendingCallsOf } from '../../foundation/vocabulary/waiting-on.ts';
 import type { Writing } from '../../foundation/writing.ts';
+import { callOff } from '../../tools/policy/owner-order.ts';
 import { isHere, markHere, projectsHere, unmarkHere } from '../devices/runs-here.ts';
 import type { RuntimeState } from '../ground/state.ts';
 import type { Approvals } from './approvals.ts';
@@ -110,6 +111,8 @@ export class Projects implements Service {
         .listTasks(task.vorlId, { statuses: OPEN_STATUSES })
         .filter(({ parentId }) => parentId === taskId);
       for (const { id } of helpers) this.cancel(id, 'The parent project was cancelled');
+      const vorl = store.getVorl(task.vorlId);
+      if (vorl) callOff(store, { vorl, task, ownerMessage: null });
       return finishTask(this.#needs.context, { ...task, status: 'cancelled', error: reason });
     });
   }

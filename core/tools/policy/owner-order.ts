@@ -195,13 +195,24 @@ function wasCalledOff({ store }: Pick<Needs, 'store'>, turn: OwnersTurn, { names
   const asked = messageBehind(store, turn);
   if (!asked) return false;
   const people = names.flatMap(telling);
-  return store
-    .listMessagesAfter(asked.vorlId, asked, { limit: MOST_SINCE })
-    .filter(({ role, kind }) => role === 'owner' && kind === 'text')
-    .some(({ text }, at) => {
-      const speaksOfThem = telling(text).some((word) => people.includes(word) || isPronoun(word));
-      return (at === 0 || speaksOfThem) && isAnswer(text) && forbidsSending(text);
-    });
+  // What was ordered in a group is carried out from the vorl's own chat.
+  return [...new Set([asked.vorlId, turn.vorl.id])].some((chat) =>
+    store
+      .listMessagesAfter(chat, asked, { limit: MOST_SINCE })
+      .filter(({ role, kind }) => role === 'owner' && kind === 'text')
+      .some(({ text }, at) => {
+        const speaksOfThem = telling(text).some((word) => people.includes(word) || isPronoun(word));
+        return (at === 0 || speaksOfThem) && isAnswer(text) && forbidsSending(text);
+      }),
+  );
+}
+
+/** Ends the order behind what the owner stopped or didn't allow: the message mustn't go another way. */
+export function callOff(store: Needs['store'], turn: OwnersTurn): void {
+  const order = orderBehind({ store }, turn);
+  if (order?.message.kind !== 'text') return;
+  const { message, names } = order;
+  store.updateMessage({ ...message, data: { ...message.data, sentFor: names } });
 }
 
 /** "Go ahead" lets go what was held back only where the vorl spoke of sending it. */
