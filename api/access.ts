@@ -4,11 +4,15 @@ import type { Context, MiddlewareHandler } from 'hono';
 import { equalBytes, sha256 } from '../core/foundation/crypto.ts';
 import { HttpError } from './http.ts';
 
-/** No other site may frame Kelvo; and the page may use threads, which hearing and speaking need. */
+/**
+ * No other site may frame Kelvo, and none is looked up before somebody clicks on its link: a brain can write anything into
+ * its name. And the page may use threads, which hearing and speaking need.
+ */
 export const securityHeaders: MiddlewareHandler = async (c, next) => {
   await next();
   const { headers } = c.res;
   headers.set('x-frame-options', 'DENY');
+  headers.set('x-dns-prefetch-control', 'off');
   headers.set('cross-origin-opener-policy', 'same-origin');
   headers.set('cross-origin-embedder-policy', 'require-corp');
   if (!headers.has('content-security-policy'))

@@ -7,7 +7,10 @@ const { runtime, vorl } = testRuntime();
 /** The status, and the sentence of a refusal. */
 async function ask(path: string, request: RequestInit = {}, options?: CreateAppOptions): Promise<string> {
   const answer = await createApp(runtime, options).request(path, request);
-  expect(answer.headers.get('x-frame-options')).toBe('DENY');
+  expect(Object.fromEntries(answer.headers)).toMatchObject({
+    'x-frame-options': 'DENY',
+    'x-dns-prefetch-control': 'off',
+  });
   return answer.ok ? `${answer.status}` : `${answer.status} ${(await answer.json()).error}`;
 }
 
