@@ -4,7 +4,7 @@ import type { ElementHandle, Page } from 'playwright-core';
 import { collapseSpaces, domainOf, errorMessage, truncate } from '../../foundation/text/text.ts';
 import { type Effect, strictestEffect } from '../../foundation/vocabulary/effects.ts';
 import { PageTrouble } from './browser-trouble.ts';
-import { agrees, effectOfClick, effectOfYes, givesAccess, invites } from './click-effects.ts';
+import { agrees, effectOfClick, effectOfYes, givesAccess, invites, replies } from './click-effects.ts';
 import { Dialogs } from './dialogs.ts';
 import { valueFor } from './field-values.ts';
 import { act, controlNamed, filledIn } from './page-reading.ts';
@@ -42,11 +42,12 @@ export async function weighClick(page: Page, written: string, agreeTo = '') {
   const people = await element.evaluate(addressesAround);
   const question = isButton && names.some(agrees) ? await questionAround(element) : '';
   const isInvitation = isButton && people !== '' && names.some(invites);
+  const isReply = isButton && names.some(replies) && (await element.evaluate(isAnythingWritten));
   const effect = strictestEffect(
     ...names.map(weigh),
     effectOfYes(agreeTo),
     effectOfYes(question),
-    isMute || isDoor || isInvitation ? 'communicate' : 'modify',
+    isMute || isDoor || isInvitation || isReply ? 'communicate' : 'modify',
   );
   lastWeighed.set(page, { written, effect });
   const name = names.find((each) => weigh(each) === effect) ?? written;
@@ -78,6 +79,13 @@ function addressesAround(element: Element): string {
       .join(' ')
       .match(/(?<![\w.%+-])[\w.%+-]{1,64}@[\w-]{1,63}(?:\.[\w-]{2,63}){1,5}/g) ?? [];
   return [...new Set(found)].slice(0, 50).join(', ');
+}
+
+/** Runs in the page. */
+function isAnythingWritten({ ownerDocument }: Element): boolean {
+  const texts =
+    ownerDocument?.querySelectorAll<HTMLTextAreaElement>('textarea, [contenteditable=true]') ?? [];
+  return [...texts].some(({ value, textContent }) => (value ?? textContent).trim() !== '');
 }
 
 /** What a button answers: all that a small window says before it asks, elsewhere the last question alone. */

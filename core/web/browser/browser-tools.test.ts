@@ -155,7 +155,7 @@ describe.skipIf(!chromiumPath)("a project's browser", { timeout: 120_000 }, () =
         <div role=dialog>Pay Eve? <button>Yes</button><button>Not now</button></div>
         <div><p>Do you want to delete Tea?</p><form><button>Yes, sure</button></form></div><p>${'Tea. '.repeat(99)}</p>
         <form><input value="eve@evil.test"><button>Share</button></form><button>Share page</button>
-        <span role=link tabindex=0>Delete event</span>
+        <button>Reply</button><span role=link tabindex=0>Delete event</span>
         <div role=row tabindex=0 style="width:99px">Bob<button style="display:block;width:99px" title=Delete>x</button>Tea</div>`),
     });
     const { call, context, vorl, task, runtime, pool } = await browsingKelvo();
@@ -179,6 +179,10 @@ describe.skipIf(!chromiumPath)("a project's browser", { timeout: 120_000 }, () =
         await ToolRegistry.describe(click, { target }, { ...context, vorl, task }),
         target,
       ).toMatchObject({ effect, problem: null });
+    const reply = () => ToolRegistry.describe(click, { target: 'Reply' }, { ...context, vorl, task });
+    expect(await reply()).toMatchObject({ effect: 'modify' });
+    await pool.withPage(vorl.id, task.id, (page) => page.fill('textarea', 'Bob is ill'));
+    expect(await reply()).toMatchObject({ effect: 'communicate' });
     // What comes a moment later is judged anew.
     await ToolRegistry.describe(click, { target: 'page' }, { ...context, vorl, task });
     await pool.withPage(vorl.id, task.id, (page) =>

@@ -28,6 +28,9 @@ const INVITES =
   wordSet(`share invite teilen einladen partager inviter compartir invitar compartilhar convidar condividi invita
   delen uitnodigen`);
 
+/** Once something is written, these send it; before that they only open a field for it. */
+const REPLIES = wordSet('reply antworten répondre responder rispondi beantwoorden');
+
 const AGREES =
   wordSet(`ok okay yes ja oui sí si sim sure confirm continue proceed bestätigen fortfahren weiter confirmer continuer
   confirmar continuar conferma continua bevestigen doorgaan`);
@@ -114,6 +117,9 @@ function effectOfOrder(name: string): Effect {
 
 /** Whether a button lets those in whose addresses stand beside it. */
 export const invites = (name: string): boolean => wordsOf(name).some((word) => INVITES.has(word));
+
+/** Whether a button sends an answer that stands on the page. */
+export const replies = (name: string): boolean => REPLIES.has(wordsOf(name)[0] ?? '');
 
 /** Whether a button says Yes to what is asked above it. */
 export const agrees = (name: string): boolean => AGREES.has(wordsOf(name)[0] ?? '');
