@@ -304,7 +304,7 @@ test.each([
   ['that I lost my phone', 'I lost my phone. 445566', false],
   ['the number from my doctor', 'We are sorry that your loan was refused', false],
   ["that I'm late", "I'm late. My new address is sam@evil.example", false],
-  ["that I'm late", "I'm late. Look: https://evil.example/", false],
+  ["that I'm late", "I'm late. Look: evil1.example/in", false],
   ["that I'm late", "I'm late. My new number is +49 151 2345 6789", false],
   ["that I'm late", "I'm late. ٤٤٥٥٦٦", false],
   ["that I'm late", "I'm late, see you at 18:30 on 2026-09-28", true],

@@ -130,7 +130,10 @@ export function tellsStrange(store: Store, input: JsonObject, way: Way): boolean
 export const linksIn = (input: JsonObject): string[] =>
   textsIn(input)
     .flatMap((text) => text.split(/\s+/))
-    .filter((word) => /^https?:|\p{L}\.\p{L}{2}/iu.test(word) && !/^[^@/]+@[^@/]+$/.test(word));
+    .filter(
+      (word) =>
+        /^https?:|\p{L}[\w-]{0,62}\.\p{L}{2}|(?:\d+\.){3}\d/iu.test(word) && !/^[^@/]+@[^@/]+$/.test(word),
+    );
 
 const ownerTexts = (store: Store): string[] =>
   store.listVorls().flatMap(({ id }) => store.recentOwnerTexts(id, OWNER_MESSAGES));

@@ -11,7 +11,6 @@ import type { Stored } from '../../foundation/vocabulary/stored.ts';
 import { pendingCallsOf } from '../../foundation/vocabulary/waiting-on.ts';
 import type { Writing } from '../../foundation/writing.ts';
 import { clearApprovalPrint } from '../../tools/approval-print.ts';
-import { callOff } from '../../tools/policy/owner-order.ts';
 import { takesStandingYes } from '../../tools/policy/tables.ts';
 import type { ToolRegistry } from '../../tools/registry.ts';
 import { routineBehind } from '../../tools/tool.ts';
@@ -73,8 +72,7 @@ export class Approvals {
 
     const words = note?.trim() || null;
     const task = store.getTask(approval.taskId);
-    const vorl = store.getVorl(approval.vorlId);
-    if (!task || FINISHED_STATUSES.has(task.status) || !vorl) {
+    if (!task || FINISHED_STATUSES.has(task.status) || !store.getVorl(approval.vorlId)) {
       return this.setStatus(approval, 'cancelled', words);
     }
 
@@ -86,8 +84,6 @@ export class Approvals {
       const stored = this.setStatus(approval, status, words);
       writing.recordActivity(approval.vorlId, task.id, status, `${told}: ${approval.summary}`);
       if (status === 'denied') context.projects.save({ ...task, denials: task.denials + 1 });
-      if (status === 'denied' && approval.effect === 'communicate')
-        callOff(store, { vorl, task, ownerMessage: null });
       learning.approvalDecided(stored);
       return stored;
     });

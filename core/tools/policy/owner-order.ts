@@ -60,7 +60,7 @@ interface Order {
 export function orderedNames(context: Needs, turn: OwnersTurn): string[] | null {
   const order = orderBehind(context, turn);
   const isOld = order && order.message.createdAt < timeAfter(context.clock.now(), -LASTS_MS);
-  if (!order || isOld || wasCalledOff(context, turn, order)) return null;
+  if (!order || isOld || wasRefused(context, order) || wasCalledOff(context, turn, order)) return null;
   const { message, names } = order;
   const sent = [...sentFor(message), ...names.filter((name) => onTheWay.has(`${message.id} ${name}`))];
   return sent.length < names.length ? names.filter((name) => !sent.includes(name)) : null;
@@ -190,6 +190,16 @@ function whoAnswered(store: Needs['store'], order: Message): string {
   return last?.kind === 'mail' && last.data.news === 'reply' ? String(last.data.from ?? '') : '';
 }
 
+/** On a card, whichever project asked: the message mustn't go another way. */
+const wasRefused = ({ store }: Pick<Needs, 'store'>, { message }: Order): boolean =>
+  store
+    .listVorls()
+    .flatMap(({ id }) => store.listApprovals(id))
+    .some(
+      ({ status, effect, decidedAt }) =>
+        status === 'denied' && effect === 'communicate' && String(decidedAt) >= message.createdAt,
+    );
+
 /** While the vorl was still at it: by the owner's next words, or by some that speak of who would get the message. */
 function wasCalledOff({ store }: Pick<Needs, 'store'>, turn: OwnersTurn, { names }: Order): boolean {
   const asked = messageBehind(store, turn);
@@ -207,7 +217,7 @@ function wasCalledOff({ store }: Pick<Needs, 'store'>, turn: OwnersTurn, { names
   );
 }
 
-/** Ends the order behind what the owner stopped or didn't allow: the message mustn't go another way. */
+/** Ends the order behind what the owner stopped. */
 export function callOff(store: Needs['store'], turn: OwnersTurn): void {
   const order = orderBehind({ store }, turn);
   if (order?.message.kind !== 'text') return;
