@@ -53,7 +53,11 @@ export const leavesHome = (app: string, effect: Effect): boolean =>
 export const ON_ORDER_TOOLS: ReadonlySet<string> = new Set<ToolName>(['create_routine', 'update_routine']);
 
 /** Tools whose approval can't be given once for all later calls. */
-const NO_STANDING_YES_TOOLS: ReadonlySet<string> = new Set<ToolName>(['whatsapp_send', 'browser_click']);
+const NO_STANDING_YES_TOOLS: ReadonlySet<string> = new Set<ToolName>([
+  'whatsapp_send',
+  'browser_click',
+  'browser_type',
+]);
 
 /** Whether an owner who allows such an action can also allow all later ones. */
 export const takesStandingYes = (tool: string, effect: Effect): boolean =>
