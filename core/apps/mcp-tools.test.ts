@@ -49,6 +49,8 @@ test.each<[name: string, input: JsonObject, effect: string]>([
   ['query', { sql: 'SELECT 1; DROP TABLE notes' }, 'delete'],
   ['query', { sql: 'SELECT deleted FROM notes' }, 'read'],
   ['query', { sql: "UPDATE notes SET title = 'x'" }, 'modify'],
+  ['query', { sql: 'DELETE FROM notes WHERE 1' }, 'delete'],
+  ['query', { query: 'delete from my phone' }, 'read'],
   ['query', { query: 'how do I update my phone' }, 'read'],
   ['graphql_query', { query: 'mutation ($id: ID!) { deleteIssue(id: $id) { id } }' }, 'delete'],
   ['fetch', { url: 'https://x.test', options: { method: 'DELETE' } }, 'delete'],

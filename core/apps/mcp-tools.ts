@@ -55,7 +55,11 @@ const NAMES_WHAT = /^(?!(?:email|sms)$)\w+(?:\W{1,2}\w+){0,3}$/i;
 const OPENS = /public=true$|private=false$|=(?:public|anyone\w*)$|(?:webhook|callback|forward)\w*=\S*[.@]/i;
 
 const THINGS_IN_SQL = '(?:table|database|schema|view|index|user|role|function|trigger)';
-const DELETES_IN_SQL = new RegExp(`\\b(?:delete from|truncate table|drop ${THINGS_IN_SQL}) `, 'i');
+/** But not "How do I delete from my phone" */
+const DELETES_IN_SQL = new RegExp(
+  `\\b(?:delete from \\S+(?:$| ?[;)]| (?:where|as|using|returning|limit) )|(?:truncate table|drop ${THINGS_IN_SQL}) )`,
+  'i',
+);
 const CHANGES_IN_SQL = new RegExp(
   `\\b(?:(?:insert|merge|replace) into|update \\S+ set|(?:create|alter) ${THINGS_IN_SQL}|grant \\w+ (?:on|to)) `,
   'i',
