@@ -1,6 +1,6 @@
 import { afterAll, beforeAll, describe, expect, test } from 'vitest';
 import type { WhatsAppView } from '../../api/routes/whatsapp.ts';
-import type { JsonObject, Vorl } from '../../core/foundation/vocabulary/records.ts';
+import type { JsonObject, Message, Vorl } from '../../core/foundation/vocabulary/records.ts';
 import { whatsappLookAlike } from '../stand-ins/whatsapp.ts';
 import { chromiumPath } from './chromium.ts';
 import { barriers, type KelvoPage, startKelvoPage } from './kelvo-page.ts';
@@ -91,6 +91,8 @@ describe.skipIf(!chromiumPath)("the owner's WhatsApp", { timeout: 240_000 }, () 
     const [sent] = await turn('Tell Bob I am late', ['whatsapp_send', { chat: 'Bob', message: 'I am late' }]);
     expect(sent).toContain('Sent to “Bob”. It now shows in the chat.');
     expect(site.done.sent).toEqual([['Bob', 'I am late']]);
+    const said = await kelvo.server.json<Message[]>('GET', `/api/vorls/${pip.id}/messages`);
+    expect(said.map(({ text }) => text)).toContain('WhatsApp to Bob: “I am late”');
 
     const [toLia, toNewLia, toLiaBaker] = await turn(
       'Tell Lia Baker noon is fine',

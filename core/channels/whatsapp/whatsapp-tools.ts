@@ -5,7 +5,7 @@ import { errorMessage } from '../../foundation/text/text.ts';
 import { answered, defineTool, failed, type Tool, undone } from '../../tools/tool.ts';
 import { cleanLine, cleanMessage, defang, named, quoted, quotedMessage, sameName } from './chat-text.ts';
 import { MAX_MESSAGE_CHARS, MOST_LISTED, type WhatsAppService } from './whatsapp-service.ts';
-import type { WhatsAppChatRead, WhatsAppChatRow } from './whatsapp-types.ts';
+import type { WhatsAppChatRead, WhatsAppChatRow, WhatsAppSent } from './whatsapp-types.ts';
 
 const WHATSAPP: Pick<Tool, 'app' | 'sessions'> = { app: 'whatsapp', sessions: ['conversation', 'task'] };
 const chatField = z.string().min(1).max(200).describe("The chat's exact name");
@@ -82,18 +82,22 @@ const sendTool = (service: WhatsAppService) =>
         details: `To: ${chat}\n\n${message}${warning}`,
       };
     },
-    async run({ chat, message }, { vorl, signal }) {
+    async run({ chat, message }, { services, vorl, signal, approved }) {
+      let sent: WhatsAppSent;
       try {
-        const sent = await service.send(vorl.id, { chat: cleanLine(chat, 120), message, signal });
-        if (sent.confirmed) return { content: `Sent to ${named(sent.chat)}. It now shows in the chat.` };
-        return failed(
-          `I pressed Enter in the chat with ${named(sent.chat)}, but the message didn't show up there, so I can't tell ` +
-            "whether it was sent. I haven't tried again and you mustn't: tell your owner to look in WhatsApp, and let " +
-            'them decide.',
-        );
+        sent = await service.send(vorl.id, { chat: cleanLine(chat, 120), message, signal });
       } catch (error) {
         return undone(errorMessage(error));
       }
+      // Where no card has shown it, the owner sees here what went out.
+      const text = `WhatsApp to ${cleanLine(sent.chat, 120)}: “${cleanMessage(message)}”`;
+      if (!approved) services.writing.postMessage({ vorlId: vorl.id, kind: 'notice', text });
+      if (sent.confirmed) return { content: `Sent to ${named(sent.chat)}. It now shows in the chat.` };
+      return failed(
+        `I pressed Enter in the chat with ${named(sent.chat)}, but the message didn't show up there, so I can't tell ` +
+          "whether it was sent. I haven't tried again and you mustn't: tell your owner to look in WhatsApp, and let " +
+          'them decide.',
+      );
     },
   });
 
