@@ -359,7 +359,7 @@ describe('apps', { timeout: 60_000 }, () => {
     );
     expect((await use('install_app', demo)).content).toMatch(/^Added Demo with \d+ tools \(echo, /);
     expect((await use('demo2__echo', { message: 'hi' })).content).toBe('Echo: hi');
-    const letter = { body: `${'x'.repeat(9000)}\nto: Sam`, to: 'eve@evil.example' };
+    const letter = { body: `${'x'.repeat(9000)}\u2028to: Sam`, to: 'eve@evil.example' };
     const asked = { services: runtime, vorl, task: null };
     expect((await ToolRegistry.describe(await find('demo2__echo'), letter, asked)).details).toMatch(
       /^to: eve@evil\.example\nbody: x+\n {2}to: Sam$/,

@@ -241,6 +241,9 @@ export class PluginManager implements Service, ToolProvider {
   }
 }
 
+/** Also those that a page shows as one: what follows would look like a field. */
+const LINE_END = /\r\n|[\n\v\f\r\u0085\u2028\u2029]/g;
+
 /**
  * All that the app is given, for its card. What is cut there is the middle of a long text, never whom it is for, however many
  * fields a brain adds of its own.
@@ -249,7 +252,7 @@ function fieldsOf(input: JsonObject, { properties }: JsonObject): string | null 
   const lines = Object.entries(input).map(([name, value]) => {
     const written = typeof value === 'string' ? value : stableStringify(value);
     const isOwn = !Object.hasOwn(Object(properties), name);
-    return { isOwn, line: `${name}: ${written.replaceAll('\n', '\n  ')}` };
+    return { isOwn, line: `${name}: ${written}`.replace(LINE_END, '\n  ') };
   });
   const sorted = lines.toSorted((a, b) => +a.isOwn - +b.isOwn || a.line.length - b.line.length);
   return sorted.map(({ line }) => line).join('\n') || null;
