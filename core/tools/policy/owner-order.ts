@@ -66,6 +66,10 @@ export function orderedNames(context: Needs, turn: OwnersTurn): string[] | null 
   return sent.length < names.length ? names.filter((name) => !sent.includes(name)) : null;
 }
 
+/** The message that ordered what is being done, which may stand above the one that is answered. */
+export const orderMessage = (store: Needs['store'], turn: OwnersTurn): Message | undefined =>
+  orderBehind({ store }, turn)?.message;
+
 /** What the owner said for what is being done: an order for a message, or else what is answered. */
 export function wordsBehind(store: Needs['store'], turn: OwnersTurn): string {
   const { task, ownerMessage } = turn;

@@ -168,10 +168,12 @@ test('a turn that begins anew repeats no mail', async () => {
   }
   const id = idOf(box.deliver({ from: KIM, subject: 'Re: Lunch', references: ['<sent-1@example.com>'] }));
   await wait();
+  // It was cut off before the sending was noted with the order, and the owner has written again since.
+  store.updateMessage(said(`Invite ${KIM}`));
+  expect(await turn('Still there')('mail_send', lunch)).toMatch(/had already been sent/);
   const order = said('Reply that soup is fine');
   for (const answer of [/^Reply sent/, /had already been sent/]) {
     expect(await turn(order.text)('mail_reply', { id, body: 'Soup' })).toMatch(answer);
-    // It was cut off before the sending was noted with the order.
     store.updateMessage(order);
   }
   expect(box.sent).toHaveLength(2);

@@ -2,6 +2,7 @@
 
 import { newId } from '../../../foundation/identifiers.ts';
 import { OUTCOME_UNKNOWN } from '../../../tools/call-records.ts';
+import { orderMessage } from '../../../tools/policy/owner-order.ts';
 import type { DescribeContext, ToolContext } from '../../../tools/tool.ts';
 import type { ToolName } from '../../../tools/tool-names.ts';
 import type { MailService } from '../mail-service.ts';
@@ -11,14 +12,15 @@ const SENDING_TOOLS: string[] = ['mail_send', 'mail_reply'] satisfies ToolName[]
 
 /**
  * In a project, the key of its unsure send to the same people, if there is one. A chat turn begins anew, so there the
- * key is "the first mail to these people for this message of the owner", then the second, and so on.
+ * key is "the first mail to these people for this order of the owner's", then the second, and so on.
  */
 export function callKey(mail: MailService, context: ToolContext, draft: OutgoingMail): string {
-  const { task, callId, ownerMessage } = context;
+  const { task, callId, services } = context;
   // With the step: some brains number their calls from the start again once the transcript was summed up.
   if (task)
     return mail.keysOfSends(`${task.id}:`, draft, 'sending')[0] ?? `${task.id}:${task.steps}:${callId}`;
-  const stem = `chat:${ownerMessage?.id ?? newId('call')}:${recipientsOf(draft).sort().join()}`;
+  const asked = orderMessage(services.store, context) ?? context.ownerMessage;
+  const stem = `chat:${asked?.id ?? newId('call')}:${recipientsOf(draft).sort().join()}`;
   let count = 1;
   while (keysUsedIn(context).has(`${stem}:${count}`)) count += 1;
   return `${stem}:${count}`;
