@@ -106,7 +106,8 @@ export function browserTools(pool: BrowserPool, vault: Vault): Tool[] {
       input: z.object({ url: webAddress.describe('The page where they sign in') }),
       effect: 'security',
       describe: async ({ url }, { services, vorl }) => {
-        const { href } = await checkAddress(url, services.config.allowPrivateNetwork);
+        // Its site is looked up once they open the window: whoever has that site would learn its name.
+        const { href } = await checkAddress(url, true);
         const site = await siteOf(href);
         return { summary: `Sign in to ${site}`, details: href + warningOf(site, services.store, vorl.id) };
       },
