@@ -47,13 +47,13 @@ export const CHANGES = oneOf(
   String.raw`
   delet remov cancel stop paus undo enough \d_is_enough no_(?:more|longer|need) no(?=_(?:alarm|remind|timer|wake)) not_any
   (?:don't|do_not|doesn't)_(?:need|want|wait|remind|wake|look|check|bother|have_to) never_mind make_(?:it|that) get_rid back_on
-  (?:drop|clear|skip|end|quit|off|kill|start|shift)\b turn(?=.*_off\b) forget scrap switch abort leave resum restart continu
+  (?:drop|clear|skip|end|quit|off|kill|start|shift)\b turn(?=.{0,99}_off\b) forget scrap switch abort leave resum restart continu
   mov(?:e|ing)\b chang push postpon instead
   nicht_mehr brauch lösch entfern beend abbrech streich aufhör hör_auf vergiss weiter verschieb änder
-  (?:aus|ab|ein)(?:stell|schalt) (?:stell|schalt)(?=.*_(?:aus|ab)\b)
+  (?:aus|ab|ein)(?:stell|schalt) (?:stell|schalt)(?=.{0,99}_(?:aus|ab)\b)
   plus_besoin supprim annul arrêt enlèv enlev effac suspend repren désactiv déplac
   ya_no borr[ae] para\b parar\b elimin quita detén desactiv reanud cambia mueve já_não apag retom muda
-  cancell ferma togli basta disattiv riprend sposta niet_meer verwijder annuleer wis\b hervat zet(?=.*_uit\b) verzet wijzig`,
+  cancell ferma togli basta disattiv riprend sposta niet_meer verwijder annuleer wis\b hervat zet(?=.{0,99}_uit\b) verzet wijzig`,
   '(?!\\p{L}*ed(?!\\p{L}))\\p{L}*',
 );
 
