@@ -18,17 +18,21 @@ export const notesIn = (store: Store): string[] =>
       ...store.listNotes(id).map(({ content }) => content),
     ]);
 
+/** So many messages ago, a letter was pasted for what is being done: "Put that in my notes" */
+const JUST_PASTED = 3;
+
 /** A code, or a letter that the owner pasted, in any chat. What they said last to this vorl is there to be used. */
 export const confidedBy = (store: Store, vorl?: Vorl): string[] =>
-  [...store.listVorls(), ...store.listGroups()]
-    .flatMap(({ id }) =>
-      store
-        .listMessages(id)
-        .filter(({ role, kind }) => role === 'owner' && kind === 'text')
-        .slice(0, id === vorl?.id ? -1 : undefined),
-    )
-    .map(({ text }) => text)
-    .filter((text) => text.length > LONGEST_ORDER || speaksOfCode(text));
+  [...store.listVorls(), ...store.listGroups()].flatMap(({ id }) => {
+    const said = store.listMessages(id).filter(({ role, kind }) => role === 'owner' && kind === 'text');
+    const end = id === vorl?.id ? said.length : Number.POSITIVE_INFINITY;
+    return said
+      .map(({ text }) => text)
+      .filter(
+        (text, at) =>
+          (at < end - 1 && speaksOfCode(text)) || (at < end - JUST_PASTED && text.length > LONGEST_ORDER),
+      );
+  });
 
 /** What vorls told with a number that stands on none of the public pages among these. Its links are there to be opened. */
 export function toldBy(store: Store, reads: Read[]): Read[] {
