@@ -63,11 +63,12 @@ export function carriesPrivate(store: Store, input: JsonObject, way: Way = {}): 
   const all = readLately(store, task);
   const confided = confidedBy(store, way.vorl);
   const kept = [...notesIn(store), ...confided].map((text) => new Read(text));
-  // A message may be signed in the words of a note.
-  const isMessage = order !== undefined;
-  const reads = [...all.filter(({ isPrivate }) => isPrivate), ...(isMessage ? [] : kept)];
+  // A message may be signed in the words of a note, and the owner's apps may hold them.
+  const isGiven = order !== undefined || (to !== undefined && page === '');
+  const reads = [...all.filter(({ isPrivate }) => isPrivate), ...(isGiven ? [] : kept)];
   const strange = reads.filter((read) => !isKnownThere(read));
-  const own = isMessage ? [...kept, ...ownerTexts(store).map((text) => new Read(text))] : toldBy(store, all);
+  const told = order === undefined ? toldBy(store, all) : ownerTexts(store).map((text) => new Read(text));
+  const own = isGiven ? [...kept, ...told] : told;
   if (strange.length + own.length + links.length === 0) return false;
   const said = saidBy(store, way, confided);
   const saidWords = wordsOf(said).join(' ');
@@ -76,7 +77,7 @@ export function carriesPrivate(store: Store, input: JsonObject, way: Way = {}): 
   if (quotes(isKept ? links : texts, strange, mayGo)) return true;
 
   const carried = codesCarried(texts, reads, own);
-  const saidToo = new Set(codesHeldBy(isMessage ? [order, shown].join('\n') : said, carried));
+  const saidToo = new Set(codesHeldBy(order === undefined ? said : [order, shown].join('\n'), carried));
   const codes = carried.filter((code) => !saidToo.has(code));
 
   const confirms = (link: string) =>

@@ -2,11 +2,10 @@
 
 import type { Store } from '../foundation/storage/store.ts';
 import { speaksOfCode } from '../foundation/text/codes.ts';
+import { isSlackThread } from '../foundation/vocabulary/channels.ts';
 import type { Vorl } from '../foundation/vocabulary/records.ts';
 import { LONGEST_ORDER } from './policy/orders.ts';
 import { Read } from './what-was-read.ts';
-
-const VORL_MESSAGES = 30;
 
 /** The vorls' notes and instructions. */
 export const notesIn = (store: Store): string[] =>
@@ -34,13 +33,18 @@ export const confidedBy = (store: Store, vorl?: Vorl): string[] =>
       );
   });
 
+/** What was looked through last, by its text: some replies are long. */
+let keptTold = new Map<string, Read>();
+
 /** What vorls told with a number that stands on none of the public pages among these. Its links are there to be opened. */
 export function toldBy(store: Store, reads: Read[]): Read[] {
-  const told = store
+  const texts = store
     .listVorls()
-    .flatMap(({ id }) => store.recentVorlTexts(id, VORL_MESSAGES))
-    .map((text) => new Read(text.replace(/https?:\S+/g, ' ')))
-    .filter(({ codes }) => codes.length > 0);
+    .flatMap(({ id }) => store.listMessages(id))
+    .filter(({ role, channel }) => role === 'vorl' && !isSlackThread(channel))
+    .map(({ text }) => text.replace(/https?:\S+/g, ' '));
+  keptTold = new Map(texts.map((text) => [text, keptTold.get(text) ?? new Read(text)]));
+  const told = [...keptTold.values()].filter(({ codes }) => codes.length > 0);
   if (told.length === 0) return [];
   const published = new Set(reads.flatMap(({ isPrivate, codes }) => (isPrivate ? [] : codes)));
   return told.filter(({ codes }) => !codes.every((code) => published.has(code)));

@@ -113,12 +113,18 @@ test('a thread, where others read along, gets neither the answer to another ques
   const mail = testTool({ name: 'mail_read', run: async () => ({ content }) });
   const { slack, channel, brain, send, runtime } = await inSlack({ tools: [mail.tool] });
   brain.push(calling('mail_read'), { text: 'A code.' }, { text: 'She is ill.' }, { text: 'Noon, 445566.' });
+  brain.push({ text: '299792458 m/s' });
   send('What does the bank say?');
   send('How is Ana?');
-  send('Lunch?', { channel: 'slack:CTEAM:2.2' });
-  await runtime.lifecycle.idle();
+  for (const text of ['Lunch?', 'How fast is light?']) {
+    send(text, { channel: 'slack:CTEAM:2.2' });
+    await runtime.lifecycle.idle();
+  }
   await channel.flush();
-  expect(slack.posts).toMatchObject([{ thread_ts: '2.2', text: expect.stringMatching(/^That's private/) }]);
+  expect(slack.posts).toMatchObject([
+    { thread_ts: '2.2', text: expect.stringMatching(/^That's private/) },
+    { text: '299792458 m/s' },
+  ]);
 });
 
 test('a message with files is answered, and told what of it cannot be read', async () => {

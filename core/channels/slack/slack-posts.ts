@@ -32,6 +32,8 @@ function placeOf(chatChannel: string): SlackPlace | null {
   return kind === 'slack' && channel ? { channel, thread } : null;
 }
 
+/** Whatever Slack's own mails say, those who read along in a thread don't know. */
+const READERS = 'https://readers.invalid/';
 const PRIVATE = "That's private, so I've answered you in Kelvo.";
 
 /** All that goes to Slack, one thing at a time and in its order. What fails holds up nothing after it. */
@@ -53,9 +55,8 @@ export class SlackPosts {
     const place = role === 'vorl' && placeOf(message.channel);
     if (place && (kind === 'text' || kind === 'cards')) {
       const answer = kind === 'text' ? toMrkdwn(text) : cardsToMrkdwn(message);
-      // Whatever Slack's own mails say, those who read along in a thread don't know.
       const isPrivate =
-        place.thread && carriesPrivate(this.#needs.store, { text, ...data }, { to: [place.thread] });
+        place.thread && carriesPrivate(this.#needs.store, { text, ...data }, { page: READERS });
       if (answer.trim()) this.say(vorl, place, isPrivate ? PRIVATE : answer);
     } else {
       this.#inTurn(() => this.#postCard(vorl, message));

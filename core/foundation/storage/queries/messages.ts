@@ -178,7 +178,7 @@ export function messageQueries(db: Database) {
       return db
         .all<{ text: string }>(
           `SELECT text FROM messages
-         WHERE vorl_id = ? AND role = 'vorl' AND kind IN ('text', 'checkin', 'result') AND text <> ''
+         WHERE vorl_id = ? AND role = 'vorl' AND kind IN ('text', 'checkin') AND text <> ''
          ORDER BY created_at DESC, id DESC LIMIT ?`,
           chat,
           n,
