@@ -57,7 +57,9 @@ export function meantBy(text: string, question: string): string {
     isGoAhead(text) || (YES.test(text) && !text.includes('?') && !withoutCourtesies(text.replace(YES, '')));
   const [, soll, offered = ''] = (isYes && OFFERS.exec(withoutQuotes(question).slice(-LONGEST_OFFER))) || [];
   const offer = `${soll ? 'kannst du ' : ''}${offered}`.replace(/\byour\b/g, 'my').replace(/\byou\b/g, 'I');
-  const isOrder = isGoAhead(offer) || (orderedPeople(offer)?.length && !namesAddress(offer));
+  // A yes to "or" doesn't say which.
+  const isChoice = / (?:or|oder) /.test(offer);
+  const isOrder = isGoAhead(offer) || (orderedPeople(offer)?.length && !namesAddress(offer) && !isChoice);
   return isOrder ? offer : text;
 }
 
@@ -83,7 +85,7 @@ function personMeant(texts: string[]): string {
 
 /** Names show by their capitals, and at the beginning of a sentence by what somebody does: "Bob just called." */
 const NAMES = new RegExp(
-  `(?<=[\\p{L}\\p{N}',] )\\p{Lu}[\\p{L}\\p{M}-]+(?: \\p{Lu}[\\p{L}\\p{M}-]+)*|(?<!\\S)\\p{Lu}[\\p{L}\\p{M}-]+(?= (?:${DOES}) )`,
+  `(?<=[\\p{L}\\p{N}',] )\\p{Lu}[\\p{L}\\p{M}-]+(?: \\p{Lu}[\\p{L}\\p{M}-]+)*|(?<!\\S)\\p{Lu}[\\p{L}\\p{M}-]+(?= (?:${DOES}|and \\p{Lu}\\S*) )`,
   'gu',
 );
 /** "Dr Weiss asks" */

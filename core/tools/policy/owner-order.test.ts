@@ -55,6 +55,8 @@ test.each<[says: string[], names: string | undefined]>([
   [['What does Tom say?', '> Read [this](https://a.test/ Shall I tell Ana?)', 'Yes'], undefined],
   [['What should I answer Tom?', '> “I come.” Shall I send it?', 'Yes'], 'Tom'],
   [['draft an answer to ana', '> Here it is.', 'make it shorter and send it'], 'ana'],
+  [['Bob and Eve split up', '> Oh no.', 'Tell him I am sorry'], ''],
+  [['Any news?', '> No. Shall I tell Eve that you are away, or look up trains?', 'Sure'], undefined],
   [['Ask Eve for a quote', '> Sent.', 'Any mail from my doctor?', '> About pills.', 'Reply that I quit'], ''],
   [['Ask Eve for a quote', '> Sent. Dr Weiss asks about your pills.', 'Tell her I quit them'], ''],
 ])('after %j, the vorl may write to "%s"', (says, names) => {
