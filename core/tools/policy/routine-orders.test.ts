@@ -60,6 +60,7 @@ test.each([
   ['No, 4', true],
   ['Lieber eine Stunde später', true],
   ['Weekdays only', true],
+  ['And tomorrow?', false],
   ['Read me mail 4', false],
   ['Thanks, good night!', false],
 ])('right after an alarm was set, "%s" changes it: %s', (words, isChanged) => {

@@ -119,9 +119,11 @@ const thingsIn = (text: string): string[] =>
     (word) => word.length > 2 && !SMALL_WORDS.has(word) && !TIMES.test(word),
   );
 
-/** Only another time: "Hm, make it 6:30", "No, an hour later", "Lieber halb sieben". */
+/** Only another time: "Hm, make it 6:30", "No, an hour later", "Lieber halb sieben", but not "And tomorrow?" */
 export const isOtherTime = (text: string): boolean =>
-  thingsIn(text).length === 0 && wordsOf(inEnglish(text)).some((word) => TIMES.test(word));
+  !text.includes('?') &&
+  thingsIn(text).length === 0 &&
+  wordsOf(inEnglish(text)).some((word) => TIMES.test(word));
 
 /** What the vorl asked last, with what it said of itself before that: "I can delete that alarm. Shall I?" */
 function offerIn(text: string): string {
