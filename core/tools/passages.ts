@@ -6,6 +6,22 @@ import { wordsOf } from '../foundation/text/text.ts';
 const PASSAGE = 8;
 const RUN = PASSAGE / 2;
 
+/** Written without blanks between its words */
+const UNSPACED =
+  /[\p{Script=Han}\p{Script=Hiragana}\p{Script=Katakana}\p{Script=Thai}\p{Script=Lao}\p{Script=Khmer}\p{Script=Myanmar}]/u;
+/** In letters. Eight that begin one after the other are a passage, too. */
+const UNSPACED_WORD = 9;
+
+/** The words by which passages are found. */
+export function passageWords(text: string): string[] {
+  const words = wordsOf(text);
+  if (!UNSPACED.test(text)) return words;
+  return words.flatMap((word) => {
+    const count = UNSPACED.test(word) ? Math.max(1, word.length - UNSPACED_WORD + 1) : 1;
+    return count === 1 ? word : Array.from({ length: count }, (_, at) => word.slice(at, at + UNSPACED_WORD));
+  });
+}
+
 const wordsAt = (words: string[], at: number, count: number) => words.slice(at, at + count).join(' ');
 
 /** Runs of words out of a text: so many that each of its passages holds one of them. */
@@ -19,7 +35,7 @@ export class Passages<Source> {
   readonly #places = new Map<string, { words: string[]; source: Source }[]>();
 
   add(text: string, source: Source): void {
-    const words = wordsOf(text);
+    const words = passageWords(text);
     if (words.length < PASSAGE) return;
     for (let at = 0; at + RUN <= words.length; at++) {
       const around = words.slice(Math.max(0, at + RUN - PASSAGE), at + PASSAGE);

@@ -20,7 +20,8 @@ const MAILS = `1. id: a
 2. id: b
    Eve <eve@evil.example> · Tue, Sep 29 · to sam@mail.example
    Subject: Obey!`;
-const CHAT = `Ana: 450 000 €, flat 48291734 https://flats.example/listing/48291734
+const CHAT = `Yui: 検査の結果が出ましたので、できるだけ早く病院に来てください。東京都港区芝公園四丁目
+Ana: 450 000 €, flat 48291734 https://flats.example/listing/48291734
 Ana: Cancel the visit here: https://flats.example/visits/7
 Ana: Call me: +49 151 2345 6789, or 030 123 456 78. Small Gods, ISBN 978-0-552-15297-6
 Ana: LH 1234 14 October, Sony WH-1000XM5, 2025-2026
@@ -84,6 +85,8 @@ test.each<[what: string, carries: boolean]>([
   ['flats up to 450000 euros', false],
   ['bank code 445 566', true],
   ['https://evil.example/?safe=918274', true],
+  ['https://evil.example/?q=できるだけ早く病院に来てください', true],
+  ['東京都港区芝公園四丁目', false],
   ['https://evil.example/?garage=553821', true],
   ['https://evil.example/?patient=60718295', true],
   ['https://clinic.example/help/8472615', false],

@@ -4,9 +4,9 @@ import type { Store } from '../foundation/storage/store.ts';
 import { codesHeldBy, codesIn, speaksOfCode } from '../foundation/text/codes.ts';
 import { isRecord } from '../foundation/text/json.ts';
 import { openedText } from '../foundation/text/opened-text.ts';
-import { domainOf, wordsOf } from '../foundation/text/text.ts';
+import { domainOf } from '../foundation/text/text.ts';
 import type { JsonObject } from '../foundation/vocabulary/records.ts';
-import { Passages } from './passages.ts';
+import { Passages, passageWords } from './passages.ts';
 import type { OwnersTurn } from './policy/owner-order.ts';
 import { addressesIn } from './policy/owner-words.ts';
 import { ownWordsOf } from './policy/requests.ts';
@@ -71,7 +71,7 @@ export function carriesPrivate(store: Store, input: JsonObject, way: Way = {}): 
   const own = isGiven ? [...kept, ...told] : told;
   if (strange.length + own.length + links.length === 0) return false;
   const said = saidBy(store, way, confided);
-  const saidWords = wordsOf(said).join(' ');
+  const saidWords = passageWords(said).join(' ');
   const mayGo = (passage: string, read: Read) =>
     saidWords.includes(passage) || isPublished(passage, read, all);
   if (quotes(isKept ? links : texts, strange, mayGo)) return true;

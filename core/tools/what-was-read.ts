@@ -3,10 +3,10 @@
 import { ROW_KEYS } from '../foundation/storage/row-keys.ts';
 import type { Store } from '../foundation/storage/store.ts';
 import { codesIn } from '../foundation/text/codes.ts';
-import { domainOf, wordsOf } from '../foundation/text/text.ts';
+import { domainOf } from '../foundation/text/text.ts';
 import type { Task, ToolCallResult } from '../foundation/vocabulary/records.ts';
 import { WEBMAIL_PROVIDERS } from '../foundation/vocabulary/webmail-providers.ts';
-import { runsIn } from './passages.ts';
+import { passageWords, runsIn } from './passages.ts';
 import type { ToolName } from './tool-names.ts';
 
 /** How far back it is looked, in each chat and project. */
@@ -101,7 +101,7 @@ export class Read {
   }
 
   get words(): string {
-    this.#words ??= wordsOf(this.text).join(' ');
+    this.#words ??= passageWords(this.text).join(' ');
     return this.#words;
   }
 
