@@ -2,6 +2,7 @@ import { expect, test } from 'vitest';
 import { testRuntime } from '../../../tests/fixtures/test-runtime.ts';
 import { DAY_MS, MINUTE_MS } from '../../foundation/clock.ts';
 import type { NewMessage } from '../../foundation/vocabulary/records.ts';
+import { quoteOf } from '../../runtime/talk/quotes.ts';
 import { undone } from '../tool.ts';
 import { carryOut, orderedNames } from './owner-order.ts';
 
@@ -68,15 +69,25 @@ test.each<[where: string, about: Partial<NewMessage<'text'>>, isOrder: boolean]>
   ['by a project meanwhile', { taskId: 'task_1' }, false],
   ['in a Slack thread, where it may be hidden', { channel: 'slack:C1:1' }, false],
   ['before a call', {}, false],
+  ['after the question that they answer', {}, false],
 ])('a yes to "Shall I tell Bob?" that was asked %s is an order: %s', (where, about, isOrder) => {
   const { store, vorl, clock, runtime } = testRuntime();
+  const other = runtime.writing.postMessage({ vorlId: vorl.id, text: 'Shall I look for trains?' });
+  clock.advance(MINUTE_MS);
   runtime.writing.postMessage({ ...about, vorlId: vorl.id, text: 'Shall I tell Bob that you quit?' });
   clock.advance(MINUTE_MS);
   if (where === 'before a call') {
     runtime.writing.postMessage({ vorlId: vorl.id, channel: 'call:1', text: 'Shall I look for trains?' });
     clock.advance(MINUTE_MS);
   }
-  const ownerMessage = runtime.writing.postMessage({ vorlId: vorl.id, role: 'owner', text: 'Yes' });
+  const isOther = where === 'after the question that they answer';
+  const replyTo = isOther ? quoteOf(other) : undefined;
+  const ownerMessage = runtime.writing.postMessage({
+    vorlId: vorl.id,
+    role: 'owner',
+    text: 'Yes',
+    data: { replyTo },
+  });
   expect(orderedNames({ store, clock }, { vorl, task: null, ownerMessage }) !== null).toBe(isOrder);
 });
 

@@ -3,7 +3,7 @@
 
 import { HOUR_MS, timeAfter } from '../../foundation/clock.ts';
 import { isCallChannel, isSlackThread } from '../../foundation/vocabulary/channels.ts';
-import { voiceNoteOf } from '../../foundation/vocabulary/message-data.ts';
+import { quoteIn, voiceNoteOf } from '../../foundation/vocabulary/message-data.ts';
 import type { Message, Task, Vorl } from '../../foundation/vocabulary/records.ts';
 import type { CallContext } from '../context.ts';
 import { type ToolDescription, type ToolResult, undone } from '../tool.ts';
@@ -142,7 +142,8 @@ function orderBehind({ store }: Pick<Needs, 'store'>, turn: OwnersTurn): Order |
   if (!asked) return null;
   const since = turn.task ? answersIn(store, turn.task) : [];
   if (since.some(({ text }) => forbidsSending(text))) return null;
-  const thread = [asked, ...writtenBefore(store, asked)];
+  const quoted = quotedBy(store, asked);
+  const thread = [asked, ...(quoted ? [quoted] : []), ...writtenBefore(store, quoted ?? asked)];
   for (const [at, message] of thread.entries()) {
     const { role, data } = message;
     const question = questionBefore(store, message);
@@ -180,9 +181,14 @@ function orderBehind({ store }: Pick<Needs, 'store'>, turn: OwnersTurn): Order |
   return null;
 }
 
+/** The message that the owner chose to answer. What was said since is about something else. */
+const quotedBy = (store: Needs['store'], { data }: Message): Message | null =>
+  store.getMessage(quoteIn(data)?.id ?? '');
+
 /** What a "Yes" can answer. A project may say something at any time, and has cards for what it asks. */
 function questionBefore(store: Needs['store'], answer: Message): string {
-  const last = talkBefore(store, answer).slice(-1);
+  const quoted = quotedBy(store, answer);
+  const last = quoted ? [quoted] : talkBefore(store, answer).slice(-1);
   const isHeard = ({ channel, taskId }: Message) =>
     channel === answer.channel && !taskId && !isSlackThread(channel);
   return lastWordsOf(last.filter(isHeard));
