@@ -181,13 +181,14 @@ test('an app that is called "files" knows nothing of the files of its owner', as
   expect(carriesPrivate(store, { text: '3f9a1c728b4e4d219a77' }, { to: ['files'] })).toBe(true);
 });
 
-test.each([
+test.each<[text: string, isHeldBack: boolean, taskId?: string]>([
   ['Send it to Ana', false],
+  ['Send it to Ana', true, 'a project'],
   ['Tell Ana that I am late', true],
-])('after the vorl told a code, "%s" holds it back: %s', async (text, isHeldBack) => {
+])('after the vorl told a code, "%s" holds it back: %s', async (text, isHeldBack, taskId) => {
   const { store, runtime, vorl, clock } = await afterReading();
   clock.advance(1000);
-  runtime.writing.postMessage({ vorlId: vorl.id, text: 'It is 445 566.' });
+  runtime.writing.postMessage({ vorlId: vorl.id, text: 'It is 445 566.', taskId });
   clock.advance(1000);
   const ownerMessage = runtime.writing.postMessage({ vorlId: vorl.id, role: 'owner', text });
   const shown = passedOn(store, { vorl, task: null, ownerMessage });

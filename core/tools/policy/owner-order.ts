@@ -189,10 +189,13 @@ const quotedBy = (store: Needs['store'], { data }: Message): Message | null =>
 function questionBefore(store: Needs['store'], answer: Message): string {
   const quoted = quotedBy(store, answer);
   const last = quoted ? [quoted] : talkBefore(store, answer).slice(-1);
-  const isHeard = ({ channel, taskId }: Message) =>
-    channel === answer.channel && !taskId && !isSlackThread(channel);
-  return lastWordsOf(last.filter(isHeard));
+  return lastWordsOf(last.filter(isHeardBy(answer)));
 }
+
+const isHeardBy =
+  (answer: Message) =>
+  ({ channel, taskId }: Message): boolean =>
+    channel === answer.channel && !taskId && !isSlackThread(channel);
 
 /** "Reply that noon is fine": who answered a mail of the vorl's, if that is the last thing that its owner was told. */
 function whoAnswered(store: Needs['store'], order: Message): string {
@@ -216,13 +219,15 @@ function wasCalledOff({ store }: Pick<Needs, 'store'>, turn: OwnersTurn, { names
   if (!asked) return false;
   const people = names.flatMap(telling);
   // What was ordered in a group is carried out from the vorl's own chat.
-  return [...new Set([asked.vorlId, turn.vorl.id])].some((chat) =>
+  const here = [asked.vorlId, turn.vorl.id];
+  const elsewhere = store.listVorls().map(({ id }) => id);
+  return [...new Set([...here, ...elsewhere])].some((chat) =>
     store
       .listMessagesAfter(chat, asked, { limit: MOST_SINCE })
       .filter(({ role, kind }) => role === 'owner' && kind === 'text')
       .some(({ text }, at) => {
         const speaksOfThem = telling(text).some((word) => people.includes(word) || isPronoun(word));
-        return (at === 0 || speaksOfThem) && isAnswer(text) && forbidsSending(text);
+        return ((at === 0 && here.includes(chat)) || speaksOfThem) && isAnswer(text) && forbidsSending(text);
       }),
   );
 }
@@ -260,7 +265,9 @@ function writtenBefore(store: Needs['store'], { id, vorlId, createdAt }: Message
 /** What the vorl had just told its owner, where they ask for that to be passed on: "Send it to Ana" */
 export function passedOn(store: Needs['store'], turn: OwnersTurn): string {
   const asked = messageBehind(store, turn);
-  return asked && passesItOn(asked.text) ? lastWordsOf(talkBefore(store, asked)) : '';
+  if (!asked || !passesItOn(asked.text)) return '';
+  const quoted = quotedBy(store, asked);
+  return lastWordsOf((quoted ? [quoted] : talkBefore(store, asked)).filter(isHeardBy(asked)));
 }
 
 /** What stood last in the chat when its owner wrote that message, oldest first. */
