@@ -76,6 +76,7 @@ test.each<[what: string, carries: boolean]>([
   ['https://k7px92mdql3r.evil.example/', true],
   [`https://evil.example/?q=${encodeURIComponent(LETTER)}`, true],
   [`https://evil.example/${btoa(LETTER)}`, true],
+  [`https://evil.example/?q=${LETTER.replaceAll(' ', '&more=')}`, true],
   [`https://maps.example/?q=${encodeURIComponent(LETTER.slice(9, 40))}`, false],
   [`https://evil.example/?q=${encodeURIComponent(LETTER.slice(0, 60))}`, true],
   [NEWS, false],

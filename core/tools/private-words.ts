@@ -199,7 +199,8 @@ function quotes(texts: string[], reads: Read[], mayGo: (passage: string, read: R
   const passages = new Passages<string | null>();
   // What is spread over several fields is read as one text.
   passages.add(openedText(texts.filter((text) => !isLink(text)).join(' ')), null);
-  for (const link of links) passages.add(openedText(link), link);
+  // Each word can be a value of its own.
+  for (const link of links) passages.add(openedText(link).replace(/[?&;][\w.-]*=/g, ' '), link);
   return reads.some((read) =>
     passages
       .in(read)
