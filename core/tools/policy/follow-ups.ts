@@ -63,13 +63,15 @@ export function meantBy(text: string, question: string): string {
   return isOrder ? offer : text;
 }
 
+/** "Reply that noon is fine" */
+export const isReply = (pronoun: string): boolean => /^(?:reply|answer|respond)$/i.test(pronoun);
+
 /**
  * Whom "her" or "Reply that" means after these texts of the owner's, newest first, and the vorl's last words. Before the
  * last question, or for a reply the last wish, they spoke of something else.
  */
 export function personSpokenOf(pronoun: string, texts: string[], lastWords: string): string {
-  const isReply = /^(?:reply|answer|respond)$/i.test(pronoun);
-  const isNew = (text: string) => (isReply ? !isAnswer(text) : text.includes('?'));
+  const isNew = (text: string) => (isReply(pronoun) ? !isAnswer(text) : text.includes('?'));
   const last = texts.findIndex((text, at) => at > 0 && isNew(text));
   const person = personMeant(last < 0 ? texts : texts.slice(0, last + 1));
   const others = lastWords.match(SPEAKERS)?.filter((name) => !NO_PERSON.test(name)) ?? [];

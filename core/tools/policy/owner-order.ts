@@ -12,6 +12,7 @@ import {
   isAnswer,
   isGoAhead,
   isOnlyName,
+  isReply,
   meantBy,
   personSpokenOf,
   speaksOfSending,
@@ -163,9 +164,10 @@ function orderBehind({ store }: Pick<Needs, 'store'>, turn: OwnersTurn): Order |
       const earlier = thread.slice(at + 1).flatMap(({ role, text }) => (role === 'owner' ? text : []));
       // "Tell him Ana is here" isn't for Ana.
       const before = (name: string) => text.split(new RegExp(`(?<!\\p{L})${name}(?!\\p{L})`, 'iu'), 1);
-      const names = named.map((name) =>
-        isPronoun(name) ? personSpokenOf(name, [...before(name), ...earlier], question) : name,
-      );
+      const answerer = whoAnswered(store, message);
+      const meant = (name: string) =>
+        (isReply(name) && answerer) || personSpokenOf(name, [...before(name), ...earlier], question);
+      const names = named.map((name) => (isPronoun(name) ? meant(name) : name));
       if (names.length > 1) return { message, names, words };
       // "Which Bob?" "Bob Miller"
       const [name = ''] = names;
@@ -173,7 +175,7 @@ function orderBehind({ store }: Pick<Needs, 'store'>, turn: OwnersTurn): Order |
         const isPerson = asksForPerson(question) && (!name || text.includes('@'));
         return isOnlyName(text) && (isPerson || (name !== '' && text.startsWith(`${name} `)));
       });
-      return { message, names: [told?.text ?? (name || whoAnswered(store, message))], words };
+      return { message, names: [told?.text ?? (name || answerer)], words };
     }
     if (forbidsSending(text)) return null;
     since.unshift({ text, question: '' });

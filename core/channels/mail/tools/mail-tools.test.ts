@@ -116,7 +116,7 @@ test.each<[words: string, mails: Partial<FakeDelivery>[], input: JsonObject, isS
 });
 
 test('whoever answered the vorl needs no name while that is its last news', async () => {
-  const { box, turn, idOf, wait } = await mailingKelvo();
+  const { box, turn, said, idOf, wait } = await mailingKelvo();
   await turn(`Invite ${KIM}`)('mail_send', lunch);
   const references = ['<sent-1@example.com>'];
   const id = idOf(box.deliver({ from: KIM, cc: ['x@evil.test'], subject: 'Re: Lunch', references }));
@@ -128,6 +128,13 @@ test('whoever answered the vorl needs no name while that is its last news', asyn
   expect(await turn('Reply that noon is fine')('mail_reply', answer)).toMatch(/^Reply sent/);
   await wait(7 * HOUR_MS);
   expect(await turn('Reply that one is fine')('mail_reply', answer)).toContain('needs their approval');
+
+  said("Tell Bob I'm late");
+  const next = idOf(box.deliver({ from: KIM, subject: 'Re: Lunch', references }));
+  await wait();
+  expect(await turn('Reply that two is fine')('mail_reply', { id: next, body: 'Two' })).toMatch(
+    /^Reply sent/,
+  );
 });
 
 test("who was written to doesn't pass for a friend", async () => {
