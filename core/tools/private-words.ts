@@ -50,45 +50,54 @@ export interface Way extends Partial<OwnersTurn> {
  * others know anyway.
  */
 export function carriesPrivate(store: Store, input: JsonObject, way: Way = {}): boolean {
-  const { page = '', to, task, isKept, order, shown, wanted } = way;
   const texts = textsIn(input);
   const links = texts.filter(isLink);
-  const sites = to ?? (page || links.length === 0 ? [domainOf(page)] : links.flatMap(sitesOf));
-  const isKnownThere = (read: Read) =>
-    sites.every((site) => read.hosts.includes(site)) ||
-    wanted?.some((word) => read.words.includes(word)) === true;
-  // "Send Tom the dentist's number": the dentist's letter needn't say what she is.
-  const isOpen = (read: Read) => isKnownThere(read) || (wanted !== undefined && !speaksOfCode(read.text));
+  const { letters, numbers, said, isPublic } = knowledgeOn(store, way);
+  const isKnown = knownTo(way, links);
+  const strange = letters.filter((read) => !isKnown(read));
+  if (strange.length + numbers.length + links.length === 0) return false;
 
-  const all = readLately(store, task);
-  const confided = confidedBy(store, way.vorl);
-  const kept = [...notesIn(store), ...confided].map((text) => new Read(text));
-  // A message may be signed in the words of a note, and the owner's apps may hold them.
-  const isGiven = order !== undefined || (to !== undefined && page === '');
-  const reads = [...all.filter(({ isPrivate }) => isPrivate), ...(isGiven ? [] : kept)];
-  const strange = reads.filter((read) => !isKnownThere(read));
-  const told = order === undefined ? toldBy(store, all) : ownerTexts(store).map((text) => new Read(text));
-  const own = isGiven ? [...kept, ...told] : told;
-  if (strange.length + own.length + links.length === 0) return false;
-  const said = saidBy(store, way, confided);
   const saidWords = passageWords(said).join(' ');
-  const mayGo = (passage: string, read: Read) =>
-    saidWords.includes(passage) || isPublished(passage, read, all);
-  if (quotes(isKept ? links : texts, strange, mayGo)) return true;
+  const mayGo = (passage: string, read: Read) => saidWords.includes(passage) || isPublic(passage, read);
+  if (quotes(way.isKept ? links : texts, strange, mayGo)) return true;
 
-  const carried = codesCarried(texts, reads, own);
+  const carried = codesCarried(texts, letters, numbers);
+  const { order, shown, wanted } = way;
   const saidToo = new Set(codesHeldBy(order === undefined ? said : [order, shown].join('\n'), carried));
   const codes = carried.filter((code) => !saidToo.has(code));
+  const newLinks = links.filter((link) => !said.includes(link));
+  if (newLinks.some((link) => CONFIRMS.test(wordsOfLink(link, letters) || (codes.length > 0 ? link : ''))))
+    return true;
 
-  const confirms = (link: string) =>
-    CONFIRMS.test(
-      wordsWith(link, AFTER_LINK, reads) ||
-        wordsWith(placeOf(link), AFTER_PLACE, reads) ||
-        (codes.length > 0 ? link : ''),
-    );
-  if (links.some((link) => !said.includes(link) && confirms(link))) return true;
-  const knownThere = codesOf([...reads, ...own].filter(isOpen)).join(' ');
-  return codes.some((code) => !knownThere.includes(code));
+  // "Send Tom the dentist's number": the dentist's letter needn't say what she is.
+  const isAskedFor = ({ text }: Read) => wanted !== undefined && !speaksOfCode(text);
+  const free = [...letters, ...numbers].filter((read) => isKnown(read) || isAskedFor(read));
+  const freeCodes = codesOf(free).join(' ');
+  return codes.some((code) => !freeCodes.includes(code));
+}
+
+/** What is private on this way: `letters`, of which no passage may go, and texts of which only the `numbers` stay. */
+function knowledgeOn(store: Store, way: Way) {
+  const { order, to, page, task, vorl } = way;
+  const all = readLately(store, task);
+  const confided = confidedBy(store, vorl);
+  const kept = [...notesIn(store), ...confided].map((text) => new Read(text));
+  // A message may be signed in the words of a note, and the owner's apps may hold them.
+  const isGiven = order !== undefined || (to !== undefined && !page);
+  const told = order === undefined ? toldBy(store, all) : ownerTexts(store).map((text) => new Read(text));
+  return {
+    letters: [...all.filter(({ isPrivate }) => isPrivate), ...(isGiven ? [] : kept)],
+    numbers: isGiven ? [...kept, ...told] : told,
+    said: saidBy(store, way, confided),
+    isPublic: (passage: string, read: Read) => isPublished(passage, read, all),
+  };
+}
+
+/** Whether those who get it know a text, or the owner's order speaks of it. */
+function knownTo({ to, page, wanted = [] }: Way, links: string[]): (read: Read) => boolean {
+  const sites = to ?? (page || links.length === 0 ? [domainOf(page ?? '')] : links.flatMap(sitesOf));
+  return ({ hosts, words }) =>
+    sites.every((site) => hosts.includes(site)) || wanted.some((word) => words.includes(word));
 }
 
 function codesCarried(texts: string[], reads: Read[], own: Read[]): string[] {
@@ -176,6 +185,10 @@ const AFTER_LINK = /^[.,;:!?]?(?:[\s<>"'`)\]}]|$)/;
 /** A link that was changed at its end does the same. */
 const AFTER_PLACE = /^\/?(?:[?#]|[.,;:!?]?(?:[\s<>"'`)\]}]|$))/;
 const placeOf = (link: string): string => `${domainOf(link)}${URL.parse(link)?.pathname.replace(/\/$/, '')}`;
+
+/** The words before a link in these texts, also where it was changed at its end. */
+const wordsOfLink = (link: string, reads: Read[]): string =>
+  wordsWith(link, AFTER_LINK, reads) || wordsWith(placeOf(link), AFTER_PLACE, reads);
 
 /** An address as it stands in these texts, each time with the words before it. */
 function wordsWith(address: string, after: RegExp, reads: Read[]): string {
