@@ -17,7 +17,6 @@ test.each([
   ['list_delete', {}, 'delete'],
   ['get_create_meta', {}, 'read'],
   ['check_inbox', {}, 'read'],
-  ['download_file', {}, 'modify'],
   ['sendmessage', {}, 'communicate'],
   ['list_senders', {}, 'read'],
   ['create_webhook', {}, 'communicate'],

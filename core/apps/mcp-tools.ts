@@ -10,14 +10,14 @@ import type { JsonObject } from '../foundation/vocabulary/records.ts';
 const EFFECT_VERBS: [Effect, Set<string>][] = [
   [
     'read',
-    wordSet(`get list search find read fetch query lookup look view show describe count check retrieve browse
+    wordSet(`get list search find read fetch query lookup look view show describe count check retrieve browse download export
       preview inspect summarize analyze validate explain compare calculate estimate diff whoami status info`),
   ],
   [
     'modify',
     wordSet(`create add update edit set put patch write upload import move rename copy merge assign label tag mark
-      schedule reschedule download start stop run execute open close archive restore enable disable toggle save attach link
-      convert apply commit push deploy fork star pin reset rotate replace submit export`),
+      schedule reschedule start stop run execute open close archive restore enable disable toggle save attach link
+      convert apply commit push deploy fork star pin reset rotate replace submit`),
   ],
   [
     'communicate',
