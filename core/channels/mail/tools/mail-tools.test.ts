@@ -104,6 +104,7 @@ test.each<[words: string, mails: Partial<FakeDelivery>[], input: JsonObject, isS
   ],
   ['Reply to bob@x.test that Tuesday works', [{ folder: 'Junk' }], {}, true],
   ['What does Bob say?', [{}], {}, false],
+  ['Tell Bob on WhatsApp that Tuesday works', [{}], {}, false],
   ['Tell Pip that Tuesday works', [{ from: 'Pip <bob@x.test>' }], {}, false],
 ])('"%s" answers the last of %j with %j: %s', async (words, mails, input, isSent) => {
   const { box, turn, idOf } = await mailingKelvo();
