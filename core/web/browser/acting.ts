@@ -2,38 +2,28 @@
 
 import type { ElementHandle, Page } from 'playwright-core';
 import { collapseSpaces, domainOf, errorMessage, truncate } from '../../foundation/text/text.ts';
-import { type Effect, strictestEffect } from '../../foundation/vocabulary/effects.ts';
+import { strictestEffect } from '../../foundation/vocabulary/effects.ts';
 import { PageTrouble } from './browser-trouble.ts';
 import { agrees, effectOfClick, effectOfYes, givesAccess, invites, replies } from './click-effects.ts';
 import { Dialogs } from './dialogs.ts';
 import { valueFor } from './field-values.ts';
-import { act, controlNamed, filledIn } from './page-reading.ts';
+import { act, controlNamed, filledIn, type NamedControl } from './page-reading.ts';
 
 const CLICK_MS = 10_000;
 const FILL_MS = 5000;
 const LONGEST_QUESTION = 400;
-
-const CLICKABLE: Parameters<typeof controlNamed>[1] = ['button', 'link', 'choice'];
-
-/** What a click was last found to do, by the name that was given for it: the page can change before it comes. */
-const lastWeighed = new WeakMap<Page, { written: string; effect: Effect }>();
 
 /**
  * What a click on that name presses, what it does to others with a Yes to what the page then asks, and what stands in the
  * fields that it would send.
  */
 export async function weighClick(page: Page, written: string, agreeTo = '') {
-  const found = await controlNamed(page, CLICKABLE, written);
-  if (!found) throw new Error(`The page has no link or button named “${written}”. browser_read lists them.`);
-  const { element, kind, isMute, href, role } = found;
-  const inner = await element.evaluate(buttonInTheMiddle);
-  const names = [...found.names, ...inner];
+  const { element, kind, names, isMute, href, role } = await clickable(page, written);
   // A link that leads nowhere is a button, too, and a switch acts at once.
   const leadsNowhere = kind === 'link' && /^$|#$|^javascript:/i.test(href);
   const isButton = kind === 'button' || leadsNowhere || role === 'switch';
   // To choose "Pay by card" pays nothing yet.
-  const weigh = (name: string) =>
-    kind === 'choice' && !isButton ? 'modify' : effectOfClick(name, isButton || inner.includes(name));
+  const weigh = (name: string) => (kind === 'choice' && !isButton ? 'modify' : effectOfClick(name, isButton));
   const isElsewhere = !['', domainOf(page.url())].includes(domainOf(href));
   const link = isElsewhere ? `${names.join(' ')} ${href}` : '';
   const pages = [page.url(), (await element.ownerFrame())?.url() ?? ''];
@@ -49,25 +39,18 @@ export async function weighClick(page: Page, written: string, agreeTo = '') {
     effectOfYes(question),
     isMute || isDoor || isInvitation || isReply ? 'communicate' : 'modify',
   );
-  lastWeighed.set(page, { written, effect });
   const name = names.find((each) => weigh(each) === effect) ?? written;
-  if (effect === 'modify') return { element, name, effect, details: null };
+  if (effect === 'modify') return { name, effect, details: null };
   const details = [question, await filledIn(page), people && `Addresses: ${people}`]
     .filter(Boolean)
     .join('\n');
-  return { element, name, effect, details };
+  return { name, effect, details };
 }
 
-/** Runs in the page. A click hits the middle, where a mail in a list can have a button of its own. Gives its names. */
-function buttonInTheMiddle(element: Element): string[] {
-  element.scrollIntoView({ block: 'center', inline: 'center' });
-  const { x, y, width, height } = element.getBoundingClientRect();
-  const hit = element.ownerDocument.elementFromPoint(x + width / 2, y + height / 2);
-  const button = hit?.closest('button, [role=button], a');
-  if (!button || button === element || !element.contains(button)) return [];
-  return [button.textContent, button.ariaLabel, button.getAttribute('title')].flatMap(
-    (name) => name?.trim() || [],
-  );
+async function clickable(page: Page, name: string): Promise<NamedControl> {
+  const found = await controlNamed(page, ['button', 'link', 'choice'], name);
+  if (!found) throw new Error(`The page has no link or button named “${name}”. browser_read lists them.`);
+  return found;
 }
 
 /** Runs in the page. Once chosen, whom a mail goes to stands beside its fields, often behind a name. */
@@ -109,10 +92,7 @@ function wordsAround(element: Node, longest: number): string {
 
 /** A question that the page asks then is answered with Yes if it is `agreeTo`. */
 export async function click(page: Page, name: string, agreeTo = ''): Promise<void> {
-  const before = lastWeighed.get(page);
-  const { element: control, effect } = await weighClick(page, name, agreeTo);
-  if (before?.written === name && strictestEffect(before.effect, effect) !== before.effect)
-    throw new Error(`The page has changed, and “${name}” does something else now. Look at it again.`);
+  const { element: control } = await clickable(page, name);
   const press = () => act(page, () => control.click({ timeout: CLICK_MS }));
   try {
     await (Dialogs.of(page)?.agreeingTo(agreeTo, press) ?? press());

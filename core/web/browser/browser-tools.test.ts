@@ -155,8 +155,7 @@ describe.skipIf(!chromiumPath)("a project's browser", { timeout: 120_000 }, () =
         <div role=dialog>Pay Eve? <button>Yes</button><button>Not now</button></div>
         <div><p>Do you want to delete Tea?</p><form><button>Yes, sure</button></form></div><p>${'Tea. '.repeat(99)}</p>
         <form><input value="eve@evil.test"><button>Share</button></form><button>Share page</button>
-        <button>Reply</button><span role=link tabindex=0>Delete event</span>
-        <div role=row tabindex=0 style="width:99px">Bob<button style="display:block;width:99px" title=Delete>x</button>Tea</div>`),
+        <button>Reply</button><span role=link tabindex=0>Delete event</span>`),
     });
     const { call, context, vorl, task, runtime, pool } = await browsingKelvo();
     await call('browser_open', { url: site.url });
@@ -173,7 +172,6 @@ describe.skipIf(!chromiumPath)("a project's browser", { timeout: 120_000 }, () =
       Share: 'communicate',
       'Share page': 'modify',
       'Delete event': 'delete',
-      Bob: 'delete',
     }))
       expect(
         await ToolRegistry.describe(click, { target }, { ...context, vorl, task }),
@@ -183,12 +181,6 @@ describe.skipIf(!chromiumPath)("a project's browser", { timeout: 120_000 }, () =
     expect(await reply()).toMatchObject({ effect: 'modify' });
     await pool.withPage(vorl.id, task.id, (page) => page.fill('textarea', 'Bob is ill'));
     expect(await reply()).toMatchObject({ effect: 'communicate' });
-    // What comes a moment later is judged anew.
-    await ToolRegistry.describe(click, { target: 'page' }, { ...context, vorl, task });
-    await pool.withPage(vorl.id, task.id, (page) =>
-      page.evaluate(() => document.body.insertAdjacentHTML('afterbegin', '<button>Delete page</button>')),
-    );
-    expect(await call('browser_click', { target: 'page' })).toContain('does something else now');
     expect(await ToolRegistry.describe(click, { target: 'Sen…' }, { ...context, vorl, task })).toMatchObject({
       problem: expect.stringContaining('no link or button'),
     });

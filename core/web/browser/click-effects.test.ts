@@ -5,7 +5,7 @@ test.each([
   ['purchase', 'Buy|Kaufen|Acheter|Comprar|Acquista|Kopen'],
   [
     'purchase',
-    'Buy with 1-Click|Pay with PayPal|Mit PayPal bezahlen|Koop nu|🛒 BUY IT NOW – US$ 5|Pay €4 to Bob',
+    'Buy with 1-Click|Pay with PayPal|Mit PayPal bezahlen|Koop nu|🛒 BUY IT NOW – $5|Pay €4 to Bob',
   ],
   [
     'purchase',
@@ -18,7 +18,7 @@ test.each([
   ],
   [
     'communicate',
-    'Send|Send button|Comment|Senden|Envoyer|Enviar|Invia|Verzenden|Send \u202a(Ctrl-Enter)\u202c|Nachricht senden',
+    'Send|Comment|Senden|Envoyer|Enviar|Invia|Verzenden|Send \u202a(Ctrl-Enter)\u202c|Nachricht senden',
   ],
   ['modify', 'Buying guide|How to pay|Pay-as-you-go plans|Buy now, pay later|Ways to pay|Buy gift cards'],
   [
@@ -30,7 +30,10 @@ test.each([
 });
 
 test.each([
-  ['purchase', 'Buy tickets|Pay in full|Transfer funds|Agree and pay|Accept & pay|Apple Pay|Make a payment'],
+  [
+    'purchase',
+    'Buy tickets|BUY IT NOW – US$ 5|Pay in full|Transfer funds|Agree and pay|Accept & pay|Apple Pay|Make a payment',
+  ],
   ['purchase', 'Order|Commander'],
   ['delete', 'Delete event|Termin löschen|I understand, delete this repository|No, delete it'],
   ['communicate', 'Send invitation|Sign & send|Anfrage senden|Publish article|Post your answer'],

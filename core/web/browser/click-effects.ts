@@ -2,7 +2,7 @@
 // German, French, Spanish, Portuguese, Italian and Dutch. Whatever has another name is left to the reviewer.
 
 import { domainOf, wordSet, wordsOf } from '../../foundation/text/text.ts';
-import { type Effect, strictestEffect } from '../../foundation/vocabulary/effects.ts';
+import type { Effect } from '../../foundation/vocabulary/effects.ts';
 import { CONFIRMS } from '../../tools/private-words.ts';
 import { isWebmail } from '../../tools/what-was-read.ts';
 
@@ -49,15 +49,17 @@ const PAID =
 
 /** What such a name may also hold. */
 const FILLERS =
-  wordSet(`yes it this all both everything selected anyway answer and for the my your securely click message reply e mail email bill invoice us usd eur gbp chf
-  ja oui sí si sim trotzdem alles tout todo tutto tudo définitivement definitivamente
+  wordSet(`it this all both everything selected anyway answer and for the my your securely message reply e mail email bill invoice
+  trotzdem alles tout todo tutto tudo définitivement definitivamente
   die ihre meine und für sicher nachricht antwort rechnung le la l ma votre et pour facture
   el mi tu su y o a sua seu mensaje mensagem factura fatura il lo tuo messaggio fattura
   de het je mijn en voor bericht antwoord rekening factuur
-  account konto compte cuenta conta forever permanently endgültig button btn conversation file
+  account konto compte cuenta conta forever permanently endgültig conversation file
   trash bin spam papierkorb corbeille papelera lixeira cestino prullenbak`);
 
-const KNOWN = [PAYS, SENDS, POSTS, DELETES, EMPTIES, SETTLES, PAID, FILLERS];
+const KNOWN = new Set(
+  [PAYS, SENDS, POSTS, DELETES, EMPTIES, AGREES, SETTLES, PAID, FILLERS].flatMap((list) => [...list]),
+);
 
 /** "Don't send", and "Send code", which the site does for who signs in there */
 const HARMLESS = wordSet('don not undo nicht ne no não non niet code código codice');
@@ -90,12 +92,12 @@ export function effectOfClick(name: string, isButton = false): Effect {
     .replace(/^\P{L}+/u, '');
   const said = plain.replace(MEANS_FIRST, '').replace(WHAT_FOLLOWS, '');
   const words = wordsOf(said);
-  const isKnown = words.every((word) => KNOWN.some((list) => list.has(word)));
-  const effect = isKnown ? effectOfWords(words, plain) : 'modify';
-  if (!isButton) return effect;
-  if (isOrderToPay(words) || (isKnown && ORDERS.has(words[0] ?? ''))) return 'purchase';
+  if (words.every((word) => KNOWN.has(word)))
+    return isButton && ORDERS.has(words[0] ?? '') ? 'purchase' : effectOfWords(words, plain);
+  if (!isButton) return 'modify';
+  if (isOrderToPay(words)) return 'purchase';
   // A mail in a list is a button, too, with all that it shows for a name.
-  return words.length > LONGEST_ORDER ? effect : strictestEffect(effect, effectOfOrder(said));
+  return words.length > LONGEST_ORDER ? 'modify' : effectOfOrder(said);
 }
 
 /** "Make payment" too, but neither "How to pay" nor "Continue to pay" */
