@@ -17,7 +17,7 @@ const EFFECT_VERBS: [Effect, Set<string>][] = [
     'modify',
     wordSet(`create add update edit set put patch write upload import move rename copy merge assign label tag mark
       schedule reschedule start stop run execute open close archive restore enable disable toggle save attach link
-      convert apply commit push deploy fork star pin reset rotate replace submit`),
+      convert apply commit push deploy fork star pin reset rotate replace submit cancel accept reject decline`),
   ],
   [
     'communicate',
@@ -65,16 +65,17 @@ const CHANGES_IN_SQL = new RegExp(
   'i',
 );
 
-const SECURITY_NOUNS =
-  wordSet(`password passwords passwd 2fa mfa otp permission permissions role roles token tokens
-  secret secrets credential credentials apikey key keys oauth collaborator collaborators`);
+/** "Payments" too */
+const SECURITY_NOUNS = wordSet(
+  'password passwd 2fa mfa otp permission role token secret credential apikey key oauth collaborator',
+);
 const PURCHASE_NOUNS =
-  wordSet(`payment payments payout payouts payee payees payroll trade order orders charge charges invoice invoices
-  subscription subscriptions purchase purchases checkout transfer transfers refund refunds bid bids bet bets funds money`);
+  wordSet(`payment payout payee payroll trade order charge invoice subscription purchase checkout transfer refund bid bet
+  swap funds money`);
 /** What others get, and what lets them in. */
-const MESSAGE_NOUNS =
-  wordSet(`comment comments message messages email emails reply post posts invitation invite review webhook webhooks
-  forwarding sharing shared public admin admins`);
+const MESSAGE_NOUNS = wordSet(
+  `comment message email reply post invitation invite review webhook forwarding sharing shared public admin`,
+);
 
 /** The owner's choice, or else what the name says. A server's hint can't make harmless what its name calls harmful. */
 export function effectOfMcpTool(
@@ -127,18 +128,14 @@ function effectOfToolName(name: string): Effect {
   const words = toolNameWords(name);
   // In each step of "find and delete" the first verb counts: what follows can be a thing.
   const steps = words.join(' ').split(/ (?:and|or|then) /);
-  const effects = steps.flatMap((step, at) => {
+  const effects = steps.flatMap((step) => {
     const [first = '', ...others] = step.split(' ').filter((word) => effectOfVerb(word).length > 0);
     const more = ONLY_READS.has(first) ? [] : others.filter((word) => ONLY_VERBS.has(word));
-    const verbs = [first, ...more].flatMap(effectOfVerb);
-    // What is joined to a mere verb is one too, known or not: "find and cancel booking".
-    const isVerb = effectOfVerb(steps[at - 1] ?? '').length > 0;
-    return isVerb && effectOfVerb(step.replace(/ .*/, '')).length === 0
-      ? [...verbs, 'modify' as const]
-      : verbs;
+    return [first, ...more].flatMap(effectOfVerb);
   });
   const effect = effects.length > 0 ? strictestEffect(...effects) : 'modify';
-  const names = (nouns: Set<string>) => words.some((word) => nouns.has(word));
+  const names = (nouns: Set<string>) =>
+    words.some((word) => nouns.has(word) || nouns.has(word.replace(/s$/, '')));
   if (effect === 'read') return effect;
   if (names(SECURITY_NOUNS)) return 'security';
   if (names(PURCHASE_NOUNS)) return strictestEffect(effect, 'purchase');
