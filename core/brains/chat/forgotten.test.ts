@@ -143,6 +143,7 @@ test.each([
   [['Remind me every Monday at 8 to put the bins out', 'No, at 9'], '2026-10-05T08:00'],
   [['Remind me every Monday to put the bins out', 'Actually make it Tuesday', 'at 7'], '2026-10-06T06:00'],
   [['Remind me on Friday at 8 to call Ana', 'No, tomorrow'], '2026-09-30T07:00'],
+  [['Remind me at 3 to drink', 'make it 4'], '2026-09-29T15:00'],
   [['Wake me at 7', 'How are you?', 'at 5'], '2026-09-30T06:00'],
 ])('%j leaves one alarm, and of its time what nobody corrected', async (owner, time) => {
   const { alarms } = await talk(owner, 'Sure!');
@@ -166,11 +167,26 @@ test('the alarm that was corrected goes, also where the brain has set the other'
   ]);
 });
 
-test.each([
-  ['Wake me at 7', 'Cancel the alarm'],
-  ['Remind me at 7 to take the lasagne out', 'Actually, cancel the lasagne one'],
-])('after "%s" and "%s", an alarm that goes on is said to be set', async (asked, end) => {
-  const { said } = await talk([asked, end], 'Done!');
+test.each<[owner: string[], left: string[]]>([
+  [['Wake me at 7', 'Cancel the alarm'], []],
+  [['Remind me at 7 to take the lasagne out', 'Actually, cancel the lasagne one'], []],
+  [['Wake me at 7', 'Remind me at 5 to call Ana', 'cancel that'], ['2026-09-30T06:00']],
+  [['Wake me at 7', 'Stop!'], ['2026-09-30T06:00']],
+  [
+    ['Wake me at 7', 'and at 8 too'],
+    ['2026-09-30T06:00', '2026-09-30T07:00'],
+  ],
+])('after %j, %j ring, though the brain only nods', async (owner, left) => {
+  const { alarms, said } = await talk(owner, 'Done!');
+  expect([alarms, said.at(-1)]).toEqual([left, 'Done!']);
+});
+
+test('an alarm that goes on is said to be set when it is unclear which should end', async () => {
+  const { alarms, said } = await talk(
+    ['Wake me at 7', 'Remind me at 5 to call Ana', 'Cancel the alarm'],
+    'Done!',
+  );
+  expect(alarms).toHaveLength(2);
   expect(said.at(-1)).toMatch(/^Done!\n\nIt's still set\./);
 });
 

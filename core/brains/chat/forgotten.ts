@@ -4,17 +4,26 @@
 import { capitalized, truncate } from '../../foundation/text/text.ts';
 import { ALARM } from '../../foundation/vocabulary/alarm.ts';
 import type { JsonObject, Message, Routine } from '../../foundation/vocabulary/records.ts';
-import { isOtherTime } from '../../tools/policy/routine-orders.ts';
+import { isOtherTime, ordersRoutine } from '../../tools/policy/routine-orders.ts';
 import type { ToolName } from '../../tools/tool-names.ts';
 import type { RuntimeContext } from '../context.ts';
 import { asOneMessage } from '../prompts/owner-message.ts';
-import { alarmsAskedFor, asksForSetAlarm, noneSet } from '../replies/alarm-requests.ts';
+import {
+  alarmsAskedFor,
+  asksForSetAlarm,
+  asksToEnd,
+  asksToEndAlarm,
+  noneSet,
+} from '../replies/alarm-requests.ts';
 import { asksToRemember } from '../replies/requests.ts';
 import { hasBegunProject, hasNoted, hasSetAlarm, type TurnSoFar } from '../replies/turn-so-far.ts';
 import { admits, answersQuestion, asksBack, nods } from '../replies/undone.ts';
 
 /** "At 7 am or 7 pm?" */
 const ASKS_WHICH = /(?:\d|\bam|morning) [^.!?\n]{0,80}\b(?:or|oder|ou|o) [^.!?\n]{0,80}\?/i;
+
+/** "And at 8 too", "Not on weekends" */
+const MORE = /\b(?:and|also|too|as well|another|not|auch|noch|nicht|aussi|pas|también|também|não)\b/gi;
 
 /** How far up the request stands that a message completes. */
 const MESSAGES_READ = 16;
@@ -35,11 +44,20 @@ export async function doForgotten(
     await call('remember', { kind: 'fact', content });
   }
 
+  const ended = alarmCalledOff(context, turn);
+  if (ended && !hasSetAlarm(turn)) {
+    await call('update_routine', { routine_id: ended.id, status: 'deleted' });
+    return null;
+  }
+
   const { text, since, times, corrects, before } = wholeRequest(context, turn);
   const scheduleIn = (words: string) =>
     context.routines.spokenTime(vorl.id, words, asOneMessage(messages), before);
   const requests = alarmsAskedFor(text)
-    .map((request) => ({ ...request, time: [corrects ? asked : request.words, ...times].find(scheduleIn) }))
+    .map((request) => ({
+      ...request,
+      time: [before.length > 0 ? asked : request.words, ...times].find(scheduleIn),
+    }))
     .filter(({ time, isPlain }) => time || isPlain);
   const routines = context.store.listRoutines(vorl.id);
   if (requests.length === 0) {
@@ -62,7 +80,7 @@ export async function doForgotten(
     const wish = text === asked ? words : words.replace(asked, '').trim();
     await call('set_alarm', {
       label: purposeOf(wish),
-      ...(corrects ? { schedule: { ...schedule } } : { time }),
+      ...(before.length > 0 ? { schedule: { ...schedule } } : { time }),
     });
   }
   if (!isDone && !hasSetAlarm(turn)) {
@@ -73,9 +91,24 @@ export async function doForgotten(
   return null;
 }
 
+/** The only one that the owner can mean: "No alarm tomorrow", "Cancel that" */
+function alarmCalledOff(
+  { store }: RuntimeContext,
+  { vorl, asked, messages }: TurnSoFar,
+): Routine | undefined {
+  const alarms = store
+    .listRoutines(vorl.id)
+    .filter(({ status, instructions }) => status === 'active' && instructions.startsWith(ALARM));
+  const labels = alarms.map(({ instructions }) => instructions);
+  if (isOtherTime(asked) || !(asksToEnd(asked) || asksToEndAlarm(asked, labels))) return undefined;
+  const turn = { vorl, task: null, ownerMessage: asOneMessage(messages) };
+  const meant = alarms.filter(({ id }) => ordersRoutine(store, turn, { routine_id: id }));
+  return meant.length === 1 ? meant[0] : undefined;
+}
+
 /** But not the hour in "at a quarter to five" */
 const PURPOSE =
-  /\bremind me\b.*? to (?!\d|(?:one|two|three|four|five|six|seven|eight|nine|ten|eleven|twelve)\b)(.+)$/is;
+  /\bremind me\b.*?(?<!not) to (?!\d|(?:one|two|three|four|five|six|seven|eight|nine|ten|eleven|twelve)\b)(.+)$/is;
 
 /** "Remind me in ten minutes to take the lasagne out": "Take the lasagne out" */
 function purposeOf(words: string): string {
@@ -92,7 +125,8 @@ function wholeRequest({ store }: RuntimeContext, turn: TurnSoFar) {
   const now = messages[0]?.createdAt ?? '';
   const isWhole = alarmsAskedFor(asked).length > 0;
   const corrects = isOtherTime(asked) || /\b(?:instead|stattdessen)\W*$/i.test(asked);
-  const isLater = corrects || (!isWhole && answersQuestion(turn));
+  const adds = !corrects && isOtherTime(asked.replace(MORE, ''));
+  const isLater = corrects || adds || (!isWhole && answersQuestion(turn));
   const earlier = isLater ? store.listMessages(vorl.id, { before: now, limit: MESSAGES_READ }) : [];
   const said = earlier.filter(({ role }) => role === 'owner');
   const asksForIt = ({ text }: Message) => alarmsAskedFor(text).length > 0 || asksForSetAlarm(text);
@@ -104,6 +138,7 @@ function wholeRequest({ store }: RuntimeContext, turn: TurnSoFar) {
   const wish = asksForSetAlarm(request.text) ? 'Alarm' : request.text.replace(/[.!?\s]+$/, '');
   const [number] = /(?<![\d:.])\d+(?=\W*$)/.exec(asked) ?? [];
   const times = [/time|tempo|minut/i.test(wish) ? `${number} minutes` : `at ${number}`, `at ${asked}`];
-  const before = corrects ? [request, ...corrections].map(({ text }) => text) : [];
-  return { text: `${wish} ${asked}`, since: request.createdAt, times, corrects, before };
+  const before = corrects || adds ? [request, ...corrections].map(({ text }) => text) : [];
+  const since = adds ? now : request.createdAt;
+  return { text: `${wish} ${asked}`, since, times, corrects, before };
 }

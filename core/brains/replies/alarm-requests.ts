@@ -54,9 +54,12 @@ const anyOf = (words: string) => new RegExp(`(?<!\\p{L})(?:${words})(?!\\p{L})`,
 const all = (words: 'tellMe' | 'alarm') => LANGUAGES.map((language) => language[words]).join('|');
 const WISH = anyOf(`(?<tellMe>${all('tellMe')})|(?:${all('alarm')})(?!.* (?:is|are|was|would) )`);
 
-const OFF = `${CALLS_OFF}|delete|remove|clear|off|lösch\\w*|stopp\\w*|annule|supprime|borra|quita|apaga|desliga`;
+const DELETE =
+  'cancel|forget|scrap|undo|delete|remove|clear|lösch\\w*|annule|supprime|borra|quita|apaga|desliga';
+const OFF = `${CALLS_OFF}|off|stopp\\w*|${DELETE}`;
 const ENDS = anyOf(`(?:${OFF}) (?:\\S+ ){0,4}?(?:${all('alarm')})`);
 
+const ENDS_THAT = anyOf(`^(?:actually,? |no,? )?(?:${DELETE})`);
 const ENDS_IT = anyOf(`^(?:actually,? )?(?:${OFF})`);
 const SHORTEST_NAME = 4;
 
@@ -69,7 +72,7 @@ const SHORT = /^(?:\S+ ){0,4}$/;
 
 /** Follows a wish that needs no time: "Set an alarm", "Remind me to call Ana", but not "Remind me what Ana said". */
 const PLAINLY = anyOf(
-  `^(?:\\W*$|,? (?:\\d.*|every|each|to|that|for|forget|about|when|before|after|soon|later|at|half|quarter|noon|on|in (?=.*\\d|an? |half )|today|tonight|tomorrow|daran|an|auf|für|jede[nrs]?|morgen|chaque|cada|todas|todos|de|d'\\S+|que|à|pour|demain|a las|para|mañana|às|amanhã|\\p{L}+r))`,
+  `^(?:\\W*$|,? (?:\\d.*|every|each|the day|early|in time|to|that|for|forget|about|when|before|after|soon|later|at|half|quarter|noon|on|in (?=.*\\d|an? |half )|today|tonight|tomorrow|daran|an|auf|für|jede[nrs]?|morgen|chaque|cada|todas|todos|de|d'\\S+|que|à|pour|demain|a las|para|mañana|às|amanhã|\\p{L}+r))`,
 );
 
 /** "Is my alarm set?" */
@@ -121,6 +124,9 @@ export function asksToEndAlarm(text: string, alarms: string[]): boolean {
     ENDS_IT.test(request) && wordsOf(request).some((word) => known.has(word));
   return requests(text).some((request) => ENDS.test(request) || isNamed(request));
 }
+
+/** "Cancel that", where the talk tells what it is about. */
+export const asksToEnd = (text: string) => requests(text).some((request) => ENDS_THAT.test(request));
 
 export const asksForSetAlarm = (text: string) =>
   requests(text).some((request) => IS_SET.test(request) && WISH.test(request));

@@ -46,7 +46,7 @@ const OTHER_NUMBER =
 
 /** With one of these it may be any day or time. */
 const OTHER_DAY =
-  /\d(?:st|nd|rd|th)\b|\d[./]|\b(?:after|before|and a half|weeks?|months?|(?:jan|febr)uary|march|april|june|july|august|(?:septem|octo|novem|decem)ber|\d+ (?:jan|feb|mar|apr|may|jun|jul|aug|sept?|oct|nov|dec))\b/i;
+  /\d(?:st|nd|rd|th)\b|\d[./]|\b(?:after|before|in time|but not|not on|except|and a half|weeks?|months?|(?:jan|febr)uary|march|april|june|july|august|(?:septem|octo|novem|decem)ber|\d+ (?:jan|feb|mar|apr|may|jun|jul|aug|sept?|oct|nov|dec))\b/i;
 
 const ANOTHER = /(?:,| and| und| et| y| e) (?:at|in) (?:\d|an? )/i;
 
@@ -57,9 +57,11 @@ export function spokenSchedule(
   now: Date,
   before: string[] = [],
 ): Schedule | null {
-  const words = [...before, said]
-    .map((text) => inDigits(inEnglish(text)))
-    .reduce((known, correction) => `${stillTrue(known, correction)} ${correction}`);
+  const correction = inDigits(inEnglish(said));
+  if (before.length > 0 && !namesTime(correction) && !namesDay(correction)) return null;
+  const words = [...before.map((text) => inDigits(inEnglish(text))), correction].reduce(
+    (known, next) => `${stillTrue(known, next)} ${next}`,
+  );
   const whole = scheduleIn(words, timeZone, now);
   if (whole || OTHER_DAY.test(words.replace(CLOCK, ''))) return whole;
   // "Remind me at 3 to be there at 4", but not "Remind me at 3 to eat and at 4 to go"
@@ -69,11 +71,15 @@ export function spokenSchedule(
 
 /** What a correction leaves as it was: of "every Monday at 8" the day after "at 9", and the time after "Tuesday". */
 function stillTrue(before: string, correction: string): string {
-  const others = [CLOCK, FROM_NOW].some((time) => correction.search(time) >= 0) ? [CLOCK, FROM_NOW] : [];
-  if (correction.search(WEEKDAY) >= 0 || daysAhead(correction) > 0)
-    others.push(WEEKDAY, /\b(?:to|over)morrow\b/g);
-  return others.reduce((words, other) => words.replace(other, ' '), before);
+  const withoutTime = namesTime(correction) ? before.replace(CLOCK, ' ').replace(FROM_NOW, ' ') : before;
+  return namesDay(correction)
+    ? withoutTime.replace(WEEKDAY, ' ').replace(/\b(?:tomorrow|overmorrow)\b/g, ' ')
+    : withoutTime;
 }
+
+const namesTime = (words: string) => words.search(CLOCK) >= 0 || words.search(FROM_NOW) >= 0;
+const namesDay = (words: string) =>
+  words.search(WEEKDAY) >= 0 || daysAhead(words) > 0 || /\bweek(?:day|end)s?\b/i.test(words);
 
 function scheduleIn(words: string, timeZone: string, now: Date): Schedule | null {
   const spans = [...words.matchAll(FROM_NOW)];
@@ -110,7 +116,9 @@ function scheduleIn(words: string, timeZone: string, now: Date): Schedule | null
   return null;
 }
 
-const daysAhead = (words: string) => (words.includes(IN_TWO_DAYS) ? 2 : /\btomorrow\b/i.test(words) ? 1 : 0);
+/** "Next Tuesday" isn't today. */
+const daysAhead = (words: string) =>
+  words.includes(IN_TWO_DAYS) ? 2 : /\b(?:tomorrow|next [a-z]+day)\b/i.test(words) ? 1 : 0;
 
 function hourOf(clock: Record<string, string | undefined>, words: string): number | null {
   const written = clock.hour ?? clock.hour2 ?? clock.hour3 ?? '';

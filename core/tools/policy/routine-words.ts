@@ -63,18 +63,18 @@ export const KINDS = `alarm alert timer remind routine schedule look check watch
 
 /** Don't tell what an order is about. Of up to two letters, no word does. */
 export const SMALL_WORDS = wordSet(
-  `the and for any all are but can did get got has how its let may new not now one our out put she him her his too use was way who
+  `the for any all are but can did get got has how its let may new next now one our out put she him her his use was way who
   why yet you don didn doesn yes nah hey pls thx please could would will shall want need needs have just hello okay sorry actually
   better rather really that this those them they these both what your anymore more longer again already time from with after before
   past until since while about also once twice two much make set turn day said old earlier later half quarter back works even only tell send sending give show know ask answer write forward pass share today tomorrow tonight every each
   morning afternoon evening night week hours hour minute minutes days
   der die das den dem des ein eine einen auf aus bei bis für ich ihn ihr ist mal mir mit noch nur sie uhr und vom von vor wir zum zur
-  bitte soll doch lieber besser erst schon mach reicht nach alle stunde stunden minuten mehr nicht kannst könntest sag schick gib schreib mein meine meinen
+  bitte soll doch lieber besser erst schon mach reicht nach alle stunde stunden minuten mehr kannst könntest sag schick gib schreib mein meine meinen
   mich dein deine damit beide halb viertel
-  les mes mon une est pas que qui sur ton tes plus plutôt heures plaît pour avec dis envoie écris
+  les mes mon une est que qui sur ton tes plus plutôt heures plaît pour avec dis envoie écris
   los las mis una por del con sin tus ese esa eso mejor para favor quiero necesito manda envía dile
-  dos das uma meu não sem por isso melhor horas quero preciso afinal diz envia
-  per dal del che non mio mia più meglio voglio bisogno het een van dat die ook graag liever niet meer mijn uur maar met stuur zeg`,
+  dos das uma meu sem por isso melhor horas quero preciso afinal diz envia
+  per dal del che mio mia più meglio voglio bisogno het een van dat die ook graag liever meer mijn uur maar met stuur zeg`,
 );
 
 /** "6:30", "an hour later", "weekdays" */
