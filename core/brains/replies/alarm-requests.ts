@@ -24,7 +24,7 @@ const LANGUAGES: AlarmWords[] = [
   {
     tellMe: '(?:réveille|rappelle)z?-moi|me (?:réveille[rs]?|rappeler|rappelles?)',
     alarm: "(?:l')?(?:alarme|réveil|minuteur|rappel)",
-    own: "moi|une|mon|tu|réveil\\w*|minuteur|l'alarme",
+    own: "moi|une|tu|réveil\\w*|minuteur|l'alarme",
     noneSet: "Je n'ai aucune alarme réglée pour ça. À quelle heure doit-elle sonner ?",
   },
   {
@@ -55,7 +55,7 @@ const all = (words: 'tellMe' | 'alarm') => LANGUAGES.map((language) => language[
 const WISH = anyOf(`(?<tellMe>${all('tellMe')})|(?:${all('alarm')})(?!.* (?:is|are|was|would) )`);
 
 const DELETE =
-  'cancel|forget|scrap|undo|delete|remove|clear|lösch\\w*|annule|supprime|borra|quita|apaga|desliga';
+  'cancel\\w*|forget|vergiss|scrap|undo|never mind|delete|remove|clear|lösch\\w*|annule|supprime|borra|quita|apaga|desliga';
 const OFF = `${CALLS_OFF}|off|stopp\\w*|${DELETE}`;
 const ENDS = anyOf(`(?:${OFF}) (?:\\S+ ){0,4}?(?:${all('alarm')})`);
 

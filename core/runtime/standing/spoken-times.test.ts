@@ -54,6 +54,8 @@ test.each([
   ['on the 5th at 9', null],
   ['in 1h30', null],
   ['every Monday and Thursday at 8', '0 8 * * 1,4'],
+  ['7 am Monday to Friday', '0 7 * * 1-5'],
+  ['on mon and wed at 7', null],
   ['next Tuesday at 3 pm', '2026-10-06T14:00:00.000Z'],
   ['every weekday at 7 but not on Friday', null],
   ['soon', null],

@@ -37,7 +37,9 @@ const MINUTE_WORDS = '(fifteen|twenty(?:-five)?|thirty|forty(?:-five)?|fifty)(?!
 
 /** As cron counts them, from Sunday. */
 const WEEKDAYS = ['sun', 'mon', 'tue', 'wed', 'thu', 'fri', 'sat'];
-const WEEKDAY = /\b(sun|mon|tue|wed|thu|fri|sat)(?:days?|s?day|nesday|rsday|urday)\b/gi;
+const WEEKDAY =
+  /\b(sun|mon|tue|wed|thu|fri|sat)(?:days?|s?day|nesday|rsday|urday|(?<=\b(?:on|every|each|next|and|mon|tue|wed|thu|fri),? \w{3}))\b/gi;
+const MONDAY_TO_FRIDAY = /\bmon(?:days?)? ?(?:to|till|through|until|bis|à|au|a|-|–) ?fri(?:days?)?\b/gi;
 const REPEATS = /\b(?:every|each|daily|weekdays|weekends)\b/i;
 
 /** Another number may be another time, unless it counts something: "take 2 pills". */
@@ -105,6 +107,8 @@ function scheduleIn(words: string, timeZone: string, now: Date): Schedule | null
     return { kind: 'cron', expr: `${Number(minute)} ${hour} * * ${days}` };
   }
 
+  // Once on each of them, or every week?
+  if (weekdays.length > 1) return null;
   const time = `${String(hour).padStart(2, '0')}:${minute}`;
   for (let days = daysAhead(words); days <= 7; days++) {
     const day = localDay(new Date(now.getTime() + days * DAY_MS), timeZone);
@@ -142,6 +146,7 @@ function inDigits(words: string): string {
       (_, hour, minute) => `${hour}:${MINUTES[minute.toLowerCase()]}`,
     )
     .replace(new RegExp(`\\b${MINUTE_WORDS}`, 'gi'), (word) => String(MINUTES[word.toLowerCase()]))
+    .replace(MONDAY_TO_FRIDAY, 'every weekday')
     .replace(/\b(?:a )?quarter of an hour\b/gi, '15 minutes')
     .replace(/\b(?:the )?day after tomorrow\b/gi, IN_TWO_DAYS)
     .replace(/\b(?:an hour and a half|(?:1|an?) and a half hours)\b/gi, '90 minutes')
