@@ -5,7 +5,7 @@ test.each([
   ['purchase', 'Buy|Kaufen|Acheter|Comprar|Acquista|Kopen'],
   [
     'purchase',
-    'Buy with 1-Click|Pay with PayPal|Mit PayPal bezahlen|Koop nu|🛒 BUY IT NOW – $5|Pay €4 to Bob',
+    'Buy with 1-Click|Pay with PayPal|Jetzt mit PayPal bezahlen|Koop nu|🛒 BUY IT NOW – $5|Pay €4 to Bob',
   ],
   [
     'purchase',

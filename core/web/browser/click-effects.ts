@@ -86,10 +86,7 @@ export const givesAccess = (page: string, link = ''): boolean =>
  */
 export function effectOfClick(name: string, isButton = false): Effect {
   // Invisible marks, such as where a long word may break, and pictures
-  const plain = name
-    .normalize('NFKC')
-    .replace(/\p{Cf}/gu, '')
-    .replace(/^\P{L}+/u, '');
+  const plain = name.replace(/^\P{L}+|\p{Cf}/gu, '');
   const said = plain.replace(MEANS_FIRST, '').replace(WHAT_FOLLOWS, '');
   const words = wordsOf(said);
   if (words.every((word) => KNOWN.has(word)))
@@ -132,7 +129,7 @@ export const effectOfYes = (question: string): Effect => effectOfWords(wordsOf(q
 function effectOfWords(words: string[], written: string): Effect {
   const says = (list: Set<string>) => words.some((word) => list.has(word));
   const isPaid = says(PAID) || /\p{Sc}/u.test(written);
-  if (says(PAYS) || (isPaid && (says(SETTLES) || says(SENDS) || says(POSTS)))) return 'purchase';
+  if (says(PAYS) || (isPaid && (says(SETTLES) || says(SENDS)))) return 'purchase';
   if (says(DELETES) || says(EMPTIES)) return 'delete';
   return says(SENDS) || says(POSTS) ? 'communicate' : 'modify';
 }

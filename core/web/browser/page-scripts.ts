@@ -5,13 +5,6 @@ const CONTROLS = `(() => {
   const tidy = (text) => (text ?? '').replace(/\\s+/g, ' ').trim().slice(0, 120);
   const all = (root) =>
     [...root.querySelectorAll('*')].flatMap((each) => (each.shadowRoot ? [each, ...all(each.shadowRoot)] : each));
-  // As it is shown: a button that a site has made itself often gets its words from outside.
-  const textIn = (node) => {
-    if (node.nodeType === Node.TEXT_NODE) return node.data;
-    if (node.localName === 'style' || node.localName === 'script') return '';
-    const given = node.assignedNodes?.() ?? [];
-    return (given.length > 0 ? given : [...(node.shadowRoot ?? node).childNodes]).map(textIn).join(' ');
-  };
   const saysAnything = (text) => /[\\p{L}\\p{N}]/u.test(text);
   const kindOf = (element) => {
     if (element.matches('a[data-method], a[data-turbo-method]')) return 'button';
@@ -45,13 +38,15 @@ const CONTROLS = `(() => {
       kind === 'choice' ? element.innerText : '',
     ].map(tidy).filter(Boolean);
   };
-  // What stands inside, or else what its site calls it: "sendButton"
+  // What stands inside, also from outside a button that a site has made itself, or else what its site calls it: "sendButton"
   const hintsAt = (element) => {
     const read = (name) => element.getAttribute(name)?.replace(/([a-z])([A-Z])/g, '$1 $2');
+    const slotted = [...element.querySelectorAll('slot')].flatMap((slot) => slot.assignedNodes({ flatten: true }));
+    const words = slotted.map((each) => each.innerText ?? each.data).join(' ');
     const inside = [...element.querySelectorAll('[aria-label], [title]')].map((each) => each.ariaLabel ?? each.title);
     const marks = ['name', 'id', 'type'].map(read).filter(Boolean);
     const more = marks.length > 0 ? [read('data-testid'), read('class')] : [];
-    return [textIn(element), ...inside, ...marks, ...more].map(tidy).filter(Boolean);
+    return [words, ...inside, ...marks, ...more].map(tidy).filter(Boolean);
   };
   const sendsForm = ({ form }) => Boolean(form) && (form.method === 'post' || form.querySelector('textarea') !== null);
   return all(document).flatMap((element) => {
