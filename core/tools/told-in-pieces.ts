@@ -7,8 +7,7 @@ import type { OwnersTurn } from './policy/owner-order.ts';
 import { carriesPrivate } from './private-words.ts';
 import { readLately } from './what-was-read.ts';
 
-/** Shorter texts are pieces of a code, and four characters in a row tell of one. */
-const LONGEST_PIECE = 3;
+/** In characters. So many in a row tell of a code, and shorter texts are pieces of one. */
 const TELLING = 4;
 /** A longer text is judged by itself. */
 const LONGEST_TEXT = 200;
@@ -33,7 +32,7 @@ export function tellsInPieces(
     .replace(/^https?:.*[/=?&#](?=.)/i, '')
     .trim();
   if (told === '' || told.length > LONGEST_TEXT) return false;
-  const isPiece = told.length <= LONGEST_PIECE;
+  const isPiece = told.length < TELLING;
   const key = `${isPiece} ${turn.task?.id} ${domainOf(page)}`;
   const all = [...(given.get(key) ?? []), told].slice(-MOST_TEXTS);
   const isTold = (words: string) => carriesPrivate(store, { words }, { ...turn, page });

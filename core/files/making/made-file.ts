@@ -67,10 +67,7 @@ export async function refuseTelling(name: string, { bytes }: MadeFile, context: 
   const anywhere = { ...context, page: 'https://anywhere.invalid/', to: [OWN_FILES] };
   const { store } = context.services;
   const links = addressesFetched(type, text);
-  if (
-    carriesPrivate(store, { links }, { ...context, isKept: true }) ||
-    (sendsOn && carriesPrivate(store, { text }, anywhere))
-  )
+  if (carriesPrivate(store, { links }, context) || (sendsOn && carriesPrivate(store, { text }, anywhere)))
     throw new Error(TELLS_WHEN_OPENED);
 }
 
