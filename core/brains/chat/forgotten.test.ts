@@ -144,6 +144,7 @@ test.each([
   [['Remind me every Monday to put the bins out', 'Actually make it Tuesday', 'at 7'], '2026-10-06T06:00'],
   [['Remind me on Friday at 8 to call Ana', 'No, tomorrow'], '2026-09-30T07:00'],
   [['Remind me at 3 to drink', 'make it 4'], '2026-09-29T15:00'],
+  [['Remind me at 5 to call Ana', 'at 6'], '2026-09-29T17:00'],
   [['Wake me at 7', 'How are you?', 'at 5'], '2026-09-30T06:00'],
 ])('%j leaves one alarm, and of its time what nobody corrected', async (owner, time) => {
   const { alarms } = await talk(owner, 'Sure!');

@@ -25,6 +25,9 @@ const ASKS_WHICH = /(?:\d|\bam|morning) [^.!?\n]{0,80}\b(?:or|oder|ou|o) [^.!?\n
 /** "And at 8 too", "Not on weekends" */
 const MORE = /\b(?:and|also|too|as well|another|not|auch|noch|nicht|aussi|pas|también|também|não)\b/gi;
 
+/** "Wake me at 7" isn't what rings at 8. */
+const OLD_TIME = / (?:at|um|à|a las|às) \d[\d:.h]*(?: ?[ap]m| uhr)?\W*$/i;
+
 /** How far up the request stands that a message completes. */
 const MESSAGES_READ = 16;
 
@@ -79,7 +82,7 @@ export async function doForgotten(
     // In words: a small brain copies what it finds in its chat, and another alarm would ring at this one's time.
     const wish = text === asked ? words : words.replace(asked, '').trim();
     await call('set_alarm', {
-      label: purposeOf(wish),
+      label: purposeOf(before.length > 0 ? wish.replace(OLD_TIME, '') : wish),
       ...(before.length > 0 ? { schedule: { ...schedule } } : { time }),
     });
   }

@@ -73,7 +73,11 @@ export function spokenSchedule(
 
 /** What a correction leaves as it was: of "every Monday at 8" the day after "at 9", and the time after "Tuesday". */
 function stillTrue(before: string, correction: string): string {
-  const withoutTime = namesTime(correction) ? before.replace(CLOCK, ' ').replace(FROM_NOW, ' ') : before;
+  const [clock] = before.matchAll(CLOCK);
+  const isLater = clock?.groups && Number(hourOf(clock.groups, before)) >= 12;
+  // From 5 in the afternoon it is put off to 6, not to the next morning.
+  const other = isLater ? ' afternoon ' : ' ';
+  const withoutTime = namesTime(correction) ? before.replace(CLOCK, other).replace(FROM_NOW, ' ') : before;
   return namesDay(correction)
     ? withoutTime.replace(WEEKDAY, ' ').replace(/\b(?:tomorrow|overmorrow)\b/g, ' ')
     : withoutTime;
