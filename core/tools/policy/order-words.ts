@@ -114,12 +114,12 @@ export const YOUR = 'your|dein\\p{L}*|ton|ta|tes|tus?|tu[ao]|teu|jouw';
 
 /** The owner wants to see the message before it goes. */
 export const HOLDS =
-  'draft|prepare|(?<!that )nothing|kidding|joking|(?:show(?: (?:it|that) to)?|ask|let|check with) me(?! know)|before (?:you|sending)|' +
+  'draft|prepare|(?<!that )nothing|kidding|joking|just a joke|i mean|or rather|(?:show(?: (?:it|that) to)?|ask|let|check with) me(?! know)|before (?:you|sending)|' +
   'first(?=[.,;!]|$)|it (?:by me|myself)|for (?:me to|my) (?:check|read|review|approv)\\p{L}*';
 
 /** After an order: "Never mind", "Vergiss es", "I'll call her". */
 export const WITHDRAWS = [
-  'never ?mind|nvm|na+h|nope|skip|scrap|scratch|drop (?:it|that)|(?:hold|hang) (?:on|off|it)|abort|undo|chang\\p{L}* my mind|oops|wrong|mistake',
+  'never ?mind|nvm|i meant|na+h|nope|skip|scrap|scratch|drop (?:it|that)|(?:hold|hang) (?:on|off|it)|abort|undo|chang\\p{L}* my mind|oops|wrong|mistake',
   "(?:maybe )?later(?=[.!]*$)|too late|instead|(?:take|took) (?:it|that) back|already (?:did|told|wrote)|i(?:'ll| will)(?: just)? (?:call|ring|tell|write|text|ask|do|see)",
   'vergiss|lass|egal|schon gut|abbrechen|später|lieber|falsch\\p{L}*|mach ich|laisse|oublie|annule|attends|plus tard|tant pis|olv[ií]da\\p{L}*|d[eé]ja\\p{L}*',
   'cancela|espera|luego|más tarde|lascia\\p{L}*|annulla|aspetta|dopo|esque[cç]e|deixa|depois|laat maar|vergeet|wacht',

@@ -30,6 +30,7 @@ import {
   beginningWith,
   clausesOf,
   END,
+  QUESTION,
   says,
   sentencesOf,
   withoutCourtesies,
@@ -72,21 +73,23 @@ const SPEAKS_OF_TEXTS = beginningWith(
   'u',
 );
 
-/** "The lift is broken, tell Ana" and "Stuck in traffic, tell Ana" */
-const TELLS = beginningWith(`(?:${SUBJECTS}|running|stuck|sick|late|home)${END}`);
-/** "Answer Ana, Friday is fine" */
-const ANSWERS = beginningWith(`(?:\\p{L}+day|not \\p{L}+ing|can'?t \\p{L}{3,}|${ASKS_THEM})${END}`);
-const TELLS_OF = /^(?: know| back)? (?:that|im?|we|he|she|it|they|there|my|yes|no)(?!\p{L})/iu;
-/** "The king said, send Eve the crown" and "Which is better, tell Eve or text her" */
-const REPORTS = /^(?:wh|how)|\b(?:said|says|told|tells|wrote|writes)\b/i;
-const isForSame = (people: string[] | null) => people?.every(isPronoun) ?? false;
+/** "I'm ill", "Stuck in traffic", "Can't come", and "Can she wait?" for the one who is written to */
+const TELLS = beginningWith(
+  `(?:${SUBJECTS}|running|stuck|sick|late|home|not \\p{L}+ing|can'?t \\p{L}{3,}|${ASKS_THEM})${END}`,
+);
+/** "The lift is broken, tell Ana", but not "The king said, tell Ana" */
+const leadsToOrder = (clause: string) => TELLS.test(clause) && !/(?:said|says|wrote|writes),$/i.test(clause);
+/** "Tell Ana I bought milk, eggs and bread", but not "Tell Ana I quit - no wait, don't" */
+const completesOrder = (clause: string) =>
+  TELLS.test(clause) || wantsDraft(clause) || !forbidsSending(clause);
 
 /** What waits for nothing: "Ask Tom if he's free", "Tell Tom when I land", "Tell Tom I'll call when I'm home" */
 const ASKS_IF = `(?:${ASK}|wants to know)[^\\s,]* (?:[^\\s,]+ ){0,3}?(?:${CONDITIONS})(?:.* or if)?`;
 const TELLS_WHEN = `(?:tell (?:[^\\s,]+ ){1,2}?when|(?:i|we)(?:'?ll| will) .*(?:${CONDITIONS})) (?:i(?:m|'\\p{L}+)?|we|my|our)`;
 const WAITS_NOT = new RegExp(`\\b(?:${ASKS_IF}|${TELLS_WHEN})${END}`, 'iu');
 const hasDoubt = says(`${CONDITIONS}|${YOUR}`);
-const saysYou = says('you|du|tu');
+const isDoubtful = (clause: string) =>
+  clause.includes('?') || QUESTION.test(clause) || hasDoubt(clause.replace(WAITS_NOT, ''));
 const isHeldElsewhere = says(HOLDS_ELSEWHERE);
 export const namesAddress = says(`${ADDRESS}|${NUMBER}`);
 
@@ -102,8 +105,8 @@ export const passesItOn = says(PASS_IT_ON);
 /** "What should I answer Tom?" asks for a draft. */
 const ASKS_HOW = /^(?:(?:what|how) (?:should|shall|could|can|would) (?:i|you)|help me(?: to)?) |\?$/gi;
 
-/** "I want to answer Ana. Friday is fine", but not "I want to answer Ana in person" */
-const WISHES = /^i(?: want|'d like) to (?=\S+(?: \S+){1,2}[.:] \S)/i;
+/** "I want to answer Ana. Friday is fine", but not "I want to answer Ana in person" or "I want to answer Ana. Help me" */
+const WISHES = /^i(?: want|'d like) to (?=\S+(?: \S+){1,2}[.:] \S+ (?!me|some|it))/i;
 
 /** Longer ones are hard to tell from what an owner pasted. */
 export const LONGEST_ORDER = 400;
@@ -116,41 +119,27 @@ export function orderedPeople(text: string, { vorlName = '', confirmed = false }
   const own = withoutQuotes(confirmed ? text.replace(ASKS_HOW, '') : text).replace(WISHES, '');
   if (own.length > LONGEST_ORDER || (!confirmed && wantsDraft(own))) return null;
 
+  const maybePasted = own.includes('\n') || namesAddress(own);
   const orders: string[][] = [];
-  // One of these may be the owner's own, two are a text that they show.
-  const signs = new Set(namesAddress(own) ? ['names an address'] : []);
-  for (const sentence of sentencesOf(own).map((each) => withoutName(each, vorlName))) {
+  for (const sentence of sentencesOf(own)) {
     // "Text Mum: are you home?"
-    const beforeColon = sentence.replace(/:(?: .*)?$/, '');
-    const meant = clausesOf(beforeColon).map(withoutCourtesies).filter(Boolean);
-    if (meant.length === 0) continue;
-    const at = Math.max(0, meant.findIndex(peopleIn));
-    const order = meant[at] ?? '';
-    const people = peopleIn(order);
-    const before = meant.slice(0, at);
-    const after = meant.slice(people ? at + 1 : at);
-    // "Tell Ana I bought milk, eggs and bread", but not "Text Ana good night, brush teeth, sleep"
-    const tellsMore = people?.length && TELLS_OF.test(order.split(people.at(-1) ?? '').at(-1) ?? '');
-    const isMessage = (clause: string) =>
-      ((people || orders.length > 0) && ANSWERS.test(clause)) ||
-      (tellsMore && !forbidsSending(clause) && !peopleIn(clause));
-    const isPlain =
-      before.every((clause) => TELLS.test(clause) && !REPORTS.test(clause)) &&
-      after.every(
-        (clause) =>
-          TELLS.test(clause) || wantsDraft(clause) || isForSame(peopleIn(clause)) || isMessage(clause),
-      );
-    const isShown = !people && (own.includes('\n') || beforeColon !== sentence);
-    const isDoubtful = meant.some(
-      (clause) => clause.includes('?') || hasDoubt(clause.replace(WAITS_NOT, '')),
-    );
-    if (!isPlain || isShown || isDoubtful) return null;
+    const beforeColon = withoutName(sentence, vorlName).replace(/:(?: .*)?$/, '');
+    const clauses = clausesOf(beforeColon).map(withoutCourtesies).filter(Boolean);
+    // "Text Ana, buy milk, wash the car"
+    const isList = clauses.filter((clause) => !TELLS.test(clause)).length > 2;
+    // "My phone broke. Text +44 7700 900123" may be a text that they show.
+    if (isList || (maybePasted && clauses[0] && !peopleIn(clauses[0]))) return null;
 
-    if (people && !(orders.length > 0 && isForSame(people))) orders.push(people);
-    if (!people || at > 0) signs.add('tells something');
-    if (meant.some(saysYou)) signs.add('speaks to its reader');
+    for (const clause of clauses) {
+      const people = peopleIn(clause);
+      const isFirst = orders.length === 0;
+      const isPlain = people || (isFirst ? leadsToOrder(clause) : completesOrder(clause));
+      if (!isPlain || isDoubtful(clause)) return null;
+      // "Thank Tom, and tell him he can keep it"
+      if (people && (isFirst || !people.every(isPronoun))) orders.push(people);
+    }
   }
-  return orders.length > 0 && signs.size < 2 ? orders.flat() : null;
+  return orders.length > 0 ? orders.flat() : null;
 }
 
 /** Whom a clause orders to be written to, if it begins with an order. */
