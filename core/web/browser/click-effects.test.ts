@@ -11,7 +11,10 @@ test.each([
     'purchase',
     'Transfer €500|Withdraw|Confirm reservation|Confirm transfer|Donate now|Place bid|Send €50|Order now|Place your order and pay|Finish order|Be\u00adstellung aufgeben',
   ],
-  ['purchase', 'Geld senden|Overschrijving bevestigen|Tramitar pedido|Fazer pedido|Effettua ordine'],
+  [
+    'purchase',
+    'Geld senden|Bestelling plaatsen|Overschrijving bevestigen|Tramitar pedido|Fazer pedido|Effettua ordine',
+  ],
   [
     'delete',
     'Delete|Delete all|Empty Trash now|Papierkorb leeren|Delete account|Konto endgültig löschen|Ja, löschen|Delete selected|Supprimer|Eliminar|Elimina|Verwijderen',

@@ -129,7 +129,7 @@ export const effectOfYes = (question: string): Effect => effectOfWords(wordsOf(q
 function effectOfWords(words: string[], written: string): Effect {
   const says = (list: Set<string>) => words.some((word) => list.has(word));
   const isPaid = says(PAID) || /\p{Sc}/u.test(written);
-  if (says(PAYS) || (isPaid && (says(SETTLES) || says(SENDS)))) return 'purchase';
+  if (says(PAYS) || (isPaid && (says(SETTLES) || says(SENDS) || says(POSTS)))) return 'purchase';
   if (says(DELETES) || says(EMPTIES)) return 'delete';
   return says(SENDS) || says(POSTS) ? 'communicate' : 'modify';
 }
