@@ -18,10 +18,8 @@ const LONGEST_QUESTION = 400;
  * fields that it would send.
  */
 export async function weighClick(page: Page, written: string, agreeTo = '') {
-  const { element, kind, names, isMute, href, role } = await clickable(page, written);
-  // A link that leads nowhere is a button, too, and a switch acts at once.
-  const leadsNowhere = kind === 'link' && /^$|#$|^javascript:/i.test(href);
-  const isButton = kind === 'button' || leadsNowhere || role === 'switch';
+  const { element, kind, names, href, role } = await clickable(page, written);
+  const isButton = kind === 'button' || role === 'switch';
   // To choose "Pay by card" pays nothing yet.
   const weigh = (name: string) => (kind === 'choice' && !isButton ? 'modify' : effectOfClick(name, isButton));
   const isElsewhere = !['', domainOf(page.url())].includes(domainOf(href));
@@ -37,7 +35,7 @@ export async function weighClick(page: Page, written: string, agreeTo = '') {
     ...names.map(weigh),
     effectOfYes(agreeTo),
     effectOfYes(question),
-    isMute || isDoor || isInvitation || isReply ? 'communicate' : 'modify',
+    isDoor || isInvitation || isReply ? 'communicate' : 'modify',
   );
   const name = names.find((each) => weigh(each) === effect) ?? written;
   if (effect === 'modify') return { name, effect, details: null };

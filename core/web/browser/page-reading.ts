@@ -65,8 +65,6 @@ const namedSchema = z.object({
   kind: z.string(),
   /** All that it is called, in full: a button with a price on it can be labelled "Buy". */
   names: z.array(z.string()),
-  /** Whether nothing says what it does, and it sends a form. */
-  isMute: z.boolean(),
   href: z.string().catch(''),
   role: z.string().catch(''),
 });

@@ -7,8 +7,10 @@ const CONTROLS = `(() => {
     [...root.querySelectorAll('*')].flatMap((each) => (each.shadowRoot ? [each, ...all(each.shadowRoot)] : each));
   const saysAnything = (text) => /[\\p{L}\\p{N}]/u.test(text);
   const kindOf = (element) => {
-    if (element.matches('a[data-method], a[data-turbo-method]')) return 'button';
-    if (element.matches('a[href], [role=link]')) return 'link';
+    // Links that lead nowhere do something at once.
+    if (element.matches('a[data-method], a[data-turbo-method], a[href$="#"], a[href^="javascript:" i], [role=link]:not([href])'))
+      return 'button';
+    if (element.matches('a[href]')) return 'link';
     if (element.matches('input[type=password], input[autocomplete*=password]')) return 'password';
     if (element.matches('input[type=checkbox], input[type=radio], [role=checkbox], [role=radio], [role=switch]'))
       return 'choice';
@@ -48,18 +50,18 @@ const CONTROLS = `(() => {
     const more = marks.length > 0 ? [read('data-testid'), read('class')] : [];
     return [words, ...inside, ...marks, ...more].map(tidy).filter(Boolean);
   };
-  const sendsForm = ({ form }) => Boolean(form) && (form.method === 'post' || form.querySelector('textarea') !== null);
+  // A picture or a sign mostly sends its form. The cross of a window is a mere button.
+  const sendsForm = ({ form, type }, isSign) =>
+    Boolean(form) && !(isSign && type === 'button') && (form.method === 'post' || form.querySelector('textarea') !== null);
   return all(document).flatMap((element) => {
     const kind = kindOf(element);
     const isUsable = kind && !element.disabled && element.checkVisibility({ visibilityProperty: true });
     if (!isUsable) return [];
     const said = namesOf(element, kind);
-    const isNamed = said.some(saysAnything);
-    const names = isNamed ? said : [...said, ...hintsAt(element)];
-    // A cross closes what lies around it.
-    const isCross = said.length > 0 && element.type === 'button';
-    const isMute = !isNamed && kind === 'button' && !isCross && sendsForm(element);
-    return names.length > 0 ? { element, kind, name: names[0], names, isMute } : [];
+    if (said.some(saysAnything)) return { element, kind, name: said[0], names: said };
+    const sends = kind === 'button' && sendsForm(element, said.length > 0);
+    const names = [...said, ...hintsAt(element), ...(sends ? ['Send'] : [])];
+    return names.length > 0 ? { element, kind, name: names[0], names } : [];
   });
 })()`;
 
