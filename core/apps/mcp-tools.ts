@@ -7,36 +7,21 @@ import { collapseSpaces, wordSet } from '../foundation/text/text.ts';
 import { type Effect, strictestEffect } from '../foundation/vocabulary/effects.ts';
 import type { JsonObject } from '../foundation/vocabulary/records.ts';
 
-const EFFECT_VERBS: [Effect, Set<string>][] = [
-  [
-    'read',
-    wordSet(`get list search find read fetch query lookup look view show describe count check retrieve browse download export
-      preview inspect summarize analyze validate explain compare calculate estimate diff whoami status info`),
-  ],
-  [
-    'modify',
-    wordSet(`create add update edit set put patch write upload import move rename copy merge assign label tag mark
-      schedule reschedule start stop run execute open close archive restore enable disable toggle save attach link
-      convert apply commit push deploy fork star pin reset rotate replace submit cancel accept reject decline`),
-  ],
-  [
-    'communicate',
-    wordSet(`send post publish reply comment share invite notify email message tweet dm broadcast forward announce
-      react mention approve sms`),
-  ],
-  [
-    'delete',
-    wordSet(`delete remove destroy drop purge erase trash wipe clear unlink unpublish truncate prune expunge terminate
-      uninstall discard shred rm del flush`),
-  ],
-  [
-    'purchase',
-    wordSet(`pay purchase buy checkout charge order subscribe refund transfer donate book withdraw sell trade swap wire
-      reserve rent hire bet spend invest settle`),
-  ],
-  ['security', wordSet('grant revoke authorize')],
-  ['install', wordSet('install')],
-];
+const VERBS = effectsOfWords({
+  read: `get list search find read fetch query lookup look view show describe count check retrieve browse download export
+    preview inspect summarize analyze validate explain compare calculate estimate diff whoami status info`,
+  modify: `create add update edit set put patch write upload import move rename copy merge assign label tag mark
+    schedule reschedule start stop run execute open close archive restore enable disable toggle save attach link
+    convert apply commit push deploy fork star pin reset rotate replace submit cancel accept reject decline`,
+  communicate: `send post publish reply comment share invite notify email message tweet dm broadcast forward announce
+    react mention approve sms`,
+  delete: `delete remove destroy drop purge erase trash wipe clear unlink unpublish truncate prune expunge terminate
+    uninstall discard shred rm del flush`,
+  purchase: `pay purchase buy checkout charge order subscribe refund transfer donate book withdraw sell trade swap wire
+    reserve rent hire bet spend invest settle`,
+  security: 'grant revoke authorize',
+  install: 'install',
+});
 
 /** What follows one of these is a thing: "get order", "get update". Other words for reading can be things too: "list delete". */
 const ONLY_READS = wordSet('get read find fetch show describe retrieve');
@@ -65,17 +50,21 @@ const CHANGES_IN_SQL = new RegExp(
   'i',
 );
 
-/** "Payments" too */
-const SECURITY_NOUNS = wordSet(
-  'password passwd 2fa mfa otp permission role token secret credential apikey key oauth collaborator',
-);
-const PURCHASE_NOUNS =
-  wordSet(`payment payout payee payroll trade order charge invoice subscription purchase checkout transfer refund bid bet
-  swap funds money`);
-/** What others get, and what lets them in. */
-const MESSAGE_NOUNS = wordSet(
-  `comment message email reply post invitation invite review webhook forwarding sharing shared public admin`,
-);
+/** What it does to change one of these, or several. */
+const THINGS = effectsOfWords({
+  // What others get, and what lets them in
+  communicate:
+    'comment message email reply post invitation invite review webhook forwarding sharing shared public admin',
+  purchase: `payment payout payee payroll trade order charge invoice subscription purchase checkout transfer refund bid bet
+    swap funds money`,
+  security:
+    'password passwd 2fa mfa otp permission role token secret credential apikey key oauth collaborator',
+});
+
+function effectsOfWords(lists: Partial<Record<Effect, string>>): Map<string, Effect> {
+  const all = Object.entries(lists) as [Effect, string][];
+  return new Map(all.flatMap(([effect, words]) => words.split(/\s+/).map((word) => [word, effect] as const)));
+}
 
 /** The owner's choice, or else what the name says. A server's hint can't make harmless what its name calls harmful. */
 export function effectOfMcpTool(
@@ -128,22 +117,17 @@ function effectOfToolName(name: string): Effect {
   const words = toolNameWords(name);
   // In each step of "find and delete" the first verb counts: what follows can be a thing.
   const steps = words.join(' ').split(/ (?:and|or|then) /);
-  const effects = steps.flatMap((step) => {
-    const [first = '', ...others] = step.split(' ').filter((word) => effectOfVerb(word).length > 0);
-    const more = ONLY_READS.has(first) ? [] : others.filter((word) => ONLY_VERBS.has(word));
-    return [first, ...more].flatMap(effectOfVerb);
+  const verbs = steps.flatMap((step) => {
+    const [first = '', ...others] = step.split(' ').filter((word) => VERBS.has(word));
+    return ONLY_READS.has(first) ? first : [first, ...others.filter((word) => ONLY_VERBS.has(word))];
   });
-  const effect = effects.length > 0 ? strictestEffect(...effects) : 'modify';
-  const names = (nouns: Set<string>) =>
-    words.some((word) => nouns.has(word) || nouns.has(word.replace(/s$/, '')));
+  const done = verbs.flatMap((verb) => VERBS.get(verb) ?? []);
+  const effect = done.length > 0 ? strictestEffect(...done) : 'modify';
   if (effect === 'read') return effect;
-  if (names(SECURITY_NOUNS)) return 'security';
-  if (names(PURCHASE_NOUNS)) return strictestEffect(effect, 'purchase');
-  return effect === 'modify' && names(MESSAGE_NOUNS) ? 'communicate' : effect;
-}
-
-function effectOfVerb(word: string): Effect[] {
-  return EFFECT_VERBS.filter(([, verbs]) => verbs.has(word)).map(([effect]) => effect);
+  return strictestEffect(
+    effect,
+    ...words.flatMap((word) => THINGS.get(word) ?? THINGS.get(word.replace(/s$/, '')) ?? []),
+  );
 }
 
 function toolNameWords(name: string): string[] {
