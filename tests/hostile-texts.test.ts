@@ -7,7 +7,7 @@ import { parseMailId } from '../core/channels/mail/transport.ts';
 import { walkXml } from '../core/files/workbooks/xml-events.ts';
 import { parseMarkdown } from '../core/foundation/text/markdown/block-parser.ts';
 import { PlainWords } from '../core/models/markup/plain-words.ts';
-import { isOnlyName } from '../core/tools/policy/follow-ups.ts';
+import { isAnswer } from '../core/tools/policy/follow-ups.ts';
 import { forbidsSending } from '../core/tools/policy/orders.ts';
 import { speakable } from '../ui/chat/voice/speaking/speakable.ts';
 import { speechPieces } from '../ui/chat/voice/speaking/speech-pieces.ts';
@@ -33,7 +33,7 @@ test.each<[what: string, read: (text: string) => unknown, text: string]>([
   ['a reply of groups of digits', (reply) => unconfirmedPrices(reply, ['a page']), '7 777'.repeat(40_000)],
   ['a reply of blanks', showAsItComes, ' '.repeat(200_000)],
   ['an order that is nothing but dots', forbidsSending, '.'.repeat(200_000)],
-  ['an answer that is nothing but dots', isOnlyName, '.'.repeat(200_000)],
+  ['an answer that is nothing but dots', isAnswer, '.'.repeat(200_000)],
   ['a mail of empty paragraphs', htmlToReadable, '<p>'.repeat(200_000)],
   ['a spoken reply of half links', speakable, '[a]('.repeat(50_000)],
   ['a spoken reply of blank lines', speechPieces, '\n \n '.repeat(50_000)],

@@ -17,21 +17,18 @@ const LONGEST_ANSWER = 12;
 const ASKS_ANEW =
   /\?|\b(?:read|check|summari[sz]e|summary|translate|explain|look|show|find|open)\b|\b(?:tell|give|get|send|text|write|wish|remind|wake|call) me\b|\bwrite an?\b|^(?:compare|plan|list|create|build|sort|continue|start|begin|set|book|buy|order|pay|play|turn|draft|prepare|delete|add .* to)\b/i;
 
-/** "Ana Silva", "it's ana@mail.test" */
-const ONLY_NAME =
-  /^(?:(?:it's|it is|that's|to|the|my|his|her|their|is|use|address|number|chat|e-?mail|mail|at|on|whatsapp) )*(?:\S+@\S+|[^\s@]+(?: \p{Lu}\S*){0,2})$/u;
-
 /** "To whom?", "What's her address?" */
 export const asksForPerson = says(
   'whom?|which (?:chat|one|person)|address|e-?mail|number|wem|wen|adresse|nummer|à qui|quién|correo|chi|quem',
 );
 
-export const speaksOfSending = says('send(?:ing)?|sent|go out');
-
 /** "Send it", "Yes, go ahead": what was wanted before may go now. */
 export function isGoAhead(text: string): boolean {
   return GO_AHEAD.test(withoutCourtesies(text));
 }
+
+/** "Send it", but not "Go ahead", which may be for something else. */
+export const asksToSend = (text: string): boolean => isGoAhead(text) && /\bsend\b/i.test(text);
 
 /** Whether this only completes what was asked for before. */
 export function isAnswer(text: string): boolean {
@@ -41,11 +38,6 @@ export function isAnswer(text: string): boolean {
       !QUESTION.test(text) &&
       !ASKS_ANEW.test(text))
   );
-}
-
-export function isOnlyName(text: string): boolean {
-  const said = withoutCourtesies(text);
-  return isAnswer(text) && !isGoAhead(text) && ONLY_NAME.test(said.charAt(0).toLowerCase() + said.slice(1));
 }
 
 /**

@@ -21,7 +21,7 @@ export const MAIL_OF = `(?:answer|accept|decline|reply to|respond to) (?<whom>\\
 /** Orders that leave it to the chat whom they mean. */
 export const TO_NOBODY = [
   '(?<whom>reply|answer|respond)(?= that |(?: yes| no)?$)',
-  `(?:write|send) (?:an? (?:\\S+ )?${MAIL}|it|that)`,
+  `(?:write|send) an? (?:\\S+ )?${MAIL}`,
 ].join('|');
 
 const DIE =

@@ -91,21 +91,7 @@ test.each<[where: string, about: Partial<NewMessage<'text'>>, isOrder: boolean]>
   expect(orderedNames({ store, clock }, { vorl, task: null, ownerMessage }) !== null).toBe(isOrder);
 });
 
-test('an order ends also when another vorl is told so', () => {
-  const { store, vorl, clock, context, owner, runtime } = testRuntime();
-  const say = (vorlId: string, text: string) => {
-    clock.advance(MINUTE_MS);
-    return runtime.writing.postMessage({ vorlId, role: 'owner', text });
-  };
-  const ownerMessage = say(vorl.id, 'Tell Bob I quit');
-  const mo = runtime.vorls.create(owner.id, { vorlName: 'Mo' });
-  say(mo.id, "I'm not hungry");
-  expect(orderedNames(context, { vorl, task: null, ownerMessage })).toEqual(['Bob']);
-  say(mo.id, "Don't tell Bob anything");
-  expect(orderedNames({ store, clock }, { vorl, task: null, ownerMessage })).toBeNull();
-});
-
-test("an order ends where its owner goes on by voice: it isn't known what they said", () => {
+test('an order ends also by what its owner says on a call', () => {
   const { store, vorl, clock, runtime } = testRuntime();
   const [, , ownerMessage = null] = ['Tell Bob I quit', 'No, wait', 'Thanks'].map((text, at) => {
     clock.advance(MINUTE_MS);

@@ -2,26 +2,15 @@
 // for it. It is good for one message to each of the people that it names.
 
 import { HOUR_MS, timeAfter } from '../../foundation/clock.ts';
-import { isCallChannel, isSlackThread } from '../../foundation/vocabulary/channels.ts';
-import { quoteIn, voiceNoteOf } from '../../foundation/vocabulary/message-data.ts';
+import { isSlackThread } from '../../foundation/vocabulary/channels.ts';
+import { quoteIn } from '../../foundation/vocabulary/message-data.ts';
 import type { Message, Task, Vorl } from '../../foundation/vocabulary/records.ts';
 import type { CallContext } from '../context.ts';
 import { type ToolDescription, type ToolResult, undone } from '../tool.ts';
-import {
-  asksForPerson,
-  isAnswer,
-  isGoAhead,
-  isOnlyName,
-  isReply,
-  meantBy,
-  personSpokenOf,
-  speaksOfSending,
-} from './follow-ups.ts';
+import { asksForPerson, asksToSend, isAnswer, isReply, meantBy, personSpokenOf } from './follow-ups.ts';
 import { forbidsSending, isPronoun, orderedPeople, passesItOn } from './orders.ts';
 import { addresseesOf, addressesIn, allNamed, isCalled, telling } from './owner-words.ts';
 
-/** An older order was carried out, forgotten, or is no longer wanted. */
-const RECENT_MS = 6 * HOUR_MS;
 /** A project can take a while, but "I'm late" isn't true any more the day after. */
 const LASTS_MS = 12 * HOUR_MS;
 const MESSAGES_READ = 12;
@@ -144,7 +133,7 @@ function orderBehind({ store }: Pick<Needs, 'store'>, turn: OwnersTurn): Order |
   const since = turn.task ? answersIn(store, turn.task) : [];
   if (since.some(({ text }) => forbidsSending(text))) return null;
   const quoted = quotedBy(store, asked);
-  const thread = [asked, ...(quoted ? [quoted] : []), ...writtenBefore(store, quoted ?? asked)];
+  const thread = [asked, ...(quoted ? [quoted] : []), ...saidBefore(store, quoted ?? asked)];
   for (const [at, message] of thread.entries()) {
     const { role, data } = message;
     const question = questionBefore(store, message);
@@ -157,9 +146,8 @@ function orderBehind({ store }: Pick<Needs, 'store'>, turn: OwnersTurn): Order |
       if (since[0]) since[0].question ||= text;
       continue;
     }
-    const named = isGoAhead(text)
-      ? null
-      : orderedPeople(text, { vorlName: turn.vorl.name, confirmed: since.some(letsSend) });
+    const confirmed = since.some((answer) => asksToSend(answer.text));
+    const named = orderedPeople(text, { vorlName: turn.vorl.name, confirmed });
     if (named) {
       const earlier = thread.slice(at + 1).flatMap(({ role, text }) => (role === 'owner' ? text : []));
       // "Tell him Ana is here" isn't for Ana.
@@ -171,10 +159,9 @@ function orderBehind({ store }: Pick<Needs, 'store'>, turn: OwnersTurn): Order |
       if (names.length > 1) return { message, names, words };
       // "Which Bob?" "Bob Miller"
       const [name = ''] = names;
-      const told = since.findLast(({ text, question }) => {
-        const isPerson = asksForPerson(question) && (!name || text.includes('@'));
-        return isOnlyName(text) && (isPerson || (name !== '' && text.startsWith(`${name} `)));
-      });
+      const told = since.findLast(({ text, question }) =>
+        name && !text.includes('@') ? text.startsWith(`${name} `) : asksForPerson(question),
+      );
       return { message, names: [told?.text ?? (name || answerer)], words };
     }
     if (forbidsSending(text)) return null;
@@ -188,16 +175,16 @@ const quotedBy = (store: Needs['store'], { data }: Message): Message | null =>
   store.getMessage(quoteIn(data)?.id ?? '');
 
 /** What a "Yes" can answer. A project may say something at any time, and has cards for what it asks. */
-function questionBefore(store: Needs['store'], answer: Message): string {
-  const quoted = quotedBy(store, answer);
-  const last = quoted ? [quoted] : talkBefore(store, answer).slice(-1);
-  return lastWordsOf(last.filter(isHeardBy(answer)));
-}
+const questionBefore = (store: Needs['store'], answer: Message): string => toldBefore(store, answer, 1);
 
-const isHeardBy =
-  (answer: Message) =>
-  ({ channel, taskId }: Message): boolean =>
-    channel === answer.channel && !taskId && !isSlackThread(channel);
+/** What the vorl told in the last few messages before this one of its owner's, and in the same place. */
+function toldBefore(store: Needs['store'], answer: Message, most = LAST_TALK): string {
+  const quoted = quotedBy(store, answer);
+  const last = quoted ? [quoted] : talkBefore(store, answer).slice(-most);
+  return lastWordsOf(
+    last.filter(({ channel, taskId }) => channel === answer.channel && !taskId && !isSlackThread(channel)),
+  );
+}
 
 /** "Reply that noon is fine": who answered a mail of the vorl's, if that is the last thing that its owner was told. */
 function whoAnswered(store: Needs['store'], order: Message): string {
@@ -221,15 +208,13 @@ function wasCalledOff({ store }: Pick<Needs, 'store'>, turn: OwnersTurn, { names
   if (!asked) return false;
   const people = names.flatMap(telling);
   // What was ordered in a group is carried out from the vorl's own chat.
-  const here = [asked.vorlId, turn.vorl.id];
-  const elsewhere = store.listVorls().map(({ id }) => id);
-  return [...new Set([...here, ...elsewhere])].some((chat) =>
+  return [asked.vorlId, turn.vorl.id].some((chat) =>
     store
       .listMessagesAfter(chat, asked, { limit: MOST_SINCE })
       .filter(({ role, kind }) => role === 'owner' && kind === 'text')
       .some(({ text }, at) => {
         const speaksOfThem = telling(text).some((word) => people.includes(word) || isPronoun(word));
-        return ((at === 0 && here.includes(chat)) || speaksOfThem) && isAnswer(text) && forbidsSending(text);
+        return (at === 0 || speaksOfThem) && isAnswer(text) && forbidsSending(text);
       }),
   );
 }
@@ -242,10 +227,6 @@ export function callOff(store: Needs['store'], turn: OwnersTurn): void {
   store.updateMessage({ ...message, data: { ...message.data, sentFor: names } });
 }
 
-/** "Go ahead" lets go what was held back only where the vorl spoke of sending it. */
-const letsSend = ({ text, question }: Answer): boolean =>
-  isGoAhead(text) && [text, question].some(speaksOfSending);
-
 function answersIn(store: Needs['store'], { id }: Task): Answer[] {
   return store.cardsOfTask(id, 'question').flatMap(({ text, data }) => {
     const question = data.isGuess ? '' : text;
@@ -253,23 +234,20 @@ function answersIn(store: Needs['store'], { id }: Task): Answer[] {
   });
 }
 
-/** What was written before a message, newest first, back to where somebody spoke: that may have been misheard. */
-function writtenBefore(store: Needs['store'], { id, vorlId, createdAt }: Message): Message[] {
-  const since = timeAfter(new Date(createdAt), -RECENT_MS);
+/** What was said before a message, newest first. */
+function saidBefore(store: Needs['store'], { id, vorlId, createdAt }: Message): Message[] {
+  const since = timeAfter(new Date(createdAt), -LASTS_MS);
   // Several messages can have one time, so those of this moment are read too.
   const read = store.listMessages(vorlId, { before: `${createdAt}~`, limit: MESSAGES_READ });
   const place = read.findIndex((message) => message.id === id);
-  const before = read.slice(0, place < 0 ? undefined : place).filter((message) => message.createdAt >= since);
-  const spoken = before.findLastIndex(({ channel, data }) => isCallChannel(channel) || voiceNoteOf(data));
-  return before.slice(spoken + 1).reverse();
+  const before = read.slice(0, place < 0 ? undefined : place);
+  return before.filter((message) => message.createdAt >= since).reverse();
 }
 
 /** What the vorl had just told its owner, where they ask for that to be passed on: "Send it to Ana" */
 export function passedOn(store: Needs['store'], turn: OwnersTurn): string {
   const asked = messageBehind(store, turn);
-  if (!asked || !passesItOn(asked.text)) return '';
-  const quoted = quotedBy(store, asked);
-  return lastWordsOf((quoted ? [quoted] : talkBefore(store, asked)).filter(isHeardBy(asked)));
+  return asked && passesItOn(asked.text) ? toldBefore(store, asked) : '';
 }
 
 /** What stood last in the chat when its owner wrote that message, oldest first. */
