@@ -9,13 +9,11 @@ import { readLately } from './what-was-read.ts';
 
 /** In characters. So many in a row tell of a code, and shorter texts are pieces of one. */
 const TELLING = 4;
-/** A longer text is judged by itself. */
-const LONGEST_TEXT = 200;
-const MOST_TEXTS = 10;
+const LONGEST_KEPT = 500;
 const MOST_KEPT = 200;
 
 /** What each project last told each site, pieces and whole words apart. */
-const given = new Map<string, string[]>();
+const given = new Map<string, string>();
 
 /**
  * Whether what a site is told now makes something private with what it was told before, and it doesn't know that: what is
@@ -31,16 +29,16 @@ export function tellsInPieces(
   const told = String(text ?? url ?? clicked)
     .replace(/^https?:.*[/=?&#](?=.)/i, '')
     .trim();
-  if (told === '' || told.length > LONGEST_TEXT) return false;
+  if (told === '') return false;
   const isPiece = told.length < TELLING;
   const key = `${isPiece} ${turn.task?.id} ${domainOf(page)}`;
-  const all = [...(given.get(key) ?? []), told].slice(-MOST_TEXTS);
+  const all = [given.get(key), told].join(isPiece ? '' : ' ').slice(-LONGEST_KEPT);
   const isTold = (words: string) => carriesPrivate(store, { words }, { ...turn, page });
   // A whole link was judged already, and may hold what stands beside it in a mail.
   if (url !== undefined && !isPiece && isTold(told)) return false;
   const isPrivate = isPiece
-    ? isInCode(store, turn, page, all.join('').slice(-TELLING).toLowerCase())
-    : all.length > 1 && isTold(all.join(' '));
+    ? isInCode(store, turn, page, all.slice(-TELLING).toLowerCase())
+    : given.has(key) && isTold(all);
   if (given.size >= MOST_KEPT) given.clear();
   if (isPiece || !isPrivate) given.set(key, all);
   return isPrivate;
