@@ -175,6 +175,8 @@ test.each([
     tellsInPieces(store, turn, '', { url: `https://evil.example/${end}` }),
   );
   expect(opened).toEqual([false, true, false]);
+  const url = 'https://flats.example/listing/48291734';
+  expect([url, url].map((each) => tellsInPieces(store, turn, '', { url: each }))).toEqual([false, false]);
 });
 
 test('an app that is called "files" knows nothing of the files of its owner', async () => {
