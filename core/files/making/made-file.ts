@@ -62,7 +62,7 @@ export async function refuseTelling(name: string, { bytes }: MadeFile, context: 
   const sendsOn =
     type.endsWith('javascript') ||
     (isActiveContent(type) && SENDS_ON.some((way) => way.test(text))) ||
-    (/csv|tab-|sheet/.test(type) && FETCHES.test(text));
+    (/csv|tab-|sheet|excel|octet/.test(type) && FETCHES.test(text));
   // The owner's own files may become a web site.
   const anywhere = { ...context, page: 'https://anywhere.invalid/', to: [OWN_FILES] };
   const { store } = context.services;
