@@ -10,7 +10,7 @@ export const ENGLISH = [
   `(?:write|reply|respond|get back|pass on)(?: back)? to|(?:the )?same to(?! you)`,
   '(?:post|(?:write|ask|say)(?= .* (?:chat|group))) in',
   `(?:(?:say|reply|answer) \\S+(?: \\S+)?|(?:write|draft|prepare) an? (?:\\S+ )?${MAIL}) to|draft (?:\\S+ ){1,3}for`,
-  `(?:send|forward|drop|shoot|give(?! \\S+ an? (?!heads)))(?= (?:(?!to )\\S+ ){1,2}(?:and (?:\\p{Lu}|\\S+@)\\S+ )?${THING} )`,
+  `(?:send|forward|drop|shoot|give(?! \\S+ an? (?!heads)))(?= (?:(?!(?:to|from) )\\S+ ){1,2}(?:and (?:\\p{Lu}|\\S+@)\\S+ )?${THING} )`,
   `write(?= (?:.* (?:that|an? (?:\\S+ )?${MAIL})|\\S+ (?:I|we|my|back))(?!\\p{L}))`,
   `(?:${SEND} ${THING} WHATto|share ${THING} WHATwith|confirm WHATwith)`,
   'let(?= .* know)',
@@ -62,7 +62,7 @@ export const ARTICLES = `the|my|our|your|his|her|their|${DIE}`;
 /** "Bob just called" tells of him, and "Message Bob sent me" orders nothing. */
 export const DOES = [
   "just|has|had|is|isn't|was|were|are|will|would|can|could|should|asked|asks|called|wrote|writes|says|said|wants|sent|needs",
-  'sends|got|left|gave|made|received|forwarded|posted|shared|deleted|keeps|looks|looked|seems|sounds|sounded|failed|bounced|smells|reads',
+  'sends|got|left|gave|made|received|forwarded|posted|shared|deleted|looks|seems|sounds|failed|bounced',
 ].join('|');
 
 /** "Mail von Eve" is from her. */
@@ -76,10 +76,10 @@ export const SUBJECTS = [
 
 /** Stand where a person could, and are none. */
 export const NO_NAMES = [
-  'an?|me|us|this|these|those|all|every|some|any|ten|not|for|from|to|with|about|of|on|in|at|up|down|out|off|back|or|no|only|honestly|saying|code',
+  'an?|me|us|this|these|those|all|every|some|any|not|for|from|to|with|about|of|on|in|at|up|down|out|off|back|or|no|only|saying|code',
   'what|who|how|why|where|whether|know|\\p{L}+day',
   'eine?n?|un[ae]?|uma?|een|mir|mich|uns|moi|nous|nicht|was|wer|wie|Bescheid|schreiben|sagen|fragen|antworten',
-  '(?:any|some|no)(?:body|one)|(?:my|your)?self|later|again|around|away|more|niemand\\p{L}*|jemand\\p{L}*|personne|nadie|alguien|nessuno|ninguém',
+  '(?:any|some|no)(?:body|one)|(?:my|your)?self|later|again|niemand\\p{L}*|jemand\\p{L}*|personne|nadie|alguien|nessuno|ninguém',
   'nur|etwas|irgendwas|[Dd]anke|[Hh]allo|[Jj]a|[Nn]ein|s[oó]lo|algo|só|apenas|numa?|qualquer|juste|quelque|alleen|iets',
 ].join('|');
 
@@ -117,10 +117,10 @@ export const HOLDS =
   'draft|prepare|(?<!that )nothing|kidding|joking|just a joke|i mean|or rather|(?:show(?: (?:it|that) to)?|ask|let|check with) me(?! know)|before (?:you|sending)|' +
   'first(?=[.,;!]|$)|it (?:by me|myself)|for (?:me to|my) (?:check|read|review|approv)\\p{L}*';
 
-/** After an order: "Never mind", "Vergiss es", "I'll call her". */
+/** After an order: "Never mind", "Vergiss es", "I'll call her", "I told her". */
 export const WITHDRAWS = [
   'never ?mind|nvm|i meant|na+h|nope|skip|scrap|scratch|drop (?:it|that)|(?:hold|hang) (?:on|off|it)|abort|undo|chang\\p{L}* my mind|oops|wrong|mistake',
-  "(?:maybe )?later(?=[.!]*$)|too late|instead|(?:take|took) (?:it|that) back|already (?:did|told|wrote)|i(?:'ll| will)(?: just)? (?:call|ring|tell|write|text|ask|do|see)",
+  "later(?=[.!]*$)|too late|instead|(?:take|took) (?:it|that) back|i(?:'\\p{L}+| will)?(?: just| already)? (?:call|ring|tell|told|write|wrote|text|ask|did)(?:ed)?|i'll (?:do|see)",
   'vergiss|lass|egal|schon gut|abbrechen|später|lieber|falsch\\p{L}*|mach ich|laisse|oublie|annule|attends|plus tard|tant pis|olv[ií]da\\p{L}*|d[eé]ja\\p{L}*',
   'cancela|espera|luego|más tarde|lascia\\p{L}*|annulla|aspetta|dopo|esque[cç]e|deixa|depois|laat maar|vergeet|wacht',
 ].join('|');

@@ -42,7 +42,7 @@ export function withoutName(text: string, name: string): string {
 export function withoutQuotes(text: string): string {
   return text
     .replaceAll('’', "'")
-    .replace(/^>.*/gm, '_')
+    .replace(/^(?:>|\[Attached: ).*/gm, '_')
     .replace(/["“”„«»`][^"“”„«»`]*(?:["“”„«»`]|$)/g, '_')
     .trim();
 }

@@ -10,7 +10,7 @@ import { ALARM } from '../../foundation/vocabulary/alarm.ts';
 import type { JsonObject, Task } from '../../foundation/vocabulary/records.ts';
 import { hasReadOthers } from '../what-was-read.ts';
 import { lastWordsOf, type OwnersTurn, talkBefore } from './owner-order.ts';
-import { QUESTION, sentencesOf, withoutCourtesies, withoutQuotes } from './requests.ts';
+import { ownWordsOf, sentencesOf, withoutCourtesies } from './requests.ts';
 import {
   BETWEEN_CLAUSES,
   CHANGES,
@@ -136,7 +136,7 @@ function offerIn(text: string): string {
 
 /** What the owner says that isn't a question. */
 const ordersIn = (words: string): string[] =>
-  sentencesOf(withoutQuotes(words).replace(/^\[Attached: .*$/gm, ''))
-    .filter((sentence) => !QUESTION.test(sentence))
+  ownWordsOf(words)
+    .split('\n')
     .flatMap((sentence) => sentence.split(BETWEEN_CLAUSES))
     .map((clause) => withoutCourtesies(clause.trim()).replace(THINGS, ''));
