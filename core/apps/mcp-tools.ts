@@ -117,11 +117,13 @@ function effectOfToolName(name: string): Effect {
   const words = toolNameWords(name);
   // In each step of "find and delete" the first verb counts: what follows can be a thing.
   const steps = words.join(' ').split(/ (?:and|or|then) /);
-  const verbs = steps.flatMap((step) => {
+  const done = steps.flatMap((step, at) => {
+    // What is joined to a mere verb is one, too: "find and amend order".
+    if (VERBS.has(steps[at - 1] ?? '') && !VERBS.has(step.replace(/ .*/, ''))) return 'modify';
     const [first = '', ...others] = step.split(' ').filter((word) => VERBS.has(word));
-    return ONLY_READS.has(first) ? first : [first, ...others.filter((word) => ONLY_VERBS.has(word))];
+    const verbs = ONLY_READS.has(first) ? [first] : [first, ...others.filter((word) => ONLY_VERBS.has(word))];
+    return verbs.flatMap((verb) => VERBS.get(verb) ?? []);
   });
-  const done = verbs.flatMap((verb) => VERBS.get(verb) ?? []);
   const effect = done.length > 0 ? strictestEffect(...done) : 'modify';
   if (effect === 'read') return effect;
   return strictestEffect(
@@ -138,8 +140,7 @@ function toolNameWords(name: string): string[] {
       .replace(/check[ _-](?=(?:in|out)(?![a-z]))/g, 'check')
       .replace(/add[ _-](?=(?:member|user|guest)s?(?![a-z]))/g, 'invite ')
       .replace(/(?:sign|submit|execute)[ _-]transaction/g, 'pay')
-      // "sendmessage", but not "sender"
-      .replace(/(?<![a-z])(send|delete|remove)(?=[a-z]{3})(?!ing|ers)/g, '$1 ')
+      .replace(/(send|delete)(?=(?:message|e?mail)s?(?![a-z]))/g, '$1 ')
       .match(/[a-z0-9]+/g) ?? []
   );
 }
