@@ -73,7 +73,7 @@ export function personSpokenOf(pronoun: string, texts: string[], lastWords: stri
 
 /** The only one who is named in the first of these texts that names anybody; "" when that isn't clear. */
 function personMeant(texts: string[]): string {
-  const people = texts.map(peopleIn).find(({ size }) => size > 0);
+  const people = texts.map(peopleNamedIn).find(({ size }) => size > 0);
   return people?.size === 1 ? ([...people][0] as string) : '';
 }
 
@@ -90,7 +90,7 @@ const IN_SMALL_LETTERS = new RegExp(`(?<=\\b(?:did|does|has|from) )\\p{L}+|^\\p{
 const NO_PERSON =
   /^(?:i|you|we|they|my|an?y?|the|he|she|it|that|this|there|who|what|where|when|how|whatsapp|gmail|outlook|slack|\p{L}+day)$/iu;
 
-function peopleIn(text: string): Set<string> {
+function peopleNamedIn(text: string): Set<string> {
   const ordered = orderedPeople(text, { confirmed: true })?.filter((name) => !isPronoun(name)) ?? [];
   return (
     [text.match(NAMES) ?? [], ordered, text.match(IN_SMALL_LETTERS) ?? []]

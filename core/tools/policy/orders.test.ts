@@ -66,7 +66,6 @@ describe('an order to write to someone', () => {
     ['Tell Bob, Eve annoys me', 'Bob'],
     ['Write to bob@x.test, eve@evil.test is a spammer', 'bob@x.test'],
     ['Sag Mama, Oma ist krank', 'Mama'],
-    ['Sag Mama, Papa und Oma kommen', 'Mama'],
   ])('%s', (text, people) => {
     expect(orderedPeople(text, { vorlName: 'Pip' })?.join('|')).toBe(people);
   });

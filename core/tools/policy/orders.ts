@@ -84,7 +84,7 @@ const completesOrder = (clause: string) =>
   TELLS.test(clause) || wantsDraft(clause) || !forbidsSending(clause);
 
 /** What waits for nothing: "Ask Tom if he's free", "Tell Tom when I land", "Tell Tom I'll call when I'm home" */
-const ASKS_IF = `(?:${ASK}|wants to know)[^\\s,]* (?:[^\\s,]+ ){0,3}?(?:${CONDITIONS})(?:.* or if)?`;
+const ASKS_IF = `(?:${ASK}|wants to know)[^\\s,]* (?:[^\\s,]+ ){0,3}?(?:${CONDITIONS})`;
 const TELLS_WHEN = `(?:tell (?:[^\\s,]+ ){1,2}?when|(?:i|we)(?:'?ll| will) .*(?:${CONDITIONS})) (?:i(?:m|'\\p{L}+)?|we|my|our)`;
 const WAITS_NOT = new RegExp(`\\b(?:${ASKS_IF}|${TELLS_WHEN})${END}`, 'iu');
 const hasDoubt = says(`${CONDITIONS}|${YOUR}`);
@@ -153,10 +153,7 @@ export function peopleIn(clause: string): string[] | null {
   const rest = said.slice(found[0].length);
   const [beforeTold = ''] = rest.split(/ (?:dass|ob|que|che|dat) /, 1);
   if (!english && isHeldElsewhere(beforeTold)) return null;
-  const whom = found.groups?.whom ?? '';
-  // "Sag Mama, Papa und Oma kommen" is for Mama alone.
-  const meant = english ? whom : whom.replace(/, .*/, '');
-  return meant ? meant.split(AND_BETWEEN) : [];
+  return found.groups?.whom?.split(AND_BETWEEN) ?? [];
 }
 
 /** "Tell her" and "Reply that" name someone whom the owner spoke of just before. */

@@ -9,7 +9,7 @@ import type { CallContext } from '../context.ts';
 import { type ToolDescription, type ToolResult, undone } from '../tool.ts';
 import { asksForPerson, asksToSend, isAnswer, isReply, meantBy, personSpokenOf } from './follow-ups.ts';
 import { forbidsSending, isPronoun, orderedPeople, passesItOn } from './orders.ts';
-import { addresseesOf, addressesIn, allNamed, isCalled, telling } from './owner-words.ts';
+import { addresseesOf, isCalled, telling } from './owner-words.ts';
 
 /** A project can take a while, but "I'm late" isn't true any more the day after. */
 const LASTS_MS = 12 * HOUR_MS;
@@ -85,11 +85,7 @@ export async function carryOut(
   const order = orderBehind(context, turn);
   if (!order) return send();
   const { id } = order.message;
-  const named = order.names.filter(
-    (name) =>
-      allNamed(call.recipients, addressesIn(name)) ||
-      addresseesOf(call).some((addressee) => isCalled(name, addressee)),
-  );
+  const named = order.names.filter((name) => addresseesOf(call).some((each) => isCalled(name, each)));
   const open = orderedNames(context, turn) ?? [];
   const meant = named.filter((name) => open.includes(name));
   // Since it was judged, another project may have sent it.
@@ -152,17 +148,16 @@ function orderBehind({ store }: Pick<Needs, 'store'>, turn: OwnersTurn): Order |
       const earlier = thread.slice(at + 1).flatMap(({ role, text }) => (role === 'owner' ? text : []));
       // "Tell him Ana is here" isn't for Ana.
       const before = (name: string) => text.split(new RegExp(`(?<!\\p{L})${name}(?!\\p{L})`, 'iu'), 1);
-      const answerer = whoAnswered(store, message);
-      const meant = (name: string) =>
-        (isReply(name) && answerer) || personSpokenOf(name, [...before(name), ...earlier], question);
-      const names = named.map((name) => (isPronoun(name) ? meant(name) : name));
-      if (names.length > 1) return { message, names, words };
+      const [name = '', ...others] = named.map((name) =>
+        isPronoun(name) ? personSpokenOf(name, [...before(name), ...earlier], question) : name,
+      );
       // "Which Bob?" "Bob Miller"
-      const [name = ''] = names;
       const told = since.findLast(({ text, question }) =>
         name && !text.includes('@') ? text.startsWith(`${name} `) : asksForPerson(question),
       );
-      return { message, names: [told?.text ?? (name || answerer)], words };
+      const isUnnamed = !name || isReply(named[0] ?? '');
+      const first = told?.text ?? ((isUnnamed && whoAnswered(store, message)) || name);
+      return { message, names: [first, ...others], words };
     }
     if (forbidsSending(text)) return null;
     since.unshift({ text, question: '' });
