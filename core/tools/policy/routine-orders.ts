@@ -22,6 +22,7 @@ import {
   TELLS,
   THINGS,
   TIMES,
+  VAGUE,
   YES,
 } from './routine-words.ts';
 
@@ -33,8 +34,9 @@ interface Said {
   orders: string[];
   /** What the vorl had offered, if that is a yes to it. */
   offer: string;
-  /** What had been said just before. */
+  /** What had been said just before, and the routines and alarms that were set then. */
   before: string;
+  justSet: unknown[];
 }
 
 /** Whether the owner wants what this call does to a routine. */
@@ -45,6 +47,10 @@ export function ordersRoutine(store: Store, turn: OwnersTurn, input: JsonObject)
   // "Tell me when it is cheaper, then stop"
   if (origin === 'routine' && originRef === input.routine_id) return CHANGES.test(ownerRequest ?? '');
   const routine = store.getRoutine(String(input.routine_id));
+  // "Cancel that", "No, make it 6:30"
+  const isCorrected = (order: string) =>
+    thingsIn(order).length === 0 && (CHANGES.test(order) || isOtherTime(order));
+  if (said.justSet.includes(input.routine_id) && said.orders.some(isCorrected)) return true;
   return ordersEnd(said, `${routine?.title} ${routine?.ownerRequest ?? ''}`, KINDS);
 }
 
@@ -64,16 +70,19 @@ function saidIn(store: Store, { task, ownerMessage }: OwnersTurn): Said {
   const words = isStanding ? '' : ownerMessage?.text || task?.ownerRequest || '';
   const message = task ? store.getMessage(task.originRef ?? '') : ownerMessage;
   const talk = message ? talkBefore(store, message) : [];
-  const since = talk.findLastIndex(({ role }) => role === 'owner');
+  const lately = talk.slice(
+    Math.max(
+      0,
+      talk.findLastIndex(({ role }) => role === 'owner'),
+    ),
+  );
   return {
     words,
     at: message?.createdAt ?? task?.createdAt ?? '',
     orders: ordersIn(words),
     offer: YES.test(words) ? offerIn(lastWordsOf(talk)) : '',
-    before: talk
-      .slice(Math.max(0, since))
-      .map(({ text }) => text)
-      .join('\n'),
+    before: lately.map(({ text }) => text).join('\n'),
+    justSet: lately.map(({ data }) => data.routineId),
   };
 }
 
@@ -96,15 +105,16 @@ function ordersNew(store: Store, { words, at, orders, offer, before }: Said, inp
   return !isDone && wishes.some((wish) => REPEATS.test(wish) || isLater(wish));
 }
 
-/** Each word that tells what should end has to fit it. Where none does, it is what was named just before. */
+/** Each word that tells what should end has to fit it. Where none does, it is what was named just before by its kind, too. */
 function ordersEnd({ orders, offer, before }: Said, about: string, kinds: string): boolean {
-  const fits = fitting(thingsIn(`${about} ${kinds}`));
-  const isNamed = fitting(thingsIn(about));
+  const fits = fitting(thingsIn(`${about} ${kinds} ${VAGUE}`));
+  const spoken = thingsIn(before);
+  const isNamed = [about, kinds].every((words) => spoken.some(fitting(thingsIn(words))));
   return (
     orders
-      .filter((clause) => CHANGES.test(clause) || isOtherTime(clause))
+      .filter((clause) => CHANGES.test(clause))
       .map(thingsIn)
-      .some((things) => (things.length > 0 ? things.every(fits) : thingsIn(before).some(isNamed))) ||
+      .some((things) => (things.length > 0 ? things.every(fits) : isNamed)) ||
     (CHANGES.test(offer) && thingsIn(offer).some(fits))
   );
 }

@@ -57,9 +57,12 @@ export const CHANGES = oneOf(
   '(?!\\p{L}*ed(?!\\p{L}))\\p{L}*',
 );
 
-/** What alarms and routines are called, and what they do. */
-export const KINDS = `alarm alert timer remind routine schedule look check watch thing
+/** What alarms and routines are called. */
+export const KINDS = `alarm alert timer remind routine schedule
   wecker erinnerung réveil rappel recordatorio despertador rutina sveglia promemoria lembrete alarme rotina wekker herinnering`;
+
+/** What anything can be called that goes on: "the flat thing", "stop looking" */
+export const VAGUE = 'look check watch thing';
 
 /** Don't tell what an order is about. Of up to two letters, no word does. */
 export const SMALL_WORDS = wordSet(
