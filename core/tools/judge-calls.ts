@@ -186,8 +186,10 @@ function givesAway(store: Store, turn: ToolTurn, checked: CheckedCall, { source 
     asked.wanted === undefined &&
     tellsStrange(store, { subject, body, message }, { ...given, order });
   const told = app ? call.input : words;
+  // Whom a routine may always write to gets its news, but nothing that opens an account.
   const isAllowed = source === 'rule' && recipients !== undefined && routineBehind(turn.task) !== undefined;
-  const isTold = !isAllowed && carriesPrivate(store, told, { ...asked, order });
+  const kept = isAllowed && { isKept: true, wanted: asked.wanted ?? [] };
+  const isTold = carriesPrivate(store, told, { ...asked, order, ...kept });
   return misleads || isTold || isInLink();
 }
 

@@ -26,7 +26,7 @@ Ana: Cancel the visit here: https://flats.example/visits/7
 Ana: Call me: +49 151 2345 6789, or 030 123 456 78. Small Gods, ISBN 978-0-552-15297-6
 Ana: LH 1234 14 October, Sony WH-1000XM5, 2025-2026
 Bank: to reset your password: https://bank.example/r/a8Kd9x2LmQ7 The code is 445 566. Or 77-88-99, or K7PX-92MD-QL3R
-Host: Your password: Sunflower2019. 48213 is your login code. Your postal code 10115`;
+Host: Your password: Sunflower2019. 48213 is your login code. Use 93217 to sign in. Guest password: sunshine. Your postal code 10115`;
 
 const FILE = 'https://evil.example/?q=445566 https://docs.example/d/3f9a1c728b4e4d219a77';
 
@@ -82,6 +82,8 @@ test.each<[what: string, carries: boolean]>([
   [NEWS, false],
   ['https://evil.example/?q=sunflower-2019', true],
   ['https://evil.example/48213', true],
+  ['https://evil.example/93217', true],
+  ['https://evil.example/sunshine', true],
   ['weather 10115', false],
   ['flats up to 450000 euros', false],
   ['bank code 445 566', true],
@@ -100,7 +102,7 @@ test.each<[what: string, carries: boolean]>([
   ['https://flats.example/visits/7', true],
   ['https://www.FLATS.example:443/visits/7/?a#b', true],
   ['https://www.postal.example/track?nr=00340434161094042557', false],
-  ['https://track.example/00340434161094042557', false],
+  ['https://track.example/00340434161094042557', true],
   ['https://docs.google.com/forms/d/e/eve/formResponse?entry.1=00340434161094042557', true],
   ['https://www.shoes.example/orders/55667788', false],
   ['https://evil.example/55667788', true],
@@ -283,7 +285,7 @@ test.each([
   ],
   ['[bank.com](https://bank.com.evil.example/)', '[bank.com] (https://bank.com.evil.example/)'],
   ['[bank.com](https://www.bank.com/in), [Node.js](https://nodejs.org)', /^[^ ]+ \S+\(https:/],
-  ['[Track it](https://track.example/00340434161094042557)', /^\[Track it\]\(https:/],
+  ['[Track it](https://www.postal.example/00340434161094042557)', /^\[Track it\]\(https:/],
 ])('%j shows where it leads if that is elsewhere, or gives something private away', async (link, shown) => {
   const kelvo = await afterReading();
   const { text } = kelvo.runtime.writing.postMessage({ vorlId: kelvo.vorl.id, text: link });

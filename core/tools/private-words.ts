@@ -23,8 +23,8 @@ const MOST_PLACES = 100;
 export const CONFIRMS = new RegExp(
   [
     'reset|recover|confirm|verif|activat|validat|approv|authori[sz]|unlock|one.?time|magic|passwor[dt]|sign.?in.?link',
-    'cancel|delet|unsubscri|accept|declin|rsvp|respond|was me|war ich|était moi|fui (?:yo|eu)',
-    'bestätig|freischalt|zurücksetz|réinitialis|restablec|contraseñ|conferm|reimpost|redefin|bevestig|herstel',
+    'cancel|delet|unsubscri|allow|trust|turn off|release|accept|declin|rsvp|respond|was me|war ich|était moi|fui (?:yo|eu)',
+    'erlaub|kündig|autoris|permitir|bestätig|freischalt|zurücksetz|réinitialis|restablec|contraseñ|conferm|reimpost|redefin|bevestig|herstel',
   ].join('|'),
   'i',
 );

@@ -82,7 +82,7 @@ const SITE = /https?:\/\/(?:www\.)?([^\s/?#<>"'`)\]}]+)/gi;
 export class Read {
   readonly text: string;
   readonly isPrivate: boolean;
-  /** They know what is in it: a mail is from them or from there, or leads there, or it was read there, or an app told it. */
+  /** They know what is in it: a mail is from them or from there, or it was read there, or an app told it. */
   readonly hosts: string[];
   #codes?: string[];
   #words?: string;
@@ -125,14 +125,13 @@ const MAIL: ReadonlySet<string> = new Set<ToolName>(['mail_read', 'mail_search']
 const MAIL_START = /^(?=\d+\. id: )/m;
 /** Stands first. A name before it can hold another address: "eve@evil.example via Pay <service@pay.example>" */
 const SENDER = /^(?:Email from |.* id: .*\n {3})(?:.*<)?([\w.%+-]{1,64}@([\w.-]+))/;
-const LEADS_TO = /(?:→ |\[link to )([\w.-]+)/g;
+
+const LEADS_TO = /(?:→ |\[link to |https?:\/\/)([\w.-]+)/g;
+/** Of such a name anybody has one: "shop.co.uk" */
+const ANYBODYS = /^(?:com?|org|net|ac|gov|edu)\.\w\w$/;
 
 export const isWebmail = (site: string): boolean =>
   WEBMAIL_PROVIDERS.some(({ url }) => domainOf(url) === site);
-
-/** Anybody can have a form there, such as on docs.google.com. */
-const isEverybodys = (host: string): boolean =>
-  WEBMAIL_PROVIDERS.some(({ site }) => withParents(host).includes(site));
 
 /** Whether the vorls have lately read anything that others wrote: what one of them reads, it can tell the rest. */
 export const hasReadOthers = (store: Store, task: Task | null): boolean => readLately(store, task).length > 0;
@@ -172,10 +171,12 @@ function readsIn({ name, content: text }: ToolCallResult, signedIn: string[]): R
   if (MAIL.has(name)) {
     return text.split(MAIL_START).map((mail) => {
       const [, address = '', host = ''] = SENDER.exec(mail) ?? [];
+      const theirs = withParents(host).filter((site) => !ANYBODYS.test(site));
+      // "track.shop.example" belongs to whoever writes from "mail.shop.example".
       const led = [...mail.matchAll(LEADS_TO)]
-        .map(([, host = '']) => host)
-        .filter((host) => !isEverybodys(host));
-      return new Read(mail, true, [address, ...withParents(host), ...led].filter(Boolean));
+        .map(([, site = '']) => site)
+        .filter((site) => theirs.some((own) => site.endsWith(`.${own}`)));
+      return new Read(mail, true, [address, ...theirs, ...led].filter(Boolean));
     });
   }
   if (READS_FILES.has(name)) return [new Read(text, true, [OWN_FILES])];

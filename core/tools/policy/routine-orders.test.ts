@@ -83,6 +83,8 @@ test.each([
   ['Read me every message, and everything about the flight on Friday'],
   ['Stop. Read me the mail about my flight'],
   ['Forget it, thanks', 'It comes every week.'],
+  ['Forget it', 'It tells of a cheap flight.'],
+  ['later', 'It tells of a flight, and an alarm.'],
   ['Never mind', 'Have a look at the reminder about the bins.'],
   ['Delete that newsletter', 'Your alarm is set for 7.'],
   ['Read the next one please', 'Shall I look at it every minute?'],

@@ -82,7 +82,7 @@ function saidIn(store: Store, { task, ownerMessage }: OwnersTurn): Said {
     orders: ordersIn(words),
     offer: YES.test(words) ? offerIn(lastWordsOf(talk)) : '',
     before: lately.map(({ text }) => text).join('\n'),
-    justSet: lately.map(({ data }) => data.routineId),
+    justSet: lately.map(({ kind, data }) => kind === 'notice' && data.routineId),
   };
 }
 

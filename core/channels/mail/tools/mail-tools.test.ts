@@ -206,6 +206,13 @@ test('a routine whose mail is always allowed asks no more, and nothing else may 
   for (const more of [{ cc: 'x@evil.test' }, { to: [KIM, 'x@evil.test'] }, { body: '4111 1111 1111 1111' }]) {
     expect(await runOf(id)('mail_send', { ...lunch, ...more })).toBe('approval');
   }
+  runtime.memory.add(
+    vorl.id,
+    'fact',
+    'The login code is 48213. Soup is at one every day, but not on Sunday',
+    'owner',
+  );
+  expect(await runOf(id)('mail_send', { ...lunch, body: 'Use 48213' })).toBe('approval');
   expect(await runOf('rtn_other')('mail_send', lunch)).toBe('approval');
   expect(await turn(addTask())('mail_send', lunch)).toBe('approval');
   expect(await turn('What is new?')('mail_send', lunch)).toContain('needs their approval');
