@@ -35,10 +35,13 @@ test.each([
 test.each([
   [
     'purchase',
-    'Buy tickets|BUY IT NOW – US$ 5|Pay in full|Transfer funds|Agree and pay|Accept & pay|Apple Pay|Make a payment',
+    'Buy tickets|BUY IT NOW – US$ 5|Pay in full|Transfer funds|Agree and pay|Accept & pay|Apple Pay|Make a payment|Total €41.20 Pay|Kite (blue) Buy',
   ],
   ['purchase', 'Order|Commander'],
-  ['delete', 'Delete event|Termin löschen|I understand, delete this repository|No, delete it'],
+  [
+    'delete',
+    'Delete event|Termin löschen|I understand, delete this repository|No, delete it|Mail 1 of 3 Delete',
+  ],
   ['communicate', 'Send invitation|Sign & send|Anfrage senden|Publish article|Post your answer'],
   ['modify', 'How to pay|Continue to pay|Payment options|Make a reservation|Order history|My orders'],
   [

@@ -92,9 +92,10 @@ export function effectOfClick(name: string, isButton = false): Effect {
   if (words.every((word) => KNOWN.has(word)))
     return isButton && ORDERS.has(words[0] ?? '') ? 'purchase' : effectOfWords(words, plain);
   if (!isButton) return 'modify';
-  if (isOrderToPay(words)) return 'purchase';
+  const parts = plain.split(/,| (?:and|und|et|y|e|en) /).map(wordsOf);
+  if (parts.some(isOrderToPay)) return 'purchase';
   // A mail in a list is a button, too, with all that it shows for a name.
-  return words.length > LONGEST_ORDER ? 'modify' : effectOfOrder(said);
+  return wordsOf(plain).length > LONGEST_ORDER ? 'modify' : effectOfOrder(parts);
 }
 
 /** "Make payment" too, but neither "How to pay" nor "Continue to pay" */
@@ -105,8 +106,7 @@ function isOrderToPay(words: string[]): boolean {
 }
 
 /** By how each part begins and ends: "I understand, delete this" */
-function effectOfOrder(name: string): Effect {
-  const parts = name.split(',').map(wordsOf);
+function effectOfOrder(parts: string[][]): Effect {
   const ends = parts
     .filter((words) => !words.some((word) => HARMLESS.has(word)))
     .flatMap((words) => [words[0] ?? '', words.at(-1) ?? '']);
