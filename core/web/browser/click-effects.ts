@@ -90,7 +90,9 @@ export function effectOfClick(name: string, isButton = false): Effect {
   const said = plain.replace(MEANS_FIRST, '').replace(WHAT_FOLLOWS, '');
   const words = wordsOf(said);
   if (words.every((word) => KNOWN.has(word)))
-    return isButton && ORDERS.has(words[0] ?? '') ? 'purchase' : effectOfWords(words, plain);
+    return isButton && ORDERS.has(words[0] ?? '')
+      ? 'purchase'
+      : effectOfWords(isButton ? wordsOf(plain) : words, plain);
   if (!isButton) return 'modify';
   const parts = plain.split(/,| (?:and|und|et|y|e|en) /).map(wordsOf);
   if (parts.some(isOrderToPay)) return 'purchase';
