@@ -29,6 +29,7 @@ test.each<[words: string, ...calls: Call[]]>([
   ['wake me up at 6:30', alarm('Wake up')],
   ["I don't need the weather any more, thanks", end('Weather')],
   ['no more spanish', end('Spanish words')],
+  ['Move the morning news to 9', end('Morning news'), routine('News at 9')],
   ['We found a flat!! You can stop sending me listings', end('Flat listings')],
   ['get rid of the dentist alarm, they called and moved it', end('⏰ Dentist')],
   ['never mind the flat thing', ['cancel_task', { task_id: 'Find a flat' }]],

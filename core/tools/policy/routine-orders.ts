@@ -7,7 +7,7 @@ import { isRecord } from '../../foundation/text/json.ts';
 import { wordsOf } from '../../foundation/text/text.ts';
 import { inEnglish } from '../../foundation/text/time-words.ts';
 import { ALARM } from '../../foundation/vocabulary/alarm.ts';
-import type { JsonObject, Task } from '../../foundation/vocabulary/records.ts';
+import type { JsonObject, Message, Task } from '../../foundation/vocabulary/records.ts';
 import { hasReadOthers } from '../what-was-read.ts';
 import { lastWordsOf, type OwnersTurn, talkBefore } from './owner-order.ts';
 import { ownWordsOf, sentencesOf, withoutCourtesies } from './requests.ts';
@@ -16,6 +16,7 @@ import {
   CHANGES,
   KINDS,
   LATER,
+  MOVES,
   REPEATS,
   SAYS_I,
   SMALL_WORDS,
@@ -37,6 +38,8 @@ interface Said {
   /** What had been said just before, and the routines and alarms that were set then. */
   before: string;
   justSet: unknown[];
+  /** Whether a routine has been ended since. */
+  hasEnded: boolean;
 }
 
 /** Whether the owner wants what this call does to a routine. */
@@ -70,6 +73,8 @@ function saidIn(store: Store, { task, ownerMessage }: OwnersTurn): Said {
   const words = isStanding ? '' : ownerMessage?.text || task?.ownerRequest || '';
   const message = task ? store.getMessage(task.originRef ?? '') : ownerMessage;
   const talk = message ? talkBefore(store, message) : [];
+  const isEnded = ({ kind, data }: Message) =>
+    kind === 'notice' && Boolean(data.routineId) && !store.getRoutine(String(data.routineId));
   const lately = talk.slice(
     Math.max(
       0,
@@ -82,12 +87,17 @@ function saidIn(store: Store, { task, ownerMessage }: OwnersTurn): Said {
     orders: ordersIn(words),
     offer: YES.test(words) ? offerIn(lastWordsOf(talk)) : '',
     before: lately.map(({ text }) => text).join('\n'),
+    hasEnded: (message ? store.listMessagesAfter(message.vorlId, message) : []).some(isEnded),
     justSet: lately.map(({ kind, data }) => kind === 'notice' && data.routineId),
   };
 }
 
 /** An order is good for one new routine, so that what was read can't add another to it. */
-function ordersNew(store: Store, { words, at, orders, offer, before }: Said, input: JsonObject): boolean {
+function ordersNew(
+  store: Store,
+  { words, at, orders, offer, before, hasEnded }: Said,
+  input: JsonObject,
+): boolean {
   // A spy would be one that nobody hears of.
   if (input.notify === false) return false;
   const isOnce = isRecord(input.schedule) && input.schedule.kind === 'once';
@@ -102,7 +112,9 @@ function ordersNew(store: Store, { words, at, orders, offer, before }: Said, inp
   const isLater = (order: string) =>
     (LATER.test(order) || isOtherTime(order)) && (isOnce || REPEATS.test(inEnglish(before)));
   const wishes = [...orders.filter((order) => !TELLS.test(order)), offer].map(inEnglish);
-  return !isDone && wishes.some((wish) => REPEATS.test(wish) || isLater(wish));
+  // "Move the news to 9" ends one routine, and sets another in its place.
+  const isMoved = (wish: string) => hasEnded && MOVES.test(wish);
+  return !isDone && wishes.some((wish) => REPEATS.test(wish) || isLater(wish) || isMoved(wish));
 }
 
 /** Each word that tells what should end has to fit it. Where none does, it is what was named just before by its kind, too. */

@@ -42,18 +42,22 @@ export const TELLS = new RegExp(
   'iu',
 );
 
+const MOVED =
+  'mov(?:e|ing)\\b shift\\b chang push postpon instead verschieb änder déplac cambia mueve muda sposta verzet wijzig';
+/** That something should come at another time, or otherwise. */
+export const MOVES = oneOf(MOVED);
+
 /** That something should end, or be otherwise from now on. "The dentist cancelled" only tells it. */
 export const CHANGES = oneOf(
   String.raw`
   delet remov cancel stop paus undo enough \d_is_enough no_(?:more|longer|need) no(?=_(?:alarm|remind|timer|wake)) not_any
   (?:don't|do_not|doesn't)_(?:need|want|wait|remind|wake|look|check|bother|have_to) never_mind make_(?:it|that) get_rid back_on
-  (?:drop|clear|skip|end|quit|off|kill|start|shift)\b turn(?=.{0,99}_off\b) forget scrap switch abort leave resum restart continu
-  mov(?:e|ing)\b chang push postpon instead
-  nicht_mehr brauch lösch entfern beend abbrech streich aufhör hör_auf vergiss weiter verschieb änder
+  (?:drop|clear|skip|end|quit|off|kill|start)\b turn(?=.{0,99}_off\b) forget scrap switch abort leave resum restart continu ${MOVED}
+  nicht_mehr brauch lösch entfern beend abbrech streich aufhör hör_auf vergiss weiter
   (?:aus|ab|ein)(?:stell|schalt) (?:stell|schalt)(?=.{0,99}_(?:aus|ab)\b)
-  plus_besoin supprim annul arrêt enlèv enlev effac suspend repren désactiv déplac
-  ya_no borr[ae] para\b parar\b elimin quita detén desactiv reanud cambia mueve já_não apag retom muda
-  cancell ferma togli basta disattiv riprend sposta niet_meer verwijder annuleer wis\b hervat zet(?=.{0,99}_uit\b) verzet wijzig`,
+  plus_besoin supprim annul arrêt enlèv enlev effac suspend repren désactiv
+  ya_no borr[ae] para\b parar\b elimin quita detén desactiv reanud já_não apag retom
+  cancell ferma togli basta disattiv riprend niet_meer verwijder annuleer wis\b hervat zet(?=.{0,99}_uit\b)`,
   '(?!\\p{L}*ed(?!\\p{L}))\\p{L}*',
 );
 
@@ -69,7 +73,7 @@ export const SMALL_WORDS = wordSet(
   `the for any all are but can did get got has how its let may new next now one our out put she him her his use was way who
   why yet you don didn doesn yes nah hey pls thx please could would will shall want need needs have just hello okay sorry actually
   better rather really that this those them they these both what your anymore more longer again already time from with after before
-  past until since while about also once twice two much make set turn day said old earlier later half quarter back works even only tell send sending give show know ask answer write forward pass share today tomorrow tonight every each
+  past until since while about also once twice two much make set turn day said old earlier later half quarter back works come even only tell send sending give show know ask answer write forward pass share today tomorrow tonight every each
   morning afternoon evening night week hours hour minute minutes days
   der die das den dem des ein eine einen auf aus bei bis für ich ihn ihr ist mal mir mit noch nur sie uhr und vom von vor wir zum zur
   bitte soll doch lieber besser erst schon mach reicht nach alle stunde stunden minuten mehr kannst könntest sag schick gib schreib mein meine meinen
