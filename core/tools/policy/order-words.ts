@@ -10,11 +10,11 @@ export const ENGLISH = [
   `(?:write|reply|respond|get back|pass on)(?: back)? to|(?:the )?same to(?! you)`,
   '(?:post|(?:write|ask|say)(?= .* (?:chat|group))) in',
   `(?:(?:say|reply|answer) \\S+(?: \\S+)?|(?:write|draft|prepare) an? (?:\\S+ )?${MAIL}) to|draft (?:\\S+ ){1,3}for`,
-  `(?:send|forward|drop|shoot|give(?! \\S+ an? (?!heads)))(?= (?:(?!(?:to|from) )\\S+ ){1,2}(?:and (?:\\p{Lu}|\\S+@)\\S+ )?${THING} )`,
+  `(?:send|forward|drop|shoot|give(?! \\S+ an? (?!heads)))(?= (?:(?!(?:to|from) )\\S+ ){1,2}(?:and \\S+ )?${THING} )`,
   `write(?= (?:.* (?:that|an? (?:\\S+ )?${MAIL})|\\S+ (?:I|we|my|back))(?!\\p{L}))`,
   `(?:${SEND} ${THING} WHATto|share ${THING} WHATwith|confirm WHATwith)`,
   'let(?= .* know)',
-  '(?:e-?mail|mail|text|message|whats[aA]pp)(?! de (?!.* dat ))|tell(?! .*(?:story|joke)| the (?:weather|news|time|truth))|ask|answer|ping|remind|notify|inform|invite|thank|congratulate|wish',
+  '(?:e-?mail|mail|text|message|whats[aA]pp)|tell(?! .*(?:story|joke)| the (?:weather|news|time|truth))|ask|answer|ping|remind|notify|inform|invite|thank|congratulate|wish',
 ];
 
 export const MAIL_OF = `(?:answer|accept|decline|reply to|respond to) (?<whom>\\S+)'s (?:\\S+ )?${MAIL}`;

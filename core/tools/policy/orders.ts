@@ -1,6 +1,6 @@
-// Whom the owner orders a message to be sent to. An order begins a clause, in a short message of the owner's own, where all
-// the rest is a courtesy or plainly tells something. In doubt the owner is asked: a needless card
-// costs a tap, and a needless message can't be taken back.
+// Whom the owner orders a message to be sent to. An order begins a clause, in a short message of the owner's own. What stands
+// before it plainly tells something, and what comes after neither asks, nor waits, nor takes it back. In doubt the owner is
+// asked: a needless card costs a tap, and a needless message can't be taken back.
 
 import {
   ARTICLES,

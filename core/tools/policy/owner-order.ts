@@ -13,10 +13,8 @@ import { addresseesOf, isCalled, telling } from './owner-words.ts';
 
 /** A project can take a while, but "I'm late" isn't true any more the day after. */
 const LASTS_MS = 12 * HOUR_MS;
-const MESSAGES_READ = 12;
 const MOST_SINCE = 50;
-/** Cards may stand between what the vorl said and its owner's answer. */
-const LAST_TALK = 8;
+const LAST_TALK = 12;
 
 const JUST_SENT =
   "That message is going out from elsewhere just now, so it wasn't sent a second time. Don't try again.";
@@ -132,7 +130,7 @@ function orderBehind({ store }: Pick<Needs, 'store'>, turn: OwnersTurn): Order |
   const thread = [asked, ...(quoted ? [quoted] : []), ...saidBefore(store, quoted ?? asked)];
   for (const [at, message] of thread.entries()) {
     const { role, data } = message;
-    const question = questionBefore(store, message);
+    const question = wordsBefore(store, message);
     const text = role === 'owner' ? meantBy(message.text, question) : message.text;
     const words = [text, ...since.map((answer) => answer.text)].join('\n');
     // It is carried out there.
@@ -169,16 +167,14 @@ function orderBehind({ store }: Pick<Needs, 'store'>, turn: OwnersTurn): Order |
 const quotedBy = (store: Needs['store'], { data }: Message): Message | null =>
   store.getMessage(quoteIn(data)?.id ?? '');
 
-/** What a "Yes" can answer. A project may say something at any time, and has cards for what it asks. */
-const questionBefore = (store: Needs['store'], answer: Message): string => toldBefore(store, answer, 1);
-
-/** What the vorl told in the last few messages before this one of its owner's, and in the same place. */
-function toldBefore(store: Needs['store'], answer: Message, most = LAST_TALK): string {
-  const quoted = quotedBy(store, answer);
-  const last = quoted ? [quoted] : talkBefore(store, answer).slice(-most);
-  return lastWordsOf(
-    last.filter(({ channel, taskId }) => channel === answer.channel && !taskId && !isSlackThread(channel)),
-  );
+/**
+ * What "Yes" answers, and "it" means in "Send it to Ana": the vorl's words just before, in the same place. A project may say
+ * something at any time, and has cards for what it asks.
+ */
+function wordsBefore(store: Needs['store'], answer: Message): string {
+  const last = quotedBy(store, answer) ?? talkBefore(store, answer).at(-1);
+  const isHeard = last?.channel === answer.channel && !last.taskId && !isSlackThread(last.channel);
+  return isHeard ? lastWordsOf([last]) : '';
 }
 
 /** "Reply that noon is fine": who answered a mail of the vorl's, if that is the last thing that its owner was told. */
@@ -229,20 +225,16 @@ function answersIn(store: Needs['store'], { id }: Task): Answer[] {
   });
 }
 
-/** What was said before a message, newest first. */
-function saidBefore(store: Needs['store'], { id, vorlId, createdAt }: Message): Message[] {
-  const since = timeAfter(new Date(createdAt), -LASTS_MS);
-  // Several messages can have one time, so those of this moment are read too.
-  const read = store.listMessages(vorlId, { before: `${createdAt}~`, limit: MESSAGES_READ });
-  const place = read.findIndex((message) => message.id === id);
-  const before = read.slice(0, place < 0 ? undefined : place);
-  return before.filter((message) => message.createdAt >= since).reverse();
-}
+/** What was said before a message while an order lasts, newest first. */
+const saidBefore = (store: Needs['store'], message: Message): Message[] =>
+  talkBefore(store, message)
+    .filter(({ createdAt }) => createdAt >= timeAfter(new Date(message.createdAt), -LASTS_MS))
+    .reverse();
 
 /** What the vorl had just told its owner, where they ask for that to be passed on: "Send it to Ana" */
 export function passedOn(store: Needs['store'], turn: OwnersTurn): string {
   const asked = messageBehind(store, turn);
-  return asked && passesItOn(asked.text) ? toldBefore(store, asked) : '';
+  return asked && passesItOn(asked.text) ? wordsBefore(store, asked) : '';
 }
 
 /** What stood last in the chat when its owner wrote that message, oldest first. */

@@ -89,7 +89,7 @@ function spellingsOf(name: string, { name: shown }: Addressee): string[] {
   const [longest = ''] = telling(name).toSorted((a, b) => b.length - a.length);
   const written = wordsOf(`${name} ${shown}`).filter((word) => standsFor(longest, plainWords(word).join('')));
   const family = FAMILY_NICKNAMES.find((names) => names.includes(longest)) ?? [];
-  return [...new Set([longest, shortestFor(longest), ...written, ...family])];
+  return [...new Set([shortestFor(longest), ...written, ...family])];
 }
 
 /** The least that somebody can be called whom this word means. */
@@ -101,7 +101,7 @@ const LONGER = 4;
 const endsOf = (name: string[]) => [...name.slice(0, 3), ...name.slice(-1)];
 
 function standsFor(word: string, name: string): boolean {
-  if (word === name) return name.length >= 2;
+  if (word === name) return true;
   const family = FAMILY_NICKNAMES.find((names) => names.includes(name));
   if (family) return family.includes(word);
   if (name.startsWith(word)) return word.length >= 3;
