@@ -114,7 +114,7 @@ export const YOUR = 'your|dein\\p{L}*|ton|ta|tes|tus?|tu[ao]|teu|jouw';
 
 /** The owner wants to see the message before it goes. */
 export const HOLDS =
-  'draft|prepare|(?<!that )nothing|kidding|joking|just a joke|i mean|or rather|(?:show(?: (?:it|that) to)?|ask|let|check with) me(?! know)|before (?:you|sending)|' +
+  'draft|prepare|(?<!that )nothing|kidding|joking|i mean|or rather|(?:show(?: (?:it|that) to)?|ask|let|check with) me(?! know)|before (?:you|sending)|' +
   'first(?=[.,;!]|$)|it (?:by me|myself)|for (?:me to|my) (?:check|read|review|approv)\\p{L}*';
 
 /** After an order: "Never mind", "Vergiss es", "I'll call her", "I told her". */

@@ -1,6 +1,6 @@
 // Whom the owner orders a message to be sent to. An order begins a clause, in a short message of the owner's own. What stands
-// before it plainly tells something, and what comes after neither asks, nor waits, nor takes it back. In doubt the owner is
-// asked: a needless card costs a tap, and a needless message can't be taken back.
+// before it plainly tells something, and so does what comes after, or it goes on with the message. In doubt the owner is asked:
+// a needless card costs a tap, and a needless message can't be taken back.
 
 import {
   ARTICLES,
@@ -79,9 +79,15 @@ const TELLS = beginningWith(
 );
 /** "The lift is broken, tell Ana", but not "The king said, tell Ana" */
 const leadsToOrder = (clause: string) => TELLS.test(clause) && !/(?:said|says|wrote|writes),$/i.test(clause);
-/** "Tell Ana I bought milk, eggs and bread", but not "Tell Ana I quit - no wait, don't" */
-const completesOrder = (clause: string) =>
-  TELLS.test(clause) || wantsDraft(clause) || !forbidsSending(clause);
+/** "Answer Ana, Friday is fine" */
+const ANSWERS = /^\p{L}+day /iu;
+const TELLS_SOMETHING = / (?:that|im?|we|he|she|it|they|there|my|yes|no)(?!\p{L})/iu;
+/** "Tell Ana I bought milk, eggs and bread", but neither "Text Ana, buy milk" nor "Tell Ana I quit - no wait, don't" */
+const completesOrder = (clause: string, order: string) =>
+  TELLS.test(clause) ||
+  ANSWERS.test(clause) ||
+  wantsDraft(clause) ||
+  (TELLS_SOMETHING.test(order) && !forbidsSending(clause));
 
 /** What waits for nothing: "Ask Tom if he's free", "Tell Tom when I land", "Tell Tom I'll call when I'm home" */
 const ASKS_IF = `(?:${ASK}|wants to know)[^\\s,]* (?:[^\\s,]+ ){0,3}?(?:${CONDITIONS})`;
@@ -105,8 +111,8 @@ export const passesItOn = says(PASS_IT_ON);
 /** "What should I answer Tom?" asks for a draft. */
 const ASKS_HOW = /^(?:(?:what|how) (?:should|shall|could|can|would) (?:i|you)|help me(?: to)?) |\?$/gi;
 
-/** "I want to answer Ana. Friday is fine", but not "I want to answer Ana in person" or "I want to answer Ana. Help me" */
-const WISHES = /^i(?: want|'d like) to (?=\S+(?: \S+){1,2}[.:] \S+ (?!me|some|it))/i;
+/** "I want to answer Ana. Friday is fine", but not "I want to answer Ana in person" */
+const WISHES = /^i(?: want|'d like) to (?=\S+(?: \S+){1,2}[.:] \S)/i;
 
 /** Longer ones are hard to tell from what an owner pasted. */
 export const LONGEST_ORDER = 400;
@@ -125,18 +131,22 @@ export function orderedPeople(text: string, { vorlName = '', confirmed = false }
     // "Text Mum: are you home?"
     const beforeColon = withoutName(sentence, vorlName).replace(/:(?: .*)?$/, '');
     const clauses = clausesOf(beforeColon).map(withoutCourtesies).filter(Boolean);
-    // "Text Ana, buy milk, wash the car"
-    const isList = clauses.filter((clause) => !TELLS.test(clause)).length > 2;
     // "My phone broke. Text +44 7700 900123" may be a text that they show.
-    if (isList || (maybePasted && clauses[0] && !peopleIn(clauses[0]))) return null;
+    if (maybePasted && clauses[0] && !peopleIn(clauses[0])) return null;
 
+    let order = '';
     for (const clause of clauses) {
+      if (isDoubtful(clause)) return null;
       const people = peopleIn(clause);
       const isFirst = orders.length === 0;
-      const isPlain = people || (isFirst ? leadsToOrder(clause) : completesOrder(clause));
-      if (!isPlain || isDoubtful(clause)) return null;
       // "Thank Tom, and tell him he can keep it"
-      if (people && (isFirst || !people.every(isPronoun))) orders.push(people);
+      if (!isFirst && people?.every(isPronoun)) continue;
+      const isPlain = isFirst ? leadsToOrder(clause) : completesOrder(clause, order);
+      if (people ? order : !isPlain) return null;
+      if (people) {
+        orders.push(people);
+        order = clause;
+      }
     }
   }
   return orders.length > 0 ? orders.flat() : null;
