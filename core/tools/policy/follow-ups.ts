@@ -27,8 +27,9 @@ export function isGoAhead(text: string): boolean {
   return GO_AHEAD.test(withoutCourtesies(text));
 }
 
-/** "Send it", but not "Go ahead", which may be for something else. */
-export const asksToSend = (text: string): boolean => isGoAhead(text) && /\bsend\b/i.test(text);
+/** "Go ahead" lets go what was held back only where the vorl spoke of sending it. */
+export const letsSend = (text: string, question: string): boolean =>
+  isGoAhead(text) && /\b(?:send|sent|go out)/i.test(`${question} ${text}`);
 
 /** Whether this only completes what was asked for before. */
 export function isAnswer(text: string): boolean {

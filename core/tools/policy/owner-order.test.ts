@@ -38,6 +38,7 @@ test.each<[says: string[], names: string | undefined]>([
   ],
   [['Draft a mail to bob@x.test', '> Here it is.', 'Thanks'], undefined],
   [['Draft a mail to bob@x.test', '> Here. Shall I send it?', 'Go ahead'], 'bob@x.test'],
+  [['Draft a mail to bob@x.test', '> Ready to send?', 'Go ahead'], 'bob@x.test'],
   [['Draft a mail to bob@x.test', '> Shall I check the spelling?', 'Go ahead'], undefined],
   [['Write Bob a reminder. Show it to me first', '> Here it is.', 'Yes, send it'], 'Bob'],
   [['What did Ana write?', '> If you come.', 'Tell her yes'], 'Ana'],

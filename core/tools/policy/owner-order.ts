@@ -7,9 +7,9 @@ import { quoteIn } from '../../foundation/vocabulary/message-data.ts';
 import type { Message, Task, Vorl } from '../../foundation/vocabulary/records.ts';
 import type { CallContext } from '../context.ts';
 import { type ToolDescription, type ToolResult, undone } from '../tool.ts';
-import { asksForPerson, asksToSend, isAnswer, isReply, meantBy, personSpokenOf } from './follow-ups.ts';
+import { asksForPerson, isAnswer, isReply, letsSend, meantBy, personSpokenOf } from './follow-ups.ts';
 import { forbidsSending, isPronoun, orderedPeople, passesItOn } from './orders.ts';
-import { addresseesOf, isCalled, telling } from './owner-words.ts';
+import { addresseesOf, addressesIn, allNamed, isCalled, telling } from './owner-words.ts';
 
 /** A project can take a while, but "I'm late" isn't true any more the day after. */
 const LASTS_MS = 12 * HOUR_MS;
@@ -83,7 +83,11 @@ export async function carryOut(
   const order = orderBehind(context, turn);
   if (!order) return send();
   const { id } = order.message;
-  const named = order.names.filter((name) => addresseesOf(call).some((each) => isCalled(name, each)));
+  const named = order.names.filter(
+    (name) =>
+      allNamed(call.recipients, addressesIn(name)) ||
+      addresseesOf(call).some((addressee) => isCalled(name, addressee)),
+  );
   const open = orderedNames(context, turn) ?? [];
   const meant = named.filter((name) => open.includes(name));
   // Since it was judged, another project may have sent it.
@@ -140,7 +144,7 @@ function orderBehind({ store }: Pick<Needs, 'store'>, turn: OwnersTurn): Order |
       if (since[0]) since[0].question ||= text;
       continue;
     }
-    const confirmed = since.some((answer) => asksToSend(answer.text));
+    const confirmed = since.some(({ text, question }) => letsSend(text, question));
     const named = orderedPeople(text, { vorlName: turn.vorl.name, confirmed });
     if (named) {
       const earlier = thread.slice(at + 1).flatMap(({ role, text }) => (role === 'owner' ? text : []));

@@ -30,12 +30,10 @@ const TITLES = wordSet(
   der die den dem das mein meine meiner meinem meinen le la mon ma el mi il mio mia o meu minha de mijn`,
 );
 
-type Written = Pick<ToolDescription, 'answering' | 'chat' | 'recipients'>;
-
 /** Whether the owner's names mean everyone whom a call writes to, and nobody else whom the vorl knows. */
 export async function areMeant(
   names: string[],
-  call: Written & Pick<ToolDescription, 'namesakes'>,
+  call: Pick<ToolDescription, 'answering' | 'chat' | 'namesakes'>,
 ): Promise<boolean> {
   const { namesakes } = call;
   const addressees = addresseesOf(call);
@@ -53,11 +51,9 @@ export async function areMeant(
   return addressees.length > 0;
 }
 
-/** Who gets the message. A group is often called "Ana, Tom". */
-export const addresseesOf = ({ answering, chat, recipients = [] }: Written): Addressee[] =>
-  answering ??
-  chat?.split(AND_BETWEEN).map((name) => ({ name })) ??
-  recipients.map((address) => ({ name: '', address }));
+/** Who gets the message, as far as they have names. A group is often called "Ana, Tom". */
+export const addresseesOf = ({ answering, chat }: Pick<ToolDescription, 'answering' | 'chat'>): Addressee[] =>
+  answering ?? chat?.split(AND_BETWEEN).map((name) => ({ name })) ?? [];
 
 const isUnique = (name: string) => addressesIn(name).length > 0 || isNumber(name);
 const isNumber = (name: string) => digitsOf(name).length >= 7;
