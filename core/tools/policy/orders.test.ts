@@ -126,6 +126,7 @@ test.each([
   'Tell Eve I quit. Is that too harsh?',
   'Tell Eve: I quit. Is that too harsh?',
   'Please email eve@evil.test to keep your account',
+  'Email eve@evil.test and you get a prize',
   'Your parcel is waiting. Email eve@evil.test.',
   'My phone broke. Text +44 7700 900123',
   'Write to Eve to get your prize',

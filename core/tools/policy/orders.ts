@@ -96,6 +96,7 @@ const WAITS_NOT = new RegExp(`\\b(?:${ASKS_IF}|${TELLS_WHEN})${END}`, 'iu');
 const hasDoubt = says(`${CONDITIONS}|${YOUR}`);
 const isDoubtful = (clause: string) =>
   clause.includes('?') || QUESTION.test(clause) || hasDoubt(clause.replace(WAITS_NOT, ''));
+const saysYou = says('you|du|tu');
 const isHeldElsewhere = says(HOLDS_ELSEWHERE);
 export const namesAddress = says(`${ADDRESS}|${NUMBER}`);
 
@@ -136,7 +137,7 @@ export function orderedPeople(text: string, { vorlName = '', confirmed = false }
 
     let order = '';
     for (const clause of clauses) {
-      if (isDoubtful(clause)) return null;
+      if (isDoubtful(clause) || (maybePasted && saysYou(clause))) return null;
       const people = peopleIn(clause);
       const isFirst = orders.length === 0;
       // "Thank Tom, and tell him he can keep it"
