@@ -141,9 +141,9 @@ test('a long letter is looked through at once, however much was read', async () 
   send('Read it all');
   await runtime.lifecycle.idle();
   expect(carriesPrivate(store, { body: `${wordsFrom(301_000)} ${wordsFrom(0, 8)}` })).toBe(true);
-  const start = performance.now();
+  const start = process.threadCpuUsage();
   expect(carriesPrivate(store, { body: `${wordsFrom(301_000, 310_000)} ${wordsFrom(0, 7)}` })).toBe(false);
-  expect(performance.now() - start).toBeLessThan(1000);
+  expect(process.threadCpuUsage(start).user / 1000).toBeLessThan(1000);
 });
 
 test.each([

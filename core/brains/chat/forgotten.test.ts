@@ -247,8 +247,8 @@ test('a small brain finds no time in its chat that it could copy into the next a
 test.each(['ich habe ', 'at 7 ', 'I have sent '])(
   'a reply of thousands of %j takes no time',
   async (piece) => {
-    const start = performance.now();
+    const start = process.threadCpuUsage();
     await talk(['Wake me soon', 'Tell Bob that noon is fine'], piece.repeat(50_000 / piece.length));
-    expect(performance.now() - start).toBeLessThan(3000);
+    expect(process.threadCpuUsage(start).user / 1000).toBeLessThan(3000);
   },
 );

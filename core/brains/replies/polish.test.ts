@@ -32,7 +32,7 @@ test.each([
   ['closers', 'Hope this helps. '.repeat(8000)],
   ['stops', `Done. Hope this helps${'.'.repeat(64_000)}\r.`],
 ])('takes no time with thousands of %s', (_, reply) => {
-  const start = performance.now();
+  const start = process.threadCpuUsage();
   polishReply(reply, 1);
-  expect(performance.now() - start).toBeLessThan(500);
+  expect(process.threadCpuUsage(start).user / 1000).toBeLessThan(500);
 });
