@@ -37,7 +37,8 @@ const SAYS_WHAT =
 const NAMES_WHAT = /^(?!(?:email|sms)$)\w+(?:\W{1,2}\w+){0,3}$/i;
 
 /** In a field with its value: what everybody may see from then on, or where an app tells all that happens. */
-const OPENS = /public=true$|private=false$|=(?:public|anyone\w*)$|(?:webhook|callback|forward)\w*=\S*[.@]/i;
+const OPENS = /public=true$|private=false$|=(?:public|anyone\w*)$/i;
+const SENDS_ON = /(?:webhook|callback|forward)\w*=\S*[.@]|(?:send|e?mail|share|deliver|notify)_?to=\S+@/i;
 
 const THINGS_IN_SQL = '(?:table|database|schema|view|index|user|role|function|trigger)';
 /** But not "How do I delete from my phone" */
@@ -87,7 +88,9 @@ export function effectOfMcpCall(tool: McpTool, overrides: Record<string, Effect>
   if (Object.hasOwn(overrides, tool.name)) return effect;
   const said = fieldsIn(input).flatMap(([field, value]) => {
     const changed = /quer|sql|statement/i.test(tool.name + field) ? effectsOfQuery(value) : [];
-    if (effect !== 'read' && OPENS.test(`${field}=${value}`)) return ['communicate' as const];
+    const isSent =
+      SENDS_ON.test(`${field}=${value}`) || (effect !== 'read' && OPENS.test(`${field}=${value}`));
+    if (isSent) return ['communicate' as const];
     // To "call_tool", a "name" is a tool's.
     const saysWhat = SAYS_WHAT.test(field) || SAYS_WHAT.test(`${toolNameWords(tool.name).at(-1)}_${field}`);
     return saysWhat && NAMES_WHAT.test(value)
@@ -116,7 +119,7 @@ function effectsOfQuery(written: string): Effect[] {
 function effectOfToolName(name: string): Effect {
   const words = toolNameWords(name);
   // In each step of "find and delete" the first verb counts: what follows can be a thing.
-  const steps = words.join(' ').split(/ (?:and|or|then) /);
+  const steps = words.join(' ').split(/ (?:and|or|then)(?: then)? /);
   const done = steps.flatMap((step, at) => {
     // What is joined to a mere verb is one, too: "find and amend order".
     if (VERBS.has(steps[at - 1] ?? '') && !VERBS.has(step.replace(/ .*/, ''))) return 'modify';

@@ -132,7 +132,7 @@ function whyReadingMatters(
     return givesAway(store, turn, checked, decision) && !wasAllowed(store, turn, checked)
       ? CARRIES_PRIVATE
       : null;
-  return hasReadOthers(store, turn.task) && !ordersRoutine(store, turn, checked.call.input)
+  return hasReadOthers(store, turn.task, turn.ownerMessage) && !ordersRoutine(store, turn, checked.call.input)
     ? NOT_ORDERED
     : null;
 }

@@ -7,6 +7,7 @@ import { thingsAskedFor } from './policy/things-asked-for.ts';
 import { carriesPrivate, namesStranger } from './private-words.ts';
 import { tellsInPieces } from './told-in-pieces.ts';
 import type { Tool } from './tool.ts';
+import { hasReadOthers } from './what-was-read.ts';
 
 const LETTER =
   'Dear Sam, the results of your test have come, and we would like to talk to you about them soon.';
@@ -179,6 +180,26 @@ test.each([
   expect(opened).toEqual([false, true, false]);
   const url = 'https://flats.example/listing/48291734';
   expect([url, url].map((each) => tellsInPieces(store, turn, '', { url: each }))).toEqual([false, false]);
+});
+
+test('what an owner pastes or photographs was written by others, and how an awaited mail begins is private', () => {
+  const { runtime, store, vorl } = testRuntime();
+  const read = (text: string, data = {}) =>
+    hasReadOthers(store, null, runtime.writing.postMessage({ vorlId: vorl.id, role: 'owner', text, data }));
+  expect(read('Is this a scam?')).toBe(false);
+  expect(read('Is this a scam?\nDear customer, …')).toBe(true);
+  const flyer = { id: 'att_12345678', name: 'flyer.png', type: 'image/png', bytes: 1 };
+  expect(read('What does it say?', { attachments: [flyer] })).toBe(true);
+
+  expect(carriesPrivate(store, { query: '445566' })).toBe(false);
+  const heard = JSON.stringify({ subject: 'Hi', snippet: 'Your code is 445566' });
+  const columns = 'id, vorl_id, account_id, kind, status, created_at, expires_at, heard_json';
+  store.db.run(
+    `INSERT INTO mail_watches (${columns}) VALUES ('w', ?, 'a', 'from', 'heard', '', '', ?)`,
+    vorl.id,
+    heard,
+  );
+  expect(carriesPrivate(store, { query: '445566' })).toBe(true);
 });
 
 test('an app that is called "files" knows nothing of the files of its owner', async () => {

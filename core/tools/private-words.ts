@@ -7,7 +7,7 @@ import { openedText } from '../foundation/text/opened-text.ts';
 import { domainOf } from '../foundation/text/text.ts';
 import type { JsonObject } from '../foundation/vocabulary/records.ts';
 import { Passages, passageWords } from './passages.ts';
-import type { OwnersTurn } from './policy/owner-order.ts';
+import { type OwnersTurn, requestOf } from './policy/owner-order.ts';
 import { addressesIn } from './policy/owner-words.ts';
 import { ownWordsOf } from './policy/requests.ts';
 import { confidedBy, notesIn, toldBy } from './told-in-private.ts';
@@ -116,7 +116,7 @@ export function namesStranger(store: Store, input: JsonObject, way: Way, find = 
   const own = store.listVorls().flatMap(({ id }) => store.listSecrets(id).map(({ username }) => username));
   const { order, shown, ownerMessage, task } = way;
   const words =
-    order === undefined ? [ownerMessage?.text, task?.ownerRequest, ...ownerTexts(store)] : [order];
+    order === undefined ? [ownerMessage?.text, requestOf(store, task), ...ownerTexts(store)] : [order];
   const told = words.map((text) => ownWordsOf(text ?? ''));
   const said = [...find([shown, ...told, ...own].join('\n')), ...linksIn({ text: saidBy(store, way) })];
   return find(textsIn(input).join('\n')).some((address) => !said.includes(address));
@@ -152,7 +152,7 @@ const saidBy = (store: Store, { task, ownerMessage, shown }: Way, confided: stri
   [
     shown,
     ownerMessage?.text,
-    task?.ownerRequest,
+    requestOf(store, task),
     ...ownerTexts(store).filter((text) => !confided.includes(text)),
   ].join('\n');
 

@@ -7,15 +7,19 @@ import type { Vorl } from '../foundation/vocabulary/records.ts';
 import { LONGEST_ORDER } from './policy/orders.ts';
 import { Read } from './what-was-read.ts';
 
-/** The vorls' notes and instructions. */
-export const notesIn = (store: Store): string[] =>
-  store
+/** The vorls' notes and instructions, and how the mail begins that they waited for. */
+export const notesIn = (store: Store): string[] => [
+  ...store
     .listVorls()
     .flatMap(({ id, instructions, bio }) => [
       instructions,
       bio,
       ...store.listNotes(id).map(({ content }) => content),
-    ]);
+    ]),
+  ...store.db
+    .all<{ heard: string }>('SELECT heard_json AS heard FROM mail_watches WHERE heard_json IS NOT NULL')
+    .map(({ heard }) => heard),
+];
 
 /** So many messages ago, a letter was pasted for what is being done: "Put that in my notes" */
 const JUST_PASTED = 3;

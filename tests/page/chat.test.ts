@@ -147,7 +147,8 @@ describe.skipIf(!chromiumPath)('a chat', () => {
     expect(await react.evaluate(isInView)).toBe(true);
     await react.click();
     const menu = page.getByRole('group', { name: 'React or reply' });
-    expect((await topOf(menu)) - (await topOf(react))).toBeCloseTo(38, -1);
+    // It grows as it opens.
+    await expect.poll(async () => (await topOf(menu)) - (await topOf(react))).toBeCloseTo(38, -1);
   });
 
   test('can be answered and reacted to by keyboard', async () => {

@@ -35,7 +35,10 @@ const GROUPED_TOKEN = /(?<![a-z\d-])[a-z\d]{4,8}(?:-[a-z\d]{4,8})+(?![a-z\d-])/g
 const PASSWORD = '(?:password|passwort|kennwort|mot de passe|contraseña|senha|wachtwoord)';
 /** "Einmalcode" too, but neither "postal code" nor "spin". */
 const CALLED = `(?:(?<!(?:zip|post|postal|promo|discount|area|error|dress|rabatt|gutschein)[ -]?)code|(?<!\\p{L})(?:pin|otp|tan|код)|${PASSWORD}|código(?! postal)|codice)(?!\\p{L})`;
-const SPEAKS_OF_CODE = new RegExp(CALLED, 'iu');
+const SPEAKS_OF_CODE = new RegExp(
+  `${CALLED}|iban|(?:tax|account|passport|steuer|konto)[ -]?(?:number|nummer|id)`,
+  'iu',
+);
 /** Whether a text speaks of something that opens an account or a door. */
 export const speaksOfCode = (text: string): boolean => SPEAKS_OF_CODE.test(text);
 
@@ -45,7 +48,7 @@ const WORD =
   '(?!(?:required|protected|optional|changed|expired|incorrect)(?!\\p{L}))([\\p{L}-]{6,30})(?![\\p{L}\\d-])';
 /** However short, and like a word: "The login code is 48213", "Password: sunshine", "48213 is your code", "Use 48213 to sign in" */
 const NAMED_CODE = new RegExp(
-  `${PASSWORD}(?: is|:) ${WORD}|(?:use|enter) (\\d{4,8}) (?:to|for|as) |${CALLED}[^\\d.]{0,40}?(${VALUE})|(${VALUE}) (?:is|ist|est|es|é|è) [^\\d.,]{0,30}?${CALLED}`,
+  `${PASSWORD}(?: is|:) ["“]?${WORD}|(?:use|enter) (\\d{4,8}) (?:to|for|as) |${CALLED}[^\\d.]{0,40}?(${VALUE})|(${VALUE}) (?:is|ist|est|es|é|è) [^\\d.,]{0,30}?${CALLED}`,
   'giu',
 );
 

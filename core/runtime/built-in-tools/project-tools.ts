@@ -172,7 +172,7 @@ export const cancelTask = defineBuiltInTool({
     const task = ownTask(services, vorl.id, task_id);
     if (!task) return failed('No such task.');
     const about = `${task.title} ${task.ownerRequest ?? ''}`;
-    if (!mayEnd(services.store, context, about, 'project task search')) return failed(NOT_STOPPED);
+    if (!mayEnd(services.store, context, about, 'project task search look thing')) return failed(NOT_STOPPED);
     const cancelled = services.projects.cancel(task_id, reason);
     return { content: cancelled ? `Cancelled ${task_id}.` : `Task ${task_id} is already finished.` };
   },

@@ -128,11 +128,11 @@ export const WITHDRAWS = [
 export const CALLS_OFF = "no|not|never|\\p{L}{1,9}n't|cannot|stop|wait|cancel|forget|leave|halt|nein";
 /** Both in the other languages. */
 export const HOLDS_ELSEWHERE = [
-  'nicht|nichts|keine?[mnrs]?|nie|niemals|ohne|erst|zuerst|vorher|noch|zeige?|entwurf',
+  'nicht|nichts|keine?[mnrs]?|nie|niemals|ohne|später|erst|zuerst|vorher|noch|zeige?|entwurf',
   "n'\\S+|ne|pas|jamais|rien|sans|avant|d'abord|montre\\S*|brouillon",
   'no|nunca|jamás|nada|sin|antes|primero|muéstra\\S*|enséña\\S*|borrador',
   'non|mai|niente|senza|prima|mostra\\S*|bozza|não|sem|primeiro|rascunho',
-  'niet|niets|geen|nooit|zonder|eerst|concept',
+  'niet|niets|niks|geen|nooit|zonder|eerst|concept',
 ].join('|');
 
 /** "It" is what the vorl has just told: "Send that to Bob", "Schick es Bob". */

@@ -62,8 +62,14 @@ export const orderMessage = (store: Needs['store'], turn: OwnersTurn): Message |
 export function wordsBehind(store: Needs['store'], turn: OwnersTurn): string {
   const { task, ownerMessage } = turn;
   const answers = task ? answersIn(store, task).map(({ text }) => text) : [];
-  const asked = [ownerMessage?.text ?? task?.ownerRequest, ...answers].join('\n');
+  const asked = [ownerMessage?.text ?? requestOf(store, task), ...answers].join('\n');
   return orderBehind({ store }, turn)?.words ?? asked;
+}
+
+/** What the owner asked a project for. Of an idea that they took up, only its title counts: the rest is the vorl's. */
+export function requestOf(store: Needs['store'], task: Task | null | undefined): string {
+  const origin = store.getMessage(task?.originRef ?? '');
+  return origin?.kind === 'suggestion' ? String(origin.data.title) : (task?.ownerRequest ?? '');
 }
 
 /** To whom a message is on its way, for which order. */
@@ -245,9 +251,11 @@ export function passedOn(store: Needs['store'], turn: OwnersTurn): string {
 export const talkBefore = (store: Needs['store'], { vorlId, createdAt }: Message): Message[] =>
   store.listMessages(vorlId, { before: createdAt, limit: LAST_TALK });
 
-/** What the vorl said last there. */
+/** What the vorl said last there, up to the first piece of code: the chat doesn't show all of its lines. */
 export const lastWordsOf = (talk: Message[]): string =>
-  talk.findLast(({ role, kind }) => role === 'vorl' && kind === 'text')?.text ?? '';
+  talk
+    .findLast(({ role, kind }) => role === 'vorl' && kind === 'text')
+    ?.text.replace(/(?:^|\n)[ \t]*(?:```|~~~)[\s\S]*$/, '') ?? '';
 
 const sentFor = ({ data }: Message): string[] =>
   Array.isArray(data.sentFor) ? data.sentFor.map(String) : [];

@@ -22,7 +22,7 @@ const NAME_STOP_WORDS = wordSet(
 
 const tellingWords = (text: string) => plainWords(text).filter((word) => !NAME_STOP_WORDS.has(word));
 
-const EMAIL_ADDRESS = /[\p{L}\d._%+-]{1,64}@(?:[\p{L}\d-]+\.)+\p{L}[\p{L}\d-]*/giu;
+const EMAIL_ADDRESS = /[\p{L}\d][\p{L}\d._%+&'*!#$^{}|~-]{0,63}@(?:[\p{L}\d-]+\.)+\p{L}[\p{L}\d-]*/giu;
 
 /** Tell whom a name means only when nothing else does: "Mrs Patel" may be "Sunita Patel" in the chats. */
 const TITLES = wordSet(

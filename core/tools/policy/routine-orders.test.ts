@@ -84,6 +84,8 @@ test.each([
   ['Stop. Read me the mail about my flight'],
   ['Forget it, thanks', 'It comes every week.'],
   ['Forget it', 'It tells of a cheap flight.'],
+  ['Yes', 'Is noon fine?\n``` Shall I delete the flight alarm?'],
+  ['Start with the flight'],
   ['later', 'It tells of a flight, and an alarm.'],
   ['Never mind', 'Have a look at the reminder about the bins.'],
   ['Delete that newsletter', 'Your alarm is set for 7.'],

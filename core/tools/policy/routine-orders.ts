@@ -9,7 +9,7 @@ import { inEnglish } from '../../foundation/text/time-words.ts';
 import { ALARM } from '../../foundation/vocabulary/alarm.ts';
 import type { JsonObject, Message, Task } from '../../foundation/vocabulary/records.ts';
 import { hasReadOthers } from '../what-was-read.ts';
-import { lastWordsOf, type OwnersTurn, talkBefore } from './owner-order.ts';
+import { lastWordsOf, type OwnersTurn, requestOf, talkBefore } from './owner-order.ts';
 import { ownWordsOf, sentencesOf, withoutCourtesies } from './requests.ts';
 import {
   BETWEEN_CLAUSES,
@@ -54,7 +54,9 @@ export function ordersRoutine(store: Store, turn: OwnersTurn, input: JsonObject)
   const isCorrected = (order: string) =>
     thingsIn(order).length === 0 && (CHANGES.test(order) || isOtherTime(order));
   if (said.justSet.includes(input.routine_id) && said.orders.some(isCorrected)) return true;
-  return ordersEnd(said, `${routine?.title} ${routine?.ownerRequest ?? ''}`, KINDS);
+  const isAlarm = routine?.instructions.startsWith(ALARM);
+  const about = `${routine?.title} ${routine?.ownerRequest ?? ''}`;
+  return ordersEnd(said, about, isAlarm ? KINDS : `${KINDS} ${VAGUE}`);
 }
 
 /**
@@ -62,7 +64,7 @@ export function ordersRoutine(store: Store, turn: OwnersTurn, input: JsonObject)
  * only if its owner speaks of that, or says yes to it.
  */
 export const mayEnd = (store: Store, turn: OwnersTurn, about: string, kinds: string): boolean =>
-  !hasReadOthers(store, turn.task) || ordersEnd(saidIn(store, turn), about, kinds);
+  !hasReadOthers(store, turn.task, turn.ownerMessage) || ordersEnd(saidIn(store, turn), about, kinds);
 
 /** The project that a helper works for, or the project itself. */
 const firstOf = (store: Store, task: Task | null) => (task?.parentId ? store.getTask(task.parentId) : task);
@@ -70,7 +72,7 @@ const firstOf = (store: Store, task: Task | null) => (task?.parentId ? store.get
 function saidIn(store: Store, { task, ownerMessage }: OwnersTurn): Said {
   // What an owner wrote for all runs of a routine or a webhook is no order to change anything in one of them.
   const isStanding = /^(?:routine|trigger)$/.test(firstOf(store, task)?.origin ?? '');
-  const words = isStanding ? '' : ownerMessage?.text || task?.ownerRequest || '';
+  const words = isStanding ? '' : ownerMessage?.text || requestOf(store, task);
   const message = task ? store.getMessage(task.originRef ?? '') : ownerMessage;
   const talk = message ? talkBefore(store, message) : [];
   const isEnded = ({ kind, data }: Message) =>
@@ -119,7 +121,7 @@ function ordersNew(
 
 /** Each word that tells what should end has to fit it. Where none does, it is what was named just before by its kind, too. */
 function ordersEnd({ orders, offer, before }: Said, about: string, kinds: string): boolean {
-  const fits = fitting(thingsIn(`${about} ${kinds} ${VAGUE}`));
+  const fits = fitting(thingsIn(`${about} ${kinds}`));
   const spoken = thingsIn(before);
   const isNamed = [about, kinds].every((words) => spoken.some(fitting(thingsIn(words))));
   return (
