@@ -3,12 +3,12 @@
 import type { Store } from '../foundation/storage/store.ts';
 import { openedText } from '../foundation/text/opened-text.ts';
 import { redact } from '../foundation/text/sensitive-data.ts';
-import { stableStringify } from '../foundation/text/text.ts';
+import { stableStringify, wordsOf } from '../foundation/text/text.ts';
 import type { ActivityData, ActivityType } from '../foundation/vocabulary/activity.ts';
 import type { ModelToolCall, Rule } from '../foundation/vocabulary/records.ts';
 import type { CallContext } from './context.ts';
 import { decideWithGuardian, type PolicyDecision, type PolicyInput } from './policy/decide.ts';
-import { orderedNames, passedOn, wordsBehind } from './policy/owner-order.ts';
+import { draftLetGo, orderedNames, passedOn, wordsBehind } from './policy/owner-order.ts';
 import { addressesIn, areMeant, isCalled } from './policy/owner-words.ts';
 import { AutoReviewer } from './policy/reviewer.ts';
 import { ordersRoutine } from './policy/routine-orders.ts';
@@ -42,6 +42,8 @@ const NOT_ORDERED =
   'Nobody asked for this in so many words, and something that was read may have suggested it.';
 const CARRIES_PRIVATE =
   "This would send along a code, a passage, a link or somebody's address from something that was read, such as an email.";
+
+const OTHER_TEXT = 'This has other words than the text that they said yes to.';
 
 /** How the answers to calls begin that no tool could have run. */
 export const MADE_NO_SENSE = /^(?:Unknown tool|The tool arguments were not valid|Invalid input for)\b/;
@@ -128,6 +130,7 @@ function whyReadingMatters(
   checked: CheckedCall,
   decision: PolicyDecision,
 ): string | null {
+  if (decision.source === 'request' && isOtherText(store, turn, checked)) return OTHER_TEXT;
   if (!ON_ORDER_TOOLS.has(checked.tool.name))
     return givesAway(store, turn, checked, decision) && !wasAllowed(store, turn, checked)
       ? CARRIES_PRIVATE
@@ -135,6 +138,13 @@ function whyReadingMatters(
   return hasReadOthers(store, turn.task, turn.ownerMessage) && !ordersRoutine(store, turn, checked.call.input)
     ? NOT_ORDERED
     : null;
+}
+
+/** Whether the owner read a draft, said "Send it", and this is another text. */
+function isOtherText(store: Store, turn: ToolTurn, { call }: CheckedCall): boolean {
+  const draft = wordsOf(draftLetGo(store, turn)).join(' ');
+  const sent = wordsOf(String(call.input.body ?? call.input.message ?? '')).join(' ');
+  return draft !== '' && !sent.includes(draft) && !draft.includes(sent);
 }
 
 /** Whether the owner has allowed just this call before: a routine makes the same at each run. */

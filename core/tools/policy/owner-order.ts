@@ -10,6 +10,7 @@ import { type ToolDescription, type ToolResult, undone } from '../tool.ts';
 import { asksForPerson, isAnswer, isReply, letsSend, meantBy, personSpokenOf } from './follow-ups.ts';
 import { forbidsSending, isPronoun, orderedPeople, passesItOn } from './orders.ts';
 import { addresseesOf, addressesIn, allNamed, isCalled, telling } from './owner-words.ts';
+import { YES } from './routine-words.ts';
 
 /** A project can take a while, but "I'm late" isn't true any more the day after. */
 const LASTS_MS = 12 * HOUR_MS;
@@ -245,6 +246,15 @@ const saidBefore = (store: Needs['store'], message: Message): Message[] =>
 export function passedOn(store: Needs['store'], turn: OwnersTurn): string {
   const asked = messageBehind(store, turn);
   return asked && passesItOn(asked.text) ? wordsBefore(store, asked) : '';
+}
+
+/** The draft that its owner has read and lets go as it is: “Hi Ana, Friday is fine. Shall I send it?” "Yes" */
+export function draftLetGo(store: Needs['store'], turn: OwnersTurn): string {
+  const asked = messageBehind(store, turn);
+  const isAsItWas =
+    asked && (letsSend(asked.text, '') || YES.test(asked.text)) && !/\bmake\b/i.test(asked.text);
+  const drafts = isAsItWas ? wordsBefore(store, asked).match(/(?<=[“"„])[^”"“]{20,}/g) : null;
+  return drafts?.toSorted((a, b) => b.length - a.length)[0] ?? '';
 }
 
 /** What stood last in the chat when its owner wrote that message, oldest first. */
