@@ -178,13 +178,11 @@ function givesAway(store: Store, turn: ToolTurn, checked: CheckedCall, { source 
   }
   const order = wordsBehind(store, turn);
   const asked = { ...given, wanted: thingsAskedFor(order) };
-  // An app that a rule of the owner's allows gets numbers and addresses too, and whom a rule allows a routine to write to.
+  // An app that a rule of the owner's allows is told all, but lets nobody in.
   if (fillsApps(place, effect)) {
     return (
-      source !== 'rule' &&
-      (carriesPrivate(store, call.input, asked) ||
-        isInLink() ||
-        namesStranger(store, call.input, { ...turn, order }))
+      namesStranger(store, call.input, { ...turn, order }) ||
+      (source !== 'rule' && (carriesPrivate(store, call.input, asked) || isInLink()))
     );
   }
   if (effect !== 'communicate') return false;
