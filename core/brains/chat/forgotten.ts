@@ -103,10 +103,14 @@ function alarmCalledOff(
     .listRoutines(vorl.id)
     .filter(({ status, instructions }) => status === 'active' && instructions.startsWith(ALARM));
   const labels = alarms.map(({ instructions }) => instructions);
-  if (isOtherTime(asked) || !(asksToEnd(asked) || asksToEndAlarm(asked, labels))) return undefined;
+  // "Cancel that, make it 8"
+  const isMoved = asked.includes(',') && isOtherTime(asked);
+  if (isMoved || !(asksToEnd(asked) || asksToEndAlarm(asked, labels))) return undefined;
   const turn = { vorl, task: null, ownerMessage: asOneMessage(messages) };
   const meant = alarms.filter(({ id }) => ordersRoutine(store, turn, { routine_id: id }));
-  return meant.length === 1 ? meant[0] : undefined;
+  // "That" is what was set last.
+  const last = meant.toSorted((a, b) => a.createdAt.localeCompare(b.createdAt)).at(-1);
+  return meant.length === 1 || !asksToEndAlarm(asked, labels) ? last : undefined;
 }
 
 /** But not the hour in "at a quarter to five" */
