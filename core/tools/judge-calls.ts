@@ -144,7 +144,7 @@ function whyReadingMatters(
 function isOtherText(store: Store, turn: ToolTurn, { call }: CheckedCall): boolean {
   const draft = wordsOf(draftLetGo(store, turn)).join(' ');
   const sent = wordsOf(String(call.input.body ?? call.input.message ?? '')).join(' ');
-  return draft !== '' && !sent.includes(draft) && !draft.includes(sent);
+  return draft !== '' && !draft.includes(sent);
 }
 
 /** Whether the owner has allowed just this call before: a routine makes the same at each run. */

@@ -146,6 +146,10 @@ test.each([
   [['Remind me at 3 to drink', 'make it 4'], '2026-09-29T15:00'],
   [['Remind me at 5 to call Ana', 'at 6'], '2026-09-29T17:00'],
   [['Wake me at 7', 'How are you?', 'at 5'], '2026-09-30T06:00'],
+  [['Wake me at 7', 'I leave at 9'], '2026-09-30T06:00'],
+  [['Wake me at 7', 'In 10 minutes I leave'], '2026-09-30T06:00'],
+  [['Wake me at 7', "Stop, don't touch my alarm"], '2026-09-30T06:00'],
+  [['Wake me at 7', 'How are you?', "Forget it, I'll ask Tom"], '2026-09-30T06:00'],
 ])('%j leaves one alarm, and of its time what nobody corrected', async (owner, time) => {
   const { alarms } = await talk(owner, 'Sure!');
   expect(alarms).toEqual([time]);

@@ -4,6 +4,7 @@
 import { capitalized, truncate } from '../../foundation/text/text.ts';
 import { ALARM } from '../../foundation/vocabulary/alarm.ts';
 import type { JsonObject, Message, Routine } from '../../foundation/vocabulary/records.ts';
+import { clausesOf } from '../../tools/policy/requests.ts';
 import { isOtherTime, ordersRoutine } from '../../tools/policy/routine-orders.ts';
 import type { ToolName } from '../../tools/tool-names.ts';
 import type { RuntimeContext } from '../context.ts';
@@ -94,23 +95,31 @@ export async function doForgotten(
   return null;
 }
 
-/** The only one that the owner can mean: "No alarm tomorrow", "Cancel that" */
+/** The one that the owner plainly calls off: "No alarm tomorrow", or "Cancel that" right after it was set. */
 function alarmCalledOff(
   { store }: RuntimeContext,
   { vorl, asked, messages }: TurnSoFar,
 ): Routine | undefined {
+  // "Stop, don't touch my alarm", "Cancel that, make it 8"
+  const isPlain =
+    !/\?|n't|\bnot\b/i.test(clausesOf(asked).join(' ')) && !(asked.includes(',') && isOtherTime(asked));
   const alarms = store
     .listRoutines(vorl.id)
     .filter(({ status, instructions }) => status === 'active' && instructions.startsWith(ALARM));
-  const labels = alarms.map(({ instructions }) => instructions);
-  // "Cancel that, make it 8"
-  const isMoved = asked.includes(',') && isOtherTime(asked);
-  if (isMoved || !(asksToEnd(asked) || asksToEndAlarm(asked, labels))) return undefined;
-  const turn = { vorl, task: null, ownerMessage: asOneMessage(messages) };
-  const meant = alarms.filter(({ id }) => ordersRoutine(store, turn, { routine_id: id }));
-  // "That" is what was set last.
-  const last = meant.toSorted((a, b) => a.createdAt.localeCompare(b.createdAt)).at(-1);
-  return meant.length === 1 || !asksToEndAlarm(asked, labels) ? last : undefined;
+  if (!isPlain) return undefined;
+  if (
+    asksToEndAlarm(
+      asked,
+      alarms.map(({ instructions }) => instructions),
+    )
+  ) {
+    const turn = { vorl, task: null, ownerMessage: asOneMessage(messages) };
+    const meant = alarms.filter(({ id }) => ordersRoutine(store, turn, { routine_id: id }));
+    return meant.length === 1 ? meant[0] : undefined;
+  }
+  const before = store.listMessages(vorl.id, { before: messages[0]?.createdAt, limit: MESSAGES_READ });
+  const last = before.findLast(({ role }) => role === 'owner')?.createdAt ?? '';
+  return asksToEnd(asked) ? alarms.findLast(({ createdAt }) => createdAt >= last) : undefined;
 }
 
 /** But not the hour in "at a quarter to five" */

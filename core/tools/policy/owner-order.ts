@@ -10,7 +10,6 @@ import { type ToolDescription, type ToolResult, undone } from '../tool.ts';
 import { asksForPerson, isAnswer, isReply, letsSend, meantBy, personSpokenOf } from './follow-ups.ts';
 import { forbidsSending, isPronoun, orderedPeople, passesItOn } from './orders.ts';
 import { addresseesOf, addressesIn, allNamed, isCalled, telling } from './owner-words.ts';
-import { YES } from './routine-words.ts';
 
 /** A project can take a while, but "I'm late" isn't true any more the day after. */
 const LASTS_MS = 12 * HOUR_MS;
@@ -40,6 +39,8 @@ interface Order {
   names: string[];
   /** All that they said for it. */
   words: string;
+  /** What the vorl said when they let a draft go as it was: “Hi Ana, Friday is fine. Shall I send it?” */
+  draft: string;
 }
 
 /**
@@ -58,6 +59,10 @@ export function orderedNames(context: Needs, turn: OwnersTurn): string[] | null 
 /** The message that ordered what is being done, which may stand above the one that is answered. */
 export const orderMessage = (store: Needs['store'], turn: OwnersTurn): Message | undefined =>
   orderBehind({ store }, turn)?.message;
+
+/** The words with the draft that its owner has read and lets go. */
+export const draftLetGo = (store: Needs['store'], turn: OwnersTurn): string =>
+  orderBehind({ store }, turn)?.draft ?? '';
 
 /** What the owner said for what is being done: an order for a message, or else what is answered. */
 export function wordsBehind(store: Needs['store'], turn: OwnersTurn): string {
@@ -151,8 +156,9 @@ function orderBehind({ store }: Pick<Needs, 'store'>, turn: OwnersTurn): Order |
       if (since[0]) since[0].question ||= text;
       continue;
     }
-    const confirmed = since.some(({ text, question }) => letsSend(text, question));
-    const named = orderedPeople(text, { vorlName: turn.vorl.name, confirmed });
+    const { name: vorlName } = turn.vorl;
+    const released = since.find(({ text, question }) => letsSend(text, question));
+    const named = orderedPeople(text, { vorlName, confirmed: released !== undefined });
     if (named) {
       const earlier = thread.slice(at + 1).flatMap(({ role, text }) => (role === 'owner' ? text : []));
       // "Tell him Ana is here" isn't for Ana.
@@ -166,7 +172,8 @@ function orderBehind({ store }: Pick<Needs, 'store'>, turn: OwnersTurn): Order |
       );
       const isUnnamed = !name || isReply(named[0] ?? '');
       const first = told?.text ?? ((isUnnamed && whoAnswered(store, message)) || name);
-      return { message, names: [first, ...others], words };
+      const isAsRead = released && !/\bmake\b/i.test(released.text) && !orderedPeople(text, { vorlName });
+      return { message, names: [first, ...others], words, draft: isAsRead ? released.question : '' };
     }
     if (forbidsSending(text)) return null;
     since.unshift({ text, question: '' });
@@ -248,15 +255,6 @@ export function passedOn(store: Needs['store'], turn: OwnersTurn): string {
   return asked && passesItOn(asked.text) ? wordsBefore(store, asked) : '';
 }
 
-/** The draft that its owner has read and lets go as it is: “Hi Ana, Friday is fine. Shall I send it?” "Yes" */
-export function draftLetGo(store: Needs['store'], turn: OwnersTurn): string {
-  const asked = messageBehind(store, turn);
-  const isAsItWas =
-    asked && (letsSend(asked.text, '') || YES.test(asked.text)) && !/\bmake\b/i.test(asked.text);
-  const drafts = isAsItWas ? wordsBefore(store, asked).match(/(?<=[“"„])[^”"“]{20,}/g) : null;
-  return drafts?.toSorted((a, b) => b.length - a.length)[0] ?? '';
-}
-
 /** What stood last in the chat when its owner wrote that message, oldest first. */
 export const talkBefore = (store: Needs['store'], { vorlId, createdAt }: Message): Message[] =>
   store.listMessages(vorlId, { before: createdAt, limit: LAST_TALK });
@@ -265,7 +263,7 @@ export const talkBefore = (store: Needs['store'], { vorlId, createdAt }: Message
 export const lastWordsOf = (talk: Message[]): string =>
   talk
     .findLast(({ role, kind }) => role === 'vorl' && kind === 'text')
-    ?.text.replace(/(?:^|\n)[ \t]*(?:```|~~~)[\s\S]*$/, '') ?? '';
+    ?.text.replace(/(?:^|\n)[^\S\n]*(?:```|~~~)[\s\S]*$/, '') ?? '';
 
 const sentFor = ({ data }: Message): string[] =>
   Array.isArray(data.sentFor) ? data.sentFor.map(String) : [];

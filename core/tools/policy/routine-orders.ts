@@ -10,7 +10,7 @@ import { ALARM } from '../../foundation/vocabulary/alarm.ts';
 import type { JsonObject, Message, Task } from '../../foundation/vocabulary/records.ts';
 import { hasReadOthers } from '../what-was-read.ts';
 import { lastWordsOf, type OwnersTurn, requestOf, talkBefore } from './owner-order.ts';
-import { ownWordsOf, sentencesOf, withoutCourtesies } from './requests.ts';
+import { clausesOf, ownWordsOf, sentencesOf, withoutCourtesies } from './requests.ts';
 import {
   BETWEEN_CLAUSES,
   CHANGES,
@@ -26,6 +26,9 @@ import {
   VAGUE,
   YES,
 } from './routine-words.ts';
+
+/** "Tell me when it is cheaper, then stop" */
+const ENDS_ITSELF = /(?<!\p{L})(?:stop|until|bis|jusqu\p{L}*|hasta|até|finché|totdat)(?!\p{L})/iu;
 
 interface Said {
   /** As the owner wrote it, and when. */
@@ -47,8 +50,7 @@ export function ordersRoutine(store: Store, turn: OwnersTurn, input: JsonObject)
   const { origin, originRef, ownerRequest } = firstOf(store, turn.task) ?? {};
   const said = saidIn(store, turn);
   if (input.routine_id === undefined) return ordersNew(store, said, input);
-  // "Tell me when it is cheaper, then stop"
-  if (origin === 'routine' && originRef === input.routine_id) return CHANGES.test(ownerRequest ?? '');
+  if (origin === 'routine' && originRef === input.routine_id) return ENDS_ITSELF.test(ownerRequest ?? '');
   const routine = store.getRoutine(String(input.routine_id));
   // "Cancel that", "No, make it 6:30"
   const isCorrected = (order: string) =>
@@ -143,9 +145,14 @@ const thingsIn = (text: string): string[] =>
     (word) => word.length > 2 && !SMALL_WORDS.has(word) && !TIMES.test(word),
   );
 
+/** "I leave at 9", but not "I meant 9" */
+const TELLS_OF_TIMES =
+  /(?<!\p{L})(?:i(?! mean)|we|he|she|they|ich(?! mein)|wir|je|nous|yo|eu|io|ik|wij)(?!\p{L})/iu;
+
 /** Only another time: "Hm, make it 6:30", "No, an hour later", "Lieber halb sieben", but not "And tomorrow?" */
 export const isOtherTime = (text: string): boolean =>
-  !text.includes('?') &&
+  !clausesOf(text).join(' ').includes('?') &&
+  !TELLS_OF_TIMES.test(text) &&
   thingsIn(text).length === 0 &&
   wordsOf(inEnglish(text)).some((word) => TIMES.test(word));
 
