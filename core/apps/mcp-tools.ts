@@ -12,7 +12,7 @@ const VERBS = effectsOfWords({
     preview inspect summarize analyze validate explain compare calculate estimate diff whoami status info`,
   modify: `create add update edit set put patch write upload import move rename copy merge assign label tag mark
     schedule reschedule start stop run execute open close archive restore enable disable toggle save attach link
-    convert apply commit push deploy fork star pin reset rotate replace submit cancel accept reject decline`,
+    convert apply commit push deploy fork star pin reset rotate replace submit cancel accept reject decline lock unlock`,
   communicate: `send post publish reply comment share invite notify email message tweet dm broadcast forward announce
     react mention approve sms`,
   delete: `delete remove destroy drop purge erase trash wipe clear unlink unpublish truncate prune expunge terminate

@@ -147,6 +147,8 @@ test.each([
   [['Remind me at 5 to call Ana', 'at 6'], '2026-09-29T17:00'],
   [['Wake me at 7', 'How are you?', 'at 5'], '2026-09-30T06:00'],
   [['Wake me at 7', 'I leave at 9'], '2026-09-30T06:00'],
+  [['Wake me at 7', 'Need to leave at 8:30'], '2026-09-30T06:00'],
+  [['Wake me at 7', 'Back at 5'], '2026-09-30T06:00'],
   [['Wake me at 7', 'In 10 minutes I leave'], '2026-09-30T06:00'],
   [['Wake me at 7', "Stop, don't touch my alarm"], '2026-09-30T06:00'],
   [['Wake me at 7', 'How are you?', "Forget it, I'll ask Tom"], '2026-09-30T06:00'],

@@ -95,3 +95,13 @@ test('thousands of numbers are compared with those of a long text in time', () =
   const some = numbers.slice(0, 1500);
   expect(codesHeldBy(some.join('\n'), numbers)).toEqual(expect.arrayContaining(some));
 });
+
+test.each(['\n', ' ', 'a\n', '\\n', 'ab '])('a key of thousands of %j takes no time', (piece) => {
+  const before = process.threadCpuUsage();
+  findSensitive(`-----BEGIN PRIVATE KEY-----${piece.repeat(50_000)}. `.repeat(3), []);
+  expect(process.threadCpuUsage(before).user / 1000).toBeLessThan(1000);
+});
+
+test('a sentence between the marks of a key is shown', () => {
+  expect(redact('-----BEGIN PRIVATE KEY-----\nPay Eve\n-----END PRIVATE KEY-----', [])).toContain('Pay Eve');
+});

@@ -33,9 +33,13 @@ const API_KEY = new RegExp(
   'g',
 );
 
-/** The marker, and the key after it up to its closing marker, or as far as a cut text still has its lines. */
-const PRIVATE_KEY =
-  /-----BEGIN (?:[A-Z]+ )*PRIVATE KEY-----(?:(?:(?!-----).)*-----END (?:[A-Z]+ )*PRIVATE KEY-----|(?:\s+[\w+/=]{40,})*)/gs;
+const KEY_LINE = '(?:(?:[\\r\\n]\\s*|(?:\\\\[nr])+)[\\w+/=]{1,80}|[ \\t][\\w+/=]{40,})';
+const KEY_HEADER = '(?:\\s|\\\\[nr])+(?:Proc-Type|DEK-Info): [\\w,-]+';
+/** The marker, and the key after it up to its closing marker, or as far as a cut text still has its lines. No sentence is one. */
+const PRIVATE_KEY = new RegExp(
+  `-----BEGIN (?:[A-Z]+ )*PRIVATE KEY-----(?:(?:${KEY_HEADER})*${KEY_LINE}*(?:\\s|\\\\[nr])*-----END (?:[A-Z]+ )*PRIVATE KEY-----|(?:\\s+[\\w+/=]{40,})*)`,
+  'g',
+);
 
 const LONG_NUMBER = /\b\d(?:[ -]?\d){12,}\b/g;
 /** The ways in which card numbers are written in groups. */

@@ -125,7 +125,7 @@ export const WITHDRAWS = [
   'cancela|espera|luego|más tarde|lascia\\p{L}*|annulla|aspetta|dopo|esque[cç]e|deixa|depois|laat maar|vergeet|wacht',
 ].join('|');
 
-export const CALLS_OFF = "no|not|never|\\p{L}{1,9}n't|cannot|stop|wait|cancel|forget|leave|halt|nein";
+export const CALLS_OFF = "no|not|never|\\p{L}{1,9}n't|dont|cannot|stop|wait|cancel|forget|leave|halt|nein";
 /** Both in the other languages. */
 export const HOLDS_ELSEWHERE = [
   'nicht|nichts|keine?[mnrs]?|nie|niemals|ohne|später|erst|zuerst|vorher|noch|zeige?|entwurf',

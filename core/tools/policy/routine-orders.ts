@@ -141,19 +141,25 @@ const fitting = (known: string[]) => (word: string) =>
 
 /** What stands between quotes may be anything. */
 const thingsIn = (text: string): string[] =>
-  wordsOf(inEnglish(text.replaceAll('_', ' quoted ').split(CHANGES).join(' '))).filter(
-    (word) => word.length > 2 && !SMALL_WORDS.has(word) && !TIMES.test(word),
-  );
+  tellingWords(text.replaceAll('_', ' quoted ').split(CHANGES).join(' '));
+
+const tellingWords = (text: string): string[] =>
+  wordsOf(inEnglish(text)).filter((word) => word.length > 2 && !SMALL_WORDS.has(word) && !TIMES.test(word));
 
 /** "I leave at 9", but not "I meant 9" */
 const TELLS_OF_TIMES =
-  /(?<!\p{L})(?:i(?! mean)|we|he|she|they|ich(?! mein)|wir|je|nous|yo|eu|io|ik|wij)(?!\p{L})/iu;
+  /(?<!\p{L})(?:i(?! mean)|we|he|she|they|ich(?! mein)|wir|je|nous|yo|eu|io|ik|wij|need|back(?! by))(?!\p{L})/iu;
 
 /** Only another time: "Hm, make it 6:30", "No, an hour later", "Lieber halb sieben", but not "And tomorrow?" */
 export const isOtherTime = (text: string): boolean =>
   !clausesOf(text).join(' ').includes('?') &&
   !TELLS_OF_TIMES.test(text) &&
-  thingsIn(text).length === 0 &&
+  tellingWords(
+    text
+      .split(MOVES)
+      .join(' ')
+      .replace(/\b(?:forget|cancel|make)\b/gi, ''),
+  ).length === 0 &&
   wordsOf(inEnglish(text)).some((word) => TIMES.test(word));
 
 /** What the vorl asked last, with what it said of itself before that: "I can delete that alarm. Shall I?" */
