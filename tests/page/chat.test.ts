@@ -107,7 +107,6 @@ describe.skipIf(!chromiumPath)('a chat', () => {
     const page = await openChat({ ...PHONE, reducedMotion: 'no-preference' });
     await page.addInitScript(script);
     await page.reload();
-    const hidden = (list: Element) => list.scrollHeight - list.clientHeight - list.scrollTop;
     await page.getByRole('log').getByText('Number 0.').waitFor({ state: 'attached' });
     await expect.poll(() => page.getByRole('log').evaluate(hidden)).toBeLessThan(2);
     const toggle = page.getByRole('button', { name: 'Thought for 3 s' }).nth(-2);
@@ -143,11 +142,11 @@ describe.skipIf(!chromiumPath)('a chat', () => {
     const react = answer.getByRole('button', { name: 'React', exact: true });
     expect(await react.evaluate(isInView)).toBe(true);
     await page.getByRole('button', { name: 'To the end' }).click();
-    await expect.poll(() => topOf(answer)).toBeLessThan(-1000);
+    // The chat rolls there, and the menu opens where the button is by then.
+    await expect.poll(() => page.getByRole('log').evaluate(hidden)).toBeLessThan(2);
     expect(await react.evaluate(isInView)).toBe(true);
     await react.click();
     const menu = page.getByRole('group', { name: 'React or reply' });
-    // It grows as it opens.
     await expect.poll(async () => (await topOf(menu)) - (await topOf(react))).toBeCloseTo(38, -1);
   });
 
@@ -220,6 +219,9 @@ describe.skipIf(!chromiumPath)('a chat', () => {
 });
 
 const topOf = (element: Locator) => element.evaluate((it) => it.getBoundingClientRect().top);
+
+/** How far below its end a list stands. */
+const hidden = (list: Element) => list.scrollHeight - list.clientHeight - list.scrollTop;
 
 function isInView(element: Element): boolean {
   const { top, bottom } = element.getBoundingClientRect();
