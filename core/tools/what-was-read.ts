@@ -138,8 +138,12 @@ export const isWebmail = (site: string): boolean =>
  * Whether the vorls have lately read anything that others wrote: what one of them reads, it can tell the rest. An owner, too,
  * may show them a letter or a picture of somebody's.
  */
-export const hasReadOthers = (store: Store, task: Task | null, message?: Message | null): boolean =>
-  showsSomething(message ?? store.getMessage(task?.originRef ?? '')) || readLately(store, task).length > 0;
+export function hasReadOthers(store: Store, task: Task | null, message?: Message | null): boolean {
+  const first = task?.parentId ? store.getTask(task.parentId) : task;
+  return (
+    showsSomething(message ?? store.getMessage(first?.originRef ?? '')) || readLately(store, task).length > 0
+  );
+}
 
 const showsSomething = (message: Message | null): boolean =>
   message?.role === 'owner' && (message.text.includes('\n') || attachmentsOf(message.data).length > 0);

@@ -7,7 +7,7 @@ import { truncate, truncateMiddle } from '../../foundation/text/text.ts';
 import { OPEN_STATUSES } from '../../foundation/vocabulary/project-statuses.ts';
 import type { Task } from '../../foundation/vocabulary/records.ts';
 import { talkBefore } from '../../tools/policy/owner-order.ts';
-import { mayEnd } from '../../tools/policy/routine-orders.ts';
+import { mayEnd, maySleep } from '../../tools/policy/routine-orders.ts';
 import { namesStranger } from '../../tools/private-words.ts';
 import { failed } from '../../tools/tool.ts';
 import { timezoneOrUtc } from '../people/owners.ts';
@@ -19,6 +19,10 @@ const MOST_HELPERS = 3;
 
 const NOT_STOPPED =
   "They didn't ask you to stop it. If you think that they want that, ask them in your reply.";
+
+const NOT_SO_LONG =
+  "They didn't ask you to go on for so long. Finish now with what you have, and say what is still to come. If it can't do " +
+  'without, ask them first whether you should look again then, and how often.';
 
 const NO_ADDRESSES =
   'Offer no email address to choose that they never wrote. Ask without options: they can write it.';
@@ -248,12 +252,14 @@ export const waitUntil = defineBuiltInTool({
   app: 'kelvo',
   effect: 'owner',
   sessions: ['task'],
-  async run({ minutes = 60, until }, { services, vorl }) {
+  async run({ minutes = 60, until }, context) {
+    const { services, vorl, task } = context;
     const now = services.clock.now().getTime();
     const timezone = timezoneOrUtc(services.store.getOwner(vorl.ownerId)?.timezone);
     const target = until === undefined ? now + minutes * MINUTE_MS : momentOf(until, timezone)?.getTime();
     if (target === undefined) return failed('Invalid time.');
     const wakeAt = new Date(Math.max(target, now + MINUTE_MS)).toISOString();
+    if (task && !maySleep(services.store, { ...context, task }, wakeAt)) return failed(NOT_SO_LONG);
     return { content: `Sleeping until ${wakeAt}.`, wait: { kind: 'timer', wakeAt } };
   },
 });

@@ -12,7 +12,7 @@ import { forbidsSending, isPronoun, orderedPeople, passesItOn } from './orders.t
 import { addresseesOf, addressesIn, allNamed, isCalled, telling } from './owner-words.ts';
 
 /** A project can take a while, but "I'm late" isn't true any more the day after. */
-const LASTS_MS = 12 * HOUR_MS;
+export const LASTS_MS = 12 * HOUR_MS;
 const MOST_SINCE = 50;
 const LAST_TALK = 12;
 
@@ -236,7 +236,7 @@ export function callOff(store: Needs['store'], turn: OwnersTurn): void {
   store.updateMessage({ ...message, data: { ...message.data, sentFor: names } });
 }
 
-function answersIn(store: Needs['store'], { id }: Task): Answer[] {
+export function answersIn(store: Needs['store'], { id }: Task): Answer[] {
   return store.cardsOfTask(id, 'question').flatMap(({ text, data }) => {
     const question = data.isGuess ? '' : text;
     return data.answer ? [{ text: meantBy(String(data.answer), question), question }] : [];

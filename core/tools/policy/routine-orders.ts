@@ -9,7 +9,7 @@ import { inEnglish } from '../../foundation/text/time-words.ts';
 import { ALARM } from '../../foundation/vocabulary/alarm.ts';
 import type { JsonObject, Message, Task } from '../../foundation/vocabulary/records.ts';
 import { hasReadOthers } from '../what-was-read.ts';
-import { lastWordsOf, type OwnersTurn, requestOf, talkBefore } from './owner-order.ts';
+import { answersIn, LASTS_MS, lastWordsOf, type OwnersTurn, requestOf, talkBefore } from './owner-order.ts';
 import { clausesOf, ownWordsOf, sentencesOf, withoutCourtesies } from './requests.ts';
 import {
   BETWEEN_CLAUSES,
@@ -68,6 +68,24 @@ export function ordersRoutine(store: Store, turn: OwnersTurn, input: JsonObject)
 export const mayEnd = (store: Store, turn: OwnersTurn, about: string, kinds: string): boolean =>
   !hasReadOthers(store, turn.task, turn.ownerMessage) || ordersEnd(saidIn(store, turn), about, kinds);
 
+/**
+ * Whether a project may sleep until then: while an order lasts, or for an answer to its mail. What goes on for longer does what a
+ * routine does, so once it has read what others wrote, its owner has to want that.
+ */
+export function maySleep(store: Store, turn: OwnersTurn & { task: Task }, wakeAt: string): boolean {
+  const { id, createdAt } = firstOf(store, turn.task) ?? turn.task;
+  const isSoon = wakeAt <= timeAfter(createdAt, LASTS_MS);
+  const awaitsAnswer = store
+    .cardsOfTask(turn.task.id, 'mail')
+    .some(({ data }) => !data.news && isRecord(data.watch) && data.watch.status === 'watching');
+  if (isSoon || awaitsAnswer || !hasReadOthers(store, turn.task)) return true;
+  const { orders, offer } = saidIn(store, turn);
+  const answers = answersIn(store, { ...turn.task, id }).flatMap(({ text, question }) =>
+    YES.test(text) ? question : ordersIn(text),
+  );
+  return wishesIn([...orders, ...answers], offer).some((wish) => REPEATS.test(wish) || LATER.test(wish));
+}
+
 /** The project that a helper works for, or the project itself. */
 const firstOf = (store: Store, task: Task | null) => (task?.parentId ? store.getTask(task.parentId) : task);
 
@@ -115,11 +133,15 @@ function ordersNew(
   // "Make that 6 pm" goes on from what the vorl said it does.
   const isLater = (order: string) =>
     (LATER.test(order) || isOtherTime(order)) && (isOnce || REPEATS.test(inEnglish(before)));
-  const wishes = [...orders.filter((order) => !TELLS.test(order)), offer].map(inEnglish);
   // "Move the news to 9" ends one routine, and sets another in its place.
   const isMoved = (wish: string) => hasEnded && MOVES.test(wish);
-  return !isDone && wishes.some((wish) => REPEATS.test(wish) || isLater(wish) || isMoved(wish));
+  return (
+    !isDone && wishesIn(orders, offer).some((wish) => REPEATS.test(wish) || isLater(wish) || isMoved(wish))
+  );
 }
+
+const wishesIn = (orders: string[], offer: string): string[] =>
+  [...orders.filter((order) => !TELLS.test(order)), offer].map(inEnglish);
 
 /** Each word that tells what should end has to fit it. Where none does, it is what was named just before by its kind, too. */
 function ordersEnd({ orders, offer, before }: Said, about: string, kinds: string): boolean {
