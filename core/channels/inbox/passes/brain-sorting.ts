@@ -5,14 +5,14 @@ import type { InboxRecord, Judgement } from '../inbox-types.ts';
 import { type BrainVerdict, INBOX_BATCH_SIZE, triageBatch } from '../triage/triage-brain.ts';
 import { placeFor } from './admission.ts';
 
-const CALLS_PER_HOUR = 6;
+const BATCHES_PER_HOUR = 6;
 const TRIES_PER_ITEM = 3;
 const PAUSE_MS = { afterFailure: 15 * MINUTE_MS, afterGaps: MINUTE_MS };
 
 /** For a verdict that gives no reason, by its importance. */
 const USUAL_REASONS = ['not important', 'can wait'];
 
-interface BrainCall {
+interface Batch {
   at: Date;
   /** How long the next one has to wait. */
   pauseMs: number;
@@ -23,7 +23,7 @@ export class BrainSorting {
   readonly #context: InboxContext;
   readonly #router: ModelRouter;
   /** By vorl, those of the last hour. */
-  readonly #calls = new Map<string, BrainCall[]>();
+  readonly #batches = new Map<string, Batch[]>();
 
   constructor(context: InboxContext, router: ModelRouter) {
     this.#context = context;
@@ -34,30 +34,48 @@ export class BrainSorting {
   nextBatch(vorlId: string): InboxRecord[] {
     const { records, settings, clock } = this.#context;
     const now = clock.now();
-    const calls = this.#recentCalls(vorlId, now);
+    const batches = this.#recentBatches(vorlId, now);
     const mustWait =
-      calls.length >= CALLS_PER_HOUR || calls.some(({ at, pauseMs }) => isRecent(pauseMs, at, now));
+      batches.length >= BATCHES_PER_HOUR || batches.some(({ at, pauseMs }) => isRecent(pauseMs, at, now));
     return mustWait || settings.inQuietHours(vorlId, now)
       ? []
       : records.undecided(vorlId, INBOX_BATCH_SIZE, TRIES_PER_ITEM);
   }
 
-  /** A call that is stopped stores nothing, and doesn't count. */
+  /**
+   * Each sender's messages by themselves: the brain may do what they say, and that must bury nobody else's. A call that is
+   * stopped stores nothing, and the batch doesn't count.
+   */
   async sort(vorlId: string, items: InboxRecord[], signal: AbortSignal): Promise<void> {
-    const { store, records, clock, log } = this.#context;
-    const at = clock.now();
-    const verdicts = await triageBatch(this.#router, vorlId, items, signal).catch((error) => {
-      if (!signal.aborted)
-        log.warn("inbox: the brain couldn't sort messages", {
-          vorlId,
-          error: failureText(this.#context, vorlId, error),
-        });
-    });
-    if (signal.aborted) return;
-    const pauseMs = pauseAfter(verdicts?.size ?? 0, items.length);
-    this.#calls.set(vorlId, [...this.#recentCalls(vorlId, at), { at, pauseMs }]);
-    if (!verdicts) return;
+    const at = this.#context.clock.now();
+    let answered = 0;
+    for (const fromOne of Map.groupBy(items, ({ senderKey }) => senderKey).values()) {
+      const verdicts = await this.#ask(vorlId, fromOne, signal);
+      if (signal.aborted) return;
+      if (!verdicts) break;
+      answered += verdicts.size;
+      this.#keep(fromOne, verdicts);
+    }
+    const pauseMs = pauseAfter(answered, items.length);
+    this.#batches.set(vorlId, [...this.#recentBatches(vorlId, at), { at, pauseMs }]);
+  }
 
+  forget(vorlId: string): void {
+    this.#batches.delete(vorlId);
+  }
+
+  async #ask(vorlId: string, items: InboxRecord[], signal: AbortSignal) {
+    try {
+      return await triageBatch(this.#router, vorlId, items, signal);
+    } catch (error) {
+      const facts = { vorlId, error: failureText(this.#context, vorlId, error) };
+      if (!signal.aborted) this.#context.log.warn("inbox: the brain couldn't sort messages", facts);
+      return null;
+    }
+  }
+
+  #keep(items: InboxRecord[], verdicts: Map<number, BrainVerdict>): void {
+    const { store, records, clock } = this.#context;
     const decidedAt = clock.now().toISOString();
     store.transaction(() => {
       for (const [place, item] of items.entries()) {
@@ -68,12 +86,8 @@ export class BrainSorting {
     });
   }
 
-  forget(vorlId: string): void {
-    this.#calls.delete(vorlId);
-  }
-
-  #recentCalls(vorlId: string, now: Date): BrainCall[] {
-    return (this.#calls.get(vorlId) ?? []).filter(({ at }) => isRecent(HOUR_MS, at, now));
+  #recentBatches(vorlId: string, now: Date): Batch[] {
+    return (this.#batches.get(vorlId) ?? []).filter(({ at }) => isRecent(HOUR_MS, at, now));
   }
 
   #byVerdict(item: InboxRecord, verdict: BrainVerdict, decidedAt: string): Partial<Judgement> {
