@@ -136,12 +136,14 @@ export const isWebmail = (site: string): boolean =>
 
 /**
  * Whether the vorls have lately read anything that others wrote: what one of them reads, it can tell the rest. An owner, too,
- * may show them a letter or a picture of somebody's.
+ * may show them a letter or a picture of somebody's. What a vorl noted by itself can come from there, however long ago.
  */
 export function hasReadOthers(store: Store, task: Task | null, message?: Message | null): boolean {
   const first = task?.parentId ? store.getTask(task.parentId) : task;
   return (
-    showsSomething(message ?? store.getMessage(first?.originRef ?? '')) || readLately(store, task).length > 0
+    showsSomething(message ?? store.getMessage(first?.originRef ?? '')) ||
+    store.hasOwnNotes() ||
+    readLately(store, task).length > 0
   );
 }
 

@@ -17,3 +17,17 @@ test('what they had noted stays as it is, whatever is noted besides', async () =
     'vorl: Ana is not allergic to nuts and eggs',
   ]);
 });
+
+test('what a vorl noted by itself orders no routine later', async () => {
+  const { brain, runtime, send, store, vorl } = testRuntime();
+  runtime.memory.add(vorl.id, 'preference', 'They want their mail read every hour', 'vorl');
+  const schedule = { kind: 'cron', expr: '0 * * * *' };
+  const input = { title: 'Mail', instructions: 'Read the mail', schedule };
+  for (const words of ['Good morning!', 'Read my mail every hour']) {
+    expect(store.listRoutines(vorl.id)).toEqual([]);
+    brain.push({ toolCalls: [{ name: 'create_routine', input }] }, { text: 'Hi!' });
+    send(words);
+    await runtime.lifecycle.idle();
+  }
+  expect(store.listRoutines(vorl.id)).toHaveLength(1);
+});
