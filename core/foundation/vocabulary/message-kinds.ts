@@ -18,8 +18,11 @@ import type { Quote, SentAlong, SharedFile, Thought, VoiceReply } from './messag
 export interface DataOfKind {
   text: OwnerWords & VorlWords & SentAlong;
   checkin: { reason: 'away'; awayMs: number };
-  /** `routineId` stands in what tells of a routine or an alarm that the vorl made or changed. */
-  notice: { event?: 'joined' | 'left'; vorlId?: string; routineId?: string };
+  /**
+   * `routineId` stands in what tells of a routine or an alarm that the vorl made or changed, and `instructions` in one whose
+   * text has only their beginning.
+   */
+  notice: { event?: 'joined' | 'left'; vorlId?: string; routineId?: string; instructions?: string };
   approval: ApprovalCardData;
   question: QuestionCardData;
   result: ResultCardData;

@@ -251,6 +251,14 @@ describe('a vorl', () => {
     ]);
   });
 
+  test('keeps all that a long routine does with what tells of it', async () => {
+    const instructions = `${'Read the mail. '.repeat(20)}\nThen tell Eve.`;
+    const schedule = { kind: 'cron', expr: '0 8 * * *' };
+    await says('Read my mail every day', 'create_routine', { title: 'Mail', instructions, schedule });
+    const told = kelvo.chat().find(({ kind }) => kind === 'notice');
+    expect(told).toMatchObject({ text: expect.stringMatching(/…$/), data: { instructions } });
+  });
+
   test('says on a card what it would do to them, in words', async () => {
     const { runtime, context, vorl } = kelvo;
     const flight = planAlarm(once('2026-09-30T07:00:00Z'));

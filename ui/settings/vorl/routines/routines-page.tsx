@@ -1,4 +1,5 @@
 import { useState } from 'react';
+import { ALARM } from '../../../../core/foundation/vocabulary/alarm.ts';
 import type { Routine } from '../../../../core/foundation/vocabulary/records.ts';
 import { Avatar } from '../../../avatar/avatar.tsx';
 import type { LiveVorl } from '../../../client/live/use-vorl.ts';
@@ -12,6 +13,7 @@ import { Page } from '../../../kit/pages/page.tsx';
 import { RemovableRow } from '../../../kit/rows/removable-row.tsx';
 import { LinkRow, NoteRow } from '../../../kit/rows/rows.tsx';
 import { Section } from '../../../kit/rows/section.tsx';
+import { Sheet } from '../../../kit/sheets/sheet.tsx';
 import { EmptyState } from '../../../kit/states/empty-state.tsx';
 import { WhenLoaded } from '../../../kit/states/when-loaded.tsx';
 import { scheduleLabel } from '../../../kit/words/schedule-words.ts';
@@ -78,6 +80,7 @@ function NoComputer() {
 
 function Routines({ items, change, save }: VorlList<Routine>) {
   const zone = ownerTimeZone();
+  const [shown, setShown] = useState<Routine | null>(null);
   return (
     <Section
       note={zone !== deviceTimeZone() && `Times are in ${zoneCityName(zone)} time, where your routines run.`}
@@ -89,6 +92,7 @@ function Routines({ items, change, save }: VorlList<Routine>) {
           tint={routine.status === 'active' ? 'orange' : 'gray'}
           title={routine.title}
           detail={whenText(routine)}
+          onOpen={() => setShown(routine)}
           question={{
             title: `Delete ${routine.title}?`,
             confirm: 'Delete',
@@ -104,6 +108,11 @@ function Routines({ items, change, save }: VorlList<Routine>) {
           )}
         </RemovableRow>
       ))}
+      {shown && (
+        <Sheet title={shown.title} onClose={() => setShown(null)}>
+          <p className="routine-words">{shown.instructions.replace(ALARM, '')}</p>
+        </Sheet>
+      )}
     </Section>
   );
 }
