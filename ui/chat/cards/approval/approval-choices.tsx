@@ -23,7 +23,7 @@ export function ApprovalChoices({ asked, vorl, onDecided }: ApprovalChoicesProps
   async function decide(decision: Decision): Promise<void> {
     const remember = standing && isStanding && decision === 'approve' ? 'always' : undefined;
     if (!(await send(api.decide(approvalId, decision, remember)))) return;
-    if (remember) toast(`${vorl.name} won't ask about this again`);
+    if (remember) toast(`${vorl.name} won't ask before such things again`);
     onDecided?.();
   }
 

@@ -100,7 +100,7 @@ function standingYes({
 }: Message<'approval'>['data']): StandingYes | null {
   if (!Array.isArray(recipients)) {
     const isOffered = effect !== 'delete' && canRemember !== false;
-    return isOffered ? { label: "Don't ask again for this", people: [] } : null;
+    return isOffered ? { label: "Don't ask again", people: [] } : null;
   }
   if (!isRecord(always)) return null;
   const label = nonBlankText(always.label);
@@ -119,6 +119,8 @@ const DOINGS: Partial<Record<Effect, string>> = {
 
 /** What a standing yes would allow, which is more than the one thing on the card. */
 export function standingCover({ tool, effect }: Pick<Asked, 'tool' | 'effect'>): string {
+  if (tool === RUN_COMMAND && effect === 'communicate')
+    return 'Covers every command that reaches out over the network, whatever it sends, in later projects too.';
   const what = tool === RUN_COMMAND ? 'command' : `use of “${tool.replace(/_+/g, ' ') || 'this tool'}”`;
   const doing = effect && DOINGS[effect];
   return `Covers every ${what}${doing ? ` that ${doing}` : ''}, in later projects too.`;
