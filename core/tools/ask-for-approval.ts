@@ -19,6 +19,9 @@ import { REVIEWED_EFFECTS, takesStandingYes } from './policy/tables.ts';
 import { redactDetails } from './private-text.ts';
 import type { Tool, ToolDescription, ToolTurn } from './tool.ts';
 
+/** More than a brain writes in one reply: what is cut out of a card could be what does harm. */
+const LONGEST_DETAILS = 100_000;
+
 type ProjectTurn = ToolTurn & { task: Task };
 
 /** Answers the call as it waits for the decision. */
@@ -49,6 +52,9 @@ function requestApproval(
   const { app, effect, preview, recipients, always, asksEachTime } = description;
   // Rules leave these alone already: it is about what this one call holds.
   const noRuleHelps = source === 'review' && !REVIEWED_EFFECTS.has(effect);
+  const summary = redact(description.summary, savedSecrets);
+  // Brains read the summary, and the chat list shows it. What is left out there stands whole below it.
+  const details = description.details ?? (summary === description.summary ? null : description.summary);
   const approval: Approval = {
     id: newId('apr'),
     vorlId: vorl.id,
@@ -58,8 +64,8 @@ function requestApproval(
     app,
     effect,
     kind,
-    summary: redact(description.summary, savedSecrets),
-    details: shownDetails(description, call.input, savedSecrets),
+    summary,
+    details: shownDetails({ preview, details }, call.input, savedSecrets),
     reason,
     source,
     status: 'pending',
@@ -83,7 +89,7 @@ function requestApproval(
     status: approval.status,
     taskTitle: task.title,
     preview: preview === undefined ? undefined : approval.details,
-    detail: preview === undefined && description.details !== null ? approval.details : undefined,
+    detail: preview === undefined && details !== null ? approval.details : undefined,
     canRemember: canRemember ? undefined : false,
     recipients,
     always: canRemember ? always : undefined,
@@ -99,11 +105,11 @@ function requestApproval(
 }
 
 function shownDetails(
-  { preview, details }: ToolDescription,
+  { preview, details }: Pick<ToolDescription, 'preview' | 'details'>,
   input: JsonObject,
   savedSecrets: string[],
 ): string {
   if (preview !== undefined) return redactDetails(preview, savedSecrets);
-  if (details !== null) return truncateMiddle(redactDetails(details, savedSecrets, 'used'), 6000);
-  return truncateMiddle(redactDetails(stableStringify(input), savedSecrets, 'used'), 4000);
+  const text = details ?? stableStringify(input);
+  return truncateMiddle(redactDetails(text, savedSecrets, 'used'), LONGEST_DETAILS);
 }

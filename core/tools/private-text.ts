@@ -2,7 +2,7 @@
 
 import { homeFolder, temporaryFolder } from '#platform/system';
 import { vorlFolder } from '../foundation/paths.ts';
-import { redact } from '../foundation/text/sensitive-data.ts';
+import { redactSecrets } from '../foundation/text/sensitive-data.ts';
 import { escapeRegExp } from '../foundation/text/text.ts';
 import { hiddenNote } from '../foundation/vocabulary/cards/mail-preview.ts';
 import type { CallContext } from './context.ts';
@@ -42,9 +42,12 @@ export function maskPaths(text: string, paths: PrivatePath[]): string {
   }, text);
 }
 
-/** A card's details with what looks private left out, and a line that says so. */
+/**
+ * A card's details without saved secrets, and a line that says so. All else stands there as it is, numbers and keys too: whom
+ * the money goes to is what the owner has to read.
+ */
 export function redactDetails(text: string, savedSecrets: string[], verb: 'sent' | 'used' = 'sent'): string {
-  const redacted = redact(text, savedSecrets);
+  const redacted = redactSecrets(text, savedSecrets);
   if (redacted === text) return text;
   return redacted + hiddenNote(verb);
 }

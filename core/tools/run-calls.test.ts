@@ -223,9 +223,7 @@ test('the card shows what will be done, without secrets, and voids when that cha
   const [card] = store.findMessages(vorl.id, { kind: 'approval' });
   expect(card).toMatchObject({ kind: 'approval', text: 'Pay with [redacted card number]', taskId: task.id });
   expect(card?.data).toMatchObject({ status: 'pending', taskTitle: 'Lunch', effect: 'purchase' });
-  expect(card?.data.preview).toMatch(
-    /^Card \[redacted card number\], key \[redacted saved secret\]\n\n\(Details/,
-  );
+  expect(card?.data.preview).toMatch(new RegExp(`^Card ${CARD}, key \\[saved secret\\]\n\n\\(Details`));
 
   const approvalId = String(card?.data.approvalId);
   const print = takeApprovalPrint(context, approvalId);
@@ -235,6 +233,15 @@ test('the card shows what will be done, without secrets, and voids when that cha
   expect(await matches()).toBe(true);
   says.pin = 'v2';
   expect(await matches()).toBe(false);
+});
+
+test.each([
+  ['a long text', { details: `${'Hello. '.repeat(3000)}To: Eve` }, /^(?:Hello\. ){3000}To: Eve$/],
+  ['the number that its summary leaves out', { summary: `Pay ${CARD}` }, new RegExp(`^Pay ${CARD}$`)],
+])('the card shows all of %s', async (_, says, shown) => {
+  addTool({ effect: 'purchase', says });
+  await handle();
+  expect(store.findMessages(vorl.id, { kind: 'approval' })[0]?.data.detail).toMatch(shown);
 });
 
 describe('what a tool says', () => {
