@@ -46,7 +46,7 @@ export interface RuntimeContext extends CallContext {
   readonly relay: { note(vorlId: string): string | null };
   readonly projects: { save(task: Task): Task; onFinished(task: Task): void };
   readonly routines: {
-    spokenTime(vorlId: string, words: string, message: Message | null, before?: string[]): Schedule | null;
+    spokenTime(vorlId: string, words: string, message: Message | null, was?: Schedule): Schedule | null;
   };
   readonly waitingCalls: { lookAgain(taskId: string): void };
   readonly plugins: { catalog(vorlId: string): AppCatalog };

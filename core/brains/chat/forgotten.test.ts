@@ -188,13 +188,70 @@ test.each<[owner: string[], left: string[]]>([
   expect([alarms, said.at(-1)]).toEqual([left, 'Done!']);
 });
 
-test('an alarm that goes on is said to be set when it is unclear which should end', async () => {
-  const { alarms, said } = await talk(
-    ['Wake me at 7', 'Remind me at 5 to call Ana', 'Cancel the alarm'],
-    'Done!',
-  );
-  expect(alarms).toHaveLength(2);
-  expect(said.at(-1)).toMatch(/^Done!\n\nIt's still set\./);
+/** Each is asked for two sentences after the alarm, which is at 7 unless they say otherwise. */
+test.each<[asked: string, left: string[]]>([
+  ['make it half past 6', ['2026-09-30T05:30']],
+  ['Could you change the alarm to 8?', ['2026-09-30T07:00']],
+  ["That's too early, make it 8 please", ['2026-09-30T07:00']],
+  ['half an hour later', ['2026-09-30T06:30']],
+  ['15 minutes earlier', ['2026-09-30T05:45']],
+  ['also one at 7:10', ['2026-09-30T06:00', '2026-09-30T06:10']],
+  ['And again ten minutes later', ['2026-09-30T06:00', '2026-09-30T06:10']],
+  ['Cancel that and wake me at 8', ['2026-09-30T07:00']],
+  ['cancel that', []],
+  ["I don't need the alarm", []],
+  ['Doch lieber um halb acht', ['2026-09-30T06:30']],
+  ['Kannst du den Wecker löschen?', []],
+  ["Tu peux changer l'alarme à 8h ?", ['2026-09-30T07:00']],
+  ['annule-la', []],
+  ['media hora más tarde', ['2026-09-30T06:30']],
+  ['cancélala', []],
+  ['põe às 8', ['2026-09-30T07:00']],
+  ['Já não preciso do alarme', []],
+])('"%s" is done to the alarm, whatever was said in between', async (asked, left) => {
+  const owner = ['Wake me at 7', 'I leave at 9', "What's the weather like?", asked];
+  const { alarms, said } = await talk(owner, 'Sure!');
+  expect([alarms, said.at(-1)]).toEqual([left, 'Sure!']);
+});
+
+test.each([
+  'Dinner at 8',
+  'The party moved to 8',
+  'Cancel my subscription to the paper',
+  'Forget it, he said',
+  "Please don't change it",
+  'Can we move the meeting to 8?',
+  'Set in Rome, the film is about a boy who gets up at 6',
+  'Vergiss nicht die Milch',
+  'La cena es a las 8',
+])('"%s" does nothing to an alarm', async (told) => {
+  const { alarms, said } = await talk(['Wake me at 7', told], 'Sure!');
+  expect([alarms, said.at(-1)]).toEqual([['2026-09-30T06:00'], 'Sure!']);
+});
+
+test.each([
+  [['Wake me at 7', 'Remind me at 5 to call Ana'], 'Cancel the alarm'],
+  [['Wake me at 7', 'Book a table at 8'], 'make it 9'],
+  [['Wake me every day at 7'], 'No alarm tomorrow'],
+])('after %j and "%s" the owner reads that the alarms are as they were', async (owner, asked) => {
+  const before = await talk(owner, 'Done!');
+  const { alarms, said } = await talk([...owner, asked], 'Done!');
+  expect(alarms).toEqual(before.alarms);
+  expect(said.at(-1)).toMatch(/^Done!\n\nAll alarms are still set as they were\./);
+});
+
+test('a mere number may be for the recipe that came since', async () => {
+  const { alarms } = await talk(['Wake me at 7', 'Something with beans?', 'Make it 4'], RAMBLE);
+  expect(alarms).toEqual(['2026-09-30T06:00']);
+});
+
+test.each([
+  ['half an hour later', ['2026-09-30T06:30']],
+  ['cancel that', []],
+])('a small brain that takes "%s" for a new alarm changes nothing about it', async (asked, left) => {
+  const call = { name: 'set_alarm', input: { label: 'Up', time: asked } };
+  const script = [{ text: 'Fine.' }, { toolCalls: [call] }];
+  expect((await talk(['Wake me at 7', asked], 'Fine.', script)).alarms).toEqual(left);
 });
 
 test('of two alarms the one that the brain forgot is set too', async () => {

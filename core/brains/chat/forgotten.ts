@@ -3,28 +3,19 @@
 
 import { capitalized, truncate } from '../../foundation/text/text.ts';
 import { ALARM } from '../../foundation/vocabulary/alarm.ts';
-import type { JsonObject, Message, Routine } from '../../foundation/vocabulary/records.ts';
-import { clausesOf } from '../../tools/policy/requests.ts';
-import { isOtherTime, ordersRoutine } from '../../tools/policy/routine-orders.ts';
+import type { JsonObject, Schedule } from '../../foundation/vocabulary/records.ts';
+import { isOtherTime } from '../../tools/policy/routine-orders.ts';
 import type { ToolName } from '../../tools/tool-names.ts';
 import type { RuntimeContext } from '../context.ts';
 import { asOneMessage } from '../prompts/owner-message.ts';
-import {
-  alarmsAskedFor,
-  asksForSetAlarm,
-  asksToEnd,
-  asksToEndAlarm,
-  noneSet,
-} from '../replies/alarm-requests.ts';
+import { alarmsAskedFor, asksForSetAlarm, noneSet, unchanged } from '../replies/alarm-requests.ts';
 import { asksToRemember } from '../replies/requests.ts';
 import { hasBegunProject, hasNoted, hasSetAlarm, type TurnSoFar } from '../replies/turn-so-far.ts';
 import { admits, answersQuestion, asksBack, nods } from '../replies/undone.ts';
+import { type AlarmChange, alarmChange } from './alarm-changes.ts';
 
 /** "At 7 am or 7 pm?" */
 const ASKS_WHICH = /(?:\d|\bam|morning) [^.!?\n]{0,80}\b(?:or|oder|ou|o) [^.!?\n]{0,80}\?/i;
-
-/** "And at 8 too", "Not on weekends" */
-const MORE = /\b(?:and|also|too|as well|another|not|auch|noch|nicht|aussi|pas|también|também|não)\b/gi;
 
 /** "Wake me at 7" isn't what rings at 8. */
 const OLD_TIME = / (?:at|um|à|a las|às) \d[\d:.h]*(?: ?[ap]m| uhr)?\W*$/i;
@@ -43,83 +34,82 @@ export async function doForgotten(
   call: MakeCall,
 ): Promise<string | null> {
   const { vorl, asked, messages } = turn;
+  const message = asOneMessage(messages);
   if (asksToRemember(asked) && !hasNoted(turn)) {
     const content = `They asked you to remember: "${truncate(asked.trim(), 900)}"`;
     await call('remember', { kind: 'fact', content });
   }
 
-  const ended = alarmCalledOff(context, turn);
-  if (ended && !hasSetAlarm(turn)) {
-    await call('update_routine', { routine_id: ended.id, status: 'deleted' });
-    return null;
-  }
+  const isMade = hasSetAlarm(turn);
+  const open = openRequest(context, turn);
+  const change = open ? null : alarmChange(context, turn);
+  const left = change && (await changeAlarm(context, turn, change, call)) ? unchanged(asked) : null;
+  // "Cancel that and wake me at 8"
+  if (change?.schedule !== undefined || left) return asksBack(reply) ? null : left;
 
-  const { text, since, times, corrects, before } = wholeRequest(context, turn);
+  const { text, since, times, corrections } = open ?? {
+    text: asked,
+    since: messages[0]?.createdAt ?? '',
+    times: [],
+    corrections: [],
+  };
   const scheduleIn = (words: string) =>
-    context.routines.spokenTime(vorl.id, words, asOneMessage(messages), before);
+    corrections.reduce<Schedule | null>(
+      (time, correction) => time && context.routines.spokenTime(vorl.id, correction, message, time),
+      context.routines.spokenTime(vorl.id, words, message),
+    );
   const requests = alarmsAskedFor(text)
-    .map((request) => ({
-      ...request,
-      time: [before.length > 0 ? asked : request.words, ...times].find(scheduleIn),
-    }))
+    .map((request) => ({ ...request, time: [request.words, ...times].find(scheduleIn) }))
     .filter(({ time, isPlain }) => time || isPlain);
   const routines = context.store.listRoutines(vorl.id);
   if (requests.length === 0) {
-    const isSet = routines.some(({ status }) => status === 'active');
+    const isSet = change || routines.some(({ status }) => status === 'active');
     return asksForSetAlarm(asked) && !isSet && !admits(reply) && nods(reply) ? noneSet(asked) : null;
   }
   // By the brain, or before a stop cut this turn off.
   const made = routines.filter(({ createdAt }) => createdAt >= since);
-  const isWrong = ({ instructions, createdAt }: Routine) =>
-    corrects && instructions.startsWith(ALARM) && createdAt < (messages[0]?.createdAt ?? '');
-  const wrong = made.filter(isWrong);
-  const right = made.filter((routine) => !wrong.includes(routine));
-  const isDone = requests.length <= Math.max(right.length, hasSetAlarm(turn) ? 1 : 0);
-  for (const { words, time } of isDone ? [] : requests) {
+  if (requests.length <= Math.max(made.length, isMade ? 1 : 0)) return null;
+  for (const { words, time } of requests) {
     const schedule = time && scheduleIn(time);
     if (!schedule) continue;
-    if (schedule.kind === 'once' && right.some(({ nextRunAt }) => nextRunAt === schedule.at)) continue;
+    if (schedule.kind === 'once' && made.some(({ nextRunAt }) => nextRunAt === schedule.at)) continue;
     if (ASKS_WHICH.test(reply)) return null;
     // In words: a small brain copies what it finds in its chat, and another alarm would ring at this one's time.
-    const wish = text === asked ? words : words.replace(asked, '').trim();
+    const when = open ? { schedule: { ...schedule } } : { time };
     await call('set_alarm', {
-      label: purposeOf(before.length > 0 ? wish.replace(OLD_TIME, '') : wish),
-      ...(before.length > 0 ? { schedule: { ...schedule } } : { time }),
+      label: purposeOf(text === asked ? words : words.replace(asked, '').trim()),
+      ...when,
     });
   }
-  if (!isDone && !hasSetAlarm(turn)) {
-    const isTold = text !== asked && turn.said.at(-1)?.endsWith(noneSet(text));
-    return isTold || hasBegunProject(turn) || asksBack(reply) ? null : noneSet(text);
-  }
-  for (const { id } of wrong) await call('update_routine', { routine_id: id, status: 'deleted' });
-  return null;
+  if (hasSetAlarm(turn)) return null;
+  const isTold = text !== asked && turn.said.at(-1)?.endsWith(noneSet(text));
+  return isTold || hasBegunProject(turn) || asksBack(reply) ? null : noneSet(text);
 }
 
-/** The one that the owner plainly calls off: "No alarm tomorrow", or "Cancel that" right after it was set. */
-function alarmCalledOff(
+/** Does what the brain hasn't done, and answers whether something is left undone. */
+async function changeAlarm(
   { store }: RuntimeContext,
-  { vorl, asked, messages }: TurnSoFar,
-): Routine | undefined {
-  // "Stop, don't touch my alarm", "Cancel that, make it 8"
-  const isPlain =
-    !/\?|n't|\bnot\b/i.test(clausesOf(asked).join(' ')) && !(asked.includes(',') && isOtherTime(asked));
-  const alarms = store
+  turn: TurnSoFar,
+  { alarms, ends, schedule }: AlarmChange,
+  call: MakeCall,
+): Promise<boolean> {
+  const { vorl, messages, asked } = turn;
+  const made = store
     .listRoutines(vorl.id)
-    .filter(({ status, instructions }) => status === 'active' && instructions.startsWith(ALARM));
-  if (!isPlain) return undefined;
-  if (
-    asksToEndAlarm(
-      asked,
-      alarms.map(({ instructions }) => instructions),
-    )
-  ) {
-    const turn = { vorl, task: null, ownerMessage: asOneMessage(messages) };
-    const meant = alarms.filter(({ id }) => ordersRoutine(store, turn, { routine_id: id }));
-    return meant.length === 1 ? meant[0] : undefined;
+    .filter(({ createdAt }) => createdAt >= (messages[0]?.createdAt ?? ''));
+  const [alarm] = alarms;
+  if (schedule && alarm && made.length === 0) {
+    const label = alarm.instructions.slice(ALARM.length).replace(OLD_TIME, '');
+    await call('set_alarm', { label, schedule: { ...schedule } });
   }
-  const before = store.listMessages(vorl.id, { before: messages[0]?.createdAt, limit: MESSAGES_READ });
-  const last = before.findLast(({ role }) => role === 'owner')?.createdAt ?? '';
-  return asksToEnd(asked) ? alarms.findLast(({ createdAt }) => createdAt >= last) : undefined;
+  // A small brain also sets one when it should end one.
+  const wrong = schedule === undefined && alarmsAskedFor(asked).length === 0 ? made : [];
+  const isDue = ends && (schedule === undefined || made.length > 0 || hasSetAlarm(turn));
+  for (const { id } of isDue ? [...alarms, ...wrong] : []) {
+    if (store.getRoutine(id)?.status === 'active')
+      await call('update_routine', { routine_id: id, status: 'deleted' });
+  }
+  return !hasSetAlarm(turn) && made.length === 0;
 }
 
 /** But not the hour in "at a quarter to five" */
@@ -133,28 +123,28 @@ function purposeOf(words: string): string {
 }
 
 /**
- * With the request before it, if a message only completes that, or corrects its time: "Remind me to call Ana", "When?", "At
- * five", "No, make it six". Gives also what else may be the time.
+ * A request that has no alarm yet, with the message that completes it: "Remind me to call Ana", "When?", "At five". Gives
+ * also what else may be the time, and what the owner has corrected since.
  */
-function wholeRequest({ store }: RuntimeContext, turn: TurnSoFar) {
+function openRequest({ store }: RuntimeContext, turn: TurnSoFar) {
   const { vorl, messages, asked } = turn;
+  if (alarmsAskedFor(asked).length > 0 || !(answersQuestion(turn) || isOtherTime(asked))) return null;
   const now = messages[0]?.createdAt ?? '';
-  const isWhole = alarmsAskedFor(asked).length > 0;
-  const corrects = isOtherTime(asked) || /\b(?:instead|stattdessen)\W*$/i.test(asked);
-  const adds = !corrects && isOtherTime(asked.replace(MORE, ''));
-  const isLater = corrects || adds || (!isWhole && answersQuestion(turn));
-  const earlier = isLater ? store.listMessages(vorl.id, { before: now, limit: MESSAGES_READ }) : [];
-  const said = earlier.filter(({ role }) => role === 'owner');
-  const asksForIt = ({ text }: Message) => alarmsAskedFor(text).length > 0 || asksForSetAlarm(text);
-  const [request, ...corrections] = said.slice(said.findLastIndex(asksForIt));
-  const isOnlyCorrected = corrections.every(({ text }) => isOtherTime(text));
-  if (!request || isWhole || !isOnlyCorrected)
-    return { text: asked, since: request?.createdAt ?? now, times: [], corrects, before: [] };
+  const said = store
+    .listMessages(vorl.id, { before: now, limit: MESSAGES_READ })
+    .filter(({ role }) => role === 'owner')
+    .map(({ text, createdAt }) => ({ text, createdAt }));
+  const asksForIt = ({ text }: { text: string }) => alarmsAskedFor(text).length > 0 || asksForSetAlarm(text);
+  const at = said.findLastIndex(asksForIt);
+  const [request, ...later] = at < 0 ? [] : said.slice(at);
+  const corrections = later.map(({ text }) => text);
+  const isSet = store
+    .listRoutines(vorl.id)
+    .some(({ createdAt }) => request && createdAt >= request.createdAt && createdAt < now);
+  if (!request || isSet || !corrections.every(isOtherTime)) return null;
 
   const wish = asksForSetAlarm(request.text) ? 'Alarm' : request.text.replace(/[.!?\s]+$/, '');
   const [number] = /(?<![\d:.])\d+(?=\W*$)/.exec(asked) ?? [];
-  const times = [/time|tempo|minut/i.test(wish) ? `${number} minutes` : `at ${number}`, `at ${asked}`];
-  const before = corrects || adds ? [request, ...corrections].map(({ text }) => text) : [];
-  const since = adds ? now : request.createdAt;
-  return { text: `${wish} ${asked}`, since, times, corrects, before };
+  const times = [asked, /time|tempo|minut/i.test(wish) ? `${number} minutes` : `at ${number}`, `at ${asked}`];
+  return { text: `${wish} ${asked}`, since: request.createdAt, times, corrections };
 }

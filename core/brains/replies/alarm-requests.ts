@@ -1,7 +1,6 @@
 // Where an owner asks for an alarm: "Remind me at 5 to call Ana", "I'm off to bed, wake me at 7", "Tomorrow 7 am alarm". In a
 // story, a tale or a question, an alarm is only a word.
 
-import { wordsOf } from '../../foundation/text/text.ts';
 import { ARTICLES, CALLS_OFF, SUBJECTS } from '../../tools/policy/order-words.ts';
 import { withoutCourtesies } from '../../tools/policy/requests.ts';
 import { partsOf, requests, SPEAKS_OF_WORDS } from './requests.ts';
@@ -12,6 +11,7 @@ interface AlarmWords {
   /** Shows that it is this language. */
   own: string;
   noneSet: string;
+  unchanged: string;
 }
 
 const LANGUAGES: AlarmWords[] = [
@@ -20,12 +20,15 @@ const LANGUAGES: AlarmWords[] = [
     alarm: 'wecker|timer|alarm|erinnerung',
     own: 'mich|mir|mein\\w*|ein\\w*|den|auf|wecker',
     noneSet: 'Dafür ist bei mir kein Wecker gestellt. Wann soll er klingeln?',
+    unchanged:
+      'Alle Wecker sind noch gestellt wie vorher. Ändern kannst du sie auf meiner Seite, unter „Routines“.',
   },
   {
     tellMe: '(?:réveille|rappelle)z?-moi|me (?:réveille[rs]?|rappeler|rappelles?)',
     alarm: "(?:l')?(?:alarme|réveil|minuteur|rappel)",
     own: "moi|une|tu|réveil\\w*|minuteur|l'alarme",
     noneSet: "Je n'ai aucune alarme réglée pour ça. À quelle heure doit-elle sonner ?",
+    unchanged: 'Les alarmes restent réglées comme avant. Tu peux les changer sur ma page, sous « Routines ».',
   },
   {
     tellMe:
@@ -33,12 +36,14 @@ const LANGUAGES: AlarmWords[] = [
     alarm: 'alarma|temporizador|recordatorio|despertador',
     own: 'alarma|una?|recordatorio|(?:despiérta|recuérda|avísa)me',
     noneSet: 'No tengo ninguna alarma puesta para eso. ¿A qué hora debe sonar?',
+    unchanged: 'Las alarmas siguen como estaban. Puedes cambiarlas en mi página, en “Routines”.',
   },
   {
     tellMe: '(?:acord|lembr)[ae]r?-me|me (?:acord|lembr)[ae]r?',
     alarm: 'alarme|temporizador|timer|lembrete|despertador',
     own: 'alarme|uma|põe|lembr\\S*|acord\\S*|despertador',
     noneSet: 'Não tenho nenhum alarme definido para isso. A que horas deve tocar?',
+    unchanged: 'Os alarmes continuam como estavam. Podes alterá-los na minha página, em “Routines”.',
   },
   {
     tellMe:
@@ -46,26 +51,27 @@ const LANGUAGES: AlarmWords[] = [
     alarm: '(?:al(?:ar|ra|r)m|timer|reminder|wake-?up call)s?',
     own: '.*',
     noneSet: 'I have no alarm set for that. What time should it ring?',
+    unchanged: 'All alarms are still set as they were. You can change them on my page, under Routines.',
   },
 ];
 
-const anyOf = (words: string) => new RegExp(`(?<!\\p{L})(?:${words})(?!\\p{L})`, 'iu');
+export const anyOf = (words: string) => new RegExp(`(?<!\\p{L})(?:${words})(?!\\p{L})`, 'iu');
 
 const all = (words: 'tellMe' | 'alarm') => LANGUAGES.map((language) => language[words]).join('|');
 const WISH = anyOf(`(?<tellMe>${all('tellMe')})|(?:${all('alarm')})(?!.* (?:is|are|was|would) )`);
 
-const DELETE =
-  'cancel\\w*|forget|vergiss|scrap|undo|never mind|delete|remove|clear|lösch\\w*|annule|supprime|borra|quita|apaga|desliga';
-const OFF = `${CALLS_OFF}|off|stopp\\w*|${DELETE}`;
-const ENDS = anyOf(`(?:${OFF}) (?:\\S+ ){0,4}?(?:${all('alarm')})`);
-
-const ENDS_THAT = anyOf(`^(?:actually,? |no,? )?(?:${DELETE})`);
-const ENDS_IT = anyOf(`^(?:actually,? )?(?:${OFF})`);
-const SHORTEST_NAME = 4;
+/** How an order begins to end an alarm. */
+export const ENDS = [
+  'cancel\\p{L}*|cancél\\p{L}*|delete|remove|clear|scrap|undo|unset|disable|get rid of|drop|skip|end|stop(?= \\S)|forget|never ?mind|(?:turn|switch|shut)(?=.* off)',
+  "no(?= (?:more )?(?:alarm|timer|reminder))|(?:don't|do not|won't|no longer) (?:need|want|wake|remind)",
+  'vergiss|lösch\\p{L}*|(?:stell|schalt|mach)e?(?=.* (?:aus|ab)\\W*$)|keinen? (?=wecker|timer|alarm)|weck mich nicht',
+  'annule\\p{L}*|supprime\\p{L}*|enlève|enlever|étein\\p{L}*|arrête\\p{L}*|désactive\\p{L}*|laisse tomber|oublie',
+  'borra\\p{L}*|bórra\\p{L}*|quita\\p{L}*|quíta\\p{L}*|elimina\\p{L}*|apaga\\p{L}*|apága\\p{L}*|desactiva\\p{L}*|olvída\\p{L}*|desliga\\p{L}*|esquece|deixa',
+].join('|');
 
 /** What stands before an alarm that is told of, asked about or called off. */
 const TELLS = anyOf(
-  `^(?!i(?:'d like| want| need) )(?:${SUBJECTS}|${ARTICLES})|${OFF}|you|that|he|she|if|how|wh\\p{L}+|is|do|does|did|should|was|wie`,
+  `^(?!i(?:'d like| want| need) )(?:${SUBJECTS}|${ARTICLES})|${CALLS_OFF}|off|stopp\\w*|${ENDS}|you|that|he|she|if|how|wh\\p{L}+|is|do|does|did|should|was|wie`,
 );
 /** "On Friday at three wake me" */
 const SHORT = /^(?:\S+ ){0,4}$/;
@@ -117,19 +123,13 @@ function alarmIn(words: string): { isPlain: boolean } | null {
   return { isPlain: goesOn && !found.groups?.timed && !/^i /i.test(before) };
 }
 
-/** "Cancel the alarm"; "Cancel the lasagne one", where an alarm tells of it. */
-export function asksToEndAlarm(text: string, alarms: string[]): boolean {
-  const known = new Set(wordsOf(alarms.join(' ')).filter((word) => word.length >= SHORTEST_NAME));
-  const isNamed = (request: string) =>
-    ENDS_IT.test(request) && wordsOf(request).some((word) => known.has(word));
-  return requests(text).some((request) => ENDS.test(request) || isNamed(request));
-}
-
-/** "Cancel that", where the talk tells what it is about. */
-export const asksToEnd = (text: string) => requests(text).some((request) => ENDS_THAT.test(request));
-
 export const asksForSetAlarm = (text: string) =>
   requests(text).some((request) => IS_SET.test(request) && WISH.test(request));
 
+const languageOf = (text: string) => LANGUAGES.find(({ own }) => anyOf(own).test(text));
+
 /** Tells, in the language of a text, that no alarm is set. */
-export const noneSet = (text: string) => LANGUAGES.find(({ own }) => anyOf(own).test(text))?.noneSet ?? '';
+export const noneSet = (text: string) => languageOf(text)?.noneSet ?? '';
+
+/** Tells that all alarms are as they were. */
+export const unchanged = (text: string) => languageOf(text)?.unchanged ?? '';

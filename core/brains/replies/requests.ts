@@ -14,12 +14,15 @@ export const SPEAKS_OF_WORDS =
 /** Whether the owner wants a text, in which "How can I help you?" is no filler. */
 export const asksForText = (text: string) => SPEAKS_OF_WORDS.test(text);
 
+/** But not in "six heures et demie" */
+const BEFORE_NEXT = / (?=(?:so|and|then|und|et|y|e) (?!a half|demie|quart|media|cuarto|meia|um quarto))/;
+
 /** The clauses of each sentence, as a request may begin any of them. */
 export function partsOf(text: string): string[][] {
   const [own = ''] = withoutQuotes(text).split(/:(?:\s|$)/, 1);
   if (own.length > LONGEST_REQUEST) return [];
   return sentencesOf(own).map((sentence) => {
-    const parts = clausesOf(sentence).flatMap((clause) => clause.split(/ (?=(?:so|and|then|und|et|y|e) )/));
+    const parts = clausesOf(sentence).flatMap((clause) => clause.split(BEFORE_NEXT));
     const words = parts.findIndex((part) => SPEAKS_OF_WORDS.test(part));
     return parts.slice(0, words < 0 ? undefined : words + 1);
   });

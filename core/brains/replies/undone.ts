@@ -9,10 +9,10 @@ import { forbidsSending } from '../../tools/policy/orders.ts';
 import { orderedNames } from '../../tools/policy/owner-order.ts';
 import type { RuntimeContext } from '../context.ts';
 import { asOneMessage } from '../prompts/owner-message.ts';
-import { asksForAlarm, asksToEndAlarm } from './alarm-requests.ts';
+import { asksForAlarm } from './alarm-requests.ts';
 import { asksForProject, asksForWork, asksToWrite, asksWhetherSent, wantsWords } from './requests.ts';
 import { ALARM_TOOLS, SENDING_TOOLS } from './telling-tools.ts';
-import { callsSince, hasBegunProject, hasBegunWork, hasSetAlarm, type TurnSoFar } from './turn-so-far.ts';
+import { callsSince, hasBegunProject, hasBegunWork, type TurnSoFar } from './turn-so-far.ts';
 
 interface Undone {
   /** Told to the brain, once. */
@@ -29,10 +29,6 @@ const NOTHING_SENT: Undone = {
 const NOT_STARTED: Undone = {
   doIt: "They want you to do something that nothing is running for: you haven't started a project. If it takes more than a few seconds (browsing, researching, making or changing something in one of their accounts), call start_task now with a self-contained goal that says what done looks like. If you can't do it, say so plainly. Never say you're on it, that it'll be ready soon, or that you'll ping them, unless you've really started it.",
   denial: "I haven't started on that yet. Tell me to go ahead and I'll start it now.",
-};
-const STILL_SET: Undone = {
-  doIt: "They want an alarm to end, and it's still set. Find its id with list_routines, and delete it with update_routine. Never say that it's gone unless it is.",
-  denial: "It's still set. You can delete it on my page, under Routines.",
 };
 const NOTHING_SENT_NOTE = 'Nothing was actually sent: no email or message went out from this project.';
 const NOTHING_SET_NOTE = 'No alarm or reminder was actually set by this project.';
@@ -66,8 +62,6 @@ export function leftUndone(context: RuntimeContext, turn: TurnSoFar, reply: stri
   if (asksWhetherSent(asked)) return hasSentSince(context, turn, DAY_MS) ? null : NOTHING_SENT;
   if (hasBegunProject(turn) || asksBack(text) || (wantsWords(asked) && !nods(text))) return null;
   if (ordersMessage(context, turn)) return hasSentSince(context, turn) ? null : NOTHING_SENT;
-  const alarms = alarmsOf(context, turn);
-  if (alarms.length > 0 && asksToEndAlarm(asked, alarms) && !hasSetAlarm(turn)) return STILL_SET;
   if (asksForProject(asked)) return NOT_STARTED;
   const isWorking = hasBegunWork(turn) || projects.length > 0;
   const [lastWords = ''] = /[^.!?…\n]*[.!\s]*$/.exec(beforeQuestion(text).told) ?? [];
@@ -104,11 +98,6 @@ function beforeQuestion(text: string): { told: string; question: string } {
   const question = /[^.!?\n]*\?\W*$/.exec(text.slice(-LONGEST_QUESTION))?.[0] ?? '';
   return { told: text.slice(0, text.length - question.length), question };
 }
-
-const alarmsOf = ({ store }: RuntimeContext, { vorl }: TurnSoFar) =>
-  store
-    .listRoutines(vorl.id)
-    .flatMap(({ status, instructions }) => (status === 'active' ? [instructions] : []));
 
 function hasSentSince({ store, clock }: RuntimeContext, { vorl, messages }: TurnSoFar, ago = 0): boolean {
   const asked = messages[0] ? new Date(messages[0].createdAt) : clock.now();

@@ -1,5 +1,5 @@
-// Times as people say them in German, French, Spanish and Portuguese, and a few of Italy and the Netherlands, in English
-// words and digits.
+// Times as people say them, in English words and digits. Known are those of English, German, French, Spanish and Portuguese,
+// and a few of Italy and the Netherlands.
 
 /** One word, since "after tomorrow" could be any day. */
 export const IN_TWO_DAYS = 'overmorrow';
@@ -7,7 +7,7 @@ export const IN_TWO_DAYS = 'overmorrow';
 const WORDS: Record<string, string> = {
   [IN_TWO_DAYS]: 'übermorgen après-demain',
   in: 'dans en em',
-  an: 'einer une una uma',
+  an: 'einer eine une una uma',
   half: 'halben demi-heure',
   seconds: 'sekunden secondes segundos',
   minutes: 'minuten minute minutos minuto',
@@ -23,6 +23,8 @@ const WORDS: Record<string, string> = {
   midnight: 'mitternacht minuit medianoche meia-noite',
   '15 minutes': 'viertelstunde',
   wake: 'weck wecke wecken réveille réveille-moi réveiller despiértame despierta despertar despertarme acorda acorde acorda-me acorde-me acordar acordar-me',
+  later: 'später',
+  earlier: 'früher',
   every: 'jeden jede chaque tous toutes cada todos todas ogni tutti tutte elke iedere',
   daily: 'täglich dagelijks',
   week: 'woche semaine semana settimana',
@@ -70,11 +72,31 @@ const ENGLISH = new Map(
   ),
 );
 
+const ENGLISH_NUMBERS = 'zero one two three four five six seven eight nine ten eleven twelve'.split(' ');
+/** Not the one in "no one" and "another one" */
+const ONE =
+  /(?<=\b(?:at|past|to|around|by|until) )one\b|\bone(?=[ -](?:[ap]\.?m\b|minute|hour|day|week|and a half|fifteen|thirty|forty))/gi;
+/** After an hour these are its minutes. */
+const MINUTES: Record<string, number> = {
+  fifteen: 15,
+  twenty: 20,
+  'twenty-five': 25,
+  thirty: 30,
+  forty: 40,
+  'forty-five': 45,
+  fifty: 50,
+};
+const MINUTE_WORDS = '(fifteen|twenty(?:-five)?|thirty|forty(?:-five)?|fifty)(?![-\\w])';
+
+const MONDAY_TO_FRIDAY = /\bmon(?:days?)? ?(?:to|till|through|until|bis|à|au|a|-|–) ?fri(?:days?)?\b/gi;
 /** In these it isn't the next day. */
 const MORNING = /(?<=(?:guten|heute|am|jeden) )morgen|(?:por|de) la mañana|(?:da|de) manhã/g;
-const HALF_AN_HOUR = /einer halben stunde|une demi-heure|media hora|meia hora/g;
+const HALF_AN_HOUR = /einer? halben? stunde|une demi-heure|media hora|meia hora/g;
 const QUARTER_OF_AN_HOUR = /un quart d['’]heure|(?:un cuarto|um quarto) de hora/g;
 const FROM_NOW = /\b(?:daqui a|dentro de)\b/g;
+
+const LATER = /\b(?:plus tard|m[aá]s tarde|mais tarde)\b/g;
+const EARLIER = /plus tôt|m[aá]s temprano|mais cedo/g;
 
 /** "um halb 7" is half an hour earlier than "sete e meia". */
 const HALF_TO = /\b(?:halb|(?<=\b(?:om|tegen) )half) (\d{1,2})\b/g;
@@ -87,10 +109,13 @@ const QUARTER_PAST =
 const CLOCK =
   /(?<!\p{L})(?:(?:um|gegen|à|a las?|para las?|às|para as|pelas|as(?= \d{1,2}(?:h|:|\W*$))) (\d{1,2})(?: ?(?:uhr|heures?|horas?|h|:))?|(\d{1,2}) uhr) ?(\d\d)?(?![\p{L}\d])/gu;
 
+/** "Um halb sieben" is "at 6:30", "half past three" is "3:30". */
 export function inEnglish(said: string): string {
-  return said
+  const english = said
     .toLowerCase()
     .replace(FROM_NOW, 'in')
+    .replace(LATER, 'later')
+    .replace(EARLIER, 'earlier')
     .replace(HALF_AN_HOUR, 'half an hour')
     .replace(QUARTER_OF_AN_HOUR, '15 minutes')
     .replace(/pasado mañana|depois de amanhã/g, IN_TWO_DAYS)
@@ -103,6 +128,7 @@ export function inEnglish(said: string): string {
     .replace(QUARTER_PAST, (_, hour, other) => `${hour ?? other}:15`)
     .replace(CLOCK, (_, hour, hourBefore, minute = '00') => `at ${hour ?? hourBefore}:${minute}`)
     .replace(/\p{L}[\p{L}-]*/gu, (word) => ENGLISH.get(word) ?? word);
+  return inDigits(english);
 }
 
 function numberOf(word: string): string | undefined {
@@ -111,3 +137,32 @@ function numberOf(word: string): string | undefined {
 }
 
 const hourBefore = (hour: string) => (Number(hour) + 11) % 12 || 12;
+
+/** "half past three" is "3:30", "an hour and a half" is "90 minutes". */
+function inDigits(words: string): string {
+  return words
+    .replace(ONE, '1')
+    .replace(/(?<![-\w])(?!one\b)[a-z]{3,6}\b/gi, (word) => {
+      const number = ENGLISH_NUMBERS.indexOf(word.toLowerCase());
+      return number < 0 ? word : String(number);
+    })
+    .replace(
+      new RegExp(`\\b(\\d{1,2}) ${MINUTE_WORDS}`, 'gi'),
+      (_, hour, minute) => `${hour}:${MINUTES[minute.toLowerCase()]}`,
+    )
+    .replace(new RegExp(`\\b${MINUTE_WORDS}`, 'gi'), (word) => String(MINUTES[word.toLowerCase()]))
+    .replace(MONDAY_TO_FRIDAY, 'every weekday')
+    .replace(/\b(?:a )?quarter of an hour\b/gi, '15 minutes')
+    .replace(/\b(?:the )?day after tomorrow\b/gi, IN_TWO_DAYS)
+    .replace(/\b(?:an hour and a half|(?:1|an?) and a half hours)\b/gi, '90 minutes')
+    .replace(
+      /\b(\d{1,2}|an) hours?,? (?:and |und |et |y |e )?(\d{1,2}) min(?:ute)?s?\b/gi,
+      (_, hours, minutes) => `${(Number(hours) || 1) * 60 + Number(minutes)} minutes`,
+    )
+    .replace(/\bhalf (?:past )?(\d{1,2})\b/gi, '$1:30')
+    .replace(/\bquarter past (\d{1,2})\b/gi, '$1:15')
+    .replace(/\bquarter to (\d{1,2})\b/gi, (_, hour) => `${(Number(hour) + 11) % 12 || 12}:45`)
+    .replace(/\b(?:at )?around (?=\d)/gi, 'at ')
+    .replace(/\b(?:noon|midday)\b/gi, '12:00')
+    .replace(/\bmidnight\b/gi, '00:00');
+}

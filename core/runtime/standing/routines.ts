@@ -15,7 +15,7 @@ import type { Projects } from '../work/projects.ts';
 import type { LookFirstOptions } from './look-first.ts';
 import { LookFirst } from './look-first.ts';
 import { nextRunAfter, validateSchedule } from './schedules.ts';
-import { spokenSchedule } from './spoken-times.ts';
+import { changedSchedule, spokenSchedule } from './spoken-times.ts';
 
 export interface NewRoutine {
   vorlId: string;
@@ -87,14 +87,17 @@ export class Routines {
   }
 
   /**
-   * When it is that the owner says, after what they had said `before` if they only correct that; null unless just one time is
-   * named. "In ten minutes" begins when they wrote it.
+   * When it is that the owner says, also where they only change what `was` set: "half an hour later". Null unless just one
+   * time is named. "In ten minutes" begins when they wrote it.
    */
-  spokenTime(vorlId: string, words: string, message: Message | null, before?: string[]): Schedule | null {
+  spokenTime(vorlId: string, words: string, message: Message | null, was?: Schedule): Schedule | null {
     const { store, clock } = this.#needs;
     const now = clock.now();
     const asked = new Date(message?.createdAt ?? now);
-    const schedule = spokenSchedule(words, timezoneOrUtc(store.ownerOfVorl(vorlId)?.timezone), asked, before);
+    const timezone = timezoneOrUtc(store.ownerOfVorl(vorlId)?.timezone);
+    const schedule = was
+      ? changedSchedule(was, words, timezone, asked)
+      : spokenSchedule(words, timezone, asked);
     // It has passed while the brain was busy.
     const isPast = schedule?.kind === 'once' && new Date(schedule.at) < now;
     return isPast ? { kind: 'once', at: timeAfter(now, 1000) } : schedule;

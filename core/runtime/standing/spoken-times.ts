@@ -1,7 +1,7 @@
 // Times as people say them. A small brain hands them on as it heard them, and doesn't reckon with dates and zones.
 
-import { DAY_MS, HOUR_MS, MINUTE_MS } from '../../foundation/clock.ts';
-import { localDay } from '../../foundation/text/local-time.ts';
+import { DAY_MS, HOUR_MS, MINUTE_MS, timeAfter } from '../../foundation/clock.ts';
+import { hourIn, localDay, zoneClock } from '../../foundation/text/local-time.ts';
 import { IN_TWO_DAYS, inEnglish } from '../../foundation/text/time-words.ts';
 import type { Schedule } from '../../foundation/vocabulary/records.ts';
 import { momentOf } from './schedules.ts';
@@ -22,24 +22,10 @@ const MAYBE_NIGHT = { until: 4, said: /\b(?:tonight|evening|(?:tomorrow|every|ea
 /** Nobody means the small hours, unless they say so. */
 const SMALL_HOURS = { last: 5, said: /\b(?:wake|morning|early|get up|night)\b/i };
 
-const NUMBERS = 'zero one two three four five six seven eight nine ten eleven twelve'.split(' ');
-/** After an hour these are its minutes. */
-const MINUTES: Record<string, number> = {
-  fifteen: 15,
-  twenty: 20,
-  'twenty-five': 25,
-  thirty: 30,
-  forty: 40,
-  'forty-five': 45,
-  fifty: 50,
-};
-const MINUTE_WORDS = '(fifteen|twenty(?:-five)?|thirty|forty(?:-five)?|fifty)(?![-\\w])';
-
 /** As cron counts them, from Sunday. */
 const WEEKDAYS = ['sun', 'mon', 'tue', 'wed', 'thu', 'fri', 'sat'];
 const WEEKDAY =
   /\b(sun|mon|tue|wed|thu|fri|sat)(?:days?|s?day|nesday|rsday|urday|(?<=\b(?:on|every|each|next|and|mon|tue|wed|thu|fri),? \w{3}))\b/gi;
-const MONDAY_TO_FRIDAY = /\bmon(?:days?)? ?(?:to|till|through|until|bis|à|au|a|-|–) ?fri(?:days?)?\b/gi;
 const REPEATS = /\b(?:every|each|daily|weekdays|weekends)\b/i;
 
 /** Another number may be another time, unless it counts something: "take 2 pills". */
@@ -50,20 +36,20 @@ const OTHER_NUMBER =
 const OTHER_DAY =
   /\d(?:st|nd|rd|th)\b|\d[./]|\b(?:after|before|in time|but not|not on|except|and a half|weeks?|months?|(?:jan|febr)uary|march|april|june|july|august|(?:septem|octo|novem|decem)ber|\d+ (?:jan|feb|mar|apr|may|jun|jul|aug|sept?|oct|nov|dec))\b/i;
 
+/** "Half an hour later", "5 more minutes" */
+const SHIFT =
+  /\b(\d+|half an|an?) (?:more (?=[a-z]+$)|(?=[a-z]+ (later|longer|after|earlier|sooner|before)\b))(minute|hour|day)/i;
+
+/** "Make it 8", "8 is better" */
+const ONLY_NUMBER = /(?<!\d.*|at )\b\d{1,2}\b(?!.*\d|[:.]|[ -]?(?:[ap]\.?m\b|min|hour|h\b|sec|day))/i;
+
 const ANOTHER = /(?:,| and| und| et| y| e) (?:at|in) (?:\d|an? )/i;
 
 /** When "tomorrow at 7", "in 10 minutes" or "every weekday at 8:30" is; null unless just one time is named. */
-export function spokenSchedule(
-  said: string,
-  timeZone: string,
-  now: Date,
-  before: string[] = [],
-): Schedule | null {
-  const correction = inDigits(inEnglish(said));
-  if (before.length > 0 && !namesTime(correction) && !namesDay(correction)) return null;
-  const words = [...before.map((text) => inDigits(inEnglish(text))), correction].reduce(
-    (known, next) => `${stillTrue(known, next)} ${next}`,
-  );
+export function spokenSchedule(said: string, timeZone: string, now: Date): Schedule | null {
+  const words = inEnglish(said);
+  // Than what?
+  if (SHIFT.test(words)) return null;
   const whole = scheduleIn(words, timeZone, now);
   if (whole || OTHER_DAY.test(words.replace(CLOCK, ''))) return whole;
   // "Remind me at 3 to be there at 4", but not "Remind me at 3 to eat and at 4 to go"
@@ -71,18 +57,67 @@ export function spokenSchedule(
   return ANOTHER.test(words.slice(beforePurpose.length)) ? null : scheduleIn(beforePurpose, timeZone, now);
 }
 
-/** What a correction leaves as it was: of "every Monday at 8" the day after "at 9", and the time after "Tuesday". */
-function stillTrue(before: string, correction: string): string {
-  const [clock] = before.matchAll(CLOCK);
-  const isLater = clock?.groups && Number(hourOf(clock.groups, before)) >= 12;
-  // From 5 in the afternoon it is put off to 6, not to the next morning.
-  const other = isLater ? ' afternoon ' : ' ';
-  const withoutTime = namesTime(correction) ? before.replace(CLOCK, other).replace(FROM_NOW, ' ') : before;
-  return namesDay(correction)
-    ? withoutTime.replace(WEEKDAY, ' ').replace(/\b(?:tomorrow|overmorrow)\b/g, ' ')
-    : withoutTime;
+/**
+ * What "make it 8", "half an hour later" or "on Thursday" make of a schedule, which keeps the day or the time that nobody
+ * changes; null where that isn't clear.
+ */
+export function changedSchedule(was: Schedule, said: string, timeZone: string, now: Date): Schedule | null {
+  const { day, hour, minute, hasPassed } = partsOf(was, timeZone, now);
+  const words = inEnglish(said)
+    .replace(/\bhalf past\b/, `${hour}:30`)
+    .replace(/\bquarter past\b/, `${hour}:15`);
+  const [shift, amount = '', way, unit = ''] = SHIFT.exec(words) ?? [];
+  if (shift) {
+    const span = (Number(amount) || (amount.startsWith('half') ? 0.5 : 1)) * (UNITS[unit.charAt(0)] ?? 0);
+    return shifted(was, /earlier|sooner|before/.test(way ?? '') ? -span : span);
+  }
+  if (!day) return null;
+
+  // "7" is the one of the two on a clock that is nearer to what it was.
+  const isSaid = LATER_HALF.test(words) || SMALL_HOURS.said.test(words);
+  const nearest = (written: string) => {
+    const halves = [Number(written) % 12, (Number(written) % 12) + 12].filter((half) => !hasPassed(half));
+    const distance = (half: number) => Math.min(Math.abs(half - hour), 24 - Math.abs(half - hour));
+    return halves.sort((one, other) => distance(one) - distance(other))[0] ?? Number(written);
+  };
+  const correction = words.replace(ONLY_NUMBER, 'at $&').replace(CLOCK, (time, ...found) => {
+    const { half, ...clock } = found.at(-1);
+    const written = clock.hour2 ?? clock.hour3 ?? '';
+    if (half || isSaid || written.startsWith('0') || Number(written) > 12) return time;
+    return ` at ${twoDigits(nearest(written))}:${clock.minute2 ?? '00'}`;
+  });
+  if (!namesTime(correction) && !namesDay(correction)) return null;
+  const time = namesTime(correction) ? '' : `at ${twoDigits(hour)}:${twoDigits(minute)}`;
+  const isRepeated = was.kind === 'cron' ? 'every' : '';
+  return scheduleIn(`${isRepeated} ${namesDay(correction) ? '' : day} ${time} ${correction}`, timeZone, now);
 }
 
+/** Its day in words, "" where it has none, and its time on the owner's clocks. */
+function partsOf(schedule: Schedule, timeZone: string, now: Date) {
+  if (schedule.kind === 'once') {
+    const at = new Date(schedule.at);
+    const [hour = 0, minute = 0] = zoneClock(at, timeZone).split(':').map(Number);
+    const date = localDay(at, timeZone);
+    const isToday = date === localDay(now, timeZone);
+    const isSoon = at.getTime() - now.getTime() < 6 * DAY_MS;
+    const day = isToday ? 'today' : isSoon ? `next ${WEEKDAYS[new Date(date).getUTCDay()]}` : '';
+    return { day, hour, minute, hasPassed: (other: number) => isToday && other <= hourIn(now, timeZone) };
+  }
+  const [, minute, hour, days = ''] = /^(\d+) (\d+) \* \* (\S+)$/.exec(schedule.expr) ?? [];
+  const names = { '*': 'day', '1-5': 'weekday', '0,6': 'weekend' }[days];
+  const day = names ?? days.replace(/\d/g, (at) => WEEKDAYS[Number(at)] ?? '').replaceAll(',', ' and ');
+  return { day, hour: Number(hour), minute: Number(minute), hasPassed: () => false };
+}
+
+function shifted(schedule: Schedule, span: number): Schedule | null {
+  if (schedule.kind === 'once') return { kind: 'once', at: timeAfter(new Date(schedule.at), span) };
+  const [minute, hour, ...days] = schedule.expr.split(' ');
+  const time = Number(hour) * 60 + Number(minute) + span / MINUTE_MS;
+  const isSameDay = time >= 0 && time < 24 * 60;
+  return isSameDay ? { kind: 'cron', expr: [time % 60, Math.floor(time / 60), ...days].join(' ') } : null;
+}
+
+const twoDigits = (number: number) => String(number).padStart(2, '0');
 const namesTime = (words: string) => words.search(CLOCK) >= 0 || words.search(FROM_NOW) >= 0;
 const namesDay = (words: string) =>
   words.search(WEEKDAY) >= 0 || daysAhead(words) > 0 || /\bweek(?:day|end)s?\b/i.test(words);
@@ -136,32 +171,4 @@ function hourOf(clock: Record<string, string | undefined>, words: string): numbe
   const isSmall = hour > 0 && hour <= SMALL_HOURS.last && !written.startsWith('0');
   const isLater = hour < 12 && (LATER_HALF.test(words) || (isSmall && !SMALL_HOURS.said.test(words)));
   return isLater ? hour + 12 : hour;
-}
-
-/** "half past three" is "3:30", "an hour and a half" is "90 minutes". */
-function inDigits(words: string): string {
-  return words
-    .replace(/(?<![-\w])[a-z]{3,6}\b/gi, (word) => {
-      const number = NUMBERS.indexOf(word.toLowerCase());
-      return number < 0 ? word : String(number);
-    })
-    .replace(
-      new RegExp(`\\b(\\d{1,2}) ${MINUTE_WORDS}`, 'gi'),
-      (_, hour, minute) => `${hour}:${MINUTES[minute.toLowerCase()]}`,
-    )
-    .replace(new RegExp(`\\b${MINUTE_WORDS}`, 'gi'), (word) => String(MINUTES[word.toLowerCase()]))
-    .replace(MONDAY_TO_FRIDAY, 'every weekday')
-    .replace(/\b(?:a )?quarter of an hour\b/gi, '15 minutes')
-    .replace(/\b(?:the )?day after tomorrow\b/gi, IN_TWO_DAYS)
-    .replace(/\b(?:an hour and a half|(?:1|an?) and a half hours)\b/gi, '90 minutes')
-    .replace(
-      /\b(\d{1,2}|an) hours?,? (?:and |und |et |y |e )?(\d{1,2}) min(?:ute)?s?\b/gi,
-      (_, hours, minutes) => `${(Number(hours) || 1) * 60 + Number(minutes)} minutes`,
-    )
-    .replace(/\bhalf (?:past )?(\d{1,2})\b/gi, '$1:30')
-    .replace(/\bquarter past (\d{1,2})\b/gi, '$1:15')
-    .replace(/\bquarter to (\d{1,2})\b/gi, (_, hour) => `${(Number(hour) + 11) % 12 || 12}:45`)
-    .replace(/\b(?:at )?around (?=\d)/gi, 'at ')
-    .replace(/\b(?:noon|midday)\b/gi, '12:00')
-    .replace(/\bmidnight\b/gi, '00:00');
 }

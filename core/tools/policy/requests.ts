@@ -20,7 +20,8 @@ export function says(words: string): (text: string) => boolean {
 export const QUESTION =
   /^(?:what|how|who|whose|why|which|when|where|is|are|was|were|did|does|do (?:you|i|we|they)|(?:can|could|should|shall|may|must) i|has|any|wie|wer|wann|wo|quel|quand|qué|cuá|cosa|quando|wat)\b/i;
 
-const CLAUSES = /(?<=[,;]) (?=[\p{Ll}']+(?:[\s.!?]|$))| [–—-]+ | (?=(?:but|aber|mais|pero|ma|mas|maar) )/u;
+const CLAUSES =
+  /(?<=[,;]) (?=[\p{Ll}']+(?:[\s.!?]|$))| [–—-]+ | (?=(?:but|aber|mais(?! tarde| cedo)|pero|ma|mas|maar) )/u;
 const PLEASES = new RegExp(`,? ?${BEGIN}(?:${PLEASE})${END}`, 'giu');
 const COURTESY = `(?:[^\\w\\u00c0-\\u1fff]*(?:${COURTESIES})${END})*[^\\w\\u00c0-\\u1fff]*`;
 const BEFORE_REQUEST = beginningWith(COURTESY);

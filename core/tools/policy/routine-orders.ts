@@ -165,7 +165,8 @@ const fitting = (known: string[]) => (word: string) =>
 const thingsIn = (text: string): string[] =>
   tellingWords(text.replaceAll('_', ' quoted ').split(CHANGES).join(' '));
 
-const tellingWords = (text: string): string[] =>
+/** Those that tell what it is about, in English where they are of times. */
+export const tellingWords = (text: string): string[] =>
   wordsOf(inEnglish(text)).filter((word) => word.length > 2 && !SMALL_WORDS.has(word) && !TIMES.test(word));
 
 /** "I leave at 9", but not "I meant 9" */

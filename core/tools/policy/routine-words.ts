@@ -26,7 +26,7 @@ export const REPEATS = oneOf(String.raw`
 
 /** That it should happen later. */
 export const LATER = oneOf(String.raw`
-  remind(?!_me,?_(?:what|who|how|where|which|why|when_did)) let_me_forget schedul tomorrow\b(?!') tonight\b(?!')
+  remind(?!_me,?_(?:what|who|how|where|which|why|when_did)) let_me_forget schedul tomorrow\b(?!') overmorrow tonight\b(?!')
   (?:next|on|this|by)_(?:week|month|${DAY})\b(?!') at_\d at_noon \d_?[ap]m\b in_(?:an?|\d+)_(?:min|hour|day|week)
   erinner rappelle recuérda ricorda lembr herinner alle_\d om_\d`);
 
@@ -45,7 +45,7 @@ export const TELLS = new RegExp(
 const MOVED =
   'mov(?:e|ing)\\b shift\\b chang push postpon instead(?!_(?:tell|show|give|read)) verschieb änder déplac cambia mueve muda sposta verzet wijzig';
 /** That something should come at another time, or otherwise. */
-export const MOVES = oneOf(MOVED);
+export const MOVES = oneOf(MOVED, '\\p{L}*');
 
 /** That something should end, or be otherwise from now on. "The dentist cancelled" only tells it. */
 export const CHANGES = oneOf(
@@ -86,7 +86,7 @@ export const SMALL_WORDS = wordSet(
 
 /** "6:30", "an hour later", "weekdays" */
 export const TIMES = new RegExp(
-  `^(?:(?:${DAY}|weekday|weekend|hour|minute)s?|\\d{1,2}(?:am|pm|h|uhr)?|tomorrow|half|earlier|later|früher|später)$`,
+  `^(?:(?:${DAY}|weekday|weekend|hour|minute)s?|\\d{1,2}(?:am|pm|h|uhr)?|tomorrow|overmorrow|half|earlier|later|früher|später)$`,
   'u',
 );
 

@@ -1,0 +1,197 @@
+// What the owner wants with alarms that are set: "Make it half past six", "Another at 7:10", "Cancel that". "It" is the alarm
+// that was set last, whatever they have told since.
+
+import { HOUR_MS, timeAfter } from '../../foundation/clock.ts';
+import { wordsOf } from '../../foundation/text/text.ts';
+import { inEnglish } from '../../foundation/text/time-words.ts';
+import { ALARM } from '../../foundation/vocabulary/alarm.ts';
+import type { Routine, Schedule } from '../../foundation/vocabulary/records.ts';
+import { withoutCourtesies } from '../../tools/policy/requests.ts';
+import { isOtherTime, tellingWords } from '../../tools/policy/routine-orders.ts';
+import { CHANGES, KINDS, MOVES } from '../../tools/policy/routine-words.ts';
+import type { RuntimeContext } from '../context.ts';
+import { asOneMessage } from '../prompts/owner-message.ts';
+import { anyOf, ENDS } from '../replies/alarm-requests.ts';
+import { asksForProject, asksForText, asksForWork, asksToWrite, partsOf } from '../replies/requests.ts';
+import type { TurnSoFar } from '../replies/turn-so-far.ts';
+import { asksBack, nods } from '../replies/undone.ts';
+
+export interface AlarmChange {
+  /** None where it isn't clear which the owner means. */
+  alarms: Routine[];
+  /** Whether these end, also for another time. */
+  ends: boolean;
+  /** The new time; null where it isn't understood, and missing where there should be none. */
+  schedule?: Schedule | null;
+}
+
+/** "It" is the alarm for so long. */
+const SPOKEN_OF_MS = HOUR_MS;
+
+const NO = anyOf('^(?:no|nah|actually|nein|doch|non|não)');
+const BEFORE_ORDER = /^(?:(?:(?:no|non|nein|não),|(?:actually|so|then|hm+|i|ich|donc|pues),?)(?: |$))+/i;
+const WE_SAY = /\b(?:let's|(?:can|could|shall) we) (?:say|do|make it)\b/i;
+
+const ENDS_FIRST = anyOf(`^(?:${ENDS})`);
+/** "Den Wecker brauche ich nicht mehr", "Kannst du ihn löschen?" */
+const ENDS_LAST = anyOf(
+  'brauche? .*nicht(?: mehr)?|(?:ausschalten|ausmachen|abstellen|löschen)\\W*$|plus besoin|no (?:l[ao] )?necesito|não preciso',
+);
+/** These may be said of anything. */
+const FORGETS = /^(?:forget|never ?mind|stop|drop|end|undo|vergiss|laisse|oublie|olvída|esquece|deixa)/i;
+const ALL = anyOf('all|both|alle|beide|tou(?:s|tes)|les deux|tod[ao]s|amb[ao]s|las dos');
+const THAT = anyOf('that|this|it|diesen|den da|ça|es[ae]|esse');
+const ONE_DAY = /\b(?:today|tonight|tomorrow|overmorrow|next)\b/;
+
+/** "I need one at 8 too" */
+const MORE = anyOf(
+  'also|too|as well|one more|plus(?= one)|another|second|again|add|auch|noch|aussi|encore|autre|ajoute|también|otra|também|outro',
+);
+const AND = /^(?:and|und|et|y|e) /i;
+/** That a time is another one, and neither an answer nor a fact: "Better at 8" */
+const CORRECTS = anyOf(
+  '^(?:make|(?:set|put) (?:it|that)|mean|meant|mach|stell|mets|décale|pon\\p{L}*|põe)|better|rather|besser|lieber|plutôt|mieux|mejor|melhor|(?:instead|stattdessen|verschieben|ändern|stellen)\\W*$',
+);
+/** Tells nothing of which alarm or time. */
+const AROUND = anyOf(
+  "need|want|like|ones?|off|o'clock|is (?:fine|enough|good|okay)|sleep|rings?|meant?|make|stell|stellen|wieder|klingeln|draus|mets|mettre|décale|sonner?|pon\\p{L}*|suene|sonar|põe|toca|tocar",
+);
+/** "Half an hour later" */
+const SHIFTS = /\b(?:minute|hour|day)s? (?:later|longer|earlier|sooner)\b|\bmore (?:minute|hour)/;
+/** A mere number can be of anything. */
+const CLOCK = /\bat \d|\d:\d\d|\d ?[ap]m\b/;
+
+/** What the owner wants changed; null if it is nothing of the kind. */
+export function alarmChange(context: RuntimeContext, turn: TurnSoFar): AlarmChange | null {
+  const set = alarmsSet(context, turn);
+  const asked = turn.asked.replace(WE_SAY, 'can you make it');
+  if (set.alarms.length === 0 || asksForText(asked)) return null;
+  const orders = partsOf(asked)
+    .flat()
+    .map((part) => ({ part, order: withoutCourtesies(part).replace(BEFORE_ORDER, '') }))
+    .filter(({ part, order }) => order && !part.includes('?'));
+  const isEnd = ({ order }: Order) => ENDS_FIRST.test(order) || ENDS_LAST.test(order);
+  const moves = orders
+    .filter((order) => !isEnd(order))
+    .map((order) => moved(context, turn, set, order, orders.length));
+  const ends = orders.filter(isEnd).map((order) => ended(context, turn, set, order));
+  // "Cancel that, make it 8"
+  return [...moves, ...ends].find(Boolean) ?? null;
+}
+
+interface Order {
+  part: string;
+  /** Without courtesies. */
+  order: string;
+}
+
+interface AlarmsSet {
+  alarms: Routine[];
+  /** "It". */
+  last?: Routine;
+  /** Whether the owner has written nothing since. */
+  isFresh: boolean;
+  /** Whether "it" could as well be other work that they asked for since. */
+  isUnclear: boolean;
+  /** Whether the vorl has written more since: "Make it 4" can be about a recipe. */
+  hasText: boolean;
+}
+
+function alarmsSet({ store }: RuntimeContext, { vorl, messages }: TurnSoFar): AlarmsSet {
+  const now = messages[0]?.createdAt ?? '';
+  const alarms = store
+    .listRoutines(vorl.id)
+    .filter(({ status, instructions }) => status === 'active' && instructions.startsWith(ALARM))
+    .filter(({ createdAt }) => createdAt < now);
+  const last = alarms.findLast(({ createdAt }) => createdAt >= timeAfter(new Date(now), -SPOKEN_OF_MS));
+  const since = store
+    .listMessages(vorl.id, { before: now, limit: 50 })
+    .filter(({ kind, createdAt }) => kind === 'text' && last && createdAt > last.createdAt);
+  const asked = since.filter(({ role }) => role === 'owner').map(({ text }) => text);
+  const asksForOther = (text: string) =>
+    [asksForWork, asksToWrite, asksForProject, asksForText].some((asks) => asks(text));
+  return {
+    alarms,
+    last,
+    isFresh: asked.length === 0,
+    isUnclear: asked.some(asksForOther),
+    hasText: asked.length > 0 && since.some(({ role, text }) => role === 'vorl' && !nods(text)),
+  };
+}
+
+function ended(
+  context: RuntimeContext,
+  turn: TurnSoFar,
+  set: AlarmsSet,
+  { order }: Order,
+): AlarmChange | null {
+  const [rest = ''] = without(AROUND, order.replace(ENDS_FIRST, '')).split(',', 1);
+  const words = tellingWords(without(CHANGES, rest));
+  if (FORGETS.test(order) && words.length === 0 && !set.isFresh) return null;
+  const spoken = meant(set, words, rest);
+  if (!spoken) return null;
+  // "The 7 o'clock one"
+  const times = set.alarms.map((alarm) => timeIn(context, turn, rest, alarm));
+  const timed = set.alarms.filter(({ schedule }, at) => isSame(schedule, times[at]));
+  const alarms = !times.some(Boolean) ? spoken : timed.length === 1 ? timed : [];
+  // "No alarm tomorrow" doesn't end what rings each day.
+  const isOneOfMany =
+    ONE_DAY.test(inEnglish(rest)) && alarms.some(({ schedule }) => schedule.kind === 'cron');
+  return { alarms: isOneOfMany ? [] : alarms, ends: true };
+}
+
+function moved(
+  context: RuntimeContext,
+  turn: TurnSoFar,
+  set: AlarmsSet,
+  { part, order }: Order,
+  orders: number,
+): AlarmChange | null {
+  const isShift = SHIFTS.test(inEnglish(order));
+  const corrects = NO.test(turn.asked) || CORRECTS.test(order) || MOVES.exec(order)?.index === 0;
+  const adds = MORE.test(part) || (!corrects && orders === 1 && AND.test(part));
+  const wish = without(AROUND, without(MORE, order));
+  const words = corrects || isShift ? tellingWords(without(MOVES, wish)) : [];
+  const time = wish.replace(/\p{L}+/gu, (word) => (words.includes(word.toLowerCase()) ? '' : word));
+  if (!isOtherTime(time)) return null;
+  // "When do you leave?" "At 9"
+  if (!corrects && !adds && (orders > 1 || asksBack(turn.said.at(-1) ?? ''))) return null;
+  const isClock = CLOCK.test(inEnglish(time));
+  const isMereTime = !corrects && !adds && !isShift && !set.isFresh;
+  if (isMereTime && !isClock) return null;
+  const alarms = meant(set, words, order);
+  if (!alarms) return null;
+  const [alarm] = isMereTime || (set.hasText && !isClock && !isShift) ? [] : alarms;
+  const schedule = alarm ? timeIn(context, turn, time, alarm) : null;
+  // "No, 7 is fine"
+  if (alarm && isSame(alarm.schedule, schedule)) return null;
+  return { alarms: alarm ? [alarm] : [], ends: !adds, schedule };
+}
+
+/** Those that an order is about; null if it is about something else. */
+function meant({ alarms, last, isUnclear }: AlarmsSet, words: string[], order: string): Routine[] | null {
+  const isAlarm = words.some(isKind);
+  const names = words.filter((word) => !isKind(word));
+  const named = alarms.filter((alarm) => names.some((word) => tells(alarm, word)));
+  if (names.some((word) => !alarms.some((alarm) => tells(alarm, word)))) return isAlarm ? [] : null;
+  if (named.length > 0) return named.length === 1 ? named : [];
+  if (ALL.test(order) && (isAlarm || last)) return alarms;
+  if (isAlarm && !THAT.test(order)) return alarms.length === 1 ? alarms : [];
+  if (last) return isUnclear ? [] : [last];
+  return isAlarm ? [] : null;
+}
+
+const kinds = wordsOf(`${KINDS} wake waking woken`);
+const isKind = (word: string) => kinds.some((kind) => word.startsWith(kind));
+const tells = ({ instructions }: Routine, word: string) =>
+  wordsOf(instructions.slice(ALARM.length)).includes(word);
+
+const without = (words: RegExp, text: string) => text.split(words).join(' ');
+const isSame = (one: Schedule, other?: Schedule | null) => JSON.stringify(one) === JSON.stringify(other);
+
+/** The time that these words make of an alarm's. */
+function timeIn({ routines }: RuntimeContext, turn: TurnSoFar, words: string, alarm: Routine) {
+  const isTimer = /time|tempo|minut/i.test(alarm.instructions) && /\d\W*$/.test(words);
+  const said = isTimer ? `${words} minutes` : words;
+  return routines.spokenTime(turn.vorl.id, said, asOneMessage(turn.messages), alarm.schedule);
+}
