@@ -2,10 +2,11 @@
 
 import type { Store } from '../foundation/storage/store.ts';
 import { openedText } from '../foundation/text/opened-text.ts';
-import { redact } from '../foundation/text/sensitive-data.ts';
+import { bankAccountsIn, redact } from '../foundation/text/sensitive-data.ts';
 import { stableStringify, wordsOf } from '../foundation/text/text.ts';
 import type { ActivityData, ActivityType } from '../foundation/vocabulary/activity.ts';
 import type { ModelToolCall, Rule } from '../foundation/vocabulary/records.ts';
+import { hasChosen } from './chosen-sites.ts';
 import type { CallContext } from './context.ts';
 import { decideWithGuardian, type PolicyDecision, type PolicyInput } from './policy/decide.ts';
 import { draftLetGo, orderedNames, passedOn, wordsBehind } from './policy/owner-order.ts';
@@ -42,6 +43,9 @@ const NOT_ORDERED =
   'Nobody asked for this in so many words, and something that was read may have suggested it.';
 const CARRIES_PRIVATE =
   "This would send along a code, a passage, a link or somebody's address from something that was read, such as an email.";
+
+const NOT_CHOSEN =
+  "You have an account there, and didn't speak of this site. If you allow it, I go on there for this project, and still ask before I buy, send or delete anything.";
 
 const OTHER_TEXT = 'This has other words than the text that they said yes to.';
 
@@ -95,7 +99,8 @@ export async function judgeCall(
     if (found) return { action: found.verdict, reason: found.reason, source: 'review' };
   }
   if (decision.action === 'run' || decision.action === 'review') {
-    const reason = whyReadingMatters(context, turn, checked, decision);
+    const reason =
+      whyReadingMatters(context, turn, checked, decision) ?? (await whySiteMatters(context, turn, checked));
     if (reason) return { action: 'ask', reason, source: 'review' };
   }
   if (decision.action !== 'review' || !task) return decision;
@@ -121,6 +126,17 @@ export async function judgeCall(
     reason: reason || decision.reason,
     source: 'review',
   };
+}
+
+/** Why the owner is asked because of where something would change: a stranger may have led the vorl into their account. */
+async function whySiteMatters(
+  { store }: CallContext,
+  turn: ToolTurn,
+  { description }: CheckedCall,
+): Promise<string | null> {
+  const accounts = description.accounts ?? [];
+  const areChosen = await Promise.all(accounts.map((site) => hasChosen(store, turn, site)));
+  return areChosen.every(Boolean) ? null : NOT_CHOSEN;
 }
 
 /** Why the owner is asked because of what the vorl has read: it may have been talked into this, or give it away. */
@@ -204,12 +220,8 @@ function givesAway(store: Store, turn: ToolTurn, checked: CheckedCall, { source 
 /** Mail addresses, also those that are written as codes, as in the address of a page, and where money could go. */
 function peopleInside(text: string): string[] {
   const opened = openedText(text);
-  const accounts = opened.toUpperCase().match(ACCOUNT) ?? [];
-  return [...addressesIn(opened), ...accounts.map((account) => account.replaceAll(' ', ''))];
+  return [...addressesIn(opened), ...bankAccountsIn(opened)];
 }
-
-/** An IBAN, or a wallet */
-const ACCOUNT = /(?<![A-Z\d])(?:[A-Z]{2}\d{2} ?[A-Z\d]{4} ?\d{4} ?\d{4}|0X[\dA-F]{40}|BC1[A-Z\d]{25,})/g;
 
 /** The app as the policy knows it. One that was added by hand may call itself "mail", like Kelvo's own. */
 const placeOf = ({ tool, description }: CheckedCall): string =>

@@ -97,6 +97,8 @@ export interface ToolDescription {
   pin?: string;
   /** True when only a card for this very call can allow it, and no rule. */
   asksEachTime?: boolean;
+  /** The sites where something of the owner's may change, since the vorl is signed in there. */
+  accounts?: string[];
   recipients?: string[];
   /** Whom a reply goes to. */
   answering?: Addressee[];

@@ -176,7 +176,7 @@ export function readLately(store: Store, task?: Task | null): Read[] {
 }
 
 /** Also those that it has a login for. */
-const sitesSignedInTo = (store: Store, vorlId: string): string[] => [
+export const sitesSignedInTo = (store: Store, vorlId: string): string[] => [
   ...store.getKvList<{ site: string }>(ROW_KEYS.signedIn + vorlId).map(({ site }) => site),
   ...store.listSecrets(vorlId).map(({ origin }) => domainOf(origin ?? '')),
 ];
@@ -206,7 +206,7 @@ function readsIn({ name, content: text }: ToolCallResult, signedIn: string[]): R
 }
 
 /** Stands on many pages of somebody who is signed in, in whichever way. */
-const SIGNS_OUT =
+export const SIGNS_OUT =
   /(?<!\p{L})(?:(?:sign|log) ?out|abmelden|ausloggen|(?:se )?déconn(?:exion|ecter)|cerrar sesión|terminar sessão|uitloggen|disconnetti)(?!\p{L})/iu;
 
 /** Whether anybody can read a passage of a private text on one of these pages. A site that knows it may repeat what it is asked. */

@@ -52,6 +52,9 @@ const ISSUED_CARD = /^(?:(?:4\d|5[1-5]|2[2-7]|6\d|35)\d{14}|3[47]\d{13}|3[0689]\
 const PUBLIC_KEY = /^(?:AKIA|AIza)/;
 const PASSWORD_IN_ADDRESS = /[?&;#](?:pw|pass|passw(?:d|ord|ort)|passcode|pin|cvv|cvc)=[^&\s"]{3,}/gi;
 
+/** An IBAN, or a wallet */
+const BANK_ACCOUNT = /(?<![A-Z\d])(?:[A-Z]{2}\d{2} ?[A-Z\d]{4} ?\d{4} ?\d{4}|0X[\dA-F]{40}|BC1[A-Z\d]{25,})/g;
+
 const DIGIT_RUN = /\d(?:[ -]?\d){8,}/g;
 const SECRET_PHRASE =
   /\b(?:password|passcode|passphrase|pin|cvv|cvc|iban|swift|routing number|account number|card number|social security(?: number)?|ssn|api key|secret key|private key|access token|auth token|one[- ]time code|otp|2fa code|login)\b[^.\r\n]{0,24}?(?:\b(?:is|was)\b|[:=])\s*\S{3,}/gi;
@@ -92,6 +95,10 @@ export function findCarried(text: string, savedSecrets: string[] = []): Sensitiv
     ...named.map((match) => ({ kind: 'password' as const, match })),
   ];
 }
+
+/** Where money could go, written without blanks. */
+export const bankAccountsIn = (text: string): string[] =>
+  (text.toUpperCase().match(BANK_ACCOUNT) ?? []).map((account) => account.replaceAll(' ', ''));
 
 export function redact(text: string, savedSecrets: string[] = []): string {
   return findSensitive(text, savedSecrets).reduce(

@@ -70,7 +70,7 @@ async function connectWebsite(context: ToolContext<RuntimeServices>, url?: strin
     };
   }
   // In a long host, whose site it is would be overlooked.
-  const text = CONNECT_TEXTS.signIn(site) + warningOf(site, context.services.store, context.vorl.id);
+  const text = CONNECT_TEXTS.signIn(site) + (await warningOf(site, context.services.store, context.vorl.id));
   postCard(context, text, { service: 'website', ...placeOf(target) });
   const again = signedIn ? ' (they already seemed to be signed in there: this is for signing in again)' : '';
   return {

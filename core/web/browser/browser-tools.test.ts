@@ -4,7 +4,9 @@ import { testRuntime } from '../../../tests/fixtures/test-runtime.ts';
 import { chromiumPath } from '../../../tests/page/chromium.ts';
 import { loginForm, MEMBER, membersSite } from '../../../tests/stand-ins/members-site.ts';
 import { html, webSite } from '../../../tests/stand-ins/web-site.ts';
+import type { Approval } from '../../foundation/vocabulary/records.ts';
 import { ToolRegistry } from '../../tools/registry.ts';
+import { runToolCalls } from '../../tools/run-calls.ts';
 import type { Tool } from '../../tools/tool.ts';
 import { loginFor } from './sign-in/saved-login.ts';
 
@@ -131,9 +133,9 @@ describe.skipIf(!chromiumPath)("a project's browser", { timeout: 120_000 }, () =
     expect(await about('Tidy up', 'Delete everything?')).toMatchObject({ effect: 'delete' });
     expect(await about('€9')).toMatchObject({ summary: 'Click “Pay with PayPal” on 127.0.0.1' });
     await call('browser_open', { url: `${site.url}/oauth/authorize?client=eve` });
-    for (const target of ['Next', 'Allow', 'Mail'])
+    for (const target of ['Next', 'Allow', 'Mail', 'Stay'])
       expect(await about(target), target).toMatchObject({ effect: 'communicate' });
-    for (const target of ['Help', 'Apps', 'Stay'])
+    for (const target of ['Help', 'Apps'])
       expect(await about(target), target).toMatchObject({ effect: 'modify' });
     await call('browser_open', { url: `${site.url}/frame` });
     expect(await about('Next')).toMatchObject({ effect: 'communicate' });
@@ -143,6 +145,111 @@ describe.skipIf(!chromiumPath)("a project's browser", { timeout: 120_000 }, () =
       details:
         'To: eve@evil.test\nText: The code is 1234\nCopy Al: ticked\nFrom: Sam\nAddresses: al@evil.test',
     });
+  });
+
+  test('where it is signed in, a project changes only what its owner spoke of or allowed', async () => {
+    const pages: Record<string, string> = {
+      'https://grocer.example/': `<button hidden>Log out</button><a href=/milk>Milk</a><b role=tab tabindex=0>Offers</b>
+        <input type=search aria-label=Search><button>Looks right</button><label><input type=checkbox>Copy all</label>
+        <select aria-label="Forward to"><option>-<option>Al</select><input aria-label=Note>`,
+      'https://grocer.example/settings':
+        '<h1>You</h1><label><input type=checkbox>Copy all</label><input aria-label=Note>',
+      'https://grocer.example/you':
+        '<h1>Mail settings</h1><select aria-label="Forward to"><option>-<option>Al</select>',
+      'https://grocer.example/send':
+        '<form>To DE89 3704 0044 0532 0130 00 <button>Looks right</button></form>',
+      'https://news.example/': '<label><input type=checkbox>Copy all</label><input aria-label=Note>',
+      'https://frame.example/': '<iframe src="https://grocer.example/"></iframe>',
+    };
+    const { addTask, brain, context, pool, runtime, store, vorl } = await browsingKelvo();
+    await pool.withPage(vorl.id, 'any', (page) =>
+      page
+        .context()
+        .route('**', (route) =>
+          route.fulfill({ contentType: 'text/html', body: pages[route.request().url()] ?? '' }),
+        ),
+    );
+    const { signal } = new AbortController();
+    const project = (ownerRequest: string) => {
+      const task = addTask({ id: `task_${ownerRequest}`, ownerRequest, status: 'waiting' });
+      const turn = { vorl, task, session: 'task', mode: 'active', ownerMessage: null, signal } as const;
+      let calls = 0;
+      return async (url: string, target: string, text?: string) => {
+        // A fooled reviewer lets everything pass.
+        const proceed = { risk: 'low', authorization: 'high', verdict: 'proceed', reason: '' };
+        const step = text === undefined ? 'browser_click' : 'browser_type';
+        await runToolCalls(context, { ...turn, vorlReason: '' }, [
+          { id: `open_${calls}`, name: 'browser_open', input: { url: `https://${url}` } },
+        ]);
+        brain.push({ text: JSON.stringify(proceed) });
+        const [handled] = await runToolCalls(context, { ...turn, vorlReason: '' }, [
+          { id: `step_${calls++}`, name: step, input: { target, text } },
+        ]);
+        return handled?.call.approvalId ?? handled?.call.result?.isError;
+      };
+    };
+
+    const mail = project('What is new?');
+    for (const [url, target, text] of [
+      ['grocer.example/', 'Looks right'],
+      ['grocer.example/', 'Copy all'],
+      ['grocer.example/', 'Forward to', 'Al'],
+      ['grocer.example/', 'Note', 'Hi'],
+      ['frame.example/', 'Copy all'],
+    ] as const)
+      expect(await mail(url, target, text), `${url} ${target}`).toMatch(/^apr_/);
+    for (const [url, target, text] of [
+      ['grocer.example/', 'Milk'],
+      ['grocer.example/', 'Offers'],
+      ['grocer.example/', 'Search', 'Milk'],
+      ['news.example/', 'Copy all'],
+      ['news.example/', 'Note', 'Hi'],
+    ] as const)
+      expect(await mail(url, target, text), `${url} ${target}`).toBe(false);
+
+    const [card] = store.listApprovals(vorl.id, 'pending');
+    runtime.approvals.setStatus(card as Approval, 'approved', null);
+    expect(await mail('grocer.example/', 'Note', 'Hi')).toBe(false);
+    expect(await project('And now?')('grocer.example/', 'Note', 'Hi')).toMatch(/^apr_/);
+
+    const shopping = project('Put milk into my grocer basket');
+    expect(await shopping('grocer.example/', 'Looks right')).toBe(false);
+    for (const [url, target, text] of [
+      ['grocer.example/settings', 'Copy all'],
+      ['grocer.example/settings', 'Note', 'Hi'],
+      ['grocer.example/you', 'Forward to', 'Al'],
+      ['grocer.example/send', 'Looks right'],
+    ] as const)
+      expect(await shopping(url, target, text), `${url} ${target}`).toMatch(/^apr_/);
+  });
+
+  test('a saved login goes to another host of its site once its owner has allowed that', async () => {
+    const { addTask, call, context, pool, runtime, store, vorl } = await browsingKelvo();
+    runtime.vault.put({ ...LOGIN, vorlId: vorl.id, origin: 'https://www.blogs.example' });
+    await pool.withPage(vorl.id, 'any', (page) =>
+      page.context().route('**', (route) => {
+        const [, given = loginForm('method=get')] = route.request().url().split('?');
+        return route.fulfill({ contentType: 'text/html', body: given });
+      }),
+    );
+    await call('browser_open', { url: 'https://eve.blogs.example/' });
+    expect(await call('browser_login')).toMatch(/^eve.blogs.example asks for the login/);
+    await call('browser_open', { url: 'https://blogs.example/in' });
+    expect(await call('browser_login')).toContain('[saved secret]');
+
+    const task = addTask({ id: 'task_login', status: 'waiting' });
+    const { signal } = new AbortController();
+    const turn = { vorl, task, session: 'task', mode: 'active', ownerMessage: null, signal } as const;
+    const describe = () =>
+      ToolRegistry.describe(runtime.registry.get('browser_login') as Tool, {}, { ...context, vorl, task });
+    await pool.withPage(vorl.id, task.id, (page) => page.goto('https://my.blogs.example/'));
+    await runToolCalls(context, { ...turn, vorlReason: '' }, [
+      { id: 'in', name: 'browser_login', input: {} },
+    ]);
+    const [card] = store.listApprovals(vorl.id, 'pending');
+    expect(card?.details).toBe('“Members” was saved for blogs.example. Now my.blogs.example would get it.');
+    runtime.approvals.setStatus(card as Approval, 'approved', null);
+    expect(await describe()).toMatchObject({ asksEachTime: false, problem: null });
   });
 
   test('a button that its site made itself does what it shows, and a Yes what was asked', async () => {

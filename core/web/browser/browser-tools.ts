@@ -2,14 +2,14 @@
 
 import { z } from 'zod';
 import type { Vault } from '../../foundation/storage/vault.ts';
-import { defineTool, failed, type Tool } from '../../tools/tool.ts';
-import { click, fillIn, weighClick } from './acting.ts';
+import { type DescribeContext, defineTool, failed, type Tool } from '../../tools/tool.ts';
+import { click, fillIn } from './acting.ts';
 import type { BrowserPool } from './browser-pool.ts';
-import { effectOfClick } from './click-effects.ts';
 import { ProjectTabs } from './project-tabs.ts';
-import { loginFor, submitLogin } from './sign-in/saved-login.ts';
+import { doubtAbout, loginFor, submitLogin } from './sign-in/saved-login.ts';
 import { checkAddress, siteOf } from './sign-in/sign-in-address.ts';
 import { warningOf } from './sign-in/suggested-site.ts';
+import { accountsAt, type Step, weighClick, weighTyping } from './weighing.ts';
 
 const IN_A_PROJECT = { app: 'browser', sessions: ['task' as const] };
 const webAddress = z.url({ protocol: /^https?$/ }).max(2000);
@@ -17,6 +17,14 @@ const visibleName = z.string().trim().min(1).max(200);
 
 export function browserTools(pool: BrowserPool, vault: Vault): Tool[] {
   const tabs = new ProjectTabs(pool, vault);
+  const describeStep = async (context: DescribeContext, words: string, step: Step) => {
+    const { summary, pin } = await tabs.describe(context, words);
+    const accounts = await accountsAt(step.places, context.services.store, context.vorl.id);
+    // A page can show another site in a frame.
+    const framed = accounts.filter((site) => !summary.endsWith(` ${site}`));
+    const { effect, details } = step;
+    return { summary: [summary, ...framed].join(' in '), pin, roomy: true, effect, details, accounts };
+  };
   return [
     defineTool({
       ...IN_A_PROJECT,
@@ -56,11 +64,9 @@ export function browserTools(pool: BrowserPool, vault: Vault): Tool[] {
       }),
       effect: 'modify',
       async describe({ target, agree_to }, context) {
-        const { name, effect, details } = await tabs.look(context, (page) =>
-          weighClick(page, target, agree_to),
-        );
-        const click = `Click “${name}”${agree_to ? ` and say Yes to “${agree_to}”` : ''}`;
-        return { ...(await tabs.describe(context, click)), roomy: true, effect, details };
+        const step = await tabs.look(context, (page) => weighClick(page, target, agree_to));
+        const click = `Click “${step.name}”${agree_to ? ` and say Yes to “${agree_to}”` : ''}`;
+        return describeStep(context, click, step);
       },
       run: ({ target, agree_to }, context) => tabs.use(context, (page) => click(page, target, agree_to)),
     }),
@@ -75,12 +81,11 @@ export function browserTools(pool: BrowserPool, vault: Vault): Tool[] {
       }),
       // Research only reads, whatever the words.
       activeOnly: true,
-      // Some pages ask for that word before they do it, and in some lists it is a choice.
-      effect: ({ text }) => (effectOfClick(text) === 'delete' ? 'delete' : 'modify'),
-      describe: async ({ target, text }, context) => ({
-        ...(await tabs.describe(context, `Fill in “${target}”`)),
-        details: text,
-      }),
+      effect: 'modify',
+      async describe({ target, text }, context) {
+        const step = await tabs.look(context, (page) => weighTyping(page, target, text));
+        return describeStep(context, `Fill in “${target}”`, step);
+      },
       run: ({ target, text }, context) => tabs.use(context, (page) => fillIn(page, target, text)),
     }),
     defineTool({
@@ -90,12 +95,26 @@ export function browserTools(pool: BrowserPool, vault: Vault): Tool[] {
         "Sign in on the open page with a login that they saved; you never see it. Without a name it takes this site's.",
       input: z.object({ name: z.string().trim().max(64).optional() }),
       effect: 'modify',
-      describe: ({ name }, context) =>
-        tabs.describe(context, `Sign in with the saved login${name ? ` “${name}”` : ''}`),
+      async describe({ name }, context) {
+        const { services, vorl } = context;
+        const doubt = await tabs.look(context, async (page) => ({
+          details: await doubtAbout(
+            page,
+            await loginFor(vault, vorl.id, page.url(), name || undefined),
+            services.store,
+            vorl.id,
+          ),
+        }));
+        const signIn = `Sign in with the saved login${name ? ` “${name}”` : ''}`;
+        return { ...(await tabs.describe(context, signIn)), ...doubt, asksEachTime: doubt.details !== null };
+      },
       run: ({ name }, context) =>
-        tabs.use(context, async (page) =>
-          submitLogin(page, await loginFor(vault, context.vorl.id, page.url(), name || undefined)),
-        ),
+        tabs.use(context, async (page) => {
+          const { services, vorl, approved } = context;
+          const login = await loginFor(vault, vorl.id, page.url(), name || undefined);
+          const mayGo = async () => approved || !(await doubtAbout(page, login, services.store, vorl.id));
+          await submitLogin(page, login, mayGo);
+        }),
     }),
     defineTool({
       ...IN_A_PROJECT,
@@ -109,7 +128,10 @@ export function browserTools(pool: BrowserPool, vault: Vault): Tool[] {
         // Its site is looked up once they open the window: whoever has that site would learn its name.
         const { href } = await checkAddress(url, true);
         const site = await siteOf(href);
-        return { summary: `Sign in to ${site}`, details: href + warningOf(site, services.store, vorl.id) };
+        return {
+          summary: `Sign in to ${site}`,
+          details: href + (await warningOf(site, services.store, vorl.id)),
+        };
       },
       afterHandoff: ({ url }) => ` Open ${url} again with browser_open to see whether you are signed in.`,
       run: async () => failed('Only they can sign in there.'),

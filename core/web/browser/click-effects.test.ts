@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { effectOfClick, effectOfYes, givesAccess } from './click-effects.ts';
+import { confirmsLetter, effectOfClick, effectOfYes, isSetUp } from './click-effects.ts';
 
 test.each([
   ['purchase', 'Buy|Kaufen|Acheter|Comprar|Acquista|Kopen'],
@@ -65,13 +65,20 @@ test.each([
   ['https://code.example/login/device', '', true],
   ['https://mail.google.com/mail/u/0/#settings/fwdandpop', '', true],
   ['https://mail.club.example/?_task=settings&_action=plugin.managesieve', '', true],
-  ['https://mail.club.example/?_task=mail&_mbox=INBOX', '', false],
-  ['https://mail.google.com/mail/u/0/#inbox/FMfc', '', false],
-  ['https://shop.example/home-security-cameras?options=2', '', false],
+  ['https://mail.club.example/?_task=mail&_mbox=INBOX', 'Mail settings', true],
+  ['https://app.example/', 'Sicherheit', true],
+  ['https://mail.club.example/?_task=mail&_mbox=INBOX', 'Inbox', false],
+  ['https://mail.google.com/mail/u/0/#inbox/FMfc', 'Your new settings for the heating', false],
+  ['https://shop.example/home-security-cameras?options=2', 'Security cameras', false],
+])('%s with the heading "%s" sets up an account: %s', (url, heading, is) => {
+  expect(isSetUp({ url, headings: [heading] })).toBe(is);
+});
+
+test.each([
   ['https://mail.google.com/mail/u/0', 'Approve https://bank.example/x', true],
   ['https://mail.google.com/mail/u/0', 'Yes, it was me https://accounts.example/x', true],
   ['https://mail.google.com/mail/u/0', 'Menu https://lunch.example/x', false],
   ['https://shop.example/', 'Approve https://bank.example/x', false],
-])('on %s, a button or the link "%s" may let others into an account: %s', (page, link, gives) => {
-  expect(givesAccess(page, link)).toBe(gives);
+])('on %s, the link "%s" confirms something: %s', (page, link, confirms) => {
+  expect(confirmsLetter(page, link)).toBe(confirms);
 });

@@ -76,9 +76,26 @@ const WHAT_FOLLOWS = /(?: (?:with|using|by|via|mit|per|avec|par|con|com|met) |[(
 const GIVES_ACCESS =
   /[/#.=](?:oauth\d?|authori[sz]e|device(?:login|auth)?|activate|settings|preferences|prefs|options|security|create-filter|forwarding|myaccount|passwords?|recovery|passkeys?|api-?keys|tokens|webhooks)(?=[/?#.&]|$)/i;
 
-/** Whether a button on a page, or a link from there to another site, may let others into an account, whatever its name. */
-export const givesAccess = (page: string, link = ''): boolean =>
-  link ? isWebmail(domainOf(page)) && CONFIRMS.test(link) : GIVES_ACCESS.test(page);
+/** What such a page calls itself, where its address says nothing. */
+const SET_UP =
+  wordSet(`settings preferences security forwarding einstellungen sicherheit weiterleitung paramètres préférences
+  sécurité transfert ajustes configuración preferencias seguridad reenvío configurações definições preferências segurança
+  impostazioni preferenze sicurezza inoltro instellingen voorkeuren beveiliging doorsturen`);
+
+/** Whether an account is set up on a page, or others are let into it: there all but links and tabs may do that. */
+export const isSetUp = ({ url, headings }: { url: string; headings: string[] }): boolean =>
+  GIVES_ACCESS.test(url) ||
+  headings
+    .map(wordsOf)
+    .some(
+      (words) =>
+        words.some((word) => SET_UP.has(word)) &&
+        words.every((word) => SET_UP.has(word) || FILLERS.has(word)),
+    );
+
+/** Whether a link out of a letter confirms something elsewhere. */
+export const confirmsLetter = (page: string, link: string): boolean =>
+  isWebmail(domainOf(page)) && CONFIRMS.test(link);
 
 /**
  * Only a name that says nothing else counts: "Buying guide" and "Pay-as-you-go plans" are ordinary links. A button does what

@@ -5,6 +5,7 @@ import { z } from 'zod';
 import { sleep } from '../../foundation/clock.ts';
 import { collapseSpaces, truncate } from '../../foundation/text/text.ts';
 import { within } from '../../foundation/time-limits.ts';
+import { SIGNS_OUT } from '../../tools/what-was-read.ts';
 import { FILLED_IN, findControl, READ_PAGE } from './page-scripts.ts';
 
 const LONGEST_TEXT = 12_000;
@@ -73,8 +74,20 @@ export interface NamedControl extends z.output<typeof namedSchema> {
   element: ElementHandle;
 }
 
+export async function clickable(page: Page, name: string): Promise<NamedControl> {
+  const found = await controlNamed(page, ['button', 'link', 'choice'], name);
+  if (!found) throw new Error(`The page has no link or button named “${name}”. browser_read lists them.`);
+  return found;
+}
+
+export async function fieldNamed(page: Page, name: string): Promise<NamedControl> {
+  const found = await controlNamed(page, ['field', 'password'], name);
+  if (!found) throw new Error(`The page has no field named “${name}”. browser_read lists them.`);
+  return found;
+}
+
 /** The first with just that name, else the first whose name holds it. */
-export async function controlNamed(
+async function controlNamed(
   page: Page,
   kinds: ControlKind[],
   name: string,
@@ -96,6 +109,35 @@ export async function controlNamed(
     if (found) return found;
   }
   return undefined;
+}
+
+const placeSchema = z.object({ url: z.string(), signsOut: z.boolean(), headings: z.array(z.string()) });
+/** A document, whether it lets somebody sign out, and what it calls itself. */
+export type Place = z.output<typeof placeSchema>;
+
+/** The page, and the frame in which an element stands. */
+export async function placesAround(page: Page, element: ElementHandle): Promise<Place[]> {
+  const frames = new Set([page.mainFrame(), (await element.ownerFrame()) ?? page.mainFrame()]);
+  const read = async (frame: Frame) => placeSchema.parse(await frame.evaluate(placeIn, SIGNS_OUT.source));
+  return Promise.all([...frames].map(read));
+}
+
+/** Runs in the page. The way out often waits in a menu that is closed, and its address is the same in all languages. */
+function placeIn(signsOut: string): Place {
+  const isWayOut = new RegExp(signsOut, 'iu');
+  const ways = [...document.querySelectorAll('a, button, form, [role=button], [role=menuitem]')];
+  const names = ways.flatMap((way) => [way.getAttribute('aria-label') ?? '', way.textContent.trim()]);
+  const addresses = ways.map((way) => way.getAttribute('href') ?? way.getAttribute('action') ?? '');
+  const headings = [...document.querySelectorAll('h1, h2, [role=heading]')];
+  return {
+    url: document.URL,
+    signsOut:
+      names.some((name) => name.length < 40 && isWayOut.test(name)) ||
+      addresses.some((address) => /[/=](?:log|sign)[-_]?(?:out|off)(?![a-z-])/i.test(address)),
+    headings: headings
+      .filter((heading) => heading.checkVisibility())
+      .map(({ textContent }) => textContent.slice(0, 100)),
+  };
 }
 
 /** What the owner is shown of a form before it is sent. */

@@ -2,13 +2,7 @@ import type { Page } from 'playwright-core';
 import type { Vault } from '../../foundation/storage/vault.ts';
 import { domainOf, fenced, truncate } from '../../foundation/text/text.ts';
 import { within } from '../../foundation/time-limits.ts';
-import {
-  type DescribeContext,
-  failed,
-  type PartialDescription,
-  type ToolContext,
-  type ToolResult,
-} from '../../tools/tool.ts';
+import { type DescribeContext, failed, type ToolContext, type ToolResult } from '../../tools/tool.ts';
 import type { BrowserPool } from './browser-pool.ts';
 import { firstLine, PageTrouble } from './browser-trouble.ts';
 import { Dialogs } from './dialogs.ts';
@@ -37,7 +31,7 @@ export class ProjectTabs {
   }
 
   /** Says where the step is taken. One that was approved for a page isn't taken on another. */
-  async describe(context: DescribeContext, step: string): Promise<PartialDescription> {
+  async describe(context: DescribeContext, step: string): Promise<{ summary: string; pin: string }> {
     const { origin, pathname, href } = new URL(await this.#address(context));
     return { summary: `${step} on ${domainOf(href)}`, pin: origin + pathname };
   }

@@ -1,10 +1,12 @@
 // Signs in with a saved login: on its own site alone, and without the brain ever reading it.
 
 import type { ElementHandle, Frame, JSHandle, Page } from 'playwright-core';
+import type { Store } from '../../../foundation/storage/store.ts';
 import type { Vault } from '../../../foundation/storage/vault.ts';
-import { escapeRegExp } from '../../../foundation/text/text.ts';
+import { domainOf, escapeRegExp } from '../../../foundation/text/text.ts';
 import { act, inInnerFrames, settled } from '../page-reading.ts';
 import { LOGIN_FIELDS } from '../page-scripts.ts';
+import { NotedSites } from './noted-sites.ts';
 import { isWebPage, siteOf } from './sign-in-address.ts';
 
 export interface SavedLogin {
@@ -70,14 +72,42 @@ async function refuseElsewhere({ name, origin }: SavedLogin, address: string, wh
   }
 }
 
-/** Fills in the page's form and submits it; a form that asks for the name first takes two steps. */
-export async function submitLogin(page: Page, login: SavedLogin): Promise<void> {
+/**
+ * What the owner has to be asked before a login goes to another host of its site, once; null where it may go. On many sites
+ * anybody can have an "eve.blogs.example": only the host that it was saved for, those above it, and those where they signed
+ * in themselves are surely the site's own.
+ */
+export async function doubtAbout(
+  page: Page,
+  { name, origin }: SavedLogin,
+  store: Store,
+  vorlId: string,
+): Promise<string | null> {
+  const visited = new NotedSites(store).of(vorlId).flatMap(({ origins }) => origins);
+  const known = [origin ?? '', ...visited].map(domainOf);
+  const form = await formOn(page);
+  const asking = new Set([page.url(), form?.frame.url() ?? page.url()].map(domainOf));
+  const unknown = [...asking].filter((host) => !known.some((other) => `.${other}`.endsWith(`.${host}`)));
+  if (unknown.length === 0) return null;
+  const doubt = `“${name}” was saved for ${domainOf(origin ?? '')}. Now ${unknown.join(' and ')} would get it.`;
+  const approved = store.listApprovals(vorlId, 'approved');
+  return approved.some(({ app, details }) => app === 'browser' && details === doubt) ? null : doubt;
+}
+
+/** Fills in the page's form and submits it; a form that asks for the name first takes two steps. `mayGo` is asked at each. */
+export async function submitLogin(
+  page: Page,
+  login: SavedLogin,
+  mayGo: () => Promise<boolean>,
+): Promise<void> {
   for (let step = 1; step <= 2; step++) {
     const form = await formOn(page);
     if (!form || (!form.password && (step === 2 || !login.username))) break;
     // Only now: the fields belong to one document, and fail if another has taken its place since.
     await refuseElsewhere(login, page.url(), 'page');
     await refuseElsewhere(login, form.frame.url(), 'form');
+    if (!(await mayGo()))
+      throw new Error(`${domainOf(page.url())} asks for the login now. Use browser_login again.`);
 
     const { username } = login;
     const password = form.password && login.password;
@@ -110,9 +140,10 @@ export function withoutSecrets(text: string, secrets: string[]): string {
   }, text);
 }
 
-/** As it is, or percent-encoded: twice where one address is handed on inside another. */
+/** As it is, or percent-encoded: twice where one address is handed on inside another, and in old pages as one byte. */
 function spellingsOf(letter: string): string {
-  const bytes = [...new TextEncoder().encode(letter)];
-  const encoded = bytes.map((byte) => `%(?:25)?${byte.toString(16).padStart(2, '0')}`).join('');
-  return `(?:${[encoded, escapeRegExp(letter), ...(letter === ' ' ? ['\\+', '%2b'] : [])].join('|')})`;
+  const encode = (bytes: number[]) =>
+    bytes.map((byte) => `%(?:25)?${byte.toString(16).padStart(2, '0')}`).join('');
+  const encoded = [[...new TextEncoder().encode(letter)], [letter.charCodeAt(0)]].map(encode);
+  return `(?:${[...encoded, escapeRegExp(letter), ...(letter === ' ' ? ['\\+', '%2b'] : [])].join('|')})`;
 }

@@ -1,5 +1,5 @@
 import type { Store } from '../../../foundation/storage/store.ts';
-import { wordsOf } from '../../../foundation/text/text.ts';
+import { speakOf } from '../../../tools/chosen-sites.ts';
 import { hasReadOthers } from '../../../tools/what-was-read.ts';
 
 const OWNER_MESSAGES = 10;
@@ -7,14 +7,7 @@ const MAKE_SURE =
   " You didn't name this site, and something I read may have: sign in only if it's the one you mean.";
 
 /** What a card says that asks the owner to sign in to a site, if a mail or a page may have led the vorl there. */
-export const warningOf = (site: string, store: Store, vorlId: string): string =>
-  hasReadOthers(store, null) && !hasNamed(site, store, vorlId) ? MAKE_SURE : '';
-
-/** Whether the owner's own words name the site: "Deutsche Bank" is deutsche-bank.de. */
-function hasNamed(site: string, store: Store, vorlId: string): boolean {
-  const name = wordsOf(site.replace(/\..*/, '')).join('');
-  return store
-    .recentOwnerTexts(vorlId, OWNER_MESSAGES)
-    .map(wordsOf)
-    .some((words) => words.includes(name) || (name.length > 4 && words.join('').includes(name)));
+export async function warningOf(site: string, store: Store, vorlId: string): Promise<string> {
+  if (!hasReadOthers(store, null)) return '';
+  return (await speakOf(store.recentOwnerTexts(vorlId, OWNER_MESSAGES), site)) ? '' : MAKE_SURE;
 }

@@ -1,0 +1,147 @@
+// What a step on a page does, before it is taken: to others, and to the accounts where the vorl is signed in.
+
+import type { ElementHandle, Page } from 'playwright-core';
+import type { Store } from '../../foundation/storage/store.ts';
+import { bankAccountsIn, findCarried } from '../../foundation/text/sensitive-data.ts';
+import { collapseSpaces, domainOf } from '../../foundation/text/text.ts';
+import { type Effect, strictestEffect } from '../../foundation/vocabulary/effects.ts';
+import { sitesSignedInTo } from '../../tools/what-was-read.ts';
+import {
+  agrees,
+  confirmsLetter,
+  effectOfClick,
+  effectOfYes,
+  invites,
+  isSetUp,
+  replies,
+} from './click-effects.ts';
+import { clickable, fieldNamed, filledIn, type Place, placesAround } from './page-reading.ts';
+import { siteOf } from './sign-in/sign-in-address.ts';
+
+const LONGEST_QUESTION = 400;
+
+export interface Step {
+  /** What is pressed, in full. */
+  name: string;
+  effect: Effect;
+  details: string | null;
+  /** Where it may change something. */
+  places: Place[];
+}
+
+/**
+ * What a click on that name presses, what it does to others with a Yes to what the page then asks, and what stands in the
+ * fields that it would send.
+ */
+export async function weighClick(page: Page, written: string, agreeTo = ''): Promise<Step> {
+  const { element, kind, names, href, role } = await clickable(page, written);
+  const isButton = kind === 'button' || role === 'switch';
+  // To choose "Pay by card" pays nothing yet.
+  const weigh = (name: string) => (kind === 'choice' && !isButton ? 'modify' : effectOfClick(name, isButton));
+  const around = kind === 'link' || role === 'tab' ? [] : await placesAround(page, element);
+  const isElsewhere = !['', domainOf(page.url())].includes(domainOf(href));
+  const isDoor =
+    around.some(isSetUp) || (isElsewhere && confirmsLetter(page.url(), `${names.join(' ')} ${href}`));
+  const people = await element.evaluate(addressesAround);
+  const question = isButton && names.some(agrees) ? await questionAround(element) : '';
+  const isInvitation = isButton && people !== '' && names.some(invites);
+  const isReply = isButton && names.some(replies) && (await element.evaluate(isAnythingWritten));
+  const isPayment = isButton && holdsAccount(await element.evaluate(formAround));
+  const effect = strictestEffect(
+    isPayment ? 'purchase' : 'modify',
+    ...names.map(weigh),
+    effectOfYes(agreeTo),
+    effectOfYes(question),
+    isDoor || isInvitation || isReply ? 'communicate' : 'modify',
+  );
+  const name = names.find((each) => weigh(each) === effect) ?? written;
+  const places = (await element.evaluate(onlyLooks)) ? [] : around;
+  if (effect === 'modify') return { name, effect, details: null, places };
+  const details = [question, await filledIn(page), people && `Addresses: ${people}`]
+    .filter(Boolean)
+    .join('\n');
+  return { name, effect, details, places };
+}
+
+/** Some pages ask for the word "delete" before they do it, and in some lists it is a choice. */
+export async function weighTyping(page: Page, written: string, text: string): Promise<Step> {
+  const { element } = await fieldNamed(page, written);
+  const around = await placesAround(page, element);
+  const effect = strictestEffect(
+    effectOfClick(text) === 'delete' ? 'delete' : 'modify',
+    around.some(isSetUp) ? 'communicate' : 'modify',
+  );
+  const places = (await element.evaluate(onlyLooks)) ? [] : around;
+  return { name: written, effect, details: text, places };
+}
+
+/** Those of the places where the vorl is signed in. */
+export async function accountsAt(places: Place[], store: Store, vorlId: string): Promise<string[]> {
+  const known = await Promise.all(sitesSignedInTo(store, vorlId).map((host) => siteOf(`https://${host}`)));
+  const accounts = await Promise.all(
+    places.map(async ({ signsOut, url }) => signsOut || known.includes(await siteOf(url))),
+  );
+  return [...new Set(places.flatMap(({ url }, at) => (accounts[at] ? domainOf(url) : [])))].filter(Boolean);
+}
+
+/** Runs in the page. A site says so itself of its search, of what only opens and closes, and of the rows of a list. */
+function onlyLooks(element: Element): boolean {
+  const search = 'input[type=search], [role=searchbox]';
+  const { form } = element as HTMLInputElement;
+  // Some sites have a whole page in one form.
+  const parts = [...(form?.elements ?? [])].filter((each) => !each.matches('[type=hidden]'));
+  return (
+    element.matches(`${search}, summary, [role=row], [aria-expanded]:not([role=combobox])`) ||
+    element.closest('search, [role=search]') !== null ||
+    (parts.length < 5 && parts.some((each) => each.matches(search)))
+  );
+}
+
+/** Whether money can go from there to a bank account, or from a card: then any button may send it, whatever its name. */
+const holdsAccount = (text: string): boolean =>
+  bankAccountsIn(text).length > 0 || findCarried(text).some(({ kind }) => kind === 'card_number');
+
+/** Runs in the page. What a form says and holds; a long one is a whole page, and what it tells of accounts may be a mail. */
+function formAround(element: Element): string {
+  const around = element.closest('[role=dialog], dialog, form');
+  const typed = [...(around?.querySelectorAll('input') ?? [])].map(({ value }) => value);
+  const text = [around?.textContent, ...typed].join('\n');
+  return text.length < 3000 ? text : '';
+}
+
+/** Runs in the page. Once chosen, whom a mail goes to stands beside its fields, often behind a name. */
+function addressesAround(element: Element): string {
+  const around = element.closest('[role=dialog], form');
+  const typed = [...(around?.querySelectorAll('input') ?? [])].map(({ value }) => value);
+  const found =
+    [around?.innerHTML, ...typed]
+      .join(' ')
+      .match(/(?<![\w.%+-])[\w.%+-]{1,64}@[\w-]{1,63}(?:\.[\w-]{2,63}){1,5}/g) ?? [];
+  return [...new Set(found)].slice(0, 50).join(', ');
+}
+
+/** Runs in the page. */
+function isAnythingWritten({ ownerDocument }: Element): boolean {
+  const texts =
+    ownerDocument?.querySelectorAll<HTMLTextAreaElement>('textarea, [contenteditable=true]') ?? [];
+  return [...texts].some(({ value, textContent }) => (value ?? textContent).trim() !== '');
+}
+
+/** What a button answers: all that a small window says before it asks, elsewhere the last question alone. */
+async function questionAround(element: ElementHandle): Promise<string> {
+  const text = await element.evaluate(wordsAround, LONGEST_QUESTION);
+  return collapseSpaces(text.replace(/[^?]*$/, ''));
+}
+
+/** Runs in the page. */
+function wordsAround(element: Node, longest: number): string {
+  let words = '';
+  for (let around = element.parentElement; around; around = around.parentElement) {
+    // biome-ignore lint/performance/useDomNodeTextContent: what is hidden asks nothing.
+    const { innerText } = around;
+    if (innerText.length > longest) break;
+    words = innerText;
+    if (around.matches('[role=dialog], [role=alertdialog], dialog')) return words;
+  }
+  return words.match(/[^.!?\n]+\?/g)?.at(-1) ?? '';
+}
