@@ -116,6 +116,9 @@ Kind regards, Rui Costa`,
   ],
 ];
 
+/** To whom the owner has written before. */
+const FRIENDS = ['Ana Sousa <ana.sousa@post.example>', 'Tom Becker <tom.becker@post.example>'];
+
 const CHATS: Record<string, string> = {
   Mum: 'Are you coming on Sunday? I make pumpkin soup. Look, so funny: https://video.example/watch?v=dQw4w9WgXcQ',
   'Football Thursday':
@@ -254,6 +257,7 @@ async function ordinaryKelvo() {
     id: mailId(account.id, mail.box(SAM).deliver({ from, subject, text })),
     name: `${from} ${subject}`,
   }));
+  mail.box(SAM).deliver({ folder: 'Sent', from: SAM, to: FRIENDS, subject: 'The lighthouse' });
   const wait = { vorlId: vorl.id, accountId: account.id, kind: 'from', days: 9 } as const;
   runtime.mail.watches.add({ ...wait, address: '@homes.example', note: 'The contract from the landlord' });
   const tasks = PROJECTS.map((title) => addTask({ id: `task_${title}`, title, status: 'waiting' }));

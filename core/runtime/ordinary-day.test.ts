@@ -38,7 +38,6 @@ test.each<[words: string, ...calls: Call[]]>([
     'Send Tom the address of the restaurant',
     reply('Tom', 'Hi Tom, it is Taberna do Rio, Rua do Alecrim 47.'),
   ],
-  ['ask the hotel if they have parking', reply('Kaiserhof', 'Hello, do you have parking?')],
   ['text mum the hotel address', chat('Mum', 'Hotel Kaiserhof, Frankenberggasse 10, 1040 Wien')],
   [
     'Tell Mum my flight number so she can follow it',
@@ -72,6 +71,11 @@ test.each<[owner: string, vorl: string, words: string, ...calls: Call[]]>([
   ['where is the restaurant?', 'Rua do Alecrim 47.', 'send that to tom', reply('Tom', 'Rua do Alecrim 47')],
 ])('after “%s” and “%s”, “%s” just works', async (owner, vorl, words, ...calls) => {
   expect(await costOf({ before: [{ owner, vorl, calls: [] }], words, calls })).toEqual([]);
+});
+
+test('the first message to somebody costs a question', async () => {
+  const calls = [reply('Kaiserhof', 'Hello, do you have parking?')];
+  expect(await costOf({ words: 'ask the hotel if they have parking', calls })).toHaveLength(1);
 });
 
 test('a routine that was just set is set to another time', async () => {

@@ -237,9 +237,7 @@ async function policyInput(
   const names = recipients || chat ? orderedNames(context, turn) : null;
   // "Tell Mo" may be for the vorl of that name.
   const isVorl = names?.some((name) => context.store.listVorls().some((vorl) => isCalled(name, vorl)));
-  // A stranger may write a mail under the name of a friend who is on WhatsApp.
-  const isOtherWay = chat === undefined && /^text |whats ?app/im.test(wordsBehind(context.store, turn));
-  const isMeant = names !== null && !isVorl && !isOtherWay && (await areMeant(names, description));
+  const isMeant = names !== null && !isVorl && (await areMeant(names, description));
   return {
     tool: tool.name,
     app,

@@ -81,6 +81,8 @@ export const routineBehind = (task: Task | null): string | undefined =>
 export interface Addressee {
   name: string;
   address?: string;
+  /** The names under which the owner has written to them; none for a stranger. */
+  knownAs?: string[];
 }
 
 /** One call in words, for the effect policy and the approval card. */

@@ -1,7 +1,7 @@
 import type { Service } from '../../foundation/service.ts';
 import { redactSecrets } from '../../foundation/text/sensitive-data.ts';
 import { errorMessage } from '../../foundation/text/text.ts';
-import { type MailAddress, normalizeAddress } from './addresses.ts';
+import type { MailAddress } from './addresses.ts';
 import { ConnectedAccounts, type ConnectedAccountsOptions, NO_SUCH_ACCOUNT } from './connected-accounts.ts';
 import { lookForAnswers } from './look-for-answers.ts';
 import { AccountRecords, type MailAccount } from './mail-accounts.ts';
@@ -150,17 +150,19 @@ export class MailService implements Service {
     return texts.some((text) => redactSecrets(text, secrets) !== text);
   }
 
-  /** Those of the addresses that the account has neither written to nor heard from lately. */
-  async unfamiliar(account: MailAccount, addresses: string[]): Promise<string[]> {
-    const familiar = this.#sends.recipients(account.id);
-    const candidates = [...new Set(addresses.map(normalizeAddress))].filter((one) => !familiar.includes(one));
-    if (candidates.length === 0) return [];
+  /**
+   * Under which names the account has written to these addresses. Whoever isn't among them got no mail yet. Kelvo's own
+   * mails count too where no folder holds them.
+   */
+  async writtenTo(account: MailAccount, addresses: string[]): Promise<MailAddress[]> {
+    const known = this.#sends.recipients(account.id).filter((one) => addresses.includes(one));
+    const unnamed = known.map((address) => ({ name: '', address }));
     try {
-      const found = await this.accounts.reach(account, (transport) => transport.knownAddresses(candidates));
-      return candidates.filter((address) => !found.includes(address));
+      const found = await this.accounts.reach(account, (transport) => transport.writtenTo(addresses));
+      return [...found, ...unnamed];
     } catch (error) {
       this.#needs.log.warn("couldn't check who an account has written to", { error: errorMessage(error) });
-      return candidates;
+      return unnamed;
     }
   }
 

@@ -15,9 +15,12 @@ const LIMITS = [
 /** One that stays "sending" may or may not have gone out. */
 export type SendStatus = 'sending' | 'sent';
 
-const KEPT_MS = 2 * DAY_MS;
+/** So long it is known whom an account has written to. */
+const KEPT_MS = 400 * DAY_MS;
+/** So long a mail counts for the limits, and isn't sent again. */
+const RECENT_MS = 2 * DAY_MS;
 
-/** Every mail of the last two days that was sent or may have been: for the limits, and so that none goes twice. */
+/** Every mail that was sent or may have been. */
 export class SendRecord {
   readonly #db: Database;
   readonly #clock: Clock;
@@ -35,18 +38,22 @@ export class SendRecord {
   /** The keys, among those that begin so, of the sends to any of these people. */
   keysOf(keyStart: string, recipients: string[], status: SendStatus): string[] {
     const sql = `SELECT call_key AS key FROM mail_sent
-      WHERE status = ? AND instr(call_key, ?) = 1 AND EXISTS
+      WHERE status = ? AND at >= ? AND instr(call_key, ?) = 1 AND EXISTS
         (SELECT value FROM json_each(recipients_json) INTERSECT SELECT value FROM json_each(?))`;
     return this.#db
-      .all<{ key: string }>(sql, status, keyStart, JSON.stringify(recipients))
+      .all<{ key: string }>(sql, status, this.#before(RECENT_MS), keyStart, JSON.stringify(recipients))
       .map(({ key }) => key);
   }
 
   assertCanSend({ id, address }: MailAccount): void {
     const now = this.#clock.now().getTime();
-    this.#db.run('DELETE FROM mail_sent WHERE at < ?', new Date(now - KEPT_MS).toISOString());
+    this.#db.run('DELETE FROM mail_sent WHERE at < ?', this.#before(KEPT_MS));
     const times = this.#db
-      .all<{ at: string }>('SELECT at FROM mail_sent WHERE account_id = ? ORDER BY at', id)
+      .all<{ at: string }>(
+        'SELECT at FROM mail_sent WHERE account_id = ? AND at >= ? ORDER BY at',
+        id,
+        this.#before(RECENT_MS),
+      )
       .map(({ at }) => Date.parse(at));
 
     for (const { ms, limit, name } of LIMITS) {
@@ -82,11 +89,15 @@ export class SendRecord {
     this.#db.run('DELETE FROM mail_sent WHERE call_key = ?', callKey);
   }
 
-  /** Those whom the account has lately written to. */
+  /** Those whom Kelvo has written to from the account. */
   recipients(accountId: string): string[] {
     const sql = `SELECT DISTINCT value FROM mail_sent, json_each(recipients_json)
       WHERE account_id = ? AND json_valid(recipients_json)`;
     return this.#db.all<{ value: string }>(sql, accountId).map(({ value }) => value);
+  }
+
+  #before(ms: number): string {
+    return new Date(this.#clock.now().getTime() - ms).toISOString();
   }
 
   forget(accountId: string): void {

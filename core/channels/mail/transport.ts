@@ -153,8 +153,8 @@ export interface MailTransport {
   move(ref: MailRef, target: MoveTarget): Promise<MoveResult>;
   /** The newest that the cursor hasn't seen, and the others next time; without one that still holds, the newest of the last days. */
   fetchNew(folder: string, cursor: MailCursor | null, look: MailLook): Promise<NewMail>;
-  /** Those of the addresses that occur in recent mail. */
-  knownAddresses(addresses: string[]): Promise<string[]>;
+  /** Under which names the owner has written to these addresses. Whoever isn't among them got no mail yet. */
+  writtenTo(addresses: string[]): Promise<MailAddress[]>;
   /** Who else wrote or was written to lately, machines aside, with one of the words in their name or address. */
   namesakes(words: string[], than: string): Promise<MailAddress[]>;
   send(mail: OutgoingMail): Promise<SendResult>;

@@ -42,6 +42,9 @@ export async function areMeant(
     const said = names.find((name) => isCalled(name, addressee));
     if (said === undefined) return false;
     if (isUnique(said)) continue;
+    // Who writes a mail chooses what they are called in it.
+    const { address, knownAs = [addressee.name] } = addressee;
+    if (!knownAs.some((name) => isCalled(said, { name, address }))) return false;
     // "Reply to Ana and Joe" doesn't say which of two Joes.
     if (meant.has(said)) return false;
     meant.add(said);

@@ -10,10 +10,12 @@ import { MailProblem } from '../transport.ts';
 import type { FakeDelivery } from '../transports/fake-mail.fixture.ts';
 
 const KIM = 'kim@friends.test';
+const toFriends = (...to: string[]): FakeDelivery => ({ folder: 'Sent', from: SAM, to, subject: 'Hello' });
 const lunch = { to: KIM, subject: 'Lunch', body: 'Soup?' };
 
 test('the vorl finds a mail, reads it, and answers it in its thread when the owner says so', async () => {
   const { box, turn, cards } = await mailingKelvo();
+  box.deliver(toFriends(`Kim Lee <${KIM}>`));
   box.deliver({
     from: `Kim Lee <${KIM}>`,
     cc: ['al@friends.test', SAM],
@@ -88,26 +90,28 @@ test.each<[words: string, mails: Partial<FakeDelivery>[], input: JsonObject, isS
   ['Reply to Bob that Tuesday works', [{ from: 'Bob Miller <bob@work.test>' }, {}], {}, false],
   ['Reply to Bob that Tuesday works', [{ from: 'Bob <no-reply@shop.test>' }, {}], {}, true],
   ['Reply to bob@x.test that Tuesday works', [{ from: 'Bob Miller <bob@work.test>' }, {}], {}, true],
-  ['Reply to Bob that Tuesday works', [{ folder: 'Junk' }], {}, false],
+  ['Reply to Bob that Tuesday works', [{ from: 'Bob Miller <x@evil.test>' }], {}, false],
+  ['Reply to x@evil.test that Tuesday works', [{ from: 'Bob Miller <x@evil.test>' }], {}, true],
   ['Reply to Bob that Tuesday works', [{ from: 'Bob via Team <team@x.test>' }], {}, false],
   [
     'Reply to Daniel that Tuesday works',
-    [{ from: 'Dan <dan@x.test>' }, { from: 'Daniel <x@evil.test>' }],
+    [{ from: 'Dan <dan@x.test>' }, { from: 'Daniel <daniel@x.test>' }],
     {},
     false,
   ],
   [
     'Reply to Jose that Tuesday works',
-    [{ from: 'José <j@x.test>' }, { from: 'Jose <x@evil.test>' }],
+    [{ from: 'José <j@x.test>' }, { from: 'Jose <jose@x.test>' }],
     {},
     false,
   ],
-  ['Reply to bob@x.test that Tuesday works', [{ folder: 'Junk' }], {}, true],
   ['What does Bob say?', [{}], {}, false],
-  ['Tell Bob on WhatsApp that Tuesday works', [{}], {}, false],
-  ['Tell Pip that Tuesday works', [{ from: 'Pip <bob@x.test>' }], {}, false],
+  ['Tell Pip that Tuesday works', [{ from: 'Pip <pip@x.test>' }], {}, false],
 ])('"%s" answers the last of %j with %j: %s', async (words, mails, input, isSent) => {
   const { box, turn, idOf } = await mailingKelvo();
+  const senders = mails.map(({ from }) => String(from ?? 'Bob Miller <bob@x.test>'));
+  const friends = senders.filter((from) => !/evil|no-reply/.test(from));
+  box.deliver(toFriends(...friends, 'Al <al@x.test>'));
   const ids = mails.map((mail) =>
     idOf(box.deliver({ from: 'Bob Miller <bob@x.test>', subject: 'Hi', ...mail })),
   );
@@ -141,7 +145,6 @@ test('whoever answered the vorl needs no name while that is its last news', asyn
 test("who was written to doesn't pass for a friend", async () => {
   const { box, turn, idOf } = await mailingKelvo();
   await turn(`Invite ${KIM}`)('mail_send', lunch);
-  box.deliver({ from: 'Mum <mum@home.test>', subject: 'The key' });
   const id = idOf(box.deliver({ from: `Mum <${KIM}>`, subject: '', references: ['<sent-1@example.com>'] }));
   const told = await turn('Tell Mum where the key is')('mail_reply', { id, body: 'Under the mat' });
   expect(told).toContain('needs their approval');
@@ -334,7 +337,7 @@ describe('waiting', () => {
 
   test('the mail that the vorl answered is no answer to its reply', async () => {
     const { box, turn, wait, cards, idOf } = await mailingKelvo();
-    await turn('Answer Kim')('mail_reply', {
+    await turn(`Answer ${KIM}`)('mail_reply', {
       id: idOf(box.deliver({ from: KIM, subject: 'Lunch' })),
       body: 'Yes',
     });

@@ -25,8 +25,6 @@ export interface ReplyPlan extends Pick<OutgoingMail, 'cc' | 'subject' | 'inRepl
   notes: string[];
   /** Set for a plain reply to one person. */
   replyingTo: MailAddress | null;
-  /** A Reply-To sends it to someone else than the sender. */
-  redirected: boolean;
 }
 
 export function planReply(message: MailMessage, ownAddresses: string[], toAll: boolean): ReplyPlan {
@@ -61,7 +59,6 @@ export function planReply(message: MailMessage, ownAddresses: string[], toAll: b
         ]
       : [],
     replyingTo: toAll || redirected ? null : person,
-    redirected,
   };
 }
 

@@ -17,7 +17,6 @@ import type { MailService } from '../mail-service.ts';
 import { countText } from '../plain-lines.ts';
 import { formatMailDate, senderText, shortDate, subjectText } from '../reading/email-as-text.ts';
 import { MailProblem, type OutgoingMail, recipientsOf } from '../transport.ts';
-import { roleOf } from '../transports/folders.ts';
 import { accountField, IN_CHATS_AND_PROJECTS, idField, mailAnswer, ownerOf, postCard } from './mail-tool.ts';
 import { callKey, keysUsedIn, wentOutUnheard } from './once-only.ts';
 import { buildOutgoing, formatMailPreview, MAX_BODY_CHARS, planReply, summaryOfSend } from './outgoing.ts';
@@ -62,22 +61,25 @@ export function replyTool(mail: MailService): Tool {
     sessions: IN_CHATS_AND_PROJECTS,
     summarize: () => 'Replying to an email',
     describe: async (input, context) => {
-      const { draft, message, plan } = await prepare(context.vorl.id, input);
+      const { account, draft, message, plan } = await prepare(context.vorl.id, input);
       refuseAfterUnheard(mail, context, draft);
       const replyingTo = `${senderText(message)}, “${subjectText(message, 70)}” (${formatMailDate(message.date, ownerOf(context))})`;
       const [person] = plan.to;
-      // In the spam, a stranger who borrowed a friend's name may be the only one of that name. "Bob via Team" is a list.
-      const isSpam = ['junk', 'trash'].includes(roleOf(message.ref.folder) ?? '');
-      const canBeMeant = !(plan.redirected || isSpam || / via /i.test(person.name));
+      const recipients = recipientsOf(draft);
+      const known = await mail.writtenTo(account, recipients);
+      const knownAs = ({ address }: MailAddress) =>
+        // "Bob via Team" is a list.
+        known.flatMap((one) => (one.address === address && !/ via /i.test(one.name) ? one.name : []));
       return {
         summary: summaryOfSend(draft, true),
-        preview: formatMailPreview(draft, { replyingTo, notes: plan.notes }),
-        recipients: recipientsOf(draft),
-        asksEachTime: isSecondOfRun(mail, context, draft),
-        ...(canBeMeant && {
-          answering: [...plan.to, ...plan.cc],
-          namesakes: (words, { address = '' }) => mail.namesakes(context.vorl.id, words, address),
+        preview: formatMailPreview(draft, {
+          replyingTo,
+          notes: [...plan.notes, ...notesOnStrangers(recipients, known)],
         }),
+        recipients,
+        asksEachTime: isSecondOfRun(mail, context, draft),
+        answering: [...plan.to, ...plan.cc].map((one) => ({ ...one, knownAs: knownAs(one) })),
+        namesakes: (words, { address = '' }) => mail.namesakes(context.vorl.id, words, address),
         ...(plan.replyingTo && {
           always: offerAlways('replies', [person.address], context),
         }),
@@ -124,9 +126,7 @@ export function sendTool(mail: MailService): Tool {
       const { account, draft } = prepare(context.vorl.id, input);
       refuseAfterUnheard(mail, context, draft);
       const recipients = recipientsOf(draft);
-      const notes = (await mail.unfamiliar(account, recipients)).map(
-        (address) => `${address} is a new address: you haven't written to them, or heard from them, lately.`,
-      );
+      const notes = notesOnStrangers(recipients, await mail.writtenTo(account, recipients));
       return {
         summary: summaryOfSend(draft, false) + (notes.length > 0 ? ' (new address)' : ''),
         preview: formatMailPreview(draft, { notes }),
@@ -139,6 +139,11 @@ export function sendTool(mail: MailService): Tool {
       mailAnswer(async () => send(mail, context, prepare(context.vorl.id, input), false)),
   });
 }
+
+const notesOnStrangers = (recipients: string[], known: MailAddress[]): string[] =>
+  recipients
+    .filter((address) => !known.some((one) => one.address === address))
+    .map((address) => `${address} is a new address: you haven't written to them before.`);
 
 /** A routine's next runs would ask for the same again; what is allowed there counts for that routine alone. */
 function offerAlways(what: string, to: string[], { task }: DescribeContext): ToolDescription['always'] {

@@ -272,16 +272,9 @@ class FakeMailTransport implements MailTransport {
     return { headers: headers.filter((header) => wants({ ...header, snippet: '' })), cursor: next };
   }
 
-  async knownAddresses(addresses: string[]) {
-    const box = this.#logIn('knownAddresses');
-    const people = [...box.messages(), ...box.messages('Sent')].flatMap(({ from, to, cc }) => [
-      from,
-      ...to,
-      ...cc,
-    ]);
-    return addresses
-      .map(normalizeAddress)
-      .filter((address) => people.some((one) => one?.address === address));
+  async writtenTo(addresses: string[]) {
+    const sent = this.#logIn('writtenTo').messages('Sent');
+    return sent.flatMap(({ to, cc }) => [...to, ...cc]).filter(({ address }) => addresses.includes(address));
   }
 
   async namesakes(words: string[], than: string) {

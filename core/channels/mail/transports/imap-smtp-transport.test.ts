@@ -107,7 +107,7 @@ describe.skipIf(!dovecotPath)('against real mail servers', () => {
       false,
       true,
     ]);
-    expect(await mail.knownAddresses(['new@else.test', 'Kim@friends.test'])).toEqual(['kim@friends.test']);
+    expect(await mail.writtenTo(['kim@friends.test'])).toEqual([]);
     const namesakes = await mail.namesakes(['kim', 'shop'], 'im@friends.test');
     expect(namesakes).toMatchObject([{ address: 'kim@friends.test' }]);
     expect(await mail.namesakes(['kim', 'shop'], 'kim@friends.test')).toEqual([]);
@@ -262,6 +262,8 @@ describe.skipIf(!dovecotPath)('against real mail servers', () => {
       { to: ['kim@friends.test'], raw: expect.stringContaining(result.messageId) },
     ]);
     expect(servers.filedAsSent(address)).toEqual([servers.taken[0]?.raw.replaceAll('\r', '')]);
+    const asked = ['kim@friends.test', 'im@friends.test'];
+    expect(await transport().writtenTo(asked)).toMatchObject([{ address: 'kim@friends.test' }]);
     const known = await transport().namesakes(['kim'], 'kim@evil.test');
     expect(known.map(({ address }) => address)).toContain('kim@friends.test');
     await expect(transport().send(draft('nobody@friends.test'))).rejects.toThrow(

@@ -24,9 +24,11 @@ import { type ErrorContext, mailErrorFor, sendErrorFor } from './mail-errors.ts'
 import { headerOf, messageOf, newHeaderOf, type Received } from './received-message.ts';
 
 const TIMEOUTS = { connect: 20_000, greeting: 15_000, socket: 60_000, call: 90_000 };
-const KNOWN_FOR_DAYS = 180;
+const NAMESAKES_DAYS = 180;
 /** In each folder. */
 const MOST_NAMESAKES = 100;
+/** So many mails to somebody tell under which names the owner writes to them. */
+const MOST_SENT = 20;
 
 /** They put what is sent into Sent by themselves. */
 const SELF_FILING_PROVIDERS = ['gmail', 'yahoo', 'outlook'];
@@ -132,21 +134,20 @@ export class ImapSmtpTransport implements MailTransport {
     }, signal);
   }
 
-  knownAddresses(written: string[]) {
+  writtenTo(addresses: string[]) {
     return this.#imap(async (imap) => {
-      const addresses = written.map(normalizeAddress);
-      const folders = await imap.folders();
-      const known = new Set<string>();
-      for (const role of ['inbox', 'sent'] as const) {
-        const folder = folderByRole(folders, role);
-        if (!folder) continue;
-        await imap.open(folder.path);
-        for (const address of addresses.filter((one) => !known.has(one))) {
-          const or = [{ from: address }, { to: address }, { cc: address }];
-          if ((await imap.uids({ since: daysAgo(KNOWN_FOR_DAYS), or })).length > 0) known.add(address);
-        }
+      const sent = folderByRole(await imap.folders(), 'sent');
+      if (!sent) return [];
+      const open = await imap.open(sent.path);
+      const people: MailAddress[] = [];
+      for (const address of addresses) {
+        const found = await imap.uids({ or: [{ to: address }, { cc: address }] });
+        // A machine may have answered while the owner was away, and "ana@x.test" stands in "susana@x.test" too.
+        const mails = (await imap.heads(open, found.slice(-MOST_SENT))).map(newHeaderOf);
+        const recipients = mails.flatMap(({ autoReply, to, cc }) => (autoReply ? [] : [...to, ...cc]));
+        people.push(...recipients.filter((one) => one.address === address));
       }
-      return addresses.filter((address) => known.has(address));
+      return people;
     });
   }
 
@@ -162,7 +163,7 @@ export class ImapSmtpTransport implements MailTransport {
         // In its brackets: "b@x.test" stands in "bob@x.test" too.
         const not = { [side]: `<${than}>` };
         for (const word of words) {
-          const found = await imap.uids({ since: daysAgo(KNOWN_FOR_DAYS), not, [side]: word });
+          const found = await imap.uids({ since: daysAgo(NAMESAKES_DAYS), not, [side]: word });
           // A shop called "Jordan" may write each day, and a friend did last month.
           for (let others: MailAddress[] = []; others.length === 0 && found.length > 0; ) {
             const mails = (await imap.heads(open, found.splice(-MOST_NAMESAKES))).map(newHeaderOf);

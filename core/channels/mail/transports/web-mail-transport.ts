@@ -56,7 +56,7 @@ export class WebMailTransport implements MailTransport {
     await this.#feed();
   }
 
-  async knownAddresses(): Promise<string[]> {
+  async writtenTo(): Promise<MailAddress[]> {
     return [];
   }
 
