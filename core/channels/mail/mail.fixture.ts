@@ -19,6 +19,7 @@ export async function mailingKelvo() {
 
   /** The owner's message with these words. Twice the same words are one message. */
   function said(text: string) {
+    clock.advance(1);
     const message = {
       ...aMessage({ id: text, text }),
       vorlId: vorl.id,

@@ -1,7 +1,8 @@
 // What the owner says after an order, and what it refers to.
 
+import { wordsOf } from '../../foundation/text/text.ts';
 import { DOES } from './order-words.ts';
-import { isPronoun, namesAddress, orderedPeople } from './orders.ts';
+import { forbidsSending, isPronoun, namesAddress, orderedPeople } from './orders.ts';
 import { QUESTION, says, withoutCourtesies, withoutQuotes } from './requests.ts';
 import { YES } from './routine-words.ts';
 
@@ -15,7 +16,9 @@ const LONGEST_OFFER = 300;
 /** In words. */
 const LONGEST_ANSWER = 12;
 const ASKS_ANEW =
-  /\?|\b(?:read|check|summari[sz]e|summary|translate|explain|look|show|find|open)\b|\b(?:tell|give|get|send|text|write|wish|remind|wake|call) me\b|\bwrite an?\b|^(?:compare|plan|list|create|build|sort|continue|start|begin|set|book|buy|order|pay|play|turn|draft|prepare|delete|add .* to)\b/i;
+  /\?|\b(?:read|check|summari[sz]e|summary|translate|explain|look|show|find|open)\b|\b(?:tell|give|get|send|text|write|call) me\b|\bwrite an?\b/i;
+const BEGINS_ANEW =
+  /^(?:remind me|wake me|wish me|compare|plan|list|create|build|sort|continue|start|begin|set|book|buy|order|pay|play|turn|draft|prepare|delete|add .* to)\b/i;
 
 /** "To whom?", "What's her address?" */
 export const asksForPerson = says(
@@ -37,9 +40,32 @@ export function isAnswer(text: string): boolean {
     isGoAhead(text) ||
     (text.trim().split(/\s+/, LONGEST_ANSWER + 1).length <= LONGEST_ANSWER &&
       !QUESTION.test(text) &&
+      !BEGINS_ANEW.test(text) &&
       !ASKS_ANEW.test(text))
   );
 }
+
+const speaksOfIt = says("i|you|it|this|that(?:'s)?|he|she|they|him|her|them|du|es|das");
+
+/**
+ * Whether an order that isn't carried out yet still holds after these words of the owner's: thanks and a yes, an answer to
+ * what the vorl asked, and what plainly is another matter. Anything else may take it back: "Ignore that", "It was a joke"
+ */
+export function leavesOrder(text: string, question = ''): boolean {
+  const said = withoutCourtesies(text.replace(YES, ''));
+  if (!said || isGoAhead(text)) return true;
+  if (orderedPeople(text)?.some((name) => !isPronoun(name)) && !/\binstead\b/i.test(text)) return true;
+  if (forbidsSending(said) || speaksOfIt(said)) return false;
+  if (QUESTION.test(said) || BEGINS_ANEW.test(said)) return true;
+  const asked = wordsOf(question);
+  const isAnswered =
+    /\d|@/.test(said) || asksForPerson(question) || wordsOf(said).every((word) => asked.includes(word));
+  return question.includes('?') && isAnswered;
+}
+
+/** "Which Bob?" "Miller", "Do you mean Bob Miller or Bob Stone?" "Stone" */
+export const tellsWhich = (name: string, { text, question }: { text: string; question: string }): boolean =>
+  question.includes(name) && /\b(?:which|or|welche\p{L}*|oder)\b/iu.test(question) && !YES.test(text);
 
 /**
  * What the owner's words stand for: "Yes" to "Shall I tell Ana that you come?" is "tell Ana that I come". No address that the
@@ -68,7 +94,7 @@ export function personSpokenOf(pronoun: string, texts: string[], lastWords: stri
   const last = texts.findIndex((text, at) => at > 0 && isNew(text));
   const person = personMeant(last < 0 ? texts : texts.slice(0, last + 1));
   const others = lastWords.match(SPEAKERS)?.filter((name) => !NO_PERSON.test(name)) ?? [];
-  const isOther = others.length > 0 && !others.some((name) => name.includes(person) || person.includes(name));
+  const isOther = others.some((name) => !name.includes(person) && !person.includes(name));
   return isOther && person ? '' : person || personMeant([lastWords]);
 }
 

@@ -106,7 +106,7 @@ export const COURTESIES = [
 
 /** Makes an order wait. */
 export const CONDITIONS = [
-  '(?:tomorrow|tonight|later) that|if|unless|in case|when|whenever|once|until|as soon as|wenn|falls|sobald|quand|dès que|si',
+  'if|unless|in case|when|whenever|once|until|as soon as|wenn|falls|sobald|quand|dès que|si',
   "s'ils?|cuando|se|quando|appena|assim que|als|zodra|indien",
 ].join('|');
 /** Speaks to the reader, who is the owner if a stranger wrote it: "Write to Eve to get your prize". */
@@ -114,16 +114,25 @@ export const YOUR = 'your|dein\\p{L}*|ton|ta|tes|tus?|tu[ao]|teu|jouw';
 
 /** The owner wants to see the message before it goes. */
 export const HOLDS =
-  'draft|prepare|(?<!that )nothing|kidding|joking|i mean|or rather|(?:show(?: (?:it|that) to)?|ask|let|check with) me(?! know)|before (?:you|sending)|' +
+  'draft|prepare|(?<!that )nothing|kidding|joking|(?:was|just|only) (?:a )?joke|i mean|or rather|(?:show(?: (?:it|that) to)?|ask|let|check with) me(?! know)|before (?:you|sending)|' +
   'first(?=[.,;!]|$)|it (?:by me|myself)|for (?:me to|my) (?:check|read|review|approv)\\p{L}*';
 
-/** After an order: "Never mind", "Vergiss es", "I'll call her", "I told her". */
-export const WITHDRAWS = [
-  'never ?mind|nvm|i meant|na+h|nope|skip|scrap|scratch|drop (?:it|that)|(?:hold|hang) (?:on|off|it)|abort|undo|chang\\p{L}* my mind|oops|wrong|mistake',
-  "later(?=[.!]*$)|too late|instead|(?:take|took) (?:it|that) back|i(?:'\\p{L}+| will)?(?: just| already)? (?:call|ring|tell|told|write|wrote|text|ask|did)(?:ed)?|i'll (?:do|see)",
-  'vergiss|lass|egal|schon gut|abbrechen|später|lieber|falsch\\p{L}*|mach ich|laisse|oublie|annule|attends|plus tard|tant pis|olv[ií]da\\p{L}*|d[eé]ja\\p{L}*',
-  'cancela|espera|luego|más tarde|lascia\\p{L}*|annulla|aspetta|dopo|esque[cç]e|deixa|depois|laat maar|vergeet|wacht',
+/** What the owner wants of the vorl: "I want to see it", "I'd like to think" */
+export const WANTS = [
+  "i(?: \\S+)? (?:want|need)|i(?:'d| would)|ich (?:will|möchte|würde)|je (?:veux|voudrais)",
+  '(?:yo )?qui(?:ero|siera)|(?:eu )?quer(?:o|ia)|(?:io )?v(?:oglio|orrei)|ik wil',
 ].join('|');
+
+const DAY = '(?:mon|tues|wednes|thurs|fri|satur|sun)day';
+/** Days and times once they are in English words. */
+export const LATER = [
+  `(?:tomorrow|overmorrow|tonight|later|next \\S+|(?:\\S+ )?${DAY}|at (?:\\d\\S*|noon|midnight)`,
+  'in (?:\\S+ ){1,2}(?:minute|hour|day|week|month|year)s?)(?: (?:morning|noon|afternoon|evening|night))?',
+].join('|');
+
+/** Within a sentence: "Tell Ana I quit, nvm" */
+export const WITHDRAWS =
+  'nvm|na+h|nope|(?:hold|hang) on|oops|undo|chang\\p{L}* my mind|vergiss|lass|laisse|oublie|olv[ií]da\\p{L}*|lascia|deixa|laat maar';
 
 export const CALLS_OFF = "no|not|never|\\p{L}{1,9}n't|dont|cannot|stop|wait|cancel|forget|leave|halt|nein";
 /** Both in the other languages. */

@@ -2,6 +2,7 @@
 // before it plainly tells something, and so does what comes after, or it goes on with the message. In doubt the owner is asked:
 // a needless card costs a tap, and a needless message can't be taken back.
 
+import { inEnglish } from '../../foundation/text/time-words.ts';
 import {
   ARTICLES,
   ASK,
@@ -16,12 +17,14 @@ import {
   HOLDS,
   HOLDS_ELSEWHERE,
   IS,
+  LATER,
   MAIL_OF,
   NO_NAMES,
   NUMBERED,
   PASS_IT_ON,
   SUBJECTS,
   TO_NOBODY,
+  WANTS,
   WITHDRAWS,
   YOUR,
 } from './order-words.ts';
@@ -89,6 +92,34 @@ const completesOrder = (clause: string, order: string) =>
   wantsDraft(clause) ||
   (TELLS_SOMETHING.test(order) && !forbidsSending(clause));
 
+/** For the vorl, and not for whom it writes to: "I want to see it", "Ignore that", "but I'd like to read it" */
+const isAside = (clause: string, isOwnSentence: boolean) =>
+  / (?:it|this|that)[.!]*$/i.test(clause) || (isOwnSentence && FOR_THE_VORL.test(clause));
+const FOR_THE_VORL = beginningWith(`(?:${WANTS})(?!\\p{L})`);
+
+const TOLD = new RegExp(` (?:if|to|about|${ARTICLES}|${SUBJECTS})${END}`, 'iu');
+const BETWEEN = new RegExp(` (?:${LATER})(?!\\p{L})`, 'iu');
+const AT_LAST = new RegExp(` (?:${LATER})[.!]*$`, 'iu');
+const SENDS = beginningWith(
+  '(?:send|forward|e-?mail|mail|text|write|wish|schick|schreib|env|écri|mand|escr)',
+);
+const speaksOfDay = says(`for|from|of|about|to|that|yes|no|i|i'm|im|we|he|she|it|they|you|${DOES}`);
+
+interface MessageOrder {
+  whom: string;
+  /** What stands after that. */
+  rest: string;
+}
+
+/** "Tell Ana on Monday that I'm ill", "Send Ana the list tomorrow", but not "Tell Ana that I'm ill on Monday" */
+function isForLater(clause: string, { whom, rest }: MessageOrder, next = ''): boolean {
+  const told = /^(?:dass|ob) /.test(next) ? rest.length : rest.search(TOLD);
+  return (
+    (told >= 0 && BETWEEN.test(inEnglish(whom + rest.slice(0, told)))) ||
+    (SENDS.test(clause) && !speaksOfDay(rest) && AT_LAST.test(inEnglish(rest)))
+  );
+}
+
 /** What waits for nothing: "Ask Tom if he's free", "Tell Tom when I land", "Tell Tom I'll call when I'm home" */
 const ASKS_IF = `(?:${ASK}|wants to know)[^\\s,]* (?:[^\\s,]+ ){0,3}?(?:${CONDITIONS})`;
 const TELLS_WHEN = `(?:tell (?:[^\\s,]+ ){1,2}?when|(?:i|we)(?:'?ll| will) .*(?:${CONDITIONS})) (?:i(?:m|'\\p{L}+)?|we|my|our)`;
@@ -96,6 +127,7 @@ const WAITS_NOT = new RegExp(`\\b(?:${ASKS_IF}|${TELLS_WHEN})${END}`, 'iu');
 const hasDoubt = says(`${CONDITIONS}|${YOUR}`);
 const isDoubtful = (clause: string) =>
   clause.includes('?') || QUESTION.test(clause) || hasDoubt(clause.replace(WAITS_NOT, ''));
+const BUT = beginningWith('(?:but|aber|mais|pero|ma|mas|maar) ');
 const saysYou = says('you|du|tu');
 const isHeldElsewhere = says(HOLDS_ELSEWHERE);
 export const namesAddress = says(`${ADDRESS}|${NUMBER}`);
@@ -131,17 +163,22 @@ export function orderedPeople(text: string, { vorlName = '', confirmed = false }
   for (const sentence of sentencesOf(own)) {
     // "Text Mum: are you home?"
     const beforeColon = withoutName(sentence, vorlName).replace(/:(?: .*)?$/, '');
-    const clauses = clausesOf(beforeColon).map(withoutCourtesies).filter(Boolean);
+    const parts = clausesOf(beforeColon).filter(withoutCourtesies);
+    const clauses = parts.map(withoutCourtesies);
     // "My phone broke. Text +44 7700 900123" may be a text that they show.
     if (maybePasted && clauses[0] && !peopleIn(clauses[0])) return null;
 
     let order = '';
-    for (const clause of clauses) {
+    for (const [at, clause] of clauses.entries()) {
       if (isDoubtful(clause) || (maybePasted && saysYou(clause))) return null;
-      const people = peopleIn(clause);
+      const found = orderIn(clause);
+      if (found && isForLater(clause, found, clauses[at + 1])) return null;
+      const people = found && peopleOf(found);
       const isFirst = orders.length === 0;
       // "Thank Tom, and tell him he can keep it"
       if (!isFirst && people?.every(isPronoun)) continue;
+      const isOwnSentence = !order || BUT.test(parts[at] ?? '');
+      if (!isFirst && !people && isAside(clause, isOwnSentence)) return null;
       const isPlain = isFirst ? leadsToOrder(clause) : completesOrder(clause, order);
       if (people ? order : !isPlain) return null;
       if (people) {
@@ -155,6 +192,13 @@ export function orderedPeople(text: string, { vorlName = '', confirmed = false }
 
 /** Whom a clause orders to be written to, if it begins with an order. */
 export function peopleIn(clause: string): string[] | null {
+  const order = orderIn(clause);
+  return order && peopleOf(order);
+}
+
+const peopleOf = ({ whom }: MessageOrder): string[] => (whom ? whom.split(AND_BETWEEN) : []);
+
+function orderIn(clause: string): MessageOrder | null {
   // Only names keep their capitals.
   const said = clause.charAt(0).toLowerCase() + clause.slice(1);
   if (SPEAKS_OF_TEXTS.test(said)) return null;
@@ -164,7 +208,7 @@ export function peopleIn(clause: string): string[] | null {
   const rest = said.slice(found[0].length);
   const [beforeTold = ''] = rest.split(/ (?:dass|ob|que|che|dat) /, 1);
   if (!english && isHeldElsewhere(beforeTold)) return null;
-  return found.groups?.whom?.split(AND_BETWEEN) ?? [];
+  return { whom: found.groups?.whom ?? '', rest };
 }
 
 /** "Tell her" and "Reply that" name someone whom the owner spoke of just before. */

@@ -25,7 +25,7 @@ test.each<[says: string[], names: string | undefined]>([
   [["Tell Bob I'm late", '> How late?', 'Tell me a joke'], undefined],
   [["Tell Bob I'm late", '> Which Bob?', 'Bob Miller'], 'Bob Miller'],
   [["Write a mail that I'm late", '> To whom?', "it's bob@x.test"], "it's bob@x.test"],
-  [["Tell Bob I'm late", '> Ok.', 'Eve is coming'], 'Bob'],
+  [["Tell Bob I'm late", '> Ok.', 'Eve is coming'], undefined],
   [['Tell Bob I quit', '> Really?', "I'll call him"], undefined],
   [['Tell Bob I quit', '> Really?', 'Ok, I texted him'], undefined],
   [['Sag Bob, dass ich kündige', '> Wirklich?', 'Vergiss es'], undefined],
@@ -106,7 +106,10 @@ test('an order ends also by what its owner says on a call', () => {
 test.each<[since: string[], isOpen: boolean]>([
   [["No, don't!"], false],
   [['Any news?', "Don't tell Bob anything"], false],
-  [['Any news?', "I'm not hungry"], true],
+  [['Ignore that'], false],
+  [['Thanks!', 'It was a joke'], false],
+  [["I'm hungry"], false],
+  [['Thanks! Any news?', 'Remind me to buy milk', "Tell Eve I'm late"], true],
 ])('an order that is being carried out stays open after %j: %s', (since, isOpen) => {
   const { store, vorl, clock, runtime } = testRuntime();
   const [ownerMessage = null] = ['Tell Bob I quit', ...since].map((text) => {
@@ -139,9 +142,9 @@ test('a project has the order that started it, with what it was answered since',
   expect(wordsFor('owner')).toBeNull();
 });
 
-test.each<[said: string[], names: string[]]>([
+test.each<[said: string[], names: string[] | null]>([
   [['What is his address?'], ['eve@x.test']],
-  [['What is his address?', 'Who sent you spam?'], ['Bob']],
+  [['What is his address?', 'Who sent you spam?'], null],
 ])(
   'after %j, "eve@x.test" has a message for Bob go to %j, and the day after to nobody',
   async (said, names) => {

@@ -7,9 +7,18 @@ import { quoteIn } from '../../foundation/vocabulary/message-data.ts';
 import type { Message, Task, Vorl } from '../../foundation/vocabulary/records.ts';
 import type { CallContext } from '../context.ts';
 import { type ToolDescription, type ToolResult, undone } from '../tool.ts';
-import { asksForPerson, isAnswer, isReply, letsSend, meantBy, personSpokenOf } from './follow-ups.ts';
+import {
+  asksForPerson,
+  isAnswer,
+  isReply,
+  leavesOrder,
+  letsSend,
+  meantBy,
+  personSpokenOf,
+  tellsWhich,
+} from './follow-ups.ts';
 import { forbidsSending, isPronoun, orderedPeople, passesItOn } from './orders.ts';
-import { addresseesOf, addressesIn, allNamed, isCalled, telling } from './owner-words.ts';
+import { addresseesOf, addressesIn, allNamed, isCalled } from './owner-words.ts';
 
 /** A project can take a while, but "I'm late" isn't true any more the day after. */
 export const LASTS_MS = 12 * HOUR_MS;
@@ -31,6 +40,8 @@ type Needs = Pick<CallContext, 'store' | 'clock'>;
 interface Answer {
   text: string;
   question: string;
+  /** The choices that came with the question. */
+  options?: string;
 }
 
 interface Order {
@@ -50,7 +61,7 @@ interface Order {
 export function orderedNames(context: Needs, turn: OwnersTurn): string[] | null {
   const order = orderBehind(context, turn);
   const isOld = order && order.message.createdAt < timeAfter(context.clock.now(), -LASTS_MS);
-  if (!order || isOld || wasRefused(context, order) || wasCalledOff(context, turn, order)) return null;
+  if (!order || isOld || wasRefused(context, order) || wasCalledOff(context, turn)) return null;
   const { message, names } = order;
   const sent = [...sentFor(message), ...names.filter((name) => onTheWay.has(`${message.id} ${name}`))];
   return sent.length < names.length ? names.filter((name) => !sent.includes(name)) : null;
@@ -166,12 +177,22 @@ function orderBehind({ store }: Pick<Needs, 'store'>, turn: OwnersTurn): Order |
       const [name = '', ...others] = named.map((name) =>
         isPronoun(name) ? personSpokenOf(name, [...before(name), ...earlier], question) : name,
       );
-      // "Which Bob?" "Bob Miller"
-      const told = since.findLast(({ text, question }) =>
-        name && !text.includes('@') ? text.startsWith(`${name} `) : asksForPerson(question),
+      const isWhich = (answer: Answer) => name !== '' && tellsWhich(name, answer);
+      const isOpen = since
+        .slice(released && since.indexOf(released) + 1)
+        .every(
+          (answer) => isWhich(answer) || leavesOrder(answer.text, answer.question + (answer.options ?? '')),
+        );
+      if (!isOpen) return null;
+      const which = since.findLast(isWhich)?.text;
+      const told = since.findLast(
+        ({ text, question }) => (!name || text.includes('@')) && asksForPerson(question),
       );
       const isUnnamed = !name || isReply(named[0] ?? '');
-      const first = told?.text ?? ((isUnnamed && whoAnswered(store, message)) || name);
+      const first =
+        told?.text ??
+        ((isUnnamed && whoAnswered(store, message)) ||
+          (which ? `${name} ${which.replace(name, '').trim()}` : name));
       const isAsRead = released && !/\bmake\b/i.test(released.text) && !orderedPeople(text, { vorlName });
       return { message, names: [first, ...others], words, draft: isAsRead ? released.question : '' };
     }
@@ -211,21 +232,18 @@ const wasRefused = ({ store }: Pick<Needs, 'store'>, { message }: Order): boolea
         status === 'denied' && effect === 'communicate' && String(decidedAt) >= message.createdAt,
     );
 
-/** While the vorl was still at it: by the owner's next words, or by some that speak of who would get the message. */
-function wasCalledOff({ store }: Pick<Needs, 'store'>, turn: OwnersTurn, { names }: Order): boolean {
+/** While the vorl was still at it. */
+function wasCalledOff({ store }: Pick<Needs, 'store'>, turn: OwnersTurn): boolean {
   const asked = messageBehind(store, turn);
   if (!asked) return false;
-  const people = names.flatMap(telling);
   // What was ordered in a group is carried out from the vorl's own chat.
-  return [asked.vorlId, turn.vorl.id].some((chat) =>
-    store
-      .listMessagesAfter(chat, asked, { limit: MOST_SINCE })
-      .filter(({ role, kind }) => role === 'owner' && kind === 'text')
-      .some(({ text }, at) => {
-        const speaksOfThem = telling(text).some((word) => people.includes(word) || isPronoun(word));
-        return (at === 0 || speaksOfThem) && isAnswer(text) && forbidsSending(text);
-      }),
-  );
+  return [asked.vorlId, turn.vorl.id].some((chat) => {
+    const since = store.listMessagesAfter(chat, asked, { limit: MOST_SINCE });
+    return since.some(({ role, kind, text }, at) => {
+      const question = since.slice(0, at).findLast((message) => message.role === 'vorl')?.text;
+      return role === 'owner' && kind === 'text' && !leavesOrder(text, question);
+    });
+  });
 }
 
 /** Ends the order behind what the owner stopped. */
@@ -239,7 +257,8 @@ export function callOff(store: Needs['store'], turn: OwnersTurn): void {
 export function answersIn(store: Needs['store'], { id }: Task): Answer[] {
   return store.cardsOfTask(id, 'question').flatMap(({ text, data }) => {
     const question = data.isGuess ? '' : text;
-    return data.answer ? [{ text: meantBy(String(data.answer), question), question }] : [];
+    const options = [data.options].flat().join(' ');
+    return data.answer ? [{ text: meantBy(String(data.answer), question), question, options }] : [];
   });
 }
 

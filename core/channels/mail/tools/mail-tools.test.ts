@@ -181,7 +181,7 @@ test('a turn that begins anew repeats no mail', async () => {
   await wait();
   // It was cut off before the sending was noted with the order, and the owner has written again since.
   store.updateMessage(said(`Invite ${KIM}`));
-  expect(await turn('Still there')('mail_send', lunch)).toMatch(/had already been sent/);
+  expect(await turn('Thanks')('mail_send', lunch)).toMatch(/had already been sent/);
   const order = said('Reply that soup is fine');
   for (const answer of [/^Reply sent/, /had already been sent/]) {
     expect(await turn(order.text)('mail_reply', { id, body: 'Soup' })).toMatch(answer);
