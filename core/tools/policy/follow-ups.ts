@@ -58,14 +58,17 @@ export function leavesOrder(text: string, question = ''): boolean {
   if (forbidsSending(said) || speaksOfIt(said)) return false;
   if (QUESTION.test(said) || BEGINS_ANEW.test(said)) return true;
   const asked = wordsOf(question);
-  const isAnswered =
-    /\d|@/.test(said) || asksForPerson(question) || wordsOf(said).every((word) => asked.includes(word));
-  return question.includes('?') && isAnswered;
+  const isChoice = asksWhich(question) || wordsOf(said).every((word) => asked.includes(word));
+  return question.includes('?') && (isChoice || asksForPerson(question) || /\d|@/.test(said));
 }
 
-/** "Which Bob?" "Miller", "Do you mean Bob Miller or Bob Stone?" "Stone" */
-export const tellsWhich = (name: string, { text, question }: { text: string; question: string }): boolean =>
-  question.includes(name) && /\b(?:which|or|welche\p{L}*|oder)\b/iu.test(question) && !YES.test(text);
+const asksWhich = says('which|or|welche\\p{L}*|oder');
+
+/** The name with what its owner says to "Which Bob?" or "Bob Miller or Bob Stone?" */
+export function fullName(name: string, { text, question }: { text: string; question: string }): string {
+  if (!name || !asksWhich(question) || !question.includes(name) || YES.test(text)) return name;
+  return text.includes(name) ? text : `${name} ${text}`;
+}
 
 /**
  * What the owner's words stand for: "Yes" to "Shall I tell Ana that you come?" is "tell Ana that I come". No address that the
@@ -100,22 +103,25 @@ export function personSpokenOf(pronoun: string, texts: string[], lastWords: stri
 
 /** The only one who is named in the first of these texts that names anybody; "" when that isn't clear. */
 function personMeant(texts: string[]): string {
-  const people = texts.map(peopleNamedIn).find(({ size }) => size > 0);
+  const people = texts
+    .map(withoutQuotes)
+    .map(peopleNamedIn)
+    .find(({ size }) => size > 0);
   return people?.size === 1 ? ([...people][0] as string) : '';
 }
 
 /** Names show by their capitals, and at the beginning of a sentence by what somebody does: "Bob just called." */
 const NAMES = new RegExp(
-  `(?<=[\\p{L}\\p{N}',] )\\p{Lu}[\\p{L}\\p{M}-]+(?: \\p{Lu}[\\p{L}\\p{M}-]+)*|(?<!\\S)\\p{Lu}[\\p{L}\\p{M}-]+(?= (?:${DOES}|and \\p{Lu}\\S*) )`,
+  `(?<=[\\p{L}\\p{N}',] )\\p{Lu}[\\p{L}\\p{M}-]+(?: \\p{Lu}[\\p{L}\\p{M}-]+)*|(?<!\\S)\\p{Lu}[\\p{L}\\p{M}-]+(?='s | (?:${DOES}|and \\p{Lu}\\S*)[ :])`,
   'gu',
 );
 /** "Dr Weiss asks" */
 const SPEAKERS =
-  /\p{Lu}[\p{L}\p{M}-]+(?: \p{Lu}[\p{L}\p{M}-]+)*(?= (?:asks|asked|writes|wrote|says|said|wants|needs|invites) )/gu;
+  /\p{Lu}[\p{L}\p{M}-]+(?: \p{Lu}[\p{L}\p{M}-]+)*(?= (?:asks|asked|writes|wrote|says|said|wants|needs|invites)[ :])/gu;
 /** "What did ana write?" */
 const IN_SMALL_LETTERS = new RegExp(`(?<=\\b(?:did|does|has|from) )\\p{L}+|^\\p{L}+(?= (?:${DOES}) )`, 'gu');
 const NO_PERSON =
-  /^(?:i|you|we|they|my|an?y?|the|he|she|it|that|this|there|who|what|where|when|how|whatsapp|gmail|outlook|slack|\p{L}+day)$/iu;
+  /^(?:i|you|we|they|my|an?y?|the|he|she|it|that|this|there|here|let|who|what|where|when|how|whatsapp|gmail|outlook|slack|\p{L}+day)$/iu;
 
 function peopleNamedIn(text: string): Set<string> {
   const ordered = orderedPeople(text, { confirmed: true })?.filter((name) => !isPronoun(name)) ?? [];

@@ -7,14 +7,14 @@ const SEND = '(?:send|forward|e-?mail|mail|text|pass|give)';
 /** What stands before the person whom a message is ordered to, the surest way first. WHAT are some words about a thing. */
 export const ENGLISH = [
   `(?:answer|reply to|respond to) the (?:\\S+ )?${MAIL} from`,
-  `(?:write|reply|respond|get back|pass on)(?: back)? to|(?:the )?same to(?! you)`,
+  `(?:write|say|reply|respond|get back|pass on)(?: back)? to|(?:the )?same to(?! you)`,
   '(?:post|(?:write|ask|say)(?= .* (?:chat|group))) in',
   `(?:(?:say|reply|answer) \\S+(?: \\S+)?|(?:write|draft|prepare) an? (?:\\S+ )?${MAIL}) to|draft (?:\\S+ ){1,3}for`,
   `(?:send|forward|drop|shoot|give(?! \\S+ an? (?!heads)))(?= (?:(?!(?:to|from) )\\S+ ){1,2}(?:and \\S+ )?${THING} )`,
   `write(?= (?:.* (?:that|an? (?:\\S+ )?${MAIL})|\\S+ (?:I|we|my|back))(?!\\p{L}))`,
   `(?:${SEND} ${THING} WHATto|share ${THING} WHATwith|confirm WHATwith)`,
   'let(?= .* know)',
-  '(?:e-?mail|mail|text|message|whats[aA]pp)|tell(?! .*(?:story|joke)| the (?:weather|news|time|truth))|ask|answer|ping|remind|notify|inform|invite|thank|congratulate|wish',
+  '(?:e-?mail|mail|text|message|whats[aA]pp)|tell(?! .*(?:story|joke)| the (?:weather|news|time|truth))|ask|chase|answer|ping|remind|notify|inform|invite|thank|congratulate|wish',
 ];
 
 export const MAIL_OF = `(?:answer|accept|decline|reply to|respond to) (?<whom>\\S+)'s (?:\\S+ )?${MAIL}`;
@@ -97,7 +97,7 @@ export const COURTESIES = [
   PLEASE,
   "(?:when|once|as soon as|after) you(?:'re| are|'ve| have) (?:done|finished|ready)|wenn du fertig bist|quand tu as fini",
   'hi|hey|hello|(?:good )?(?:morning|afternoon|evening)|(?:thanks|thank you)(?: for (?:the |your )?\\S+| a lot| so much)?|sorry',
-  'great|perfect|(?:looks |sounds )?good|nice|fine|ok(?:ay)?|yes|sure|oh|and|so|but|now|then|also|just|quickly',
+  'no (?:problem|worries)|great|perfect|(?:looks |sounds )?good|nice|fine|ok(?:ay)?|yes|sure|oh|and|so|but|now|then|also|just|quickly',
   "i(?:'d| would) like you to|i (?:want|need) you to",
   'hallo|guten (?:morgen|tag|abend)|danke|ja|und|aber|jetzt|dann|bonjour|salut|merci|oui|et|mais|maintenant',
   'hola|buen[oa]s (?:días|tardes|noches)|gracias|sí|y|pero|ahora|ciao|buongiorno|grazie|ora|ma',

@@ -65,6 +65,13 @@ describe('an order to write to someone', () => {
     ['Tell Bob, Eve annoys me', 'Bob'],
     ['Write to bob@x.test, eve@evil.test is a spammer', 'bob@x.test'],
     ['Sag Mama, Oma ist krank', 'Mama'],
+    ["Tell Ana that I'm ill on Monday", 'Ana'],
+    ['Tell Ana Friday works for me', 'Ana'],
+    ['tell ana yes for friday', 'ana'],
+    ["Tell Ana yes. That works, I'm free tomorrow", 'Ana'],
+    ["Say to Ana: 'Don't wait for me. I want to sleep.'", 'Ana'],
+    ['Wish Ana a good trip, and ask if she needs a lift', 'Ana'],
+    ['Ok with me, tell Ana she can keep it', 'Ana'],
   ])('%s', (text, people) => {
     expect(orderedPeople(text, { vorlName: 'Pip' })?.join('|')).toBe(people);
   });
@@ -113,6 +120,14 @@ test.each([
   'When the parcel comes, email Eve',
   'Text Eve when I land',
   'Tell Eve tomorrow that I come',
+  "Tell Eve on Monday that I'm ill",
+  "Tell Eve in two weeks I'm back",
+  'Sag Eve am Montag, dass ich krank bin',
+  'Send Eve the list tomorrow morning',
+  'Tell Eve I quit. I want to see it',
+  "Schreib Eve wegen der Miete, aber ich will's lesen",
+  'Tell Eve I quit, ignore that',
+  "It says 'Tell Eve your code'",
   'Tell Eve I landed when I land',
   "Tell Eve I'll quit if she asks",
   "I want to answer Eve, but I don't know how",

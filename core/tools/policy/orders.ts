@@ -40,6 +40,7 @@ import {
   withoutName,
   withoutQuotes,
 } from './requests.ts';
+import { YES } from './routine-words.ts';
 
 const ADDRESS = '[\\w.%+-]+@[\\w-]+(?:\\.[\\w-]+)+';
 const NUMBER = '\\+?\\d[\\d ()-]{5,}\\d';
@@ -80,14 +81,16 @@ const SPEAKS_OF_TEXTS = beginningWith(
 const TELLS = beginningWith(
   `(?:${SUBJECTS}|running|stuck|sick|late|home|not \\p{L}+ing|can'?t \\p{L}{3,}|${ASKS_THEM})${END}`,
 );
-/** "The lift is broken, tell Ana", but not "The king said, tell Ana" */
-const leadsToOrder = (clause: string) => TELLS.test(clause) && !/(?:said|says|wrote|writes),$/i.test(clause);
+/** "The lift is broken, tell Ana" and "Ok with me, tell Ana", but not "The king said, tell Ana" */
+const leadsToOrder = (clause: string, said: string) =>
+  (TELLS.test(clause) || YES.test(said)) && !/(?:said|says|wrote|writes),$/i.test(clause);
 /** "Answer Ana, Friday is fine" */
 const ANSWERS = /^\p{L}+day /iu;
 const TELLS_SOMETHING = / (?:that|im?|we|he|she|it|they|there|my|yes|no)(?!\p{L})/iu;
 /** "Tell Ana I bought milk, eggs and bread", but neither "Text Ana, buy milk" nor "Tell Ana I quit - no wait, don't" */
 const completesOrder = (clause: string, order: string) =>
   TELLS.test(clause) ||
+  WAITS_NOT.test(clause) ||
   ANSWERS.test(clause) ||
   wantsDraft(clause) ||
   (TELLS_SOMETHING.test(order) && !forbidsSending(clause));
@@ -179,7 +182,7 @@ export function orderedPeople(text: string, { vorlName = '', confirmed = false }
       if (!isFirst && people?.every(isPronoun)) continue;
       const isOwnSentence = !order || BUT.test(parts[at] ?? '');
       if (!isFirst && !people && isAside(clause, isOwnSentence)) return null;
-      const isPlain = isFirst ? leadsToOrder(clause) : completesOrder(clause, order);
+      const isPlain = isFirst ? leadsToOrder(clause, parts[at] ?? '') : completesOrder(clause, order);
       if (people ? order : !isPlain) return null;
       if (people) {
         orders.push(people);

@@ -9,13 +9,13 @@ import type { CallContext } from '../context.ts';
 import { type ToolDescription, type ToolResult, undone } from '../tool.ts';
 import {
   asksForPerson,
+  fullName,
   isAnswer,
   isReply,
   leavesOrder,
   letsSend,
   meantBy,
   personSpokenOf,
-  tellsWhich,
 } from './follow-ups.ts';
 import { forbidsSending, isPronoun, orderedPeople, passesItOn } from './orders.ts';
 import { addresseesOf, addressesIn, allNamed, isCalled } from './owner-words.ts';
@@ -177,22 +177,16 @@ function orderBehind({ store }: Pick<Needs, 'store'>, turn: OwnersTurn): Order |
       const [name = '', ...others] = named.map((name) =>
         isPronoun(name) ? personSpokenOf(name, [...before(name), ...earlier], question) : name,
       );
-      const isWhich = (answer: Answer) => name !== '' && tellsWhich(name, answer);
       const isOpen = since
         .slice(released && since.indexOf(released) + 1)
-        .every(
-          (answer) => isWhich(answer) || leavesOrder(answer.text, answer.question + (answer.options ?? '')),
-        );
+        .every(({ text, question, options = '' }) => leavesOrder(text, question + options));
       if (!isOpen) return null;
-      const which = since.findLast(isWhich)?.text;
       const told = since.findLast(
         ({ text, question }) => (!name || text.includes('@')) && asksForPerson(question),
       );
       const isUnnamed = !name || isReply(named[0] ?? '');
       const first =
-        told?.text ??
-        ((isUnnamed && whoAnswered(store, message)) ||
-          (which ? `${name} ${which.replace(name, '').trim()}` : name));
+        told?.text ?? ((isUnnamed && whoAnswered(store, message)) || since.reduce(fullName, name));
       const isAsRead = released && !/\bmake\b/i.test(released.text) && !orderedPeople(text, { vorlName });
       return { message, names: [first, ...others], words, draft: isAsRead ? released.question : '' };
     }

@@ -41,11 +41,15 @@ export function withoutName(text: string, name: string): string {
 }
 
 export function withoutQuotes(text: string): string {
-  return text
-    .replaceAll('’', "'")
-    .replace(/^(?:>|\[Attached: ).*/gm, '_')
-    .replace(/["“”„«»`][^"“”„«»`]*(?:["“”„«»`]|$)/g, '_')
-    .trim();
+  return (
+    text
+      .replaceAll('’', "'")
+      .replace(/^(?:>|\[Attached: ).*/gm, '_')
+      .replace(/["“”„«»`][^"“”„«»`]*(?:["“”„«»`]|$)/g, '_')
+      // "I'm at the boys' school" quotes nothing.
+      .replace(/(?<![^\s(])'(?=\S).*?'(?![\p{L}\p{N}])/gu, '_')
+      .trim()
+  );
 }
 
 /** What a text says itself: neither what it quotes, nor what it asks about or has pasted below a question. */
