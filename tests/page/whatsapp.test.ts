@@ -18,8 +18,8 @@ describe.skipIf(!chromiumPath)("the owner's WhatsApp", { timeout: 240_000 }, () 
     site.looks({
       chats: [
         { name: 'Eve', unread: 1, messages: [TRICK] },
-        { name: 'Bob', messages: ['Hi'] },
-        { name: 'Lia Baker', messages: ['Hi'] },
+        { name: 'Bob', messages: ['>Hello', 'Hi'] },
+        { name: 'Lia Baker', messages: ['>Hello', 'Hi'] },
         { name: 'Lia (new number)', messages: ['Hi'] },
         { name: 'Boss', unread: 1, messages: ['Salaries'] },
       ],

@@ -14,7 +14,7 @@ export interface WhatsAppSettings {
   muted: string[];
 }
 
-type Kept = 'settings' | 'seen' | 'sends';
+type Kept = 'settings' | 'seen' | 'sends' | 'strangers';
 
 /** What is stored of a vorl's WhatsApp: its switch, the chats it saw lately, when it sent. No message is. */
 export class WhatsAppRecords {
@@ -61,7 +61,18 @@ export class WhatsAppRecords {
     this.#write(vorlId, 'sends', [...recentSends(this.sends(vorlId), now), now]);
   }
 
-  forget(vorlId: string, kept: Kept[] = ['settings', 'seen', 'sends']): void {
+  /** The chats in which the owner hadn't written when a message was to go there. */
+  strangers(vorlId: string): string[] {
+    return this.#store.getKvList(keyOf(vorlId, 'strangers')).map(String);
+  }
+
+  noteStranger(vorlId: string, chat: string, isStranger: boolean): void {
+    const others = this.strangers(vorlId).filter((name) => name !== normalName(chat));
+    const strangers = isStranger ? [...others, normalName(chat)] : others;
+    this.#write(vorlId, 'strangers', strangers.slice(-MOST_SEEN));
+  }
+
+  forget(vorlId: string, kept: Kept[] = ['settings', 'seen', 'sends', 'strangers']): void {
     for (const what of kept) this.#store.deleteKv(keyOf(vorlId, what));
   }
 

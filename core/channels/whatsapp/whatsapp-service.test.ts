@@ -59,7 +59,8 @@ describe.skipIf(!chromiumPath)('WhatsApp Web in a real browser', { timeout: 90_0
     });
     whatsapp.setEnabled(PIP, true, true);
     onTestFinished(() => whatsapp.stop());
-    const send = (chat: string, message = 'Coming now') => whatsapp.send(PIP, { chat, message });
+    const send = (chat: string, message = 'Coming now', toStrangers = true) =>
+      whatsapp.send(PIP, { chat, message, toStrangers });
     return { whatsapp, send };
   }
 
@@ -92,6 +93,17 @@ describe.skipIf(!chromiumPath)('WhatsApp Web in a real browser', { timeout: 90_0
     expect(await send('Ana', 'Hello')).toEqual({ chat: 'Ana', confirmed: true });
     expect(await send('jose', '👍')).toEqual({ chat: 'José 🌻', confirmed: true });
     expect(site.done.opened).toEqual(['Ana', 'José 🌻']);
+  });
+
+  test('unasked, nothing goes to a chat in which the owner has never written', async () => {
+    const { whatsapp, send } = whatsappOn();
+    const isStranger = () => whatsapp.isStranger(PIP, 'Bob');
+    await expect(send('Bob', 'Hello', false)).rejects.toThrow("hasn't written in “Bob” before");
+    expect(isStranger()).toBe(true);
+    await send('Bob');
+    expect(isStranger()).toBe(false);
+    await send('Ana', 'Hello', false);
+    expect(site.done.sent.map(([chat]) => chat)).toEqual(['Bob', 'Ana']);
   });
 
   test('whom a name may mean is also known of a friend who is too far down for the list', async () => {

@@ -111,6 +111,11 @@ export class WhatsAppService implements Service {
     return this.#records.known(vorlId);
   }
 
+  /** Whether a message could have gone there, but for its owner having written nothing in that chat yet. */
+  isStranger(vorlId: string, chat: string): boolean {
+    return this.#records.strangers(vorlId).some((name) => sameLetters(name, chat));
+  }
+
   /**
    * The same, after a look at the top of the list and a search for that name: a stranger's new group stands above an old
    * friend. What keeps them from being read keeps every message from going.
@@ -186,16 +191,19 @@ export class WhatsAppService implements Service {
     }, asked.signal);
   }
 
-  /** Fails only while nothing can have gone out: whoever is told of a failure may try again. */
+  /**
+   * Fails only while nothing can have gone out: whoever is told of a failure may try again. Only `toStrangers` it goes to a
+   * chat in which the owner hasn't written: anybody can call a group "Mum".
+   */
   async send(
     vorlId: string,
-    asked: { chat: string; message: string; signal?: AbortSignal },
+    asked: { chat: string; message: string; toStrangers?: boolean; signal?: AbortSignal },
   ): Promise<WhatsAppSent> {
     const message = cleanMessage(asked.message);
     this.canSend(vorlId, asked.chat, message);
     return this.#jobsOf(vorlId).alone(async (signal) => {
       await sleep(this.canSend(vorlId, asked.chat, message), signal);
-      const sent = await this.#enter(vorlId, asked.chat, message, signal);
+      const sent = await this.#enter(vorlId, { ...asked, message }, signal);
       this.#needs.log.info('WhatsApp message sent', { vorlId, confirmed: sent.confirmed });
       return sent;
     }, asked.signal);
@@ -232,7 +240,11 @@ export class WhatsAppService implements Service {
     for (const jobs of this.#jobs.values()) jobs.callOff();
   }
 
-  async #enter(vorlId: string, chat: string, message: string, signal: AbortSignal): Promise<WhatsAppSent> {
+  async #enter(
+    vorlId: string,
+    { chat, message, toStrangers = false }: { chat: string; message: string; toStrangers?: boolean },
+    signal: AbortSignal,
+  ): Promise<WhatsAppSent> {
     let shownName = chat;
     let isEntered = false;
     const onName = (name: string) => {
@@ -241,9 +253,12 @@ export class WhatsAppService implements Service {
     };
     try {
       return await this.#jobsOf(vorlId).run('send', signal, (web, over) => {
-        const beforeSend = () => {
+        const beforeSend = (hasWritten: boolean) => {
           over.throwIfAborted();
           this.canSend(vorlId, shownName, message);
+          const isStranger = !(hasWritten || toStrangers);
+          this.#records.noteStranger(vorlId, shownName, isStranger);
+          if (isStranger) throw new WhatsAppError('failed', notWrittenYet(shownName));
           this.#records.markSeen(vorlId, [shownName]);
           this.#records.recordSend(vorlId);
           isEntered = true;
@@ -291,6 +306,9 @@ export class WhatsAppService implements Service {
     return jobs;
   }
 }
+
+const notWrittenYet = (chat: string) =>
+  `Your owner hasn't written in ${named(chat)} before, so I didn't send it. Try once more, and they are asked first.`;
 
 const sizeOf = (limit = 10) => clamp(Math.round(limit), 1, MOST_LISTED);
 

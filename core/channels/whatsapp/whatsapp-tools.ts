@@ -2,6 +2,7 @@
 
 import { z } from 'zod';
 import { errorMessage } from '../../foundation/text/text.ts';
+import { isNumber } from '../../tools/policy/owner-words.ts';
 import { answered, defineTool, failed, type Tool, undone } from '../../tools/tool.ts';
 import { cleanLine, cleanMessage, defang, named, quoted, quotedMessage, sameName } from './chat-text.ts';
 import { MAX_MESSAGE_CHARS, MOST_LISTED, type WhatsAppService } from './whatsapp-service.ts';
@@ -71,21 +72,27 @@ const sendTool = (service: WhatsAppService) =>
       const message = cleanMessage(input.message);
       service.canSend(vorl.id, chat, message);
       const isKnown = service.knownChats(vorl.id).some((name) => sameName(name, chat));
-      const warning = isKnown
-        ? ''
-        : "\n\nNew chat: I haven't read or messaged it lately, so check the name is the one you mean.";
+      const isStranger = service.isStranger(vorl.id, chat);
+      const newChat =
+        !isKnown && "New chat: I haven't read or messaged it lately, so check the name is the one you mean.";
+      const warning = isStranger
+        ? "You haven't written in this chat before, so check that it is who you mean."
+        : newChat;
       return {
         chat,
+        asksEachTime: isStranger,
         namesakes: async ([said = chat]) =>
           (await service.chatsNow(vorl.id, said)).flatMap((name) => (sameName(name, chat) ? [] : { name })),
         summary: `WhatsApp to ${chat}: "${cleanLine(message, MAX_MESSAGE_CHARS)}"`,
-        details: `To: ${chat}\n\n${message}${warning}`,
+        details: `To: ${chat}\n\n${message}${warning ? `\n\n${warning}` : ''}`,
       };
     },
     async run({ chat, message }, { services, vorl, signal, approved }) {
       let sent: WhatsAppSent;
       try {
-        sent = await service.send(vorl.id, { chat: cleanLine(chat, 120), message, signal });
+        // By its number, a chat goes only where the owner wrote that.
+        const toStrangers = approved || isNumber(chat);
+        sent = await service.send(vorl.id, { chat: cleanLine(chat, 120), message, toStrangers, signal });
       } catch (error) {
         return undone(errorMessage(error));
       }

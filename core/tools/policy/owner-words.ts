@@ -59,7 +59,7 @@ export const addresseesOf = ({ answering, chat }: Pick<ToolDescription, 'answeri
   answering ?? chat?.split(AND_BETWEEN).map((name) => ({ name })) ?? [];
 
 const isUnique = (name: string) => addressesIn(name).length > 0 || isNumber(name);
-const isNumber = (name: string) => digitsOf(name).length >= 7;
+export const isNumber = (name: string) => digitsOf(name).length >= 7;
 const digitsOf = (name: string) => name.replace(/\D/g, '');
 
 /**

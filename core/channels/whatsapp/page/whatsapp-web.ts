@@ -105,7 +105,12 @@ export class WhatsAppWeb implements WhatsAppDriver {
     });
   }
 
-  send(chat: string, text: string, hooks: { beforeSend(): void }, onName: OnName): Promise<WhatsAppSent> {
+  send(
+    chat: string,
+    text: string,
+    hooks: Parameters<WhatsAppDriver['send']>[2],
+    onName: OnName,
+  ): Promise<WhatsAppSent> {
     const page = this.#page;
     const write = async (title: string) => {
       await page.click('composeBox');
@@ -118,7 +123,7 @@ export class WhatsAppWeb implements WhatsAppDriver {
       const before = await this.#messages(WATCHED, page.timeouts.openChat);
       try {
         await this.#compose(text);
-        hooks.beforeSend();
+        hooks.beforeSend(before.rows.some(({ direction }) => direction === 'out'));
       } catch (error) {
         await Promise.allSettled([page.clear('composeBox')]);
         throw error;
