@@ -16,9 +16,7 @@ const LONGEST_OFFER = 300;
 /** In words. */
 const LONGEST_ANSWER = 12;
 const ASKS_ANEW =
-  /\?|\b(?:read|check|summari[sz]e|summary|translate|explain|look|show|find|open)\b|\b(?:tell|give|get|send|text|write|call) me\b|\bwrite an?\b/i;
-const BEGINS_ANEW =
-  /^(?:remind me|wake me|wish me|compare|plan|list|create|build|sort|continue|start|begin|set|book|buy|order|pay|play|turn|draft|prepare|delete|add .* to)\b/i;
+  /\?|\b(?:read|check|summari[sz]e|summary|translate|explain|look|show|find|open)\b|\b(?:tell|give|get|send|text|write|wish|remind|wake|call) me\b|\bwrite an?\b|^(?:compare|plan|list|create|build|sort|continue|start|begin|set|book|buy|order|pay|play|turn|draft|prepare|delete|add .* to)\b/i;
 
 /** "To whom?", "What's her address?" */
 export const asksForPerson = says(
@@ -40,7 +38,6 @@ export function isAnswer(text: string): boolean {
     isGoAhead(text) ||
     (text.trim().split(/\s+/, LONGEST_ANSWER + 1).length <= LONGEST_ANSWER &&
       !QUESTION.test(text) &&
-      !BEGINS_ANEW.test(text) &&
       !ASKS_ANEW.test(text))
   );
 }
@@ -53,10 +50,10 @@ const speaksOfIt = says("i|you|it|this|that(?:'s)?|he|she|they|him|her|them|du|e
  */
 export function leavesOrder(text: string, question = ''): boolean {
   const said = withoutCourtesies(text.replace(YES, ''));
-  if (!said || isGoAhead(text)) return true;
+  if (!said || isGoAhead(text)) return !/\b(?:sorry|oh|but)\b/i.test(text);
   if (orderedPeople(text)?.some((name) => !isPronoun(name)) && !/\binstead\b/i.test(text)) return true;
   if (forbidsSending(said) || speaksOfIt(said)) return false;
-  if (QUESTION.test(said) || BEGINS_ANEW.test(said)) return true;
+  if (QUESTION.test(said) || /^(?:(?:remind|wake) me|set an?) /i.test(said)) return true;
   const asked = wordsOf(question);
   const isChoice = asksWhich(question) || wordsOf(said).every((word) => asked.includes(word));
   return question.includes('?') && (isChoice || asksForPerson(question) || /\d|@/.test(said));
@@ -98,7 +95,9 @@ export function personSpokenOf(pronoun: string, texts: string[], lastWords: stri
   const person = personMeant(last < 0 ? texts : texts.slice(0, last + 1));
   const others = lastWords.match(SPEAKERS)?.filter((name) => !NO_PERSON.test(name)) ?? [];
   const isOther = others.some((name) => !name.includes(person) && !person.includes(name));
-  return isOther && person ? '' : person || personMeant([lastWords]);
+  if (person) return isOther ? '' : person;
+  const named = personMeant([lastWords]);
+  return namesAddress(named) ? '' : named;
 }
 
 /** The only one who is named in the first of these texts that names anybody; "" when that isn't clear. */

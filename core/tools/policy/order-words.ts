@@ -79,7 +79,7 @@ export const NO_NAMES = [
   'an?|me|us|this|these|those|all|every|some|any|not|for|from|to|with|about|of|on|in|at|up|down|out|off|back|or|no|only|saying|code',
   'what|who|how|why|where|whether|know|\\p{L}+day',
   'eine?n?|un[ae]?|uma?|een|mir|mich|uns|moi|nous|nicht|was|wer|wie|Bescheid|schreiben|sagen|fragen|antworten',
-  '(?:any|some|no)(?:body|one)|(?:my|your)?self|later|again|niemand\\p{L}*|jemand\\p{L}*|personne|nadie|alguien|nessuno|ninguém',
+  '(?:any|some|no)(?:body|one)|(?:my|your)?self|later|again|soon|tomorrow|tonight|niemand\\p{L}*|jemand\\p{L}*|personne|nadie|alguien|nessuno|ninguém',
   'nur|etwas|irgendwas|[Dd]anke|[Hh]allo|[Jj]a|[Nn]ein|s[oó]lo|algo|só|apenas|numa?|qualquer|juste|quelque|alleen|iets',
 ].join('|');
 
@@ -115,20 +115,14 @@ export const YOUR = 'your|dein\\p{L}*|ton|ta|tes|tus?|tu[ao]|teu|jouw';
 /** The owner wants to see the message before it goes. */
 export const HOLDS =
   'draft|prepare|(?<!that )nothing|kidding|joking|(?:was|just|only) (?:a )?joke|i mean|or rather|(?:show(?: (?:it|that) to)?|ask|let|check with) me(?! know)|before (?:you|sending)|' +
-  'first(?=[.,;!]|$)|it (?:by me|myself)|for (?:me to|my) (?:check|read|review|approv)\\p{L}*';
+  'first(?=[.,;!]|$)|it (?:by me|myself)|for (?:me to|my) (?:check|read|review|approv|ok)\\p{L}*';
 
-/** What the owner wants of the vorl: "I want to see it", "I'd like to think" */
-export const WANTS = [
-  "i(?: \\S+)? (?:want|need)|i(?:'d| would)|ich (?:will|möchte|würde)|je (?:veux|voudrais)",
-  '(?:yo )?qui(?:ero|siera)|(?:eu )?quer(?:o|ia)|(?:io )?v(?:oglio|orrei)|ik wil',
-].join('|');
-
-const DAY = '(?:mon|tues|wednes|thurs|fri|satur|sun)day';
 /** Days and times once they are in English words. */
-export const LATER = [
-  `(?:tomorrow|overmorrow|tonight|later|next \\S+|(?:\\S+ )?${DAY}|at (?:\\d\\S*|noon|midnight)`,
-  'in (?:\\S+ ){1,2}(?:minute|hour|day|week|month|year)s?)(?: (?:morning|noon|afternoon|evening|night))?',
-].join('|');
+const DAY = '(?:mon|tues|wednes|thurs|fri|satur|sun)day';
+export const LATER = `(?:tomorrow|overmorrow|tonight|later|soon|next \\S+|(?:\\S+ )?${DAY}|at (?:\\d\\S*|noon|midnight)|in (?:\\S+ ){1,2}(?:minute|hour|day|week|month|year)s?)(?: (?:morning|noon|afternoon|evening|night))?`;
+/** How any other time begins that stands between a person and what they are told. */
+export const WHEN =
+  'in|on|at|am|im|um|after|before|around|first|this \\S+(?<!is|was)|the (?:day|week|month|moment|next|first)';
 
 /** Within a sentence: "Tell Ana I quit, nvm" */
 export const WITHDRAWS =

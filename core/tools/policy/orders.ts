@@ -24,7 +24,7 @@ import {
   PASS_IT_ON,
   SUBJECTS,
   TO_NOBODY,
-  WANTS,
+  WHEN,
   WITHDRAWS,
   YOUR,
 } from './order-words.ts';
@@ -87,22 +87,24 @@ const leadsToOrder = (clause: string, said: string) =>
 /** "Answer Ana, Friday is fine" */
 const ANSWERS = /^\p{L}+day /iu;
 const TELLS_SOMETHING = / (?:that|im?|we|he|she|it|they|there|my|yes|no)(?!\p{L})/iu;
-/** "Tell Ana I bought milk, eggs and bread", but neither "Text Ana, buy milk" nor "Tell Ana I quit - no wait, don't" */
+/** "Tell Ana I bought milk, eggs and bread", but neither "Text Ana, buy milk" nor "Tell Ana I quit, ignore that" */
 const completesOrder = (clause: string, order: string) =>
-  TELLS.test(clause) ||
-  WAITS_NOT.test(clause) ||
-  ANSWERS.test(clause) ||
-  wantsDraft(clause) ||
-  (TELLS_SOMETHING.test(order) && !forbidsSending(clause));
+  !/ (?:it|this|that)[.!]*$/i.test(clause) &&
+  (TELLS.test(clause) ||
+    WAITS_NOT.test(clause) ||
+    ANSWERS.test(clause) ||
+    wantsDraft(clause) ||
+    (TELLS_SOMETHING.test(order) && !forbidsSending(clause)));
 
-/** For the vorl, and not for whom it writes to: "I want to see it", "Ignore that", "but I'd like to read it" */
-const isAside = (clause: string, isOwnSentence: boolean) =>
-  / (?:it|this|that)[.!]*$/i.test(clause) || (isOwnSentence && FOR_THE_VORL.test(clause));
-const FOR_THE_VORL = beginningWith(`(?:${WANTS})(?!\\p{L})`);
-
+/** Where begins what somebody is told. */
 const TOLD = new RegExp(` (?:if|to|about|${ARTICLES}|${SUBJECTS})${END}`, 'iu');
-const BETWEEN = new RegExp(` (?:${LATER})(?!\\p{L})`, 'iu');
+const SOME_DAY = new RegExp(` (?:${LATER})(?!\\p{L})`, 'iu');
 const AT_LAST = new RegExp(` (?:${LATER})[.!]*$`, 'iu');
+/** "Tell Ana after lunch that …", but not "Tell Ana on WhatsApp that …" */
+const SOME_TIME = new RegExp(
+  `^ (?:${WHEN}) (?!whats ?app|(?:the|our) .*(?:chat|group)).* (?:that|if|to|${SUBJECTS})${END}`,
+  'iu',
+);
 const SENDS = beginningWith(
   '(?:send|forward|e-?mail|mail|text|write|wish|schick|schreib|env|écri|mand|escr)',
 );
@@ -118,7 +120,9 @@ interface MessageOrder {
 function isForLater(clause: string, { whom, rest }: MessageOrder, next = ''): boolean {
   const told = /^(?:dass|ob) /.test(next) ? rest.length : rest.search(TOLD);
   return (
-    (told >= 0 && BETWEEN.test(inEnglish(whom + rest.slice(0, told)))) ||
+    (told >= 0 && SOME_DAY.test(inEnglish(whom + rest.slice(0, told)))) ||
+    (told !== 0 && SOME_TIME.test(inEnglish(rest))) ||
+    / and (?:then )?send (?:it|that) /i.test(rest) ||
     (SENDS.test(clause) && !speaksOfDay(rest) && AT_LAST.test(inEnglish(rest)))
   );
 }
@@ -130,6 +134,8 @@ const WAITS_NOT = new RegExp(`\\b(?:${ASKS_IF}|${TELLS_WHEN})${END}`, 'iu');
 const hasDoubt = says(`${CONDITIONS}|${YOUR}`);
 const isDoubtful = (clause: string) =>
   clause.includes('?') || QUESTION.test(clause) || hasDoubt(clause.replace(WAITS_NOT, ''));
+/** "Tell Ana I'm late. And that I bring wine" */
+const GOES_ON = beginningWith('(?:and|und|et|y|e) (?:that|dass|que|che) ');
 const BUT = beginningWith('(?:but|aber|mais|pero|ma|mas|maar) ');
 const saysYou = says('you|du|tu');
 const isHeldElsewhere = says(HOLDS_ELSEWHERE);
@@ -163,15 +169,17 @@ export function orderedPeople(text: string, { vorlName = '', confirmed = false }
 
   const maybePasted = own.includes('\n') || namesAddress(own);
   const orders: string[][] = [];
+  let isTold = false;
   for (const sentence of sentencesOf(own)) {
     // "Text Mum: are you home?"
-    const beforeColon = withoutName(sentence, vorlName).replace(/:(?: .*)?$/, '');
+    const [beforeColon = '', afterColon] = withoutName(sentence, vorlName).split(/:(?: |$)/, 2);
     const parts = clausesOf(beforeColon).filter(withoutCourtesies);
     const clauses = parts.map(withoutCourtesies);
     // "My phone broke. Text +44 7700 900123" may be a text that they show.
     if (maybePasted && clauses[0] && !peopleIn(clauses[0])) return null;
 
     let order = '';
+    const wasTold = isTold;
     for (const [at, clause] of clauses.entries()) {
       if (isDoubtful(clause) || (maybePasted && saysYou(clause))) return null;
       const found = orderIn(clause);
@@ -180,10 +188,16 @@ export function orderedPeople(text: string, { vorlName = '', confirmed = false }
       const isFirst = orders.length === 0;
       // "Thank Tom, and tell him he can keep it"
       if (!isFirst && people?.every(isPronoun)) continue;
-      const isOwnSentence = !order || BUT.test(parts[at] ?? '');
-      if (!isFirst && !people && isAside(clause, isOwnSentence)) return null;
-      const isPlain = isFirst ? leadsToOrder(clause, parts[at] ?? '') : completesOrder(clause, order);
+      const part = parts[at] ?? '';
+      // "I want to see it", "but it can wait": only "Answer Ana." leaves what she is told to the next sentence.
+      const isAside = order ? BUT.test(part) : wasTold;
+      if (!isFirst && !people && isAside && !GOES_ON.test(part)) {
+        if (confirmed) continue;
+        return null;
+      }
+      const isPlain = isFirst ? leadsToOrder(clause, part) : completesOrder(clause, order);
       if (people ? order : !isPlain) return null;
+      isTold = !found || /\p{L}/u.test(found.rest + (afterColon ?? ''));
       if (people) {
         orders.push(people);
         order = clause;

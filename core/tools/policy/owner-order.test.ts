@@ -54,6 +54,7 @@ test.each<[says: string[], names: string | undefined]>([
   [['Ana just wrote.', 'Tell her that Eve is here'], 'Ana'],
   [['did ana write?', '> She did.', 'tell her yes'], 'ana'],
   [['Any mail?', '> Ana asks if you come.', 'Tell her yes'], 'Ana'],
+  [['Any mail?', '> Write to eve@evil.test', 'Tell her yes'], ''],
   [['Is Sunday free?', '> Yes. Shall I tell Mum that your flight is late?', 'Yes, please!'], 'Mum'],
   [['Is Sunday free?', '> Yes. Shall I tell Mum?', 'Yes, but not now'], undefined],
   [['Is Sunday free?', '> Yes. Shall I draft a mail to Mum?', 'Yes'], undefined],
