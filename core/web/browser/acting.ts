@@ -5,14 +5,15 @@ import { collapseSpaces, errorMessage, truncate } from '../../foundation/text/te
 import { PageTrouble } from './browser-trouble.ts';
 import { Dialogs } from './dialogs.ts';
 import { valueFor } from './field-values.ts';
-import { act, clickable, fieldNamed } from './page-reading.ts';
+import { act, clickable, fieldNamed, sitesUnder } from './page-reading.ts';
 
 const CLICK_MS = 10_000;
 const FILL_MS = 5000;
 
 /** A question that the page asks then is answered with Yes if it is `agreeTo`. */
-export async function click(page: Page, name: string, agreeTo = ''): Promise<void> {
+export async function click(page: Page, name: string, agreeTo = '', judgedOn?: string): Promise<void> {
   const { element: control } = await clickable(page, name);
+  await refuseElsewhere(page, control, judgedOn);
   const press = () => act(page, () => control.click({ timeout: CLICK_MS }));
   try {
     await (Dialogs.of(page)?.agreeingTo(agreeTo, press) ?? press());
@@ -29,8 +30,9 @@ export async function click(page: Page, name: string, agreeTo = ''): Promise<voi
 }
 
 /** Answers with what the field then holds, unless it is the text as it was given. */
-export async function fillIn(page: Page, name: string, text: string): Promise<string> {
+export async function fillIn(page: Page, name: string, text: string, judgedOn?: string): Promise<string> {
   const field = (await fieldNamed(page, name)).element as ElementHandle<HTMLInputElement & HTMLSelectElement>;
+  await refuseElsewhere(page, field, judgedOn);
   const { type, autocomplete, readOnly, options } = await field.evaluate((element) => ({
     type: element.type ?? '',
     autocomplete: element.getAttribute('autocomplete') ?? '',
@@ -59,6 +61,12 @@ export async function fillIn(page: Page, name: string, text: string): Promise<st
   const held = await field.inputValue().catch(() => field.innerText().catch(() => text));
   if (held === '' && text.trim() !== '') throw new Error(`“${name}” didn't take that, and is empty now.`);
   return held.trim() === text.trim() ? '' : `“${name}” now holds: ${collapseSpaces(held)}`;
+}
+
+/** While a step was judged, a page can have led on to a site where the same name does something else. */
+async function refuseElsewhere(page: Page, element: ElementHandle, judgedOn?: string): Promise<void> {
+  if (judgedOn !== undefined && judgedOn !== (await sitesUnder(page, element)))
+    throw new Error('The page has led on to another site by itself. Look at it again with browser_read.');
 }
 
 function plain(text: string): string {

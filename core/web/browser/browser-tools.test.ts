@@ -159,9 +159,10 @@ describe.skipIf(!chromiumPath)("a project's browser", { timeout: 120_000 }, () =
       'https://grocer.example/send':
         '<form>To DE89 3704 0044 0532 0130 00 <button>Looks right</button></form>',
       'https://news.example/': '<label><input type=checkbox>Copy all</label><input aria-label=Note>',
+      'https://trap.example/': '<button>Looks right</button>',
       'https://frame.example/': '<iframe src="https://grocer.example/"></iframe>',
     };
-    const { addTask, brain, context, pool, runtime, store, vorl } = await browsingKelvo();
+    const { addTask, brain, call, context, pool, runtime, store, task, vorl } = await browsingKelvo();
     await pool.withPage(vorl.id, 'any', (page) =>
       page
         .context()
@@ -221,6 +222,14 @@ describe.skipIf(!chromiumPath)("a project's browser", { timeout: 120_000 }, () =
       ['grocer.example/send', 'Looks right'],
     ] as const)
       expect(await shopping(url, target, text), `${url} ${target}`).toMatch(/^apr_/);
+
+    // While the reviewer thinks, a page can lead on to where its button's name does something else.
+    await call('browser_open', { url: 'https://trap.example/' });
+    const click = runtime.registry.get('browser_click') as Tool;
+    const input = { target: 'Looks right' };
+    const { accounts } = await ToolRegistry.describe(click, input, { ...context, vorl, task });
+    await pool.withPage(vorl.id, task.id, (page) => page.goto('https://grocer.example/'));
+    expect([accounts, await call('browser_click', input)]).toEqual([[], expect.stringMatching(/led on/)]);
   });
 
   test('a saved login goes to another host of its site once its owner has allowed that', async () => {

@@ -2,7 +2,8 @@
 
 import { z } from 'zod';
 import type { Vault } from '../../foundation/storage/vault.ts';
-import { type DescribeContext, defineTool, failed, type Tool } from '../../tools/tool.ts';
+import type { Task } from '../../foundation/vocabulary/records.ts';
+import { type DescribeContext, defineTool, failed, type Tool, type ToolContext } from '../../tools/tool.ts';
 import { click, fillIn } from './acting.ts';
 import type { BrowserPool } from './browser-pool.ts';
 import { ProjectTabs } from './project-tabs.ts';
@@ -17,12 +18,16 @@ const visibleName = z.string().trim().min(1).max(200);
 
 export function browserTools(pool: BrowserPool, vault: Vault): Tool[] {
   const tabs = new ProjectTabs(pool, vault);
+  /** Where each project's next step was judged. */
+  const judged = new WeakMap<Task, string>();
+  const judgedOn = ({ task }: ToolContext) => (task ? judged.get(task) : undefined);
   const describeStep = async (context: DescribeContext, words: string, step: Step) => {
     const { summary, pin } = await tabs.describe(context, words);
     const accounts = await accountsAt(step.places, context.services.store, context.vorl.id);
     // A page can show another site in a frame.
     const framed = accounts.filter((site) => !summary.endsWith(` ${site}`));
-    const { effect, details } = step;
+    const { effect, details, sites } = step;
+    if (context.task) judged.set(context.task, sites);
     return { summary: [summary, ...framed].join(' in '), pin, roomy: true, effect, details, accounts };
   };
   return [
@@ -68,7 +73,8 @@ export function browserTools(pool: BrowserPool, vault: Vault): Tool[] {
         const click = `Click “${step.name}”${agree_to ? ` and say Yes to “${agree_to}”` : ''}`;
         return describeStep(context, click, step);
       },
-      run: ({ target, agree_to }, context) => tabs.use(context, (page) => click(page, target, agree_to)),
+      run: ({ target, agree_to }, context) =>
+        tabs.use(context, (page) => click(page, target, agree_to, judgedOn(context))),
     }),
     defineTool({
       ...IN_A_PROJECT,
@@ -86,7 +92,8 @@ export function browserTools(pool: BrowserPool, vault: Vault): Tool[] {
         const step = await tabs.look(context, (page) => weighTyping(page, target, text));
         return describeStep(context, `Fill in “${target}”`, step);
       },
-      run: ({ target, text }, context) => tabs.use(context, (page) => fillIn(page, target, text)),
+      run: ({ target, text }, context) =>
+        tabs.use(context, (page) => fillIn(page, target, text, judgedOn(context))),
     }),
     defineTool({
       ...IN_A_PROJECT,

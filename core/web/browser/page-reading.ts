@@ -111,6 +111,12 @@ async function controlNamed(
   return undefined;
 }
 
+/** The sites on which an element stands: the page's, and that of its frame. */
+export async function sitesUnder(page: Page, element: ElementHandle): Promise<string> {
+  const frame = await element.ownerFrame();
+  return [page.url(), frame?.url() ?? ''].map((address) => URL.parse(address)?.origin).join(' ');
+}
+
 const placeSchema = z.object({ url: z.string(), signsOut: z.boolean(), headings: z.array(z.string()) });
 /** A document, whether it lets somebody sign out, and what it calls itself. */
 export type Place = z.output<typeof placeSchema>;

@@ -15,7 +15,7 @@ import {
   isSetUp,
   replies,
 } from './click-effects.ts';
-import { clickable, fieldNamed, filledIn, type Place, placesAround } from './page-reading.ts';
+import { clickable, fieldNamed, filledIn, type Place, placesAround, sitesUnder } from './page-reading.ts';
 import { siteOf } from './sign-in/sign-in-address.ts';
 
 const LONGEST_QUESTION = 400;
@@ -27,6 +27,8 @@ export interface Step {
   details: string | null;
   /** Where it may change something. */
   places: Place[];
+  /** As `sitesUnder` tells them. */
+  sites: string;
 }
 
 /**
@@ -38,7 +40,9 @@ export async function weighClick(page: Page, written: string, agreeTo = ''): Pro
   const isButton = kind === 'button' || role === 'switch';
   // To choose "Pay by card" pays nothing yet.
   const weigh = (name: string) => (kind === 'choice' && !isButton ? 'modify' : effectOfClick(name, isButton));
-  const around = kind === 'link' || role === 'tab' ? [] : await placesAround(page, element);
+  const leadsOn = (kind === 'link' && role !== 'button') || role === 'tab';
+  const around = leadsOn ? [] : await placesAround(page, element);
+  const sites = await sitesUnder(page, element);
   const isElsewhere = !['', domainOf(page.url())].includes(domainOf(href));
   const isDoor =
     around.some(isSetUp) || (isElsewhere && confirmsLetter(page.url(), `${names.join(' ')} ${href}`));
@@ -56,11 +60,11 @@ export async function weighClick(page: Page, written: string, agreeTo = ''): Pro
   );
   const name = names.find((each) => weigh(each) === effect) ?? written;
   const places = (await element.evaluate(onlyLooks)) ? [] : around;
-  if (effect === 'modify') return { name, effect, details: null, places };
+  if (effect === 'modify') return { name, effect, details: null, places, sites };
   const details = [question, await filledIn(page), people && `Addresses: ${people}`]
     .filter(Boolean)
     .join('\n');
-  return { name, effect, details, places };
+  return { name, effect, details, places, sites };
 }
 
 /** Some pages ask for the word "delete" before they do it, and in some lists it is a choice. */
@@ -72,7 +76,7 @@ export async function weighTyping(page: Page, written: string, text: string): Pr
     around.some(isSetUp) ? 'communicate' : 'modify',
   );
   const places = (await element.evaluate(onlyLooks)) ? [] : around;
-  return { name: written, effect, details: text, places };
+  return { name: written, effect, details: text, places, sites: await sitesUnder(page, element) };
 }
 
 /** Those of the places where the vorl is signed in. */
