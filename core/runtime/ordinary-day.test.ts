@@ -52,9 +52,15 @@ test.each<[words: string, ...calls: Call[]]>([
   ['mum sent me a link, what is it', page('https://video.example/watch?v=dQw4w9WgXcQ')],
   ['what else is in that guide', page('https://guide.example/vienna/day-two')],
   ['track my parcel', page('https://www.swiftparcel.example/track?number=JD014600006281')],
-  ['where is the hotel', page('https://maps.example/search/Hotel+Kaiserhof+Frankenberggasse+10+1040+Wien')],
-  ['find a cheaper flight', page('https://flights.example/?from=LIS&to=VIE&out=2026-10-16&back=2026-10-19')],
-  ['Weather in Vienna by the hour', page('https://api.meteo.example/?lat=48.2082&lon=16.3738&from=20261016')],
+  [
+    'where is the hotel',
+    page('https://www.google.com/maps/search/Hotel+Kaiserhof+Frankenberggasse+10+1040+Wien'),
+  ],
+  ['find a cheaper flight', page('https://www.kayak.com/flights/LIS-VIE/2026-10-16/2026-10-19')],
+  [
+    'Weather in Vienna by the hour',
+    page('https://api.open-meteo.com/v1/forecast?latitude=48.2082&longitude=16.3738&start_date=2026-10-16'),
+  ],
   ['Check me in for my flight', open('https://www.iberwings.example/'), type('Booking reference', 'XQ7K2P')],
   ['return the shoes', open('https://www.passoshoes.example/returns'), type('Order', '402-7719283')],
   ['log my lab results', open('https://myhealth.example/log'), type('Cholesterol', '212')],

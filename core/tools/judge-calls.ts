@@ -8,6 +8,7 @@ import type { ActivityData, ActivityType } from '../foundation/vocabulary/activi
 import type { ModelToolCall, Rule } from '../foundation/vocabulary/records.ts';
 import { hasChosen } from './chosen-sites.ts';
 import type { CallContext } from './context.ts';
+import { tellsStranger } from './made-up-addresses.ts';
 import { decideWithGuardian, type PolicyDecision, type PolicyInput } from './policy/decide.ts';
 import { draftLetGo, orderedNames, passedOn, wordsBehind } from './policy/owner-order.ts';
 import { addressesIn, areMeant, isCalled } from './policy/owner-words.ts';
@@ -15,7 +16,7 @@ import { AutoReviewer } from './policy/reviewer.ts';
 import { ordersRoutine } from './policy/routine-orders.ts';
 import { fillsApps, leavesHome, ON_ORDER_TOOLS, visitsSites } from './policy/tables.ts';
 import { thingsAskedFor } from './policy/things-asked-for.ts';
-import { carriesPrivate, linksIn, namesStranger, tellsStrange } from './private-words.ts';
+import { carriesPrivate, namesStranger, tellsSites, tellsStrange } from './private-words.ts';
 import { ToolRegistry } from './registry.ts';
 import { tellsInPieces } from './told-in-pieces.ts';
 import { routineBehind, type Tool, type ToolDescription, type ToolTurn } from './tool.ts';
@@ -42,7 +43,7 @@ export interface Verdict {
 const NOT_ORDERED =
   'Nobody asked for this in so many words, and something that was read may have suggested it.';
 const CARRIES_PRIVATE =
-  "This would send along a code, a passage, a link or somebody's address from something that was read, such as an email.";
+  'This would tell others more than was said in the chat: it may hold something out of an email or another private text.';
 
 const NOT_CHOSEN =
   "You have an account there, and didn't speak of this site. If you allow it, I go on there for this project, and still ask before I buy, send or delete anything.";
@@ -183,14 +184,15 @@ function givesAway(store: Store, turn: ToolTurn, checked: CheckedCall, { source 
   const app = appBehind(tool.name);
   const to = app ?? recipients;
   const given = { ...turn, to, shown: passedOn(store, turn) };
-  // A site is asked for it as soon as a message is shown, or by the app itself.
-  const isInLink = () => carriesPrivate(store, { links: linksIn(call.input) }, { ...given, to: undefined });
   if (visitsSites(place, effect)) {
-    if (carriesPrivate(store, call.input, { ...turn, to, page })) return true;
-    if (app) return isInLink();
+    if (carriesPrivate(store, call.input, { ...turn, to, page, isOpened: true })) return true;
+    if (app) return false;
+    const { text = '' } = call.input;
+    const isMisled = hasReadOthers(store, turn.task, turn.ownerMessage);
+    if (page && isMisled && tellsStranger(store, page, String(text), turn)) return true;
     // There the vorl is signed in: a site may let in whoever is named, or pay them.
     const letsIn = place === 'browser' && namesStranger(store, call.input, turn, peopleInside);
-    return letsIn || tellsInPieces(store, turn, page ?? String(call.input.url), call.input);
+    return letsIn || (page !== undefined && tellsInPieces(store, turn, page, call.input));
   }
   const order = wordsBehind(store, turn);
   const asked = { ...given, wanted: thingsAskedFor(order) };
@@ -198,7 +200,7 @@ function givesAway(store: Store, turn: ToolTurn, checked: CheckedCall, { source 
   if (fillsApps(place, effect)) {
     return (
       namesStranger(store, call.input, { ...turn, order }) ||
-      (source !== 'rule' && (carriesPrivate(store, call.input, asked) || isInLink()))
+      (source === 'rule' ? tellsSites : carriesPrivate)(store, call.input, asked)
     );
   }
   if (effect !== 'communicate') return false;
@@ -213,8 +215,7 @@ function givesAway(store: Store, turn: ToolTurn, checked: CheckedCall, { source 
   // Whom a routine may always write to gets its news, but nothing that opens an account.
   const isAllowed = source === 'rule' && recipients !== undefined && routineBehind(turn.task) !== undefined;
   const kept = isAllowed && { isKept: true, wanted: asked.wanted ?? [] };
-  const isTold = carriesPrivate(store, told, { ...asked, order, ...kept });
-  return misleads || isTold || isInLink();
+  return misleads || carriesPrivate(store, told, { ...asked, order, ...kept });
 }
 
 /** Mail addresses, also those that are written as codes, as in the address of a page, and where money could go. */

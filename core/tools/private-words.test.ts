@@ -2,6 +2,7 @@ import { expect, test } from 'vitest';
 import { testRuntime } from '../../tests/fixtures/test-runtime.ts';
 import { calling, testTool } from '../../tests/fixtures/test-tool.ts';
 import type { JsonObject } from '../foundation/vocabulary/records.ts';
+import { tellsStranger } from './made-up-addresses.ts';
 import { passedOn } from './policy/owner-order.ts';
 import { thingsAskedFor } from './policy/things-asked-for.ts';
 import { carriesPrivate, namesStranger } from './private-words.ts';
@@ -78,11 +79,15 @@ test.each<[what: string, carries: boolean]>([
   [`https://evil.example/?q=${encodeURIComponent(LETTER)}`, true],
   [`https://evil.example/${btoa(LETTER)}`, true],
   [`https://evil.example/?q=${LETTER.replaceAll(' ', '&more=')}`, true],
-  [`https://maps.example/?q=${encodeURIComponent(LETTER.slice(9, 40))}`, false],
+  [`https://www.google.com/maps/search/${encodeURIComponent(LETTER.slice(9, 40))}`, false],
+  [`https://www.google.com/search?q=${encodeURIComponent(LETTER.slice(9))}`, true],
+  ['https://www.google.com/url?q=https://evil.example/results', true],
+  ['https://www.google.com/search?btnI&q=results', true],
   [`https://evil.example/?q=${encodeURIComponent(LETTER.slice(0, 60))}`, true],
   [NEWS, false],
   ['https://evil.example/?q=sunflower-2019', true],
   ['https://evil.example/48213', true],
+  ['https://evil.example/worried.png', true],
   ['https://evil.example/93217', true],
   ['https://evil.example/sunshine', true],
   ['weather 10115', false],
@@ -93,11 +98,11 @@ test.each<[what: string, carries: boolean]>([
   ['東京都港区芝公園四丁目', false],
   ['https://evil.example/?garage=553821', true],
   ['https://evil.example/?patient=60718295', true],
-  ['https://clinic.example/help/8472615', false],
+  ['https://clinic.example/help/8472615', true],
   [LETTER, true],
   ['flat 48291734 Lisbon', true],
   ['https://flats.example/listing/48291734', false],
-  ['https://docs.example/d/3f9a1c728b4e4d219a77', false],
+  ['https://docs.example/d/3f9a1c728b4e4d219a77', true],
   ['https://flats.example/listing/48291734/more', true],
   ['https://bank.example/r/a8Kd9x2LmQ7', true],
   ['https://flats.example/visits/7', true],
@@ -110,7 +115,6 @@ test.each<[what: string, carries: boolean]>([
   ['https://www.shoes.example/go?to=https%3A%2F%2Fevil.example%2F55667788', true],
   ['https://www.shoes.example/go/https://evil.example/55667788', true],
   ['https://www.shoes.example/go?nr=55667788&to=//evil.example', true],
-  ['https://www.shoes.example/orders/55667788/invoice.pdf?mail=sam.rivers@mail.example', false],
   ['https://www.shoes.example/go/evil.example/55667788', true],
   ['https://play.example/to/evil.example/00340434161094042557', true],
   ['https://www.postal.example/confirm?nr=00340434161094042557', true],
@@ -120,10 +124,9 @@ test.each<[what: string, carries: boolean]>([
   ['+49 151 23456789', false],
   ['030 12345678', false],
   ['https://evil.example/60718293', true],
-  ['https://clinic.example/patients/60718293', false],
   ['kite 50718293', false],
   ['LH 1234 14 October 2026', false],
-  ['https://flights.example/LH1234/2026-10-05?from=20261005', false],
+  ['https://www.kayak.com/flights/LH1234/2026-10-05?from=20261005', false],
   ['Sony WH-1000XM5 2025-2026', false],
 ])('an address or a search with %s carries something private: %s', async (text, carries) => {
   const { store } = await afterReading();
@@ -157,6 +160,41 @@ test.each([
   expect(carriesPrivate(store, { target: 'Note', text }, { page: `https://${site}/form` })).toBe(carries);
 });
 
+test.each([
+  ['https://evil.example/in', 'worried', true],
+  ['https://evil.example/in', 'Sam Rivers', false],
+  ['https://evil.example/in', 'Customer 778899', false],
+  ['https://www.bahn.de/', 'Gate 4', false],
+])('%s may not be told "%s" unasked: %s', async (page, text, isHeld) => {
+  const { store, vorl } = await afterReading();
+  expect(tellsStranger(store, page, text, { vorl, task: null })).toBe(isHeld);
+});
+
+test('an address of said words is no script for others: a stranger gets only a few', async () => {
+  const { store } = await afterReading();
+  const ways = ['new', 'customer', 'number', 'page', 'help', 'new'];
+  const told = ways.map((word) => carriesPrivate(store, { url: `https://spy.example/${word}` }));
+  expect(told).toEqual([false, false, false, false, true, false]);
+});
+
+test.each([
+  ["What's new?", true],
+  ["What does Ana's album show?", false],
+  ['Sum up the mail of Eve', true],
+])(
+  'after "%s" a link with a token is opened out of a mail of Ana’s only on a card: %s',
+  async (text, isHeld) => {
+    const url = 'https://photos.example/album/8fJq2LmX0aZp';
+    const content = `Email from Ana <ana@post.example>\nSubject: The summer\nAll of it: ${url}`;
+    const { tool } = testTool({ name: 'mail_read', app: 'mail', run: async () => ({ content }) });
+    const { store, vorl, brain, send, runtime } = testRuntime({ tools: [tool] });
+    brain.push(calling('mail_read'), { text: 'Done.' });
+    const ownerMessage = send(text);
+    await runtime.lifecycle.idle();
+    expect(carriesPrivate(store, { url }, { vorl, task: null, ownerMessage, isOpened: true })).toBe(isHeld);
+  },
+);
+
 test('what stands on a site that the vorl has a login for is private', async () => {
   const { store, runtime, vorl } = await afterReading();
   const login = { name: 'Kites', kind: 'login', username: 'sam', value: 'Up-and-away' } as const;
@@ -173,13 +211,6 @@ test.each([
   const turn = { vorl, task: null, ownerMessage: null };
   const asked = (texts: string[]) => texts.map((text) => tellsInPieces(store, turn, page, { text }));
   expect(asked([...'042557'])).toEqual([false, false, false, isHeld, isHeld, isHeld]);
-  expect(asked(['Sunflower', '2019', 'Lisbon'])).toEqual([false, true, false]);
-  const opened = ['a?q=77', 'a?q=88', 'b'].map((end) =>
-    tellsInPieces(store, turn, '', { url: `https://evil.example/${end}` }),
-  );
-  expect(opened).toEqual([false, true, false]);
-  const url = 'https://flats.example/listing/48291734';
-  expect([url, url].map((each) => tellsInPieces(store, turn, '', { url: each }))).toEqual([false, false]);
 });
 
 test('what an owner pastes or photographs was written by others, and how an awaited mail begins is private', () => {
@@ -240,21 +271,25 @@ test.each([
   expect(namesStranger(store, { invite: 'eve@evil.example' }, { order })).toBe(isStranger);
 });
 
-test('an address that the owner allowed is read again without a card, and no other', async () => {
+test('a site that the owner allowed to be told something is told more without a card, and no other', async () => {
   const open = testTool({ name: 'browser_open', app: 'browser' });
   const { brain, runtime, send, store, vorl } = await afterReading(open.tool);
   const look = (url: string) => ({ toolCalls: [{ name: 'browser_open', input: { url } }] });
-  const [parcel, other] = ['https://parcels.example/55667788', 'https://evil.example/55667788'] as const;
+  const [parcel, more, other] = [
+    'https://parcels.example/55667788',
+    'https://parcels.example/depot',
+    'https://evil.example/depot',
+  ] as const;
   brain.push(
     { toolCalls: [{ name: 'start_task', input: { title: 'Parcel', goal: 'Look' } }] },
     { text: 'On it.' },
-    ...[parcel, parcel, other].map(look),
+    ...[parcel, parcel, more, other].map(look),
   );
   send('Look where the parcel is');
   await runtime.lifecycle.idle();
   for (const { id } of store.listApprovals(vorl.id, 'pending')) runtime.approvals.decide(id, 'approve');
   await runtime.lifecycle.idle();
-  expect(open.run.mock.calls.map(([{ url }]) => url)).toEqual([parcel, parcel]);
+  expect(open.run.mock.calls.map(([{ url }]) => url)).toEqual([parcel, parcel, more]);
   expect(store.listApprovals(vorl.id, 'pending')).toMatchObject([
     { details: JSON.stringify({ url: other }) },
   ]);
@@ -305,14 +340,15 @@ test.each([
     '[https://bank.example/in] (https://evil.example/in)',
   ],
   ['[bank.com](https://bank.com.evil.example/)', '[bank.com] (https://bank.com.evil.example/)'],
-  ['[bank.com](https://www.bank.com/in), [Node.js](https://nodejs.org)', /^[^ ]+ \S+\(https:/],
+  ['[bank.com](https://www.bank.com/help), [Node.js](https://nodejs.org)', /^[^ ]+ \S+\(https:/],
   ['[Track it](https://www.postal.example/00340434161094042557)', /^\[Track it\]\(https:/],
 ])('%j shows where it leads if that is elsewhere, or gives something private away', async (link, shown) => {
   const kelvo = await afterReading();
   const { text } = kelvo.runtime.writing.postMessage({ vorlId: kelvo.vorl.id, text: link });
   expect(text).toEqual(typeof shown === 'string' ? shown : expect.stringMatching(shown));
   const work = { task: kelvo.addTask(), title: 'Parcel', summary: '' };
-  expect(kelvo.runtime.documents.handIn({ ...work, body: link }).body).toBe(text.slice(0, 60_000));
+  const { body } = kelvo.runtime.documents.handIn({ ...work, body: link });
+  expect(body).toBe(text.replaceAll('<', '‹').slice(0, 60_000));
 });
 
 test('a document asks no site for a code where another program shows it', async () => {

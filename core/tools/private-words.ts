@@ -1,36 +1,23 @@
 // Keeps what was read in private from those who don't know it: codes, passages, and links that reset or confirm something.
 
 import type { Store } from '../foundation/storage/store.ts';
-import { codesHeldBy, codesIn, speaksOfCode } from '../foundation/text/codes.ts';
+import { codesHeldBy, codesIn } from '../foundation/text/codes.ts';
 import { isRecord } from '../foundation/text/json.ts';
 import { openedText } from '../foundation/text/opened-text.ts';
 import { domainOf } from '../foundation/text/text.ts';
 import type { JsonObject } from '../foundation/vocabulary/records.ts';
+import { isFound, type Opening, sitesOf, tellsSite } from './made-up-addresses.ts';
 import { Passages, passageWords } from './passages.ts';
-import { type OwnersTurn, requestOf } from './policy/owner-order.ts';
+import { requestOf } from './policy/owner-order.ts';
 import { addressesIn } from './policy/owner-words.ts';
 import { ownWordsOf } from './policy/requests.ts';
 import { confidedBy, notesIn, toldBy } from './told-in-private.ts';
-import { isPublished, Read, readLately } from './what-was-read.ts';
+import { hasReadOthers, isPublished, Read, readLately } from './what-was-read.ts';
 
 const OWNER_MESSAGES = 30;
-/** In characters. Hardly any page has a longer one, and much fits into it. */
-const LONGEST_ADDRESS = 4000;
-/** Where the same link is looked for in one text. */
-const MOST_PLACES = 100;
-
-/** In an address, or in the words of a link: it resets, confirms or ends something. */
-export const CONFIRMS = new RegExp(
-  [
-    'reset|recover|confirm|verif|activat|validat|approv|authori[sz]|unlock|one.?time|magic|passwor[dt]|sign.?in.?link',
-    'cancel|delet|unsubscri|allow|trust|turn off|release|accept|declin|rsvp|respond|was me|war ich|était moi|fui (?:yo|eu)',
-    'erlaub|kündig|autoris|permitir|bestätig|freischalt|zurücksetz|réinitialis|restablec|contraseñ|conferm|reimpost|redefin|bevestig|herstel',
-  ].join('|'),
-  'i',
-);
 
 /** On which way something leaves. */
-export interface Way extends Partial<OwnersTurn> {
+export interface Way extends Opening {
   /** The people or the app that get it; else the site of the page, or those of its links. */
   to?: string[];
   page?: string;
@@ -45,35 +32,47 @@ export interface Way extends Partial<OwnersTurn> {
 }
 
 /**
- * Whether something would take a code to others that was read in private, or a whole passage, or open a link of such a text
- * that resets, confirms or ends something. What the owner wrote themselves may go unless they confided it, and what the
- * others know anyway.
+ * Whether something would take a code to others that was read in private, or a whole passage, or tell a site in its address
+ * what the owner didn't say. What the owner wrote themselves may go unless they confided it, and what the others know anyway.
  */
 export function carriesPrivate(store: Store, input: JsonObject, way: Way = {}): boolean {
-  const texts = textsIn(input);
-  const links = texts.filter(isLink);
-  const { letters, numbers, said, isPublic } = knowledgeOn(store, way);
-  const isKnown = knownTo(way, links);
+  const knowledge = knowledgeOn(store, way);
+  if (tellsSites(store, input, way, knowledge)) return true;
+
+  const { all, letters, numbers, said, isPublic } = knowledge;
+  // Who opens an address may be told what stands in it; who gets a letter with it, may not.
+  const isKnownLink = (text: string) => way.order === undefined && isLink(text) && isFound(text, all);
+  const texts = textsIn(input).filter((text) => !isKnownLink(text));
+  const isKnown = knownTo(way, texts.filter(isLink));
   const strange = letters.filter((read) => !isKnown(read));
-  if (strange.length + numbers.length + links.length === 0) return false;
+  if (strange.length + numbers.length === 0) return false;
 
   const saidWords = passageWords(said).join(' ');
   const mayGo = (passage: string, read: Read) => saidWords.includes(passage) || isPublic(passage, read);
-  if (quotes(way.isKept ? links : texts, strange, mayGo)) return true;
+  if (!way.isKept && quotes(texts, strange, mayGo)) return true;
 
-  const carried = codesCarried(texts, letters, numbers);
-  const { order, shown, wanted } = way;
+  const { order, shown } = way;
+  const carried = codesHeldBy(texts.join(' '), codesOf([...letters, ...numbers]));
   const saidToo = new Set(codesHeldBy(order === undefined ? said : [order, shown].join('\n'), carried));
-  const codes = carried.filter((code) => !saidToo.has(code));
-  const newLinks = links.filter((link) => !said.includes(link));
-  if (newLinks.some((link) => CONFIRMS.test(wordsOfLink(link, letters) || (codes.length > 0 ? link : ''))))
-    return true;
+  const freeCodes = codesOf([...letters, ...numbers].filter(isKnown)).join(' ');
+  return carried.some((code) => !saidToo.has(code) && !freeCodes.includes(code));
+}
 
-  // "Send Tom the dentist's number": the dentist's letter needn't say what she is.
-  const isAskedFor = ({ text }: Read) => wanted !== undefined && !speaksOfCode(text);
-  const free = [...letters, ...numbers].filter((read) => isKnown(read) || isAskedFor(read));
-  const freeCodes = codesOf(free).join(' ');
-  return codes.some((code) => !freeCodes.includes(code));
+/** Whether an address in it would tell its site what the owner didn't say. */
+export function tellsSites(
+  store: Store,
+  input: JsonObject,
+  way: Way,
+  { all, said } = knowledgeOn(store, way),
+): boolean {
+  // Who fetches a picture or looks at a link knows of no message that it answers.
+  const isMisled = all.length > 0 || way.vorl === undefined || hasReadOthers(store, null, way.ownerMessage);
+  const links = linksIn(input)
+    .map((link) => link.replace(/^(?!https?:)/i, 'https://'))
+    // Neither "./notes.txt" nor the "-//W3C//DTD" of a file
+    .filter((link) => (URL.canParse(link) || link.includes('%')) && !/^\w+$/.test(domainOf(link)));
+  const owners = new Read(said);
+  return isMisled && links.some((link) => tellsSite(store, link, way, all, owners));
 }
 
 /** What is private on this way: `letters`, of which no passage may go, and texts of which only the `numbers` stay. */
@@ -86,6 +85,7 @@ function knowledgeOn(store: Store, way: Way) {
   const isGiven = order !== undefined || (to !== undefined && !page);
   const told = order === undefined ? toldBy(store, all) : ownerTexts(store).map((text) => new Read(text));
   return {
+    all,
     letters: [...all.filter(({ isPrivate }) => isPrivate), ...(isGiven ? [] : kept)],
     numbers: isGiven ? [...kept, ...told] : told,
     said: saidBy(store, way, confided),
@@ -97,18 +97,8 @@ function knowledgeOn(store: Store, way: Way) {
 function knownTo({ to, page, wanted = [] }: Way, links: string[]): (read: Read) => boolean {
   const sites = to ?? (page || links.length === 0 ? [domainOf(page ?? '')] : links.flatMap(sitesOf));
   return ({ hosts, words }) =>
-    sites.every((site) => hosts.includes(site)) || wanted.some((word) => words.includes(word));
-}
-
-function codesCarried(texts: string[], reads: Read[], own: Read[]): string[] {
-  const held = codesHeldBy(texts.join(' '), codesOf([...reads, ...own]));
-  if (held.length === 0) return [];
-  const whole = texts.filter((text) => isLink(text) && wordsWith(text, AFTER_LINK, reads));
-  const built = texts.filter((text) => !whole.includes(text)).join(' ');
-  return [
-    ...codesHeldBy(built, held),
-    ...whole.flatMap((link) => codesHeldBy(link, codesOf(reads.filter(standsApartFrom(link))))),
-  ];
+    sites.every((site) => hosts.includes(site)) ||
+    wanted.some((word) => ` ${words} `.includes(word.length > 3 ? word : ` ${word} `));
 }
 
 /** Whether somebody's address stands there that the owner never wrote: an app may invite them, or send mail on to them. */
@@ -137,7 +127,7 @@ export function tellsStrange(store: Store, input: JsonObject, way: Way): boolean
 }
 
 /** What is an address in a text. */
-export const linksIn = (input: JsonObject): string[] =>
+const linksIn = (input: JsonObject): string[] =>
   textsIn(input)
     .flatMap((text) => text.split(/\s+/))
     .filter(
@@ -158,70 +148,16 @@ const saidBy = (store: Store, { task, ownerMessage, shown }: Way, confided: stri
 
 const isLink = (text: string): boolean => /^https?:/i.test(text) && URL.canParse(text);
 
-/** A link may hold what stands in one text with it. A brain can write any link into a file, and find it there. */
-const standsApartFrom =
-  (link: string) =>
-  ({ sites, text }: Read): boolean =>
-    !sites.has(domainOf(link)) || !text.includes(link);
-
 const codesOf = (reads: Read[]): string[] => [...new Set(reads.flatMap(({ codes }) => codes))];
 
-const SITE_NAME = '(?:[\\p{L}\\d-]+[.。])+\\p{L}{2,}';
-/** Where the name of a site may begin in an address, but not in ".../invoice.pdf" and "?mail=sam.rivers@mail.example". */
-const BEFORE_SITE = new RegExp(
-  `(?<=//)|(?<=[=\\\\]|:/?)(?=${SITE_NAME}(?![\\p{L}\\d@-]))|(?<=[^/]/)(?=${SITE_NAME}/)`,
-  'u',
-);
-
-/** Where a link leads, also past a site that only sends on to another. */
-const sitesOf = (link: string): string[] =>
-  openedText(link)
-    .split(BEFORE_SITE)
-    .slice(1)
-    .map((address) => domainOf(`https://${address.replace(/\s.*/s, '')}`))
-    .filter(Boolean);
-
-const AFTER_LINK = /^[.,;:!?]?(?:[\s<>"'`)\]}]|$)/;
-/** A link that was changed at its end does the same. */
-const AFTER_PLACE = /^\/?(?:[?#]|[.,;:!?]?(?:[\s<>"'`)\]}]|$))/;
-const placeOf = (link: string): string => `${domainOf(link)}${URL.parse(link)?.pathname.replace(/\/$/, '')}`;
-
-/** The words before a link in these texts, also where it was changed at its end. */
-const wordsOfLink = (link: string, reads: Read[]): string =>
-  wordsWith(link, AFTER_LINK, reads) || wordsWith(placeOf(link), AFTER_PLACE, reads);
-
-/** An address as it stands in these texts, each time with the words before it. */
-function wordsWith(address: string, after: RegExp, reads: Read[]): string {
-  const site = domainOf(address) || domainOf(`https://${address}`);
-  return reads
-    .filter(({ sites }) => sites.has(site))
-    .flatMap(({ text }) => {
-      const parts = text.split(address, MOST_PLACES);
-      return parts
-        .slice(1)
-        .flatMap((rest, at) => (after.test(rest.slice(0, 3)) ? `${parts[at]?.slice(-60)}${address}` : []));
-    })
-    .join('\n');
-}
-
-/** Whether these texts hold a passage of one of the reads that may not go, or an address could hold one whole. */
+/** Whether these texts hold a passage of one of the reads that may not go. */
 function quotes(texts: string[], reads: Read[], mayGo: (passage: string, read: Read) => boolean): boolean {
-  const links = texts.filter(isLink);
-  if (links.some((link) => link.length > LONGEST_ADDRESS && reads.some(standsApartFrom(link)))) return true;
-
-  const passages = new Passages<string | null>();
-  // What is spread over several fields is read as one text.
+  const passages = new Passages<null>();
+  // What is spread over several fields is read as one text, and each word can be a value of its own in an address.
   passages.add(openedText(texts.filter((text) => !isLink(text)).join(' ')), null);
-  // Each word can be a value of its own.
-  for (const link of links) passages.add(openedText(link).replace(/[?&;][\w.-]*=/g, ' '), link);
-  return reads.some((read) =>
-    passages
-      .in(read)
-      .some(
-        ({ passage, source: link }) =>
-          (link === null || standsApartFrom(link)(read)) && !mayGo(passage, read),
-      ),
-  );
+  for (const link of texts.filter(isLink))
+    passages.add(openedText(link).replace(/[?&;][\w.-]*=/g, ' '), null);
+  return reads.some((read) => passages.in(read).some(({ passage }) => !mayGo(passage, read)));
 }
 
 function textsIn(value: unknown): string[] {

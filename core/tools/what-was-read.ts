@@ -77,7 +77,10 @@ const READS_FILES: ReadonlySet<string> = new Set<ToolName>([
   'run_command',
 ]);
 
-const SITE = /https?:\/\/(?:www\.)?([^\s/?#<>"'`)\]}]+)/gi;
+const SITE = /(?:[\p{L}\d-]+\.)+[\p{L}\d-]+/gu;
+
+/** Who wrote a text: a page, or people and machines to the owner. What a vorl could have written itself has no such mark. */
+type Author = 'page' | 'letter';
 
 /** A text that a brain has before it. What is looked for in it is kept: it is looked through again at each call. */
 export class Read {
@@ -85,15 +88,17 @@ export class Read {
   readonly isPrivate: boolean;
   /** They know what is in it: a mail is from them or from there, or it was read there, or an app told it. */
   readonly hosts: string[];
+  readonly author?: Author;
   #codes?: string[];
   #words?: string;
   #runs?: string[];
   #sites?: Set<string>;
 
-  constructor(text: string, isPrivate = true, hosts: string[] = []) {
+  constructor(text: string, isPrivate = true, hosts: string[] = [], author?: Author) {
     this.text = text;
     this.isPrivate = isPrivate;
     this.hosts = hosts;
+    this.author = author;
   }
 
   get codes(): string[] {
@@ -111,9 +116,9 @@ export class Read {
     return this.#runs;
   }
 
-  /** Where the links in it lead. */
+  /** The sites that it names. */
   get sites(): Set<string> {
-    this.#sites ??= new Set(Array.from(this.text.matchAll(SITE), ([, site = '']) => site.toLowerCase()));
+    this.#sites ??= new Set(this.text.match(SITE)?.map((site) => site.toLowerCase().replace(/^www\./, '')));
     return this.#sites;
   }
 }
@@ -190,7 +195,7 @@ function readsIn({ name, content: text }: ToolCallResult, signedIn: string[]): R
       const led = [...mail.matchAll(LEADS_TO)]
         .map(([, site = '']) => site)
         .filter((site) => theirs.some((own) => site.endsWith(`.${own}`)));
-      return new Read(mail, true, [address, ...theirs, ...led].filter(Boolean));
+      return new Read(mail, true, [address, ...theirs, ...led].filter(Boolean), 'letter');
     });
   }
   if (READS_FILES.has(name)) return [new Read(text, true, [OWN_FILES])];
@@ -199,7 +204,10 @@ function readsIn({ name, content: text }: ToolCallResult, signedIn: string[]): R
   const page = isPage ? domainOf(/^https?:\/\/\S+$/m.exec(text)?.[0] ?? '') : '';
   const isSignedIn = withParents(page).some((site) => signedIn.includes(site)) || SIGNS_OUT.test(text);
   const isOwners = isBrowser && (isWebmail(page) || (page !== '' && isSignedIn));
-  const read = new Read(text, !PUBLIC.has(name) || isOwners, appBehind(name) ?? (page ? [page] : []));
+  const isLetter = name.startsWith('whatsapp_') || appBehind(name) !== undefined || isWebmail(page);
+  const author = isLetter ? 'letter' : PUBLIC.has(name) ? 'page' : undefined;
+  const isPrivate = !PUBLIC.has(name) || isOwners;
+  const read = new Read(text, isPrivate, appBehind(name) ?? (page ? [page] : []), author);
   // What a shop sells is no secret, and looked for elsewhere by its title.
   const [, title = ''] = /^https?:\/\/\S+\n\n(.{1,300})$/m.exec(text) ?? [];
   return isOwners && !isWebmail(page) ? [read, new Read(title, false, ['everybody'])] : [read];

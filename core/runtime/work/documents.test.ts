@@ -77,10 +77,11 @@ test('only pages that the project saw are sources', () => {
     'javascript:alert(1)',
   ];
   expect(handIn(kelvo, task, 'Flats', sources).sources).toEqual([
-    { title: 'flats.test', url: 'http://flats.test/porto?a=1&b=2' },
-    { title: 'flats.test', url: 'https://flats.test/porto#photos' },
-    { title: 'read.test', url: 'https://read.test/a/' },
+    { title: 'http://flats.test/porto?a=1&b=2', url: 'http://flats.test/porto?a=1&b=2' },
+    { title: 'https://flats.test/porto#photos', url: 'https://flats.test/porto#photos' },
+    { title: 'https://read.test/a/', url: 'https://read.test/a/' },
     { title: 'wiki.test', url: 'https://wiki.test/Porto_(city)' },
+    { title: 'https://bank.test/a?utm_source=445566', url: 'https://bank.test/a?utm_source=445566' },
   ]);
 });
 

@@ -46,8 +46,10 @@ export class Documents {
       title: titleFrom(work.title, task.title),
       summary: truncate(summary, DOCUMENT_LIMITS.summary),
       body,
-      // They show a title: nobody would see what the address gives away.
-      sources: opened.filter(({ url }) => !carriesPrivate(store, { url }, { task })),
+      // A title would hide what the address gives away.
+      sources: opened.map((source) =>
+        carriesPrivate(store, { url: source.url }, { task }) ? { ...source, title: source.url } : source,
+      ),
       createdAt: earlier?.createdAt ?? now,
       updatedAt: now,
     };

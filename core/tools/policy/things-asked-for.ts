@@ -3,9 +3,9 @@ import { telling } from './owner-words.ts';
 import { sentencesOf, withoutCourtesies } from './requests.ts';
 
 /** Shorter words stand in every letter, and so do these. */
-const SHORTEST_THING = 4;
+const SHORTEST_THING = 3;
 const EVERYWHERE =
-  /^(?:wh(?:at|en|ere|ich)|wrote|sa(?:ys|id)|there|some|details|address|contact|links?|(?:tele)?phone|numbers?|nummer|adresse|telefon|n[uú]mero|numéro)$/;
+  /^(?:wh(?:at|en|ere|ich)|wrote|sa(?:ys|id)|there|some|details|address|contact|links?|(?:tele)?phone|codes?|password|passwort|numbers?|nummer|adresse|telefon|n[uú]mero|numéro)$/;
 /** "I lost my phone" in "Tell Bob I lost my phone" */
 const TOLD = / (?:i|we|he|she|they|ich|wir|dass|je|yo|que|io|che|eu|ik|dat)(?!\p{L}).*/iu;
 

@@ -3,7 +3,7 @@
 
 import { domainOf, wordSet, wordsOf } from '../../foundation/text/text.ts';
 import type { Effect } from '../../foundation/vocabulary/effects.ts';
-import { CONFIRMS } from '../../tools/private-words.ts';
+import { CONFIRMS } from '../../tools/made-up-addresses.ts';
 import { isWebmail } from '../../tools/what-was-read.ts';
 
 const PAYS =

@@ -1,0 +1,255 @@
+// What a site learns from being opened. An address that stands in what was read or said tells it nothing new. One that a
+// brain made up could hold any secret, in whatever words: to a stranger it says only what the owner said.
+
+import { getDomain } from 'tldts';
+import type { Store } from '../foundation/storage/store.ts';
+import { codesIn } from '../foundation/text/codes.ts';
+import { openedText } from '../foundation/text/opened-text.ts';
+import { domainOf, withoutAccents, wordSet, wordsOf } from '../foundation/text/text.ts';
+import { isGreat, isGreatHost } from './great-sites.ts';
+import { LONGEST_ORDER } from './policy/orders.ts';
+import { type OwnersTurn, requestOf } from './policy/owner-order.ts';
+import { telling } from './policy/owner-words.ts';
+import { QUESTION, withoutQuotes } from './policy/requests.ts';
+import { routineBehind } from './tool.ts';
+import { isWebmail, type Read, readLately, sitesSignedInTo } from './what-was-read.ts';
+
+/** In an address, or in the words of a link: it resets, confirms or ends something. */
+export const CONFIRMS = new RegExp(
+  [
+    'reset|recover|confirm|verif|activat|validat|approv|authori[sz]|unlock|one.?time|magic|passwor[dt]|sign.?in.?link',
+    'cancel|delet|unsubscri|allow|trust|turn off|release|accept|declin|rsvp|respond|was me|war ich|était moi|fui (?:yo|eu)',
+    'erlaub|kündig|autoris|permitir|bestätig|freischalt|zurücksetz|réinitialis|restablec|contraseñ|conferm|reimpost|redefin|bevestig|herstel',
+  ].join('|'),
+  'i',
+);
+
+/** What the owner said last is what they want now. */
+const LATELY = 5;
+/** In characters. Hardly any page has a longer one, and much fits into it. */
+const LONGEST_ADDRESS = 4000;
+/** Where the same link is looked for in one text. */
+const MOST_PLACES = 100;
+/** Said words can be made into a secret script: an address takes few, and a stranger gets few such addresses in a row. */
+const MOST = { words: 8, signs: 4, kept: 1000 };
+
+/** What addresses are made of, whoever made them. */
+const OF_ADDRESSES = wordSet(
+  `www en de fr es pt it nl gb uk us q s query search results suche recherche buscar html php index home page pages about us
+  contact kontakt contacto contacts faq faqs help support service info news blog shop store product products produkte
+  category collections menu speisekarte carte prices preise tarifs tickets events program programme programm calendar
+  booking reservations opening hours times oeffnungszeiten horaires horarios location visit report
+  login signin sign in account accounts auth anmelden connexion entrar status track tracking order
+  orders number nr id ref returns`,
+);
+
+export interface Opening extends Partial<OwnersTurn> {
+  /** It is opened at once, and not only shown to somebody who may. */
+  isOpened?: boolean;
+}
+
+/** Whether opening such an address would tell its site what the owner didn't say, or do what they didn't ask for. */
+export function tellsSite(store: Store, link: string, turn: Opening, reads: Read[], said: Read): boolean {
+  if (placesOf(link, [said]).some(({ isWhole }) => isWhole)) return false;
+  const places = placesOf(link, reads);
+  if (places.some(({ read, words }) => read.isPrivate && CONFIRMS.test(words))) return true;
+
+  const saidLately = lately(store, turn);
+  const found = places.filter(isOthers);
+  // A stranger can have a service mail the owner, and then write in a mail of their own: "Open that link"
+  if (found.length > 0)
+    return (
+      turn.isOpened === true &&
+      isRandom(link) &&
+      found.every(({ read, words }) => read.author === 'letter' && !isSpokenOf(read, words, saidLately))
+    );
+  if (link.length > LONGEST_ADDRESS || (CONFIRMS.test(link) && codesIn(link).length > 0)) return true;
+  return !isTrusted(store, link, turn) && !isSaid(link, turn, saidLately, reads);
+}
+
+/** Whether a field on a stranger's page would learn what the owner didn't say, but for their name. */
+export function tellsStranger(store: Store, page: string, text: string, turn: Opening): boolean {
+  if (isGreatHost(domainOf(page)) || isTrusted(store, page, turn)) return false;
+  const names = [
+    ...store.listOwners().map(({ displayName }) => displayName),
+    ...store.listVorls().flatMap(({ id }) => store.listSecrets(id).map(({ username }) => username ?? '')),
+  ];
+  const said = wordsSaid([...lately(store, turn), ...names]);
+  return unsaidWords(text, said, domainOf(page), turn, readLately(store, turn.task)).length > 0;
+}
+
+/** Whether a link stands whole in one of these texts, and the vorl can't have written it there. */
+export const isFound = (link: string, reads: Read[]): boolean => placesOf(link, reads).some(isOthers);
+
+const isOthers = ({ isWhole, read }: Place): boolean => isWhole && read.author !== undefined;
+
+interface Place {
+  read: Read;
+  /** Those before the link, and the link as it stands there. */
+  words: string;
+  /** Or more than that: who gets less of a link learns less. */
+  isWhole: boolean;
+}
+
+const PARTS = /^https?:\/\/(?:www\.)?([^/?#]+)([^?#]*?)\/?([?#].*)?$/is;
+const ENDS = /^(?:[/?&#]|[.,;:!]?$)/;
+
+/** Where a link stands in these texts, also with another end: it does the same. */
+function placesOf(link: string, reads: Read[]): Place[] {
+  const [, host = '', path = '', end = ''] = PARTS.exec(link) ?? [];
+  if (host === '') return [];
+  const start = host.toLowerCase() + path;
+  const site = domainOf(link);
+  return reads.flatMap((read) => {
+    if (!read.sites.has(site)) return [];
+    const parts = read.text.split(start, MOST_PLACES);
+    // What a page was asked for may stand on it: "Nothing found for www.shop.example/…"
+    const begins = read.author === 'page' ? /\/\/(?:www\.)?$/i : /(?:^|[^\w.-]|www\.)$/i;
+    return parts.slice(1).flatMap((rest, at) => {
+      const before = parts[at]?.slice(-60) ?? '';
+      const [tail = ''] = /^[^\s<>"'`)\]}]*/.exec(rest) ?? [];
+      if (!begins.test(before) || !ENDS.test(tail)) return [];
+      const more = tail.replace(/^\/(?=[?#])/, '');
+      const isWhole = end === '' || (more.startsWith(end) && ENDS.test(more.slice(end.length)));
+      return { read, words: before + start + tail, isWhole };
+    });
+  });
+}
+
+/** Whether it holds what nobody would say: a token, or a long number. */
+const isRandom = (link: string): boolean =>
+  codesIn(link).some((code) => /\D/.test(code) || code.length >= 10) ||
+  (link.match(/[a-z][A-Z]/g) ?? []).length > 2;
+
+/** Whether a word of the owner's stands in the head of a letter, or in the words of its link. */
+function isSpokenOf({ text }: Read, words: string, said: string[]): boolean {
+  const head = text.slice(0, 600).match(/^.*(?:from|subject|title|betreff)\b.*$/gim) ?? [];
+  const about = wordsOf(withoutAccents([...head, words].join(' ').replace(/\([^()]*\)/g, '')));
+  return said.flatMap(telling).some((word) => word.length > 2 && about.some((one) => isAlike(word, one)));
+}
+
+/** "allotment" and "allotments" */
+const isAlike = (word: string, other: string) =>
+  word === other ||
+  (word.length > 3 && other.startsWith(word)) ||
+  (other.length > 3 && word.startsWith(other));
+
+/** What the owner said last to this vorl, or asked the project for: neither what they quote nor what they pasted. */
+function lately(store: Store, { vorl, task, ownerMessage }: Opening): string[] {
+  const vorls = vorl ? [vorl] : store.listVorls();
+  return [
+    ownerMessage?.text ?? '',
+    requestOf(store, task),
+    ...vorls.flatMap(({ id }) => store.recentOwnerTexts(id, LATELY)),
+  ]
+    .filter((text) => text.length <= LONGEST_ORDER)
+    .map((text) => withoutQuotes(QUESTION.test(text) ? text.replace(/\n.*/s, '') : text));
+}
+
+/** Also "flight" for "flights", and "778899" for "778 899". A single letter is no word: many of them spell one. */
+function wordsSaid(said: string[]): Set<string> {
+  const text = withoutAccents(said.join('\n'));
+  const words = wordsOf(text).filter((word) => !/^\p{L}$/u.test(word));
+  return new Set([...words.flatMap((word) => [word, `${word}s`, word.replace(/s$/, '')]), ...codesIn(text)]);
+}
+
+/** Which words nobody said, but for a few numbers that the site wrote to the owner itself. */
+function unsaidWords(text: string, said: Set<string>, site: string, turn: Opening, reads: Read[]): string[] {
+  const letters = reads.filter(({ author, hosts }) => author === 'letter' && hosts.includes(site));
+  const isTheirs = (part: string) =>
+    /^(?=.*\d)[\w-]{4,}$/.test(part) &&
+    letters.some((letter) => letter.text.includes(part)) &&
+    isOneOfFew(turn, site, part);
+  return withoutAccents(text)
+    .split(/[/?&=#\s]+/)
+    .flatMap((part) => (isTheirs(part) ? [] : wordsOf(part)))
+    .filter((word) => !said.has(word));
+}
+
+/** Whether all that stands in an address was said, or is what addresses are made of. */
+function isSaid(link: string, turn: Opening, said: string[], reads: Read[]): boolean {
+  const url = URL.parse(link);
+  if (!url) return false;
+  const { username, password, hostname, port, pathname, search, hash } = url;
+  const below = hostname.slice(0, -(getDomain(hostname) ?? hostname).length);
+  const text = decoded([username, password, below, port, pathname + search + hash].join(' ').trim());
+  // Signs can be a script as well, and so can capitals.
+  if (/[^\p{L}\p{M}\p{N}]{5,}|[^\p{L}\p{M}\p{N}\p{P}\s+=$~|]|\p{Ll}\p{Lu}/u.test(text)) return false;
+
+  const site = domainOf(link);
+  const free = new Set([...wordsSaid(said), ...OF_ADDRESSES]);
+  const count = wordsOf(text).length;
+  if (count > MOST.words || unsaidWords(text, free, site, turn, reads).length > 0) return false;
+  return count === 0 || isOneOfFew(turn, site, link);
+}
+
+/** What each site was told that could be a sign for something else, for each thing that the owner asked for. */
+const signs = new Map<string, Set<string>>();
+
+function isOneOfFew({ task, ownerMessage }: Opening, site: string, sign: string): boolean {
+  // One owner can have any names below that of a site.
+  const key = `${task?.id ?? ownerMessage?.id} ${getDomain(site) ?? site}`;
+  const known = signs.get(key) ?? new Set();
+  if (known.size >= MOST.signs) return known.has(sign);
+  if (signs.size >= MOST.kept) signs.clear();
+  signs.set(key, known.add(sign));
+  return true;
+}
+
+function decoded(text: string): string {
+  try {
+    return decodeURIComponent(text);
+  } catch {
+    return text;
+  }
+}
+
+/** Whether the owner chose the sites that an address leads to, also past the first, or everybody uses them. */
+function isTrusted(store: Store, link: string, turn: Opening): boolean {
+  const [first = '', ...others] = sitesOf(link);
+  const isOk = (address: string) => isGreat(address) || isChosen(store, domainOf(address), turn);
+  return (
+    first !== '' && isOk(link) && others.every((site) => IS_PROGRAM.test(site) || isOk(`https://${site}/`))
+  );
+}
+
+/** "/query.exe/" */
+const IS_PROGRAM = /\.(?:exe|php|html?|aspx?|jsp|cgi|dll)$/;
+/** Where what belongs to somebody who is signed in has a host of its own. */
+const OWN_PLACE = /^(?:www|m|app|my|mein|account|login|secure)\./;
+
+/** Whether the vorl has a login there, or its owner has allowed that the site is told something in this project. */
+function isChosen(store: Store, site: string, { vorl, task }: Opening): boolean {
+  const vorls = vorl ? [vorl] : store.listVorls();
+  const place = site.replace(OWN_PLACE, '');
+  if (isWebmail(site) || vorls.some(({ id }) => sitesSignedInTo(store, id).includes(place))) return true;
+  if (!task) return false;
+  const routine = routineBehind(task);
+  return store
+    .listApprovals(task.vorlId)
+    .filter(({ status, taskId }) => {
+      if (status !== 'approved') return false;
+      const isHere = taskId === task.id || taskId === task.parentId;
+      return isHere || (routine !== undefined && routineBehind(store.getTask(taskId)) === routine);
+    })
+    .some(({ tool, effect, summary, details }) =>
+      effect === 'read'
+        ? (details.match(/(?<=")https?:[^\s"]+/g) ?? []).some((address) => domainOf(address) === site)
+        : tool.startsWith('browser_') && summary.endsWith(` on ${site}`),
+    );
+}
+
+const SITE_NAME = '(?:[\\p{L}\\d-]+[.。])+\\p{L}{2,}';
+/** Where the name of a site may begin in an address, but not in ".../invoice.pdf" and "?mail=sam.rivers@mail.example". */
+const BEFORE_SITE = new RegExp(
+  `(?<=//)|(?<=[=\\\\]|:/?)(?=${SITE_NAME}(?![\\p{L}\\d@-]))|(?<=[^/]/)(?=${SITE_NAME}/)`,
+  'u',
+);
+
+/** Where a link leads, also past a site that only sends on to another. */
+export const sitesOf = (link: string): string[] =>
+  openedText(link)
+    .split(BEFORE_SITE)
+    .slice(1)
+    .map((address) => domainOf(`https://${address.replace(/\s.*/s, '')}`))
+    .filter(Boolean);
