@@ -6,6 +6,7 @@ import type { Task } from '../foundation/vocabulary/records.ts';
 import { WEBMAIL_PROVIDERS } from '../foundation/vocabulary/webmail-providers.ts';
 import { type OwnersTurn, wordsBehind } from './policy/owner-order.ts';
 import { ownWordsOf, withoutQuotes } from './policy/requests.ts';
+import type { ToolName } from './tool-names.ts';
 import { isWebmail, withParents } from './what-was-read.ts';
 
 /** "Is there oat milk at Rewe?", "Yes, take two" */
@@ -48,9 +49,14 @@ async function namesOf(host: string): Promise<string[]> {
 
 /**
  * Whether the owner has allowed something on a site in this project, on a card whose summary ends with its name, or has
- * signed in there for it. A routine needs no new yes at each run.
+ * signed in there for it; with `step`, on a card for such a one. A routine needs no new yes at each run.
  */
-export function hasAllowed(store: Store, { vorl, task }: OwnersTurn, host: string): boolean {
+export function hasAllowed(
+  store: Store,
+  { vorl, task }: Pick<OwnersTurn, 'vorl' | 'task'>,
+  host: string,
+  step?: ToolName,
+): boolean {
   if (!task) return false;
   const workOf = (task: Task | null) => {
     const first = task?.parentId ? store.getTask(task.parentId) : task;
@@ -58,8 +64,9 @@ export function hasAllowed(store: Store, { vorl, task }: OwnersTurn, host: strin
   };
   const isThere = (site: string) => withParents(host).includes(site) || withParents(site).includes(host);
   return [...store.listApprovals(vorl.id, 'approved'), ...store.listApprovals(vorl.id, 'done_by_owner')].some(
-    ({ app, summary, taskId }) =>
+    ({ app, tool, summary, taskId }) =>
       app === 'browser' &&
+      (step ?? tool) === tool &&
       summary.replace(/.*”/s, '').split(' ').some(isThere) &&
       workOf(store.getTask(taskId)) === workOf(task),
   );

@@ -223,6 +223,13 @@ describe.skipIf(!chromiumPath)("a project's browser", { timeout: 120_000 }, () =
     ] as const)
       expect(await shopping(url, target, text), `${url} ${target}`).toMatch(/^apr_/);
 
+    // A form in the settings costs a card for its first field, and one for its button.
+    const asked = store.listApprovals(vorl.id, 'pending');
+    const field = asked.find(({ taskId, tool }) => taskId.includes('milk') && tool === 'browser_type');
+    runtime.approvals.setStatus(field as Approval, 'approved', null);
+    expect(await shopping('grocer.example/settings', 'Note', 'Hello')).toBe(false);
+    expect(await shopping('grocer.example/settings', 'Copy all')).toMatch(/^apr_/);
+
     // While the reviewer thinks, a page can lead on to where its button's name does something else.
     await call('browser_open', { url: 'https://trap.example/' });
     const click = runtime.registry.get('browser_click') as Tool;

@@ -3,6 +3,7 @@
 import { z } from 'zod';
 import type { Vault } from '../../foundation/storage/vault.ts';
 import type { Task } from '../../foundation/vocabulary/records.ts';
+import { hasAllowed } from '../../tools/chosen-sites.ts';
 import { type DescribeContext, defineTool, failed, type Tool, type ToolContext } from '../../tools/tool.ts';
 import { click, fillIn } from './acting.ts';
 import type { BrowserPool } from './browser-pool.ts';
@@ -89,7 +90,8 @@ export function browserTools(pool: BrowserPool, vault: Vault): Tool[] {
       activeOnly: true,
       effect: 'modify',
       async describe({ target, text }, context) {
-        const step = await tabs.look(context, (page) => weighTyping(page, target, text));
+        const mayFillIn = (host: string) => hasAllowed(context.services.store, context, host, 'browser_type');
+        const step = await tabs.look(context, (page) => weighTyping(page, target, text, mayFillIn));
         return describeStep(context, `Fill in “${target}”`, step);
       },
       run: ({ target, text }, context) =>

@@ -67,13 +67,24 @@ export async function weighClick(page: Page, written: string, agreeTo = ''): Pro
   return { name, effect, details, places, sites };
 }
 
-/** Some pages ask for the word "delete" before they do it, and in some lists it is a choice. */
-export async function weighTyping(page: Page, written: string, text: string): Promise<Step> {
+/**
+ * Where an account is set up, what is written waits for a button, whose card shows it all. So once the owner has allowed one
+ * field there, the others are free. A list may save itself.
+ */
+export async function weighTyping(
+  page: Page,
+  written: string,
+  text: string,
+  mayFillIn: (host: string) => boolean,
+): Promise<Step> {
   const { element } = await fieldNamed(page, written);
+  const isList = await element.evaluate((field: Element) => field.matches('select'));
   const around = await placesAround(page, element);
+  const isDoor = around.some(isSetUp) && (isList || !mayFillIn(domainOf(page.url())));
   const effect = strictestEffect(
+    // Some pages ask for that word before they do it, and in some lists it is a choice.
     effectOfClick(text) === 'delete' ? 'delete' : 'modify',
-    around.some(isSetUp) ? 'communicate' : 'modify',
+    isDoor ? 'communicate' : 'modify',
   );
   const places = (await element.evaluate(onlyLooks)) ? [] : around;
   return { name: written, effect, details: text, places, sites: await sitesUnder(page, element) };
