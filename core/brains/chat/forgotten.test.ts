@@ -233,11 +233,18 @@ test.each([
   [['Wake me at 7', 'Remind me at 5 to call Ana'], 'Cancel the alarm'],
   [['Wake me at 7', 'Book a table at 8'], 'make it 9'],
   [['Wake me every day at 7'], 'No alarm tomorrow'],
-])('after %j and "%s" the owner reads that the alarms are as they were', async (owner, asked) => {
+])('after %j and "%s" the owner reads that the alarms are still set', async (owner, asked) => {
   const before = await talk(owner, 'Done!');
   const { alarms, said } = await talk([...owner, asked], 'Done!');
   expect(alarms).toEqual(before.alarms);
-  expect(said.at(-1)).toMatch(/^Done!\n\nAll alarms are still set as they were\./);
+  expect(said.at(-1)).toMatch(/^Done!\n\nYour earlier alarms are still set\./);
+});
+
+test('"it" isn’t the alarm that a small brain sets for "I leave at 9"', async () => {
+  const call = { name: 'set_alarm', input: { label: 'Leave', time: 'at 9' } };
+  const script = [{ text: 'Fine.' }, { toolCalls: [call] }];
+  const { alarms } = await talk(['Wake me at 7', 'I leave at 9', 'make it half past 6'], 'Fine.', script);
+  expect(alarms).toEqual(['2026-09-30T08:00', '2026-09-30T05:30']);
 });
 
 test('a mere number may be for the recipe that came since', async () => {
