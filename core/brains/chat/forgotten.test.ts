@@ -210,7 +210,9 @@ test.each<[asked: string, left: string[]]>([
   ['Já não preciso do alarme', []],
 ])('"%s" is done to the alarm, whatever was said in between', async (asked, left) => {
   const owner = ['Wake me at 7', 'I leave at 9', "What's the weather like?", asked];
-  const { alarms, said } = await talk(owner, 'Sure!');
+  // What a vorl notes by itself can come from anywhere, so that it may end nothing unasked.
+  const note = { name: 'remember', input: { kind: 'fact', content: 'They leave at 9' } };
+  const { alarms, said } = await talk(owner, 'Sure!', [{ text: 'Sure!' }, { toolCalls: [note] }]);
   expect([alarms, said.at(-1)]).toEqual([left, 'Sure!']);
 });
 

@@ -41,7 +41,7 @@ const SHIFT =
   /\b(\d+|half an|an?) (?:more (?=[a-z]+$)|(?=[a-z]+ (later|longer|after|earlier|sooner|before)\b))(minute|hour|day)/i;
 
 /** "Make it 8", "8 is better" */
-const ONLY_NUMBER = /(?<!\d.*|at )\b\d{1,2}\b(?!.*\d|[:.]|[ -]?(?:[ap]\.?m\b|min|hour|h\b|sec|day))/i;
+const ONLY_NUMBER = /(?<!\d.*|\bat )\b\d{1,2}\b(?!.*\d|[:.]|[ -]?(?:[ap]\.?m\b|min|hour|h\b|sec|day))/i;
 
 const ANOTHER = /(?:,| and| und| et| y| e) (?:at|in) (?:\d|an? )/i;
 
