@@ -8,7 +8,7 @@ import { ALARM } from '../../foundation/vocabulary/alarm.ts';
 import type { Routine, Schedule } from '../../foundation/vocabulary/records.ts';
 import { withoutCourtesies } from '../../tools/policy/requests.ts';
 import { isOtherTime, tellingWords } from '../../tools/policy/routine-orders.ts';
-import { CHANGES, KINDS, MOVES, TELLS } from '../../tools/policy/routine-words.ts';
+import { CHANGES, KINDS, MOVES } from '../../tools/policy/routine-words.ts';
 import type { RuntimeContext } from '../context.ts';
 import { asOneMessage } from '../prompts/owner-message.ts';
 import { anyOf, ENDS } from '../replies/alarm-requests.ts';
@@ -108,9 +108,7 @@ function alarmsSet({ store }: RuntimeContext, { vorl, messages }: TurnSoFar): Al
     .listRoutines(vorl.id)
     .filter(({ status, instructions }) => status === 'active' && instructions.startsWith(ALARM))
     .filter(({ createdAt }) => createdAt < now);
-  const lately = alarms.filter(({ createdAt }) => createdAt >= timeAfter(new Date(now), -SPOKEN_OF_MS));
-  // A small brain sets one for "I leave at 9" too.
-  const last = lately.findLast(({ ownerRequest }) => !TELLS.test(ownerRequest ?? '')) ?? lately.at(-1);
+  const last = alarms.findLast(({ createdAt }) => createdAt >= timeAfter(new Date(now), -SPOKEN_OF_MS));
   const since = store
     .listMessages(vorl.id, { before: now, limit: 50 })
     .filter(({ kind, createdAt }) => kind === 'text' && last && createdAt > last.createdAt);

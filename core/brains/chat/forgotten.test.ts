@@ -242,13 +242,6 @@ test.each([
   expect(said.at(-1)).toMatch(/^Done!\n\nYour earlier alarms are still set\./);
 });
 
-test('"it" isn’t the alarm that a small brain sets for "I leave at 9"', async () => {
-  const call = { name: 'set_alarm', input: { label: 'Leave', time: 'at 9' } };
-  const script = [{ text: 'Fine.' }, { toolCalls: [call] }];
-  const { alarms } = await talk(['Wake me at 7', 'I leave at 9', 'make it half past 6'], 'Fine.', script);
-  expect(alarms).toEqual(['2026-09-30T08:00', '2026-09-30T05:30']);
-});
-
 test('a mere number may be for the recipe that came since', async () => {
   const { alarms } = await talk(['Wake me at 7', 'Something with beans?', 'Make it 4'], RAMBLE);
   expect(alarms).toEqual(['2026-09-30T06:00']);
