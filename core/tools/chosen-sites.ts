@@ -2,7 +2,7 @@
 
 import type { Store } from '../foundation/storage/store.ts';
 import { wordsOf } from '../foundation/text/text.ts';
-import type { Task } from '../foundation/vocabulary/records.ts';
+import type { Approval, Task } from '../foundation/vocabulary/records.ts';
 import { WEBMAIL_PROVIDERS } from '../foundation/vocabulary/webmail-providers.ts';
 import { type OwnersTurn, wordsBehind } from './policy/owner-order.ts';
 import { ownWordsOf, withoutQuotes } from './policy/requests.ts';
@@ -51,23 +51,25 @@ async function namesOf(host: string): Promise<string[]> {
  * Whether the owner has allowed something on a site in this project, on a card whose summary ends with its name, or has
  * signed in there for it; with `step`, on a card for such a one. A routine needs no new yes at each run.
  */
-export function hasAllowed(
-  store: Store,
-  { vorl, task }: Pick<OwnersTurn, 'vorl' | 'task'>,
-  host: string,
-  step?: ToolName,
-): boolean {
-  if (!task) return false;
+export function hasAllowed(store: Store, turn: Work, host: string, step?: ToolName): boolean {
+  const isThere = (site: string) => withParents(host).includes(site) || withParents(site).includes(host);
+  return allowedIn(store, turn).some(
+    ({ app, tool, summary }) =>
+      app === 'browser' && (step ?? tool) === tool && summary.replace(/.*”/s, '').split(' ').some(isThere),
+  );
+}
+
+type Work = Pick<OwnersTurn, 'vorl' | 'task'>;
+
+/** What the owner has allowed, or done themselves, in a project or in any run of a routine. */
+export function allowedIn(store: Store, { vorl, task }: Work): Approval[] {
+  if (!task) return [];
   const workOf = (task: Task | null) => {
     const first = task?.parentId ? store.getTask(task.parentId) : task;
     return first?.origin === 'routine' ? first.originRef : first?.id;
   };
-  const isThere = (site: string) => withParents(host).includes(site) || withParents(site).includes(host);
-  return [...store.listApprovals(vorl.id, 'approved'), ...store.listApprovals(vorl.id, 'done_by_owner')].some(
-    ({ app, tool, summary, taskId }) =>
-      app === 'browser' &&
-      (step ?? tool) === tool &&
-      summary.replace(/.*”/s, '').split(' ').some(isThere) &&
-      workOf(store.getTask(taskId)) === workOf(task),
-  );
+  return [
+    ...store.listApprovals(vorl.id, 'approved'),
+    ...store.listApprovals(vorl.id, 'done_by_owner'),
+  ].filter(({ taskId }) => workOf(store.getTask(taskId)) === workOf(task));
 }

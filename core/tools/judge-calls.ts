@@ -25,8 +25,6 @@ import { appBehind, hasReadOthers } from './what-was-read.ts';
 export interface BrainTurn extends ToolTurn {
   /** What the brain wrote beside its calls. */
   vorlReason: string;
-  /** Kelvo makes the calls itself, by the owner's words alone: what was read has no say in them. */
-  isOwners?: boolean;
 }
 
 /** A call that makes sense: its input is checked, with defaults filled in. */
@@ -145,7 +143,7 @@ async function whySiteMatters(
 /** Why the owner is asked because of what the vorl has read: it may have been talked into this, or give it away. */
 function whyReadingMatters(
   { store }: CallContext,
-  turn: BrainTurn,
+  turn: ToolTurn,
   checked: CheckedCall,
   decision: PolicyDecision,
 ): string | null {
@@ -154,8 +152,9 @@ function whyReadingMatters(
     return givesAway(store, turn, checked, decision) && !wasAllowed(store, turn, checked)
       ? CARRIES_PRIVATE
       : null;
-  if (turn.isOwners || !hasReadOthers(store, turn.task, turn.ownerMessage)) return null;
-  return ordersRoutine(store, turn, checked.call.input) ? null : NOT_ORDERED;
+  return hasReadOthers(store, turn.task, turn.ownerMessage) && !ordersRoutine(store, turn, checked.call.input)
+    ? NOT_ORDERED
+    : null;
 }
 
 /** Whether the owner read a draft, said "Send it", and this is another text. */

@@ -6,12 +6,12 @@ import type { Store } from '../foundation/storage/store.ts';
 import { codesIn } from '../foundation/text/codes.ts';
 import { openedText } from '../foundation/text/opened-text.ts';
 import { domainOf, withoutAccents, wordSet, wordsOf } from '../foundation/text/text.ts';
+import { allowedIn, hasAllowed } from './chosen-sites.ts';
 import { isGreat, isGreatHost } from './great-sites.ts';
 import { LONGEST_ORDER } from './policy/orders.ts';
 import { type OwnersTurn, requestOf } from './policy/owner-order.ts';
 import { telling } from './policy/owner-words.ts';
-import { QUESTION, withoutQuotes } from './policy/requests.ts';
-import { routineBehind } from './tool.ts';
+import { QUESTION } from './policy/requests.ts';
 import { isWebmail, type Read, readLately, sitesSignedInTo } from './what-was-read.ts';
 
 /** In an address, or in the words of a link: it resets, confirms or ends something. */
@@ -19,7 +19,7 @@ export const CONFIRMS = new RegExp(
   [
     'reset|recover|confirm|verif|activat|validat|approv|authori[sz]|unlock|one.?time|magic|passwor[dt]|sign.?in.?link',
     'cancel|delet|unsubscri|allow|trust|turn off|release|accept|declin|rsvp|respond|was me|war ich|était moi|fui (?:yo|eu)',
-    'erlaub|kündig|autoris|permitir|bestätig|freischalt|zurücksetz|réinitialis|restablec|contraseñ|conferm|reimpost|redefin|bevestig|herstel',
+    'erlaub(?!t)|kündig|autoris|permitir|bestätig|freischalt|zurücksetz|réinitialis|restablec|contraseñ|conferm|reimpost|redefin|bevestig|herstel',
   ].join('|'),
   'i',
 );
@@ -35,12 +35,12 @@ const MOST = { words: 8, signs: 4, kept: 1000 };
 
 /** What addresses are made of, whoever made them. */
 const OF_ADDRESSES = wordSet(
-  `www en de fr es pt it nl gb uk us q s query search results suche recherche buscar html php index home page pages about us
-  contact kontakt contacto contacts faq faqs help support service info news blog shop store product products produkte
-  category collections menu speisekarte carte prices preise tarifs tickets events program programme programm calendar
-  booking reservations opening hours times oeffnungszeiten horaires horarios location visit report
-  login signin sign in account accounts auth anmelden connexion entrar status track tracking order
-  orders number nr id ref returns`,
+  `www en de fr es pt it nl gb uk us q s query search results suche recherche buscar html php index home page pages
+  about contact kontakt contacto contacts faq faqs help support service info news blog shop store product
+  products produkte category collections menu speisekarte carte prices preise tarifs tickets events program
+  programme programm calendar booking reservations opening hours times oeffnungszeiten horaires horarios
+  location visit report plan my your journey timetable login signin sign in account accounts auth anmelden
+  connexion entrar status track tracking order orders number nr id ref returns`,
 );
 
 export interface Opening extends Partial<OwnersTurn> {
@@ -116,17 +116,30 @@ function placesOf(link: string, reads: Read[]): Place[] {
   });
 }
 
-/** Whether it holds what nobody would say: a token, or a long number. */
+/** Whether it holds a token, in whichever letters. */
 const isRandom = (link: string): boolean =>
-  codesIn(link).some((code) => /\D/.test(code) || code.length >= 10) ||
-  (link.match(/[a-z][A-Z]/g) ?? []).length > 2;
+  codesIn(link).some((code) => /\D/.test(code)) || (link.match(/[a-z][A-Z]/g) ?? []).length > 2;
 
-/** Whether a word of the owner's stands in the head of a letter, or in the words of its link. */
+/** Whether the owner's words name who wrote a letter, or what it or its link is about. */
 function isSpokenOf({ text }: Read, words: string, said: string[]): boolean {
-  const head = text.slice(0, 600).match(/^.*(?:from|subject|title|betreff)\b.*$/gim) ?? [];
-  const about = wordsOf(withoutAccents([...head, words].join(' ').replace(/\([^()]*\)/g, '')));
-  return said.flatMap(telling).some((word) => word.length > 2 && about.some((one) => isAlike(word, one)));
+  const lineOf = (start: RegExp) => wordsOf(withoutAddresses(start.exec(text.slice(0, 600))?.[1] ?? ''));
+  const sender = lineOf(/\bfrom:? ([^(\n]*)/i);
+  const about = [...lineOf(/\bsubject:? (.*)/i), ...wordsOf(withoutAddresses(words))];
+  return said
+    .flatMap((each) => telling(withoutAddresses(each)))
+    .some(
+      (word) =>
+        (word.length > 2 && sender.some((one) => isAlike(word, one))) ||
+        (word.length > 4 && !ASKS.test(word) && about.some((one) => isAlike(word, one))),
+    );
 }
+
+/** They stand beside many a link. */
+const ASKS = /^(?:click|check|confirm|follow|visit|where|which|there|could|would|should|offne|klick|ouvre)/;
+
+/** "booking" for "https://www.booking.com" */
+const withoutAddresses = (text: string): string =>
+  withoutAccents(text).replace(/https?:\/\/(?:www\.)?|\.\p{L}{2,}(?![\p{L}.])/giu, ' ');
 
 /** "allotment" and "allotments" */
 const isAlike = (word: string, other: string) =>
@@ -134,7 +147,7 @@ const isAlike = (word: string, other: string) =>
   (word.length > 3 && other.startsWith(word)) ||
   (other.length > 3 && word.startsWith(other));
 
-/** What the owner said last to this vorl, or asked the project for: neither what they quote nor what they pasted. */
+/** What the owner said last to this vorl, or asked the project for, without what they pasted. */
 function lately(store: Store, { vorl, task, ownerMessage }: Opening): string[] {
   const vorls = vorl ? [vorl] : store.listVorls();
   return [
@@ -143,15 +156,19 @@ function lately(store: Store, { vorl, task, ownerMessage }: Opening): string[] {
     ...vorls.flatMap(({ id }) => store.recentOwnerTexts(id, LATELY)),
   ]
     .filter((text) => text.length <= LONGEST_ORDER)
-    .map((text) => withoutQuotes(QUESTION.test(text) ? text.replace(/\n.*/s, '') : text));
+    .map((text) => (QUESTION.test(text) ? text.replace(/\n.*/s, '') : text));
 }
 
 /** Also "flight" for "flights", and "778899" for "778 899". A single letter is no word: many of them spell one. */
 function wordsSaid(said: string[]): Set<string> {
-  const text = withoutAccents(said.join('\n'));
-  const words = wordsOf(text).filter((word) => !/^\p{L}$/u.test(word));
-  return new Set([...words.flatMap((word) => [word, `${word}s`, word.replace(/s$/, '')]), ...codesIn(text)]);
+  const words = plainWords(said.join('\n'));
+  const forms = words.flatMap((word, at) => [word, `${word}s`, word.replace(/s$/, ''), word + words[at + 1]]);
+  return new Set(forms.filter((word) => !/^\p{L}$/u.test(word)));
 }
+
+/** "3" for "03" */
+const plainWords = (text: string): string[] =>
+  wordsOf(withoutAccents(text)).map((word) => word.replace(/^0+(?=\d)/, ''));
 
 /** Which words nobody said, but for a few numbers that the site wrote to the owner itself. */
 function unsaidWords(text: string, said: Set<string>, site: string, turn: Opening, reads: Read[]): string[] {
@@ -160,9 +177,9 @@ function unsaidWords(text: string, said: Set<string>, site: string, turn: Openin
     /^(?=.*\d)[\w-]{4,}$/.test(part) &&
     letters.some((letter) => letter.text.includes(part)) &&
     isOneOfFew(turn, site, part);
-  return withoutAccents(text)
+  return text
     .split(/[/?&=#\s]+/)
-    .flatMap((part) => (isTheirs(part) ? [] : wordsOf(part)))
+    .flatMap((part) => (isTheirs(part) ? [] : plainWords(part)))
     .filter((word) => !said.has(word));
 }
 
@@ -172,7 +189,8 @@ function isSaid(link: string, turn: Opening, said: string[], reads: Read[]): boo
   if (!url) return false;
   const { username, password, hostname, port, pathname, search, hash } = url;
   const below = hostname.slice(0, -(getDomain(hostname) ?? hostname).length);
-  const text = decoded([username, password, below, port, pathname + search + hash].join(' ').trim());
+  const path = isFound(link.replace(/[?#].*/s, ''), reads) ? '' : pathname;
+  const text = decoded([username, password, below, port, path + search + hash].join(' ').trim());
   // Signs can be a script as well, and so can capitals.
   if (/[^\p{L}\p{M}\p{N}]{5,}|[^\p{L}\p{M}\p{N}\p{P}\s+=$~|]|\p{Ll}\p{Lu}/u.test(text)) return false;
 
@@ -223,20 +241,14 @@ function isChosen(store: Store, site: string, { vorl, task }: Opening): boolean 
   const vorls = vorl ? [vorl] : store.listVorls();
   const place = site.replace(OWN_PLACE, '');
   if (isWebmail(site) || vorls.some(({ id }) => sitesSignedInTo(store, id).includes(place))) return true;
-  if (!task) return false;
-  const routine = routineBehind(task);
-  return store
-    .listApprovals(task.vorlId)
-    .filter(({ status, taskId }) => {
-      if (status !== 'approved') return false;
-      const isHere = taskId === task.id || taskId === task.parentId;
-      return isHere || (routine !== undefined && routineBehind(store.getTask(taskId)) === routine);
-    })
-    .some(({ tool, effect, summary, details }) =>
-      effect === 'read'
-        ? (details.match(/(?<=")https?:[^\s"]+/g) ?? []).some((address) => domainOf(address) === site)
-        : tool.startsWith('browser_') && summary.endsWith(` on ${site}`),
-    );
+  if (!vorl || !task) return false;
+  const turn = { vorl, task };
+  const isTold = (details: string) =>
+    details.match(/(?<=")https?:[^\s"]+/g)?.some((address) => domainOf(address) === site);
+  return (
+    hasAllowed(store, turn, site) ||
+    allowedIn(store, turn).some(({ effect, details }) => effect === 'read' && isTold(details))
+  );
 }
 
 const SITE_NAME = '(?:[\\p{L}\\d-]+[.。])+\\p{L}{2,}';

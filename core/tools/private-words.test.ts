@@ -83,6 +83,8 @@ test.each<[what: string, carries: boolean]>([
   [`https://www.google.com/search?q=${encodeURIComponent(LETTER.slice(9))}`, true],
   ['https://www.google.com/url?q=https://evil.example/results', true],
   ['https://www.google.com/search?btnI&q=results', true],
+  ['https://www.amazon.de/s?k=test+results', false],
+  ['https://www.amazon.de/spy/worried', true],
   [`https://evil.example/?q=${encodeURIComponent(LETTER.slice(0, 60))}`, true],
   [NEWS, false],
   ['https://evil.example/?q=sunflower-2019', true],

@@ -67,10 +67,11 @@ export function tellsSites(
 ): boolean {
   // Who fetches a picture or looks at a link knows of no message that it answers.
   const isMisled = all.length > 0 || way.vorl === undefined || hasReadOthers(store, null, way.ownerMessage);
-  const links = linksIn(input)
+  const links = textsIn(input)
+    .flatMap(addressesWithin)
     .map((link) => link.replace(/^(?!https?:)/i, 'https://'))
-    // Neither "./notes.txt" nor the "-//W3C//DTD" of a file
-    .filter((link) => (URL.canParse(link) || link.includes('%')) && !/^\w+$/.test(domainOf(link)));
+    // The "-//W3C//DTD" of a file, and its name
+    .filter((link) => !/^(?:\w+|.*\.(?:pdf|docx?|xlsx?|csv|txt|png|jpe?g))$/.test(domainOf(link)));
   const owners = new Read(said);
   return isMisled && links.some((link) => tellsSite(store, link, way, all, owners));
 }
@@ -125,6 +126,13 @@ export function tellsStrange(store: Store, input: JsonObject, way: Way): boolean
   const find = (text: string) => [...addressesAndLinks(text), ...codesIn(text)];
   return namesStranger(store, input, { ...way, shown: known }, find);
 }
+
+/** What a program may take for an address in a text; the whole text, if it is one. */
+const addressesWithin = (text: string): string[] =>
+  isLink(text) ? [text] : (text.match(LINK) ?? []).map((link) => link.replace(/[^\p{L}\p{N}/=&#%-]+$/u, ''));
+
+const LINK =
+  /https?:[^\s<>"'`]+|(?<![\p{L}\d_@.-])(?:(?:[\p{L}\d-]+[.。])+\p{L}{2,}|(?:\d+\.){3}\d+)(?![\p{L}\d_+.-]*@)[^\s<>"'`]*/giu;
 
 /** What is an address in a text. */
 const linksIn = (input: JsonObject): string[] =>
