@@ -25,6 +25,8 @@ import { appBehind, hasReadOthers } from './what-was-read.ts';
 export interface BrainTurn extends ToolTurn {
   /** What the brain wrote beside its calls. */
   vorlReason: string;
+  /** Kelvo makes the calls itself, by the owner's words alone: what was read has no say in them. */
+  isOwners?: boolean;
 }
 
 /** A call that makes sense: its input is checked, with defaults filled in. */
@@ -143,7 +145,7 @@ async function whySiteMatters(
 /** Why the owner is asked because of what the vorl has read: it may have been talked into this, or give it away. */
 function whyReadingMatters(
   { store }: CallContext,
-  turn: ToolTurn,
+  turn: BrainTurn,
   checked: CheckedCall,
   decision: PolicyDecision,
 ): string | null {
@@ -152,9 +154,8 @@ function whyReadingMatters(
     return givesAway(store, turn, checked, decision) && !wasAllowed(store, turn, checked)
       ? CARRIES_PRIVATE
       : null;
-  return hasReadOthers(store, turn.task, turn.ownerMessage) && !ordersRoutine(store, turn, checked.call.input)
-    ? NOT_ORDERED
-    : null;
+  if (turn.isOwners || !hasReadOthers(store, turn.task, turn.ownerMessage)) return null;
+  return ordersRoutine(store, turn, checked.call.input) ? null : NOT_ORDERED;
 }
 
 /** Whether the owner read a draft, said "Send it", and this is another text. */

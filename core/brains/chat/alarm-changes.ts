@@ -29,13 +29,17 @@ export interface AlarmChange {
 const SPOKEN_OF_MS = HOUR_MS;
 
 const NO = anyOf('^(?:no|nah|actually|nein|doch|non|não)');
-const BEFORE_ORDER = /^(?:(?:(?:no|non|nein|não),|(?:actually|so|then|hm+|i|ich|donc|pues),?)(?: |$))+/i;
+const BEFORE_ORDER =
+  /^(?:(?:(?:no|non|nein|não)(?:,|(?= wait))|(?:actually|so|then|wait|hm+|you can|i(?:'d| want)?(?: like)?(?: to)?|ich|donc|pues),?)(?: |$))+/i;
 const WE_SAY = /\b(?:let's|(?:can|could|shall) we) (?:say|do|make it)\b/i;
+/** "Push it back an hour", "Add 5 minutes" */
+const PUTS_OFF =
+  /\b(?:add|(?:extend|push|put|move) (?:it|that|the \S+|my \S+)(?: back)?)(?: by)? ((?:\d+|an?|half an) (?:more )?(?:min(?:ute)?|hour)s?)\b/i;
 
 const ENDS_FIRST = anyOf(`^(?:${ENDS})`);
 /** "Den Wecker brauche ich nicht mehr", "Kannst du ihn löschen?" */
 const ENDS_LAST = anyOf(
-  'brauche? .*nicht(?: mehr)?|(?:ausschalten|ausmachen|abstellen|löschen)\\W*$|plus besoin|no (?:l[ao] )?necesito|não preciso',
+  "not needed|\\S+n't needed|brauche? .*nicht(?: mehr)?|(?:ausschalten|ausmachen|abstellen|löschen)\\W*$|plus besoin|no (?:l[ao] )?necesito|não preciso",
 );
 /** These may be said of anything. */
 const FORGETS = /^(?:forget|never ?mind|stop|drop|end|undo|vergiss|laisse|oublie|olvída|esquece|deixa)/i;
@@ -50,21 +54,22 @@ const MORE = anyOf(
 const AND = /^(?:and|und|et|y|e) /i;
 /** That a time is another one, and neither an answer nor a fact: "Better at 8" */
 const CORRECTS = anyOf(
-  '^(?:make|(?:set|put) (?:it|that)|mean|meant|mach|stell|mets|décale|pon\\p{L}*|põe)|better|rather|besser|lieber|plutôt|mieux|mejor|melhor|(?:instead|stattdessen|verschieben|ändern|stellen)\\W*$',
+  '^(?:make|(?:re)?set (?:it|that|the|my)|put (?:it|that)|reschedule|update|let me sleep|back to|mean|meant|mach|stell|mets|décale|pon\\p{L}*|põe)|better|rather|besser|lieber|plutôt|mieux|mejor|melhor|(?:instead|stattdessen|verschieben|ändern|stellen)\\W*$',
 );
 /** Tells nothing of which alarm or time. */
 const AROUND = anyOf(
-  "need|want|like|ones?|off|o'clock|is (?:fine|enough|good|okay)|sleep|rings?|meant?|make|stell|stellen|wieder|klingeln|draus|mets|mettre|décale|sonner?|pon\\p{L}*|suene|sonar|põe|toca|tocar",
+  "need|want|like|ones?|other|back to|was right|off|o'clock|is (?:fine|enough|good|okay)|sleep|till|until|reset|reschedule|update|rings?|meant?|make|stell|stellen|wieder|klingeln|draus|mets|mettre|décale|sonner?|pon\\p{L}*|suene|sonar|põe|toca|tocar",
 );
 /** "Half an hour later" */
 const SHIFTS = /\b(?:minute|hour|day)s? (?:later|longer|earlier|sooner)\b|\bmore (?:minute|hour)/;
+const SPAN = /\d (?:minute|hour|day)/;
 /** A mere number can be of anything. */
 const CLOCK = /\bat \d|\d:\d\d|\d ?[ap]m\b/;
 
 /** What the owner wants changed; null if it is nothing of the kind. */
 export function alarmChange(context: RuntimeContext, turn: TurnSoFar): AlarmChange | null {
   const set = alarmsSet(context, turn);
-  const asked = turn.asked.replace(WE_SAY, 'can you make it');
+  const asked = turn.asked.replace(WE_SAY, 'can you make it').replace(PUTS_OFF, '$1 later');
   if (set.alarms.length === 0 || asksForText(asked)) return null;
   const orders = partsOf(asked)
     .flat()
@@ -151,17 +156,17 @@ function moved(
   const corrects = NO.test(turn.asked) || CORRECTS.test(order) || MOVES.exec(order)?.index === 0;
   const adds = MORE.test(part) || (!corrects && orders === 1 && AND.test(part));
   const wish = without(AROUND, without(MORE, order));
-  const words = corrects || isShift ? tellingWords(without(MOVES, wish)) : [];
+  const words = corrects || adds || isShift ? tellingWords(without(MOVES, wish)) : [];
   const time = wish.replace(/\p{L}+/gu, (word) => (words.includes(word.toLowerCase()) ? '' : word));
   if (!isOtherTime(time)) return null;
   // "When do you leave?" "At 9"
   if (!corrects && !adds && (orders > 1 || asksBack(turn.said.at(-1) ?? ''))) return null;
   const isClock = CLOCK.test(inEnglish(time));
-  const isMereTime = !corrects && !adds && !isShift && !set.isFresh;
-  if (isMereTime && !isClock) return null;
+  const isMereTime = !corrects && !adds && !isShift;
+  if (isMereTime && !isClock && (!set.isFresh || SPAN.test(inEnglish(time)))) return null;
   const alarms = meant(set, words, order);
   if (!alarms) return null;
-  const [alarm] = isMereTime || (set.hasText && !isClock && !isShift) ? [] : alarms;
+  const [alarm] = (isMereTime && !set.isFresh) || (set.hasText && !isClock && !isShift) ? [] : alarms;
   const schedule = alarm ? timeIn(context, turn, time, alarm) : null;
   // "No, 7 is fine"
   if (alarm && isSame(alarm.schedule, schedule)) return null;
@@ -171,9 +176,9 @@ function moved(
 /** Those that an order is about; null if it is about something else. */
 function meant({ alarms, last, isUnclear }: AlarmsSet, words: string[], order: string): Routine[] | null {
   const isAlarm = words.some(isKind);
-  const names = words.filter((word) => !isKind(word));
-  const named = alarms.filter((alarm) => names.some((word) => tells(alarm, word)));
-  if (names.some((word) => !alarms.some((alarm) => tells(alarm, word)))) return isAlarm ? [] : null;
+  const isKnown = (word: string) => isKind(word) || alarms.some((alarm) => tells(alarm, word));
+  if (!words.every(isKnown)) return isAlarm ? [] : null;
+  const named = alarms.filter((alarm) => words.some((word) => tells(alarm, word)));
   if (named.length > 0) return named.length === 1 ? named : [];
   if (ALL.test(order) && (isAlarm || last)) return alarms;
   if (isAlarm && !THAT.test(order)) return alarms.length === 1 ? alarms : [];

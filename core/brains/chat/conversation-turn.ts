@@ -165,7 +165,7 @@ class ConversationTurn {
   async #call(name: ToolName, input: JsonObject): Promise<void> {
     const toolCalls = [{ id: newId('call'), name, input }];
     this.#session.append({ role: 'assistant', text: '', toolCalls });
-    await this.#runTools({ text: '', toolCalls });
+    await this.#runTools({ text: '', toolCalls, isOwners: true });
   }
 
   #filesToRead(): AttachmentRef[] {
@@ -308,7 +308,11 @@ class ConversationTurn {
   }
 
   /** Answers whether nothing is left to say afterwards. */
-  async #runTools({ text, toolCalls }: Pick<TurnResult, 'text' | 'toolCalls'>): Promise<boolean> {
+  async #runTools({
+    text,
+    toolCalls,
+    isOwners = false,
+  }: Pick<TurnResult, 'text' | 'toolCalls'> & { isOwners?: boolean }): Promise<boolean> {
     const handled = await runToolCalls(
       this.#context,
       {
@@ -318,6 +322,7 @@ class ConversationTurn {
         mode: 'active',
         ownerMessage: asOneMessage(this.#messages),
         vorlReason: text,
+        isOwners,
         signal: this.#signal,
       },
       toolCalls,

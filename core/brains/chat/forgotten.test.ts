@@ -210,7 +210,9 @@ test.each<[asked: string, left: string[]]>([
   ['Já não preciso do alarme', []],
 ])('"%s" is done to the alarm, whatever was said in between', async (asked, left) => {
   const owner = ['Wake me at 7', 'I leave at 9', "What's the weather like?", asked];
-  const { alarms, said } = await talk(owner, 'Sure!');
+  // What a vorl notes by itself can come from anywhere, so that it may end nothing unasked.
+  const note = { name: 'remember', input: { kind: 'fact', content: 'They leave at 9' } };
+  const { alarms, said } = await talk(owner, 'Sure!', [{ text: 'Sure!' }, { toolCalls: [note] }]);
   expect([alarms, said.at(-1)]).toEqual([left, 'Sure!']);
 });
 
@@ -233,11 +235,11 @@ test.each([
   [['Wake me at 7', 'Remind me at 5 to call Ana'], 'Cancel the alarm'],
   [['Wake me at 7', 'Book a table at 8'], 'make it 9'],
   [['Wake me every day at 7'], 'No alarm tomorrow'],
-])('after %j and "%s" the owner reads that the alarms are as they were', async (owner, asked) => {
+])('after %j and "%s" the owner reads that the alarms are still set', async (owner, asked) => {
   const before = await talk(owner, 'Done!');
   const { alarms, said } = await talk([...owner, asked], 'Done!');
   expect(alarms).toEqual(before.alarms);
-  expect(said.at(-1)).toMatch(/^Done!\n\nAll alarms are still set as they were\./);
+  expect(said.at(-1)).toMatch(/^Done!\n\nYour earlier alarms are still set\./);
 });
 
 test('a mere number may be for the recipe that came since', async () => {

@@ -2,8 +2,9 @@
 // goes the way of the brain's own calls, with the same rules.
 
 import { capitalized, truncate } from '../../foundation/text/text.ts';
+import { inEnglish } from '../../foundation/text/time-words.ts';
 import { ALARM } from '../../foundation/vocabulary/alarm.ts';
-import type { JsonObject, Schedule } from '../../foundation/vocabulary/records.ts';
+import type { JsonObject, Routine, Schedule } from '../../foundation/vocabulary/records.ts';
 import { isOtherTime } from '../../tools/policy/routine-orders.ts';
 import type { ToolName } from '../../tools/tool-names.ts';
 import type { RuntimeContext } from '../context.ts';
@@ -18,7 +19,7 @@ import { type AlarmChange, alarmChange } from './alarm-changes.ts';
 const ASKS_WHICH = /(?:\d|\bam|morning) [^.!?\n]{0,80}\b(?:or|oder|ou|o) [^.!?\n]{0,80}\?/i;
 
 /** "Wake me at 7" isn't what rings at 8. */
-const OLD_TIME = / (?:at|um|à|a las|às) \d[\d:.h]*(?: ?[ap]m| uhr)?\W*$/i;
+const OLD_TIME = / (?:at|for|um|auf|à|a las|às|para as) \d[\d:.h]*(?: ?[ap]m| uhr)?\W*$/i;
 
 /** How far up the request stands that a message completes. */
 const MESSAGES_READ = 16;
@@ -102,14 +103,14 @@ async function changeAlarm(
     const label = alarm.instructions.slice(ALARM.length).replace(OLD_TIME, '');
     await call('set_alarm', { label, schedule: { ...schedule } });
   }
+  const isSet = made.length > 0 || hasSetAlarm(turn);
   // A small brain also sets one when it should end one.
-  const wrong = schedule === undefined && alarmsAskedFor(asked).length === 0 ? made : [];
-  const isDue = ends && (schedule === undefined || made.length > 0 || hasSetAlarm(turn));
-  for (const { id } of isDue ? [...alarms, ...wrong] : []) {
-    if (store.getRoutine(id)?.status === 'active')
-      await call('update_routine', { routine_id: id, status: 'deleted' });
+  const wrong = schedule === undefined && !/\d/.test(inEnglish(asked)) ? made : [];
+  const isLeft = ({ id }: Routine) => store.getRoutine(id)?.status === 'active';
+  for (const routine of ends && (isSet || schedule === undefined) ? [...alarms, ...wrong] : []) {
+    if (isLeft(routine)) await call('update_routine', { routine_id: routine.id, status: 'deleted' });
   }
-  return !hasSetAlarm(turn) && made.length === 0;
+  return !(isSet || hasSetAlarm(turn)) || (ends && alarms.some(isLeft));
 }
 
 /** But not the hour in "at a quarter to five" */

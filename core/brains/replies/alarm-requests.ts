@@ -21,14 +21,14 @@ const LANGUAGES: AlarmWords[] = [
     own: 'mich|mir|mein\\w*|ein\\w*|den|auf|wecker',
     noneSet: 'Dafür ist bei mir kein Wecker gestellt. Wann soll er klingeln?',
     unchanged:
-      'Alle Wecker sind noch gestellt wie vorher. Ändern kannst du sie auf meiner Seite, unter „Routines“.',
+      'Deine bisherigen Wecker sind noch gestellt. Ändern kannst du sie auf meiner Seite, unter „Routines“.',
   },
   {
     tellMe: '(?:réveille|rappelle)z?-moi|me (?:réveille[rs]?|rappeler|rappelles?)',
     alarm: "(?:l')?(?:alarme|réveil|minuteur|rappel)",
     own: "moi|une|tu|réveil\\w*|minuteur|l'alarme",
     noneSet: "Je n'ai aucune alarme réglée pour ça. À quelle heure doit-elle sonner ?",
-    unchanged: 'Les alarmes restent réglées comme avant. Tu peux les changer sur ma page, sous « Routines ».',
+    unchanged: 'Tes alarmes d’avant sont encore réglées. Tu peux les changer sur ma page, sous « Routines ».',
   },
   {
     tellMe:
@@ -36,14 +36,15 @@ const LANGUAGES: AlarmWords[] = [
     alarm: 'alarma|temporizador|recordatorio|despertador',
     own: 'alarma|una?|recordatorio|(?:despiérta|recuérda|avísa)me',
     noneSet: 'No tengo ninguna alarma puesta para eso. ¿A qué hora debe sonar?',
-    unchanged: 'Las alarmas siguen como estaban. Puedes cambiarlas en mi página, en “Routines”.',
+    unchanged: 'Tus alarmas de antes siguen puestas. Puedes cambiarlas en mi página, en “Routines”.',
   },
   {
     tellMe: '(?:acord|lembr)[ae]r?-me|me (?:acord|lembr)[ae]r?',
     alarm: 'alarme|temporizador|timer|lembrete|despertador',
     own: 'alarme|uma|põe|lembr\\S*|acord\\S*|despertador',
     noneSet: 'Não tenho nenhum alarme definido para isso. A que horas deve tocar?',
-    unchanged: 'Os alarmes continuam como estavam. Podes alterá-los na minha página, em “Routines”.',
+    unchanged:
+      'Os teus alarmes anteriores continuam definidos. Podes alterá-los na minha página, em “Routines”.',
   },
   {
     tellMe:
@@ -51,7 +52,7 @@ const LANGUAGES: AlarmWords[] = [
     alarm: '(?:al(?:ar|ra|r)m|timer|reminder|wake-?up call)s?',
     own: '.*',
     noneSet: 'I have no alarm set for that. What time should it ring?',
-    unchanged: 'All alarms are still set as they were. You can change them on my page, under Routines.',
+    unchanged: 'Your earlier alarms are still set. You can change them on my page, under Routines.',
   },
 ];
 
@@ -62,7 +63,7 @@ const WISH = anyOf(`(?<tellMe>${all('tellMe')})|(?:${all('alarm')})(?!.* (?:is|a
 
 /** How an order begins to end an alarm. */
 export const ENDS = [
-  'cancel\\p{L}*|cancél\\p{L}*|delete|remove|clear|scrap|undo|unset|disable|get rid of|drop|skip|end|stop(?= \\S)|forget|never ?mind|(?:turn|switch|shut)(?=.* off)',
+  'cancel\\p{L}*|cancél\\p{L}*|delete|remove|clear(?= \\S)|scrap|undo|unset|disable|get rid of|kill|drop|skip|end(?= \\S)|stop(?= \\S)|forget|never ?mind|(?:turn|switch|shut)(?=.* off)',
   "no(?= (?:more )?(?:alarm|timer|reminder))|(?:don't|do not|won't|no longer) (?:need|want|wake|remind)",
   'vergiss|lösch\\p{L}*|(?:stell|schalt|mach)e?(?=.* (?:aus|ab)\\W*$)|keinen? (?=wecker|timer|alarm)|weck mich nicht',
   'annule\\p{L}*|supprime\\p{L}*|enlève|enlever|étein\\p{L}*|arrête\\p{L}*|désactive\\p{L}*|laisse tomber|oublie',
@@ -131,5 +132,5 @@ const languageOf = (text: string) => LANGUAGES.find(({ own }) => anyOf(own).test
 /** Tells, in the language of a text, that no alarm is set. */
 export const noneSet = (text: string) => languageOf(text)?.noneSet ?? '';
 
-/** Tells that all alarms are as they were. */
+/** Tells that what was set still rings. */
 export const unchanged = (text: string) => languageOf(text)?.unchanged ?? '';

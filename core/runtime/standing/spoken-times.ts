@@ -12,7 +12,7 @@ const FROM_NOW =
   /\b(?:(\d+)|(?:in|for) (an?|half an)|^(half an))[ -]?(seconds?|secs?|minutes?|mins?|hours?|hrs?|days?|(?<=(?:^|\bin )\d+[ -]?)[mh])\b/gi;
 
 const CLOCK =
-  /\b(?:at |for |by )?(?<hour>\d{1,2})(?:[:.h](?<minute>\d\d))? ?(?<half>[ap])\.?m\b|(?<!\bin )\b(?<hour2>\d{1,2})[:.h](?<minute2>\d\d)\b|\b(?:at|(?:for|by)(?= \d+(?:$|[,.;!?]| (?:to|on|in|please|tomorrow|today|tonight|every)\b))) (?<hour3>\d{1,2})\b(?![/.:-])/gi;
+  /\b(?:at |for |by )?(?<hour>\d{1,2})(?:[:.h](?<minute>\d\d))? ?(?<half>[ap])\.?m\b|(?<!\bin )\b(?<hour2>\d{1,2})[:.h](?<minute2>\d\d)\b|\b(?:at|(?<=\balarm )to|(?:for|by)(?= \d+(?:$|[,.;!?]| (?:to|on|in|please|tomorrow|today|tonight|every)\b))) (?<hour3>\d{1,2})\b(?![/.:-])/gi;
 
 const LATER_HALF = /\b(?:tonight|evening|afternoon|(?:tomorrow|every|each|at|[a-z]+day) night)\b/i;
 
@@ -34,14 +34,14 @@ const OTHER_NUMBER =
 
 /** With one of these it may be any day or time. */
 const OTHER_DAY =
-  /\d(?:st|nd|rd|th)\b|\d[./]|\b(?:after|before|in time|but not|not on|except|and a half|weeks?|months?|(?:jan|febr)uary|march|april|june|july|august|(?:septem|octo|novem|decem)ber|\d+ (?:jan|feb|mar|apr|may|jun|jul|aug|sept?|oct|nov|dec))\b/i;
+  /\d(?:st|nd|rd|th)\b|\d[./]|\b(?:after(?! all)|before|in time|but not|not on|except|and a half|weeks?|months?|(?:jan|febr)uary|march|april|june|july|august|(?:septem|octo|novem|decem)ber|\d+ (?:jan|feb|mar|apr|may|jun|jul|aug|sept?|oct|nov|dec))\b/i;
 
 /** "Half an hour later", "5 more minutes" */
 const SHIFT =
   /\b(\d+|half an|an?) (?:more (?=[a-z]+$)|(?=[a-z]+ (later|longer|after|earlier|sooner|before)\b))(minute|hour|day)/i;
 
 /** "Make it 8", "8 is better" */
-const ONLY_NUMBER = /(?<!\d.*|at )\b\d{1,2}\b(?!.*\d|[:.]|[ -]?(?:[ap]\.?m\b|min|hour|h\b|sec|day))/i;
+const ONLY_NUMBER = /(?<!\d.*|\bat )\b\d{1,2}\b(?!.*\d|[:.]|[ -]?(?:[ap]\.?m\b|min|hour|h\b|sec|day))/i;
 
 const ANOTHER = /(?:,| and| und| et| y| e) (?:at|in) (?:\d|an? )/i;
 
