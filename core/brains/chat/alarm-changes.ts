@@ -8,10 +8,10 @@ import { ALARM } from '../../foundation/vocabulary/alarm.ts';
 import type { Routine, Schedule } from '../../foundation/vocabulary/records.ts';
 import { withoutCourtesies } from '../../tools/policy/requests.ts';
 import { isOtherTime, tellingWords } from '../../tools/policy/routine-orders.ts';
-import { CHANGES, KINDS, MOVES } from '../../tools/policy/routine-words.ts';
+import { CHANGES, KINDS, MOVES, TELLS } from '../../tools/policy/routine-words.ts';
 import type { RuntimeContext } from '../context.ts';
 import { asOneMessage } from '../prompts/owner-message.ts';
-import { anyOf, ENDS } from '../replies/alarm-requests.ts';
+import { alarmsAskedFor, anyOf, ENDS } from '../replies/alarm-requests.ts';
 import { asksForProject, asksForText, asksForWork, asksToWrite, partsOf } from '../replies/requests.ts';
 import type { TurnSoFar } from '../replies/turn-so-far.ts';
 import { asksBack, nods } from '../replies/undone.ts';
@@ -32,6 +32,7 @@ const NO = anyOf('^(?:no|nah|actually|nein|doch|non|não)');
 const BEFORE_ORDER =
   /^(?:(?:(?:no|non|nein|não)(?:,|(?= wait))|(?:actually|so|then|wait|hm+|you can|i(?:'d| want)?(?: like)?(?: to)?|ich|donc|pues),?)(?: |$))+/i;
 const WE_SAY = /\b(?:let's|(?:can|could|shall) we) (?:say|do|make it)\b/i;
+const REASON = / (?:in case|because|since|so that|weil|falls|parce que|porque) .*/i;
 /** "Push it back an hour", "Add 5 minutes" */
 const PUTS_OFF =
   /\b(?:add|(?:extend|push|put|move) (?:it|that|the \S+|my \S+)(?: back)?)(?: by)? ((?:\d+|an?|half an) (?:more )?(?:min(?:ute)?|hour)s?)\b/i;
@@ -42,7 +43,8 @@ const ENDS_LAST = anyOf(
   "not needed|\\S+n't needed|brauche? .*nicht(?: mehr)?|(?:ausschalten|ausmachen|abstellen|löschen)\\W*$|plus besoin|no (?:l[ao] )?necesito|não preciso",
 );
 /** These may be said of anything. */
-const FORGETS = /^(?:forget|never ?mind|stop|drop|end|undo|vergiss|laisse|oublie|olvída|esquece|deixa)/i;
+const FORGETS =
+  /^(?:forget|no need|never ?mind|stop|drop|end|undo|vergiss|laisse|oublie|olvída|esquece|deixa)/i;
 const ALL = anyOf('all|both|alle|beide|tou(?:s|tes)|les deux|tod[ao]s|amb[ao]s|las dos');
 const THAT = anyOf('that|this|it|diesen|den da|ça|es[ae]|esse');
 const ONE_DAY = /\b(?:today|tonight|tomorrow|overmorrow|next)\b/;
@@ -73,7 +75,7 @@ export function alarmChange(context: RuntimeContext, turn: TurnSoFar): AlarmChan
   if (set.alarms.length === 0 || asksForText(asked)) return null;
   const orders = partsOf(asked)
     .flat()
-    .map((part) => ({ part, order: withoutCourtesies(part).replace(BEFORE_ORDER, '') }))
+    .map((part) => ({ part, order: withoutCourtesies(part).replace(BEFORE_ORDER, '').replace(REASON, '') }))
     .filter(({ part, order }) => order && !part.includes('?'));
   const isEnd = ({ order }: Order) => ENDS_FIRST.test(order) || ENDS_LAST.test(order);
   const moves = orders
@@ -81,7 +83,11 @@ export function alarmChange(context: RuntimeContext, turn: TurnSoFar): AlarmChan
     .map((order) => moved(context, turn, set, order, orders.length));
   const ends = orders.filter(isEnd).map((order) => ended(context, turn, set, order));
   // "Cancel that, make it 8"
-  return [...moves, ...ends].find(Boolean) ?? null;
+  const change = [...moves, ...ends].find(Boolean);
+  if (change || alarmsAskedFor(asked).length > 0) return change ?? null;
+  const isAbout = ({ order }: Order) =>
+    !TELLS.test(order) && CHANGES.test(order) && tellingWords(order).some(isKind);
+  return orders.some(isAbout) ? { alarms: [], ends: true } : null;
 }
 
 interface Order {
@@ -130,9 +136,12 @@ function ended(
   set: AlarmsSet,
   { order }: Order,
 ): AlarmChange | null {
-  const [rest = ''] = without(AROUND, order.replace(ENDS_FIRST, '')).split(',', 1);
+  const [rest = ''] = without(MORE, without(AROUND, order.replace(ENDS_FIRST, ''))).split(',', 1);
   const words = tellingWords(without(CHANGES, rest));
-  if (FORGETS.test(order) && words.length === 0 && !set.isFresh) return null;
+  const isMere = words.length === 0 && !set.isFresh;
+  if (isMere && FORGETS.test(order)) return null;
+  // "Shall I book a table?" "I don't need that"
+  if (isMere && set.last && asksBack(turn.said.at(-1) ?? '')) return { alarms: [], ends: true };
   const spoken = meant(set, words, rest);
   if (!spoken) return null;
   // "The 7 o'clock one"

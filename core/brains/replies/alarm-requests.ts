@@ -63,8 +63,8 @@ const WISH = anyOf(`(?<tellMe>${all('tellMe')})|(?:${all('alarm')})(?!.* (?:is|a
 
 /** How an order begins to end an alarm. */
 export const ENDS = [
-  'cancel\\p{L}*|cancél\\p{L}*|delete|remove|clear(?= \\S)|scrap|undo|unset|disable|get rid of|kill|drop|skip|end(?= \\S)|stop(?= \\S)|forget|never ?mind|(?:turn|switch|shut)(?=.* off)',
-  "no(?= (?:more )?(?:alarm|timer|reminder))|(?:don't|do not|won't|no longer) (?:need|want|wake|remind)",
+  'cancel\\p{L}*|cancél\\p{L}*|delete|remove|clear(?= \\S)|scrap|scratch|undo|unset|disable|get rid of|kill|drop|skip|end(?= \\S)|stop(?= \\S)|forget|never ?mind|(?:turn|switch|shut)(?=.* off)',
+  "no need|no(?= (?:more )?(?:alarm|timer|reminder))|(?:don't|do not|won't|no longer) (?:need|want|wake|remind)",
   'vergiss|lösch\\p{L}*|(?:stell|schalt|mach)e?(?=.* (?:aus|ab)\\W*$)|keinen? (?=wecker|timer|alarm)|weck mich nicht',
   'annule\\p{L}*|supprime\\p{L}*|enlève|enlever|étein\\p{L}*|arrête\\p{L}*|désactive\\p{L}*|laisse tomber|oublie',
   'borra\\p{L}*|bórra\\p{L}*|quita\\p{L}*|quíta\\p{L}*|elimina\\p{L}*|apaga\\p{L}*|apága\\p{L}*|desactiva\\p{L}*|olvída\\p{L}*|desliga\\p{L}*|esquece|deixa',

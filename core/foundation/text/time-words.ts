@@ -151,6 +151,7 @@ function inDigits(words: string): string {
       (_, hour, minute) => `${hour}:${MINUTES[minute.toLowerCase()]}`,
     )
     .replace(new RegExp(`\\b${MINUTE_WORDS}`, 'gi'), (word) => String(MINUTES[word.toLowerCase()]))
+    .replace(/\bmins?\b/gi, 'minutes')
     .replace(MONDAY_TO_FRIDAY, 'every weekday')
     .replace(/\b(?:a )?quarter of an hour\b/gi, '15 minutes')
     .replace(/\b(?:the )?day after tomorrow\b/gi, IN_TWO_DAYS)

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { spokenSchedule } from './spoken-times.ts';
+import { changedSchedule, spokenSchedule } from './spoken-times.ts';
 
 /** Tuesday, 11:00 in Lisbon. */
 const now = new Date('2026-09-29T10:00:00Z');
@@ -63,5 +63,26 @@ test.each([
   ['2 litres of milk', null],
 ])('%s is %s', (words, when) => {
   const schedule = spokenSchedule(words, 'Europe/Lisbon', now);
+  expect(schedule && (schedule.kind === 'once' ? schedule.at : schedule.expr)).toBe(when);
+});
+
+const THREE_PM = { kind: 'once', at: '2026-09-29T14:00:00.000Z' } as const;
+const MONDAYS = { kind: 'cron', expr: '0 8 * * 1' } as const;
+const DAILY = { kind: 'cron', expr: '30 7 * * *' } as const;
+
+test.each([
+  [THREE_PM, 'make it 4', '2026-09-29T15:00:00.000Z'],
+  [THREE_PM, 'make it 10', '2026-09-29T21:00:00.000Z'],
+  [THREE_PM, 'half past', '2026-09-29T14:30:00.000Z'],
+  [THREE_PM, 'tomorrow', '2026-09-30T14:00:00.000Z'],
+  [THREE_PM, '7 or 8', null],
+  [THREE_PM, '5 hours earlier', null],
+  [MONDAYS, 'make it Tuesday', '0 8 * * 2'],
+  [MONDAYS, 'at 9', '0 9 * * 1'],
+  [DAILY, 'only on weekdays', '30 7 * * 1-5'],
+  [DAILY, 'an hour earlier', '30 6 * * *'],
+  [DAILY, '8 hours earlier', null],
+])('of %j, "%s" makes %s', (was, said, when) => {
+  const schedule = changedSchedule(was, said, 'Europe/Lisbon', now);
   expect(schedule && (schedule.kind === 'once' ? schedule.at : schedule.expr)).toBe(when);
 });

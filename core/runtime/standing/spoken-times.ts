@@ -41,7 +41,7 @@ const SHIFT =
   /\b(\d+|half an|an?) (?:more (?=[a-z]+$)|(?=[a-z]+ (later|longer|after|earlier|sooner|before)\b))(minute|hour|day)/i;
 
 /** "Make it 8", "8 is better" */
-const ONLY_NUMBER = /(?<!\d.*|\bat )\b\d{1,2}\b(?!.*\d|[:.]|[ -]?(?:[ap]\.?m\b|min|hour|h\b|sec|day))/i;
+const MERE_NUMBER = /(?<!\bat )\b\d{1,2}\b(?![:.]|[ -]?(?:[ap]\.?m\b|min|hour|h\b|sec|day))/i;
 
 const ANOTHER = /(?:,| and| und| et| y| e) (?:at|in) (?:\d|an? )/i;
 
@@ -69,7 +69,8 @@ export function changedSchedule(was: Schedule, said: string, timeZone: string, n
   const [shift, amount = '', way, unit = ''] = SHIFT.exec(words) ?? [];
   if (shift) {
     const span = (Number(amount) || (amount.startsWith('half') ? 0.5 : 1)) * (UNITS[unit.charAt(0)] ?? 0);
-    return shifted(was, /earlier|sooner|before/.test(way ?? '') ? -span : span);
+    const other = shifted(was, /earlier|sooner|before/.test(way ?? '') ? -span : span);
+    return other?.kind === 'once' && new Date(other.at) <= now ? null : other;
   }
   if (!day) return null;
 
@@ -80,7 +81,9 @@ export function changedSchedule(was: Schedule, said: string, timeZone: string, n
     const distance = (half: number) => Math.min(Math.abs(half - hour), 24 - Math.abs(half - hour));
     return halves.sort((one, other) => distance(one) - distance(other))[0] ?? Number(written);
   };
-  const correction = words.replace(ONLY_NUMBER, 'at $&').replace(CLOCK, (time, ...found) => {
+  const isOnlyOne = words.match(/\d+/g)?.length === 1;
+  const timed = isOnlyOne ? words.replace(MERE_NUMBER, 'at $&') : words;
+  const correction = timed.replace(CLOCK, (time, ...found) => {
     const { half, ...clock } = found.at(-1);
     const written = clock.hour2 ?? clock.hour3 ?? '';
     if (half || isSaid || written.startsWith('0') || Number(written) > 12) return time;
