@@ -8,12 +8,12 @@ import type { Message } from '../../foundation/vocabulary/records.ts';
 import type { Writing } from '../../foundation/writing.ts';
 import type { InboxContext } from './inbox-context.ts';
 import { URGENT_ONLY_NOTE } from './inbox-settings.ts';
-import type { InboxRecord } from './inbox-types.ts';
+import { DEFAULT_SENDER_SCORE, type InboxRecord } from './inbox-types.ts';
 
 /** What is urgent passes these two. */
 const MAX_FLAGS_PER_HOUR = 4;
 const MIN_FLAG_GAP_MS = 10 * MINUTE_MS;
-/** Nothing passes this one. */
+/** Nothing passes this one. Cards for strangers don't count against those whom the owner knows. */
 const MAX_FLAGS_PER_DAY = 12;
 
 const MAX_ITEMS_PER_FLAG = 5;
@@ -44,10 +44,13 @@ export class FlagCards {
 
     const items = pending.filter(({ importance }) => importance >= threshold);
     if (items.length === 0) return;
-    const least = leastImportanceAfter(records.recentFlags(vorlId, timeAfter(now, -DAY_MS)), now);
-    const [first, ...more] = items
-      .filter(({ importance }) => importance >= least)
-      .slice(0, MAX_ITEMS_PER_FLAG);
+    const cards = records.recentFlags(vorlId, timeAfter(now, -DAY_MS));
+    const known = items.filter((item) => this.#isKnown(item));
+    const strangers = items.filter((item) => !known.includes(item));
+    const [first, ...more] = [
+      ...allowedAfter(this.#forKnown(cards), known, now),
+      ...allowedAfter(cards, strangers, now),
+    ].slice(0, MAX_ITEMS_PER_FLAG);
     const waiting = items.length - 1 - more.length;
     if (first) this.postFlag([first, ...more], waiting > 0 ? { waiting } : {});
   }
@@ -111,18 +114,34 @@ export class FlagCards {
     }
   }
 
+  /** Whether the owner has marked the sender, answered them or written to them. */
+  #isKnown({ vorlId, senderKey }: InboxRecord): boolean {
+    const sender = this.#context.records.getSender(vorlId, senderKey);
+    return sender !== null && (sender.vip || sender.replies > 0 || sender.score > DEFAULT_SENDER_SCORE);
+  }
+
+  #forKnown(cards: Message<'flag'>[]): Message<'flag'>[] {
+    const { records } = this.#context;
+    const itemsOf = ({ vorlId, data }: Message<'flag'>) =>
+      (Array.isArray(data.items) ? data.items : []).flatMap(
+        (entry) => (isRecord(entry) && records.getItem(vorlId, String(entry.itemId))) || [],
+      );
+    return cards.filter((card) => itemsOf(card).some((item) => this.#isKnown(item)));
+  }
+
   #post(vorlId: string, text: string, data: FlagCardData): Message {
     return this.#writing.postMessage({ vorlId, role: 'vorl', kind: 'flag', text, data });
   }
 }
 
-/** How important a message must be to get a card after these. Summaries, and cards that were asked for, don't count. */
-function leastImportanceAfter(cards: Message<'flag'>[], now: Date): number {
+/** Those that may get a card after these. Summaries, and cards that were asked for, don't count. */
+function allowedAfter(cards: Message<'flag'>[], items: InboxRecord[], now: Date): InboxRecord[] {
   const counted = cards.filter(({ data }) => !data.digest && data.requested !== true);
   const within = (spanMs: number) =>
     counted.filter(({ createdAt }) => isRecent(spanMs, createdAt, now)).length;
-  if (within(DAY_MS) >= MAX_FLAGS_PER_DAY) return Number.POSITIVE_INFINITY;
-  return within(HOUR_MS) >= MAX_FLAGS_PER_HOUR || within(MIN_FLAG_GAP_MS) > 0 ? 3 : 2;
+  if (within(DAY_MS) >= MAX_FLAGS_PER_DAY) return [];
+  const isFull = within(HOUR_MS) >= MAX_FLAGS_PER_HOUR || within(MIN_FLAG_GAP_MS) > 0;
+  return isFull ? items.filter(({ importance }) => importance >= 3) : items;
 }
 
 function toFlagEntry(item: InboxRecord): FlagCardEntry {

@@ -42,6 +42,8 @@ export interface InboxItem {
   threadKey?: string;
   /** The owner has answered it. */
   replied?: boolean;
+  /** The owner has written to its sender before. */
+  fromKnown?: boolean;
 }
 
 /** A message after cleaning. */

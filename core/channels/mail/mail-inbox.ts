@@ -6,6 +6,8 @@ import { stripInvisible } from './plain-lines.ts';
 import { MailProblem, type NewHeader } from './transport.ts';
 
 const LONGEST_MESSAGE_ID = 180;
+/** For so many senders at once it is looked up whether the owner has written to them. */
+const MOST_LOOKED_UP = 20;
 
 /** Each of a vorl's mail accounts is a source. */
 export function mailInbox(mail: MailService): InboxSourceProvider {
@@ -17,15 +19,33 @@ function mailSource(mail: MailService, account: MailAccount): InboxSource {
     id: `mail:${account.id}`,
     kind: 'email',
     label: account.label,
+    timeoutMs: 60_000,
     async poll(signal) {
       const { mails, keepPlace } = await mail.newSince(account.id, signal).catch((error) => {
         throw error instanceof MailProblem ? error : new Error("I couldn't check this account for new mail.");
       });
       source.keepPlace = keepPlace;
-      return mails.map((header) => mailInboxItem(source.id, header));
+      const known = await knownAmong(mail, account, mails);
+      return mails.map((header) => ({
+        ...mailInboxItem(source.id, header),
+        fromKnown: known.has(header.from?.address),
+      }));
     },
   };
   return source;
+}
+
+async function knownAmong(
+  mail: MailService,
+  account: MailAccount,
+  mails: NewHeader[],
+): Promise<Set<string | undefined>> {
+  const people = mails.flatMap(({ seen, automated, from }) =>
+    seen || automated || !from ? [] : from.address,
+  );
+  const addresses = [...new Set(people)].slice(-MOST_LOOKED_UP);
+  if (addresses.length === 0) return new Set();
+  return new Set((await mail.writtenTo(account, addresses)).map(({ address }) => address));
 }
 
 function mailInboxItem(sourceId: string, { ref, from, messageId, ...header }: NewHeader): InboxItem {

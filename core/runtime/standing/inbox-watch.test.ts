@@ -50,6 +50,12 @@ function watching(options: TestRuntimeOptions = {}) {
         });
       }
     },
+    async mailbox() {
+      const mail = new FakeMail(() => clock.now());
+      runtime.mail.accounts.setTransport(mail.factory);
+      await runtime.mail.accounts.add(vorl.id, { address: 'sam@gmail.com', password: 'secret-1' });
+      return mail.box('sam@gmail.com');
+    },
     async after(ms: number) {
       clock.advance(ms);
       await runtime.lifecycle.idle();
@@ -104,6 +110,24 @@ test('cards keep their distance, what is urgent passes, and twelve are the most 
   await after(DAY_MS);
   expect(cards()[12]?.data.items).toHaveLength(3);
 });
+
+test.each(['marked', 'wrote to'])(
+  "strangers don't use up the cards of somebody whom the owner %s",
+  async (how) => {
+    const { inbox, vorl, arrive, after, cards, mailbox } = watching();
+    const box = await mailbox();
+    if (how === 'marked') inbox.choices.setSender(vorl.id, { key: 'mum@post.test', vip: true });
+    else box.deliver({ folder: 'Sent', to: 'mum@post.test', subject: 'Hi' });
+    for (let round = 0; round < 24; round += 1) {
+      arrive(URGENT);
+      await after(5 * MINUTE_MS);
+    }
+    expect(cards()).toHaveLength(12);
+    box.deliver({ from: 'Mum <mum@post.test>', subject: URGENT });
+    await after(10 * MINUTE_MS);
+    expect(cards().slice(12)).toMatchObject([{ data: { items: [{ from: 'Mum' }] } }]);
+  },
+);
 
 test('in quiet hours it looks only when asked and tells in the morning, by the level that holds then', async () => {
   const { inbox, vorl, arrive, after, cards, poll } = watching();
@@ -303,12 +327,9 @@ test("a reply's project gets the message fenced, and no word of it counts as the
 });
 
 test("mail that couldn't be stored comes again with the next look", async () => {
-  const { runtime, vorl, clock, after, cards } = watching();
+  const { runtime, vorl, after, cards, mailbox } = watching();
   await runtime.inbox.setSourceEnabled(vorl.id, 'box', false);
-  const mail = new FakeMail(() => clock.now());
-  const box = mail.box('sam@gmail.com');
-  runtime.mail.accounts.setTransport(mail.factory);
-  await runtime.mail.accounts.add(vorl.id, { address: box.address, password: 'secret-1' });
+  const box = await mailbox();
   box.deliver({ from: 'ana@post.test', subject: URGENT });
   const insert = vi.spyOn(InboxStore.prototype, 'insertItem').mockImplementationOnce(() => {
     throw new Error('The database is locked.');

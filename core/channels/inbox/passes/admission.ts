@@ -37,6 +37,7 @@ export interface Look {
 /** Answers how many messages were new. Call it inside a transaction. */
 export function admitItems(context: InboxContext, look: Look, entries: InboxItem[]): number {
   const { records } = context;
+  const known = new Set(entries.map((entry) => entry.fromKnown && addressOf(entry.fromAddress)));
   const judged = unseenItems(context, look, entries)
     .map((item) => {
       const sender = records.getSender(look.vorlId, item.senderKey) ?? DEFAULT_SENDER_FACTS;
@@ -44,7 +45,7 @@ export function admitItems(context: InboxContext, look: Look, entries: InboxItem
     })
     // The most important first: they get the few places of a first look.
     .sort((a, b) => b.verdict.importance - a.verdict.importance);
-  for (const { item, verdict } of judged) recordItem(context, look, item, verdict);
+  for (const { item, verdict } of judged) recordItem(context, look, item, verdict, known.has(item.senderKey));
   return judged.length;
 }
 
@@ -106,6 +107,7 @@ function recordItem(
   { vorlId, source, firstLook, now }: Look,
   item: CleanItem,
   verdict: InboxVerdict,
+  isKnown: boolean,
 ): void {
   const { records } = context;
   const { kind, ...marks } = verdict;
@@ -127,6 +129,6 @@ function recordItem(
 
   const sender = records.senderOrNew(vorlId, item.senderKey, item.fromName);
   const opens = sender.opens + Number(!item.unread);
-  const replies = sender.replies + Number(item.replied);
+  const replies = Math.max(sender.replies + Number(item.replied), Number(isKnown));
   records.saveSender({ ...sender, name: item.fromName, opens, replies }, firstSeenAt);
 }
