@@ -53,7 +53,7 @@ export function inboxRoutes({ app, runtime: { inbox }, vorlOf }: RouteContext): 
   app.post('/api/vorls/:id/inbox/items/:itemId/decision', async (c) => {
     const vorl = vorlOf(c);
     const { decision } = await readJsonBody(c, decisionBody);
-    return c.json(inbox.choices.decide(vorl.id, c.req.param('itemId'), decision));
+    return c.json(await inbox.decide(vorl.id, c.req.param('itemId'), decision));
   });
   app.post('/api/vorls/:id/inbox/items/:itemId/reply', (c) =>
     c.json(inbox.choices.reply(vorlOf(c).id, c.req.param('itemId')), 201),

@@ -1,3 +1,4 @@
+import type { InboxDecision } from '../../foundation/vocabulary/inbox-words.ts';
 import type { ModelRouter } from '../../models/router.ts';
 import { type CardWriter, FlagCards } from './flag-cards.ts';
 import type { InboxContext } from './inbox-context.ts';
@@ -5,7 +6,7 @@ import { InboxError, InboxSettings } from './inbox-settings.ts';
 import { InboxStore } from './inbox-store.ts';
 import type { InboxSettingsRecord, InboxSourceProvider } from './inbox-types.ts';
 import { type InboxView, itemView, senderView } from './inbox-views.ts';
-import { type ChoiceEffects, OwnerChoices } from './owner-choices.ts';
+import { type ChoiceEffects, type Decided, OwnerChoices } from './owner-choices.ts';
 import type { InboxPasses } from './passes/inbox-passes.ts';
 import { Sources, type SourceView } from './sources.ts';
 
@@ -86,6 +87,17 @@ export class InboxService {
     await this.#sources.refresh(vorlId);
     this.#isWanted = true;
     return this.#sources.force(vorlId);
+  }
+
+  /** Whom a name alone tells apart from nobody is never muted: it could be the wrong one. */
+  async decide(vorlId: string, itemId: string, decision: InboxDecision): Promise<Decided> {
+    const { from, fromAddress, sourceId } = this.choices.item(vorlId, itemId);
+    if (decision === 'mute_sender' && !fromAddress && (await this.#sources.isShared(vorlId, sourceId, from)))
+      throw new InboxError(
+        `Several of your chats are called “${from}”, and I can't tell them apart. Archive the one that you don't want to hear of.`,
+        409,
+      );
+    return this.choices.decide(vorlId, itemId, decision);
   }
 
   /** One pass over all inboxes that are on. `idle` is asked between its steps. */

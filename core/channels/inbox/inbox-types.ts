@@ -22,6 +22,8 @@ export interface InboxSource {
   poll(signal: AbortSignal): InboxItem[] | Promise<InboxItem[]>;
   /** For a source that brings each message only once: called in the transaction that stores what `poll` brought. */
   keepPlace?(): void;
+  /** For a source that knows some senders by their names alone: whether several have this one. */
+  isShared?(name: string): Promise<boolean>;
 }
 
 /** A message as its source brings it, written by a stranger. */

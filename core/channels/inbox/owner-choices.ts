@@ -4,7 +4,7 @@ import type { Message, Task } from '../../foundation/vocabulary/records.ts';
 import type { FlagCards } from './flag-cards.ts';
 import type { InboxContext } from './inbox-context.ts';
 import { InboxError } from './inbox-settings.ts';
-import { clipInboxText, inboxSenderKey, UNKNOWN_SENDER } from './inbox-text.ts';
+import { addressOf, clipInboxText, inboxSenderKey, UNKNOWN_SENDER } from './inbox-text.ts';
 import { DEFAULT_SENDER_SCORE, type InboxRecord, type InboxSender, type Judgement } from './inbox-types.ts';
 import { type SenderView, senderView, type WholeItemView, wholeItemView } from './inbox-views.ts';
 
@@ -26,7 +26,8 @@ const CHOICES: Record<
     note: 'the owner said a message from them matters',
   },
   not_important: {
-    change: ({ score }) => ({ score: score * 0.6 }),
+    // A name alone may be two people's: what is urgent still gets through.
+    change: ({ key, score }) => ({ score: Math.max(score * 0.6, addressOf(key) ? 0 : Math.min(score, 0.3)) }),
     important: false,
     note: "the owner said a message from them wasn't important",
   },

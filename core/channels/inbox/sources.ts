@@ -98,6 +98,21 @@ export class Sources {
     );
   }
 
+  /** Whether that name may be somebody else's too. False where it can't be looked up. */
+  async isShared(vorlId: string, sourceId: string, name: string): Promise<boolean> {
+    await this.refresh(vorlId);
+    const source = this.#listed.get(vorlId)?.find(({ id }) => id === sourceId);
+    try {
+      return (await source?.isShared?.(name)) ?? false;
+    } catch (error) {
+      this.#context.log.warn("inbox: couldn't look up a name", {
+        vorlId,
+        error: failureText(this.#context, vorlId, error),
+      });
+      return false;
+    }
+  }
+
   /** A poll of it begins: it is no longer forced, and the others keep their distance. */
   notePoll(vorlId: string, source: InboxSource): void {
     this.#lastPollAt = this.#context.clock.now();

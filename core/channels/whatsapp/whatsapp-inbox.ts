@@ -38,6 +38,7 @@ export function whatsappSource(service: WhatsAppService, vorlId: string, clock: 
         throw words ? new Error(words) : error;
       }
     },
+    isShared: (name) => service.isShared(vorlId, name),
   };
 }
 

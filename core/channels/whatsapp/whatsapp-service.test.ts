@@ -111,9 +111,12 @@ describe.skipIf(!chromiumPath)('WhatsApp Web in a real browser', { timeout: 90_0
       chats: [
         { name: 'Bob (new number)', messages: ['Hi'] },
         { name: 'Bob', far: true, messages: ['Hi'] },
+        { name: 'Mum', messages: ['Hot offers'] },
+        { name: 'Mum', far: true, messages: ['Hi'] },
       ],
     });
     expect(await whatsapp.chatsNow(PIP, 'bob')).toEqual(expect.arrayContaining(['Bob (new number)', 'Bob']));
+    expect([await whatsapp.isShared(PIP, 'Bob'), await whatsapp.isShared(PIP, 'Mum')]).toEqual([false, true]);
     expect(site.done.opened).toEqual([]);
   });
 

@@ -122,11 +122,14 @@ export class WhatsAppService implements Service {
    */
   async chatsNow(vorlId: string, name: string): Promise<string[]> {
     await this.unread(vorlId, { all: true }).catch(() => undefined);
-    const jobs = this.#jobsOf(vorlId);
-    const found = await jobs
-      .alone((signal) => jobs.run('unread', signal, (web) => web.called(name)))
-      .catch(() => []);
+    const found = await this.#search(vorlId, name).catch(() => []);
     return [...this.knownChats(vorlId), ...found];
+  }
+
+  /** Whether several chats have that name: anybody can call a group "Mum". */
+  async isShared(vorlId: string, name: string): Promise<boolean> {
+    const found = await this.#search(vorlId, name);
+    return found.filter((other) => sameLetters(other, name)).length > 1;
   }
 
   /** Throws what would keep that chat from being read. */
@@ -269,6 +272,11 @@ export class WhatsAppService implements Service {
       if (!isEntered) throw error;
       return { confirmed: false, chat: shownName };
     }
+  }
+
+  #search(vorlId: string, name: string): Promise<string[]> {
+    const jobs = this.#jobsOf(vorlId);
+    return jobs.alone((signal) => jobs.run('unread', signal, (web) => web.called(name)));
   }
 
   #assertReady(vorlId: string): void {

@@ -4,6 +4,7 @@ import { InboxStore } from '../../channels/inbox/inbox-store.ts';
 import type { InboxItem, InboxSource } from '../../channels/inbox/inbox-types.ts';
 import { FakeMail } from '../../channels/mail/transports/fake-mail.fixture.ts';
 import { DAY_MS, HOUR_MS, MINUTE_MS } from '../../foundation/clock.ts';
+import type { InboxDecision } from '../../foundation/vocabulary/inbox-words.ts';
 import { ScriptedProvider } from '../../models/scripted-provider.ts';
 import { orderedNames } from '../../tools/policy/owner-order.ts';
 
@@ -294,6 +295,25 @@ test('muting a sender also silences what waits from them, until they are allowed
   arrive(MATTERS, ana);
   await after(HOUR_MS);
   expect(cards()).toHaveLength(2);
+});
+
+test("a group that took a friend's name doesn't get the friend silenced", async () => {
+  const { inbox, vorl, source, arrive, after, cards, idOf } = watching();
+  source.isShared = async (name) => name === 'Mum';
+  const dismiss = async (decision: InboxDecision) =>
+    inbox.decide(vorl.id, await idOf('Hot offers'), decision);
+  for (const from of ['Mum', 'Football']) {
+    arrive('Hot offers', { from });
+    await after(HOUR_MS);
+    for (let taps = 0; taps < 3; taps += 1) await dismiss('not_important');
+    const muting = dismiss('mute_sender');
+    await (from === 'Mum'
+      ? expect(muting).rejects.toThrow('Several of your chats are called “Mum”')
+      : muting);
+    arrive(URGENT, { from });
+    await after(HOUR_MS);
+  }
+  expect(cards()).toMatchObject([{ data: { subject: URGENT, from: 'Mum' } }]);
 });
 
 test.each(['one', 'all'])('forgetting %s reaches the inbox, but not whom the owner muted', async (which) => {
