@@ -15,6 +15,8 @@ import { confidedBy, notesIn, toldBy } from './told-in-private.ts';
 import { hasReadOthers, isPublished, Read, readLately } from './what-was-read.ts';
 
 const OWNER_MESSAGES = 30;
+/** Different ones in one text. To look where each leads takes a moment, in which nothing else runs. */
+const MOST_LINKS = 1000;
 
 /** On which way something leaves. */
 export interface Way extends Opening {
@@ -67,13 +69,14 @@ export function tellsSites(
 ): boolean {
   // Who fetches a picture or looks at a link knows of no message that it answers.
   const isMisled = all.length > 0 || way.vorl === undefined || hasReadOthers(store, null, way.ownerMessage);
-  const links = textsIn(input)
-    .flatMap(addressesWithin)
+  const links = [...new Set(textsIn(input).flatMap(addressesWithin))]
     .map((link) => link.replace(/^(?!https?:)/i, 'https://'))
     // The "-//W3C//DTD" of a file, and its name
     .filter((link) => !/^(?:\w+|.*\.(?:pdf|docx?|xlsx?|csv|txt|png|jpe?g))$/.test(domainOf(link)));
   const owners = new Read(said);
-  return isMisled && links.some((link) => tellsSite(store, link, way, all, owners));
+  return (
+    isMisled && (links.length > MOST_LINKS || links.some((link) => tellsSite(store, link, way, all, owners)))
+  );
 }
 
 /** What is private on this way: `letters`, of which no passage may go, and texts of which only the `numbers` stay. */
@@ -129,10 +132,15 @@ export function tellsStrange(store: Store, input: JsonObject, way: Way): boolean
 
 /** What a program may take for an address in a text; the whole text, if it is one. */
 const addressesWithin = (text: string): string[] =>
-  isLink(text) ? [text] : (text.match(LINK) ?? []).map((link) => link.replace(/[^\p{L}\p{N}/=&#%-]+$/u, ''));
+  isLink(text)
+    ? [text]
+    : (text.match(LINK) ?? []).map((link) =>
+        link.replace(/(?<=[\p{L}\p{N}/=&#%-])[^\p{L}\p{N}/=&#%-]+$/u, ''),
+      );
 
+/** The name of a site is found as a whole or not at all: a long text would take hours otherwise. */
 const LINK =
-  /https?:[^\s<>"'`]+|(?<![\p{L}\d_@.-])(?:(?:[\p{L}\d-]+[.。])+\p{L}{2,}|(?:\d+\.){3}\d+)(?![\p{L}\d_+.-]*@)[^\s<>"'`]*/giu;
+  /https?:[^\s<>"'`]+|(?<![\p{L}\d_@.-]|[\p{L}\d-]。)(?=((?:[\p{L}\d-]+[.。])+\p{L}{2,}|(?:\d+\.){3}\d+))\1(?![\p{L}\d_+.-]*@)[^\s<>"'`]*/giu;
 
 /** What is an address in a text. */
 const linksIn = (input: JsonObject): string[] =>
@@ -140,7 +148,8 @@ const linksIn = (input: JsonObject): string[] =>
     .flatMap((text) => text.split(/\s+/))
     .filter(
       (word) =>
-        /^https?:|\p{L}[\w-]{0,62}\.\p{L}{2}|(?:\d+\.){3}\d/iu.test(word) && !/^[^@/]+@[^@/]+$/.test(word),
+        /^https?:|\p{L}[\w-]{0,62}\.\p{L}{2}|(?<!\d)(?:\d+\.){3}\d/iu.test(word) &&
+        !/^[^@/]+@[^@/]+$/.test(word),
     );
 
 const ownerTexts = (store: Store): string[] =>

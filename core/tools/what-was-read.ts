@@ -77,7 +77,7 @@ const READS_FILES: ReadonlySet<string> = new Set<ToolName>([
   'run_command',
 ]);
 
-const SITE = /(?:[\p{L}\d-]+\.)+[\p{L}\d-]+/gu;
+const SITE = /(?<![\p{L}\d-])(?:[\p{L}\d-]+\.)+[\p{L}\d-]+/gu;
 
 /** Who wrote a text: a page, or people and machines to the owner. What a vorl could have written itself has no such mark. */
 type Author = 'page' | 'letter';

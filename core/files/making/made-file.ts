@@ -23,6 +23,8 @@ export interface MadeFile {
 const TELLS_WHEN_OPENED =
   'Once it is opened, such a file can tell any site what is in it, and it holds a code or a passage out of something ' +
   'private. Leave that out, make it without scripts, forms, pictures, links and formulas, or make a PDF.';
+const BUILT_ADDRESS =
+  'A formula there puts an address together from other cells. Write each address out in full, or leave the formula out.';
 const TOO_MUCH_PACKED = 'There is too much in that file to look through it. Make several smaller ones.';
 
 /** What lets a page send on the words in it: it runs, or loads something from an address that could hold them. */
@@ -32,9 +34,11 @@ const SENDS_ON = [
   /<(?!(?:\w+:)?a\s)[^<>]*[\s"'/]href\s*=/i,
 ];
 
-/** A formula in a table or a workbook */
+/** In a table up to the end of its line, in a workbook whole */
+const FORMULA = /(?:^|[,;:\t]) *[=+@-][^\n<]*|" *[=+@-][^"<]*(?:""[^"<]*)*|<(?:\w{1,9}:)?f[ >][^<]*/gm;
+/** With its address, if that is written out there: `IMAGE("https://…")` */
 const FETCHES =
-  /(?:(?:^|[,;:\t"])\s*[=+@-]|<f[ >])[^\n<]*?(?:WEBSERVICE|IMPORT(?:XML|DATA|HTML|FEED|RANGE)|IMAGE|HYPERLINK)\s*\(/im;
+  /(?:WEBSERVICE|IMPORT(?:XML|DATA|HTML|FEED|RANGE)|IMAGE|HYPERLINK)\s*\((?:\s*"{1,3}[^"]*"{1,3}\s*[,;)])?/gi;
 
 const MOST_UNPACKED_BYTES = 30_000_000;
 
@@ -59,14 +63,14 @@ export async function refuseTelling(name: string, { bytes }: MadeFile, context: 
   const type = typeByName(name);
   // Calendars break their lines anywhere.
   const text = (decodeText(bytes) ?? (await textsPackedIn(bytes))).replace(/\r\n[ \t]/g, '');
+  const fetches = /csv|tab-|sheet|excel|octet/.test(type) ? fetchesIn(text) : [];
+  if (fetches.some((call) => call.endsWith('('))) throw new Error(BUILT_ADDRESS);
   const sendsOn =
-    type.endsWith('javascript') ||
-    (isActiveContent(type) && SENDS_ON.some((way) => way.test(text))) ||
-    (/csv|tab-|sheet|excel|octet/.test(type) && FETCHES.test(text));
+    type.endsWith('javascript') || (isActiveContent(type) && SENDS_ON.some((way) => way.test(text)));
   // The owner's own files may become a web site.
   const anywhere = { ...context, page: 'https://anywhere.invalid/', to: [OWN_FILES] };
   const { store } = context.services;
-  const links = addressesFetched(type, text);
+  const links = [...addressesFetched(type, text), ...fetches.flatMap(addressesIn)];
   if (carriesPrivate(store, { links }, context) || (sendsOn && carriesPrivate(store, { text }, anywhere)))
     throw new Error(TELLS_WHEN_OPENED);
 }
@@ -92,12 +96,15 @@ export function addressesFetched(type: string, text: string): string[] {
   if (/^text\/(?:plain|csv|tab)/.test(type)) return [];
   const plain = decodeEntities(text).replaceAll('\\', '');
   // Whoever reads Markdown sees its links, but for those in brackets or a tag, or listed at its end.
-  const places =
-    type === 'text/markdown' ? (plain.match(/<[^>]+>|\]\([^)]*|^ *\[.+?\]:.*/gm) ?? []) : [plain];
-  return places
-    .flatMap((place) => place.match(/(?:https?:)?\/\/[^\s"'<>]+/gi) ?? [])
-    .map((address) => address.replace(/^\/\//, 'https://'));
+  const places = type === 'text/markdown' ? (plain.match(/<[^>]*|\]\([^)]*|\]:\s*\S*/g) ?? []) : [plain];
+  return places.flatMap(addressesIn);
 }
+
+const addressesIn = (text: string): string[] =>
+  (text.match(/(?:https?:)?\/\/[^\s"'<>]+/gi) ?? []).map((address) => address.replace(/^\/\//, 'https://'));
+
+const fetchesIn = (table: string): string[] =>
+  decodeEntities((table.match(FORMULA) ?? []).join('\n')).match(FETCHES) ?? [];
 
 async function pdfFile(name: string, markdown: string): Promise<MadeFile> {
   if (!markdown.trim()) throw new Error('A PDF needs something to say.');
