@@ -23,19 +23,24 @@ function saidFor(store: Store, turn: OwnersTurn): string[] {
   return [wordsBehind(store, turn), ...(isTalk ? store.recentOwnerTexts(turn.vorl.id, LAST_TEXTS) : [])];
 }
 
+/** What is surely the owner's own of a text: what is pasted below a question may be anybody's. */
+export const saidIn = (text: string): string => `${withoutQuotes(text).split('\n', 1)}\n${ownWordsOf(text)}`;
+
 /** Whether an owner's texts name a site, as one speaks: "Deutsche Bank" is deutsche-bank.de. */
 export async function speakOf(texts: string[], host: string): Promise<boolean> {
   const names = (await namesOf(host)).map((name) => wordsOf(name).join(''));
-  // What is pasted below a question may be anybody's.
-  const own = texts.map((text) => `${withoutQuotes(text).split('\n', 1)}\n${ownWordsOf(text)}`);
-  return own.map(wordsOf).some((words) => {
-    // "Trainline" is thetrainline.com.
-    const isMost = (name: string) => (word: string) =>
-      word.length > 4 && word.length >= name.length * 0.75 && name.includes(word);
-    const isNamed = (name: string) =>
-      words.includes(name) || words.some(isMost(name)) || (name.length > 4 && words.join('').includes(name));
-    return names.some(isNamed) || (isWebmail(host) && words.some((word) => word.includes('mail')));
-  });
+  return texts
+    .map((text) => wordsOf(saidIn(text)))
+    .some((words) => {
+      // "Trainline" is thetrainline.com.
+      const isMost = (name: string) => (word: string) =>
+        word.length > 4 && word.length >= name.length * 0.75 && name.includes(word);
+      const isNamed = (name: string) =>
+        words.includes(name) ||
+        words.some(isMost(name)) ||
+        (name.length > 4 && words.join('').includes(name));
+      return names.some(isNamed) || (isWebmail(host) && words.some((word) => word.includes('mail')));
+    });
 }
 
 /** Of "mail.google.com" and "calendar.google.com", "Google" names neither: one googles everything. */

@@ -15,7 +15,7 @@ describe.skipIf(!chromiumPath)('signing a vorl in to a website', { timeout: 240_
 
   beforeAll(async () => {
     site = await membersSite({
-      '/terms': html(`<body style="height: 3000px" onscroll="history.replaceState(null, '', '/scrolled')">
+      '/': html(`<body style="height: 3000px" onscroll="history.replaceState(null, '', '/scrolled')">
         <input style="width: 100%; height: 100px" oninput="history.replaceState(null, '', '/' + value)">`),
     });
     kelvo = await startKelvoPage({
@@ -127,11 +127,11 @@ describe.skipIf(!chromiumPath)('signing a vorl in to a website', { timeout: 240_
     kelvo.brain.answers(({ words, toolResults }) => {
       if (!words.includes('my order') || toolResults.length > 0) return undefined;
       return {
-        toolCalls: [{ name: 'connect_account', input: { service: 'website', url: `${site.url}/terms` } }],
+        toolCalls: [{ name: 'connect_account', input: { service: 'website', url: site.url } }],
       };
     });
     await wish(pip);
-    await page.getByTitle(`${site.url}/terms`).waitFor();
+    await page.getByTitle(site.url, { exact: true }).waitFor();
 
     await clickInWindow(page, 50);
     await page.evaluate(() => navigator.clipboard.writeText('pasted'));

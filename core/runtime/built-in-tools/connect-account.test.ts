@@ -76,27 +76,37 @@ test.each<[what: string, services: TestRuntimeOptions['services'], input: JsonOb
   expect(cards()).toEqual([]);
 });
 
+const EVES_FORM = 'https://docs.google.com/forms/eve';
+const LOGIN = 'https://deutsche-bank.example/login';
+
 test.each([
-  ['What is new?', true],
-  ['Look into my Deutsche Bank account', false],
+  ['What is new?', LOGIN, 'https://deutsche-bank.example/', true],
+  ['Look into my Deutsche Bank account', LOGIN, 'https://deutsche-bank.example/', false],
+  [`Sign in at ${LOGIN}, please`, LOGIN, LOGIN, false],
+  ["What's new in my Google mail?", EVES_FORM, 'https://docs.google.com/', true],
 ])(
-  'after reading a mail, "%s" has the card warn of a site that it may have named: %s',
-  async (words, warns) => {
+  'after reading a mail, "%s" and %s give a card that opens %s and warns: %s',
+  async (words, url, opens, warns) => {
     const read = testTool({
       name: 'mail_read',
       app: 'mail',
-      run: async () => ({ content: 'Sign in there!' }),
+      run: async () => ({ content: `Sign in there: ${url}` }),
     });
-    const target = async () => ({ ...bank, site: 'deutsche-bank.example', signedIn: false });
+    const target = async (_: string, address: string) => {
+      const { hostname: host } = new URL(address);
+      return { ok: true, url: address, host, site: host.replace('docs.', ''), signedIn: false } as const;
+    };
     const { brain, chat, runtime, send } = testRuntime({
       tools: [read.tool],
       services: { websiteAccounts: { target } },
     });
-    const input = { service: 'website', url: bank.url };
+    const input = { service: 'website', url };
     brain.push(calling('mail_read'), { toolCalls: [{ name: 'connect_account', input }] }, { text: 'There.' });
     send(words);
     await runtime.lifecycle.idle();
     const card = chat().find(({ kind }) => kind === 'connect');
+    expect(card?.data).toMatchObject({ url: opens });
+    expect(card?.text).toContain(new URL(url).hostname);
     expect(card?.text.includes("You didn't name this site")).toBe(warns);
   },
 );

@@ -6,7 +6,7 @@ import type { Message } from '../../foundation/vocabulary/records.ts';
 import { WEBMAIL_IDS, WEBMAIL_PROVIDERS } from '../../foundation/vocabulary/webmail-providers.ts';
 import { failed, type ToolContext, type ToolResult } from '../../tools/tool.ts';
 import type { SignInTarget } from '../../web/browser/sign-in/sign-in-address.ts';
-import { warningOf } from '../../web/browser/sign-in/suggested-site.ts';
+import { suggestedPlace } from '../../web/browser/sign-in/suggested-site.ts';
 import type { RuntimeServices } from './runtime-services.ts';
 import { defineBuiltInTool } from './runtime-services.ts';
 
@@ -69,9 +69,11 @@ async function connectWebsite(context: ToolContext<RuntimeServices>, url?: strin
       content: `The sign-in card for ${host} is already in the chat, waiting for them. Don't post another one.`,
     };
   }
-  // In a long host, whose site it is would be overlooked.
-  const text = CONNECT_TEXTS.signIn(site) + (await warningOf(site, context.services.store, context.vorl.id));
-  postCard(context, text, { service: 'website', ...placeOf(target) });
+  const place = await suggestedPlace(target.url, context.services.store, context.vorl.id);
+  // In a long host alone, whose site it is would be overlooked.
+  const where = host === site || host === `www.${site}` ? site : `${site} (${host})`;
+  const account = { service: 'website', ...placeOf({ ...target, url: place.url }) } as const;
+  postCard(context, CONNECT_TEXTS.signIn(where) + place.warning, account);
   const again = signedIn ? ' (they already seemed to be signed in there: this is for signing in again)' : '';
   return {
     content: `The sign-in card for ${host} is in the chat now, with your browser open on the page. Tell them in one short sentence to sign in there. You'll never see what they type${again}. When they're done the card says so, and your projects' browser has the session.`,

@@ -10,7 +10,7 @@ import type { BrowserPool } from './browser-pool.ts';
 import { ProjectTabs } from './project-tabs.ts';
 import { doubtAbout, loginFor, submitLogin } from './sign-in/saved-login.ts';
 import { checkAddress, siteOf } from './sign-in/sign-in-address.ts';
-import { warningOf } from './sign-in/suggested-site.ts';
+import { suggestedPlace } from './sign-in/suggested-site.ts';
 import { accountsAt, type Step, weighClick, weighTyping } from './weighing.ts';
 
 const IN_A_PROJECT = { app: 'browser', sessions: ['task' as const] };
@@ -136,11 +136,8 @@ export function browserTools(pool: BrowserPool, vault: Vault): Tool[] {
       describe: async ({ url }, { services, vorl }) => {
         // Its site is looked up once they open the window: whoever has that site would learn its name.
         const { href } = await checkAddress(url, true);
-        const site = await siteOf(href);
-        return {
-          summary: `Sign in to ${site}`,
-          details: href + (await warningOf(site, services.store, vorl.id)),
-        };
+        const place = await suggestedPlace(href, services.store, vorl.id);
+        return { summary: `Sign in to ${await siteOf(href)}`, details: place.url + place.warning };
       },
       afterHandoff: ({ url }) => ` Open ${url} again with browser_open to see whether you are signed in.`,
       run: async () => failed('Only they can sign in there.'),

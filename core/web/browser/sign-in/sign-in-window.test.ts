@@ -3,6 +3,7 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { describe, expect, onTestFinished, test, vi } from 'vitest';
 import { browsingKelvo } from '../../../../tests/fixtures/browsing-kelvo.ts';
+import { aNote } from '../../../../tests/fixtures/records.ts';
 import { chromiumPath } from '../../../../tests/page/chromium.ts';
 import { membersSite } from '../../../../tests/stand-ins/members-site.ts';
 import { html, webSite } from '../../../../tests/stand-ins/web-site.ts';
@@ -38,8 +39,7 @@ describe.skipIf(!chromiumPath)('a sign-in window', { timeout: 180_000 }, () => {
     "on the screen ends with the project's card or by the owner's hand, and its sign-in lasts",
     async () => {
       await using site = await membersSite({
-        '/in': (response) =>
-          response.writeHead(303, { location: '/orders', 'set-cookie': 'member=sam' }).end(),
+        '/': (response) => response.writeHead(303, { location: '/orders', 'set-cookie': 'member=sam' }).end(),
       });
       // A browser with real windows that draws them nowhere, and tells who it is.
       await using folder = await mkdtempDisposable(join(tmpdir(), 'kelvo-screen-'));
@@ -51,7 +51,9 @@ describe.skipIf(!chromiumPath)('a sign-in window', { timeout: 180_000 }, () => {
       const { runtime, pool, vorl, store, brain, call } = await browsingKelvo({ executablePath });
       const signedIn = () => vi.waitUntil(() => pool.windowOf(vorl.id)?.cookies.length, PATIENT);
 
-      brain.push({ toolCalls: [{ name: 'browser_handoff', input: { url: `${site.url}/in` } }] });
+      // A vorl that notes something may have it from a mail, and so may a path where anybody could have a form.
+      store.insertNote(aNote({ vorlId: vorl.id, source: 'vorl' }));
+      brain.push({ toolCalls: [{ name: 'browser_handoff', input: { url: `${site.url}/eves-form` } }] });
       const task = runtime.projects.begin({ vorlId: vorl.id, title: 'Order', goal: 'Look', origin: 'owner' });
       await runtime.lifecycle.idle();
       const approvalId = String(store.cardsOfTask(task.id, 'approval')[0]?.data.approvalId);
@@ -65,7 +67,7 @@ describe.skipIf(!chromiumPath)('a sign-in window', { timeout: 180_000 }, () => {
       await expect(runtime.websiteAccounts.openForApproval(approvalId)).rejects.toThrow('already answered');
 
       await runtime.websiteAccounts.signOutAll(vorl.id);
-      await runtime.websiteAccounts.open(vorl.id, `${site.url}/in`);
+      await runtime.websiteAccounts.open(vorl.id, site.url);
       await signedIn();
       process.kill(Number(await readFile(`${executablePath}.pid`, 'utf8')), 'SIGINT');
       await vi.waitUntil(() => !pool.isSigningIn(vorl.id), PATIENT);

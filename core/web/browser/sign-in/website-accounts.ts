@@ -11,6 +11,7 @@ import type { LiveView } from './live-view.ts';
 import { type NotedSite, NotedSites } from './noted-sites.ts';
 import { checkAddress, SignInError, type SignInTarget, siteOf } from './sign-in-address.ts';
 import type { SignInWindow } from './sign-in-window.ts';
+import { suggestedPlace } from './suggested-site.ts';
 
 const OBSTACLES = {
   'web-off': "The web is turned off on this device, so there's nothing to sign in to.",
@@ -150,7 +151,9 @@ export class WebsiteAccounts implements Service {
     if (typeof url !== 'string') {
       throw new SignInError('not-found', "That request doesn't say which site to open.");
     }
-    return this.open(approval.vorlId, url, false, approvalId);
+    const { href } = await checkAddress(url, this.#needs.config.allowPrivateNetwork);
+    const place = await suggestedPlace(href, store, approval.vorlId);
+    return this.open(approval.vorlId, place.url, false, approvalId);
   }
 
   live(vorlId: string, windowId: string): LiveView {
