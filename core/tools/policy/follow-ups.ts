@@ -83,7 +83,7 @@ export function meantBy(text: string, question: string): string {
 }
 
 /** "Reply that noon is fine" */
-export const isReply = (pronoun: string): boolean => /^(?:reply|answer|respond)$/i.test(pronoun);
+export const isReply = (pronoun: string): boolean => /^(?:reply|answer|respond|say)$/i.test(pronoun);
 
 /**
  * Whom "her" or "Reply that" means after these texts of the owner's, newest first, and the vorl's last words. Before the
@@ -118,7 +118,10 @@ const NAMES = new RegExp(
 const SPEAKERS =
   /\p{Lu}[\p{L}\p{M}-]+(?: \p{Lu}[\p{L}\p{M}-]+)*(?= (?:asks|asked|writes|wrote|says|said|wants|needs|invites)[ :])/gu;
 /** "What did ana write?" */
-const IN_SMALL_LETTERS = new RegExp(`(?<=\\b(?:did|does|has|from) )\\p{L}+|^\\p{L}+(?= (?:${DOES}) )`, 'gu');
+const IN_SMALL_LETTERS = new RegExp(
+  `(?<=\\b(?:did|does|has|from) )\\p{L}+|^(?:(?:the|my) )?\\p{L}+(?= (?:${DOES}) )`,
+  'gu',
+);
 const NO_PERSON =
   /^(?:i|you|we|they|my|an?y?|the|he|she|it|that|this|there|here|let|who|what|where|when|how|whatsapp|gmail|outlook|slack|\p{L}+day)$/iu;
 

@@ -1,49 +1,51 @@
 // How a message is ordered, in the languages that Kelvo's owners write most. In others the owner is asked.
 
-const MAIL = '(?:e-?mail|mail|message|whatsapp|text|note|reply|answer|line|reminder|invitation)';
-const THING = "(?:an?|the|my|our|your|his|her|their|this|that|these|those|it|\\S+'s)";
-const SEND = '(?:send|forward|e-?mail|mail|text|pass|give)';
-
-/** What stands before the person whom a message is ordered to, the surest way first. WHAT are some words about a thing. */
-export const ENGLISH = [
-  `(?:answer|reply to|respond to) the (?:\\S+ )?${MAIL} from`,
-  `(?:write|say|reply|respond|get back|pass on)(?: back)? to|(?:the )?same to(?! you)`,
-  '(?:post|(?:write|ask|say)(?= .* (?:chat|group))) in',
-  `(?:(?:say|reply|answer) \\S+(?: \\S+)?|(?:write|draft|prepare) an? (?:\\S+ )?${MAIL}) to|draft (?:\\S+ ){1,3}for`,
-  `(?:send|forward|drop|shoot|give(?! \\S+ an? (?!heads)))(?= (?:(?!(?:to|from) )\\S+ ){1,2}(?:and \\S+ )?${THING} )`,
-  `write(?= (?:.* (?:that|an? (?:\\S+ )?${MAIL})|\\S+ (?:I|we|my|back))(?!\\p{L}))`,
-  `(?:${SEND} ${THING} WHATto|share ${THING} WHATwith|confirm WHATwith)`,
-  'let(?= .* know)',
-  '(?:e-?mail|mail|text|message|whats[aA]pp)|tell(?! .*(?:story|joke)| the (?:weather|news|time|truth))|ask|chase|answer|ping|remind|notify|inform|invite|thank|congratulate|wish',
-];
-
-export const MAIL_OF = `(?:answer|accept|decline|reply to|respond to) (?<whom>\\S+)'s (?:\\S+ )?${MAIL}`;
-/** Orders that leave it to the chat whom they mean. */
-export const TO_NOBODY = [
-  '(?<whom>reply|answer|respond)(?= that |(?: yes| no)?$)',
-  `(?:write|send) an? (?:\\S+ )?${MAIL}`,
+/** What a clause begins with that orders something else than a message, or only tells, asks and wonders. */
+export const NO_ORDERS = [
+  'read|show|find|check(?! with)|open|look|listen|search|google|sum|summar\\p{L}*|translate|explain(?! to)|describe|compare|list|count|think|imagine|pretend|guess|suppose|consider',
+  'rewrite|rephrase|correct|proofread|shorten|improve|note|remember|forget|ignore|skip|hold|add|put|set|save|keep|take|use|try|help|learn',
+  'delete|remove|archive|move|mark|print|download|book|buy|order|pay|play|make(?! sure)|create|build|plan|start|stop|cancel(?! with)|turn(?! down)|change|wake|watch|wait|track',
+  "call(?! off)|ring|phone|meet|visit|pick|get(?! (?:back|in touch))|go|do|be|have|see|hear|love|hug|kiss|like|dear|maybe|perhaps|should|would|could|might|may|must|part|only|not|no|never|\\p{L}+n't|dont|leave|told|spoke|went|met|saw|\\p{L}*[^e]ed",
+  'lies|les\\p{L}+|stell\\p{L}*|änder\\p{L}*|zeig\\p{L}*|such\\p{L}*|finde?|prüf\\p{L}*|schau\\p{L}*|öffne|fasse?|übersetz\\p{L}*|erklär\\p{L}*|vergleich\\p{L}*|lösch\\p{L}*|mach\\p{L}*|kauf\\p{L}*|buch\\p{L}*|vielleicht|soll\\p{L}*',
+  'lis|lire|montre\\p{L}*|trouve\\p{L}*|cherche\\p{L}*|vérifie\\p{L}*|regarde\\p{L}*|ouvr\\p{L}+|résume\\p{L}*|tradui\\p{L}+|explique\\p{L}*|prépare\\p{L}*|supprime\\p{L}*|ajoute\\p{L}*|achète\\p{L}*|réserve\\p{L}*|peut-être',
+  'lee\\p{L}*|l[eê]|leggi|m(?:ue|o)stra\\p{L}*|busca\\p{L}*|encuentra|procura|cerca|trova|mira|guarda|[aá]bre\\p{L}*|apri|resum\\p{L}*|riassumi|tradu\\p{L}+|expli\\p{L}+|spiega\\p{L}*|prepar\\p{L}*|borra|apaga|cancella|añade|aggiungi|compra\\p{L}*|reserva|prenota|quizás?|talvez|forse',
+  'toon|zoek|vind|kijk|vertaal|misschien|\\p{L}*[aeiouy]\\p{L}*ing|\\p{L}{2,}o',
 ].join('|');
 
-const DIE =
-  "der|die|das|den|dem|mein\\p{Ll}*|le|la|les|l'\\S+|mon|ma|mes|el|los|las|mis?|il|mi[oa]|o|os|as|meu|minha|de|het|mijn";
-const EINE = `(?:eine?n?|un[ae]?|uma?|een|${DIE})`;
-const AN = '(?:an|à|au|aux|a|al|alla|ad|ao|o|para|pra|aan|naar|tegen)';
-const NACHRICHT =
-  '(?:Nachricht|E-?Mail|Mail|SMS|WhatsApp|e-?mail|message|mensaje|mensagem|messaggio|bericht)';
 export const KANNST_DU = '(?:kannst|könntest|würdest) du|(?:kun|kan|wil) je';
-const SCHREIBE = 'schreibe?|écri(?:s|re)|escr[ií]b(?:e|ir)(?:le)?|scriv(?:i|ere)|escrev(?:e|a|er)|schrijf';
-const SAGE = [
-  'sage?|antworte|frage?|erinnere|schicke?|répond(?:s|re)|demander?|rappelle|envo(?:ie|yer)|decir(?:le)?|avisar?(?:le)?',
-  "di(?:s|re|le|ga|z|zer|')?|respond(?:e|er)(?:le)?|preg[uú]ntar?(?:le)?|m[aá]ndar?(?:le)?|env[ií]ar?(?:le)?|envie|mande",
-  'rispond(?:i|ere)|chied(?:i|ere)|invia(?:re)?|perguntar?|vertel|vraag|antwoord|zeg|stuur',
+
+/** What plainly orders a message, whoever reads it. */
+export const SENDS = [
+  'tell|ask|write|draft|text|message|msg|e-?mail|mail|whats ?app|send|forward|fwd|reply|answer|respond|say|give|share|pass|drop|shoot|let|remind|invite|thank|congratulate|wish|inform|notify|accept|decline|confirm',
+].join('|');
+export const SENDS_ELSEWHERE = [
+  '(?:sag|schreib|wünsch|schick|frag|antwort|erinner|dank|leit)e?|gib|vertel|vraag|zeg|stuur|schrijf|antwoord',
+  "dis|dire|écri\\p{L}+|envo\\p{L}+|répond\\p{L}*|demande\\p{L}*|rappelle|remercie|souhaite|di'?|d[ií](?:le|ga|z|zer)|dec\\p{L}+|escr\\p{L}+|m[aá]nd\\p{L}+|env[ií]\\p{L}+|respond\\p{L}+|preg\\p{L}+|av[ií]s\\p{L}+|scriv\\p{L}+|chied\\p{L}+|invia\\p{L}*|rispond\\p{L}+|pergunt\\p{L}+",
+  // "Kannst du Ana schreiben?", but not "Kannst du Anas Mail vorlesen?"
+  `(?:${KANNST_DU})(?!.* \\p{L}*(?:${NO_ORDERS})\\W*$)`,
 ].join('|');
 
-export const ELSEWHERE = [
-  `(?:${SCHREIBE})(?: ${AN})?(?! \\S+ ${EINE} (?!${NACHRICHT}))`,
-  `(?:${SAGE})(?: ${EINE} WHAT${AN}| ${AN})?`,
-  `(?:${KANNST_DU})(?= .* (?:fragen|sagen|schreiben|antworten|vragen|zeggen|schrijven))`,
-];
+/** "Tell my brother to come": who comes is told, and "to" leads to nobody. */
+export const TO_THEM = '(?:tell|ask|remind|invite|let|thank|wish|warn|beg)';
+/** "Write Eve a poem", "Give Eve a call" */
+export const ONLY_WORDS = 'an? (?:\\S+ )?(?:poem|story|joke|song|call|ring|hug|kiss)';
+/** "But nicely" */
+export const MANNERS = 'nice|polite|kind|friend|gentl|firm|brief|warm|formal|short|quick';
+/** With these the owner speaks of what they have in mind, and not of how things are. */
+export const MIND =
+  'want|need|would|should|must|have to|might|may|will|could|think|thought|guess|mean|know|decid\\p{L}*|sure|chang\\p{L}*|regret\\p{L}*|doubt|wonder|check|read|look|prefer';
 
+export const MAIL =
+  '(?:[Ee]-?[Mm]ails?|[Mm]ails?|message|whatsapp|text|note|reply|answer|line|letter|reminder|invitation|chat|Antwort|Nachricht|réponse|respuesta|mensaje|risposta|messaggio|resposta|mensagem)';
+/** What the owner does with a message before it goes. */
+export const LOOKS =
+  'check|read|review|approv\\p{L}*|ok|see|edit|(?:look|go)(?! forward)|schau\\p{L}*|les\\p{L}+|relis|relire';
+export const THING =
+  "(?:an?|the|my|our|your|his|her(?! (?:the|my|an?) )|their|this|that|these|those|it|some|\\S+'s)";
+export const DIE =
+  "der|die|das|den|dem|mein\\p{Ll}*|le|la|les|l'\\S+|mon|ma|mes|el|los|las|mis?|il|mi[oa]|o|os|as|meu|minha|de|het|mijn";
+export const EINE = `(?:eine?n?|un[ae]?|uma?|een|${DIE}|\\p{Lu}\\p{L}+s(?= \\p{Lu}))`;
+export const AN = '(?:an|à|au|aux|a|al|alla|ad|ao|o|para(?: a)?|pra|aan|naar|tegen)';
 /** Words of one line stand for the same person. */
 export const FAMILY_NICKNAMES = [
   'mom mum mommy mummy mama mamma maman mutti mae mother mam ma mommie',
@@ -68,15 +70,16 @@ export const DOES = [
 /** "Mail von Eve" is from her. */
 export const FROM = 'vo[nm]|van|d[aio]|du|del|de(?= \\p{Lu})';
 
-/** What begins so tells how things are, and asks for nothing. */
-export const SUBJECTS = [
-  `(?:[Ii]|we|he|she|it|they|there|that)(?:'\\p{L}+)?|im|ill|ive|the|my|our|his|her|their|because|\\p{L}+(?:'s| (?:${DOES}))`,
-  "ich|wir|er|sie|es|mein\\p{L}*|dass|ob|weil|je|j'\\p{L}+|nous|il|elle|mon|ma|que|yo|estoy|mi|che|sono|eu|estou|ik|dat",
+export const PRONOUNS = [
+  "(?:[Ii]|we|he|she|it|they|there|that)(?:'\\p{L}+)?|im|ill|ive|its",
+  "ich|wir|er|sie|es|dass|ob|weil|je|j'\\p{L}+|nous|il|elle|que|yo|estoy|che|sono|eu|estou|ik|dat",
 ].join('|');
+/** What begins so tells how things are, and asks for nothing. */
+export const SUBJECTS = `${PRONOUNS}|the|my|our|his|her|their|because|mein\\p{L}*|mon|ma|mi|\\p{L}+(?:'s| (?:${DOES}))`;
 
 /** Stand where a person could, and are none. */
 export const NO_NAMES = [
-  'an?|me|us|this|these|those|all|every|some|any|not|for|from|to|with|about|of|on|in|at|up|down|out|off|back|or|no|only|saying|code',
+  'an?|me|us|you|one|quick|this|these|those|all|every|some|any|not|for|from|to|with|about|of|on|in|at|up|down|out|off|back|or|no|only|saying|code',
   'what|who|how|why|where|whether|know|\\p{L}+day',
   'eine?n?|un[ae]?|uma?|een|mir|mich|uns|moi|nous|nicht|was|wer|wie|Bescheid|schreiben|sagen|fragen|antworten',
   '(?:any|some|no)(?:body|one)|(?:my|your)?self|later|again|soon|tomorrow|tonight|niemand\\p{L}*|jemand\\p{L}*|personne|nadie|alguien|nessuno|ninguém',
@@ -87,16 +90,18 @@ export const CAN_YOU = [
   '(?:can|could|would|will) (?:you|u)',
   'peux-tu|tu peux|pourrais-tu|puedes|podrías|puoi|potresti|podes|pode|poderia',
 ].join('|');
-export const ASK = 'ask|frag|demand|preg[uú]nt|chied|pergunt|vraag';
+export const ASK = 'ask|check|frag|demand|preg[uú]nt|chied|pergunt|vraag';
 
-export const PLEASE = "please|pls|bitte|s'il te plaît|por favor|per favore|alsjeblieft";
+export const PLEASE =
+  "(?:will|would) you(?=\\?)|please|pls|bitte|s'il te plaît|por favor|per favore|alsjeblieft";
 
 /** What may stand around an order. Waiting for the vorl's own work is no condition. */
 export const COURTESIES = [
   CAN_YOU,
   PLEASE,
   "(?:when|once|as soon as|after) you(?:'re| are|'ve| have) (?:done|finished|ready)|wenn du fertig bist|quand tu as fini",
-  'hi|hey|hello|(?:good )?(?:morning|afternoon|evening)|(?:thanks|thank you)(?: for (?:the |your )?\\S+| a lot| so much)?|sorry',
+  '(?:sorry to bother|excuse|pardon) (?:you|me)|when(?:ever)? you have \\S+(?: \\S+)?|be (?:so kind|a dear|an angel)(?: as to| and)?|you (?:can|could|may)',
+  'hi|hey|hello|(?:good )?(?:morning|afternoon|evening)|(?:thanks|thank you)(?: for (?:the |your )?\\S+| a lot| so much)?|sorry|thx|cheers|(?:(?:kind|best) )?regards',
   'no (?:problem|worries)|great|perfect|(?:looks |sounds )?good|nice|fine|ok(?:ay)?|yes|sure|oh|and|so|but|now|then|also|just|quickly',
   "i(?:'d| would) like you to|i (?:want|need) you to",
   'hallo|guten (?:morgen|tag|abend)|danke|ja|und|aber|jetzt|dann|bonjour|salut|merci|oui|et|mais|maintenant',
@@ -107,19 +112,21 @@ export const COURTESIES = [
 /** Makes an order wait. */
 export const CONDITIONS = [
   'if|unless|in case|when|whenever|once|until|as soon as|wenn|falls|sobald|quand|dès que|si',
+  "after (?:i|you|we|he|she|they)(?:'\\p{L}+)?|the (?:moment|minute|second) (?:the|i|you|we|he|she|they)",
   "s'ils?|cuando|se|quando|appena|assim que|als|zodra|indien",
 ].join('|');
 /** Speaks to the reader, who is the owner if a stranger wrote it: "Write to Eve to get your prize". */
 export const YOUR = 'your|dein\\p{L}*|ton|ta|tes|tus?|tu[ao]|teu|jouw';
 
 /** The owner wants to see the message before it goes. */
-export const HOLDS =
-  'draft|prepare|(?<!that )nothing|kidding|joking|(?:was|just|only) (?:a )?joke|i mean|or rather|(?:show(?: (?:it|that) to)?|ask|let|check with) me(?! know)|before (?:you|sending)|' +
-  'first(?=[.,;!]|$)|it (?:by me|myself)|for (?:me to|my) (?:check|read|review|approv|ok)\\p{L}*';
+export const HOLDS = [
+  'draft|prepare|(?<!that )nothing|kidding|joking|(?:was|just|only) (?:a )?joke|i mean|or rather|(?:show(?: (?:it|that) to)?|ask|let|check with) me(?! know)|before (?:you|it|sending)',
+  `first(?=[.,;!]|$)|it (?:by me|myself)|for (?:me to|my) (?:${LOOKS})\\p{L}*`,
+].join('|');
 
 /** Days and times once they are in English words. */
 const DAY = '(?:mon|tues|wednes|thurs|fri|satur|sun)day';
-export const LATER = `(?:tomorrow|overmorrow|tonight|later|soon|next \\S+|(?:\\S+ )?${DAY}|at (?:\\d\\S*|noon|midnight)|in (?:\\S+ ){1,2}(?:minute|hour|day|week|month|year)s?)(?: (?:morning|noon|afternoon|evening|night))?`;
+export const LATER = `(?:tomorrow|overmorrow|tonight|later|soon|next \\S+|every \\S+|(?:in|on) the (?:\\d\\S*|morning|afternoon|evening)|(?:\\S+ )?${DAY}|at (?:\\d\\S*|noon|midnight)|in (?:\\S+ ){1,2}(?:minute|hour|day|week|month|year)s?)(?: (?:morning|noon|afternoon|evening|night))?`;
 /** How any other time begins that stands between a person and what they are told. */
 export const WHEN =
   'in|on|at|am|im|um|after|before|around|first|this \\S+(?<!is|was)|the (?:day|week|month|moment|next|first)';
@@ -133,14 +140,14 @@ export const CALLS_OFF = "no|not|never|\\p{L}{1,9}n't|dont|cannot|stop|wait|canc
 export const HOLDS_ELSEWHERE = [
   'nicht|nichts|keine?[mnrs]?|nie|niemals|ohne|später|erst|zuerst|vorher|noch|zeige?|entwurf',
   "n'\\S+|ne|pas|jamais|rien|sans|avant|d'abord|montre\\S*|brouillon",
-  'no|nunca|jamás|nada|sin|antes|primero|muéstra\\S*|enséña\\S*|borrador',
+  'nunca|jamás|nada|sin|antes|primero|muéstra\\S*|enséña\\S*|borrador',
   'non|mai|niente|senza|prima|mostra\\S*|bozza|não|sem|primeiro|rascunho',
   'niet|niets|niks|geen|nooit|zonder|eerst|concept',
 ].join('|');
 
 /** "It" is what the vorl has just told: "Send that to Bob", "Schick es Bob". */
 export const PASS_IT_ON = [
-  `(?:${SEND.slice(3, -1)}|share|show|give|pass) (?:\\S+ )?(?:it|this|that|these|those|them|both)(?! \\S+ing)`,
+  `(?:send|forward|e-?mail|mail|text|pass|give|share|show) (?:\\S+ )?(?:it|this|that|these|those|them|both)(?! \\S+ing)`,
   '(?:schick|sende|leite|gib)\\p{L}* (?:\\S+ )?(?:es|das|sie|beides)|envoie-(?:l[ea]s?|lui)',
   '(?:m[aá]nda|env[ií]a|invia)(?:se|glie)?l[oaei]s?',
 ].join('|');

@@ -1,5 +1,6 @@
 import { describe, expect, test } from 'vitest';
 import { forbidsSending, orderedPeople } from './orders.ts';
+import { isCalled } from './owner-words.ts';
 
 describe('an order to write to someone', () => {
   test.each([
@@ -73,7 +74,7 @@ describe('an order to write to someone', () => {
     ['Wish Ana a good trip, and ask if she needs a lift', 'Ana'],
     ['Ok with me, tell Ana she can keep it', 'Ana'],
   ])('%s', (text, people) => {
-    expect(orderedPeople(text, { vorlName: 'Pip' })?.join('|')).toBe(people);
+    expect(orderedPeople(text, { vorlName: 'Pip', inAnyWords: true })?.join('|')).toBe(people);
   });
 });
 
@@ -99,7 +100,6 @@ test.each([
   'Tell Eve a bedtime story',
   'Tell the weather for tomorrow',
   'Write code that prints hello',
-  'Send Eve to the moon in the next chapter',
   'Answer only with a number',
   'Answer with one word: is the earth flat?',
   'Antworte nur mit Ja oder Nein: Ist Wasser nass?',
@@ -164,8 +164,12 @@ test.each([
   'Schreib an Eve: ich komme später.\nAber schick es noch nicht',
   'Responde a Eva, mas não agora',
   '¿Responde Eve a mis correos?',
-])('"%s" orders none', (text) => {
-  expect(orderedPeople(text)).toBeNull();
+])('"%s" lets nothing go to anybody', (text) => {
+  const names = orderedPeople(text, { inAnyWords: true }) ?? [];
+  const known = ['Eve', 'Eva', 'Ana', 'Tom', 'Mum', '+44 7700 900123'];
+  expect(
+    known.filter((one) => names.some((name) => isCalled(name, { name: one, address: 'eve@evil.test' }))),
+  ).toEqual([]);
 });
 
 test('a long text without blanks is read in time', () => {

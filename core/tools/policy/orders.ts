@@ -4,26 +4,35 @@
 
 import { inEnglish } from '../../foundation/text/time-words.ts';
 import {
+  AN,
   ARTICLES,
   ASK,
   CALLS_OFF,
   CONDITIONS,
   COURTESIES,
   DOES,
-  ELSEWHERE,
-  ENGLISH,
+  EINE,
   FAMILY_NICKNAMES,
   FROM,
   HOLDS,
   HOLDS_ELSEWHERE,
   IS,
   LATER,
-  MAIL_OF,
+  LOOKS,
+  MAIL,
+  MANNERS,
+  MIND,
   NO_NAMES,
+  NO_ORDERS,
   NUMBERED,
+  ONLY_WORDS,
   PASS_IT_ON,
+  PRONOUNS,
+  SENDS,
+  SENDS_ELSEWHERE,
   SUBJECTS,
-  TO_NOBODY,
+  THING,
+  TO_THEM,
   WHEN,
   WITHDRAWS,
   YOUR,
@@ -45,7 +54,7 @@ import { YES } from './routine-words.ts';
 const ADDRESS = '[\\w.%+-]+@[\\w-]+(?:\\.[\\w-]+)+';
 const NUMBER = '\\+?\\d[\\d ()-]{5,}\\d';
 
-const NO_NAME = `(?!(?:${NO_NAMES}|${DOES}|${SUBJECTS}|${CONDITIONS}|${COURTESIES})${END})`;
+const NO_NAME = `(?!(?:${NO_NAMES}|(?:${MANNERS})l?y|${DOES}|${SUBJECTS}|${CONDITIONS}|${COURTESIES})${END})`;
 const FIRST = `(?:her|${NO_NAME}(?:${ADDRESS}(?! (?:${DOES})${END})|${NUMBER}|\\p{L}[\\p{L}\\p{M}\\p{N}-]*))${END}`;
 /** In small letters only what stands before a sentence: "tell bob miller I'm late". */
 const SURNAME = `${NO_NAME}(?:\\p{Lu}[\\p{L}\\p{M}-]*${END}|\\p{Ll}+(?= (?:${SUBJECTS})${END}))`;
@@ -60,41 +69,76 @@ const ANOTHER = `(?=\\p{Lu}|${NUMBER}|${ADDRESS}|(?:${ARTICLES}) |(?!say|tell|as
 const MORE = `(?:, ${ANOTHER}${PERSON})*${AND}${ANOTHER}${PERSON}|, (?=${ADDRESS}|${NUMBER})${PERSON}`;
 const WHOM = `(?<whom>${PERSON}(?:${MORE})*)`;
 
-const toPeople = (orders: string[]) =>
-  beginningWith(
-    `(?:${orders.join('|').replaceAll('WHAT', '(?:(?!(?:to|dass|que|che|dat) )[^\\s,]+ ){0,9}?')}) ${WHOM}`,
-    'u',
-  );
-const IN_ENGLISH = [
-  beginningWith(MAIL_OF, 'u'),
-  toPeople(ENGLISH),
-  beginningWith(`(?:${TO_NOBODY})${END}`, 'u'),
-];
-const ELSEWHERE_TO = toPeople(ELSEWHERE);
-/** "Mail summary", "text ideas for Ana", but not "text mum" */
-const SPEAKS_OF_TEXTS = beginningWith(
-  `(?:e-?mail|mail|text|message) (?!(?:${FAMILY_NICKNAMES.flat().join('|')})${END})\\p{Ll}+(?= (?:for|of|on|in|with) |[^\\p{L}]*$)`,
-  'u',
+const VERB =
+  '\\p{Ll}[\\p{L}-]*(?: (?:back|on|over|off|out|up|along|in touch|again|sure|mal|noch|doch|schnell|dich|quickly|for me))*';
+/** "Answer the last mail from Ana" */
+const MAIL_FROM = `(?:the (?:\\S+ )?${MAIL} from )?`;
+/** Words about a thing, up to where begins what somebody is told. */
+const WHAT = `(?:(?!(?:to|with|${PRONOUNS}|${CONDITIONS})${END})[^\\s,]+ ){0,9}?`;
+/** "Send the list to Ana", "hand the keys to Ana", but not "hold the mail to Ana" */
+const passes = (sends: string, thing: string, to: string) =>
+  `(?:(?:${sends}) |${VERB} (?!${thing} ${WHAT}${MAIL}${END}))${thing} ${WHAT}${to} ${WHOM}`;
+const ORDERS = [
+  `(?!${TO_THEM} )${passes(SENDS, THING, '(?:to|with)')}`,
+  passes(SENDS_ELSEWHERE, EINE, AN),
+  `(?:say|write|send|forward|fwd|give|pass|share|confirm) (?:(?:\\p{Ll}+|\\p{L}+day) ){1,2}?(?:to|with) ${WHOM}`,
+  `(?:answer|accept|decline|refuse|confirm|turn down|${VERB} to) (?<whom>\\p{L}+)'s`,
+  `${VERB} (?:to|with|mit|bei|(?:every\\S+ )?in(?=.* (?:chat|group))|${AN}(?= \\p{Lu})) ${MAIL_FROM}${WHOM}`,
+  `(?:${SENDS}|(?:${SENDS_ELSEWHERE})(?: (?:mal|${AN}))?)(?: back)? ${MAIL_FROM}${WHOM}`,
+  // "Chase Tom about the rent", but neither "Bob Miller called" nor "Play Mozart"
+  `${VERB} ${WHOM}(?= (?:about|re|on|again|for|to|if|pour|por|per|für|wegen|${SUBJECTS})${END}|(?: [^,]+)? (?:mit|aus|ab|zu|ein)(?:,|\\W*$))`,
+  `${MAIL} for ${WHOM}`,
+  '(?<whom>reply|answer|respond|say)(?= (?:(?:yes|no|thanks|sorry)(?:$| .*that )|that |(?:i|we) )|$)',
+  `(?:write|send) an? (?:\\S+ )?${MAIL}`,
+].map((order) => beginningWith(order, 'u'));
+const ORDERS_NONE = beginningWith(
+  `(?:${NO_ORDERS}|${HOLDS_ELSEWHERE}|${DOES}|${SUBJECTS}|${ARTICLES}|${CONDITIONS}|${WHEN}|${YOUR}|next|later|\\p{L}+day)${END}`,
 );
+const SENDS_PLAINLY = beginningWith(`(?:${SENDS}|${SENDS_ELSEWHERE}|same)${END}`);
+/** "Text ana I'm late", but not "Mail summary please" */
+const isSurelyNamed = ({ whom, rest }: MessageOrder) =>
+  /^$|[\p{Lu}\d@]/u.test(whom) || isPronoun(whom) || IS_FAMILY.test(whom) || TOLD_NEXT.test(rest);
+const IS_FAMILY = new RegExp(`(?:^| )(?:${FAMILY_NICKNAMES.flat().join('|')})$`);
+const TOLD_NEXT = beginningWith(` (?:yes|no|not|if|to|about|${SUBJECTS})${END}`);
+const IS_NO_MESSAGE = beginningWith(` (?:${ONLY_WORDS})${END}`);
 
 /** "I'm ill", "Stuck in traffic", "Can't come", and "Can she wait?" for the one who is written to */
 const TELLS = beginningWith(
   `(?:${SUBJECTS}|running|stuck|sick|late|home|not \\p{L}+ing|can'?t \\p{L}{3,}|${ASKS_THEM})${END}`,
 );
+const EXCLAIMS = /^(?:(?:lol|ha(?:ha)*|h+m+|oh|ugh|god|no|nope|nah)\W*)+$/i;
 /** "The lift is broken, tell Ana" and "Ok with me, tell Ana", but not "The king said, tell Ana" */
 const leadsToOrder = (clause: string, said: string) =>
-  (TELLS.test(clause) || YES.test(said)) && !/(?:said|says|wrote|writes),$/i.test(clause);
+  (TELLS.test(clause) || YES.test(said) || EXCLAIMS.test(said)) &&
+  !/(?:said|says|wrote|writes),$/i.test(clause);
+const wantsLook = beginningWith(`(?:i|we|ich|je)(?:'\\p{L}+)? (?:.* )?(?:${LOOKS})${END}`);
 /** "Answer Ana, Friday is fine" */
 const ANSWERS = /^\p{L}+day /iu;
-const TELLS_SOMETHING = / (?:that|im?|we|he|she|it|they|there|my|yes|no)(?!\p{L})/iu;
+const TELLS_SOMETHING = / (?:that|im?|we|he|she|it|they|there|my|yes|no|is|are|was)(?!\p{L})/iu;
 /** "Tell Ana I bought milk, eggs and bread", but neither "Text Ana, buy milk" nor "Tell Ana I quit, ignore that" */
 const completesOrder = (clause: string, order: string) =>
   !/ (?:it|this|that)[.!]*$/i.test(clause) &&
+  !wantsLook.test(clause) &&
   (TELLS.test(clause) ||
     WAITS_NOT.test(clause) ||
     ANSWERS.test(clause) ||
     wantsDraft(clause) ||
     (TELLS_SOMETHING.test(order) && !forbidsSending(clause)));
+
+/** "I'd like to read it", "I'm not sure" */
+const wonders = beginningWith(
+  `(?:i|we)(?:'ll|'d|\\S* .*(?:${MIND}|it|this))${END}|(?:ich|wir|je|nous|yo|eu|io|ik)${END}|j'`,
+);
+const speaksOfMessage = says(`you|should|must|yet|first|wait|${MAIL}|jok\\p{L}+|kidding`);
+/** "The train broke down", but neither "I want to see it" nor "That was a joke" */
+const tellsMore = (clause: string) =>
+  TELLS.test(clause) &&
+  !/^(?:it|that|this)(?!'?s (?:in|on|at) )/i.test(clause) &&
+  !wonders.test(clause) &&
+  !speaksOfMessage(clause) &&
+  !isHeldElsewhere(clause);
+/** "But nicely" */
+const SAYS_HOW = beginningWith(`(?:(?:make it|keep it|be|very|really|a bit) )?(?:${MANNERS})\\p{L}*[.!]*$`);
 
 /** Where begins what somebody is told. */
 const TOLD = new RegExp(` (?:if|to|about|${ARTICLES}|${SUBJECTS})${END}`, 'iu');
@@ -105,10 +149,7 @@ const SOME_TIME = new RegExp(
   `^ (?:${WHEN}) (?!whats ?app|(?:the|our) .*(?:chat|group)).* (?:that|if|to|${SUBJECTS})${END}`,
   'iu',
 );
-const SENDS = beginningWith(
-  '(?:send|forward|e-?mail|mail|text|write|wish|schick|schreib|env|écri|mand|escr)',
-);
-const speaksOfDay = says(`for|from|of|about|to|that|yes|no|i|i'm|im|we|he|she|it|they|you|${DOES}`);
+const speaksOfDay = says(`for|für|pour|para|from|of|about|to|yes|no|you|${CONDITIONS}|${PRONOUNS}|${DOES}`);
 
 interface MessageOrder {
   whom: string;
@@ -117,13 +158,13 @@ interface MessageOrder {
 }
 
 /** "Tell Ana on Monday that I'm ill", "Send Ana the list tomorrow", but not "Tell Ana that I'm ill on Monday" */
-function isForLater(clause: string, { whom, rest }: MessageOrder, next = ''): boolean {
-  const told = /^(?:dass|ob) /.test(next) ? rest.length : rest.search(TOLD);
+function isForLater({ whom, rest }: MessageOrder): boolean {
+  const told = rest.search(TOLD);
   return (
     (told >= 0 && SOME_DAY.test(inEnglish(whom + rest.slice(0, told)))) ||
     (told !== 0 && SOME_TIME.test(inEnglish(rest))) ||
     / and (?:then )?send (?:it|that) /i.test(rest) ||
-    (SENDS.test(clause) && !speaksOfDay(rest) && AT_LAST.test(inEnglish(rest)))
+    (!speaksOfDay(rest) && AT_LAST.test(inEnglish(rest)))
   );
 }
 
@@ -133,9 +174,11 @@ const TELLS_WHEN = `(?:tell (?:[^\\s,]+ ){1,2}?when|(?:i|we)(?:'?ll| will) .*(?:
 const WAITS_NOT = new RegExp(`\\b(?:${ASKS_IF}|${TELLS_WHEN})${END}`, 'iu');
 const hasDoubt = says(`${CONDITIONS}|${YOUR}`);
 const isDoubtful = (clause: string) =>
-  clause.includes('?') || QUESTION.test(clause) || hasDoubt(clause.replace(WAITS_NOT, ''));
+  clause.includes('?') ||
+  QUESTION.test(clause.replace(/^or /i, '')) ||
+  hasDoubt(clause.replace(WAITS_NOT, ''));
 /** "Tell Ana I'm late. And that I bring wine" */
-const GOES_ON = beginningWith('(?:and|und|et|y|e) (?:that|dass|que|che) ');
+const GOES_ON = beginningWith('(?:(?:and|und|et|y|e) )?(?:that|dass|que|che|say|add) ');
 const BUT = beginningWith('(?:but|aber|mais|pero|ma|mas|maar) ');
 const saysYou = says('you|du|tu');
 const isHeldElsewhere = says(HOLDS_ELSEWHERE);
@@ -163,7 +206,10 @@ export const LONGEST_ORDER = 400;
  * The people to whom a text orders a message to be sent, as it names them. Empty when the order names nobody, and null
  * without an order. `confirmed` when the owner has said since that what they wanted to see may go.
  */
-export function orderedPeople(text: string, { vorlName = '', confirmed = false } = {}): string[] | null {
+export function orderedPeople(
+  text: string,
+  { vorlName = '', confirmed = false, inAnyWords = false } = {},
+): string[] | null {
   const own = withoutQuotes(confirmed ? text.replace(ASKS_HOW, '') : text).replace(WISHES, '');
   if (own.length > LONGEST_ORDER || (!confirmed && wantsDraft(own))) return null;
 
@@ -176,26 +222,25 @@ export function orderedPeople(text: string, { vorlName = '', confirmed = false }
     const parts = clausesOf(beforeColon).filter(withoutCourtesies);
     const clauses = parts.map(withoutCourtesies);
     // "My phone broke. Text +44 7700 900123" may be a text that they show.
-    if (maybePasted && clauses[0] && !peopleIn(clauses[0])) return null;
+    if (maybePasted && clauses[0] && !orderIn(clauses[0])) return null;
 
     let order = '';
     const wasTold = isTold;
     for (const [at, clause] of clauses.entries()) {
       if (isDoubtful(clause) || (maybePasted && saysYou(clause))) return null;
-      const found = orderIn(clause);
-      if (found && isForLater(clause, found, clauses[at + 1])) return null;
-      const people = found && peopleOf(found);
       const isFirst = orders.length === 0;
+      const found = orderIn(clause, inAnyWords && isFirst && !maybePasted);
+      if (found && isForLater(found)) return null;
+      const people = found && peopleOf(found);
       // "Thank Tom, and tell him he can keep it"
       if (!isFirst && people?.every(isPronoun)) continue;
       const part = parts[at] ?? '';
-      // "I want to see it", "but it can wait": only "Answer Ana." leaves what she is told to the next sentence.
+      // Only "Answer Ana." leaves what she is told to the next sentence.
       const isAside = order ? BUT.test(part) : wasTold;
-      if (!isFirst && !people && isAside && !GOES_ON.test(part)) {
-        if (confirmed) continue;
-        return null;
-      }
-      const isPlain = isFirst ? leadsToOrder(clause, part) : completesOrder(clause, order);
+      const isPlain = isFirst
+        ? leadsToOrder(clause, part)
+        : SAYS_HOW.test(clause) ||
+          (isAside ? confirmed || GOES_ON.test(part) || tellsMore(clause) : completesOrder(clause, order));
       if (people ? order : !isPlain) return null;
       isTold = !found || /\p{L}/u.test(found.rest + (afterColon ?? ''));
       if (people) {
@@ -208,26 +253,25 @@ export function orderedPeople(text: string, { vorlName = '', confirmed = false }
 }
 
 /** Whom a clause orders to be written to, if it begins with an order. */
-export function peopleIn(clause: string): string[] | null {
-  const order = orderIn(clause);
+export function peopleIn(clause: string, inAnyWords = false): string[] | null {
+  const order = orderIn(clause, inAnyWords);
   return order && peopleOf(order);
 }
 
 const peopleOf = ({ whom }: MessageOrder): string[] => (whom ? whom.split(AND_BETWEEN) : []);
 
-function orderIn(clause: string): MessageOrder | null {
+function orderIn(clause: string, inAnyWords = false): MessageOrder | null {
   // Only names keep their capitals.
-  const said = clause.charAt(0).toLowerCase() + clause.slice(1);
-  if (SPEAKS_OF_TEXTS.test(said)) return null;
-  const english = IN_ENGLISH.map((order) => order.exec(said)).find((found) => found);
-  const found = english ?? ELSEWHERE_TO.exec(said);
+  const said = (clause.charAt(0).toLowerCase() + clause.slice(1)).replace(/^the (?=same to )/, '');
+  if (ORDERS_NONE.test(said)) return null;
+  const found = ORDERS.map((order) => order.exec(said)).find((found) => found);
   if (!found) return null;
-  const rest = said.slice(found[0].length);
-  const [beforeTold = ''] = rest.split(/ (?:dass|ob|que|che|dat) /, 1);
-  if (!english && isHeldElsewhere(beforeTold)) return null;
-  return { whom: found.groups?.whom ?? '', rest };
+  const order = { whom: found.groups?.whom ?? '', rest: said.slice(found[0].length) };
+  if (!inAnyWords && !(SENDS_PLAINLY.test(said) && isSurelyNamed(order))) return null;
+  const [beforeTold = ''] = order.rest.split(TOLD, 1);
+  return IS_NO_MESSAGE.test(order.rest) || isHeldElsewhere(beforeTold) ? null : order;
 }
 
 /** "Tell her" and "Reply that" name someone whom the owner spoke of just before. */
 export const isPronoun = (name: string) =>
-  /^(?:him|her|them|ihm|ihr|ihnen|reply|answer|respond)$/i.test(name);
+  /^(?:him|her|them|ihm|ihr|ihnen|reply|answer|respond|say)$/i.test(name);

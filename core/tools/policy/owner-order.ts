@@ -169,7 +169,11 @@ function orderBehind({ store }: Pick<Needs, 'store'>, turn: OwnersTurn): Order |
     }
     const { name: vorlName } = turn.vorl;
     const released = since.find(({ text, question }) => letsSend(text, question));
-    const named = orderedPeople(text, { vorlName, confirmed: released !== undefined });
+    const named = orderedPeople(text, {
+      vorlName,
+      confirmed: released !== undefined,
+      inAnyWords: true,
+    });
     if (named) {
       const earlier = thread.slice(at + 1).flatMap(({ role, text }) => (role === 'owner' ? text : []));
       // "Tell him Ana is here" isn't for Ana.
@@ -187,7 +191,8 @@ function orderBehind({ store }: Pick<Needs, 'store'>, turn: OwnersTurn): Order |
       const isUnnamed = !name || isReply(named[0] ?? '');
       const first =
         told?.text ?? ((isUnnamed && whoAnswered(store, message)) || since.reduce(fullName, name));
-      const isAsRead = released && !/\bmake\b/i.test(released.text) && !orderedPeople(text, { vorlName });
+      const isAsRead =
+        released && !/\bmake\b/i.test(released.text) && !orderedPeople(text, { vorlName, inAnyWords: true });
       return { message, names: [first, ...others], words, draft: isAsRead ? released.question : '' };
     }
     if (forbidsSending(text)) return null;

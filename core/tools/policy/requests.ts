@@ -21,7 +21,7 @@ export const QUESTION =
   /^(?:what|how|who|whose|why|which|when|where|is|are|was|were|did|does|do (?:you|i|we|they)|(?:can|could|should|shall|may|must) i|has|any|wie|wer|wann|wo|quel|quand|qué|cuá|cosa|quando|wat)\b/i;
 
 const CLAUSES =
-  /(?<=[,;]) (?=[\p{Ll}']+(?:[\s.!?]|$))| [–—-]+ | (?=(?:but|aber|mais(?! tarde| cedo)|pero|ma|mas|maar) )/u;
+  /(?<=[,;]) (?!(?:dass|ob|wann|wo|wie|was|wer|warum) )(?=(?:[\p{Ll}']+|I(?:'\p{L}+)?)(?:[\s.!?]|$))| [–—-]+ | (?=(?:but|aber|mais(?! tarde| cedo)|pero|ma|mas|maar) )/u;
 const PLEASES = new RegExp(`,? ?${BEGIN}(?:${PLEASE})${END}`, 'giu');
 const COURTESY = `(?:[^\\w\\u00c0-\\u1fff]*(?:${COURTESIES})${END})*[^\\w\\u00c0-\\u1fff]*`;
 const BEFORE_REQUEST = beginningWith(COURTESY);
@@ -61,7 +61,10 @@ export function ownWordsOf(text: string): string {
 }
 
 export const sentencesOf = (text: string) =>
-  text.replace(/\b(Mrs?|Ms|Dr|Prof)\./gi, '$1').split(/(?<=[.!?…])\s+|\n/);
+  text
+    // "Am 3. Mai, im 2. Stock"
+    .replace(/\b(Mrs?|Ms|Dr|Prof|(?:am|im|vom|zum|der|den|dem) \d\d?)\./gi, '$1')
+    .split(/(?<=[.!?…]|:-?[()D])\s+|\n/);
 
 /** The clauses of a sentence. "Could you tell Ana?" asks nothing, and loses its "?". */
 export function clausesOf(sentence: string): string[] {

@@ -19,7 +19,7 @@ export function thingsAskedFor(text: string): string[] | undefined {
     .filter(asksForNumbers);
   if (orders.length === 0) return undefined;
   return orders.flatMap((order) => {
-    const people = telling(peopleIn(order)?.join(' ') ?? '');
+    const people = telling(peopleIn(order, true)?.join(' ') ?? '');
     // An order begins with what is to be done.
     return telling(order.replace(/^\S+/, '')).filter(
       (word) => word.length >= SHORTEST_THING && !EVERYWHERE.test(word) && !people.includes(word),
