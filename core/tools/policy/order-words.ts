@@ -80,10 +80,7 @@ export const SUBJECTS = `${PRONOUNS}|the|my|our|his|her|their|because|mein\\p{L}
 /** Stand where a person could, and are none. */
 export const NO_NAMES = [
   'an?|me|us|you|one|quick|this|these|those|all|every|some|any|not|for|from|to|with|about|of|on|in|at|up|down|out|off|back|or|no|only|saying|code',
-  'what|who|how|why|where|whether|know|\\p{L}+day',
-  'eine?n?|un[ae]?|uma?|een|mir|mich|uns|moi|nous|nicht|was|wer|wie|Bescheid|schreiben|sagen|fragen|antworten',
-  '(?:any|some|no)(?:body|one)|(?:my|your)?self|later|again|soon|tomorrow|tonight|niemand\\p{L}*|jemand\\p{L}*|personne|nadie|alguien|nessuno|ninguém',
-  'nur|etwas|irgendwas|[Dd]anke|[Hh]allo|[Jj]a|[Nn]ein|s[oó]lo|algo|só|apenas|numa?|qualquer|juste|quelque|alleen|iets',
+  'what|who|how|why|where|whether|know|\\p{L}+day|eine?n?|un[ae]?|uma?|een|mir|mich|uns|moi|nous|Bescheid|nur|[Dd]anke',
 ].join('|');
 
 export const CAN_YOU = [

@@ -12,7 +12,6 @@ import {
   COURTESIES,
   DOES,
   EINE,
-  FAMILY_NICKNAMES,
   FROM,
   HOLDS,
   HOLDS_ELSEWHERE,
@@ -54,7 +53,7 @@ import { YES } from './routine-words.ts';
 const ADDRESS = '[\\w.%+-]+@[\\w-]+(?:\\.[\\w-]+)+';
 const NUMBER = '\\+?\\d[\\d ()-]{5,}\\d';
 
-const NO_NAME = `(?!(?:${NO_NAMES}|(?:${MANNERS})l?y|${DOES}|${SUBJECTS}|${CONDITIONS}|${COURTESIES})${END})`;
+const NO_NAME = `(?!(?:${NO_NAMES}|${DOES}|${SUBJECTS}|${CONDITIONS}|${COURTESIES})${END})`;
 const FIRST = `(?:her|${NO_NAME}(?:${ADDRESS}(?! (?:${DOES})${END})|${NUMBER}|\\p{L}[\\p{L}\\p{M}\\p{N}-]*))${END}`;
 /** In small letters only what stands before a sentence: "tell bob miller I'm late". */
 const SURNAME = `${NO_NAME}(?:\\p{Lu}[\\p{L}\\p{M}-]*${END}|\\p{Ll}+(?= (?:${SUBJECTS})${END}))`;
@@ -67,38 +66,43 @@ export const AND_BETWEEN = new RegExp(`${AND}|, `);
 const ANOTHER = `(?=\\p{Lu}|${NUMBER}|${ADDRESS}|(?:${ARTICLES}) |(?!say|tell|ask)\\p{Ll}+ (?:[Ii]|we)(?!\\p{L}))`;
 /** "Tell Mum, Gran is ill" is for Mum alone: names go on after a comma only if an "and" follows. */
 const MORE = `(?:, ${ANOTHER}${PERSON})*${AND}${ANOTHER}${PERSON}|, (?=${ADDRESS}|${NUMBER})${PERSON}`;
-const WHOM = `(?<whom>${PERSON}(?:${MORE})*)`;
+const WHOM = `${PERSON}(?:${MORE})*`;
 
 const VERB =
   '\\p{Ll}[\\p{L}-]*(?: (?:back|on|over|off|out|up|along|in touch|again|sure|mal|noch|doch|schnell|dich|quickly|for me))*';
-/** "Answer the last mail from Ana" */
-const MAIL_FROM = `(?:the (?:\\S+ )?${MAIL} from )?`;
 /** Words about a thing, up to where begins what somebody is told. */
 const WHAT = `(?:(?!(?:to|with|${PRONOUNS}|${CONDITIONS})${END})[^\\s,]+ ){0,9}?`;
-/** "Send the list to Ana", "hand the keys to Ana", but not "hold the mail to Ana" */
+/** "Send the list to", "Hand the keys to", but not "Hold the mail to" */
 const passes = (sends: string, thing: string, to: string) =>
-  `(?:(?:${sends}) |${VERB} (?!${thing} ${WHAT}${MAIL}${END}))${thing} ${WHAT}${to} ${WHOM}`;
-const ORDERS = [
+  `(?:(?:${sends}) |${VERB} (?!${thing} ${WHAT}${MAIL}${END}))${thing} ${WHAT}${to}`;
+const MAIL_FROM = `(?: the (?:\\S+ )?${MAIL} from)?`;
+/** What stands before the person whom a message is for. */
+const BEFORE_WHOM = [
   `(?!${TO_THEM} )${passes(SENDS, THING, '(?:to|with)')}`,
   passes(SENDS_ELSEWHERE, EINE, AN),
-  `(?:say|write|send|forward|fwd|give|pass|share|confirm) (?:(?:\\p{Ll}+|\\p{L}+day) ){1,2}?(?:to|with) ${WHOM}`,
-  `(?:answer|accept|decline|refuse|confirm|turn down|${VERB} to) (?<whom>\\p{L}+)'s`,
-  `${VERB} (?:to|with|mit|bei|(?:every\\S+ )?in(?=.* (?:chat|group))|${AN}(?= \\p{Lu})) ${MAIL_FROM}${WHOM}`,
-  `(?:${SENDS}|(?:${SENDS_ELSEWHERE})(?: (?:mal|${AN}))?)(?: back)? ${MAIL_FROM}${WHOM}`,
-  // "Chase Tom about the rent", but neither "Bob Miller called" nor "Play Mozart"
-  `${VERB} ${WHOM}(?= (?:about|re|on|again|for|to|if|pour|por|per|für|wegen|${SUBJECTS})${END}|(?: [^,]+)? (?:mit|aus|ab|zu|ein)(?:,|\\W*$))`,
-  `${MAIL} for ${WHOM}`,
-  '(?<whom>reply|answer|respond|say)(?= (?:(?:yes|no|thanks|sorry)(?:$| .*that )|that |(?:i|we) )|$)',
-  `(?:write|send) an? (?:\\S+ )?${MAIL}`,
-].map((order) => beginningWith(order, 'u'));
+  '(?:say|write|send|forward|fwd|give|pass|share|confirm) (?:(?:\\p{Ll}+|\\p{L}+day) ){1,2}?(?:to|with)',
+  `${VERB} (?:to|with|mit|bei|(?:every\\S+ )?in(?=.* (?:chat|group))|${AN}(?= \\p{Lu}))${MAIL_FROM}`,
+  `(?:${SENDS}|(?:${SENDS_ELSEWHERE})(?: (?:mal|${AN}))?)(?: back)?${MAIL_FROM}`,
+  `${MAIL} for`,
+  VERB,
+].map((words) => beginningWith(`${words} `, 'u'));
+const NAMES = beginningWith(WHOM, 'u');
+/** "Chase Tom about the rent", but neither "Bob Miller called" nor "Play Mozart" */
+const GOES_TO_NAMED = beginningWith(
+  ` (?:about|re|on|again|for|to|if|pour|por|per|für|wegen|${SUBJECTS})${END}|(?: [^,]+)? (?:mit|aus|ab|zu|ein)(?:,|\\W*$)`,
+);
+const ANSWERS_SOMEBODY = beginningWith(
+  `(?:answer|accept|decline|refuse|confirm|turn down|${VERB} to) (?<whom>\\p{L}+)'s|(?<whom>reply|answer|respond|say)(?= (?:(?:yes|no|thanks|sorry)(?:$| .*that )|that |(?:i|we) )|$)|(?:write|send) an? (?:\\S+ )?${MAIL}`,
+  'u',
+);
 const ORDERS_NONE = beginningWith(
   `(?:${NO_ORDERS}|${HOLDS_ELSEWHERE}|${DOES}|${SUBJECTS}|${ARTICLES}|${CONDITIONS}|${WHEN}|${YOUR}|next|later|\\p{L}+day)${END}`,
+  'u',
 );
-const SENDS_PLAINLY = beginningWith(`(?:${SENDS}|${SENDS_ELSEWHERE}|same)${END}`);
+const SENDS_PLAINLY = beginningWith(`(?:${SENDS}|${SENDS_ELSEWHERE}|same)${END}`, 'u');
 /** "Text ana I'm late", but not "Mail summary please" */
 const isSurelyNamed = ({ whom, rest }: MessageOrder) =>
-  /^$|[\p{Lu}\d@]/u.test(whom) || isPronoun(whom) || IS_FAMILY.test(whom) || TOLD_NEXT.test(rest);
-const IS_FAMILY = new RegExp(`(?:^| )(?:${FAMILY_NICKNAMES.flat().join('|')})$`);
+  /^$|[\p{Lu}\d@]/u.test(whom) || isPronoun(whom) || TOLD_NEXT.test(rest);
 const TOLD_NEXT = beginningWith(` (?:yes|no|not|if|to|about|${SUBJECTS})${END}`);
 const IS_NO_MESSAGE = beginningWith(` (?:${ONLY_WORDS})${END}`);
 
@@ -122,21 +126,19 @@ const completesOrder = (clause: string, order: string) =>
   (TELLS.test(clause) ||
     WAITS_NOT.test(clause) ||
     ANSWERS.test(clause) ||
-    wantsDraft(clause) ||
     (TELLS_SOMETHING.test(order) && !forbidsSending(clause)));
 
 /** "I'd like to read it", "I'm not sure" */
 const wonders = beginningWith(
   `(?:i|we)(?:'ll|'d|\\S* .*(?:${MIND}|it|this))${END}|(?:ich|wir|je|nous|yo|eu|io|ik)${END}|j'`,
 );
-const speaksOfMessage = says(`you|should|must|yet|first|wait|${MAIL}|jok\\p{L}+|kidding`);
+const speaksOfMessage = says(`you|should|must|yet|wait|${MAIL}|${HOLDS_ELSEWHERE}`);
 /** "The train broke down", but neither "I want to see it" nor "That was a joke" */
 const tellsMore = (clause: string) =>
   TELLS.test(clause) &&
   !/^(?:it|that|this)(?!'?s (?:in|on|at) )/i.test(clause) &&
   !wonders.test(clause) &&
-  !speaksOfMessage(clause) &&
-  !isHeldElsewhere(clause);
+  !speaksOfMessage(clause);
 /** "But nicely" */
 const SAYS_HOW = beginningWith(`(?:(?:make it|keep it|be|very|really|a bit) )?(?:${MANNERS})\\p{L}*[.!]*$`);
 
@@ -264,12 +266,23 @@ function orderIn(clause: string, inAnyWords = false): MessageOrder | null {
   // Only names keep their capitals.
   const said = (clause.charAt(0).toLowerCase() + clause.slice(1)).replace(/^the (?=same to )/, '');
   if (ORDERS_NONE.test(said)) return null;
-  const found = ORDERS.map((order) => order.exec(said)).find((found) => found);
-  if (!found) return null;
-  const order = { whom: found.groups?.whom ?? '', rest: said.slice(found[0].length) };
+  const order = namedIn(said);
+  if (!order) return null;
   if (!inAnyWords && !(SENDS_PLAINLY.test(said) && isSurelyNamed(order))) return null;
   const [beforeTold = ''] = order.rest.split(TOLD, 1);
   return IS_NO_MESSAGE.test(order.rest) || isHeldElsewhere(beforeTold) ? null : order;
+}
+
+function namedIn(said: string): MessageOrder | null {
+  for (const before of BEFORE_WHOM) {
+    const [start] = before.exec(said) ?? [];
+    const [whom] = (start && NAMES.exec(said.slice(start.length))) || [];
+    if (!start || !whom) continue;
+    const rest = said.slice(start.length + whom.length);
+    if (before !== BEFORE_WHOM.at(-1) || GOES_TO_NAMED.test(rest)) return { whom, rest };
+  }
+  const answer = ANSWERS_SOMEBODY.exec(said);
+  return answer && { whom: answer.groups?.whom ?? '', rest: said.slice(answer[0].length) };
 }
 
 /** "Tell her" and "Reply that" name someone whom the owner spoke of just before. */
