@@ -70,9 +70,18 @@ describe.skipIf(!chromiumPath)('a family', () => {
     await press(robin, 'Paste the code instead');
     await robin.getByLabel('The code your parent showed you').fill(code.slice(0, -20));
     await press(robin, 'Join');
+    await press(robin, 'Yes, join');
     await robin.getByText('That family code is damaged.').waitFor();
+    await press(robin, "Don't join");
+
+    await robin.getByRole('button', { name: /Join a family/ }).click();
+    await press(robin, 'Paste the code instead');
     await robin.getByLabel('The code your parent showed you').fill(code);
     await press(robin, 'Join');
+    await robin.getByText("You can't leave by yourself").waitFor();
+    expect(await robins.json<FamilyView>('GET', '/api/family')).toMatchObject({ links: [] });
+    expect(await barriers(robin)).toEqual([]);
+    await press(robin, 'Yes, join');
 
     // Both pages find out by themselves.
     await mum.getByText('Most they can have').waitFor();

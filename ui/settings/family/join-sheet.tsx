@@ -2,9 +2,8 @@ import { type SubmitEvent, useState } from 'react';
 import type { FamilyLink } from '../../../core/devices/family/links/link-view.ts';
 import { FAMILY_CODE_PREFIX } from '../../../core/foundation/text/key-forms.ts';
 import { familyApi } from '../../client/requests/family.ts';
-import { ErrorLine } from '../../kit/actions/error-line.tsx';
-import { useSubmit } from '../../kit/actions/use-action.ts';
 import { AS_TYPED } from '../../kit/device/keyboard.ts';
+import { FormSheet } from '../../kit/sheets/form-sheet.tsx';
 import { Sheet } from '../../kit/sheets/sheet.tsx';
 import { QrScanner } from '../qr/qr-scanner.tsx';
 
@@ -15,29 +14,21 @@ const CAMERA_NOTES = {
   refused: "Vorls can't use the camera. You can allow it in Settings, or paste the code.",
 };
 
-/** Reads a guardian's code with the camera, or takes it pasted. */
-export function JoinFamilySheet({
-  onClose,
-  onJoined,
-}: {
+interface JoinFamilyProps {
   onClose(): void;
   onJoined(link: FamilyLink): void;
-}) {
+}
+
+/** Reads a guardian's code with the camera, or takes it pasted. */
+export function JoinFamilySheet({ onClose, onJoined }: JoinFamilyProps) {
   const [isScanning, setScanning] = useState(true);
   const [text, setText] = useState('');
-  const { busy, refusal, run } = useSubmit();
-
-  async function join(code: string): Promise<void> {
-    if (busy) return;
-    const hasJoined = await run(() => familyApi.join(code).then(onJoined));
-    if (hasJoined) return onClose();
-    // Or the camera would read the same code again at once.
-    setScanning(false);
-  }
+  const [code, setCode] = useState<string | null>(null);
+  if (code !== null) return <JoinQuestion code={code} onClose={onClose} onJoined={onJoined} />;
 
   function submit(event: SubmitEvent): void {
     event.preventDefault();
-    void join(text);
+    setCode(text);
   }
 
   return (
@@ -49,8 +40,12 @@ export function JoinFamilySheet({
         </p>
         {isScanning ? (
           <>
-            <QrScanner prefix={FAMILY_CODE_PREFIX} label="Scan the code" notes={CAMERA_NOTES} onCode={join} />
-            {busy && <p role="status">Joining…</p>}
+            <QrScanner
+              prefix={FAMILY_CODE_PREFIX}
+              label="Scan the code"
+              notes={CAMERA_NOTES}
+              onCode={setCode}
+            />
             <button type="button" className="button" onClick={() => setScanning(false)}>
               Paste the code instead
             </button>
@@ -68,16 +63,11 @@ export function JoinFamilySheet({
               value={text}
               onChange={({ target }) => setText(target.value)}
             />
-            <ErrorLine>{refusal}</ErrorLine>
             <div className="actions">
               <button type="button" className="button" onClick={() => setScanning(true)}>
                 Scan it
               </button>
-              <button
-                type="submit"
-                className="button is-main"
-                disabled={busy || text.trim().length < SHORTEST_CODE}
-              >
+              <button type="submit" className="button is-main" disabled={text.trim().length < SHORTEST_CODE}>
                 Join
               </button>
             </div>
@@ -85,5 +75,29 @@ export function JoinFamilySheet({
         )}
       </form>
     </Sheet>
+  );
+}
+
+/** A code can come from anybody, and once its limits are here, only whoever made it can take them away. */
+function JoinQuestion({ code, onClose, onJoined }: JoinFamilyProps & { code: string }) {
+  return (
+    <FormSheet
+      title="Is this code from your parent?"
+      lead="Anyone can make one and call themselves “Mum”. Join only if your parent gave it to you themselves. Whoever made it will look after your Vorls:"
+      submit="Yes, join"
+      submitting="Joining…"
+      cancel="Don't join"
+      onSubmit={() => familyApi.join(code).then(onJoined)}
+      onClose={onClose}
+    >
+      <ul className="family-steps">
+        <li>They decide how many vorls you have, what those may do, and when.</li>
+        <li>They can send you reminders through your vorls.</li>
+        <li>They see your vorls' names and looks, and when you last chatted, but never what you say.</li>
+        <li>
+          <strong>You can't leave by yourself</strong> until they've been out of touch for three weeks.
+        </li>
+      </ul>
+    </FormSheet>
   );
 }
