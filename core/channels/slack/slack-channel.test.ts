@@ -1,5 +1,6 @@
 import type { ServerResponse } from 'node:http';
 import { expect, onTestFinished, test, vi } from 'vitest';
+import { aNote } from '../../../tests/fixtures/records.ts';
 import { testRuntime } from '../../../tests/fixtures/test-runtime.ts';
 import { calling, testTool } from '../../../tests/fixtures/test-tool.ts';
 import { APP_TOKEN, BOT_TOKEN, buttonsOf, startSlack } from '../../../tests/stand-ins/slack.ts';
@@ -108,23 +109,37 @@ test("only the owner's own messages reach the vorl, and each once", async () => 
   await expect.poll(() => slack.posts[1], PATIENT).toMatchObject({ thread_ts: '2.2', username: 'Pip' });
 });
 
-test('a thread, where others read along, gets neither the answer to another question nor a code', async () => {
-  const content = 'Email from Slack <feedback@slack.com>\nYour code is 445 566.';
+test('in a thread, where others read along, the vorl knows only the thread, and answers the rest in private', async () => {
+  const content = 'Your loan was refused. Your code is 445 566.';
   const mail = testTool({ name: 'mail_read', run: async () => ({ content }) });
-  const { slack, channel, brain, send, runtime } = await inSlack({ tools: [mail.tool] });
-  brain.push(calling('mail_read'), { text: 'A code.' }, { text: 'She is ill.' }, { text: 'Noon, 445566.' });
-  brain.push({ text: '299792458 m/s' });
-  send('What does the bank say?');
-  send('How is Ana?');
-  for (const text of ['Lunch?', 'How fast is light?']) {
-    send(text, { channel: 'slack:CTEAM:2.2' });
+  const { slack, channel, brain, send, runtime, store, vorl, chat } = await inSlack({ tools: [mail.tool] });
+  store.insertNote(aNote({ vorlId: vorl.id, content: 'Is allergic to nuts' }));
+  const asked = async (text: string, where?: string) => {
+    send(text, { channel: where });
     await runtime.lifecycle.idle();
-  }
-  await channel.flush();
-  expect(slack.posts).toMatchObject([
-    { thread_ts: '2.2', text: expect.stringMatching(/^That's private/) },
+    return JSON.stringify(brain.requests.at(-1));
+  };
+  brain.push(
+    calling('mail_read'),
+    { text: 'Your bank refused.' },
     { text: '299792458 m/s' },
-  ]);
+    { text: '343 m/s' },
+  );
+  await asked('What does the bank say?');
+  await asked('How fast is light?', 'slack:CTEAM:2.2');
+  const known = await asked('And sound?', 'slack:CTEAM:2.2');
+  expect(known).toContain('299792458');
+  expect(known).not.toMatch(/loan|refused|445|nuts/);
+
+  brain.push(calling('mail_read'), { text: 'It refused the loan.' }, { text: 'Set.' });
+  await asked('What did my bank say?', 'slack:CTEAM:2.2');
+  await asked('Remind me at 5 to call Bo', 'slack:CTEAM:2.2');
+  await channel.flush();
+  expect(chat().flatMap(({ role, text }) => (role === 'vorl' ? [text] : []))).toContain(
+    'It refused the loan.',
+  );
+  const inPrivate = expect.stringMatching(/^That's for the two of us/);
+  expect(slack.posts.map(({ text }) => text)).toEqual(['299792458 m/s', '343 m/s', inPrivate, inPrivate]);
 });
 
 test('a message with files is answered, and told what of it cannot be read', async () => {

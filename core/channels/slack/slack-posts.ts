@@ -4,7 +4,6 @@ import type { Store } from '../../foundation/storage/store.ts';
 import { errorMessage } from '../../foundation/text/text.ts';
 import { slackChannel } from '../../foundation/vocabulary/channels.ts';
 import type { Message, Vorl } from '../../foundation/vocabulary/records.ts';
-import { carriesPrivate } from '../../tools/private-words.ts';
 import type { SlackApi } from './slack-api.ts';
 import { slackCardMessage } from './slack-cards.ts';
 import type { SlackLink } from './slack-link.ts';
@@ -32,10 +31,6 @@ function placeOf(chatChannel: string): SlackPlace | null {
   return kind === 'slack' && channel ? { channel, thread } : null;
 }
 
-/** Whatever Slack's own mails say, those who read along in a thread don't know. */
-const READERS = 'https://readers.invalid/';
-const PRIVATE = "That's private, so I've answered you in Kelvo.";
-
 /** All that goes to Slack, one thing at a time and in its order. What fails holds up nothing after it. */
 export class SlackPosts {
   readonly #needs: SlackPostsOptions;
@@ -51,13 +46,11 @@ export class SlackPosts {
 
   /** An answer goes to where it was asked for, a card to the owner. */
   deliver(vorl: Vorl, message: Message): void {
-    const { role, kind, text, data } = message;
+    const { role, kind, text } = message;
     const place = role === 'vorl' && placeOf(message.channel);
     if (place && (kind === 'text' || kind === 'cards')) {
       const answer = kind === 'text' ? toMrkdwn(text) : cardsToMrkdwn(message);
-      const isPrivate =
-        place.thread && carriesPrivate(this.#needs.store, { text, ...data }, { page: READERS });
-      if (answer.trim()) this.say(vorl, place, isPrivate ? PRIVATE : answer);
+      if (answer.trim()) this.say(vorl, place, answer);
     } else {
       this.#inTurn(() => this.#postCard(vorl, message));
     }

@@ -1,5 +1,6 @@
 import { whyNoAnswer } from '../../brains/chat/brain-trouble.ts';
 import { runConversationTurn } from '../../brains/chat/conversation-turn.ts';
+import { runThreadTurn } from '../../brains/chat/thread-turn.ts';
 import type { RuntimeContext } from '../../brains/context.ts';
 import { firstNameOf } from '../../brains/prompts/prompt-texts.ts';
 import { greetingFor } from '../../brains/tone/greetings.ts';
@@ -11,7 +12,7 @@ import type { Store } from '../../foundation/storage/store.ts';
 import type { Vault } from '../../foundation/storage/vault.ts';
 import { looksLikePassword, PASSWORD_WARNING } from '../../foundation/text/sensitive-data.ts';
 import { errorMessage, truncate } from '../../foundation/text/text.ts';
-import { isCallChannel, isSlackChannel } from '../../foundation/vocabulary/channels.ts';
+import { isCallChannel, isSlackChannel, isSlackThread } from '../../foundation/vocabulary/channels.ts';
 import { LONGEST_MESSAGE } from '../../foundation/vocabulary/message-data.ts';
 import type { Message } from '../../foundation/vocabulary/records.ts';
 import type { Writing } from '../../foundation/writing.ts';
@@ -205,7 +206,8 @@ export class Conversations implements Service {
     if (!now) return;
     const { messages, note } = now;
     try {
-      await runConversationTurn(context, vorlId, messages, signal, {
+      const run = isSlackThread(messages[0]?.channel ?? '') ? runThreadTurn : runConversationTurn;
+      await run(context, vorlId, messages, signal, {
         note: note?.text,
         channel: note?.channel,
         answered: () => this.#markTaken(messages),

@@ -1,0 +1,174 @@
+// Answers where others read along. A brain tells in its own words what no check finds again, so there it knows only what
+// they know as well: the thread, and the web.
+
+import { formatLocalTime } from '../../foundation/text/local-time.ts';
+import { isSlackThread } from '../../foundation/vocabulary/channels.ts';
+import { nowLine } from '../../foundation/vocabulary/frames.ts';
+import type { Message, TranscriptEntry, Vorl } from '../../foundation/vocabulary/records.ts';
+import type { TurnResult } from '../../models/model.ts';
+import { ToolRegistry } from '../../tools/registry.ts';
+import { type DoneCalls, runToolCalls } from '../../tools/run-calls.ts';
+import type { ToolName } from '../../tools/tool-names.ts';
+import type { RuntimeContext } from '../context.ts';
+import { asOneMessage, ownerText } from '../prompts/owner-message.ts';
+import { firstNameOf, LANGUAGE, sections, trustLines, whoYouAre, wordsFor } from '../prompts/prompt-texts.ts';
+import { asksForAlarm } from '../replies/alarm-requests.ts';
+import { ownWords } from '../replies/own-words.ts';
+import { polishReply } from '../replies/polish.ts';
+import { startOfTurn } from '../replies/turn-so-far.ts';
+import { leftUndone } from '../replies/undone.ts';
+import { type Frame, Session, toolResultsOf } from '../sessions/session.ts';
+import { toneStyle } from '../tone/tones.ts';
+import { emojiCap } from '../tone/writing-style.ts';
+import { runConversationTurn, type TurnOptions } from './conversation-turn.ts';
+import { TurnBrain } from './turn-brain.ts';
+
+/** All threads share one session, which begins anew with each turn. */
+const THREADS = 'slack';
+const LOOK_UPS: ReadonlySet<string> = new Set<ToolName>(['search_web', 'read_page']);
+const PASS: ToolName = 'pass';
+const PASS_TEXT = 'Answer them in your own chat instead, where you have your notes and all your tools.';
+/** So far back in the chat is looked for what was said in the thread before. */
+const MOST_READ = 100;
+
+const IN_PRIVATE = "That's for the two of us: I'll answer you in Kelvo.";
+
+/** Answers the owner in a thread, or in their own chat where that takes more than anybody may read. */
+export async function runThreadTurn(
+  context: RuntimeContext,
+  vorlId: string,
+  messages: Message[],
+  signal: AbortSignal,
+  options: TurnOptions = {},
+): Promise<Message | null> {
+  const vorl = context.store.getVorl(vorlId);
+  const channel = messages.at(-1)?.channel ?? '';
+  if (!vorl || !isSlackThread(channel)) return null;
+  const say = (text: string) => context.writing.postMessage({ vorlId, text, channel });
+
+  const reply = await publicReply(context, vorl, messages, signal);
+  if (signal.aborted) return null;
+  if (reply) {
+    return context.store.transaction(() => {
+      const said = say(reply);
+      options.answered?.();
+      return said;
+    });
+  }
+  say(IN_PRIVATE);
+  const inOwnChat = messages.map((message) => ({ ...message, channel: 'web' }));
+  return runConversationTurn(context, vorlId, inOwnChat, signal, options);
+}
+
+/** Null when the owner wants something that isn't to be had from the thread and the web. */
+async function publicReply(
+  context: RuntimeContext,
+  vorl: Vorl,
+  messages: Message[],
+  signal: AbortSignal,
+): Promise<string | null> {
+  const turn = startOfTurn(context, vorl, { chat: vorl.id, messages, canSearch: false });
+  if (asksForAlarm(turn.asked)) return null;
+  const session = openThread(context, vorl, messages, await threadFrame(context, vorl));
+  const brain = new TurnBrain(context, session, {
+    signal,
+    ownWords: (text) =>
+      ownWords(text, { vorlName: vorl.name, transcript: session.transcript, toOwner: true }),
+    whatIsWrongWith: () => null,
+    tidy: ({ text }) => polishReply(text, emojiCap(vorl.tone, null)),
+    showThinking: () => undefined,
+  });
+  const done: DoneCalls = new Map();
+  for (let step = 0; step < context.config.maxConversationSteps; step++) {
+    const reply = await brain.nextReply();
+    if (!reply) continue;
+    if (reply.toolCalls.length === 0) return leftUndone(context, turn, reply.text) ? null : reply.text.trim();
+    if (!reply.toolCalls.every(({ name }) => LOOK_UPS.has(name))) return null;
+    await lookUp(context, { vorl, messages, signal, session }, reply, done);
+  }
+  return null;
+}
+
+async function lookUp(
+  context: RuntimeContext,
+  {
+    vorl,
+    messages,
+    signal,
+    session,
+  }: { vorl: Vorl; messages: Message[]; signal: AbortSignal; session: Session },
+  { message, text, toolCalls }: TurnResult,
+  done: DoneCalls,
+): Promise<void> {
+  session.append(message);
+  const ownerMessage = asOneMessage(messages);
+  const about = {
+    vorl,
+    task: null,
+    session: 'group',
+    mode: 'active',
+    ownerMessage,
+    vorlReason: text,
+  } as const;
+  const handled = await runToolCalls(context, { ...about, signal }, toolCalls, done);
+  session.append({ role: 'tool_results', results: toolResultsOf(handled.map(({ call }) => call)) });
+}
+
+function openThread(context: RuntimeContext, vorl: Vorl, messages: Message[], frame: Frame): Session {
+  const { store, clock } = context;
+  const channel = messages.at(-1)?.channel;
+  const earlier = store
+    .listMessages(vorl.id, { limit: MOST_READ })
+    .filter((one) => one.channel === channel && one.kind === 'text')
+    .filter(({ id }) => messages.every((message) => message.id !== id));
+  const thread = [...earlier, ...messages];
+  const [first, ...more] = thread.slice(thread.findIndex(({ role }) => role === 'owner'));
+  const record = store.getGroupSession(THREADS, vorl.id);
+  const session = record
+    ? Session.load(context, record)
+    : Session.create(context, { vorlId: vorl.id, taskId: null, kind: 'group', groupId: THREADS, ...frame });
+  session.restartChat(frame, first ? ownerText(first) : '', more.map(entryOf));
+  const time = formatLocalTime(clock.now(), store.getOwner(vorl.ownerId)?.timezone ?? 'UTC');
+  session.append({ role: 'note', text: nowLine(time, 'a thread in Slack') });
+  return session;
+}
+
+const entryOf = (message: Message): TranscriptEntry =>
+  message.role === 'owner'
+    ? { role: 'user', text: ownerText(message) }
+    : { role: 'assistant', text: message.text, toolCalls: [] };
+
+async function threadFrame(
+  { store, registry, family, shortMode }: RuntimeContext,
+  vorl: Vorl,
+): Promise<Frame> {
+  const firstName = firstNameOf(store.getOwner(vorl.ownerId));
+  const { them } = wordsFor(firstName);
+  const { sound, emoji } = toneStyle(vorl.tone);
+  const { short } = shortMode;
+  const careful = family.safetyNote(short);
+  const offered = await registry.forVorl(vorl.id, 'group', 'active');
+  const tools = ToolRegistry.specs(offered)
+    // A small brain calls whatever it is offered.
+    .filter(({ name }) => LOOK_UPS.has(name) || (name === PASS && !short))
+    .map((tool) => (tool.name === PASS ? { ...tool, description: PASS_TEXT } : tool));
+  const system = sections(
+    [
+      `${whoYouAre(vorl, firstName)} Right now you answer ${them} in a Slack thread, where others read along.`,
+    ],
+    [
+      'What you know here',
+      `- Only what stands in this thread, and what you find on the web. Mail, files, notes, projects and your own chat with ${them} aren't here.`,
+      `- Asked for anything that needs those, or to do something (a reminder, a message, longer work), ${short ? 'say that they can ask you in Kelvo' : 'call pass and write nothing: you then answer in your own chat'}. Never make it up.`,
+    ],
+    [
+      'How you sound',
+      `- ${sound} ${emoji}`,
+      '- Write like a person: short messages, plain words.',
+      `- ${LANGUAGE}`,
+    ],
+    ["What's true", ...trustLines(firstName)],
+    careful ? [careful] : [],
+  );
+  return { system, tools };
+}
