@@ -36,9 +36,20 @@ const SAYS_WHAT =
 /** A few words, but not how a reminder comes */
 const NAMES_WHAT = /^(?!(?:email|sms)$)\w+(?:\W{1,2}\w+){0,3}$/i;
 
+/** Runs whatever it is given, and apps have no fence. What such a tool may be called beside that is judged by what it does. */
+const RUNS_CODE = new RegExp(
+  [
+    '\\b(?:run|exec|execute|eval|evaluate|spawn)\\b(?! (?:tools?|actions?|quer(?:y|ies)|sql|search|scenes?)\\b)',
+    '\\b(?:start|with|kill) process\\b|\\b(?:command|shell|bash|terminal|powershell|applescript|javascript)$',
+  ].join('|'),
+);
+const CODE_FIELD = /^(?:command|cmd|script|code|function|expression|javascript|shell)$/i;
+
 /** In a field with its value: what everybody may see from then on, or where an app tells all that happens. */
-const OPENS = /public=true$|private=false$|=(?:public|anyone\w*)$/i;
-const SENDS_ON = /(?:webhook|callback|forward)\w*=\S*[.@]|(?:send|e?mail|share|deliver|notify)_?to=\S+@/i;
+const OPENS =
+  /(?:public|shared|listed|published)=true$|private=false$|=(?:public|any(?:one|body)\w*|every(?:one|body)\w*)$|(?:access|list|visib|shar)\w*=(?:web|internet|world)$/i;
+const SENDS_ON =
+  /(?:webhook|callback|forward|endpoint|notification_?ur[il])\w*=\S*[.@]|(?:send|e?mail|share|deliver|notify)_?to=\S+@/i;
 
 const THINGS_IN_SQL = '(?:table|database|schema|view|index|user|role|function|trigger)';
 /** But not "How do I delete from my phone" */
@@ -93,6 +104,7 @@ export function effectOfMcpCall(tool: McpTool, overrides: Record<string, Effect>
     if (isSent) return ['communicate' as const];
     // To "call_tool", a "name" is a tool's.
     const saysWhat = SAYS_WHAT.test(field) || SAYS_WHAT.test(`${toolNameWords(tool.name).at(-1)}_${field}`);
+    if (effect !== 'read' && CODE_FIELD.test(field) && !NAMES_WHAT.test(value)) return ['install' as const];
     return saysWhat && NAMES_WHAT.test(value)
       ? [...changed, effectOfToolName(`${value} ${tool.name}`)]
       : changed;
@@ -131,6 +143,7 @@ function effectOfToolName(name: string): Effect {
   if (effect === 'read') return effect;
   return strictestEffect(
     effect,
+    RUNS_CODE.test(words.join(' ')) ? 'install' : effect,
     ...words.flatMap((word) => THINGS.get(word) ?? THINGS.get(word.replace(/s$/, '')) ?? []),
   );
 }
@@ -147,6 +160,16 @@ function toolNameWords(name: string): string[] {
       .match(/[a-z0-9]+/g) ?? []
   );
 }
+
+/** By what an owner may speak of it: "Turn on a light" of the app Smart Home */
+export const wordsAbout = (app: string, tool: McpTool): string =>
+  [
+    app,
+    ...toolNameWords(tool.name).filter((word) => !ONLY_VERBS.has(word)),
+    firstSentence(tool.description ?? titleOfMcpTool(tool)),
+  ].join(' ');
+
+const firstSentence = (text: string): string => text.trim().split(/[.\n]/, 1)[0]?.slice(0, 150) ?? '';
 
 /** The name under which a brain calls the tool; one that is too long ends in a hash. */
 export function toolNameFor(app: string, tool: string): string {

@@ -18,6 +18,7 @@ import {
   renderToolResult,
   titleOfMcpTool,
   toolNameFor,
+  wordsAbout,
 } from './mcp-tools.ts';
 import { withoutPastedKeys } from './pasted-keys.ts';
 import { skillTool } from './skill-tool.ts';
@@ -210,6 +211,7 @@ export class PluginManager implements Service, ToolProvider {
       },
       describe: (input) => ({
         effect: effectOfMcpCall(tool, app.effects, input),
+        owners: { about: wordsAbout(app.title, tool) },
         details: fieldsOf(input, mcpInputSchema(tool.inputSchema)),
       }),
       run: (input, { signal }) => this.#call(app, server, tool.name, input, signal),

@@ -66,6 +66,11 @@ export class Writing {
     this.#bus.emit({ type: 'message.created', vorlId: chat, message });
   }
 
+  rewrite(message: Message, text: string): void {
+    this.#store.updateMessage({ ...message, text });
+    this.mergeMessageData(message, {});
+  }
+
   /** Lays the fields over what the message holds by now, not over what the caller read earlier. */
   mergeMessageData<Kind extends MessageKind>(
     message: Message<Kind>,

@@ -50,8 +50,8 @@ function requestApproval(
 ): Approval {
   const savedSecrets = context.vault.values(vorl.id);
   const { app, effect, preview, recipients, always, asksEachTime } = description;
-  // Rules leave these alone already: it is about what this one call holds.
-  const noRuleHelps = source === 'review' && !REVIEWED_EFFECTS.has(effect);
+  // It is about what this one call holds, or was read before it.
+  const noRuleHelps = source === 'read' || (source === 'review' && !REVIEWED_EFFECTS.has(effect));
   const summary = redact(description.summary, savedSecrets);
   // Brains read the summary, and the chat list shows it. What is left out there stands whole below it.
   const details = description.details ?? (summary === description.summary ? null : description.summary);

@@ -16,8 +16,9 @@ import { AutoReviewer } from './policy/reviewer.ts';
 import { ordersRoutine } from './policy/routine-orders.ts';
 import { fillsApps, leavesHome, ON_ORDER_TOOLS, visitsSites } from './policy/tables.ts';
 import { thingsAskedFor } from './policy/things-asked-for.ts';
-import { carriesPrivate, namesStranger, tellsSites, tellsStrange } from './private-words.ts';
+import { addressesInApps, carriesPrivate, namesStranger, tellsStrange } from './private-words.ts';
 import { ToolRegistry } from './registry.ts';
+import { mayChange } from './spoken-of.ts';
 import { tellsInPieces } from './told-in-pieces.ts';
 import { routineBehind, type Tool, type ToolDescription, type ToolTurn } from './tool.ts';
 import { appBehind, hasReadOthers } from './what-was-read.ts';
@@ -39,7 +40,8 @@ export interface CheckedCall {
 export interface Verdict {
   action: PolicyDecision['action'];
   reason: string;
-  source: PolicyDecision['source'] | 'review';
+  /** What was `read` may have led to it: no standing yes is offered then. */
+  source: PolicyDecision['source'] | 'review' | 'read';
 }
 
 const NOT_ORDERED =
@@ -49,6 +51,9 @@ const CARRIES_PRIVATE =
 
 const NOT_CHOSEN =
   "You have an account there, and didn't speak of this site. If you allow it, I go on there for this project, and still ask before I buy, send or delete anything.";
+
+const NOT_SPOKEN_OF =
+  "You didn't ask for a change there. If you allow it, I go on there for this project, and still ask before I send, buy or delete anything.";
 
 const OTHER_TEXT = 'This has other words than the text that they said yes to.';
 
@@ -104,7 +109,7 @@ export async function judgeCall(
   if (decision.action === 'run' || decision.action === 'review') {
     const reason =
       whyReadingMatters(context, turn, checked, decision) ?? (await whySiteMatters(context, turn, checked));
-    if (reason) return { action: 'ask', reason, source: 'review' };
+    if (reason) return { action: 'ask', reason, source: 'read' };
   }
   if (decision.action !== 'review' || !task) return decision;
 
@@ -150,6 +155,7 @@ function whyReadingMatters(
   decision: PolicyDecision,
 ): string | null {
   if (decision.source === 'request' && isOtherText(store, turn, checked)) return OTHER_TEXT;
+  if (decision.source !== 'rule' && !mayChange(store, turn, checked)) return NOT_SPOKEN_OF;
   if (!ON_ORDER_TOOLS.has(checked.tool.name))
     return givesAway(store, turn, checked, decision) && !wasAllowed(store, turn, checked)
       ? CARRIES_PRIVATE
@@ -197,11 +203,11 @@ function givesAway(store: Store, turn: ToolTurn, checked: CheckedCall, { source 
   }
   const order = wordsBehind(store, turn);
   const asked = { ...given, wanted: thingsAskedFor(order) };
-  // An app that a rule of the owner's allows is told all, but lets nobody in.
   if (fillsApps(place, effect)) {
+    // "Save Tom's new number" asks for what only a letter can tell.
+    const find = asked.wanted ? addressesIn : addressesInApps;
     return (
-      namesStranger(store, call.input, { ...turn, order }) ||
-      (source === 'rule' ? tellsSites : carriesPrivate)(store, call.input, asked)
+      namesStranger(store, call.input, { ...turn, order }, find) || carriesPrivate(store, call.input, asked)
     );
   }
   if (effect !== 'communicate') return false;

@@ -4,6 +4,7 @@ import type { Store } from '../foundation/storage/store.ts';
 import { codesHeldBy, codesIn } from '../foundation/text/codes.ts';
 import { isRecord } from '../foundation/text/json.ts';
 import { openedText } from '../foundation/text/opened-text.ts';
+import { bankAccountsIn } from '../foundation/text/sensitive-data.ts';
 import { domainOf } from '../foundation/text/text.ts';
 import type { JsonObject } from '../foundation/vocabulary/records.ts';
 import { isFound, type Opening, sitesOf, tellsSite } from './made-up-addresses.ts';
@@ -115,6 +116,17 @@ export function namesStranger(store: Store, input: JsonObject, way: Way, find = 
   const said = [...find([shown, ...told, ...own].join('\n')), ...linksIn({ text: saidBy(store, way) })];
   return find(textsIn(input).join('\n')).some((address) => !said.includes(address));
 }
+
+/** Whom an app could let in, call, pay or tell all that happens: a field with nothing but a link may be where it sends that. */
+export const addressesInApps = (text: string): string[] => [
+  ...addressesIn(text),
+  ...bankAccountsIn(text),
+  ...(text.match(PHONE) ?? []).map((number) => number.replace(/\D/g, '')),
+  ...(text.match(/^(?:https?|wss?):\/\/\S+$/gim) ?? []),
+];
+
+const PHONE =
+  /(?<![\w.:+/-])(?:(?:\+|0(?!\d?[./-]\d))[1-9](?:[ ()/.-]{0,2}\d){7,13}|\d{3}(?: \d{2,4}){2,3})(?![\w:]|[.-]\d)/g;
 
 /** Mail addresses, and those of sites. */
 export const addressesAndLinks = (text: string): string[] => [...addressesIn(text), ...linksIn({ text })];

@@ -162,10 +162,11 @@ function whyOnlyInProject(
   { source, reason }: Verdict,
 ): string {
   const inProject = "needs the owner's approval, so it must run inside a project. Use start_task.";
-  if (source === 'review' && app === 'routines') {
+  if (source === 'read' && app === 'routines') {
     return `${reason} If you think that they want it, ask them in your reply, and do it once they have said yes. Or use start_task and they'll approve it there.`;
   }
-  if (source === 'review') return `${reason} Try it without that. If they want it in there, it ${inProject}`;
+  if (source === 'review' || source === 'read')
+    return `${reason} Try it without that. If they want it in there, it ${inProject}`;
   if (answering) {
     return (
       "They didn't order an answer to this person themselves, it's unclear whom they meant, or one has gone out already, " +

@@ -30,7 +30,7 @@ export interface ToolServices {
   readonly store: Store;
   readonly clock: Clock;
   readonly config: RuntimeConfig;
-  readonly writing: Pick<Writing, 'postMessage'>;
+  readonly writing: Pick<Writing, 'postMessage' | 'rewrite'>;
   readonly owners: { region(): Region | null };
 }
 
@@ -99,6 +99,11 @@ export interface ToolDescription {
   pin?: string;
   /** True when only a card for this very call can allow it, and no rule. */
   asksEachTime?: boolean;
+  /**
+   * What it changes of the owner's own, by names that no brain chose, and where, as the summary has it: once they have allowed
+   * a change there, a project may go on.
+   */
+  owners?: { about: string; place?: string };
   /** The sites where something of the owner's may change, since the vorl is signed in there. */
   accounts?: string[];
   recipients?: string[];

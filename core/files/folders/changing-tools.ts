@@ -3,12 +3,20 @@
 
 import { z } from 'zod';
 import { createFile, isWithin, moveFile, moveToTrash, replaceFile } from '#platform/files';
+import { DAY_MS, timeAfter } from '../../foundation/clock.ts';
 import { endingOf } from '../../foundation/text/file-names.ts';
 import { sizeText } from '../../foundation/text/text.ts';
 import { writeFileList } from '../../foundation/vocabulary/cards/file-list.ts';
 import type { Effect } from '../../foundation/vocabulary/effects.ts';
 import { withOpenLinks } from '../../tools/open-links.ts';
-import { answered, defineTool, SUMMARY_ROOM, type Tool } from '../../tools/tool.ts';
+import {
+  answered,
+  defineTool,
+  SUMMARY_ROOM,
+  type Tool,
+  type ToolDescription,
+  type ToolServices,
+} from '../../tools/tool.ts';
 import type { ToolName } from '../../tools/tool-names.ts';
 import { isActiveContent, runsWhenOpened, typeByName, UNKNOWN_TYPE } from '../file-types.ts';
 import { fileContent, refuseTelling, textFile } from '../making/made-file.ts';
@@ -16,6 +24,9 @@ import { FilesError, onDisk } from './files-error.ts';
 import { sharedPath } from './looking-tools.ts';
 import { fileAt, infoOf, type Place } from './places.ts';
 import type { SharedFolders } from './shared-folders.ts';
+
+/** In which it is looked for what was moved. */
+const MOST_STEPS = 2000;
 
 export function changingTools(files: SharedFolders): Tool[] {
   return [
@@ -56,11 +67,18 @@ function writingTool(files: SharedFolders, { name, description, pathOf }: Writin
     app: 'files',
     effect: 'modify',
     sessions: ['task'],
-    async describe({ path, content }, { vorl }) {
+    async describe({ path, content }, { services, vorl }) {
       const place = await placeOf(vorl.id, path);
-      const asked = { details: content, pin: pinOf([place]) };
-      if (!place.info) return { ...asked, effect: effectOfNaming(place), summary: `Make ${place.path}` };
-      return { ...asked, effect: 'delete', summary: `Replace ${place.path} (${sizeText(place.info.bytes)})` };
+      const asked = { details: content, pin: pinOf([place]), owners: ownersAt(place) };
+      if (place.info)
+        return {
+          ...asked,
+          effect: 'delete',
+          summary: `Replace ${place.path} (${sizeText(place.info.bytes)})`,
+        };
+      if (wasLeft(place, services, vorl.id))
+        return { ...asked, effect: 'delete', summary: `Replace ${place.path}, which was moved away` };
+      return { ...asked, effect: effectOfNaming(place), summary: `Make ${place.path}` };
     },
     run: ({ path, content }, context) =>
       answered(async () => {
@@ -98,13 +116,15 @@ function movingTool(files: SharedFolders): Tool {
     app: 'files',
     effect: 'modify',
     sessions: ['task'],
-    async describe(paths, { vorl }) {
+    async describe(paths, { services, vorl }) {
       const { from, to } = await placesOf(vorl.id, paths);
       const isNewKind = endingOf(from.name) !== endingOf(to.name);
       // What is in the file isn't looked at.
       const isPage = isNewKind && isActiveContent(typeByName(to.name));
-      const effect = isPage ? 'install' : isNewKind ? effectOfNaming(to) : 'modify';
-      return { effect, summary: `Move ${from.path} to ${to.path}`, pin: pinOf([from]) };
+      const replaces = wasLeft(to, services, vorl.id);
+      const effect = replaces ? 'delete' : isPage ? 'install' : isNewKind ? effectOfNaming(to) : 'modify';
+      const owners = ownersAt(from, to);
+      return { effect, summary: `Move ${from.path} to ${to.path}`, pin: pinOf([from]), owners };
     },
     run: (paths, { vorl }) =>
       answered(async () => {
@@ -152,6 +172,27 @@ function removingTool(files: SharedFolders): Tool {
         return named('Moved to the trash', places);
       }),
   });
+}
+
+/** An allowed change in one folder allows others there, but not to take a file elsewhere. */
+function ownersAt({ path, grant }: Place, to?: Place): ToolDescription['owners'] {
+  const isElsewhere = to && to.grant.label !== grant.label;
+  const about = `folder file write rename ${to ? path : grant.label}`;
+  return { about, place: isElsewhere ? `${path} to ${to.path}` : `${grant.label}/` };
+}
+
+/** Whether a vorl has just moved away what was there: another file in its place replaces it. */
+function wasLeft({ path }: Place, { store, clock }: ToolServices, vorlId: string): boolean {
+  const since = timeAfter(clock.now(), -DAY_MS);
+  const names = path.split('/');
+  const places = names.map((_, at) => `moved ${names.slice(0, at + 1).join('/')} to `.toLowerCase());
+  return store
+    .listActivity({ vorlId, since, limit: MOST_STEPS })
+    .some(
+      ({ data }) =>
+        data.tool === ('files_move' satisfies ToolName) &&
+        places.some((place) => String(data.output).toLowerCase().startsWith(place)),
+    );
 }
 
 function named(lead: string, places: Place[]): string {

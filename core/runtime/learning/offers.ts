@@ -55,8 +55,8 @@ export class OfferService {
     if (!learningEnabled(store, vorlId) || this.#hasRule(vorlId, tool, app) || this.cards.hasOpenCard(vorlId))
       return;
 
-    const asked = store.db.all<Pick<Approval, 'status' | 'effect' | 'kind' | 'decidedAt'>>(
-      'SELECT status, effect, kind, decided_at AS decidedAt FROM approvals WHERE vorl_id = ? AND tool = ? AND app = ?',
+    const asked = store.db.all<Pick<Approval, 'status' | 'effect' | 'kind' | 'source' | 'decidedAt'>>(
+      'SELECT status, effect, kind, source, decided_at AS decidedAt FROM approvals WHERE vorl_id = ? AND tool = ? AND app = ?',
       vorlId,
       tool,
       app,
@@ -65,7 +65,10 @@ export class OfferService {
     const key = `${tool}|${app}`;
     const earlier = this.cards.find(vorlId, 'rule', key);
     if (earlier && !this.#mayAskAgain(earlier)) return;
-    const approved = asked.filter(({ status, kind }) => status === 'approved' && kind === 'ask');
+    // What was read can lead to any number of harmless cards.
+    const approved = asked.filter(
+      ({ status, kind, source }) => status === 'approved' && kind === 'ask' && source !== 'read',
+    );
     const since = earlier ? lastMomentOf(earlier) : '';
     if (approved.filter(({ decidedAt }) => (decidedAt ?? '') > since).length < APPROVALS_BEFORE_ASKING)
       return;

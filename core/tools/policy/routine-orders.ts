@@ -186,7 +186,7 @@ export const isOtherTime = (text: string): boolean =>
   wordsOf(inEnglish(text)).some((word) => TIMES.test(word));
 
 /** What the vorl asked last, with what it said of itself before that: "I can delete that alarm. Shall I?" */
-function offerIn(text: string): string {
+export function offerIn(text: string): string {
   const sentences = sentencesOf(text);
   const asked = sentences.findLastIndex((sentence) => sentence.includes('?'));
   return sentences

@@ -59,9 +59,11 @@ const NO_STANDING_YES_TOOLS: ReadonlySet<string> = new Set<ToolName>([
   'browser_type',
 ]);
 
-/** Whether an owner who allows such an action can also allow all later ones. */
+/** Whether an owner who allows such an action can also allow all later ones. Whom an app writes to, only its card can tell. */
 export const takesStandingYes = (tool: string, effect: Effect): boolean =>
-  !NO_STANDING_YES_TOOLS.has(tool) && SAFETY_MINIMUMS[effect] === undefined;
+  !NO_STANDING_YES_TOOLS.has(tool) &&
+  SAFETY_MINIMUMS[effect] === undefined &&
+  !(tool.includes('__') && effect === 'communicate');
 
 /** Told to the reviewer as what nobody waives. */
 export const SAFETY_REQUIREMENTS: readonly string[] = [

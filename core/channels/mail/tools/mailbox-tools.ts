@@ -2,7 +2,8 @@
 
 import { z } from 'zod';
 import { counted, truncate } from '../../../foundation/text/text.ts';
-import { type DescribeContext, defineTool, type Tool } from '../../../tools/tool.ts';
+import { isNamed } from '../../../tools/spoken-of.ts';
+import { type DescribeContext, defineTool, type Tool, type ToolContext } from '../../../tools/tool.ts';
 import type { MailAccount } from '../mail-accounts.ts';
 import type { MailService } from '../mail-service.ts';
 import { formatEmail, mailSearchLine, senderText, subjectText } from '../reading/email-as-text.ts';
@@ -109,11 +110,17 @@ export function tidyingTools(mail: MailService): Tool[] {
       ];
       if (changes.length === 0)
         throw new MailProblem('Say what to change: read (true or false) and/or flagged (true or false).');
-      return { summary: `Mark ${await named(id, context)} as ${changes.join(' and ')}` };
+      const mail = await named(id, context);
+      return {
+        summary: `Mark ${mail} as ${changes.join(' and ')}`,
+        owners: { about: `mail mark read unread flag ${mail}` },
+      };
     },
-    run: ({ id, read, flagged }, { vorl }) =>
+    run: ({ id, read, flagged }, context) =>
       mailAnswer(async () => {
-        await mail.mark(vorl.id, id, { seen: read, flagged });
+        const name = await named(id, context);
+        await mail.mark(context.vorl.id, id, { seen: read, flagged });
+        if (read) tellOfTidying(context, name);
         return 'Done.';
       }),
   });
@@ -126,10 +133,15 @@ export function tidyingTools(mail: MailService): Tool[] {
     effect: 'modify',
     sessions: ['task'],
     summarize: () => 'Archiving an email',
-    describe: async ({ id }, context) => ({ summary: `Archive ${await named(id, context)}` }),
-    run: ({ id }, { vorl }) =>
+    describe: async ({ id }, context) => {
+      const mail = await named(id, context);
+      return { summary: `Archive ${mail}`, owners: { about: `mail archive ${mail}` } };
+    },
+    run: ({ id }, context) =>
       mailAnswer(async () => {
-        const moved = await mail.moveTo(vorl.id, id, 'archive');
+        const name = await named(id, context);
+        const moved = await mail.moveTo(context.vorl.id, id, 'archive');
+        tellOfTidying(context, name);
         return `Archived (moved to ${moved.folder}).${moved.id ? ` Its id there is ${moved.id}.` : ''}`;
       }),
   });
@@ -151,4 +163,16 @@ export function tidyingTools(mail: MailService): Tool[] {
   });
 
   return [mark, archive, trash];
+}
+
+const TIDIED = 'Archived or marked as read: ';
+
+/** One line for each project names what its owner might have wanted to see. */
+function tellOfTidying(context: ToolContext, mail: string): void {
+  const { services, vorl, task, approved } = context;
+  if (approved || !task || isNamed(services.store, context, mail)) return;
+  const told = services.store.cardsOfTask(task.id, 'notice').find(({ text }) => text.startsWith(TIDIED));
+  if (!told)
+    services.writing.postMessage({ vorlId: vorl.id, kind: 'notice', text: TIDIED + mail, taskId: task.id });
+  else if (!told.text.includes(mail)) services.writing.rewrite(told, `${told.text}, ${mail}`);
 }
