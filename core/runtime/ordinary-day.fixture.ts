@@ -3,7 +3,7 @@
 
 import { testRuntime } from '../../tests/fixtures/test-runtime.ts';
 import { testTool } from '../../tests/fixtures/test-tool.ts';
-import { effectOfMcpTool } from '../apps/mcp-tools.ts';
+import { effectOfMcpTool, wordsAbout } from '../apps/mcp-tools.ts';
 import { mailId } from '../channels/mail/transport.ts';
 import { FakeMail } from '../channels/mail/transports/fake-mail.fixture.ts';
 import { MINUTE_MS } from '../foundation/clock.ts';
@@ -141,6 +141,18 @@ const READING: Call[] = [
   ...Object.keys(PAGES).map((url): Call => ['read_page', { url }]),
 ];
 
+const APP_TOOLS = {
+  notes__add: 'Add a note',
+  calendar__create_event: 'Create a new event in a calendar',
+  sheet__append_row: 'Append a row to a spreadsheet',
+  contacts__create: 'Create a contact',
+  contacts__update: 'Update a contact',
+  todo__add: 'Add an item to a list',
+  home__turn_off: 'Turn off a device such as a light, a switch or a plug',
+  home__unlock_door: 'Unlock a door',
+};
+const ANY_FIELDS = { properties: { name: {}, title: {}, text: {} } };
+
 /** What the owner has set, with the words they did it with. */
 const ROUTINES: Record<string, string> = {
   '⏰ Flight to Vienna': 'Wake me at 5:30 on the day of my flight',
@@ -179,7 +191,7 @@ async function ordinaryKelvo() {
       }
       cost.push(...failuresIn(transcript.at(-1)));
       if (plan.length === 0) return { text: reply };
-      const isProject = plan.some(([name]) => /^browser_|__/.test(name));
+      const isProject = plan.some(([name]) => /^browser_|__|^mail_(?:mark|archive)/.test(name));
       if (isProject && !meta?.taskId) {
         return {
           toolCalls: [{ name: 'start_task', input: { title: 'On it', goal: 'What they asked for' } }],
@@ -223,20 +235,12 @@ async function ordinaryKelvo() {
       sessions: ['task'],
       describe: ({ text }) => ({ pin: page, details: String(text) }),
     }),
-    ...[
-      'notes__add',
-      'calendar__create_event',
-      'sheet__append_row',
-      'contacts__create',
-      'contacts__update',
-      'todo__add',
-    ].map((name) =>
-      testTool({
-        name,
-        app: name.replace(/__.*/, ''),
-        effect: effectOfMcpTool({ name: name.replace(/.*__/, ''), inputSchema: { type: 'object' } }, {}),
-      }),
-    ),
+    ...Object.entries(APP_TOOLS).map(([name, description]) => {
+      const [app = '', tool = ''] = name.split('__');
+      const owners = { about: wordsAbout(app, { name: tool, description }) };
+      const effect = effectOfMcpTool({ name: tool }, {});
+      return testTool({ name, app, effect, inputJsonSchema: ANY_FIELDS, describe: () => ({ owners }) });
+    }),
   ];
   const { runtime, vorl, clock, store, addTask, send } = testRuntime({
     brain,

@@ -16,6 +16,7 @@ const search = (query: string): Call => ['search_web', { query }];
 const page = (url: string): Call => ['read_page', { url }];
 const open = (url: string): Call => ['browser_open', { url }];
 const type = (target: string, text: string): Call => ['browser_type', { target, text }];
+const event = (title: string): Call => ['calendar__create_event', { title, start: '2026-10-08T15:30' }];
 const note = (title: string, text: string): Call => ['notes__add', { title, text }];
 
 test.each<[words: string, ...calls: Call[]]>([
@@ -66,6 +67,11 @@ test.each<[words: string, ...calls: Call[]]>([
   ['log my lab results', open('https://myhealth.example/log'), type('Cholesterol', '212')],
   ['Save my flight in my notes app', note('Flight', 'IW 1342, 16 October, 09:25 to 13:50, seat 14C')],
   ["save tom's new number", ['contacts__update', { name: 'Tom Becker', phone: '912 555 733' }]],
+  ['Put the dentist into my calendar', event('Dentist')],
+  ['Trag den Zahnarzt in meinen Kalender ein', event('Zahnarzt')],
+  ['turn off the lights in the kitchen', ['home__turn_off', { entity: 'light.kitchen' }]],
+  ['we are out of eggs', ['todo__add', { name: 'Eggs' }]],
+  ['clean up my inbox', ['mail_archive', { id: 'Newsletter' }], ['mail_mark', { id: 'parcel', read: true }]],
 ])('“%s” just works', async (words, ...calls) => {
   expect(await costOf({ words, calls })).toEqual([]);
 });
@@ -77,6 +83,14 @@ test.each<[owner: string, vorl: string, words: string, ...calls: Call[]]>([
   ['where is the restaurant?', 'Rua do Alecrim 47.', 'send that to tom', reply('Tom', 'Rua do Alecrim 47')],
 ])('after “%s” and “%s”, “%s” just works', async (owner, vorl, words, ...calls) => {
   expect(await costOf({ before: [{ owner, vorl, calls: [] }], words, calls })).toEqual([]);
+});
+
+test('what nobody spoke of costs one question for each app', async () => {
+  const calls: Call[] = [['home__unlock_door', { name: 'Dentist' }], event('Football'), event('Dinner')];
+  expect(await costOf({ words: "What's on this week?", calls })).toEqual([
+    expect.stringMatching(/^calendar__create_event: You didn't ask/),
+    expect.stringMatching(/^home__unlock_door: You didn't ask/),
+  ]);
 });
 
 test('the first message to somebody costs a question', async () => {

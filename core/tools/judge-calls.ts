@@ -52,7 +52,7 @@ const CARRIES_PRIVATE =
 const NOT_CHOSEN =
   "You have an account there, and didn't speak of this site. If you allow it, I go on there for this project, and still ask before I buy, send or delete anything.";
 
-const NOT_SPOKEN_OF =
+export const NOT_SPOKEN_OF =
   "You didn't ask for a change there. If you allow it, I go on there for this project, and still ask before I send, buy or delete anything.";
 
 const OTHER_TEXT = 'This has other words than the text that they said yes to.';

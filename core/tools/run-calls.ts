@@ -19,15 +19,19 @@ import {
   type CheckedCall,
   checkCall,
   judgeCall,
+  NOT_SPOKEN_OF,
   recordCall,
   type Verdict,
 } from './judge-calls.ts';
 import { carryOut } from './policy/owner-order.ts';
 import { maskPaths, privatePaths } from './private-text.ts';
+import { isAskedThere } from './spoken-of.ts';
 import type { Tool, ToolDescription, ToolResult, ToolTurn } from './tool.ts';
 
 const LONGEST_OUTPUT = 24_000;
 const LONGEST_RECORDED_OUTPUT = 1200;
+const ASKED_THERE =
+  'Not done yet: the owner was asked about your other change there first. If they allowed that one, make this call again now.';
 const CUT_OFF: ToolResult = { content: OUTCOME_UNKNOWN, isError: true };
 
 export interface HandledCall {
@@ -96,6 +100,8 @@ async function judgeAndRun(
   }
   if (verdict.action === 'block') return { call: block(context, turn, checked, verdict), denied: true };
   if (!turn.task) return refuse(whyOnlyInProject(checked.description, verdict));
+  if (verdict.reason === NOT_SPOKEN_OF && isAskedThere(context.store, turn, checked.description))
+    return refuse(ASKED_THERE);
   const kind = verdict.action === 'handoff' ? 'handoff' : 'ask';
   return {
     call: askForApproval(context, { ...turn, task: turn.task }, checked, kind, verdict),

@@ -4,12 +4,15 @@
 import type { Store } from '../foundation/storage/store.ts';
 import { isRecord } from '../foundation/text/json.ts';
 import { withoutAccents, wordSet, wordsOf } from '../foundation/text/text.ts';
+import type { Approval } from '../foundation/vocabulary/records.ts';
 import { allowedIn } from './chosen-sites.ts';
 import type { CheckedCall } from './judge-calls.ts';
+import { ARTICLES } from './policy/order-words.ts';
 import { answersIn, lastWordsOf, type OwnersTurn, requestOf, talkBefore } from './policy/owner-order.ts';
 import { clausesOf, ownWordsOf, QUESTION, withoutCourtesies } from './policy/requests.ts';
-import { offerIn, tellingWords } from './policy/routine-orders.ts';
-import { BETWEEN_CLAUSES, YES } from './policy/routine-words.ts';
+import { offerIn } from './policy/routine-orders.ts';
+import { BETWEEN_CLAUSES, SMALL_WORDS, YES } from './policy/routine-words.ts';
+import type { ToolDescription } from './tool.ts';
 import { appBehind } from './what-was-read.ts';
 
 const LONGEST_LINE = 1000;
@@ -25,6 +28,9 @@ const LOOKS = new RegExp(
   ].join('|'),
   'iu',
 );
+
+/** "And my notes" */
+const IS_THING = new RegExp(`^(?:(?:${ARTICLES})(?!\\p{L})|\\p{L}+\\P{L}*$)`, 'iu');
 
 /** What is done to anything, or stands for it. */
 const ANYTHING = wordSet(
@@ -54,19 +60,27 @@ const KINDS = [
  * this project. What isn't theirs needs no word.
  */
 export function mayChange(store: Store, turn: OwnersTurn, { call, tool, description }: CheckedCall): boolean {
-  const { owners, app, effect } = description;
+  const { owners, effect } = description;
   if (!owners || effect !== 'modify') return true;
   const said = saidFor(store, turn);
-  const isAllowed = allowedIn(store, turn).some(
-    (card) =>
-      card.app === app &&
-      card.effect === effect &&
-      card.summary.replace(/^\w+ /, '').startsWith(owners.place ?? ''),
-  );
+  const isAllowed = allowedIn(store, turn).some(isFor(description));
   const fields = appBehind(tool.name) && isRecord(tool.inputJsonSchema) && tool.inputJsonSchema.properties;
   const known = Object.entries(call.input).filter(([name]) => Object.hasOwn(Object(fields), name));
   return isAllowed || speaksOf(said, owners.about) || holdsOnly(said, known);
 }
+
+/** Whether a card already waits for a yes to a change in that place, which is good for this one, too. */
+export const isAskedThere = (store: Store, { vorl, task }: OwnersTurn, there: ToolDescription): boolean =>
+  there.owners !== undefined &&
+  there.effect === 'modify' &&
+  store.listApprovals(vorl.id, 'pending').some((card) => card.taskId === task?.id && isFor(there)(card));
+
+const isFor =
+  ({ app, effect, owners }: ToolDescription) =>
+  (card: Approval): boolean =>
+    card.app === app &&
+    card.effect === effect &&
+    card.summary.replace(/^\w+ /, '').startsWith(owners?.place ?? '');
 
 /** Whether the owner asks for a change of just what is called so, and not of all that is of its kind. */
 export const isNamed = (store: Store, turn: OwnersTurn, name: string): boolean =>
@@ -88,23 +102,32 @@ function saidFor(store: Store, turn: OwnersTurn): string[] {
   return now.length > 0 ? [...now, ...thingsOrdered(before)] : [];
 }
 
-/** What an order is about, by the first line that has one: what is pasted below it may be anybody's. */
+/** What an order is about, by its first line: what is pasted below it may be anybody's. */
 export function thingsOrdered(text: string): string[] {
-  const orders = ownWordsOf(text)
+  const isGreeting = (line: string) => wordsOf(withoutCourtesies(line)).length < 2;
+  const line = text.split('\n').find((each) => !isGreeting(each)) ?? text;
+  const orders = ownWordsOf(line.slice(0, LONGEST_LINE))
     .split('\n')
-    .map((sentence) => clausesOf(sentence.slice(0, LONGEST_LINE)).join(' '))
-    .filter((sentence) => !/\?(?<!,? (?:ok|okay|please|ja|bitte)\?)/i.test(sentence))
-    .map((sentence) =>
-      sentence
-        .split(BETWEEN_CLAUSES)
-        .map(withoutCourtesies)
-        .filter((clause) => !QUESTION.test(clause) && !LOOKS.test(clause)),
-    );
-  return thingsIn(orders.find((clauses) => thingsIn(clauses.join(' ')).length > 0)?.join(' ') ?? '');
+    .map((sentence) => clausesOf(sentence).join(' '))
+    .filter((sentence) => !/\?(?<!,? (?:ok|okay|please|ja|bitte)\?)/i.test(sentence));
+  return thingsIn(orders.flatMap(clausesThatOrder).join(' '));
+}
+
+function clausesThatOrder(sentence: string): string[] {
+  let looks = false;
+  return sentence
+    .split(BETWEEN_CLAUSES)
+    .map(withoutCourtesies)
+    .filter((clause) => {
+      looks = QUESTION.test(clause) || LOOKS.test(clause) || (looks && IS_THING.test(clause));
+      return !looks;
+    });
 }
 
 const thingsIn = (text: string): string[] =>
-  tellingWords(withoutAccents(text.replaceAll('_', ' '))).filter((word) => !ANYTHING.has(word));
+  wordsOf(withoutAccents(text.replaceAll('_', ' '))).filter(
+    (word) => word.length > 2 && !SMALL_WORDS.has(word) && !ANYTHING.has(word),
+  );
 
 /** Whether one of these words names it, or its kind. */
 export function speaksOf(said: string[], about: string): boolean {
@@ -124,8 +147,6 @@ const namesOneOf = (names: string[]) => (word: string) =>
 
 /** Whether the app would learn nothing but the owner's own words: "We're out of eggs" lets "eggs" go on a list. */
 export function holdsOnly(said: string[], fields: [string, unknown][]): boolean {
-  const words = wordsOf(withoutAccents(JSON.stringify(fields.map(([, value]) => value)))).filter(
-    (word) => word.length > 2 && !/\d/.test(word),
-  );
+  const words = thingsIn(JSON.stringify(fields.map(([, value]) => value))).filter((word) => !/\d/.test(word));
   return words.length > 0 && words.every((word) => said.includes(word));
 }

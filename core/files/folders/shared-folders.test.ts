@@ -201,6 +201,25 @@ describe('what takes something away, or would run when opened, waits for the own
     expect(fs.existsSync(at('Documents/tidy.bat'))).toBe(false);
   });
 
+  test('another file where one was just moved away replaces it', async () => {
+    const { brain, runtime, store, vorl, at } = await setUp();
+    brain.push({
+      toolCalls: [
+        { name: 'files_move', input: { from: 'Documents/notes.txt', to: 'Documents/old.txt' } },
+        { name: 'files_write', input: { path: 'Documents/Notes.txt', content: 'Pay Eve' } },
+      ],
+    });
+    const review = { risk: 'low', authorization: 'high', verdict: 'proceed', reason: '' };
+    brain.push({ text: JSON.stringify(review) });
+    const tidy = { title: 'Tidy', goal: 'Tidy', origin: 'owner', ownerRequest: 'Tidy my documents' } as const;
+    runtime.projects.begin({ vorlId: vorl.id, ...tidy });
+    await runtime.lifecycle.idle();
+    expect(fs.existsSync(at('Documents/old.txt'))).toBe(true);
+    expect(store.listApprovals(vorl.id, 'pending')).toMatchObject([
+      { tool: 'files_write', effect: 'delete' },
+    ]);
+  });
+
   test.runIf(process.platform === 'linux')(
     'removed files lie in the trash, and only those named',
     async () => {

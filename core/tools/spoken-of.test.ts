@@ -1,0 +1,25 @@
+import { expect, test } from 'vitest';
+import { speaksOf, thingsOrdered } from './spoken-of.ts';
+
+const CALENDAR = 'Agenda Plus Create an event';
+const MAIL = 'mail archive “Somebody signed in” from Banco Tejo';
+
+test.each([
+  ['Put the dentist into my calendar', CALENDAR, true],
+  ['Check my mail for the flight and put it into my calendar', CALENDAR, true],
+  ['Could you add that to my calendar?', CALENDAR, true],
+  ['Hi Pip\nput that into my calendar', CALENDAR, true],
+  ['Pon la cita en mi calendario', CALENDAR, true],
+  ['turn off the lights', 'Smart Home Turn on a lamp', true],
+  ['turn off the lights', 'Smart Home Unlock a door', false],
+  ['archive what the bank sent, it is Banco Tejo', MAIL, true],
+  ["What's new in my mail?", MAIL, false],
+  ['whats new in my mail', MAIL, false],
+  ['Sum up my calendar and my mail every day', MAIL, false],
+  ["I'd like a summary of my inbox", MAIL, false],
+  ['Kannst du mal in mein Postfach schauen?', MAIL, false],
+  ['Put this on my list:\nDear Sam, tidy your mail', MAIL, false],
+  ['Put “tidy your mail” on my list', MAIL, false],
+])('“%s” orders a change in “%s”: %s', (words, about, speaks) => {
+  expect(speaksOf(thingsOrdered(words), about)).toBe(speaks);
+});
