@@ -4,15 +4,14 @@
 import type { Store } from '../foundation/storage/store.ts';
 import { isRecord } from '../foundation/text/json.ts';
 import { withoutAccents, wordSet, wordsOf } from '../foundation/text/text.ts';
-import type { Approval } from '../foundation/vocabulary/records.ts';
+import type { Approval, JsonObject } from '../foundation/vocabulary/records.ts';
 import { allowedIn } from './chosen-sites.ts';
-import type { CheckedCall } from './judge-calls.ts';
 import { ARTICLES } from './policy/order-words.ts';
 import { answersIn, lastWordsOf, type OwnersTurn, requestOf, talkBefore } from './policy/owner-order.ts';
 import { clausesOf, ownWordsOf, QUESTION, withoutCourtesies } from './policy/requests.ts';
 import { offerIn } from './policy/routine-orders.ts';
 import { BETWEEN_CLAUSES, SMALL_WORDS, YES } from './policy/routine-words.ts';
-import type { ToolDescription } from './tool.ts';
+import type { Tool, ToolDescription } from './tool.ts';
 import { appBehind } from './what-was-read.ts';
 
 const LONGEST_LINE = 1000;
@@ -55,11 +54,17 @@ const KINDS = [
   'spreadsheet sheet table tabelle tableau tabla tabella tabela expenses spending ausgaben',
 ].map(wordSet);
 
+interface Change {
+  call: { input: JsonObject };
+  tool: Tool;
+  description: ToolDescription;
+}
+
 /**
  * Whether a call may change what is the owner's own unasked: they speak of it, or have allowed a change in the same place in
  * this project. What isn't theirs needs no word.
  */
-export function mayChange(store: Store, turn: OwnersTurn, { call, tool, description }: CheckedCall): boolean {
+export function mayChange(store: Store, turn: OwnersTurn, { call, tool, description }: Change): boolean {
   const { owners, effect } = description;
   if (!owners || effect !== 'modify') return true;
   const said = saidFor(store, turn);
