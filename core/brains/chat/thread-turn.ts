@@ -117,13 +117,16 @@ async function lookUp(
 function openThread(context: RuntimeContext, vorl: Vorl, messages: Message[], frame: Frame): Session {
   const { store, clock } = context;
   const channel = messages.at(-1)?.channel;
+  const record = store.getGroupSession(THREADS, vorl.id);
+  // Older answers may know more, and were then kept from the thread.
+  const isPublic = ({ role, createdAt }: Message) =>
+    role === 'owner' || (record !== null && createdAt >= record.createdAt);
   const earlier = store
     .listMessages(vorl.id, { limit: MOST_READ })
-    .filter((one) => one.channel === channel && one.kind === 'text')
+    .filter((one) => one.channel === channel && one.kind === 'text' && isPublic(one))
     .filter(({ id }) => messages.every((message) => message.id !== id));
   const thread = [...earlier, ...messages];
   const [first, ...more] = thread.slice(thread.findIndex(({ role }) => role === 'owner'));
-  const record = store.getGroupSession(THREADS, vorl.id);
   const session = record
     ? Session.load(context, record)
     : Session.create(context, { vorlId: vorl.id, taskId: null, kind: 'group', groupId: THREADS, ...frame });

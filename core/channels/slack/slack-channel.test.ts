@@ -112,8 +112,12 @@ test("only the owner's own messages reach the vorl, and each once", async () => 
 test('in a thread, where others read along, the vorl knows only the thread, and answers the rest in private', async () => {
   const content = 'Your loan was refused. Your code is 445 566.';
   const mail = testTool({ name: 'mail_read', run: async () => ({ content }) });
-  const { slack, channel, brain, send, runtime, store, vorl, chat } = await inSlack({ tools: [mail.tool] });
+  const { slack, channel, brain, send, runtime, store, vorl, chat, clock } = await inSlack({
+    tools: [mail.tool],
+  });
   store.insertNote(aNote({ vorlId: vorl.id, content: 'Is allergic to nuts' }));
+  runtime.writing.postMessage({ vorlId: vorl.id, text: 'An old code: 445', channel: 'slack:CTEAM:2.2' });
+  clock.advance(1000);
   const asked = async (text: string, where?: string) => {
     send(text, { channel: where });
     await runtime.lifecycle.idle();
@@ -139,7 +143,12 @@ test('in a thread, where others read along, the vorl knows only the thread, and 
     'It refused the loan.',
   );
   const inPrivate = expect.stringMatching(/^That's for the two of us/);
-  expect(slack.posts.map(({ text }) => text)).toEqual(['299792458 m/s', '343 m/s', inPrivate, inPrivate]);
+  expect(slack.posts.slice(1).map(({ text }) => text)).toEqual([
+    '299792458 m/s',
+    '343 m/s',
+    inPrivate,
+    inPrivate,
+  ]);
 });
 
 test('a message with files is answered, and told what of it cannot be read', async () => {
