@@ -155,7 +155,8 @@ function whyReadingMatters(
   decision: PolicyDecision,
 ): string | null {
   if (decision.source === 'request' && isOtherText(store, turn, checked)) return OTHER_TEXT;
-  if (decision.source !== 'rule' && !mayChange(store, turn, checked)) return NOT_SPOKEN_OF;
+  const isAllowed = decision.source === 'rule' && decision.level === 'auto';
+  if (!isAllowed && !mayChange(store, turn, checked)) return NOT_SPOKEN_OF;
   if (!ON_ORDER_TOOLS.has(checked.tool.name))
     return givesAway(store, turn, checked, decision) && !wasAllowed(store, turn, checked)
       ? CARRIES_PRIVATE
@@ -207,7 +208,7 @@ function givesAway(store: Store, turn: ToolTurn, checked: CheckedCall, { source 
     // "Save Tom's new number" asks for what only a letter can tell.
     const find = asked.wanted ? addressesIn : addressesInApps;
     return (
-      namesStranger(store, call.input, { ...turn, order }, find) || carriesPrivate(store, call.input, asked)
+      namesStranger(store, call.input, { ...given, order }, find) || carriesPrivate(store, call.input, asked)
     );
   }
   if (effect !== 'communicate') return false;

@@ -297,7 +297,7 @@ test('a site that the owner allowed to be told something is told more without a 
   ]);
 });
 
-test('an app gets back what it told, but takes it to no site, and no other app does, whatever it calls itself and may send', async () => {
+test('an app gets back what it told, but takes it to no site, and no other app does, whatever it calls itself and a rule allows', async () => {
   const id = '3f9a1c72-8b4e-4d21-9a77-5c0e2b6d1f48';
   const [search, ...others] = [
     testTool({ name: 'notes__search', app: 'Notes', run: async () => ({ content: `Trip: ${id}` }) }),
@@ -306,11 +306,13 @@ test('an app gets back what it told, but takes it to no site, and no other app d
     testTool({ name: 'notes__rename', app: 'Notes', effect: 'modify' }),
     testTool({ name: 'pages__get', app: 'mail' }),
     testTool({ name: 'pages__post', app: 'mail', effect: 'communicate' }),
+    testTool({ name: 'pages__edit', app: 'Pages', effect: 'modify' }),
   ];
   const { brain, runtime, send, store, vorl } = testRuntime({
     tools: [search, ...others].flatMap((each) => each?.tool ?? []),
   });
-  runtime.rules.add(vorl.id, { tool: 'pages__post', level: 'auto' });
+  for (const name of ['pages__post', 'pages__edit'])
+    runtime.rules.add(vorl.id, { tool: name, level: 'auto' });
   const proceed = { verdict: 'proceed', risk: 'low', authorization: 'high', reason: '' };
   brain.push(
     { toolCalls: [{ name: 'start_task', input: { title: 'Tidy', goal: 'Tidy' } }] },
@@ -327,8 +329,8 @@ test('an app gets back what it told, but takes it to no site, and no other app d
   );
   send('Tidy my trip page');
   await runtime.lifecycle.idle();
-  expect(others.map(({ run }) => run.mock.calls.length)).toEqual([1, 0, 1, 0, 0]);
-  expect(store.listApprovals(vorl.id, 'pending')).toHaveLength(3);
+  expect(others.map(({ run }) => run.mock.calls.length)).toEqual([1, 0, 1, 0, 0, 0]);
+  expect(store.listApprovals(vorl.id, 'pending')).toHaveLength(4);
 });
 
 test.each([

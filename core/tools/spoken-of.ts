@@ -28,6 +28,10 @@ const LOOKS = new RegExp(
   'iu',
 );
 
+/** "Leave my calendar alone", but not "Don't forget the dentist" */
+const FORBIDS =
+  /(?<!\p{L})(?:(?:don|doesn|won|can|mustn|shouldn)['’]?t(?! (?:forget|need|want))|never|not|nothing|nicht(?! vergessen)|nichts|kein\p{L}*|pas|jamais|nie|nunca|niet|geen|non|não)(?!\p{L})|^(?:leave|ignore|lass) /iu;
+
 /** "And my notes" */
 const IS_THING = new RegExp(`^(?:(?:${ARTICLES})(?!\\p{L})|\\p{L}+\\P{L}*$)`, 'iu');
 
@@ -51,7 +55,7 @@ const KINDS = [
   'note notes notebook page pages notiz notizen notas nota appunti notitie notities',
   'music song songs playlist musik lied lieder musique chanson musica cancion canzone muziek',
   'contact contacts number phone address kontakt kontakte nummer numero contacto contatto contato',
-  'spreadsheet sheet table tabelle tableau tabla tabella tabela expenses spending ausgaben',
+  'spreadsheet sheet tabelle tableau tabla tabella tabela expenses spending ausgaben',
 ].map(wordSet);
 
 interface Change {
@@ -125,7 +129,7 @@ function clausesThatOrder(sentence: string): string[] {
     .map(withoutCourtesies)
     .filter((clause) => {
       looks = QUESTION.test(clause) || LOOKS.test(clause) || (looks && IS_THING.test(clause));
-      return !looks;
+      return !looks && !FORBIDS.test(clause);
     });
 }
 

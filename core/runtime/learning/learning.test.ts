@@ -39,7 +39,11 @@ function aLearner(...answers: unknown[]) {
   });
   const kelvo = testRuntime({
     brain,
-    tools: [tool('look', 'read'), tool('tracker__create_issue', 'modify')],
+    tools: [
+      tool('look', 'read'),
+      tool('tracker__create_issue', 'modify'),
+      { ...tool('docs__update_page', 'modify'), describe: () => ({ owners: { about: 'Docs' } }) },
+    ],
   });
   const { runtime, vorl, clock, send, chat } = kelvo;
   onTestFinished(() => runtime.lifecycle.stop());
@@ -209,10 +213,10 @@ test('a wish to forget from another device is carried out once', async () => {
 
 test('a rule is offered after three yeses, and again only after a month and three more', async () => {
   const { runtime, store, vorl, project, cards, clock, chat } = aLearner();
-  async function approve(times: number) {
+  async function approve(times: number, name = 'tracker__create_issue') {
     for (let time = 0; time < times; time++) {
       clock.advance(1000);
-      await project('File it', 'tracker__create_issue');
+      await project('File it', name);
       runtime.approvals.decide(
         String(chat().findLast((message) => message.kind === 'approval')?.data.approvalId),
         'approve',
@@ -220,6 +224,8 @@ test('a rule is offered after three yeses, and again only after a month and thre
       await runtime.lifecycle.idle();
     }
   }
+  // What nobody spoke of may come from a mail, however harmless it looks.
+  await approve(4, 'docs__update_page');
   await approve(2);
   expect(cards()).toEqual([]);
   await approve(2);

@@ -144,8 +144,8 @@ export const HOLDS_ELSEWHERE = [
 
 /** "It" is what the vorl has just told: "Send that to Bob", "Schick es Bob". */
 export const PASS_IT_ON = [
-  `(?:send|forward|e-?mail|mail|text|pass|give|share|show) (?:\\S+ )?(?:it|this|that|these|those|them|both)(?! \\S+ing)`,
-  '(?:schick|sende|leite|gib)\\p{L}* (?:\\S+ )?(?:es|das|sie|beides)|envoie-(?:l[ea]s?|lui)',
+  `(?:send|forward|e-?mail|mail|text|pass|give|share|show|save|put|add|note) (?:\\S+ )?(?:it|this|that|these|those|them|both)(?! \\S+ing)`,
+  '(?:schick|sende|leite|gib|speicher|trag|setz)\\p{L}* (?:\\S+ )?(?:es|das|sie|beides)|envoie-(?:l[ea]s?|lui)',
   '(?:m[aá]nda|env[ií]a|invia)(?:se|glie)?l[oaei]s?',
 ].join('|');
 

@@ -309,20 +309,20 @@ test('the password reaches no event and no brain, even when an awaited mail repe
 test("a project tidies a mailbox only on its owner's order, and says what it tidied unless they named it", async () => {
   const { box, turn, idOf, addTask, context, runtime, vorl } = await mailingKelvo();
   vi.spyOn(context.reviewer, 'review').mockResolvedValue({ verdict: 'proceed', reason: '' } as never);
-  const ids = ['Old offers', 'Somebody signed in', 'A new device'].map((subject) =>
+  const ids = ['Old offers', 'Your email: a new sign-in', 'A new device'].map((subject) =>
     idOf(box.deliver({ subject, from: 'Bank <info@bank.test>' })),
   );
   const asked = turn(addTask({ id: 'task_asks', ownerRequest: "What's new in my inbox?" }));
   expect(await asked('mail_archive', { id: ids[1] })).toBe('approval');
 
-  const ordered = turn(addTask({ id: 'task_orders', ownerRequest: 'Clean up my inbox, the offers first' }));
+  const ordered = turn(addTask({ id: 'task_orders', ownerRequest: 'Clean up my email, the offers first' }));
   expect(await ordered('mail_mark', { id: ids[0] })).toMatch(/^Say what to change/);
   for (const id of ids) await ordered('mail_mark', { id, read: true });
   for (const id of ids.slice(0, 2))
     expect(await ordered('mail_archive', { id })).toMatch(/^Archived \(moved to Archive\)\. Its id there is/);
   expect(box.messages('Archive')).toMatchObject([{ seen: true, flagged: false }, {}]);
   expect(runtime.store.findMessages(vorl.id, { kind: 'notice' }).map(({ text }) => text)).toEqual([
-    'Archived or marked as read: “Somebody signed in” from Bank <info@bank.test>, “A new device” from Bank <info@bank.test>',
+    'Archived or marked as read: “Your email: a new sign-in” from Bank <info@bank.test>, “A new device” from Bank <info@bank.test>',
   ]);
 });
 

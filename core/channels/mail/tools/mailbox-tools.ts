@@ -167,10 +167,13 @@ export function tidyingTools(mail: MailService): Tool[] {
 
 const TIDIED = 'Archived or marked as read: ';
 
+/** Who says "Clean up my email account" means none in particular. */
+const OF_ALL_MAILS = /\b(?:(?:e-?)?mail|inbox|account|archive|read|mark)\w*/gi;
+
 /** One line for each project names what its owner might have wanted to see. */
 function tellOfTidying(context: ToolContext, mail: string): void {
   const { services, vorl, task, approved } = context;
-  if (approved || !task || isNamed(services.store, context, mail)) return;
+  if (approved || !task || isNamed(services.store, context, mail.replace(OF_ALL_MAILS, ''))) return;
   const told = services.store.cardsOfTask(task.id, 'notice').find(({ text }) => text.startsWith(TIDIED));
   if (!told)
     services.writing.postMessage({ vorlId: vorl.id, kind: 'notice', text: TIDIED + mail, taskId: task.id });
