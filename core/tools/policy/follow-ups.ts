@@ -8,7 +8,7 @@ import { YES } from './routine-words.ts';
 
 /** "Ok" and "thanks" may mean the draft, and not that it should go. */
 const GO_AHEAD =
-  /^(?:make (?:it|that) [^,.]+ and )?(?:send(?: it| that| the (?:e-?mail|message|reply|answer))?|go ahead|do (?:it|that))(?: now| off| then)?[.!]*$/i;
+  /^(?:make (?:it|that) [^,.]+ and )?(?:send(?: it| that| the (?:e-?mail|message|reply|answer))?|go (?:ahead|for it)|vas-y|do (?:it|that))(?: now| off| then)?[.!]*$/i;
 /** Neither "Tom asks: shall I tell Ana?" nor what a link may hide */
 const OFFERS =
   /(?<!: ?|[\p{L}'])(?:(?:shall|should|can|may) I|(?:(?:do|would) you )?(?:want|like) me to|(soll) ich) ([^?]*)\?[^\p{L})\]>]*$/iu;
@@ -123,7 +123,7 @@ const IN_SMALL_LETTERS = new RegExp(
   'gu',
 );
 const NO_PERSON =
-  /^(?:i|you|we|they|my|an?y?|the|he|she|it|that|this|there|here|let|who|what|where|when|how|whatsapp|gmail|outlook|slack|\p{L}+day)$/iu;
+  /^(?:i|you|we|they|my|an?y?|the|he|she|it|that|this|there|here|let|was|wer|wann|who|what|where|when|how|whatsapp|gmail|outlook|slack|\p{L}+day)$/iu;
 
 function peopleNamedIn(text: string): Set<string> {
   const ordered = orderedPeople(text, { confirmed: true })?.filter((name) => !isPronoun(name)) ?? [];

@@ -1,6 +1,7 @@
 // Whom the owner orders a message to be sent to. An order begins a clause, in a short message of the owner's own. What stands
 // before it plainly tells something, and so does what comes after, or it goes on with the message. In doubt the owner is asked:
-// a needless card costs a tap, and a needless message can't be taken back.
+// a needless card costs a tap, and a needless message can't be taken back. Which verb orders it hardly matters: whoever is read
+// out of a text that orders something else gets nothing unless the name is theirs and the owner has written to them before.
 
 import { inEnglish } from '../../foundation/text/time-words.ts';
 import {
@@ -12,7 +13,6 @@ import {
   COURTESIES,
   DOES,
   EINE,
-  FROM,
   HOLDS,
   HOLDS_ELSEWHERE,
   IS,
@@ -31,7 +31,6 @@ import {
   SENDS_ELSEWHERE,
   SUBJECTS,
   THING,
-  TO_THEM,
   WHEN,
   WITHDRAWS,
   YOUR,
@@ -54,11 +53,10 @@ const ADDRESS = '[\\w.%+-]+@[\\w-]+(?:\\.[\\w-]+)+';
 const NUMBER = '\\+?\\d[\\d ()-]{5,}\\d';
 
 const NO_NAME = `(?!(?:${NO_NAMES}|${DOES}|${SUBJECTS}|${CONDITIONS}|${COURTESIES})${END})`;
-const FIRST = `(?:her|${NO_NAME}(?:${ADDRESS}(?! (?:${DOES})${END})|${NUMBER}|\\p{L}[\\p{L}\\p{M}\\p{N}-]*))${END}`;
+const FIRST = `(?:her|(?!${MAIL}${END})${NO_NAME}(?:${ADDRESS}(?! (?:${DOES})${END})|${NUMBER}|\\p{L}[\\p{L}\\p{M}\\p{N}-]*))${END}`;
 /** In small letters only what stands before a sentence: "tell bob miller I'm late". */
 const SURNAME = `${NO_NAME}(?:\\p{Lu}[\\p{L}\\p{M}-]*${END}|\\p{Ll}+(?= (?:${SUBJECTS})${END}))`;
-const TITLE = '(?:[Mm](?:rs?|s)|[Dd]r|[Pp]rof|[Hh]errn?|[Ff]rau)';
-const PERSON = `(?!(?:${FROM}) )(?:(?:${ARTICLES}) )?(?:${TITLE} )?${FIRST}(?: ${SURNAME})*`;
+const PERSON = `(?:(?:${ARTICLES}) )?(?:[Dd]r |[Mm]rs? )?${FIRST}(?: ${SURNAME})*`;
 const AND = ',? (?:and|&|und|et|y|e|en) ';
 /** Between the people whom an order, or the name of a group, lists. */
 export const AND_BETWEEN = new RegExp(`${AND}|, `);
@@ -78,25 +76,27 @@ const passes = (sends: string, thing: string, to: string) =>
 const MAIL_FROM = `(?: the (?:\\S+ )?${MAIL} from)?`;
 /** What stands before the person whom a message is for. */
 const BEFORE_WHOM = [
-  `(?!${TO_THEM} )${passes(SENDS, THING, '(?:to|with)')}`,
+  // "Tell my brother to come" names nobody after "to".
+  `(?!(?:tell|ask|remind|invite|let|thank|wish|warn) )${passes(SENDS, THING, '(?:to|with)')}`,
   passes(SENDS_ELSEWHERE, EINE, AN),
   '(?:say|write|send|forward|fwd|give|pass|share|confirm) (?:(?:\\p{Ll}+|\\p{L}+day) ){1,2}?(?:to|with)',
   `${VERB} (?:to|with|mit|bei|(?:every\\S+ )?in(?=.* (?:chat|group))|${AN}(?= \\p{Lu}))${MAIL_FROM}`,
   `(?:${SENDS}|(?:${SENDS_ELSEWHERE})(?: (?:mal|${AN}))?)(?: back)?${MAIL_FROM}`,
+  `(?:${SENDS_ELSEWHERE}) (?!mich |moi )(?:\\p{Ll}+ ){1,2}?${AN}`,
   `${MAIL} for`,
   VERB,
 ].map((words) => beginningWith(`${words} `, 'u'));
 const NAMES = beginningWith(WHOM, 'u');
 /** "Chase Tom about the rent", but neither "Bob Miller called" nor "Play Mozart" */
 const GOES_TO_NAMED = beginningWith(
-  ` (?:about|re|on|again|for|to|if|pour|por|per|für|wegen|${SUBJECTS})${END}|(?: [^,]+)? (?:mit|aus|ab|zu|ein)(?:,|\\W*$)`,
+  ` (?:about|re|again|for|to|if|pour|por|per|für|wegen|${SUBJECTS})${END}|(?: [^,]+)? (?:mit|aus|ab|zu|ein)(?:,|\\W*$)|, (?:dass|ob) `,
 );
 const ANSWERS_SOMEBODY = beginningWith(
   `(?:answer|accept|decline|refuse|confirm|turn down|${VERB} to) (?<whom>\\p{L}+)'s|(?<whom>reply|answer|respond|say)(?= (?:(?:yes|no|thanks|sorry)(?:$| .*that )|that |(?:i|we) )|$)|(?:write|send) an? (?:\\S+ )?${MAIL}`,
   'u',
 );
 const ORDERS_NONE = beginningWith(
-  `(?:${NO_ORDERS}|${HOLDS_ELSEWHERE}|${DOES}|${SUBJECTS}|${ARTICLES}|${CONDITIONS}|${WHEN}|${YOUR}|next|later|\\p{L}+day)${END}`,
+  `(?:${NO_ORDERS}|${HOLDS_ELSEWHERE}|${DOES}|${SUBJECTS}|${CONDITIONS}|${WHEN})${END}`,
   'u',
 );
 const SENDS_PLAINLY = beginningWith(`(?:${SENDS}|${SENDS_ELSEWHERE}|same)${END}`, 'u');
@@ -118,7 +118,7 @@ const leadsToOrder = (clause: string, said: string) =>
 const wantsLook = beginningWith(`(?:i|we|ich|je)(?:'\\p{L}+)? (?:.* )?(?:${LOOKS})${END}`);
 /** "Answer Ana, Friday is fine" */
 const ANSWERS = /^\p{L}+day /iu;
-const TELLS_SOMETHING = / (?:that|im?|we|he|she|it|they|there|my|yes|no|is|are|was)(?!\p{L})/iu;
+const TELLS_SOMETHING = new RegExp(` (?:${PRONOUNS}|my|yes|no|is|are|was)${END}`, 'iu');
 /** "Tell Ana I bought milk, eggs and bread", but neither "Text Ana, buy milk" nor "Tell Ana I quit, ignore that" */
 const completesOrder = (clause: string, order: string) =>
   !/ (?:it|this|that)[.!]*$/i.test(clause) &&
@@ -151,7 +151,7 @@ const SOME_TIME = new RegExp(
   `^ (?:${WHEN}) (?!whats ?app|(?:the|our) .*(?:chat|group)).* (?:that|if|to|${SUBJECTS})${END}`,
   'iu',
 );
-const speaksOfDay = says(`for|für|pour|para|from|of|about|to|yes|no|you|${CONDITIONS}|${PRONOUNS}|${DOES}`);
+const speaksOfDay = says(`for|für|pour|para|from|about|to|yes|no|you|${CONDITIONS}|${PRONOUNS}|${DOES}`);
 
 interface MessageOrder {
   whom: string;
@@ -206,7 +206,8 @@ export const LONGEST_ORDER = 400;
 
 /**
  * The people to whom a text orders a message to be sent, as it names them. Empty when the order names nobody, and null
- * without an order. `confirmed` when the owner has said since that what they wanted to see may go.
+ * without an order. `confirmed` when the owner has said since that what they wanted to see may go. `inAnyWords` takes also
+ * "Apologise to Ana" for an order, and in doubt too much: for those who look whether somebody is really called so.
  */
 export function orderedPeople(
   text: string,
