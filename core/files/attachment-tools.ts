@@ -20,7 +20,7 @@ import { type AttachmentStore, refOf } from './attachments.ts';
 import { excerptOf } from './excerpt.ts';
 import { readFileText, toldToBrain } from './file-text.ts';
 import { runsWhenOpened } from './file-types.ts';
-import { fileContent, type MadeFile, refuseTelling, textFile } from './making/made-file.ts';
+import { fileContent, type MadeFile, REACHES_OUT, reachesOut, sealed, textFile } from './making/made-file.ts';
 import { sniffType } from './type-sniffing.ts';
 
 export interface AttachmentToolOptions {
@@ -122,7 +122,8 @@ function sendFile({ attachments, computerFor }: AttachmentToolOptions): Tool {
     name: 'send_file',
     description:
       'Make a file for them and put it in the chat: a .pdf (written in Markdown), an .ics calendar event, a .vcf ' +
-      'contact card, a .csv, .md or .txt. In a project, path sends a file of your workspace in place of content.',
+      'contact card, a .csv, .md or .txt. An .html page works by itself: they are asked first if it has scripts, forms ' +
+      'or pictures of the web. In a project, path sends a file of your workspace in place of content.',
     input: z.object({
       name: z.string().trim().min(1).max(nameChars).describe('With its ending, such as "Packing list.pdf"'),
       content: fileContent.optional(),
@@ -130,10 +131,11 @@ function sendFile({ attachments, computerFor }: AttachmentToolOptions): Tool {
       note: z.string().trim().max(2000).optional().describe('A short note that goes with it'),
     }),
     app: 'attachments',
-    effect: 'owner',
+    effect: ({ name, content = '' }) => (reachesOut(name, content) ? 'install' : 'owner'),
     sessions: ['conversation', 'task'],
     activeOnly: true,
-    summarize: ({ name }) => `Send ${name}`,
+    summarize: ({ name, content = '' }) =>
+      `Send ${name}${reachesOut(name, content) ? `, ${REACHES_OUT}` : ''}`,
     run: ({ name: written, content, path, note }, context) =>
       answered(async () => {
         const clean = cleanFileName(written, nameChars);
@@ -146,8 +148,8 @@ function sendFile({ attachments, computerFor }: AttachmentToolOptions): Tool {
         if (content) made = await fromWords(content);
         else if (path && context.task) made = await fromWorkspace(context.vorl.id, { path, name }, fromWords);
         else return failed('Give what goes in the file as content.');
-        await refuseTelling(name, made, context);
-        return (await giveFile(attachments, context, { name, bytes: made.bytes, note })) + made.remark;
+        const { bytes, remark } = context.approved ? made : await sealed(name, made, context);
+        return (await giveFile(attachments, context, { name, bytes, note })) + remark;
       }),
   });
 }

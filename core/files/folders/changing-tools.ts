@@ -19,7 +19,7 @@ import {
 } from '../../tools/tool.ts';
 import type { ToolName } from '../../tools/tool-names.ts';
 import { isActiveContent, runsWhenOpened, typeByName, UNKNOWN_TYPE } from '../file-types.ts';
-import { fileContent, refuseTelling, textFile } from '../making/made-file.ts';
+import { fileContent, REACHES_OUT, reachesOut, sealed, textFile } from '../making/made-file.ts';
 import { FilesError, onDisk } from './files-error.ts';
 import { sharedPath } from './looking-tools.ts';
 import { fileAt, infoOf, type Place } from './places.ts';
@@ -70,15 +70,13 @@ function writingTool(files: SharedFolders, { name, description, pathOf }: Writin
     async describe({ path, content }, { services, vorl }) {
       const place = await placeOf(vorl.id, path);
       const asked = { details: content, pin: pinOf([place]), owners: ownersAt(place) };
+      const isOpen = reachesOut(place.name, content);
+      const what = place.path + (isOpen ? `, ${REACHES_OUT}` : '');
       if (place.info)
-        return {
-          ...asked,
-          effect: 'delete',
-          summary: `Replace ${place.path} (${sizeText(place.info.bytes)})`,
-        };
+        return { ...asked, effect: 'delete', summary: `Replace ${what} (${sizeText(place.info.bytes)})` };
       if (wasLeft(place, services, vorl.id))
-        return { ...asked, effect: 'delete', summary: `Replace ${place.path}, which was moved away` };
-      return { ...asked, effect: effectOfNaming(place), summary: `Make ${place.path}` };
+        return { ...asked, effect: 'delete', summary: `Replace ${what}, which was moved away` };
+      return { ...asked, effect: isOpen ? 'install' : effectOfNaming(place), summary: `Make ${what}` };
     },
     run: ({ path, content }, context) =>
       answered(async () => {
@@ -87,8 +85,7 @@ function writingTool(files: SharedFolders, { name, description, pathOf }: Writin
         if (place.info && !approved)
           throw new FilesError(`${place.path} is there already, so it was left alone.`);
         const made = await textFile(place.name, withOpenLinks(services.store, content));
-        if (!approved) await refuseTelling(place.name, made, context);
-        const { bytes, remark } = made;
+        const { bytes, remark } = approved ? made : await sealed(place.name, made, context);
         if (pinOf([await placeOf(vorl.id, path)]) !== pinOf([place])) {
           throw new FilesError(`${place.path} changed just now, so it was left alone.`);
         }

@@ -194,6 +194,7 @@ describe('what takes something away, or would run when opened, waits for the own
     ['files_write', { path: 'Documents/tidy.bat', content: 'del *' }, 'install'],
     ['files_move', { from: 'Documents/notes.txt', to: 'Documents/notes.cmd' }, 'install'],
     ['files_move', { from: 'Documents/notes.txt', to: 'Documents/notes.html' }, 'install'],
+    ['files_write', { path: 'Documents/site.html', content: '<script src="site.js"></script>' }, 'install'],
     ['files_write', { path: 'Documents/site.js', content: 'go()' }, 'modify'],
   ])('%s of %j is asked about as %s', async (name, input, effect) => {
     const { approval, at } = await asked(name, input);

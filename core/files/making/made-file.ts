@@ -4,10 +4,10 @@ import { z } from 'zod';
 import { utf8ToBytes } from '../../foundation/crypto.ts';
 import { decodeText } from '../../foundation/text/decode-text.ts';
 import { endingOf, splitExtension } from '../../foundation/text/file-names.ts';
+import { attributesOf, tokenizeHtml } from '../../foundation/text/html/html-tokens.ts';
 import { decodeEntities } from '../../foundation/text/text.ts';
 import { carriesPrivate } from '../../tools/private-words.ts';
 import type { ToolContext } from '../../tools/tool.ts';
-import { OWN_FILES } from '../../tools/what-was-read.ts';
 import { isActiveContent, runsWhenOpened, typeByName, UNKNOWN_TYPE } from '../file-types.ts';
 import { ZipReader, ZipTooBig } from '../workbooks/zip-reader.ts';
 import { repairCalendar, repairContacts } from './calendars-and-contacts.ts';
@@ -20,19 +20,28 @@ export interface MadeFile {
   remark: string;
 }
 
-const TELLS_WHEN_OPENED =
-  'Once it is opened, such a file can tell any site what is in it, and it holds a code or a passage out of something ' +
-  'private. Leave that out, make it without scripts, forms, pictures, links and formulas, or make a PDF.';
+const LEADS_AWAY =
+  'An address in that file would tell its site a code, a passage or more out of something private. Leave it out.';
 const BUILT_ADDRESS =
   'A formula there puts an address together from other cells. Write each address out in full, or leave the formula out.';
+const HOLDS_SCRIPT =
+  'That file would run a script once it is opened. Make it without, or as one .html page that you give as content.';
 const TOO_MUCH_PACKED = 'There is too much in that file to look through it. Make several smaller ones.';
 
-/** What lets a page send on the words in it: it runs, or loads something from an address that could hold them. */
-const SENDS_ON = [
-  /<(?:\w+:)?(?:script|form|iframe|object|embed)\b|javascript:|http-equiv|@import|\\[\da-f]/i,
-  /[\s"'/](?:on\w+|srcset|poster|background)\s*=|(?:src\s*=|url\s*\()\s*["']?(?!data:)/i,
-  /<(?!(?:\w+:)?a\s)[^<>]*[\s"'/]href\s*=/i,
-];
+/**
+ * Stands first in a page, and keeps what is in it there: nothing runs, and nothing is loaded. A frame that lets scripts run
+ * wouldn't do: they could still ask for the address of a site that is named after what they tell.
+ */
+const SEAL = `<!doctype html><meta charset="utf-8"><meta http-equiv="Content-Security-Policy" content="default-src 'none'; style-src 'unsafe-inline'; img-src data:; media-src data:; font-src data:; form-action 'none'; base-uri 'none'">
+`;
+/** What a sealed page lacks, scripts aside */
+const LOADS = /<(?:form|link)\b|<[^<>]*\ssrc(?:set)?\s*=\s*(?!\s*["']?data:)/i;
+const JAVASCRIPT = [...'javascript:'].join('[\\t\\r\\n]*');
+/** A script, or what could bring one in */
+const RUNS = new RegExp(
+  `<(?:[\\w-]+:)?(?:script|iframe|object|embed)|[\\s"'/]on\\w+\\s*=|${JAVASCRIPT}|<!(?:ENTITY|ATTLIST)|<\\?xml-stylesheet`,
+  'i',
+);
 
 /** In a table up to the end of its line, in a workbook whole */
 const FORMULA = /(?:^|[,;:\t]) *[=+@-][^\n<]*|" *[=+@-][^"<]*(?:""[^"<]*)*|<(?:\w{1,9}:)?f[ >][^<]*/gm;
@@ -58,21 +67,29 @@ export async function textFile(name: string, content: string): Promise<MadeFile>
   return { bytes: utf8ToBytes(REPAIRS.get(ending)?.(content) ?? content), remark: '' };
 }
 
-/** Refuses what would tell others something private as soon as it is opened. */
-export async function refuseTelling(name: string, { bytes }: MadeFile, context: ToolContext): Promise<void> {
+/** Said of such a file on the card that asks for it */
+export const REACHES_OUT = 'which can tell any site what is in it once you open it';
+
+/** Whether a file runs something or loads more once it is opened: it could tell any site what is in it. */
+export function reachesOut(name: string, text: string): boolean {
   const type = typeByName(name);
+  const isPage = type === 'text/html';
+  return /(?:html|xml)$/.test(type) && (RUNS.test(asRead(text)) || (isPage && LOADS.test(text)));
+}
+
+/** A file that nobody looked at before: it tells no site what is in it, or is refused. */
+export async function sealed(name: string, made: MadeFile, context: ToolContext): Promise<MadeFile> {
+  const type = typeByName(name);
+  const isPage = type === 'text/html';
+  const written = decodeText(made.bytes);
   // Calendars break their lines anywhere.
-  const text = (decodeText(bytes) ?? (await textsPackedIn(bytes))).replace(/\r\n[ \t]/g, '');
+  const text = (written ?? (await textsPackedIn(made.bytes))).replace(/\r\n[ \t]/g, '');
+  if (!isPage && reachesOut(name, text)) throw new Error(HOLDS_SCRIPT);
   const fetches = /csv|tab-|sheet|excel|octet/.test(type) ? fetchesIn(text) : [];
   if (fetches.some((call) => call.endsWith('('))) throw new Error(BUILT_ADDRESS);
-  const sendsOn =
-    type.endsWith('javascript') || (isActiveContent(type) && SENDS_ON.some((way) => way.test(text)));
-  // The owner's own files may become a web site.
-  const anywhere = { ...context, page: 'https://anywhere.invalid/', to: [OWN_FILES] };
-  const { store } = context.services;
   const links = [...addressesFetched(type, text), ...fetches.flatMap(addressesIn)];
-  if (carriesPrivate(store, { links }, context) || (sendsOn && carriesPrivate(store, { text }, anywhere)))
-    throw new Error(TELLS_WHEN_OPENED);
+  if (carriesPrivate(context.services.store, { links }, context)) throw new Error(LEADS_AWAY);
+  return isPage ? { ...made, bytes: utf8ToBytes(SEAL + text.replace(SEAL, '')) } : made;
 }
 
 /** Office documents are archives, and can have their pictures elsewhere. */
@@ -80,13 +97,14 @@ async function textsPackedIn(bytes: Uint8Array): Promise<string> {
   const archive = new ZipReader(Uint8Array.from(bytes), MOST_UNPACKED_BYTES);
   const texts: (string | null)[] = [];
   for (const name of archive.names) {
-    if (runsWhenOpened(name))
-      throw new Error(`In that file, ${name} would run when they open it. Leave it out.`);
-    const text = archive.text(name).catch((error) => {
+    const text = await archive.text(name).catch((error) => {
       if (error instanceof ZipTooBig) throw new Error(TOO_MUCH_PACKED);
       return null;
     });
-    texts.push(await text);
+    const isPage = /html|svg/.test(typeByName(name));
+    if (runsWhenOpened(name) || (isPage && RUNS.test(asRead(text ?? ''))))
+      throw new Error(`In that file, ${name} would run when they open it. Leave it out.`);
+    texts.push(text);
   }
   return texts.join('\n');
 }
@@ -94,11 +112,22 @@ async function textsPackedIn(bytes: Uint8Array): Promise<string> {
 /** What a program may ask for by itself when it shows such a file, as for a contact's picture. */
 export function addressesFetched(type: string, text: string): string[] {
   if (/^text\/(?:plain|csv|tab)/.test(type)) return [];
-  const plain = decodeEntities(text).replaceAll('\\', '');
+  const plain = asRead(text).replaceAll('\\', '');
   // Whoever reads Markdown sees its links, but for those in brackets or a tag, or listed at its end.
   const places = type === 'text/markdown' ? (plain.match(/<[^>]*|\]\([^)]*|\]:\s*\S*/g) ?? []) : [plain];
-  return places.flatMap(addressesIn);
+  return [...places.flatMap(addressesIn), ...(isActiveContent(type) ? addressesInTags(text) : [])];
 }
+
+/** Without pictures, whose letters can look like an address. */
+const asRead = (text: string): string => decodeEntities(text).replace(/;base64,[a-z\d+/=]*/gi, '');
+
+/** In a tag, blanks and line breaks may belong to an address. */
+const addressesInTags = (html: string): string[] =>
+  tokenizeHtml(html)
+    .flatMap((token) => (token.type === 'open' ? [...attributesOf(token).values()] : []))
+    .map((value) => value.replace(/[\t\r\n]/g, '').replaceAll('\\', '/'))
+    .flatMap((value) => value.match(/^[^,]{0,99}?((?:https?:|\/\/).*)/i)?.[1] ?? [])
+    .map((address) => address.replace(/^\/\//, 'https://'));
 
 const addressesIn = (text: string): string[] =>
   (text.match(/(?:https?:)?\/\/[^\s"'<>]+/gi) ?? []).map((address) => address.replace(/^\/\//, 'https://'));
