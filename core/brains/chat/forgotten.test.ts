@@ -121,6 +121,14 @@ test.each([
 });
 
 test.each([
+  [['Tell Bob that I am late', '20 minutes'], 'How late?', /^Fine\.\n\nNothing has been sent\./],
+  [['Continue with chapter two', 'The one about foxes'], 'Which book?', /^Fine\.$/],
+])('after %j and "%s" the owner reads %s', async (owner, question, expected) => {
+  const { said } = await talk(owner, 'Fine.', [{ text: question }]);
+  expect(said.at(-1)).toMatch(expected);
+});
+
+test.each([
   [['Remind me to call Ana', 'at 5 pm'], 'When?'],
   [['Remind me at 5 pm to call Ana', 'it was fine'], 'Sure! How was your day?'],
 ])('%j is one alarm', async (owner, question) => {

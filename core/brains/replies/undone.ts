@@ -5,12 +5,19 @@ import { DAY_MS, timeAfter } from '../../foundation/clock.ts';
 import { wordsOf } from '../../foundation/text/text.ts';
 import type { Activity, Task } from '../../foundation/vocabulary/records.ts';
 import { isAnswer, isGoAhead } from '../../tools/policy/follow-ups.ts';
-import { forbidsSending } from '../../tools/policy/orders.ts';
-import { orderedNames } from '../../tools/policy/owner-order.ts';
+import { forbidsSending, peopleIn } from '../../tools/policy/orders.ts';
+import { orderedNames, wordsBehind } from '../../tools/policy/owner-order.ts';
 import type { RuntimeContext } from '../context.ts';
 import { asOneMessage } from '../prompts/owner-message.ts';
 import { asksForAlarm } from './alarm-requests.ts';
-import { asksForProject, asksForWork, asksToWrite, asksWhetherSent, wantsWords } from './requests.ts';
+import {
+  asksForProject,
+  asksForWork,
+  asksToWrite,
+  asksWhetherSent,
+  requests,
+  wantsWords,
+} from './requests.ts';
 import { ALARM_TOOLS, SENDING_TOOLS } from './telling-tools.ts';
 import { callsSince, hasBegunProject, hasBegunWork, type TurnSoFar } from './turn-so-far.ts';
 
@@ -82,9 +89,11 @@ export const answersQuestion = ({ said, asked }: TurnSoFar) =>
 function ordersMessage(context: RuntimeContext, turn: TurnSoFar): boolean {
   const { vorl, asked, messages } = turn;
   if (asksToWrite(asked)) return true;
-  const isLater = answersQuestion(turn) || isGoAhead(asked);
+  if (!answersQuestion(turn) && !isGoAhead(asked)) return false;
+  const later = { vorl, task: null, ownerMessage: asOneMessage(messages) };
   return (
-    isLater && orderedNames(context, { vorl, task: null, ownerMessage: asOneMessage(messages) }) !== null
+    orderedNames(context, later) !== null &&
+    requests(wordsBehind(context.store, later)).some((order) => peopleIn(order))
   );
 }
 
