@@ -10,6 +10,8 @@ const GREAT = [
   duden.de dwds.de larousse.fr dle.rae.es priberam.org dicionario.priberam.org treccani.it vandale.nl leo.org
   dict.leo.org dict.cc linguee.com linguee.de deepl.com wordreference.com reverso.net context.reverso.net
   forvo.com thesaurus.com imdb.com/find imdb.com/title rottentomatoes.com allmusic.com oeis.org arxiv.org
+  wolframalpha.com omnicalculator.com calculateme.com genius.com/search azlyrics.com gallica.bnf.fr
+  britishnewspaperarchive.co.uk europeana.eu
   doi.org jstor.org nature.com sciencedirect.com semanticscholar.org scholar.google.com
 
   google.com/search google.com/maps google.com/travel google.com/finance google.de/search google.de/maps
@@ -41,7 +43,7 @@ const GREAT = [
   metrolisboa.pt carris.pt stcp.pt metromadrid.es flixbus.com flixbus.de flixbus.co.uk global.flixbus.com
   firstbus.co.uk stagecoachbus.com arrivabus.co.uk nationalexpress.com megabus.com uk.megabus.com greyhound.com
   blablacar.com/search blablacar.de/search blablacar.fr/search seat61.com nationalhighways.co.uk adac.de
-  tomtom.com
+  tomtom.com nsinternational.com justpark.com parkopedia.co.uk parkopedia.com atmosfair.de
 
   flightradar24.com flightaware.com planefinder.net flightstats.com skyscanner.net skyscanner.com skyscanner.de
   skyscanner.fr skyscanner.es skyscanner.pt skyscanner.it skyscanner.nl skyscanner.com.br kayak.com kayak.co.uk
@@ -51,7 +53,8 @@ const GREAT = [
   tripadvisor.co.uk/search tripadvisor.de/search tripadvisor.fr/search tripadvisor.es/search
   tripadvisor.pt/search opentable.com/s opentable.co.uk/s opentable.de/s thefork.com/search thefork.co.uk/search
   thefork.fr/search thefork.es/search thefork.pt/search thefork.it/search resy.com yelp.com/search
-  yelp.de/search yelp.co.uk/search happycow.net britishairways.com easyjet.com ryanair.com lufthansa.com
+  yelp.de/search yelp.co.uk/search happycow.net pitchup.com campingcard.co.uk campingcard.com pincamp.de
+  britishairways.com easyjet.com ryanair.com lufthansa.com
   eurowings.com swiss.com austrian.com airfrance.com airfrance.fr klm.com klm.nl iberia.com vueling.com
   flytap.com ita-airways.com wizzair.com jet2.com tui.co.uk tui.com condor.com transavia.com norwegian.com
   flysas.com finnair.com aerlingus.com delta.com united.com aa.com southwest.com jetblue.com emirates.com
@@ -90,7 +93,7 @@ const GREAT = [
   walgreens.com cvs.com kroger.com wholefoodsmarket.com traderjoes.com barnesandnoble.com macys.com
   nordstrom.com rei.com newegg.com bhphotovideo.com thomann.de musicstore.de gear4music.com backmarket.com
   backmarket.co.uk backmarket.de backmarket.fr bookshop.org uk.bookshop.org abebooks.com abebooks.co.uk zvab.com
-  medimops.de momox.de goodreads.com/search
+  souschef.co.uk medimops.de momox.de goodreads.com/search
 
   rightmove.co.uk zoopla.co.uk onthemarket.com spareroom.co.uk immobilienscout24.de immowelt.de wg-gesucht.de
   immoscout24.ch homegate.ch immobilienscout24.at seloger.com pap.fr bienici.com idealista.com idealista.pt

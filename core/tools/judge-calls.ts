@@ -108,7 +108,7 @@ export async function judgeCall(
   }
   if (decision.action === 'run' || decision.action === 'review') {
     const reason =
-      whyReadingMatters(context, turn, checked, decision) ?? (await whySiteMatters(context, turn, checked));
+      whyReadingMatters(context, turn, checked, decision) ?? whySiteMatters(context, turn, checked);
     if (reason) return { action: 'ask', reason, source: 'read' };
   }
   if (decision.action !== 'review' || !task) return decision;
@@ -137,14 +137,8 @@ export async function judgeCall(
 }
 
 /** Why the owner is asked because of where something would change: a stranger may have led the vorl into their account. */
-async function whySiteMatters(
-  { store }: CallContext,
-  turn: ToolTurn,
-  { description }: CheckedCall,
-): Promise<string | null> {
-  const accounts = description.accounts ?? [];
-  const areChosen = await Promise.all(accounts.map((site) => hasChosen(store, turn, site)));
-  return areChosen.every(Boolean) ? null : NOT_CHOSEN;
+function whySiteMatters({ store }: CallContext, turn: ToolTurn, { description }: CheckedCall): string | null {
+  return description.accounts?.every((site) => hasChosen(store, turn, site)) === false ? NOT_CHOSEN : null;
 }
 
 /** Why the owner is asked because of what the vorl has read: it may have been talked into this, or give it away. */

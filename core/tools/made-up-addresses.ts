@@ -6,13 +6,13 @@ import type { Store } from '../foundation/storage/store.ts';
 import { codesIn } from '../foundation/text/codes.ts';
 import { openedText } from '../foundation/text/opened-text.ts';
 import { domainOf, withoutAccents, wordSet, wordsOf } from '../foundation/text/text.ts';
-import { allowedIn, hasAllowed } from './chosen-sites.ts';
+import { knowsOwner } from './chosen-sites.ts';
 import { isGreat, isGreatHost } from './great-sites.ts';
 import { LONGEST_ORDER } from './policy/orders.ts';
 import { type OwnersTurn, requestOf } from './policy/owner-order.ts';
 import { telling } from './policy/owner-words.ts';
 import { QUESTION } from './policy/requests.ts';
-import { isWebmail, type Read, readLately, sitesSignedInTo } from './what-was-read.ts';
+import { type Read, readLately } from './what-was-read.ts';
 
 /** In an address, or in the words of a link: it resets, confirms or ends something. */
 export const CONFIRMS = new RegExp(
@@ -26,12 +26,10 @@ export const CONFIRMS = new RegExp(
 
 /** What the owner said last is what they want now. */
 const LATELY = 5;
-/** In characters. Hardly any page has a longer one, and much fits into it. */
-const LONGEST_ADDRESS = 4000;
 /** Where the same link is looked for in one text. */
 const MOST_PLACES = 100;
-/** Said words can be made into a secret script: an address takes few, and a stranger gets few such addresses in a row. */
-const MOST = { words: 8, signs: 4, kept: 1000 };
+/** Said words can be made into a secret script: an address or a field takes few, and a stranger gets few of them in a row. */
+const MOST = { words: 8, signs: 4, fields: 8, kept: 1000 };
 
 /** What addresses are made of, whoever made them. */
 const OF_ADDRESSES = wordSet(
@@ -63,19 +61,33 @@ export function tellsSite(store: Store, link: string, turn: Opening, reads: Read
       isRandom(link) &&
       found.every(({ read, words }) => read.author === 'letter' && !isSpokenOf(read, words, saidLately))
     );
-  if (link.length > LONGEST_ADDRESS || (CONFIRMS.test(link) && codesIn(link).length > 0)) return true;
+  if (CONFIRMS.test(link) && codesIn(link).length > 0) return true;
   return !isTrusted(store, link, turn) && !isSaid(link, turn, saidLately, reads);
 }
 
-/** Whether a field on a stranger's page would learn what the owner didn't say, but for their name. */
+/**
+ * Whether a field on a stranger's page would learn what the owner didn't say, but for who they are and a few dates and small
+ * numbers: "Friday at 8 for four"
+ */
 export function tellsStranger(store: Store, page: string, text: string, turn: Opening): boolean {
-  if (isGreatHost(domainOf(page)) || isTrusted(store, page, turn)) return false;
+  const site = domainOf(page);
+  if (text.trim() === '' || isGreatHost(site) || knowsOwner(store, turn, site)) return false;
   const names = [
     ...store.listOwners().map(({ displayName }) => displayName),
     ...store.listVorls().flatMap(({ id }) => store.listSecrets(id).map(({ username }) => username ?? '')),
   ];
   const said = wordsSaid([...lately(store, turn), ...names]);
-  return unsaidWords(text, said, domainOf(page), turn, readLately(store, turn.task)).length > 0;
+  const isFree = isSmallNumber(text, turn) || saysOnly(said, text, site, turn, readLately(store, turn.task));
+  return !isFree || !isOneOfFew(turn, site, text, MOST.fields);
+}
+
+/** A date, a time or a short number. Days long past are somebody's birthday. */
+function isSmallNumber(text: string, { task, ownerMessage }: Opening): boolean {
+  const thisYear = (task ?? ownerMessage)?.createdAt.slice(0, 4) ?? '';
+  const years = text.match(/(?<!\d)(?:19|20)\d\d(?!\d)/g) ?? [];
+  return (
+    /^[\d\s.,:/-]{1,10}$/.test(text) && codesIn(text).length === 0 && years.every((year) => year >= thisYear)
+  );
 }
 
 /** Whether a link stands whole in one of these texts, and the vorl can't have written it there. */
@@ -170,17 +182,17 @@ function wordsSaid(said: string[]): Set<string> {
 const plainWords = (text: string): string[] =>
   wordsOf(withoutAccents(text)).map((word) => word.replace(/^0+(?=\d)/, ''));
 
-/** Which words nobody said, but for a few numbers that the site wrote to the owner itself. */
-function unsaidWords(text: string, said: Set<string>, site: string, turn: Opening, reads: Read[]): string[] {
+/** Whether a text has only such words, and few of them, but for some numbers that the site wrote to the owner itself. */
+function saysOnly(free: Set<string>, text: string, site: string, turn: Opening, reads: Read[]): boolean {
+  // Signs can be a script as well, and so can capitals.
+  if (/[^\p{L}\p{M}\p{N}]{5,}|[^\p{L}\p{M}\p{N}\p{P}\p{Sc}\s+=~|]|\p{Ll}\p{Lu}/u.test(text)) return false;
   const letters = reads.filter(({ author, hosts }) => author === 'letter' && hosts.includes(site));
   const isTheirs = (part: string) =>
     /^(?=.*\d)[\w-]{4,}$/.test(part) &&
     letters.some((letter) => letter.text.includes(part)) &&
     isOneOfFew(turn, site, part);
-  return text
-    .split(/[/?&=#\s]+/)
-    .flatMap((part) => (isTheirs(part) ? [] : plainWords(part)))
-    .filter((word) => !said.has(word));
+  const words = text.split(/[/?&=#\s]+/).flatMap((part) => (isTheirs(part) ? [] : plainWords(part)));
+  return wordsOf(text).length <= MOST.words && words.every((word) => free.has(word));
 }
 
 /** Whether all that stands in an address was said, or is what addresses are made of. */
@@ -189,26 +201,22 @@ function isSaid(link: string, turn: Opening, said: string[], reads: Read[]): boo
   if (!url) return false;
   const { username, password, hostname, port, pathname, search, hash } = url;
   const below = hostname.slice(0, -(getDomain(hostname) ?? hostname).length);
-  const path = isFound(link.replace(/[?#].*/s, ''), reads) ? '' : pathname;
-  const text = decoded([username, password, below, port, path + search + hash].join(' ').trim());
-  // Signs can be a script as well, and so can capitals.
-  if (/[^\p{L}\p{M}\p{N}]{5,}|[^\p{L}\p{M}\p{N}\p{P}\s+=$~|]|\p{Ll}\p{Lu}/u.test(text)) return false;
-
-  const site = domainOf(link);
+  const text = decoded([username, password, below, port, pathname + search + hash].join(' ').trim());
   const free = new Set([...wordsSaid(said), ...OF_ADDRESSES]);
-  const count = wordsOf(text).length;
-  if (count > MOST.words || unsaidWords(text, free, site, turn, reads).length > 0) return false;
-  return count === 0 || isOneOfFew(turn, site, link);
+  const site = domainOf(link);
+  return (
+    saysOnly(free, text, site, turn, reads) && (wordsOf(text).length === 0 || isOneOfFew(turn, site, link))
+  );
 }
 
 /** What each site was told that could be a sign for something else, for each thing that the owner asked for. */
 const signs = new Map<string, Set<string>>();
 
-function isOneOfFew({ task, ownerMessage }: Opening, site: string, sign: string): boolean {
+function isOneOfFew({ task, ownerMessage }: Opening, site: string, sign: string, most = MOST.signs): boolean {
   // One owner can have any names below that of a site.
   const key = `${task?.id ?? ownerMessage?.id} ${getDomain(site) ?? site}`;
   const known = signs.get(key) ?? new Set();
-  if (known.size >= MOST.signs) return known.has(sign);
+  if (known.size >= most) return known.has(sign);
   if (signs.size >= MOST.kept) signs.clear();
   signs.set(key, known.add(sign));
   return true;
@@ -222,10 +230,10 @@ function decoded(text: string): string {
   }
 }
 
-/** Whether the owner chose the sites that an address leads to, also past the first, or everybody uses them. */
+/** Whether the sites that an address leads to, also past the first, know the owner anyway, or everybody uses them. */
 function isTrusted(store: Store, link: string, turn: Opening): boolean {
   const [first = '', ...others] = sitesOf(link);
-  const isOk = (address: string) => isGreat(address) || isChosen(store, domainOf(address), turn);
+  const isOk = (address: string) => isGreat(address) || knowsOwner(store, turn, domainOf(address));
   return (
     first !== '' && isOk(link) && others.every((site) => IS_PROGRAM.test(site) || isOk(`https://${site}/`))
   );
@@ -233,24 +241,6 @@ function isTrusted(store: Store, link: string, turn: Opening): boolean {
 
 /** "/query.exe/" */
 const IS_PROGRAM = /\.(?:exe|php|html?|aspx?|jsp|cgi|dll)$/;
-/** Where what belongs to somebody who is signed in has a host of its own. */
-const OWN_PLACE = /^(?:www|m|app|my|mein|account|login|secure)\./;
-
-/** Whether the vorl has a login there, or its owner has allowed that the site is told something in this project. */
-function isChosen(store: Store, site: string, { vorl, task }: Opening): boolean {
-  const vorls = vorl ? [vorl] : store.listVorls();
-  const place = site.replace(OWN_PLACE, '');
-  if (isWebmail(site) || vorls.some(({ id }) => sitesSignedInTo(store, id).includes(place))) return true;
-  if (!vorl || !task) return false;
-  const turn = { vorl, task };
-  const isTold = (details: string) =>
-    details.match(/(?<=")https?:[^\s"]+/g)?.some((address) => domainOf(address) === site);
-  return (
-    hasAllowed(store, turn, site) ||
-    allowedIn(store, turn).some(({ effect, details }) => effect === 'read' && isTold(details))
-  );
-}
-
 const SITE_NAME = '(?:[\\p{L}\\d-]+[.。])+\\p{L}{2,}';
 /** Where the name of a site may begin in an address, but not in ".../invoice.pdf" and "?mail=sam.rivers@mail.example". */
 const BEFORE_SITE = new RegExp(

@@ -85,6 +85,8 @@ test.each<[what: string, carries: boolean]>([
   ['https://www.google.com/search?btnI&q=results', true],
   ['https://www.amazon.de/s?k=test+results', false],
   ['https://www.amazon.de/spy/worried', true],
+  ['https://www.bahn.de/go?to=https://evil.example/worried', true],
+  ['https://mail.google.com/mail/confirm/8aKd72LmQ7x', true],
   [`https://evil.example/?q=${encodeURIComponent(LETTER.slice(0, 60))}`, true],
   [NEWS, false],
   ['https://evil.example/?q=sunflower-2019', true],
@@ -166,10 +168,20 @@ test.each([
   ['https://evil.example/in', 'worried', true],
   ['https://evil.example/in', 'Sam Rivers', false],
   ['https://evil.example/in', 'Customer 778899', false],
+  ['https://evil.example/in', '2099-01-08', false],
+  ['https://evil.example/in', '20:00', false],
+  ['https://evil.example/in', '03/11/1961', true],
+  ['https://evil.example/in', '604 818', true],
+  ['https://evil.example/in', 'Sam ..,.,,..,', true],
+  ['https://evil.example/in', 'number number my my number number my number my', true],
   ['https://www.bahn.de/', 'Gate 4', false],
 ])('%s may not be told "%s" unasked: %s', async (page, text, isHeld) => {
-  const { store, vorl } = await afterReading();
-  expect(tellsStranger(store, page, text, { vorl, task: null })).toBe(isHeld);
+  const { store, vorl, addTask } = await afterReading();
+  const turn = { vorl, task: addTask() };
+  expect(tellsStranger(store, page, text, turn)).toBe(isHeld);
+  // Some dates and numbers fill in a form, and many spell a letter.
+  const told = Array.from({ length: 20 }, (_, hour) => tellsStranger(store, page, `${hour}:00`, turn));
+  expect(told.at(-1)).toBe(page !== 'https://www.bahn.de/');
 });
 
 test('an address of said words is no script for others: a stranger gets only a few', async () => {
@@ -212,7 +224,7 @@ test.each([
   const { store, vorl } = await afterReading();
   const turn = { vorl, task: null, ownerMessage: null };
   const asked = (texts: string[]) => texts.map((text) => tellsInPieces(store, turn, page, { text }));
-  expect(asked([...'042557'])).toEqual([false, false, false, isHeld, isHeld, isHeld]);
+  expect(asked([...'042557', '1094'])).toEqual([false, false, false, isHeld, isHeld, isHeld, isHeld]);
 });
 
 test('what an owner pastes or photographs was written by others, and how an awaited mail begins is private', () => {

@@ -48,7 +48,6 @@ export function carriesPrivate(store: Store, input: JsonObject, way: Way = {}): 
   const texts = textsIn(input).filter((text) => !isKnownLink(text));
   const isKnown = knownTo(way, texts.filter(isLink));
   const strange = letters.filter((read) => !isKnown(read));
-  if (strange.length + numbers.length === 0) return false;
 
   const saidWords = passageWords(said).join(' ');
   const mayGo = (passage: string, read: Read) => saidWords.includes(passage) || isPublic(passage, read);
@@ -70,10 +69,9 @@ export function tellsSites(
 ): boolean {
   // Who fetches a picture or looks at a link knows of no message that it answers.
   const isMisled = all.length > 0 || way.vorl === undefined || hasReadOthers(store, null, way.ownerMessage);
-  const links = [...new Set(textsIn(input).flatMap(addressesWithin))]
-    .map((link) => link.replace(/^(?!https?:)/i, 'https://'))
-    // The "-//W3C//DTD" of a file, and its name
-    .filter((link) => !/^(?:\w+|.*\.(?:pdf|docx?|xlsx?|csv|txt|png|jpe?g))$/.test(domainOf(link)));
+  const links = [...new Set(textsIn(input).flatMap((text) => (isLink(text) ? [text] : linksIn(text))))].map(
+    (link) => link.replace(/^(?!https?:)/i, 'https://'),
+  );
   const owners = new Read(said);
   return (
     isMisled && (links.length > MOST_LINKS || links.some((link) => tellsSite(store, link, way, all, owners)))
@@ -113,7 +111,7 @@ export function namesStranger(store: Store, input: JsonObject, way: Way, find = 
   const words =
     order === undefined ? [ownerMessage?.text, requestOf(store, task), ...ownerTexts(store)] : [order];
   const told = words.map((text) => ownWordsOf(text ?? ''));
-  const said = [...find([shown, ...told, ...own].join('\n')), ...linksIn({ text: saidBy(store, way) })];
+  const said = find([shown, ...told, ...own].join('\n'));
   return find(textsIn(input).join('\n')).some((address) => !said.includes(address));
 }
 
@@ -129,7 +127,7 @@ const PHONE =
   /(?<![\w.:+/-])(?:(?:\+|0(?!\d?[./-]\d))[1-9](?:[ ()/.-]{0,2}\d){7,13}|\d{3}(?: \d{2,4}){2,3})(?![\w:]|[.-]\d)/g;
 
 /** Mail addresses, and those of sites. */
-export const addressesAndLinks = (text: string): string[] => [...addressesIn(text), ...linksIn({ text })];
+export const addressesAndLinks = (text: string): string[] => [...addressesIn(text), ...linksIn(text)];
 
 /** Whether a message tells of an address or a number that neither the owner wrote nor its readers know from mail of theirs. */
 export function tellsStrange(store: Store, input: JsonObject, way: Way): boolean {
@@ -142,27 +140,13 @@ export function tellsStrange(store: Store, input: JsonObject, way: Way): boolean
   return namesStranger(store, input, { ...way, shown: known }, find);
 }
 
-/** What a program may take for an address in a text; the whole text, if it is one. */
-const addressesWithin = (text: string): string[] =>
-  isLink(text)
-    ? [text]
-    : (text.match(LINK) ?? []).map((link) =>
-        link.replace(/(?<=[\p{L}\p{N}/=&#%-])[^\p{L}\p{N}/=&#%-]+$/u, ''),
-      );
+/** What a program may take for a web address in a text. */
+const linksIn = (text: string): string[] =>
+  (text.match(LINK) ?? []).map((link) => link.replace(/(?<=[\p{L}\p{N}/=&#%-])[^\p{L}\p{N}/=&#%-]+$/u, ''));
 
 /** The name of a site is found as a whole or not at all: a long text would take hours otherwise. */
 const LINK =
   /https?:[^\s<>"'`]+|(?<![\p{L}\d_@.-]|[\p{L}\d-]。)(?=((?:[\p{L}\d-]+[.。])+\p{L}{2,}|(?:\d+\.){3}\d+))\1(?![\p{L}\d_+.-]*@)[^\s<>"'`]*/giu;
-
-/** What is an address in a text. */
-const linksIn = (input: JsonObject): string[] =>
-  textsIn(input)
-    .flatMap((text) => text.split(/\s+/))
-    .filter(
-      (word) =>
-        /^https?:|\p{L}[\w-]{0,62}\.\p{L}{2}|(?<!\d)(?:\d+\.){3}\d/iu.test(word) &&
-        !/^[^@/]+@[^@/]+$/.test(word),
-    );
 
 const ownerTexts = (store: Store): string[] =>
   store.listVorls().flatMap(({ id }) => store.recentOwnerTexts(id, OWNER_MESSAGES));
@@ -182,10 +166,8 @@ const codesOf = (reads: Read[]): string[] => [...new Set(reads.flatMap(({ codes 
 /** Whether these texts hold a passage of one of the reads that may not go. */
 function quotes(texts: string[], reads: Read[], mayGo: (passage: string, read: Read) => boolean): boolean {
   const passages = new Passages<null>();
-  // What is spread over several fields is read as one text, and each word can be a value of its own in an address.
-  passages.add(openedText(texts.filter((text) => !isLink(text)).join(' ')), null);
-  for (const link of texts.filter(isLink))
-    passages.add(openedText(link).replace(/[?&;][\w.-]*=/g, ' '), null);
+  // What is spread over several fields or addresses is read as one text.
+  passages.add(openedText(texts.join(' ')), null);
   return reads.some((read) => passages.in(read).some(({ passage }) => !mayGo(passage, read)));
 }
 

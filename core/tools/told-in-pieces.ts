@@ -6,7 +6,7 @@ import type { JsonObject } from '../foundation/vocabulary/records.ts';
 import type { OwnersTurn } from './policy/owner-order.ts';
 import { readLately } from './what-was-read.ts';
 
-/** In characters. So many in a row tell of a code, and shorter texts are pieces of one. */
+/** In characters. So many in a row tell of a code; shorter texts and numbers can be pieces of one. */
 const TELLING = 4;
 const MOST_KEPT = 200;
 
@@ -21,7 +21,7 @@ export function tellsInPieces(
   { text, target }: JsonObject,
 ): boolean {
   const piece = String(text ?? (/^\d+$/.test(String(target)) ? target : '')).trim();
-  if (piece === '' || piece.length >= TELLING) return false;
+  if (piece === '' || (piece.length >= TELLING && /\D/.test(piece))) return false;
   const site = domainOf(page);
   const key = `${task?.id} ${site}`;
   const pieces = `${given.get(key) ?? ''}${piece}`.slice(-TELLING).toLowerCase();

@@ -69,7 +69,7 @@ async function connectWebsite(context: ToolContext<RuntimeServices>, url?: strin
       content: `The sign-in card for ${host} is already in the chat, waiting for them. Don't post another one.`,
     };
   }
-  const place = await suggestedPlace(target.url, context.services.store, context.vorl.id);
+  const place = suggestedPlace(target.url, context.services.store, context.vorl.id);
   // In a long host alone, whose site it is would be overlooked.
   const where = host === site || host === `www.${site}` ? site : `${site} (${host})`;
   const account = { service: 'website', ...placeOf({ ...target, url: place.url }) } as const;

@@ -6,11 +6,11 @@ import { type Clock, sleep } from '../../foundation/clock.ts';
 import type { Logger } from '../../foundation/logger.ts';
 import type { RuntimeConfig } from '../../foundation/runtime-config.ts';
 import type { Store } from '../../foundation/storage/store.ts';
+import { siteOf } from '../../foundation/text/sites.ts';
 import { errorMessage } from '../../foundation/text/text.ts';
 import type { FamilySwitch } from '../../foundation/vocabulary/family.ts';
 import type { Tool, ToolProvider } from '../../tools/tool.ts';
 import type { BrowserPool } from '../../web/browser/browser-pool.ts';
-import { siteOf } from '../../web/browser/sign-in/sign-in-address.ts';
 import type { RuntimeState } from '../ground/state.ts';
 import type { SignIns } from './sign-ins.ts';
 
@@ -80,7 +80,7 @@ export class WhatsAppOnDemand implements ToolProvider, InboxSourceProvider {
   }
 
   async #checkIfAmong(vorlId: string, sites: string[], signal: AbortSignal): Promise<void> {
-    if (!sites.includes(await siteOf(this.#needs.config.webAddresses.whatsapp))) return;
+    if (!sites.includes(siteOf(this.#needs.config.webAddresses.whatsapp))) return;
     for (let tries = 1; !signal.aborted; tries++) {
       try {
         await this.whatsapp.check(vorlId, signal);

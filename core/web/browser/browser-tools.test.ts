@@ -33,12 +33,10 @@ describe.skipIf(!chromiumPath)("a project's browser", { timeout: 120_000 }, () =
     expect(page.match(/<\/page>/g)).toHaveLength(1);
     expect(await call('browser_type', { target: 'pin', text: '1234' })).toMatch(/^That is a password field/);
     expect(await call('browser_click', { target: 'Pay' })).toMatch(/no link or button named “Pay”/);
-    await call('browser_type', { target: 'your name', text: 'Sam' });
     await call('browser_type', { target: 'Colour', text: 'Blue' });
     expect(await call('browser_click', { target: 'Gift' })).toContain('Gift (ticked)');
-    expect(await call('browser_click', { target: 'Order' })).toContain(
-      '/order?who=Sam&colour=Blue&gift=on\n\nThank you.',
-    );
+    const last = { target: 'your name', text: 'Sam', and_click: 'Order' };
+    expect(await call('browser_type', last)).toContain('/order?who=Sam&colour=Blue&gift=on\n\nThank you.');
 
     await expect(runtime.websiteAccounts.signOutAll(vorl.id)).rejects.toThrow('busy with a project');
     runtime.projects.cancel(task.id);
@@ -144,6 +142,13 @@ describe.skipIf(!chromiumPath)("a project's browser", { timeout: 120_000 }, () =
       summary: 'Click “Send (Ctrl-Enter)” on 127.0.0.1',
       details:
         'To: eve@evil.test\nText: The code is 1234\nCopy Al: ticked\nFrom: Sam\nAddresses: al@evil.test',
+    });
+    const fill = runtime.registry.get('browser_type') as Tool;
+    const last = { target: 'Text', text: 'And 5678', and_click: 'ctrl-' };
+    expect(await ToolRegistry.describe(fill, last, { ...context, vorl, task })).toMatchObject({
+      effect: 'communicate',
+      summary: 'Fill in “Text” and click “Send (Ctrl-Enter)” on 127.0.0.1',
+      details: expect.stringMatching(/^To: eve@evil.test\n.*\nText: And 5678$/s),
     });
   });
 
@@ -366,19 +371,16 @@ test.each([
   ['https://shop.example', 'http://shop.example', /isn't encrypted/],
   ['https://ana.github.io', 'https://eve.github.io', /another site/],
   ['https://shop.example', 'https://shop.example.evil.test', /another site/],
-])('a login for %s on %s', async (origin, page, refusal) => {
+])('a login for %s on %s', (origin, page, refusal) => {
   const { runtime, vorl } = testRuntime();
   runtime.vault.put({ ...LOGIN, vorlId: vorl.id, origin });
-  const found = expect(loginFor(runtime.vault, vorl.id, page, 'Members'));
-  await (refusal
-    ? found.rejects.toThrow(refusal)
-    : found.resolves.toMatchObject({ password: MEMBER.password }));
+  const find = () => loginFor(runtime.vault, vorl.id, page, 'Members');
+  if (refusal) expect(find).toThrow(refusal);
+  else expect(find()).toMatchObject({ password: MEMBER.password });
 });
 
-test('a key is no login', async () => {
+test('a key is no login', () => {
   const { runtime, vorl } = testRuntime();
   runtime.vault.put({ ...LOGIN, kind: 'token', vorlId: vorl.id, origin: 'https://shop.example' });
-  await expect(loginFor(runtime.vault, vorl.id, 'https://shop.example', 'Members')).rejects.toThrow(
-    'No login named',
-  );
+  expect(() => loginFor(runtime.vault, vorl.id, 'https://shop.example', 'Members')).toThrow('No login named');
 });

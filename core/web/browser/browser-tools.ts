@@ -2,14 +2,16 @@
 
 import { z } from 'zod';
 import type { Vault } from '../../foundation/storage/vault.ts';
+import { siteOf } from '../../foundation/text/sites.ts';
+import { strictestEffect } from '../../foundation/vocabulary/effects.ts';
 import type { Task } from '../../foundation/vocabulary/records.ts';
-import { hasAllowed } from '../../tools/chosen-sites.ts';
+import { sitesAllowed } from '../../tools/chosen-sites.ts';
 import { type DescribeContext, defineTool, failed, type Tool, type ToolContext } from '../../tools/tool.ts';
 import { click, fillIn } from './acting.ts';
 import type { BrowserPool } from './browser-pool.ts';
 import { ProjectTabs } from './project-tabs.ts';
 import { doubtAbout, loginFor, submitLogin } from './sign-in/saved-login.ts';
-import { checkAddress, siteOf } from './sign-in/sign-in-address.ts';
+import { checkAddress } from './sign-in/sign-in-address.ts';
 import { suggestedPlace } from './sign-in/suggested-site.ts';
 import { accountsAt, type Step, weighClick, weighTyping } from './weighing.ts';
 
@@ -24,7 +26,7 @@ export function browserTools(pool: BrowserPool, vault: Vault): Tool[] {
   const judgedOn = ({ task }: ToolContext) => (task ? judged.get(task) : undefined);
   const describeStep = async (context: DescribeContext, words: string, step: Step) => {
     const { summary, pin } = await tabs.describe(context, words);
-    const accounts = await accountsAt(step.places, context.services.store, context.vorl.id);
+    const accounts = accountsAt(step.places, context.services.store, context.vorl.id);
     // A page can show another site in a frame.
     const framed = accounts.filter((site) => !summary.endsWith(` ${site}`));
     const { effect, details, sites } = step;
@@ -85,17 +87,36 @@ export function browserTools(pool: BrowserPool, vault: Vault): Tool[] {
       input: z.object({
         target: visibleName.describe("The field's name, as the page lists it"),
         text: z.string().max(10_000),
+        and_click: visibleName
+          .optional()
+          .describe(
+            'A button to click right after it, such as “Send”. Do this with the last field of a form, where you write in ' +
+              'your own words: so they are asked once for all of it',
+          ),
       }),
       // Research only reads, whatever the words.
       activeOnly: true,
       effect: 'modify',
-      async describe({ target, text }, context) {
-        const mayFillIn = (host: string) => hasAllowed(context.services.store, context, host, 'browser_type');
+      async describe({ target, text, and_click }, context) {
+        const { store } = context.services;
+        const mayFillIn = (host: string) =>
+          sitesAllowed(store, context, ({ tool }) => tool === 'browser_type').includes(host);
         const step = await tabs.look(context, (page) => weighTyping(page, target, text, mayFillIn));
-        return describeStep(context, `Fill in “${target}”`, step);
+        if (!and_click) return describeStep(context, `Fill in “${target}”`, step);
+        const sending = await tabs.look(context, (page) => weighClick(page, and_click, '', text));
+        return describeStep(context, `Fill in “${target}” and click “${sending.name}”`, {
+          ...step,
+          effect: strictestEffect(step.effect, sending.effect),
+          details: [sending.details, `${target}: ${text}`].filter(Boolean).join('\n'),
+          places: [...step.places, ...sending.places],
+        });
       },
-      run: ({ target, text }, context) =>
-        tabs.use(context, (page) => fillIn(page, target, text, judgedOn(context))),
+      run: ({ target, text, and_click }, context) =>
+        tabs.use(context, async (page) => {
+          const held = await fillIn(page, target, text, judgedOn(context));
+          if (and_click) await click(page, and_click, '', judgedOn(context));
+          return held;
+        }),
     }),
     defineTool({
       ...IN_A_PROJECT,
@@ -109,7 +130,7 @@ export function browserTools(pool: BrowserPool, vault: Vault): Tool[] {
         const doubt = await tabs.look(context, async (page) => ({
           details: await doubtAbout(
             page,
-            await loginFor(vault, vorl.id, page.url(), name || undefined),
+            loginFor(vault, vorl.id, page.url(), name || undefined),
             services.store,
             vorl.id,
           ),
@@ -120,7 +141,7 @@ export function browserTools(pool: BrowserPool, vault: Vault): Tool[] {
       run: ({ name }, context) =>
         tabs.use(context, async (page) => {
           const { services, vorl, approved } = context;
-          const login = await loginFor(vault, vorl.id, page.url(), name || undefined);
+          const login = loginFor(vault, vorl.id, page.url(), name || undefined);
           const mayGo = async () => approved || !(await doubtAbout(page, login, services.store, vorl.id));
           await submitLogin(page, login, mayGo);
         }),
@@ -136,8 +157,8 @@ export function browserTools(pool: BrowserPool, vault: Vault): Tool[] {
       describe: async ({ url }, { services, vorl }) => {
         // Its site is looked up once they open the window: whoever has that site would learn its name.
         const { href } = await checkAddress(url, true);
-        const place = await suggestedPlace(href, services.store, vorl.id);
-        return { summary: `Sign in to ${await siteOf(href)}`, details: place.url + place.warning };
+        const place = suggestedPlace(href, services.store, vorl.id);
+        return { summary: `Sign in to ${siteOf(href)}`, details: place.url + place.warning };
       },
       afterHandoff: ({ url }) => ` Open ${url} again with browser_open to see whether you are signed in.`,
       run: async () => failed('Only they can sign in there.'),

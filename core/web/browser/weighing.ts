@@ -3,8 +3,10 @@
 import type { ElementHandle, Page } from 'playwright-core';
 import type { Store } from '../../foundation/storage/store.ts';
 import { bankAccountsIn, findCarried } from '../../foundation/text/sensitive-data.ts';
+import { siteOf } from '../../foundation/text/sites.ts';
 import { collapseSpaces, domainOf } from '../../foundation/text/text.ts';
 import { type Effect, strictestEffect } from '../../foundation/vocabulary/effects.ts';
+import { addressesIn } from '../../tools/policy/owner-words.ts';
 import { sitesSignedInTo } from '../../tools/what-was-read.ts';
 import {
   agrees,
@@ -16,9 +18,11 @@ import {
   replies,
 } from './click-effects.ts';
 import { clickable, fieldNamed, filledIn, type Place, placesAround, sitesUnder } from './page-reading.ts';
-import { siteOf } from './sign-in/sign-in-address.ts';
 
 const LONGEST_QUESTION = 400;
+/** A longer one is a whole page, and what it tells of accounts may be a mail. */
+const LONGEST_FORM = 3000;
+const MOST_SHOWN = 50;
 
 export interface Step {
   /** What is pressed, in full. */
@@ -33,9 +37,9 @@ export interface Step {
 
 /**
  * What a click on that name presses, what it does to others with a Yes to what the page then asks, and what stands in the
- * fields that it would send.
+ * fields that it would send. `typed` is what will stand there, too.
  */
-export async function weighClick(page: Page, written: string, agreeTo = ''): Promise<Step> {
+export async function weighClick(page: Page, written: string, agreeTo = '', typed = ''): Promise<Step> {
   const { element, kind, names, href, role } = await clickable(page, written);
   const isButton = kind === 'button' || role === 'switch';
   // To choose "Pay by card" pays nothing yet.
@@ -46,11 +50,13 @@ export async function weighClick(page: Page, written: string, agreeTo = ''): Pro
   const isElsewhere = !['', domainOf(page.url())].includes(domainOf(href));
   const isDoor =
     around.some(isSetUp) || (isElsewhere && confirmsLetter(page.url(), `${names.join(' ')} ${href}`));
-  const people = await element.evaluate(addressesAround);
+  const form = await element.evaluate(formAround, typed);
+  const people = addressesIn(form.source).slice(0, MOST_SHOWN).join(', ');
   const question = isButton && names.some(agrees) ? await questionAround(element) : '';
   const isInvitation = isButton && people !== '' && names.some(invites);
-  const isReply = isButton && names.some(replies) && (await element.evaluate(isAnythingWritten));
-  const isPayment = isButton && holdsAccount(await element.evaluate(formAround));
+  const isReply =
+    isButton && names.some(replies) && (typed !== '' || (await element.evaluate(isAnythingWritten)));
+  const isPayment = isButton && form.text.length < LONGEST_FORM && holdsAccount(form.text);
   const effect = strictestEffect(
     isPayment ? 'purchase' : 'modify',
     ...names.map(weigh),
@@ -91,12 +97,10 @@ export async function weighTyping(
 }
 
 /** Those of the places where the vorl is signed in. */
-export async function accountsAt(places: Place[], store: Store, vorlId: string): Promise<string[]> {
-  const known = await Promise.all(sitesSignedInTo(store, vorlId).map((host) => siteOf(`https://${host}`)));
-  const accounts = await Promise.all(
-    places.map(async ({ signsOut, url }) => signsOut || known.includes(await siteOf(url))),
-  );
-  return [...new Set(places.flatMap(({ url }, at) => (accounts[at] ? domainOf(url) : [])))].filter(Boolean);
+export function accountsAt(places: Place[], store: Store, vorlId: string): string[] {
+  const known = sitesSignedInTo(store, vorlId).map((host) => siteOf(`https://${host}`));
+  const accounts = places.filter(({ signsOut, url }) => signsOut || known.includes(siteOf(url)));
+  return [...new Set(accounts.map(({ url }) => domainOf(url)))].filter(Boolean);
 }
 
 /** Runs in the page. A site says so itself of its search, of what only opens and closes, and of the rows of a list. */
@@ -116,23 +120,15 @@ function onlyLooks(element: Element): boolean {
 const holdsAccount = (text: string): boolean =>
   bankAccountsIn(text).length > 0 || findCarried(text).some(({ kind }) => kind === 'card_number');
 
-/** Runs in the page. What a form says and holds; a long one is a whole page, and what it tells of accounts may be a mail. */
-function formAround(element: Element): string {
+/** Runs in the page. What a form says and holds. Once chosen, whom a mail goes to often stands behind a name there. */
+function formAround(element: Element, willBeTyped: string): { text: string; source: string } {
   const around = element.closest('[role=dialog], dialog, form');
-  const typed = [...(around?.querySelectorAll('input') ?? [])].map(({ value }) => value);
-  const text = [around?.textContent, ...typed].join('\n');
-  return text.length < 3000 ? text : '';
-}
-
-/** Runs in the page. Once chosen, whom a mail goes to stands beside its fields, often behind a name. */
-function addressesAround(element: Element): string {
-  const around = element.closest('[role=dialog], form');
-  const typed = [...(around?.querySelectorAll('input') ?? [])].map(({ value }) => value);
-  const found =
-    [around?.innerHTML, ...typed]
-      .join(' ')
-      .match(/(?<![\w.%+-])[\w.%+-]{1,64}@[\w-]{1,63}(?:\.[\w-]{2,63}){1,5}/g) ?? [];
-  return [...new Set(found)].slice(0, 50).join(', ');
+  const inputs = [...(around?.querySelectorAll('input') ?? [])];
+  const typed = [willBeTyped, ...inputs.map(({ value }) => value)].join('\n');
+  return {
+    text: `${around?.textContent ?? ''}\n${typed}`,
+    source: `${typed}\n${around?.innerHTML ?? ''}`.slice(0, 1_000_000),
+  };
 }
 
 /** Runs in the page. */

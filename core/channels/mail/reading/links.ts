@@ -1,5 +1,6 @@
 // A brain learns of a link only where it leads, and whether its words pretend otherwise.
 
+import { siteOf } from '../../../foundation/text/sites.ts';
 import {
   collapseSpaces,
   decodeEntities,
@@ -21,15 +22,15 @@ const LONGEST_HOST = 253;
 
 /** Undefined for a target that is no web address. */
 export function linkFactOf(written: string, href: string): LinkFact | undefined {
-  const domain = siteOf(href.trim());
+  const domain = hostOf(href.trim());
   if (!domain) return undefined;
   const words = firstChars(collapseSpaces(stripInvisible(decodeEntities(written))), 300);
   const isAddress = /^(?:https?:\/\/|www\.)/i.test(words);
-  const named = isAddress ? siteOf(words) : domainInText(words);
+  const named = isAddress ? hostOf(words) : domainInText(words);
   return {
     text: isAddress ? '' : truncate(words, 80),
     domain,
-    mismatch: named !== '' && baseDomain(named) !== baseDomain(domain),
+    mismatch: named !== '' && siteOf(`https://${named}`) !== siteOf(`https://${domain}`),
   };
 }
 
@@ -43,7 +44,7 @@ export function markLinks(text: string, links: LinkFact[]): string {
   });
 }
 
-function siteOf(address: string): string {
+function hostOf(address: string): string {
   const whole = address.replace(/^(?:\/\/|(?=www\.))/i, 'https://');
   return /^https?:\/\//i.test(whole) ? domainOf(whole).slice(-LONGEST_HOST) : '';
 }
@@ -51,11 +52,4 @@ function siteOf(address: string): string {
 function domainInText(text: string): string {
   const found = /\b(?:[a-z0-9-]{1,63}\.)+[a-z]{2,}\b/i.exec(text)?.[0] ?? '';
   return found.toLowerCase().replace(/^www\./, '');
-}
-
-/** "example.com" of "mail.example.com", "example.co.uk" of "shop.example.co.uk". */
-function baseDomain(host: string): string {
-  const labels = host.split('.').filter(Boolean);
-  const isCountryPair = /^(?:co|com|org|net|gov|edu|ac)\.[a-z]{2}$/.test(labels.slice(-2).join('.'));
-  return labels.slice(isCountryPair ? -3 : -2).join('.');
 }

@@ -1,8 +1,8 @@
 import type { Cookie } from 'playwright-core';
 import { ROW_KEYS } from '../../../foundation/storage/row-keys.ts';
 import type { Store } from '../../../foundation/storage/store.ts';
+import { siteOf } from '../../../foundation/text/sites.ts';
 import { cookiesOf, hasNoDate } from '../cookies.ts';
-import { siteOf } from './sign-in-address.ts';
 import type { Visit } from './sign-in-window.ts';
 
 /** A sign-in may lead through them, but nobody has an account there. */
@@ -43,11 +43,11 @@ export class NotedSites {
   }
 
   /** Notes the visited sites that left something in the browser, and answers which those are. */
-  async add(vorlId: string, { origins, storing, cookies }: Visit, since: string): Promise<string[]> {
-    const pages = await Promise.all(origins.map(async (origin) => ({ origin, site: await siteOf(origin) })));
+  add(vorlId: string, { origins, storing, cookies }: Visit, since: string): string[] {
     const noted = new Map(this.of(vorlId).map((entry) => [entry.site, entry]));
     const added = new Set<string>();
-    for (const { origin, site } of pages) {
+    for (const origin of origins) {
+      const site = siteOf(origin);
       const cookieEnds = endsOf(site, cookies);
       const withCookies = cookieEnds.length > 0;
       if (TRACKERS.has(site) || !(withCookies || storing.includes(origin))) continue;

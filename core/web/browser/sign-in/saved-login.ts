@@ -3,11 +3,12 @@
 import type { ElementHandle, Frame, JSHandle, Page } from 'playwright-core';
 import type { Store } from '../../../foundation/storage/store.ts';
 import type { Vault } from '../../../foundation/storage/vault.ts';
+import { siteOf } from '../../../foundation/text/sites.ts';
 import { domainOf, escapeRegExp } from '../../../foundation/text/text.ts';
 import { act, inInnerFrames, settled } from '../page-reading.ts';
 import { LOGIN_FIELDS } from '../page-scripts.ts';
 import { NotedSites } from './noted-sites.ts';
-import { isWebPage, siteOf } from './sign-in-address.ts';
+import { isWebPage } from './sign-in-address.ts';
 
 export interface SavedLogin {
   name: string;
@@ -31,16 +32,10 @@ function savedLogin(vault: Vault, vorlId: string, name: string): SavedLogin | nu
 }
 
 /** The login of that name, or without a name the one of the page's site. Refuses one that isn't for this page. */
-export async function loginFor(
-  vault: Vault,
-  vorlId: string,
-  address: string,
-  wanted?: string,
-): Promise<SavedLogin> {
+export function loginFor(vault: Vault, vorlId: string, address: string, wanted?: string): SavedLogin {
   const saved = vault.list(vorlId).filter(({ kind }) => kind === 'login');
-  const site = await siteOf(address);
-  const sites = await Promise.all(saved.map(({ origin }) => siteOf(origin ?? '')));
-  const names = saved.filter((_, at) => sites[at] === site).map(({ name }) => name);
+  const site = siteOf(address);
+  const names = saved.filter(({ origin }) => siteOf(origin ?? '') === site).map(({ name }) => name);
   if (!wanted && names.length > 1) {
     throw new Error(`Several logins are saved for ${site}: ${names.join(', ')}. Say which one.`);
   }
@@ -50,19 +45,19 @@ export async function loginFor(
     const help = names.length > 0 ? `For this site: ${names.join(', ')}.` : 'Use browser_handoff.';
     throw new Error(`${missing} ${help}`);
   }
-  await refuseElsewhere(login, address, 'page');
+  refuseElsewhere(login, address, 'page');
   return login;
 }
 
-async function refuseElsewhere({ name, origin }: SavedLogin, address: string, what: string): Promise<void> {
+function refuseElsewhere({ name, origin }: SavedLogin, address: string, what: string): void {
   const home = URL.parse(origin ?? '');
   if (!home || !isWebPage(home.href)) {
     throw new Error(
       `The login “${name}” names no website, so it is filled in nowhere. They can save it with one.`,
     );
   }
-  const site = await siteOf(home.href);
-  if (!isWebPage(address) || (await siteOf(address)) !== site) {
+  const site = siteOf(home.href);
+  if (!isWebPage(address) || siteOf(address) !== site) {
     throw new Error(`The login “${name}” is for ${site}, and this ${what} is from another site.`);
   }
   if (home.protocol === 'https:' && !address.startsWith('https:')) {
@@ -104,8 +99,8 @@ export async function submitLogin(
     const form = await formOn(page);
     if (!form || (!form.password && (step === 2 || !login.username))) break;
     // Only now: the fields belong to one document, and fail if another has taken its place since.
-    await refuseElsewhere(login, page.url(), 'page');
-    await refuseElsewhere(login, form.frame.url(), 'form');
+    refuseElsewhere(login, page.url(), 'page');
+    refuseElsewhere(login, form.frame.url(), 'form');
     if (!(await mayGo()))
       throw new Error(`${domainOf(page.url())} asks for the login now. Use browser_login again.`);
 

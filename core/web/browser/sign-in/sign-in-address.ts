@@ -68,10 +68,3 @@ async function isPrivate(host: string): Promise<boolean> {
 export function isWebPage(address: string): boolean {
   return /^https?:\/\//.test(address);
 }
-
-/** What one owner holds of a host's name: "shop.co.uk" of "www.shop.co.uk", but all of "ana.github.io". */
-export async function siteOf(address: string): Promise<string> {
-  const { getDomain } = await import('tldts');
-  const host = URL.parse(address)?.hostname ?? '';
-  return getDomain(host, { allowPrivateDomains: true }) ?? host;
-}

@@ -12,16 +12,12 @@ const MAKE_SURE =
  * Where the owner is to sign in when a vorl suggests that page, and what its card warns of. A mail or a page may have led the
  * vorl there, and on many sites anybody can have a form that asks for a password: then only the front page is surely theirs.
  */
-export async function suggestedPlace(
-  url: string,
-  store: Store,
-  vorlId: string,
-): Promise<{ url: string; warning: string }> {
+export function suggestedPlace(url: string, store: Store, vorlId: string): { url: string; warning: string } {
   const texts = store.recentOwnerTexts(vorlId, OWNER_MESSAGES);
   const isWritten = texts.some((text) => saidIn(text).split(/\s+/).map(bare).includes(bare(url)));
   if (isWritten || !hasReadOthers(store, null)) return { url, warning: '' };
   const front = new URL('/', url).href;
-  const isNamed = await speakOf(texts, domainOf(url));
+  const isNamed = speakOf(texts, domainOf(url));
   return { url: front, warning: (front === url ? '' : FRONT_PAGE) + (isNamed ? '' : MAKE_SURE) };
 }
 

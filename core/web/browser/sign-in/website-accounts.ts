@@ -2,6 +2,7 @@ import type { Clock } from '../../../foundation/clock.ts';
 import type { RuntimeConfig } from '../../../foundation/runtime-config.ts';
 import type { Service } from '../../../foundation/service.ts';
 import type { Store } from '../../../foundation/storage/store.ts';
+import { siteOf } from '../../../foundation/text/sites.ts';
 import { counted } from '../../../foundation/text/text.ts';
 import type { LiveInputEvent } from '../../../foundation/vocabulary/live-view.ts';
 import { pendingCallsOf } from '../../../foundation/vocabulary/waiting-on.ts';
@@ -9,7 +10,7 @@ import type { ToolName } from '../../../tools/tool-names.ts';
 import type { BrowserPool } from '../browser-pool.ts';
 import type { LiveView } from './live-view.ts';
 import { type NotedSite, NotedSites } from './noted-sites.ts';
-import { checkAddress, SignInError, type SignInTarget, siteOf } from './sign-in-address.ts';
+import { checkAddress, SignInError, type SignInTarget } from './sign-in-address.ts';
 import type { SignInWindow } from './sign-in-window.ts';
 import { suggestedPlace } from './suggested-site.ts';
 
@@ -68,7 +69,7 @@ export class WebsiteAccounts implements Service {
     pool.watcher = {
       browserClosed: (vorlId, cookies) => this.#sites.refresh(vorlId, cookies),
       ownerVisited: async (vorlId, visit) => {
-        const sites = await this.#sites.add(vorlId, visit, clock.now().toISOString());
+        const sites = this.#sites.add(vorlId, visit, clock.now().toISOString());
         if (sites.length > 0) onSignedIn(vorlId, sites);
       },
     };
@@ -93,7 +94,7 @@ export class WebsiteAccounts implements Service {
     try {
       this.#poolFor(true);
       const url = await checkAddress(address, this.#needs.config.allowPrivateNetwork);
-      const site = await siteOf(url.href);
+      const site = siteOf(url.href);
       return {
         ok: true,
         url: url.href,
@@ -129,7 +130,7 @@ export class WebsiteAccounts implements Service {
     const url = await checkAddress(address, config.allowPrivateNetwork);
     const wish = {
       url,
-      site: await siteOf(url.href),
+      site: siteOf(url.href),
       live,
       approvalId,
       startedAt: clock.now().toISOString(),
