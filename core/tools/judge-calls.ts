@@ -6,7 +6,7 @@ import { bankAccountsIn, redact } from '../foundation/text/sensitive-data.ts';
 import { stableStringify, wordsOf } from '../foundation/text/text.ts';
 import type { ActivityData, ActivityType } from '../foundation/vocabulary/activity.ts';
 import type { ModelToolCall, Rule } from '../foundation/vocabulary/records.ts';
-import { hasChosen } from './chosen-sites.ts';
+import { allowedIn, hasChosen } from './chosen-sites.ts';
 import type { CallContext } from './context.ts';
 import { tellsStranger } from './made-up-addresses.ts';
 import { decideWithGuardian, type PolicyDecision, type PolicyInput } from './policy/decide.ts';
@@ -166,18 +166,12 @@ function isOtherText(store: Store, turn: ToolTurn, { call }: CheckedCall): boole
   return draft !== '' && !draft.includes(sent);
 }
 
-/** Whether the owner has allowed just this call before: a routine makes the same at each run. */
-function wasAllowed(store: Store, { vorl }: ToolTurn, { call, tool, description }: CheckedCall): boolean {
-  const input = stableStringify(call.input);
-  return (
-    description.effect === 'read' &&
-    store
-      .listApprovals(vorl.id)
-      .some(
-        ({ status, tool: name, details }) => status === 'approved' && name === tool.name && details === input,
-      )
+/** Whether the owner has allowed just this look before: a routine takes the same at each run. */
+const wasAllowed = (store: Store, turn: ToolTurn, { call, tool, description }: CheckedCall): boolean =>
+  description.effect === 'read' &&
+  allowedIn(store, turn).some(
+    ({ tool: name, details }) => name === tool.name && details === stableStringify(call.input),
   );
-}
 
 function givesAway(store: Store, turn: ToolTurn, checked: CheckedCall, { source }: PolicyDecision): boolean {
   const { call, tool, description } = checked;
@@ -188,7 +182,6 @@ function givesAway(store: Store, turn: ToolTurn, checked: CheckedCall, { source 
   const given = { ...turn, to, shown: passedOn(store, turn) };
   if (visitsSites(place, effect)) {
     if (carriesPrivate(store, call.input, { ...turn, to, page, isOpened: true })) return true;
-    if (app) return false;
     const { text = '' } = call.input;
     const isMisled = hasReadOthers(store, turn.task, turn.ownerMessage);
     if (page && isMisled && tellsStranger(store, page, String(text), turn)) return true;

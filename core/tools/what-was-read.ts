@@ -132,10 +132,6 @@ const MAIL_START = /^(?=\d+\. id: )/m;
 /** Stands first. A name before it can hold another address: "eve@evil.example via Pay <service@pay.example>" */
 const SENDER = /^(?:Email from |.* id: .*\n {3})(?:.*<)?([\w.%+-]{1,64}@([\w.-]+))/;
 
-const LEADS_TO = /(?:→ |\[link to |https?:\/\/)([\w.-]+)/g;
-/** Of such a name anybody has one: "shop.co.uk" */
-const ANYBODYS = /^(?:com?|org|net|ac|gov|edu)\.\w\w$/;
-
 export const isWebmail = (site: string): boolean =>
   WEBMAIL_PROVIDERS.some(({ url }) => domainOf(url) === site);
 
@@ -190,12 +186,7 @@ function readsIn({ name, content: text }: ToolCallResult, signedIn: string[]): R
   if (MAIL.has(name)) {
     return text.split(MAIL_START).map((mail) => {
       const [, address = '', host = ''] = SENDER.exec(mail) ?? [];
-      const theirs = withParents(host).filter((site) => !ANYBODYS.test(site));
-      // "track.shop.example" belongs to whoever writes from "mail.shop.example".
-      const led = [...mail.matchAll(LEADS_TO)]
-        .map(([, site = '']) => site)
-        .filter((site) => theirs.some((own) => site.endsWith(`.${own}`)));
-      return new Read(mail, true, [address, ...theirs, ...led].filter(Boolean), 'letter');
+      return new Read(mail, true, [address, ...withParents(host)].filter(Boolean), 'letter');
     });
   }
   if (READS_FILES.has(name)) return [new Read(text, true, [OWN_FILES])];
