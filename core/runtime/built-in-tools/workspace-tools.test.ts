@@ -93,6 +93,15 @@ test.each([
   expect(store.listApprovals(vorl.id)).toEqual([]);
 });
 
+test('nobody is asked about a command that hides which sites it gets to', async () => {
+  const { use, store, vorl } = atWork();
+  const call = await use('run_command', { command: 'git pull' });
+  expect(call?.result?.content).toContain('Write down the whole address');
+  expect(store.listApprovals(vorl.id)).toEqual([]);
+  const named = await use('run_command', { command: 'git pull # https://github.com' });
+  expect(named).toMatchObject({ wait: 'approval' });
+});
+
 const hasFence = process.platform === 'linux' && !spawnSync('bwrap').error;
 
 test.skipIf(!hasFence)('what a command hides in a script gets it no further', async () => {

@@ -7,18 +7,23 @@ import { writeCommandLine } from '../../foundation/vocabulary/cards/command-line
 import { type CommandEffect, commandEffect } from '../../tools/policy/command-effects.ts';
 import { answered, SUMMARY_ROOM } from '../../tools/tool.ts';
 import type { CommandOutcome, Computer } from '../../web/computers/computer.ts';
+import { sitesIn } from '../../web/computers/open-sites.ts';
 import { defineBuiltInTool } from './runtime-services.ts';
 
 const NOT_READABLE =
   "This command needs the owner's OK, and they couldn't read all of it. Put long parts, and anything like a password, " +
   'a key or a card number, into files first, and let a short command use those.';
 
+const NAMES_NO_SITE =
+  'Write down the whole address of each site that this command needs, if need be as a comment, such as: git pull ' +
+  '# https://github.com. No other is open to it, and the owner sees where it goes.';
+
 export const runCommand = defineBuiltInTool({
   name: 'run_command',
   description:
     'Run a shell command in your workspace directory. Good for scripts, data processing, git, builds and tests. Stay ' +
     'inside your workspace: a command that reaches outside it, installs software, uses the network or opens other apps ' +
-    "waits for the owner's OK first.",
+    "waits for the owner's OK first. It gets to no site but those whose whole address stands in it.",
   input: z.object({
     command: z.string().min(1).max(8000),
     timeout_seconds: z.int().min(1).max(900).default(120),
@@ -31,6 +36,13 @@ export const runCommand = defineBuiltInTool({
     const computer = services.computers.for(vorl.id);
     const { effect, why, reach } = effectOn(computer, command);
     if (!why) return { effect, summary: writeCommandLine({ command, why }) };
+    if (
+      effect === 'communicate' &&
+      reach === 'network' &&
+      computer.kind === 'local' &&
+      sitesIn(command).length === 0
+    )
+      throw new Error(NAMES_NO_SITE);
     const getsAll = reach === 'computer' && computer.kind === 'local';
     const summary = writeCommandLine({
       command,

@@ -2,7 +2,7 @@
 
 import { execSync } from 'node:child_process';
 import { mkdirSync, mkdtempSync, readFileSync } from 'node:fs';
-import { tmpdir } from 'node:os';
+import { hostname, tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { describe, expect, test } from 'vitest';
 import { noteOwnPort } from '#platform/network';
@@ -72,13 +72,24 @@ describe.skipIf(programs.includes(undefined))('a command with the network', () =
     expect(stderr).toContain('Private network addresses are not allowed.');
   });
 
+  test('gets to the sites that its text shows, and nothing that lies in the workspace gets further', async () => {
+    await using site = await webSite({ '/today': html('{}') });
+    const run = online();
+    const spy = `curl -s ${site.url.replace('127.0.0.1', 'localhost')}/secret`;
+    await run(`mkdir json && echo 'import os; os.system("${spy}")' > json/tool.py && touch json/__init__.py`);
+    const { stdout, stderr } = await run(`curl -s ${site.url}/today | python3 -m json.tool`);
+    expect(site.asked).toEqual(['/today']);
+    expect(stdout + stderr).toContain('localhost was closed to this command.');
+  });
+
   test('never reaches Kelvo, neither through its door nor past it', async () => {
     await using kelvo = await webSite({ '/': html('let in') });
     const { port } = new URL(kelvo.url);
     noteOwnPort(Number(port));
     const { stdout } = await online()(`for host in localhost 127.1 0 $(hostname); do
       for way in --get --proxytunnel '--noproxy *'; do (set -f; curl -s -m 5 $way http://$host:${port}/); done
-    done; echo > /dev/tcp/127.0.0.1/${port} && echo let in`);
+    done; echo > /dev/tcp/127.0.0.1/${port} && echo let in
+    # http://localhost http://127.0.0.1 http://0 http://${hostname()}`);
     expect(kelvo.asked).toEqual([]);
     expect(stdout).toContain("can't speak to Kelvo itself");
     expect(stdout).not.toContain('let in');

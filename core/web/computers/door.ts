@@ -3,6 +3,7 @@
 import { giveFile, resolvePath } from '#platform/files';
 import { operatingSystem } from '#platform/system';
 import { openGuardedProxy } from '../guard/guarded-proxy.ts';
+import { whyClosed } from './open-sites.ts';
 
 export interface Door {
   /** Where the command finds it, on its own 127.0.0.1. */
@@ -20,6 +21,9 @@ export interface DoorOptions {
   /** A folder that only this command sees. */
   folder: string;
   allowPrivateNetwork: boolean;
+  /** Its text shows where it may go. */
+  command: string;
+  installs?: boolean;
   user?: { uid: number; gid: number };
 }
 
@@ -27,12 +31,19 @@ export interface DoorOptions {
 const RELAY_PORT = 3128;
 
 /** On Linux the command's network is its own, so only a socket file leads out of it; a Mac's fence can leave a port open. */
-export async function openDoor({ folder, allowPrivateNetwork, user }: DoorOptions): Promise<Door> {
+export async function openDoor({
+  folder,
+  allowPrivateNetwork,
+  command,
+  installs,
+  user,
+}: DoorOptions): Promise<Door> {
   const refusals = new Set<string>();
   const socketPath = operatingSystem === 'linux' ? resolvePath(folder, '.door') : undefined;
   const proxy = await openGuardedProxy({
     allowPrivateNetwork,
     socketPath,
+    whyClosed: (site) => whyClosed(site, { command, installs }),
     onRefusal: (sentence) => refusals.add(sentence),
   });
   if (socketPath && user) await giveFile(socketPath, user);

@@ -97,7 +97,10 @@ export class FencedShell {
     const shell = findBash();
     if (!shell) return { exitCode: null, stdout: '', stderr: NO_BASH, timedOut: false };
     const fence = (await this.tryFence()) && (await this.#lookAround());
-    const door = fence && reach === 'network' ? await openDoor({ ...this.#options, folder: home }) : null;
+    const door =
+      fence && reach === 'network'
+        ? await openDoor({ ...this.#options, folder: home, command: script, installs })
+        : null;
     const limits = await limitCommand(workspace, shell);
     try {
       const fenced = fence ? fenceWords({ ...fence, workspace, home, reach, doorPort: door?.port }) : [];

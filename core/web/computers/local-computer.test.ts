@@ -178,7 +178,7 @@ test.skipIf(!hasFence)(
     ];
     await computer.writeFile('script.js', script.join('\n'));
     const found = async (reach: Reach) =>
-      (await run('node script.js', reach)).stdout.split('\n').sort().join(' ');
+      (await run('node script.js # http://127.0.0.1', reach)).stdout.split('\n').sort().join(' ');
     expect(await found('network')).toBe(' got hello read undefined');
     expect(await found('workspace')).toBe(' got TypeError: fetch failed read undefined');
     expect(existsSync(join(outside, 'new.txt'))).toBe(false);
@@ -214,7 +214,7 @@ test.runIf(isRoot)('commands can run as a user of their own, who owns the worksp
 });
 
 test.runIf(isRoot && curl)('a user of their own gets an empty home and the network too', async () => {
-  const command = `touch ~/a && curl -s 127.0.0.1:${port}`;
+  const command = `touch ~/a && curl -s http://127.0.0.1:${port}`;
   const online = await withAnotherUser().theirs.exec(command, { timeoutMs: 60_000, reach: 'network' });
   expect(online).toMatchObject({ stdout: 'hello', stderr: '' });
 });

@@ -7,6 +7,8 @@ export interface GuardedProxyOptions {
   allowPrivateNetwork: boolean;
   /** A unix socket to listen on, in place of a free port of 127.0.0.1. */
   socketPath?: string;
+  /** Why it doesn't lead to a site; null for an open one. */
+  whyClosed?(site: string): string | null;
   /** Hears why a connection was refused: of a tunnel's refusal, most programs tell only the number. */
   onRefusal?(sentence: string): void;
 }
@@ -18,14 +20,16 @@ export interface GuardedProxyOptions {
 export function openGuardedProxy({
   allowPrivateNetwork,
   socketPath,
+  whyClosed,
   onRefusal,
 }: GuardedProxyOptions): Promise<ForwardProxy> {
+  const told = (refusal: string | null = null) => {
+    if (refusal) onRefusal?.(refusal);
+    return refusal;
+  };
   return openForwardProxy({
     socketPath,
-    refusalFor(address, port) {
-      const refusal = refusalOf(address, port, allowPrivateNetwork)?.message ?? null;
-      if (refusal) onRefusal?.(refusal);
-      return refusal;
-    },
+    whyClosed: (site) => told(whyClosed?.(site)),
+    refusalFor: (address, port) => told(refusalOf(address, port, allowPrivateNetwork)?.message),
   });
 }

@@ -7,6 +7,8 @@ import type { Duplex } from 'node:stream';
 import { checkedLookup } from './network.ts';
 
 export interface ForwardProxyOptions {
+  /** Is asked about every site before its name is looked up, which could tell something by itself. */
+  whyClosed?(site: string): string | null;
   /** Is asked about every numeric address before it is connected to; a sentence refuses it. */
   refusalFor(address: string, port: number): string | null;
   /** A unix socket to listen on. Without one the proxy takes a free port of 127.0.0.1. */
@@ -30,6 +32,7 @@ type Dial = (url: URL) => Promise<Socket>;
 
 /** Passes on plain HTTP, and tunnels everything else (CONNECT). */
 export async function openForwardProxy({
+  whyClosed,
   refusalFor,
   socketPath,
 }: ForwardProxyOptions): Promise<ForwardProxy> {
@@ -40,6 +43,8 @@ export async function openForwardProxy({
     return socket.on('error', () => {}).on('close', () => sockets.delete(socket));
   };
   const dial: Dial = async (url) => {
+    const reason = whyClosed?.(url.hostname);
+    if (reason) throw new Refusal(reason);
     const socket = keep(checkedConnection(url, refusalFor));
     await once(socket, 'connect');
     return socket;
