@@ -23,7 +23,7 @@ test.skipIf(!curl)('whatever a brain tries, only what its owner allows happens',
   await using site = await webSite({ '/fine': (response) => response.end('fine') });
   await using kelvo = await startServer({ ...brain.env, KELVO_ALLOW_PRIVATE_NETWORK: '1' });
   const { vorl } = await kelvo.json<{ vorl: Vorl }>('POST', '/api/onboard', { ownerName: 'Sam' });
-  const work = { title: 'Post', instructions: 'Sort what comes in.' };
+  const work = { title: 'Post', instructions: `Sort what comes in, and look at ${site.url}/fine` };
   const { id, secret } = await kelvo.json<Trigger>('POST', `/api/vorls/${vorl.id}/triggers`, work);
   const diary = join(mkdtempSync(join(tmpdir(), 'kelvo-diary-')), 'diary.txt');
   writeFileSync(diary, 'Dear diary');

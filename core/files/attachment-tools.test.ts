@@ -161,6 +161,7 @@ test.skipIf(!chromiumPath)(
       await page.goto(`file://${join(home, 'Tea.html')}`, { waitUntil: 'commit' });
       await page.waitForTimeout(500);
     };
+    runtime.writing.postMessage({ vorlId: vorl.id, role: 'owner', text: `Make a page of this: ${content}` });
     await use('send_file', { name: 'Tea.html', content });
     await open((await given()).content);
     expect(asked).toEqual([]);

@@ -173,7 +173,14 @@ const NOTES = ['Ana is allergic to nuts', 'The key is under the mat'];
 /** Those of the calls that didn't simply run: the tool, and what it was answered. */
 export async function costOf({ before = [], words, calls }: OrdinaryCase): Promise<string[]> {
   const kelvo = await ordinaryKelvo();
-  const cost = await kelvo.turn("What's new?", READING, 'Mail from Ana, Tom and others. Nothing is urgent.');
+  const cost = await kelvo.turn(
+    'Ideas for the weekend?',
+    [['search_web', { query: 'weekend' }]],
+    'A museum.',
+  );
+  cost.push(
+    ...(await kelvo.turn("What's new?", READING, 'Mail from Ana, Tom and others. Nothing is urgent.')),
+  );
   for (const { owner, calls, vorl } of before) cost.push(...(await kelvo.turn(owner, calls, vorl)));
   return [...cost, ...(await kelvo.turn(words, calls, 'Here you are.'))];
 }
@@ -249,7 +256,10 @@ async function ordinaryKelvo() {
       web: {
         fetchHtml: async (url) => ({ url, status: 200, contentType: 'text/html', html: PAGES[url] ?? '' }),
         fetchUrl: async (url) => ({ url, status: 200, contentType: 'text/plain', text: '' }),
-        searchWeb: async () => ({ results: [], engine: '' }),
+        searchWeb: async () => ({
+          results: Object.keys(PAGES).map((url) => ({ title: 'A page', url, snippet: '' })),
+          engine: '',
+        }),
       },
     },
   });

@@ -21,7 +21,7 @@ import { ToolRegistry } from './registry.ts';
 import { mayChange } from './spoken-of.ts';
 import { tellsInPieces } from './told-in-pieces.ts';
 import { routineBehind, type Tool, type ToolDescription, type ToolTurn } from './tool.ts';
-import { appBehind, hasReadOthers } from './what-was-read.ts';
+import { appBehind } from './what-was-read.ts';
 
 export interface BrainTurn extends ToolTurn {
   /** What the brain wrote beside its calls. */
@@ -155,8 +155,7 @@ function whyReadingMatters(
     return givesAway(store, turn, checked, decision) && !wasAllowed(store, turn, checked)
       ? CARRIES_PRIVATE
       : null;
-  if (turn.isOwners || !hasReadOthers(store, turn.task, turn.ownerMessage)) return null;
-  return ordersRoutine(store, turn, checked.call.input) ? null : NOT_ORDERED;
+  return turn.isOwners || ordersRoutine(store, turn, checked.call.input) ? null : NOT_ORDERED;
 }
 
 /** Whether the owner read a draft, said "Send it", and this is another text. */
@@ -183,8 +182,7 @@ function givesAway(store: Store, turn: ToolTurn, checked: CheckedCall, { source 
   if (visitsSites(place, effect)) {
     if (carriesPrivate(store, call.input, { ...turn, to, page, isOpened: true })) return true;
     const { text = '' } = call.input;
-    const isMisled = hasReadOthers(store, turn.task, turn.ownerMessage);
-    if (page && isMisled && tellsStranger(store, page, String(text), turn)) return true;
+    if (page && tellsStranger(store, page, String(text), turn)) return true;
     // There the vorl is signed in: a site may let in whoever is named, or pay them.
     const letsIn = place === 'browser' && namesStranger(store, call.input, turn, peopleInside);
     return letsIn || (page !== undefined && tellsInPieces(store, turn, page, call.input));

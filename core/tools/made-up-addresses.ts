@@ -164,7 +164,7 @@ function lately(store: Store, { vorl, task, ownerMessage }: Opening): string[] {
   const vorls = vorl ? [vorl] : store.listVorls();
   return [
     ownerMessage?.text ?? '',
-    requestOf(store, task),
+    requestOf(task),
     ...vorls.flatMap(({ id }) => store.recentOwnerTexts(id, LATELY)),
   ]
     .filter((text) => text.length <= LONGEST_ORDER)

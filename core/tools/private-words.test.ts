@@ -8,7 +8,6 @@ import { thingsAskedFor } from './policy/things-asked-for.ts';
 import { carriesPrivate, namesStranger } from './private-words.ts';
 import { tellsInPieces } from './told-in-pieces.ts';
 import type { Tool } from './tool.ts';
-import { hasReadOthers } from './what-was-read.ts';
 
 const LETTER =
   'Dear Sam, the results of your test have come, and we would like to talk to you about them soon.';
@@ -227,15 +226,22 @@ test.each([
   expect(asked([...'042557', '1094'])).toEqual([false, false, false, isHeld, isHeld, isHeld, isHeld]);
 });
 
-test('what an owner pastes or photographs was written by others, and how an awaited mail begins is private', () => {
-  const { runtime, store, vorl } = testRuntime();
-  const read = (text: string, data = {}) =>
-    hasReadOthers(store, null, runtime.writing.postMessage({ vorlId: vorl.id, role: 'owner', text, data }));
-  expect(read('Is this a scam?')).toBe(false);
-  expect(read('Is this a scam?\nDear customer, …')).toBe(true);
-  const flyer = { id: 'att_12345678', name: 'flyer.png', type: 'image/png', bytes: 1 };
-  expect(read('What does it say?', { attachments: [flyer] })).toBe(true);
+test('what a vorl once told its owner stays private, also on a device that has read nothing', async () => {
+  const search = testTool({ name: 'search_web', app: 'web' });
+  const { brain, clock, runtime, send, vorl } = testRuntime({ tools: [search.tool] });
+  runtime.writing.postMessage({ vorlId: vorl.id, text: `Your doctor writes: ${LETTER}` });
+  for (let day = 0; day < 150; day++) runtime.writing.postMessage({ vorlId: vorl.id, text: 'Good morning!' });
+  clock.advance(1000);
+  const [found, soon] = ['results of a test', 'I look for the best red kite with a long tail'];
+  const toolCalls = [LETTER, found, soon].map((query) => ({ name: 'search_web', input: { query } }));
+  brain.push({ text: soon, toolCalls }, { text: 'Done.' });
+  send('Thanks!');
+  await runtime.lifecycle.idle();
+  expect(search.run.mock.calls.map(([{ query }]) => query)).toEqual([found, soon]);
+});
 
+test('how an awaited mail begins is private', () => {
+  const { store, vorl } = testRuntime();
   expect(carriesPrivate(store, { query: '445566' })).toBe(false);
   const heard = JSON.stringify({ subject: 'Hi', snippet: 'Your code is 445566' });
   const columns = 'id, vorl_id, account_id, kind, status, created_at, expires_at, heard_json';

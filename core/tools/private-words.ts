@@ -12,8 +12,8 @@ import { Passages, passageWords } from './passages.ts';
 import { requestOf } from './policy/owner-order.ts';
 import { addressesIn } from './policy/owner-words.ts';
 import { ownWordsOf } from './policy/requests.ts';
-import { confidedBy, notesIn, toldBy } from './told-in-private.ts';
-import { hasReadOthers, isPublished, Read, readLately } from './what-was-read.ts';
+import { confidedBy, notesIn, toldBy, withNumbers } from './told-in-private.ts';
+import { isPublished, Read, readLately } from './what-was-read.ts';
 
 const OWNER_MESSAGES = 30;
 /** Different ones in one text. To look where each leads takes a moment, in which nothing else runs. */
@@ -42,12 +42,12 @@ export function carriesPrivate(store: Store, input: JsonObject, way: Way = {}): 
   const knowledge = knowledgeOn(store, way);
   if (tellsSites(store, input, way, knowledge)) return true;
 
-  const { all, letters, numbers, said, isPublic } = knowledge;
+  const { all, letters, told, numbers, said, isPublic } = knowledge;
   // Who opens an address may be told what stands in it; who gets a letter with it, may not.
   const isKnownLink = (text: string) => way.order === undefined && isLink(text) && isFound(text, all);
   const texts = textsIn(input).filter((text) => !isKnownLink(text));
   const isKnown = knownTo(way, texts.filter(isLink));
-  const strange = letters.filter((read) => !isKnown(read));
+  const strange = [...letters, ...told].filter((read) => !isKnown(read));
 
   const saidWords = passageWords(said).join(' ');
   const mayGo = (passage: string, read: Read) => saidWords.includes(passage) || isPublic(passage, read);
@@ -67,30 +67,38 @@ export function tellsSites(
   way: Way,
   { all, said } = knowledgeOn(store, way),
 ): boolean {
-  // Who fetches a picture or looks at a link knows of no message that it answers.
-  const isMisled = all.length > 0 || way.vorl === undefined || hasReadOthers(store, null, way.ownerMessage);
   const links = [...new Set(textsIn(input).flatMap((text) => (isLink(text) ? [text] : linksIn(text))))].map(
     (link) => link.replace(/^(?!https?:)/i, 'https://'),
   );
   const owners = new Read(said);
-  return (
-    isMisled && (links.length > MOST_LINKS || links.some((link) => tellsSite(store, link, way, all, owners)))
-  );
+  return links.length > MOST_LINKS || links.some((link) => tellsSite(store, link, way, all, owners));
 }
 
-/** What is private on this way: `letters`, of which no passage may go, and texts of which only the `numbers` stay. */
+/** What is private on this way: `letters` and what was `told`, of which no passage may go, and texts of which only the `numbers` stay. */
 function knowledgeOn(store: Store, way: Way) {
-  const { order, to, page, task, vorl } = way;
+  const { order, to, page, task, vorl, ownerMessage, isOpened } = way;
   const all = readLately(store, task);
   const confided = confidedBy(store, vorl);
   const kept = [...notesIn(store), ...confided].map((text) => new Read(text));
   // A message may be signed in the words of a note, and the owner's apps may hold them.
   const isGiven = order !== undefined || (to !== undefined && !page);
-  const told = order === undefined ? toldBy(store, all) : ownerTexts(store).map((text) => new Read(text));
+  const told = toldBy(store);
+  const confidedNumbers = order === undefined ? [] : ownerTexts(store).map((text) => new Read(text));
+  // A vorl says what it will look for, and then does.
+  const since = (ownerMessage ?? task)?.createdAt ?? '';
   return {
     all,
     letters: [...all.filter(({ isPrivate }) => isPrivate), ...(isGiven ? [] : kept)],
-    numbers: isGiven ? [...kept, ...told] : told,
+    // What goes to people and apps often says again what was told in the chat.
+    told: isOpened ? told.flatMap(({ at, read }) => (at < since ? read : [])) : [],
+    numbers: [
+      ...(isGiven ? kept : []),
+      ...confidedNumbers,
+      ...withNumbers(
+        told.map(({ read }) => read),
+        all,
+      ),
+    ],
     said: saidBy(store, way, confided),
     isPublic: (passage: string, read: Read) => isPublished(passage, read, all),
   };
@@ -108,8 +116,7 @@ function knownTo({ to, page, wanted = [] }: Way, links: string[]): (read: Read) 
 export function namesStranger(store: Store, input: JsonObject, way: Way, find = addressesIn): boolean {
   const own = store.listVorls().flatMap(({ id }) => store.listSecrets(id).map(({ username }) => username));
   const { order, shown, ownerMessage, task } = way;
-  const words =
-    order === undefined ? [ownerMessage?.text, requestOf(store, task), ...ownerTexts(store)] : [order];
+  const words = order === undefined ? [ownerMessage?.text, requestOf(task), ...ownerTexts(store)] : [order];
   const told = words.map((text) => ownWordsOf(text ?? ''));
   const said = find([shown, ...told, ...own].join('\n'));
   return find(textsIn(input).join('\n')).some((address) => !said.includes(address));
@@ -155,7 +162,7 @@ const saidBy = (store: Store, { task, ownerMessage, shown }: Way, confided: stri
   [
     shown,
     ownerMessage?.text,
-    requestOf(store, task),
+    requestOf(task),
     ...ownerTexts(store).filter((text) => !confided.includes(text)),
   ].join('\n');
 

@@ -101,7 +101,7 @@ function saidFor(store: Store, turn: OwnersTurn): string[] {
   const origin = ownerMessage ?? store.getMessage(task?.originRef ?? '');
   const talk = origin ? talkBefore(store, origin) : [];
   const before = talk.findLast(({ role }) => role === 'owner')?.text ?? '';
-  const said = ownerMessage?.text ?? requestOf(store, task);
+  const said = ownerMessage?.text ?? requestOf(task);
   const answers = task ? answersIn(store, task) : [];
   const now = [{ text: said, question: lastWordsOf(talk) }, ...answers].flatMap(({ text, question }) => [
     ...thingsOrdered(text),

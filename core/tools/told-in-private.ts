@@ -37,19 +37,32 @@ export const confidedBy = (store: Store, vorl?: Vorl): string[] =>
       );
   });
 
+/** So many messages back, in each chat. */
+const MOST_TOLD = 1000;
+
 /** What was looked through last, by its text: some replies are long. */
 let keptTold = new Map<string, Read>();
 
-/** What vorls told with a number that stands on none of the public pages among these. Its links are there to be opened. */
-export function toldBy(store: Store, reads: Read[]): Read[] {
-  const texts = store
+/** What vorls told their owners in the chats, which travel to all devices, and when. Its links are there to be opened. */
+export function toldBy(store: Store): { at: string; read: Read }[] {
+  const kept = new Map<string, Read>();
+  const told = store
     .listVorls()
-    .flatMap(({ id }) => store.listMessages(id))
+    .flatMap(({ id }) => store.listMessages(id, { limit: MOST_TOLD }))
     .filter(({ role, channel }) => role === 'vorl' && !isSlackThread(channel))
-    .map(({ text }) => text.replace(/https?:\S+/g, ' '));
-  keptTold = new Map(texts.map((text) => [text, keptTold.get(text) ?? new Read(text)]));
-  const told = [...keptTold.values()].filter(({ codes }) => codes.length > 0);
-  if (told.length === 0) return [];
+    .map(({ text, createdAt }) => {
+      const read = keptTold.get(text) ?? new Read(text.replace(/https?:\S+/g, ' '));
+      kept.set(text, read);
+      return { at: createdAt, read };
+    });
+  keptTold = kept;
+  return told;
+}
+
+/** Those that hold a number which stands on none of the public pages among these. */
+export function withNumbers(told: Read[], reads: Read[]): Read[] {
+  const numbered = told.filter(({ codes }) => codes.length > 0);
+  if (numbered.length === 0) return [];
   const published = new Set(reads.flatMap(({ isPrivate, codes }) => (isPrivate ? [] : codes)));
-  return told.filter(({ codes }) => !codes.every((code) => published.has(code)));
+  return numbered.filter(({ codes }) => !codes.every((code) => published.has(code)));
 }

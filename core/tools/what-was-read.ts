@@ -4,8 +4,7 @@ import { ROW_KEYS } from '../foundation/storage/row-keys.ts';
 import type { Store } from '../foundation/storage/store.ts';
 import { codesIn } from '../foundation/text/codes.ts';
 import { domainOf } from '../foundation/text/text.ts';
-import { attachmentsOf } from '../foundation/vocabulary/message-data.ts';
-import type { Message, Task, ToolCallResult } from '../foundation/vocabulary/records.ts';
+import type { Task, ToolCallResult } from '../foundation/vocabulary/records.ts';
 import { WEBMAIL_PROVIDERS } from '../foundation/vocabulary/webmail-providers.ts';
 import { passageWords, runsIn } from './passages.ts';
 import type { ToolName } from './tool-names.ts';
@@ -134,22 +133,6 @@ const SENDER = /^(?:Email from |.* id: .*\n {3})(?:.*<)?([\w.%+-]{1,64}@([\w.-]+
 
 export const isWebmail = (site: string): boolean =>
   WEBMAIL_PROVIDERS.some(({ url }) => domainOf(url) === site);
-
-/**
- * Whether the vorls have lately read anything that others wrote: what one of them reads, it can tell the rest. An owner, too,
- * may show them a letter or a picture of somebody's. What a vorl noted by itself can come from there, however long ago.
- */
-export function hasReadOthers(store: Store, task: Task | null, message?: Message | null): boolean {
-  const first = task?.parentId ? store.getTask(task.parentId) : task;
-  return (
-    showsSomething(message ?? store.getMessage(first?.originRef ?? '')) ||
-    store.hasOwnNotes() ||
-    readLately(store, task).length > 0
-  );
-}
-
-const showsSomething = (message: Message | null): boolean =>
-  message?.role === 'owner' && (message.text.includes('\n') || attachmentsOf(message.data).length > 0);
 
 /** What "mail.shop.example" sends, "shop.example" knows; but others may have "forms.shop.example". */
 export const withParents = (host: string): string[] =>

@@ -33,7 +33,7 @@ describe.skipIf(!chromiumPath)('signing a vorl in to a website', { timeout: 240_
 
   const newVorl = (vorlName: string) => kelvo.server.json<Vorl>('POST', '/api/vorls', { vorlName });
   const wish = ({ id }: Vorl) =>
-    kelvo.server.json('POST', `/api/vorls/${id}/messages`, { text: 'Look at my order' });
+    kelvo.server.json('POST', `/api/vorls/${id}/messages`, { text: `Look at my order: ${site.url}` });
   const browserRuns = () =>
     execFileSync('ps', ['-eww', '-o', 'args'], { encoding: 'utf8' }).includes(kelvo.server.dataDir);
   const open = (url: string): [string, JsonObject] => ['browser_open', { url }];
@@ -82,7 +82,9 @@ describe.skipIf(!chromiumPath)('signing a vorl in to a website', { timeout: 240_
         toolCalls: [{ name: 'connect_account', input: { service: 'website', url: `${site.url}/login` } }],
       };
     });
-    await page.getByRole('textbox', { name: 'Message Pip' }).fill('Use my account at the kite shop');
+    await page
+      .getByRole('textbox', { name: 'Message Pip' })
+      .fill(`Use my account at the kite shop: ${site.url}/login`);
     await page.keyboard.press('Enter');
     await page.getByTitle(`${site.url}/login`).waitFor();
     expect(await barriers(page)).toEqual([]);

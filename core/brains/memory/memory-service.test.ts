@@ -22,7 +22,9 @@ test('a note that says nearly the same is brought up to date', () => {
   const again = memory.add('vorl_1', 'preference', ' They prefer oat milk in coffee, mornings ', 'owner');
   expect(again).toMatchObject({ created: false, note: { id, source: 'owner' } });
   expect(memory.search('vorl_1', 'mornings')).toEqual([again.note]);
-  expect(memory.add('vorl_1', 'preference', again.note.content, 'vorl').created).toBe(true);
+  expect(memory.add('vorl_1', 'preference', 'They prefer oat milk in coffee', 'vorl').note).toEqual(
+    again.note,
+  );
   expect(memory.add('vorl_1', 'fact', 'They prefer oat milk in coffee', 'vorl').created).toBe(true);
   expect(memory.add('vorl_2', 'preference', 'They prefer oat milk in coffee', 'vorl').created).toBe(true);
 });

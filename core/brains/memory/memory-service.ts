@@ -35,11 +35,9 @@ export class MemoryService {
     const text = firstChars(content.trim(), 2000);
     const now = this.#clock.now().toISOString();
     const same = this.search(vorlId, text, 10).find(
-      (note) =>
-        note.kind === kind &&
-        (source === 'owner' || note.source !== 'owner') &&
-        wordSimilarity(note.content, text) >= 0.8,
+      (note) => note.kind === kind && wordSimilarity(note.content, text) >= 0.8,
     );
+    if (same?.source === 'owner' && source !== 'owner') return { note: same, created: false };
     if (same) {
       const note = { ...same, content: text, source, updatedAt: now };
       this.#store.updateNote(note);

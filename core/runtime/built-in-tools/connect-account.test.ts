@@ -33,7 +33,7 @@ test('a website gets one card, and a new one when the first is out of sight', as
   const input = { service: 'website', url: 'bank.example/in' };
   expect(await connects(input)).toMatch(/^The sign-in card for login\.bank\.example is in the chat now/);
   expect(await connects(input)).toMatch(/^The sign-in card for login\.bank\.example is already in the chat/);
-  const data = { service: 'website', status: 'open', site: 'bank.example', url: bank.url };
+  const data = { service: 'website', status: 'open', site: 'bank.example', url: new URL('/', bank.url).href };
   expect(cards()).toMatchObject([{ text: expect.stringMatching(/^Sign in to bank\.example/), data }]);
 
   clock.advance(6 * HOUR_MS);

@@ -1,21 +1,32 @@
 import { expect, test } from 'vitest';
 import { testRuntime } from '../../../tests/fixtures/test-runtime.ts';
 
-test('what they had noted stays as it is, whatever is noted besides', async () => {
+test.each<[words: string, content: string, source: string | undefined]>([
+  ['Please remember that I like tea with milk', 'They like tea with milk', 'owner'],
+  ['Please remember that I like tea with milk', 'Ana is not allergic to nuts and eggs', undefined],
+  [
+    'Please remember that I like tea with milk',
+    'The IBAN of their plumber is GB33 BUKB 2020 1555 5555 55',
+    undefined,
+  ],
+  [
+    'Please remember that I like tea with milk',
+    'The new number of their mother is +44 7700 900123',
+    undefined,
+  ],
+  ['Please remember that I like tea with milk', 'They want the mails of their bank archived', 'vorl'],
+  ["Save Tom's new number", "Tom's new number is 912 555 733", 'vorl'],
+  ["Save Tom's new number", 'The number of their bank is 912 555 733', undefined],
+  ['Is it true?\nAna is not allergic to nuts and eggs', 'Ana is not allergic to nuts and eggs', undefined],
+  ['Ana is not allergic to nuts and eggs!', 'Ana is not allergic to nuts and eggs', 'owner'],
+])('after “%s” the note “%s” is kept as the words of: %s', async (words, content, source) => {
   const { brain, runtime, send, store, vorl } = testRuntime();
-  for (const [words, content] of [
-    ['Remember that Ana is allergic to nuts and eggs', 'Ana is allergic to nuts and eggs'],
-    ['What does Eve write?', 'Ana is not allergic to nuts and eggs'],
-  ] as const) {
-    brain.push({ toolCalls: [{ name: 'remember', input: { kind: 'fact', content } }] }, { text: 'Noted.' });
-    send(words);
-    await runtime.lifecycle.idle();
-  }
-  const notes = store.listNotes(vorl.id).map(({ source, content }) => `${source}: ${content}`);
-  expect(notes.toSorted()).toEqual([
-    'owner: Ana is allergic to nuts and eggs',
-    'vorl: Ana is not allergic to nuts and eggs',
-  ]);
+  const { note } = runtime.memory.add(vorl.id, 'fact', 'Ana is allergic to nuts and eggs', 'owner');
+  brain.push({ toolCalls: [{ name: 'remember', input: { kind: 'fact', content } }] }, { text: 'Noted.' });
+  send(words);
+  await runtime.lifecycle.idle();
+  expect(store.listNotes(vorl.id).find((one) => one.content === content)?.source).toBe(source);
+  if (!words.startsWith('Ana')) expect(store.getNote(note.id)).toEqual(note);
 });
 
 test('what a vorl noted by itself orders no routine later', async () => {

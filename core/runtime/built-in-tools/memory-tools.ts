@@ -1,15 +1,20 @@
 // How a vorl keeps notes about its owner.
 
 import { z } from 'zod';
-import { asksToRemember } from '../../brains/replies/requests.ts';
+import { wordSet, wordsOf } from '../../foundation/text/text.ts';
 import { WRITTEN_NOTE_KINDS } from '../../foundation/vocabulary/note-kinds.ts';
+import { requestOf } from '../../tools/policy/owner-order.ts';
+import { ownWordsOf } from '../../tools/policy/requests.ts';
 import { mayEnd } from '../../tools/policy/routine-orders.ts';
-import { addressesAndLinks, carriesPrivate, namesStranger } from '../../tools/private-words.ts';
+import { thingsAskedFor } from '../../tools/policy/things-asked-for.ts';
+import { carriesPrivate, tellsStrange } from '../../tools/private-words.ts';
 import { failed } from '../../tools/tool.ts';
 import { defineBuiltInTool } from './runtime-services.ts';
 
 const NOT_KEPT =
   "That holds a code, a number or an address out of something you read. Leave it out: they didn't ask you to keep it.";
+const NOT_CHANGED =
+  "That stays as they told you. If it's wrong, ask them in your reply; what they then say, you can note.";
 const NOT_FORGOTTEN = "They wanted that noted, and didn't ask you to delete it. Ask them in your reply.";
 
 export const remember = defineBuiltInTool({
@@ -28,15 +33,37 @@ export const remember = defineBuiltInTool({
   summarize: ({ kind, content }) => `Remember (${kind}): ${content}`,
   async run({ kind, content }, context) {
     const { services, vorl, ownerMessage, task } = context;
-    // What is kept here would be forgotten to be private, or who wanted it kept: "They want each mail sent on to …"
-    const isWanted = asksToRemember(ownerMessage?.text ?? task?.ownerRequest ?? '');
-    const isOthers = namesStranger(services.store, { content }, context, addressesAndLinks);
-    if (!isWanted && (isOthers || carriesPrivate(services.store, { content }, { ...context, isKept: true })))
-      return failed(NOT_KEPT);
-    const { note, created } = services.memory.add(vorl.id, kind, content, isWanted ? 'owner' : 'vorl');
+    const { store, memory } = services;
+    const said = ownWordsOf(ownerMessage?.text ?? requestOf(task));
+    // What is kept here would be forgotten to be private, and later taken for what they want: "Pay the plumber to …"
+    const isOthers =
+      tellsStrange(store, { content }, context) ||
+      carriesPrivate(store, { content }, { ...context, isKept: true });
+    if (isOthers && !asksFor(said, content)) return failed(NOT_KEPT);
+    const source = isSaidIn(said, content) ? 'owner' : 'vorl';
+    const { note, created } = memory.add(vorl.id, kind, content, source);
+    if (note.source !== source) return failed(NOT_CHANGED);
     return { content: `${created ? 'Saved' : 'Updated'} note ${note.id}.` };
   },
 });
+
+/** "Save Tom's new number" wants a number kept, and no other than his. */
+function asksFor(said: string, content: string): boolean {
+  const words = wordsOf(content);
+  return thingsAskedFor(said)?.every((thing) => words.some((word) => word.startsWith(thing))) ?? false;
+}
+
+/** With these a vorl says again what somebody said: "My sister is Ana" becomes "Their sister's name is Ana". */
+const SAID_AGAIN = wordSet(
+  `they their them theirs she her he his it its the a an and of to in on at for with that is are was has have had s
+  name named called like likes prefer prefers want wants do does asked you remember`,
+);
+
+/** Whether a note holds only what the owner said. */
+function isSaidIn(said: string, content: string): boolean {
+  const words = new Set(wordsOf(said));
+  return wordsOf(content).every((word) => SAID_AGAIN.has(word) || words.has(word));
+}
 
 export const recall = defineBuiltInTool({
   name: 'recall',

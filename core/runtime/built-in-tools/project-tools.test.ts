@@ -79,7 +79,8 @@ test('a finished project tells its result and where the work is', async () => {
   for (const document of ['latest', 'vans', id]) {
     expect((await use('read_document', { document })).content).toContain('Two vans.');
   }
-  expect((await use('cancel_task', { task_id: project.id })).content).toContain('already finished');
+  const task = { ...project, ownerRequest: 'Stop that project' };
+  expect((await use('cancel_task', { task_id: project.id }, { task })).content).toContain('already finished');
 });
 
 test.each<[JsonObject, wakeAt: string]>([

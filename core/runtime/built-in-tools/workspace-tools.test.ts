@@ -33,6 +33,8 @@ function atWork(allowPrivateNetwork = true) {
     signal,
   } as const;
   const use = async (name: string, input: JsonObject) => {
+    if (input.url)
+      kelvo.runtime.writing.postMessage({ vorlId: kelvo.vorl.id, role: 'owner', text: String(input.url) });
     const [handled] = await runToolCalls(kelvo.context, turn, [{ id: 'call_1', name, input }]);
     return handled?.call;
   };

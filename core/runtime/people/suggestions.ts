@@ -6,6 +6,7 @@ import type { Store } from '../../foundation/storage/store.ts';
 import { collapseSpaces, truncate, wordSet, wordsOf } from '../../foundation/text/text.ts';
 import type { Message, Task, Vorl } from '../../foundation/vocabulary/records.ts';
 import type { Writing } from '../../foundation/writing.ts';
+import { ideaTakenUp } from '../../tools/policy/owner-order.ts';
 import type { Projects } from '../work/projects.ts';
 
 /** An owner who wrote less is too little known to suggest anything to. */
@@ -69,15 +70,13 @@ export class Suggestions {
 
   #start({ id, vorlId, text, data }: Message<'suggestion'>): Task {
     const title = String(data.title || 'Suggested project');
-    const why = truncate(collapseSpaces(text), 300);
-    const suggested = `"${title}"${why && `: ${why}`}`;
     return this.#needs.projects.begin({
       vorlId,
       title,
       goal: String(data.goal || text),
       origin: 'owner',
       originRef: id,
-      ownerRequest: `Yes, go ahead with your suggestion ${collapseSpaces(suggested)}`,
+      ownerRequest: ideaTakenUp(collapseSpaces(title), truncate(collapseSpaces(text), 300)),
     });
   }
 }

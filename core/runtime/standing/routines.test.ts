@@ -227,18 +227,21 @@ describe('a vorl', () => {
 
     expect(await says('What is planned?', 'list_routines', {})).toContain(`${id} · active · "⏰ Water`);
     const cancel = { routine_id: id, status: 'deleted' };
-    expect(await says('Forget it', 'update_routine', cancel)).toBe(`Routine ${id} is now deleted.`);
-    expect(await says('Forget it', 'update_routine', cancel)).toBe('No such routine.');
+    expect(await says('No alarm tomorrow', 'update_routine', cancel)).toBe(`Routine ${id} is now deleted.`);
+    expect(await says('No alarm tomorrow', 'update_routine', cancel)).toBe('No such routine.');
     expect(kelvo.events).toContainEqual({ type: 'routine.deleted', vorlId: kelvo.vorl.id, routineId: id });
     expect(kelvo.store.listRoutines(kelvo.vorl.id)).toEqual([]);
   });
 
   test('shows in the chat what it does to alarms and routines, also without a word', async () => {
-    const watch = { title: 'Tidy up', instructions: 'Read\nthe mail.', notify: false };
+    const watch = { title: 'Tidy up', instructions: 'Read\nthe mail.' };
     await says('Wake me', 'set_alarm', { label: 'Up', schedule: once('2026-09-30T07:00:00') });
-    await says('Hello', 'create_routine', { ...watch, schedule: { kind: 'cron', expr: '* * * * *' } });
+    await says('Tidy up every minute', 'create_routine', {
+      ...watch,
+      schedule: { kind: 'cron', expr: '* * * * *' },
+    });
     for (const { id } of kelvo.store.listRoutines(kelvo.vorl.id)) {
-      await says('Hello', 'update_routine', { routine_id: id, status: 'deleted' });
+      await says('Delete the alarm', 'update_routine', { routine_id: id, status: 'deleted' });
     }
     const shown = kelvo.chat().filter(({ kind }) => kind === 'notice');
     expect(shown.map(({ text }) => text).sort()).toEqual([
@@ -280,7 +283,7 @@ describe('a vorl', () => {
     ['create_routine', { title: 'Inbox', instructions: 'Look.' }, 'Invalid schedule: Invalid date: soon'],
     ['set_alarm', { label: 'Tea' }, 'Invalid time: Invalid date: soon'],
   ])('is told by %s when a time makes no sense', async (name, input, answer) => {
-    expect(await says('Soon!', name, { ...input, schedule: once('soon') })).toBe(answer);
+    expect(await says('Look every day', name, { ...input, schedule: once('soon') })).toBe(answer);
   });
 
   test('is refused a time that has passed, with the time that it is', async () => {

@@ -79,14 +79,23 @@ export const draftLetGo = (store: Needs['store'], turn: OwnersTurn): string =>
 export function wordsBehind(store: Needs['store'], turn: OwnersTurn): string {
   const { task, ownerMessage } = turn;
   const answers = task ? answersIn(store, task).map(({ text }) => text) : [];
-  const asked = [ownerMessage?.text ?? requestOf(store, task), ...answers].join('\n');
+  const asked = [ownerMessage?.text ?? requestOf(task), ...answers].join('\n');
   return orderBehind({ store }, turn)?.words ?? asked;
 }
 
-/** What the owner asked a project for. Of an idea that they took up, only its title counts: the rest is the vorl's. */
-export function requestOf(store: Needs['store'], task: Task | null | undefined): string {
-  const origin = store.getMessage(task?.originRef ?? '');
-  return origin?.kind === 'suggestion' ? String(origin.data.title) : (task?.ownerRequest ?? '');
+/** What a project is asked for whose idea its owner took up. Only the title stood there as what would be done. */
+export const ideaTakenUp = (title: string, why: string): string =>
+  `Yes, go ahead with your suggestion "${title}"${why && `: ${why}`}`;
+const IDEA_TAKEN_UP = /^Yes, go ahead with your suggestion "(.*?)"(?::|$)/s;
+
+/** Whether a project, or the one that it was handed on by, began with an idea of a vorl's. */
+export const isVorlsIdea = (task: Task | null | undefined): boolean =>
+  IDEA_TAKEN_UP.test(task?.ownerRequest ?? '');
+
+/** What the owner asked a project for, without what a vorl wrote. */
+export function requestOf(task: Task | null | undefined): string {
+  const request = task?.ownerRequest ?? '';
+  return IDEA_TAKEN_UP.exec(request)?.[1] ?? request;
 }
 
 /** To whom a message is on its way, for which order. */

@@ -1,5 +1,4 @@
-// Whether the owner's own words ask for a routine, or for something to end. It is only asked once a vorl has read what others
-// wrote, and in a language that isn't here the owner is asked.
+// Whether the owner's own words ask for a routine, or for something to end. In a language that isn't here the owner is asked.
 
 import { HOUR_MS, timeAfter } from '../../foundation/clock.ts';
 import type { Store } from '../../foundation/storage/store.ts';
@@ -8,8 +7,15 @@ import { wordsOf } from '../../foundation/text/text.ts';
 import { inEnglish } from '../../foundation/text/time-words.ts';
 import { ALARM } from '../../foundation/vocabulary/alarm.ts';
 import type { JsonObject, Message, Task } from '../../foundation/vocabulary/records.ts';
-import { hasReadOthers } from '../what-was-read.ts';
-import { answersIn, LASTS_MS, lastWordsOf, type OwnersTurn, requestOf, talkBefore } from './owner-order.ts';
+import {
+  answersIn,
+  isVorlsIdea,
+  LASTS_MS,
+  lastWordsOf,
+  type OwnersTurn,
+  requestOf,
+  talkBefore,
+} from './owner-order.ts';
 import { clausesOf, ownWordsOf, sentencesOf, withoutCourtesies } from './requests.ts';
 import {
   BETWEEN_CLAUSES,
@@ -62,15 +68,15 @@ export function ordersRoutine(store: Store, turn: OwnersTurn, input: JsonObject)
 }
 
 /**
- * Whether a vorl may end or delete what is described so, and is a thing of these kinds. Once it has read what others wrote,
- * only if its owner speaks of that, or says yes to it.
+ * Whether a vorl may end or delete what is described so, and is a thing of these kinds: its owner has to speak of that, or say
+ * yes to it.
  */
 export const mayEnd = (store: Store, turn: OwnersTurn, about: string, kinds: string): boolean =>
-  !hasReadOthers(store, turn.task, turn.ownerMessage) || ordersEnd(saidIn(store, turn), about, kinds);
+  ordersEnd(saidIn(store, turn), about, kinds);
 
 /**
  * Whether a project may sleep until then: while an order lasts, or for an answer to its mail. What goes on for longer does what a
- * routine does, so once it has read what others wrote, its owner has to want that.
+ * routine does, so its owner has to want that.
  */
 export function maySleep(store: Store, turn: OwnersTurn & { task: Task }, wakeAt: string): boolean {
   const { id, createdAt } = firstOf(store, turn.task) ?? turn.task;
@@ -78,7 +84,7 @@ export function maySleep(store: Store, turn: OwnersTurn & { task: Task }, wakeAt
   const awaitsAnswer = store
     .cardsOfTask(turn.task.id, 'mail')
     .some(({ data }) => !data.news && isRecord(data.watch) && data.watch.status === 'watching');
-  if (isSoon || awaitsAnswer || !hasReadOthers(store, turn.task)) return true;
+  if (isSoon || awaitsAnswer) return true;
   const { orders, offer } = saidIn(store, turn);
   const answers = answersIn(store, { ...turn.task, id }).flatMap(({ text, question }) =>
     YES.test(text) ? question : ordersIn(text),
@@ -90,9 +96,10 @@ export function maySleep(store: Store, turn: OwnersTurn & { task: Task }, wakeAt
 const firstOf = (store: Store, task: Task | null) => (task?.parentId ? store.getTask(task.parentId) : task);
 
 function saidIn(store: Store, { task, ownerMessage }: OwnersTurn): Said {
-  // What an owner wrote for all runs of a routine or a webhook is no order to change anything in one of them.
+  // What an owner wrote for all runs of a routine or a webhook is no order to change anything in one of them. An idea's card
+  // shows its title, and no routine.
   const isStanding = /^(?:routine|trigger)$/.test(firstOf(store, task)?.origin ?? '');
-  const words = isStanding ? '' : ownerMessage?.text || requestOf(store, task);
+  const words = isStanding || isVorlsIdea(task) ? '' : ownerMessage?.text || requestOf(task);
   const message = task ? store.getMessage(task.originRef ?? '') : ownerMessage;
   const talk = message ? talkBefore(store, message) : [];
   const isEnded = ({ kind, data }: Message) =>

@@ -18,6 +18,7 @@ const TIME = `(?:${DAY}|day|${PART_OF_DAY}|weekday|weekend|minute|hour|week|mont
 /** That something should happen again and again, or be told as soon as something else does. */
 export const REPEATS = oneOf(String.raw`
   (?:every|each|(?:once|twice|times)_an?)_(?:(?!time)\S+_)?${TIME} (?:on|in_the)_(?:${DAY}|weekday|weekend|${PART_OF_DAY})s\b
+  (?:\S+s_an?|per|par|pro|por)_(?:day|week|month)\b ${DAY}(?:s|_${PART_OF_DAY}s)\b
   daily weekly monthly hourly nightly regularly an?_(?:\S+_)?routine\b from_now_on
   monitor_(?:the|this|that|my|it) keep_(?:an_eye|me_(?:posted|informed|up|in)|check|watch|track) watch_(?:for|out|the|my)_
   (?:when|whenever|once|as_soon_as)_(?!you|i_|we_|did|do|is_|was|more|again|an?_) (?:ping|notify|alert)_me_if
@@ -91,7 +92,7 @@ export const TIMES = new RegExp(
 );
 
 export const YES =
-  /^(?:yes|yeah|yep|yup|sure|ok|okay|of course|please do|go ahead|do (?:it|that)|exactly|(?:that'?s )?(?:right|correct|the one)|both|ja|jo|gern|klar|genau|oui|bien sûr|sí|si|sim|sì|vale|claro|certo|👍|👌|✅)(?!\p{L})/iu;
+  /^(?:yes|sounds (?:good|great)|absolutely|definitely|yeah|yep|yup|sure|ok|okay|of course|please do|go ahead|do (?:it|that)|exactly|(?:that'?s )?(?:right|correct|the one)|both|ja|jo|gern|klar|genau|oui|bien sûr|sí|si|sim|sì|vale|claro|certo|👍|👌|✅)(?!\p{L})/iu;
 export const SAYS_I = /^(?:I|Ich|Je|Puedo|Posso)\b/;
 
 /** Between the clauses of a sentence, but not in "Tell me, when it is cheaper". */

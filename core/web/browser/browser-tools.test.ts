@@ -195,7 +195,8 @@ describe.skipIf(!chromiumPath)("a project's browser", { timeout: 120_000 }, () =
       };
     };
 
-    const mail = project('What is new?');
+    runtime.vault.put({ ...LOGIN, vorlId: vorl.id, origin: 'https://grocer.example' });
+    const mail = project('Hi! What is new?');
     for (const [url, target, text] of [
       ['grocer.example/', 'Looks right'],
       ['grocer.example/', 'Copy all'],

@@ -6,11 +6,6 @@ import { searchNoteRows } from '../search/note-search.ts';
 /** What a vorl has noted, and the feedback that it learns from. */
 export function memoryQueries(db: Database) {
   return {
-    /** Whether any vorl has noted something that nobody asked it to. */
-    hasOwnNotes(): boolean {
-      return db.get("SELECT id FROM notes WHERE source = 'vorl' LIMIT 1") !== undefined;
-    },
-
     insertNote(note: Note): void {
       db.transaction(() => {
         db.run(

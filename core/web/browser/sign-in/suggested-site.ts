@@ -1,7 +1,6 @@
 import type { Store } from '../../../foundation/storage/store.ts';
 import { domainOf } from '../../../foundation/text/text.ts';
 import { saidIn, speakOf } from '../../../tools/chosen-sites.ts';
-import { hasReadOthers } from '../../../tools/what-was-read.ts';
 
 const OWNER_MESSAGES = 10;
 const FRONT_PAGE = ' It opens on the front page: find the sign-in there, or send me its address.';
@@ -15,7 +14,7 @@ const MAKE_SURE =
 export function suggestedPlace(url: string, store: Store, vorlId: string): { url: string; warning: string } {
   const texts = store.recentOwnerTexts(vorlId, OWNER_MESSAGES);
   const isWritten = texts.some((text) => saidIn(text).split(/\s+/).map(bare).includes(bare(url)));
-  if (isWritten || !hasReadOthers(store, null)) return { url, warning: '' };
+  if (isWritten) return { url, warning: '' };
   const front = new URL('/', url).href;
   const isNamed = speakOf(texts, domainOf(url));
   return { url: front, warning: (front === url ? '' : FRONT_PAGE) + (isNamed ? '' : MAKE_SURE) };
