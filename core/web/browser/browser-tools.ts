@@ -87,7 +87,9 @@ export function browserTools(pool: BrowserPool, vault: Vault): Tool[] {
       input: z.object({
         target: visibleName.describe("The field's name, as the page lists it"),
         text: z.string().max(10_000),
+        // Keys with digits could spell a code.
         and_click: visibleName
+          .regex(/\D/)
           .optional()
           .describe(
             'A button to click right after it, such as “Send”. Do this with the last field of a form, where you write in ' +
