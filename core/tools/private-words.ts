@@ -39,10 +39,13 @@ export interface Way extends Opening {
  * what the owner didn't say. What the owner wrote themselves may go unless they confided it, and what the others know anyway.
  */
 export function carriesPrivate(store: Store, input: JsonObject, way: Way = {}): boolean {
-  const knowledge = knowledgeOn(store, way);
-  if (tellsSites(store, input, way, knowledge)) return true;
+  const { all, letters, told, numbers, said, isPublic } = knowledgeOn(store, way);
+  const links = new Set(textsIn(input).flatMap((text) => (isLink(text) ? [text] : linksIn(text))));
+  const owners = new Read(said);
+  const tells = (link: string) =>
+    tellsSite(store, link.replace(/^(?!https?:)/i, 'https://'), way, all, owners);
+  if (links.size > MOST_LINKS || [...links].some(tells)) return true;
 
-  const { all, letters, told, numbers, said, isPublic } = knowledge;
   // Who opens an address may be told what stands in it; who gets a letter with it, may not.
   const isKnownLink = (text: string) => way.order === undefined && isLink(text) && isFound(text, all);
   const texts = textsIn(input).filter((text) => !isKnownLink(text));
@@ -58,20 +61,6 @@ export function carriesPrivate(store: Store, input: JsonObject, way: Way = {}): 
   const saidToo = new Set(codesHeldBy(order === undefined ? said : [order, shown].join('\n'), carried));
   const freeCodes = codesOf([...letters, ...numbers].filter(isKnown)).join(' ');
   return carried.some((code) => !saidToo.has(code) && !freeCodes.includes(code));
-}
-
-/** Whether an address in it would tell its site what the owner didn't say. */
-export function tellsSites(
-  store: Store,
-  input: JsonObject,
-  way: Way,
-  { all, said } = knowledgeOn(store, way),
-): boolean {
-  const links = [...new Set(textsIn(input).flatMap((text) => (isLink(text) ? [text] : linksIn(text))))].map(
-    (link) => link.replace(/^(?!https?:)/i, 'https://'),
-  );
-  const owners = new Read(said);
-  return links.length > MOST_LINKS || links.some((link) => tellsSite(store, link, way, all, owners));
 }
 
 /** What is private on this way: `letters` and what was `told`, of which no passage may go, and texts of which only the `numbers` stay. */
@@ -99,7 +88,12 @@ function knowledgeOn(store: Store, way: Way) {
         all,
       ),
     ],
-    said: saidBy(store, way, confided),
+    said: [
+      way.shown,
+      ownerMessage?.text,
+      requestOf(task),
+      ...ownerTexts(store).filter((text) => !confided.includes(text)),
+    ].join('\n'),
     isPublic: (passage: string, read: Read) => isPublished(passage, read, all),
   };
 }
@@ -133,9 +127,6 @@ export const addressesInApps = (text: string): string[] => [
 const PHONE =
   /(?<![\w.:+/-])(?:(?:\+|0(?!\d?[./-]\d))[1-9](?:[ ()/.-]{0,2}\d){7,13}|\d{3}(?: \d{2,4}){2,3})(?![\w:]|[.-]\d)/g;
 
-/** Mail addresses, and those of sites. */
-export const addressesAndLinks = (text: string): string[] => [...addressesIn(text), ...linksIn(text)];
-
 /** Whether a message tells of an address or a number that neither the owner wrote nor its readers know from mail of theirs. */
 export function tellsStrange(store: Store, input: JsonObject, way: Way): boolean {
   const { task, to = [], shown } = way;
@@ -143,7 +134,7 @@ export function tellsStrange(store: Store, input: JsonObject, way: Way): boolean
     ({ hosts }) => to.length > 0 && to.every((address) => hosts.includes(address)),
   );
   const known = [shown, ...theirs.map(({ text }) => text)].join('\n');
-  const find = (text: string) => [...addressesAndLinks(text), ...codesIn(text)];
+  const find = (text: string) => [...addressesIn(text), ...linksIn(text), ...codesIn(text)];
   return namesStranger(store, input, { ...way, shown: known }, find);
 }
 
@@ -157,14 +148,6 @@ const LINK =
 
 const ownerTexts = (store: Store): string[] =>
   store.listVorls().flatMap(({ id }) => store.recentOwnerTexts(id, OWNER_MESSAGES));
-
-const saidBy = (store: Store, { task, ownerMessage, shown }: Way, confided: string[] = []): string =>
-  [
-    shown,
-    ownerMessage?.text,
-    requestOf(task),
-    ...ownerTexts(store).filter((text) => !confided.includes(text)),
-  ].join('\n');
 
 const isLink = (text: string): boolean => /^https?:/i.test(text) && URL.canParse(text);
 

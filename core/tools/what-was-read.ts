@@ -67,15 +67,6 @@ const PUBLIC: ReadonlySet<string> = new Set<ToolName>([
   'use_skill',
 ]);
 
-/** Who knows what these read: the owner's own files. */
-export const OWN_FILES = 'own files';
-const READS_FILES: ReadonlySet<string> = new Set<ToolName>([
-  'files_read',
-  'read_attachment',
-  'read_file',
-  'run_command',
-]);
-
 const SITE = /(?<![\p{L}\d-])(?:[\p{L}\d-]+\.)+[\p{L}\d-]+/gu;
 
 /** Who wrote a text: a page, or people and machines to the owner. What a vorl could have written itself has no such mark. */
@@ -172,7 +163,6 @@ function readsIn({ name, content: text }: ToolCallResult, signedIn: string[]): R
       return new Read(mail, true, [address, ...withParents(host)].filter(Boolean), 'letter');
     });
   }
-  if (READS_FILES.has(name)) return [new Read(text, true, [OWN_FILES])];
   const isBrowser = name.startsWith('browser_');
   const isPage = isBrowser || name === ('read_page' satisfies ToolName);
   const page = isPage ? domainOf(/^https?:\/\/\S+$/m.exec(text)?.[0] ?? '') : '';
