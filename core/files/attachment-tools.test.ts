@@ -161,7 +161,8 @@ test.skipIf(!chromiumPath)(
       await page.goto(`file://${join(home, 'Tea.html')}`, { waitUntil: 'commit' });
       await page.waitForTimeout(500);
     };
-    runtime.writing.postMessage({ vorlId: vorl.id, role: 'owner', text: `Make a page of this: ${content}` });
+    const login = { name: 'Tea', kind: 'login', username: 'sam', value: 'Up-and-away' } as const;
+    runtime.vault.put({ ...login, vorlId: vorl.id, origin: site });
     await use('send_file', { name: 'Tea.html', content });
     await open((await given()).content);
     expect(asked).toEqual([]);
