@@ -27,35 +27,24 @@ const wordsAt = (words: string[], at: number, count: number) => words.slice(at, 
 /** Runs of words out of a text: so many that each of its passages holds one of them. */
 export function runsIn(text: string): string[] {
   const words = text.split(' ');
-  return words.flatMap((_, at) => (at % (PASSAGE - RUN + 1) === 0 ? wordsAt(words, at, RUN) : []));
+  const runs = words.flatMap((_, at) => (at % (PASSAGE - RUN + 1) === 0 ? wordsAt(words, at, RUN) : []));
+  return [...new Set(runs)];
 }
 
-/** Some texts, each with whatever it comes from, by the runs of words in them. */
-export class Passages<Source> {
-  readonly #places = new Map<string, { words: string[]; source: Source }[]>();
-
-  add(text: string, source: Source): void {
-    const words = passageWords(text);
-    if (words.length < PASSAGE) return;
-    for (let at = 0; at + RUN <= words.length; at++) {
-      const around = words.slice(Math.max(0, at + RUN - PASSAGE), at + PASSAGE);
-      const run = wordsAt(words, at, RUN);
-      const known = this.#places.get(run) ?? [];
-      // "No no no no …" stands in few places.
-      if (known.at(-1)?.words.join() !== around.join()) known.push({ words: around, source });
-      this.#places.set(run, known);
-    }
-  }
-
-  /** Those that stand in another text, which is given in words and in its runs. */
-  in(other: { words: string; runs: string[] }): { passage: string; source: Source }[] {
-    // Most addresses and searches hold no passage, and to take a text apart takes a while.
-    if (this.#places.size === 0) return [];
-    return other.runs
-      .flatMap((run) => this.#places.get(run) ?? [])
-      .flatMap(({ words, source }) =>
-        words.slice(PASSAGE - 1).map((_, at) => ({ passage: wordsAt(words, at, PASSAGE), source })),
-      )
-      .filter(({ passage }) => other.words.includes(passage));
-  }
+/** Finds the passages of a text in others, which are given in words and in their runs. */
+export function passagesOf(text: string): (other: { words: string; runs: string[] }) => string[] {
+  const own = passageWords(text);
+  // "No no no no …" has one.
+  const passages = new Set(own.slice(PASSAGE - 1).map((_, at) => wordsAt(own, at, PASSAGE)));
+  const places = [...passages].flatMap((passage) => {
+    const inside = passage.split(' ');
+    return inside.slice(RUN - 1).map((_, at) => ({ run: wordsAt(inside, at, RUN), passage }));
+  });
+  const byRun = Map.groupBy(places, ({ run }) => run);
+  // Most addresses and searches hold no passage, and to take the other text apart takes a while.
+  if (byRun.size === 0) return () => [];
+  return ({ words, runs }) => {
+    const alike = new Set(runs.flatMap((run) => byRun.get(run)?.map(({ passage }) => passage) ?? []));
+    return [...alike].filter((passage) => words.includes(passage));
+  };
 }

@@ -8,7 +8,7 @@ import { bankAccountsIn } from '../foundation/text/sensitive-data.ts';
 import { domainOf } from '../foundation/text/text.ts';
 import type { JsonObject } from '../foundation/vocabulary/records.ts';
 import { isFound, type Opening, sitesOf, tellsSite } from './made-up-addresses.ts';
-import { Passages, passageWords } from './passages.ts';
+import { passagesOf, passageWords } from './passages.ts';
 import { requestOf } from './policy/owner-order.ts';
 import { addressesIn } from './policy/owner-words.ts';
 import { ownWordsOf } from './policy/requests.ts';
@@ -54,7 +54,10 @@ export function carriesPrivate(store: Store, input: JsonObject, way: Way = {}): 
 
   const saidWords = passageWords(said).join(' ');
   const mayGo = (passage: string, read: Read) => saidWords.includes(passage) || isPublic(passage, read);
-  if (!way.isKept && quotes(texts, strange, mayGo)) return true;
+  // What is spread over several fields or addresses is read as one text.
+  const passagesIn = passagesOf(openedText(texts.join(' ')));
+  const quotes = (read: Read) => passagesIn(read).some((passage) => !mayGo(passage, read));
+  if (!way.isKept && strange.some(quotes)) return true;
 
   const { order, shown } = way;
   const carried = codesHeldBy(texts.join(' '), codesOf([...letters, ...numbers]));
@@ -152,14 +155,6 @@ const ownerTexts = (store: Store): string[] =>
 const isLink = (text: string): boolean => /^https?:/i.test(text) && URL.canParse(text);
 
 const codesOf = (reads: Read[]): string[] => [...new Set(reads.flatMap(({ codes }) => codes))];
-
-/** Whether these texts hold a passage of one of the reads that may not go. */
-function quotes(texts: string[], reads: Read[], mayGo: (passage: string, read: Read) => boolean): boolean {
-  const passages = new Passages<null>();
-  // What is spread over several fields or addresses is read as one text.
-  passages.add(openedText(texts.join(' ')), null);
-  return reads.some((read) => passages.in(read).some(({ passage }) => !mayGo(passage, read)));
-}
 
 function textsIn(value: unknown): string[] {
   if (Array.isArray(value)) return value.flatMap(textsIn);
