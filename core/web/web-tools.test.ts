@@ -111,6 +111,20 @@ test('a page can’t leave the frame that marks it as information', async () => 
   });
 });
 
+test('nobody is asked about a page that no yes would open', async () => {
+  const { brain, runtime, send, store, vorl } = testRuntime();
+  brain.push(
+    { toolCalls: [{ name: 'start_task', input: { title: 'Page', goal: 'Try it out' } }] },
+    { text: 'On it.' },
+    { toolCalls: [{ name: 'read_page', input: { url: 'http://localhost:8000/kites' } }] },
+    { text: 'I can only show you the file.' },
+  );
+  send('Make me a web page');
+  await runtime.lifecycle.idle();
+  expect(store.listApprovals(vorl.id)).toEqual([]);
+  expect(JSON.stringify(brain.requests)).toContain('Private network addresses are not allowed.');
+});
+
 test('searching can be switched off', async () => {
   const { use, runtime } = vorlOnTheWeb();
   expect((await use('search_web', { query: 'bikes', count: 1 })).content).toBe(

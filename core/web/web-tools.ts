@@ -4,6 +4,7 @@ import { z } from 'zod';
 import { fenced, truncate } from '../foundation/text/text.ts';
 import { answered } from '../tools/tool.ts';
 import { readPage } from './fetching/page-text.ts';
+import { describePage } from './guard/private-addresses.ts';
 import type { SearchResult } from './search/search-results.ts';
 import { defineWebTool, type WebServices } from './web-services.ts';
 
@@ -36,6 +37,7 @@ export const readWebPage = defineWebTool({
   effect: 'read',
   sessions: ['conversation', 'task', 'group'],
   summarize: ({ url }) => `Read ${url}`,
+  describe: describePage,
   run: ({ url: address }, { services, signal }) =>
     answered(async () => {
       const { url, status, html } = await services.web.fetchHtml(address, signal);

@@ -7,6 +7,7 @@ import { strictestEffect } from '../../foundation/vocabulary/effects.ts';
 import type { Task } from '../../foundation/vocabulary/records.ts';
 import { sitesAllowed } from '../../tools/chosen-sites.ts';
 import { type DescribeContext, defineTool, failed, type Tool, type ToolContext } from '../../tools/tool.ts';
+import { describePage } from '../guard/private-addresses.ts';
 import { click, fillIn } from './acting.ts';
 import type { BrowserPool } from './browser-pool.ts';
 import { ProjectTabs } from './project-tabs.ts';
@@ -43,6 +44,7 @@ export function browserTools(pool: BrowserPool, vault: Vault): Tool[] {
       input: z.object({ url: webAddress }),
       effect: 'read',
       summarize: ({ url }) => `Open ${url}`,
+      describe: describePage,
       run: ({ url }, context) => tabs.open(context, url),
     }),
     defineTool({

@@ -1,5 +1,7 @@
 // Which hosts belong to a private network, going by their name or number alone.
 
+import type { DescribeContext, PartialDescription } from '../../tools/tool.ts';
+
 export class PrivateAddressError extends Error {
   override readonly name = 'PrivateAddressError';
   override readonly message = 'Private network addresses are not allowed.';
@@ -7,6 +9,15 @@ export class PrivateAddressError extends Error {
 
 export function refusePrivateHost(host: string): void {
   if (isPrivateHostname(host)) throw new PrivateAddressError();
+}
+
+/** How tools describe opening a page: nobody is asked about one that no yes would open. */
+export function describePage(
+  { url }: { url: string },
+  { services: { config } }: DescribeContext,
+): PartialDescription {
+  if (!config.allowPrivateNetwork) refusePrivateHost(new URL(url).hostname);
+  return {};
 }
 
 const LOCAL_ENDINGS = /(?:^|\.)(?:localhost|local|internal|lan|home\.arpa)$/;
