@@ -31,7 +31,8 @@ test('what the docs say to stand in a file stands there', () => {
 test('the how-to for a language names every file that knows words of others', () => {
   const [, howTo = ''] = /^### A language\n(.*?)^#/ms.exec(docs) ?? [];
   const names = found(howTo, /(?<=`)[\w./-]+\.ts(?=`)/g);
-  const foreign = /(?:\b|\\b)(?:und|nicht|jetzt|wann|bitte|quand|mois|gracias)\b/;
+  // "essen-und-trinken.de" is only an address.
+  const foreign = /(?:(?<!-)\b|\\b)(?:und|nicht|jetzt|wann|bitte|quand|mois|gracias|ich|passwort|abmelden)\b/;
   const knowing = sources.filter((file) => foreign.test(read([file])));
   expect(knowing).not.toEqual([]);
   expect(knowing.filter((file) => !names.some((name) => `/${file}`.endsWith(`/${name}`)))).toEqual([]);

@@ -32,8 +32,8 @@ describe.skipIf(!chromiumPath)('signing a vorl in to a website', { timeout: 240_
   });
 
   const newVorl = (vorlName: string) => kelvo.server.json<Vorl>('POST', '/api/vorls', { vorlName });
-  const wish = ({ id }: Vorl) =>
-    kelvo.server.json('POST', `/api/vorls/${id}/messages`, { text: `Look at my order: ${site.url}` });
+  const wish = ({ id }: Vorl, url: unknown = site.url) =>
+    kelvo.server.json('POST', `/api/vorls/${id}/messages`, { text: `Look at my order: ${url}` });
   const browserRuns = () =>
     execFileSync('ps', ['-eww', '-o', 'args'], { encoding: 'utf8' }).includes(kelvo.server.dataDir);
   const open = (url: string): [string, JsonObject] => ['browser_open', { url }];
@@ -58,7 +58,7 @@ describe.skipIf(!chromiumPath)('signing a vorl in to a website', { timeout: 240_
       return 'Looked.';
     });
     await using events = await kelvo.server.events();
-    await wish(vorl);
+    await wish(vorl, calls[0]?.[1].url);
     await events.until((event) => event.type === 'task.updated' && event.task.status === 'completed');
     return promise;
   }

@@ -35,6 +35,7 @@ describe.skipIf(!chromiumPath)('a phone among other devices', () => {
     await press(page, 'Paste the code instead');
     await page.getByLabel('The code your parent showed you').fill(invite?.code ?? '');
     await press(page, /^Join$/);
+    await press(page, 'Yes, join');
     await shows(page, 'Waiting for');
     const exchange = async () => {
       const { links } = await mums.json<FamilyView>('POST', '/api/family/refresh');
