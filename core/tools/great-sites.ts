@@ -48,7 +48,7 @@ const GREAT = [
   flightradar24.com flightaware.com planefinder.net flightstats.com skyscanner.net skyscanner.com skyscanner.de
   skyscanner.fr skyscanner.es skyscanner.pt skyscanner.it skyscanner.nl skyscanner.com.br kayak.com kayak.co.uk
   kayak.de kayak.fr kayak.es kayak.pt momondo.com momondo.de expedia.com expedia.co.uk expedia.de expedia.fr
-  booking.com/searchresults hotels.com trivago.com trivago.de trivago.co.uk trivago.fr hrs.de hostelworld.com
+  booking.com/searchresults. hotels.com trivago.com trivago.de trivago.co.uk trivago.fr hrs.de hostelworld.com
   airbnb.com/s airbnb.co.uk/s airbnb.de/s airbnb.fr/s airbnb.es/s airbnb.pt/s tripadvisor.com/search
   tripadvisor.co.uk/search tripadvisor.de/search tripadvisor.fr/search tripadvisor.es/search
   tripadvisor.pt/search opentable.com/s opentable.co.uk/s opentable.de/s thefork.com/search thefork.co.uk/search
@@ -136,8 +136,8 @@ const GREAT = [
   gesundheitsinformation.de vidal.fr drugs.com bnf.nice.org.uk nice.org.uk who.int 3237.fr
 
   xe.com oanda.com wise.com finanzen.net onvista.de boerse.de boursorama.com investing.com finance.yahoo.com
-  marketwatch.com morningstar.com coinmarketcap.com coingecko.com api.coingecko.com api.frankfurter.dev
-  boerse-frankfurt.de londonstockexchange.com brutto-netto-rechner.info zinsen-berechnen.de calculator.net
+  marketwatch.com morningstar.com coinmarketcap.com coingecko.com api.coingecko.com api.coinbase.com/v2/prices
+  api.frankfurter.dev boerse-frankfurt.de londonstockexchange.com brutto-netto-rechner.info zinsen-berechnen.de calculator.net
   thesalarycalculator.co.uk
 
   samsung.com lg.com sony.com sony.co.uk sony.de philips.com philips.co.uk philips.de miele.com miele.co.uk
@@ -206,7 +206,7 @@ export function isGreat(address: string): boolean {
   return (
     !SENDS_ON.test(address) &&
     beginningsOf(domainOf(address)).some(
-      (start) => start.startsWith('.') || `${place}/`.startsWith(start.replace(/(?<!-)$/, '/')),
+      (start) => start.startsWith('.') || `${place}/`.startsWith(start.replace(/(?<![-.])$/, '/')),
     )
   );
 }

@@ -8,7 +8,7 @@ import type { ActivityData, ActivityType } from '../foundation/vocabulary/activi
 import type { ModelToolCall, Rule } from '../foundation/vocabulary/records.ts';
 import { allowedIn, hasChosen } from './chosen-sites.ts';
 import type { CallContext } from './context.ts';
-import { tellsStranger } from './made-up-addresses.ts';
+import { isFound, tellsStranger } from './made-up-addresses.ts';
 import { decideWithGuardian, type PolicyDecision, type PolicyInput } from './policy/decide.ts';
 import { draftLetGo, orderedNames, passedOn, wordsBehind } from './policy/owner-order.ts';
 import { addressesIn, areMeant, isCalled } from './policy/owner-words.ts';
@@ -16,12 +16,18 @@ import { AutoReviewer } from './policy/reviewer.ts';
 import { ordersRoutine } from './policy/routine-orders.ts';
 import { fillsApps, leavesHome, ON_ORDER_TOOLS, visitsSites } from './policy/tables.ts';
 import { thingsAskedFor } from './policy/things-asked-for.ts';
-import { addressesInApps, carriesPrivate, namesStranger, tellsStrange } from './private-words.ts';
+import {
+  addressesInApps,
+  carriesPrivate,
+  holdsPrivate,
+  namesStranger,
+  tellsStrange,
+} from './private-words.ts';
 import { ToolRegistry } from './registry.ts';
 import { mayChange } from './spoken-of.ts';
 import { tellsInPieces } from './told-in-pieces.ts';
 import { routineBehind, type Tool, type ToolDescription, type ToolTurn } from './tool.ts';
-import { appBehind } from './what-was-read.ts';
+import { appBehind, readLately } from './what-was-read.ts';
 
 export interface BrainTurn extends ToolTurn {
   /** What the brain wrote beside its calls. */
@@ -48,6 +54,9 @@ const NOT_ORDERED =
   'Nobody asked for this in so many words, and something that was read may have suggested it.';
 const CARRIES_PRIVATE =
   'This would tell others more than was said in the chat: it may hold something out of an email or another private text.';
+/** The vorl can find the page in another way, so its owner is asked only if it insists. */
+export const MADE_UP =
+  'I put this address together myself. Look whether it holds anything private: its site would learn that.';
 
 const NOT_CHOSEN =
   "You have an account there, and didn't speak of this site. If you allow it, I go on there for this project, and still ask before I buy, send or delete anything.";
@@ -151,10 +160,10 @@ function whyReadingMatters(
   if (decision.source === 'request' && isOtherText(store, turn, checked)) return OTHER_TEXT;
   const isAllowed = decision.source === 'rule' && decision.level === 'auto';
   if (!isAllowed && !mayChange(store, turn, checked)) return NOT_SPOKEN_OF;
-  if (!ON_ORDER_TOOLS.has(checked.tool.name))
-    return givesAway(store, turn, checked, decision) && !wasAllowed(store, turn, checked)
-      ? CARRIES_PRIVATE
-      : null;
+  if (!ON_ORDER_TOOLS.has(checked.tool.name)) {
+    if (!givesAway(store, turn, checked, decision) || wasAllowed(store, turn, checked)) return null;
+    return isMadeUp(store, turn, checked) ? MADE_UP : CARRIES_PRIVATE;
+  }
   return turn.isOwners || ordersRoutine(store, turn, checked.call.input) ? null : NOT_ORDERED;
 }
 
@@ -171,6 +180,13 @@ const wasAllowed = (store: Store, turn: ToolTurn, { call, tool, description }: C
   allowedIn(store, turn).some(
     ({ tool: name, details }) => name === tool.name && details === stableStringify(call.input),
   );
+
+/** Whether a page would be opened by an address that stands nowhere, and has nothing private in it that is known as such. */
+const isMadeUp = (store: Store, turn: ToolTurn, { call, description }: CheckedCall): boolean =>
+  description.effect === 'read' &&
+  typeof call.input.url === 'string' &&
+  !isFound(call.input.url, readLately(store, turn.task)) &&
+  !holdsPrivate(store, call.input, { ...turn, isOpened: true });
 
 function givesAway(store: Store, turn: ToolTurn, checked: CheckedCall, { source }: PolicyDecision): boolean {
   const { call, tool, description } = checked;

@@ -303,7 +303,7 @@ test('a site that the owner allowed to be told something is told more without a 
   brain.push(
     { toolCalls: [{ name: 'start_task', input: { title: 'Parcel', goal: 'Look' } }] },
     { text: 'On it.' },
-    ...[parcel, parcel, more, other].map(look),
+    ...[parcel, parcel, more, other, other].map(look),
   );
   send('Look where the parcel is');
   await runtime.lifecycle.idle();

@@ -39,13 +39,22 @@ export interface Way extends Opening {
  * what the owner didn't say. What the owner wrote themselves may go unless they confided it, and what the others know anyway.
  */
 export function carriesPrivate(store: Store, input: JsonObject, way: Way = {}): boolean {
-  const { all, letters, told, numbers, said, isPublic } = knowledgeOn(store, way);
+  const known = knowledgeOn(store, way);
+  const { all, said } = known;
   const links = new Set(textsIn(input).flatMap((text) => (isLink(text) ? [text] : linksIn(text))));
   const owners = new Read(said);
   const tells = (link: string) =>
     tellsSite(store, link.replace(/^(?!https?:)/i, 'https://'), way, all, owners);
-  if (links.size > MOST_LINKS || [...links].some(tells)) return true;
+  return links.size > MOST_LINKS || [...links].some(tells) || holdsPrivate(store, input, way, known);
+}
 
+/** Whether a code or a passage out of a private text stands in it. */
+export function holdsPrivate(
+  store: Store,
+  input: JsonObject,
+  way: Way,
+  { all, letters, told, numbers, said, isPublic } = knowledgeOn(store, way),
+): boolean {
   // Who opens an address may be told what stands in it; who gets a letter with it, may not.
   const isKnownLink = (text: string) => way.order === undefined && isLink(text) && isFound(text, all);
   const texts = textsIn(input).filter((text) => !isKnownLink(text));

@@ -19,6 +19,7 @@ import {
   type CheckedCall,
   checkCall,
   judgeCall,
+  MADE_UP,
   NOT_SPOKEN_OF,
   recordCall,
   type Verdict,
@@ -32,6 +33,12 @@ const LONGEST_OUTPUT = 24_000;
 const LONGEST_RECORDED_OUTPUT = 1200;
 const ASKED_THERE =
   'Not done yet: the owner was asked about your other change there first. If they allowed that one, make this call again now.';
+const FIND_IT =
+  "You made this address up. Find the page with search_web, or open its site's front page and follow the links there.";
+const ASK_FIRST =
+  'They didn\'t ask for this in so many words. If it fits what they want, ask them "Shall I …?", with what and how often, and do it once they have said yes.';
+const MAKE_IT_PLAIN =
+  'Make it without scripts, forms and anything from the web, and it goes at once; only if they need those, use start_task, where they are asked.';
 const CUT_OFF: ToolResult = { content: OUTCOME_UNKNOWN, isError: true };
 
 export interface HandledCall {
@@ -73,7 +80,7 @@ async function handleCall(
   const earlier = words === null ? undefined : done.get(words);
   if (earlier) return { call: { ...earlier, id: call.id }, denied: false };
 
-  const handled = await judgeAndRun(context, turn, checked);
+  const handled = await judgeAndRun(context, turn, checked, done);
   if (words !== null && handled.call.result?.isError === false) done.set(words, handled.call);
   return handled;
 }
@@ -89,6 +96,7 @@ async function judgeAndRun(
   context: CallContext,
   turn: BrainTurn,
   checked: CheckedCall,
+  done: DoneCalls,
 ): Promise<HandledCall> {
   const refuse = (text: string) => ({ call: failedCall(checked.call, text), denied: false });
   const verdict = await judgeCall(context, turn, checked);
@@ -99,6 +107,13 @@ async function judgeAndRun(
     return { call: await runAndRecord(context, turn, checked, isOrdered), denied: false };
   }
   if (verdict.action === 'block') return { call: block(context, turn, checked, verdict), denied: true };
+  if (verdict.reason === MADE_UP) {
+    const address = String(checked.call.input.url);
+    const isTriedAgain = done.has(address);
+    const refused = refuse(FIND_IT);
+    done.set(address, refused.call);
+    if (!turn.task || !isTriedAgain) return refused;
+  }
   if (!turn.task) return refuse(whyOnlyInProject(checked.description, verdict));
   if (verdict.reason === NOT_SPOKEN_OF && isAskedThere(context.store, turn, checked.description))
     return refuse(ASKED_THERE);
@@ -164,13 +179,14 @@ function block(
 }
 
 function whyOnlyInProject(
-  { app, answering, recipients, chat }: ToolDescription,
+  { app, effect, answering, recipients, chat }: ToolDescription,
   { source, reason }: Verdict,
 ): string {
   const inProject = "needs the owner's approval, so it must run inside a project. Use start_task.";
   if (source === 'read' && app === 'routines') {
-    return `${reason} If you think that they want it, ask them in your reply, and do it once they have said yes. Or use start_task and they'll approve it there.`;
+    return ASK_FIRST;
   }
+  if (app === 'attachments' && effect === 'install') return MAKE_IT_PLAIN;
   if (source === 'review' || source === 'read')
     return `${reason} Try it without that. If they want it in there, it ${inProject}`;
   if (answering) {

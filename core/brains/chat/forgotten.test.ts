@@ -325,3 +325,13 @@ test.each(['ich habe ', 'at 7 ', 'I have sent '])(
     expect(process.threadCpuUsage(start).user / 1000).toBeLessThan(3000);
   },
 );
+
+test('of what was written while the brain was busy, only what should be remembered is noted', async () => {
+  const { brain, runtime, send, store, vorl } = testRuntime();
+  brain.push({ text: 'Hi!' }, { text: 'Sure!' });
+  for (const text of ['Hello', 'Remember that Ana is allergic to nuts', 'Is it raining?']) send(text);
+  await runtime.lifecycle.idle();
+  expect(store.listNotes(vorl.id).map(({ content }) => content)).toEqual([
+    'They asked you to remember: "Remember that Ana is allergic to nuts"',
+  ]);
+});

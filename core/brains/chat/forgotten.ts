@@ -5,6 +5,7 @@ import { capitalized, truncate } from '../../foundation/text/text.ts';
 import { inEnglish } from '../../foundation/text/time-words.ts';
 import { ALARM } from '../../foundation/vocabulary/alarm.ts';
 import type { JsonObject, Routine, Schedule } from '../../foundation/vocabulary/records.ts';
+import { withoutName } from '../../tools/policy/requests.ts';
 import { isOtherTime } from '../../tools/policy/routine-orders.ts';
 import type { ToolName } from '../../tools/tool-names.ts';
 import type { RuntimeContext } from '../context.ts';
@@ -37,7 +38,9 @@ export async function doForgotten(
   const { vorl, asked, messages } = turn;
   const message = asOneMessage(messages);
   if (asksToRemember(asked) && !hasNoted(turn)) {
-    const content = `They asked you to remember: "${truncate(asked.trim(), 900)}"`;
+    // Not what else was written while the brain was busy.
+    const wishes = messages.map(({ text }) => withoutName(text, vorl.name).trim()).filter(asksToRemember);
+    const content = `They asked you to remember: "${truncate(wishes.join('\n') || asked.trim(), 900)}"`;
     await call('remember', { kind: 'fact', content });
   }
 

@@ -20,8 +20,8 @@ export interface MadeFile {
   remark: string;
 }
 
-const LEADS_AWAY =
-  'An address in that file would tell its site a code, a passage or more out of something private. Leave it out.';
+const leadsAway = (address = 'An address in that file'): string =>
+  `${address} could tell its site something private. Leave it out, or link to the site's front page.`;
 const BUILT_ADDRESS =
   'A formula there puts an address together from other cells. Write each address out in full, or leave the formula out.';
 const HOLDS_SCRIPT =
@@ -50,6 +50,8 @@ const FETCHING = `WEBSERVICE|WEBDIENST|SERVICEWEB|SERVICIOWEB|SERVIÇOWEB|SERVIZ
 /** With its address, if that is written out there: `IMAGE("https://…")` */
 const FETCHES = new RegExp(`(?:${FETCHING})\\s*\\((?:\\s*"{1,3}[^"]*"{1,3}\\s*[,;)])?`, 'gi');
 
+/** Each of the first is looked at by itself, to name the one that is to blame. */
+const MOST_NAMED = 50;
 const MOST_UNPACKED_BYTES = 30_000_000;
 
 const REPAIRS = new Map([
@@ -89,7 +91,9 @@ export async function sealed(name: string, made: MadeFile, context: ToolContext)
   const fetches = /csv|tab-|sheet|excel|octet/.test(type) ? fetchesIn(text) : [];
   if (fetches.some((call) => call.endsWith('('))) throw new Error(BUILT_ADDRESS);
   const links = [...addressesFetched(type, text), ...fetches.flatMap(addressesIn)];
-  if (carriesPrivate(context.services.store, { links }, context)) throw new Error(LEADS_AWAY);
+  const leadAway = (some: string[]) => carriesPrivate(context.services.store, { links: some }, context);
+  if (leadAway(links))
+    throw new Error(leadsAway(links.slice(0, MOST_NAMED).find((link) => leadAway([link]))));
   return isPage ? { ...made, bytes: utf8ToBytes(SEAL + text) } : made;
 }
 
