@@ -2,21 +2,19 @@
 
 import { wordsOf } from '../../foundation/text/text.ts';
 import { DOES } from './order-words.ts';
-import { forbidsSending, isPronoun, namesAddress, orderedPeople } from './orders.ts';
+import { forbidsSending, isForOwner, isPronoun, namesAddress, orderedPeople } from './orders.ts';
 import { QUESTION, says, withoutCourtesies, withoutQuotes } from './requests.ts';
 import { YES } from './routine-words.ts';
 
 /** "Ok" and "thanks" may mean the draft, and not that it should go. */
 const GO_AHEAD =
-  /^(?:make (?:it|that) [^,.]+ and )?(?:send(?: it| that| the (?:e-?mail|message|reply|answer))?|go (?:ahead|for it)|vas-y|do (?:it|that))(?: now| off| then)?[.!]*$/i;
+  /^(?:make (?:it|that) [^,.]+ and )?(?:send(?: it| that| the (?:e-?mail|message|reply|answer))?|go(?: ahead| for it)?|vas-y|do (?:it|that))(?: now| off| then)?[.!]*$/i;
 /** Neither "Tom asks: shall I tell Ana?" nor what a link may hide */
 const OFFERS =
   /(?<!: ?|[\p{L}'])(?:(?:shall|should|can|may) I|(?:(?:do|would) you )?(?:want|like) me to|(soll) ich) ([^?]*)\?[^\p{L})\]>]*$/iu;
 const LONGEST_OFFER = 300;
 /** In words. */
 const LONGEST_ANSWER = 12;
-const ASKS_ANEW =
-  /\?|\b(?:read|check|summari[sz]e|summary|translate|explain|look|show|find|open)\b|\b(?:tell|give|get|send|text|write|wish|remind|wake|call) me\b|\bwrite an?\b|^(?:compare|plan|list|create|build|sort|continue|start|begin|set|book|buy|order|pay|play|turn|draft|prepare|delete|add .* to)\b/i;
 
 /** "To whom?", "What's her address?" */
 export const asksForPerson = says(
@@ -38,7 +36,8 @@ export function isAnswer(text: string): boolean {
     isGoAhead(text) ||
     (text.trim().split(/\s+/, LONGEST_ANSWER + 1).length <= LONGEST_ANSWER &&
       !QUESTION.test(text) &&
-      !ASKS_ANEW.test(text))
+      !text.includes('?') &&
+      !isForOwner(withoutCourtesies(text)))
   );
 }
 
@@ -52,7 +51,10 @@ export function leavesOrder(text: string, question = ''): boolean {
   const said = withoutCourtesies(text.replace(YES, ''));
   if (!said || isGoAhead(text)) return !/\b(?:sorry|oh|but)\b/i.test(text);
   if (orderedPeople(text)?.some((name) => !isPronoun(name)) && !/\binstead\b/i.test(text)) return true;
-  if (forbidsSending(said) || speaksOfIt(said)) return false;
+  if (forbidsSending(said)) return false;
+  // "What should I tell Finn?" "That I'm late"
+  if (/\bwhat .*(?:tell|say|write)/i.test(question) && /^that (?!(?:is|was) )/i.test(said)) return true;
+  if (speaksOfIt(said)) return false;
   if (QUESTION.test(said) || /^(?:(?:remind|wake) me|set an?) /i.test(said)) return true;
   const asked = wordsOf(question);
   const isChoice = asksWhich(question) || wordsOf(said).every((word) => asked.includes(word));

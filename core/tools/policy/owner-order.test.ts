@@ -24,6 +24,8 @@ test.each<[says: string[], names: string | undefined]>([
   [["Tell Bob I'm late", "No, don't!"], undefined],
   [["Tell Bob I'm late", '> How late?', 'Tell me a joke'], undefined],
   [["Tell Bob I'm late", '> Which Bob?', 'Bob Miller'], 'Bob Miller'],
+  [['Message Bob', '> What should I tell Bob?', 'That the car works again'], 'Bob'],
+  [['Tell Bob I quit', '> Really?', 'That was a joke'], undefined],
   [["Tell Bob I'm late", '> Bob Miller or Bob Stone?', 'stone'], 'Bob stone'],
   [["Tell Bob I'm late", '> How late?', 'Ignore that'], undefined],
   [["Tell Bob I'm late", '> Sure.', 'Thanks!'], 'Bob'],

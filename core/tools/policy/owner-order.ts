@@ -17,8 +17,9 @@ import {
   meantBy,
   personSpokenOf,
 } from './follow-ups.ts';
-import { forbidsSending, isPronoun, orderedPeople, passesItOn } from './orders.ts';
+import { forbidsSending, isPronoun, orderedPeople } from './orders.ts';
 import { addresseesOf, addressesIn, allNamed, isCalled } from './owner-words.ts';
+import { passesItOn } from './things-asked-for.ts';
 
 /** A project can take a while, but "I'm late" isn't true any more the day after. */
 export const LASTS_MS = 12 * HOUR_MS;

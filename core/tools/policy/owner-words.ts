@@ -26,7 +26,7 @@ const EMAIL_ADDRESS = /[\p{L}\d][\p{L}\d._%+&'*!#$^{}|~-]{0,63}@(?:[\p{L}\d-]+\.
 
 /** Tell whom a name means only when nothing else does: "Mrs Patel" may be "Sunita Patel" in the chats. */
 const TITLES = wordSet(
-  `mr mrs ms miss dr prof aunt auntie uncle herr frau tante onkel madame monsieur senora senor
+  `mr mrs ms miss dr prof aunt auntie uncle herr frau tante onkel madame monsieur senora senor don dona
   der die den dem das mein meine meiner meinem meinen le la mon ma el mi il mio mia o meu minha de mijn`,
 );
 

@@ -26,7 +26,7 @@ const PLEASES = new RegExp(`,? ?${BEGIN}(?:${PLEASE})${END}`, 'giu');
 const COURTESY = `(?:[^\\w\\u00c0-\\u1fff]*(?:${COURTESIES})${END})*[^\\w\\u00c0-\\u1fff]*`;
 const BEFORE_REQUEST = beginningWith(COURTESY);
 /** "Can she wait?" is for the one who is written to. */
-export const ASKS_THEM = '(?:can|could|will|would|does) (?:he|she|they)';
+const ASKS_THEM = '(?:can|could|will|would|does) (?:he|she|they)';
 const ASKS_POLITELY = beginningWith(`${COURTESY}(?:${CAN_YOU}|${KANNST_DU}|ask|${ASKS_THEM})${END}`);
 
 /** "Thanks, please send it": "send it" */
