@@ -28,6 +28,7 @@ import { carryOut } from './policy/owner-order.ts';
 import { maskPaths, privatePaths } from './private-text.ts';
 import { isAskedThere } from './spoken-of.ts';
 import type { Tool, ToolDescription, ToolResult, ToolTurn } from './tool.ts';
+import type { ToolName } from './tool-names.ts';
 
 const LONGEST_OUTPUT = 24_000;
 const LONGEST_RECORDED_OUTPUT = 1200;
@@ -37,8 +38,9 @@ const FIND_IT =
   "You made this address up. Find the page with search_web, or open its site's front page and follow the links there.";
 const ASK_FIRST =
   'They didn\'t ask for this in so many words. If it fits what they want, ask them "Shall I …?", with what and how often, and do it once they have said yes.';
+const GIVE_FRONT_PAGE = 'Give only the front page of that site, such as https://www.shop.example.';
 const MAKE_IT_PLAIN =
-  'Make it without scripts, forms and anything from the web, and it goes at once; only if they need those, use start_task, where they are asked.';
+  'Make it without scripts, forms and anything from the web, and it goes at once. If it needs those, ';
 const CUT_OFF: ToolResult = { content: OUTCOME_UNKNOWN, isError: true };
 
 export interface HandledCall {
@@ -107,11 +109,12 @@ async function judgeAndRun(
     return { call: await runAndRecord(context, turn, checked, isOrdered), denied: false };
   }
   if (verdict.action === 'block') return { call: block(context, turn, checked, verdict), denied: true };
-  if (verdict.reason === MADE_UP) {
-    const address = String(checked.call.input.url);
-    const isTriedAgain = done.has(address);
-    const refused = refuse(FIND_IT);
-    done.set(address, refused.call);
+  const otherWay = otherWayThan(checked, turn, verdict);
+  if (otherWay) {
+    const thing = stableStringify([checked.call.name, checked.call.input.url ?? checked.call.input.name]);
+    const isTriedAgain = done.has(thing);
+    const refused = refuse(otherWay);
+    done.set(thing, refused.call);
     if (!turn.task || !isTriedAgain) return refused;
   }
   if (!turn.task) return refuse(whyOnlyInProject(checked.description, verdict));
@@ -122,6 +125,18 @@ async function judgeAndRun(
     call: askForApproval(context, { ...turn, task: turn.task }, checked, kind, verdict),
     denied: false,
   };
+}
+
+/** What a vorl can do in place of such a call without any question. Only if it insists, its owner gets a card. */
+function otherWayThan(
+  { call, description }: CheckedCall,
+  { task }: ToolTurn,
+  { reason }: Verdict,
+): string | null {
+  if (reason === MADE_UP)
+    return call.name === ('connect_account' satisfies ToolName) ? GIVE_FRONT_PAGE : FIND_IT;
+  if (description.app !== 'attachments' || description.effect !== 'install') return null;
+  return `${MAKE_IT_PLAIN}${task ? 'make this call again' : 'use start_task'}, and they are asked.`;
 }
 
 async function runAndRecord(
@@ -179,14 +194,13 @@ function block(
 }
 
 function whyOnlyInProject(
-  { app, effect, answering, recipients, chat }: ToolDescription,
+  { app, answering, recipients, chat }: ToolDescription,
   { source, reason }: Verdict,
 ): string {
   const inProject = "needs the owner's approval, so it must run inside a project. Use start_task.";
   if (source === 'read' && app === 'routines') {
     return ASK_FIRST;
   }
-  if (app === 'attachments' && effect === 'install') return MAKE_IT_PLAIN;
   if (source === 'review' || source === 'read')
     return `${reason} Try it without that. If they want it in there, it ${inProject}`;
   if (answering) {

@@ -107,6 +107,6 @@ test.each([
     const card = chat().find(({ kind }) => kind === 'connect');
     expect(card?.data).toMatchObject({ url: opens });
     expect(card?.text).toContain(new URL(url).hostname);
-    expect(card?.text.includes("You didn't name this site")).toBe(warns);
+    expect(JSON.stringify(card?.data).includes("You didn't name this site")).toBe(warns);
   },
 );

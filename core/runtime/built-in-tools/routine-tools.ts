@@ -6,13 +6,8 @@ import { formatLocalTime, monthDay, timeOfDay } from '../../foundation/text/loca
 import { collapseSpaces, truncate } from '../../foundation/text/text.ts';
 import { ALARM } from '../../foundation/vocabulary/alarm.ts';
 import type { Routine, Schedule } from '../../foundation/vocabulary/records.ts';
-import {
-  type DescribeContext,
-  failed,
-  SUMMARY_ROOM,
-  type ToolContext,
-  toJsonSchema,
-} from '../../tools/tool.ts';
+import { cronWords } from '../../foundation/vocabulary/repeats.ts';
+import { type DescribeContext, failed, type ToolContext, toJsonSchema } from '../../tools/tool.ts';
 import { timezoneOrUtc } from '../people/owners.ts';
 import { momentOf, nextRunAfter, validateSchedule } from '../standing/schedules.ts';
 import type { RuntimeServices } from './runtime-services.ts';
@@ -67,17 +62,10 @@ export const createRoutine = defineBuiltInTool({
       : nextRunAfter(schedule, timezone, services.clock.now(), null);
     const runs = firstRunsOf({ schedule, timezone, nextRunAt: next?.toISOString() ?? null }, owner?.locale);
     return {
-      summary: [
-        `Set the routine “${title}”`,
-        runs,
-        !notify && 'without telling you',
-        collapseSpaces(instructions),
-      ]
+      summary: [`Set the routine “${title}”`, runs, !notify && 'without telling you']
         .filter(Boolean)
         .join(' · '),
-      roomy: true,
-      // What the summary would cut off could be what does harm.
-      details: instructions.length > SUMMARY_ROOM / 2 ? instructions : null,
+      details: instructions,
     };
   },
   async run({ schedule, ...work }, context) {
@@ -236,13 +224,16 @@ function showInChat(
 const named = ({ title, instructions }: Routine) =>
   instructions.startsWith(ALARM) ? `alarm “${instructions.slice(ALARM.length)}”` : `routine “${title}”`;
 
-/** "Oct 5, 9:00 AM", and for what repeats also the second time: it tells every minute from every week. */
+/** "Oct 5, 9:00 AM" or "Every day at 9:00 AM". Where there are no such words, the second time tells every month from every week. */
 function firstRunsOf(
   { schedule, timezone, nextRunAt }: Pick<Routine, 'schedule' | 'timezone' | 'nextRunAt'>,
   locale?: string | null,
 ): string {
   if (!nextRunAt) return '';
   const first = new Date(nextRunAt);
+  const clock = () => timeOfDay(first, timezone, locale);
+  const often = schedule.kind === 'cron' && cronWords(schedule.expr, clock);
+  if (often) return often;
   const second = schedule.kind === 'cron' && nextRunAfter(schedule, timezone, first, nextRunAt);
   const [one, other] = [first, second].map(
     (time) => time && `${monthDay(time, timezone)}, ${timeOfDay(time, timezone, locale)}`,

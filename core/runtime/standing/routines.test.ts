@@ -248,9 +248,7 @@ describe('a vorl', () => {
       'Alarm deleted: Up',
       expect.stringMatching(/^Alarm set: Up · Sep 30, 0?7:00/),
       'Routine deleted: Tidy up',
-      expect.stringMatching(
-        /^Routine set: Tidy up · Sep 29, .*:01.*, then Sep 29, .*:02.* and so on · Read the mail\.$/,
-      ),
+      'Routine set: Tidy up · Every minute · Read the mail.',
     ]);
   });
 
@@ -265,18 +263,23 @@ describe('a vorl', () => {
   test('says on a card what it would do to them, in words', async () => {
     const { runtime, context, vorl } = kelvo;
     const flight = planAlarm(once('2026-09-30T07:00:00Z'));
-    const summaryOf = async (name: string, input: JsonObject) => {
+    const described = async (name: string, input: JsonObject) => {
       const tool = runtime.registry.get(name);
       const about = { services: context.services, vorl, task: null };
-      return tool && (await ToolRegistry.describe(tool, input, about)).summary;
+      return tool && ToolRegistry.describe(tool, input, about);
     };
-    const schedule = { kind: 'cron', expr: '0 8 * * 1' };
-    const watch = { title: 'Inbox', instructions: 'Read\nthe mail.', notify: false, schedule };
-    expect(await summaryOf('create_routine', watch)).toMatch(
-      /^Set the routine “Inbox” · Oct 5, .*8:00.*, then Oct 12, .* · without telling you · Read the mail\.$/,
-    );
+    const watch = { title: 'Inbox', instructions: 'Read\nthe mail.', notify: false };
+    const watching = (expr: string) =>
+      described('create_routine', { ...watch, schedule: { kind: 'cron', expr } });
+    expect(await watching('0 8 * * 1')).toMatchObject({
+      summary: expect.stringMatching(
+        /^Set the routine “Inbox” · Every Monday at 0?8:00.* · without telling you$/,
+      ),
+      details: watch.instructions,
+    });
+    expect((await watching('0 8 1 * *'))?.summary).toMatch(/ · Oct 1, 0?8:00.*, then Nov 1, .* and so on · /);
     const remove = { routine_id: flight.id, status: 'deleted' };
-    expect(await summaryOf('update_routine', remove)).toMatch(/^Delete the alarm “.+”$/);
+    expect((await described('update_routine', remove))?.summary).toMatch(/^Delete the alarm “.+”$/);
   });
 
   test.each([

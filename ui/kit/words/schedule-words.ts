@@ -1,6 +1,7 @@
 // When routines run and reminders come, in words.
 
 import type { Schedule } from '../../../core/foundation/vocabulary/records.ts';
+import { cronWords } from '../../../core/foundation/vocabulary/repeats.ts';
 import { CLOCK, clockTime, formatTime, MONTH_DAY, monthAndDay } from './times.ts';
 
 /** "14:30" as a clock here shows it. */
@@ -24,31 +25,7 @@ export function daysLabel(days: readonly number[], locale?: string): string {
 /** When a routine runs, in words; the bare pattern where there are none. */
 export function scheduleLabel(schedule: Schedule): string {
   if (schedule.kind === 'once') return `Once, ${monthAndDay(schedule.at)} at ${clockTime(schedule.at)}`;
-  return cronWords(schedule.expr.trim().replace(/\s+/g, ' ')) ?? `Custom: ${schedule.expr}`;
-}
-
-const CRON_DAYS: Record<string, string> = {
-  '*': 'Every day',
-  '1-5': 'Weekdays',
-  '0,6': 'Weekends',
-  '6,0': 'Weekends',
-  0: 'Every Sunday',
-  1: 'Every Monday',
-  2: 'Every Tuesday',
-  3: 'Every Wednesday',
-  4: 'Every Thursday',
-  5: 'Every Friday',
-  6: 'Every Saturday',
-  7: 'Every Sunday',
-};
-
-function cronWords(expression: string): string | null {
-  const everyMinutes = /^\*\/(\d+) \* \* \* \*$/.exec(expression);
-  if (everyMinutes) return `Every ${everyMinutes[1]} minutes`;
-  if (/^\d+ \* \* \* \*$/.test(expression)) return 'Every hour';
-  const [, minute, hour, weekdays = ''] = /^(\d+) (\d+) \* \* (\S+)$/.exec(expression) ?? [];
-  const days = CRON_DAYS[weekdays];
-  return days ? `${days} at ${clockLabel(`${hour}:${minute}`)}` : null;
+  return cronWords(schedule.expr, (time) => clockLabel(time)) ?? `Custom: ${schedule.expr}`;
 }
 
 export type ReminderTime =

@@ -11,6 +11,8 @@ export type ConnectCardData = {
   url?: string;
   host?: string;
   site?: string;
+  /** What to look at before signing in there. */
+  warning?: string;
   /** The mail address that was connected. */
   address?: string;
 };

@@ -35,7 +35,13 @@ export function SiteSignInCard({ message }: MessageProps<'connect'>) {
     if (state.is !== 'open')
       return <Invitation vorl={vorl} text={message.text} {...signIn} state={state.is} />;
     return (
-      <OpenWindow key={state.handoffId} vorl={vorl} handoffId={state.handoffId} onEnded={signIn.onEnded} />
+      <OpenWindow
+        key={state.handoffId}
+        vorl={vorl}
+        warning={card.warning}
+        handoffId={state.handoffId}
+        onEnded={signIn.onEnded}
+      />
     );
   }
 
@@ -94,6 +100,7 @@ function Invitation({ vorl, text, card, state, choosing, open, choose }: Invitat
       <p>
         {state === 'closed' ? "The window closed. If you didn't finish signing in, open it again." : text}
       </p>
+      {card.warning && <p>{card.warning}</p>}
       {card.host && (
         <p className="sign-in-host" title="Where the window opens">
           <Icon name="lock" size={15} />
@@ -114,11 +121,19 @@ function Invitation({ vorl, text, card, state, choosing, open, choose }: Invitat
   );
 }
 
-function OpenWindow({ vorl, handoffId, onEnded }: { vorl: Vorl; handoffId: string; onEnded(): void }) {
+interface OpenWindowProps {
+  vorl: Vorl;
+  warning: string | null;
+  handoffId: string;
+  onEnded(): void;
+}
+
+function OpenWindow({ vorl, warning, handoffId, onEnded }: OpenWindowProps) {
   const { busy, send } = useCardRequest();
   return (
     <>
       <p>Sign in on the page below. {vorl.name} never sees what you type. Press Done when you're finished.</p>
+      {warning && <p>{warning}</p>}
       <div className="sign-in-window">
         <Suspense fallback={<Loading />}>
           <LiveBrowser vorlId={vorl.id} handoffId={handoffId} name={vorl.name} onEnded={onEnded} />

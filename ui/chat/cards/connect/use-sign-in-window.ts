@@ -23,6 +23,7 @@ function readConnectData(data: Stored<ConnectCardData>) {
     url,
     host,
     site: nonBlankText(data.site) ?? host,
+    warning: nonBlankText(data.warning),
     /** Whether it still asks which email the owner uses. */
     choose: data.choose === true && !url,
   };
