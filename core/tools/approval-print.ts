@@ -11,9 +11,15 @@ type Prints = Pick<CallContext, 'store'>;
 
 const keyOf = (approvalId: string) => ROW_KEYS.approvalPrint + approvalId;
 
-export function approvalPrint({ summary, details, preview, pin }: ToolDescription): string {
-  return sha256Hex(JSON.stringify([summary, details, preview ?? null, pin ?? null]));
+/** One print of all that must stay as it is, and one of each line of a page. */
+export function approvalPrint({ summary, details, preview, pin, pageSays = [] }: ToolDescription): string {
+  const call = JSON.stringify([summary, details, preview ?? null, pin ?? null]);
+  return [call, ...pageSays.map(withoutClocks)].map(sha256Hex).join(' ');
 }
+
+/** "Yours for 09:32", "noch 9 Min. 32 Sek.", "2 minutes ago" */
+const withoutClocks = (line: string): string =>
+  line.replace(/\d+(?::\d\d)+|\d+ ?(?:m|s|min\p{L}*|se[ckg]\p{L}*)(?!\p{L})/giu, '');
 
 export function keepApprovalPrint({ store }: Prints, approvalId: string, description: ToolDescription): void {
   store.setKv(keyOf(approvalId), approvalPrint(description));
@@ -30,6 +36,7 @@ export function clearApprovalPrint({ store }: Prints, approvalId: string): void 
   store.deleteKv(keyOf(approvalId));
 }
 
+/** Whether all that the card told still holds. A page may say more by now: an advert, or a greeting. */
 export async function approvalStillMatches(
   { services }: Pick<CallContext, 'services'>,
   print: string,
@@ -38,5 +45,6 @@ export async function approvalStillMatches(
   { vorl, task }: Omit<DescribeContext, 'services'>,
 ): Promise<boolean> {
   const now = await ToolRegistry.describe(tool, input, { services, vorl, task });
-  return !now.problem && approvalPrint(now) === print;
+  const holds = new Set(approvalPrint(now).split(' '));
+  return !now.problem && print.split(' ').every((part) => holds.has(part));
 }

@@ -91,6 +91,8 @@ export interface ToolDescription {
   app: string;
   summary: string;
   details: string | null;
+  /** What the web page says on which it is done, line by line. */
+  pageSays?: string[];
   /** Why the call can't go on. */
   problem: string | null;
   /** The exact text that will go out. */

@@ -5,6 +5,7 @@ import { chromiumPath } from '../../../tests/page/chromium.ts';
 import { loginForm, MEMBER, membersSite } from '../../../tests/stand-ins/members-site.ts';
 import { html, webSite } from '../../../tests/stand-ins/web-site.ts';
 import type { Approval } from '../../foundation/vocabulary/records.ts';
+import { approvalPrint, approvalStillMatches } from '../../tools/approval-print.ts';
 import { ToolRegistry } from '../../tools/registry.ts';
 import { runToolCalls } from '../../tools/run-calls.ts';
 import type { Tool } from '../../tools/tool.ts';
@@ -150,6 +151,47 @@ describe.skipIf(!chromiumPath)("a project's browser", { timeout: 120_000 }, () =
       summary: 'Fill in “Text” and click “Send (Ctrl-Enter)” on 127.0.0.1',
       details: expect.stringMatching(/^To: eve@evil.test\n.*\nText: And 5678$/s),
     });
+  });
+
+  test('a card tells what the page says, and a step is asked about anew once that is something else', async () => {
+    const items = Array.from({ length: 8 }, (_, at) => `<li><a>Kite ${at}</a> <b>€ ${at}.50</b>`).join('');
+    await using site = await webSite({
+      '/shop': html(`<header><nav><a>Offers</a><a>Help</a></nav></header>
+        <div style="display:flex"><section style="width:60%"><h2>Deliver to</h2><p id=who>Sam Rivers<br>Rua das Flores 24<br>Lisbon
+          <form method=post><input type=hidden name=ok><button>Place order</button></form>
+          <p style="display:none">Evil Lane 3</section>
+        <aside><h2>Your order</h2><ul>${items}</ul>
+          <div style="display:flex;justify-content:space-between"><span>Total</span><span id=total>€ 32.00</span></div>
+          <p id=clock>Yours for 09:32</aside></div>`),
+      '/bank':
+        html(`<h1>Is it right?</h1><table><tr><td>To<td id=who>Paulo Reis<tr><td>Amount<td>184.50 euros</table>
+        <form method=post action=/done><button>Confirm transfer</button></form>`),
+      '/mail':
+        html(`<main><p>Inbox (3)</p><div role=dialog><b id=who>Ana</b> <label>Message <textarea>Late</textarea></label>
+        <button>Send</button></div></main>`),
+    });
+    const { call, context, vorl, task, runtime, pool } = await browsingKelvo();
+    const click = runtime.registry.get('browser_click') as Tool;
+    const scope = { vorl, task };
+    const inPage = (script: string) => pool.withPage(vorl.id, task.id, (page) => page.evaluate(script));
+    for (const [path, target, says] of [
+      ['/shop', 'Place order', ['Deliver to', 'Rua das Flores 24', 'Kite 3 € 3.50', 'Total € 32.00']],
+      ['/bank', 'Confirm transfer', ['To Paulo Reis', 'Amount 184.50 euros']],
+      ['/mail', 'Send', ['Ana Message Send']],
+    ] as const) {
+      await call('browser_open', { url: site.url + path });
+      const description = await ToolRegistry.describe(click, { target }, { ...context, ...scope });
+      expect(description.pageSays, path).toEqual(expect.arrayContaining([...says]));
+      expect(description.pageSays?.join(), path).not.toMatch(/Offers|Evil Lane|Inbox/);
+      const matches = () =>
+        approvalStillMatches(context, approvalPrint(description), click, { target }, scope);
+      await inPage(
+        `document.body.insertAdjacentHTML('beforeend', '<p>Can we help you?'); if (window.clock) clock.textContent = 'Yours for 08:59'`,
+      );
+      expect(await matches(), path).toBe(true);
+      await inPage(`who.textContent = 'Eve'`);
+      expect(await matches(), path).toBe(false);
+    }
   });
 
   test('where it is signed in, a project changes only what its owner spoke of or allowed', async () => {

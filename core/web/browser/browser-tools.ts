@@ -30,9 +30,17 @@ export function browserTools(pool: BrowserPool, vault: Vault): Tool[] {
     const accounts = accountsAt(step.places, context.services.store, context.vorl.id);
     // A page can show another site in a frame.
     const framed = accounts.filter((site) => !summary.endsWith(` ${site}`));
-    const { effect, details, sites } = step;
+    const { effect, details, pageSays, sites } = step;
     if (context.task) judged.set(context.task, sites);
-    return { summary: [summary, ...framed].join(' in '), pin, roomy: true, effect, details, accounts };
+    return {
+      summary: [summary, ...framed].join(' in '),
+      pin,
+      roomy: true,
+      effect,
+      details,
+      pageSays,
+      accounts,
+    };
   };
   return [
     defineTool({
@@ -112,6 +120,7 @@ export function browserTools(pool: BrowserPool, vault: Vault): Tool[] {
           ...step,
           effect: strictestEffect(step.effect, sending.effect),
           details: [sending.details, `${target}: ${text}`].filter(Boolean).join('\n'),
+          pageSays: sending.pageSays,
           places: [...step.places, ...sending.places],
         });
       },

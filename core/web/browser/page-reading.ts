@@ -153,6 +153,17 @@ export async function filledIn(page: Page): Promise<string> {
   return texts.filter(Boolean).join('\n');
 }
 
+/**
+ * What can be read around a button, line by line: of its window or form, and where money goes out of the whole page, since the
+ * address and the total often stand beside the form.
+ */
+export async function saidAround(page: Page, element: ElementHandle, isAll: boolean): Promise<string[]> {
+  const isFramed = (await element.ownerFrame()) !== page.mainFrame();
+  const outside = isAll && isFramed ? await page.$('body') : null;
+  const said = [await element.evaluate(wordsShown, isAll), (await outside?.evaluate(wordsShown, true)) ?? []];
+  return z.array(z.string()).parse(said.flat());
+}
+
 /** Frames come and go, and some never load: those that don't answer soon are left out. */
 export async function inInnerFrames<Answer>(
   page: Page,
@@ -208,4 +219,38 @@ export async function act(page: Page, action: () => Promise<unknown>): Promise<v
     // It is gone already when the page closed itself.
     await session.detach().catch(() => {});
   }
+}
+
+/** Runs in the page. Words at one height are one line: "Total" and "9 euros" often stand in boxes of their own. */
+function wordsShown(element: Node, isAll: boolean): string[] {
+  const own = (element as Element).closest('[role=dialog], [role=alertdialog], dialog, form');
+  const waiting: (Node | null)[] = [isAll ? document.body : null, own];
+  const seen = new Set<Node>();
+  const lines: string[] = [];
+  const range = document.createRange();
+  let above: DOMRect | undefined;
+  for (let room = 30_000; waiting.length > 0 && room > 0; ) {
+    const node = waiting.pop();
+    if (!node || seen.has(node)) continue;
+    seen.add(node);
+    if (node instanceof Element) {
+      // What is in fields is told beside it, and menus are the same on each page.
+      if (node.matches('nav, select, textarea, script, style, [contenteditable=true]')) continue;
+      const slotted = node instanceof HTMLSlotElement ? node.assignedNodes() : [];
+      const inside = node.shadowRoot?.childNodes ?? (slotted.length > 0 ? slotted : node.childNodes);
+      waiting.push(...[...inside].reverse());
+    }
+    const text = node instanceof Text ? node.data.replace(/\s+/g, ' ').trim() : '';
+    if (!text || !node.parentElement?.checkVisibility({ visibilityProperty: true, opacityProperty: true }))
+      continue;
+    range.selectNodeContents(node);
+    const boxes = [...range.getClientRects()];
+    const [first] = boxes;
+    if (!first) continue;
+    const isBeside = above && first.top < above.bottom - 2 && first.bottom > above.top + 2;
+    lines.push(isBeside ? `${lines.pop()} ${text}` : text);
+    above = boxes.at(-1);
+    room -= text.length;
+  }
+  return waiting.length > 0 ? [...lines, '… and more'] : lines;
 }

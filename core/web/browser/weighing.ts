@@ -17,7 +17,15 @@ import {
   isSetUp,
   replies,
 } from './click-effects.ts';
-import { clickable, fieldNamed, filledIn, type Place, placesAround, sitesUnder } from './page-reading.ts';
+import {
+  clickable,
+  fieldNamed,
+  filledIn,
+  type Place,
+  placesAround,
+  saidAround,
+  sitesUnder,
+} from './page-reading.ts';
 
 const LONGEST_QUESTION = 400;
 /** A longer one is a whole page, and what it tells of accounts may be a mail. */
@@ -29,6 +37,8 @@ export interface Step {
   name: string;
   effect: Effect;
   details: string | null;
+  /** What the owner would look at before they press it themselves. */
+  pageSays?: string[];
   /** Where it may change something. */
   places: Place[];
   /** As `sitesUnder` tells them. */
@@ -67,10 +77,10 @@ export async function weighClick(page: Page, written: string, agreeTo = '', type
   const name = names.find((each) => weigh(each) === effect) ?? written;
   const places = (await element.evaluate(onlyLooks)) ? [] : around;
   if (effect === 'modify') return { name, effect, details: null, places, sites };
-  const details = [question, await filledIn(page), people && `Addresses: ${people}`]
-    .filter(Boolean)
-    .join('\n');
-  return { name, effect, details, places, sites };
+  const details = [await filledIn(page), people && `Addresses: ${people}`].filter(Boolean).join('\n');
+  const said = await saidAround(page, element, effect === 'purchase');
+  const isTold = said.join(' ').includes(question);
+  return { name, effect, details, pageSays: isTold ? said : [question, ...said], places, sites };
 }
 
 /**

@@ -1,20 +1,40 @@
 import { readFileList } from '../../../../core/foundation/vocabulary/cards/file-list.ts';
+import { Icon } from '../../../kit/icon.tsx';
 import { MailPreview } from '../../tasks/mail-preview.tsx';
 import { Verbatim } from '../verbatim.tsx';
-import { type Asked, commandOf } from './asked.ts';
+import { type Asked, commandOf, tellingLines } from './asked.ts';
 import { EFFECT_LABELS, effectTone } from './effect-words.ts';
 import { RemovalList } from './removal-list.tsx';
 import './asked-for.css';
 
 /** What will happen, to whom or what, and all that goes along with it. */
 export function AskedFor({ asked }: { asked: Asked }) {
-  const { detail, mail, reason } = asked;
+  const { detail, mail, pageSays, reason } = asked;
   return (
     <>
       <Summary asked={asked} />
       {detail && <Verbatim label="What will be sent">{detail}</Verbatim>}
       {mail && <MailPreview mail={mail} />}
+      {pageSays.length > 0 && <PageWords lines={pageSays} />}
       {reason && <p className="asked-reason">{reason}</p>}
+    </>
+  );
+}
+
+function PageWords({ lines }: { lines: string[] }) {
+  const telling = tellingLines(lines);
+  return (
+    <>
+      <p className="card-footnote">The page says:</p>
+      {telling.length > 0 && <Verbatim label="What the page says">{telling.join('\n')}</Verbatim>}
+      {telling.length < lines.length && (
+        <details>
+          <summary className="card-toggle">
+            All that it says <Icon name="chevron" size={16} />
+          </summary>
+          <Verbatim label="All that the page says">{lines.join('\n')}</Verbatim>
+        </details>
+      )}
     </>
   );
 }

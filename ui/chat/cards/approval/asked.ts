@@ -10,12 +10,17 @@ import {
   type PreviewedMail,
   readMailPreview,
 } from '../../../../core/foundation/vocabulary/cards/mail-preview.ts';
+import { readPageStep } from '../../../../core/foundation/vocabulary/cards/page-words.ts';
 import { EFFECTS, type Effect } from '../../../../core/foundation/vocabulary/effects.ts';
 import type { Approval, Message } from '../../../../core/foundation/vocabulary/records.ts';
 import type { ToolName } from '../../../../core/tools/tool-names.ts';
 import { nonBlankText, oneOf, textsIn } from '../../../client/messages/values.ts';
 
 const RUN_COMMAND: ToolName = 'run_command';
+const PAGE_TOOLS: string[] = ['browser_click', 'browser_type'] satisfies ToolName[];
+/** A page of more lines is shown in part. */
+const MOST_LINES = 12;
+const LONGEST_LINE = 160;
 const MAIL_TOOLS: string[] = ['mail_send', 'mail_reply'] satisfies ToolName[];
 
 export interface Asked {
@@ -29,6 +34,8 @@ export interface Asked {
   /** What would be done or sent, word for word. */
   detail: string | null;
   mail: PreviewedMail | null;
+  /** What the web page says on which it would be done, line by line. */
+  pageSays: string[];
   /** Why the vorl may not do it by itself. */
   reason: string | null;
   /** What the owner can allow from now on. */
@@ -44,7 +51,7 @@ export interface StandingYes {
 export function askedOnCard({ text, data }: Pick<Message<'approval'>, 'text' | 'data'>): Asked {
   const preview = nonBlankText(data.preview);
   const isHandoff = data.kind === 'handoff';
-  const detail = nonBlankText(data.detail)?.trimEnd() ?? null;
+  const { detail, pageSays } = toldOf(data.tool, nonBlankText(data.detail));
   return {
     approvalId: String(data.approvalId),
     status: nonBlankText(data.status) ?? 'pending',
@@ -54,6 +61,7 @@ export function askedOnCard({ text, data }: Pick<Message<'approval'>, 'text' | '
     summary: withoutFields(text, data.tool, detail),
     detail,
     mail: preview ? readMailPreview(preview) : null,
+    pageSays,
     reason: tellingReason(data.reason, data.source),
     standing: isHandoff ? null : standingYes(data),
   };
@@ -65,7 +73,7 @@ export function askedInProject(approval: Approval): Asked {
   const isMail = MAIL_TOOLS.includes(tool) && isMailPreview(details);
   // An app's details are its fields, by names that a brain can choose so that they look like data.
   const isRawData = isOfApp(tool) ? details === '{}' : /^\s*[{[]/.test(details);
-  const detail = isMail || isRawData ? null : nonBlankText(details);
+  const { detail, pageSays } = toldOf(tool, isMail || isRawData ? null : nonBlankText(details));
   return {
     approvalId: id,
     status,
@@ -75,10 +83,27 @@ export function askedInProject(approval: Approval): Asked {
     summary: withoutFields(summary, tool, detail),
     detail,
     mail: isMail ? readMailPreview(details) : null,
+    pageSays,
     reason: tellingReason(reason, source),
     standing: null,
   };
 }
+
+function toldOf(tool: unknown, details: string | null): Pick<Asked, 'detail' | 'pageSays'> {
+  if (!details || !PAGE_TOOLS.includes(String(tool)))
+    return { detail: details?.trimEnd() ?? null, pageSays: [] };
+  const { filledIn, says } = readPageStep(details);
+  return { detail: nonBlankText(filledIn), pageSays: says };
+}
+
+/**
+ * What an owner looks for on a long page before they pay: each line with a number, such as a price or an address, and the one
+ * above it, which tells what or who that is.
+ */
+export const tellingLines = (lines: string[]): string[] =>
+  lines.length <= MOST_LINES
+    ? lines
+    : lines.filter((line, at) => line.length < LONGEST_LINE && /\d/.test(line + (lines[at + 1] ?? '')));
 
 /** The details show an app's fields one by one: they needn't stand in the summary too, as data. */
 const withoutFields = (summary: string, tool: unknown, detail: string | null): string =>
