@@ -326,12 +326,18 @@ test.each(['ich habe ', 'at 7 ', 'I have sent '])(
   },
 );
 
+test('who asks twice is woken once, and told twice', async () => {
+  const { alarms, chat } = await talk(['Wake me at 7', 'Wake me at 7'], 'Sure!');
+  expect(alarms).toEqual(['2026-09-30T06:00']);
+  expect(chat().filter(({ kind }) => kind === 'notice')).toHaveLength(2);
+});
+
 test('of what was written while the brain was busy, only what should be remembered is noted', async () => {
   const { brain, runtime, send, store, vorl } = testRuntime();
   brain.push({ text: 'Hi!' }, { text: 'Sure!' });
   for (const text of ['Hello', 'Remember that Ana is allergic to nuts', 'Is it raining?']) send(text);
   await runtime.lifecycle.idle();
-  expect(store.listNotes(vorl.id).map(({ content }) => content)).toEqual([
-    'They asked you to remember: "Remember that Ana is allergic to nuts"',
+  expect(store.listNotes(vorl.id)).toMatchObject([
+    { content: 'They asked you to remember: "Remember that Ana is allergic to nuts"', source: 'owner' },
   ]);
 });

@@ -3,7 +3,7 @@
 import { z } from 'zod';
 import { isRecord } from '../../foundation/text/json.ts';
 import { formatLocalTime, monthDay, timeOfDay } from '../../foundation/text/local-time.ts';
-import { collapseSpaces, truncate } from '../../foundation/text/text.ts';
+import { collapseSpaces, stableStringify, truncate } from '../../foundation/text/text.ts';
 import { ALARM } from '../../foundation/vocabulary/alarm.ts';
 import type { Routine, Schedule } from '../../foundation/vocabulary/records.ts';
 import { cronWords } from '../../foundation/vocabulary/repeats.ts';
@@ -191,7 +191,14 @@ function plan(
     };
   }
   const ownerRequest = ownerMessage?.text || task?.ownerRequest || null;
-  const made = services.routines.create({ vorlId: vorl.id, ...work, schedule, timezone, ownerRequest });
+  // Who says it again, as when an answer takes long, wants to be woken once.
+  const isSame = (one: Routine) =>
+    one.status === 'active' &&
+    one.instructions === work.instructions &&
+    stableStringify(one.schedule) === stableStringify(schedule);
+  const made =
+    services.store.listRoutines(vorl.id).find(isSame) ??
+    services.routines.create({ vorlId: vorl.id, ...work, schedule, timezone, ownerRequest });
   showInChat(context, made, 'set');
   return made;
 }
