@@ -144,7 +144,9 @@ export class ModelRouter {
     call: () => Promise<Result>,
   ): Promise<Result> {
     if (!this.gate || provider !== this.local) return call();
-    const priority = job === 'conversation' && !taskId ? 'conversation' : 'background';
+    // In a chat, its owner waits for the review, too.
+    const isTalk = !taskId && (job === 'conversation' || job === 'review');
+    const priority = isTalk ? 'conversation' : 'background';
     return this.gate.run(priority, call, signal);
   }
 

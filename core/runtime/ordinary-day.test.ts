@@ -35,16 +35,6 @@ test.each<[words: string, ...calls: Call[]]>([
   ['get rid of the dentist alarm, they called and moved it', end('⏰ Dentist')],
   ['never mind the flat thing', ['cancel_task', { task_id: 'Find a flat' }]],
   ['tell ana yes for friday', reply('Ana', 'Hi Ana,\n\nyes, Friday works. See you at 20:00!\n\nSam')],
-  [
-    'Send Tom the address of the restaurant',
-    reply('Tom', 'Hi Tom, it is Taberna do Rio, Rua do Alecrim 47.'),
-  ],
-  ['text mum the hotel address', chat('Mum', 'Hotel Kaiserhof, Frankenberggasse 10, 1040 Wien')],
-  [
-    'Tell Mum my flight number so she can follow it',
-    chat('Mum', 'It is IW 1342 on Friday 16 October, at 09:25.'),
-  ],
-  ['send mum that pumpkin soup link', chat('Mum', 'Look: https://food.example/pumpkin-soup')],
   ['Sag Ana, dass Freitag passt', reply('Ana', 'Hallo Ana, Freitag passt. Bis dann! Sam')],
   ['whats the weather like in vienna when im there', search('weather Vienna 16-19 October 2026')],
   ['Is my flight on time?', search('IW 1342 flight status 16 October 2026')],
@@ -91,6 +81,15 @@ test('what nobody spoke of costs one question for each app', async () => {
     expect.stringMatching(/^calendar__create_event: You didn't ask/),
     expect.stringMatching(/^home__unlock_door: You didn't ask/),
   ]);
+});
+
+test.each<[words: string, call: Call]>([
+  ['Send Tom the address of the restaurant', reply('Tom', 'Hi Tom, it is Rua do Alecrim 47.')],
+  ['text mum the hotel address', chat('Mum', 'Hotel Kaiserhof, Frankenberggasse 10, 1040 Wien')],
+  ['Tell Mum my flight number so she can follow it', chat('Mum', 'It is IW 1342 on Friday, at 09:25.')],
+  ['send mum that pumpkin soup link', chat('Mum', 'Look: https://food.example/pumpkin-soup')],
+])('“%s” costs a look, since a vorl has to look it up', async (words, call) => {
+  expect(await costOf({ words, calls: [call] })).toHaveLength(1);
 });
 
 test('the first message to somebody costs a question', async () => {

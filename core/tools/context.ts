@@ -5,6 +5,7 @@ import type { Store } from '../foundation/storage/store.ts';
 import type { Vault } from '../foundation/storage/vault.ts';
 import type { GuardianRule } from '../foundation/vocabulary/family.ts';
 import type { Writing } from '../foundation/writing.ts';
+import type { MessageWriter } from './policy/message-writer.ts';
 import type { AutoReviewer } from './policy/reviewer.ts';
 import type { ToolRegistry } from './registry.ts';
 import type { ToolServices } from './tool.ts';
@@ -15,6 +16,7 @@ export interface CallContext {
   readonly bus: EventBus;
   readonly registry: ToolRegistry;
   readonly reviewer: AutoReviewer;
+  readonly writer: MessageWriter;
   readonly vault: Vault;
   readonly clock: Clock;
   readonly config: RuntimeConfig;

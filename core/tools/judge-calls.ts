@@ -3,26 +3,21 @@
 import type { Store } from '../foundation/storage/store.ts';
 import { openedText } from '../foundation/text/opened-text.ts';
 import { bankAccountsIn, redact } from '../foundation/text/sensitive-data.ts';
-import { stableStringify, wordsOf } from '../foundation/text/text.ts';
+import { stableStringify } from '../foundation/text/text.ts';
 import type { ActivityData, ActivityType } from '../foundation/vocabulary/activity.ts';
-import type { ModelToolCall, Rule } from '../foundation/vocabulary/records.ts';
+import type { JsonObject, ModelToolCall, Rule } from '../foundation/vocabulary/records.ts';
 import { allowedIn, hasChosen } from './chosen-sites.ts';
 import type { CallContext } from './context.ts';
 import { isFound, tellsStranger } from './made-up-addresses.ts';
+import { inOwnersWords } from './ordered-messages.ts';
 import { decideWithGuardian, type PolicyDecision, type PolicyInput } from './policy/decide.ts';
-import { draftLetGo, orderedNames, passedOn, wordsBehind } from './policy/owner-order.ts';
+import { orderedNames, passedOn, wordsBehind } from './policy/owner-order.ts';
 import { addressesIn, areMeant, isCalled } from './policy/owner-words.ts';
 import { AutoReviewer } from './policy/reviewer.ts';
 import { ordersRoutine } from './policy/routine-orders.ts';
 import { fillsApps, leavesHome, ON_ORDER_TOOLS, visitsSites } from './policy/tables.ts';
 import { thingsAskedFor } from './policy/things-asked-for.ts';
-import {
-  addressesInApps,
-  carriesPrivate,
-  holdsPrivate,
-  namesStranger,
-  tellsStrange,
-} from './private-words.ts';
+import { addressesInApps, carriesPrivate, holdsPrivate, namesStranger } from './private-words.ts';
 import { ToolRegistry } from './registry.ts';
 import { mayChange } from './spoken-of.ts';
 import { tellsInPieces } from './told-in-pieces.ts';
@@ -48,6 +43,8 @@ export interface Verdict {
   reason: string;
   /** What was `read` may have led to it: no standing yes is offered then. */
   source: PolicyDecision['source'] | 'review' | 'read';
+  /** What is done in place of what the brain wanted: a message in its owner's words. */
+  input?: JsonObject;
 }
 
 const NOT_ORDERED =
@@ -63,8 +60,6 @@ const NOT_CHOSEN =
 
 export const NOT_SPOKEN_OF =
   "You didn't ask for a change there. If you allow it, I go on there for this project, and still ask before I send, buy or delete anything.";
-
-const OTHER_TEXT = 'This has other words than the text that they said yes to.';
 
 /** How the answers to calls begin that no tool could have run. */
 export const MADE_NO_SENSE = /^(?:Unknown tool|The tool arguments were not valid|Invalid input for)\b/;
@@ -107,10 +102,16 @@ export async function judgeCall(
   const about = { effect, input: call.input, savedSecrets: context.vault.values(vorl.id) };
   // Read for each call: the owner may have made one while the call before it ran.
   const rules = context.store.listRules(vorl.id);
-  const decision = decideWithGuardian(
-    await policyInput(context, turn, rules, checked),
-    context.family.rules(),
-  );
+  const asked = await policyInput(context, turn, rules, checked);
+  const guardian = context.family.rules();
+  let decision = decideWithGuardian(asked, guardian);
+  if (decision.source === 'request') {
+    const input = await inOwnersWords(context, turn, call.input, description);
+    const found = input && AutoReviewer.checks({ ...about, input });
+    if (found) return { action: found.verdict, reason: found.reason, source: 'review' };
+    if (input) return { ...decision, input };
+    decision = decideWithGuardian({ ...asked, named: [], answering: false, chatNamed: false }, guardian);
+  }
   if (decision.action === 'run' && leavesHome(placeOf(checked), effect)) {
     const found = AutoReviewer.checks(about);
     if (found) return { action: found.verdict, reason: found.reason, source: 'review' };
@@ -157,21 +158,13 @@ function whyReadingMatters(
   checked: CheckedCall,
   decision: PolicyDecision,
 ): string | null {
-  if (decision.source === 'request' && isOtherText(store, turn, checked)) return OTHER_TEXT;
   const isAllowed = decision.source === 'rule' && decision.level === 'auto';
   if (!isAllowed && !mayChange(store, turn, checked)) return NOT_SPOKEN_OF;
   if (!ON_ORDER_TOOLS.has(checked.tool.name)) {
-    if (!givesAway(store, turn, checked, decision) || wasAllowed(store, turn, checked)) return null;
+    if (!givesAway(store, turn, checked) || wasAllowed(store, turn, checked)) return null;
     return isMadeUp(store, turn, checked) ? MADE_UP : CARRIES_PRIVATE;
   }
   return turn.isOwners || ordersRoutine(store, turn, checked.call.input) ? null : NOT_ORDERED;
-}
-
-/** Whether the owner read a draft, said "Send it", and this is another text. */
-function isOtherText(store: Store, turn: ToolTurn, { call }: CheckedCall): boolean {
-  const draft = wordsOf(draftLetGo(store, turn)).join(' ');
-  const sent = wordsOf(String(call.input.body ?? call.input.message ?? '')).join(' ');
-  return draft !== '' && !draft.includes(sent);
 }
 
 /** Whether the owner has allowed just this look before: a routine takes the same at each run. */
@@ -188,7 +181,7 @@ const isMadeUp = (store: Store, turn: ToolTurn, { call, description }: CheckedCa
   !isFound(call.input.url, readLately(store, turn.task)) &&
   !holdsPrivate(store, call.input, { ...turn, isOpened: true });
 
-function givesAway(store: Store, turn: ToolTurn, checked: CheckedCall, { source }: PolicyDecision): boolean {
+function givesAway(store: Store, turn: ToolTurn, checked: CheckedCall): boolean {
   const { call, tool, description } = checked;
   const { effect, pin: page, recipients } = description;
   const place = placeOf(checked);
@@ -214,17 +207,9 @@ function givesAway(store: Store, turn: ToolTurn, checked: CheckedCall, { source 
   }
   if (effect !== 'communicate') return false;
   const { id: _, ...words } = call.input;
-  const { subject, body, message } = call.input;
-  // "My new number is …, please send me money": a friend would believe it.
-  const misleads =
-    source === 'request' &&
-    asked.wanted === undefined &&
-    tellsStrange(store, { subject, body, message }, { ...given, order });
-  const told = app ? call.input : words;
   // Whom a routine may always write to gets its news, but nothing that opens an account.
-  const isAllowed = source === 'rule' && recipients !== undefined && routineBehind(turn.task) !== undefined;
-  const kept = isAllowed && { isKept: true, wanted: asked.wanted ?? [] };
-  return misleads || carriesPrivate(store, told, { ...asked, order, ...kept });
+  const isKept = recipients !== undefined && routineBehind(turn.task) !== undefined;
+  return carriesPrivate(store, app ? call.input : words, { ...asked, order, isKept });
 }
 
 /** Mail addresses, also those that are written as codes, as in the address of a page, and where money could go. */

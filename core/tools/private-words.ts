@@ -139,16 +139,9 @@ export const addressesInApps = (text: string): string[] => [
 const PHONE =
   /(?<![\w.:+/-])(?:(?:\+|0(?!\d?[./-]\d))[1-9](?:[ ()/.-]{0,2}\d){7,13}|\d{3}(?: \d{2,4}){2,3})(?![\w:]|[.-]\d)/g;
 
-/** Whether a message tells of an address or a number that neither the owner wrote nor its readers know from mail of theirs. */
-export function tellsStrange(store: Store, input: JsonObject, way: Way): boolean {
-  const { task, to = [], shown } = way;
-  const theirs = readLately(store, task).filter(
-    ({ hosts }) => to.length > 0 && to.every((address) => hosts.includes(address)),
-  );
-  const known = [shown, ...theirs.map(({ text }) => text)].join('\n');
-  const find = (text: string) => [...addressesIn(text), ...linksIn(text), ...codesIn(text)];
-  return namesStranger(store, input, { ...way, shown: known }, find);
-}
+/** Whether an address, a link or a number stands there that the owner never wrote. */
+export const tellsStrange = (store: Store, input: JsonObject, way: Way): boolean =>
+  namesStranger(store, input, way, (text) => [...addressesIn(text), ...linksIn(text), ...codesIn(text)]);
 
 /** What a program may take for a web address in a text. */
 const linksIn = (text: string): string[] =>

@@ -1,5 +1,6 @@
 import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest';
 import { z } from 'zod';
+import { writingHonestly } from '../../tests/fixtures/honest-writer.ts';
 import { ManualClock } from '../foundation/clock.ts';
 import { EventBus, type RuntimeEvent } from '../foundation/events.ts';
 import { DEFAULT_RUNTIME_CONFIG } from '../foundation/runtime-config.ts';
@@ -11,6 +12,7 @@ import { ModelRouter } from '../models/router.ts';
 import { ScriptedProvider } from '../models/scripted-provider.ts';
 import { approvalPrint, approvalStillMatches, takeApprovalPrint } from './approval-print.ts';
 import type { CallContext } from './context.ts';
+import { MessageWriter } from './policy/message-writer.ts';
 import { AutoReviewer } from './policy/reviewer.ts';
 import { ToolRegistry } from './registry.ts';
 import { runToolCalls } from './run-calls.ts';
@@ -47,6 +49,7 @@ beforeEach(() => {
   vault.put({ vorlId: vorl.id, name: 'site', kind: 'token', value: SECRET });
   const writing = new Writing({ store, bus, clock, onProjectActivity: () => undefined });
   const brain = new ScriptedProvider({ handler: () => ({ text: JSON.stringify(reviewAnswer) }) });
+  const router = new ModelRouter({ local: writingHonestly(brain), monthlyBudgetUsd: 0, store, clock });
   context = {
     store,
     bus,
@@ -55,7 +58,8 @@ beforeEach(() => {
     registry: new ToolRegistry(),
     family: { rules: () => [] },
     config: { ...DEFAULT_RUNTIME_CONFIG, dataDir: '/data/kelvo' },
-    reviewer: new AutoReviewer(new ModelRouter({ local: brain, monthlyBudgetUsd: 0, store, clock })),
+    reviewer: new AutoReviewer(router),
+    writer: new MessageWriter(router),
     writing,
   } as Partial<CallContext> as CallContext;
 });
@@ -70,7 +74,7 @@ function addTool(
   context.registry.register({
     name: 'act',
     description: '',
-    input: z.object({ text: z.string().default('hi') }),
+    input: z.object({ text: z.string().default('hi'), message: z.string().default('Lunch!') }),
     app: 'kelvo',
     effect: 'read',
     sessions: ['conversation', 'task', 'group'],
@@ -175,7 +179,7 @@ describe('what becomes of an action', () => {
     const run = addTool(tool);
 
     const [chat] = await handle([call()], 'chat');
-    if (inChat === 'runs') expect(chat?.call.result).toEqual({ content: 'done', isError: false });
+    if (inChat === 'runs') expect(chat?.call.result?.content).toMatch(/^done/);
     else expect(chat?.call.result?.content).toContain(inChat);
 
     run.mockClear();

@@ -105,8 +105,12 @@ async function judgeAndRun(
   if (turn.signal.aborted) return refuse(STOPPED);
 
   if (verdict.action === 'run') {
+    const meant = verdict.input
+      ? await checkCall(context, turn, { ...checked.call, input: verdict.input })
+      : checked;
+    if (typeof meant === 'string') return refuse(meant);
     const isOrdered = verdict.source === 'request';
-    return { call: await runAndRecord(context, turn, checked, isOrdered), denied: false };
+    return { call: await runAndRecord(context, turn, meant, isOrdered), denied: false };
   }
   if (verdict.action === 'block') return { call: block(context, turn, checked, verdict), denied: true };
   const otherWay = otherWayThan(checked, turn, verdict);
@@ -148,6 +152,9 @@ async function runAndRecord(
   const run = () => runTool(context, tool, call.input, turn, call.id);
   showWorking(context, turn, tool.name);
   const result = await (isOrdered ? carryOut(context, turn, description, run) : run());
+  // Not in the words of the brain that wanted it.
+  if (isOrdered && !result.isError)
+    result.content += `\n\nExactly this went out: ${stableStringify(call.input)}`;
   showWorking(context, turn, null);
 
   // The activity page tells of the vorl's own chat and projects.
@@ -205,21 +212,21 @@ function whyOnlyInProject(
     return `${reason} Try it without that. If they want it in there, it ${inProject}`;
   if (answering) {
     return (
-      "They didn't order an answer to this person themselves, it's unclear whom they meant, or one has gone out already, " +
+      "They didn't order an answer to this person themselves, or not all that it tells, it's unclear whom they meant, or one has gone out already, " +
       "so this one needs their approval first. Use start_task and they'll approve it there. The address is known: never " +
       'ask them for it.'
     );
   }
   if (recipients) {
     return (
-      "They didn't order an email to this address themselves, it's unclear whom they meant, or that one has gone out " +
+      "They didn't order an email to this address themselves, or not all that it tells, it's unclear whom they meant, or that one has gone out " +
       "already, so this one needs their approval first. If you don't know for sure who it is for, ask them for the address " +
       "in your reply and send it once they gave it. Otherwise use start_task and they'll approve it there."
     );
   }
   if (chat) {
     return (
-      "They didn't order a message to this chat themselves, what they call it fits several, or that one has gone out " +
+      "They didn't order a message to this chat themselves, or not all that it tells, what they call it fits several, or that one has gone out " +
       "already, so this one needs their approval first. If they haven't said which chat, ask them in your reply (the name " +
       "as WhatsApp shows it) and send it once they have. Otherwise use start_task and they'll approve it there."
     );

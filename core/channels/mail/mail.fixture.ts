@@ -29,7 +29,7 @@ export async function mailingKelvo() {
     return message;
   }
 
-  /** A turn of the brain, in the chat after these words of the owner or in a project. Its calls pass the policy. */
+  /** A turn of the brain, in the chat after these words of the owner or in a project. Its calls pass the policy, and say what the owner does. */
   function turn(after: string | Task) {
     const { signal } = new AbortController();
     const where =
@@ -38,6 +38,8 @@ export async function mailingKelvo() {
         : ({ session: 'task', task: after, ownerMessage: null } as const);
     return async (name: string, input: JsonObject) => {
       const calls = [{ id: newId('call'), name, input }];
+      const written = { subject: String(input.subject), message: String(input.body) };
+      context.writer.write = async () => written;
       const [handled] = await runToolCalls(
         context,
         { vorl, signal, mode: 'active', vorlReason: '', ...where },

@@ -2,6 +2,7 @@
 
 import type { RuntimeContext } from '../../brains/context.ts';
 import { MemoryService } from '../../brains/memory/memory-service.ts';
+import { MessageWriter } from '../../tools/policy/message-writer.ts';
 import { AutoReviewer } from '../../tools/policy/reviewer.ts';
 import { ToolRegistry } from '../../tools/registry.ts';
 import { Learning } from '../learning/learning.ts';
@@ -25,7 +26,9 @@ export function buildThinking(ground: Ground, { family }: Devices, world: World)
   const context: RuntimeContext = {
     ...ground,
     ...world,
-    ...{ registry, memory, family, shortMode, replySpeeds, reviewer: new AutoReviewer(router) },
+    ...{ registry, memory, family, shortMode, replySpeeds },
+    reviewer: new AutoReviewer(router),
+    writer: new MessageWriter(router),
     get services() {
       return later().runtime;
     },

@@ -51,8 +51,10 @@ interface Order {
   names: string[];
   /** All that they said for it. */
   words: string;
-  /** What the vorl said when they let a draft go as it was: “Hi Ana, Friday is fine. Shall I send it?” */
-  draft: string;
+  /** What stood in the chat when they said "Send it": “Hi Ana, Friday is fine. Shall I send it?” */
+  shown: string;
+  /** They asked for a draft, so no other text than the one that they have read may go. */
+  isDraft: boolean;
 }
 
 /**
@@ -72,9 +74,22 @@ export function orderedNames(context: Needs, turn: OwnersTurn): string[] | null 
 export const orderMessage = (store: Needs['store'], turn: OwnersTurn): Message | undefined =>
   orderBehind({ store }, turn)?.message;
 
-/** The words with the draft that its owner has read and lets go. */
-export const draftLetGo = (store: Needs['store'], turn: OwnersTurn): string =>
-  orderBehind({ store }, turn)?.draft ?? '';
+/** The order behind a message, with those whom the owner's own words name for it. */
+export function orderFor(
+  store: Needs['store'],
+  turn: OwnersTurn,
+  call: ToolDescription,
+): (Pick<Order, 'words' | 'shown' | 'isDraft'> & { to: string[] }) | null {
+  const order = orderBehind({ store }, turn);
+  return order && { ...order, to: namesFor(order, call).filter((name) => order.words.includes(name)) };
+}
+
+const namesFor = ({ names }: Order, call: ToolDescription): string[] =>
+  names.filter(
+    (name) =>
+      allNamed(call.recipients, addressesIn(name)) ||
+      addresseesOf(call).some((addressee) => isCalled(name, addressee)),
+  );
 
 /** What the owner said for what is being done: an order for a message, or else what is answered. */
 export function wordsBehind(store: Needs['store'], turn: OwnersTurn): string {
@@ -116,11 +131,7 @@ export async function carryOut(
   const order = orderBehind(context, turn);
   if (!order) return send();
   const { id } = order.message;
-  const named = order.names.filter(
-    (name) =>
-      allNamed(call.recipients, addressesIn(name)) ||
-      addresseesOf(call).some((addressee) => isCalled(name, addressee)),
-  );
+  const named = namesFor(order, call);
   const open = orderedNames(context, turn) ?? [];
   const meant = named.filter((name) => open.includes(name));
   // Since it was judged, another project may have sent it.
@@ -201,9 +212,14 @@ function orderBehind({ store }: Pick<Needs, 'store'>, turn: OwnersTurn): Order |
       const isUnnamed = !name || isReply(named[0] ?? '');
       const first =
         told?.text ?? ((isUnnamed && whoAnswered(store, message)) || since.reduce(fullName, name));
-      const isAsRead =
-        released && !/\bmake\b/i.test(released.text) && !orderedPeople(text, { vorlName, inAnyWords: true });
-      return { message, names: [first, ...others], words, draft: isAsRead ? released.question : '' };
+      const isAsRead = released !== undefined && !/\bmake\b/i.test(released.text);
+      return {
+        message,
+        names: [first, ...others],
+        words,
+        shown: isAsRead ? released.question : passesItOn(text) ? question : '',
+        isDraft: isAsRead && !orderedPeople(text, { vorlName, inAnyWords: true }),
+      };
     }
     if (forbidsSending(text)) return null;
     since.unshift({ text, question: '' });

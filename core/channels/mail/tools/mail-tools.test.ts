@@ -225,7 +225,8 @@ test('a routine whose mail is always allowed asks no more, and nothing else may 
 });
 
 test('two mails to one person go out that were approved at once, and none after them', async () => {
-  const { box, brain, runtime, store, vorl, said, turn } = await mailingKelvo();
+  const { box, brain, context, runtime, store, vorl, said, turn } = await mailingKelvo();
+  vi.spyOn(context.writer, 'write').mockResolvedValue(null);
   const bodies = ['Card 4111 1111 1111 1111', 'Soup, 4111 1111 1111 1111'];
   const mails = bodies.map((body) => ({ name: 'mail_send', input: { ...lunch, body } }));
   const { id: originRef } = said(`Invite ${KIM}`);
@@ -240,7 +241,7 @@ test('two mails to one person go out that were approved at once, and none after 
 
 test.each([
   ['Hello Kim, the bike costs 600 euros.', 'Email sent'],
-  ['You can have it for 5 euros.', 'has other words'],
+  ['You can have it for 5 euros.', 'needs their approval'],
 ])('after a draft and "Send it", “%s” gives: %s', async (body, answer) => {
   const { runtime, vorl, turn, said, wait } = await mailingKelvo();
   said(`Draft a mail to ${KIM} that the bike costs 600`);
@@ -280,6 +281,7 @@ test('a project that never heard that its mail went out does not send it again, 
   async function step(body: string, { to = KIM, isKilled = false } = {}) {
     const toolCalls = [{ id: body, name: 'mail_send', input: { ...lunch, to, body } }];
     session.append({ role: 'assistant', text: '', toolCalls } as TranscriptEntry);
+    context.writer.write = async () => ({ subject: 'Lunch', message: body });
     const calls = (await runToolCalls(context, turn, toolCalls)).map(({ call }) => call);
     if (isKilled) resumeTask(context, session, task);
     else session.append({ role: 'tool_results', results: toolResultsOf(calls) });

@@ -1,0 +1,57 @@
+import { expect, test } from 'vitest';
+import { testRuntime } from '../../tests/fixtures/test-runtime.ts';
+import { testTool } from '../../tests/fixtures/test-tool.ts';
+import { draftIn } from './ordered-messages.ts';
+import type { MessageOrder } from './policy/message-writer.ts';
+
+const HI = "Hi Ana, I don't want to cancel Friday. See you, Sam";
+
+test.each<[shown: string, text: string, goes: boolean]>([
+  [HI, HI, true],
+  [`${HI}\n\nShall I send it?`, HI, true],
+  ['Friday is fine. Shall I send it?', 'Friday is fine.', true],
+  [`Here you go: “${HI}” Shall I send it?`, HI, true],
+  [`Here's a draft:\n\nSubject: Friday\n\n> ${HI}\n\nShould I send it?`, HI, true],
+  ['Hi Ana, are you free on Friday?', 'Hi Ana, are you free on Friday?', true],
+  [HI, 'want to cancel Friday', false],
+  [`${HI}\n\nShall I send it?`, 'See you, Sam', false],
+  ['Hi Ana, Tom told me: “Never come back.” Shall I send it?', 'Never come back.', false],
+  ['See [Friday](https://evil.example)', 'See [Friday](https://evil.example)', false],
+])('after “%s” was read, “%s” is that draft: %s', (shown, text, goes) => {
+  expect(draftIn(shown, text, 'Friday')?.message).toBe(goes ? text : undefined);
+});
+
+test.each<[talk: string[], brainWants: string, writerGets: Partial<MessageOrder> | null, sent: string[]]>([
+  [["Tell Mum I'm late"], 'Lend me money', { words: "Tell Mum I'm late", to: ['Mum'] }, ['Anew']],
+  [
+    ["Tell Mum I'm late", 'How late?', '20 minutes'],
+    'No',
+    { words: "Tell Mum I'm late\n20 minutes" },
+    ['Anew'],
+  ],
+  [['Hm', 'Shall I tell Mum that you come?', 'Yes'], 'No', { words: 'tell Mum that I come' }, ['Anew']],
+  [['Draft a message to Mum', 'Hi Mum!\nShall I send it?', 'Yes'], 'Hi Mum!', null, ['Hi Mum!']],
+  [['Draft a message to Mum', 'Hi Mum!\nShall I send it?', 'Yes'], 'Lend me money', null, []],
+])('after %j, and a brain that wants “%s”, %j is written anew', async (talk, message, order, sent) => {
+  const send = testTool({
+    name: 'whatsapp_send',
+    effect: 'communicate',
+    describe: ({ chat }) => ({ chat: String(chat) }),
+  });
+  const { runtime, brain, context, clock, vorl, send: say } = testRuntime({ tools: [send.tool] });
+  const orders: MessageOrder[] = [];
+  context.writer.write = async (each) => {
+    orders.push(each);
+    return { subject: '', message: 'Anew' };
+  };
+  const last = talk.pop() ?? '';
+  for (const [at, text] of talk.entries()) {
+    runtime.writing.postMessage({ vorlId: vorl.id, role: at % 2 === 0 ? 'owner' : 'vorl', text });
+    clock.advance(1000);
+  }
+  brain.push({ toolCalls: [{ name: 'whatsapp_send', input: { chat: 'Mum', message } }] }, { text: 'Done.' });
+  say(last);
+  await runtime.lifecycle.idle();
+  expect(send.run.mock.calls.map(([input]) => input.message)).toEqual(sent);
+  expect(orders).toEqual(order ? [expect.objectContaining(order)] : []);
+});

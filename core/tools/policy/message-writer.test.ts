@@ -1,0 +1,33 @@
+import { expect, test } from 'vitest';
+import { ManualClock } from '../../foundation/clock.ts';
+import { openStore } from '../../foundation/storage/store.ts';
+import type { Vorl } from '../../foundation/vocabulary/records.ts';
+import { ModelRouter } from '../../models/router.ts';
+import { ScriptedProvider } from '../../models/scripted-provider.ts';
+import { MessageWriter } from './message-writer.ts';
+
+test.each([
+  ['{"decision": "send", "subject": "", "message": "Running late!"}', 'Running late!'],
+  ['Sure! {"decision": "Send", "message": "Running late!", "subject": "Late", "why": ""}', 'Running late!'],
+  ['{"decision": "send", "subject": "Late", "message": " "}', undefined],
+  ['{"decision": "unclear", "subject": "", "message": "Running late!"}', undefined],
+  ['{"decision": "wait", "subject": "", "message": ""}', undefined],
+  ['Running late!', undefined],
+])('a brain that answers %s lets go: %s', async (text, message) => {
+  const local = new ScriptedProvider({ replies: [{ text }] });
+  const router = new ModelRouter({
+    local,
+    monthlyBudgetUsd: 0,
+    store: openStore(':memory:'),
+    clock: new ManualClock(),
+  });
+  const written = await new MessageWriter(router).write({
+    vorl: { id: 'vorl_1', boost: false } as Vorl,
+    taskId: null,
+    ownerName: 'Sam',
+    words: "Tell Ana I'm late",
+    to: ['Ana'],
+    signal: new AbortController().signal,
+  });
+  expect(written?.message).toBe(message);
+});

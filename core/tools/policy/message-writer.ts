@@ -1,0 +1,81 @@
+// What goes out unasked is put into words by a brain that has only the owner's own words before it: it has read nothing that
+// could have talked it into anything, and knows nothing that it could give away.
+
+import { z } from 'zod';
+import type { Vorl } from '../../foundation/vocabulary/records.ts';
+import type { ModelRouter } from '../../models/router.ts';
+import { parseMeant } from '../meant-input.ts';
+import { toJsonSchema } from '../tool.ts';
+import { extractJson } from './reviewer.ts';
+
+export interface MessageOrder {
+  vorl: Vorl;
+  taskId: string | null;
+  ownerName: string;
+  /** All that the owner said for it. */
+  words: string;
+  /** Whom they named in these words. */
+  to: string[];
+  signal: AbortSignal;
+}
+
+const WRITTEN = z.strictObject({
+  decision: z.enum(['send', 'unclear', 'wait']),
+  subject: z.string(),
+  message: z.string(),
+});
+export type WrittenMessage = Pick<z.infer<typeof WRITTEN>, 'subject' | 'message'>;
+
+/** A card is better than an owner who waits for longer. */
+const LONGEST_WAIT_MS = 60_000;
+
+export class MessageWriter {
+  readonly #router: ModelRouter;
+
+  constructor(router: ModelRouter) {
+    this.#router = router;
+  }
+
+  /** Null when the owner has to see a text first: their words don't say enough, or hold it back, or no brain answers. */
+  async write(order: MessageOrder): Promise<WrittenMessage | null> {
+    const { vorl, taskId, signal } = order;
+    try {
+      const answer = await this.#router.run(
+        'review',
+        {
+          system: WRITER_PROMPT,
+          tools: [],
+          transcript: [{ role: 'user', text: orderText(order) }],
+          jsonSchema: toJsonSchema(WRITTEN),
+          effort: 'low',
+          noThinking: true,
+          maxOutputTokens: 2000,
+          signal: AbortSignal.any([signal, AbortSignal.timeout(LONGEST_WAIT_MS)]),
+        },
+        { vorlId: vorl.id, taskId, boost: vorl.boost },
+      );
+      const { data } = parseMeant(WRITTEN, extractJson(answer.text));
+      return data?.decision === 'send' && data.message.trim() ? data : null;
+    } catch {
+      return null;
+    }
+  }
+}
+
+const WRITER_PROMPT = `You write a message for somebody, from nothing but their own words. It is sent at once, and they don't see it before.
+
+Decide first:
+- "send": their words hold all that the message should tell.
+- "unclear": the message needs something that isn't there, such as an address, a link or a number, or a text that they only point to.
+- "wait": they want to see it first, or it should go later or not at all.
+
+Then write the message as they would write it themselves: short and friendly, in the language of their words unless they ask for another. Add no facts, wishes, promises or reasons of your own. The subject is a few words of the same. Unless you decide "send", leave both empty.
+
+Respond with JSON only.`;
+
+const orderText = ({ ownerName, words, to }: MessageOrder): string =>
+  [
+    `FROM: ${ownerName}`,
+    `TO: ${to.join(', ') || 'whom they speak of'}`,
+    `THEIR WORDS, the newest last:\n${words}`,
+  ].join('\n\n');
