@@ -118,6 +118,21 @@ describe('when the brain', () => {
     expect(said.map(({ text }) => text)).toEqual([...expected, 'Better now.']);
   });
 
+  test('says nothing to what was written while it answered, its owner reads that too', async () => {
+    const replies = [{ text: 'Hi!' }, {}, {}];
+    const brain = new ScriptedProvider({
+      handler: (_, at) => {
+        if (at === 0) kelvo.send('And now?');
+        return replies[at] ?? {};
+      },
+    });
+    const kelvo = testRuntime({ brain });
+    kelvo.send('Hello');
+    await kelvo.runtime.lifecycle.idle();
+    const said = kelvo.chat().filter(({ role }) => role === 'vorl');
+    expect(said.map(({ text }) => text)).toEqual(['Hi!', TANGLED]);
+  });
+
   test('is busy, the vorl tries again twice', async () => {
     vi.useFakeTimers();
     const brain = new ScriptedProvider({

@@ -108,6 +108,8 @@ class ConversationTurn {
   readonly #soFar: TurnSoFar;
   readonly #brain: TurnBrain;
   readonly #done: DoneCalls = new Map();
+  /** What stood last in the chat when the turn began. */
+  readonly #lastBefore: string | undefined;
 
   constructor(context: RuntimeContext, { vorl, messages, signal, session, voice, answered }: TurnParts) {
     this.#context = context;
@@ -117,6 +119,7 @@ class ConversationTurn {
     this.#session = session;
     this.#voice = voice;
     this.#answered = answered;
+    this.#lastBefore = this.#lastInChat()?.id;
     this.#style = ownerStyle(context, vorl.id, voice.channel);
     const canSearch = offers(session.record.tools, 'search_web') && context.web.searchEnabled();
     this.#soFar = startOfTurn(context, vorl, { chat: vorl.id, messages, canSearch });
@@ -349,9 +352,14 @@ class ConversationTurn {
   /** The owner wrote and has no answer yet; a card is one, "Let me check" is none. */
   #isStillWaitedFor(): boolean {
     if (this.#messages.length === 0) return false;
-    const [newest] = this.#context.store.listMessages(this.#vorl.id, { limit: 1 });
-    if (newest?.role === 'owner') return !this.#voice.hasSpoken;
+    const newest = this.#lastInChat();
+    // An answer to what was written before can come after their message.
+    if (newest?.role === 'owner' || newest?.id === this.#lastBefore) return !this.#voice.hasSpoken;
     return newest?.kind === 'text' && LOOKUP_TOOLS.has(this.#soFar.results.at(-1)?.name ?? '');
+  }
+
+  #lastInChat(): Message | undefined {
+    return this.#context.store.listMessages(this.#vorl.id, { limit: 1 })[0];
   }
 
   #hangUpAfter(reply: string): void {

@@ -166,6 +166,9 @@ describe.skipIf(!chromiumPath)("a project's browser", { timeout: 120_000 }, () =
       '/bank':
         html(`<h1>Is it right?</h1><table><tr><td>To<td id=who>Paulo Reis<tr><td>Amount<td>184.50 euros</table>
         <form method=post action=/done><button>Confirm transfer</button></form>`),
+      '/club': html(
+        '<p id=who>Sam<p>One more year: 90 euros</p><form method=post><button>Renew</button></form>',
+      ),
       '/mail':
         html(`<main><p>Inbox (3)</p><div role=dialog><b id=who>Ana</b> <label>Message <textarea>Late</textarea></label>
         <button>Send</button></div></main>`),
@@ -177,6 +180,7 @@ describe.skipIf(!chromiumPath)("a project's browser", { timeout: 120_000 }, () =
     for (const [path, target, says] of [
       ['/shop', 'Place order', ['Deliver to', 'Rua das Flores 24', 'Kite 3 € 3.50', 'Total € 32.00']],
       ['/bank', 'Confirm transfer', ['To Paulo Reis', 'Amount 184.50 euros']],
+      ['/club', 'Renew', ['Sam', 'One more year: 90 euros']],
       ['/mail', 'Send', ['Ana Message Send']],
     ] as const) {
       await call('browser_open', { url: site.url + path });

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { confirmsLetter, effectOfClick, effectOfYes, isSetUp } from './click-effects.ts';
+import { confirmsLetter, effectOfClick, effectOfYes, isSetUp, paysBeside } from './click-effects.ts';
 
 test.each([
   ['purchase', 'Buy|Kaufen|Acheter|Comprar|Acquista|Kopen'],
@@ -81,4 +81,14 @@ test.each([
   ['https://shop.example/', 'Approve https://bank.example/x', false],
 ])('on %s, the link "%s" confirms something: %s', (page, link, confirms) => {
   expect(confirmsLetter(page, link)).toBe(confirms);
+});
+
+const REVIEW = 'Deliver to Sam, Rua das Flores 24. Visa ending in 1234. Total: 900 euros';
+test.each([
+  ['Confirm|Complete|Book|Subscribe now|Top up|Confirm and reserve|Jetzt buchen', 'Total: €900', true],
+  ['Continue|OK|Weiter', REVIEW, true],
+  ['Continue|Checkout|Add to basket|Accept all|Next|Submit review', 'Total: €900', false],
+  ['Confirm|Book|Continue', 'Tuesday at 9, for 2 people, call 555 1234', false],
+])('%s beside "%s" pays: %s', (names, around, pays) => {
+  for (const name of names.split('|')) expect(paysBeside(name, around), name).toBe(pays);
 });

@@ -35,9 +35,11 @@ const AGREES =
   wordSet(`ok okay yes ja oui sí si sim sure confirm continue proceed bestätigen fortfahren weiter confirmer continuer
   confirmar continuar conferma continua bevestigen doorgaan`);
 
-/** What pays only together with a word of the next list: "Confirm transfer", "Order now". */
+/** What pays only together with a word of the next list, or beside a price: "Confirm transfer", "Order now", "Renew". */
 const SETTLES =
   wordSet(`now confirm complete finish finalize finalise place submit approve authorize authorise
+  book reserve renew upgrade join topup buchen reservieren verlängern aufladen réserver renouveler recharger
+  reservar renovar recargar carregar prenota prenotare rinnova ricarica boek boeken reserveer reserveren verleng opwaarderen
   jetzt sofort bestätigen abschließen aufgeben ausführen freigeben
   maintenant confirmer valider passer finaliser ahora ya agora confirmar finalizar completar realizar fazer tramitar
   ora subito conferma confermare completa completare effettua nu bevestigen bevestig afronden`);
@@ -46,6 +48,10 @@ const PAID =
   wordSet(`order payment money booking reservation subscription subscribe trade bid bet gebot reservierung abonnement abo réservation abonner reserva suscripción assinatura prenotazione reservering bestellung kauf zahlung überweisung buchung
   commande commander achat paiement virement pedido pedir pago pagamento transferencia transferência
   ordine ordina acquisto bonifico bestelling aankoop betaling overboeking overschrijving geld argent dinero dinheiro denaro`);
+
+const PRICE = /\p{Sc} ?\d|\d ?(?:\p{Sc}|(?:euros?|dollars?|pounds?|EUR|USD|GBP|CHF|kr|zł)(?!\p{L}))/iu;
+/** "•••• 1234", "Visa ending in 1234" */
+const SAVED_CARD = /[•*·…x] ?\d{4}(?!\d)|(?:end|termin|eindig)\p{L}*(?: \p{L}+){1,2} \d{4}(?!\d)/iu;
 
 /** What such a name may also hold. */
 const FILLERS =
@@ -131,6 +137,16 @@ function effectOfOrder(parts: string[][]): Effect {
     .flatMap((words) => [words[0] ?? '', words.at(-1) ?? '']);
   if (ends.some((word) => DELETES.has(word))) return 'delete';
   return ends.some((word) => SENDS.has(word)) ? 'communicate' : 'modify';
+}
+
+/**
+ * Whether a button pays what stands beside it. "Continue" does so only where a card has been chosen: before that, it leads on
+ * to where an address or a card is filled in.
+ */
+export function paysBeside(name: string, around: string): boolean {
+  const words = wordsOf(name.replace(/^top[ -]up/i, 'topup'));
+  if (!PRICE.test(around) || !words.every((word) => KNOWN.has(word))) return false;
+  return words.some((word) => SETTLES.has(word)) || (agrees(name) && SAVED_CARD.test(around));
 }
 
 /** Whether a button lets those in whose addresses stand beside it. */

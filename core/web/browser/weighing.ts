@@ -15,6 +15,7 @@ import {
   effectOfYes,
   invites,
   isSetUp,
+  paysBeside,
   replies,
 } from './click-effects.ts';
 import {
@@ -30,6 +31,8 @@ import {
 const LONGEST_QUESTION = 400;
 /** A longer one is a whole page, and what it tells of accounts may be a mail. */
 const LONGEST_FORM = 3000;
+/** What an order comes to stands in one box with its button, or near it. */
+const LONGEST_SUM = 1500;
 const MOST_SHOWN = 50;
 
 export interface Step {
@@ -66,7 +69,11 @@ export async function weighClick(page: Page, written: string, agreeTo = '', type
   const isInvitation = isButton && people !== '' && names.some(invites);
   const isReply =
     isButton && names.some(replies) && (typed !== '' || (await element.evaluate(isAnythingWritten)));
-  const isPayment = isButton && form.text.length < LONGEST_FORM && holdsAccount(form.text);
+  const beside = isButton ? (await element.evaluate(wordsAround, LONGEST_SUM)).words : '';
+  const isPayment =
+    isButton &&
+    ((form.text.length < LONGEST_FORM && holdsAccount(form.text)) ||
+      names.some((each) => paysBeside(each, beside)));
   const effect = strictestEffect(
     isPayment ? 'purchase' : 'modify',
     ...names.map(weigh),
@@ -150,19 +157,20 @@ function isAnythingWritten({ ownerDocument }: Element): boolean {
 
 /** What a button answers: all that a small window says before it asks, elsewhere the last question alone. */
 async function questionAround(element: ElementHandle): Promise<string> {
-  const text = await element.evaluate(wordsAround, LONGEST_QUESTION);
-  return collapseSpaces(text.replace(/[^?]*$/, ''));
+  const { words, isWindow } = await element.evaluate(wordsAround, LONGEST_QUESTION);
+  const question = isWindow ? words : (words.match(/[^.!?\n]+\?/g)?.at(-1) ?? '');
+  return collapseSpaces(question.replace(/[^?]*$/, ''));
 }
 
 /** Runs in the page. */
-function wordsAround(element: Node, longest: number): string {
+function wordsAround(element: Node, longest: number): { words: string; isWindow: boolean } {
   let words = '';
   for (let around = element.parentElement; around; around = around.parentElement) {
     // biome-ignore lint/performance/useDomNodeTextContent: what is hidden asks nothing.
     const { innerText } = around;
     if (innerText.length > longest) break;
     words = innerText;
-    if (around.matches('[role=dialog], [role=alertdialog], dialog')) return words;
+    if (around.matches('[role=dialog], [role=alertdialog], dialog')) return { words, isWindow: true };
   }
-  return words.match(/[^.!?\n]+\?/g)?.at(-1) ?? '';
+  return { words, isWindow: false };
 }
