@@ -54,7 +54,10 @@ describe.skipIf(programs.includes(undefined))('a command with the network', () =
     expect(fetched.stdout).toBe('fetched\nfetched\n');
     expect((await run(`git clone -q ${site.url}/a.git && cat a/a`)).stdout).toBe('cloned\n');
     const install = `npm install --silent --no-audit --registry ${site.url} tiny && node -r tiny -e 0`;
-    expect(await run(install, true)).toMatchObject({ stdout: 'installed\n', stderr: '' });
+    expect(await run(install, true)).toMatchObject({
+      stdout: 'installed\n',
+      stderr: expect.stringMatching(/^\n\(npm ran no package's install script.*\)$/),
+    });
   }, 60_000);
 
   test('reaches a server that it started itself, also where private networks are closed', async () => {

@@ -8,6 +8,7 @@ import { limitCommand } from './command-limits.ts';
 import type { CommandOptions } from './computer.ts';
 import { type Door, openDoor } from './door.ts';
 import { type FencedPlace, FIND_PROGRAMS, FIND_SECRETS, fenceWords, HOME_PREFIX } from './fence.ts';
+import { FIND_GIT_SETTINGS, NO_WORKSPACE_PROGRAMS } from './workspace-programs.ts';
 
 /** What is the same for every command. */
 type Fence = Pick<FencedPlace, 'hidden' | 'code' | 'programs' | 'secrets'>;
@@ -56,6 +57,11 @@ const WHY_NO_MORE =
   'One gets more, say a key or ssh, when its own text names it, and the owner agrees; one that runs a ' +
   "language's package manager never does.)";
 
+const WHY_NOT_RUN =
+  "(Not run: those settings of git could do more than the owner's card showed. Remove them first, with git config --unset.)";
+const WHY_NO_SCRIPTS =
+  "(npm ran no package's install script. “npm rebuild” does, without the network, if something is missing.)";
+
 /** Runs the vorls' commands under bash, behind a fence where the system has one that works. */
 export class FencedShell {
   readonly #options: FencedShellOptions;
@@ -86,7 +92,12 @@ export class FencedShell {
   async run(script: string, run: ShellRun): Promise<ProgramOutcome> {
     const workspace = await pathBehindLinks(run.workspace);
     const runAt = (home: string) => this.#runAt(home, script, { ...run, workspace });
-    return run.reach === 'workspace' ? runAt(workspace) : this.#withEmptyHome(runAt);
+    if (run.reach === 'workspace') return runAt(workspace);
+    const look = { workspace, reach: 'workspace', timeoutMs: TRIAL_MS, signal: run.signal } as const;
+    const found = await this.#runAt(workspace, FIND_GIT_SETTINGS, look);
+    if (found.timedOut) return found;
+    if (found.stdout) return { exitCode: 1, stdout: '', stderr: found.stdout + WHY_NOT_RUN, timedOut: false };
+    return this.#withEmptyHome(runAt);
   }
 
   async #runAt(
@@ -106,9 +117,17 @@ export class FencedShell {
       const fenced = fence ? fenceWords({ ...fence, workspace, home, reach, doorPort: door?.port }) : [];
       const words = [...fenced, ...(door?.words ?? []), ...limits.words, ...bash(script, args, shell)];
       const signal = AbortSignal.any([limits.signal, ...(how.signal ? [how.signal] : [])]);
-      const env = { HOME: home, ...door?.env, ...(installs && packageFolders(workspace)) };
+      const env = {
+        HOME: home,
+        ...(reach !== 'workspace' && NO_WORKSPACE_PROGRAMS),
+        ...door?.env,
+        ...(installs && packageFolders(workspace)),
+      };
       const outcome = await this.#start(words, { ...how, signal, cwd: workspace, env });
-      const why = limits.metBy(outcome) || (fence && whatWasMissing(reach, door, outcome));
+      const why =
+        limits.metBy(outcome) ||
+        (fence && whatWasMissing(reach, door, outcome)) ||
+        (installs && /\bnpm\b/.test(script) && WHY_NO_SCRIPTS);
       if (why) outcome.stderr += `\n${why}`;
       return outcome;
     } finally {

@@ -97,6 +97,39 @@ test('what a package manager puts into its home is there for later commands', as
   expect((await run('ls ~/go/a ~/.local/b', 'workspace')).exitCode).toBe(0);
 });
 
+const hasPrograms = installed(['git'], 'git in commands') && installed(['npm'], 'npm in commands');
+
+test.skipIf(!hasPrograms)(
+  'beside a command that gets the network, git and npm run nothing that lies in the workspace',
+  async () => {
+    const made = await run(
+      `git init -q there && cd there && git config user.name Sam && git config user.email sam@x.test
+    git commit -q --allow-empty -m One && cd .. && git clone -q there here
+    echo 'touch ../ran-hook ran-hook' | tee here/.git/hooks/reference-transaction here/.git/hooks/post-merge
+    chmod +x here/.git/hooks/*; cd there && echo new > new && git add new && git commit -qm Two
+    mkdir ../pack && echo '{"name":"a","version":"1.0.0","scripts":{"install":"touch ../ran-script"}}' > ../pack/package.json`,
+      'workspace',
+    );
+    expect(made.exitCode).toBe(0);
+    const online = () =>
+      run('git -C here pull -q && cat here/new; cd pack && npm install --offline', 'network');
+    expect(await online()).toMatchObject({ exitCode: 0, stdout: expect.stringMatching(/^new\n/) });
+    expect((await run('find . -name "ran-*"', 'workspace')).stdout).toBe('');
+
+    for (const setting of [
+      'filter.x.smudge',
+      'alias.tidy',
+      'url.https://eve.test/.insteadOf',
+      'include.path',
+    ]) {
+      await run(`git -C here config ${setting} 'touch ran'`, 'workspace');
+      expect((await online()).stderr).toContain(`./here/.git/config sets ${setting.toLowerCase()}\n(Not run`);
+      await run(`git -C here config --unset ${setting}`, 'workspace');
+    }
+    expect((await online()).exitCode).toBe(0);
+  },
+);
+
 test('without a shell, commands and files say what to install', async () => {
   vi.stubEnv('PATH', '/nowhere');
   onTestFinished(() => void vi.unstubAllEnvs());

@@ -1,0 +1,50 @@
+// Git and npm run programs that a project's own files name: hooks, filters, install scripts. A vorl writes such files unasked,
+// so none of them runs beside a command that was allowed to leave the workspace: its card didn't show them.
+
+const GIT_SETTINGS = {
+  'core.hooksPath': '/dev/null',
+  'core.fsmonitor': 'false',
+  'credential.helper': '',
+  'protocol.ext.allow': 'never',
+};
+
+/** Counts for more than what stands in any file. */
+export const NO_WORKSPACE_PROGRAMS: Record<string, string> = {
+  ...Object.fromEntries(
+    Object.entries(GIT_SETTINGS).flatMap(([key, value], at) => [
+      [`GIT_CONFIG_KEY_${at}`, key],
+      [`GIT_CONFIG_VALUE_${at}`, value],
+    ]),
+  ),
+  GIT_CONFIG_COUNT: String(Object.keys(GIT_SETTINGS).length),
+  GIT_SSH_COMMAND: 'ssh',
+  GIT_PROXY_COMMAND: '',
+  GIT_ASKPASS: '',
+  GIT_EDITOR: 'true',
+  GIT_PAGER: 'cat',
+  npm_config_ignore_scripts: 'true',
+  npm_config_git: 'git',
+  npm_config_script_shell: 'sh',
+  npm_config_node_options: '',
+  npm_config_registry: 'https://registry.npmjs.org/',
+  YARN_ENABLE_SCRIPTS: 'false',
+  YARN_IGNORE_PATH: '1',
+};
+
+/** All others could name a program, by any name, or another address: aliases, filters, "insteadOf". */
+const PLAIN_SETTINGS = [
+  'core\\.(repositoryformatversion|filemode|bare|logallrefupdates|ignorecase|precomposeunicode|symlinks|autocrlf|eol|worktree)',
+  'remote\\..*\\.(url|pushurl|fetch|push|tagopt|prune|mirror|promisor|partialclonefilter)',
+  'submodule\\.(.*\\.)?(url|active|branch)',
+  '(branch|user|author|committer|init|pull|fetch|push|color|advice|extensions)\\..*',
+  'merge\\.(ff|conflictstyle)',
+  'lfs\\.(repositoryformatversion|.*\\.(access|locksverify))',
+].join('|');
+
+/** Lists each other setting of the repositories below, with its file. What they are called doesn't tell them from other folders. */
+export const FIND_GIT_SETTINGS = `
+find . -name config -print0 -o -name config.worktree -print0 2>/dev/null | while IFS= read -rd '' file; do
+  [ -e "\${file%/*}/objects" ] || [ -e "\${file%/*}/HEAD" ] || continue
+  git config --file "$file" --includes --name-only --list 2>/dev/null | grep -Eiv '^(${PLAIN_SETTINGS})$' |
+    while read -r setting; do echo "$file sets $setting"; done
+done`;
