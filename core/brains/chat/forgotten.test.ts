@@ -70,6 +70,7 @@ test.each([
   ['Tell Bob that noon is fine', 'Sure! How was your day?', /day\?\n\nNothing has been sent\./],
   ['Tell Bob that noon is fine', "I'll let him know. Is he well?", /well\?\n\nNothing has been sent\./],
   ["Text Bob: I'm late. Start without me.", 'Sure!', /^Sure!\n\nNothing has been sent\./],
+  ['Tell me five Spanish words every day', 'Sure!', /^Sure!\n\nI haven't set that up yet\./],
   ['Research e-bikes', 'Sure!', /^Sure!\n\nI haven't started on that yet\./],
   ['Research e-bikes', "I've just started a project! What's your budget?", /haven't started on that yet\./],
   ['Start a project to compare e-bikes', 'Fun!', /^Fun!\n\nI haven't started on that yet\./],

@@ -7,6 +7,7 @@ import type { Activity, Task } from '../../foundation/vocabulary/records.ts';
 import { isAnswer, isGoAhead } from '../../tools/policy/follow-ups.ts';
 import { forbidsSending, peopleIn } from '../../tools/policy/orders.ts';
 import { orderedNames, wordsBehind } from '../../tools/policy/owner-order.ts';
+import { wantsItRegularly } from '../../tools/policy/routine-orders.ts';
 import type { RuntimeContext } from '../context.ts';
 import { asOneMessage } from '../prompts/owner-message.ts';
 import { asksForAlarm } from './alarm-requests.ts';
@@ -19,7 +20,7 @@ import {
   wantsWords,
 } from './requests.ts';
 import { ALARM_TOOLS, SENDING_TOOLS } from './telling-tools.ts';
-import { callsSince, hasBegunProject, hasBegunWork, type TurnSoFar } from './turn-so-far.ts';
+import { callsSince, hasBegunProject, hasBegunWork, hasSetAlarm, type TurnSoFar } from './turn-so-far.ts';
 
 interface Undone {
   /** Told to the brain, once. */
@@ -36,6 +37,10 @@ const NOTHING_SENT: Undone = {
 const NOT_STARTED: Undone = {
   doIt: "They want you to do something that nothing is running for: you haven't started a project. If it takes more than a few seconds (browsing, researching, making or changing something in one of their accounts), call start_task now with a self-contained goal that says what done looks like. If you can't do it, say so plainly. Never say you're on it, that it'll be ready soon, or that you'll ping them, unless you've really started it.",
   denial: "I haven't started on that yet. Tell me to go ahead and I'll start it now.",
+};
+const NOT_SET_UP: Undone = {
+  doIt: "They want that at regular times, and no routine is set. Call create_routine now, with a title, instructions and a schedule. If they named no time, choose one and tell them. Never say that it's set up unless it is.",
+  denial: "I haven't set that up yet. Tell me at what time you want it, and I'll try again.",
 };
 const NOTHING_SENT_NOTE = 'Nothing was actually sent: no email or message went out from this project.';
 const NOTHING_SET_NOTE = 'No alarm or reminder was actually set by this project.';
@@ -73,7 +78,9 @@ export function leftUndone(context: RuntimeContext, turn: TurnSoFar, reply: stri
   const isWorking = hasBegunWork(turn) || projects.length > 0;
   const [lastWords = ''] = /[^.!?…\n]*[.!\s]*$/.exec(beforeQuestion(text).told) ?? [];
   const isPromised = SAYS_SO.test(lastWords) || AGREES.test(text);
-  return asksForWork(asked) && !isWorking && isPromised ? NOT_STARTED : null;
+  if (!isPromised) return null;
+  if (wantsItRegularly(asked) && !asksForAlarm(asked)) return hasSetAlarm(turn) ? null : NOT_SET_UP;
+  return asksForWork(asked) && !isWorking ? NOT_STARTED : null;
 }
 
 /** "I can't send it", "No, there is none" */

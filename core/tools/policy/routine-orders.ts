@@ -150,6 +150,10 @@ function ordersNew(
 const wishesIn = (orders: string[], offer: string): string[] =>
   [...orders.filter((order) => !TELLS.test(order)), offer].map(inEnglish);
 
+/** Whether the owner tells the vorl to do something at regular times. */
+export const wantsItRegularly = (words: string): boolean =>
+  wishesIn(ordersIn(words), '').some((wish) => /\b(?:(?:every|each) (?!time)|daily\b)/.test(wish));
+
 /** Each word that tells what should end has to fit it. Where none does, it is what was named just before by its kind, too. */
 function ordersEnd({ orders, offer, before }: Said, about: string, kinds: string): boolean {
   const fits = fitting(thingsIn(`${about} ${kinds}`));
