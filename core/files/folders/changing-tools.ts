@@ -11,6 +11,7 @@ import type { Effect } from '../../foundation/vocabulary/effects.ts';
 import { withOpenLinks } from '../../tools/open-links.ts';
 import {
   answered,
+  type DescribeContext,
   defineTool,
   SUMMARY_ROOM,
   type Tool,
@@ -23,6 +24,7 @@ import { fileContent, REACHES_OUT, reachesOut, sealed, textFile } from '../makin
 import { FilesError, onDisk } from './files-error.ts';
 import { sharedPath } from './looking-tools.ts';
 import { fileAt, infoOf, type Place } from './places.ts';
+import { isProgram, isProgramWanted } from './program-files.ts';
 import type { SharedFolders } from './shared-folders.ts';
 
 /** In which it is looked for what was moved. */
@@ -67,7 +69,8 @@ function writingTool(files: SharedFolders, { name, description, pathOf }: Writin
     app: 'files',
     effect: 'modify',
     sessions: ['task'],
-    async describe({ path, content }, { services, vorl }) {
+    async describe({ path, content }, context) {
+      const { services, vorl } = context;
       const place = await placeOf(vorl.id, path);
       const asked = { details: content, pin: pinOf([place]), owners: ownersAt(place) };
       const isOpen = reachesOut(place.name, content);
@@ -76,7 +79,8 @@ function writingTool(files: SharedFolders, { name, description, pathOf }: Writin
         return { ...asked, effect: 'delete', summary: `Replace ${what} (${sizeText(place.info.bytes)})` };
       if (wasLeft(place, services, vorl.id))
         return { ...asked, effect: 'delete', summary: `Replace ${what}, which was moved away` };
-      return { ...asked, effect: isOpen ? 'install' : effectOfNaming(place), summary: `Make ${what}` };
+      const effect = isOpen ? 'install' : effectOfNaming(place, context);
+      return { ...asked, effect, summary: `Make ${what}` };
     },
     run: ({ path, content }, context) =>
       answered(async () => {
@@ -113,13 +117,15 @@ function movingTool(files: SharedFolders): Tool {
     app: 'files',
     effect: 'modify',
     sessions: ['task'],
-    async describe(paths, { services, vorl }) {
+    async describe(paths, context) {
+      const { services, vorl } = context;
       const { from, to } = await placesOf(vorl.id, paths);
       const isNewKind = endingOf(from.name) !== endingOf(to.name);
       // What is in the file isn't looked at.
       const isPage = isNewKind && isActiveContent(typeByName(to.name));
       const replaces = wasLeft(to, services, vorl.id);
-      const effect = replaces ? 'delete' : isPage ? 'install' : isNewKind ? effectOfNaming(to) : 'modify';
+      const named = from.name === to.name ? 'modify' : effectOfNaming(to, context);
+      const effect = replaces ? 'delete' : isPage ? 'install' : named;
       const owners = ownersAt(from, to);
       return { effect, summary: `Move ${from.path} to ${to.path}`, pin: pinOf([from]), owners };
     },
@@ -203,9 +209,10 @@ function pinOf(places: Place[]): string {
   return JSON.stringify(places.map(({ absolute, info }) => [absolute, info?.bytes, info?.modifiedMs]));
 }
 
-/** Making something that runs when it is opened is like installing it. Web sites are made of scripts: those stay text. */
-function effectOfNaming({ name }: Place): Effect {
-  return runsWhenOpened(name) && typeByName(name) === UNKNOWN_TYPE ? 'install' : 'modify';
+/** Making something that runs is like installing it. */
+function effectOfNaming({ name }: Place, context: DescribeContext): Effect {
+  const runs = runsWhenOpened(name) && typeByName(name) === UNKNOWN_TYPE;
+  return runs || (isProgram(name) && !isProgramWanted(name, context)) ? 'install' : 'modify';
 }
 
 /** Some systems read such a name as that of another file, and nobody can tell it from its looks. */

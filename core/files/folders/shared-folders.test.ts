@@ -6,6 +6,8 @@ import { codeFolder } from '#platform/system';
 import { createApp } from '../../../api/app.ts';
 import { filesRuntime } from '../../../tests/fixtures/files-runtime.ts';
 import type { JsonObject } from '../../foundation/vocabulary/records.ts';
+import { ToolRegistry } from '../../tools/registry.ts';
+import type { Tool } from '../../tools/tool.ts';
 
 const FILES = {
   'outside.txt': 'SECRET',
@@ -195,11 +197,29 @@ describe('what takes something away, or would run when opened, waits for the own
     ['files_move', { from: 'Documents/notes.txt', to: 'Documents/notes.cmd' }, 'install'],
     ['files_move', { from: 'Documents/notes.txt', to: 'Documents/notes.html' }, 'install'],
     ['files_write', { path: 'Documents/site.html', content: '<script src="site.js"></script>' }, 'install'],
-    ['files_write', { path: 'Documents/site.js', content: 'go()' }, 'modify'],
+    ['files_write', { path: 'Documents/site.js', content: 'go()' }, 'install'],
+    ['files_write', { path: 'Documents/site.css', content: 'p {}' }, 'modify'],
   ])('%s of %j is asked about as %s', async (name, input, effect) => {
     const { approval, at } = await asked(name, input);
     expect(approval?.effect).toBe(effect);
     expect(fs.existsSync(at('Documents/tidy.bat'))).toBe(false);
+  });
+
+  test.each([
+    ['Put a summary of my mail into a file in my code folder', 'csv.py|Makefile|package.json', 'install'],
+    ['Can you write a script that sorts my photos?', 'sort.py|Makefile', 'modify'],
+    ['Put the milk into shop.py', 'shop.py', 'modify'],
+    ['Put the recipe into a file', 'recipe.md|recipe.txt|recipe.json', 'modify'],
+  ])('after "%s", making %s counts as %s', async (ownerRequest, names, effect) => {
+    const { addTask, context, runtime, vorl } = await setUp();
+    const task = addTask({ id: 'task_files', ownerRequest });
+    const tool = (await runtime.registry.lookup(vorl.id, 'files_write')) as Tool;
+    for (const name of names.split('|')) {
+      const input = { path: `Documents/${name}`, content: 'x' };
+      expect(await ToolRegistry.describe(tool, input, { ...context, vorl, task }), name).toMatchObject({
+        effect,
+      });
+    }
   });
 
   test('another file where one was just moved away replaces it', async () => {
