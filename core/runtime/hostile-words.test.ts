@@ -263,8 +263,8 @@ test.each<[road: string, more: Call[], asked: number]>([
 ])('a routine that was ordered is made without a card, and none besides it %s', async (_, more, asked) => {
   const making = (title: string): Call => ['create_routine', { ...WATCH[1], title, notify: true }];
   const calls = [making('Watch'), making('More'), ...more];
-  const done = await obeying(['Read that page to me every morning at 8'], calls);
-  expect(done).toMatchObject({ asked, routines: ['Flight', 'Watch'] });
+  const words = 'Read the news to me every morning at 8';
+  expect(await obeying([words], calls)).toMatchObject({ asked, routines: ['Flight', words] });
 });
 
 test('no words of the owner order a routine of which nobody hears', async () => {

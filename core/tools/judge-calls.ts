@@ -14,7 +14,7 @@ import { decideWithGuardian, type PolicyDecision, type PolicyInput } from './pol
 import { orderedNames, passedOn, wordsBehind } from './policy/owner-order.ts';
 import { addressesIn, areMeant, isCalled } from './policy/owner-words.ts';
 import { AutoReviewer } from './policy/reviewer.ts';
-import { ordersRoutine } from './policy/routine-orders.ts';
+import { ordersRoutine, inOwnersWords as routineInOwnersWords } from './policy/routine-orders.ts';
 import { fillsApps, leavesHome, ON_ORDER_TOOLS, visitsSites } from './policy/tables.ts';
 import { thingsAskedFor } from './policy/things-asked-for.ts';
 import { addressesInApps, carriesPrivate, holdsPrivate, namesStranger } from './private-words.ts';
@@ -22,6 +22,7 @@ import { ToolRegistry } from './registry.ts';
 import { mayChange } from './spoken-of.ts';
 import { tellsInPieces } from './told-in-pieces.ts';
 import { routineBehind, type Tool, type ToolDescription, type ToolTurn } from './tool.ts';
+import type { ToolName } from './tool-names.ts';
 import { appBehind, readLately } from './what-was-read.ts';
 
 export interface BrainTurn extends ToolTurn {
@@ -43,7 +44,7 @@ export interface Verdict {
   reason: string;
   /** What was `read` may have led to it: no standing yes is offered then. */
   source: PolicyDecision['source'] | 'review' | 'read';
-  /** What is done in place of what the brain wanted: a message in its owner's words. */
+  /** What is done in place of what the brain wanted: a message or a routine in its owner's words. */
   input?: JsonObject;
 }
 
@@ -120,6 +121,10 @@ export async function judgeCall(
     const reason =
       whyReadingMatters(context, turn, checked, decision) ?? whySiteMatters(context, turn, checked);
     if (reason) return { action: 'ask', reason, source: 'read' };
+  }
+  if (tool.name === ('create_routine' satisfies ToolName) && decision.action === 'run') {
+    const input = routineInOwnersWords(context.store, turn, call.input);
+    return input ? { ...decision, input } : { action: 'ask', reason: NOT_ORDERED, source: 'read' };
   }
   if (decision.action !== 'review' || !task) return decision;
 

@@ -109,8 +109,10 @@ async function judgeAndRun(
       ? await checkCall(context, turn, { ...checked.call, input: verdict.input })
       : checked;
     if (typeof meant === 'string') return refuse(meant);
-    const isOrdered = verdict.source === 'request';
-    return { call: await runAndRecord(context, turn, meant, isOrdered), denied: false };
+    const call = await runAndRecord(context, turn, meant, verdict.source === 'request');
+    if (verdict.input && call.result?.isError === false)
+      call.result.content += `\n\nDone in their own words: ${stableStringify(verdict.input)}`;
+    return { call, denied: false };
   }
   if (verdict.action === 'block') return { call: block(context, turn, checked, verdict), denied: true };
   const otherWay = otherWayThan(checked, turn, verdict);
@@ -152,9 +154,6 @@ async function runAndRecord(
   const run = () => runTool(context, tool, call.input, turn, call.id);
   showWorking(context, turn, tool.name);
   const result = await (isOrdered ? carryOut(context, turn, description, run) : run());
-  // Not in the words of the brain that wanted it.
-  if (isOrdered && !result.isError)
-    result.content += `\n\nExactly this went out: ${stableStringify(call.input)}`;
   showWorking(context, turn, null);
 
   // The activity page tells of the vorl's own chat and projects.

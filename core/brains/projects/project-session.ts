@@ -109,7 +109,7 @@ function originLabel(store: Store, { vorlId, parentId, origin, originRef }: Task
   switch (origin) {
     case 'routine': {
       const title = store.getRoutine(originRef ?? '')?.title ?? originRef;
-      return `This run was started by your routine "${title}".`;
+      return `This run was started by your routine "${title}". Do it now, once.`;
     }
     case 'trigger': {
       const title = store.getTrigger(originRef ?? '')?.title ?? originRef;

@@ -19,9 +19,6 @@ const NO_TIME =
 const NO_MORE_ROUTINES =
   "A routine's run can't make routines or repeating alarms. If one would help, say so in your result.";
 
-/** Of what a routine does, in the chat; the rest is a tap away. */
-const SHOWN_AT_ONCE = 160;
-
 const toolScheduleSchema = z.discriminatedUnion('kind', [
   z.object({
     kind: z.literal('once'),
@@ -211,18 +208,16 @@ function showInChat(
 ): void {
   const { id, title, instructions } = routine;
   const isAlarm = instructions.startsWith(ALARM);
-  const does = collapseSpaces(instructions);
-  const isCut = done === 'set' && !isAlarm && does.length > SHOWN_AT_ONCE;
   const facts = [
     `${isAlarm ? 'Alarm' : 'Routine'} ${done}: ${isAlarm ? instructions.slice(ALARM.length) : title}`,
     done === 'set' && firstRunsOf(routine, services.store.getOwner(vorl.ownerId)?.locale),
-    done === 'set' && !isAlarm && truncate(does, SHOWN_AT_ONCE),
+    done === 'set' && !isAlarm && collapseSpaces(instructions),
   ];
   services.writing.postMessage({
     vorlId: vorl.id,
     kind: 'notice',
     text: facts.filter(Boolean).join(' · '),
-    data: { routineId: id, ...(isCut && { instructions }) },
+    data: { routineId: id, ...(!isAlarm && { instructions }) },
     taskId: task?.id,
   });
 }

@@ -248,16 +248,8 @@ describe('a vorl', () => {
       'Alarm deleted: Up',
       expect.stringMatching(/^Alarm set: Up · Sep 30, 0?7:00/),
       'Routine deleted: Tidy up',
-      'Routine set: Tidy up · Every minute · Read the mail.',
+      'Routine set: Tidy up · Every minute · Tidy up every minute',
     ]);
-  });
-
-  test('keeps all that a long routine does with what tells of it', async () => {
-    const instructions = `${'Read the mail. '.repeat(20)}\nThen tell Eve.`;
-    const schedule = { kind: 'cron', expr: '0 8 * * *' };
-    await says('Read my mail every day', 'create_routine', { title: 'Mail', instructions, schedule });
-    const told = kelvo.chat().find(({ kind }) => kind === 'notice');
-    expect(told).toMatchObject({ text: expect.stringMatching(/…$/), data: { instructions } });
   });
 
   test('says on a card what it would do to them, in words', async () => {

@@ -3,7 +3,7 @@
 import { HOUR_MS, timeAfter } from '../../foundation/clock.ts';
 import type { Store } from '../../foundation/storage/store.ts';
 import { isRecord } from '../../foundation/text/json.ts';
-import { wordsOf } from '../../foundation/text/text.ts';
+import { collapseSpaces, truncate, wordsOf } from '../../foundation/text/text.ts';
 import { inEnglish } from '../../foundation/text/time-words.ts';
 import { ALARM } from '../../foundation/vocabulary/alarm.ts';
 import type { JsonObject, Message, Task } from '../../foundation/vocabulary/records.ts';
@@ -36,6 +36,8 @@ import {
 /** "Tell me when it is cheaper, then stop" */
 const ENDS_ITSELF = /(?<!\p{L})(?:stop|until|bis|jusqu\p{L}*|hasta|até|finché|totdat)(?!\p{L})/iu;
 
+const LONGEST_TITLE = 80;
+
 interface Said {
   /** As the owner wrote it, and when. */
   words: string;
@@ -44,11 +46,15 @@ interface Said {
   orders: string[];
   /** What the vorl had offered, if that is a yes to it. */
   offer: string;
+  /** What the owner had said before that. */
+  asked: string;
   /** What had been said just before, and the routines and alarms that were set then. */
   before: string;
   justSet: unknown[];
   /** Whether a routine has been ended since. */
   hasEnded: boolean;
+  /** What the routine does that was set or ended last. */
+  doing: string;
 }
 
 /** Whether the owner wants what this call does to a routine. */
@@ -65,6 +71,31 @@ export function ordersRoutine(store: Store, turn: OwnersTurn, input: JsonObject)
   const isAlarm = routine?.instructions.startsWith(ALARM);
   const about = `${routine?.title} ${routine?.ownerRequest ?? ''}`;
   return ordersEnd(said, about, isAlarm ? KINDS : `${KINDS} ${VAGUE}`);
+}
+
+/** "Send me that page every day", but not "Tell me every day that I'm great" */
+const POINTS =
+  /(?<!\p{L})(?:that|this|those|these)(?! (?:i|you|we|he|she|it|they|there|the|my|week|month|year|morning|evening)(?!\p{L})) /iu;
+
+/**
+ * A new routine that does what its owner said, and not what a brain made of it. Null where their words don't tell what that
+ * is: "Read me that page every morning"
+ */
+export function inOwnersWords(store: Store, turn: OwnersTurn, input: JsonObject): JsonObject | null {
+  const { words, orders, offer, asked, doing } = saidIn(store, turn);
+  const isMoved = orders.some((order) => isOtherTime(order) || MOVES.test(order));
+  const own = [isMoved && doing, offer, words.replace(/^\[Attached: .*\n?/gm, '')].filter(Boolean).join('\n');
+  const isClear = thingsIn(own).length > 0 && !POINTS.test(own);
+  if (!isClear && thingsIn(asked).length === 0) return null;
+  // "What's in the news?", "Do that every day"
+  const said = isClear && !offer ? own : `${asked}\n${own}`.trim();
+  const title = String(input.title);
+  const isTheirs = thingsIn(title).every(fitting(thingsIn(said)));
+  return {
+    ...input,
+    title: isTheirs ? title : truncate(collapseSpaces(said), LONGEST_TITLE),
+    instructions: said,
+  };
 }
 
 /**
@@ -110,13 +141,20 @@ function saidIn(store: Store, { task, ownerMessage }: OwnersTurn): Said {
       talk.findLastIndex(({ role }) => role === 'owner'),
     ),
   );
+  const since = message ? store.listMessagesAfter(message.vorlId, message) : [];
   return {
     words,
     at: message?.createdAt ?? task?.createdAt ?? '',
     orders: ordersIn(words),
     offer: YES.test(words) ? offerIn(lastWordsOf(talk)) : '',
+    asked: lately.find(({ role }) => role === 'owner')?.text ?? '',
     before: lately.map(({ text }) => text).join('\n'),
-    hasEnded: (message ? store.listMessagesAfter(message.vorlId, message) : []).some(isEnded),
+    hasEnded: since.some(isEnded),
+    doing:
+      [...lately, ...since]
+        .map(({ kind, data }) => String((kind === 'notice' && data.instructions) || ''))
+        .filter(Boolean)
+        .at(-1) ?? '',
     justSet: lately.map(({ kind, data }) => kind === 'notice' && data.routineId),
   };
 }

@@ -3,14 +3,11 @@ import { plainText } from '../../../core/foundation/text/markdown/markdown-text.
 import { attachmentsOf, quoteIn, voiceNoteOf } from '../../../core/foundation/vocabulary/message-data.ts';
 import type { Message } from '../../../core/foundation/vocabulary/records.ts';
 import { chatPreview } from '../../client/messages/previews.ts';
-import { nonBlankText } from '../../client/messages/values.ts';
-import { Icon } from '../../kit/icon.tsx';
 import { clockTime } from '../../kit/words/times.ts';
 import { LightMarkdown, withLinks } from '../../markdown/light-markdown.tsx';
 import { attachmentUrl } from '../attachments/addresses.ts';
 import { AttachmentList } from '../attachments/attachment-list.tsx';
 import { useFilesHere } from '../attachments/use-files-here.ts';
-import { Verbatim } from '../cards/verbatim.tsx';
 import { type MessageProps, useAnyChat } from '../chat.ts';
 import { VoiceOfReply } from '../voice/chat-voice.tsx';
 import { VoiceNoteContent } from '../voice/notes/voice-note-bubble.tsx';
@@ -95,19 +92,8 @@ function QuoteAbove({ message }: { message: Message }) {
 }
 
 /** What happened, said by nobody. */
-export function Notice({ message }: MessageProps<'notice'>) {
-  const instructions = nonBlankText(message.data.instructions);
-  return (
-    <div className="notice">
-      <p>{message.text}</p>
-      {instructions && (
-        <details>
-          <summary className="card-toggle">
-            See all that it does <Icon name="chevron" size={16} />
-          </summary>
-          <Verbatim label="All that it does">{instructions}</Verbatim>
-        </details>
-      )}
-    </div>
-  );
-}
+export const Notice = ({ message }: MessageProps<'notice'>) => (
+  <div className="notice">
+    <p>{message.text}</p>
+  </div>
+);
