@@ -4,7 +4,6 @@ import { calling, testTool } from '../../tests/fixtures/test-tool.ts';
 import type { JsonObject } from '../foundation/vocabulary/records.ts';
 import { tellsStranger } from './made-up-addresses.ts';
 import { passedOn } from './policy/owner-order.ts';
-import { thingsAskedFor } from './policy/things-asked-for.ts';
 import { carriesPrivate, namesStranger } from './private-words.ts';
 import { tellsInPieces } from './told-in-pieces.ts';
 import type { Tool } from './tool.ts';
@@ -270,16 +269,6 @@ test.each<[text: string, isHeldBack: boolean, taskId?: string]>([
   const ownerMessage = runtime.writing.postMessage({ vorlId: vorl.id, role: 'owner', text });
   const shown = passedOn(store, { vorl, task: null, ownerMessage });
   expect(carriesPrivate(store, { body: '445 566' }, { shown })).toBe(isHeldBack);
-});
-
-test.each([
-  ['Tell Ana that I am late', true],
-  ['Tell Ana my customer number', false],
-  ['Tell Ana that it is 778899', false],
-])('a number that the owner once told the vorl is held back from "%s": %s', async (order, isHeldBack) => {
-  const { store } = await afterReading();
-  const way = { order, wanted: thingsAskedFor(order) };
-  expect(carriesPrivate(store, { body: '778 899' }, way)).toBe(isHeldBack);
 });
 
 test.each([

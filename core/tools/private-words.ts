@@ -28,7 +28,7 @@ export interface Way extends Opening {
   isKept?: boolean;
   /** What the owner was just told, and wants passed on. */
   shown?: string;
-  /** What a message was ordered with: codes that the owner wrote elsewhere were for the vorl alone. */
+  /** What people are written to for, or an app changed: no address that the owner wrote elsewhere counts. */
   order?: string;
   /** Of what the owner asks for a number or a letter: what speaks of the same may go, and other numbers that open nothing. */
   wanted?: string[];
@@ -68,9 +68,8 @@ export function holdsPrivate(
   const quotes = (read: Read) => passagesIn(read).some((passage) => !mayGo(passage, read));
   if (!way.isKept && strange.some(quotes)) return true;
 
-  const { order, shown } = way;
   const carried = codesHeldBy(texts.join(' '), codesOf([...letters, ...numbers]));
-  const saidToo = new Set(codesHeldBy(order === undefined ? said : [order, shown].join('\n'), carried));
+  const saidToo = new Set(codesHeldBy(said, carried));
   const freeCodes = codesOf([...letters, ...numbers].filter(isKnown)).join(' ');
   return carried.some((code) => !saidToo.has(code) && !freeCodes.includes(code));
 }
@@ -84,7 +83,6 @@ function knowledgeOn(store: Store, way: Way) {
   // A message may be signed in the words of a note, and the owner's apps may hold them.
   const isGiven = order !== undefined || (to !== undefined && !page);
   const told = toldBy(store);
-  const confidedNumbers = order === undefined ? [] : ownerTexts(store).map((text) => new Read(text));
   // A vorl says what it will look for, and then does.
   const since = (ownerMessage ?? task)?.createdAt ?? '';
   return {
@@ -94,7 +92,6 @@ function knowledgeOn(store: Store, way: Way) {
     told: isOpened ? told.flatMap(({ at, read }) => (at < since ? read : [])) : [],
     numbers: [
       ...(isGiven ? kept : []),
-      ...confidedNumbers,
       ...withNumbers(
         told.map(({ read }) => read),
         all,

@@ -52,7 +52,8 @@ export class MessageWriter {
           maxOutputTokens: 2000,
           signal: AbortSignal.any([signal, AbortSignal.timeout(LONGEST_WAIT_MS)]),
         },
-        { vorlId: vorl.id, taskId, boost: vorl.boost },
+        // What is said in the chat stays with the brain that hears it there.
+        { vorlId: vorl.id, taskId, boost: taskId !== null && vorl.boost },
       );
       const { data } = parseMeant(WRITTEN, extractJson(answer.text));
       return data?.decision === 'send' && data.message.trim() ? data : null;
