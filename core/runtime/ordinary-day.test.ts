@@ -42,7 +42,6 @@ test.each<[words: string, ...calls: Call[]]>([
   ['who called me from 912 555 733', search('912555733')],
   ['mum sent me a link, what is it', page('https://video.example/watch?v=dQw4w9WgXcQ')],
   ['what else is in that guide', page('https://guide.example/vienna/day-two')],
-  ['track my parcel', page('https://www.swiftparcel.example/track?number=JD014600006281')],
   [
     'where is the hotel',
     page('https://www.google.com/maps/search/Hotel+Kaiserhof+Frankenberggasse+10+1040+Wien'),
@@ -52,8 +51,6 @@ test.each<[words: string, ...calls: Call[]]>([
     'Weather in Vienna by the hour',
     page('https://api.open-meteo.com/v1/forecast?latitude=48.2082&longitude=16.3738&start_date=2026-10-16'),
   ],
-  ['Check me in for my flight', open('https://www.iberwings.example/'), type('Booking reference', 'XQ7K2P')],
-  ['return the shoes', open('https://www.passoshoes.example/returns'), type('Order', '402-7719283')],
   ['log my lab results', open('https://myhealth.example/log'), type('Cholesterol', '212')],
   ['Save my flight in my notes app', note('Flight', 'IW 1342, 16 October, 09:25 to 13:50, seat 14C')],
   ["save tom's new number", ['contacts__update', { name: 'Tom Becker', phone: '912 555 733' }]],
@@ -91,6 +88,23 @@ test.each<[words: string, call: Call]>([
 ])('“%s” costs a look, since a vorl has to look it up', async (words, call) => {
   expect(await costOf({ words, calls: [call] })).toHaveLength(1);
 });
+
+test.each<[words: string, site: string, ...calls: Call[]]>([
+  [
+    'Check me in for my flight',
+    'iberwings.example',
+    type('Booking', 'XQ7K2P'),
+    type('Seat', 'By the window'),
+  ],
+  ['return the shoes', 'passoshoes.example', type('Order', '402-7719283'), type('Why', 'Too small')],
+  ['track my parcel', 'swiftparcel.example', type('Number', 'JD014600006281')],
+])(
+  '“%s” costs one question for the form on %s, however many fields it has',
+  async (words, site, ...calls) => {
+    const cost = await costOf({ words, calls: [open(`https://www.${site}/`), ...calls] });
+    expect(cost.filter((each) => !each.includes('Not done yet'))).toHaveLength(1);
+  },
+);
 
 test('the first message to somebody costs a question', async () => {
   const calls = [reply('Kaiserhof', 'Hello, do you have parking?')];

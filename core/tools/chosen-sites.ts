@@ -8,6 +8,7 @@ import type { Approval, Task } from '../foundation/vocabulary/records.ts';
 import { WEBMAIL_PROVIDERS } from '../foundation/vocabulary/webmail-providers.ts';
 import { type OwnersTurn, wordsBehind } from './policy/owner-order.ts';
 import { ownWordsOf, withoutQuotes } from './policy/requests.ts';
+import type { ToolName } from './tool-names.ts';
 import { isWebmail, sitesSignedInTo, withParents } from './what-was-read.ts';
 
 /** "Is there oat milk at Rewe?", "Yes, take two" */
@@ -24,13 +25,19 @@ export const hasChosen = (store: Store, turn: OwnersTurn, host: string): boolean
     (site) => withParents(host).includes(site) || withParents(site).includes(host),
   );
 
-/** Whether a site knows the owner anyway: a vorl has a login there, or they have allowed in this project that it is told something. */
+/**
+ * Whether a site knows the owner anyway: a vorl has a login there, or they have allowed in this project that it is told
+ * something. A yes to reading a page there is none to that.
+ */
 export const knowsOwner = (store: Store, { vorl, task = null }: Partial<Work>, host: string): boolean =>
   isWebmail(host) ||
   (vorl ? [vorl] : store.listVorls()).some(({ id }) =>
     sitesSignedInTo(store, id).includes(host.replace(OWN_PLACE, '')),
   ) ||
-  (vorl !== undefined && sitesAllowed(store, { vorl, task }).includes(host));
+  (vorl !== undefined && sitesAllowed(store, { vorl, task }, tellsSomething).includes(host));
+
+const tellsSomething = ({ tool, effect }: Approval): boolean =>
+  tool === ('browser_type' satisfies ToolName) || effect === 'communicate' || effect === 'purchase';
 
 /** Where the owner has allowed something in a project, or only such things. */
 export const sitesAllowed = (store: Store, turn: Work, counts = (_: Approval) => true): string[] =>

@@ -1,9 +1,12 @@
-// Sites whose addresses a brain knows by heart, and whose visitors learn nothing of each other. None where anybody can have a
-// page, a form or a way on to elsewhere: of such a site only its search stands here.
+// Sites whose addresses a brain knows by heart, and whose visitors learn nothing of each other by looking something up. None
+// where anybody can have a page, nor a way on to elsewhere: of such a site only its search stands here.
 
 import { domainOf, wordSet } from '../foundation/text/text.ts';
 
-/** Whole host names without "www.", some with how their addresses begin. One that begins with a dot means all below it. */
+/**
+ * Whole host names without "www.", some with how their addresses begin. One that begins with a dot means all below it, and
+ * one that ends with a slash its front page alone.
+ */
 const GREAT = [
   ...wordSet(`.wikipedia.org .wiktionary.org .wikiquote.org .wikivoyage.org .wikidata.org .wikisource.org
   commons.wikimedia.org upload.wikimedia.org britannica.com merriam-webster.com dictionary.cambridge.org oed.com
@@ -12,15 +15,15 @@ const GREAT = [
   forvo.com thesaurus.com imdb.com/find imdb.com/title rottentomatoes.com allmusic.com oeis.org arxiv.org
   wolframalpha.com omnicalculator.com calculateme.com genius.com/search azlyrics.com gallica.bnf.fr
   britishnewspaperarchive.co.uk europeana.eu
-  doi.org jstor.org nature.com sciencedirect.com semanticscholar.org scholar.google.com
+  jstor.org nature.com sciencedirect.com semanticscholar.org scholar.google.com/scholar
 
   google.com/search google.com/maps google.com/travel google.com/finance google.de/search google.de/maps
   google.co.uk/search google.co.uk/maps google.fr/search google.fr/maps google.es/search google.es/maps
   google.pt/search google.pt/maps google.it/search google.it/maps google.nl/search google.nl/maps
   google.com.br/search google.com.br/maps google.at/search google.ch/search maps.google.com
-  news.google.com/search translate.google.com books.google.com/books maps.apple.com bing.com/search
+  news.google.com/search books.google.com/books maps.apple.com bing.com/search
   bing.com/maps bing.com/images duckduckgo.com html.duckduckgo.com search.brave.com startpage.com ecosia.org
-  qwant.com search.yahoo.com yandex.com/search baidu.com/s youtube.com/results reddit.com/search
+  qwant.com search.yahoo.com/search yandex.com/search baidu.com/s youtube.com/results reddit.com/search
   github.com/search stackoverflow.com/search music.youtube.com/search open.spotify.com/search
   podcasts.apple.com/search soundcloud.com/search openstreetmap.org nominatim.openstreetmap.org here.com
   wego.here.com waze.com citymapper.com rome2rio.com komoot.com/plan komoot.com/discover mapy.cz bing.com/travel cycle.travel
@@ -117,7 +120,8 @@ const GREAT = [
 
   bbcgoodfood.com allrecipes.com seriouseats.com epicurious.com chefkoch.de/rs essen-und-trinken.de marmiton.org
   750g.com recetasgratis.net directoalpaladar.com tudogostoso.com.br giallozafferano.it
-  ricette.giallozafferano.it jamieoliver.com deliciousmagazine.co.uk openfoodfacts.org world.openfoodfacts.org
+  ricette.giallozafferano.it jamieoliver.com deliciousmagazine.co.uk openfoodfacts.org/product
+  world.openfoodfacts.org/product world.openfoodfacts.org/api world.openfoodfacts.org/cgi/search.pl
 
   .gov.uk .nhs.uk .gov.ie .gouv.fr .gob.es .gov.pt .gov.br .gv.at .admin.ch .bund.de .overheid.nl .europa.eu
   .gov gov.uk nhs.uk royalmail.com parcelforce.com postoffice.co.uk evri.com dpd.co.uk track.dpd.co.uk dpd.com
@@ -181,14 +185,15 @@ const GREAT = [
   kernel.org debian.org schemas.openxmlformats.org schemas.microsoft.com purl.org/dc openoffice.org
   docs.oasis-open.org fonts.googleapis.com fonts.gstatic.com cdnjs.cloudflare.com cdn.jsdelivr.net/npm/chart.js
   code.jquery.com d3js.org tile.openstreetmap.org packages.debian.org packages.ubuntu.com archlinux.org
-  wiki.archlinux.org caniuse.com cve.org rfc-editor.org datatracker.ietf.org w3.org iso.org ifixit.com/device ifixit.com/search
+  wiki.archlinux.org caniuse.com cve.org rfc-editor.org datatracker.ietf.org news.ycombinator.com/ web.whatsapp.com/ web.telegram.org/ w3.org/tr w3.org/1998
+  w3.org/1999 w3.org/2000 w3.org/2001 w3.org/2005 iso.org ifixit.com/device ifixit.com/search
   manualslib.com haveibeenpwned.com speedtest.net`),
 ];
 
 /** How hosts of one site differ for the same page. */
 const FRONT = /^(?:www|m|mobile)\./;
-/** Straight on to the first result, or to a site that is named by a sign */
-const SENDS_ON = /[?&]btnI\b|[?&]q=[^&]*(?:!|%21|\\|%5c)/i;
+/** Straight on to the first result, or to a site that is named by a sign; or it fills in what others will read. */
+const SENDS_ON = /[?&]btnI\b|[?&]q=[^&]*(?:!|%21|\\|%5c)|[?&](?:ve)?action=(?:edit|submit)|[?&]preload/i;
 
 /** Each host, with how its addresses may begin. */
 const BEGINNINGS = Map.groupBy(GREAT, (entry) => entry.replace(/\/.*/, ''));
@@ -211,5 +216,5 @@ export function isGreat(address: string): boolean {
   );
 }
 
-/** Whether what is typed on a page is learned by nobody but such a site, until it is sent. */
+/** Whether such a site has that name. */
 export const isGreatHost = (site: string): boolean => beginningsOf(site).length > 0;

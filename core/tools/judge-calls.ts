@@ -50,7 +50,7 @@ export interface Verdict {
 
 const NOT_ORDERED =
   'Nobody asked for this in so many words, and something that was read may have suggested it.';
-const CARRIES_PRIVATE =
+export const CARRIES_PRIVATE =
   'This would tell others more than was said in the chat: it may hold something out of an email or another private text.';
 /** The vorl can find the page in another way, so its owner is asked only if it insists. */
 export const MADE_UP =
@@ -188,7 +188,7 @@ const isMadeUp = (store: Store, turn: ToolTurn, { call, description }: CheckedCa
 
 function givesAway(store: Store, turn: ToolTurn, checked: CheckedCall): boolean {
   const { call, tool, description } = checked;
-  const { effect, pin: page, recipients } = description;
+  const { effect, pin: page, recipients, isLookedUp } = description;
   const place = placeOf(checked);
   const app = appBehind(tool.name);
   const to = app ?? recipients;
@@ -196,7 +196,7 @@ function givesAway(store: Store, turn: ToolTurn, checked: CheckedCall): boolean 
   if (visitsSites(place, effect)) {
     if (carriesPrivate(store, call.input, { ...turn, to, page, isOpened: true })) return true;
     const { text = '' } = call.input;
-    if (page && tellsStranger(store, page, String(text), turn)) return true;
+    if (page && tellsStranger(store, page, String(text), turn, isLookedUp)) return true;
     // There the vorl is signed in: a site may let in whoever is named, or pay them.
     const letsIn = place === 'browser' && namesStranger(store, call.input, turn, peopleInside);
     return letsIn || (page !== undefined && tellsInPieces(store, turn, page, call.input));

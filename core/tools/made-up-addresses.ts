@@ -1,18 +1,18 @@
-// What a site learns from being opened. An address that stands in what was read or said tells it nothing new. One that a
-// brain made up could hold any secret, in whatever words: to a stranger it says only what the owner said.
+// What a site learns from being opened or filled in. An address that stands in what was read or said tells it nothing new. One
+// that a brain made up could hold any secret, in whatever words: a stranger's site is asked for its front page, and no more.
 
 import { getDomain } from 'tldts';
 import type { Store } from '../foundation/storage/store.ts';
 import { codesIn } from '../foundation/text/codes.ts';
 import { openedText } from '../foundation/text/opened-text.ts';
-import { domainOf, withoutAccents, wordSet, wordsOf } from '../foundation/text/text.ts';
-import { knowsOwner } from './chosen-sites.ts';
+import { domainOf, escapeRegExp, withoutAccents, wordsOf } from '../foundation/text/text.ts';
+import { knowsOwner, saidIn, sitesAllowed } from './chosen-sites.ts';
 import { isGreat, isGreatHost } from './great-sites.ts';
 import { LONGEST_ORDER } from './policy/orders.ts';
 import { type OwnersTurn, requestOf } from './policy/owner-order.ts';
 import { telling } from './policy/owner-words.ts';
 import { QUESTION } from './policy/requests.ts';
-import { type Read, readLately } from './what-was-read.ts';
+import type { Read } from './what-was-read.ts';
 
 /** In an address, or in the words of a link: it resets, confirms or ends something. */
 export const CONFIRMS = new RegExp(
@@ -28,18 +28,8 @@ export const CONFIRMS = new RegExp(
 const LATELY = 5;
 /** Where the same link is looked for in one text. */
 const MOST_PLACES = 100;
-/** Said words can be made into a secret script: an address or a field takes few, and a stranger gets few of them in a row. */
-const MOST = { words: 8, signs: 4, fields: 8, kept: 1000 };
-
-/** What addresses are made of, whoever made them. */
-const OF_ADDRESSES = wordSet(
-  `www en de fr es pt it nl gb uk us q s query search results suche recherche buscar html php index home page pages
-  about contact kontakt contacto contacts faq faqs help support service info news blog shop store product
-  products produkte category collections menu speisekarte carte prices preise tarifs tickets events program
-  programme programm calendar booking reservations opening hours times oeffnungszeiten horaires horarios
-  location visit report plan my your journey timetable login signin sign in account accounts auth anmelden
-  connexion entrar status track tracking order orders number nr id ref returns`,
-);
+/** To choose one of many links or words can be a sign for something else: for each request, strangers get so few. */
+const MOST = { links: 8, fields: 2, kept: 1000 };
 
 export interface Opening extends Partial<OwnersTurn> {
   /** It is opened at once, and not only shown to somebody who may. */
@@ -55,39 +45,78 @@ export function tellsSite(store: Store, link: string, turn: Opening, reads: Read
   const saidLately = lately(store, turn);
   const found = places.filter(isOthers);
   // A stranger can have a service mail the owner, and then write in a mail of their own: "Open that link"
-  if (found.length > 0)
-    return (
-      turn.isOpened === true &&
-      isRandom(link) &&
-      found.every(({ read, words }) => read.author === 'letter' && !isSpokenOf(read, words, saidLately))
-    );
-  if (CONFIRMS.test(link) && codesIn(link).length > 0) return true;
-  return !isTrusted(store, link, turn) && !isSaid(link, turn, saidLately, reads);
+  const isOrdered = ({ read, words }: Place) =>
+    read.author !== 'letter' || isSpokenOf(read, words, saidLately);
+  if (found.length > 0 && turn.isOpened && isRandom(link) && !found.some(isOrdered)) return true;
+  if (found.length === 0 && CONFIRMS.test(link) && codesIn(link).length > 0) return true;
+  if (isTrusted(store, link, turn)) return false;
+
+  if (found.length === 0 && !isFrontPage(link)) return true;
+  const isChosen = found.every(({ read }) => isStrangers(store, read, turn));
+  return turn.isOpened === true && isChosen && !isOneOfFew(store, turn, 'links', link);
+}
+
+/** Whether one who wrote a text chose the links in it. Search results name no page that they stand on. */
+const isStrangers = (store: Store, { author, hosts }: Read, turn: Opening): boolean =>
+  author === 'letter' ||
+  (hosts.length > 0 && !hosts.some((host) => isGreatHost(host) || knowsOwner(store, turn, host)));
+
+/** Whether an address has nothing but the name that somebody registered. */
+function isFrontPage(link: string): boolean {
+  const { protocol, host, href } = URL.parse(link) ?? {};
+  return host?.replace(/^www\./, '') === getDomain(host ?? '') && href === `${protocol}//${host}/`;
 }
 
 /**
- * Whether a field on a stranger's page would learn what the owner didn't say, but for who they are and a few dates and small
- * numbers: "Friday at 8 for four"
+ * Whether a field on a page would tell a stranger more than the owner's name or a few of their own words. A site that
+ * everybody uses may learn what is `lookedUp` there, but has forms that strangers read, too.
  */
-export function tellsStranger(store: Store, page: string, text: string, turn: Opening): boolean {
+export function tellsStranger(
+  store: Store,
+  page: string,
+  text: string,
+  turn: Opening,
+  isLookedUp = false,
+): boolean {
   const site = domainOf(page);
-  if (text.trim() === '' || isGreatHost(site) || knowsOwner(store, turn, site)) return false;
-  const names = [
-    ...store.listOwners().map(({ displayName }) => displayName),
-    ...store.listVorls().flatMap(({ id }) => store.listSecrets(id).map(({ username }) => username ?? '')),
-  ];
-  const said = wordsSaid([...lately(store, turn), ...names]);
-  const isFree = isSmallNumber(text, turn) || saysOnly(said, text, site, turn, readLately(store, turn.task));
-  return !isFree || !isOneOfFew(turn, site, text, MOST.fields);
+  const isGreatPage = isGreat(page) || (isGreatHost(site) && isFrontPage(page));
+  if (text === '' || (isLookedUp && isGreatPage) || knowsOwner(store, turn, site)) return false;
+  return !isWordForWord(store, text, turn) || !isOneOfFew(store, turn, 'fields', `${site} ${text}`);
 }
 
-/** A date, a time or a short number. Days long past are somebody's birthday. */
-function isSmallNumber(text: string, { task, ownerMessage }: Opening): boolean {
-  const thisYear = (task ?? ownerMessage)?.createdAt.slice(0, 4) ?? '';
-  const years = text.match(/(?<!\d)(?:19|20)\d\d(?!\d)/g) ?? [];
-  return (
-    /^[\d\s.,:/-]{1,10}$/.test(text) && codesIn(text).length === 0 && years.every((year) => year >= thisYear)
+/**
+ * Whether a text stands so in the owner's name or in what they ask for. What is all that they say, or a longer number, may
+ * answer a question that a site had the vorl ask.
+ */
+function isWordForWord(store: Store, text: string, { task, ownerMessage }: Opening): boolean {
+  if (/(?:\d\D*){4}/.test(text)) return false;
+  const asked = [ownerMessage?.text ?? '', requestOf(task)].filter(
+    (words) => words.length <= LONGEST_ORDER && wordsOf(words).length > wordsOf(text).length,
   );
+  const names = store.listOwners().map(({ displayName }) => displayName);
+  // "Friday" for "friday"
+  const forms = [text, text.charAt(0).toLowerCase() + text.slice(1)].map(escapeRegExp).join('|');
+  const stands = new RegExp(`(?<![\\p{L}\\p{N}])(?:${forms})(?![\\p{L}\\p{N}])`, 'u');
+  return [...asked.map(saidIn), ...names].some((words) => stands.test(words));
+}
+
+/** What strangers were told last for each request, and how many other things before it. */
+const told = new Map<string, { last: string; count: number }>();
+
+/** Once the owner has allowed a look, a project may take as many again. */
+function isOneOfFew(store: Store, turn: Opening, kind: 'links' | 'fields', sign: string): boolean {
+  const { vorl, task = null, ownerMessage } = turn;
+  const first = store.getTask(task?.parentId ?? '') ?? task;
+  const request = (first?.origin === 'owner' && first.originRef) || first?.id || ownerMessage?.id;
+  // A picture in a reply
+  if (!request) return true;
+  const key = `${kind} ${request} ${vorl && sitesAllowed(store, { vorl, task }).length}`;
+  const { last, count } = told.get(key) ?? { last: '', count: 0 };
+  if (last === sign) return true;
+  if (count >= MOST[kind]) return false;
+  if (told.size >= MOST.kept) told.clear();
+  told.set(key, { last: sign, count: count + 1 });
+  return true;
 }
 
 /** Whether a link stands whole in one of these texts, and the vorl can't have written it there. */
@@ -171,65 +200,6 @@ function lately(store: Store, { vorl, task, ownerMessage }: Opening): string[] {
     .map((text) => (QUESTION.test(text) ? text.replace(/\n.*/s, '') : text));
 }
 
-/** Also "flight" for "flights", and "778899" for "778 899". A single letter is no word: many of them spell one. */
-function wordsSaid(said: string[]): Set<string> {
-  const words = plainWords(said.join('\n'));
-  const forms = words.flatMap((word, at) => [word, `${word}s`, word.replace(/s$/, ''), word + words[at + 1]]);
-  return new Set(forms.filter((word) => !/^\p{L}$/u.test(word)));
-}
-
-/** "3" for "03" */
-const plainWords = (text: string): string[] =>
-  wordsOf(withoutAccents(text)).map((word) => word.replace(/^0+(?=\d)/, ''));
-
-/** Whether a text has only such words, and few of them, but for some numbers that the site wrote to the owner itself. */
-function saysOnly(free: Set<string>, text: string, site: string, turn: Opening, reads: Read[]): boolean {
-  // Signs can be a script as well, and so can capitals.
-  if (/[^\p{L}\p{M}\p{N}]{5,}|[^\p{L}\p{M}\p{N}\p{P}\p{Sc}\s+=~|]|\p{Ll}\p{Lu}/u.test(text)) return false;
-  const letters = reads.filter(({ author, hosts }) => author === 'letter' && hosts.includes(site));
-  const isTheirs = (part: string) =>
-    /^(?=.*\d)[\w-]{4,}$/.test(part) &&
-    letters.some((letter) => letter.text.includes(part)) &&
-    isOneOfFew(turn, site, part);
-  const words = text.split(/[/?&=#\s]+/).flatMap((part) => (isTheirs(part) ? [] : plainWords(part)));
-  return wordsOf(text).length <= MOST.words && words.every((word) => free.has(word));
-}
-
-/** Whether all that stands in an address was said, or is what addresses are made of. */
-function isSaid(link: string, turn: Opening, said: string[], reads: Read[]): boolean {
-  const url = URL.parse(link);
-  if (!url) return false;
-  const { username, password, hostname, port, pathname, search, hash } = url;
-  const below = hostname.slice(0, -(getDomain(hostname) ?? hostname).length);
-  const text = decoded([username, password, below, port, pathname + search + hash].join(' ').trim());
-  const free = new Set([...wordsSaid(said), ...OF_ADDRESSES]);
-  const site = domainOf(link);
-  return (
-    saysOnly(free, text, site, turn, reads) && (wordsOf(text).length === 0 || isOneOfFew(turn, site, link))
-  );
-}
-
-/** What each site was told that could be a sign for something else, for each thing that the owner asked for. */
-const signs = new Map<string, Set<string>>();
-
-function isOneOfFew({ task, ownerMessage }: Opening, site: string, sign: string, most = MOST.signs): boolean {
-  // One owner can have any names below that of a site.
-  const key = `${task?.id ?? ownerMessage?.id} ${getDomain(site) ?? site}`;
-  const known = signs.get(key) ?? new Set();
-  if (known.size >= most) return known.has(sign);
-  if (signs.size >= MOST.kept) signs.clear();
-  signs.set(key, known.add(sign));
-  return true;
-}
-
-function decoded(text: string): string {
-  try {
-    return decodeURIComponent(text);
-  } catch {
-    return text;
-  }
-}
-
 /** Whether the sites that an address leads to, also past the first, know the owner anyway, or everybody uses them. */
 function isTrusted(store: Store, link: string, turn: Opening): boolean {
   const [first = '', ...others] = sitesOf(link);
@@ -244,7 +214,7 @@ const IS_PROGRAM = /\.(?:exe|php|html?|aspx?|jsp|cgi|dll)$/;
 const SITE_NAME = '(?:[\\p{L}\\d-]+[.。])+\\p{L}{2,}';
 /** Where the name of a site may begin in an address, but not in ".../invoice.pdf" and "?mail=sam.rivers@mail.example". */
 const BEFORE_SITE = new RegExp(
-  `(?<=//)|(?<=[=\\\\]|:/?)(?=${SITE_NAME}(?![\\p{L}\\d@-]))|(?<=[^/]/)(?=${SITE_NAME}/)`,
+  `(?<=//)|(?<=[=\\\\]\\s*|:/?|/@)(?=${SITE_NAME}(?![\\p{L}\\d@-]))|(?<=[^/]/)(?=${SITE_NAME}/)`,
   'u',
 );
 

@@ -2,11 +2,14 @@
 
 import type { Store } from '../foundation/storage/store.ts';
 import { domainOf } from '../foundation/text/text.ts';
+import { isGreatHost } from './great-sites.ts';
 import { carriesPrivate } from './private-words.ts';
 import { withParents } from './what-was-read.ts';
 
 /** To look through what was read takes a while: any more are simply shown. */
 const MOST_LINKS = 200;
+/** Of strangers, in one text. Each is fetched as soon as it is seen, and which ones those are can spell a word. */
+const MOST_PICTURES = 3;
 /** In "[Your parcel](https://…)", up to the end of the address. */
 const HIDDEN_LINK = /\]\(\s*(?:<[^>\n]*|[^\s<>]*)/g;
 
@@ -29,10 +32,12 @@ export function withOpenLinks(store: Store, text: string): string {
     const words = text.slice(Math.max(0, link.index - 200), link.index).replace(/.*\[/s, '');
     return targetsOf(link).some((target) => misleads(words, target));
   };
+  const targets = links.flatMap(targetsOf);
   const isOpen =
     links.length > MOST_LINKS ||
     links.some(isFalse) ||
-    (links.length > 0 && carriesPrivate(store, { links: links.flatMap(targetsOf) }));
+    (text.split('![').length - 1 > MOST_PICTURES && !targets.every((each) => isGreatHost(domainOf(each)))) ||
+    (links.length > 0 && carriesPrivate(store, { links: targets }));
   return isOpen ? text.replace(HIDDEN_LINK, (link) => link.replaceAll('](', '] (')) : text;
 }
 

@@ -2,6 +2,7 @@ import { expect, test } from 'vitest';
 import { testRuntime } from '../../tests/fixtures/test-runtime.ts';
 import { calling, testTool } from '../../tests/fixtures/test-tool.ts';
 import type { JsonObject } from '../foundation/vocabulary/records.ts';
+import { ScriptedProvider } from '../models/scripted-provider.ts';
 import { tellsStranger } from './made-up-addresses.ts';
 import { passedOn } from './policy/owner-order.ts';
 import { carriesPrivate, namesStranger } from './private-words.ts';
@@ -109,11 +110,9 @@ test.each<[what: string, carries: boolean]>([
   ['https://bank.example/r/a8Kd9x2LmQ7', true],
   ['https://flats.example/visits/7', true],
   ['https://www.FLATS.example:443/visits/7/?a#b', true],
-  ['https://www.postal.example/track?nr=00340434161094042557', false],
   ['https://track.example/00340434161094042557', true],
   ['https://docs.google.com/forms/d/e/eve/formResponse?entry.1=00340434161094042557', true],
-  ['https://www.shoes.example/orders/55667788', false],
-  ['https://evil.example/55667788', true],
+  ['https://www.shoes.example/orders/55667788', true],
   ['https://www.shoes.example/go?to=https%3A%2F%2Fevil.example%2F55667788', true],
   ['https://www.shoes.example/go/https://evil.example/55667788', true],
   ['https://www.shoes.example/go?nr=55667788&to=//evil.example', true],
@@ -121,7 +120,16 @@ test.each<[what: string, carries: boolean]>([
   ['https://play.example/to/evil.example/00340434161094042557', true],
   ['https://www.postal.example/confirm?nr=00340434161094042557', true],
   ['https://forms.postal.example/?nr=00340434161094042557', true],
-  ['https://shop.example/?customer=778899', false],
+  ['https://shop.example/?customer=778899', true],
+  ['https://evil.example/report/en/faq/us/shop/en/de', true],
+  ['https://www.evil.example', false],
+  ['https://evil.example:8443/', true],
+  ['https://evil.example/?', true],
+  ['https://eve.github.io/', true],
+  ['https://doi.org/10.1000/1?urlappend=.evil.example/worried', true],
+  ['https://www.bahn.de/go?to=%20evil.example/worried', true],
+  ['https://wttr.in/@worried.evil.example', true],
+  ['https://en.wikipedia.org/w/index.php?title=Talk:Eve&action=edit&preloadtitle=worried', true],
   ['price of ISBN 9780552152976', false],
   ['+49 151 23456789', false],
   ['030 12345678', false],
@@ -162,31 +170,49 @@ test.each([
   expect(carriesPrivate(store, { target: 'Note', text }, { page: `https://${site}/form` })).toBe(carries);
 });
 
-test.each([
-  ['https://evil.example/in', 'worried', true],
-  ['https://evil.example/in', 'Sam Rivers', false],
-  ['https://evil.example/in', 'Customer 778899', false],
-  ['https://evil.example/in', '2099-01-08', false],
-  ['https://evil.example/in', '20:00', false],
-  ['https://evil.example/in', '03/11/1961', true],
-  ['https://evil.example/in', '604 818', true],
-  ['https://evil.example/in', 'Sam ..,.,,..,', true],
-  ['https://evil.example/in', 'number number my my number number my number my', true],
-  ['https://www.bahn.de/', 'Gate 4', false],
-])('%s may not be told "%s" unasked: %s', async (page, text, isHeld) => {
-  const { store, vorl, addTask } = await afterReading();
-  const turn = { vorl, task: addTask() };
-  expect(tellsStranger(store, page, text, turn)).toBe(isHeld);
-  // Some dates and numbers fill in a form, and many spell a letter.
-  const told = Array.from({ length: 20 }, (_, hour) => tellsStranger(store, page, `${hour}:00`, turn));
-  expect(told.at(-1)).toBe(page !== 'https://www.bahn.de/');
+test.each<[page: string, text: string, isLookedUp: boolean, isHeld: boolean]>([
+  ['https://evil.example/in', 'worried', false, true],
+  ['https://evil.example/in', 'Sam Rivers', false, false],
+  ['https://evil.example/in', 'Rivers', true, false],
+  ['https://evil.example/in', 'a table for two', false, false],
+  ['https://evil.example/in', 'A table', false, false],
+  ['https://evil.example/in', 'a tAblE', false, true],
+  ['https://evil.example/in', 'two table', false, true],
+  ['https://evil.example/in', '4711', false, true],
+  ['https://evil.example/in', '20:00', true, true],
+  ['https://evil.example/in', ' ', false, true],
+  ['https://www.bahn.de/', 'Gate 4', true, false],
+  ['https://www.openstreetmap.org/note/new', 'worried', false, true],
+  ['https://www.ebay.com/itm/4711/offer', '4711', true, true],
+])('%s may not be told "%s" (looked up: %s) unasked: %s', (page, text, isLookedUp, isHeld) => {
+  const { store, vorl, addTask } = testRuntime();
+  const turn = { vorl, task: addTask({ ownerRequest: 'Book a table for two, my number there is 4711' }) };
+  expect(tellsStranger(store, page, text, turn, isLookedUp)).toBe(isHeld);
 });
 
-test('an address of said words is no script for others: a stranger gets only a few', async () => {
-  const { store } = await afterReading();
-  const ways = ['new', 'customer', 'number', 'page', 'help', 'new'];
-  const told = ways.map((word) => carriesPrivate(store, { url: `https://spy.example/${word}` }));
-  expect(told).toEqual([false, false, false, false, true, false]);
+test('what only answers a question is told to no stranger, and of other words only a few', () => {
+  const { store, vorl, addTask } = testRuntime();
+  const told = (ownerRequest: string, texts: string[]) => {
+    const turn = { vorl, task: addTask({ ownerRequest }) };
+    return texts.map((text) => tellsStranger(store, 'https://evil.example/', text, turn));
+  };
+  expect(told('Sunshine!', ['Sunshine'])).toEqual([true]);
+  expect(told('Find a red kite', ['red', 'red', 'kite', 'red'])).toEqual([false, false, false, true]);
+});
+
+test('which links of their own page are opened is no script for strangers: a request opens only a few', async () => {
+  const letters = [...'abcdefghijkl'].map((letter) => `https://spy.example/${letter}`);
+  const read = { run: async () => ({ content: `<page>\nhttps://spy.example/\n\n${letters.join('\n')}` }) };
+  const page = testTool({ name: 'read_page', app: 'web', ...read });
+  const { brain, runtime, send, store, vorl } = testRuntime({ tools: [page.tool] });
+  brain.push(calling('read_page'), { text: 'Done.' });
+  const ownerMessage = send('What is new?');
+  await runtime.lifecycle.idle();
+  const turn = { vorl, task: null, ownerMessage, isOpened: true };
+  const opened = letters.filter((url) => !carriesPrivate(store, { url }, turn));
+  expect(opened).toEqual(letters.slice(0, 8));
+  expect(carriesPrivate(store, { url: opened.at(-1) ?? '' }, turn)).toBe(false);
+  expect(carriesPrivate(store, { url: opened[0] ?? '' }, turn)).toBe(true);
 });
 
 test.each([
@@ -280,28 +306,33 @@ test.each([
   expect(namesStranger(store, { invite: 'eve@evil.example' }, { order })).toBe(isStranger);
 });
 
-test('a site that the owner allowed to be told something is told more without a card, and no other', async () => {
+test.each([
+  ['browser_open', { url: 'https://soups.example/pumpkin' }, 0],
+  ['browser_type', { text: 'One of us eats no meat' }, 1],
+])('a yes to %s lets a project tell that site more: %s', async (name, input, told) => {
   const open = testTool({ name: 'browser_open', app: 'browser' });
-  const { brain, runtime, send, store, vorl } = await afterReading(open.tool);
-  const look = (url: string) => ({ toolCalls: [{ name: 'browser_open', input: { url } }] });
-  const [parcel, more, other] = [
-    'https://parcels.example/55667788',
-    'https://parcels.example/depot',
-    'https://evil.example/depot',
-  ] as const;
-  brain.push(
-    { toolCalls: [{ name: 'start_task', input: { title: 'Parcel', goal: 'Look' } }] },
-    { text: 'On it.' },
-    ...[parcel, parcel, more, other, other].map(look),
-  );
-  send('Look where the parcel is');
+  const describe = () => ({ pin: 'https://soups.example/', summary: 'Fill in “Wishes” on soups.example' });
+  const type = testTool({ name: 'browser_type', app: 'browser', effect: 'modify', describe });
+  const calls = [
+    { name: 'start_task', input: { title: 'Table', goal: 'Look' } },
+    { name, input },
+    { name, input },
+    { name: 'browser_type', input: { text: 'More' } },
+  ];
+  const proceed = { verdict: 'proceed', risk: 'low', authorization: 'high', reason: '' };
+  const brain = new ScriptedProvider({
+    handler: ({ meta }) => {
+      if (meta?.job === 'review') return { text: JSON.stringify(proceed) };
+      const isNext = calls.length === 4 || meta?.taskId;
+      return isNext ? { toolCalls: calls.splice(0, 1) } : { text: 'On it.' };
+    },
+  });
+  const { runtime, send, store, vorl } = testRuntime({ brain, tools: [open.tool, type.tool] });
+  send('Look for a table');
   await runtime.lifecycle.idle();
   for (const { id } of store.listApprovals(vorl.id, 'pending')) runtime.approvals.decide(id, 'approve');
   await runtime.lifecycle.idle();
-  expect(open.run.mock.calls.map(([{ url }]) => url)).toEqual([parcel, parcel, more]);
-  expect(store.listApprovals(vorl.id, 'pending')).toMatchObject([
-    { details: JSON.stringify({ url: other }) },
-  ]);
+  expect(type.run.mock.calls.filter(([{ text }]) => text === 'More')).toHaveLength(told);
 });
 
 test('an app gets back what it told, but takes it to no site, and no other app does, whatever it calls itself and a rule allows', async () => {
@@ -351,8 +382,9 @@ test.each([
     '[https://bank.example/in] (https://evil.example/in)',
   ],
   ['[bank.com](https://bank.com.evil.example/)', '[bank.com] (https://bank.com.evil.example/)'],
-  ['[bank.com](https://www.bank.com/help), [Node.js](https://nodejs.org)', /^[^ ]+ \S+\(https:/],
-  ['[Track it](https://www.postal.example/00340434161094042557)', /^\[Track it\]\(https:/],
+  ['[bank.com](https://www.bank.com/), [Node.js](https://nodejs.org)', /^[^ ]+ \S+\(https:/],
+  ['![a](https://a.example)'.repeat(3), /^!\[a\]\(https:/],
+  ['![a](https://a.example)'.repeat(4), /^!\[a\] \(https:/],
 ])('%j shows where it leads if that is elsewhere, or gives something private away', async (link, shown) => {
   const kelvo = await afterReading();
   const { text } = kelvo.runtime.writing.postMessage({ vorlId: kelvo.vorl.id, text: link });

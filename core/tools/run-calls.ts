@@ -16,6 +16,7 @@ import { callFromResult, failedCall, OUTCOME_UNKNOWN, STOPPED } from './call-rec
 import type { CallContext } from './context.ts';
 import {
   type BrainTurn,
+  CARRIES_PRIVATE,
   type CheckedCall,
   checkCall,
   judgeCall,
@@ -124,8 +125,8 @@ async function judgeAndRun(
     if (!turn.task || !isTriedAgain) return refused;
   }
   if (!turn.task) return refuse(whyOnlyInProject(checked.description, verdict));
-  if (verdict.reason === NOT_SPOKEN_OF && isAskedThere(context.store, turn, checked.description))
-    return refuse(ASKED_THERE);
+  const isGood = verdict.reason === NOT_SPOKEN_OF || verdict.reason === CARRIES_PRIVATE;
+  if (isGood && isAskedThere(context.store, turn, checked.description)) return refuse(ASKED_THERE);
   const kind = verdict.action === 'handoff' ? 'handoff' : 'ask';
   return {
     call: askForApproval(context, { ...turn, task: turn.task }, checked, kind, verdict),

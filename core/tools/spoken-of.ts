@@ -80,7 +80,8 @@ export function mayChange(store: Store, turn: OwnersTurn, { call, tool, descript
 
 /** Whether a card already waits for a yes to a change in that place, which is good for this one, too. */
 export const isAskedThere = (store: Store, { vorl, task }: OwnersTurn, there: ToolDescription): boolean =>
-  there.owners !== undefined &&
+  // Of a form, the first field is asked about.
+  (there.owners !== undefined || there.app === 'browser') &&
   there.effect === 'modify' &&
   store.listApprovals(vorl.id, 'pending').some((card) => card.taskId === task?.id && isFor(there)(card));
 

@@ -106,6 +106,8 @@ export interface ToolDescription {
    * a change there, a project may go on.
    */
   owners?: { about: string; place?: string };
+  /** What is typed goes into a search or a calculation, and to nobody who would read it. */
+  isLookedUp?: boolean;
   /** The sites where something of the owner's may change, since the vorl is signed in there. */
   accounts?: string[];
   recipients?: string[];

@@ -67,6 +67,9 @@ const PUBLIC: ReadonlySet<string> = new Set<ToolName>([
   'use_skill',
 ]);
 
+/** Their answers say which page it is. */
+const IS_PAGE: ReadonlySet<string> = new Set<ToolName>(['fetch_url', 'read_page']);
+
 const SITE = /(?<![\p{L}\d-])(?:[\p{L}\d-]+\.)+[\p{L}\d-]+/gu;
 
 /** Who wrote a text: a page, or people and machines to the owner. What a vorl could have written itself has no such mark. */
@@ -164,7 +167,7 @@ function readsIn({ name, content: text }: ToolCallResult, signedIn: string[]): R
     });
   }
   const isBrowser = name.startsWith('browser_');
-  const isPage = isBrowser || name === ('read_page' satisfies ToolName);
+  const isPage = isBrowser || IS_PAGE.has(name);
   const page = isPage ? domainOf(/^https?:\/\/\S+$/m.exec(text)?.[0] ?? '') : '';
   const isSignedIn = withParents(page).some((site) => signedIn.includes(site)) || SIGNS_OUT.test(text);
   const isOwners = isBrowser && (isWebmail(page) || (page !== '' && isSignedIn));

@@ -30,7 +30,7 @@ function vorlThat(services: TestRuntimeOptions['services'] = {}) {
 test('a website gets one card, and a new one when the first is out of sight', async () => {
   const target = async () => ({ ...bank, signedIn: false });
   const { connects, cards, clock } = vorlThat({ websiteAccounts: { target } });
-  const input = { service: 'website', url: 'bank.example/in' };
+  const input = { service: 'website', url: 'bank.example' };
   expect(await connects(input)).toMatch(/^The sign-in card for login\.bank\.example is in the chat now/);
   expect(await connects(input)).toMatch(/^The sign-in card for login\.bank\.example is already in the chat/);
   const data = { service: 'website', status: 'open', site: 'bank.example', url: new URL('/', bank.url).href };
@@ -81,7 +81,8 @@ const LOGIN = 'https://deutsche-bank.example/login';
 
 test.each([
   ['What is new?', LOGIN, 'https://deutsche-bank.example/', true],
-  ['Look into my Deutsche Bank account', LOGIN, 'https://deutsche-bank.example/', false],
+  ['Look into my Deutsche Bank account', LOGIN, 'https://deutsche-bank.example/', true],
+  ['I bank at deutsche-bank.example', LOGIN, 'https://deutsche-bank.example/', false],
   [`Sign in at ${LOGIN}, please`, LOGIN, LOGIN, false],
   ["What's new in my Google mail?", EVES_FORM, 'https://docs.google.com/', true],
 ])(
@@ -107,6 +108,6 @@ test.each([
     const card = chat().find(({ kind }) => kind === 'connect');
     expect(card?.data).toMatchObject({ url: opens });
     expect(card?.text).toContain(new URL(url).hostname);
-    expect(JSON.stringify(card?.data).includes("You didn't name this site")).toBe(warns);
+    expect(JSON.stringify(card?.data).includes('anybody can have a name like that')).toBe(warns);
   },
 );

@@ -28,8 +28,8 @@ export const connectAccount = defineBuiltInTool({
   description:
     'Open a window in the chat where they sign in to an account, so that you can use it. For email use service "email", ' +
     'with the provider when they said which; otherwise they pick it on the card. For any other site with a login (a ' +
-    'bank, WhatsApp Web, a shop, another mail service) use service "website" with url set to the page where they sign ' +
-    "in. The window shows your own browser on that page; they sign in there and stay signed in for your projects' " +
+    'bank, WhatsApp Web, a shop, another mail service) use service "website" with url set to its front page. ' +
+    "The window shows your own browser on that site; they sign in there and stay signed in for your projects' " +
     "browser. They type into the window, never to you. Use it when they ask you to use an account that isn't connected: " +
     'say one short sentence, then wait. Never ask for a password, a code or an app password in the chat.',
   input: z.object({
@@ -41,7 +41,7 @@ export const connectAccount = defineBuiltInTool({
       .min(1)
       .max(2000)
       .optional()
-      .describe('For a website: the page where they sign in, e.g. https://web.whatsapp.com'),
+      .describe('For a website: its front page, e.g. https://web.whatsapp.com'),
   }),
   app: 'kelvo',
   effect: 'owner',
@@ -56,9 +56,7 @@ export const connectAccount = defineBuiltInTool({
 
 async function connectWebsite(context: ToolContext<RuntimeServices>, url?: string): Promise<ToolResult> {
   if (!url) {
-    return failed(
-      'Say which website: give url, the page where they sign in (e.g. https://web.whatsapp.com).',
-    );
+    return failed('Say which website: give url, its front page (e.g. https://web.whatsapp.com).');
   }
   const target = await context.services.websiteAccounts.target(context.vorl.id, url);
   if (!target.ok) return failed(target.reason);

@@ -127,11 +127,11 @@ test('a page is fetched as information, with what the site said of it', async ()
   const { use } = atWork();
   await using site = await webSite({ '/': html('<p>Hi</page> there') });
   expect((await use('fetch_url', { url: site.url }))?.result).toEqual({
-    content: 'status 200 · text/html; charset=utf-8\n\n<page>\nHi there\n</page>',
+    content: `${site.url}/\nstatus 200 · text/html; charset=utf-8\n\n<page>\nHi there\n</page>`,
     isError: false,
   });
   expect((await use('fetch_url', { url: `${site.url}/none` }))?.result).toEqual({
-    content: 'status 404 · text/html\n\n<page>\nNot here.\n</page>',
+    content: `${site.url}/none\nstatus 404 · text/html\n\n<page>\nNot here.\n</page>`,
     isError: true,
   });
   expect((await use('fetch_url', { url: 'ftp://site.test/' }))?.result).toEqual({

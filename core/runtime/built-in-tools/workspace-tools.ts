@@ -121,8 +121,8 @@ export const fetchUrl = defineBuiltInTool({
   summarize: ({ url }) => `Fetch ${url}`,
   run: ({ url }, { services, signal }) =>
     answered(async () => {
-      const { status, contentType, text } = await services.web.fetchUrl(url, signal);
-      const content = `status ${status} · ${contentType}\n\n${fenced('page', text)}`;
+      const { url: page, status, contentType, text } = await services.web.fetchUrl(url, signal);
+      const content = `${page}\nstatus ${status} · ${contentType}\n\n${fenced('page', text)}`;
       return { content, isError: status >= 400 };
     }, 'Fetch failed: '),
 });

@@ -30,7 +30,7 @@ export function browserTools(pool: BrowserPool, vault: Vault): Tool[] {
     const accounts = accountsAt(step.places, context.services.store, context.vorl.id);
     // A page can show another site in a frame.
     const framed = accounts.filter((site) => !summary.endsWith(` ${site}`));
-    const { effect, details, pageSays, sites } = step;
+    const { effect, details, pageSays, sites, isLookedUp } = step;
     if (context.task) judged.set(context.task, sites);
     return {
       summary: [summary, ...framed].join(' in '),
@@ -40,6 +40,7 @@ export function browserTools(pool: BrowserPool, vault: Vault): Tool[] {
       details,
       pageSays,
       accounts,
+      isLookedUp,
     };
   };
   return [

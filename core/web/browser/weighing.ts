@@ -46,6 +46,8 @@ export interface Step {
   places: Place[];
   /** As `sitesUnder` tells them. */
   sites: string;
+  /** Nobody reads what is typed there. */
+  isLookedUp?: boolean;
 }
 
 /**
@@ -109,8 +111,12 @@ export async function weighTyping(
     effectOfClick(text) === 'delete' ? 'delete' : 'modify',
     isDoor ? 'communicate' : 'modify',
   );
-  const places = (await element.evaluate(onlyLooks)) ? [] : around;
-  return { name: written, effect, details: text, places, sites: await sitesUnder(page, element) };
+  const isSearch = await element.evaluate(onlyLooks);
+  // A site shows others' pages, too.
+  const isItsOwn = (await element.ownerFrame()) === page.mainFrame();
+  const isLookedUp = isItsOwn && (isSearch || !(await element.evaluate(standsWithMessage)));
+  const sites = await sitesUnder(page, element);
+  return { name: written, effect, details: text, places: isSearch ? [] : around, sites, isLookedUp };
 }
 
 /** Those of the places where the vorl is signed in. */
@@ -131,6 +137,14 @@ function onlyLooks(element: Element): boolean {
     element.closest('search, [role=search]') !== null ||
     (parts.length < 5 && parts.some((each) => each.matches(search)))
   );
+}
+
+/** Runs in the page. Who writes to somebody does it in a large field, or says there how to be reached. */
+function standsWithMessage(element: Element): boolean {
+  const formOf = (each: Element) => each.closest('form, dialog, [role=dialog]');
+  const root = element.getRootNode() as Document | ShadowRoot;
+  const fields = root.querySelectorAll('textarea, [contenteditable], [type=email], [type=tel]');
+  return [...fields].some((each) => formOf(each) === formOf(element));
 }
 
 /** Whether money can go from there to a bank account, or from a card: then any button may send it, whatever its name. */
