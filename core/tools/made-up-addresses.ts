@@ -106,11 +106,12 @@ const told = new Map<string, { last: string; count: number }>();
 /** Once the owner has allowed a look, a project may take as many again. */
 function isOneOfFew(store: Store, turn: Opening, kind: 'links' | 'fields', sign: string): boolean {
   const { vorl, task = null, ownerMessage } = turn;
-  const first = store.getTask(task?.parentId ?? '') ?? task;
-  const request = (first?.origin === 'owner' && first.originRef) || first?.id || ownerMessage?.id;
   // A picture in a reply
-  if (!request) return true;
-  const key = `${kind} ${request} ${vorl && sitesAllowed(store, { vorl, task }).length}`;
+  if (!vorl) return true;
+  const first = store.getTask(task?.parentId ?? '') ?? task;
+  const asked = (first?.origin === 'owner' && first.originRef) || first?.id || ownerMessage?.id;
+  const request = asked ?? store.recentOwnerTexts(vorl.id, 1).join();
+  const key = `${kind} ${request} ${sitesAllowed(store, { vorl, task }).length}`;
   const { last, count } = told.get(key) ?? { last: '', count: 0 };
   if (last === sign) return true;
   if (count >= MOST[kind]) return false;
@@ -142,7 +143,7 @@ function placesOf(link: string, reads: Read[]): Place[] {
   const start = host.toLowerCase() + path;
   const site = domainOf(link);
   return reads.flatMap((read) => {
-    if (!read.sites.has(site)) return [];
+    if (site.includes('.') && !read.sites.has(site)) return [];
     const parts = read.text.split(start, MOST_PLACES);
     // What a page was asked for may stand on it: "Nothing found for www.shop.example/…"
     const begins = read.author === 'page' ? /\/\/(?:www\.)?$/i : /(?:^|[^\w.-]|www\.)$/i;
