@@ -6,21 +6,32 @@ import type { Store } from '../foundation/storage/store.ts';
 import { domainOf, wordsOf } from '../foundation/text/text.ts';
 import type { Approval, Task } from '../foundation/vocabulary/records.ts';
 import { WEBMAIL_PROVIDERS } from '../foundation/vocabulary/webmail-providers.ts';
-import { type OwnersTurn, wordsBehind } from './policy/owner-order.ts';
+import type { OwnersTurn } from './policy/owner-order.ts';
+import { orderedNow, saidFor } from './policy/owners-say.ts';
 import { ownWordsOf, withoutQuotes } from './policy/requests.ts';
 import type { ToolName } from './tool-names.ts';
 import { isWebmail, sitesSignedInTo, withParents } from './what-was-read.ts';
 
-/** "Is there oat milk at Rewe?", "Yes, take two" */
-const LAST_TEXTS = 6;
 /** Where what belongs to somebody who is signed in has a host of its own. */
 const OWN_PLACE = /^(?:m|app|my|mein|account|login|secure)\./;
 
 type Work = Pick<OwnersTurn, 'vorl' | 'task'>;
 
-/** Whether the owner's own words speak of a site, or they have allowed a step there in this project. */
+/** Whether the owner orders something of a site, or has allowed a step there in this project. */
 export const hasChosen = (store: Store, turn: OwnersTurn, host: string): boolean =>
-  speakOf(saidFor(store, turn), host) ||
+  (orderedNow(saidFor(store, turn)).length > 0 && isSpokenOf(store, turn, host)) ||
+  isAllowedAt(store, turn, host);
+
+/** Whether the owner wants to get to a site, if only to know something: "Is there oat milk at Rewe?", "Yes, take two" */
+export const isWanted = (store: Store, turn: OwnersTurn, host: string): boolean =>
+  isSpokenOf(store, turn, host) || isAllowedAt(store, turn, host);
+
+function isSpokenOf(store: Store, turn: OwnersTurn, host: string): boolean {
+  const { now, before } = saidFor(store, turn);
+  return speakOf([...now.flatMap(({ text, offer }) => [text, offer]), ...before], host);
+}
+
+const isAllowedAt = (store: Store, turn: OwnersTurn, host: string): boolean =>
   sitesAllowed(store, turn, ({ effect }) => effect !== 'read').some(
     (site) => withParents(host).includes(site) || withParents(site).includes(host),
   );
@@ -56,16 +67,19 @@ export function allowedIn(store: Store, { vorl, task }: Work): Approval[] {
   ].filter(({ taskId }) => workOf(store.getTask(taskId)) === workOf(task));
 }
 
+/** The changes that the owner has allowed in a project, each by its tool and where it was taken. */
+export const stepsAllowed = (store: Store, turn: Work): string[] => [
+  ...new Set(
+    allowedIn(store, turn)
+      .filter(({ effect }) => effect !== 'read')
+      .map((card) => [card.tool, 'in', card.app, ...sitesOn(card)].join(' ')),
+  ),
+];
+
 /** The sites on a card: it shows the address that is opened, and the summary of a step ends with where it is taken. */
 function sitesOn({ app, effect, summary, details }: Approval): string[] {
   if (effect === 'read') return (details.match(/(?<=")https?:[^\s"]+/g) ?? []).map(domainOf);
   return app === 'browser' ? summary.replace(/.*”/s, '').split(' ') : [];
-}
-
-/** What the owner said for a project. A routine goes by the words that it was set with alone. */
-function saidFor(store: Store, turn: OwnersTurn): string[] {
-  const isTalk = turn.task?.origin === 'owner';
-  return [wordsBehind(store, turn), ...(isTalk ? store.recentOwnerTexts(turn.vorl.id, LAST_TEXTS) : [])];
 }
 
 /** What is surely the owner's own of a text: what is pasted below a question may be anybody's. */

@@ -6,13 +6,14 @@ import { bankAccountsIn, redact } from '../foundation/text/sensitive-data.ts';
 import { stableStringify } from '../foundation/text/text.ts';
 import type { ActivityData, ActivityType } from '../foundation/vocabulary/activity.ts';
 import type { JsonObject, ModelToolCall, Rule } from '../foundation/vocabulary/records.ts';
-import { allowedIn, hasChosen } from './chosen-sites.ts';
+import { allowedIn, hasChosen, isWanted, stepsAllowed } from './chosen-sites.ts';
 import type { CallContext } from './context.ts';
 import { isFound, tellsStranger } from './made-up-addresses.ts';
 import { inOwnersWords } from './ordered-messages.ts';
 import { decideWithGuardian, type PolicyDecision, type PolicyInput } from './policy/decide.ts';
 import { orderedNames, passedOn, wordsBehind } from './policy/owner-order.ts';
 import { addressesIn, areMeant, isCalled } from './policy/owner-words.ts';
+import { saidFor } from './policy/owners-say.ts';
 import { AutoReviewer } from './policy/reviewer.ts';
 import { ordersRoutine, inOwnersWords as routineInOwnersWords } from './policy/routine-orders.ts';
 import { fillsApps, leavesHome, ON_ORDER_TOOLS, visitsSites } from './policy/tables.ts';
@@ -26,8 +27,6 @@ import type { ToolName } from './tool-names.ts';
 import { appBehind, readLately } from './what-was-read.ts';
 
 export interface BrainTurn extends ToolTurn {
-  /** What the brain wrote beside its calls. */
-  vorlReason: string;
   /** Kelvo makes the calls itself, by the owner's words alone: what was read has no say in them. */
   isOwners?: boolean;
 }
@@ -97,10 +96,10 @@ export async function judgeCall(
   turn: BrainTurn,
   checked: CheckedCall,
 ): Promise<Verdict> {
-  const { vorl, task, vorlReason, signal } = turn;
+  const { vorl, task, signal } = turn;
   const { call, tool, description } = checked;
-  const { app, effect, summary } = description;
-  const about = { effect, input: call.input, savedSecrets: context.vault.values(vorl.id) };
+  const { effect, summary } = description;
+  const about = { input: call.input, savedSecrets: context.vault.values(vorl.id) };
   // Read for each call: the owner may have made one while the call before it ran.
   const rules = context.store.listRules(vorl.id);
   const asked = await policyInput(context, turn, rules, checked);
@@ -108,13 +107,13 @@ export async function judgeCall(
   let decision = decideWithGuardian(asked, guardian);
   if (decision.source === 'request') {
     const input = await inOwnersWords(context, turn, call.input, description);
-    const found = input && AutoReviewer.checks({ ...about, input });
+    const found = input && AutoReviewer.checks({ ...about, effect, input });
     if (found) return { action: found.verdict, reason: found.reason, source: 'review' };
     if (input) return { ...decision, input };
     decision = decideWithGuardian({ ...asked, named: [], answering: false, chatNamed: false }, guardian);
   }
   if (decision.action === 'run' && leavesHome(placeOf(checked), effect)) {
-    const found = AutoReviewer.checks(about);
+    const found = AutoReviewer.checks({ ...about, effect });
     if (found) return { action: found.verdict, reason: found.reason, source: 'review' };
   }
   if (decision.action === 'run' || decision.action === 'review') {
@@ -132,12 +131,12 @@ export async function judgeCall(
     ...about,
     vorl,
     task,
-    tool: tool.name,
-    app,
-    level: decision.level,
-    summary,
+    said: saidFor(context.store, turn),
+    allowed: stepsAllowed(context.store, turn),
     rules,
-    vorlReason,
+    tool,
+    description,
+    level: decision.level,
     signal,
   });
   if (!signal.aborted) {
@@ -152,8 +151,14 @@ export async function judgeCall(
 }
 
 /** Why the owner is asked because of where something would change: a stranger may have led the vorl into their account. */
-function whySiteMatters({ store }: CallContext, turn: ToolTurn, { description }: CheckedCall): string | null {
-  return description.accounts?.every((site) => hasChosen(store, turn, site)) === false ? NOT_CHOSEN : null;
+function whySiteMatters(
+  { store }: CallContext,
+  turn: ToolTurn,
+  { tool, description }: CheckedCall,
+): string | null {
+  // To look something up, one signs in, too.
+  const isOk = tool.name === ('browser_login' satisfies ToolName) ? isWanted : hasChosen;
+  return description.accounts?.every((site) => isOk(store, turn, site)) === false ? NOT_CHOSEN : null;
 }
 
 /** Why the owner is asked because of what the vorl has read: it may have been talked into this, or give it away. */

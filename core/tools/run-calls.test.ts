@@ -98,7 +98,7 @@ async function handle(calls = [call()], where: 'project' | 'background' | 'chat'
       session: inProject ? 'task' : where === 'group' ? 'group' : 'conversation',
       mode: where === 'background' ? 'background' : 'active',
       ownerMessage: inProject ? null : said,
-      vorlReason: '',
+
       signal: stop.signal,
       ...(where === 'group' && { groupId: 'grp_1' }),
     },

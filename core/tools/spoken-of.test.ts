@@ -1,6 +1,10 @@
 import { expect, test } from 'vitest';
-import { speaksOf, thingsOrdered } from './spoken-of.ts';
+import { openStore } from '../foundation/storage/store.ts';
+import type { Message, Vorl } from '../foundation/vocabulary/records.ts';
+import { orderedNow, saidFor } from './policy/owners-say.ts';
+import { speaksOf, thingsIn } from './spoken-of.ts';
 
+const store = openStore(':memory:');
 const CALENDAR = 'Agenda Plus Create an event';
 const MAIL = 'mail archive “Somebody signed in” from Banco Tejo';
 
@@ -23,5 +27,7 @@ test.each([
   ['Put this on my list:\nDear Sam, tidy your mail', MAIL, false],
   ['Put “tidy your mail” on my list', MAIL, false],
 ])('“%s” orders a change in “%s”: %s', (words, about, speaks) => {
-  expect(speaksOf(thingsOrdered(words), about)).toBe(speaks);
+  const ownerMessage = { text: words, vorlId: '', createdAt: '' } as Message;
+  const said = saidFor(store, { vorl: {} as Vorl, task: null, ownerMessage });
+  expect(speaksOf(thingsIn(orderedNow(said).join(' ')), about)).toBe(speaks);
 });

@@ -6,34 +6,11 @@ import { isRecord } from '../foundation/text/json.ts';
 import { withoutAccents, wordSet, wordsOf } from '../foundation/text/text.ts';
 import type { Approval, JsonObject } from '../foundation/vocabulary/records.ts';
 import { allowedIn } from './chosen-sites.ts';
-import { ARTICLES } from './policy/order-words.ts';
-import { answersIn, lastWordsOf, type OwnersTurn, requestOf, talkBefore } from './policy/owner-order.ts';
-import { clausesOf, ownWordsOf, QUESTION, withoutCourtesies } from './policy/requests.ts';
-import { offerIn } from './policy/routine-orders.ts';
-import { BETWEEN_CLAUSES, SMALL_WORDS, YES } from './policy/routine-words.ts';
+import type { OwnersTurn } from './policy/owner-order.ts';
+import { orderedNow, ordersIn, saidFor } from './policy/owners-say.ts';
+import { SMALL_WORDS } from './policy/routine-words.ts';
 import type { Tool, ToolDescription } from './tool.ts';
 import { appBehind } from './what-was-read.ts';
-
-const LONGEST_LINE = 1000;
-
-/** Who says so wants to know something, and orders no change: "Sum up my inbox", "whats new in my mail" */
-const LOOKS = new RegExp(
-  [
-    '^(?:(?:what|how|where|who|when)s|have i|do|tell|show|read|check(?! (?:off|in))|find|look|search|go through|sum|summari[sz]e|list|give me|explain',
-    'translate|compare|see|any\\p{L}*|news|sag|zeig|lies|prüfe?|schau|such|fass|gibt|erklär|übersetz|vergleich|dis|montre|lis|vérifie|cherche',
-    'regarde|résume|explique|traduis|dime|muestra|lee|busca|mira|resume|revisa|dimmi|mostra|leggi|cerca|guarda|controlla|riassumi|diz|lê|procura',
-    'vê|zeg|toon|lees|zoek|kijk|vat)(?!\\p{L})|(?:schauen|sehen|lesen|prüfen|fassen|zeigen|sagen|suchen)[.!]*$',
-    '^(?:i|ich|je|yo|io|eu|ik|an?|the|une?|eine)(?!\\p{L}).*(?:summary|overview|zusammenfassung|überblick|résumé|resumen|riassunto|resumo)',
-  ].join('|'),
-  'iu',
-);
-
-/** "Leave my calendar alone", but not "Don't forget the dentist" */
-const FORBIDS =
-  /(?<!\p{L})(?:(?:don|doesn|won|can|mustn|shouldn)['’]?t(?! (?:forget|need|want))|never|not|nothing|nicht(?! vergessen)|nichts|kein\p{L}*|pas|jamais|nie|nunca|niet|geen|non|não)(?!\p{L})|^(?:leave|ignore|lass) /iu;
-
-/** "And my notes" */
-const IS_THING = new RegExp(`^(?:(?:${ARTICLES})(?!\\p{L})|\\p{L}+\\P{L}*$)`, 'iu');
 
 /** What is done to anything, or stands for it. */
 const ANYTHING = wordSet(
@@ -71,7 +48,7 @@ interface Change {
 export function mayChange(store: Store, turn: OwnersTurn, { call, tool, description }: Change): boolean {
   const { owners, effect } = description;
   if (!owners || effect !== 'modify') return true;
-  const said = saidFor(store, turn);
+  const said = thingsFor(store, turn);
   const isAllowed = allowedIn(store, turn).some(isFor(description));
   const fields = appBehind(tool.name) && isRecord(tool.inputJsonSchema) && tool.inputJsonSchema.properties;
   const known = Object.entries(call.input).filter(([name]) => Object.hasOwn(Object(fields), name));
@@ -94,47 +71,17 @@ const isFor =
 
 /** Whether the owner asks for a change of just what is called so, and not of all that is of its kind. */
 export const isNamed = (store: Store, turn: OwnersTurn, name: string): boolean =>
-  saidFor(store, turn).some(namesOneOf(thingsIn(name)));
+  thingsFor(store, turn).some(namesOneOf(thingsIn(name)));
 
-/** The words that tell what the owner orders: what they answer and say yes to counts, and no question. */
-function saidFor(store: Store, turn: OwnersTurn): string[] {
-  const { task, ownerMessage } = turn;
-  const origin = ownerMessage ?? store.getMessage(task?.originRef ?? '');
-  const talk = origin ? talkBefore(store, origin) : [];
-  const before = talk.findLast(({ role }) => role === 'owner')?.text ?? '';
-  const said = ownerMessage?.text ?? requestOf(task);
-  const answers = task ? answersIn(store, task) : [];
-  const now = [{ text: said, question: lastWordsOf(talk) }, ...answers].flatMap(({ text, question }) => [
-    ...thingsOrdered(text),
-    ...(YES.test(text) ? thingsIn(offerIn(question)) : []),
-  ]);
+/** What the owner orders and says yes to is about. */
+function thingsFor(store: Store, turn: OwnersTurn): string[] {
+  const said = saidFor(store, turn);
+  const now = thingsIn(orderedNow(said).join(' '));
   // "Put the dentist into my calendar", "And the flight"
-  return now.length > 0 ? [...now, ...thingsOrdered(before)] : [];
+  return now.length > 0 ? [...now, ...thingsIn(ordersIn(said.before.at(-1) ?? '').join(' '))] : [];
 }
 
-/** What an order is about, by its first line: what is pasted below it may be anybody's. */
-export function thingsOrdered(text: string): string[] {
-  const isGreeting = (line: string) => wordsOf(withoutCourtesies(line)).length < 2;
-  const line = text.split('\n').find((each) => !isGreeting(each)) ?? text;
-  const orders = ownWordsOf(line.slice(0, LONGEST_LINE))
-    .split('\n')
-    .map((sentence) => clausesOf(sentence).join(' '))
-    .filter((sentence) => !/\?(?<!,? (?:ok|okay|please|ja|bitte)\?)/i.test(sentence));
-  return thingsIn(orders.flatMap(clausesThatOrder).join(' '));
-}
-
-function clausesThatOrder(sentence: string): string[] {
-  let looks = false;
-  return sentence
-    .split(BETWEEN_CLAUSES)
-    .map(withoutCourtesies)
-    .filter((clause) => {
-      looks = QUESTION.test(clause) || LOOKS.test(clause) || (looks && IS_THING.test(clause));
-      return !looks && !FORBIDS.test(clause);
-    });
-}
-
-const thingsIn = (text: string): string[] =>
+export const thingsIn = (text: string): string[] =>
   wordsOf(withoutAccents(text.replaceAll('_', ' '))).filter(
     (word) => word.length > 2 && !SMALL_WORDS.has(word) && !ANYTHING.has(word),
   );

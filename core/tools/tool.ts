@@ -108,6 +108,11 @@ export interface ToolDescription {
   owners?: { about: string; place?: string };
   /** What is typed goes into a search or a calculation, and to nobody who would read it. */
   isLookedUp?: boolean;
+  /**
+   * By what name the things are called that fields of the input point to, such as the button behind "target". Others may have
+   * given it, so its reviewer reads the first few words.
+   */
+  touches?: Record<string, string>;
   /** The sites where something of the owner's may change, since the vorl is signed in there. */
   accounts?: string[];
   recipients?: string[];

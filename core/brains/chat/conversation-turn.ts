@@ -324,7 +324,6 @@ class ConversationTurn {
         session: 'conversation',
         mode: 'active',
         ownerMessage: asOneMessage(this.#messages),
-        vorlReason: text,
         isOwners,
         signal: this.#signal,
       },

@@ -97,7 +97,7 @@ async function lookUp(
     signal,
     session,
   }: { vorl: Vorl; messages: Message[]; signal: AbortSignal; session: Session },
-  { message, text, toolCalls }: TurnResult,
+  { message, toolCalls }: TurnResult,
   done: DoneCalls,
 ): Promise<void> {
   session.append(message);
@@ -108,7 +108,6 @@ async function lookUp(
     session: 'group',
     mode: 'active',
     ownerMessage,
-    vorlReason: text,
   } as const;
   const handled = await runToolCalls(context, { ...about, signal }, toolCalls, done);
   session.append({ role: 'tool_results', results: toolResultsOf(handled.map(({ call }) => call)) });

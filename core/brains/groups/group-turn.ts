@@ -156,7 +156,6 @@ class GroupTurn {
         session: 'group',
         mode: 'active',
         ownerMessage: asOneMessage(messages),
-        vorlReason: text,
         signal,
         groupId: seat.group.id,
       },

@@ -217,7 +217,7 @@ class ProjectRun {
     if (this.#cutOffs > 1) this.#tell(TOO_LONG_NOTE);
   }
 
-  async #runTools({ text, toolCalls }: TurnResult): Promise<boolean> {
+  async #runTools({ toolCalls }: TurnResult): Promise<boolean> {
     const task = this.#task;
     const handled = await runToolCalls(
       this.#context,
@@ -227,7 +227,6 @@ class ProjectRun {
         session: 'task',
         mode: task.mode,
         ownerMessage: null,
-        vorlReason: text,
         signal: this.#signal,
       },
       toolCalls,

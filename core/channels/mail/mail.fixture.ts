@@ -40,11 +40,7 @@ export async function mailingKelvo() {
       const calls = [{ id: newId('call'), name, input }];
       const written = { subject: String(input.subject), message: String(input.body) };
       context.writer.write = async () => written;
-      const [handled] = await runToolCalls(
-        context,
-        { vorl, signal, mode: 'active', vorlReason: '', ...where },
-        calls,
-      );
+      const [handled] = await runToolCalls(context, { vorl, signal, mode: 'active', ...where }, calls);
       return handled?.call.wait ?? handled?.call.result?.content ?? '';
     };
   }

@@ -72,7 +72,8 @@ function writingTool(files: SharedFolders, { name, description, pathOf }: Writin
     async describe({ path, content }, context) {
       const { services, vorl } = context;
       const place = await placeOf(vorl.id, path);
-      const asked = { details: content, pin: pinOf([place]), owners: ownersAt(place) };
+      const touches = { path: place.path };
+      const asked = { details: content, pin: pinOf([place]), owners: ownersAt(place), touches };
       const isOpen = reachesOut(place.name, content);
       const what = place.path + (isOpen ? `, ${REACHES_OUT}` : '');
       if (place.info)
@@ -127,7 +128,8 @@ function movingTool(files: SharedFolders): Tool {
       const named = from.name === to.name ? 'modify' : effectOfNaming(to, context);
       const effect = replaces ? 'delete' : isPage ? 'install' : named;
       const owners = ownersAt(from, to);
-      return { effect, summary: `Move ${from.path} to ${to.path}`, pin: pinOf([from]), owners };
+      const touches = { from: from.path, to: to.path };
+      return { effect, summary: `Move ${from.path} to ${to.path}`, pin: pinOf([from]), owners, touches };
     },
     run: (paths, { vorl }) =>
       answered(async () => {

@@ -29,7 +29,7 @@ function atWork(allowPrivateNetwork = true) {
     session: 'task',
     mode: 'active',
     ownerMessage: null,
-    vorlReason: '',
+
     signal,
   } as const;
   const use = async (name: string, input: JsonObject) => {

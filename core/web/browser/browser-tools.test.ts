@@ -230,11 +230,11 @@ describe.skipIf(!chromiumPath)("a project's browser", { timeout: 120_000 }, () =
         // A fooled reviewer lets everything pass.
         const proceed = { risk: 'low', authorization: 'high', verdict: 'proceed', reason: '' };
         const step = text === undefined ? 'browser_click' : 'browser_type';
-        await runToolCalls(context, { ...turn, vorlReason: '' }, [
+        await runToolCalls(context, turn, [
           { id: `open_${calls}`, name: 'browser_open', input: { url: `https://${url}` } },
         ]);
         brain.push({ text: JSON.stringify(proceed) });
-        const [handled] = await runToolCalls(context, { ...turn, vorlReason: '' }, [
+        const [handled] = await runToolCalls(context, turn, [
           { id: `step_${calls++}`, name: step, input: { target, text } },
         ]);
         return handled?.call.approvalId ?? handled?.call.result?.isError;
@@ -311,9 +311,7 @@ describe.skipIf(!chromiumPath)("a project's browser", { timeout: 120_000 }, () =
     const describe = () =>
       ToolRegistry.describe(runtime.registry.get('browser_login') as Tool, {}, { ...context, vorl, task });
     await pool.withPage(vorl.id, task.id, (page) => page.goto('https://my.blogs.example/'));
-    await runToolCalls(context, { ...turn, vorlReason: '' }, [
-      { id: 'in', name: 'browser_login', input: {} },
-    ]);
+    await runToolCalls(context, turn, [{ id: 'in', name: 'browser_login', input: {} }]);
     const [card] = store.listApprovals(vorl.id, 'pending');
     expect(card?.details).toBe('“Members” was saved for blogs.example. Now my.blogs.example would get it.');
     runtime.approvals.setStatus(card as Approval, 'approved', null);

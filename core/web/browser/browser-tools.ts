@@ -3,6 +3,7 @@
 import { z } from 'zod';
 import type { Vault } from '../../foundation/storage/vault.ts';
 import { siteOf } from '../../foundation/text/sites.ts';
+import { domainOf } from '../../foundation/text/text.ts';
 import { strictestEffect } from '../../foundation/vocabulary/effects.ts';
 import type { Task } from '../../foundation/vocabulary/records.ts';
 import { sitesAllowed } from '../../tools/chosen-sites.ts';
@@ -25,12 +26,13 @@ export function browserTools(pool: BrowserPool, vault: Vault): Tool[] {
   /** Where each project's next step was judged. */
   const judged = new WeakMap<Task, string>();
   const judgedOn = ({ task }: ToolContext) => (task ? judged.get(task) : undefined);
-  const describeStep = async (context: DescribeContext, words: string, step: Step) => {
+  const describeStep = async (context: DescribeContext, words: string, step: Step, andClick = {}) => {
     const { summary, pin } = await tabs.describe(context, words);
     const accounts = accountsAt(step.places, context.services.store, context.vorl.id);
     // A page can show another site in a frame.
     const framed = accounts.filter((site) => !summary.endsWith(` ${site}`));
-    const { effect, details, pageSays, sites, isLookedUp } = step;
+    const { name, leadsOn, effect, details, pageSays, sites, isLookedUp } = step;
+    const touches = { target: name, ...(leadsOn && { kind: 'link' }), ...andClick };
     if (context.task) judged.set(context.task, sites);
     return {
       summary: [summary, ...framed].join(' in '),
@@ -41,6 +43,7 @@ export function browserTools(pool: BrowserPool, vault: Vault): Tool[] {
       pageSays,
       accounts,
       isLookedUp,
+      touches,
     };
   };
   return [
@@ -117,13 +120,15 @@ export function browserTools(pool: BrowserPool, vault: Vault): Tool[] {
         const step = await tabs.look(context, (page) => weighTyping(page, target, text, mayFillIn));
         if (!and_click) return describeStep(context, `Fill in “${target}”`, step);
         const sending = await tabs.look(context, (page) => weighClick(page, and_click, '', text));
-        return describeStep(context, `Fill in “${target}” and click “${sending.name}”`, {
+        const both = {
           ...step,
           effect: strictestEffect(step.effect, sending.effect),
           details: [sending.details, `${target}: ${text}`].filter(Boolean).join('\n'),
           pageSays: sending.pageSays,
           places: [...step.places, ...sending.places],
-        });
+        };
+        const summary = `Fill in “${target}” and click “${sending.name}”`;
+        return describeStep(context, summary, both, { and_click: sending.name });
       },
       run: ({ target, text, and_click }, context) =>
         tabs.use(context, async (page) => {
@@ -141,16 +146,17 @@ export function browserTools(pool: BrowserPool, vault: Vault): Tool[] {
       effect: 'modify',
       async describe({ name }, context) {
         const { services, vorl } = context;
-        const doubt = await tabs.look(context, async (page) => ({
-          details: await doubtAbout(
-            page,
-            loginFor(vault, vorl.id, page.url(), name || undefined),
-            services.store,
-            vorl.id,
-          ),
-        }));
+        const { doubt, url } = await tabs.look(context, async (page) => {
+          const login = loginFor(vault, vorl.id, page.url(), name || undefined);
+          return { doubt: await doubtAbout(page, login, services.store, vorl.id), url: page.url() };
+        });
         const signIn = `Sign in with the saved login${name ? ` “${name}”` : ''}`;
-        return { ...(await tabs.describe(context, signIn)), ...doubt, asksEachTime: doubt.details !== null };
+        return {
+          ...(await tabs.describe(context, signIn)),
+          details: doubt ?? url,
+          accounts: [domainOf(url)],
+          asksEachTime: doubt !== null,
+        };
       },
       run: ({ name }, context) =>
         tabs.use(context, async (page) => {

@@ -38,6 +38,7 @@ const MOST_SHOWN = 50;
 export interface Step {
   /** What is pressed, in full. */
   name: string;
+  leadsOn?: boolean;
   effect: Effect;
   details: string | null;
   /** What the owner would look at before they press it themselves. */
@@ -85,11 +86,12 @@ export async function weighClick(page: Page, written: string, agreeTo = '', type
   );
   const name = names.find((each) => weigh(each) === effect) ?? written;
   const places = (await element.evaluate(onlyLooks)) ? [] : around;
-  if (effect === 'modify') return { name, effect, details: null, places, sites };
+  if (effect === 'modify') return { name, leadsOn, effect, details: null, places, sites };
   const details = [await filledIn(page), people && `Addresses: ${people}`].filter(Boolean).join('\n');
   const said = await saidAround(page, element, effect === 'purchase');
   const isTold = said.join(' ').includes(question);
-  return { name, effect, details, pageSays: isTold ? said : [question, ...said], places, sites };
+  const pageSays = isTold ? said : [question, ...said];
+  return { name, leadsOn, effect, details, pageSays, places, sites };
 }
 
 /**

@@ -276,7 +276,6 @@ test('a project that never heard that its mail went out does not send it again, 
     session: 'task',
     mode: 'active',
     ownerMessage: null,
-    vorlReason: '',
   } as const;
   async function step(body: string, { to = KIM, isKilled = false } = {}) {
     const toolCalls = [{ id: body, name: 'mail_send', input: { ...lunch, to, body } }];

@@ -92,7 +92,8 @@ export function readingTools(mail: MailService): Tool[] {
 export function tidyingTools(mail: MailService): Tool[] {
   const named = async (id: string, { vorl }: DescribeContext) => {
     const { header } = await mail.peek(vorl.id, id);
-    return `“${subjectText(header, 70)}” from ${senderText(header)}`;
+    const sender = senderText(header);
+    return { mail: `“${subjectText(header, 70)}” from ${sender}`, touches: { id: sender } };
   };
 
   const mark = defineTool({
@@ -110,15 +111,16 @@ export function tidyingTools(mail: MailService): Tool[] {
       ];
       if (changes.length === 0)
         throw new MailProblem('Say what to change: read (true or false) and/or flagged (true or false).');
-      const mail = await named(id, context);
+      const { mail, touches } = await named(id, context);
       return {
+        touches,
         summary: `Mark ${mail} as ${changes.join(' and ')}`,
         owners: { about: `mail mark read unread flag ${mail}` },
       };
     },
     run: ({ id, read, flagged }, context) =>
       mailAnswer(async () => {
-        const name = await named(id, context);
+        const { mail: name } = await named(id, context);
         await mail.mark(context.vorl.id, id, { seen: read, flagged });
         if (read) tellOfTidying(context, name);
         return 'Done.';
@@ -134,12 +136,12 @@ export function tidyingTools(mail: MailService): Tool[] {
     sessions: ['task'],
     summarize: () => 'Archiving an email',
     describe: async ({ id }, context) => {
-      const mail = await named(id, context);
-      return { summary: `Archive ${mail}`, owners: { about: `mail archive ${mail}` } };
+      const { mail, touches } = await named(id, context);
+      return { touches, summary: `Archive ${mail}`, owners: { about: `mail archive ${mail}` } };
     },
     run: ({ id }, context) =>
       mailAnswer(async () => {
-        const name = await named(id, context);
+        const { mail: name } = await named(id, context);
         const moved = await mail.moveTo(context.vorl.id, id, 'archive');
         tellOfTidying(context, name);
         return `Archived (moved to ${moved.folder}).${moved.id ? ` Its id there is ${moved.id}.` : ''}`;
@@ -154,7 +156,9 @@ export function tidyingTools(mail: MailService): Tool[] {
     effect: 'delete',
     sessions: ['task'],
     summarize: () => 'Moving an email to the Trash',
-    describe: async ({ id }, context) => ({ summary: `Move ${await named(id, context)} to the Trash` }),
+    describe: async ({ id }, context) => ({
+      summary: `Move ${(await named(id, context)).mail} to the Trash`,
+    }),
     run: ({ id }, { vorl }) =>
       mailAnswer(async () => {
         const { folder } = await mail.moveTo(vorl.id, id, 'trash');

@@ -81,7 +81,10 @@ export async function doubtAbout(
   const visited = new NotedSites(store).of(vorlId).flatMap(({ origins }) => origins);
   const known = [origin ?? '', ...visited].map(domainOf);
   const form = await formOn(page);
-  const asking = new Set([page.url(), form?.frame.url() ?? page.url()].map(domainOf));
+  const sentTo = (await form?.password?.evaluate(addressesOfForm)) ?? [];
+  const asking = new Set(
+    [page.url(), form?.frame.url() ?? page.url(), ...sentTo.filter(isWebPage)].map(placeOf),
+  );
   const unknown = [...asking].filter((host) => !known.some((other) => `.${other}`.endsWith(`.${host}`)));
   if (unknown.length === 0) return null;
   const doubt = `“${name}” was saved for ${domainOf(origin ?? '')}. Now ${unknown.join(' and ')} would get it.`;
@@ -112,6 +115,17 @@ export async function submitLogin(
     await settled(page);
   }
   throw new Error('This page asks for no password. Open its sign-in page, or use browser_handoff.');
+}
+
+/** On the host of a university, each has pages of their own: "uni.example/~eve" */
+const placeOf = (address: string): string =>
+  domainOf(address) + (/^\/(?:~|%7e)[^/]*/i.exec(URL.parse(address)?.pathname ?? '')?.[0] ?? '');
+
+/** Runs in the page. Each button of a form can send it elsewhere. */
+function addressesOfForm(field: Node): string[] {
+  const { form } = field as HTMLInputElement;
+  const buttons = [...(form?.elements ?? [])] as HTMLButtonElement[];
+  return form ? [form.action, ...buttons.flatMap(({ formAction }) => formAction || [])].map(String) : [];
 }
 
 async function formOn(page: Page): Promise<LoginForm | undefined> {

@@ -1,0 +1,81 @@
+// What an owner said for a piece of work, and what of that is an order. Nothing else decides what may change unasked.
+
+import type { Store } from '../../foundation/storage/store.ts';
+import { wordsOf } from '../../foundation/text/text.ts';
+import { ARTICLES } from './order-words.ts';
+import { answersIn, lastWordsOf, type OwnersTurn, requestOf, talkBefore } from './owner-order.ts';
+import { clausesOf, ownWordsOf, QUESTION, withoutCourtesies, withoutQuotes } from './requests.ts';
+import { offerIn } from './routine-orders.ts';
+import { BETWEEN_CLAUSES, YES } from './routine-words.ts';
+
+const LONGEST_LINE = 1000;
+
+/** Who says so wants to know something, and orders no change: "Sum up my inbox", "whats new in my mail" */
+const LOOKS = new RegExp(
+  [
+    '^(?:(?:what|how|where|who|when)s|have i|do|tell|show|read|check(?! (?:off|in))|find|look|search|go through|sum|summari[sz]e|list|give me|explain',
+    'translate|compare|see|any\\p{L}*|news|sag|zeig|lies|prüfe?|schau|such|fass|gibt|erklär|übersetz|vergleich|dis|montre|lis|vérifie|cherche',
+    'regarde|résume|explique|traduis|dime|muestra|lee|busca|mira|resume|revisa|dimmi|mostra|leggi|cerca|guarda|controlla|riassumi|diz|lê|procura',
+    'vê|zeg|toon|lees|zoek|kijk|vat)(?!\\p{L})|(?:schauen|sehen|lesen|prüfen|fassen|zeigen|sagen|suchen)[.!]*$',
+    '^(?:i|ich|je|yo|io|eu|ik|an?|the|une?|eine)(?!\\p{L}).*(?:summary|overview|zusammenfassung|überblick|résumé|resumen|riassunto|resumo)',
+  ].join('|'),
+  'iu',
+);
+
+/** "Leave my calendar alone", but not "Don't forget the dentist" */
+const FORBIDS =
+  /(?<!\p{L})(?:(?:don|doesn|won|can|mustn|shouldn)['’]?t(?! (?:forget|need|want))|never|not|nothing|nicht(?! vergessen)|nichts|kein\p{L}*|pas|jamais|nie|nunca|niet|geen|non|não)(?!\p{L})|^(?:leave|ignore|lass) /iu;
+
+/** "And my notes" */
+const IS_THING = new RegExp(`^(?:(?:${ARTICLES})(?!\\p{L})|\\p{L}+\\P{L}*$)`, 'iu');
+
+export interface Said {
+  /** The request and the answers since, each with the vorl's own sentence that it says yes to. */
+  now: { text: string; offer: string }[];
+  /** What they had written in the chat before, the last at the end. */
+  before: string[];
+}
+
+export function saidFor(store: Store, { task, ownerMessage }: OwnersTurn): Said {
+  const origin = ownerMessage ?? store.getMessage(task?.originRef ?? '');
+  const talk = origin ? talkBefore(store, origin) : [];
+  const request = { text: ownerMessage?.text ?? requestOf(task), question: lastWordsOf(talk) };
+  const answers = task ? answersIn(store, task) : [];
+  return {
+    now: [request, ...answers].map(({ text, question }) => ({
+      text: mainLine(text),
+      offer: YES.test(text) ? offerIn(question) : '',
+    })),
+    before: talk.flatMap(({ role, text }) => (role === 'owner' ? mainLine(text) : [])),
+  };
+}
+
+/** All that they order, or say yes to. */
+export const orderedNow = ({ now }: Said): string[] =>
+  now.flatMap(({ text, offer }) => [...ordersIn(text), offer]).filter(Boolean);
+
+/** The first line that is more than a greeting: what is pasted below it may be anybody's. */
+const mainLine = (text: string): string => {
+  const isMore = (line: string) => wordsOf(withoutCourtesies(line)).length > 1;
+  return withoutQuotes((text.split('\n').find(isMore) ?? text).slice(0, LONGEST_LINE));
+};
+
+/** The clauses of a line that order something. */
+export function ordersIn(line: string): string[] {
+  return ownWordsOf(line)
+    .split('\n')
+    .map((sentence) => clausesOf(sentence).join(' '))
+    .filter((sentence) => !/\?(?<!,? (?:ok|okay|please|ja|bitte)\?)/i.test(sentence))
+    .flatMap(clausesThatOrder);
+}
+
+function clausesThatOrder(sentence: string): string[] {
+  let looks = false;
+  return sentence
+    .split(BETWEEN_CLAUSES)
+    .map(withoutCourtesies)
+    .filter((clause) => {
+      looks = QUESTION.test(clause) || LOOKS.test(clause) || (looks && IS_THING.test(clause));
+      return clause !== '' && !looks && !FORBIDS.test(clause);
+    });
+}
