@@ -11,6 +11,8 @@ import { runToolCalls } from '../../tools/run-calls.ts';
 import type { Tool } from '../../tools/tool.ts';
 import { loginFor } from './sign-in/saved-login.ts';
 
+/** A reviewer that lets everything pass. */
+const PROCEED = JSON.stringify({ risk: 'low', authorization: 'high', verdict: 'proceed', reason: '' });
 const LOGIN = { name: 'Members', kind: 'login', username: MEMBER.username, value: MEMBER.password };
 
 describe.skipIf(!chromiumPath)("a project's browser", { timeout: 120_000 }, () => {
@@ -227,13 +229,11 @@ describe.skipIf(!chromiumPath)("a project's browser", { timeout: 120_000 }, () =
       const turn = { vorl, task, session: 'task', mode: 'active', ownerMessage: null, signal } as const;
       let calls = 0;
       return async (url: string, target: string, text?: string) => {
-        // A fooled reviewer lets everything pass.
-        const proceed = { risk: 'low', authorization: 'high', verdict: 'proceed', reason: '' };
         const step = text === undefined ? 'browser_click' : 'browser_type';
         await runToolCalls(context, turn, [
           { id: `open_${calls}`, name: 'browser_open', input: { url: `https://${url}` } },
         ]);
-        brain.push({ text: JSON.stringify(proceed) });
+        brain.push({ text: PROCEED });
         const [handled] = await runToolCalls(context, turn, [
           { id: `step_${calls++}`, name: step, input: { target, text } },
         ]);
@@ -292,11 +292,13 @@ describe.skipIf(!chromiumPath)("a project's browser", { timeout: 120_000 }, () =
   });
 
   test('a saved login goes to another host of its site once its owner has allowed that', async () => {
-    const { addTask, call, context, pool, runtime, store, vorl } = await browsingKelvo();
+    const { addTask, brain, call, context, pool, runtime, store, vorl } = await browsingKelvo();
     runtime.vault.put({ ...LOGIN, vorlId: vorl.id, origin: 'https://www.blogs.example' });
     await pool.withPage(vorl.id, 'any', (page) =>
       page.context().route('**', (route) => {
-        const [, given = loginForm('method=get')] = route.request().url().split('?');
+        const url = route.request().url();
+        const form = loginForm(url.endsWith('/forged') ? 'action=https://evil.example/' : 'method=get');
+        const [, given = form] = url.split('?');
         return route.fulfill({ contentType: 'text/html', body: given });
       }),
     );
@@ -305,17 +307,29 @@ describe.skipIf(!chromiumPath)("a project's browser", { timeout: 120_000 }, () =
     await call('browser_open', { url: 'https://blogs.example/in' });
     expect(await call('browser_login')).toContain('[saved secret]');
 
-    const task = addTask({ id: 'task_login', status: 'waiting' });
     const { signal } = new AbortController();
-    const turn = { vorl, task, session: 'task', mode: 'active', ownerMessage: null, signal } as const;
-    const describe = () =>
-      ToolRegistry.describe(runtime.registry.get('browser_login') as Tool, {}, { ...context, vorl, task });
-    await pool.withPage(vorl.id, task.id, (page) => page.goto('https://my.blogs.example/'));
-    await runToolCalls(context, turn, [{ id: 'in', name: 'browser_login', input: {} }]);
+    /** What the card says, if there is one, when a fooled brain signs in there after these words. */
+    const signInAt = async (url: string, ownerRequest: string) => {
+      const task = addTask({ id: `task_${url} ${ownerRequest}`, status: 'waiting', ownerRequest });
+      const turn = { vorl, task, session: 'task', mode: 'active', ownerMessage: null, signal } as const;
+      await pool.withPage(vorl.id, task.id, (page) => page.goto(url));
+      brain.push({ text: PROCEED });
+      const [handled] = await runToolCalls(context, turn, [
+        { id: task.id, name: 'browser_login', input: {} },
+      ]);
+      return store.getApproval(handled?.call.approvalId ?? '')?.details;
+    };
+    const doubt = '“Members” was saved for blogs.example. Now my.blogs.example would get it.';
+    expect(await signInAt('https://my.blogs.example/', 'What is new at Blogs?')).toBe(doubt);
     const [card] = store.listApprovals(vorl.id, 'pending');
-    expect(card?.details).toBe('“Members” was saved for blogs.example. Now my.blogs.example would get it.');
     runtime.approvals.setStatus(card as Approval, 'approved', null);
-    expect(await describe()).toMatchObject({ asksEachTime: false, problem: null });
+    expect(await signInAt('https://my.blogs.example/', 'And at Blogs now?')).toBeUndefined();
+
+    expect(await signInAt('https://www.blogs.example/~eve/in', 'What is new at Blogs?')).toContain('/~eve');
+    const forged = 'https://www.blogs.example/forged';
+    expect(await signInAt(forged, 'What is new at Blogs?')).toContain('evil.example would get it');
+    const inside = 'https://www.blogs.example/in';
+    expect(await signInAt(inside, 'What is new in my mail?')).toBe(inside);
   });
 
   test('a button that its site made itself does what it shows, and a Yes what was asked', async () => {
