@@ -4,7 +4,7 @@ import type { Store } from '../../foundation/storage/store.ts';
 import { wordsOf } from '../../foundation/text/text.ts';
 import { ARTICLES } from './order-words.ts';
 import { answersIn, lastWordsOf, type OwnersTurn, requestOf, talkBefore } from './owner-order.ts';
-import { clausesOf, ownWordsOf, QUESTION, withoutCourtesies, withoutQuotes } from './requests.ts';
+import { clausesOf, ownWordsOf, QUESTION, type Said, withoutCourtesies, withoutQuotes } from './requests.ts';
 import { offerIn } from './routine-orders.ts';
 import { BETWEEN_CLAUSES, YES } from './routine-words.ts';
 
@@ -28,13 +28,6 @@ const FORBIDS =
 
 /** "And my notes" */
 const IS_THING = new RegExp(`^(?:(?:${ARTICLES})(?!\\p{L})|\\p{L}+\\P{L}*$)`, 'iu');
-
-export interface Said {
-  /** The request and the answers since, each with the vorl's own sentence that it says yes to. */
-  now: { text: string; offer: string }[];
-  /** What they had written in the chat before, the last at the end. */
-  before: string[];
-}
 
 export function saidFor(store: Store, { task, ownerMessage }: OwnersTurn): Said {
   const origin = ownerMessage ?? store.getMessage(task?.originRef ?? '');

@@ -4,6 +4,14 @@
 import { escapeRegExp } from '../../foundation/text/text.ts';
 import { CAN_YOU, COURTESIES, KANNST_DU, PLEASE } from './order-words.ts';
 
+/** What an owner said for a piece of work. */
+export interface Said {
+  /** The request and the answers since, each with the vorl's own sentence that it says yes to. */
+  now: { text: string; offer: string }[];
+  /** What they had written in the chat before, the last at the end. */
+  before: string[];
+}
+
 /** Where a word begins and ends. With \p{L} in their place, the first message would wait for half a second. */
 const BEGIN = "(?<![\\w\\u00c0-\\u1fff'])";
 export const END = "(?![\\w\\u00c0-\\u1fff'@-])";

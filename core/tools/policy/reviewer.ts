@@ -16,8 +16,8 @@ import type { JsonObject, Rule, Task, Vorl } from '../../foundation/vocabulary/r
 import type { ModelRouter } from '../../models/router.ts';
 import { parseMeant } from '../meant-input.ts';
 import { type Tool, type ToolDescription, toJsonSchema } from '../tool.ts';
-import type { Said } from './owners-say.ts';
 import { plainFields, plainName, plainText } from './plain-parts.ts';
+import type { Said } from './requests.ts';
 import { SAFETY_REQUIREMENTS } from './tables.ts';
 
 const MOST_BEFORE = 2;
