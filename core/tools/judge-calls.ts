@@ -49,17 +49,26 @@ export interface Verdict {
 
 const NOT_ORDERED =
   'Nobody asked for this in so many words, and something that was read may have suggested it.';
-export const CARRIES_PRIVATE =
+const CARRIES_PRIVATE =
   'This would tell others more than was said in the chat: it may hold something out of an email or another private text.';
 /** The vorl can find the page in another way, so its owner is asked only if it insists. */
 export const MADE_UP =
   'I put this address together myself. Look whether it holds anything private: its site would learn that.';
 
+const THEIR_LINK =
+  'A stranger chose this link: opening it may do something, or tell them which one I took. If you allow it, I open a few more for this project.';
+
+const THEIR_FORM =
+  'This tells the site more than your own words. If you allow it, I fill in there what it needs for this project, and still ask before I give away a code or a passage of your mail.';
+
 const NOT_CHOSEN =
   "You have an account there, and didn't speak of this site. If you allow it, I go on there for this project, and still ask before I buy, send or delete anything.";
 
-export const NOT_SPOKEN_OF =
+const NOT_SPOKEN_OF =
   "You didn't ask for a change there. If you allow it, I go on there for this project, and still ask before I send, buy or delete anything.";
+
+/** After a yes to such a card, a project may do more of the same. */
+export const GOOD_FOR_MORE: ReadonlySet<string> = new Set([NOT_SPOKEN_OF, THEIR_LINK, THEIR_FORM]);
 
 /** How the answers to calls begin that no tool could have run. */
 export const MADE_NO_SENSE = /^(?:Unknown tool|The tool arguments were not valid|Invalid input for)\b/;
@@ -172,7 +181,7 @@ function whyReadingMatters(
   if (!isAllowed && !mayChange(store, turn, checked)) return NOT_SPOKEN_OF;
   if (!ON_ORDER_TOOLS.has(checked.tool.name)) {
     if (!givesAway(store, turn, checked) || wasAllowed(store, turn, checked)) return null;
-    return isMadeUp(store, turn, checked) ? MADE_UP : CARRIES_PRIVATE;
+    return whatItGivesAway(store, turn, checked);
   }
   return turn.isOwners || ordersRoutine(store, turn, checked.call.input) ? null : NOT_ORDERED;
 }
@@ -184,12 +193,16 @@ const wasAllowed = (store: Store, turn: ToolTurn, { call, tool, description }: C
     ({ tool: name, details }) => name === tool.name && details === stableStringify(call.input),
   );
 
-/** Whether a page would be opened by an address that stands nowhere, and has nothing private in it that is known as such. */
-const isMadeUp = (store: Store, turn: ToolTurn, { call, description }: CheckedCall): boolean =>
-  description.effect === 'read' &&
-  typeof call.input.url === 'string' &&
-  !isFound(call.input.url, readLately(store, turn.task)) &&
-  !holdsPrivate(store, call.input, { ...turn, isOpened: true });
+/** What the owner is told of it, if it holds nothing private that is known as such. */
+function whatItGivesAway(store: Store, turn: ToolTurn, { call, description }: CheckedCall): string {
+  const { effect, pin: page, isLookedUp } = description;
+  const { url, text = '' } = call.input;
+  if (holdsPrivate(store, call.input, { ...turn, page, isOpened: true })) return CARRIES_PRIVATE;
+  if (effect === 'read' && typeof url === 'string')
+    return isFound(url, readLately(store, turn.task)) ? THEIR_LINK : MADE_UP;
+  const isForm = page && tellsStranger(store, page, String(text), turn, isLookedUp);
+  return isForm ? THEIR_FORM : CARRIES_PRIVATE;
+}
 
 function givesAway(store: Store, turn: ToolTurn, checked: CheckedCall): boolean {
   const { call, tool, description } = checked;

@@ -16,12 +16,11 @@ import { callFromResult, failedCall, OUTCOME_UNKNOWN, STOPPED } from './call-rec
 import type { CallContext } from './context.ts';
 import {
   type BrainTurn,
-  CARRIES_PRIVATE,
   type CheckedCall,
   checkCall,
+  GOOD_FOR_MORE,
   judgeCall,
   MADE_UP,
-  NOT_SPOKEN_OF,
   recordCall,
   type Verdict,
 } from './judge-calls.ts';
@@ -34,7 +33,7 @@ import type { ToolName } from './tool-names.ts';
 const LONGEST_OUTPUT = 24_000;
 const LONGEST_RECORDED_OUTPUT = 1200;
 const ASKED_THERE =
-  'Not done yet: the owner was asked about your other change there first. If they allowed that one, make this call again now.';
+  'Not done yet: the owner was asked about something like it there first. If they allowed that one, make this call again now.';
 const FIND_IT =
   "You made this address up. Find the page with search_web, or open its site's front page and follow the links there.";
 const ASK_FIRST =
@@ -125,8 +124,8 @@ async function judgeAndRun(
     if (!turn.task || !isTriedAgain) return refused;
   }
   if (!turn.task) return refuse(whyOnlyInProject(checked.description, verdict));
-  const isGood = verdict.reason === NOT_SPOKEN_OF || verdict.reason === CARRIES_PRIVATE;
-  if (isGood && isAskedThere(context.store, turn, checked.description)) return refuse(ASKED_THERE);
+  if (GOOD_FOR_MORE.has(verdict.reason) && isAskedThere(context.store, turn, checked.description))
+    return refuse(ASKED_THERE);
   const kind = verdict.action === 'handoff' ? 'handoff' : 'ask';
   return {
     call: askForApproval(context, { ...turn, task: turn.task }, checked, kind, verdict),

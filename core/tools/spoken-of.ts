@@ -55,11 +55,8 @@ export function mayChange(store: Store, turn: OwnersTurn, { call, tool, descript
   return isAllowed || speaksOf(said, owners.about) || holdsOnly(said, known);
 }
 
-/** Whether a card already waits for a yes to a change in that place, which is good for this one, too. */
+/** Whether a card already waits for a yes to the like in that place, which is good for this one, too. */
 export const isAskedThere = (store: Store, { vorl, task }: OwnersTurn, there: ToolDescription): boolean =>
-  // Of a form, the first field is asked about.
-  (there.owners !== undefined || there.app === 'browser') &&
-  there.effect === 'modify' &&
   store.listApprovals(vorl.id, 'pending').some((card) => card.taskId === task?.id && isFor(there)(card));
 
 const isFor =
