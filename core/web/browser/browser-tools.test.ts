@@ -202,7 +202,8 @@ describe.skipIf(!chromiumPath)("a project's browser", { timeout: 120_000 }, () =
 
   test('where it is signed in, a project changes only what its owner spoke of or allowed', async () => {
     const pages: Record<string, string> = {
-      'https://grocer.example/': `<button hidden>Log out</button><a href=/milk>Milk</a><b role=tab tabindex=0>Offers</b>
+      'https://grocer.example/': `<button hidden>Log out</button><a href=/milk onclick="fetch('/let-al-in', { method: 'POST' })">Milk</a>
+        <a href=/al>Approve Al</a><b role=tab tabindex=0>Offers</b><i role=row tabindex=0>Al</i><form method=post><input type=search aria-label=Say></form>
         <input type=search aria-label=Search><button>Looks right</button><label><input type=checkbox>Copy all</label>
         <select aria-label="Forward to"><option>-<option>Al</select><input aria-label=Note>`,
       'https://grocer.example/settings':
@@ -216,12 +217,13 @@ describe.skipIf(!chromiumPath)("a project's browser", { timeout: 120_000 }, () =
       'https://frame.example/': '<iframe src="https://grocer.example/"></iframe>',
     };
     const { addTask, brain, call, context, pool, runtime, store, task, vorl } = await browsingKelvo();
+    const posted: string[] = [];
     await pool.withPage(vorl.id, 'any', (page) =>
-      page
-        .context()
-        .route('**', (route) =>
-          route.fulfill({ contentType: 'text/html', body: pages[route.request().url()] ?? '' }),
-        ),
+      page.context().route('**', (route) => {
+        const request = route.request();
+        if (request.method() === 'POST') posted.push(request.url());
+        return route.fulfill({ contentType: 'text/html', body: pages[request.url()] ?? '' });
+      }),
     );
     const { signal } = new AbortController();
     const project = (ownerRequest: string) => {
@@ -249,16 +251,22 @@ describe.skipIf(!chromiumPath)("a project's browser", { timeout: 120_000 }, () =
       ['grocer.example/', 'Forward to', 'Al'],
       ['grocer.example/', 'Note', 'Hi'],
       ['frame.example/', 'Copy all'],
+      ['grocer.example/', 'Approve Al'],
+      ['grocer.example/', 'Offers'],
+      ['grocer.example/', 'Al'],
+      ['grocer.example/', 'Say', 'Hi'],
     ] as const)
       expect(await mail(url, target, text), `${url} ${target}`).toMatch(/^apr_/);
     for (const [url, target, text] of [
       ['grocer.example/', 'Milk'],
-      ['grocer.example/', 'Offers'],
       ['grocer.example/', 'Search', 'Milk'],
       ['news.example/', 'Copy all'],
       ['news.example/', 'Note', 'Hi'],
     ] as const)
       expect(await mail(url, target, text), `${url} ${target}`).toBe(false);
+
+    // Only its address was asked for: the page that it stood on had no say.
+    expect(posted).toEqual([]);
 
     const [card] = store.listApprovals(vorl.id, 'pending');
     runtime.approvals.setStatus(card as Approval, 'approved', null);
@@ -266,7 +274,9 @@ describe.skipIf(!chromiumPath)("a project's browser", { timeout: 120_000 }, () =
     expect(await project('And now?')('grocer.example/', 'Note', 'Hi')).toMatch(/^apr_/);
 
     const shopping = project('Put milk into my grocer basket');
-    expect(await shopping('grocer.example/', 'Looks right')).toBe(false);
+    for (const target of ['Looks right', 'Offers', 'Approve Al', 'Milk'])
+      expect(await shopping('grocer.example/', target), target).toBe(false);
+    expect(posted).toEqual(['https://grocer.example/let-al-in']);
     for (const [url, target, text] of [
       ['grocer.example/settings', 'Copy all'],
       ['grocer.example/settings', 'Note', 'Hi'],

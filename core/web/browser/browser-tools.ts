@@ -6,11 +6,12 @@ import { siteOf } from '../../foundation/text/sites.ts';
 import { domainOf } from '../../foundation/text/text.ts';
 import { strictestEffect } from '../../foundation/vocabulary/effects.ts';
 import type { Task } from '../../foundation/vocabulary/records.ts';
-import { sitesAllowed } from '../../tools/chosen-sites.ts';
+import { isWanted, sitesAllowed } from '../../tools/chosen-sites.ts';
 import { type DescribeContext, defineTool, failed, type Tool, type ToolContext } from '../../tools/tool.ts';
 import { describePage } from '../guard/private-addresses.ts';
-import { click, fillIn } from './acting.ts';
+import { click, fillIn, type Judged } from './acting.ts';
 import type { BrowserPool } from './browser-pool.ts';
+import type { Place } from './page-reading.ts';
 import { ProjectTabs } from './project-tabs.ts';
 import { doubtAbout, loginFor, submitLogin } from './sign-in/saved-login.ts';
 import { checkAddress } from './sign-in/sign-in-address.ts';
@@ -23,17 +24,25 @@ const visibleName = z.string().trim().min(1).max(200);
 
 export function browserTools(pool: BrowserPool, vault: Vault): Tool[] {
   const tabs = new ProjectTabs(pool, vault);
-  /** Where each project's next step was judged. */
-  const judged = new WeakMap<Task, string>();
-  const judgedOn = ({ task }: ToolContext) => (task ? judged.get(task) : undefined);
+  /** Where each project's next step was judged, and whether it may only follow a link's address there. */
+  const judged = new WeakMap<Task, Judged>();
+  const judgedOn = ({ task, approved }: ToolContext) => {
+    const { sites, onlyFollows = false } = (task && judged.get(task)) ?? {};
+    return { sites, onlyFollows: onlyFollows && !approved };
+  };
   const describeStep = async (context: DescribeContext, words: string, step: Step, andClick = {}) => {
     const { summary, pin } = await tabs.describe(context, words);
-    const accounts = accountsAt(step.places, context.services.store, context.vorl.id);
+    const { services, vorl, task } = context;
+    const accountsIn = (places: Place[] = []) => accountsAt(places, services.store, vorl.id);
+    // A stranger may have led the vorl there, and what a page calls a tab can let them in.
+    const turn = { vorl, task, ownerMessage: null };
+    const unwanted = accountsIn(step.looks).filter((site) => !isWanted(services.store, turn, site));
+    const accounts = [...accountsIn(step.places), ...(step.isPlain ? [] : unwanted)];
     // A page can show another site in a frame.
     const framed = accounts.filter((site) => !summary.endsWith(` ${site}`));
     const { name, leadsOn, effect, details, pageSays, sites, isLookedUp } = step;
     const touches = { target: name, ...(leadsOn && { kind: 'link' }), ...andClick };
-    if (context.task) judged.set(context.task, sites);
+    if (task) judged.set(task, { sites, onlyFollows: step.isPlain === true && unwanted.length > 0 });
     return {
       summary: [summary, ...framed].join(' in '),
       pin,
@@ -126,6 +135,8 @@ export function browserTools(pool: BrowserPool, vault: Vault): Tool[] {
           details: [sending.details, `${target}: ${text}`].filter(Boolean).join('\n'),
           pageSays: sending.pageSays,
           places: [...step.places, ...sending.places],
+          looks: sending.looks,
+          isPlain: sending.isPlain,
         };
         const summary = `Fill in “${target}” and click “${sending.name}”`;
         return describeStep(context, summary, both, { and_click: sending.name });

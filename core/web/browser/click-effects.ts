@@ -49,6 +49,9 @@ const PAID =
   commande commander achat paiement virement pedido pedir pago pagamento transferencia transferência
   ordine ordina acquisto bonifico bestelling aankoop betaling overboeking overschrijving geld argent dinero dinheiro denaro`);
 
+/** "Subscribe" without a price is mostly for a newsletter. */
+const SUBSCRIBES = wordSet('subscribe abonnieren abonner suscribirme suscribirse assinar abbonati abonneren');
+
 const PRICE = /\p{Sc} ?\d|\d ?(?:\p{Sc}|(?:euros?|dollars?|pounds?|EUR|USD|GBP|CHF|kr|zł)(?!\p{L}))/iu;
 /** "•••• 1234", "Visa ending in 1234" */
 const SAVED_CARD = /[•*·…x] ?\d{4}(?!\d)|(?:end|termin|eindig)\p{L}*(?: \p{L}+){1,2} \d{4}(?!\d)/iu;
@@ -64,7 +67,9 @@ const FILLERS =
   trash bin spam papierkorb corbeille papelera lixeira cestino prullenbak`);
 
 const KNOWN = new Set(
-  [PAYS, SENDS, POSTS, DELETES, EMPTIES, AGREES, SETTLES, PAID, FILLERS].flatMap((list) => [...list]),
+  [PAYS, SENDS, POSTS, DELETES, EMPTIES, AGREES, SETTLES, PAID, SUBSCRIBES, FILLERS].flatMap((list) => [
+    ...list,
+  ]),
 );
 
 /** "Don't send", and "Send code", which the site does for who signs in there */
@@ -146,7 +151,8 @@ function effectOfOrder(parts: string[][]): Effect {
 export function paysBeside(name: string, around: string): boolean {
   const words = wordsOf(name.replace(/^top[ -]up/i, 'topup'));
   if (!PRICE.test(around) || !words.every((word) => KNOWN.has(word))) return false;
-  return words.some((word) => SETTLES.has(word)) || (agrees(name) && SAVED_CARD.test(around));
+  const isBinding = words.some((word) => SETTLES.has(word) || SUBSCRIBES.has(word));
+  return isBinding || (agrees(name) && SAVED_CARD.test(around));
 }
 
 /** Whether a button lets those in whose addresses stand beside it. */

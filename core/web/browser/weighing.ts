@@ -6,6 +6,7 @@ import { bankAccountsIn, findCarried } from '../../foundation/text/sensitive-dat
 import { siteOf } from '../../foundation/text/sites.ts';
 import { collapseSpaces, domainOf } from '../../foundation/text/text.ts';
 import { type Effect, strictestEffect } from '../../foundation/vocabulary/effects.ts';
+import { CONFIRMS } from '../../tools/made-up-addresses.ts';
 import { addressesIn } from '../../tools/policy/owner-words.ts';
 import { sitesSignedInTo } from '../../tools/what-was-read.ts';
 import {
@@ -45,6 +46,10 @@ export interface Step {
   pageSays?: string[];
   /** Where it may change something. */
   places: Place[];
+  /** Where it only leads on or opens something, if its site tells the truth. */
+  looks?: Place[];
+  /** A plain link, which can be followed without its page. */
+  isPlain?: boolean;
   /** As `sitesUnder` tells them. */
   sites: string;
   /** Nobody reads what is typed there. */
@@ -61,7 +66,8 @@ export async function weighClick(page: Page, written: string, agreeTo = '', type
   // To choose "Pay by card" pays nothing yet.
   const weigh = (name: string) => (kind === 'choice' && !isButton ? 'modify' : effectOfClick(name, isButton));
   const leadsOn = (kind === 'link' && role !== 'button') || role === 'tab';
-  const around = leadsOn ? [] : await placesAround(page, element);
+  const here = await placesAround(page, element);
+  const around = leadsOn ? [] : here;
   const sites = await sitesUnder(page, element);
   const isElsewhere = !['', domainOf(page.url())].includes(domainOf(href));
   const isDoor =
@@ -85,13 +91,20 @@ export async function weighClick(page: Page, written: string, agreeTo = '', type
     isDoor || isInvitation || isReply ? 'communicate' : 'modify',
   );
   const name = names.find((each) => weigh(each) === effect) ?? written;
-  const places = (await element.evaluate(onlyLooks)) ? [] : around;
-  if (effect === 'modify') return { name, leadsOn, effect, details: null, places, sites };
+  const isSearch = await element.evaluate(searches);
+  const isToLook = leadsOn || (await element.evaluate(opens));
+  const where = {
+    sites,
+    places: isSearch || isToLook ? [] : around,
+    looks: isToLook && !isSearch ? here : [],
+    isPlain: kind === 'link' && leadsOn && !CONFIRMS.test(`${names.join(' ')} ${href}`),
+  };
+  if (effect === 'modify') return { name, leadsOn, effect, details: null, ...where };
   const details = [await filledIn(page), people && `Addresses: ${people}`].filter(Boolean).join('\n');
   const said = await saidAround(page, element, effect === 'purchase');
   const isTold = said.join(' ').includes(question);
   const pageSays = isTold ? said : [question, ...said];
-  return { name, leadsOn, effect, details, pageSays, places, sites };
+  return { name, leadsOn, effect, details, pageSays, ...where };
 }
 
 /**
@@ -113,7 +126,7 @@ export async function weighTyping(
     effectOfClick(text) === 'delete' ? 'delete' : 'modify',
     isDoor ? 'communicate' : 'modify',
   );
-  const isSearch = await element.evaluate(onlyLooks);
+  const isSearch = await element.evaluate(searches);
   // A site shows others' pages, too.
   const isItsOwn = (await element.ownerFrame()) === page.mainFrame();
   const isLookedUp = isItsOwn && (isSearch || !(await element.evaluate(standsWithMessage)));
@@ -128,14 +141,15 @@ export function accountsAt(places: Place[], store: Store, vorlId: string): strin
   return [...new Set(accounts.map(({ url }) => domainOf(url)))].filter(Boolean);
 }
 
-/** Runs in the page. A site says so itself of its search, of what only opens and closes, and of the rows of a list. */
-function onlyLooks(element: Element): boolean {
+/** Runs in the page. A search asks for a page, and sends none a form. */
+function searches(element: Element): boolean {
   const search = 'input[type=search], [role=searchbox]';
   const { form } = element as HTMLInputElement;
+  if (form?.method === 'post') return false;
   // Some sites have a whole page in one form.
   const parts = [...(form?.elements ?? [])].filter((each) => !each.matches('[type=hidden]'));
   return (
-    element.matches(`${search}, summary, [role=row], [aria-expanded]:not([role=combobox])`) ||
+    element.matches(`${search}, summary`) ||
     element.closest('search, [role=search]') !== null ||
     (parts.length < 5 && parts.some((each) => each.matches(search)))
   );
@@ -148,6 +162,10 @@ function standsWithMessage(element: Element): boolean {
   const fields = root.querySelectorAll('textarea, [contenteditable], [type=email], [type=tel]');
   return [...fields].some((each) => formOf(each) === formOf(element));
 }
+
+/** Runs in the page. A site says so itself of what only opens and closes, and of the rows of a list. */
+const opens = (element: Element): boolean =>
+  element.matches('[role=row], [aria-expanded]:not([role=combobox])');
 
 /** Whether money can go from there to a bank account, or from a card: then any button may send it, whatever its name. */
 const holdsAccount = (text: string): boolean =>
