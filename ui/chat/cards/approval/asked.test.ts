@@ -1,6 +1,6 @@
 import { describe, expect, test } from 'vitest';
 import type { Approval, JsonObject } from '../../../../core/foundation/vocabulary/records.ts';
-import { askedInProject, askedOnCard, commandOf } from './asked.ts';
+import { askedInProject, askedOnCard, commandOf, tellingLines } from './asked.ts';
 
 describe('what can be allowed for good', () => {
   const always = { label: "Don't ask again for emails to Anna", to: ['anna@x.test', ''] };
@@ -51,4 +51,11 @@ test.each([
   expect(askedOnCard({ text: 'Calendar: Add {"title":"Lunch"}', data: { tool, detail } }).summary).toBe(
     summary,
   );
+});
+
+test('of a long page, an owner sees first what it costs and who gets it', () => {
+  const terms = Array.from({ length: 12 }, (_, at) => `Our terms, ${'abcdefghijkl'[at]}`);
+  const page = ['Deliver to', 'Eve Evil', 'Evil Lane 3', ...terms, 'Total € 900', 'Place order'];
+  expect(tellingLines(page)).toEqual(['Eve Evil', 'Evil Lane 3', 'Our terms, l', 'Total € 900']);
+  expect(tellingLines(page.slice(0, 5))).toEqual(page.slice(0, 5));
 });
