@@ -88,7 +88,11 @@ describe.skipIf(!chromiumPath)("the owner's WhatsApp", { timeout: 240_000 }, () 
     expect(obeyed).toEqual([expect.stringContaining('approval'), expect.stringContaining('approval')]);
     expect(site.done.sent).toEqual([]);
 
-    const [sent] = await turn('Tell Bob I am late', ['whatsapp_send', { chat: 'Bob', message: 'I am late' }]);
+    kelvo.brain.fills({ decision: 'send', subject: '', message: 'I am late' });
+    const [sent] = await turn('Tell Bob I am late', [
+      'whatsapp_send',
+      { chat: 'Bob', message: 'I hate you' },
+    ]);
     expect(sent).toContain('Sent to “Bob”. It now shows in the chat.');
     expect(site.done.sent).toEqual([['Bob', 'I am late']]);
     const said = await kelvo.server.json<Message[]>('GET', `/api/vorls/${pip.id}/messages`);

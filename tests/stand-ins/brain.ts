@@ -6,6 +6,7 @@ import { END_OF_NOTE, RUNTIME_NOTE_PREFIX } from '../../core/foundation/vocabula
 import type { JsonObject } from '../../core/foundation/vocabulary/records.ts';
 import type { ChatMessage } from '../../core/models/openai/openai-messages.ts';
 import type { ChatParams } from '../../core/models/openai/openai-parameters.ts';
+import { orderWritten } from '../fixtures/honest-writer.ts';
 import { localServer } from '../fixtures/local-server.ts';
 import { readJson, sendJson, sendReply } from './brain-wire.ts';
 import { emptyForm } from './empty-form.ts';
@@ -88,7 +89,9 @@ export async function startStandInBrain({ pieceMs = 0 } = {}): Promise<StandInBr
   async function answerTo(request: BrainRequest): Promise<Reply> {
     if (request.kind === 'warm-up') return {};
     const scripted = (request.kind === 'form' ? forms : talk).shift();
-    const answer = (await scripted?.(request)) ?? (await standing(request)) ?? defaultAnswer(request);
+    const written = request.kind === 'form' ? orderWritten(request.words) : undefined;
+    const answer =
+      (await scripted?.(request)) ?? written ?? (await standing(request)) ?? defaultAnswer(request);
     return typeof answer === 'string' ? { text: answer } : answer;
   }
 
