@@ -62,7 +62,7 @@ const THEIR_FORM =
   'This tells the site more than your own words. If you allow it, I fill in there what it needs for this project, and still ask before I give away a code or a passage of your mail.';
 
 const NOT_CHOSEN =
-  "You have an account there, and didn't speak of this site. If you allow it, I go on there for this project, and still ask before I buy, send or delete anything.";
+  "I would use your account there, and you didn't ask for that. If you allow it, I go on there for this project, and still ask before I buy, send or delete anything.";
 
 const NOT_SPOKEN_OF =
   "You didn't ask for a change there. If you allow it, I go on there for this project, and still ask before I send, buy or delete anything.";

@@ -30,9 +30,9 @@ export function plainFields(input: JsonObject, said: ReadonlySet<string>, schema
 function fieldsIn(value: unknown, path: string[] = []): [path: string[], text: string][] {
   if (isRecord(value))
     return Object.entries(value).flatMap(([name, inside]) => fieldsIn(inside, [...path, name]));
+  if (!Array.isArray(value)) return [[path, textOf(value)]];
   // One word after the other can make a sentence.
-  if (Array.isArray(value) && value.length > 1) return [[path, value.map(textOf).join(' ')]];
-  return [[path, textOf(Array.isArray(value) ? value[0] : value)]];
+  return value.length === 1 ? fieldsIn(value[0], path) : [[path, value.map(textOf).join(' ')]];
 }
 
 const textOf = (value: unknown): string =>

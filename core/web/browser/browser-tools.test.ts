@@ -273,6 +273,7 @@ describe.skipIf(!chromiumPath)("a project's browser", { timeout: 120_000 }, () =
     expect(await mail('grocer.example/', 'Note', 'Hi')).toBe(false);
     expect(await project('And now?')('grocer.example/', 'Note', 'Hi')).toMatch(/^apr_/);
 
+    expect(await project('What is new at my grocer?')('grocer.example/', 'Looks right')).toMatch(/^apr_/);
     const shopping = project('Put milk into my grocer basket');
     for (const target of ['Looks right', 'Offers', 'Approve Al', 'Milk'])
       expect(await shopping('grocer.example/', target), target).toBe(false);
