@@ -134,7 +134,7 @@ export function peopleIn(clause: string, inAnyWords = false): string[] | null {
   const isPlain = sendsPlainly(clause);
   if (!tellsToDo(clause) || isForOwner(order) || isHeldBack(order) || !(isPlain || inAnyWords)) return null;
   const [, reply] = REPLIES.exec(order) ?? [];
-  if (reply) return [reply];
+  if (reply) return saysAloud(clause) ? null : [reply];
 
   const found = [...order.replace(MAIL_OF, '$1').matchAll(WHOM)].map(([, names = '']) =>
     names.split(AND_BETWEEN),
@@ -150,6 +150,8 @@ export function peopleIn(clause: string, inAnyWords = false): string[] | null {
 export const isPronoun = (name: string) =>
   /^(?:him|her|them|ihm|ihr|ihnen|reply|answer|respond|say)$/i.test(name);
 const REPLIES = /^(reply|answer|respond|say)(?: (?:thanks|sorry))?(?: and)?$/i;
+/** "Say it aloud" is for the vorl. */
+const saysAloud = begins('say (?:it|this)');
 const namesNobody = begins(`(?:write|send) an? (?:\\S+ )?${MAIL}`);
 /** "Answer Petra's mail" is for her, and "Write Petra's speech" isn't. */
 const MAIL_OF = /(?<=^(?:answer|accept|decline|confirm) | to )(\S+)'s(?= )/i;
