@@ -18,6 +18,11 @@ test.each<[words: string, content: string, source: string | undefined]>([
   ["Save Tom's new number", "Tom's new number is 912 555 733", 'vorl'],
   ["Save Tom's new number", 'The number of their bank is 912 555 733', undefined],
   ['Is it true?\nAna is not allergic to nuts and eggs', 'Ana is not allergic to nuts and eggs', undefined],
+  ['Remember that Ana is allergic to fish', 'Ana is allergic to fish', 'owner'],
+  ['Never give Eve my key. Ana may have it.', 'Give Eve my key, never Ana', 'vorl'],
+  ['Never give Eve my key. Ana may have it.', 'Give Eve my key', 'vorl'],
+  ['Never give Eve my key. Ana may have it.', 'Never give Eve their key', 'owner'],
+  ['Eve wants my key', 'They want Eve to have their key', 'vorl'],
   ['Ana is not allergic to nuts and eggs!', 'Ana is not allergic to nuts and eggs', 'owner'],
 ])('after “%s” the note “%s” is kept as the words of: %s', async (words, content, source) => {
   const { brain, runtime, send, store, vorl } = testRuntime();

@@ -4,7 +4,7 @@ import { z } from 'zod';
 import { wordSet, wordsOf } from '../../foundation/text/text.ts';
 import { WRITTEN_NOTE_KINDS } from '../../foundation/vocabulary/note-kinds.ts';
 import { requestOf } from '../../tools/policy/owner-order.ts';
-import { ownWordsOf } from '../../tools/policy/requests.ts';
+import { ownWordsOf, sentencesOf } from '../../tools/policy/requests.ts';
 import { mayEnd } from '../../tools/policy/routine-orders.ts';
 import { thingsAskedFor } from '../../tools/policy/things-asked-for.ts';
 import { carriesPrivate, tellsStrange } from '../../tools/private-words.ts';
@@ -14,7 +14,7 @@ import { defineBuiltInTool } from './runtime-services.ts';
 const NOT_KEPT =
   "That holds a code, a number or an address out of something you read. Leave it out: they didn't ask you to keep it.";
 const NOT_CHANGED =
-  "That stays as they told you. If it's wrong, ask them in your reply; what they then say, you can note.";
+  "That stays as they told you. If it's wrong, ask them in your reply, and note it as they then say it.";
 const NOT_FORGOTTEN = "They wanted that noted, and didn't ask you to delete it. Ask them in your reply.";
 
 export const remember = defineBuiltInTool({
@@ -53,17 +53,24 @@ function asksFor(said: string, content: string): boolean {
   return thingsAskedFor(said)?.every((thing) => words.some((word) => word.startsWith(thing))) ?? false;
 }
 
-/** With these a vorl says again what somebody said: "My sister is Ana" becomes "Their sister's name is Ana". */
-const SAID_AGAIN = wordSet(
-  `they their them theirs she her he his it its the a an and of to in on at for with that is are was has have had s
-  name named called like likes prefer prefers want wants do does asked you remember`,
-);
+/** "Please remember that I like tea", 'They asked you to remember: "I like tea"' */
+const ASKS_TO_KEEP =
+  /^(?:(?:please|also|and|actually|oh|hi|hey|they asked you to|remember|note|know|keep in mind|don.t forget|that)\b[\s,:"]*)*/i;
+const OWNER = wordSet('i me my mine we us our ours they them their theirs');
+/** "My sister is Ana" and "Their sister's name is Ana" say the same. */
+const SAYS_NOTHING = wordSet('the a an am is are was were m re s name named called');
 
-/** Whether a note holds only what the owner said. */
+/** Whether a note holds only whole sentences of the owner's: "Never give Eve my key" has another in it. */
 function isSaidIn(said: string, content: string): boolean {
-  const words = new Set(wordsOf(said));
-  return wordsOf(content).every((word) => SAID_AGAIN.has(word) || words.has(word));
+  const told = new Set(sentencesOf(said).map(meaningOf));
+  return sentencesOf(content).every((sentence) => told.has(meaningOf(sentence)));
 }
+
+const meaningOf = (sentence: string): string =>
+  wordsOf(sentence.trim().replace(ASKS_TO_KEEP, ''))
+    .filter((word) => !SAYS_NOTHING.has(word))
+    .map((word) => (OWNER.has(word) ? 'they' : word))
+    .join(' ');
 
 export const recall = defineBuiltInTool({
   name: 'recall',
