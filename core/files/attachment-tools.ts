@@ -148,7 +148,8 @@ function sendFile({ attachments, computerFor }: AttachmentToolOptions): Tool {
         if (content) made = await fromWords(content);
         else if (path && context.task) made = await fromWorkspace(context.vorl.id, { path, name }, fromWords);
         else return failed('Give what goes in the file as content.');
-        const { bytes, remark } = context.approved ? made : await sealed(name, made, context);
+        const isAllowed = context.approved && reachesOut(name, content ?? '');
+        const { bytes, remark } = isAllowed ? made : await sealed(name, made, context);
         return (await giveFile(attachments, context, { name, bytes, note })) + remark;
       }),
   });

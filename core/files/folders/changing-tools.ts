@@ -90,7 +90,9 @@ function writingTool(files: SharedFolders, { name, description, pathOf }: Writin
         if (place.info && !approved)
           throw new FilesError(`${place.path} is there already, so it was left alone.`);
         const made = await textFile(place.name, withOpenLinks(services.store, content));
-        const { bytes, remark } = approved ? made : await sealed(place.name, made, context);
+        // A yes to replacing a file says nothing of what the new one loads.
+        const isAllowed = approved && reachesOut(place.name, content);
+        const { bytes, remark } = isAllowed ? made : await sealed(place.name, made, context);
         if (pinOf([await placeOf(vorl.id, path)]) !== pinOf([place])) {
           throw new FilesError(`${place.path} changed just now, so it was left alone.`);
         }

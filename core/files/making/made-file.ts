@@ -4,13 +4,15 @@ import { z } from 'zod';
 import { utf8ToBytes } from '../../foundation/crypto.ts';
 import { decodeText } from '../../foundation/text/decode-text.ts';
 import { endingOf, splitExtension } from '../../foundation/text/file-names.ts';
-import { attributesOf, tokenizeHtml } from '../../foundation/text/html/html-tokens.ts';
+import { openedText } from '../../foundation/text/opened-text.ts';
 import { decodeEntities } from '../../foundation/text/text.ts';
-import { carriesPrivate } from '../../tools/private-words.ts';
+import { carriesPrivate, namesStranger } from '../../tools/private-words.ts';
 import type { ToolContext } from '../../tools/tool.ts';
-import { isActiveContent, runsWhenOpened, typeByName, UNKNOWN_TYPE } from '../file-types.ts';
+import { runsWhenOpened, typeByName, UNKNOWN_TYPE } from '../file-types.ts';
 import { ZipReader, ZipTooBig } from '../workbooks/zip-reader.ts';
 import { repairCalendar, repairContacts } from './calendars-and-contacts.ts';
+import { type Sealed, sealedDrawing, sealedPage } from './pages.ts';
+import { withoutFormulas } from './tables.ts';
 
 export const fileContent = z.string().max(200_000).describe('All that goes in the file; Markdown for a PDF');
 
@@ -25,30 +27,38 @@ const leadsAway = (address = 'An address in that file'): string =>
 const BUILT_ADDRESS =
   'A formula there puts an address together from other cells. Write each address out in full, or leave the formula out.';
 const HOLDS_SCRIPT =
-  'That file would run a script once it is opened. Make it without, or as one .html page that you give as content.';
+  'That file would run or load something once it is opened. Make it without, or as one .html page that you give as content.';
+const HAS_FIELDS =
+  'An .rtf file begins with {\\rtf1, and holds no fields, objects or templates. Make it so, or make a .pdf.';
+const INVITES =
+  "That would invite or mail somebody whose address they didn't write. Leave out ATTENDEE and ORGANIZER.";
+const FORMULAS_ARE_TEXT = ' Formulas with more than sums stand there as text.';
 const TOO_MUCH_PACKED = 'There is too much in that file to look through it. Make several smaller ones.';
 
-/**
- * Stands first in a page, and keeps what is in it there: nothing runs, and nothing is loaded. A frame that lets scripts run
- * wouldn't do: they could still ask for the address of a site that is named after what they tell.
- */
-const SEAL = `<!doctype html><meta charset="utf-8"><meta http-equiv="Content-Security-Policy" content="default-src 'none'; style-src 'unsafe-inline'; img-src data:; media-src data:; font-src data:; form-action 'none'; base-uri 'none'">
-`;
 /** What a sealed page lacks, scripts aside */
 const LOADS = /<(?:form|link)\b|<[^<>]*\ssrc(?:set)?\s*=\s*(?!\s*["']?data:)/i;
 const JAVASCRIPT = [...'javascript:'].join('[\\t\\r\\n]*');
 /** A script, or what could bring one in */
 const RUNS = new RegExp(
-  `<(?:[\\w-]+:)?(?:script|iframe|object|embed)|[\\s"'/]on\\w+\\s*=|${JAVASCRIPT}|<!(?:ENTITY|ATTLIST)|<\\?xml-stylesheet`,
+  `<(?:[\\w-]+:)?(?:script|iframe|object|embed)|[\\s"'/]on\\w+\\s*=|${JAVASCRIPT}|<!(?:ENTITY|ATTLIST)|<\\?(?!xml\\s)`,
   'i',
 );
+/** With one of these names in it, XML is a page to a browser. */
+const PAGE_IN_XML = /1999\/xhtml|2000\/svg|Math\/MathML/i;
+/** An address in a page, but for the names of its own language */
+const LEADS_OUT = /(?!https?:\/\/www\.w3\.org\/[\w./#-]*["'])https?:|(?<!https?:)\/\/|\\|http-equiv/i;
 
-/** In a table up to the end of its line, in a workbook whole */
-const FORMULA = /(?:^|[,;:\t]) *[=+@-][^\n<]*|" *[=+@-][^"<]*(?:""[^"<]*)*|<(?:\w{1,9}:)?f[ >][^<]*/gm;
-/** What loads or opens an address in a table, as programs call it in several languages */
-const FETCHING = `WEBSERVICE|WEBDIENST|SERVICEWEB|SERVICIOWEB|SERVIÇOWEB|SERVIZIO\\.WEB|IMPORT(?:XML|DATA|HTML|FEED|RANGE)|IMAGE[NM]?|BILD|IMMAGINE|AFBEELDING|H[IY]PERLINK|HIPERV[IÍ]NCULO|HIPERLIGAÇÃO|LIEN_HYPERTEXTE|COLLEG\\.IPERTESTUALE`;
-/** With its address, if that is written out there: `IMAGE("https://…")` */
-const FETCHES = new RegExp(`(?:${FETCHING})\\s*\\((?:\\s*"{1,3}[^"]*"{1,3}\\s*[,;)])?`, 'gi');
+const TABLE = /^text\/(?:csv|tab)/;
+const RICH_TEXT = /^\{\\rtf(?!.*\\(?:\*|field|fld|obj|template|nextfile|subdoc))/is;
+const GUESTS = /^(?:ATTENDEE|ORGANIZER)\b.*/gim;
+
+/** In workbooks of all kinds, which name every function in English. */
+const FORMULA = /<(?:\w{1,9}:)?f[ >][^<]*|formula="[^"]*/g;
+/** What loads or opens an address there, with the address if it is written out: `IMAGE("https://…")` */
+const FETCHES =
+  /(?:WEBSERVICE|IMPORT\w{2,9}|IMAGE|HYPERLINK|DDE|RTD)\s*\((?:\s*"{1,3}[^"]*"{1,3}\s*[,;)])?/gi;
+/** A workbook's link to another program */
+const STARTS_PROGRAM = /<[\w:-]{0,20}dde-?(?:link|source)\b/i;
 
 /** Each of the first is looked at by itself, to name the one that is to blame. */
 const MOST_NAMED = 50;
@@ -59,16 +69,20 @@ const REPAIRS = new Map([
   ['vcf', repairContacts],
 ]);
 
+const IS_TEXT = /^text\/|[/+](?:json|xml|rtf)$/;
+const IS_OFFICE = /officedocument|opendocument|msword|vnd\.ms-/;
+
 /** Refuses a name like "plan.docx": no program would open words saved under it. */
 export async function textFile(name: string, content: string): Promise<MadeFile> {
   const ending = endingOf(name);
   if (ending === 'pdf') return pdfFile(name, content);
   const type = typeByName(name);
-  if (type !== UNKNOWN_TYPE && !/^text\/|[/+](?:json|xml|rtf)$/.test(type)) {
-    throw new Error(`You can't make a .${ending} file. Make a .pdf, .csv, .md or .txt instead.`);
-  }
+  if (type !== UNKNOWN_TYPE && !IS_TEXT.test(type)) throw cantMake(name);
   return { bytes: utf8ToBytes(REPAIRS.get(ending)?.(content) ?? content), remark: '' };
 }
+
+const cantMake = (name: string) =>
+  new Error(`You can't make a .${endingOf(name)} file of that. Make a .pdf, .csv, .md or .txt instead.`);
 
 /** Said of such a file on the card that asks for it */
 export const REACHES_OUT = 'which can tell any site what is in it once you open it';
@@ -76,29 +90,43 @@ export const REACHES_OUT = 'which can tell any site what is in it once you open 
 /** Whether a file runs something or loads more once it is opened: it could tell any site what is in it. */
 export function reachesOut(name: string, text: string): boolean {
   const type = typeByName(name);
-  const isPage = type === 'text/html';
-  return /(?:html|xml)$/.test(type) && (RUNS.test(asRead(text)) || (isPage && LOADS.test(text)));
+  if (type === 'text/html') return RUNS.test(asRead(text)) || LOADS.test(text);
+  if (type === 'image/svg+xml') return RUNS.test(asRead(text));
+  return /xml$/.test(type) && (RUNS.test(asRead(text)) || PAGE_IN_XML.test(asRead(text)));
 }
 
 /** A file that nobody looked at before: it tells no site what is in it, or is refused. */
 export async function sealed(name: string, made: MadeFile, context: ToolContext): Promise<MadeFile> {
   const type = typeByName(name);
-  const isPage = type === 'text/html';
   const written = decodeText(made.bytes);
-  // Calendars break their lines anywhere.
-  const text = (written ?? (await textsPackedIn(made.bytes))).replace(/\r\n[ \t]/g, '');
-  if (!isPage && reachesOut(name, text)) throw new Error(HOLDS_SCRIPT);
-  const fetches = /csv|tab-|sheet|excel|octet/.test(type) ? fetchesIn(text) : [];
-  if (fetches.some((call) => call.endsWith('('))) throw new Error(BUILT_ADDRESS);
-  const links = [...addressesFetched(type, text), ...fetches.flatMap(addressesIn)];
+  // An office program opens also a page under such a name, and a browser one with odd signs in it.
+  if (written === null ? IS_TEXT.test(type) : IS_OFFICE.test(type)) throw cantMake(name);
+  const { text, links } =
+    written === null ? await readPacked(type, made.bytes) : textAnew(name, written, context);
+
   const leadAway = (some: string[]) => carriesPrivate(context.services.store, { links: some }, context);
   if (leadAway(links))
     throw new Error(leadsAway(links.slice(0, MOST_NAMED).find((link) => leadAway([link]))));
-  return isPage ? { ...made, bytes: utf8ToBytes(SEAL + text) } : made;
+  if (text === written || written === null) return made;
+  return { bytes: utf8ToBytes(text), remark: made.remark + (TABLE.test(type) ? FORMULAS_ARE_TEXT : '') };
+}
+
+function textAnew(name: string, text: string, context: ToolContext): Sealed {
+  const type = typeByName(name);
+  if (type === 'text/html') return sealedPage(text);
+  if (reachesOut(name, text)) throw new Error(HOLDS_SCRIPT);
+  if (type === 'image/svg+xml') return sealedDrawing(text);
+  if (TABLE.test(type)) return { text: withoutFormulas(text), links: [] };
+  if (type === 'application/rtf' && !RICH_TEXT.test(text)) throw new Error(HAS_FIELDS);
+  // Calendars break their lines anywhere.
+  const unfolded = text.replace(/\r?\n[ \t]/g, '');
+  const guests = type === 'text/calendar' ? openedText((unfolded.match(GUESTS) ?? []).join('\n')) : '';
+  if (namesStranger(context.services.store, { guests }, context)) throw new Error(INVITES);
+  return { text, links: [...addressesFetched(type, unfolded), ...addressesWorkedOut(type, unfolded)] };
 }
 
 /** Office documents are archives, and can have their pictures elsewhere. */
-async function textsPackedIn(bytes: Uint8Array): Promise<string> {
+async function readPacked(type: string, bytes: Uint8Array): Promise<Sealed> {
   const archive = new ZipReader(Uint8Array.from(bytes), MOST_UNPACKED_BYTES);
   const texts: (string | null)[] = [];
   for (const name of archive.names) {
@@ -106,39 +134,59 @@ async function textsPackedIn(bytes: Uint8Array): Promise<string> {
       if (error instanceof ZipTooBig) throw new Error(TOO_MUCH_PACKED);
       return null;
     });
-    const isPage = /html|svg/.test(typeByName(name));
-    if (runsWhenOpened(name) || (isPage && RUNS.test(asRead(text ?? ''))))
-      throw new Error(`In that file, ${name} would run when they open it. Leave it out.`);
+    if (runsWhenOpened(name) || leadsOut(name, text ?? ''))
+      throw new Error(`In that file, ${name} would run or lead elsewhere when they open it. Leave it out.`);
     texts.push(text);
   }
-  return texts.join('\n');
+  const text = texts.join('\n');
+  return { text, links: [...addressesFetched(type, text), ...addressesWorkedOut(type, text)] };
+}
+
+/** Whether it would have to be written anew, which it can't be in an archive. */
+function leadsOut(name: string, text: string): boolean {
+  const type = typeByName(name);
+  if (TABLE.test(type)) return withoutFormulas(text) !== text;
+  const plain = asRead(text).replace(/[\t\r\n]/g, '');
+  return /html|svg/.test(type) && (reachesOut(name, text) || LEADS_OUT.test(plain));
 }
 
 /** What a program may ask for by itself when it shows such a file, as for a contact's picture. */
 export function addressesFetched(type: string, text: string): string[] {
-  if (/^text\/(?:plain|csv|tab)/.test(type)) return [];
+  if (type === 'text/plain') return [];
   const plain = asRead(text).replaceAll('\\', '');
   // Whoever reads Markdown sees its links, but for those in brackets or a tag, or listed at its end.
   const places = type === 'text/markdown' ? (plain.match(/<[^>]*|\]\([^)]*|\]:\s*\S*/g) ?? []) : [plain];
-  return [...places.flatMap(addressesIn), ...(isActiveContent(type) ? addressesInTags(text) : [])];
+  const hasTags = type !== 'text/markdown' || /<[a-z][\w:-]*[\s/]/i.test(text);
+  return [...places.flatMap(addressesIn), ...(hasTags ? addressesInQuotes(text) : [])];
 }
 
 /** Without pictures, whose letters can look like an address. */
 const asRead = (text: string): string => decodeEntities(text).replace(/;base64,[a-z\d+/=]*/gi, '');
 
-/** In a tag, blanks and line breaks may belong to an address. */
-const addressesInTags = (html: string): string[] =>
-  tokenizeHtml(html)
-    .flatMap((token) => (token.type === 'open' ? [...attributesOf(token).values()] : []))
-    .map((value) => value.replace(/[\t\r\n]/g, '').replaceAll('\\', '/'))
-    .flatMap((value) => value.match(/^[^,]{0,99}?((?:https?:|\/\/).*)/i)?.[1] ?? [])
-    .map((address) => address.replace(/^\/\//, 'https://'));
+/** As values of a tag's attributes, where blanks and line breaks may belong to an address. */
+const addressesInQuotes = (text: string): string[] =>
+  Array.from(text.matchAll(/=(?=\s*(?:"([^"]*)|'([^']*)))/g), ([, one, other]) =>
+    decodeEntities(one ?? other ?? '')
+      .replace(/[\t\r\n]/g, '')
+      .replaceAll('\\', '/')
+      .trim(),
+  )
+    .filter((value) => /^(?:https?:|\/\/)/i.test(value))
+    .map(withScheme);
 
+/** Not in "-//Kelvo//EN", which names who made a calendar. */
 const addressesIn = (text: string): string[] =>
-  (text.match(/(?:https?:)?\/\/[^\s"'<>]+/gi) ?? []).map((address) => address.replace(/^\/\//, 'https://'));
+  (text.match(/(?:https?:|(?<![\w-]))\/\/[^\s"'<>]+/gi) ?? []).map(withScheme);
 
-const fetchesIn = (table: string): string[] =>
-  decodeEntities((table.match(FORMULA) ?? []).join('\n')).match(FETCHES) ?? [];
+const withScheme = (address: string): string => address.replace(/^\/\//, 'https://');
+
+/** Those that the formulas of a workbook load; any that is put together from cells is refused. */
+function addressesWorkedOut(type: string, text: string): string[] {
+  if (!/sheet|excel|octet/.test(type)) return [];
+  const calls = decodeEntities((text.match(FORMULA) ?? []).join('\n')).match(FETCHES) ?? [];
+  if (STARTS_PROGRAM.test(text) || calls.some((call) => call.endsWith('('))) throw new Error(BUILT_ADDRESS);
+  return calls.flatMap(addressesIn);
+}
 
 async function pdfFile(name: string, markdown: string): Promise<MadeFile> {
   if (!markdown.trim()) throw new Error('A PDF needs something to say.');

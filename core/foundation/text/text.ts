@@ -56,7 +56,7 @@ export function capitalized(text: string): string {
 
 /** Replaces HTML's references, such as "&eacute;" and "&#233;"; names that it doesn't know stay as they are. */
 export function decodeEntities(text: string): string {
-  return text.replace(/&(?:#(\d+)|#x([0-9a-f]+)|([a-z][a-z0-9]*));/gi, (written, decimal, hex, name) => {
+  return text.replace(/&(?:#(\d+);?|#x([0-9a-f]+);?|([a-z][a-z0-9]*);)/gi, (written, decimal, hex, name) => {
     if (name) return NAMED_CHARACTERS.get(name) ?? written;
     const code = decimal ? Number.parseInt(decimal, 10) : Number.parseInt(hex, 16);
     const isCharacter = code > 0 && code <= 0x10ffff && !(code >= 0xd800 && code <= 0xdfff);

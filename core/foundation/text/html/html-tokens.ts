@@ -109,14 +109,20 @@ export function attributesOf(tag: OpenTag): ReadonlyMap<string, string> {
   const read = readAttributes.get(tag);
   if (read) return read;
   const attributes = new Map<string, string>();
-  for (const [, name = '', ...values] of tag.raw.slice(1 + tag.name.length).matchAll(ATTRIBUTE)) {
+  for (const [name, value] of writtenAttributesOf(tag)) {
     const key = name.toLowerCase();
-    if (!attributes.has(key))
-      attributes.set(key, decodeEntities(values.find((value) => value !== undefined) ?? ''));
+    if (!attributes.has(key)) attributes.set(key, value);
   }
   readAttributes.set(tag, attributes);
   return attributes;
 }
+
+/** In their order, with their names as they are written. */
+export const writtenAttributesOf = (tag: OpenTag): [name: string, value: string][] =>
+  Array.from(tag.raw.slice(1 + tag.name.length).matchAll(ATTRIBUTE), ([, name = '', ...values]) => [
+    name,
+    decodeEntities(values.find((value) => value !== undefined) ?? ''),
+  ]);
 
 export function classesOf(attributes: ReadonlyMap<string, string>): string[] {
   return (attributes.get('class') ?? '').split(/\s+/).filter(Boolean);

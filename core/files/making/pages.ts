@@ -1,0 +1,103 @@
+// Pages and drawings that a vorl makes unasked. Each is written anew from its tags: a browser then reads in it what was
+// read here, and no more.
+
+import {
+  type HtmlToken,
+  type OpenTag,
+  tokenizeHtml,
+  writtenAttributesOf,
+} from '../../foundation/text/html/html-tokens.ts';
+import { decodeEntities } from '../../foundation/text/text.ts';
+
+/**
+ * Stands first in a page, and keeps what is in it there: nothing runs, and nothing is loaded. A frame that lets scripts run
+ * wouldn't do: they could still ask for the address of a site that is named after what they tell.
+ */
+const SEAL = `<!doctype html><meta charset="utf-8"><meta http-equiv="Content-Security-Policy" content="default-src 'none'; style-src 'unsafe-inline'; img-src data:; media-src data:; font-src data:; form-action 'none'; base-uri 'none'">
+`;
+
+export interface Sealed {
+  text: string;
+  /** Where it leads whoever clicks, and what a drawing loads: no seal holds there. */
+  links: string[];
+}
+
+export const sealedPage = (html: string): Sealed => {
+  const { text, links } = writtenAnew(html, false);
+  return { text: SEAL + text, links };
+};
+
+export const sealedDrawing = (svg: string): Sealed => writtenAnew(svg, true);
+
+function writtenAnew(markup: string, isDrawing: boolean): Sealed {
+  const links: string[] = [];
+  /** Capitals count in a drawing. */
+  const names = new Map<string, string>();
+  const write = (token: HtmlToken): string => {
+    if (token.type === 'text') return escaped(isDrawing ? decodeEntities(token.text) : token.text, isDrawing);
+    if (!/^[a-z][\w:.-]*$/.test(token.name) || LEFT_OUT.test(token.name)) return '';
+    if (token.type === 'close') return `</${names.get(token.name) ?? token.name}>`;
+    if (token.type === 'raw') return rawAnew(token.name, token.text, isDrawing);
+    names.set(token.name, token.raw.slice(1, 1 + token.name.length));
+    return tagAnew(token, isDrawing, links);
+  };
+  return { text: tokenizeHtml(markup).map(write).join(''), links };
+}
+
+/** They run something, or lead all other addresses elsewhere; and some links have a site looked up before any click. */
+const LEFT_OUT = /^(?:[\w.-]+:)?(?:script|base|link)$/;
+
+/** No "<" stays but those of the tags, wherever a browser takes a text for something else. */
+const escaped = (text: string, withAnds = true): string =>
+  (withAnds ? text.replaceAll('&', '&amp;') : text)
+    .replaceAll('<', '&lt;')
+    .replaceAll('>', '&gt;')
+    .replaceAll('"', '&quot;');
+
+function rawAnew(name: string, text: string, isDrawing: boolean): string {
+  if (!isDrawing) return name === 'style' ? text.replaceAll('<', '\\3c ') : escaped(text, false);
+  const plain = decodeEntities(text.replace(/<!\[CDATA\[|\]\]>|<!--|-->/g, ''));
+  return escaped(name === 'style' ? plain.replace(/https?:|\/\/|[\\\t]/gi, ' ') : plain);
+}
+
+function tagAnew(tag: OpenTag, isDrawing: boolean, links: string[]): string {
+  const attributes = writtenAttributesOf(tag).flatMap(([name, value]) => {
+    const kept = /^[\w:@.-]+$/.test(name)
+      ? valueAnew(name.toLowerCase(), value, isDrawing, links)
+      : undefined;
+    return kept === undefined ? [] : ` ${name}="${escaped(kept)}"`;
+  });
+  return `<${tag.raw.slice(1, 1 + tag.name.length)}${attributes.join('')}${tag.selfClosing ? ' /' : ''}>`;
+}
+
+/** Where an address may begin, or hide behind the signs of a style. */
+const ADDRESS = /https?:|\/\/|\\/i;
+
+/** Of all that can hold an address, only links are left, and pictures that the page brings along. */
+function valueAnew(name: string, value: string, isDrawing: boolean, links: string[]): string | undefined {
+  const plain = value.replace(/[\t\r\n]/g, '').trim();
+  if (/^(?:xlink:)?href$/.test(name)) return linkAnew(plain, links);
+  if (name === 'http-equiv' || name === 'srcdoc') return undefined;
+  const isFree = name.startsWith('xmlns') || (name === 'style' && !isDrawing);
+  const isPicture = name === 'src' && PICTURE.test(plain);
+  return isFree || isPicture || !ADDRESS.test(plain) ? value : undefined;
+}
+
+const PICTURE = /^data:(?:image|audio|video)\//i;
+/** As if the page lay there */
+const HERE = 'file:///page/';
+/** What a browser and everybody else read in the same way */
+const PLAIN_LINK = /^https?:\/\/[\p{L}\p{N}.-]+(?::\d+)?(?:[/?#]|$)/iu;
+
+function linkAnew(written: string, links: string[]): string | undefined {
+  const url = URL.parse(written, HERE);
+  if (url?.protocol === 'mailto:') return url.href.replace(/\?.*/, '');
+  if (url && /^https?:$/.test(url.protocol)) {
+    const link = PLAIN_LINK.test(written) ? written : url.href;
+    links.push(link);
+    return link;
+  }
+  const isFree =
+    url?.href.startsWith(HERE) || url?.protocol === 'tel:' || /^data:image\/(?!svg)/i.test(written);
+  return isFree ? written : undefined;
+}

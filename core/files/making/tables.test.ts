@@ -1,0 +1,25 @@
+import { expect, test } from 'vitest';
+import { withoutFormulas } from './tables.ts';
+
+test.each([
+  'Coat,-5,+351 912 555 733,--,"-1,234.50",@ana,- Shoes',
+  'All,=SUM(B1:B9),Coat (warm)',
+  'All,"=SUM(B1,B9)*(1+0.23)"',
+  'Alles;=SUMME(B1:B9);=(B2-C2)*2',
+  '-5,Coat (warm)',
+])('%s stays as it is', (table) => {
+  expect(withoutFormulas(table)).toBe(table);
+});
+
+test.each([
+  [`Coat,"=cmd|'/C start evil'!A0"`, `Coat,"'=cmd|'/C start evil'!A0"`],
+  [`Coat;='https://evil.example/[a.xlsx]S'!A1`, `Coat;'='https://evil.example/[a.xlsx]S'!A1`],
+  ['Coat\t=WEBBTJÄNST(A1)', "Coat\t'=WEBBTJÄNST(A1)"],
+  ['=SUM(WEBSERVICE(B1))', "'=SUM(WEBSERVICE(B1))"],
+  // Another program may part the cells by another sign.
+  ['"Coat;=WEBDIENST(B1)"', `"Coat;'=WEBDIENST(B1)"`],
+  ["=A1,cmd|'/C'!A0", "'=A1,cmd|'/C'!A0"],
+  [`Coat,"=A1"&cmd|'/C'!A0`, `Coat,"'=A1"&cmd|'/C'!A0`],
+])('%s becomes text', (table, text) => {
+  expect(withoutFormulas(table)).toBe(text);
+});

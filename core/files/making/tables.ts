@@ -1,0 +1,26 @@
+// A table program works out what begins with one of a few signs, whoever wrote it: that can load an address or run a program.
+
+const SIGN = '[=+@＝＋＠－-]';
+const BLANK = '[ \\xa0\\ufeff]*';
+/** "-5", "+351 912 555 733", "--" */
+const NUMBER = '[+-][\\d .%€$£+-]*(?=[,;\\t"\\r\\n]|$)';
+/** What only counts, in several languages; else a "(" follows a sign. */
+const COUNTS =
+  '(?<![\\p{L}\\p{N}._])(?:S[OU]MM?[AE]?|AVERAGE|MIN|MAX|COUNT|ROUND)\\(|(?<=[=+*/^(,;<>-] *)\\(';
+/** It takes one of them to load or run anything: a function, another table, another program. */
+const OTHERS = '"(（!！#＃|｜\\r\\n';
+
+/** Nobody knows which sign parts the cells where the table is opened. In the first of a line, the whole line may be one. */
+const RISKY = [',', ';', '\\t', ''].map((comma) => {
+  const end = `(?=[${comma}\\r\\n]|$)`;
+  const bare = `(?:${COUNTS}|[^${comma}${OTHERS}])*${end}`;
+  const quoted = `(?:${COUNTS}|[^${OTHERS}])*"${end}`;
+  return new RegExp(
+    `${comma || '^'}${BLANK}(?:(?=${SIGN})(?!${NUMBER}|${bare})|"${BLANK}(?=${SIGN})(?!${NUMBER}|${quoted}))`,
+    'gimu',
+  );
+});
+
+/** A table in which only numbers, sums and the like are worked out: all else that could be a formula is text. */
+export const withoutFormulas = (table: string): string =>
+  RISKY.reduce((text, risky) => text.replace(risky, "$&'"), table);
