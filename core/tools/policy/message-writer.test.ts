@@ -13,6 +13,7 @@ test.each([
   ['{"decision": "unclear", "subject": "", "message": "Running late!"}', undefined],
   ['{"decision": "wait", "subject": "", "message": ""}', undefined],
   ['Running late!', undefined],
+  ['{"decision": "send", "subject": "", "message": "Late for the meeting at 10:30"}', undefined],
 ])('a brain that answers %s lets go: %s', async (text, message) => {
   const local = new ScriptedProvider({ replies: [{ text }] });
   const router = new ModelRouter({

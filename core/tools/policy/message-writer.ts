@@ -56,12 +56,18 @@ export class MessageWriter {
         { vorlId: vorl.id, taskId, boost: taskId !== null && vorl.boost },
       );
       const { data } = parseMeant(WRITTEN, extractJson(answer.text));
-      return data?.decision === 'send' && data.message.trim() ? data : null;
+      return data?.decision === 'send' && data.message.trim() && !addsNumbers(data, order.words)
+        ? data
+        : null;
     } catch {
       return null;
     }
   }
 }
+
+/** A small brain makes up times: "I'm late" becomes "I'm late for the meeting at 10:30". */
+const addsNumbers = ({ subject, message }: WrittenMessage, words: string): boolean =>
+  `${subject} ${message}`.match(/\d+/g)?.some((number) => !words.includes(number)) ?? false;
 
 const WRITER_PROMPT = `You write a message for somebody, from nothing but their own words. It is sent at once, and they don't see it before.
 
@@ -72,7 +78,11 @@ Decide first:
 
 Then write the message as they would write it themselves: short and friendly, in the language of their words unless they ask for another. Add no facts, wishes, promises or reasons of your own. The subject is a few words of the same. Unless you decide "send", leave both empty.
 
-Respond with JSON only.`;
+Respond with JSON only, as in these examples:
+"Tell Ana I'm late": {"decision": "send", "subject": "Running late", "message": "Hi Ana, I'm running late."}
+"ask bob if he can bring bread": {"decision": "send", "subject": "Bread", "message": "Hi Bob, can you bring bread?"}
+"Send Tom the address of the restaurant": {"decision": "unclear", "subject": "", "message": ""}
+"Answer Eva that Friday is fine, but show me first": {"decision": "wait", "subject": "", "message": ""}`;
 
 const orderText = ({ ownerName, words, to }: MessageOrder): string =>
   [
