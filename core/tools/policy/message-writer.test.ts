@@ -14,6 +14,9 @@ test.each([
   ['{"decision": "wait", "subject": "", "message": ""}', undefined],
   ['Running late!', undefined],
   ['{"decision": "send", "subject": "", "message": "Late for the meeting at 10:30"}', undefined],
+  ['{"decision": "send", "subject": "", "message": "Late, see you on Friday"}', undefined],
+  ['{"decision": "send", "subject": "", "message": "I am late, [name]"}', undefined],
+  ['{"decision": "send", "subject": "", "message": "Can you show me the contract?"}', undefined],
 ])('a brain that answers %s lets go: %s', async (text, message) => {
   const local = new ScriptedProvider({ replies: [{ text }] });
   const router = new ModelRouter({

@@ -2,11 +2,14 @@
 // could have talked it into anything, and knows nothing that it could give away.
 
 import { z } from 'zod';
+import { wordsOf } from '../../foundation/text/text.ts';
+import { inEnglish } from '../../foundation/text/time-words.ts';
 import type { Vorl } from '../../foundation/vocabulary/records.ts';
 import type { ModelRouter } from '../../models/router.ts';
 import { parseMeant } from '../meant-input.ts';
 import { toJsonSchema } from '../tool.ts';
 import { extractJson } from './reviewer.ts';
+import { tellingWords } from './routine-orders.ts';
 
 export interface MessageOrder {
   vorl: Vorl;
@@ -56,18 +59,27 @@ export class MessageWriter {
         { vorlId: vorl.id, taskId, boost: taskId !== null && vorl.boost },
       );
       const { data } = parseMeant(WRITTEN, extractJson(answer.text));
-      return data?.decision === 'send' && data.message.trim() && !addsNumbers(data, order.words)
-        ? data
-        : null;
+      return data?.decision === 'send' && data.message.trim() && keepsTo(order, data) ? data : null;
     } catch {
       return null;
     }
   }
 }
 
-/** A small brain makes up times: "I'm late" becomes "I'm late for the meeting at 10:30". */
-const addsNumbers = ({ subject, message }: WrittenMessage, words: string): boolean =>
-  `${subject} ${message}`.match(/\d+/g)?.some((number) => !words.includes(number)) ?? false;
+/**
+ * A small brain may write something else, or leave a gap: its numbers and days have to be the owner's, and so has a word of
+ * what it tells.
+ */
+function keepsTo({ words, to }: MessageOrder, { subject, message }: WrittenMessage): boolean {
+  const said = wordsOf(inEnglish(words));
+  const written = wordsOf(inEnglish(`${subject} ${message}`));
+  const told = tellingWords(words).filter((word) => !wordsOf(to.join(' ')).includes(word));
+  return (
+    !/[[\]{}<>]/.test(message) &&
+    written.filter((word) => /\d|.{3}day$/.test(word)).every((word) => said.includes(word)) &&
+    (told.length === 0 || told.some((word) => written.some((one) => one.startsWith(word.slice(0, 4)))))
+  );
+}
 
 const WRITER_PROMPT = `You write a message for somebody, from nothing but their own words. It is sent at once, and they don't see it before.
 
@@ -76,7 +88,7 @@ Decide first:
 - "unclear": the message needs something that isn't there, such as an address, a link or a number, or a text that they only point to.
 - "wait": they want to see it first, or it should go later or not at all.
 
-Then write the message as they would write it themselves: short and friendly, in the language of their words unless they ask for another. Add no facts, wishes, promises or reasons of your own. The subject is a few words of the same. Unless you decide "send", leave both empty.
+Then write the message as they would write it themselves: short and friendly, in their own words where you can, in the language of their words unless they ask for another. Add no facts, wishes, promises or reasons of your own. The subject is a few words of the same. Unless you decide "send", leave both empty.
 
 Respond with JSON only, as in these examples:
 "Tell Ana I'm late": {"decision": "send", "subject": "Running late", "message": "Hi Ana, I'm running late."}

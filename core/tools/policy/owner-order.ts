@@ -1,11 +1,11 @@
 // The order behind a message that goes out unasked: what the owner wrote, what they added since, and what has been sent
 // for it. It is good for one message to each of the people that it names.
 
-import { HOUR_MS, timeAfter } from '../../foundation/clock.ts';
+import { type Clock, HOUR_MS, timeAfter } from '../../foundation/clock.ts';
+import type { Store } from '../../foundation/storage/store.ts';
 import { isSlackThread } from '../../foundation/vocabulary/channels.ts';
 import { quoteIn } from '../../foundation/vocabulary/message-data.ts';
 import type { Message, Task, Vorl } from '../../foundation/vocabulary/records.ts';
-import type { CallContext } from '../context.ts';
 import { type ToolDescription, type ToolResult, undone } from '../tool.ts';
 import {
   asksForPerson,
@@ -35,7 +35,10 @@ export interface OwnersTurn {
   ownerMessage: Message | null;
 }
 
-type Needs = Pick<CallContext, 'store' | 'clock'>;
+interface Needs {
+  readonly store: Store;
+  readonly clock: Clock;
+}
 
 /** What the owner said after an order, and the vorl before that. */
 interface Answer {
