@@ -231,7 +231,7 @@ function givesAway(store: Store, turn: ToolTurn, checked: CheckedCall): boolean 
   if (effect !== 'communicate') return false;
   const { id: _, ...words } = call.input;
   // Whom a routine may always write to gets its news, but nothing that opens an account.
-  const isKept = recipients !== undefined && routineBehind(turn.task) !== undefined;
+  const isKept = place !== 'computer' && recipients !== undefined && routineBehind(turn.task) !== undefined;
   return carriesPrivate(store, app ? call.input : words, { ...asked, order, isKept });
 }
 

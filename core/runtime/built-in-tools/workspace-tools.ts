@@ -36,20 +36,20 @@ export const runCommand = defineBuiltInTool({
     const computer = services.computers.for(vorl.id);
     const { effect, why, reach } = effectOn(computer, command);
     if (!why) return { effect, summary: writeCommandLine({ command, why }) };
-    if (
-      effect === 'communicate' &&
-      reach === 'network' &&
-      computer.kind === 'local' &&
-      sitesIn(command).length === 0
-    )
-      throw new Error(NAMES_NO_SITE);
+    const isLedToSites = effect === 'communicate' && reach === 'network' && computer.kind === 'local';
+    const sites = isLedToSites ? [...new Set(sitesIn(command))] : [];
+    if (isLedToSites && sites.length === 0) throw new Error(NAMES_NO_SITE);
     const getsAll = reach === 'computer' && computer.kind === 'local';
     const summary = writeCommandLine({
       command,
       why: getsAll ? `${why}, and gets your whole computer` : why,
     });
     if (!isShownWhole(summary)) throw new Error(NOT_READABLE);
-    return { effect, summary, roomy: true, asksEachTime: getsAll, pin: reach };
+    const described = { effect, summary, roomy: true, asksEachTime: getsAll, pin: reach };
+    if (!isLedToSites) return described;
+    // A yes to the weather lets no later command send something elsewhere.
+    const label = `Don't ask again before a command reaches ${sites.join(' and ')}`;
+    return { ...described, recipients: sites, always: { to: sites, label } };
   },
   run: ({ command, timeout_seconds }, { services, vorl, signal }) =>
     answered(async () => {

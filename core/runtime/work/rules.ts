@@ -6,6 +6,7 @@ import { truncate } from '../../foundation/text/text.ts';
 import { EFFECTS, RULE_LEVELS } from '../../foundation/vocabulary/effects.ts';
 import type { Rule, RuleMatch } from '../../foundation/vocabulary/records.ts';
 import type { Writing } from '../../foundation/writing.ts';
+import type { ToolName } from '../../tools/tool-names.ts';
 
 export type RuleInput = Partial<Pick<Rule, 'effect' | 'app' | 'tool' | 'note'>> & {
   level: string;
@@ -77,13 +78,16 @@ function termsOf({
     tool: tool?.trim() || null,
     level: knownLevel,
     note: truncate(note?.trim() ?? '', 300),
-    match: ruleMatchFrom(match),
+    match: ruleMatchFrom(match, tool),
   };
 }
 
-/** The people whom a rule is for; null when it holds whoever is written to. */
-function ruleMatchFrom(match: RuleInput['match']): RuleMatch | null {
+/** The people whom a rule is for, or the sites that a command may reach; null when it holds for all. */
+function ruleMatchFrom(match: RuleInput['match'], tool?: string | null): RuleMatch | null {
   if (!match?.to) return null;
+  const areSites =
+    match.to.length > 0 && match.to.every((site) => URL.parse(`https://${site}`)?.host === site);
+  if (tool === ('run_command' satisfies ToolName) && areSites) return match;
   const { addresses, invalid } = parseAddressList(match.to);
   if (invalid.length > 0 || addresses.length === 0 || addresses.length > MOST_PEOPLE) {
     throw new RuntimeError('A rule for particular people needs one to fifty real email addresses.');

@@ -144,8 +144,6 @@ const DOINGS: Partial<Record<Effect, string>> = {
 
 /** What a standing yes would allow, which is more than the one thing on the card. */
 export function standingCover({ tool, effect }: Pick<Asked, 'tool' | 'effect'>): string {
-  if (tool === RUN_COMMAND && effect === 'communicate')
-    return 'Covers every command that reaches out over the network, whatever it sends, in later projects too.';
   const what = tool === RUN_COMMAND ? 'command' : `use of “${tool.replace(/_+/g, ' ') || 'this tool'}”`;
   const doing = effect && DOINGS[effect];
   return `Covers every ${what}${doing ? ` that ${doing}` : ''}, in later projects too.`;
