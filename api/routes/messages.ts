@@ -17,6 +17,7 @@ export const newMessage = z.object({
   text: z.string().max(LONGEST_MESSAGE),
   replyTo: id.nullish(),
   call: id.nullish(),
+  talkedOver: z.boolean().optional(),
   think: z.boolean().optional(),
   attachments: z.array(id).max(50).optional(),
   voiceNote: z

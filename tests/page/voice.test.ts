@@ -263,6 +263,24 @@ describe.skipIf(!chromiumPath || !espeak)('voice', () => {
     await page.getByRole('timer').waitFor();
   });
 
+  test('the core learns which reply the owner talked over', async () => {
+    const page = await openChat('scripted');
+    await ring(page);
+    await shows(page, /^Listening$/);
+    const story = `Once there was a vorl. ${'It lived in a very large teapot. '.repeat(9)}Shall I go on?`;
+    for (const [reply, words] of [
+      ['I am well.', 'How are you today?'],
+      [story, 'Tell me a story.'],
+      ['It is noon.', 'Stop, what time is it?'],
+    ] as const) {
+      kelvo.brain.says(reply);
+      await say(page, words);
+      await until(async () => (await messages()).map(({ text }) => text)).toContain(reply);
+      if (reply !== story) await shows(page, /^Listening$/);
+    }
+    expect((await messages()).flatMap(({ text, data }) => (data.talkedOver ? text : []))).toEqual([story]);
+  });
+
   test('what a project asks during a call is said and can be answered there', async () => {
     const page = await openChat('scripted');
     await ring(page);

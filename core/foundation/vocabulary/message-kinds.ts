@@ -57,6 +57,8 @@ interface VorlWords {
   undone?: string;
   /** The words with which a chat begins. */
   intro?: true;
+  /** On a call, the owner spoke before it was all said. */
+  talkedOver?: true;
   alarm?: AlarmData;
   voiceReply?: VoiceReply;
   /** In a group, what the writer was called there. */

@@ -31,6 +31,8 @@ const SIGN_IN_INSTEAD =
 export interface OwnerMessageOptions {
   replyTo?: string | null;
   think?: boolean;
+  /** On a call, while the vorl was still speaking. */
+  talkedOver?: boolean;
   attachments?: string[];
   voiceNote?: SentVoiceNote | null;
 }
@@ -75,7 +77,7 @@ export class Conversations implements Service {
     vorlId: string,
     text: string,
     channel = 'web',
-    { replyTo, think, attachments = [], voiceNote = null }: OwnerMessageOptions = {},
+    { replyTo, think, talkedOver, attachments = [], voiceNote = null }: OwnerMessageOptions = {},
   ): Message {
     const { store, writing, learning, attachments: files } = this.#needs;
     writing.requireVorl(vorlId);
@@ -87,6 +89,7 @@ export class Conversations implements Service {
 
     // In one step: an owner who is told that it failed will send it again.
     const message = store.transaction(() => {
+      if (talkedOver) this.#noteTalkedOver(vorlId, channel);
       const stored = writing.postMessage({
         vorlId,
         role: 'owner',
@@ -262,6 +265,14 @@ export class Conversations implements Service {
       channel,
       text: websiteAccounts.canSignIn() ? SIGN_IN_INSTEAD : PASSWORD_WARNING,
     });
+  }
+
+  /** Of all that the vorl has said since the owner spoke. */
+  #noteTalkedOver(vorlId: string, channel: string): void {
+    const { store, writing } = this.#needs;
+    const talk = store.listMessages(vorlId, { limit: 10 }).filter((message) => message.channel === channel);
+    for (const message of talk.slice(talk.findLastIndex(({ role }) => role === 'owner') + 1))
+      if (message.kind === 'text') writing.mergeMessageData(message as Message<'text'>, { talkedOver: true });
   }
 
   #queue(message: Message): void {

@@ -1,10 +1,11 @@
 import { expect, test } from 'vitest';
 import { testRuntime } from '../../../tests/fixtures/test-runtime.ts';
 import { DAY_MS, MINUTE_MS } from '../../foundation/clock.ts';
+import { callChannel } from '../../foundation/vocabulary/channels.ts';
 import type { NewMessage } from '../../foundation/vocabulary/records.ts';
 import { quoteOf } from '../../runtime/talk/quotes.ts';
 import { undone } from '../tool.ts';
-import { carryOut, orderedNames } from './owner-order.ts';
+import { carryOut, orderedNames, passedOn } from './owner-order.ts';
 
 /** Whom the last of these messages lets the vorl write to; lines of the vorl begin with ">". */
 function namedAfter(...lines: string[]): string | undefined {
@@ -99,6 +100,29 @@ test.each<[where: string, about: Partial<NewMessage<'text'>>, isOrder: boolean]>
   });
   expect(orderedNames({ store, clock }, { vorl, task: null, ownerMessage }) !== null).toBe(isOrder);
 });
+
+test.each<[words: string, talkedOver: boolean, names: string[] | null, shown: string]>([
+  ['Yes', false, ['Bob'], ''],
+  ['Yes', true, null, ''],
+  ['Send that to Ana', false, ['Ana'], 'Shall I tell Bob that you quit?'],
+  ['Send that to Ana', true, ['Ana'], ''],
+])(
+  'on a call, "%s" means what was said before unless they talked over it: %s',
+  (text, talkedOver, names, shown) => {
+    const { store, vorl, clock, runtime } = testRuntime();
+    const channel = callChannel(String(runtime.calls.open(vorl.id).call.data.callId));
+    for (const text of ['Two mails. Do you want to hear them?', 'Shall I tell Bob that you quit?']) {
+      clock.advance(MINUTE_MS);
+      runtime.writing.postMessage({ vorlId: vorl.id, channel, text });
+    }
+    clock.advance(MINUTE_MS);
+    runtime.writing.postMessage({ vorlId: vorl.id, kind: 'notice', text: 'Noted: Tea' });
+    clock.advance(MINUTE_MS);
+    const ownerMessage = runtime.conversations.send(vorl.id, text, channel, { talkedOver });
+    const turn = { vorl, task: null, ownerMessage };
+    expect([orderedNames({ store, clock }, turn), passedOn(store, turn)]).toEqual([names, shown]);
+  },
+);
 
 test('an order ends also by what its owner says on a call', () => {
   const { store, vorl, clock, runtime } = testRuntime();

@@ -182,7 +182,7 @@ function orderBehind({ store }: Pick<Needs, 'store'>, turn: OwnersTurn): Order |
   for (const [at, message] of thread.entries()) {
     const { role, data } = message;
     const question = wordsBefore(store, message);
-    const text = role === 'owner' ? meantBy(message.text, question) : message.text;
+    const text = role === 'owner' ? meantBy(message.text, question) : heard(message);
     const words = [text, ...since.map((answer) => answer.text)].join('\n');
     // It is carried out there.
     if (data.answeredElsewhere) return null;
@@ -239,7 +239,8 @@ const quotedBy = (store: Needs['store'], { data }: Message): Message | null =>
  * something at any time, and has cards for what it asks.
  */
 function wordsBefore(store: Needs['store'], answer: Message): string {
-  const last = quotedBy(store, answer) ?? talkBefore(store, answer).at(-1);
+  // A notice may tell what the vorl noted beside its words.
+  const last = quotedBy(store, answer) ?? talkBefore(store, answer).findLast(({ kind }) => kind !== 'notice');
   const isHeard = last?.channel === answer.channel && !last.taskId && !isSlackThread(last.channel);
   return isHeard ? lastWordsOf([last]) : '';
 }
@@ -268,8 +269,8 @@ function wasCalledOff({ store }: Pick<Needs, 'store'>, turn: OwnersTurn): boolea
   return [asked.vorlId, turn.vorl.id].some((chat) => {
     const since = store.listMessagesAfter(chat, asked, { limit: MOST_SINCE });
     return since.some(({ role, kind, text }, at) => {
-      const question = since.slice(0, at).findLast((message) => message.role === 'vorl')?.text;
-      return role === 'owner' && kind === 'text' && !leavesOrder(text, question);
+      const last = since.slice(0, at).findLast(({ role, kind }) => role === 'vorl' && kind !== 'notice');
+      return role === 'owner' && kind === 'text' && !leavesOrder(text, last && heard(last));
     });
   });
 }
@@ -307,10 +308,13 @@ export const talkBefore = (store: Needs['store'], { vorlId, createdAt }: Message
   store.listMessages(vorlId, { before: createdAt, limit: LAST_TALK });
 
 /** What the vorl said last there, up to the first piece of code: the chat doesn't show all of its lines. */
-export const lastWordsOf = (talk: Message[]): string =>
-  talk
-    .findLast(({ role, kind }) => role === 'vorl' && kind === 'text')
-    ?.text.replace(/(?:^|\n)[^\S\n]*(?:```|~~~)[\s\S]*$/, '') ?? '';
+export function lastWordsOf(talk: Message[]): string {
+  const last = talk.findLast(({ role, kind }) => role === 'vorl' && kind === 'text');
+  return last ? heard(last).replace(/(?:^|\n)[^\S\n]*(?:```|~~~)[\s\S]*$/, '') : '';
+}
+
+/** Nobody knows how much the owner heard of what they talked over, so it asks and offers nothing. */
+const heard = ({ text, data }: Message): string => (data.talkedOver ? '' : text);
 
 const sentFor = ({ data }: Message): string[] =>
   Array.isArray(data.sentFor) ? data.sentFor.map(String) : [];

@@ -15,6 +15,8 @@ export interface SendOptions {
   attachments?: string[];
   /** The id of the call that it was said on. */
   call?: string;
+  /** The vorl was still speaking there. */
+  talkedOver?: boolean;
   voiceNote?: Omit<VoiceNote, 'transcript'>;
 }
 

@@ -131,8 +131,9 @@ export class CallTalk {
     const { vorlId, callId, show } = this.#needs;
     show({ ownerSaid: text, vorlSaid: '', trouble: '' });
     this.#fillIn(FILLER_DELAY_MS);
+    const talkedOver = this.#isSpeaking;
     if (this.isBusy) await this.#interrupt();
-    await api.send(vorlId, text, { call: callId }).catch((error) => {
+    await api.send(vorlId, text, { call: callId, talkedOver }).catch((error) => {
       clearTimeout(this.#fillerTimer);
       show({ trouble: errorText(error) });
     });
