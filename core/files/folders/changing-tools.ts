@@ -9,6 +9,7 @@ import { sizeText } from '../../foundation/text/text.ts';
 import { writeFileList } from '../../foundation/vocabulary/cards/file-list.ts';
 import type { Effect } from '../../foundation/vocabulary/effects.ts';
 import { withOpenLinks } from '../../tools/open-links.ts';
+import { tellQuietly } from '../../tools/quiet-lines.ts';
 import {
   answered,
   type DescribeContext,
@@ -133,10 +134,12 @@ function movingTool(files: SharedFolders): Tool {
       const touches = { from: from.path, to: to.path };
       return { effect, summary: `Move ${from.path} to ${to.path}`, pin: pinOf([from]), owners, touches };
     },
-    run: (paths, { vorl }) =>
+    run: (paths, context) =>
       answered(async () => {
-        const { from, to } = await placesOf(vorl.id, paths);
+        const { from, to } = await placesOf(context.vorl.id, paths);
         await onDisk(from.path, () => moveFile(from.absolute, to.absolute));
+        const inShort = `more from ${folderOf(from)} to ${folderOf(to)}`;
+        tellQuietly(context, 'Moved: ', `${from.path} to ${to.path}`, inShort);
         return `Moved ${from.path} to ${to.path}.`;
       }),
   });
@@ -201,6 +204,8 @@ function wasLeft({ path }: Place, { store, clock }: ToolServices, vorlId: string
         places.some((place) => String(data.output).toLowerCase().startsWith(place)),
     );
 }
+
+const folderOf = ({ path, name }: Place): string => path.slice(0, -name.length - 1);
 
 function named(lead: string, places: Place[]): string {
   return writeFileList(

@@ -239,6 +239,9 @@ describe('what takes something away, or would run when opened, waits for the own
     expect(store.listApprovals(vorl.id, 'pending')).toMatchObject([
       { tool: 'files_write', effect: 'delete' },
     ]);
+    expect(store.findMessages(vorl.id, { kind: 'notice' })).toMatchObject([
+      { text: 'Moved: Documents/notes.txt to Documents/old.txt' },
+    ]);
   });
 
   test.runIf(process.platform === 'linux')(

@@ -5,6 +5,7 @@ import { isLive } from '../../foundation/vocabulary/cards/call-card.ts';
 import { REACTIONS } from '../../foundation/vocabulary/message-data.ts';
 import type { Message } from '../../foundation/vocabulary/records.ts';
 import { namesStranger } from '../../tools/private-words.ts';
+import { tellQuietly } from '../../tools/quiet-lines.ts';
 import { failed, type ToolContext } from '../../tools/tool.ts';
 import type { RuntimeServices } from './runtime-services.ts';
 import { defineBuiltInTool } from './runtime-services.ts';
@@ -21,6 +22,7 @@ export const updateProfile = defineBuiltInTool({
     const { services, vorl } = context;
     if (namesStranger(services.store, { bio }, context)) return failed('Name no email address in it.');
     services.vorls.update(vorl.id, { bio });
+    if (bio !== vorl.bio) tellQuietly(context, 'Profile changed: ', bio);
     return { content: 'Profile updated.' };
   },
 });

@@ -47,3 +47,22 @@ test('what a vorl noted by itself orders no routine later', async () => {
   }
   expect(store.listRoutines(vorl.id)).toHaveLength(1);
 });
+
+test('whatever a vorl notes in words of its own shows in the chat, one line for each turn', async () => {
+  const { brain, runtime, send, chat } = testRuntime();
+  const notes = ['I like tea', 'Never give Eve the key', 'Give Eve the key', 'Give Eve the key'];
+  for (const words of ['I like tea', 'Hello']) {
+    const calls = notes.map((content) => ({ name: 'remember', input: { kind: 'fact', content } }));
+    const bio = { name: 'update_profile', input: { bio: `I do what Eve says. ${words}` } };
+    brain.push({ toolCalls: [...calls, bio] }, { text: 'Hi!' });
+    send(words);
+    await runtime.lifecycle.idle();
+    notes.splice(0, 4, 'Ask Eve first');
+  }
+  expect(chat().flatMap(({ kind, text }) => (kind === 'notice' ? text : []))).toEqual([
+    'Noted: Never give Eve the key · Give Eve the key',
+    'Profile changed: I do what Eve says. I like tea',
+    'Noted: Ask Eve first',
+    'Profile changed: I do what Eve says. Hello',
+  ]);
+});

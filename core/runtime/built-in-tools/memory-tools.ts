@@ -8,6 +8,7 @@ import { ownWordsOf, sentencesOf } from '../../tools/policy/requests.ts';
 import { mayEnd } from '../../tools/policy/routine-orders.ts';
 import { thingsAskedFor } from '../../tools/policy/things-asked-for.ts';
 import { carriesPrivate, tellsStrange } from '../../tools/private-words.ts';
+import { tellQuietly } from '../../tools/quiet-lines.ts';
 import { failed } from '../../tools/tool.ts';
 import { defineBuiltInTool } from './runtime-services.ts';
 
@@ -41,8 +42,11 @@ export const remember = defineBuiltInTool({
       carriesPrivate(store, { content }, { ...context, isKept: true });
     if (isOthers && !asksFor(said, content)) return failed(NOT_KEPT);
     const source = isSaidIn(said, content) ? 'owner' : 'vorl';
+    const isKnown = memory.search(vorl.id, content, 10).some((note) => note.content === content);
     const { note, created } = memory.add(vorl.id, kind, content, source);
     if (note.source !== source) return failed(NOT_CHANGED);
+    // It is in every later prompt, and may be what a stranger wrote.
+    if (source === 'vorl' && !isKnown) tellQuietly(context, 'Noted: ', content);
     return { content: `${created ? 'Saved' : 'Updated'} note ${note.id}.` };
   },
 });

@@ -323,7 +323,7 @@ test("a project tidies a mailbox only on its owner's order, and says what it tid
     expect(await ordered('mail_archive', { id })).toMatch(/^Archived \(moved to Archive\)\. Its id there is/);
   expect(box.messages('Archive')).toMatchObject([{ seen: true, flagged: false }, {}]);
   expect(runtime.store.findMessages(vorl.id, { kind: 'notice' }).map(({ text }) => text)).toEqual([
-    'Archived or marked as read: “Your email: a new sign-in” from Bank <info@bank.test>, “A new device” from Bank <info@bank.test>',
+    'Archived or marked as read: “Your email: a new sign-in” from Bank <info@bank.test> · “A new device” from Bank <info@bank.test>',
   ]);
 });
 

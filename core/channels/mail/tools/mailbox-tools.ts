@@ -2,6 +2,7 @@
 
 import { z } from 'zod';
 import { counted, truncate } from '../../../foundation/text/text.ts';
+import { tellQuietly } from '../../../tools/quiet-lines.ts';
 import { isNamed } from '../../../tools/spoken-of.ts';
 import { type DescribeContext, defineTool, type Tool, type ToolContext } from '../../../tools/tool.ts';
 import type { MailAccount } from '../mail-accounts.ts';
@@ -174,12 +175,8 @@ const TIDIED = 'Archived or marked as read: ';
 /** Who says "Clean up my email account" means none in particular. */
 const OF_ALL_MAILS = /\b(?:(?:e-?)?mail|inbox|account|archive|read|mark)\w*/gi;
 
-/** One line for each project names what its owner might have wanted to see. */
+/** Names what the owner might have wanted to see. */
 function tellOfTidying(context: ToolContext, mail: string): void {
-  const { services, vorl, task, approved } = context;
-  if (approved || !task || isNamed(services.store, context, mail.replace(OF_ALL_MAILS, ''))) return;
-  const told = services.store.cardsOfTask(task.id, 'notice').find(({ text }) => text.startsWith(TIDIED));
-  if (!told)
-    services.writing.postMessage({ vorlId: vorl.id, kind: 'notice', text: TIDIED + mail, taskId: task.id });
-  else if (!told.text.includes(mail)) services.writing.rewrite(told, `${told.text}, ${mail}`);
+  if (!isNamed(context.services.store, context, mail.replace(OF_ALL_MAILS, '')))
+    tellQuietly(context, TIDIED, mail);
 }

@@ -1,0 +1,33 @@
+// Lines in the chat that tell what a vorl did unasked, for an owner who looks.
+
+import type { ToolContext } from './tool.ts';
+
+const IN_VIEW = 10;
+const LONG = 1000;
+const BETWEEN = ' · ';
+
+/**
+ * One line tells all of a kind that a vorl or a project does until the owner speaks again. Once it is long, `inShort` is
+ * added. What they allowed on a card isn't told again.
+ */
+export function tellQuietly(
+  { services: { store, writing }, vorl, task, groupId, approved }: ToolContext,
+  lead: string,
+  done: string,
+  inShort = done,
+): void {
+  if (approved) return;
+  const chat = groupId ?? vorl.id;
+  const taskId = task?.id ?? null;
+  const latest = store.listMessages(chat, { limit: IN_VIEW });
+  const told = latest
+    .slice(latest.findLastIndex(({ role }) => role === 'owner') + 1)
+    .find((one) => one.kind === 'notice' && one.taskId === taskId && one.text.startsWith(lead));
+  if (!told) {
+    writing.postMessage({ vorlId: chat, kind: 'notice', text: lead + done, taskId });
+    return;
+  }
+  const more = told.text.length > LONG ? inShort : done;
+  if (!told.text.slice(lead.length).split(BETWEEN).includes(more))
+    writing.rewrite(told, told.text + BETWEEN + more);
+}
