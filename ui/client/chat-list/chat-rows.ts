@@ -55,7 +55,9 @@ export const isArrival = (message: Message): boolean =>
 export function withMessage(row: ChatSummary, message: Message, isRead: boolean): ChatSummary {
   return {
     ...row,
-    thinking: message.role === 'owner' || (message.taskId !== null && row.thinking),
+    // Neither a project's words nor a notice along the way are the answer.
+    thinking:
+      message.role === 'owner' || (row.thinking && (message.taskId !== null || message.kind === 'notice')),
     last: hasContent(message)
       ? { role: message.role, kind: message.kind, text: chatPreview(message), at: message.createdAt }
       : row.last,
