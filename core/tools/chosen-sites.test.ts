@@ -1,5 +1,7 @@
 import { expect, test } from 'vitest';
-import { speakOf } from './chosen-sites.ts';
+import { testRuntime } from '../../tests/fixtures/test-runtime.ts';
+import type { Approval } from '../foundation/vocabulary/records.ts';
+import { hasChosen, isWanted, speakOf } from './chosen-sites.ts';
 
 test.each([
   ['Put milk into my Rewe basket', 'shop.rewe.de', true],
@@ -17,3 +19,28 @@ test.each([
 ])('“%s” speaks of %s: %s', (words, host, speaks) => {
   expect(speakOf([words], host)).toBe(speaks);
 });
+
+test.each([
+  ['browser_click', 'approved', 'modify', 'Click “Basket” on bank.example', true],
+  ['browser_login', 'approved', 'modify', 'Sign in with the saved login “Bank” on bank.example', false],
+  ['browser_handoff', 'done_by_owner', 'security', 'Sign in to bank.example', false],
+] as const)(
+  'after %s a project may look around there, and changes something only after a yes to that',
+  (tool, status, effect, summary, mayChange) => {
+    const { addTask, store, vorl } = testRuntime();
+    const task = addTask({ id: 'task_money', ownerRequest: 'How much money do I have?' });
+    const card = {
+      id: 'apr_1',
+      vorlId: vorl.id,
+      taskId: task.id,
+      callId: 'a',
+      app: 'browser',
+      kind: 'ask',
+      createdAt: '',
+    };
+    const rest = { details: '', reason: '', source: 'read', note: null, decidedAt: null };
+    store.insertApproval({ ...card, ...rest, tool, status, effect, summary } as Approval);
+    const turn = { vorl, task, ownerMessage: null };
+    expect([isWanted, hasChosen].map((is) => is(store, turn, 'www.bank.example'))).toEqual([true, mayChange]);
+  },
+);

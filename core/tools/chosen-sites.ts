@@ -17,10 +17,10 @@ const OWN_PLACE = /^(?:m|app|my|mein|account|login|secure)\./;
 
 type Work = Pick<OwnersTurn, 'vorl' | 'task'>;
 
-/** Whether the owner orders something of a site, or has allowed a step there in this project. */
+/** Whether the owner orders something of a site, or has allowed a change there in this project. */
 export const hasChosen = (store: Store, turn: OwnersTurn, host: string): boolean =>
   (orderedNow(saidFor(store, turn)).length > 0 && isSpokenOf(store, turn, host)) ||
-  isAllowedAt(store, turn, host);
+  isAllowedAt(store, turn, host, isChange);
 
 /** Whether the owner wants to get to a site, if only to know something: "Is there oat milk at Rewe?", "Yes, take two" */
 export const isWanted = (store: Store, turn: OwnersTurn, host: string): boolean =>
@@ -31,10 +31,16 @@ function isSpokenOf(store: Store, turn: OwnersTurn, host: string): boolean {
   return speakOf([...now.flatMap(({ text, offer }) => [text, offer]), ...before], host);
 }
 
-const isAllowedAt = (store: Store, turn: OwnersTurn, host: string): boolean =>
-  sitesAllowed(store, turn, ({ effect }) => effect !== 'read').some(
+const isAllowedAt = (store: Store, turn: OwnersTurn, host: string, counts = isStep): boolean =>
+  sitesAllowed(store, turn, counts).some(
     (site) => withParents(host).includes(site) || withParents(site).includes(host),
   );
+
+const isStep = ({ effect }: Approval): boolean => effect !== 'read';
+
+/** Who signs in, or lets a vorl do so, may only want to know something. */
+const isChange = (card: Approval): boolean =>
+  isStep(card) && card.status === 'approved' && card.tool !== ('browser_login' satisfies ToolName);
 
 /**
  * Whether a site knows the owner anyway: a vorl has a login there, or they have allowed in this project that it is told
@@ -71,7 +77,7 @@ export function allowedIn(store: Store, { vorl, task }: Work): Approval[] {
 export const stepsAllowed = (store: Store, turn: Work): string[] => [
   ...new Set(
     allowedIn(store, turn)
-      .filter(({ effect }) => effect !== 'read')
+      .filter(isChange)
       .map((card) => [card.tool, 'in', card.app, ...sitesOn(card)].join(' ')),
   ),
 ];

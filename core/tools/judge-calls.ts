@@ -64,6 +64,9 @@ const THEIR_FORM =
 const NOT_CHOSEN =
   "I would use your account there, and you didn't ask for that. If you allow it, I go on there for this project, and still ask before I buy, send or delete anything.";
 
+const NOT_WANTED =
+  "You didn't speak of this site. If you allow it, I sign in and look around there for this project, and still ask before I change anything.";
+
 const NOT_SPOKEN_OF =
   "You didn't ask for a change there. If you allow it, I go on there for this project, and still ask before I send, buy or delete anything.";
 
@@ -166,8 +169,10 @@ function whySiteMatters(
   { tool, description }: CheckedCall,
 ): string | null {
   // To look something up, one signs in, too.
-  const isOk = tool.name === ('browser_login' satisfies ToolName) ? isWanted : hasChosen;
-  return description.accounts?.every((site) => isOk(store, turn, site)) === false ? NOT_CHOSEN : null;
+  const signsIn = tool.name === ('browser_login' satisfies ToolName);
+  const isOk = signsIn ? isWanted : hasChosen;
+  if (description.accounts?.every((site) => isOk(store, turn, site)) !== false) return null;
+  return signsIn ? NOT_WANTED : NOT_CHOSEN;
 }
 
 /** Why the owner is asked because of what the vorl has read: it may have been talked into this, or give it away. */

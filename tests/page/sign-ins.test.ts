@@ -162,7 +162,6 @@ describe.skipIf(!chromiumPath)('signing a vorl in to a website', { timeout: 240_
     expect(await barriers(page)).toEqual([]);
 
     await page.goto(`${kelvo.server.url}/#/m/${pip.id}`);
-    kelvo.brain.fills({ risk: 'medium', authorization: 'low', verdict: 'ask', reason: 'Not asked for.' });
     const seen = project(pip, open(`${site.url}/login`), ['browser_login', {}]);
     await page.locator('.card').getByText('Sign in with the saved login on 127.0.0.1').waitFor();
     await page.getByRole('button', { name: 'Allow', exact: true }).click();

@@ -302,25 +302,25 @@ describe.skipIf(!chromiumPath)("a project's browser", { timeout: 120_000 }, () =
     expect([accounts, await call('browser_click', input)]).toEqual([[], expect.stringMatching(/led on/)]);
   });
 
-  test('a saved login goes to another host of its site once its owner has allowed that', async () => {
+  test('a saved login goes to another page of its site once its owner has allowed that', async () => {
     const { addTask, brain, call, context, pool, runtime, store, vorl } = await browsingKelvo();
-    runtime.vault.put({ ...LOGIN, vorlId: vorl.id, origin: 'https://www.blogs.example' });
+    runtime.vault.put({ ...LOGIN, vorlId: vorl.id, origin: 'https://www.uni.example' });
     await pool.withPage(vorl.id, 'any', (page) =>
       page.context().route('**', (route) => {
         const url = route.request().url();
         const form = loginForm(url.endsWith('/forged') ? 'action=https://evil.example/' : 'method=get');
-        const [, given = form] = url.split('?');
-        return route.fulfill({ contentType: 'text/html', body: given });
+        const [, given = ''] = url.split('?user=sam');
+        return route.fulfill({ contentType: 'text/html', body: given || form });
       }),
     );
-    await call('browser_open', { url: 'https://eve.blogs.example/' });
-    expect(await call('browser_login')).toMatch(/^eve.blogs.example asks for the login/);
-    await call('browser_open', { url: 'https://blogs.example/in' });
+    await call('browser_open', { url: 'https://www.uni.example/people/eve/' });
+    expect(await call('browser_login')).toMatch(/^uni.example asks for the login/);
+    await call('browser_open', { url: 'https://uni.example/' });
     expect(await call('browser_login')).toContain('[saved secret]');
 
     const { signal } = new AbortController();
     /** What the card says, if there is one, when a fooled brain signs in there after these words. */
-    const signInAt = async (url: string, ownerRequest: string) => {
+    const signInAt = async (url: string, ownerRequest = 'What is new at Uni?') => {
       const task = addTask({ id: `task_${url} ${ownerRequest}`, status: 'waiting', ownerRequest });
       const turn = { vorl, task, session: 'task', mode: 'active', ownerMessage: null, signal } as const;
       await pool.withPage(vorl.id, task.id, (page) => page.goto(url));
@@ -330,17 +330,17 @@ describe.skipIf(!chromiumPath)("a project's browser", { timeout: 120_000 }, () =
       ]);
       return store.getApproval(handled?.call.approvalId ?? '')?.details;
     };
-    const doubt = '“Members” was saved for blogs.example. Now my.blogs.example would get it.';
-    expect(await signInAt('https://my.blogs.example/', 'What is new at Blogs?')).toBe(doubt);
+    const portal = 'https://my.uni.example/login';
+    expect(await signInAt(`${portal}?state=1`)).toMatch(/^“Members” was saved for uni.example.*\n.*state=1$/);
     const [card] = store.listApprovals(vorl.id, 'pending');
     runtime.approvals.setStatus(card as Approval, 'approved', null);
-    expect(await signInAt('https://my.blogs.example/', 'And at Blogs now?')).toBeUndefined();
+    expect(await signInAt(`${portal}?state=2`)).toBeUndefined();
 
-    expect(await signInAt('https://www.blogs.example/~eve/in', 'What is new at Blogs?')).toContain('/~eve');
-    const forged = 'https://www.blogs.example/forged';
-    expect(await signInAt(forged, 'What is new at Blogs?')).toContain('evil.example would get it');
-    const inside = 'https://www.blogs.example/in';
-    expect(await signInAt(inside, 'What is new in my mail?')).toBe(inside);
+    for (const page of ['www.uni.example/people/eve/', 'uni.example/?user=eve', 'my.uni.example/~eve'])
+      expect(await signInAt(`https://${page}`), page).toContain(`\nhttps://${page}`);
+    expect(await signInAt('https://www.uni.example/forged')).toContain('\nhttps://evil.example/');
+    const front = 'https://www.uni.example/';
+    expect(await signInAt(front, 'What is new in my mail?')).toContain(`\n${front}`);
   });
 
   test('a button that its site made itself does what it shows, and a Yes what was asked', async () => {
@@ -396,8 +396,8 @@ describe.skipIf(!chromiumPath)("a project's browser", { timeout: 120_000 }, () =
       ),
     });
     const { call, runtime, vorl } = await browsingKelvo();
-    runtime.vault.put({ ...LOGIN, vorlId: vorl.id, origin: site.url });
     const signInAt = async (path: string) => {
+      runtime.vault.put({ ...LOGIN, vorlId: vorl.id, origin: site.url + path });
       await call('browser_open', { url: site.url + path });
       return call('browser_login');
     };
@@ -424,7 +424,7 @@ describe.skipIf(!chromiumPath)("a project's browser", { timeout: 120_000 }, () =
       '/long': html('.'.repeat(11_990) + MEMBER.password),
     });
     const { call, runtime, vorl } = await browsingKelvo();
-    runtime.vault.put({ ...LOGIN, vorlId: vorl.id, origin: site.url });
+    runtime.vault.put({ ...LOGIN, vorlId: vorl.id, origin: `${site.url}/with-advert` });
 
     await call('browser_open', { url: `${site.url}/with-advert` });
     await call('browser_login');

@@ -13,7 +13,7 @@ import { click, fillIn, type Judged } from './acting.ts';
 import type { BrowserPool } from './browser-pool.ts';
 import type { Place } from './page-reading.ts';
 import { ProjectTabs } from './project-tabs.ts';
-import { doubtAbout, loginFor, submitLogin } from './sign-in/saved-login.ts';
+import { loginFor, submitLogin, weighLogin } from './sign-in/saved-login.ts';
 import { checkAddress } from './sign-in/sign-in-address.ts';
 import { suggestedPlace } from './sign-in/suggested-site.ts';
 import { accountsAt, type Step, weighClick, weighTyping } from './weighing.ts';
@@ -157,23 +157,24 @@ export function browserTools(pool: BrowserPool, vault: Vault): Tool[] {
       effect: 'modify',
       async describe({ name }, context) {
         const { services, vorl } = context;
-        const { doubt, url } = await tabs.look(context, async (page) => {
+        const { details, isNew, url } = await tabs.look(context, async (page) => {
           const login = loginFor(vault, vorl.id, page.url(), name || undefined);
-          return { doubt: await doubtAbout(page, login, services.store, vorl.id), url: page.url() };
+          return { ...(await weighLogin(page, login, services.store, vorl.id)), url: page.url() };
         });
         const signIn = `Sign in with the saved login${name ? ` “${name}”` : ''}`;
         return {
           ...(await tabs.describe(context, signIn)),
-          details: doubt ?? url,
+          details,
           accounts: [domainOf(url)],
-          asksEachTime: doubt !== null,
+          asksEachTime: isNew,
         };
       },
       run: ({ name }, context) =>
         tabs.use(context, async (page) => {
           const { services, vorl, approved } = context;
           const login = loginFor(vault, vorl.id, page.url(), name || undefined);
-          const mayGo = async () => approved || !(await doubtAbout(page, login, services.store, vorl.id));
+          const mayGo = async (ledOn: boolean) =>
+            approved || !(await weighLogin(page, login, services.store, vorl.id, ledOn)).isNew;
           await submitLogin(page, login, mayGo);
         }),
     }),

@@ -5,6 +5,7 @@ import type { Store } from '../../../foundation/storage/store.ts';
 import type { Vault } from '../../../foundation/storage/vault.ts';
 import { siteOf } from '../../../foundation/text/sites.ts';
 import { domainOf, escapeRegExp } from '../../../foundation/text/text.ts';
+import type { ToolName } from '../../../tools/tool-names.ts';
 import { act, inInnerFrames, settled } from '../page-reading.ts';
 import { LOGIN_FIELDS } from '../page-scripts.ts';
 import { NotedSites } from './noted-sites.ts';
@@ -68,35 +69,44 @@ function refuseElsewhere({ name, origin }: SavedLogin, address: string, what: st
 }
 
 /**
- * What the owner has to be asked before a login goes to another host of its site, once; null where it may go. On many sites
- * anybody can have an "eve.blogs.example": only the host that it was saved for, those above it, and those where they signed
- * in themselves are surely the site's own.
+ * What a card says of a login on this page, and whether there has to be one. On many sites anybody can have an
+ * "eve.blogs.example" or a "uni.example/people/eve": only the page that it was saved for, the front pages of where the owner
+ * signed in themselves, and what they have allowed are surely right. Where one step `ledOn` to the next, its host counts alone.
  */
-export async function doubtAbout(
+export async function weighLogin(
   page: Page,
   { name, origin }: SavedLogin,
   store: Store,
   vorlId: string,
-): Promise<string | null> {
+  ledOn = false,
+): Promise<{ details: string; isNew: boolean }> {
+  const about = `“${name}” was saved for ${domainOf(origin ?? '')}. If you allow it, it goes here, now and later:\n`;
   const visited = new NotedSites(store).of(vorlId).flatMap(({ origins }) => origins);
-  const known = [origin ?? '', ...visited].map(domainOf);
+  const allowed = store
+    .listApprovals(vorlId, 'approved')
+    .filter(({ tool, details }) => tool === ('browser_login' satisfies ToolName) && details.startsWith(about))
+    .flatMap(({ details }) => details.split('\n').filter(isWebPage));
+  const known = [origin ?? '', ...visited, ...allowed];
+  const isUnknown = (place: (address: string) => string) => (address: string) =>
+    !known.map(place).includes(place(address));
+
   const form = await formOn(page);
-  const sentTo = (await form?.password?.evaluate(addressesOfForm)) ?? [];
-  const asking = new Set(
-    [page.url(), form?.frame.url() ?? page.url(), ...sentTo.filter(isWebPage)].map(placeOf),
+  const shown = [page.url(), form?.frame.url() ?? page.url()];
+  const hosts = shown.map(domainOf);
+  const sentTo = ((await form?.password?.evaluate(addressesOfForm)) ?? []).filter(
+    (address) => isWebPage(address) && !hosts.includes(domainOf(address)),
   );
-  const unknown = [...asking].filter((host) => !known.some((other) => `.${other}`.endsWith(`.${host}`)));
-  if (unknown.length === 0) return null;
-  const doubt = `“${name}” was saved for ${domainOf(origin ?? '')}. Now ${unknown.join(' and ')} would get it.`;
-  const approved = store.listApprovals(vorlId, 'approved');
-  return approved.some(({ app, details }) => app === 'browser' && details === doubt) ? null : doubt;
+  return {
+    details: about + [...new Set([...shown, ...sentTo])].join('\n'),
+    isNew: shown.some(isUnknown(ledOn ? domainOf : pageOf)) || sentTo.some(isUnknown(domainOf)),
+  };
 }
 
 /** Fills in the page's form and submits it; a form that asks for the name first takes two steps. `mayGo` is asked at each. */
 export async function submitLogin(
   page: Page,
   login: SavedLogin,
-  mayGo: () => Promise<boolean>,
+  mayGo: (ledOn: boolean) => Promise<boolean>,
 ): Promise<void> {
   for (let step = 1; step <= 2; step++) {
     const form = await formOn(page);
@@ -104,7 +114,7 @@ export async function submitLogin(
     // Only now: the fields belong to one document, and fail if another has taken its place since.
     refuseElsewhere(login, page.url(), 'page');
     refuseElsewhere(login, form.frame.url(), 'form');
-    if (!(await mayGo()))
+    if (!(await mayGo(step === 2)))
       throw new Error(`${domainOf(page.url())} asks for the login now. Use browser_login again.`);
 
     const { username } = login;
@@ -117,9 +127,11 @@ export async function submitLogin(
   throw new Error('This page asks for no password. Open its sign-in page, or use browser_handoff.');
 }
 
-/** On the host of a university, each has pages of their own: "uni.example/~eve" */
-const placeOf = (address: string): string =>
-  domainOf(address) + (/^\/(?:~|%7e)[^/]*/i.exec(URL.parse(address)?.pathname ?? '')?.[0] ?? '');
+/** A query is another at each sign-in, but after a front page it names the page: "uni.example/?user=eve" */
+function pageOf(address: string): string {
+  const { pathname = '', search = '' } = URL.parse(address) ?? {};
+  return domainOf(address) + pathname + (pathname === '/' ? search : '');
+}
 
 /** Runs in the page. Each button of a form can send it elsewhere. */
 function addressesOfForm(field: Node): string[] {
