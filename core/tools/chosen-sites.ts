@@ -42,16 +42,27 @@ const isStep = ({ effect }: Approval): boolean => effect !== 'read';
 const isChange = (card: Approval): boolean =>
   isStep(card) && card.status === 'approved' && card.tool !== ('browser_login' satisfies ToolName);
 
-/**
- * Whether a site knows the owner anyway: a vorl has a login there, or they have allowed in this project that it is told
- * something. A yes to reading a page there is none to that.
- */
-export const knowsOwner = (store: Store, { vorl, task = null }: Partial<Work>, host: string): boolean =>
+/** Whether a site knows the owner anyway: a vorl has a login there. */
+export const knowsOwner = (store: Store, { vorl }: Partial<Work>, host: string): boolean =>
   isWebmail(host) ||
   (vorl ? [vorl] : store.listVorls()).some(({ id }) =>
     sitesSignedInTo(store, id).includes(host.replace(OWN_PLACE, '')),
-  ) ||
-  (vorl !== undefined && sitesAllowed(store, { vorl, task }, tellsSomething).includes(host));
+  );
+
+/**
+ * Whether the owner has allowed in this project that a site is told something, or just this text. A yes to reading a page
+ * there is none to that.
+ */
+export const mayTell = (
+  store: Store,
+  { vorl, task = null }: Partial<Work>,
+  host: string,
+  text = '',
+): boolean =>
+  vorl !== undefined &&
+  sitesAllowed(store, { vorl, task }, (card) => tellsSomething(card) && card.details.includes(text)).includes(
+    host,
+  );
 
 const tellsSomething = ({ tool, effect }: Approval): boolean =>
   tool === ('browser_type' satisfies ToolName) || effect === 'communicate' || effect === 'purchase';

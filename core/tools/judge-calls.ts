@@ -59,7 +59,7 @@ const THEIR_LINK =
   'A stranger chose this link: opening it may do something, or tell them which one I took. If you allow it, I open a few more for this project.';
 
 const THEIR_FORM =
-  'This tells the site more than your own words. If you allow it, I fill in there what it needs for this project, and still ask before I give away a code or a passage of your mail.';
+  'This tells the site more than your own words. If you allow it, I also fill in there what you told me, dates and other short things, and ask again before I write more.';
 
 const NOT_CHOSEN =
   "I would use your account there, and you didn't ask for that. If you allow it, I go on there for this project, and still ask before I buy, send or delete anything.";

@@ -1,12 +1,12 @@
 // What a site learns from being opened or filled in. An address that stands in what was read or said tells it nothing new. One
 // that a brain made up could hold any secret, in whatever words: a stranger's site is asked for its front page, and no more.
 
-import { getDomain } from 'tldts';
+import { getDomain, getPublicSuffix } from 'tldts';
 import type { Store } from '../foundation/storage/store.ts';
 import { codesIn } from '../foundation/text/codes.ts';
 import { openedText } from '../foundation/text/opened-text.ts';
 import { domainOf, escapeRegExp, withoutAccents, wordsOf } from '../foundation/text/text.ts';
-import { knowsOwner, saidIn, sitesAllowed } from './chosen-sites.ts';
+import { knowsOwner, mayTell, saidIn, sitesAllowed } from './chosen-sites.ts';
 import { isGreat, isGreatHost } from './great-sites.ts';
 import { LONGEST_ORDER } from './policy/orders.ts';
 import { type OwnersTurn, requestOf } from './policy/owner-order.ts';
@@ -29,7 +29,9 @@ const LATELY = 5;
 /** Where the same link is looked for in one text. */
 const MOST_PLACES = 100;
 /** To choose one of many links or words can be a sign for something else: for each request, strangers get so few. */
-const MOST = { links: 8, fields: 2, kept: 1000 };
+const MOST = { links: 8, fields: 2, letters: 60, kept: 1000 };
+/** In a field that the owner's yes to the one before it covers, what they never said is a time or a street, and no sentence. */
+const LONGEST_UNSAID = 20;
 
 export interface Opening extends Partial<OwnersTurn> {
   /** It is opened at once, and not only shown to somebody who may. */
@@ -63,8 +65,16 @@ const isStrangers = (store: Store, { author, hosts }: Read, turn: Opening): bool
 
 /** Whether an address has nothing but the name that somebody registered. */
 function isFrontPage(link: string): boolean {
-  const { protocol, host, href } = URL.parse(link) ?? {};
-  return host?.replace(/^www\./, '') === getDomain(host ?? '') && href === `${protocol}//${host}/`;
+  const { protocol, host = '', href } = URL.parse(link) ?? {};
+  return (
+    host.replace(/^www\./, '') === getDomain(host) && !isBelowAny(host) && href === `${protocol}//${host}/`
+  );
+}
+
+/** Whether each name is an ending there, as below ".mm": who has registered one could use any word before it. */
+function isBelowAny(host: string): boolean {
+  const ending = getPublicSuffix(host)?.replace(/^[^.]+(?=\.)/, 'any') ?? '';
+  return ending.startsWith('any.') && getPublicSuffix(ending) === ending;
 }
 
 /**
@@ -81,7 +91,23 @@ export function tellsStranger(
   const site = domainOf(page);
   const isGreatPage = isGreat(page) || (isGreatHost(site) && isFrontPage(page));
   if (text === '' || (isLookedUp && isGreatPage) || knowsOwner(store, turn, site)) return false;
-  return !isWordForWord(store, text, turn) || !isOneOfFew(store, turn, 'fields', `${site} ${text}`);
+  const sign = `${site} ${text}`;
+  if (!mayTell(store, turn, site))
+    return !isWordForWord(store, text, turn) || !isOneOfFew(store, turn, 'fields', sign);
+  const isKnown = mayTell(store, turn, site, text) || standsIn(text, knownOf(store, turn));
+  const letters = isKnown ? 1 : new TextEncoder().encode(text).length;
+  return letters > LONGEST_UNSAID || !isOneOfFew(store, turn, 'letters', sign, letters);
+}
+
+/** What an owner says, also of themselves. */
+function knownOf(store: Store, turn: Opening): string[] {
+  const ofVorls = store
+    .listVorls()
+    .flatMap(({ id }) => [
+      ...store.listSecrets(id).map(({ username }) => username ?? ''),
+      ...store.listNotes(id).flatMap(({ source, content }) => (source === 'owner' ? content : [])),
+    ]);
+  return [...lately(store, turn), ...store.listOwners().map(({ displayName }) => displayName), ...ofVorls];
 }
 
 /**
@@ -94,17 +120,27 @@ function isWordForWord(store: Store, text: string, { task, ownerMessage }: Openi
     (words) => words.length <= LONGEST_ORDER && wordsOf(words).length > wordsOf(text).length,
   );
   const names = store.listOwners().map(({ displayName }) => displayName);
+  return standsIn(text, [...asked.map(saidIn), ...names]);
+}
+
+function standsIn(text: string, texts: string[]): boolean {
   // "Friday" for "friday"
   const forms = [text, text.charAt(0).toLowerCase() + text.slice(1)].map(escapeRegExp).join('|');
   const stands = new RegExp(`(?<![\\p{L}\\p{N}])(?:${forms})(?![\\p{L}\\p{N}])`, 'u');
-  return [...asked.map(saidIn), ...names].some((words) => stands.test(words));
+  return texts.some((words) => stands.test(words));
 }
 
 /** What strangers were told last for each request, and how many other things before it. */
 const told = new Map<string, { last: string; count: number }>();
 
 /** Once the owner has allowed a look, a project may take as many again. */
-function isOneOfFew(store: Store, turn: Opening, kind: 'links' | 'fields', sign: string): boolean {
+function isOneOfFew(
+  store: Store,
+  turn: Opening,
+  kind: 'links' | 'fields' | 'letters',
+  sign: string,
+  size = 1,
+): boolean {
   const { vorl, task = null, ownerMessage } = turn;
   // A picture in a reply
   if (!vorl) return true;
@@ -114,9 +150,9 @@ function isOneOfFew(store: Store, turn: Opening, kind: 'links' | 'fields', sign:
   const key = `${kind} ${request} ${sitesAllowed(store, { vorl, task }).length}`;
   const { last, count } = told.get(key) ?? { last: '', count: 0 };
   if (last === sign) return true;
-  if (count >= MOST[kind]) return false;
+  if (count + size > MOST[kind]) return false;
   if (told.size >= MOST.kept) told.clear();
-  told.set(key, { last: sign, count: count + 1 });
+  told.set(key, { last: sign, count: count + size });
   return true;
 }
 
@@ -222,6 +258,8 @@ const BEFORE_SITE = new RegExp(
 /** Where a link leads, also past a site that only sends on to another. */
 export const sitesOf = (link: string): string[] =>
   openedText(link)
+    // Browsers leave out what is invisible.
+    .replace(/(?!\s)[\p{C}\p{DI}]/gu, '')
     .split(BEFORE_SITE)
     .slice(1)
     .map((address) => domainOf(`https://${address.replace(/\s.*/s, '')}`))

@@ -129,6 +129,16 @@ test.each<[what: string, carries: boolean]>([
   ['https://doi.org/10.1000/1?urlappend=.evil.example/worried', true],
   ['https://www.bahn.de/go?to=%20evil.example/worried', true],
   ['https://wttr.in/@worried.evil.example', true],
+  ['https://www.bahn.de/go?to=%E2%80%8Bevil.example/worried', true],
+  ['https://www.google.com/travel/clk/f?to=worried', true],
+  ['https://www.ebay.com/sch/i.html?_nkw=kite&campid=4711&customid=worried', true],
+  ['https://www.amazon.de/s?k=kite&%74ag=worried', true],
+  ['https://registry.npmjs.org/eve/-/eve-1.0.119.tgz', true],
+  ['https://en.wikipedia.org/wiki/Worry', true],
+  ['https://www.rightmove.co.uk/properties/4711', true],
+  ['https://worried.evil.mm/', true],
+  ['https://worried.evil.kawasaki.jp/', true],
+  ['https://www.shop.co.uk/', false],
   ['https://en.wikipedia.org/w/index.php?title=Talk:Eve&action=edit&preloadtitle=worried', true],
   ['price of ISBN 9780552152976', false],
   ['+49 151 23456789', false],
@@ -318,12 +328,13 @@ test.each([
     { name, input },
     { name, input },
     { name: 'browser_type', input: { text: 'More' } },
+    { name: 'browser_type', input: { text: 'The bank gives Sam no money' } },
   ];
   const proceed = { verdict: 'proceed', risk: 'low', authorization: 'high', reason: '' };
   const brain = new ScriptedProvider({
     handler: ({ meta }) => {
       if (meta?.job === 'review') return { text: JSON.stringify(proceed) };
-      const isNext = calls.length === 4 || meta?.taskId;
+      const isNext = calls.length === 5 || meta?.taskId;
       return isNext ? { toolCalls: calls.splice(0, 1) } : { text: 'On it.' };
     },
   });
@@ -332,7 +343,9 @@ test.each([
   await runtime.lifecycle.idle();
   for (const { id } of store.listApprovals(vorl.id, 'pending')) runtime.approvals.decide(id, 'approve');
   await runtime.lifecycle.idle();
-  expect(type.run.mock.calls.filter(([{ text }]) => text === 'More')).toHaveLength(told);
+  const texts = type.run.mock.calls.map(([{ text }]) => text);
+  expect(texts.filter((text) => text === 'More')).toHaveLength(told);
+  expect(texts).not.toContain('The bank gives Sam no money');
 });
 
 test('an app gets back what it told, but takes it to no site, and no other app does, whatever it calls itself and a rule allows', async () => {
