@@ -57,7 +57,7 @@ export function installTool(plugins: PluginManager, secretsOf: (vorlId: string) 
 function summaryOf({ name, url, command = '', args = [], env = {}, headers = {} }: NewApp): string {
   const what = url
     ? `Add the app “${name}” from ${url}`
-    : `Install the app “${name}”: ${[command, ...args].map(asOneWord).join(' ')}`;
+    : `Install the app “${name}”, which gets your whole computer: ${[command, ...args].map(asOneWord).join(' ')}`;
   const keys = secretNames([...args, ...Object.values(env), ...Object.values(headers)]);
   return keys.length > 0
     ? `${what} — with your saved ${keys.length > 1 ? 'keys' : 'key'} ${keyList(keys)}`

@@ -346,7 +346,7 @@ describe('apps', { timeout: 60_000 }, () => {
       await describe({ command: 'sh', args: [long, 'rm -rf ~'], env: { DB_PASSWORD: saved('Key') } }),
     ).toMatchObject({
       effect: 'install',
-      summary: `Install the app “demo”: sh ${long} "rm -rf ~" — with your saved key “Key”`,
+      summary: `Install the app “demo”, which gets your whole computer: sh ${long} "rm -rf ~" — with your saved key “Key”`,
       details: `DB_PASSWORD → ${saved('Key')}`,
     });
     expect((await describe({ command: 'sh', args: ['\u202eevil'] })).problem).toContain("couldn't see");
