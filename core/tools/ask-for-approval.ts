@@ -50,12 +50,13 @@ function requestApproval(
   { kind, reason, source }: Pick<Approval, 'kind' | 'reason' | 'source'>,
 ): Approval {
   const savedSecrets = context.vault.values(vorl.id);
-  const { app, effect, preview, pageSays: says, recipients, always, asksEachTime } = description;
+  const { app, effect, preview, pageSays, pageAlsoSays = [], recipients, always, asksEachTime } = description;
   // It is about what this one call holds, or was read before it.
   const noRuleHelps = source === 'read' || (source === 'review' && !REVIEWED_EFFECTS.has(effect));
   const summary = redact(description.summary, savedSecrets);
   // Brains read the summary, and the chat list shows it. What is left out there stands whole below it.
   const known = description.details ?? (summary === description.summary ? null : description.summary);
+  const says = pageSays && [...pageSays, ...pageAlsoSays];
   const details = says ? writePageStep({ filledIn: known ?? '', says }) : known;
   const approval: Approval = {
     id: newId('apr'),

@@ -93,6 +93,8 @@ export interface ToolDescription {
   details: string | null;
   /** What the web page says on which it is done, line by line. */
   pageSays?: string[];
+  /** What else stands there, and may be something else by the time of a yes, such as other chats. */
+  pageAlsoSays?: string[];
   /** Why the call can't go on. */
   problem: string | null;
   /** The exact text that will go out. */

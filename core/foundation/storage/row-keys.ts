@@ -8,6 +8,8 @@ export const ROW_KEYS = {
   /** When a routine last ran on this device. */
   ranHere: 'ran:',
   taskClock: 'taskclock:',
+  /** What a project filled in on web pages, the newest first. */
+  filledIn: 'filled-in.',
   triggerPayload: 'trigger-payload:',
   approvalPrint: 'approval-print.',
   answeredMail: 'mail.answered.',

@@ -174,21 +174,27 @@ describe.skipIf(!chromiumPath)("a project's browser", { timeout: 120_000 }, () =
       '/mail':
         html(`<main><p>Inbox (3)</p><div role=dialog><b id=who>Ana</b> <label>Message <textarea>Late</textarea></label>
         <button>Send</button></div></main>`),
+      '/chat': html(`<h1>Chats</h1><p>Bob Miller</p><section><h2 id=who>Ana Sousa</h2><p>Hi Sam!</p>
+        <form method=post><textarea>Late</textarea><button>Send</button></form></section>`),
+      '/to': html('<form action=/ready><input aria-label="Deliver to"><button>Next</button></form>'),
+      '/ready': html('<p>Kite, € 9</p><form method=post><button>Buy now</button></form>'),
     });
     const { call, context, vorl, task, runtime, pool } = await browsingKelvo();
     const click = runtime.registry.get('browser_click') as Tool;
     const scope = { vorl, task };
     const inPage = (script: string) => pool.withPage(vorl.id, task.id, (page) => page.evaluate(script));
-    for (const [path, target, says] of [
-      ['/shop', 'Place order', ['Deliver to', 'Rua das Flores 24', 'Kite 3 € 3.50', 'Total € 32.00']],
-      ['/bank', 'Confirm transfer', ['To Paulo Reis', 'Amount 184.50 euros']],
-      ['/club', 'Renew', ['Sam', 'One more year: 90 euros']],
-      ['/mail', 'Send', ['Ana Message Send']],
+    for (const [path, target, says, alsoSays] of [
+      ['/shop', 'Place order', ['Deliver to', 'Rua das Flores 24', 'Kite 3 € 3.50', 'Total € 32.00'], []],
+      ['/bank', 'Confirm transfer', ['To Paulo Reis', 'Amount 184.50 euros'], []],
+      ['/club', 'Renew', ['Sam', 'One more year: 90 euros'], []],
+      ['/mail', 'Send', ['Ana Message Send'], ['Inbox (3)']],
+      ['/chat', 'Send', ['Ana Sousa'], ['Hi Sam!', 'Chats', 'Bob Miller']],
     ] as const) {
       await call('browser_open', { url: site.url + path });
       const description = await ToolRegistry.describe(click, { target }, { ...context, ...scope });
       expect(description.pageSays, path).toEqual(expect.arrayContaining([...says]));
-      expect(description.pageSays?.join(), path).not.toMatch(/Offers|Evil Lane|Inbox/);
+      expect(description.pageSays?.join(), path).not.toMatch(/Offers|Evil Lane|Inbox|Bob/);
+      expect(description.pageAlsoSays, path).toEqual(alsoSays);
       const matches = () =>
         approvalStillMatches(context, approvalPrint(description), click, { target }, scope);
       await inPage(
@@ -198,6 +204,13 @@ describe.skipIf(!chromiumPath)("a project's browser", { timeout: 120_000 }, () =
       await inPage(`who.textContent = 'Eve'`);
       expect(await matches(), path).toBe(false);
     }
+
+    await call('browser_open', { url: `${site.url}/to` });
+    for (const text of ['Sam, Lisbon', 'Eve, Hamburg'])
+      await call('browser_type', { target: 'Deliver to', text });
+    await call('browser_click', { target: 'Next' });
+    const buying = await ToolRegistry.describe(click, { target: 'Buy now' }, { ...context, ...scope });
+    expect(buying.details).toBe('Filled in there before:\nDeliver to: Eve, Hamburg\nDeliver to: Sam, Lisbon');
   });
 
   test('where it is signed in, a project changes only what its owner spoke of or allowed', async () => {

@@ -11,6 +11,7 @@ import { type DescribeContext, defineTool, failed, type Tool, type ToolContext }
 import { describePage } from '../guard/private-addresses.ts';
 import { click, fillIn, type Judged } from './acting.ts';
 import type { BrowserPool } from './browser-pool.ts';
+import { filledInBefore, noteFilledIn, withEarlier } from './filled-in-before.ts';
 import type { Place } from './page-reading.ts';
 import { ProjectTabs } from './project-tabs.ts';
 import { loginFor, submitLogin, weighLogin } from './sign-in/saved-login.ts';
@@ -40,7 +41,8 @@ export function browserTools(pool: BrowserPool, vault: Vault): Tool[] {
     const accounts = [...accountsIn(step.places), ...(step.isPlain ? [] : unwanted)];
     // A page can show another site in a frame.
     const framed = accounts.filter((site) => !summary.endsWith(` ${site}`));
-    const { name, leadsOn, effect, details, pageSays, sites, isLookedUp } = step;
+    const { name, leadsOn, effect, pageSays, pageAlsoSays, sites, isLookedUp } = step;
+    const details = pageSays ? withEarlier(step.details ?? '', filledInBefore(context, pin)) : step.details;
     const touches = { target: name, ...(leadsOn && { kind: 'link' }), ...andClick };
     if (task) judged.set(task, { sites, onlyFollows: step.isPlain === true && unwanted.length > 0 });
     return {
@@ -50,6 +52,7 @@ export function browserTools(pool: BrowserPool, vault: Vault): Tool[] {
       effect,
       details,
       pageSays,
+      pageAlsoSays,
       accounts,
       isLookedUp,
       touches,
@@ -134,6 +137,7 @@ export function browserTools(pool: BrowserPool, vault: Vault): Tool[] {
           effect: strictestEffect(step.effect, sending.effect),
           details: [sending.details, `${target}: ${text}`].filter(Boolean).join('\n'),
           pageSays: sending.pageSays,
+          pageAlsoSays: sending.pageAlsoSays,
           places: [...step.places, ...sending.places],
           looks: sending.looks,
           isPlain: sending.isPlain,
@@ -143,7 +147,9 @@ export function browserTools(pool: BrowserPool, vault: Vault): Tool[] {
       },
       run: ({ target, text, and_click }, context) =>
         tabs.use(context, async (page) => {
+          const address = page.url();
           const held = await fillIn(page, target, text, judgedOn(context));
+          noteFilledIn(context, address, `${target}: ${text}`);
           if (and_click) await click(page, and_click, '', judgedOn(context));
           return held;
         }),

@@ -153,15 +153,22 @@ export async function filledIn(page: Page): Promise<string> {
   return texts.filter(Boolean).join('\n');
 }
 
+const linesSchema = z.object({ says: z.array(z.string()), alsoSays: z.array(z.string()) });
+
 /**
- * What can be read around a button, line by line: of its window or form, and where money goes out of the whole page, since the
- * address and the total often stand beside the form.
+ * What a page says, line by line, from a button outwards: who gets something often stands beside its form. `isFixed` holds all of
+ * it to what it `says`, else only the button's window, or its form and the heading above it.
  */
-export async function saidAround(page: Page, element: ElementHandle, isAll: boolean): Promise<string[]> {
+export async function saidAround(
+  page: Page,
+  element: ElementHandle,
+  isFixed: boolean,
+): Promise<z.output<typeof linesSchema>> {
   const isFramed = (await element.ownerFrame()) !== page.mainFrame();
-  const outside = isAll && isFramed ? await page.$('body') : null;
-  const said = [await element.evaluate(wordsShown, isAll), (await outside?.evaluate(wordsShown, true)) ?? []];
-  return z.array(z.string()).parse(said.flat());
+  const outside = isFramed ? await page.$('body') : null;
+  const said = await Promise.all([element, outside].map((from) => from?.evaluate(wordsShown, isFixed)));
+  const parts = said.filter(Boolean).map((part) => linesSchema.parse(part));
+  return { says: parts.flatMap(({ says }) => says), alsoSays: parts.flatMap(({ alsoSays }) => alsoSays) };
 }
 
 /** Frames come and go, and some never load: those that don't answer soon are left out. */
@@ -222,15 +229,30 @@ export async function act(page: Page, action: () => Promise<unknown>): Promise<v
 }
 
 /** Runs in the page. Words at one height are one line: "Total" and "9 euros" often stand in boxes of their own. */
-function wordsShown(element: Node, isAll: boolean): string[] {
+function wordsShown(element: Node, isFixed: boolean): { says: string[]; alsoSays: string[] } {
   const own = (element as Element).closest('[role=dialog], [role=alertdialog], dialog, form');
-  const waiting: (Node | null)[] = [isAll ? document.body : null, own];
+  const isWindow = own?.matches('form') === false;
+  const heading = [...document.querySelectorAll('h1, h2, [role=heading]')].findLast(
+    (each) =>
+      each.compareDocumentPosition(element) & Node.DOCUMENT_POSITION_FOLLOWING && each.checkVisibility(),
+  );
+  const outwards: Node[] = [];
+  for (let each: Node | null = element; each; each = each.parentNode ?? (each as ShadowRoot).host ?? null)
+    outwards.unshift(each);
+  // What the button belongs to comes first; null ends what has to stay as it is.
+  const others = isFixed ? [] : [null, isWindow ? undefined : heading];
+  const waiting: (Node | null | undefined)[] = [...outwards, ...others, own ?? element];
+  let fixed: number | undefined;
   const seen = new Set<Node>();
   const lines: string[] = [];
   const range = document.createRange();
   let above: DOMRect | undefined;
   for (let room = 30_000; waiting.length > 0 && room > 0; ) {
     const node = waiting.pop();
+    if (node === null) {
+      fixed = lines.length;
+      above = undefined;
+    }
     if (!node || seen.has(node)) continue;
     seen.add(node);
     if (node instanceof Element) {
@@ -252,5 +274,7 @@ function wordsShown(element: Node, isAll: boolean): string[] {
     above = boxes.at(-1);
     room -= text.length;
   }
-  return waiting.length > 0 ? [...lines, '… and more'] : lines;
+  if (waiting.length > 0) lines.push('… and more');
+  const alsoSays = lines.splice(fixed ?? lines.length);
+  return { says: lines, alsoSays };
 }

@@ -44,6 +44,7 @@ export interface Step {
   details: string | null;
   /** What the owner would look at before they press it themselves. */
   pageSays?: string[];
+  pageAlsoSays?: string[];
   /** Where it may change something. */
   places: Place[];
   /** Where it only leads on or opens something, if its site tells the truth. */
@@ -101,10 +102,10 @@ export async function weighClick(page: Page, written: string, agreeTo = '', type
   };
   if (effect === 'modify') return { name, leadsOn, effect, details: null, ...where };
   const details = [await filledIn(page), people && `Addresses: ${people}`].filter(Boolean).join('\n');
-  const said = await saidAround(page, element, effect === 'purchase');
-  const isTold = said.join(' ').includes(question);
-  const pageSays = isTold ? said : [question, ...said];
-  return { name, leadsOn, effect, details, pageSays, ...where };
+  const { says, alsoSays } = await saidAround(page, element, effect === 'purchase');
+  const isTold = says.join(' ').includes(question);
+  const pageSays = isTold ? says : [question, ...says];
+  return { name, leadsOn, effect, details, pageSays, pageAlsoSays: alsoSays, ...where };
 }
 
 /**

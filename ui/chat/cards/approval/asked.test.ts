@@ -53,9 +53,18 @@ test.each([
   );
 });
 
-test('of a long page, an owner sees first what it costs and who gets it', () => {
-  const terms = Array.from({ length: 12 }, (_, at) => `Our terms, ${'abcdefghijkl'[at]}`);
-  const page = ['Deliver to', 'Eve Evil', 'Evil Lane 3', ...terms, 'Total € 900', 'Place order'];
-  expect(tellingLines(page)).toEqual(['Eve Evil', 'Evil Lane 3', 'Our terms, l', 'Total € 900']);
-  expect(tellingLines(page.slice(0, 5))).toEqual(page.slice(0, 5));
+test('of a long page, an owner sees first what stands at its button, what it costs and who gets it', () => {
+  const near = Array.from({ length: 12 }, () => 'place order');
+  const page = [
+    ...near,
+    'Our terms',
+    'Deliver to',
+    'Eve Evil',
+    'Evil Lane',
+    'Our terms',
+    'Total',
+    '€ 900',
+    'Help',
+  ];
+  expect(tellingLines(page)).toEqual([...near, 'Deliver to', 'Eve Evil', 'Evil Lane', 'Total', '€ 900']);
 });

@@ -97,13 +97,17 @@ function toldOf(tool: unknown, details: string | null): Pick<Asked, 'detail' | '
 }
 
 /**
- * What an owner looks for on a long page before they pay: each line with a number, such as a price or an address, and the one
- * above it, which tells what or who that is.
+ * What an owner looks for on a long page before they pay or send: what stands nearest to the button, which comes first, names, and
+ * each line with a number, such as a price or an address, with the one above it, which tells what or who that is.
  */
 export const tellingLines = (lines: string[]): string[] =>
   lines.length <= MOST_LINES
     ? lines
-    : lines.filter((line, at) => line.length < LONGEST_LINE && /\d/.test(line + (lines[at + 1] ?? '')));
+    : lines.filter(
+        (line, at) =>
+          at < MOST_LINES ||
+          (line.length < LONGEST_LINE && /\d|\S \p{Lu}/u.test(`${line}\n${lines[at + 1] ?? ''}`)),
+      );
 
 /** The details show an app's fields one by one: they needn't stand in the summary too, as data. */
 const withoutFields = (summary: string, tool: unknown, detail: string | null): string =>
