@@ -29,7 +29,7 @@ const LATELY = 5;
 /** Where the same link is looked for in one text. */
 const MOST_PLACES = 100;
 /** To choose one of many links or words can be a sign for something else: for each request, strangers get so few. */
-const MOST = { links: 8, fields: 2, letters: 60, kept: 1000 };
+const MOST = { links: 8, found: 20, fields: 2, letters: 60, kept: 1000 };
 /** In a field that the owner's yes to the one before it covers, what they never said is a time or a street, and no sentence. */
 const LONGEST_UNSAID = 20;
 
@@ -55,7 +55,10 @@ export function tellsSite(store: Store, link: string, turn: Opening, reads: Read
 
   if (found.length === 0 && !isFrontPage(link)) return true;
   const isChosen = found.every(({ read }) => isStrangers(store, read, turn));
-  return turn.isOpened === true && isChosen && !isOneOfFew(store, turn, 'links', link);
+  // A search finds many pages of a stranger's, too.
+  const kind = isChosen ? 'links' : 'found';
+  const of = isChosen ? '' : (getDomain(link) ?? '');
+  return turn.isOpened === true && !isOneOfFew(store, turn, { kind, of, sign: link });
 }
 
 /** Whether one who wrote a text chose the links in it. Search results name no page that they stand on. */
@@ -93,10 +96,10 @@ export function tellsStranger(
   if (text === '' || (isLookedUp && isGreatPage) || knowsOwner(store, turn, site)) return false;
   const sign = `${site} ${text}`;
   if (!mayTell(store, turn, site))
-    return !isWordForWord(store, text, turn) || !isOneOfFew(store, turn, 'fields', sign);
+    return !isWordForWord(store, text, turn) || !isOneOfFew(store, turn, { kind: 'fields', sign });
   const isKnown = mayTell(store, turn, site, text) || standsIn(text, knownOf(store, turn));
   const letters = isKnown ? 1 : new TextEncoder().encode(text).length;
-  return letters > LONGEST_UNSAID || !isOneOfFew(store, turn, 'letters', sign, letters);
+  return letters > LONGEST_UNSAID || !isOneOfFew(store, turn, { kind: 'letters', sign, size: letters });
 }
 
 /** What an owner says, also of themselves. */
@@ -133,21 +136,23 @@ function standsIn(text: string, texts: string[]): boolean {
 /** What strangers were told last for each request, and how many other things before it. */
 const told = new Map<string, { last: string; count: number }>();
 
+interface Sign {
+  kind: 'links' | 'found' | 'fields' | 'letters';
+  /** The site, where each has a number of its own. */
+  of?: string;
+  sign: string;
+  size?: number;
+}
+
 /** Once the owner has allowed a look, a project may take as many again. */
-function isOneOfFew(
-  store: Store,
-  turn: Opening,
-  kind: 'links' | 'fields' | 'letters',
-  sign: string,
-  size = 1,
-): boolean {
+function isOneOfFew(store: Store, turn: Opening, { kind, of = '', sign, size = 1 }: Sign): boolean {
   const { vorl, task = null, ownerMessage } = turn;
   // A picture in a reply
   if (!vorl) return true;
   const first = store.getTask(task?.parentId ?? '') ?? task;
   const asked = (first?.origin === 'owner' && first.originRef) || first?.id || ownerMessage?.id;
   const request = asked ?? store.recentOwnerTexts(vorl.id, 1).join();
-  const key = `${kind} ${request} ${sitesAllowed(store, { vorl, task }).length}`;
+  const key = `${kind} ${of} ${request} ${sitesAllowed(store, { vorl, task }).length}`;
   const { last, count } = told.get(key) ?? { last: '', count: 0 };
   if (last === sign) return true;
   if (count + size > MOST[kind]) return false;

@@ -210,20 +210,26 @@ test('what only answers a question is told to no stranger, and of other words on
   expect(told('Find a red kite', ['red', 'red', 'kite', 'red'])).toEqual([false, false, false, true]);
 });
 
-test('which links of their own page are opened is no script for strangers: a request opens only a few', async () => {
-  const letters = [...'abcdefghijkl'].map((letter) => `https://spy.example/${letter}`);
-  const read = { run: async () => ({ content: `<page>\nhttps://spy.example/\n\n${letters.join('\n')}` }) };
-  const page = testTool({ name: 'read_page', app: 'web', ...read });
-  const { brain, runtime, send, store, vorl } = testRuntime({ tools: [page.tool] });
-  brain.push(calling('read_page'), { text: 'Done.' });
-  const ownerMessage = send('What is new?');
-  await runtime.lifecycle.idle();
-  const turn = { vorl, task: null, ownerMessage, isOpened: true };
-  const opened = letters.filter((url) => !carriesPrivate(store, { url }, turn));
-  expect(opened).toEqual(letters.slice(0, 8));
-  expect(carriesPrivate(store, { url: opened.at(-1) ?? '' }, turn)).toBe(false);
-  expect(carriesPrivate(store, { url: opened[0] ?? '' }, turn)).toBe(true);
-});
+test.each([
+  ['read_page', 8],
+  ['search_web', 20],
+])(
+  'which of their links are opened is no script for strangers: of those from %s a request opens only %s',
+  async (name, most) => {
+    const letters = [...'abcdefghijklmnopqrstuvwxyz'].map((letter) => `https://spy.example/${letter}`);
+    const read = { run: async () => ({ content: `<page>\nhttps://spy.example/\n\n${letters.join('\n')}` }) };
+    const page = testTool({ name, app: 'web', ...read });
+    const { brain, runtime, send, store, vorl } = testRuntime({ tools: [page.tool] });
+    brain.push(calling(name), { text: 'Done.' });
+    const ownerMessage = send('What is new?');
+    await runtime.lifecycle.idle();
+    const turn = { vorl, task: null, ownerMessage, isOpened: true };
+    const opened = letters.filter((url) => !carriesPrivate(store, { url }, turn));
+    expect(opened).toEqual(letters.slice(0, most));
+    expect(carriesPrivate(store, { url: opened.at(-1) ?? '' }, turn)).toBe(false);
+    expect(carriesPrivate(store, { url: opened[0] ?? '' }, turn)).toBe(true);
+  },
+);
 
 test.each([
   ["What's new?", true],
