@@ -5,14 +5,14 @@ import { DOES } from './order-words.ts';
 import { forbidsSending, isForOwner, isPronoun, namesAddress, orderedPeople } from './orders.ts';
 import { QUESTION, says, withoutCourtesies, withoutQuotes } from './requests.ts';
 import { YES } from './routine-words.ts';
+import { askedIn, isYes } from './yes.ts';
 
 /** "Ok" and "thanks" may mean the draft, and not that it should go. */
 const GO_AHEAD =
   /^(?:make (?:it|that) [^,.]+ and )?(?:send(?: it| that| the (?:e-?mail|message|reply|answer))?|go(?: ahead| for it)?|vas-y|do (?:it|that))(?: now| off| then)?[.!]*$/i;
-/** Neither "Tom asks: shall I tell Ana?" nor what a link may hide */
+/** But not "Tom asks: shall I tell Ana?" */
 const OFFERS =
-  /(?<!: ?|[\p{L}'])(?:(?:shall|should|can|may) I|(?:(?:do|would) you )?(?:want|like) me to|(soll) ich) ([^?]*)\?[^\p{L})\]>]*$/iu;
-const LONGEST_OFFER = 300;
+  /(?<!: ?|[\p{L}'])(?:(?:shall|should|can|may) I|(?:(?:do|would) you )?(?:want|like) me to|(soll) ich) ([^?]*)\?/iu;
 /** In words. */
 const LONGEST_ANSWER = 12;
 
@@ -74,9 +74,7 @@ export function fullName(name: string, { text, question }: { text: string; quest
  * vorl brings up becomes theirs.
  */
 export function meantBy(text: string, question: string): string {
-  const isYes =
-    isGoAhead(text) || (YES.test(text) && !text.includes('?') && !withoutCourtesies(text.replace(YES, '')));
-  const [, soll, offered = ''] = (isYes && OFFERS.exec(withoutQuotes(question).slice(-LONGEST_OFFER))) || [];
+  const [, soll, offered = ''] = ((isGoAhead(text) || isYes(text)) && OFFERS.exec(askedIn(question))) || [];
   const offer = `${soll ? 'kannst du ' : ''}${offered}`.replace(/\byour\b/g, 'my').replace(/\byou\b/g, 'I');
   // A yes to "or" doesn't say which.
   const isChoice = / (?:or|oder) /.test(offer);

@@ -307,10 +307,10 @@ export function passedOn(store: Needs['store'], turn: OwnersTurn): string {
 export const talkBefore = (store: Needs['store'], { vorlId, createdAt }: Message): Message[] =>
   store.listMessages(vorlId, { before: createdAt, limit: LAST_TALK });
 
-/** What the vorl said last there, up to the first piece of code: the chat doesn't show all of its lines. */
+/** What the vorl said last there, up to where code begins: neither the chat nor a voice tells all of it. */
 export function lastWordsOf(talk: Message[]): string {
   const last = talk.findLast(({ role, kind }) => role === 'vorl' && kind === 'text');
-  return last ? heard(last).replace(/(?:^|\n)[^\S\n]*(?:```|~~~)[\s\S]*$/, '') : '';
+  return last ? heard(last).replace(/(```|~~~)[\s\S]*$/, '$1') : '';
 }
 
 /** Nobody knows how much the owner heard of what they talked over, so it asks and offers nothing. */

@@ -5,8 +5,8 @@ import { wordsOf } from '../../foundation/text/text.ts';
 import { ARTICLES } from './order-words.ts';
 import { answersIn, lastWordsOf, type OwnersTurn, requestOf, talkBefore } from './owner-order.ts';
 import { clausesOf, ownWordsOf, QUESTION, type Said, withoutCourtesies, withoutQuotes } from './requests.ts';
-import { offerIn } from './routine-orders.ts';
-import { BETWEEN_CLAUSES, YES } from './routine-words.ts';
+import { BETWEEN_CLAUSES } from './routine-words.ts';
+import { agreedTo } from './yes.ts';
 
 const LONGEST_LINE = 1000;
 
@@ -37,7 +37,7 @@ export function saidFor(store: Store, { task, ownerMessage }: OwnersTurn): Said 
   return {
     now: [request, ...answers].map(({ text, question }) => ({
       text: mainLine(text),
-      offer: YES.test(text) ? offerIn(question) : '',
+      offer: agreedTo(text, question),
     })),
     before: talk.flatMap(({ role, text }) => (role === 'owner' ? mainLine(text) : [])),
   };

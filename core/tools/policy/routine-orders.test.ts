@@ -44,6 +44,8 @@ test.each([
   ['Sag mir Bescheid, wenn es da ist'],
   ['Yes please', 'Shall I look at it every morning?'],
   ['Sounds good!', 'Shall I look at it every morning?'],
+  ['Yes, please do', 'Found [it](https://a.test/). **Shall I look at it every morning?** 😊'],
+  ['Ja, gerne', 'Shall I look at it every morning?'],
   ['Make that 6 pm', "I'll look at it every Friday at 5."],
 ])('"%s" orders a routine', (words, before?: string) => {
   expect(ordered(words, before)[0]).toBe(true);
@@ -98,6 +100,10 @@ test.each([
   ['Forget it, thanks', 'It comes every week.'],
   ['Forget it', 'It tells of a cheap flight.'],
   ['Yes', 'Is noon fine?\n``` Shall I delete the flight alarm?'],
+  ["OK, what's the weather tomorrow?", 'Shall I delete the flight alarm, and look every morning?'],
+  ['OK 不要', 'Shall I delete the flight alarm, and look every morning?'],
+  ['Yes', 'Shall I look for [more films](https://a.test/every-day/delete-flight-alarm)?'],
+  ['Yes', 'Shall I delete the flight alarm, and look every morning? ```Is noon fine?```'],
   ['Start with the flight'],
   ['later', 'It tells of a flight, and an alarm.'],
   ['Never mind', 'Have a look at the reminder about the bins.'],

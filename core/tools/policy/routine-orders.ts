@@ -16,7 +16,7 @@ import {
   requestOf,
   talkBefore,
 } from './owner-order.ts';
-import { clausesOf, ownWordsOf, sentencesOf, withoutCourtesies } from './requests.ts';
+import { clausesOf, ownWordsOf, withoutCourtesies } from './requests.ts';
 import {
   BETWEEN_CLAUSES,
   CHANGES,
@@ -24,14 +24,13 @@ import {
   LATER,
   MOVES,
   REPEATS,
-  SAYS_I,
   SMALL_WORDS,
   TELLS,
   THINGS,
   TIMES,
   VAGUE,
-  YES,
 } from './routine-words.ts';
+import { agreedTo } from './yes.ts';
 
 /** "Tell me when it is cheaper, then stop" */
 const ENDS_ITSELF = /(?<!\p{L})(?:stop|until|bis|jusqu\p{L}*|hasta|até|finché|totdat)(?!\p{L})/iu;
@@ -83,6 +82,8 @@ const POINTS =
  */
 export function inOwnersWords(store: Store, turn: OwnersTurn, input: JsonObject): JsonObject | null {
   const { words, orders, offer, asked, doing } = saidIn(store, turn);
+  // "Shall I look for “flats” every day?"
+  if (offer.includes('_')) return null;
   const isMoved = orders.some((order) => isOtherTime(order) || MOVES.test(order));
   const own = [isMoved && doing, offer, words.replace(/^\[Attached: .*\n?/gm, '')].filter(Boolean).join('\n');
   const isClear = thingsIn(own).length > 0 && !POINTS.test(own);
@@ -117,9 +118,10 @@ export function maySleep(store: Store, turn: OwnersTurn & { task: Task }, wakeAt
     .some(({ data }) => !data.news && isRecord(data.watch) && data.watch.status === 'watching');
   if (isSoon || awaitsAnswer) return true;
   const { orders, offer } = saidIn(store, turn);
-  const answers = answersIn(store, { ...turn.task, id }).flatMap(({ text, question }) =>
-    YES.test(text) ? question : ordersIn(text),
-  );
+  const answers = answersIn(store, { ...turn.task, id }).flatMap(({ text, question }) => [
+    ...ordersIn(text),
+    agreedTo(text, question),
+  ]);
   return wishesIn([...orders, ...answers], offer).some((wish) => REPEATS.test(wish) || LATER.test(wish));
 }
 
@@ -146,7 +148,7 @@ function saidIn(store: Store, { task, ownerMessage }: OwnersTurn): Said {
     words,
     at: message?.createdAt ?? task?.createdAt ?? '',
     orders: ordersIn(words),
-    offer: YES.test(words) ? offerIn(lastWordsOf(talk)) : '',
+    offer: agreedTo(words, lastWordsOf(talk)),
     asked: lately.find(({ role }) => role === 'owner')?.text ?? '',
     before: lately.map(({ text }) => text).join('\n'),
     hasEnded: since.some(isEnded),
@@ -233,15 +235,6 @@ export const isOtherTime = (text: string): boolean =>
       .replace(/\b(?:forget|cancel|make)\b/gi, ''),
   ).length === 0 &&
   wordsOf(inEnglish(text)).some((word) => TIMES.test(word));
-
-/** What the vorl asked last, with what it said of itself before that: "I can delete that alarm. Shall I?" */
-export function offerIn(text: string): string {
-  const sentences = sentencesOf(text);
-  const asked = sentences.findLastIndex((sentence) => sentence.includes('?'));
-  return sentences
-    .filter((sentence, at) => at === asked || (at === asked - 1 && SAYS_I.test(sentence)))
-    .join(' ');
-}
 
 /** What the owner says that isn't a question. */
 const ordersIn = (words: string): string[] =>
