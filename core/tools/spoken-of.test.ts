@@ -27,7 +27,7 @@ test.each([
   ['Put this on my list:\nDear Sam, tidy your mail', MAIL, false],
   ['Put “tidy your mail” on my list', MAIL, false],
 ])('“%s” orders a change in “%s”: %s', (words, about, speaks) => {
-  const ownerMessage = { text: words, vorlId: '', createdAt: '' } as Message;
+  const ownerMessage = { text: words, vorlId: '', createdAt: '', data: {} } as Message;
   const said = saidFor(store, { vorl: {} as Vorl, task: null, ownerMessage });
   expect(speaksOf(thingsIn(orderedNow(said).join(' ')), about)).toBe(speaks);
 });

@@ -6,6 +6,7 @@ import type { NewMessage } from '../../foundation/vocabulary/records.ts';
 import { quoteOf } from '../../runtime/talk/quotes.ts';
 import { undone } from '../tool.ts';
 import { carryOut, orderedNames, passedOn } from './owner-order.ts';
+import { saidFor } from './owners-say.ts';
 
 /** Whom the last of these messages lets the vorl write to; lines of the vorl begin with ">". */
 function namedAfter(...lines: string[]): string | undefined {
@@ -99,7 +100,9 @@ test.each<[where: string, about: Partial<NewMessage<'text'>>, isOrder: boolean]>
     text: 'Yes',
     data: { replyTo },
   });
-  expect(orderedNames({ store, clock }, { vorl, task: null, ownerMessage }) !== null).toBe(isOrder);
+  const turn = { vorl, task: null, ownerMessage };
+  expect(orderedNames({ store, clock }, turn) !== null).toBe(isOrder);
+  expect(saidFor(store, turn).now[0]?.offer.includes('Bob')).toBe(isOrder);
 });
 
 test.each<[words: string, talkedOver: boolean, names: string[] | null, shown: string]>([

@@ -238,11 +238,13 @@ const quotedBy = (store: Needs['store'], { data }: Message): Message | null =>
  * What "Yes" answers, and "it" means in "Send it to Ana": the vorl's words just before, in the same place. A project may say
  * something at any time, and has cards for what it asks.
  */
-function wordsBefore(store: Needs['store'], answer: Message): string {
+export function wordsBefore(store: Needs['store'], answer: Message): string {
   // A notice may tell what the vorl noted beside its words.
   const last = quotedBy(store, answer) ?? talkBefore(store, answer).findLast(({ kind }) => kind !== 'notice');
-  const isHeard = last?.channel === answer.channel && !last.taskId && !isSlackThread(last.channel);
-  return isHeard ? lastWordsOf([last]) : '';
+  if (last?.role !== 'vorl' || last.kind !== 'text' || last.taskId) return '';
+  if (last.channel !== answer.channel || isSlackThread(last.channel)) return '';
+  // Neither the chat nor a voice tells all that follows where code begins.
+  return heard(last).replace(/(```|~~~)[\s\S]*$/, '$1');
 }
 
 /** "Reply that noon is fine": who answered a mail of the vorl's, if that is the last thing that its owner was told. */
@@ -306,12 +308,6 @@ export function passedOn(store: Needs['store'], turn: OwnersTurn): string {
 /** What stood last in the chat when its owner wrote that message, oldest first. */
 export const talkBefore = (store: Needs['store'], { vorlId, createdAt }: Message): Message[] =>
   store.listMessages(vorlId, { before: createdAt, limit: LAST_TALK });
-
-/** What the vorl said last there, up to where code begins: neither the chat nor a voice tells all of it. */
-export function lastWordsOf(talk: Message[]): string {
-  const last = talk.findLast(({ role, kind }) => role === 'vorl' && kind === 'text');
-  return last ? heard(last).replace(/(```|~~~)[\s\S]*$/, '$1') : '';
-}
 
 /** Nobody knows how much the owner heard of what they talked over, so it asks and offers nothing. */
 const heard = ({ text, data }: Message): string => (data.talkedOver ? '' : text);

@@ -3,7 +3,7 @@
 import type { Store } from '../../foundation/storage/store.ts';
 import { wordsOf } from '../../foundation/text/text.ts';
 import { ARTICLES } from './order-words.ts';
-import { answersIn, lastWordsOf, type OwnersTurn, requestOf, talkBefore } from './owner-order.ts';
+import { answersIn, type OwnersTurn, requestOf, talkBefore, wordsBefore } from './owner-order.ts';
 import { clausesOf, ownWordsOf, QUESTION, type Said, withoutCourtesies, withoutQuotes } from './requests.ts';
 import { BETWEEN_CLAUSES } from './routine-words.ts';
 import { agreedTo } from './yes.ts';
@@ -32,7 +32,10 @@ const IS_THING = new RegExp(`^(?:(?:${ARTICLES})(?!\\p{L})|\\p{L}+\\P{L}*$)`, 'i
 export function saidFor(store: Store, { task, ownerMessage }: OwnersTurn): Said {
   const origin = ownerMessage ?? store.getMessage(task?.originRef ?? '');
   const talk = origin ? talkBefore(store, origin) : [];
-  const request = { text: ownerMessage?.text ?? requestOf(task), question: lastWordsOf(talk) };
+  const request = {
+    text: ownerMessage?.text ?? requestOf(task),
+    question: origin ? wordsBefore(store, origin) : '',
+  };
   const answers = task ? answersIn(store, task) : [];
   return {
     now: [request, ...answers].map(({ text, question }) => ({

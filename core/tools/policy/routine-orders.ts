@@ -11,10 +11,10 @@ import {
   answersIn,
   isVorlsIdea,
   LASTS_MS,
-  lastWordsOf,
   type OwnersTurn,
   requestOf,
   talkBefore,
+  wordsBefore,
 } from './owner-order.ts';
 import { clausesOf, ownWordsOf, withoutCourtesies } from './requests.ts';
 import {
@@ -148,7 +148,7 @@ function saidIn(store: Store, { task, ownerMessage }: OwnersTurn): Said {
     words,
     at: message?.createdAt ?? task?.createdAt ?? '',
     orders: ordersIn(words),
-    offer: agreedTo(words, lastWordsOf(talk)),
+    offer: message ? agreedTo(words, wordsBefore(store, message)) : '',
     asked: lately.find(({ role }) => role === 'owner')?.text ?? '',
     before: lately.map(({ text }) => text).join('\n'),
     hasEnded: since.some(isEnded),
