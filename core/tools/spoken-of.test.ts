@@ -6,6 +6,7 @@ import { speaksOf, thingsIn } from './spoken-of.ts';
 
 const store = openStore(':memory:');
 const CALENDAR = 'Agenda Plus Create an event';
+const DOOR = 'Home Unlock a door';
 const MAIL = 'mail archive “Somebody signed in” from Banco Tejo';
 
 test.each([
@@ -26,6 +27,14 @@ test.each([
   ['Kannst du mal in mein Postfach schauen?', MAIL, false],
   ['Put this on my list:\nDear Sam, tidy your mail', MAIL, false],
   ['Put “tidy your mail” on my list', MAIL, false],
+  ["It's so nice and quiet at home today", DOOR, false],
+  ["I'm leaving home now", DOOR, false],
+  ['I will be home at 8, the door is locked', DOOR, false],
+  ["Don't touch the lights and the door", DOOR, false],
+  ["I'm leaving home now, can you lock the door?", DOOR, true],
+  ['Turn off the lights and the door bell', DOOR, true],
+  ['It would be great if you could lock the door', DOOR, true],
+  ['We need a new door', DOOR, true],
 ])('“%s” orders a change in “%s”: %s', (words, about, speaks) => {
   const ownerMessage = { text: words, vorlId: '', createdAt: '', data: {} } as Message;
   const said = saidFor(store, { vorl: {} as Vorl, task: null, ownerMessage });

@@ -5,7 +5,7 @@ import { wordsOf } from '../../foundation/text/text.ts';
 import { ARTICLES } from './order-words.ts';
 import { answersIn, type OwnersTurn, requestOf, talkBefore, wordsBefore } from './owner-order.ts';
 import { clausesOf, ownWordsOf, QUESTION, type Said, withoutCourtesies, withoutQuotes } from './requests.ts';
-import { BETWEEN_CLAUSES } from './routine-words.ts';
+import { BETWEEN_CLAUSES, TELLS } from './routine-words.ts';
 import { agreedTo } from './yes.ts';
 
 const LONGEST_LINE = 1000;
@@ -28,6 +28,12 @@ const FORBIDS =
 
 /** "And my notes" */
 const IS_THING = new RegExp(`^(?:(?:${ARTICLES})(?!\\p{L})|\\p{L}+\\P{L}*$)`, 'iu');
+
+/** "We're out of eggs", "We need milk" */
+const LACKS =
+  /^(?:(?:i|we).{0,4} out of (?!the |my |our )|(?:i|we)(?:'d| would) like |we (?:need|want) |wir brauchen )/iu;
+/** "It would be great if you could", "Let's" */
+const BEFORE_ORDER = /^(?:.* if you (?:can|could)|let's) /i;
 
 export function saidFor(store: Store, { task, ownerMessage }: OwnersTurn): Said {
   const origin = ownerMessage ?? store.getMessage(task?.originRef ?? '');
@@ -56,7 +62,7 @@ const mainLine = (text: string): string => {
   return withoutQuotes((text.split('\n').find(isMore) ?? text).slice(0, LONGEST_LINE));
 };
 
-/** The clauses of a line that order something. */
+/** The clauses of a line that order something, and don't only tell how things are. */
 export function ordersIn(line: string): string[] {
   return ownWordsOf(line)
     .split('\n')
@@ -66,12 +72,20 @@ export function ordersIn(line: string): string[] {
 }
 
 function clausesThatOrder(sentence: string): string[] {
-  let looks = false;
-  return sentence
-    .split(BETWEEN_CLAUSES)
-    .map(withoutCourtesies)
-    .filter((clause) => {
-      looks = QUESTION.test(clause) || LOOKS.test(clause) || (looks && IS_THING.test(clause));
-      return clause !== '' && !looks && !FORBIDS.test(clause);
-    });
+  let orders: boolean | null = null;
+  return sentence.split(/[,;:]/).flatMap((part) => {
+    let tells = false;
+    return part
+      .split(BETWEEN_CLAUSES)
+      .map((clause) => withoutCourtesies(clause).replace(BEFORE_ORDER, ''))
+      .filter(Boolean)
+      .filter((clause) => {
+        // "Turn off the heating and the lights"
+        if (orders !== null && IS_THING.test(clause)) return orders;
+        // "It's nice and quiet at home"
+        tells ||= TELLS.test(clause) && !LACKS.test(clause);
+        orders = !tells && ![QUESTION, LOOKS, FORBIDS].some((other) => other.test(clause));
+        return orders;
+      });
+  });
 }

@@ -39,7 +39,7 @@ export const THINGS =
   /(?<!\p{L})(?:the|this|that|my|about|for|from|der|die|das|den|dem) (?:daily|weekly|monthly|nightly|schedul|tomorrow|next|\p{L}+day|wöchentlich|monatlich)\p{L}*/giu;
 
 const WISHES =
-  "'d like|'ll need| (?:want|need|don't|do not|only|will|möchte|brauche|voudrais|veux|quiero|quero|vorrei|voglio|wil)";
+  "'d like|'ll need| (?:want|need|don't|do not|only|(?<!^i )will|möchte|brauche|voudrais|veux|quiero|quero|vorrei|voglio|wil)";
 /** Tells how things are: "Tom asks me every week", but not "I need it every week". */
 export const TELLS = new RegExp(
   `^(?!(?:i|ich|je|yo|eu|io|ik)(?:${WISHES}) )(?:${SUBJECTS}|${ARTICLES})(?![\\p{L}-])`,
