@@ -117,7 +117,7 @@ export function speakOf(texts: string[], host: string): boolean {
 }
 
 /** Of "mail.google.com" and "calendar.google.com", "Google" names neither: one googles everything. */
-function namesOf(host: string): string[] {
+export function namesOf(host: string): string[] {
   const { domain, domainWithoutSuffix, subdomain } = parse(host, { allowPrivateDomains: true });
   const services = (subdomain ?? '').split('.').filter((name) => name && name !== 'www');
   const hasMany = WEBMAIL_PROVIDERS.some(({ site }) => site === domain);

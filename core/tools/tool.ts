@@ -112,7 +112,7 @@ export interface ToolDescription {
   isLookedUp?: boolean;
   /**
    * By what name the things are called that fields of the input point to, such as the button behind "target". Others may have
-   * given it, so its reviewer reads the first few words.
+   * given it, so its reviewer reads the first word, and what the owner said.
    */
   touches?: Record<string, string>;
   /** The sites where something of the owner's may change, since the vorl is signed in there. */

@@ -1,28 +1,33 @@
-// What of a call may stand before the reviewer. Anything that could hold a stranger's sentence shows by its length alone.
+// What of a call may stand before the reviewer: numbers, choices that its tool offers, and words that the owner said. Of all else,
+// a few words are enough to talk a brain into something.
 
 import { isRecord } from '../../foundation/text/json.ts';
-import { collapseSpaces, truncate, wordsOf } from '../../foundation/text/text.ts';
+import { collapseSpaces, wordsOf } from '../../foundation/text/text.ts';
 import type { JsonObject } from '../../foundation/vocabulary/records.ts';
+import { namesOf } from '../chosen-sites.ts';
 
 const MOST_FIELDS = 20;
-/** "light.living_room_ceiling" */
-const MOST_IN_ID = 4;
-const LONGEST_ID = 60;
-const FIRST_WORDS = /^(?:[^\p{L}\p{N}]*[\p{L}\p{M}\p{N}]+){1,3}/u;
-/** "2026", "10am", and of a time "08T15" */
-const NUMBER = /^\p{N}+\p{L}{0,2}\p{N}*$/u;
+const LONGEST_SHOWN = 200;
+const LONGEST_WORD = 15;
+/** "2026", "10am", and of a time "08T15" and "30Z" */
+const VALUE = /^(?:true|false|null|\d+(?:am|pm|t\d+|z)?)$/;
+/** "ⓨⓔⓢ" has no letters, and can be read. */
+const HAS_STRANGE_SIGNS = /[^\s!-~]/;
+const WORDS = /(?:\p{L}\p{M}*|\d)+/gu;
+const CHOICES = /"enum":\[.*?\]/g;
 
-/**
- * The fields of an input, a line each: numbers, ids, single words, and what consists of words that the owner `said`. Only fields
- * that the `schema` knows are shown, since a name can tell something, too.
- */
-export function plainFields(input: JsonObject, said: ReadonlySet<string>, schema?: JsonObject): string[] {
+/** The fields of an input, a line each. Only those that the `schema` knows are shown, since a name can tell something, too. */
+export function plainFields(input: JsonObject, said: string[], schema?: JsonObject): string[] {
   const known = schema && JSON.stringify(schema);
+  const choices = known?.match(CHOICES)?.join() ?? '';
   const fields = fieldsIn(input);
   const shown = fields
     .filter(([path]) => path.every((name) => !known || known.includes(`${JSON.stringify(name)}:`)))
     .slice(0, MOST_FIELDS)
-    .map(([path, text]) => `${path.join('.')}: ${plainText(text, said)}`);
+    .map(([path, text]) => {
+      const isChoice = choices.includes(JSON.stringify(text));
+      return `${path.join('.')}: ${isChoice ? text : plainText(text, said)}`;
+    });
   const more = fields.length - shown.length;
   return more > 0 ? [...shown, `(${more} more left out)`] : shown;
 }
@@ -38,14 +43,30 @@ function fieldsIn(value: unknown, path: string[] = []): [path: string[], text: s
 const textOf = (value: unknown): string =>
   typeof value === 'string' ? value : JSON.stringify(value ?? null);
 
-export function plainText(text: string, said: ReadonlySet<string> = new Set()): string {
-  const strange = wordsOf(text).filter((word) => !said.has(word) && !NUMBER.test(word));
-  const isId = !/\s/.test(text) && text.length <= LONGEST_ID && strange.length <= MOST_IN_ID;
-  return strange.length === 0 || isId ? collapseSpaces(text) : `(a text of ${text.length} letters)`;
+function plainText(text: string, said: string[]): string {
+  const isPlain =
+    text.length <= LONGEST_SHOWN &&
+    wordsOf(text).every(isKnown(said)) &&
+    !HAS_STRANGE_SIGNS.test(text.replace(WORDS, ''));
+  return isPlain ? collapseSpaces(text) : hidden(text);
 }
 
-/** The first words of what a button, a folder or a sender is called: too few to talk anybody into something. */
-export function plainName(name: string): string {
-  const [first = ''] = FIRST_WORDS.exec(name) ?? [];
-  return `“${collapseSpaces(truncate(first, LONGEST_ID))}”${first.length < name.trimEnd().length ? ' …' : ''}`;
+/** "Light" for "lights" */
+const isKnown = (said: string[]) => (word: string) =>
+  VALUE.test(word) || said.some((one) => one === word || (word.length > 2 && one.startsWith(word)));
+
+/** What a button, a folder or a sender is called: its first word, and those that the owner said. */
+export function plainName(name: string, said: string[]): string {
+  const words = wordsOf(name.slice(0, LONGEST_SHOWN)).map((word, at) =>
+    (at === 0 && word.length <= LONGEST_WORD) || isKnown(said)(word) ? word : '…',
+  );
+  return `“${words.join(' ').replace(/…(?: …)+/g, '…')}”`;
 }
+
+/** A site by its name, if the owner said that: "Deutsche Bank" for deutsche-bank.de */
+export function plainSite(host: string, said: string[]): string {
+  const name = namesOf(host).join(' ');
+  return said.join('').includes(wordsOf(name).join('')) ? name : hidden(name);
+}
+
+const hidden = (text: string): string => `(a text of ${text.length} letters)`;
