@@ -6,6 +6,7 @@ import type { Store } from '../foundation/storage/store.ts';
 import type { TranscriptEntry } from '../foundation/vocabulary/records.ts';
 import { fittingRequest } from './context-fit.ts';
 import type { ModelGate } from './gate.ts';
+import { withoutHiddenSigns } from './hidden-signs.ts';
 import {
   ModelError,
   type ModelJob,
@@ -153,7 +154,7 @@ export class ModelRouter {
   async #ask(provider: ModelProvider, request: TurnRequest, meta: TurnMeta): Promise<TurnResult> {
     const result = await this.#answerOf(provider, { ...request, meta });
     this.#recordUsage(provider, result, meta);
-    return uniqueCallIds(withoutDeepInputs(result), request.transcript);
+    return uniqueCallIds(withoutHiddenSigns(withoutDeepInputs(result)), request.transcript);
   }
 
   /** A server may tell only by its refusal how much its brain can hold. */

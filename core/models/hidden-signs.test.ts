@@ -1,0 +1,33 @@
+import { expect, test } from 'vitest';
+import { withoutHiddenSigns } from './hidden-signs.ts';
+import { emptyUsage, type TurnResult } from './model.ts';
+
+const answered = (text: string, typed = text): TurnResult => {
+  const toolCalls = [{ id: 'call_1', name: 'browser_type', input: { fields: [typed] } }];
+  const message = {
+    role: 'assistant' as const,
+    text,
+    toolCalls,
+    native: { provider: 'p', model: 'm', data: text },
+  };
+  return { stopReason: 'tool_use', text, progress: [], toolCalls, message, usage: emptyUsage(), model: 'm' };
+};
+
+test.each([
+  [
+    'letters of the kind that flags are made of',
+    [...'code 482913'].map((sign) => String.fromCodePoint(0xe0000 + (sign.codePointAt(0) ?? 0))).join(''),
+  ],
+  ['variation selectors', '\u{e0134}\u{e0138}\ufe03\ufe0f'],
+  ['blanks without width', '\u200b\u2060\u200d\u200c\ufeff'],
+])('a name in a form hides no letter in %s', (_, hidden) => {
+  const clean = withoutHiddenSigns(answered(`Sam${hidden}`));
+  expect(JSON.stringify(clean)).toBe(
+    JSON.stringify({ ...answered('Sam'), message: { ...answered('Sam').message, native: undefined } }),
+  );
+});
+
+test('emojis, flags and other scripts stay as they are', () => {
+  const result = answered('👩‍💻 ❤️ 1️⃣ 🏴󠁧󠁢󠁳󠁣󠁴󠁿 می‌روم क्‍ष Grüße');
+  expect(withoutHiddenSigns(result)).toBe(result);
+});
