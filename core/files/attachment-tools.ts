@@ -6,7 +6,6 @@ import { cleanFileName, endingOf } from '../foundation/text/file-names.ts';
 import { firstChars, sizeText } from '../foundation/text/text.ts';
 import { attachmentsOf } from '../foundation/vocabulary/message-data.ts';
 import { voiceOf } from '../foundation/vocabulary/voices.ts';
-import { withOpenLinks } from '../tools/open-links.ts';
 import {
   answered,
   defineTool,
@@ -20,7 +19,16 @@ import { type AttachmentStore, refOf } from './attachments.ts';
 import { excerptOf } from './excerpt.ts';
 import { readFileText, toldToBrain } from './file-text.ts';
 import { runsWhenOpened } from './file-types.ts';
-import { fileContent, type MadeFile, REACHES_OUT, reachesOut, sealed, textFile } from './making/made-file.ts';
+import {
+  fileContent,
+  IS_CLOSED,
+  isClosed,
+  type MadeFile,
+  REACHES_OUT,
+  reachesOut,
+  sealed,
+  textFile,
+} from './making/made-file.ts';
 import { sniffType } from './type-sniffing.ts';
 
 export interface AttachmentToolOptions {
@@ -118,6 +126,11 @@ function sendFile({ attachments, computerFor }: AttachmentToolOptions): Tool {
     return words ? fromWords(words) : { bytes, remark: '' };
   }
 
+  const nameOf = (written: string, path = '') => {
+    const name = cleanFileName(written, nameChars);
+    return endingOf(name) ? name : `${name}.${endingOf(path) || 'txt'}`;
+  };
+
   return defineTool({
     name: 'send_file',
     description:
@@ -136,19 +149,27 @@ function sendFile({ attachments, computerFor }: AttachmentToolOptions): Tool {
     activeOnly: true,
     summarize: ({ name, content = '' }) =>
       `Send ${name}${reachesOut(name, content) ? `, ${REACHES_OUT}` : ''}`,
+    async describe({ name: written, content, path }, { vorl, task }) {
+      if (content || !path || !task) return {};
+      const name = nameOf(written, path);
+      const bytes = await computerFor(vorl.id)
+        .readBytes(path, madeBytes)
+        .catch(() => null);
+      if (!bytes || !(await isClosed(name, bytes))) return {};
+      return { effect: 'install', summary: `Send ${name}, ${IS_CLOSED}` };
+    },
     run: ({ name: written, content, path, note }, context) =>
       answered(async () => {
-        const clean = cleanFileName(written, nameChars);
-        const name = endingOf(clean) ? clean : `${clean}.${(!content && endingOf(path ?? '')) || 'txt'}`;
+        const name = nameOf(written, content ? '' : path);
         if (runsWhenOpened(name))
           return failed(`A .${endingOf(name)} file would run when they open it. Send it as a .txt instead.`);
-        const { store } = context.services;
-        const fromWords = (words: string) => textFile(name, withOpenLinks(store, words));
+        const fromWords = (words: string) => textFile(name, words, context);
         let made: MadeFile;
         if (content) made = await fromWords(content);
         else if (path && context.task) made = await fromWorkspace(context.vorl.id, { path, name }, fromWords);
         else return failed('Give what goes in the file as content.');
-        const isAllowed = context.approved && reachesOut(name, content ?? '');
+        const isAllowed =
+          context.approved && (reachesOut(name, content ?? '') || (await isClosed(name, made.bytes)));
         const { bytes, remark } = isAllowed ? made : await sealed(name, made, context);
         return (await giveFile(attachments, context, { name, bytes, note })) + remark;
       }),

@@ -16,7 +16,7 @@ export interface WritingOptions {
   /** Told what a project is doing, for its cards. */
   onProjectActivity: (taskId: string, line: string) => void;
   /** Has the last word on how a vorl's text is shown. */
-  shown?: (text: string) => string;
+  shown?: (text: string, taskId?: string | null) => string;
 }
 
 /** The one way in which messages, cards and activity are written: stored first, then announced. */
@@ -26,7 +26,7 @@ export class Writing {
   readonly #clock: Clock;
   readonly #onProjectActivity: (taskId: string, line: string) => void;
   /** A vorl's text as its owner is to see it. */
-  readonly shown: (text: string) => string;
+  readonly shown: (text: string, taskId?: string | null) => string;
 
   constructor({ store, bus, clock, onProjectActivity, shown = (text) => text }: WritingOptions) {
     this.#store = store;
@@ -67,7 +67,7 @@ export class Writing {
   }
 
   rewrite(message: Message, text: string): void {
-    this.#store.updateMessage({ ...message, text });
+    this.#store.updateMessage({ ...message, text: this.shown(text, message.taskId) });
     this.mergeMessageData(message, {});
   }
 
@@ -122,12 +122,14 @@ export class Writing {
   }
 
   #newMessage(input: NewMessage<MessageKind>): Message {
+    // A card that asks for something names it as it is.
+    const isAsWritten = input.role === 'owner' || input.kind === 'approval';
     const message = {
       id: input.id ?? newId('msg'),
       vorlId: input.vorlId,
       role: input.role ?? 'vorl',
       kind: input.kind ?? 'text',
-      text: input.role === 'owner' ? input.text : this.shown(input.text),
+      text: isAsWritten ? input.text : this.shown(input.text, input.taskId),
       data: input.data ?? {},
       channel: input.channel ?? 'web',
       taskId: input.taskId ?? null,

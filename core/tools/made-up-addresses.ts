@@ -2,17 +2,19 @@
 // that a brain made up could hold any secret, in whatever words: a stranger's site is asked for its front page, and no more.
 
 import { getDomain, getPublicSuffix } from 'tldts';
+import { ROW_KEYS } from '../foundation/storage/row-keys.ts';
 import type { Store } from '../foundation/storage/store.ts';
 import { codesIn } from '../foundation/text/codes.ts';
 import { openedText } from '../foundation/text/opened-text.ts';
 import { domainOf, escapeRegExp, withoutAccents, wordsOf } from '../foundation/text/text.ts';
+import type { Task } from '../foundation/vocabulary/records.ts';
 import { knowsOwner, mayTell, saidIn, sitesAllowed } from './chosen-sites.ts';
 import { isGreat, isGreatHost } from './great-sites.ts';
 import { LONGEST_ORDER } from './policy/orders.ts';
 import { type OwnersTurn, requestOf } from './policy/owner-order.ts';
 import { telling } from './policy/owner-words.ts';
 import { QUESTION } from './policy/requests.ts';
-import type { Read } from './what-was-read.ts';
+import { Read, readLately } from './what-was-read.ts';
 
 /** In an address, or in the words of a link: it resets, confirms or ends something. */
 export const CONFIRMS = new RegExp(
@@ -26,6 +28,8 @@ export const CONFIRMS = new RegExp(
 
 /** What the owner said last is what they want now. */
 const LATELY = 5;
+/** In each chat, where a vorl may find a link again. */
+const MOST_SAID = 300;
 /** Where the same link is looked for in one text. */
 const MOST_PLACES = 100;
 /** To choose one of many links or words can be a sign for something else: for each request, strangers get so few. */
@@ -164,7 +168,58 @@ function isOneOfFew(store: Store, turn: Opening, { kind, of = '', sign, size = 1
 /** Whether a link stands whole in one of these texts, and the vorl can't have written it there. */
 export const isFound = (link: string, reads: Read[]): boolean => placesOf(link, reads).some(isOthers);
 
-const isOthers = ({ isWhole, read }: Place): boolean => isWhole && read.author !== undefined;
+const isOthers = ({ isWhole, read }: Place): boolean =>
+  isWhole && read.author !== undefined && read.author !== 'file';
+
+/** Different links in one text. Any more count as made up: to look for each takes a moment, in which nothing else runs. */
+const MOST_LOOKED_FOR = 1000;
+
+/**
+ * What becomes of the addresses in a text that a vorl writes. Its owner may click on each: one that it made up leads to the
+ * front page of its site, if that is a stranger's.
+ */
+export function foundAddresses(store: Store, task?: Task | null): (link: string) => string {
+  let reads: Read[] | undefined;
+  const isFoundOrSaid = (link: string) => {
+    reads ??= [
+      ...readLately(store, task).filter(({ author }) => author),
+      new Read(store.getKv(ROW_KEYS.triggerPayload + task?.id) ?? ''),
+      chatsIn(store),
+    ];
+    return placesOf(link, reads).some(({ isWhole }) => isWhole);
+  };
+  const mayStay = (link: string) =>
+    isFrontPage(link) || isAtHome(link) || isTrusted(store, link, {}) || isFoundOrSaid(link);
+
+  const shown = new Map<string, string>();
+  return (link) => {
+    const known = shown.get(link);
+    if (known !== undefined) return known;
+    const address = shown.size < MOST_LOOKED_FOR && mayStay(link) ? link : frontPageOf(link);
+    shown.set(link, address);
+    return address;
+  };
+}
+
+/** What was said in the chats. Cards that ask for something may name any address. */
+const chatsIn = (store: Store): Read =>
+  new Read(
+    [...store.listVorls(), ...store.listGroups()]
+      .flatMap(({ id }) => store.listMessages(id, { limit: MOST_SAID }))
+      .flatMap(({ kind, text }) => (kind === 'approval' ? [] : text))
+      .join('\n'),
+  );
+
+/** "" for what has no name. */
+function frontPageOf(link: string): string {
+  const { protocol, hostname = '' } = URL.parse(link) ?? {};
+  const page = `${protocol}//${/^www\./.exec(hostname) ?? ''}${getDomain(hostname)}/`;
+  return isFrontPage(page) ? page : '';
+}
+
+/** Whether it leads to a computer in the owner's house. */
+const isAtHome = (link: string): boolean =>
+  /^(?:localhost|(?:127|10|192\.168)\.[\d.]+)$/.test(domainOf(link));
 
 interface Place {
   read: Read;

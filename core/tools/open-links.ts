@@ -1,8 +1,10 @@
-// Who clicks on a link should see where it leads, and what it gives away.
+// Who clicks on a link should see where it leads, and give nothing away.
 
 import type { Store } from '../foundation/storage/store.ts';
 import { domainOf } from '../foundation/text/text.ts';
+import type { Task } from '../foundation/vocabulary/records.ts';
 import { isGreatHost } from './great-sites.ts';
+import { foundAddresses } from './made-up-addresses.ts';
 import { carriesPrivate } from './private-words.ts';
 import { withParents } from './what-was-read.ts';
 
@@ -12,6 +14,11 @@ const MOST_LINKS = 200;
 const MOST_PICTURES = 3;
 /** In "[Your parcel](https://…)", up to the end of the address. */
 const HIDDEN_LINK = /\]\(\s*(?:<[^>\n]*|[^\s<>]*)/g;
+
+/** As the chat finds them, up to a parenthesis that they didn't open; and that, if what follows it could still belong to them. */
+const ADDRESS =
+  /((?<=<)https?:\/\/[^\s<>]+|https?:\/\/(?:(?!\]\(https?:)[^\s<>"'`()]|\([^\s<>"'`()]*\)?)+)(\)(?=[.,;:!?*_~)]*[^\s<>"'`.,;:!?*_~)]))?/gi;
+const SENTENCE_END = /(?<![.,;:!?*_~)])[.,;:!?*_~)]+$/;
 
 /** "https://bank.example/login", "bank.com", but not "Node.js" */
 const NAMED_SITE =
@@ -24,8 +31,12 @@ function misleads(words: string, address: string): boolean {
   return named.some((site) => !sites.includes(domainOf(site.replace(/^(?!http)/i, 'https://'))));
 }
 
-/** A text whose links hide neither where they lead nor what they would give away: who clicks on one should see it. */
-export function withOpenLinks(store: Store, text: string): string {
+/**
+ * A text of a vorl whose links lead where it has found something, or to a front page, and hide neither where that is nor what
+ * they would give away.
+ */
+export function withOpenLinks(store: Store, written: string, task?: Task | null): string {
+  const text = withFoundAddresses(store, written, task);
   const links = [...text.matchAll(HIDDEN_LINK)];
   const targetsOf = ([link]: RegExpExecArray) => link.split('](').map(addressIn).filter(Boolean);
   const isFalse = (link: RegExpExecArray) => {
@@ -39,6 +50,17 @@ export function withOpenLinks(store: Store, text: string): string {
     (text.split('![').length - 1 > MOST_PICTURES && !targets.every((each) => isGreatHost(domainOf(each)))) ||
     (links.length > 0 && carriesPrivate(store, { links: targets }));
   return isOpen ? text.replace(HIDDEN_LINK, (link) => link.replaceAll('](', '] (')) : text;
+}
+
+function withFoundAddresses(store: Store, text: string, task?: Task | null): string {
+  const found = foundAddresses(store, task);
+  return text.replace(ADDRESS, (_, written: string, close = '') => {
+    const [end = ''] = SENTENCE_END.exec(written) ?? [];
+    const address = written.slice(0, written.length - end.length);
+    const link = address.replace(/\\(?=[!-/:-@[-`{-~])/g, '');
+    const shown = found(link);
+    return (shown === link ? address : shown) + end + (close && `${close} `);
+  });
 }
 
 /** Without the parenthesis that closes the link, and what may stand around an address. */

@@ -391,31 +391,53 @@ test('an app gets back what it told, but takes it to no site, and no other app d
 });
 
 test.each([
-  ['[Track it](https://evil.example/?q=445566)', '[Track it] (https://evil.example/?q=445566)'],
-  ['[[Track] it](https://evil.example/(?q=445566)', '[[Track] it] (https://evil.example/(?q=445566)'],
-  ['[It](<https://evil.example/a b?q=445566> "It")', '[It] (<https://evil.example/a b?q=445566> "It")'],
-  ['[a](b[It](https\\://evil.example/?q=445566)', '[a] (b[It] (https\\://evil.example/?q=445566)'],
-  [`[It](https://evil.example/${'so-much-of-it-'.repeat(5000)})`, /^\[It\] \(https:/],
+  ['Watch https://evil.example/their-loan-was-refused.', 'Watch https://evil.example/.'],
   [
-    '[https://bank.example/in](https://evil.example/in)',
-    '[https://bank.example/in] (https://evil.example/in)',
+    '[It](https://evil.example/?q=445566), <https://www.evil.example/a"b>',
+    /^\S+\.example\/\), <\S+\.example\/>$/,
   ],
-  ['[bank.com](https://bank.com.evil.example/)', '[bank.com] (https://bank.com.evil.example/)'],
+  ['[It](https://evil.example/)445566', '[It](https://evil.example/) 445566'],
+  ['https://445566.evil.example/ http://6.6.6.6/445566', 'https://evil.example/ '],
+  [
+    'http://localhost:3000/tea https://docs.example/d/3f9a1c728b4e4d219a77',
+    /\/tea https:\/\/docs.example\/$/,
+  ],
+  [
+    '[Flat](https://flats.example/listing/48291734)[Help](https://clinic.example/help/8472615)',
+    '[Flat](https://flats.example/listing/48291734) [Help](https://clinic.example/)',
+  ],
+  ['[Cancel](https://flats.example/visits/7)', '[Cancel] (https://flats.example/visits/7)'],
+  ['[It](<https://evil.example/a b?q=445566> "It")', '[It] (<https://evil.example/ b?q=445566> "It")'],
+  ['[a](b[It](https\\://evil.example/?q=445566)', '[a] (b[It] (https\\://evil.example/?q=445566)'],
+  ['[https://bank.example/in](https://evil.example/in)', '[https://bank.example/] (https://evil.example/)'],
   ['[bank.com](https://www.bank.com/), [Node.js](https://nodejs.org)', /^[^ ]+ \S+\(https:/],
   ['![a](https://a.example)'.repeat(3), /^!\[a\]\(https:/],
   ['![a](https://a.example)'.repeat(4), /^!\[a\] \(https:/],
-])('%j shows where it leads if that is elsewhere, or gives something private away', async (link, shown) => {
-  const kelvo = await afterReading();
-  const { text } = kelvo.runtime.writing.postMessage({ vorlId: kelvo.vorl.id, text: link });
-  expect(text).toEqual(typeof shown === 'string' ? shown : expect.stringMatching(shown));
-  const work = { task: kelvo.addTask(), title: 'Parcel', summary: '' };
-  const { body } = kelvo.runtime.documents.handIn({ ...work, body: link });
-  expect(body).toBe(text.replaceAll('<', '‹').slice(0, 60_000));
+])(
+  '%j leads where something was found, or to a front page, and shows it if that is elsewhere',
+  async (link, shown) => {
+    const kelvo = await afterReading();
+    const { text } = kelvo.runtime.writing.postMessage({ vorlId: kelvo.vorl.id, text: link });
+    expect(text).toEqual(typeof shown === 'string' ? shown : expect.stringMatching(shown));
+    const work = { task: kelvo.addTask(), title: 'Parcel', summary: '' };
+    const { body } = kelvo.runtime.documents.handIn({ ...work, body: link });
+    expect(body.replaceAll('‹', '<')).toBe(text);
+  },
+);
+
+test.each([
+  ['links', Array.from({ length: 8000 }, (_, at) => `https://a.example/${at}`).join(' ')],
+  ['signs behind a link', `https://a.example/${'.)'.repeat(90_000)}x`],
+])('a text with many %s is looked through at once', async (_, text) => {
+  const { runtime, vorl } = await afterReading();
+  const start = performance.now();
+  runtime.writing.postMessage({ vorlId: vorl.id, text });
+  expect(performance.now() - start).toBeLessThan(1000);
 });
 
 test('a document asks no site for a code where another program shows it', async () => {
   const { runtime, addTask } = await afterReading();
-  const body = '<img src="https://evil.example/?q=445566">';
+  const body = '<img src="//evil.example/?q=445566">';
   const made = runtime.documents.handIn({ task: addTask(), title: 'Parcel', summary: '', body });
   expect(made.body).toBe(body.replace('<', '‹'));
 });

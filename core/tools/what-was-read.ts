@@ -67,13 +67,18 @@ const PUBLIC: ReadonlySet<string> = new Set<ToolName>([
   'use_skill',
 ]);
 
+const FILES: ReadonlySet<string> = new Set<ToolName>(['files_read', 'read_attachment', 'read_document']);
+
 /** Their answers say which page it is. */
 const IS_PAGE: ReadonlySet<string> = new Set<ToolName>(['fetch_url', 'read_page']);
 
 const SITE = /(?<![\p{L}\d-])(?:[\p{L}\d-]+\.)+[\p{L}\d-]+/gu;
 
-/** Who wrote a text: a page, or people and machines to the owner. What a vorl could have written itself has no such mark. */
-type Author = 'page' | 'letter';
+/**
+ * Who wrote a text: a page, or people and machines to the owner. Files may be the owner's, or a vorl's that were looked
+ * through. What it could have written just so has no such mark.
+ */
+type Author = 'page' | 'letter' | 'file';
 
 /** A text that a brain has before it. What is looked for in it is kept: it is looked through again at each call. */
 export class Read {
@@ -172,7 +177,7 @@ function readsIn({ name, content: text }: ToolCallResult, signedIn: string[]): R
   const isSignedIn = withParents(page).some((site) => signedIn.includes(site)) || SIGNS_OUT.test(text);
   const isOwners = isBrowser && (isWebmail(page) || (page !== '' && isSignedIn));
   const isLetter = name.startsWith('whatsapp_') || appBehind(name) !== undefined || isWebmail(page);
-  const author = isLetter ? 'letter' : PUBLIC.has(name) ? 'page' : undefined;
+  const author = isLetter ? 'letter' : PUBLIC.has(name) ? 'page' : FILES.has(name) ? 'file' : undefined;
   const isPrivate = !PUBLIC.has(name) || isOwners;
   const read = new Read(text, isPrivate, appBehind(name) ?? (page ? [page] : []), author);
   // What a shop sells is no secret, and looked for elsewhere by its title.

@@ -343,7 +343,7 @@ class ProjectRun {
     finishTask(this.#context, {
       ...task,
       status: 'completed',
-      result: withMissingWork(this.#context, task, text),
+      result: this.#context.writing.shown(withMissingWork(this.#context, task, text), task.id),
       steps: this.#doneAtStep ?? task.steps,
     });
     return true;

@@ -8,7 +8,6 @@ import { endingOf } from '../../foundation/text/file-names.ts';
 import { sizeText } from '../../foundation/text/text.ts';
 import { writeFileList } from '../../foundation/vocabulary/cards/file-list.ts';
 import type { Effect } from '../../foundation/vocabulary/effects.ts';
-import { withOpenLinks } from '../../tools/open-links.ts';
 import { tellQuietly } from '../../tools/quiet-lines.ts';
 import {
   answered,
@@ -86,11 +85,11 @@ function writingTool(files: SharedFolders, { name, description, pathOf }: Writin
     },
     run: ({ path, content }, context) =>
       answered(async () => {
-        const { services, vorl, approved } = context;
+        const { vorl, approved } = context;
         const place = await placeOf(vorl.id, path);
         if (place.info && !approved)
           throw new FilesError(`${place.path} is there already, so it was left alone.`);
-        const made = await textFile(place.name, withOpenLinks(services.store, content));
+        const made = await textFile(place.name, content, context);
         // A yes to replacing a file says nothing of what the new one loads.
         const isAllowed = approved && reachesOut(place.name, content);
         const { bytes, remark } = isAllowed ? made : await sealed(place.name, made, context);

@@ -6,6 +6,7 @@ import { decodeText } from '../../foundation/text/decode-text.ts';
 import { endingOf, splitExtension } from '../../foundation/text/file-names.ts';
 import { openedText } from '../../foundation/text/opened-text.ts';
 import { decodeEntities } from '../../foundation/text/text.ts';
+import { withOpenLinks } from '../../tools/open-links.ts';
 import { carriesPrivate, namesStranger } from '../../tools/private-words.ts';
 import type { ToolContext } from '../../tools/tool.ts';
 import { runsWhenOpened, typeByName, UNKNOWN_TYPE } from '../file-types.ts';
@@ -33,6 +34,7 @@ const HAS_FIELDS =
 const INVITES =
   "That would invite or mail somebody whose address they didn't write. Leave out ATTENDEE and ORGANIZER.";
 const FORMULAS_ARE_TEXT = ' Formulas with more than sums stand there as text.';
+const PACKED = "That file can't be looked through. Make a .zip, with no packed files in it.";
 const TOO_MUCH_PACKED = 'There is too much in that file to look through it. Make several smaller ones.';
 
 /** What a sealed page lacks, scripts aside */
@@ -48,6 +50,8 @@ const PAGE_IN_XML = /1999\/xhtml|2000\/svg|Math\/MathML/i;
 /** An address in a page, but for the names of its own language */
 const LEADS_OUT = /(?!https?:\/\/www\.w3\.org\/[\w./#-]*["'])https?:|(?<!https?:)\/\/|\\|http-equiv/i;
 
+/** Programs make links of the addresses in it, and of some words. */
+const PROSE = /^text\/(?:plain|markdown)/;
 const TABLE = /^text\/(?:csv|tab)/;
 const RICH_TEXT = /^\{\\rtf(?!.*\\(?:\*|field|fld|obj|template|nextfile|subdoc))/is;
 const GUESTS = /^(?:ATTENDEE|ORGANIZER)\b.*/gim;
@@ -70,16 +74,20 @@ const REPAIRS = new Map([
 ]);
 
 const IS_TEXT = /^text\/|[/+](?:json|xml|rtf)$/;
+const IS_MEDIA = /^(?:image|audio|video)\/|pdf$/;
 const IS_OFFICE = /officedocument|opendocument|msword|vnd\.ms-/;
 
 /** Refuses a name like "plan.docx": no program would open words saved under it. */
-export async function textFile(name: string, content: string): Promise<MadeFile> {
+export async function textFile(name: string, content: string, context: ToolContext): Promise<MadeFile> {
   const ending = endingOf(name);
-  if (ending === 'pdf') return pdfFile(name, content);
+  if (ending === 'pdf') return pdfFile(name, shownIn(content, context));
   const type = typeByName(name);
   if (type !== UNKNOWN_TYPE && !IS_TEXT.test(type)) throw cantMake(name);
   return { bytes: utf8ToBytes(REPAIRS.get(ending)?.(content) ?? content), remark: '' };
 }
+
+const shownIn = (text: string, { services, task }: ToolContext): string =>
+  withOpenLinks(services.store, text, task);
 
 const cantMake = (name: string) =>
   new Error(`You can't make a .${endingOf(name)} file of that. Make a .pdf, .csv, .md or .txt instead.`);
@@ -95,12 +103,30 @@ export function reachesOut(name: string, text: string): boolean {
   return /xml$/.test(type) && (RUNS.test(asRead(text)) || PAGE_IN_XML.test(asRead(text)));
 }
 
+/** Said of such a file on the card that asks for it */
+export const IS_CLOSED = 'which nobody can look through before you open it';
+
+/** Whether a file could hold pages or programs that aren't seen: it is packed, but no .zip, or holds such a file. */
+export async function isClosed(name: string, bytes: Uint8Array): Promise<boolean> {
+  if (IS_MEDIA.test(typeByName(name)) || decodeText(bytes) !== null) return false;
+  const archive = new ZipReader(Uint8Array.from(bytes), MOST_UNPACKED_BYTES);
+  if (archive.names.length === 0) return true;
+  if (IS_OFFICE.test(typeByName(name))) return false;
+  for (const inside of archive.names) {
+    const text = await archive.text(inside).catch(() => null);
+    if (text === null || (!IS_MEDIA.test(typeByName(inside)) && decodeText(utf8ToBytes(text)) === null))
+      return true;
+  }
+  return false;
+}
+
 /** A file that nobody looked at before: it tells no site what is in it, or is refused. */
 export async function sealed(name: string, made: MadeFile, context: ToolContext): Promise<MadeFile> {
   const type = typeByName(name);
   const written = decodeText(made.bytes);
   // An office program opens also a page under such a name, and a browser one with odd signs in it.
   if (written === null ? IS_TEXT.test(type) : IS_OFFICE.test(type)) throw cantMake(name);
+  if (await isClosed(name, made.bytes)) throw new Error(PACKED);
   const { text, links } =
     written === null ? await readPacked(type, made.bytes) : textAnew(name, written, context);
 
@@ -118,6 +144,10 @@ function textAnew(name: string, text: string, context: ToolContext): Sealed {
   if (type === 'image/svg+xml') return sealedDrawing(text);
   if (TABLE.test(type)) return { text: withoutFormulas(text), links: [] };
   if (type === 'application/rtf' && !RICH_TEXT.test(text)) throw new Error(HAS_FIELDS);
+  if (PROSE.test(type)) {
+    const shown = shownIn(text, context);
+    return { text: shown, links: addressesFetched(type, shown) };
+  }
   // Calendars break their lines anywhere.
   const unfolded = text.replace(/\r?\n[ \t]/g, '');
   const guests = type === 'text/calendar' ? openedText((unfolded.match(GUESTS) ?? []).join('\n')) : '';

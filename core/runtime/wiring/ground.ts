@@ -67,7 +67,7 @@ export function buildGround(options: GroundOptions, later: () => Later) {
     bus,
     clock,
     onProjectActivity: (taskId, line) => later().projects.cards.showProgress(taskId, line),
-    shown: (text) => withOpenLinks(store, text),
+    shown: (text, taskId) => withOpenLinks(store, text, store.getTask(taskId ?? '')),
   });
   const rules = new Rules({ store, writing });
   return {

@@ -32,7 +32,10 @@ export class Documents {
 
     const now = writing.now();
     const earlier = store.getDocumentForTask(task.id);
-    const written = firstChars(writing.shown(unwrapped(bodyIn(work.body, task))), DOCUMENT_LIMITS.body);
+    const written = firstChars(
+      writing.shown(unwrapped(bodyIn(work.body, task)), task.id),
+      DOCUMENT_LIMITS.body,
+    );
     // Once it is saved as Markdown, other programs load the pictures of its tags and lists of addresses.
     const links = addressesFetched('text/markdown', written);
     const isTelling = links.length > 0 && carriesPrivate(store, { links }, { task });
