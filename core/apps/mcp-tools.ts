@@ -51,16 +51,26 @@ const OPENS =
 const SENDS_ON =
   /(?:webhook|callback|forward|endpoint|notification_?ur[il])\w*=\S*[.@]|(?:send|e?mail|share|deliver|notify)_?to=\S+@/i;
 
-const THINGS_IN_SQL = '(?:table|database|schema|view|index|user|role|function|trigger)';
-/** But not "How do I delete from my phone" */
-const DELETES_IN_SQL = new RegExp(
-  `\\b(?:delete from \\S+(?:$| ?[;)]| (?:where|as|using|returning|limit) )|(?:truncate table|drop ${THINGS_IN_SQL}) )`,
+/** The tools that take SQL rather than words to search for, and where they take it */
+const TAKES_SQL = /sql|quer.{0,40}database/is;
+const HOLDS_SQL = /quer|sql|statement|^(?:q|text|input)$/i;
+const READS_IN_SQL = /^(?:select|with|show|explain|describe)\b/i;
+const CHANGES_IN_SQL = /^(?:insert into [\w."`]+|update\b)/i;
+/** Behind its first words: what begins or hides another statement, since not every database wants a ";", or asks a site */
+const DOES_MORE_IN_SQL = new RegExp(
+  [
+    ';(?!$)|--|/\\*|#|://',
+    '(?:\\b|\\d)(?:alter|backup|create|dbcc|delete|deny|drop|exec|execute|grant|insert|into|kill|merge)\\b',
+    '(?:\\b|\\d)(?:reconfigure|restore|revoke|shutdown|truncate|update)\\b',
+  ].join('|'),
   'i',
 );
-const CHANGES_IN_SQL = new RegExp(
-  `\\b(?:(?:insert|merge|replace) into|update \\S+ set|(?:create|alter) ${THINGS_IN_SQL}|grant \\w+ (?:on|to)) `,
-  'i',
-);
+/** Any other function may run programs or write files. */
+const BEFORE_BRACKETS =
+  wordSet(`( , = < > + - * / % | select distinct from join where and or not in on as by over filter
+  exists any all union except intersect having when then else case using values between count sum min max avg total
+  coalesce ifnull nullif lower upper trim length substr substring replace concat group_concat string_agg round abs cast
+  date time datetime strftime julianday date_trunc date_part date_format extract year month day now row_number rank`);
 
 /** What it does to change one of these, or several. */
 const THINGS = effectsOfWords({
@@ -98,7 +108,7 @@ export function effectOfMcpCall(tool: McpTool, overrides: Record<string, Effect>
   const effect = effectOfMcpTool(tool, overrides);
   if (Object.hasOwn(overrides, tool.name)) return effect;
   const said = fieldsIn(input).flatMap(([field, value]) => {
-    const changed = /quer|sql|statement/i.test(tool.name + field) ? effectsOfQuery(value) : [];
+    const changed = effectsOfQuery(tool, field, value);
     const isSent =
       SENDS_ON.test(`${field}=${value}`) || (effect !== 'read' && OPENS.test(`${field}=${value}`));
     if (isSent) return ['communicate' as const];
@@ -119,13 +129,27 @@ function fieldsIn(value: unknown, field = ''): [field: string, text: string][] {
   return typeof value === 'string' || typeof value === 'boolean' ? [[field, String(value)]] : [];
 }
 
-/** What a query changes, in SQL or GraphQL. */
-function effectsOfQuery(written: string): Effect[] {
-  const query = collapseSpaces(written.replace(/\/\*[^*]{0,200}\*\//g, ' '));
-  if (/\bmutation\b[^{}]{0,2000}\{/i.test(query))
-    return ['modify', ...(query.match(/\w+(?= ?\()/g) ?? []).map(effectOfToolName)];
-  if (DELETES_IN_SQL.test(query)) return ['delete'];
-  return CHANGES_IN_SQL.test(query) ? ['modify'] : [];
+/** What a query does besides reading, in SQL or GraphQL. */
+function effectsOfQuery({ name, description = '' }: McpTool, field: string, written: string): Effect[] {
+  const query = collapseSpaces(written);
+  const takesSql =
+    TAKES_SQL.test(`${name} ${description}`) && (HOLDS_SQL.test(field) || CODE_FIELD.test(field));
+  if (takesSql || /sql/i.test(field)) return effectsOfSql(query);
+  const isMutation = /quer/i.test(name + field) && query.includes('{') && /\bmutation\b/i.test(query);
+  return isMutation ? ['modify', ...(query.match(/\b\w+(?= ?\()/g) ?? []).map(effectOfToolName)] : [];
+}
+
+/** Only what plainly does no more than read or fill in a table counts as that: each database has its own ways to do harm. */
+function effectsOfSql(query: string): Effect[] {
+  const [begins] = READS_IN_SQL.exec(query) ?? CHANGES_IN_SQL.exec(query) ?? [];
+  if (!begins) return ['delete'];
+  const rest = query.slice(begins.length);
+  const words = rest.toLowerCase().match(/[\w.:$@\u0080-\uffff]+|\S/g) ?? [];
+  const isPlain =
+    !DOES_MORE_IN_SQL.test(rest) &&
+    words.every((word, at) => words[at + 1] !== '(' || BEFORE_BRACKETS.has(word));
+  if (!isPlain) return ['delete'];
+  return READS_IN_SQL.test(begins) ? [] : ['modify'];
 }
 
 function effectOfToolName(name: string): Effect {
