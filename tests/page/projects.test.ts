@@ -64,7 +64,9 @@ describe.skipIf(!chromiumPath || !curl)('projects', () => {
     await focused.getByText('You: The price').waitFor();
 
     await page.getByText('Run a command that reaches out over the network').waitFor();
-    await page.getByRole('checkbox', { name: 'Covers every command that', checked: false }).waitFor();
+    await page
+      .getByRole('checkbox', { name: "Don't ask again before a command reaches", checked: false })
+      .waitFor();
     expect(await page.locator('.asked-command').textContent()).toBe(fetchBikes()[1].command);
     expect(kelvo.errors).toEqual([]);
     await kelvo.server.kill();
