@@ -46,7 +46,7 @@ const isChange = (card: Approval): boolean =>
 export const knowsOwner = (store: Store, { vorl }: Partial<Work>, host: string): boolean =>
   isWebmail(host) ||
   (vorl ? [vorl] : store.listVorls()).some(({ id }) =>
-    sitesSignedInTo(store, id).includes(host.replace(OWN_PLACE, '')),
+    sitesSignedInTo(store, id, true).includes(host.replace(OWN_PLACE, '')),
   );
 
 /**

@@ -158,9 +158,12 @@ export function readLately(store: Store, task?: Task | null): Read[] {
   return reads;
 }
 
-/** Also those that it has a login for. */
-export const sitesSignedInTo = (store: Store, vorlId: string): string[] => [
-  ...store.getKvList<{ site: string }>(ROW_KEYS.signedIn + vorlId).map(({ site }) => site),
+/** Also those that it has a login for, and unless it has to be `certain`, all that sign-in windows have shown. */
+export const sitesSignedInTo = (store: Store, vorlId: string, certain = false): string[] => [
+  ...store
+    .getKvList<{ site: string; signedInAt?: string[] }>(ROW_KEYS.signedIn + vorlId)
+    .filter(({ signedInAt }) => !certain || signedInAt?.length !== 0)
+    .map(({ site }) => site),
   ...store.listSecrets(vorlId).map(({ origin }) => domainOf(origin ?? '')),
 ];
 

@@ -52,7 +52,7 @@ export interface ApprovalsOptions {
   context: Pick<RuntimeContext, 'projects'>;
   rules: Rules;
   actions: ApprovedActions;
-  browser: { finishHandoffForApproval(approvalId: string): Promise<void> } | null;
+  browser: { finishHandoff(approval: Approval): Promise<void> } | null;
   learning: { approvalDecided(approval: Approval): void };
 }
 
@@ -102,7 +102,7 @@ export class Approvals {
       if (card) writing.mergeMessageData(card, { status, note });
     });
     bus.emit({ type: 'approval.updated', vorlId: approval.vorlId, approval: decided });
-    if (browser) state.inBackground(browser.finishHandoffForApproval(approval.id));
+    if (browser) state.inBackground(browser.finishHandoff(decided));
     return decided;
   }
 

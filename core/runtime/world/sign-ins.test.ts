@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest';
 import { browsingKelvo } from '../../../tests/fixtures/browsing-kelvo.ts';
+import { siteOf } from '../../foundation/text/sites.ts';
 
 test('a card that asks which email takes the choice, and is connected by a sign-in to that site alone', async () => {
   // No browser starts here, so any program passes for one.
@@ -12,7 +13,12 @@ test('a card that asks which email takes the choice, and is connected by a sign-
   });
   const choose = (choice: object, vorlId = vorl.id) => runtime.signIns.chooseWebmail(vorlId, id, choice);
   const signInAt = (origin: string) =>
-    pool.watcher?.ownerVisited(vorl.id, { origins: [origin], storing: [origin], cookies: [] });
+    pool.watcher?.ownerVisited(vorl.id, {
+      origins: [origin],
+      storing: [origin],
+      cookies: [],
+      signedInTo: siteOf(origin),
+    });
 
   await expect(choose({})).rejects.toThrow('Say which email you use.');
   await expect(choose({ url: 'ftp://mail.example' })).rejects.toMatchObject({ status: 409 });

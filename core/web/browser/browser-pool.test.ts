@@ -10,6 +10,7 @@ import { chromiumPath } from '../../../tests/page/chromium.ts';
 import { membersSite } from '../../../tests/stand-ins/members-site.ts';
 import { html, webSite } from '../../../tests/stand-ins/web-site.ts';
 import { silentLogger } from '../../foundation/logger.ts';
+import { knowsOwner } from '../../tools/chosen-sites.ts';
 
 const PATIENT = { timeout: 60_000 };
 
@@ -100,7 +101,7 @@ describe.skipIf(!chromiumPath)("a vorl's browser", { timeout: 120_000 }, () => {
       if (location.search) { localStorage.seen = 'before'; document.cookie = 'a=1; max-age=3600'; fetch('/stored') }</script>`);
     await using site = await webSite({ '/': greeting });
     const other = site.url.replace('127.0.0.1', 'localhost');
-    const { pool, vorl, runtime, call, clock } = await browsingKelvo();
+    const { pool, vorl, runtime, store, call, clock } = await browsingKelvo();
     const { websiteAccounts } = runtime;
     clock.set(Date.now());
     const visit = async (url: string) => {
@@ -122,6 +123,14 @@ describe.skipIf(!chromiumPath)("a vorl's browser", { timeout: 120_000 }, () => {
     // Nobody touched it, so its cookie is no sign-in.
     await pool.windowOf(vorl.id)?.end('closed');
     expect(websiteAccounts.noted(vorl.id)).toEqual([]);
+    // Who only looked around may be signed in, but the site isn't trusted for it.
+    const { id } = await visit(other);
+    await websiteAccounts.input(vorl.id, id, [{ type: 'wheel', x: 50, y: 50, dx: 0, dy: 100 }]);
+    await pool.windowOf(vorl.id)?.end('closed');
+    expect([websiteAccounts.noted(vorl.id), knowsOwner(store, { vorl }, 'localhost')]).toEqual([
+      ['localhost'],
+      false,
+    ]);
 
     await websiteAccounts.done(vorl.id, (await visit(other)).id);
     const closing = websiteAccounts.done(vorl.id, (await visit(site.url)).id);
@@ -131,6 +140,7 @@ describe.skipIf(!chromiumPath)("a vorl's browser", { timeout: 120_000 }, () => {
     expect([await textAt(site.url), await textAt(other)]).toEqual(['Seen undefined', 'Seen before a=1']);
 
     expect(await websiteAccounts.signedInTo(vorl.id, 'localhost')).toBe(true);
+    expect(knowsOwner(store, { vorl }, 'localhost')).toBe(true);
     clock.advance(2 * 3_600_000);
     expect((await websiteAccounts.view(vorl.id)).sites).toMatchObject([
       { site: 'localhost', signedIn: false },

@@ -7,7 +7,7 @@ import type { Logger } from '../../foundation/logger.ts';
 import { vorlFolder } from '../../foundation/paths.ts';
 import type { Service } from '../../foundation/service.ts';
 import { LIVE_VIEWPORT } from '../../foundation/vocabulary/live-view.ts';
-import type { Task } from '../../foundation/vocabulary/records.ts';
+import type { Approval, Task } from '../../foundation/vocabulary/records.ts';
 import { BROWSER_HEADERS } from '../fetching/request-headers.ts';
 import { openGuardedProxy } from '../guard/guarded-proxy.ts';
 import { firstLine } from './browser-trouble.ts';
@@ -103,9 +103,9 @@ export class BrowserPool implements Service {
     return this.windowOf(vorlId) !== null;
   }
 
-  async finishHandoffForApproval(approvalId: string): Promise<void> {
-    const windows = [...this.#browsers.values()].map(({ window }) => window);
-    await windows.find((window) => window?.wish.approvalId === approvalId)?.end('done');
+  /** Ends the window that a project asked for, as its owner has decided. */
+  async finishHandoff({ id, vorlId, status }: Approval): Promise<void> {
+    await this.#browsers.get(vorlId)?.finishHandoff(id, status === 'done_by_owner');
   }
 
   /** Answers how many cookies went. */

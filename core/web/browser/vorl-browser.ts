@@ -25,6 +25,7 @@ export interface VorlBrowserOptions {
 /** One vorl's profile. Only one browser can hold it, so all that starts or closes one takes turns. */
 export class VorlBrowser {
   window: SignInWindow | null = null;
+  #lastWindow: SignInWindow | null = null;
   readonly #needs: VorlBrowserOptions;
   readonly #tabs = new Map<string, Promise<Tab>>();
   readonly #working = new Set<Promise<unknown>>();
@@ -61,6 +62,7 @@ export class VorlBrowser {
     if (this.window) throw new SignInError('in-use', 'A sign-in window is already open.');
     const window: SignInWindow = new SignInWindow(wish, () => this.#inTurn(() => this.#closeWindow(window)));
     this.window = window;
+    this.#lastWindow = window;
     try {
       await this.#inTurn(async () => {
         await within(MAKE_WAY_MS, Promise.allSettled(this.#working));
@@ -73,6 +75,16 @@ export class VorlBrowser {
       const cause = firstLine(error);
       throw new SignInError('failed', `Couldn't open a window${cause ? `: ${cause}` : '.'}`);
     }
+  }
+
+  /** Who signed in may have closed the window before they say so. */
+  async finishHandoff(approvalId: string, isDone: boolean): Promise<void> {
+    const window = this.#lastWindow;
+    if (window?.wish.approvalId !== approvalId) return;
+    await window.end(isDone ? 'done' : 'closed');
+    if (!isDone || window.endedBy === 'done') return;
+    window.endedBy = 'done';
+    if (window.visit) await this.#needs.onVisit(window.visit);
   }
 
   /** Has the profile to itself, with no browser running before or after. `start` brings one. */

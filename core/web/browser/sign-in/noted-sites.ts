@@ -22,13 +22,15 @@ export interface NotedSite {
   since: string;
   /** Where the site may have stored something. */
   origins: string[];
+  /** Those of them where its owner says that they signed in. None for a site that a sign-in window merely showed. */
+  signedInAt: string[];
   /** Whether the sign-in rests on cookies; some sites keep theirs elsewhere. */
   withCookies: boolean;
   /** When each cookie ends, in seconds; null for never. So no browser has to start to tell. */
   cookieEnds: (number | null)[];
 }
 
-/** The sites that each vorl's owner has signed in to. No value of a cookie is kept here. */
+/** The sites that each vorl's owner has signed in to, or may have. No value of a cookie is kept here. */
 export class NotedSites {
   readonly #store: Store;
 
@@ -39,11 +41,13 @@ export class NotedSites {
   /** The newest first. */
   of(vorlId: string): NotedSite[] {
     const sites = this.#store.getKvList<NotedSite>(keyOf(vorlId));
-    return sites.sort((a, b) => b.since.localeCompare(a.since) || a.site.localeCompare(b.site));
+    // Older entries don't tell the two apart.
+    const whole = sites.map((entry) => ({ ...entry, signedInAt: entry.signedInAt ?? entry.origins }));
+    return whole.sort((a, b) => b.since.localeCompare(a.since) || a.site.localeCompare(b.site));
   }
 
-  /** Notes the visited sites that left something in the browser, and answers which those are. */
-  add(vorlId: string, { origins, storing, cookies }: Visit, since: string): string[] {
+  /** Notes the visited sites that left something in the browser, and answers to which of those the owner has signed in. */
+  add(vorlId: string, { origins, storing, cookies, signedInTo }: Visit, since: string): string[] {
     const noted = new Map(this.of(vorlId).map((entry) => [entry.site, entry]));
     const added = new Set<string>();
     for (const origin of origins) {
@@ -51,9 +55,13 @@ export class NotedSites {
       const cookieEnds = endsOf(site, cookies);
       const withCookies = cookieEnds.length > 0;
       if (TRACKERS.has(site) || !(withCookies || storing.includes(origin))) continue;
-      const known = [...new Set([...(noted.get(site)?.origins ?? []), origin])];
-      noted.set(site, { site, since, origins: known, withCookies, cookieEnds });
-      added.add(site);
+      const earlier = noted.get(site);
+      const known = [...new Set([...(earlier?.origins ?? []), origin])];
+      const signedInAt = [
+        ...new Set([...(earlier?.signedInAt ?? []), ...(site === signedInTo ? [origin] : [])]),
+      ];
+      noted.set(site, { site, since, origins: known, signedInAt, withCookies, cookieEnds });
+      if (signedInAt.length > 0) added.add(site);
     }
     this.#save(vorlId, [...noted.values()]);
     return [...added];

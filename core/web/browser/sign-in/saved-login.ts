@@ -81,7 +81,7 @@ export async function weighLogin(
   ledOn = false,
 ): Promise<{ details: string; isNew: boolean }> {
   const about = `“${name}” was saved for ${domainOf(origin ?? '')}. If you allow it, it goes here, now and later:\n`;
-  const visited = new NotedSites(store).of(vorlId).flatMap(({ origins }) => origins);
+  const visited = new NotedSites(store).of(vorlId).flatMap(({ signedInAt }) => signedInAt);
   const allowed = store
     .listApprovals(vorlId, 'approved')
     .filter(({ tool, details }) => tool === ('browser_login' satisfies ToolName) && details.startsWith(about))

@@ -7,6 +7,7 @@ import { aNote } from '../../../../tests/fixtures/records.ts';
 import { chromiumPath } from '../../../../tests/page/chromium.ts';
 import { membersSite } from '../../../../tests/stand-ins/members-site.ts';
 import { html, webSite } from '../../../../tests/stand-ins/web-site.ts';
+import { knowsOwner } from '../../../tools/chosen-sites.ts';
 import { checkAddress } from './sign-in-address.ts';
 
 const PATIENT = { timeout: 60_000 };
@@ -50,15 +51,38 @@ describe.skipIf(!chromiumPath)('a sign-in window', { timeout: 180_000 }, () => {
       onTestFinished(() => void vi.unstubAllEnvs());
       const { runtime, pool, vorl, store, brain, call } = await browsingKelvo({ executablePath });
       const signedIn = () => vi.waitUntil(() => pool.windowOf(vorl.id)?.cookies.length, PATIENT);
+      const closeByHand = async () => {
+        process.kill(Number(await readFile(`${executablePath}.pid`, 'utf8')), 'SIGINT');
+        await vi.waitUntil(() => !pool.isSigningIn(vorl.id), PATIENT);
+      };
+      const isTrusted = () => knowsOwner(store, { vorl }, '127.0.0.1');
+      const askForWindow = async () => {
+        brain.push({ toolCalls: [{ name: 'browser_handoff', input: { url: `${site.url}/eves-form` } }] });
+        const task = runtime.projects.begin({
+          vorlId: vorl.id,
+          title: 'Order',
+          goal: 'Look',
+          origin: 'owner',
+        });
+        await runtime.lifecycle.idle();
+        const approvalId = String(store.cardsOfTask(task.id, 'approval')[0]?.data.approvalId);
+        await runtime.websiteAccounts.openForApproval(approvalId);
+        await signedIn();
+        return approvalId;
+      };
 
       // A vorl that notes something may have it from a mail, and so may a path where anybody could have a form.
       store.insertNote(aNote({ vorlId: vorl.id, source: 'vorl' }));
-      brain.push({ toolCalls: [{ name: 'browser_handoff', input: { url: `${site.url}/eves-form` } }] });
-      const task = runtime.projects.begin({ vorlId: vorl.id, title: 'Order', goal: 'Look', origin: 'owner' });
-      await runtime.lifecycle.idle();
-      const approvalId = String(store.cardsOfTask(task.id, 'approval')[0]?.data.approvalId);
-      await runtime.websiteAccounts.openForApproval(approvalId);
-      await signedIn();
+      runtime.approvals.decide(await askForWindow(), 'skip');
+      await vi.waitUntil(() => !pool.isSigningIn(vorl.id), PATIENT);
+      const closedFirst = await askForWindow();
+      await closeByHand();
+      expect(isTrusted()).toBe(false);
+      runtime.approvals.decide(closedFirst, 'done');
+      await vi.waitUntil(isTrusted);
+
+      await runtime.websiteAccounts.signOutAll(vorl.id);
+      const approvalId = await askForWindow();
       runtime.approvals.decide(approvalId, 'done');
       expect(await runtime.websiteAccounts.view(vorl.id)).toMatchObject({
         handoff: null,
@@ -69,9 +93,8 @@ describe.skipIf(!chromiumPath)('a sign-in window', { timeout: 180_000 }, () => {
       await runtime.websiteAccounts.signOutAll(vorl.id);
       await runtime.websiteAccounts.open(vorl.id, site.url);
       await signedIn();
-      process.kill(Number(await readFile(`${executablePath}.pid`, 'utf8')), 'SIGINT');
-      await vi.waitUntil(() => !pool.isSigningIn(vorl.id), PATIENT);
-      expect(runtime.websiteAccounts.noted(vorl.id)).toEqual(['127.0.0.1']);
+      await closeByHand();
+      expect(isTrusted()).toBe(true);
       expect(await call('browser_open', { url: `${site.url}/orders` })).toContain('a red kite');
     },
   );

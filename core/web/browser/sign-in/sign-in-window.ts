@@ -28,6 +28,8 @@ export interface Visit {
   /** Those of them that keep something in the browser other than cookies. */
   storing: string[];
   cookies: Cookie[];
+  /** The site for which the window was opened, if its owner says that they signed in. */
+  signedInTo: string | null;
 }
 
 /** A window of a vorl's browser that is the owner's alone, until they have signed in. */
@@ -99,7 +101,11 @@ export class SignInWindow {
 
   /** Null for a card's window that opened and closed by itself: sites give cookies to every passer-by. */
   get visit(): Visit | null {
-    if (this.wish.live && this.endedBy !== 'done' && !this.liveView?.wasUsed) return null;
-    return { origins: [...this.#origins], storing: [...this.#storing], cookies: this.cookies };
+    const { live, approvalId, site } = this.wish;
+    const isDone = this.endedBy === 'done';
+    if (live && !isDone && !this.liveView?.wasUsed) return null;
+    // A vorl chose the site of a card, and one who only looked at it closes its window, too.
+    const signedInTo = isDone || !(live || approvalId) ? site : null;
+    return { origins: [...this.#origins], storing: [...this.#storing], cookies: this.cookies, signedInTo };
   }
 }
