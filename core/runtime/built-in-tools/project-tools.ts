@@ -15,6 +15,7 @@ import { momentOf } from '../standing/schedules.ts';
 import type { RuntimeServices } from './runtime-services.ts';
 import { defineBuiltInTool } from './runtime-services.ts';
 
+const MOST_AT_ONCE = 5;
 const MOST_HELPERS = 3;
 
 const NOT_STOPPED =
@@ -45,6 +46,15 @@ export const startTask = defineBuiltInTool({
   sessions: ['conversation', 'group'],
   summarize: ({ title }) => `Start task: ${title}`,
   async run({ title, goal }, { services, vorl, ownerMessage, session }) {
+    const open = services.store.listTasks(vorl.id, { statuses: OPEN_STATUSES });
+    const begun = open.filter(
+      ({ origin, originRef }) => origin === 'owner' && originRef === (ownerMessage?.id ?? null),
+    );
+    if (begun.length >= MOST_AT_ONCE) {
+      return failed(
+        `You already have ${begun.length} projects going for this message. Tell them what you haven't begun, and do it once these are done.`,
+      );
+    }
     const task = services.projects.begin({
       vorlId: vorl.id,
       title,

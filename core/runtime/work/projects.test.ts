@@ -35,6 +35,28 @@ test('eight projects work at once, three of one vorl, and the others follow in t
   expect(new Set(statuses(kelvo, tasks))).toEqual(new Set(['completed']));
 });
 
+test("a routine runs at once, however many projects its owner's message began", async () => {
+  const begin = Array.from({ length: 9 }, (_, at) => ({
+    name: 'start_task',
+    input: { title: `Look ${at}`, goal: 'Look' },
+  }));
+  const brain = new HeldBrain('task', {
+    handler: ({ transcript }) =>
+      transcript.at(-1)?.role === 'tool_results' ? { text: 'On it.' } : { toolCalls: begin },
+  });
+  const kelvo = testRuntime({ brain });
+  kelvo.send('Find me a good film');
+  await vi.waitFor(() => expect(brain.thinking).toBe(3));
+  const begun = kelvo.store.listTasks(kelvo.vorl.id);
+  expect(begun).toHaveLength(5);
+
+  const warning = start(kelvo, { origin: 'routine' });
+  await vi.waitFor(() => expect(statuses(kelvo, [warning])).toEqual(['running']));
+  kelvo.runtime.projects.cancel(warning.id);
+  brain.letGo();
+  await kelvo.runtime.lifecycle.idle();
+});
+
 test('a chat has the brain to itself, however many projects work', async () => {
   const brain = new HeldBrain('task', {
     handler: ({ meta }) => ({ text: meta?.job === 'task' ? 'All tidy.' : 'Hello!' }),

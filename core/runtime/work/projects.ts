@@ -200,18 +200,26 @@ export class Projects implements Service {
     }
   }
 
-  /** The oldest first; a busy or paused vorl holds back no other. */
+  /**
+   * The oldest first; a busy or paused vorl holds back no other. Runs of routines go before the rest and have a place more,
+   * since a warning can't wait until long projects end.
+   */
   #pick(): Task[] {
     const { store, config, state } = this.#needs;
     const { runningTasks, stopping } = state;
     if (stopping.signal.aborted) return [];
 
     const picked: Task[] = [];
-    for (const task of store.tasksWithStatus(['queued'])) {
+    const morePlaces = ({ origin }: Task) => (origin === 'routine' ? 1 : 0);
+    const queued = store
+      .tasksWithStatus(['queued'])
+      .sort((one, other) => morePlaces(other) - morePlaces(one));
+    for (const task of queued) {
       const busy = [...runningTasks.values(), ...picked];
-      if (busy.length >= config.maxConcurrentTasks) break;
+      if (busy.length >= config.maxConcurrentTasks + morePlaces(task)) break;
       const busyHere = busy.filter(({ vorlId }) => vorlId === task.vorlId);
-      if (busyHere.length < config.maxConcurrentTasksPerVorl && this.#mayRun(task)) picked.push(task);
+      const most = config.maxConcurrentTasksPerVorl + morePlaces(task);
+      if (busyHere.length < most && this.#mayRun(task)) picked.push(task);
     }
     return picked;
   }
