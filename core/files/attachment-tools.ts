@@ -1,6 +1,7 @@
 // How a vorl reads what its owner attached, and gives files and voice notes back.
 
 import { z } from 'zod';
+import { pdfText } from '#platform/file-formats';
 import { decodeText } from '../foundation/text/decode-text.ts';
 import { cleanFileName, endingOf } from '../foundation/text/file-names.ts';
 import { firstChars, sizeText } from '../foundation/text/text.ts';
@@ -115,7 +116,7 @@ function sendFile({ attachments, computerFor }: AttachmentToolOptions): Tool {
   /** Words that lie in the workspace become a PDF, a calendar or a card as if they had been given here. */
   async function fromWorkspace(
     vorlId: string,
-    { path, name }: { path: string; name: string },
+    { path, name, signal }: { path: string; name: string; signal: AbortSignal },
     fromWords: (words: string) => Promise<MadeFile>,
   ): Promise<MadeFile> {
     const bytes = await computerFor(vorlId).readBytes(path, madeBytes);
@@ -123,7 +124,10 @@ function sendFile({ attachments, computerFor }: AttachmentToolOptions): Tool {
       /^(?:pdf|ics|vcf)$/.test(endingOf(name)) && sniffType(bytes, name).startsWith('text/');
     const words = fileContent.safeParse(isMadeFromWords && decodeText(bytes)).data;
     if (isMadeFromWords && !words) throw new Error(`"${path}" is empty, or too long to make that file from.`);
-    return words ? fromWords(words) : { bytes, remark: '' };
+    if (words) return fromWords(words);
+    const isPdf = endingOf(name) === 'pdf' || sniffType(bytes, name) === 'application/pdf';
+    const links = isPdf ? (await pdfText(bytes, 0, signal)).links : [];
+    return { bytes, remark: '', links };
   }
 
   const nameOf = (written: string, path = '') => {
@@ -166,7 +170,8 @@ function sendFile({ attachments, computerFor }: AttachmentToolOptions): Tool {
         const fromWords = (words: string) => textFile(name, words, context);
         let made: MadeFile;
         if (content) made = await fromWords(content);
-        else if (path && context.task) made = await fromWorkspace(context.vorl.id, { path, name }, fromWords);
+        else if (path && context.task)
+          made = await fromWorkspace(context.vorl.id, { path, name, signal: context.signal }, fromWords);
         else return failed('Give what goes in the file as content.');
         const isAllowed =
           context.approved && (reachesOut(name, content ?? '') || (await isClosed(name, made.bytes)));

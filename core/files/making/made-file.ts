@@ -21,6 +21,8 @@ export interface MadeFile {
   bytes: Uint8Array;
   /** What the brain should know of it, with a blank in front; or "". */
   remark: string;
+  /** Where clicks on it lead, if it was made elsewhere. */
+  links?: string[];
 }
 
 const leadsAway = (address = 'An address in that file'): string =>
@@ -130,9 +132,9 @@ export async function sealed(name: string, made: MadeFile, context: ToolContext)
   const { text, links } =
     written === null ? await readPacked(type, made.bytes) : textAnew(name, written, context);
 
+  const all = [...links, ...(made.links ?? [])];
   const leadAway = (some: string[]) => carriesPrivate(context.services.store, { links: some }, context);
-  if (leadAway(links))
-    throw new Error(leadsAway(links.slice(0, MOST_NAMED).find((link) => leadAway([link]))));
+  if (leadAway(all)) throw new Error(leadsAway(all.slice(0, MOST_NAMED).find((link) => leadAway([link]))));
   if (text === written || written === null) return made;
   return { bytes: utf8ToBytes(text), remark: made.remark + (TABLE.test(type) ? FORMULAS_ARE_TEXT : '') };
 }

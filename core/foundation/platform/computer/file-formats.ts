@@ -8,6 +8,8 @@ export interface PdfText {
   text: string;
   pages: number;
   pagesRead: number;
+  /** Where clicks lead; only looked for when no words are wanted. */
+  links: string[];
 }
 
 const PDF_READING = { timeoutMs: 30_000, memoryMb: 512 };

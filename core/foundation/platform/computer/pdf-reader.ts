@@ -16,4 +16,9 @@ while (pagesRead < Math.min(pdf.numPages, MOST_PAGES) && text.length < mostChars
   for (const item of items) if ('str' in item) text += item.str + (item.hasEOL ? '\n' : '');
   text += '\n\n';
 }
-parentPort?.postMessage({ text: text.trim().slice(0, mostChars + 1), pages: pdf.numPages, pagesRead });
+const links: string[] = [];
+for (let page = 1; mostChars === 0 && page <= pdf.numPages; page++) {
+  const marks = await (await pdf.getPage(page)).getAnnotations();
+  links.push(...marks.flatMap(({ unsafeUrl }) => unsafeUrl ?? []));
+}
+parentPort?.postMessage({ text: text.trim().slice(0, mostChars + 1), pages: pdf.numPages, pagesRead, links });
