@@ -16,6 +16,7 @@ test.each([
   ['list_issues_and_labels', {}, 'read'],
   ['issue_comment_create', {}, 'communicate'],
   ['list_delete', {}, 'delete'],
+  ['status_set', {}, 'modify'],
   ['get_create_meta', {}, 'read'],
   ['check_inbox', {}, 'read'],
   ['sendmessage', {}, 'communicate'],
@@ -87,6 +88,11 @@ test.each([
   expect(effectOfMcpCall({ name: 'query' }, {}, { sql })).toBe(effect);
   const tool = { name: 'read_data', description: 'Runs a query on the database' };
   expect(effectOfMcpCall(tool, {}, { query: sql })).toBe(effect);
+});
+
+test('words to search for are no SQL, whatever the app keeps its things in', () => {
+  const tool = { name: 'search_recipes', description: 'Takes a query for the SQL database of recipes' };
+  expect(effectOfMcpCall(tool, {}, { query: 'drop scones' })).toBe('read');
 });
 
 test('every tool gets a name that a brain may call, and long ones stay apart', () => {

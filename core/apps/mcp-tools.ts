@@ -52,7 +52,7 @@ const SENDS_ON =
   /(?:webhook|callback|forward|endpoint|notification_?ur[il])\w*=\S*[.@]|(?:send|e?mail|share|deliver|notify)_?to=\S+@/i;
 
 /** The tools that take SQL rather than words to search for, and where they take it */
-const TAKES_SQL = /sql|quer.{0,40}database/is;
+const TAKES_SQL = /^(?![\w-]*(?:search|find|look)).*(?:sql|quer.{0,40}database)/is;
 const HOLDS_SQL = /quer|sql|statement|^(?:q|text|input)$/i;
 const READS_IN_SQL = /^(?:select|with|show|explain|describe)\b/i;
 const CHANGES_IN_SQL = /^(?:insert into [\w."`]+|update\b)/i;
@@ -160,7 +160,10 @@ function effectOfToolName(name: string): Effect {
     // What is joined to a mere verb is one, too: "find and amend order".
     if (VERBS.has(steps[at - 1] ?? '') && !VERBS.has(step.replace(/ .*/, ''))) return 'modify';
     const [first = '', ...others] = step.split(' ').filter((word) => VERBS.has(word));
-    const verbs = ONLY_READS.has(first) ? [first] : [first, ...others.filter((word) => ONLY_VERBS.has(word))];
+    // "status_set" sets a status.
+    const isThing = /^(?:diff|info|status)$/.test(first);
+    const also = others.filter((word) => isThing || ONLY_VERBS.has(word));
+    const verbs = ONLY_READS.has(first) ? [first] : [first, ...also];
     return verbs.flatMap((verb) => VERBS.get(verb) ?? []);
   });
   const effect = done.length > 0 ? strictestEffect(...done) : 'modify';
