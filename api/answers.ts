@@ -232,6 +232,7 @@ export interface Answers {
   'GET /api/vorls/:id/accounts/:handoffId/live': Response;
   'POST /api/vorls/:id/accounts/:handoffId/input': null;
   'POST /api/vorls/:id/accounts/:handoffId/done': Done;
+  'POST /api/vorls/:id/accounts/:handoffId/close': Done;
   'DELETE /api/vorls/:id/accounts/:site': SignedOut;
   'DELETE /api/vorls/:id/accounts': SignedOut;
   'GET /api/slack': SlackView;

@@ -75,6 +75,11 @@ export function signInRoutes({ app, runtime, vorlOf }: RouteContext): void {
     return c.json({ ok: true });
   });
 
+  app.post('/api/vorls/:id/accounts/:handoffId/close', async (c) => {
+    await websiteAccounts.close(vorlOf(c).id, c.req.param('handoffId'));
+    return c.json({ ok: true });
+  });
+
   app.delete('/api/vorls/:id/accounts/:site', async (c) => {
     const vorl = vorlOf(c);
     const site = c.req.param('site').toLowerCase();

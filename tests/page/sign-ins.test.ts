@@ -141,7 +141,9 @@ describe.skipIf(!chromiumPath)('signing a vorl in to a website', { timeout: 240_
     await page.getByTitle(`${site.url}/pasted`, { exact: true }).waitFor();
     await page.mouse.wheel(0, 300);
     await page.getByTitle(`${site.url}/scrolled`).waitFor();
-    await page.getByRole('button', { name: 'Done' }).click();
+    // Whoever only looked at a page can close it without saying that they signed in.
+    await page.getByRole('button', { name: 'Not now' }).click();
+    await page.getByRole('button', { name: 'Open it again' }).waitFor();
   });
 
   test('a login saved in the settings is used unseen, once the owner allows it', async () => {

@@ -15,6 +15,8 @@ export const signInsApi = {
     request('POST /api/vorls/:id/accounts/:handoffId/input', { id: vorlId, handoffId }, { events }),
   done: (vorlId: string, handoffId: string) =>
     request('POST /api/vorls/:id/accounts/:handoffId/done', { id: vorlId, handoffId }),
+  close: (vorlId: string, handoffId: string) =>
+    request('POST /api/vorls/:id/accounts/:handoffId/close', { id: vorlId, handoffId }),
   signOut: (vorlId: string, site: string) =>
     request('DELETE /api/vorls/:id/accounts/:site', { id: vorlId, site }),
   signOutAll: (vorlId: string) => request('DELETE /api/vorls/:id/accounts', { id: vorlId }),

@@ -170,6 +170,11 @@ export class WebsiteAccounts implements Service {
     await this.#window(vorlId, windowId).end('done');
   }
 
+  /** Closes the window of an owner who doesn't want to sign in. */
+  async close(vorlId: string, windowId: string): Promise<void> {
+    await this.#window(vorlId, windowId).end('closed');
+  }
+
   async signOut(vorlId: string, site: string): Promise<SignedOut> {
     const name = this.#nameOf(vorlId);
     const noted = this.#sites.of(vorlId).find((entry) => entry.site === site);

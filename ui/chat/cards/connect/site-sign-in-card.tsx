@@ -132,21 +132,33 @@ function OpenWindow({ vorl, warning, handoffId, onEnded }: OpenWindowProps) {
   const { busy, send } = useCardRequest();
   return (
     <>
-      <p>Sign in on the page below. {vorl.name} never sees what you type. Press Done when you're finished.</p>
+      <p>
+        Sign in on the page below. {vorl.name} never sees what you type. Press Done once you're signed in.
+      </p>
       {warning && <p>{warning}</p>}
       <div className="sign-in-window">
         <Suspense fallback={<Loading />}>
           <LiveBrowser vorlId={vorl.id} handoffId={handoffId} name={vorl.name} onEnded={onEnded} />
         </Suspense>
       </div>
-      <button
-        type="button"
-        className="button is-main"
-        disabled={busy}
-        onClick={() => send(signInsApi.done(vorl.id, handoffId))}
-      >
-        Done
-      </button>
+      <div className="card-choices">
+        <button
+          type="button"
+          className="button"
+          disabled={busy}
+          onClick={() => send(signInsApi.close(vorl.id, handoffId))}
+        >
+          Not now
+        </button>
+        <button
+          type="button"
+          className="button is-main"
+          disabled={busy}
+          onClick={() => send(signInsApi.done(vorl.id, handoffId))}
+        >
+          Done
+        </button>
+      </div>
     </>
   );
 }
