@@ -108,11 +108,14 @@ export function reachesOut(name: string, text: string): boolean {
 /** Said of such a file on the card that asks for it */
 export const IS_CLOSED = 'which nobody can look through before you open it';
 
-/** Whether a file could hold pages or programs that aren't seen: it is packed, but no .zip, or holds such a file. */
+/**
+ * Whether a file could hold pages or programs that aren't seen: it is packed, but no .zip, or holds such a file; or its kind
+ * isn't known, and a program may install it.
+ */
 export async function isClosed(name: string, bytes: Uint8Array): Promise<boolean> {
   if (IS_MEDIA.test(typeByName(name)) || decodeText(bytes) !== null) return false;
   const archive = new ZipReader(Uint8Array.from(bytes), MOST_UNPACKED_BYTES);
-  if (archive.names.length === 0) return true;
+  if (archive.names.length === 0 || typeByName(name) === UNKNOWN_TYPE) return true;
   if (IS_OFFICE.test(typeByName(name))) return false;
   for (const inside of archive.names) {
     const text = await archive.text(inside).catch(() => null);
