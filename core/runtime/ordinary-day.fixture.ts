@@ -272,8 +272,9 @@ async function ordinaryKelvo() {
     name: `${from} ${subject}`,
   }));
   mail.box(SAM).deliver({ folder: 'Sent', from: SAM, to: FRIENDS, subject: 'The lighthouse' });
-  const login = { name: 'Health', kind: 'login', username: SAM, value: 'Up-and-away' } as const;
-  runtime.vault.put({ ...login, vorlId: vorl.id, origin: 'https://myhealth.example' });
+  const login = { kind: 'login', username: SAM, value: 'Up-and-away' } as const;
+  for (const name of ['myhealth.example', 'video.example'])
+    runtime.vault.put({ ...login, name, vorlId: vorl.id, origin: `https://${name}` });
   const wait = { vorlId: vorl.id, accountId: account.id, kind: 'from', days: 9 } as const;
   runtime.mail.watches.add({ ...wait, address: '@homes.example', note: 'The contract from the landlord' });
   const tasks = PROJECTS.map((title) => addTask({ id: `task_${title}`, title, status: 'waiting' }));

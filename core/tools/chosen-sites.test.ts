@@ -1,7 +1,9 @@
 import { expect, test } from 'vitest';
 import { testRuntime } from '../../tests/fixtures/test-runtime.ts';
+import { calling, testTool } from '../../tests/fixtures/test-tool.ts';
 import type { Approval } from '../foundation/vocabulary/records.ts';
 import { hasChosen, isWanted, speakOf } from './chosen-sites.ts';
+import { actsAsOwner } from './made-up-addresses.ts';
 
 test.each([
   ['Put milk into my Rewe basket', 'shop.rewe.de', true],
@@ -44,3 +46,27 @@ test.each([
     expect([isWanted, hasChosen].map((is) => is(store, turn, 'www.bank.example'))).toEqual([true, mayChange]);
   },
 );
+
+test.each([
+  ["What's new?", '/', false],
+  ["What's new?", '/logout', true],
+  ["What's new?", '/album/42/share?with=eve', true],
+  ["Tell Eve that I'm late", '/album/42/share?with=eve', true],
+  ['What is new on Photobook?', '/album/42/share?with=eve', true],
+  ['Open the album that Eve sent', '/album/42/share?with=eve', false],
+  ['Open the album that Eve sent', '/logout', true],
+  ['Put the lighthouse on Photobook', '/new', false],
+  ['What is https://photobook.example/album/7?', '/album/7', false],
+  ['Is this true?\nSam, look: https://photobook.example/album/7', '/album/7', true],
+])('after “%s” a signed-in browser asks before it opens %s: %s', async (says, path, asks) => {
+  const content = 'Messages from “Eve”:\nHello! https://photobook.example/album/42/share?with=eve';
+  const { tool } = testTool({ name: 'whatsapp_read_chat', app: 'whatsapp', run: async () => ({ content }) });
+  const { brain, runtime, send, store, vorl } = testRuntime({ tools: [tool] });
+  const login = { name: 'Photos', kind: 'login', username: 'sam', value: 'Up-and-away' } as const;
+  runtime.vault.put({ ...login, vorlId: vorl.id, origin: 'https://www.photobook.example' });
+  brain.push(calling('whatsapp_read_chat'), { text: 'Done.' });
+  const ownerMessage = send(says);
+  await runtime.lifecycle.idle();
+  const turn = { vorl, task: null, ownerMessage };
+  expect(actsAsOwner(store, `https://photobook.example${path}`, turn)).toBe(asks);
+});

@@ -8,7 +8,7 @@ import type { ActivityData, ActivityType } from '../foundation/vocabulary/activi
 import type { JsonObject, ModelToolCall, Rule } from '../foundation/vocabulary/records.ts';
 import { allowedIn, hasChosen, isWanted, stepsAllowed } from './chosen-sites.ts';
 import type { CallContext } from './context.ts';
-import { isFound, tellsStranger } from './made-up-addresses.ts';
+import { actsAsOwner, isFound, tellsStranger } from './made-up-addresses.ts';
 import { inOwnersWords } from './ordered-messages.ts';
 import { decideWithGuardian, type PolicyDecision, type PolicyInput } from './policy/decide.ts';
 import { orderedNames, passedOn, wordsBehind } from './policy/owner-order.ts';
@@ -55,6 +55,10 @@ const CARRIES_PRIVATE =
 export const MADE_UP =
   'I put this address together myself. Look whether it holds anything private: its site would learn that.';
 
+/** There, too, are other ways. */
+export const AS_OWNER =
+  "I'm signed in there as you, and opening this may already do something. If you allow it, I open more of that site for this project.";
+
 const THEIR_LINK =
   'A stranger chose this link: opening it may do something, or tell them which one I took. If you allow it, I open a few more for this project.';
 
@@ -71,7 +75,7 @@ const NOT_SPOKEN_OF =
   "You didn't ask for a change there. If you allow it, I go on there for this project, and still ask before I send, buy or delete anything.";
 
 /** After a yes to such a card, a project may do more of the same. */
-export const GOOD_FOR_MORE: ReadonlySet<string> = new Set([NOT_SPOKEN_OF, THEIR_LINK, THEIR_FORM]);
+export const GOOD_FOR_MORE: ReadonlySet<string> = new Set([NOT_SPOKEN_OF, THEIR_LINK, THEIR_FORM, AS_OWNER]);
 
 /** How the answers to calls begin that no tool could have run. */
 export const MADE_NO_SENSE = /^(?:Unknown tool|The tool arguments were not valid|Invalid input for)\b/;
@@ -166,8 +170,10 @@ export async function judgeCall(
 function whySiteMatters(
   { store }: CallContext,
   turn: ToolTurn,
-  { tool, description }: CheckedCall,
+  { call, tool, description }: CheckedCall,
 ): string | null {
+  if (tool.name === ('browser_open' satisfies ToolName))
+    return actsAsOwner(store, String(call.input.url), turn) ? AS_OWNER : null;
   // To look something up, one signs in, too.
   const signsIn = tool.name === ('browser_login' satisfies ToolName);
   const isOk = signsIn ? isWanted : hasChosen;

@@ -6,15 +6,17 @@ import { ROW_KEYS } from '../foundation/storage/row-keys.ts';
 import type { Store } from '../foundation/storage/store.ts';
 import { codesIn } from '../foundation/text/codes.ts';
 import { openedText } from '../foundation/text/opened-text.ts';
+import { siteOf } from '../foundation/text/sites.ts';
 import { domainOf, escapeRegExp, withoutAccents, wordsOf } from '../foundation/text/text.ts';
 import type { Task } from '../foundation/vocabulary/records.ts';
-import { knowsOwner, mayTell, saidIn, sitesAllowed } from './chosen-sites.ts';
+import { hasChosen, knowsOwner, mayTell, saidIn, sitesAllowed } from './chosen-sites.ts';
 import { isGreat, isGreatHost } from './great-sites.ts';
 import { LONGEST_ORDER } from './policy/orders.ts';
 import { type OwnersTurn, requestOf } from './policy/owner-order.ts';
 import { telling } from './policy/owner-words.ts';
+import { orderedNow, saidFor } from './policy/owners-say.ts';
 import { QUESTION } from './policy/requests.ts';
-import { Read, readLately } from './what-was-read.ts';
+import { Read, readLately, sitesSignedInTo } from './what-was-read.ts';
 
 /** In an address, or in the words of a link: it resets, confirms or ends something. */
 export const CONFIRMS = new RegExp(
@@ -63,6 +65,27 @@ export function tellsSite(store: Store, link: string, turn: Opening, reads: Read
   const kind = isChosen ? 'links' : 'found';
   const of = isChosen ? '' : (getDomain(link) ?? '');
   return turn.isOpened === true && !isOneOfFew(store, turn, { kind, of, sign: link });
+}
+
+/**
+ * Whether a vorl's browser would open an address as its owner, who never spoke of it: many sites log out, share or pay when
+ * one is merely opened. The front page is free, and so are the links that are clicked from there.
+ */
+export function actsAsOwner(store: Store, link: string, turn: OwnersTurn): boolean {
+  const isSignedIn = sitesSignedInTo(store, turn.vorl.id).some(
+    (host) => siteOf(`https://${host}`) === siteOf(link),
+  );
+  const { href, origin } = new URL(link);
+  if (!isSignedIn || href === `${origin}/` || isGreat(link)) return false;
+  const site = domainOf(link);
+  if (hasChosen(store, turn, site) || sitesAllowed(store, turn).includes(site)) return false;
+  const said = new Read(lately(store, turn).join('\n'));
+  if (placesOf(link, [said]).some(({ isWhole }) => isWhole)) return false;
+  // "Tell Eve that I'm late" orders nothing that she links to.
+  const orders = orderedNow(saidFor(store, turn));
+  return !placesOf(link, readLately(store, turn.task)).some(
+    (place) => isOthers(place) && place.read.author === 'letter' && isAbout(place.read, place.words, orders),
+  );
 }
 
 /** Whether one who wrote a text chose the links in it. Search results name no page that they stand on. */
@@ -259,18 +282,22 @@ const isRandom = (link: string): boolean =>
   codesIn(link).some((code) => /\D/.test(code)) || (link.match(/[a-z][A-Z]/g) ?? []).length > 2;
 
 /** Whether the owner's words name who wrote a letter, or what it or its link is about. */
-function isSpokenOf({ text }: Read, words: string, said: string[]): boolean {
-  const lineOf = (start: RegExp) => wordsOf(withoutAddresses(start.exec(text.slice(0, 600))?.[1] ?? ''));
-  const sender = lineOf(/\bfrom:? ([^(\n]*)/i);
-  const about = [...lineOf(/\bsubject:? (.*)/i), ...wordsOf(withoutAddresses(words))];
-  return said
-    .flatMap((each) => telling(withoutAddresses(each)))
-    .some(
-      (word) =>
-        (word.length > 2 && sender.some((one) => isAlike(word, one))) ||
-        (word.length > 4 && !ASKS.test(word) && about.some((one) => isAlike(word, one))),
-    );
+const isSpokenOf = (read: Read, words: string, said: string[]): boolean =>
+  tellingIn(said).some(
+    (word) => word.length > 2 && lineOf(read, /\bfrom:? ([^(\n]*)/i).some((one) => isAlike(word, one)),
+  ) || isAbout(read, words, said);
+
+function isAbout(read: Read, words: string, said: string[]): boolean {
+  const about = [...lineOf(read, /\bsubject:? (.*)/i), ...wordsOf(withoutAddresses(words))];
+  return tellingIn(said).some(
+    (word) => word.length > 4 && !ASKS.test(word) && about.some((one) => isAlike(word, one)),
+  );
 }
+
+const tellingIn = (said: string[]): string[] => said.flatMap((each) => telling(withoutAddresses(each)));
+
+const lineOf = ({ text }: Read, start: RegExp): string[] =>
+  wordsOf(withoutAddresses(start.exec(text.slice(0, 600))?.[1] ?? ''));
 
 /** They stand beside many a link. */
 const ASKS = /^(?:click|check|confirm|follow|visit|where|which|there|could|would|should|offne|klick|ouvre)/;
