@@ -132,7 +132,12 @@ describe.skipIf(!chromiumPath)('signing a vorl in to a website', { timeout: 240_
         toolCalls: [{ name: 'connect_account', input: { service: 'website', url: site.url } }],
       };
     });
-    await wish(pip);
+    const lookedForWindow = page.waitForResponse((response) => response.url().endsWith('/accounts'));
+    await wish(pip, 'it is on its way');
+    // Its owner didn't name the site.
+    await lookedForWindow;
+    await page.getByText('sign in only if this is exactly the address you know').waitFor();
+    await page.getByRole('button', { name: 'Open the window' }).click();
     await page.getByTitle(site.url, { exact: true }).waitFor();
 
     await clickInWindow(page, 50);

@@ -74,7 +74,7 @@ async function connectWebsite(context: ToolContext<RuntimeServices>, url?: strin
   postCard(context, CONNECT_TEXTS.signIn(where), { ...account, warning: place.warning });
   const again = signedIn ? ' (they already seemed to be signed in there: this is for signing in again)' : '';
   return {
-    content: `The sign-in card for ${host} is in the chat now, with your browser open on the page. Tell them in one short sentence to sign in there. You'll never see what they type${again}. When they're done the card says so, and your projects' browser has the session.`,
+    content: `The sign-in card for ${host} is in the chat now, with a window for that page. Tell them in one short sentence to sign in there. You'll never see what they type${again}. When they're done the card says so, and your projects' browser has the session.`,
   };
 }
 

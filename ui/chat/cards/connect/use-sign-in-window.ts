@@ -9,7 +9,7 @@ import { errorText } from '../../../kit/actions/refusal.ts';
 import { toast } from '../../../kit/actions/toast.tsx';
 import { isPhone } from '../../../kit/device/platform.ts';
 
-/** So long after it was posted, a card opens its window unasked. */
+/** So long after it was posted, a card without a warning opens its window unasked. */
 const FRESH_MS = 2 * 60_000;
 
 export type ConnectData = ReturnType<typeof readConnectData>;
@@ -69,7 +69,8 @@ export function useSignInWindow({ id, vorlId, data, createdAt }: Message<'connec
 
   const appear = useEffectEvent(async () => {
     if (card.isConnected || !card.url || isPhone() || (await join(card.site))) return;
-    if (Date.now() - Date.parse(createdAt) < FRESH_MS) await open();
+    // Where there is something to warn of, the owner reads that first.
+    if (!card.warning && Date.now() - Date.parse(createdAt) < FRESH_MS) await open();
   });
   useEffect(() => void appear(), []);
 
