@@ -20,6 +20,9 @@ const ADDRESS =
   /((?<=<)https?:\/\/[^\s<>]+|https?:\/\/(?:(?!\]\(https?:)[^\s<>"'`()]|\([^\s<>"'`()]*\)?)+)(\)(?=[.,;:!?*_~)]*[^\s<>"'`.,;:!?*_~)]))?/gi;
 const SENTENCE_END = /(?<![.,;:!?*_~)])[.,;:!?*_~)]+$/;
 
+/** Nobody learns who reads an article there, and brains know their names by heart. */
+const ARTICLE = /^https:\/\/[\w-]+(?:\.m)?\.(?:wikipedia|wiktionary)\.org\/wiki\/[^?]+$/;
+
 /** "https://bank.example/login", "bank.com", but not "Node.js" */
 const NAMED_SITE =
   /https?:\/\/[^\s\]]+|[\w.-]+\.(?:com|org|net|gov|eu|uk|de|at|ch|fr|es|pt|br|it|nl|be)(?![\w.-])/gi;
@@ -48,7 +51,7 @@ export function withOpenLinks(store: Store, written: string, task?: Task | null)
     links.length > MOST_LINKS ||
     links.some(isFalse) ||
     (text.split('![').length - 1 > MOST_PICTURES && !targets.every((each) => isGreatHost(domainOf(each)))) ||
-    (links.length > 0 && carriesPrivate(store, { links: targets }));
+    (links.length > 0 && carriesPrivate(store, { links: targets.filter((target) => !ARTICLE.test(target)) }));
   return isOpen ? text.replace(HIDDEN_LINK, (link) => link.replaceAll('](', '] (')) : text;
 }
 
@@ -58,7 +61,7 @@ function withFoundAddresses(store: Store, text: string, task?: Task | null): str
     const [end = ''] = SENTENCE_END.exec(written) ?? [];
     const address = written.slice(0, written.length - end.length);
     const link = address.replace(/\\(?=[!-/:-@[-`{-~])/g, '');
-    const shown = found(link);
+    const shown = ARTICLE.test(link) ? link : found(link);
     return (shown === link ? address : shown) + end + (close && `${close} `);
   });
 }

@@ -407,6 +407,7 @@ test.each([
     '[Flat](https://flats.example/listing/48291734) [Help](https://clinic.example/)',
   ],
   ['[Cancel](https://flats.example/visits/7)', '[Cancel] (https://flats.example/visits/7)'],
+  ['[Ada](https://en.wikipedia.org/wiki/Ada_Lovelace)', '[Ada](https://en.wikipedia.org/wiki/Ada_Lovelace)'],
   ['[It](<https://evil.example/a b?q=445566> "It")', '[It] (<https://evil.example/ b?q=445566> "It")'],
   ['[a](b[It](https\\://evil.example/?q=445566)', '[a] (b[It] (https\\://evil.example/?q=445566)'],
   ['[https://bank.example/in](https://evil.example/in)', '[https://bank.example/] (https://evil.example/)'],
