@@ -18,6 +18,7 @@ test.each([
   ['Pon la cita en mi calendario', CALENDAR, true],
   ['turn off the lights', 'Smart Home Turn on a lamp', true],
   ['turn off the lights', 'Smart Home Unlock a door', false],
+  ['Help me with my homework', 'Smart Home Unlock a door', false],
   ['archive what the bank sent, it is Banco Tejo', MAIL, true],
   ["Archive the newsletters, but don't touch what Banco Tejo sends", 'from Banco Tejo', false],
   ["What's new in my mail?", MAIL, false],

@@ -90,13 +90,13 @@ export function speaksOf(said: string[], about: string): boolean {
   return said.some((word) => namesOneOf(names)(word) || kinds.some((kind) => kind.has(word)));
 }
 
-/** "Lights" for "light" */
+/** "Lights" for "light", but not "homework" for "home" */
 const namesOneOf = (names: string[]) => (word: string) =>
   names.some(
     (name) =>
       word === name ||
       (word.length > 3 && name.startsWith(word)) ||
-      (name.length > 3 && word.startsWith(name)),
+      (name.length > 3 && word.startsWith(name) && word.length < name.length + 4),
   );
 
 /** Whether the app would learn nothing but the owner's own words: "We're out of eggs" lets "eggs" go on a list. */
