@@ -1,7 +1,6 @@
 // Signs that no screen shows can hold a whole letter. A stranger may have told a brain to write them: behind a name in a form,
 // say, where neither its owner nor any check would see them.
 
-import { isRecord } from '../foundation/text/json.ts';
 import type { TurnResult } from './model.ts';
 
 const HIDDEN = new RegExp(
@@ -18,24 +17,13 @@ const HIDDEN = new RegExp(
 
 /** What a brain answered, without signs that hide something. */
 export function withoutHiddenSigns(result: TurnResult): TurnResult {
-  const seen = (value: unknown): unknown => {
-    if (typeof value === 'string') return value.replace(HIDDEN, '');
-    if (Array.isArray(value)) return value.map(seen);
-    return isRecord(value)
-      ? Object.fromEntries(Object.entries(value).map(([name, each]) => [seen(name), seen(each)]))
-      : value;
-  };
   const { text, toolCalls, message } = result;
-  const clean = seen({ text, toolCalls, said: message.text }) as Pick<TurnResult, 'text' | 'toolCalls'> & {
-    said: string;
-  };
-  if (JSON.stringify(clean) === JSON.stringify({ text, toolCalls, said: message.text })) return result;
+  const written = JSON.stringify({ text, toolCalls, said: message.text });
+  const seen = written.replace(HIDDEN, '');
+  if (seen === written) return result;
+
+  const { said, ...clean }: Pick<TurnResult, 'text' | 'toolCalls'> & { said: string } = JSON.parse(seen);
   // The provider's own form of the reply would bring them back.
   const { native: _, ...rest } = message;
-  return {
-    ...result,
-    text: clean.text,
-    toolCalls: clean.toolCalls,
-    message: { ...rest, text: clean.said, toolCalls: clean.toolCalls },
-  };
+  return { ...result, ...clean, message: { ...rest, text: said, toolCalls: clean.toolCalls } };
 }

@@ -100,7 +100,7 @@ const namesOneOf = (names: string[]) => (word: string) =>
   );
 
 /** Whether the app would learn nothing but the owner's own words: "We're out of eggs" lets "eggs" go on a list. */
-export function holdsOnly(said: string[], fields: [string, unknown][]): boolean {
+function holdsOnly(said: string[], fields: [string, unknown][]): boolean {
   const words = thingsIn(JSON.stringify(fields.map(([, value]) => value))).filter((word) => !/\d/.test(word));
   return words.length > 0 && words.every((word) => said.includes(word));
 }
