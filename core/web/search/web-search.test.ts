@@ -40,6 +40,17 @@ test('results lead to the pages themselves, without advertisements', async () =>
   expect(ask.mock.calls[0]?.[0]).toMatch(/\?q=rain\+%26\+wind&kl=za-en$/);
 });
 
+test.each(['!eves my code', 'my code eves!', '! my code', '\\my code', '！eves my code'])(
+  'no engine sends the words of %j on to a site',
+  async (query) => {
+    const ask = vi.fn(async (_address: string) => answer(''));
+    await search(ask).search(query, 5);
+    expect(ask).toHaveBeenCalledTimes(2);
+    for (const [address] of ask.mock.calls)
+      expect(new URL(address).searchParams.get('q')).toMatch(/^[a-z ]*my code[a-z ]*$/);
+  },
+);
+
 test('the next engine is asked when one fails, refuses or finds nothing', async () => {
   const answers = [answer('{"error":', 200), answer('<p>Are you human?', 202), answer(BING)];
   const engines = search(async () => answers.shift() ?? answer('', 500), { braveKey: 'key' });

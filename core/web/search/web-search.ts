@@ -40,6 +40,9 @@ const BRAVE_COUNTRIES = new Set(
   ),
 );
 
+/** "!shop rain" would send the words on to that shop, and "\rain" to the first result. */
+const SENDING_ON = /[!！\\]/g;
+
 /** Asks one search engine after another until one finds something. */
 export class WebSearch {
   readonly #options: WebSearchOptions;
@@ -57,11 +60,12 @@ export class WebSearch {
   }
 
   async search(
-    query: string,
+    words: string,
     count: number,
     signal?: AbortSignal,
     region: SearchRegion = {},
   ): Promise<{ results: SearchResult[]; engine: string }> {
+    const query = words.replace(SENDING_ON, ' ');
     let foundNothing: string | null = null;
     for (const engine of this.#engines) {
       const results = await this.#ask(engine, { query, count, ...region }, signal);
