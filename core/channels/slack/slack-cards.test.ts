@@ -57,6 +57,8 @@ test.each<[Message['kind'], JsonObject, string[]]>([
   ['flag', { items: [flagged], waiting: 2 }, ['flag_reply', 'flag_skip']],
   ['flag', { items: [{ ...flagged, decision: 'replied' }] }, []],
   ['flag', { items: [flagged, flagged] }, []],
+  ['mail', { body: LONG }, []],
+  ['notice', {}, []],
 ])('Slack takes the %s of case %#, however long, and it mentions nobody', (kind, data, buttons) => {
   const message = card(kind, data, LONG);
   const blocks = JSON.stringify(message?.blocks);

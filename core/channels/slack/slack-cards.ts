@@ -49,6 +49,8 @@ const CARDS: { [Kind in MessageKind]?: (card: Card<Kind>, vorlName: string) => D
   result,
   suggestion,
   flag,
+  mail,
+  notice: ({ text }) => ({ text, blocks: [context(text)] }),
 };
 
 /** Null for the kinds of message that stay in the chat. */
@@ -169,6 +171,10 @@ function flagEnd({ itemId: id, decision }: FlagCardEntry): JsonObject {
     button('Reply', 'kelvo_flag_reply', { id }, 'primary'),
     button('Not important', 'kelvo_flag_skip', { id }),
   ]);
+}
+
+function mail({ text, data }: Card<'mail'>): Draft {
+  return { text, blocks: [context(`${text}\n${textsOf(data, 'body').body}`)] };
 }
 
 /** Empty where the card has no such text. */

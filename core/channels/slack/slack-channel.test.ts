@@ -148,7 +148,9 @@ test('in a thread, where others read along, the vorl knows only the thread, and 
     '343 m/s',
     inPrivate,
     inPrivate,
+    expect.stringMatching(/^Alarm set: Call Bo/),
   ]);
+  expect(slack.posts.at(-1)?.channel).toBe('DUSAM');
 });
 
 test('a message with files is answered, and told what of it cannot be read', async () => {
@@ -202,6 +204,20 @@ test("a flagged message's buttons decide on it, and its post then says so", asyn
     await channel.flush();
     expect([buttonsOf(flag), JSON.stringify(flag)]).toEqual([[], expect.stringContaining(end)]);
   }
+});
+
+test('the owner reads in Slack, too, what the vorl did unasked, in one line that grows', async () => {
+  const { slack, channel, brain, send, runtime } = await inSlack();
+  const notes = ['Eve is a friend', 'Bo likes tea'];
+  const calls = notes.map((content) => ({ name: 'remember', input: { kind: 'fact', content } }));
+  brain.push({ toolCalls: calls }, { text: 'Hi!' });
+  send('Hello', { channel: 'slack:DUSAM' });
+  await runtime.lifecycle.idle();
+  await channel.flush();
+  expect(slack.posts).toMatchObject([
+    { channel: 'DUSAM', text: 'Noted: Eve is a friend · Bo likes tea' },
+    { channel: 'DUSAM', text: 'Hi!' },
+  ]);
 });
 
 test('no card is posted when notifications are off or it came from another device; one that stands still follows', async () => {
