@@ -1,6 +1,6 @@
 import { z } from 'zod';
 import { redact } from '../foundation/text/sensitive-data.ts';
-import { UNSEEN } from '../foundation/text/text.ts';
+import { hasUnseen } from '../foundation/text/unseen.ts';
 import { defineTool, failed, SUMMARY_ROOM, type Tool } from '../tools/tool.ts';
 import { draftsFromConfig } from './manifests.ts';
 import type { PluginManager } from './plugin-manager.ts';
@@ -36,7 +36,7 @@ export function installTool(plugins: PluginManager, secretsOf: (vorlId: string) 
       const shown = `${summary}\n${details}`;
       if (shown.length > SUMMARY_ROOM)
         throw new Error('That is too long for the owner to check. Give a shorter command.');
-      if (UNSEEN.test(shown))
+      if (hasUnseen(shown))
         throw new Error("That holds characters that the owner couldn't see. Write it in plain letters.");
       if (redact(shown, secretsOf(vorl.id)) !== shown)
         throw new Error(`That seems to hold a key, which belongs in env or headers. ${KEY_ADVICE}`);

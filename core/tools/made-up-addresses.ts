@@ -8,6 +8,7 @@ import { codesIn } from '../foundation/text/codes.ts';
 import { openedText } from '../foundation/text/opened-text.ts';
 import { siteOf } from '../foundation/text/sites.ts';
 import { domainOf, escapeRegExp, withoutAccents, wordsOf } from '../foundation/text/text.ts';
+import { withoutUnseen } from '../foundation/text/unseen.ts';
 import type { Task } from '../foundation/vocabulary/records.ts';
 import { hasChosen, knowsOwner, mayTell, saidIn, sitesAllowed } from './chosen-sites.ts';
 import { isGreat, isGreatHost } from './great-sites.ts';
@@ -344,9 +345,8 @@ const BEFORE_SITE = new RegExp(
 
 /** Where a link leads, also past a site that only sends on to another. */
 export const sitesOf = (link: string): string[] =>
-  openedText(link)
-    // Browsers leave out what is invisible.
-    .replace(/(?!\s)[\p{C}\p{DI}]/gu, '')
+  // Browsers leave out what is invisible.
+  withoutUnseen(openedText(link))
     .split(BEFORE_SITE)
     .slice(1)
     .map((address) => domainOf(`https://${address.replace(/\s.*/s, '')}`))

@@ -2,11 +2,11 @@
 
 import { redact } from '../../foundation/text/sensitive-data.ts';
 import { collapseSpaces, firstChars, truncate } from '../../foundation/text/text.ts';
+import { withoutUnseen } from '../../foundation/text/unseen.ts';
 
 /** No pattern runs over more than this. */
 const LONGEST_READ = 2000;
 
-const INVISIBLE = /[\u00ad\u061c\u200b\u200e\u200f\u202a-\u202e\u2060\u2066-\u2069\ufeff]/g;
 const WEB_ADDRESS = /\b(?:https?:\/\/|www\.)[^\s<>"')\]]*/gi;
 const CODE_AFTER_ITS_NAME = /\b(?:code|otp|pin|passcode|token)\b\D{0,24}?\b\d{4,10}\b/gi;
 const CODE_BEFORE_ITS_NAME = /\b\d{4,10}(?=\s+(?:is|as)\s+your\b[^.]{0,30}?\b(?:code|pin|otp|passcode)\b)/gi;
@@ -28,9 +28,7 @@ export function foldText(text: string): string {
 
 /** One line without what is invisible, and without secrets, links and one-time codes. */
 function cleanInboxText(value: unknown): string {
-  const visible = startOf(value)
-    .replace(/\p{Cc}/gu, ' ')
-    .replace(INVISIBLE, '');
+  const visible = withoutUnseen(startOf(value).replace(/\p{Cc}/gu, ' '));
   return collapseSpaces(
     redact(visible)
       .replace(WEB_ADDRESS, '[link]')

@@ -1,4 +1,5 @@
-import { clipLine, stripInvisible } from './plain-lines.ts';
+import { seenText } from '../../foundation/text/unseen.ts';
+import { clipLine } from './plain-lines.ts';
 
 export interface MailAddress {
   /** "" when none was given. */
@@ -85,7 +86,7 @@ export function cleanAddressList(list: { name?: string; address?: string }[]): M
 export function parseAddressList(input: string | string[]): AddressList {
   const addresses = new Map<string, MailAddress>();
   const invalid: string[] = [];
-  for (const entry of [input].flat().flatMap((text) => splitAddressList(stripInvisible(text)))) {
+  for (const entry of [input].flat().flatMap((text) => splitAddressList(seenText(text)))) {
     const { name, address } = parseEntry(entry);
     if (!isEmailAddress(address)) invalid.push(entry.slice(0, 80));
     else if (!addresses.has(address)) addresses.set(address, { name: cleanDisplayName(name), address });

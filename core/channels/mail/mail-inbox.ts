@@ -1,8 +1,8 @@
 import { collapseSpaces } from '../../foundation/text/text.ts';
+import { seenText } from '../../foundation/text/unseen.ts';
 import type { InboxItem, InboxSource, InboxSourceProvider } from '../inbox/inbox-types.ts';
 import type { MailAccount } from './mail-accounts.ts';
 import type { MailService } from './mail-service.ts';
-import { stripInvisible } from './plain-lines.ts';
 import { MailProblem, type NewHeader } from './transport.ts';
 
 const LONGEST_MESSAGE_ID = 180;
@@ -53,9 +53,9 @@ function mailInboxItem(sourceId: string, { ref, from, messageId, ...header }: Ne
   return {
     sourceId,
     itemId: hasId ? messageId : `${ref.folder}:${ref.uidValidity}:${ref.uid}`,
-    from: stripInvisible(from?.name || from?.address || 'Someone'),
+    from: seenText(from?.name || from?.address || 'Someone'),
     fromAddress: from?.address,
-    subject: collapseSpaces(stripInvisible(header.subject)),
+    subject: collapseSpaces(seenText(header.subject)),
     snippet: header.snippet,
     receivedAt: header.date ?? undefined,
     unread: !header.seen,

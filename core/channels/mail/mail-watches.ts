@@ -7,9 +7,10 @@ import type { SqlValue } from '../../foundation/storage/database.ts';
 import { ROW_KEYS } from '../../foundation/storage/row-keys.ts';
 import type { Store } from '../../foundation/storage/store.ts';
 import { collapseSpaces, firstChars } from '../../foundation/text/text.ts';
+import { seenText } from '../../foundation/text/unseen.ts';
 import type { HeardMail, MailCardWatch } from '../../foundation/vocabulary/cards/mail-card.ts';
 import { isAutomatedAddress, normalizeAddress } from './addresses.ts';
-import { clipLine, stripEmailTags, stripInvisible } from './plain-lines.ts';
+import { clipLine, stripEmailTags } from './plain-lines.ts';
 import { bareSubject } from './subjects.ts';
 import { mailId, type NewHeader } from './transport.ts';
 
@@ -293,7 +294,7 @@ function heardMail(
   return {
     from: from?.name || from?.address || 'Someone',
     fromAddress: from?.address ?? null,
-    subject: collapseSpaces(stripInvisible(subject)),
+    subject: collapseSpaces(seenText(subject)),
     snippet,
     date: date ?? now,
     // A person's answer can come by way of a mailing list.

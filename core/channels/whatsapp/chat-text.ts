@@ -1,40 +1,24 @@
 // All that is read off WhatsApp's page or typed into it passes through here.
 
 import { collapseSpaces, truncate, withoutAccents, wordsOf } from '../../foundation/text/text.ts';
+import { seenText } from '../../foundation/text/unseen.ts';
 
-const INVISIBLE = new RegExp(
-  String.raw`[\0-\x08\v\f\x0E-\x1F\x7F-\x9F\xAD\u034F\u061C\u115F\u1160\u17B4\u17B5\u180B-\u180F\u200B\u200C\u200E\u200F` +
-    String.raw`\u202A-\u202E\u2060-\u206F\u3164\uFE00-\uFE0E\uFEFF\uFFA0\uFFF9-\uFFFB\u{1BCA0}-\u{1BCA3}` +
-    String.raw`\u{1D173}-\u{1D17A}\u{E0000}-\u{E007F}\u{E0100}-\u{E01EF}]`,
-  'gu',
-);
-/** One that doesn't join two emoji. */
-const STRAY_JOINER = /(?<!\p{Extended_Pictographic}\uFE0F?)\u200D|\u200D(?!\p{Extended_Pictographic})/gu;
 const EMOJI = /\p{Extended_Pictographic}|\p{Emoji_Modifier}|\p{Regional_Indicator}|\uFE0F|\u200D/gu;
 const EMOTICON = /[:;=8xX][-']?[()DPpOo|/*3]|<3|\^_\^/g;
 const FENCE_TAG = /<\s*(?:\/\s*)?whatsapp[^>]*>/gi;
 
-export function stripInvisibleWhatsApp(text: string): string {
-  return text
-    .replace(/[\u2028\u2029]/g, '\n')
-    .replace(INVISIBLE, '')
-    .replace(STRAY_JOINER, '');
-}
-
 export function cleanLine(text: string, max = 200): string {
-  return truncate(collapseSpaces(stripInvisibleWhatsApp(text)), max);
+  return truncate(collapseSpaces(seenText(text)), max);
 }
 
 /** A message as it will be typed: a tab would leave the message box, and many empty lines hide the rest from who approves it. */
 export function cleanMessage(text: string): string {
-  return withLineFeeds(text)
+  return seenText(text)
     .replaceAll('\t', ' ')
-    .replace(/(?<![ \xA0])[ \xA0]+\n/g, '\n')
+    .replace(/(?<! ) +\n/g, '\n')
     .replace(/\n{4,}/g, '\n\n\n')
     .trim();
 }
-
-const withLineFeeds = (text: string) => stripInvisibleWhatsApp(text).replace(/\r\n?/g, '\n');
 
 /** A chat's name as it is compared; empty for no name. */
 export const normalName = (text: string): string => cleanLine(text, 500).normalize('NFC');
@@ -50,14 +34,15 @@ const sameBy = (reduce: (text: string) => string) => (a: string, b: string) => {
   return reduced !== '' && reduced === reduce(b);
 };
 
-export const sameName = sameBy(normalName);
+/** But for joiners, which some names only seem to lack. */
+export const sameName = sameBy((text) => normalName(text).replace(/\p{DI}/gu, ''));
 /** But for case, accents, emoji and punctuation. */
 export const sameLetters = sameBy(looseName);
 
 /** Whether the page shows what was typed, though it makes emoji of emoticons. */
 export function sameWords(a: string, b: string): boolean {
   const [one = '', other = ''] = [a, b].map((text) =>
-    collapseSpaces(stripInvisibleWhatsApp(text).normalize('NFC').replaceAll('\uFE0F', '')),
+    collapseSpaces(seenText(text).normalize('NFC').replaceAll('\uFE0F', '')),
   );
   if (!one || !other || bareWords(one) !== bareWords(other)) return false;
   // A message without words, such as a thumb, has to be the same one, or an emoticon's emoji.
@@ -80,4 +65,4 @@ export const quoted = (text: string, max = 500): string => JSON.stringify(defang
 
 /** On one line, with its line breaks spelled out. */
 export const quotedMessage = (text: string, max = 1500): string =>
-  JSON.stringify(defang(truncate(withLineFeeds(text).trim(), max)));
+  JSON.stringify(defang(truncate(seenText(text).trim(), max)));

@@ -69,9 +69,6 @@ export function wordsOf(text: string): string[] {
   return text.toLowerCase().match(/(?:\p{L}\p{M}*|\p{N})+/gu) ?? [];
 }
 
-/** They show nothing or turn a line around, so that a card would read otherwise than the command runs. */
-export const UNSEEN = /[^\P{Cc}\n\t]|\p{Default_Ignorable_Code_Point}/u;
-
 /** "Jose" for "José". The vowel signs of other scripts stay: without them, मीना and मोना would be one. */
 export function withoutAccents(text: string): string {
   return text.normalize('NFD').replace(/[\u0300-\u036F]/g, '');

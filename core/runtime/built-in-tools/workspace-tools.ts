@@ -2,7 +2,8 @@
 
 import { z } from 'zod';
 import { redact } from '../../foundation/text/sensitive-data.ts';
-import { fenced, UNSEEN } from '../../foundation/text/text.ts';
+import { fenced } from '../../foundation/text/text.ts';
+import { hasUnseen } from '../../foundation/text/unseen.ts';
 import { writeCommandLine } from '../../foundation/vocabulary/cards/command-line.ts';
 import { type CommandEffect, commandEffect } from '../../tools/policy/command-effects.ts';
 import { answered, SUMMARY_ROOM } from '../../tools/tool.ts';
@@ -129,7 +130,7 @@ export const fetchUrl = defineBuiltInTool({
 
 /** What a card leaves out, blanks as private or shows in another order could be the part that does the harm. */
 const isShownWhole = (summary: string): boolean =>
-  summary.length <= SUMMARY_ROOM && redact(summary) === summary && !UNSEEN.test(summary);
+  summary.length <= SUMMARY_ROOM && redact(summary) === summary && !hasUnseen(summary);
 
 function effectOn({ root, kind }: Computer, command: string): CommandEffect {
   return commandEffect(command, { root, sandboxed: kind !== 'local' });

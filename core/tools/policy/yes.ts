@@ -1,12 +1,12 @@
 // A yes of the owner's makes the vorl's question their own words. So it has to be a yes, to what they saw or heard.
 
+import { withoutUnseen } from '../../foundation/text/unseen.ts';
 import { sentencesOf, withoutCourtesies, withoutQuotes } from './requests.ts';
 import { SAYS_I, YES } from './routine-words.ts';
 
 /** It asks itself, or goes on in a script in which no courtesies are known. */
 const SAYS_MORE = /\?|(?=[^\0-\u1fff])\p{L}/u;
 
-const UNSEEN = /\p{Default_Ignorable_Code_Point}/gu;
 const LINK = /(?<!!)\[([^[\]]+)\]\(https?:\/\/[^\s()<>]+\)/g;
 const ADDRESS = /https?:\/\/\S*/g;
 /** Begins what the chat or a voice may leave out: code, a tag, a picture or an unusual link. */
@@ -29,7 +29,7 @@ export const agreedTo = (text: string, question: string): string => (isYes(text)
  * Nothing where the owner may have seen or heard another one.
  */
 export function askedIn(text: string): string {
-  const shown = text.replace(UNSEEN, '').replace(LINK, '$1').replace(ADDRESS, '_');
+  const shown = withoutUnseen(text).replace(LINK, '$1').replace(ADDRESS, '_');
   const own = withoutQuotes(shown);
   if (HIDES.test(shown) || !/\?[^\p{L}\p{N}_]*$/u.test(own)) return '';
   const sentences = sentencesOf(own);

@@ -2,7 +2,7 @@
 
 import { attributesOf, type OpenTag, tokenizeHtml } from '../../../foundation/text/html/html-tokens.ts';
 import { decodeEntities } from '../../../foundation/text/text.ts';
-import { stripInvisible } from '../plain-lines.ts';
+import { seenText } from '../../../foundation/text/unseen.ts';
 import { type Appearance, appearanceOf, shows } from './html-visibility.ts';
 import { type LinkFact, linkFactOf } from './links.ts';
 import { readStyleSheet, type StyleRules, styleOf } from './style-rules.ts';
@@ -124,7 +124,7 @@ class HtmlReader {
 
   text(written: string): void {
     const top = this.#top;
-    const text = stripInvisible(decodeEntities(written));
+    const text = seenText(decodeEntities(written));
     if (!text.trim()) {
       if (shows(top)) this.#text.space();
     } else if (shows(top)) {

@@ -8,7 +8,7 @@ import {
   firstChars,
   truncate,
 } from '../../../foundation/text/text.ts';
-import { stripInvisible } from '../plain-lines.ts';
+import { seenText } from '../../../foundation/text/unseen.ts';
 
 export interface LinkFact {
   /** The link's words; "" when they are a web address themselves. */
@@ -24,7 +24,7 @@ const LONGEST_HOST = 253;
 export function linkFactOf(written: string, href: string): LinkFact | undefined {
   const domain = hostOf(href.trim());
   if (!domain) return undefined;
-  const words = firstChars(collapseSpaces(stripInvisible(decodeEntities(written))), 300);
+  const words = firstChars(collapseSpaces(seenText(decodeEntities(written))), 300);
   const isAddress = /^(?:https?:\/\/|www\.)/i.test(words);
   const named = isAddress ? hostOf(words) : domainInText(words);
   return {

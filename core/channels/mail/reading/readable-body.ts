@@ -1,4 +1,5 @@
-import { clipLine, stripInvisible, tidyText } from '../plain-lines.ts';
+import { seenText } from '../../../foundation/text/unseen.ts';
+import { clipLine, tidyText } from '../plain-lines.ts';
 import type { MailBody } from '../transport.ts';
 import { htmlToReadable, type ReadableText } from './html-to-readable.ts';
 import { invitationText } from './invitation.ts';
@@ -30,5 +31,5 @@ function readablePart({ text = '', html = '', calendar = '' }: MailBody): Readab
   const ofHtml = htmlToReadable(html);
   if (ofHtml.text.trim()) return ofHtml;
   const plain = text.trim() ? text : invitationText(calendar);
-  return plain ? { text: stripInvisible(plain), links: [], hidden: false } : ofHtml;
+  return plain ? { text: seenText(plain), links: [], hidden: false } : ofHtml;
 }

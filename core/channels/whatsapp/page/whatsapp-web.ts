@@ -1,6 +1,7 @@
 import type { Page } from 'playwright-core';
+import { seenText } from '../../../foundation/text/unseen.ts';
 import { firstLine } from '../../../web/browser/browser-trouble.ts';
-import { cleanLine, named, sameWords, stripInvisibleWhatsApp } from '../chat-text.ts';
+import { cleanLine, named, sameWords } from '../chat-text.ts';
 import {
   changed,
   type OnName,
@@ -99,7 +100,7 @@ export class WhatsAppWeb implements WhatsAppDriver {
         direction: direction ?? 'in',
         from: direction === 'out' ? null : cleanLine(from || title, 120),
         time: cleanLine(time, 60),
-        text: stripInvisibleWhatsApp(text),
+        text: seenText(text),
       }));
       return { chat: title, total, messages };
     });

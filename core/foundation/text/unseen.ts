@@ -1,0 +1,24 @@
+// Signs that no screen shows. They can hide words from a reader or turn a line around, and a row of them can hold a whole letter.
+
+/** Tabs and line breaks are none of them. The last ones are no letters, but show as little. */
+const SIGN = '[^\\P{Cc}\\t\\n]|\\p{DI}|[\\u2800\\ufff9-\\ufffc]';
+
+/** What emojis, flags and some scripts need of them: one at a time, and none behind what is taken out. */
+const NEEDED = [
+  '(?<=\\p{ExtPict}\\ufe0f?|[^\\s\\p{P}\\p{N}\\p{C}\\p{DI}\\p{sc=Latin}\\p{sc=Greek}\\p{sc=Cyrillic}\\u2800])[\\u061c\\u200c-\\u200f]',
+  '(?<=\\p{ExtPict})\\ufe0f|\\ufe0f\\u20e3',
+  '(?<=\\u{1f3f4}[\\u{e0020}-\\u{e007e}]{0,5})[\\u{e0020}-\\u{e007f}]',
+].join('|');
+
+const UNSEEN = new RegExp(SIGN, 'u');
+const HIDING = new RegExp(`(?=${SIGN})(?!${NEEDED}).`, 'gsu');
+
+/** Whether anything in a text can't be seen, so that a card would read otherwise than the command runs. */
+export const hasUnseen = (text: string): boolean => UNSEEN.test(text);
+
+/** A text without what hides in it. */
+export const withoutUnseen = (text: string): string => text.replace(HIDING, '');
+
+/** Text from outside as people see it, with plain blanks and line breaks. */
+export const seenText = (text: string): string =>
+  withoutUnseen(text.replace(/\r\n?|[\u2028\u2029]/g, '\n').replace(/[^\P{Zs} ]/gu, ' '));
