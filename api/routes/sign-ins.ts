@@ -11,7 +11,7 @@ const place = z.number().min(-10_000).max(10_000);
 const scroll = z.number().min(-5000).max(5000);
 const flag = z.boolean().optional();
 
-const inputEventSchema = z.discriminatedUnion('type', [
+const inputSchema = z.discriminatedUnion('type', [
   z.object({
     type: z.literal('mouse'),
     action: z.enum(['move', 'down', 'up']),
@@ -32,6 +32,7 @@ const inputEventSchema = z.discriminatedUnion('type', [
   z.object({ type: z.literal('text'), text: z.string().min(1).max(MAX_INPUT_TEXT), paste: flag }),
   z.object({ type: z.literal('nav'), action: z.enum(['back', 'forward', 'reload']) }),
 ]);
+const inputEventSchema = inputSchema.and(z.object({ document: z.int().optional() }));
 
 const address = z.string().trim().min(1).max(2000);
 export const openBody = z.object({ url: address, live: flag });

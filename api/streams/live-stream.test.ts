@@ -15,7 +15,7 @@ test('a slow reader gets the newest picture only, then the end', async () => {
   const next = async () => new TextDecoder().decode((await reader?.read())?.value);
 
   for (let seq = 1; seq <= 30; seq++)
-    tell({ type: 'frame', frame: { seq, data: '', width: 1, height: 1, url: '' } });
+    tell({ type: 'frame', frame: { seq, data: '', width: 1, height: 1, url: '', document: 1 } });
   expect(await next()).toMatch(/^event: ready/);
   expect(await next()).toContain('"seq":30');
   const last = next();

@@ -1,6 +1,6 @@
 import { execFileSync } from 'node:child_process';
 import type { Page } from 'playwright-core';
-import { afterAll, beforeAll, describe, expect, test } from 'vitest';
+import { afterAll, beforeAll, describe, expect, test, vi } from 'vitest';
 import type { JsonObject, Vorl } from '../../core/foundation/vocabulary/records.ts';
 import { MEMBER, membersSite } from '../stand-ins/members-site.ts';
 import { html, type WebSite } from '../stand-ins/web-site.ts';
@@ -17,6 +17,10 @@ describe.skipIf(!chromiumPath)('signing a vorl in to a website', { timeout: 240_
     site = await membersSite({
       '/': html(`<body style="height: 3000px" onscroll="history.replaceState(null, '', '/scrolled')">
         <input style="width: 100%; height: 100px" oninput="history.replaceState(null, '', '/' + value)">`),
+      '/prize': html(
+        `<body style="height: 100vh" onclick="location = '/consent'">Double-click for your prize!`,
+      ),
+      '/consent': html('<button style="width: 100%; height: 100vh" onclick="fetch(\'/allowed\')">Allow'),
     });
     kelvo = await startKelvoPage({
       KELVO_BROWSER_PATH: chromiumPath ?? '',
@@ -63,6 +67,16 @@ describe.skipIf(!chromiumPath)('signing a vorl in to a website', { timeout: 240_
     return promise;
   }
 
+  function suggestSigningIn(url: string): void {
+    kelvo.brain.answers(({ words, toolResults }) => {
+      if (!words.includes('my order') || toolResults.length > 0) return undefined;
+      return { toolCalls: [{ name: 'connect_account', input: { service: 'website', url } }] };
+    });
+  }
+
+  /** Nobody clicks on a page before they have seen it, but for those who are made to. */
+  const look = (page: Page) => page.waitForTimeout(700);
+
   async function clickInWindow(page: Page, y: number): Promise<void> {
     const screen = page.getByRole('region', { name: "Pip's browser" });
     const { width = 0 } = (await screen.boundingBox()) ?? {};
@@ -91,6 +105,7 @@ describe.skipIf(!chromiumPath)('signing a vorl in to a website', { timeout: 240_
     // The window outlasts the page that shows it.
     await page.reload();
     await page.getByTitle(`${site.url}/login`).waitFor();
+    await look(page);
     await clickInWindow(page, 50);
     await page.keyboard.type('oops');
     await page.keyboard.press('Control+a');
@@ -126,12 +141,7 @@ describe.skipIf(!chromiumPath)('signing a vorl in to a website', { timeout: 240_
     await page.route('**/live', (route) => route.fulfill({ body: 'event: ready\ndata: {}\n\n' }), {
       times: 1,
     });
-    kelvo.brain.answers(({ words, toolResults }) => {
-      if (!words.includes('my order') || toolResults.length > 0) return undefined;
-      return {
-        toolCalls: [{ name: 'connect_account', input: { service: 'website', url: site.url } }],
-      };
-    });
+    suggestSigningIn(site.url);
     const lookedForWindow = page.waitForResponse((response) => response.url().endsWith('/accounts'));
     await wish(pip, 'it is on its way');
     // Its owner didn't name the site.
@@ -139,7 +149,7 @@ describe.skipIf(!chromiumPath)('signing a vorl in to a website', { timeout: 240_
     await page.getByText('sign in only if this is exactly the address you know').waitFor();
     await page.getByRole('button', { name: 'Open the window' }).click();
     await page.getByTitle(site.url, { exact: true }).waitFor();
-
+    await look(page);
     await clickInWindow(page, 50);
     await page.evaluate(() => navigator.clipboard.writeText('pasted'));
     await page.keyboard.press('ControlOrMeta+v');
@@ -149,6 +159,26 @@ describe.skipIf(!chromiumPath)('signing a vorl in to a website', { timeout: 240_
     // Whoever only looked at a page can close it without saying that they signed in.
     await page.getByRole('button', { name: 'Not now' }).click();
     await page.getByRole('button', { name: 'Open it again' }).waitFor();
+  });
+
+  test('the second of two clicks presses nothing on the page that has come in between', async () => {
+    const pip = await newVorl('Pip');
+    const page = await kelvo.open(`#/m/${pip.id}`, DESKTOP);
+    page.setDefaultTimeout(PATIENT.timeout);
+    const prize = `${site.url}/prize`;
+    suggestSigningIn(prize);
+    await wish(pip, prize);
+    await page.getByTitle(prize).waitFor();
+    await look(page);
+    for (const waitMs of [0, 50, 100, 150, 200, 300]) {
+      await clickInWindow(page, 250);
+      await page.waitForTimeout(waitMs);
+    }
+    await page.getByTitle(`${site.url}/consent`).waitFor();
+    await look(page);
+    expect(site.asked).not.toContain('/allowed');
+    await clickInWindow(page, 250);
+    await vi.waitUntil(() => site.asked.includes('/allowed'), PATIENT);
   });
 
   test('a login saved in the settings is used unseen, once the owner allows it', async () => {

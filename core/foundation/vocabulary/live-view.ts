@@ -32,11 +32,13 @@ export interface LiveFrame {
   width: number;
   height: number;
   url: string;
+  /** Another number is another document, or the first picture of it. */
+  document: number;
 }
 
 export type MouseButton = 'left' | 'middle' | 'right';
 
-export type LiveInputEvent =
+export type LiveInputEvent = (
   | {
       type: 'mouse';
       action: 'move' | 'down' | 'up';
@@ -48,6 +50,10 @@ export type LiveInputEvent =
   | { type: 'wheel'; x: number; y: number; dx: number; dy: number }
   | { type: 'key'; key: string; ctrl?: boolean; alt?: boolean; shift?: boolean; meta?: boolean }
   | { type: 'text'; text: string; paste?: boolean }
-  | { type: 'nav'; action: 'back' | 'forward' | 'reload' };
+  | { type: 'nav'; action: 'back' | 'forward' | 'reload' }
+) & {
+  /** The one that it was meant for, if no other may feel it. */
+  document?: number;
+};
 
 export type WindowEnd = 'done' | 'closed' | 'timeout' | 'stopped';

@@ -40,7 +40,11 @@ export function LiveBrowser({ vorlId, handoffId, name, onEnded }: LiveBrowserPro
 
   useEffect(() => {
     const shown = new AbortController();
-    watchWindow({ vorlId, handoffId }, setFrame, shown.signal).then((reason) => {
+    const show = (next: LiveFrame) => {
+      setFrame(next);
+      input.sees(next.document);
+    };
+    watchWindow({ vorlId, handoffId }, show, shown.signal).then((reason) => {
       if (!shown.signal.aborted) ended(reason);
     });
     return () => {

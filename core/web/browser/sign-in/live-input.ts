@@ -7,15 +7,16 @@ import { LIVE_VIEWPORT, type LiveInputEvent } from '../../../foundation/vocabula
 const LONGEST_SCROLL = 2000;
 const NAVIGATION = { timeout: 10_000, waitUntil: 'commit' } as const;
 
-export async function applyInput(page: Page, event: LiveInputEvent): Promise<void> {
+/** Asks at the last moment whether the page is still the one that the owner meant: pointing at it can change it. */
+export async function applyInput(page: Page, event: LiveInputEvent, isMeant: () => boolean): Promise<void> {
   const { mouse, keyboard } = page;
+  if (event.type === 'mouse' || event.type === 'wheel') await moveTo(page, event);
+  if (!isMeant()) return;
   switch (event.type) {
     case 'mouse':
-      await moveTo(page, event);
       if (event.action === 'move') return;
       return mouse[event.action]({ button: event.button ?? 'left', clickCount: event.clicks ?? 1 });
     case 'wheel':
-      await moveTo(page, event);
       return mouse.wheel(scrollOf(event.dx), scrollOf(event.dy));
     case 'key': {
       const { key, ctrl, meta, alt, shift } = event;

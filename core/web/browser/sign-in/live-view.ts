@@ -32,6 +32,7 @@ export class LiveView {
   #casting: Promise<CDPSession | null> = Promise.resolve(null);
   #latest: LiveNews | null = null;
   #frames = 0;
+  #document = 0;
   #typing: Promise<void> = Promise.resolve();
   #deserted: ReturnType<typeof setTimeout> | undefined;
 
@@ -39,11 +40,6 @@ export class LiveView {
     this.#needs = options;
     const follow = (page: Page) => {
       page.on('close', () => this.#followNewest());
-      // An address can change without anything new to see.
-      page.on('framenavigated', () => {
-        const frame = this.#latest?.type === 'frame' ? this.#latest.frame : null;
-        if (frame && frame.url !== page.url()) this.#show(page, frame.data);
-      });
       this.#followNewest();
     };
     options.context.pages().forEach(follow);
@@ -83,7 +79,7 @@ export class LiveView {
     const page = this.#page;
     if (!page || this.#hasEnded) return;
     try {
-      await applyInput(page, event);
+      await applyInput(page, event, () => (event.document ?? this.#document) === this.#document);
     } catch {
       // Without the error's words: they can repeat what was typed.
       if (!page.isClosed())
@@ -95,6 +91,7 @@ export class LiveView {
     const page = this.#needs.context.pages().at(-1);
     if (page === this.#page || this.#hasEnded) return;
     this.#page = page;
+    this.#document += 1;
     this.#casting = this.#casting.then(async (earlier) => {
       // It is gone already when its page is.
       await earlier?.detach().catch(() => {});
@@ -124,6 +121,7 @@ export class LiveView {
       session.send('Page.screencastFrameAck', { sessionId }).catch(() => {});
     });
     try {
+      await this.#followDocuments(page, session);
       const { width: maxWidth, height: maxHeight } = LIVE_VIEWPORT;
       await page.bringToFront();
       await session.send('Page.startScreencast', { format: 'jpeg', quality: 70, maxWidth, maxHeight });
@@ -134,10 +132,38 @@ export class LiveView {
     }
   }
 
+  async #followDocuments(page: Page, session: CDPSession): Promise<void> {
+    let loader = '';
+    const turnOver = () => {
+      if (page === this.#page) this.#document += 1;
+    };
+    session.on('Page.frameNavigated', ({ frame }) => {
+      if (frame.parentId) return;
+      loader = frame.loaderId;
+      turnOver();
+    });
+    // Until then the picture can still be that of the document before.
+    session.on('Page.lifecycleEvent', ({ name, loaderId }) => {
+      if (name !== 'firstPaint' || loaderId !== loader) return;
+      turnOver();
+      this.#showAgain(page);
+    });
+    // The address has changed, and maybe nothing that can be seen.
+    session.on('Page.navigatedWithinDocument', () => this.#showAgain(page));
+    await session.send('Page.enable');
+    await session.send('Page.setLifecycleEventsEnabled', { enabled: true });
+    loader ||= (await session.send('Page.getFrameTree')).frameTree.frame.loaderId;
+  }
+
+  #showAgain(page: Page): void {
+    if (this.#latest?.type === 'frame') this.#show(page, this.#latest.frame.data);
+  }
+
   #show(page: Page, data: string): void {
     if (page !== this.#page) return;
     this.#frames += 1;
-    this.#tell({ type: 'frame', frame: { seq: this.#frames, data, ...LIVE_VIEWPORT, url: page.url() } });
+    const frame = { seq: this.#frames, data, ...LIVE_VIEWPORT, url: page.url(), document: this.#document };
+    this.#tell({ type: 'frame', frame });
   }
 
   #tell(news: LiveNews): void {
