@@ -76,10 +76,13 @@ function approval({ text, data }: Card<'approval'>, vorlName: string): Draft {
   const isHandoff = data.kind === 'handoff';
   // Letter by letter, and whole: Slack would take a star or a tilde for a mark of its own.
   const { command, why } = readCommandLine(text) ?? { command: '', why: text };
+  const [asked, known] = [piecesOf(command), piecesOf(preview || detail)];
+  // What is cut off could be what does harm.
+  const isWhole = asked.join('') === command && known.join('') === (preview || detail);
   const choices = isHandoff
     ? [button('I did it', 'kelvo_done', { id }, 'primary'), button('Skip', 'kelvo_skip', { id })]
     : [
-        button('Allow', 'kelvo_approve', { id }, 'primary'),
+        ...(isWhole ? [button('Allow', 'kelvo_approve', { id }, 'primary')] : []),
         button("Don't allow", 'kelvo_deny', { id }, 'danger'),
       ];
   return {
@@ -89,8 +92,9 @@ function approval({ text, data }: Card<'approval'>, vorlName: string): Draft {
         `${vorlName} ${isHandoff ? 'needs you to do this' : `wants to${command && ' run a command'}`}`,
         escaped(why ?? ''),
       ),
-      ...piecesOf(command).map(preformatted),
-      ...piecesOf(preview || detail).map(preformatted),
+      ...asked.map(preformatted),
+      ...known.map(preformatted),
+      !isWhole && context('There is more than fits here. Open Vorls to read it all, and to allow it.'),
       reason && context(reason),
       status && status !== 'pending' ? context(APPROVAL_ENDS[status] ?? status) : actions(choices),
       taskTitle && context(`Project: ${taskTitle}`),
