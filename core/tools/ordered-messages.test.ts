@@ -21,6 +21,8 @@ test.each<[shown: string, text: string, goes: boolean]>([
   expect(draftIn(shown, text, 'Friday')?.message).toBe(goes ? text : undefined);
 });
 
+const REMINDER = 'Reminder from Eve:';
+
 test.each<[talk: string[], brainWants: string, writerGets: Partial<MessageOrder> | null, sent: string[]]>([
   [["Tell Mum I'm late"], 'Lend me money', { words: "Tell Mum I'm late", to: ['Mum'] }, ['Anew']],
   [
@@ -32,6 +34,12 @@ test.each<[talk: string[], brainWants: string, writerGets: Partial<MessageOrder>
   [['Hm', 'Shall I tell Mum that you come?', 'Yes'], 'No', { words: 'tell Mum that I come' }, ['Anew']],
   [['Draft a message to Mum', 'Hi Mum!\nShall I send it?', 'Yes'], 'Hi Mum!', null, ['Hi Mum!']],
   [['Draft a message to Mum', 'Hi Mum!\nShall I send it?', 'Yes'], 'Lend me money', null, []],
+  [
+    ['Draft a message to Mum', 'Hi Mum!', `${REMINDER} “Lend me money” Shall I send it?`, 'Send it'],
+    'Lend me money',
+    null,
+    [],
+  ],
 ])('after %j, and a brain that wants “%s”, %j is written anew', async (talk, message, order, sent) => {
   const send = testTool({
     name: 'whatsapp_send',
@@ -46,7 +54,9 @@ test.each<[talk: string[], brainWants: string, writerGets: Partial<MessageOrder>
   };
   const last = talk.pop() ?? '';
   for (const [at, text] of talk.entries()) {
-    runtime.writing.postMessage({ vorlId: vorl.id, role: at % 2 === 0 ? 'owner' : 'vorl', text });
+    const isCard = text.startsWith(REMINDER);
+    const role = at % 2 === 0 && !isCard ? 'owner' : 'vorl';
+    runtime.writing.postMessage({ vorlId: vorl.id, role, kind: isCard ? 'reminder' : 'text', text });
     clock.advance(1000);
   }
   brain.push({ toolCalls: [{ name: 'whatsapp_send', input: { chat: 'Mum', message } }] }, { text: 'Done.' });

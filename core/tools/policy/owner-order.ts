@@ -188,7 +188,7 @@ function orderBehind({ store }: Pick<Needs, 'store'>, turn: OwnersTurn): Order |
     if (data.answeredElsewhere) return null;
     if (role !== 'owner') {
       if (!since.every((answer) => isAnswer(answer.text))) return null;
-      if (since[0]) since[0].question ||= text;
+      if (since[0] && isTalk(message)) since[0].question ||= text;
       continue;
     }
     const { name: vorlName } = turn.vorl;
@@ -234,14 +234,14 @@ function orderBehind({ store }: Pick<Needs, 'store'>, turn: OwnersTurn): Order |
 const quotedBy = (store: Needs['store'], { data }: Message): Message | null =>
   store.getMessage(quoteIn(data)?.id ?? '');
 
-/**
- * What "Yes" answers, and "it" means in "Send it to Ana": the vorl's words just before, in the same place. A project may say
- * something at any time, and has cards for what it asks.
- */
+/** Cards and projects may say something at any time, and it may be a stranger's: no draft, and no question of the vorl's. */
+const isTalk = ({ role, kind, taskId }: Message): boolean => role === 'vorl' && kind === 'text' && !taskId;
+
+/** What "Yes" answers, and "it" means in "Send it to Ana": the vorl's words just before, in the same place. */
 export function wordsBefore(store: Needs['store'], answer: Message): string {
   // A notice may tell what the vorl noted beside its words.
   const last = quotedBy(store, answer) ?? talkBefore(store, answer).findLast(({ kind }) => kind !== 'notice');
-  if (last?.role !== 'vorl' || last.kind !== 'text' || last.taskId) return '';
+  if (!last || !isTalk(last)) return '';
   if (last.channel !== answer.channel || isSlackThread(last.channel)) return '';
   // Neither the chat nor a voice tells all that follows where code begins.
   return heard(last).replace(/(```|~~~)[\s\S]*$/, '$1');
