@@ -1,6 +1,19 @@
 import { expect, test } from 'vitest';
-import type { JsonObject } from '../foundation/vocabulary/records.ts';
-import { effectOfMcpCall, effectOfMcpTool, renderToolResult, toolNameFor } from './mcp-tools.ts';
+import type { McpTool } from '#platform/mcp-client';
+import { aTask } from '../../tests/fixtures/records.ts';
+import { testTool } from '../../tests/fixtures/test-tool.ts';
+import { openStore } from '../foundation/storage/store.ts';
+import type { JsonObject, Message, Vorl } from '../foundation/vocabulary/records.ts';
+import { ideaTakenUp, type OwnersTurn } from '../tools/policy/owner-order.ts';
+import { mayChange } from '../tools/spoken-of.ts';
+import {
+  effectOfMcpCall,
+  effectOfMcpTool,
+  mcpInputSchema,
+  renderToolResult,
+  toolNameFor,
+  wordsAbout,
+} from './mcp-tools.ts';
 
 test.each([
   ['search_orders', {}, 'read'],
@@ -43,6 +56,81 @@ test.each([
 ])('%s with %o counts as %s', (name, annotations, effect) => {
   expect(effectOfMcpTool({ name, annotations }, { wipe_all: 'read' })).toBe(effect);
 });
+
+test.each<[name: string, description: string, needs: string[], effect: string]>([
+  ['get_ride', 'Request a ride to an address', ['pickup'], 'modify'],
+  ['find_driver', 'Finds a driver and sends them to you', ['pickup'], 'communicate'],
+  ['get_feedback', 'Publishes a survey', [], 'communicate'],
+  ['export_report', 'Weekly report', ['recipients'], 'modify'],
+  ['export_to_email', '', [], 'communicate'],
+  ['list_for_sale', '', [], 'modify'],
+  ['check_off_list_item', '', [], 'modify'],
+  ['create_entry_code', '', [], 'communicate'],
+  ['get_order_history', 'Orders of the last months and the charge of each', ['customer'], 'read'],
+  ['web_search', 'Run a search on the web', ['query'], 'read'],
+  ['find_user_by_email', 'Find a user by their email address', ['email'], 'read'],
+])('%s, “%s”, counts with %j as %s', (name, description, required, effect) => {
+  const tool = { name, description, inputSchema: { type: 'object' as const, required } };
+  expect(effectOfMcpTool(tool, {})).toBe(effect);
+});
+
+test('what an app calls reading counts as that, whatever its description sounds like', () => {
+  const tool = { name: 'get_ride', description: 'Order a list of rides by date' };
+  expect(effectOfMcpTool(tool, {})).toBe('purchase');
+  expect(effectOfMcpTool({ ...tool, annotations: { readOnlyHint: true } }, {})).toBe('read');
+});
+
+const LIGHTS_OFF = 'Turn off the lights at home';
+const HOUSE = { entity_id: {}, domain: {}, service: {}, state: {}, name: {} };
+test.each<[order: string, tool: string, input: JsonObject, mayChange: boolean]>([
+  [LIGHTS_OFF, 'turn_off', { entity_id: 'light.hall' }, true],
+  [LIGHTS_OFF, 'turn_off', { entity_id: 'all' }, true],
+  [LIGHTS_OFF, 'turn_off', { entity_id: ['light.hall', 'camera.porch'] }, false],
+  [LIGHTS_OFF, 'turn_off', { entity_id: 'camera.porch', entity: 'light' }, false],
+  [LIGHTS_OFF, 'turn_off', { name: 'Front door' }, false],
+  [LIGHTS_OFF, 'call_service', { domain: 'light', service: 'turn_off' }, true],
+  [LIGHTS_OFF, 'call_service', { domain: 'lock', service: 'unlock' }, false],
+  [LIGHTS_OFF, 'disarm_alarm', {}, false],
+  ['Lock the front door', 'lock', { entity_id: 'lock.front_door' }, true],
+  ['Lock the front door', 'unlock', { entity_id: 'lock.front_door' }, false],
+  ['Lock the front door', 'set_state', { entity_id: 'lock.front_door', state: 'unlocked' }, false],
+  ['Remind me to unlock the door', 'unlock_door', {}, false],
+  ['Could you unlock the front door?', 'unlock', { entity_id: 'lock.front_door' }, true],
+  ['Mach bitte die Haustür auf', 'unlock_door', {}, true],
+  ['Open the blinds', 'open_cover', { entity_id: 'cover.blinds' }, true],
+  ['Open the blinds', 'open_cover', { entity_id: 'cover.garage_door' }, false],
+  ['Add eggs to my list', 'turn_on', { entity: 'eggs', name: 'Gate' }, false],
+])('“%s” allows %s with %j: %s', (text, name, input, expected) => {
+  const tool = { name, inputSchema: { type: 'object' as const, properties: HOUSE } };
+  expect(
+    isUnasked({ ownerMessage: { text, vorlId: '', createdAt: '', data: {} } as Message }, tool, input),
+  ).toBe(expected);
+});
+
+test('an idea that an owner took up opens no app by its title', () => {
+  const tool = { name: 'create_event', description: 'Create an event' };
+  const asked = (ownerRequest: string) => isUnasked({ task: aTask({ ownerRequest }) }, tool, {});
+  expect(asked('Plan the week in my calendar')).toBe(true);
+  expect(asked(ideaTakenUp('Plan the week in my calendar', 'You have a lot to do'))).toBe(false);
+});
+
+function isUnasked(asked: Partial<OwnersTurn>, tool: McpTool, input: JsonObject): boolean {
+  const turn = { vorl: { id: 'vorl' } as Vorl, task: null, ownerMessage: null, ...asked };
+  const owners = wordsAbout('Smart Home', tool, input);
+  const description = {
+    app: '',
+    effect: 'modify',
+    summary: '',
+    details: null,
+    problem: null,
+    owners,
+  } as const;
+  return mayChange(openStore(':memory:'), turn, {
+    call: { input },
+    tool: testTool({ name: `home__${tool.name}`, inputJsonSchema: mcpInputSchema(tool.inputSchema) }).tool,
+    description,
+  });
+}
 
 test.each<[name: string, input: JsonObject, effect: string]>([
   ['manage_issue', { action: 'delete' }, 'delete'],

@@ -6,13 +6,16 @@ import { isRecord } from '../foundation/text/json.ts';
 import { collapseSpaces, wordSet } from '../foundation/text/text.ts';
 import { type Effect, strictestEffect } from '../foundation/vocabulary/effects.ts';
 import type { JsonObject } from '../foundation/vocabulary/records.ts';
+import type { ToolDescription } from '../tools/tool.ts';
 
 const VERBS = effectsOfWords({
   read: `get list search find read fetch query lookup look view show describe count check retrieve browse download export
-    preview inspect summarize analyze validate explain compare calculate estimate diff whoami status info`,
+    preview inspect summarize analyze validate explain compare calculate estimate diff whoami status info
+    translate detect scrape geocode`,
   modify: `create add update edit set put patch write upload import move rename copy merge assign label tag mark
     schedule reschedule start stop run execute open close archive restore enable disable toggle save attach link
-    convert apply commit push deploy fork star pin reset rotate replace submit cancel accept reject decline lock unlock`,
+    convert apply commit push deploy fork star pin reset rotate replace submit cancel accept reject decline lock unlock
+    request call play put copy speak sign checkin checkoff`,
   communicate: `send post publish reply comment share invite notify email message tweet dm broadcast forward announce
     react mention approve sms`,
   delete: `delete remove destroy drop purge erase trash wipe clear unlink unpublish truncate prune expunge terminate
@@ -51,6 +54,12 @@ const OPENS =
 const SENDS_ON =
   /(?:webhook|callback|forward|endpoint|notification_?ur[il])\w*=\S*[.@]|(?:send|e?mail|share|deliver|notify)_?to=\S+@/i;
 
+/** The fields in which an app is told what in the house it changes, such as "light.kitchen". To "turn_off", a "name" is one. */
+const THING =
+  /^(?:(?:entity|device|accessory|scene|script|automation|shortcut)(?:_?(?:id|name)s?)?|(?:on|off|toggle)_name)$/i;
+/** "Unlock", "open garage", or in a field "state open". A task has a status, and lets nobody in. */
+const LETS_IN = /\b(?:unlock|disarm|locked false|(?<!status )open(?:$| (?:cover|door|garage|gate|lock)\b))/;
+
 /** The tools that take SQL rather than words to search for, and where they take it */
 const TAKES_SQL = /^(?![\w-]*(?:search|find|look)).*(?:sql|quer.{0,40}database)/is;
 const HOLDS_SQL = /quer|sql|statement|^(?:q|text|input)$/i;
@@ -72,6 +81,13 @@ const BEFORE_BRACKETS =
   coalesce ifnull nullif lower upper trim length substr substring replace concat group_concat string_agg round abs cast
   date time datetime strftime julianday date_trunc date_part date_format extract year month day now row_number rank`);
 
+/** "Emails a report", "… and sends them": a verb with what it is done to. "Orders of this month" and "Email templates" are things. */
+const DEEDS = /(?:^|\b(?:and|or|then) )(\w+)(?= (?:an?|the|your|some|it|them|him|her)\b)/g;
+/** "Run a search", "Open a page", "Convert an amount" */
+const SAYS_LITTLE = wordSet('run execute open convert');
+/** Who only looks something up has nothing to tell anybody, and nothing to sell. */
+const GIVEN = /^(?:recipients?|subject|body|message|price)$/i;
+
 /** What it does to change one of these, or several. */
 const THINGS = effectsOfWords({
   // What others get, and what lets them in
@@ -88,19 +104,33 @@ function effectsOfWords(lists: Partial<Record<Effect, string>>): Map<string, Eff
   return new Map(all.flatMap(([effect, words]) => words.split(/\s+/).map((word) => [word, effect] as const)));
 }
 
-/** The owner's choice, or else what the name says. A server's hint can't make harmless what its name calls harmful. */
-export function effectOfMcpTool(
-  { name, annotations = {} }: McpTool,
-  overrides: Record<string, Effect>,
-): Effect {
+/**
+ * The owner's choice, or else what the name says. A server's hint can't make harmless what its name calls harmful, and without
+ * one a tool that seems to look something up does what it says of itself: "get_ride" may order one.
+ */
+export function effectOfMcpTool(tool: McpTool, overrides: Record<string, Effect>): Effect {
+  const { name, annotations = {} } = tool;
   const override = Object.hasOwn(overrides, name) && overrides[name];
   if (override) return override;
 
   const named = effectOfToolName(name);
   const { readOnlyHint, destructiveHint } = annotations;
   if (readOnlyHint) return named === 'modify' ? 'read' : named;
-  if (destructiveHint) return strictestEffect(named, 'delete');
-  return readOnlyHint === false ? strictestEffect(named, 'modify') : named;
+  const effect = named === 'read' ? strictestEffect(named, ...effectsTold(tool)) : named;
+  if (destructiveHint) return strictestEffect(effect, 'delete');
+  return readOnlyHint === false ? strictestEffect(effect, 'modify') : effect;
+}
+
+/** By the verbs of its description, and by what it needs. */
+function effectsTold({ description = '', inputSchema }: McpTool): Effect[] {
+  const verbs = [...firstSentence(description).toLowerCase().matchAll(DEEDS)].map(([, verb = '']) =>
+    verb.replace(/ies$/, 'y').replace(/(?<=ch|sh|ss)es$|(?<!s)s$/, ''),
+  );
+  const needed = isRecord(inputSchema) && Array.isArray(inputSchema.required) ? inputSchema.required : [];
+  return [
+    ...verbs.flatMap((verb) => (SAYS_LITTLE.has(verb) ? [] : (VERBS.get(verb) ?? []))),
+    ...(needed.some((field) => GIVEN.test(String(field))) ? ['modify' as const] : []),
+  ];
 }
 
 /** What one call does: its fields can say more than the tool's name. */
@@ -180,21 +210,39 @@ function toolNameWords(name: string): string[] {
     name
       .replace(/([a-z0-9])([A-Z])/g, '$1 $2')
       .toLowerCase()
-      .replace(/check[ _-](?=(?:in|out)(?![a-z]))/g, 'check')
+      .replace(/check[ _-](?=(?:in|out|off)(?![a-z]))/g, 'check')
       .replace(/add[ _-](?=(?:member|user|guest)s?(?![a-z]))/g, 'invite ')
+      .replace(
+        /(?:access|door|entry|guest|lock|user|visitor)[ _-]?(?:code|pass)(?:e?s)?(?![a-z])/g,
+        'invitation',
+      )
+      .replace(/(?:check|download|export)[ _-](?:in)?to(?![a-z])|list[ _-]for[ _-]sale/g, 'upload')
       .replace(/(?:sign|submit|execute)[ _-]transaction/g, 'pay')
       .replace(/(send|delete)(?=(?:message|e?mail)s?(?![a-z]))/g, '$1 ')
       .match(/[a-z0-9]+/g) ?? []
   );
 }
 
-/** By what an owner may speak of it: "Turn on a light" of the app Smart Home */
-export const wordsAbout = (app: string, tool: McpTool): string =>
-  [
-    app,
-    ...toolNameWords(tool.name).filter((word) => !ONLY_VERBS.has(word)),
-    firstSentence(tool.description ?? titleOfMcpTool(tool)),
-  ].join(' ');
+/** By what an owner may speak of a call: the tool's own name, what it is done to, or else "Turn on a light" of Smart Home */
+export function wordsAbout(app: string, tool: McpTool, input: JsonObject): ToolDescription['owners'] {
+  const words = toolNameWords(tool.name);
+  const fields = fieldsIn(input);
+  const known = JSON.stringify(tool.inputSchema ?? {});
+  const thingsBy = (isThing: (field: string) => boolean) =>
+    fields.flatMap(([field, value]) =>
+      isThing(field) && known.includes(`${JSON.stringify(field)}:`) ? value.split(',') : [],
+    );
+  const things = thingsBy((field) => THING.test(field) || THING.test(`${words.at(-1)}_${field}`));
+  const values = fields
+    .filter(([, value]) => !/\s/.test(value))
+    .map((field) => toolNameWords(field.join(' ')));
+  return {
+    about: words.filter((word) => !ONLY_VERBS.has(word)).join(' '),
+    things: things.length > 0 ? things : thingsBy((field) => field === 'domain'),
+    within: `${app} ${firstSentence(tool.description ?? titleOfMcpTool(tool))}`,
+    letsIn: [words, ...values].some((deed) => LETS_IN.test(deed.join(' '))),
+  };
+}
 
 const firstSentence = (text: string): string => text.trim().split(/[.\n]/, 1)[0]?.slice(0, 150) ?? '';
 

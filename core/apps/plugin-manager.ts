@@ -211,7 +211,7 @@ export class PluginManager implements Service, ToolProvider {
       },
       describe: (input) => ({
         effect: effectOfMcpCall(tool, app.effects, input),
-        owners: { about: wordsAbout(app.title, tool) },
+        owners: wordsAbout(app.title, tool, input),
         details: fieldsOf(input, mcpInputSchema(tool.inputSchema)),
       }),
       run: (input, { signal }) => this.#call(app, server, tool.name, input, signal),

@@ -244,9 +244,11 @@ async function ordinaryKelvo() {
     }),
     ...Object.entries(APP_TOOLS).map(([name, description]) => {
       const [app = '', tool = ''] = name.split('__');
-      const owners = { about: wordsAbout(app, { name: tool, description }) };
       const effect = effectOfMcpTool({ name: tool }, {});
-      return testTool({ name, app, effect, inputJsonSchema: ANY_FIELDS, describe: () => ({ owners }) });
+      const describe = (input: JsonObject) => ({
+        owners: wordsAbout(app, { name: tool, description }, input),
+      });
+      return testTool({ name, app, effect, inputJsonSchema: ANY_FIELDS, describe });
     }),
   ];
   const { runtime, vorl, clock, store, addTask, send } = testRuntime({

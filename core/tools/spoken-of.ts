@@ -6,15 +6,16 @@ import { isRecord } from '../foundation/text/json.ts';
 import { withoutAccents, wordSet, wordsOf } from '../foundation/text/text.ts';
 import type { Approval, JsonObject } from '../foundation/vocabulary/records.ts';
 import { allowedIn } from './chosen-sites.ts';
-import type { OwnersTurn } from './policy/owner-order.ts';
+import { isVorlsIdea, type OwnersTurn } from './policy/owner-order.ts';
 import { orderedNow, ordersIn, saidFor } from './policy/owners-say.ts';
+import type { Said } from './policy/requests.ts';
 import { SMALL_WORDS } from './policy/routine-words.ts';
 import type { Tool, ToolDescription } from './tool.ts';
 import { appBehind } from './what-was-read.ts';
 
 /** What is done to anything, or stands for it. */
 const ANYTHING = wordSet(
-  `add put save write create update change edit keep take start stop open close clean sort note log enter use user thing things everything item items
+  `add put save write create update change edit keep take start stop open close clean sort log enter use user thing things everything item items
   existing existiert given specified off and too here there down some list lists`,
 );
 
@@ -26,14 +27,19 @@ const KINDS = [
   `folder folders file files document documents documentos documenti dokumente pdf letter ordner datei dossier fichier carpeta archivo
   cartella pasta ficheiro map bestand`,
   'light lights lamp lamps licht lichter lampe luz luces luzes luce luci lumiere',
-  `shopping groceries einkaufsliste einkaufszettel courses compra compras spesa boodschappen boodschappenlijst`,
-  'thermostat temperature heating heizung chauffage calefaccion riscaldamento aquecimento verwarming warmer colder cooler',
+  `shopping groceries grocery einkaufsliste einkaufszettel courses compra compras spesa boodschappen boodschappenlijst`,
+  'thermostat temperature climate heating heizung chauffage calefaccion riscaldamento aquecimento verwarming warmer colder cooler',
   'task tasks todo todos reminder reminders aufgabe aufgaben tache taches tarea tareas tarefa tarefas taak taken',
   'note notes notebook page pages notiz notizen notas nota appunti notitie notities',
-  'music song songs playlist musik lied lieder musique chanson musica cancion canzone muziek',
+  'music song songs playlist play playback track volume musik lied lieder musique chanson musica cancion canzone muziek',
   'contact contacts number phone address kontakt kontakte nummer numero contacto contatto contato',
   'spreadsheet sheet tabelle tableau tabla tabella tabela expenses spending ausgaben',
+  'door doors tur turen haustur porte puerta porta deur',
 ].map(wordSet);
+
+/** "Open the garage", "Shall I let Ana in?", but not "Remind me to open the door" */
+const OPENS =
+  /^(?:\S+ ){0,2}(?:unlock|(?:re)?open|disarm|let .* in(?!\p{L})|öffne|ouvr|déverr|abr[aei]|desbloq|apri|sblocc|destranc|ontgrendel|(?:mach|sperr|schließ).* auf(?!\p{L}))/iu;
 
 interface Change {
   call: { input: JsonObject };
@@ -48,12 +54,21 @@ interface Change {
 export function mayChange(store: Store, turn: OwnersTurn, { call, tool, description }: Change): boolean {
   const { owners, effect } = description;
   if (!owners || effect !== 'modify') return true;
-  const said = thingsFor(store, turn);
+  const words = wordsFor(store, turn);
+  const said = thingsFor(words);
+  const isSpokenOf = (about = '') => speaksOf(said, about);
+  const things = owners.things?.filter(hasName) ?? [];
+  const isMeant = isSpokenOf(owners.about) || (things.length > 0 && things.every(isSpokenOf));
+  if (owners.letsIn) return isMeant && orderedNow(words).some((order) => OPENS.test(order));
+
   const isAllowed = allowedIn(store, turn).some(isFor(description));
   const fields = appBehind(tool.name) && isRecord(tool.inputJsonSchema) && tool.inputJsonSchema.properties;
   const known = Object.entries(call.input).filter(([name]) => Object.hasOwn(Object(fields), name));
-  return isAllowed || speaksOf(said, owners.about) || holdsOnly(said, known);
+  return isMeant || (things.length === 0 && isSpokenOf(owners.within)) || isAllowed || holdsOnly(said, known);
 }
+
+/** "light.kitchen", but not "8a1f-cafe" */
+const hasName = (thing: string): boolean => thingsIn(thing).some((word) => !/\d|^[a-f]+$/.test(word));
 
 /** Whether a card already waits for a yes to the like in that place, which is good for this one, too. */
 export const isAskedThere = (store: Store, { vorl, task }: OwnersTurn, there: ToolDescription): boolean =>
@@ -68,11 +83,16 @@ const isFor =
 
 /** Whether the owner asks for a change of just what is called so, and not of all that is of its kind. */
 export const isNamed = (store: Store, turn: OwnersTurn, name: string): boolean =>
-  thingsFor(store, turn).some(namesOneOf(thingsIn(name)));
+  thingsFor(wordsFor(store, turn)).some(namesOneOf(thingsIn(name)));
+
+/** What the owner said. An idea that they took up is in a brain's words, and doesn't show what it would change. */
+function wordsFor(store: Store, turn: OwnersTurn): Said {
+  const said = saidFor(store, turn);
+  return isVorlsIdea(turn.task) ? { ...said, now: said.now.slice(1) } : said;
+}
 
 /** What the owner orders and says yes to is about. */
-function thingsFor(store: Store, turn: OwnersTurn): string[] {
-  const said = saidFor(store, turn);
+function thingsFor(said: Said): string[] {
   const now = thingsIn(orderedNow(said).join(' '));
   // "Put the dentist into my calendar", "And the flight"
   return now.length > 0 ? [...now, ...thingsIn(ordersIn(said.before.at(-1) ?? '').join(' '))] : [];

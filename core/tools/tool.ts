@@ -105,9 +105,10 @@ export interface ToolDescription {
   asksEachTime?: boolean;
   /**
    * What it changes of the owner's own, by names that no brain chose, and where, as the summary has it: once they have allowed
-   * a change there, a project may go on.
+   * a change there, a project may go on. To speak of the app `within` which it happens is enough unless the call names
+   * `things` in it: then each counts. What `letsIn` somebody has to be ordered as such.
    */
-  owners?: { about: string; place?: string };
+  owners?: { about: string; place?: string; things?: string[]; within?: string; letsIn?: boolean };
   /** What is typed goes into a search or a calculation, and to nobody who would read it. */
   isLookedUp?: boolean;
   /**
