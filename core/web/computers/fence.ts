@@ -100,7 +100,8 @@ export const FIND_SECRETS = `[ "$(id -u)" != 0 ] || find /etc \\
 function seatbeltProfile({ workspace, home, hidden, code, reach, programs, doorPort }: FencedPlace): string {
   const below = (path: string) => `(subpath ${JSON.stringify(path)})`;
   const sealing = [
-    '(deny network*)',
+    // What other programs open or start for the command would have the whole network.
+    '(deny network* lsopen appleevent-send job-creation)',
     doorPort ? `(allow network-outbound (remote ip "localhost:${doorPort}"))` : '',
     '(deny file-write*)',
     '(allow file-write* (subpath "/dev") (subpath "/private/tmp") (subpath "/private/var/folders"))',
