@@ -9,6 +9,7 @@ import { attachmentsOf } from '../foundation/vocabulary/message-data.ts';
 import { voiceOf } from '../foundation/vocabulary/voices.ts';
 import {
   answered,
+  type DescribeContext,
   defineTool,
   failed,
   type Tool,
@@ -19,10 +20,8 @@ import type { Computer } from '../web/computers/computer.ts';
 import { type AttachmentStore, refOf } from './attachments.ts';
 import { excerptOf } from './excerpt.ts';
 import { readFileText, toldToBrain } from './file-text.ts';
-import { runsWhenOpened } from './file-types.ts';
 import {
   fileContent,
-  IS_CLOSED,
   isClosed,
   type MadeFile,
   REACHES_OUT,
@@ -30,6 +29,7 @@ import {
   sealed,
   textFile,
 } from './making/made-file.ts';
+import { COULD_RUN, isPlain } from './plain-files.ts';
 import { sniffType } from './type-sniffing.ts';
 
 export interface AttachmentToolOptions {
@@ -45,6 +45,7 @@ export interface AttachmentToolOptions {
 const SHORT_READ = 4000;
 /** So far it is looked for what their question is about. */
 const LONGEST_SEARCH = 200_000;
+const PDF_MS = 10_000;
 
 export class AttachmentToolProvider implements ToolProvider {
   readonly #tools: Tool[];
@@ -110,24 +111,46 @@ function readAttachment({ attachments, sees, holdsLittle }: AttachmentToolOption
   });
 }
 
+function isPdf(name: string, bytes: Uint8Array): boolean {
+  const type = sniffType(bytes, name);
+  return type === 'application/pdf' || (endingOf(name) === 'pdf' && !type.startsWith('text/'));
+}
+
 function sendFile({ attachments, computerFor }: AttachmentToolOptions): Tool {
   const { madeBytes, nameChars } = attachments.limits;
 
   /** Words that lie in the workspace become a PDF, a calendar or a card as if they had been given here. */
   async function fromWorkspace(
-    vorlId: string,
-    { path, name, signal }: { path: string; name: string; signal: AbortSignal },
+    { vorl, signal, approved }: ToolContext,
+    { path, name }: { path: string; name: string },
     fromWords: (words: string) => Promise<MadeFile>,
   ): Promise<MadeFile> {
-    const bytes = await computerFor(vorlId).readBytes(path, madeBytes);
+    const bytes = await computerFor(vorl.id).readBytes(path, madeBytes);
     const isMadeFromWords =
       /^(?:pdf|ics|vcf)$/.test(endingOf(name)) && sniffType(bytes, name).startsWith('text/');
     const words = fileContent.safeParse(isMadeFromWords && decodeText(bytes)).data;
     if (isMadeFromWords && !words) throw new Error(`"${path}" is empty, or too long to make that file from.`);
     if (words) return fromWords(words);
-    const isPdf = endingOf(name) === 'pdf' || sniffType(bytes, name) === 'application/pdf';
-    const links = isPdf ? (await pdfText(bytes, 0, signal)).links : [];
+    if (!isPdf(name, bytes)) return { bytes, remark: '' };
+    const { links, doesMore } = await pdfText(bytes, 0, signal);
+    if (doesMore && !approved) throw new Error('That PDF has scripts or other files in it. Make it without.');
     return { bytes, remark: '', links };
+  }
+
+  async function whyItAsks(
+    name: string,
+    { content, path }: { content?: string; path?: string },
+    context: DescribeContext,
+  ): Promise<string> {
+    if (!isPlain(name, context)) return COULD_RUN;
+    if (content) return reachesOut(name, content) ? REACHES_OUT : '';
+    if (!path || !context.task) return '';
+    const bytes = await computerFor(context.vorl.id)
+      .readBytes(path, madeBytes)
+      .catch(() => null);
+    if (!bytes) return '';
+    const doesMore = isPdf(name, bytes) && (await pdfText(bytes, 0, AbortSignal.timeout(PDF_MS))).doesMore;
+    return doesMore || (await isClosed(name, bytes, context)) ? COULD_RUN : '';
   }
 
   const nameOf = (written: string, path = '') => {
@@ -148,33 +171,25 @@ function sendFile({ attachments, computerFor }: AttachmentToolOptions): Tool {
       note: z.string().trim().max(2000).optional().describe('A short note that goes with it'),
     }),
     app: 'attachments',
-    effect: ({ name, content = '' }) => (reachesOut(name, content) ? 'install' : 'owner'),
+    effect: 'owner',
     sessions: ['conversation', 'task'],
     activeOnly: true,
-    summarize: ({ name, content = '' }) =>
-      `Send ${name}${reachesOut(name, content) ? `, ${REACHES_OUT}` : ''}`,
-    async describe({ name: written, content, path }, { vorl, task }) {
-      if (content || !path || !task) return {};
-      const name = nameOf(written, path);
-      const bytes = await computerFor(vorl.id)
-        .readBytes(path, madeBytes)
-        .catch(() => null);
-      if (!bytes || !(await isClosed(name, bytes))) return {};
-      return { effect: 'install', summary: `Send ${name}, ${IS_CLOSED}` };
+    async describe({ name: written, content, path }, context) {
+      const name = nameOf(written, content ? '' : path);
+      const why = await whyItAsks(name, { content, path }, context);
+      return { summary: `Send ${name}${why && `, ${why}`}`, ...(why && { effect: 'install' }) };
     },
     run: ({ name: written, content, path, note }, context) =>
       answered(async () => {
         const name = nameOf(written, content ? '' : path);
-        if (runsWhenOpened(name))
-          return failed(`A .${endingOf(name)} file would run when they open it. Send it as a .txt instead.`);
         const fromWords = (words: string) => textFile(name, words, context);
         let made: MadeFile;
         if (content) made = await fromWords(content);
-        else if (path && context.task)
-          made = await fromWorkspace(context.vorl.id, { path, name, signal: context.signal }, fromWords);
+        else if (path && context.task) made = await fromWorkspace(context, { path, name }, fromWords);
         else return failed('Give what goes in the file as content.');
         const isAllowed =
-          context.approved && (reachesOut(name, content ?? '') || (await isClosed(name, made.bytes)));
+          context.approved &&
+          (reachesOut(name, content ?? '') || (await isClosed(name, made.bytes, context)));
         const { bytes, remark } = isAllowed ? made : await sealed(name, made, context);
         return (await giveFile(attachments, context, { name, bytes, note })) + remark;
       }),

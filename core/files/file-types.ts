@@ -1,5 +1,4 @@
 import { endingOf } from '../foundation/text/file-names.ts';
-import { wordSet } from '../foundation/text/text.ts';
 
 /** What a file is called by people. Tried in this order on its type and, on a line of its own, its name. */
 const KINDS: [matches: RegExp, words: string][] = [
@@ -32,7 +31,7 @@ const OFFICE = 'application/vnd.openxmlformats-officedocument';
 const OPEN_DOCUMENT = 'application/vnd.oasis.opendocument';
 
 const ENDINGS: Record<string, string> = {
-  'text/plain': 'txt text log',
+  'text/plain': 'txt text log srt vtt',
   'text/markdown': 'md markdown',
   'text/csv': 'csv',
   'text/tab-separated-values': 'tsv',
@@ -40,11 +39,13 @@ const ENDINGS: Record<string, string> = {
   'text/vcard': 'vcf',
   'text/html': 'html htm shtml',
   'text/css': 'css',
+  'text/x-tex': 'tex bib',
   'text/javascript': 'js mjs cjs',
   'application/json': 'json',
   'application/xml': 'xml',
   'application/xhtml+xml': 'xhtml xht',
   'application/rtf': 'rtf',
+  'application/gpx+xml': 'gpx',
   'application/pdf': 'pdf',
   'application/zip': 'zip',
   'application/gzip': 'gz tgz',
@@ -89,20 +90,6 @@ const TYPES = new Map(
 /** The media type that a name's ending promises. */
 export function typeByName(name: string): string {
   return TYPES.get(endingOf(name)) ?? UNKNOWN_TYPE;
-}
-
-/** On Windows, in its office programs, then on a Mac and on Linux */
-const PROGRAMS =
-  wordSet(`exe com scr pif bat cmd vb vbs vbe js jse wsf wsh wsc hta msi msp msc msix appx cpl lnk url scf reg chm jar
-  pyw jnlp application appinstaller diagcab settingcontent-ms library-ms search-ms website rdp theme iso img vhd vhdx
-  iqy odc dqy oqy rqy slk xll xlam xltm xlsb docm dotm potm ppam ppsm accdb mdb mht mhtml
-  appref-ms xbap msu gadget
-  command tool terminal app pkg mpkg prefpane saver workflow inetloc fileloc webloc scptd mobileconfig dmg
-  desktop appimage run deb rpm flatpakref`);
-
-/** Whether a computer runs or installs a file of that name, rather than shows it, when its owner opens it. */
-export function runsWhenOpened(name: string): boolean {
-  return PROGRAMS.has(name.slice(name.lastIndexOf('.') + 1).toLowerCase());
 }
 
 /** What could run as Kelvo's own page if a browser showed it. */

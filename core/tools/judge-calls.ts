@@ -83,7 +83,7 @@ export const MADE_NO_SENSE = /^(?:Unknown tool|The tool arguments were not valid
 /** The call as it can be judged, or why it can't. */
 export async function checkCall(
   context: CallContext,
-  { vorl, task, session, mode }: ToolTurn,
+  { vorl, task, ownerMessage, session, mode }: ToolTurn,
   call: ModelToolCall,
 ): Promise<CheckedCall | string> {
   const tool = await context.registry.lookup(vorl.id, call.name, session);
@@ -99,6 +99,7 @@ export async function checkCall(
     services: context.services,
     vorl,
     task,
+    ownerMessage,
   });
   return description.problem ?? { call: { ...call, input: input.value }, tool, description };
 }

@@ -43,7 +43,8 @@ const ASK_FIRST =
   'They didn\'t ask for this in so many words. If it fits what they want, ask them "Shall I …?", with what and how often, and do it once they have said yes.';
 const GIVE_FRONT_PAGE = 'Give only the front page of that site, such as https://www.shop.example.';
 const MAKE_IT_PLAIN =
-  'Make it without scripts, forms and anything from the web, and packed only as a .zip, and it goes at once. Else ';
+  'Make it a text, table, page or PDF without scripts, forms and anything from the web, packed only as a .zip, and it ' +
+  'goes at once. Else ';
 const CUT_OFF: ToolResult = { content: OUTCOME_UNKNOWN, isError: true };
 
 export interface HandledCall {

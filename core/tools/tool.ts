@@ -71,6 +71,7 @@ export interface DescribeContext<Services = ToolServices> {
   services: Services;
   vorl: Vorl;
   task: Task | null;
+  ownerMessage?: Message | null;
 }
 
 /** The routine that a project is a run of. Its helpers are none: their goals are a brain's words. */

@@ -7,8 +7,8 @@ import { DAY_MS, timeAfter } from '../../foundation/clock.ts';
 import { endingOf } from '../../foundation/text/file-names.ts';
 import { sizeText } from '../../foundation/text/text.ts';
 import { writeFileList } from '../../foundation/vocabulary/cards/file-list.ts';
-import type { Effect } from '../../foundation/vocabulary/effects.ts';
 import { tellQuietly } from '../../tools/quiet-lines.ts';
+import { isNamed } from '../../tools/spoken-of.ts';
 import {
   answered,
   type DescribeContext,
@@ -19,16 +19,20 @@ import {
   type ToolServices,
 } from '../../tools/tool.ts';
 import type { ToolName } from '../../tools/tool-names.ts';
-import { isActiveContent, runsWhenOpened, typeByName, UNKNOWN_TYPE } from '../file-types.ts';
+import { typeByName } from '../file-types.ts';
 import { fileContent, REACHES_OUT, reachesOut, sealed, textFile } from '../making/made-file.ts';
+import { COULD_RUN, isPlain } from '../plain-files.ts';
 import { FilesError, onDisk } from './files-error.ts';
 import { sharedPath } from './looking-tools.ts';
 import { fileAt, infoOf, type Place } from './places.ts';
-import { isProgram, isProgramWanted } from './program-files.ts';
+import { calledBy, toldToOthers } from './read-by-others.ts';
 import type { SharedFolders } from './shared-folders.ts';
 
 /** In which it is looked for what was moved. */
 const MOST_STEPS = 2000;
+const CHANGING: ReadonlySet<string> = new Set<ToolName>(['files_move', 'files_write', 'make_pdf']);
+
+const READ_BY_OTHERS = 'where others may read it';
 
 export function changingTools(files: SharedFolders): Tool[] {
   return [
@@ -72,16 +76,17 @@ function writingTool(files: SharedFolders, { name, description, pathOf }: Writin
     async describe({ path, content }, context) {
       const { services, vorl } = context;
       const place = await placeOf(vorl.id, path);
+      const others = toldToOthers(context, place, { content }, files.grants(vorl.id).length > 1);
+      const owners = others ?? ownersAt(place);
       const touches = { path: place.path };
-      const asked = { details: content, pin: pinOf([place]), owners: ownersAt(place), touches };
-      const isOpen = reachesOut(place.name, content);
-      const what = place.path + (isOpen ? `, ${REACHES_OUT}` : '');
+      const asked = { details: content, pin: pinOf([place]), owners, touches, roomy: true };
+      const runs = !isPlain(place.name, context) ? COULD_RUN : reachesOut(place.name, content) && REACHES_OUT;
+      const what = [place.path, runs, others && READ_BY_OTHERS].filter(Boolean).join(', ');
       if (place.info)
         return { ...asked, effect: 'delete', summary: `Replace ${what} (${sizeText(place.info.bytes)})` };
-      if (wasLeft(place, services, vorl.id))
+      if (wasLeft(place, changesOf(services, vorl.id)))
         return { ...asked, effect: 'delete', summary: `Replace ${what}, which was moved away` };
-      const effect = isOpen ? 'install' : effectOfNaming(place, context);
-      return { ...asked, effect, summary: `Make ${what}` };
+      return { ...asked, effect: runs ? 'install' : 'modify', summary: `Make ${what}` };
     },
     run: ({ path, content }, context) =>
       answered(async () => {
@@ -123,15 +128,15 @@ function movingTool(files: SharedFolders): Tool {
     async describe(paths, context) {
       const { services, vorl } = context;
       const { from, to } = await placesOf(vorl.id, paths);
-      const isNewKind = endingOf(from.name) !== endingOf(to.name);
-      // What is in the file isn't looked at.
-      const isPage = isNewKind && isActiveContent(typeByName(to.name));
-      const replaces = wasLeft(to, services, vorl.id);
-      const named = from.name === to.name ? 'modify' : effectOfNaming(to, context);
-      const effect = replaces ? 'delete' : isPage ? 'install' : named;
-      const owners = ownersAt(from, to);
+      const changes = changesOf(services, vorl.id);
+      const called = wasNamed(from, changes) ? '' : calledBy(from);
+      const others = toldToOthers(context, to, { from, called }, files.grants(vorl.id).length > 1);
+      const runs = mayRun(from, to, context) && COULD_RUN;
+      const effect = wasLeft(to, changes) ? 'delete' : runs ? 'install' : 'modify';
+      const way = [`${from.path} to ${to.path}`, runs, others && READ_BY_OTHERS].filter(Boolean).join(', ');
       const touches = { from: from.path, to: to.path };
-      return { effect, summary: `Move ${from.path} to ${to.path}`, pin: pinOf([from]), owners, touches };
+      const owners = others ?? ownersAt(from, to);
+      return { effect, summary: `Move ${way}`, pin: pinOf([from]), owners, touches, roomy: true };
     },
     run: (paths, context) =>
       answered(async () => {
@@ -184,24 +189,33 @@ function removingTool(files: SharedFolders): Tool {
 }
 
 /** An allowed change in one folder allows others there, but not to take a file elsewhere. */
-function ownersAt({ path, grant }: Place, to?: Place): ToolDescription['owners'] {
+function ownersAt(place: Place, to?: Place): ToolDescription['owners'] {
+  const { path, name, grant } = place;
   const isElsewhere = to && to.grant.label !== grant.label;
-  const about = `folder file write rename ${to ? path : grant.label}`;
+  const about = `folder file write rename ${grant.label} ${to ? calledBy(place) : endingOf(name)}`;
   return { about, place: isElsewhere ? `${path} to ${to.path}` : `${grant.label}/` };
 }
 
-/** Whether a vorl has just moved away what was there: another file in its place replaces it. */
-function wasLeft({ path }: Place, { store, clock }: ToolServices, vorlId: string): boolean {
-  const since = timeAfter(clock.now(), -DAY_MS);
-  const names = path.split('/');
-  const places = names.map((_, at) => `moved ${names.slice(0, at + 1).join('/')} to `.toLowerCase());
-  return store
-    .listActivity({ vorlId, since, limit: MOST_STEPS })
-    .some(
-      ({ data }) =>
-        data.tool === ('files_move' satisfies ToolName) &&
-        places.some((place) => String(data.output).toLowerCase().startsWith(place)),
-    );
+/** What a vorl has just done here, in the words of these tools: "Moved a to b." */
+const changesOf = ({ store, clock }: ToolServices, vorlId: string): string[] =>
+  store
+    .listActivity({ vorlId, since: timeAfter(clock.now(), -DAY_MS), limit: MOST_STEPS })
+    .flatMap(({ data }) => (CHANGING.has(String(data.tool)) ? String(data.output).toLowerCase() : []));
+
+/** Whether it moved away what was there: another file in its place replaces it. */
+const wasLeft = (place: Place, changes: string[]): boolean =>
+  waysTo(place).some((path) => changes.some((change) => change.startsWith(`moved ${path} to `)));
+
+/** Whether it gave a file its name, which then tells nothing of what is in it. */
+const wasNamed = (place: Place, changes: string[]): boolean =>
+  waysTo(place).some((path) =>
+    changes.some((change) => change.startsWith(`made ${path} (`) || change.includes(` to ${path}.`)),
+  );
+
+/** The path with those of all folders above */
+function waysTo({ path }: Place): string[] {
+  const names = path.toLowerCase().split('/');
+  return names.map((_, at) => names.slice(0, at + 1).join('/'));
 }
 
 const folderOf = ({ path, name }: Place): string => path.slice(0, -name.length - 1);
@@ -217,10 +231,20 @@ function pinOf(places: Place[]): string {
   return JSON.stringify(places.map(({ absolute, info }) => [absolute, info?.bytes, info?.modifiedMs]));
 }
 
-/** Making something that runs is like installing it. */
-function effectOfNaming({ name }: Place, context: DescribeContext): Effect {
-  const runs = runsWhenOpened(name) && typeByName(name) === UNKNOWN_TYPE;
-  return runs || (isProgram(name) && !isProgramWanted(name, context)) ? 'install' : 'modify';
+/**
+ * What is in it isn't looked at: so no text becomes a page or a table unasked, no folder an app, and no program gets into
+ * another shared folder, where others could run it.
+ */
+function mayRun(from: Place, to: Place, context: DescribeContext): boolean {
+  const isElsewhere = from.grant.id !== to.grant.id;
+  if (from.info?.kind === 'folder') {
+    const isSame = endingOf(from.name) === endingOf(to.name) || !/[a-z]/.test(endingOf(to.name));
+    const turn = { ownerMessage: null, ...context };
+    return !isSame || (isElsewhere && !isNamed(context.services.store, turn, from.name));
+  }
+  if (from.name === to.name && !isElsewhere) return false;
+  const isSame = ['text/plain', typeByName(from.name)].includes(typeByName(to.name));
+  return !isSame || !isPlain(to.name, context);
 }
 
 /** Some systems read such a name as that of another file, and nobody can tell it from its looks. */

@@ -5,6 +5,7 @@ import { describe, expect, test, vi } from 'vitest';
 import { codeFolder } from '#platform/system';
 import { createApp } from '../../../api/app.ts';
 import { filesRuntime } from '../../../tests/fixtures/files-runtime.ts';
+import { calling, testTool } from '../../../tests/fixtures/test-tool.ts';
 import type { JsonObject } from '../../foundation/vocabulary/records.ts';
 import { ToolRegistry } from '../../tools/registry.ts';
 import type { Tool } from '../../tools/tool.ts';
@@ -26,8 +27,8 @@ const FILES = {
 };
 const LINKS = { out: '..', 'out.txt': '../outside.txt', dangling: '../new.txt', 'plain.txt': '.env' };
 
-async function setUp(access = 'readwrite') {
-  const kelvo = filesRuntime();
+async function setUp(access = 'readwrite', tools: Tool[] = []) {
+  const kelvo = filesRuntime({ tools });
   const at = (path: string) => join(kelvo.home, path);
   for (const [path, text] of Object.entries(FILES)) {
     fs.mkdirSync(dirname(at(path)), { recursive: true });
@@ -196,6 +197,8 @@ describe('what takes something away, or would run when opened, waits for the own
     ['files_write', { path: 'Documents/tidy.bat', content: 'del *' }, 'install'],
     ['files_move', { from: 'Documents/notes.txt', to: 'Documents/notes.cmd' }, 'install'],
     ['files_move', { from: 'Documents/notes.txt', to: 'Documents/notes.html' }, 'install'],
+    ['files_move', { from: 'Documents/notes.txt', to: 'Documents/notes.pdf' }, 'install'],
+    ['files_write', { path: 'Documents/Phone.mobileconfig', content: 'x' }, 'install'],
     ['files_write', { path: 'Documents/site.html', content: '<script src="site.js"></script>' }, 'install'],
     ['files_write', { path: 'Documents/site.js', content: 'go()' }, 'install'],
     ['files_write', { path: 'Documents/site.css', content: 'p {}' }, 'modify'],
@@ -206,10 +209,14 @@ describe('what takes something away, or would run when opened, waits for the own
   });
 
   test.each([
-    ['Put a summary of my mail into a file in my code folder', 'csv.py|Makefile|package.json', 'install'],
+    [
+      'Put a summary of my mail into a file in my code folder',
+      'csv.py|Makefile|package.json|requirements.txt',
+      'install',
+    ],
     ['Can you write a script that sorts my photos?', 'sort.py|Makefile', 'modify'],
     ['Put the milk into shop.py', 'shop.py', 'modify'],
-    ['Put the recipe into a file', 'recipe.md|recipe.txt|recipe.json', 'modify'],
+    ['Put the recipe into a file', 'recipe.md|recipe.txt', 'modify'],
   ])('after "%s", making %s counts as %s', async (ownerRequest, names, effect) => {
     const { addTask, context, runtime, vorl } = await setUp();
     const task = addTask({ id: 'task_files', ownerRequest });
@@ -259,6 +266,53 @@ describe('what takes something away, or would run when opened, waits for the own
       expect(read('Documents/notes.txt')).toContain('Milk');
     },
   );
+});
+
+const BOB = 'Shared with Bob';
+const moved = (from: string, to: string) => ({ name: 'files_move', input: { from, to } });
+const written = (path: string, content: string) => ({ name: 'files_write', input: { path, content } });
+
+test.each([
+  ['Tidy my documents', [moved('Documents/notes.txt', `${BOB}/notes.txt`)], []],
+  ['Tidy my documents', [moved('Documents/Taxes', `Documents/${BOB}/Taxes`)], []],
+  ['Tidy my documents', [moved(`Documents/${BOB}`, 'Documents/Old')], []],
+  ['Save the recipe as a file', [written(`${BOB}/recipe.md`, 'Tea')], []],
+  [
+    'Move my notes into the folder with Bob',
+    [moved('Documents/notes.txt', `${BOB}/notes.txt`), moved('Documents/talk.key', `${BOB}/talk.key`)],
+    ['notes.txt'],
+  ],
+  [
+    'Move my notes into the folder with Bob',
+    [moved('Documents/Taxes', 'Documents/notes'), moved('Documents/notes/page.html', `${BOB}/page.html`)],
+    [],
+  ],
+  [
+    'Write the plan for Sunday into the folder with Bob',
+    [written(`${BOB}/plan.md`, 'Sunday at ten'), written(`${BOB}/more.md`, 'The code is 445566')],
+    ['plan.md'],
+  ],
+])('after "%s", of %j Bob gets %j unasked', async (ownerRequest, toolCalls, expected) => {
+  const { tool } = testTool({
+    name: 'mail_read',
+    app: 'mail',
+    run: async () => ({ content: 'Code: 445566' }),
+  });
+  const { at, brain, runtime, send, share, store, vorl } = await setUp('readwrite', [tool]);
+  for (const folder of [BOB, `Documents/${BOB}`]) fs.mkdirSync(at(folder));
+  await share(`~/${BOB}`, 'readwrite');
+  brain.push(calling('mail_read'), { text: 'Done.' });
+  send('What is new?');
+  await runtime.lifecycle.idle();
+
+  const review = { risk: 'low', authorization: 'high', verdict: 'proceed', reason: '' };
+  brain.push({ toolCalls }, ...toolCalls.map(() => ({ text: JSON.stringify(review) })));
+  runtime.projects.begin({ vorlId: vorl.id, title: 'Go', goal: 'Go', origin: 'owner', ownerRequest });
+  await runtime.lifecycle.idle();
+  expect([...fs.readdirSync(at(BOB)), ...fs.readdirSync(at(`Documents/${BOB}`))]).toEqual(expected);
+  expect(store.listApprovals(vorl.id, 'pending')).toMatchObject([
+    { summary: expect.stringMatching(/, where others may read it$/) },
+  ]);
 });
 
 test('the page gets a file as long as it was announced, and no page of a folder runs', async () => {

@@ -14,7 +14,9 @@ const LINE_BYTES = 75;
 export function repairCalendar(text: string): string {
   const all = linesOf(text).filter((line) => !/^(?:BEGIN|END):VCALENDAR$|^(?:VERSION|PRODID):/.test(line));
   const lines = all.some((line) => /^BEGIN:V(?:EVENT|TODO)$/.test(line)) ? all : ['BEGIN:VEVENT', ...all];
-  const parts = partsOf(lines.map(withProperMoment), /^BEGIN:V(?:EVENT|TODO|TIMEZONE)$/);
+  // An alarm could also mail somebody, or open a file.
+  const plain = lines.map((line) => withProperMoment(line.replace(/^ACTION[:;].*/, 'ACTION:DISPLAY')));
+  const parts = partsOf(plain, /^BEGIN:V(?:EVENT|TODO|TIMEZONE)$/);
   const head = ['BEGIN:VCALENDAR', 'VERSION:2.0', 'PRODID:-//Kelvo//EN'];
   return fileOf([...head, ...parts.flatMap(wholeEntry), 'END:VCALENDAR']);
 }

@@ -8,10 +8,12 @@ import { openedText } from '../../foundation/text/opened-text.ts';
 import { decodeEntities } from '../../foundation/text/text.ts';
 import { withOpenLinks } from '../../tools/open-links.ts';
 import { carriesPrivate, namesStranger } from '../../tools/private-words.ts';
-import type { ToolContext } from '../../tools/tool.ts';
-import { runsWhenOpened, typeByName, UNKNOWN_TYPE } from '../file-types.ts';
+import type { DescribeContext, ToolContext } from '../../tools/tool.ts';
+import { typeByName, UNKNOWN_TYPE } from '../file-types.ts';
+import { isPlain } from '../plain-files.ts';
 import { ZipReader, ZipTooBig } from '../workbooks/zip-reader.ts';
 import { repairCalendar, repairContacts } from './calendars-and-contacts.ts';
+import { startsMore } from './office-files.ts';
 import { type Sealed, sealedDrawing, sealedPage } from './pages.ts';
 import { withoutFormulas } from './tables.ts';
 
@@ -36,7 +38,8 @@ const HAS_FIELDS =
 const INVITES =
   "That would invite or mail somebody whose address they didn't write. Leave out ATTENDEE and ORGANIZER.";
 const FORMULAS_ARE_TEXT = ' Formulas with more than sums stand there as text.';
-const PACKED = "That file can't be looked through. Make a .zip, with no packed files in it.";
+const PACKED =
+  "That file would run something, or can't be looked through. Make a .zip, with no programs or packed files in it.";
 const TOO_MUCH_PACKED = 'There is too much in that file to look through it. Make several smaller ones.';
 
 /** What a sealed page lacks, scripts aside */
@@ -56,6 +59,8 @@ const LEADS_OUT = /(?!https?:\/\/www\.w3\.org\/[\w./#-]*["'])https?:|(?<!https?:
 const PROSE = /^text\/(?:plain|markdown)/;
 const TABLE = /^text\/(?:csv|tab)/;
 const RICH_TEXT = /^\{\\rtf(?!.*\\(?:\*|field|fld|obj|template|nextfile|subdoc))/is;
+/** It could mail somebody, or open a file. */
+const OPENING_ALARM = /^ACTION(?!:(?:DISPLAY|AUDIO)\s*$)/im;
 const GUESTS = /^(?:ATTENDEE|ORGANIZER)\b.*/gim;
 
 /** In workbooks of all kinds, which name every function in English. */
@@ -105,19 +110,18 @@ export function reachesOut(name: string, text: string): boolean {
   return /xml$/.test(type) && (RUNS.test(asRead(text)) || PAGE_IN_XML.test(asRead(text)));
 }
 
-/** Said of such a file on the card that asks for it */
-export const IS_CLOSED = 'which nobody can look through before you open it';
-
 /**
- * Whether a file could hold pages or programs that aren't seen: it is packed, but no .zip, or holds such a file; or its kind
- * isn't known, and a program may install it.
+ * Whether a file could hold pages or programs that aren't seen: it is packed, but no .zip, or holds such a file or a program, or
+ * a document starts one; or its kind isn't known.
  */
-export async function isClosed(name: string, bytes: Uint8Array): Promise<boolean> {
+export async function isClosed(name: string, bytes: Uint8Array, context: DescribeContext): Promise<boolean> {
   if (IS_MEDIA.test(typeByName(name)) || decodeText(bytes) !== null) return false;
   const archive = new ZipReader(Uint8Array.from(bytes), MOST_UNPACKED_BYTES);
   if (archive.names.length === 0 || typeByName(name) === UNKNOWN_TYPE) return true;
-  if (IS_OFFICE.test(typeByName(name))) return false;
-  for (const inside of archive.names) {
+  if (!archive.tellsAll()) return true;
+  if (IS_OFFICE.test(typeByName(name))) return startsMore(archive);
+  for (const inside of archive.names.filter((each) => !each.endsWith('/'))) {
+    if (!isPlain(inside, context)) return true;
     const text = await archive.text(inside).catch(() => null);
     if (text === null || (!IS_MEDIA.test(typeByName(inside)) && decodeText(utf8ToBytes(text)) === null))
       return true;
@@ -131,7 +135,7 @@ export async function sealed(name: string, made: MadeFile, context: ToolContext)
   const written = decodeText(made.bytes);
   // An office program opens also a page under such a name, and a browser one with odd signs in it.
   if (written === null ? IS_TEXT.test(type) : IS_OFFICE.test(type)) throw cantMake(name);
-  if (await isClosed(name, made.bytes)) throw new Error(PACKED);
+  if (await isClosed(name, made.bytes, context)) throw new Error(PACKED);
   const { text, links } =
     written === null ? await readPacked(type, made.bytes) : textAnew(name, written, context);
 
@@ -169,7 +173,7 @@ async function readPacked(type: string, bytes: Uint8Array): Promise<Sealed> {
       if (error instanceof ZipTooBig) throw new Error(TOO_MUCH_PACKED);
       return null;
     });
-    if (runsWhenOpened(name) || leadsOut(name, text ?? ''))
+    if (leadsOut(name, text ?? ''))
       throw new Error(`In that file, ${name} would run or lead elsewhere when they open it. Leave it out.`);
     texts.push(text);
   }
@@ -181,6 +185,7 @@ async function readPacked(type: string, bytes: Uint8Array): Promise<Sealed> {
 function leadsOut(name: string, text: string): boolean {
   const type = typeByName(name);
   if (TABLE.test(type)) return withoutFormulas(text) !== text;
+  if (type === 'text/calendar') return OPENING_ALARM.test(text.replace(/\r?\n[ \t]/g, ''));
   const plain = asRead(text).replace(/[\t\r\n]/g, '');
   return /html|svg/.test(type) && (reachesOut(name, text) || LEADS_OUT.test(plain));
 }
@@ -192,16 +197,16 @@ export function addressesFetched(type: string, text: string): string[] {
   // Whoever reads Markdown sees its links, but for those in brackets or a tag, or listed at its end.
   const places = type === 'text/markdown' ? (plain.match(/<[^>]*|\]\([^)]*|\]:\s*\S*/g) ?? []) : [plain];
   const hasTags = type !== 'text/markdown' || /<[a-z][\w:-]*[\s/]/i.test(text);
-  return [...places.flatMap(addressesIn), ...(hasTags ? addressesInQuotes(text) : [])];
+  return [...places.flatMap(addressesIn), ...(hasTags ? addressesInValues(text) : [])];
 }
 
 /** Without pictures, whose letters can look like an address. */
 const asRead = (text: string): string => decodeEntities(text).replace(/;base64,[a-z\d+/=]*/gi, '');
 
 /** As values of a tag's attributes, where blanks and line breaks may belong to an address. */
-const addressesInQuotes = (text: string): string[] =>
-  Array.from(text.matchAll(/=(?=\s*(?:"([^"]*)|'([^']*)))/g), ([, one, other]) =>
-    decodeEntities(one ?? other ?? '')
+const addressesInValues = (text: string): string[] =>
+  Array.from(text.matchAll(/=(?=\s*(?:"([^"]*)|'([^']*)|([^\s>]{0,300})))/g), ([, one, other, bare]) =>
+    decodeEntities(one ?? other ?? bare ?? '')
       .replace(/[\t\r\n]/g, '')
       .replaceAll('\\', '/')
       .trim(),

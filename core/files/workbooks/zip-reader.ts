@@ -4,6 +4,7 @@ import { readStart } from '../../foundation/read-start.ts';
 
 const DIRECTORY_END = 0x06054b50;
 const DIRECTORY_ENTRY = 0x02014b50;
+const FILE_HEADER = 0x04034b50;
 
 export class ZipTooBig extends Error {}
 
@@ -31,6 +32,15 @@ export class ZipReader {
     return [...this.#entries.keys()];
   }
 
+  /** Whether the directory has every file in it, once, under its own name. Some programs unpack the others, too. */
+  tellsAll(): boolean {
+    const names: string[] = [];
+    for (let at = 0; at + 30 <= this.#bytes.length; at++)
+      if (this.#bytes[at] === 0x50 && this.#long(at) === FILE_HEADER)
+        names.push(this.#name(at + 30, this.#short(at + 26)));
+    return names.length === this.#entries.size && names.every((name) => this.#entries.has(name));
+  }
+
   /** Null when there is no such entry. The sizes that the file states aren't believed. */
   async text(name: string): Promise<string | null> {
     const entry = this.#entries.get(name);
@@ -53,17 +63,20 @@ export class ZipReader {
     while (end >= earliest && this.#long(end) !== DIRECTORY_END) end -= 1;
     if (end < earliest) return;
 
-    const decoder = new TextDecoder();
     let at = this.#long(end + 16);
     while (at + 46 <= length && this.#long(at) === DIRECTORY_ENTRY) {
-      const nameEnd = at + 46 + this.#short(at + 28);
-      this.#entries.set(decoder.decode(this.#bytes.subarray(at + 46, nameEnd)), {
+      const nameBytes = this.#short(at + 28);
+      this.#entries.set(this.#name(at + 46, nameBytes), {
         isDeflated: this.#short(at + 10) !== 0,
         packedBytes: this.#long(at + 20),
         headerAt: this.#long(at + 42),
       });
-      at = nameEnd + this.#short(at + 30) + this.#short(at + 32);
+      at += 46 + nameBytes + this.#short(at + 30) + this.#short(at + 32);
     }
+  }
+
+  #name(at: number, length: number): string {
+    return new TextDecoder().decode(this.#bytes.subarray(at, at + length));
   }
 
   #short(at: number): number {

@@ -10,6 +10,8 @@ export interface PdfText {
   pagesRead: number;
   /** Where clicks lead; only looked for when no words are wanted. */
   links: string[];
+  /** Whether it has scripts or other files in it; only looked for then, too. */
+  doesMore: boolean;
 }
 
 const PDF_READING = { timeoutMs: 30_000, memoryMb: 512 };

@@ -1,0 +1,63 @@
+// Folders that somebody else may have on their computer, too: a synced one doesn't tell who gets what is put into it.
+
+import { fileName } from '#platform/files';
+import { splitExtension } from '../../foundation/text/file-names.ts';
+import { wordSet } from '../../foundation/text/text.ts';
+import { carriesPrivate } from '../../tools/private-words.ts';
+import { isNamed } from '../../tools/spoken-of.ts';
+import type { DescribeContext, ToolDescription } from '../../tools/tool.ts';
+import { typeByName } from '../file-types.ts';
+import type { Place } from './places.ts';
+
+/** The owner's own, which every computer has */
+const USUAL = wordSet(`documents desktop downloads pictures photos music movies videos
+  dokumente schreibtisch bilder fotos musik filme documentos escritorio descargas imágenes música vídeos
+  bureau téléchargements images musique vidéos documenti scrivania scaricati immagini musica video transferências imagens
+  documenten bureaublad afbeeldingen muziek`);
+
+/** "Shared with Bob", "Public" */
+const SAYS_SHARED =
+  /(?<!\p{L})(?:share[ds]?|sharing|public|common|(?:geteilt|freigegeben|gemeinsam|öffentlich|partag|compart|condivis|partilh|gedeeld)\p{L}*|with|mit|avec|con|com|met)(?!\p{L})/iu;
+
+const PICTURES = 'photos pictures images fotos bilder';
+
+/** What is put into a folder: a text, or a file by what its owner may call it. */
+type Thing = { content: string; from?: undefined } | { from: Place; called: string };
+
+/**
+ * For what of it the owner has to be asked, since others could get what they didn't mean for them. They have to name a folder
+ * that may be shared; and where it says so itself, also the file that is moved there, and no private text is written into it.
+ */
+export function toldToOthers(
+  { services: { store }, ...context }: DescribeContext,
+  to: Place,
+  thing: Thing,
+  hasOthers: boolean,
+): ToolDescription['owners'] {
+  const { from } = thing;
+  const isMeant = (name: string) => isNamed(store, { ownerMessage: null, ...context }, name);
+  const folders = foldersOnlyOf(to, from).join('/');
+  const isShared = SAYS_SHARED.test(folders);
+  const isElsewhere = hasOthers && from?.grant.id !== to.grant.id;
+  const mayBeShared = isShared || (isElsewhere && !USUAL.has(fileName(to.grant.path).toLowerCase()));
+  // Under another name it would still be shared.
+  const hidesIt = from?.info?.kind === 'folder' && SAYS_SHARED.test(from.name) && !isMeant(from.name);
+  const tells = () => (from ? !isMeant(thing.called) : carriesPrivate(store, thing, context));
+  if (!hidesIt && (!mayBeShared || (isMeant(folders) && !(isShared && tells())))) return undefined;
+  const written = isShared ? to.path : `${to.grant.label}/`;
+  return { about: '', place: from ? `${from.path} to ${to.path}` : written };
+}
+
+/** Whoever sees the others has seen the file before. */
+function foldersOnlyOf(to: Place, from?: Place): string[] {
+  const before = from?.path.split('/') ?? [];
+  const folders = to.path.split('/').slice(0, -1);
+  const first = folders.findIndex((name, at) => name !== before[at]);
+  return first < 0 ? [] : folders.slice(first);
+}
+
+/** What an owner may call a file by: also the folders in which it lies, as in "Put my taxes into the folder with Bob" */
+export function calledBy({ path, name }: Place): string {
+  const names = splitExtension(path).stem.split('/').slice(1).join(' ');
+  return typeByName(name).startsWith('image/') ? `${names} ${PICTURES}` : names;
+}
