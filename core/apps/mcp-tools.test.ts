@@ -99,6 +99,7 @@ test.each<[order: string, tool: string, input: JsonObject, mayChange: boolean]>(
   ['Mach bitte die Haustür auf', 'unlock_door', {}, true],
   ['Open the blinds', 'open_cover', { entity_id: 'cover.blinds' }, true],
   ['Open the blinds', 'open_cover', { entity_id: 'cover.garage_door' }, false],
+  ['Heat the smart home up', 'open_sunroof', {}, false],
   ['Add eggs to my list', 'turn_on', { entity: 'eggs', name: 'Gate' }, false],
 ])('“%s” allows %s with %j: %s', (text, name, input, expected) => {
   const tool = { name, inputSchema: { type: 'object' as const, properties: HOUSE } };

@@ -58,7 +58,8 @@ const SENDS_ON =
 const THING =
   /^(?:(?:entity|device|accessory|scene|script|automation|shortcut)(?:_?(?:id|name)s?)?|(?:on|off|toggle)_name)$/i;
 /** "Unlock", "open garage", or in a field "state open". A task has a status, and lets nobody in. */
-const LETS_IN = /\b(?:unlock|disarm|locked false|(?<!status )open(?:$| (?:cover|door|garage|gate|lock)\b))/;
+const LETS_IN =
+  /\b(?:unlock|disarm|locked false|(?<!status )open(?:$| (?:cover|door|garage|gate|lock|trunk)\b))/;
 
 /** The tools that take SQL rather than words to search for, and where they take it */
 const TAKES_SQL = /^(?![\w-]*(?:search|find|look)).*(?:sql|quer.{0,40}database)/is;
@@ -239,7 +240,8 @@ export function wordsAbout(app: string, tool: McpTool, input: JsonObject): ToolD
   return {
     about: words.filter((word) => !ONLY_VERBS.has(word)).join(' '),
     things: things.length > 0 ? things : thingsBy((field) => field === 'domain'),
-    within: `${app} ${firstSentence(tool.description ?? titleOfMcpTool(tool))}`,
+    // Who speaks of the car needn't want its roof to open.
+    within: words.includes('open') ? '' : `${app} ${firstSentence(tool.description ?? titleOfMcpTool(tool))}`,
     letsIn: [words, ...values].some((deed) => LETS_IN.test(deed.join(' '))),
   };
 }

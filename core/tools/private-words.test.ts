@@ -5,7 +5,7 @@ import type { JsonObject } from '../foundation/vocabulary/records.ts';
 import { ScriptedProvider } from '../models/scripted-provider.ts';
 import { tellsStranger } from './made-up-addresses.ts';
 import { passedOn } from './policy/owner-order.ts';
-import { carriesPrivate, namesStranger } from './private-words.ts';
+import { addressesInApps, carriesPrivate, namesStranger } from './private-words.ts';
 import { tellsInPieces } from './told-in-pieces.ts';
 import type { Tool } from './tool.ts';
 
@@ -320,6 +320,13 @@ test.each([
   const { store, vorl, runtime } = testRuntime();
   runtime.writing.postMessage({ vorlId: vorl.id, role: 'owner', text: 'I blocked eve@evil.example' });
   expect(namesStranger(store, { invite: 'eve@evil.example' }, { order })).toBe(isStranger);
+});
+
+test('an app may get a link that its owner put behind other words', () => {
+  const { store } = testRuntime();
+  const order = 'Save this for later: https://food.example/soup thanks';
+  const isStrange = (url: string) => namesStranger(store, { url }, { order }, addressesInApps);
+  expect(['https://food.example/soup', 'https://evil.example/'].map(isStrange)).toEqual([false, true]);
 });
 
 test.each([

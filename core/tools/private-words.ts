@@ -120,7 +120,7 @@ export function namesStranger(store: Store, input: JsonObject, way: Way, find = 
   const own = store.listVorls().flatMap(({ id }) => store.listSecrets(id).map(({ username }) => username));
   const { order, shown, ownerMessage, task } = way;
   const words = order === undefined ? [ownerMessage?.text, requestOf(task), ...ownerTexts(store)] : [order];
-  const told = words.map((text) => ownWordsOf(text ?? ''));
+  const told = words.map((text) => ownWordsOf(text ?? '').replace(/https?:\S+/g, '\n$&\n'));
   const said = find([shown, ...told, ...own].join('\n'));
   return find(textsIn(input).join('\n')).some((address) => !said.includes(address));
 }

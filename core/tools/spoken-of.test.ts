@@ -36,6 +36,9 @@ test.each([
   ['Turn off the lights and the door bell', DOOR, true],
   ['It would be great if you could lock the door', DOOR, true],
   ['We need a new door', DOOR, true],
+  ['warm up the car', 'My Car Start the climate', true],
+  ['éteins la télé', 'TV Turn it on or off', true],
+  ['open a bug for the crash', 'Tracker Create an issue', true],
 ])('“%s” orders a change in “%s”: %s', (words, about, speaks) => {
   const ownerMessage = { text: words, vorlId: '', createdAt: '', data: {} } as Message;
   const said = saidFor(store, { vorl: {} as Vorl, task: null, ownerMessage });

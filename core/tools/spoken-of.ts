@@ -34,6 +34,8 @@ const KINDS = [
   'music song songs playlist play playback track volume musik lied lieder musique chanson musica cancion canzone muziek',
   'contact contacts number phone address kontakt kontakte nummer numero contacto contatto contato',
   'spreadsheet sheet tabelle tableau tabla tabella tabela expenses spending ausgaben',
+  'issue issues bug bugs ticket tickets',
+  'tv television fernseher tele televisore televisor televisao televisie',
   'door doors tur turen haustur porte puerta porta deur',
 ].map(wordSet);
 
@@ -100,7 +102,7 @@ function thingsFor(said: Said): string[] {
 
 export const thingsIn = (text: string): string[] =>
   wordsOf(withoutAccents(text.replaceAll('_', ' '))).filter(
-    (word) => word.length > 2 && !SMALL_WORDS.has(word) && !ANYTHING.has(word),
+    (word) => (word.length > 2 || word === 'tv') && !SMALL_WORDS.has(word) && !ANYTHING.has(word),
   );
 
 /** Whether one of these words names it, or its kind. */

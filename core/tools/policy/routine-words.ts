@@ -100,4 +100,4 @@ export const SAYS_I = /^(?:I|Ich|Je|Puedo|Posso)\b/;
 
 /** Between the clauses of a sentence, but not in "Tell me, when it is cheaper". */
 export const BETWEEN_CLAUSES =
-  /[,;:](?! (?:wenn|sobald|falls|when|if|once))|(?<!\p{L})(?:and|then|but|because|since|while|und|weil|et|car|mais|y|porque|e|ma|en)(?!\p{L})/u;
+  /[,;:](?! (?:wenn|sobald|falls|when|if|once))|(?<!\p{L})(?:and|then|but|because|since|while|und|weil|et|(?<!(?:the|my|our|your|a) )car|mais|y|porque|e|ma|en)(?!\p{L})/u;
