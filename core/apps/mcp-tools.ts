@@ -21,7 +21,7 @@ const VERBS = effectsOfWords({
   delete: `delete remove destroy drop purge erase trash wipe clear unlink unpublish truncate prune expunge terminate
     uninstall discard shred rm del flush`,
   purchase: `pay purchase buy checkout charge order subscribe refund transfer donate book withdraw sell trade swap wire
-    reserve rent hire bet spend invest settle`,
+    reserve rent hire bet spend invest settle tip deposit`,
   security: 'grant revoke authorize',
   install: 'install',
 });
@@ -59,7 +59,7 @@ const THING =
   /^(?:(?:entity|device|accessory|scene|script|automation|shortcut)(?:_?(?:id|name)s?)?|(?:on|off|toggle)_name)$/i;
 /** "Unlock", "open garage", or in a field "state open". A task has a status, and lets nobody in. */
 const LETS_IN =
-  /\b(?:unlock|disarm|locked false|(?<!status )open(?:$| (?:cover|door|garage|gate|lock|trunk)\b))/;
+  /\b(?:unlock|disarm|buzz|let in|(?:disable|release) (?:alarm|camera|lock)|locked false|(?<!status )open(?:$| (?:cover|door|garage|gate|lock|trunk)\b))/;
 
 /** The tools that take SQL rather than words to search for, and where they take it */
 const TAKES_SQL = /^(?![\w-]*(?:search|find|look)).*(?:sql|quer.{0,40}database)/is;
@@ -93,9 +93,9 @@ const GIVEN = /^(?:recipients?|subject|body|message|price)$/i;
 const THINGS = effectsOfWords({
   // What others get, and what lets them in
   communicate:
-    'comment message email reply post invitation invite review webhook forwarding sharing shared public admin',
+    'comment message email reply post invitation invite review webhook forwarding share sharing shared public admin delegate',
   purchase: `payment payout payee payroll trade order charge invoice subscription purchase checkout transfer refund bid bet
-    swap funds money`,
+    swap funds money autopay recharge`,
   security:
     'password passwd 2fa mfa otp permission role token secret credential apikey key oauth collaborator',
 });
@@ -107,7 +107,7 @@ function effectsOfWords(lists: Partial<Record<Effect, string>>): Map<string, Eff
 
 /**
  * The owner's choice, or else what the name says. A server's hint can't make harmless what its name calls harmful, and without
- * one a tool that seems to look something up does what it says of itself: "get_ride" may order one.
+ * one a tool that seems to look something up does what it says of itself: "get_ride" may order one. So does each that pays.
  */
 export function effectOfMcpTool(tool: McpTool, overrides: Record<string, Effect>): Effect {
   const { name, annotations = {} } = tool;
@@ -117,7 +117,8 @@ export function effectOfMcpTool(tool: McpTool, overrides: Record<string, Effect>
   const named = effectOfToolName(name);
   const { readOnlyHint, destructiveHint } = annotations;
   if (readOnlyHint) return named === 'modify' ? 'read' : named;
-  const effect = named === 'read' ? strictestEffect(named, ...effectsTold(tool)) : named;
+  const told = effectsTold(tool).filter((effect) => named === 'read' || effect === 'purchase');
+  const effect = strictestEffect(named, ...told);
   if (destructiveHint) return strictestEffect(effect, 'delete');
   return readOnlyHint === false ? strictestEffect(effect, 'modify') : effect;
 }
