@@ -11,29 +11,29 @@ import { typeByName } from './file-types.ts';
 const PLAIN =
   /^(?:image|audio|video)\/|^text\/(?!javascript)|pdf|rtf|gpx|msword|ms-(?:excel|powerpoint)$|openxml|opendocument|zip|-tar|7z|rar$/;
 
-/** Text that a tool takes for a list of programs */
-const LISTS_PROGRAMS = /(?:^|\/)(?:requirements[^/]*|constraints|cmakelists)\.txt$/i;
+/** Text that a tool takes for a list of programs, or for orders */
+const STEERS_TOOLS =
+  /(?:^|\/)(?:(?:requirements[^/]*|constraints|cmakelists)\.txt|(?:agents|claude|gemini|skill)\.md)$/i;
 
 /** What a program is made of, by its ending: a Makefile has none. */
-const SOURCES = wordSet(`json xml toml yaml yml ini cfg conf env sql lock mod sum gradle cmake mk txt
+const SOURCES = wordSet(`json xml toml yaml yml ini cfg conf env sql lock mod sum gradle cmake mk txt md
   py pyi ipynb sh bash zsh fish ps1 bat cmd bas rb gemspec pl pm php lua r jl js mjs cjs jsx ts mts cts tsx vue svelte
   go rs c h cc cpp hpp m mm swift java kt kts groovy scala clj cs csproj fs vb ex exs hs ml vim el`).add('');
 
-/** "Write a script that…", "Add a test", "Make me a website", but not "Put it into my code folder" */
-const ASKS_FOR_PROGRAM = new RegExp(
-  `(?<!\\p{L})(?:${[
-    'scripts?|skripte?|programs?|programm|programme informatique|programa|programma|software|apps?|game|spiel|jeu|juego|gioco|jogo|spel',
-    'web ?(?:site|page|app|seite)s?|homepage|site web|página web|sito web|python|java ?script|typescript|node|react|bash|cod(?:e|ing)',
-    'functions?|funktion|modules?|tests?|refactor|bugs?|repo(?:sitory)?|compiler?|api|server|cli|ma[ck]ros?|query|json|xml|yaml|sql',
-  ].join('|')})(?!\\p{L})(?![ -](?:folder|directory|files?|ordner|verzeichnis|map)(?!\\p{L}))`,
-  'iu',
-);
+/** Whoever wants something new says "a game", "ein Spiel"; "the game", "the door code" and "their website" are there already. */
+const NEW_PROGRAM = [
+  '(?:an?|some|another|ein\\p{L}{0,2}|une?|una|uno|uma?|een) (?:\\p{L}+ ){0,2}(?:scripts?|skript|program(?:m?|ma|me informatique)|software|app|game|spiel|jeu',
+  'juego|gioco|jogo|spel|web ?(?:site|page|app|seite)|homepage|site web|página web|sito web|code|test|function|funktion|module?|ma[ck]ro|server|tool)',
+].join('|');
+const PROGRAMMING =
+  'python|(?:java|type) ?script|bash|refactor|debug|bugs?|unit tests?|source code|repo(?:sitory)?|compiler?|api|cli|query|json|xml|yaml|sql';
+const ASKS_FOR_PROGRAM = new RegExp(`(?<!\\p{L})(?:${NEW_PROGRAM}|${PROGRAMMING})(?!\\p{L})`, 'iu');
 
 /** Said of any other file on the card that asks for it */
 export const COULD_RUN = 'which could run or change something on your computer';
 
 export function isPlain(name: string, { services, ...turn }: DescribeContext): boolean {
-  if (PLAIN.test(typeByName(name)) && !LISTS_PROGRAMS.test(name)) return true;
+  if (PLAIN.test(typeByName(name)) && !STEERS_TOOLS.test(name)) return true;
   const said = saidIn(wordsBehind(services.store, { ownerMessage: null, ...turn }));
   const isWanted = ASKS_FOR_PROGRAM.test(said) || said.toLowerCase().includes(name.toLowerCase());
   return isWanted && SOURCES.has(/(?<=\.)[^.]*$/.exec(name)?.[0].toLowerCase() ?? '');

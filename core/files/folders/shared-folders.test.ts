@@ -211,10 +211,12 @@ describe('what takes something away, or would run when opened, waits for the own
   test.each([
     [
       'Put a summary of my mail into a file in my code folder',
-      'csv.py|Makefile|package.json|requirements.txt',
+      'csv.py|Makefile|package.json|requirements.txt|AGENTS.md',
       'install',
     ],
+    ['Save the door code and the opening times on their website in a file', 'csv.py|tidy.bat', 'install'],
     ['Can you write a script that sorts my photos?', 'sort.py|Makefile', 'modify'],
+    ['Ich hätte gern ein kleines Spiel', 'game.js', 'modify'],
     ['Put the milk into shop.py', 'shop.py', 'modify'],
     ['Put the recipe into a file', 'recipe.md|recipe.txt', 'modify'],
   ])('after "%s", making %s counts as %s', async (ownerRequest, names, effect) => {
