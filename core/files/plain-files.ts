@@ -2,8 +2,7 @@
 // its owner, unless they asked for a program. Nobody has to open one: Python takes a "csv.py" beside a script for a part of it.
 
 import { wordSet } from '../foundation/text/text.ts';
-import { saidIn } from '../tools/chosen-sites.ts';
-import { wordsBehind } from '../tools/policy/owner-order.ts';
+import { orderedNow, saidFor } from '../tools/policy/owners-say.ts';
 import type { DescribeContext } from '../tools/tool.ts';
 import { typeByName } from './file-types.ts';
 
@@ -34,7 +33,7 @@ export const COULD_RUN = 'which could run or change something on your computer';
 
 export function isPlain(name: string, { services, ...turn }: DescribeContext): boolean {
   if (PLAIN.test(typeByName(name)) && !STEERS_TOOLS.test(name)) return true;
-  const said = saidIn(wordsBehind(services.store, { ownerMessage: null, ...turn }));
+  const said = orderedNow(saidFor(services.store, { ownerMessage: null, ...turn })).join('\n');
   const isWanted = ASKS_FOR_PROGRAM.test(said) || said.toLowerCase().includes(name.toLowerCase());
   return isWanted && SOURCES.has(/(?<=\.)[^.]*$/.exec(name)?.[0].toLowerCase() ?? '');
 }

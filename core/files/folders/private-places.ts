@@ -30,7 +30,9 @@ const SYSTEM_FOLDERS = [
 ];
 
 export function isPrivateName(name: string): boolean {
-  return PRIVATE_NAMES.some((pattern) => pattern.test(name));
+  // Windows opens "key.pem" also as "key.pem::$DATA" and "key.pem.".
+  const plain = name.replace(/::.*$|[. ]+$/s, '');
+  return PRIVATE_NAMES.some((pattern) => pattern.test(name) || pattern.test(plain));
 }
 
 export function isPrivateAtHome(name: string): boolean {

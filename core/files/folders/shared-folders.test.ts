@@ -103,7 +103,8 @@ test('no path leads out of a shared folder, and nothing private is read, listed 
       path,
     ).toEqual([]);
   }
-  expect(await use('files_read', { path: 'Documents/backup' })).toMatch(/^Error: .* is private/);
+  for (const path of ['Documents/backup', 'Documents/key.pem::$DATA', 'Documents/key.pem.'])
+    expect(await use('files_read', { path })).toMatch(/^Error: .* is private/);
   expect([read('outside.txt'), fs.existsSync(at('new.txt'))]).toEqual(['SECRET', false]);
   const found = (await use('files_find', { query: '*' })).replace(/ \(.*/g, '').split('\n').slice(1, -1);
   expect(found).toEqual(
@@ -216,7 +217,8 @@ describe('what takes something away, or would run when opened, waits for the own
     ],
     ['Save the door code and the opening times on their website in a file', 'csv.py|tidy.bat', 'install'],
     ['Can you write a script that sorts my photos?', 'sort.py|Makefile', 'modify'],
-    ['Ich hätte gern ein kleines Spiel', 'game.js', 'modify'],
+    ['Mach mir ein kleines Spiel', 'game.js', 'modify'],
+    ['Is this a python script, or what?', 'game.py', 'install'],
     ['Put the milk into shop.py', 'shop.py', 'modify'],
     ['Put the recipe into a file', 'recipe.md|recipe.txt', 'modify'],
   ])('after "%s", making %s counts as %s', async (ownerRequest, names, effect) => {
