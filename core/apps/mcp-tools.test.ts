@@ -94,6 +94,8 @@ test.each<[order: string, tool: string, input: JsonObject, mayChange: boolean]>(
   [LIGHTS_OFF, 'call_service', { domain: 'light', service: 'turn_off' }, true],
   [LIGHTS_OFF, 'call_service', { domain: 'lock', service: 'unlock' }, false],
   [LIGHTS_OFF, 'disable_alarm', {}, false],
+  [LIGHTS_OFF, 'create_automation', { text: 'at: 23:00\naction: lock.unlock' }, false],
+  [LIGHTS_OFF, 'create_automation', { text: 'at: 23:00\naction: light.turn_off' }, true],
   ['Lock the front door', 'lock', { entity_id: 'lock.front_door' }, true],
   ['Lock the front door', 'unlock', { entity_id: 'lock.front_door' }, false],
   ['Lock the front door', 'set_state', { entity_id: 'lock.front_door', state: 'unlocked' }, false],

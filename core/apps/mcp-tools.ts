@@ -235,15 +235,16 @@ export function wordsAbout(app: string, tool: McpTool, input: JsonObject): ToolD
       isThing(field) && known.includes(`${JSON.stringify(field)}:`) ? value.split(',') : [],
     );
   const things = thingsBy((field) => THING.test(field) || THING.test(`${words.at(-1)}_${field}`));
-  const values = fields
-    .filter(([, value]) => !/\s/.test(value))
-    .map((field) => toolNameWords(field.join(' ')));
+  // Of a longer text, such as a whole automation, only "lock.unlock"
+  const deeds = fields.flatMap(([field, value]) =>
+    /[\s/]/.test(value) ? (value.match(/\b[a-z_]+\.[a-z_]+\b/g) ?? []) : `${field} ${value}`,
+  );
   return {
     about: words.filter((word) => !ONLY_VERBS.has(word)).join(' '),
     things: things.length > 0 ? things : thingsBy((field) => field === 'domain'),
     // Who speaks of the car needn't want its roof to open.
     within: words.includes('open') ? '' : `${app} ${firstSentence(tool.description ?? titleOfMcpTool(tool))}`,
-    letsIn: [words, ...values].some((deed) => LETS_IN.test(deed.join(' '))),
+    letsIn: [tool.name, ...deeds].some((deed) => LETS_IN.test(toolNameWords(deed).join(' '))),
   };
 }
 
