@@ -25,7 +25,7 @@ import { COULD_RUN, isPlain } from '../plain-files.ts';
 import { FilesError, onDisk } from './files-error.ts';
 import { sharedPath } from './looking-tools.ts';
 import { fileAt, infoOf, type Place } from './places.ts';
-import { calledBy, toldToOthers } from './read-by-others.ts';
+import { calledBy, refuseTheirs, toldToOthers } from './read-by-others.ts';
 import type { SharedFolders } from './shared-folders.ts';
 
 /** In which it is looked for what was moved. */
@@ -76,6 +76,8 @@ function writingTool(files: SharedFolders, { name, description, pathOf }: Writin
     async describe({ path, content }, context) {
       const { services, vorl } = context;
       const place = await placeOf(vorl.id, path);
+      const changes = changesOf(services, vorl.id);
+      await refuseTheirs(context, place, changes);
       const others = toldToOthers(context, place, { content }, files.grants(vorl.id).length > 1);
       const owners = others ?? ownersAt(place);
       const touches = { path: place.path };
@@ -84,7 +86,7 @@ function writingTool(files: SharedFolders, { name, description, pathOf }: Writin
       const what = [place.path, runs, others && READ_BY_OTHERS].filter(Boolean).join(', ');
       if (place.info)
         return { ...asked, effect: 'delete', summary: `Replace ${what} (${sizeText(place.info.bytes)})` };
-      if (wasLeft(place, changesOf(services, vorl.id)))
+      if (wasLeft(place, changes))
         return { ...asked, effect: 'delete', summary: `Replace ${what}, which was moved away` };
       return { ...asked, effect: runs ? 'install' : 'modify', summary: `Make ${what}` };
     },
@@ -129,6 +131,7 @@ function movingTool(files: SharedFolders): Tool {
       const { services, vorl } = context;
       const { from, to } = await placesOf(vorl.id, paths);
       const changes = changesOf(services, vorl.id);
+      await refuseTheirs(context, to, changes, from);
       const called = wasNamed(from, changes) ? '' : calledBy(from);
       const others = toldToOthers(context, to, { from, called }, files.grants(vorl.id).length > 1);
       const runs = mayRun(from, to, context) && COULD_RUN;

@@ -1,13 +1,15 @@
 // Folders that somebody else may have on their computer, too: a synced one doesn't tell who gets what is put into it.
 
-import { fileName } from '#platform/files';
+import { fileInfo, fileName, isWithin, parentFolder } from '#platform/files';
 import { splitExtension } from '../../foundation/text/file-names.ts';
 import { wordSet } from '../../foundation/text/text.ts';
 import { carriesPrivate } from '../../tools/private-words.ts';
 import { isNamed } from '../../tools/spoken-of.ts';
 import type { DescribeContext, ToolDescription } from '../../tools/tool.ts';
 import { typeByName } from '../file-types.ts';
+import { FilesError } from './files-error.ts';
 import type { Place } from './places.ts';
+import { namesBelow } from './private-places.ts';
 
 /** The owner's own, which every computer has */
 const USUAL = wordSet(`documents desktop downloads pictures photos music movies videos
@@ -18,6 +20,10 @@ const USUAL = wordSet(`documents desktop downloads pictures photos music movies 
 /** "Shared with Bob", "Public" */
 const SAYS_SHARED =
   /(?<!\p{L})(?:share[ds]?|sharing|public|common|(?:geteilt|freigegeben|gemeinsam|öffentlich|partag|compart|condivis|partilh|gedeeld)\p{L}*|with|mit|avec|con|com|met)(?!\p{L})/iu;
+
+/** Kept alike on several computers */
+const SYNCED =
+  /^(?:dropbox|onedrive|google ?drive|my drive|icloud|nextcloud|owncloud|syncthing|pcloud|mega|box|sync)(?!\p{L})/iu;
 
 const PICTURES = 'photos pictures images fotos bilder';
 
@@ -46,6 +52,31 @@ export function toldToOthers(
   if (!hidesIt && (!mayBeShared || (isMeant(folders) && !(isShared && tells())))) return undefined;
   const written = isShared ? to.path : `${to.grant.label}/`;
   return { about: '', place: from ? `${from.path} to ${to.path}` : written };
+}
+
+/**
+ * Refuses what would go into a folder that somebody else may have put into a synced one. New ones are free, and those that the
+ * owner speaks of, or agrees to: so one question is enough to tidy it all.
+ */
+export async function refuseTheirs(
+  { services: { store }, ...context }: DescribeContext,
+  { grant, absolute }: Place,
+  changes: string[],
+  from?: Place,
+): Promise<void> {
+  if (!SYNCED.test(fileName(grant.path))) return;
+  let folder = parentFolder(absolute);
+  while (folder !== grant.path && !(await fileInfo(folder))) folder = parentFolder(folder);
+  if (folder === grant.path || (from && isWithin(from.absolute, folder))) return;
+
+  const names = namesBelow(grant.path, folder).join('/');
+  const path = `${grant.label}/${names}`;
+  const start = `${path}/`.toLowerCase();
+  const isOwn = changes.some((done) => done.startsWith(`made ${start}`) || done.includes(` to ${start}`));
+  if (isOwn || isNamed(store, { ownerMessage: null, ...context }, names)) return;
+  throw new FilesError(
+    `Others may read what is in ${path}. Make a new folder, or ask them once whether you may use the ones that are there, each by its name.`,
+  );
 }
 
 /** Whoever sees the others has seen the file before. */
