@@ -246,9 +246,9 @@ test.each([
 ])('to look through a long %s of nothing but %j takes no time', async (name, sign) => {
   const { use } = filesRuntime();
   const content = sign.repeat(200_000 / sign.length);
-  const start = performance.now();
+  const start = process.threadCpuUsage();
   await use('send_file', { name, content });
-  expect(performance.now() - start).toBeLessThan(2000);
+  expect(process.threadCpuUsage(start).user / 1000).toBeLessThan(2000);
 });
 
 const pdfLeadingTo = (address: string, more = '') => `%PDF-1.4

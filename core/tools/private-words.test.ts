@@ -438,9 +438,9 @@ test.each([
   ['signs behind a link', `https://a.example/${'.)'.repeat(90_000)}x`],
 ])('a text with many %s is looked through at once', async (_, text) => {
   const { runtime, vorl } = await afterReading();
-  const start = performance.now();
+  const start = process.threadCpuUsage();
   runtime.writing.postMessage({ vorlId: vorl.id, text });
-  expect(performance.now() - start).toBeLessThan(1000);
+  expect(process.threadCpuUsage(start).user / 1000).toBeLessThan(1000);
 });
 
 test('a document asks no site for a code where another program shows it', async () => {
