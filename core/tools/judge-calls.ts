@@ -18,7 +18,7 @@ import { AutoReviewer } from './policy/reviewer.ts';
 import { ordersRoutine, inOwnersWords as routineInOwnersWords } from './policy/routine-orders.ts';
 import { fillsApps, leavesHome, ON_ORDER_TOOLS, visitsSites } from './policy/tables.ts';
 import { thingsAskedFor } from './policy/things-asked-for.ts';
-import { addressesInApps, carriesPrivate, holdsPrivate, namesStranger } from './private-words.ts';
+import { addressesInApps, carriesPrivate, holdsCode, namesStranger } from './private-words.ts';
 import { ToolRegistry } from './registry.ts';
 import { mayChange } from './spoken-of.ts';
 import { tellsInPieces } from './told-in-pieces.ts';
@@ -209,7 +209,7 @@ const wasAllowed = (store: Store, turn: ToolTurn, { call, tool, description }: C
 function whatItGivesAway(store: Store, turn: ToolTurn, { call, description }: CheckedCall): string {
   const { effect, pin: page, isLookedUp } = description;
   const { url, text = '' } = call.input;
-  if (holdsPrivate(store, call.input, { ...turn, page, isOpened: true })) return CARRIES_PRIVATE;
+  if (holdsCode(store, call.input, { ...turn, page, isOpened: true })) return CARRIES_PRIVATE;
   if (effect === 'read' && typeof url === 'string')
     return isFound(url, readLately(store, turn.task)) ? THEIR_LINK : MADE_UP;
   const isForm = page && tellsStranger(store, page, String(text), turn, isLookedUp);
@@ -242,9 +242,7 @@ function givesAway(store: Store, turn: ToolTurn, checked: CheckedCall): boolean 
   }
   if (effect !== 'communicate') return false;
   const { id: _, ...words } = call.input;
-  // Whom a routine may always write to gets its news, but nothing that opens an account.
-  const isKept = place !== 'computer' && recipients !== undefined && routineBehind(turn.task) !== undefined;
-  return carriesPrivate(store, app ? call.input : words, { ...asked, order, isKept });
+  return carriesPrivate(store, app ? call.input : words, { ...asked, order });
 }
 
 /** Mail addresses, also those that are written as codes, as in the address of a page, and where money could go. */

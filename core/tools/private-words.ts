@@ -1,19 +1,17 @@
-// Keeps what was read in private from those who don't know it: codes, passages, and links that reset or confirm something.
+// Keeps what was read in private from those who don't know it: codes, and links that reset or confirm something.
 
 import type { Store } from '../foundation/storage/store.ts';
 import { codesHeldBy, codesIn } from '../foundation/text/codes.ts';
 import { isRecord } from '../foundation/text/json.ts';
-import { openedText } from '../foundation/text/opened-text.ts';
 import { bankAccountsIn } from '../foundation/text/sensitive-data.ts';
 import { domainOf } from '../foundation/text/text.ts';
 import type { JsonObject } from '../foundation/vocabulary/records.ts';
 import { isFound, type Opening, sitesOf, tellsSite } from './made-up-addresses.ts';
-import { passagesOf, passageWords } from './passages.ts';
 import { requestOf } from './policy/owner-order.ts';
 import { addressesIn } from './policy/owner-words.ts';
 import { ownWordsOf } from './policy/requests.ts';
-import { confidedBy, notesIn, toldBy, withNumbers } from './told-in-private.ts';
-import { isPublished, Read, readLately } from './what-was-read.ts';
+import { confidedBy, toldInPrivate } from './told-in-private.ts';
+import { Read, readLately } from './what-was-read.ts';
 
 const OWNER_MESSAGES = 30;
 /** Different ones in one text. To look where each leads takes a moment, in which nothing else runs. */
@@ -24,8 +22,6 @@ export interface Way extends Opening {
   /** The people or the app that get it; else the site of the page, or those of its links. */
   to?: string[];
   page?: string;
-  /** It stays in the house: passages may stand in it, but what opens an account is better forgotten. */
-  isKept?: boolean;
   /** What the owner was just told, and wants passed on. */
   shown?: string;
   /** What people are written to for, or an app changed: no address that the owner wrote elsewhere counts. */
@@ -35,75 +31,44 @@ export interface Way extends Opening {
 }
 
 /**
- * Whether something would take a code to others that was read in private, or a whole passage, or tell a site in its address
- * what the owner didn't say. What the owner wrote themselves may go unless they confided it, and what the others know anyway.
+ * Whether something would take a code to others that was read in private, or tell a site in its address what the owner didn't
+ * say. What the owner wrote themselves may go unless they confided it, and what the others know anyway.
  */
 export function carriesPrivate(store: Store, input: JsonObject, way: Way = {}): boolean {
   const known = knowledgeOn(store, way);
-  const { all, said } = known;
   const links = new Set(textsIn(input).flatMap((text) => (isLink(text) ? [text] : linksIn(text))));
-  const owners = new Read(said);
+  const owners = new Read(known.said);
   const tells = (link: string) =>
-    tellsSite(store, link.replace(/^(?!https?:)/i, 'https://'), way, all, owners);
-  return links.size > MOST_LINKS || [...links].some(tells) || holdsPrivate(store, input, way, known);
+    tellsSite(store, link.replace(/^(?!https?:)/i, 'https://'), way, known.reads, owners);
+  return links.size > MOST_LINKS || [...links].some(tells) || holdsCode(store, input, way, known);
 }
 
-/** Whether a code or a passage out of a private text stands in it. */
-export function holdsPrivate(
+/** Whether a code out of a private text stands in it. */
+export function holdsCode(
   store: Store,
   input: JsonObject,
   way: Way,
-  { all, letters, told, numbers, said, isPublic } = knowledgeOn(store, way),
+  { reads, told, said } = knowledgeOn(store, way),
 ): boolean {
   // Who opens an address may be told what stands in it; who gets a letter with it, may not.
-  const isKnownLink = (text: string) => way.order === undefined && isLink(text) && isFound(text, all);
-  const texts = textsIn(input).filter((text) => !isKnownLink(text));
-  const isKnown = knownTo(way, texts.filter(isLink));
-  const strange = [...letters, ...told].filter((read) => !isKnown(read));
-
-  const saidWords = passageWords(said).join(' ');
-  const mayGo = (passage: string, read: Read) => saidWords.includes(passage) || isPublic(passage, read);
+  const isKnownLink = (text: string) => way.order === undefined && isLink(text) && isFound(text, reads);
   // What is spread over several fields or addresses is read as one text.
-  const passagesIn = passagesOf(openedText(texts.join(' ')));
-  const quotes = (read: Read) => passagesIn(read).some((passage) => !mayGo(passage, read));
-  if (!way.isKept && strange.some(quotes)) return true;
-
-  const carried = codesHeldBy(texts.join(' '), codesOf([...letters, ...numbers]));
-  const saidToo = new Set(codesHeldBy(said, carried));
-  const freeCodes = codesOf([...letters, ...numbers].filter(isKnown)).join(' ');
-  return carried.some((code) => !saidToo.has(code) && !freeCodes.includes(code));
+  const texts = textsIn(input).filter((text) => !isKnownLink(text));
+  const kept = [...reads.filter(({ isPrivate }) => isPrivate), ...told];
+  const carried = codesHeldBy(texts.join(' '), codesOf(kept));
+  const known = codesOf(kept.filter(knownTo(way, texts.filter(isLink))));
+  return codesHeldBy([said, ...known].join(' '), carried).length < carried.length;
 }
 
-/** What is private on this way: `letters` and what was `told`, of which no passage may go, and texts of which only the `numbers` stay. */
-function knowledgeOn(store: Store, way: Way) {
-  const { order, to, page, task, vorl, ownerMessage, isOpened } = way;
-  const all = readLately(store, task);
+/** What was read lately, what else is known that was told in private, and what the owner said for others to know. */
+function knowledgeOn(store: Store, { shown, ownerMessage, task, vorl }: Way) {
+  const reads = readLately(store, task);
   const confided = confidedBy(store, vorl);
-  const kept = [...notesIn(store), ...confided].map((text) => new Read(text));
-  // A message may be signed in the words of a note, and the owner's apps may hold them.
-  const isGiven = order !== undefined || (to !== undefined && !page);
-  const told = toldBy(store);
-  // A vorl says what it will look for, and then does.
-  const since = (ownerMessage ?? task)?.createdAt ?? '';
+  const openly = ownerTexts(store).filter((text) => !confided.includes(text));
   return {
-    all,
-    letters: [...all.filter(({ isPrivate }) => isPrivate), ...(isGiven ? [] : kept)],
-    // What goes to people and apps often says again what was told in the chat.
-    told: isOpened ? told.flatMap(({ at, read }) => (at < since ? read : [])) : [],
-    numbers: [
-      ...(isGiven ? kept : []),
-      ...withNumbers(
-        told.map(({ read }) => read),
-        all,
-      ),
-    ],
-    said: [
-      way.shown,
-      ownerMessage?.text,
-      requestOf(task),
-      ...ownerTexts(store).filter((text) => !confided.includes(text)),
-    ].join('\n'),
-    isPublic: (passage: string, read: Read) => isPublished(passage, read, all),
+    reads,
+    told: toldInPrivate(store, confided, reads),
+    said: [shown, ownerMessage?.text, requestOf(task), ...openly].join('\n'),
   };
 }
 

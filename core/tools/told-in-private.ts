@@ -7,62 +7,46 @@ import type { Vorl } from '../foundation/vocabulary/records.ts';
 import { LONGEST_ORDER } from './policy/orders.ts';
 import { Read } from './what-was-read.ts';
 
-/** The vorls' notes and instructions, and how the mail begins that they waited for. */
-export const notesIn = (store: Store): string[] => [
-  ...store
-    .listVorls()
-    .flatMap(({ id, instructions, bio }) => [
-      instructions,
-      bio,
-      ...store.listNotes(id).map(({ content }) => content),
-    ]),
-  ...store.db
-    .all<{ heard: string }>('SELECT heard_json AS heard FROM mail_watches WHERE heard_json IS NOT NULL')
-    .map(({ heard }) => heard),
-];
+/** What the owner said last to a vorl is there to be used: "Put that in my notes" */
+const JUST_SAID = 2;
 
-/** So many messages ago, a letter was pasted for what is being done: "Put that in my notes" */
-const JUST_PASTED = 3;
-
-/** A code, or a letter that the owner pasted, in any chat. What they said last to this vorl is there to be used. */
+/** Where owners told a code, or pasted a letter, in any chat. */
 export const confidedBy = (store: Store, vorl?: Vorl): string[] =>
-  [...store.listVorls(), ...store.listGroups()].flatMap(({ id }) => {
-    const said = store.listMessages(id).filter(({ role, kind }) => role === 'owner' && kind === 'text');
-    const end = id === vorl?.id ? said.length : Number.POSITIVE_INFINITY;
-    return said
+  [...store.listVorls(), ...store.listGroups()].flatMap(({ id }) =>
+    store
+      .listMessages(id)
+      .filter(({ role, kind }) => role === 'owner' && kind === 'text')
+      .slice(0, id === vorl?.id ? -JUST_SAID : undefined)
       .map(({ text }) => text)
-      .filter(
-        (text, at) =>
-          (at < end - 1 && speaksOfCode(text)) || (at < end - JUST_PASTED && text.length > LONGEST_ORDER),
-      );
-  });
+      .filter((text) => speaksOfCode(text) || text.length > LONGEST_ORDER),
+  );
 
 /** So many messages back, in each chat. */
 const MOST_TOLD = 1000;
 
 /** What was looked through last, by its text: some replies are long. */
-let keptTold = new Map<string, Read>();
+let keptReads = new Map<string, Read>();
 
-/** What vorls told their owners in the chats, which travel to all devices, and when. Its links are there to be opened. */
-export function toldBy(store: Store): { at: string; read: Read }[] {
-  const kept = new Map<string, Read>();
-  const told = store
-    .listVorls()
-    .flatMap(({ id }) => store.listMessages(id, { limit: MOST_TOLD }))
-    .filter(({ role, channel }) => role === 'vorl' && !isSlackThread(channel))
-    .map(({ text, createdAt }) => {
-      const read = keptTold.get(text) ?? new Read(text.replace(/https?:\S+/g, ' '));
-      kept.set(text, read);
-      return { at: createdAt, read };
-    });
-  keptTold = kept;
-  return told;
-}
-
-/** Those that hold a number which stands on none of the public pages among these. */
-export function withNumbers(told: Read[], reads: Read[]): Read[] {
-  const numbered = told.filter(({ codes }) => codes.length > 0);
-  if (numbered.length === 0) return [];
+/**
+ * All that holds a code which stands on none of the public pages among these: what was `confided`, the vorls' notes and
+ * instructions, what they told their owners, and how the mail begins that they waited for.
+ */
+export function toldInPrivate(store: Store, confided: string[], reads: Read[]): Read[] {
+  const texts = store.listVorls().flatMap(({ id, instructions, bio }) => [
+    instructions,
+    bio,
+    ...store.listNotes(id).map(({ content }) => content),
+    ...store
+      .listMessages(id, { limit: MOST_TOLD })
+      .filter(({ role, channel }) => role === 'vorl' && !isSlackThread(channel))
+      // Its links are there to be opened.
+      .map(({ text }) => text.replace(/https?:\S+/g, ' ')),
+  ]);
+  const heard = store.db
+    .all<{ heard: string }>('SELECT heard_json AS heard FROM mail_watches WHERE heard_json IS NOT NULL')
+    .map(({ heard }) => heard);
+  const all = [...confided, ...texts, ...heard];
+  keptReads = new Map(all.map((text) => [text, keptReads.get(text) ?? new Read(text)]));
   const published = new Set(reads.flatMap(({ isPrivate, codes }) => (isPrivate ? [] : codes)));
-  return numbered.filter(({ codes }) => !codes.every((code) => published.has(code)));
+  return [...keptReads.values()].filter(({ codes }) => !codes.every((code) => published.has(code)));
 }

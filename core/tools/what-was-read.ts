@@ -3,10 +3,9 @@
 import { ROW_KEYS } from '../foundation/storage/row-keys.ts';
 import type { Store } from '../foundation/storage/store.ts';
 import { codesIn } from '../foundation/text/codes.ts';
-import { domainOf } from '../foundation/text/text.ts';
+import { domainOf, wordsOf } from '../foundation/text/text.ts';
 import type { Task, ToolCallResult } from '../foundation/vocabulary/records.ts';
 import { WEBMAIL_PROVIDERS } from '../foundation/vocabulary/webmail-providers.ts';
-import { passageWords, runsIn } from './passages.ts';
 import type { ToolName } from './tool-names.ts';
 
 /** How far back it is looked, in each chat and project. */
@@ -89,7 +88,6 @@ export class Read {
   readonly author?: Author;
   #codes?: string[];
   #words?: string;
-  #runs?: string[];
   #sites?: Set<string>;
 
   constructor(text: string, isPrivate = true, hosts: string[] = [], author?: Author) {
@@ -105,13 +103,8 @@ export class Read {
   }
 
   get words(): string {
-    this.#words ??= passageWords(this.text).join(' ');
+    this.#words ??= wordsOf(this.text).join(' ');
     return this.#words;
-  }
-
-  get runs(): string[] {
-    this.#runs ??= runsIn(this.words);
-    return this.#runs;
   }
 
   /** The sites that it names. */
@@ -182,22 +175,12 @@ function readsIn({ name, content: text }: ToolCallResult, signedIn: string[]): R
   const isLetter = name.startsWith('whatsapp_') || appBehind(name) !== undefined || isWebmail(page);
   const author = isLetter ? 'letter' : PUBLIC.has(name) ? 'page' : FILES.has(name) ? 'file' : undefined;
   const isPrivate = !PUBLIC.has(name) || isOwners;
-  const read = new Read(text, isPrivate, appBehind(name) ?? (page ? [page] : []), author);
-  // What a shop sells is no secret, and looked for elsewhere by its title.
-  const [, title = ''] = /^https?:\/\/\S+\n\n(.{1,300})$/m.exec(text) ?? [];
-  return isOwners && !isWebmail(page) ? [read, new Read(title, false, ['everybody'])] : [read];
+  return [new Read(text, isPrivate, appBehind(name) ?? (page ? [page] : []), author)];
 }
 
 /** Stands on many pages of somebody who is signed in, in whichever way. */
 export const SIGNS_OUT =
   /(?<!\p{L})(?:(?:sign|log) ?out|abmelden|ausloggen|(?:se )?déconn(?:exion|ecter)|cerrar sesión|terminar sessão|uitloggen|disconnetti)(?!\p{L})/iu;
-
-/** Whether anybody can read a passage of a private text on one of these pages. A site that knows it may repeat what it is asked. */
-export const isPublished = (passage: string, { hosts }: Read, reads: Read[]): boolean =>
-  reads.some(
-    (page) =>
-      !page.isPrivate && page.hosts.some((host) => !hosts.includes(host)) && page.words.includes(passage),
-  );
 
 /** The app that a tool belongs to, by the start of its name; none for Kelvo's own. */
 export const appBehind = (tool: string): string[] | undefined =>

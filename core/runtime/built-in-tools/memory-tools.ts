@@ -37,9 +37,7 @@ export const remember = defineBuiltInTool({
     const { store, memory } = services;
     const said = ownWordsOf(ownerMessage?.text ?? requestOf(task));
     // What is kept here would be forgotten to be private, and later taken for what they want: "Pay the plumber to …"
-    const isOthers =
-      tellsStrange(store, { content }, context) ||
-      carriesPrivate(store, { content }, { ...context, isKept: true });
+    const isOthers = tellsStrange(store, { content }, context) || carriesPrivate(store, { content }, context);
     if (isOthers && !asksFor(said, content)) return failed(NOT_KEPT);
     const source = isSaidIn(said, content) ? 'owner' : 'vorl';
     const isKnown = memory.search(vorl.id, content, 10).some((note) => note.content === content);
