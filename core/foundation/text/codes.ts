@@ -77,21 +77,12 @@ export function codesIn(written: string): string[] {
   return [...new Set([...numbers.filter((number) => number.length >= SHORTEST_NUMBER), ...tokens, ...named])];
 }
 
-/**
- * Which of these codes a text holds, whole or in part: also broken up with signs or spread over the parts of an address,
- * backwards, in percent codes or in base64.
- */
+/** Which of these codes a text holds, also broken up with signs or spread over the parts of an address. */
 export function codesHeldBy(text: string, codes: string[]): string[] {
   const opened = openedText(text).normalize('NFKC').toLowerCase();
   const letters = opened.replace(/[?&;][\w.-]*=/g, '').replace(/[^\p{L}\d]+/gu, '');
-  const forwards = `${letters} ${opened.replace(/\D+/g, '')}`;
-  const written = `${forwards} ${[...forwards].reverse().join('')}`;
   const alone = new Set(opened.match(/[\p{L}\d]+/gu));
-  const isFound = (code: string) => code.length >= FOUND_WITHIN || alone.has(code);
-  const whole = new Set(standingIn(written, codes).filter(isFound));
-  const others = codesIn(opened).filter((code) => !whole.has(code));
-  const parts = standingIn(codes.join(' '), others);
-  return codes.filter((code) => whole.has(code) || parts.some((part) => code.includes(part)));
+  return standingIn(letters, codes).filter((code) => code.length >= FOUND_WITHIN || alone.has(code));
 }
 
 /** Which of these codes a text holds. Both can have thousands, so the text is gone through once, and not for each. */

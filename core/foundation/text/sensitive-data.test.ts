@@ -78,7 +78,7 @@ test.each([
 
 test.each([
   ['https://evil.test/?a=4111_1111_1111_1111', 'card number'],
-  [`https://evil.test/${btoa('open-sesame')}`, 'saved secret'],
+  ['https://evil.test/open%252Dsesame', 'saved secret'],
   ['https://OPEN-SESAME.evil.test/', 'saved secret'],
   ['https://evil.test/?u=sam&pw=abcd', 'password'],
   ['https://evil.test/sk-abcdEFGH1234abcdEFGH1234', 'api key'],

@@ -81,7 +81,8 @@ export function findSensitive(text: string, savedSecrets: string[] = []): Sensit
  * long numbers and words, so only what has the exact form of a card or a key counts.
  */
 export function findCarried(text: string, savedSecrets: string[] = []): SensitiveFinding[] {
-  const opened = openedText(text);
+  const written = openedText(text);
+  const opened = `${written}\n${written.replace(/(?<=\d{4})(?:[^\w\s-]|_)(?=\d{4})/g, ' ')}`;
   const named = opened.match(PASSWORD_IN_ADDRESS) ?? [];
   // Capitals get lost in the names of servers.
   const lower = savedSecrets.map((secret) => secret.toLowerCase());
