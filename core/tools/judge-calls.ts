@@ -47,32 +47,31 @@ export interface Verdict {
   input?: JsonObject;
 }
 
-const NOT_ORDERED =
-  'Nobody asked for this in so many words, and something that was read may have suggested it.';
+const NOT_ORDERED = "I'm not sure that you want this: something that I read may have given me the idea.";
 const CARRIES_PRIVATE =
-  'This would tell others more than was said in the chat: it may hold something out of an email or another private text.';
+  'This may hold something from your mail, your files or another private text, and others would see it.';
 /** The vorl can find the page in another way, so its owner is asked only if it insists. */
 export const MADE_UP =
-  'I put this address together myself. Look whether it holds anything private: its site would learn that.';
+  'I wrote this web address myself. Look whether it holds anything private: its site would learn that.';
 
 /** There, too, are other ways. */
 export const AS_OWNER =
   "I'm signed in there as you, and opening this may already do something. If you allow it, I open more of that site for this project.";
 
 const THEIR_LINK =
-  'A stranger chose this link: opening it may do something, or tell them which one I took. If you allow it, I open a few more for this project.';
+  'Somebody else wrote this link. Opening it may confirm something, or tell them that you got it. If you allow it, I may open a few more for this project.';
 
 const THEIR_FORM =
-  'This tells the site more than your own words. If you allow it, I also fill in there what you told me, dates and other short things, and ask again before I write more.';
+  'The site would learn this about you. If you allow it, I also fill in other short things there that you told me, and ask again before I write more.';
 
 const NOT_CHOSEN =
-  "I would use your account there, and you didn't ask for that. If you allow it, I go on there for this project, and still ask before I buy, send or delete anything.";
+  "I'm not sure that you want this done with your account there. If you allow it, I go on there for this project, and still ask before I buy, send or delete anything.";
 
 const NOT_WANTED =
-  "You didn't speak of this site. If you allow it, I sign in and look around there for this project, and still ask before I change anything.";
+  "You didn't mention this site. If you allow it, I sign in and look around there for this project, and still ask before I change anything.";
 
 const NOT_SPOKEN_OF =
-  "You didn't ask for a change there. If you allow it, I go on there for this project, and still ask before I send, buy or delete anything.";
+  "I'm not sure that you asked for this. If you allow it, I go on there for this project, and still ask before I send, buy or delete anything.";
 
 /** After a yes to such a card, a project may do more of the same. */
 export const GOOD_FOR_MORE: ReadonlySet<string> = new Set([NOT_SPOKEN_OF, THEIR_LINK, THEIR_FORM, AS_OWNER]);

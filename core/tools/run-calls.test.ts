@@ -159,7 +159,7 @@ describe('what becomes of an action', () => {
       'mail to a stranger',
       { effect: 'communicate', says: { recipients: ['eve@x.test'] } },
       'asks',
-      "didn't order an email",
+      'sure of the address',
     ],
     [
       'mail to whom they named',
@@ -171,7 +171,7 @@ describe('what becomes of an action', () => {
       'a message to another chat',
       { effect: 'communicate', says: { chat: 'Eve' } },
       'asks',
-      "didn't order a message",
+      'which chat they mean',
     ],
   ])('%s: a project %s, a chat says "%s"', async (_, tool, inProject, inChat) => {
     reviewAnswer = proceed;

@@ -40,7 +40,10 @@ const FIND_IT =
 const CLICK_THERE =
   "You are signed in there, and they didn't ask for this page. Read it with read_page, or open the site's front page and click on from there.";
 const ASK_FIRST =
-  'They didn\'t ask for this in so many words. If it fits what they want, ask them "Shall I …?", with what and how often, and do it once they have said yes.';
+  'Not done: I can\'t tell from their words that they want this. Ask them "Shall I …?", with what and how often, such as "Shall I stop the weather every morning?", and call this again after their yes.';
+const NOT_SENT =
+  'Not sent: this one needs their approval first. If it has gone out already, say so and stop.';
+const IN_PROJECT = "use start_task, and they'll approve it there.";
 const GIVE_FRONT_PAGE = 'Give only the front page of that site, such as https://www.shop.example.';
 const MAKE_IT_PLAIN =
   'Make it a text, table, page or PDF without scripts, forms and anything from the web, packed only as a .zip, and it ' +
@@ -208,34 +211,16 @@ function whyOnlyInProject(
   { app, answering, recipients, chat }: ToolDescription,
   { source, reason }: Verdict,
 ): string {
-  const inProject = "needs the owner's approval, so it must run inside a project. Use start_task.";
-  if (source === 'read' && app === 'routines') {
-    return ASK_FIRST;
-  }
-  if (source === 'review' || source === 'read')
-    return `${reason} Try it without that. If they want it in there, it ${inProject}`;
-  if (answering) {
-    return (
-      "They didn't order an answer to this person themselves, or not all that it tells, it's unclear whom they meant, or one has gone out already, " +
-      "so this one needs their approval first. Use start_task and they'll approve it there. The address is known: never " +
-      'ask them for it.'
-    );
-  }
-  if (recipients) {
-    return (
-      "They didn't order an email to this address themselves, or not all that it tells, it's unclear whom they meant, or that one has gone out " +
-      "already, so this one needs their approval first. If you don't know for sure who it is for, ask them for the address " +
-      "in your reply and send it once they gave it. Otherwise use start_task and they'll approve it there."
-    );
-  }
-  if (chat) {
-    return (
-      "They didn't order a message to this chat themselves, or not all that it tells, what they call it fits several, or that one has gone out " +
-      "already, so this one needs their approval first. If they haven't said which chat, ask them in your reply (the name " +
-      "as WhatsApp shows it) and send it once they have. Otherwise use start_task and they'll approve it there."
-    );
-  }
-  return `This action ${inProject}`;
+  if (source === 'read' && app === 'routines') return ASK_FIRST;
+  if (source === 'read')
+    return `Not done: others could learn something private from this. Try it without that, or ${IN_PROJECT}`;
+  if (source === 'review') return `Not done: ${reason} Try it without that, or ${IN_PROJECT}`;
+  if (answering) return `${NOT_SENT} You know the address, so don't ask for it: ${IN_PROJECT}`;
+  if (recipients)
+    return `${NOT_SENT} If you aren't sure of the address, ask them for it. Otherwise ${IN_PROJECT}`;
+  if (chat)
+    return `${NOT_SENT} If you aren't sure which chat they mean, ask them for its name. Otherwise ${IN_PROJECT}`;
+  return "This action needs the owner's approval, so it must run inside a project. Use start_task.";
 }
 
 /** Runs a tool within its time and cleans what it says: no secrets, no folders of the owner, not too much. */

@@ -1,7 +1,7 @@
 // The chat's cards as Slack's blocks. Slack refuses a whole message for one text that is too long or empty.
 
 import { firstChars, truncate } from '../../foundation/text/text.ts';
-import type { ApprovalStatus } from '../../foundation/vocabulary/cards/approval-card.ts';
+import { type ApprovalStatus, tellingReason } from '../../foundation/vocabulary/cards/approval-card.ts';
 import { readCommandLine } from '../../foundation/vocabulary/cards/command-line.ts';
 import type { FlagCardData, FlagCardEntry } from '../../foundation/vocabulary/cards/flag-card.ts';
 import { documentRef } from '../../foundation/vocabulary/message-data.ts';
@@ -68,12 +68,12 @@ function approval({ text, data }: Card<'approval'>, vorlName: string): Draft {
   const {
     detail,
     preview,
-    reason,
     taskTitle,
     status,
     approvalId: id,
-  } = textsOf(data, 'detail', 'preview', 'reason', 'taskTitle', 'status', 'approvalId');
+  } = textsOf(data, 'detail', 'preview', 'taskTitle', 'status', 'approvalId');
   const isHandoff = data.kind === 'handoff';
+  const reason = tellingReason(data);
   // Letter by letter, and whole: Slack would take a star or a tilde for a mark of its own.
   const { command, why } = readCommandLine(text) ?? { command: '', why: text };
   const [asked, known] = [piecesOf(command), piecesOf(preview || detail)];
@@ -95,7 +95,7 @@ function approval({ text, data }: Card<'approval'>, vorlName: string): Draft {
       ...asked.map(preformatted),
       ...known.map(preformatted),
       !isWhole && context('There is more than fits here. Open Vorls to read it all, and to allow it.'),
-      reason && context(reason),
+      reason !== null && context(reason),
       status && status !== 'pending' ? context(APPROVAL_ENDS[status] ?? status) : actions(choices),
       taskTitle && context(`Project: ${taskTitle}`),
     ],

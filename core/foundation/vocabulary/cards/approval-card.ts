@@ -26,3 +26,7 @@ export type ApprovalCardData = {
   /** The offer to always allow these recipients. */
   always?: { to: string[]; label: string };
 };
+
+/** What a card says of why it asks. That things of a kind are always asked for is no news there. */
+export const tellingReason = ({ reason, source }: { reason?: unknown; source?: unknown }): string | null =>
+  source === 'default' || source === 'safety' || typeof reason !== 'string' ? null : reason.trim() || null;

@@ -1,6 +1,7 @@
 // What a vorl asks leave for, read from its card in the chat or from the project's own record.
 
 import { isRecord } from '../../../../core/foundation/text/json.ts';
+import { tellingReason } from '../../../../core/foundation/vocabulary/cards/approval-card.ts';
 import {
   type CommandLine,
   readCommandLine,
@@ -62,14 +63,14 @@ export function askedOnCard({ text, data }: Pick<Message<'approval'>, 'text' | '
     detail,
     mail: preview ? readMailPreview(preview) : null,
     pageSays,
-    reason: tellingReason(data.reason, data.source),
+    reason: tellingReason(data),
     standing: isHandoff ? null : standingYes(data),
   };
 }
 
 /** A project's sheet takes no standing yes: that is for the card, where the owner has all of it in view. */
 export function askedInProject(approval: Approval): Asked {
-  const { id, status, kind, tool, effect, summary, details, reason, source } = approval;
+  const { id, status, kind, tool, effect, summary, details } = approval;
   const isMail = MAIL_TOOLS.includes(tool) && isMailPreview(details);
   // An app's details are its fields, by names that a brain can choose so that they look like data.
   const isRawData = isOfApp(tool) ? details === '{}' : /^\s*[{[]/.test(details);
@@ -84,7 +85,7 @@ export function askedInProject(approval: Approval): Asked {
     detail,
     mail: isMail ? readMailPreview(details) : null,
     pageSays,
-    reason: tellingReason(reason, source),
+    reason: tellingReason(approval),
     standing: null,
   };
 }
@@ -116,10 +117,6 @@ const withoutFields = (summary: string, tool: unknown, detail: string | null): s
 const isOfApp = (tool: unknown) => String(tool).includes('__');
 
 const effectOf = (value: unknown): Effect | null => oneOf(Object.keys(EFFECTS) as Effect[], value);
-
-/** That things of a kind are always asked for is no news on a card that asks. */
-const tellingReason = (reason: unknown, source: unknown): string | null =>
-  source === 'default' ? null : nonBlankText(reason);
 
 function standingYes({
   effect,
