@@ -2,7 +2,7 @@
 // nobody asked for. What they mean is plain from the schema.
 
 import type { ZodSafeParseResult, ZodType, z } from 'zod';
-import { isRecord } from '../foundation/text/json.ts';
+import { isRecord, writtenJson } from '../foundation/text/json.ts';
 
 type Issue = z.core.$ZodIssue;
 
@@ -66,10 +66,6 @@ function meantValue(value: unknown, issue: Issue): unknown {
 }
 
 function jsonOf(text: string, fits: (value: unknown) => boolean): unknown {
-  try {
-    const value: unknown = JSON.parse(text);
-    return fits(value) ? value : undefined;
-  } catch {
-    return undefined;
-  }
+  const value = writtenJson(text);
+  return fits(value) ? value : undefined;
 }
