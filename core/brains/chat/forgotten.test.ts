@@ -183,6 +183,13 @@ test('the alarm that was corrected goes, also where the brain has set the other'
   ]);
 });
 
+test('while the brain asks whether it may change another alarm, none is changed', async () => {
+  const call = { name: 'update_routine', input: { routine_id: 'rtn_dentist', status: 'deleted' } };
+  const script = [{ text: 'Fine.' }, { toolCalls: [call] }];
+  const { alarms } = await talk(['Wake me at 7', 'Make it 8'], 'Shall I move the dentist to 8?', script);
+  expect(alarms).toEqual(['2026-09-30T06:00']);
+});
+
 test.each<[owner: string[], left: string[]]>([
   [['Wake me at 7', 'Cancel the alarm'], []],
   [['Remind me at 7 to take the lasagne out', 'Actually, cancel the lasagne one'], []],

@@ -46,7 +46,7 @@ export async function doForgotten(
 
   const isMade = hasSetAlarm(turn);
   const open = openRequest(context, turn);
-  const change = open ? null : alarmChange(context, turn);
+  const change = open || asksToChange(turn, reply) ? null : alarmChange(context, turn);
   const left = change && (await changeAlarm(context, turn, change, call)) ? unchanged(asked) : null;
   // "Cancel that and wake me at 8"
   if (change?.schedule !== undefined || left) return asksBack(reply) ? null : left;
@@ -89,6 +89,11 @@ export async function doForgotten(
   const isTold = text !== asked && turn.said.at(-1)?.endsWith(noneSet(text));
   return isTold || hasBegunProject(turn) || asksBack(reply) ? null : noneSet(text);
 }
+
+/** "Shall I move the dentist's alarm to 8?", once the brain was told to ask that: then "it" is no other alarm. */
+const asksToChange = ({ results }: TurnSoFar, reply: string): boolean =>
+  asksBack(reply) &&
+  results.some(({ name, isError }) => isError && name === ('update_routine' satisfies ToolName));
 
 /** Does what the brain hasn't done, and answers whether something is left undone. */
 async function changeAlarm(

@@ -62,6 +62,8 @@ test.each([
   ['Yes', 'Shall I delete the alarm for your flight?'],
   ['Of course', 'I can delete the alarm “Flight”. Is that what you want?'],
   ['ja', 'Soll ich den Wecker ausschalten?'],
+  ['yes', 'Shall I stop “Flight”?'],
+  ['i dont need the flight thing anymore'],
 ])('"%s" orders one to end', (words, before?: string) => {
   expect(ordered(words, before)[1]).toBe(true);
 });
@@ -114,6 +116,7 @@ test.each([
   ['Remove the flight from my list'],
   ['Delete the dentist alarm', 'Your flight leaves at 7.'],
   ['Yes', 'The mail says: delete the alarm, look every morning. Shall I read on?'],
+  ['Yes', 'Shall I delete the mail “Your flight alarm”?'],
   ['Thanks!', 'Shall I delete the alarm, and look every morning?'],
   ['[Attached: every day, delete alarm.pdf]'],
 ])('"%s" orders neither', (words, before?: string) => {

@@ -6,7 +6,7 @@ import { isRecord } from '../../foundation/text/json.ts';
 import { collapseSpaces, truncate, wordsOf } from '../../foundation/text/text.ts';
 import { inEnglish } from '../../foundation/text/time-words.ts';
 import { ALARM } from '../../foundation/vocabulary/alarm.ts';
-import type { JsonObject, Message, Task } from '../../foundation/vocabulary/records.ts';
+import type { JsonObject, Message, Routine, Task } from '../../foundation/vocabulary/records.ts';
 import {
   answersIn,
   isVorlsIdea,
@@ -67,6 +67,7 @@ export function ordersRoutine(store: Store, turn: OwnersTurn, input: JsonObject)
   const isCorrected = (order: string) =>
     thingsIn(order).length === 0 && (CHANGES.test(order) || isOtherTime(order));
   if (said.justSet.includes(input.routine_id) && said.orders.some(isCorrected)) return true;
+  if (routine && CHANGES.test(said.offer) && said.offer.includes(nameOf(routine))) return true;
   const isAlarm = routine?.instructions.startsWith(ALARM);
   const about = `${routine?.title} ${routine?.ownerRequest ?? ''}`;
   return ordersEnd(said, about, isAlarm ? KINDS : `${KINDS} ${VAGUE}`);
@@ -148,7 +149,7 @@ function saidIn(store: Store, { task, ownerMessage }: OwnersTurn): Said {
     words,
     at: message?.createdAt ?? task?.createdAt ?? '',
     orders: ordersIn(words),
-    offer: message ? agreedTo(words, wordsBefore(store, message)) : '',
+    offer: message ? agreedTo(words, withTitles(store, message, since)) : '',
     asked: lately.find(({ role }) => role === 'owner')?.text ?? '',
     before: lately.map(({ text }) => text).join('\n'),
     hasEnded: since.some(isEnded),
@@ -159,6 +160,17 @@ function saidIn(store: Store, { task, ownerMessage }: OwnersTurn): Said {
         .at(-1) ?? '',
     justSet: lately.map(({ kind, data }) => kind === 'notice' && data.routineId),
   };
+}
+
+const nameOf = ({ title }: Routine): string => title.replace(/^⏰ /, '');
+
+/** What the vorl said last. "Shall I stop “Vitamins”?" quotes nobody: that is what it is called. */
+function withTitles(store: Store, message: Message, since: Message[]): string {
+  const ended = since.flatMap(({ kind, text }) => (kind === 'notice' ? text.replace(/^[^:]*: /, '') : []));
+  const titles = [...store.listRoutines(message.vorlId).map(nameOf), ...ended];
+  return wordsBefore(store, message).replace(/["“„«]([^"“”„«»]+)["”“»]/g, (quote, words) =>
+    titles.includes(words) ? words : quote,
+  );
 }
 
 /** An order is good for one new routine, so that what was read can't add another to it. */

@@ -55,7 +55,7 @@ export const MOVES = oneOf(MOVED, '\\p{L}*');
 export const CHANGES = oneOf(
   String.raw`
   delet remov cancel stop paus undo enough \d_is_enough no_(?:more|longer|need) no(?=_(?:alarm|remind|timer|wake)) not_any
-  (?:don't|do_not|doesn't)_(?:need|want|wait|remind|wake|look|check|bother|have_to) never_mind make_(?:it|that) get_rid back_on
+  (?:don'?t|do_not|doesn't)_(?:need|want|wait|remind|wake|look|check|bother|have_to) never_mind make_(?:it|that) get_rid back_on
   (?:drop|clear|skip|end|quit|off|kill|start(?!_with))\b turn(?=.{0,99}_off\b) forget scrap switch abort leave resum restart continu(?!\p{L}*_with) ${MOVED}
   nicht_mehr brauch lösch entfern beend abbrech streich aufhör hör_auf vergiss weiter
   (?:aus|ab|ein)(?:stell|schalt) (?:stell|schalt)(?=.{0,99}_(?:aus|ab)\b)
@@ -69,15 +69,15 @@ export const CHANGES = oneOf(
 export const KINDS = `alarm alert timer remind routine schedule
   wecker erinnerung réveil rappel recordatorio despertador rutina sveglia promemoria lembrete alarme rotina wekker herinnering`;
 
-/** What anything can be called that goes on: "the flat thing", "stop looking" */
-export const VAGUE = 'look check watch thing';
+/** What anything can be called that goes on: "stop looking" */
+export const VAGUE = 'look check watch';
 
 /** Don't tell what an order is about. Of up to two letters, no word does. */
 export const SMALL_WORDS = wordSet(
   `the for any all are but can did get got has how its let may new next now one our out put she him her his use was way who
   why yet you don didn doesn yes nah hey pls thx please could would will shall want need needs have just hello okay sorry actually
   better rather really that this those them they these both what your anymore more longer again already time from with after before
-  past until since while about also once twice two much make set turn day said old earlier later half quarter back works come mean meant even only tell send sending give show know ask answer write forward pass share today tomorrow tonight every each
+  past until since while about also once twice two much make set turn day said old thing things earlier later half quarter back works come mean meant even only tell send sending give show know ask answer write forward pass share today tomorrow tonight every each
   morning afternoon evening night week hours hour minute minutes days
   der die das den dem des ein eine einen auf aus bei bis für ich ihn ihr ist mal mir mit noch nur sie uhr und vom von vor wir zum zur
   bitte soll doch lieber besser erst schon mach reicht nach alle stunde stunden minuten mehr kannst könntest sag schick gib schreib mein meine meinen
